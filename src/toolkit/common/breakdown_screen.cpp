@@ -27,7 +27,6 @@ enum Colonne { Compte = 1, Titre, Pourcentage, Selon, Valeur };
 enum Champ { SaisieCompte = 20, SaisiePart, SaisiePlan };
 
 // A breakdown that an event wrote, and that the next calculation replaces.
-constexpr Byte provisoire = 0x40;
 
 bool isByAxis(int genre)
 {
@@ -132,7 +131,7 @@ private:
     bool isEdited(const R& part) const
     {
         return part.RU_Rubrique == numero_ && Source<R>::sameDate(part, date_, type_) &&
-               !(part.ZR_VA_FlagInfosGenerales & provisoire);
+               !(part.ZR_VA_FlagInfosGenerales & ventilationProvisoire);
     }
 
     // The main axis has a single plan.

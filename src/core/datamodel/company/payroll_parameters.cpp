@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/database/transaction.h"
+#include "core/datamodel/company/closing_modes.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_ETA.h"
@@ -14,9 +15,6 @@ namespace ravo {
 namespace {
 
 constexpr int readRequest = 46;
-
-// Values of RU_Cloture and of the low byte of CT_Operande3.
-enum ModeCloture { Annuelle = 0, Conges = 1, Jamais = 2, Exercice = 3, Fevrier = 4, Janvier = 15 };
 
 bool contains(const Periode& periode, DayNumber date)
 {
@@ -180,20 +178,22 @@ PositionPeriode Class_PAI::DonnePositionPeriode(DayNumber date, int premierMois)
 
 int Class_PAI::DonneMoisDeReference(int mode, int moisClotureConges) const
 {
-    if (mode == Annuelle || mode == Exercice)
+    using namespace ModeTotaux;
+    if (mode == AnneeDePaie || mode == MoisSeul)
         return record_.PP_DebutAnnee;
-    if (mode == Conges)
+    if (mode == AnneeDeConges)
         return moisClotureConges >= 12 ? 1 : moisClotureConges == 0 ? 0 : moisClotureConges + 1;
-    if (mode >= Fevrier && mode < Janvier)
-        return mode - Fevrier + 2;
-    return mode == Janvier ? 1 : 0;
+    if (mode >= DepuisFevrier && mode < DepuisJanvier)
+        return mode - DepuisFevrier + 2;
+    return mode == DepuisJanvier ? 1 : 0;
 }
 
 int Class_PAI::DonneMoisDeReference(FileOwner& owner, bool rubrique) const
 {
     const int mode = rubrique ? OFIC_DonneFichier<F_RUB>(owner)->RU_Cloture
                               : Byte(OFIC_DonneFichier<F_CST>(owner)->CT_Operande3);
-    return DonneMoisDeReference(mode, mode == Conges ? DonneMoisClotureConges(owner) : 0);
+    return DonneMoisDeReference(
+        mode, mode == ModeTotaux::AnneeDeConges ? DonneMoisClotureConges(owner) : 0);
 }
 
 int Class_PAI::DonneMoisClotureConges(FileOwner& owner) const

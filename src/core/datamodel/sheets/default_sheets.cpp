@@ -5,6 +5,7 @@
 #include "core/database/sql/sql_verbs.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/helpers/record_creation.h"
 #include "core/datamodel/records/F_AXE.h"
 #include "core/datamodel/records/F_GHRTAB.h"
@@ -17,6 +18,7 @@
 #include "core/datamodel/records/F_PLAN.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/sheets/sheets.h"
+#include "core/datamodel/tables/breakdown_kinds.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/forms/input_masks.h"
 #include "core/runtime/calendar.h"
@@ -83,16 +85,15 @@ bool createControlSheets()
 
 bool createFirstYearlyPlanning()
 {
-    constexpr int planningAnnuel = 6;
-
     const auto tables = openFile<F_GHRTAB>();
     if (!tables)
         return false;
-    PrepareCleTableEvenement(tables, planningAnnuel, {});
-    if (hasRecord(SCHERCHER(tables, 1)) && tables->GT_TypeAffectation == planningAnnuel)
+    PrepareCleTableEvenement(tables, TableTemps::Plannings, {});
+    if (hasRecord(SCHERCHER(tables, 1)) && tables->GT_TypeAffectation == TableTemps::Plannings)
         return true;
     DefinitMasqueCodeNature();
-    PrepareCleTableEvenement(tables, planningAnnuel, MASQUE_Applique(masqueDesCodes, false, "0"));
+    PrepareCleTableEvenement(tables, TableTemps::Plannings,
+                             MASQUE_Applique(masqueDesCodes, false, "0"));
     return written(SCREER(tables));
 }
 
@@ -256,8 +257,6 @@ bool CreeAxesParDefaut()
 
 bool CreePlanAnalytiqueParDefaut(bool force)
 {
-    constexpr int critereLibre = 11;
-
     SocieteCourante->DonnePAI().Charge();
     const TMasqueCode& masque = parametresPaie().PP_.Masque[NumeroMasque::CompteAnalytique - 1];
     // A company without analytic accounts has no form for them.
@@ -274,7 +273,7 @@ bool CreePlanAnalytiqueParDefaut(bool force)
     if (!exists)
         PrepareClePlan(plans, 0);
     plans->PLAN_Intitule = LibelleCodeC(libellePlanAnalytique);
-    plans->PLAN_Critere = critereLibre;
+    plans->PLAN_Critere = CriterePlan::Libre;
     plans->PLAN_Format_ = masque;
     return written(exists ? SMODIFIER(plans) : SCREER(plans));
 }

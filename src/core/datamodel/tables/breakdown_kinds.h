@@ -1,8 +1,14 @@
-// VA_Ventilation: what an analytic breakdown shares out.
+// The analytic breakdowns: what they share out, and how a plan is shared out.
 #pragma once
 
-namespace ravo::GenreVentilation {
+#include "core/runtime/stored_types.h"
 
+#include <array>
+
+namespace ravo {
+
+// VA_Ventilation.
+namespace GenreVentilation {
 enum : int {
     Compte = 0,
     Departement = 1, // these four are the kinds of units plus 1
@@ -18,5 +24,24 @@ enum : int {
     RubriqueDuSalarie = 11,
     CumulDuSalarie = 12,
 };
+} // namespace GenreVentilation
 
-} // namespace ravo::GenreVentilation
+// In ZR_VA_FlagInfosGenerales: worked out by the program, and no entry.
+constexpr Byte ventilationProvisoire = 0x40;
+
+// PLAN_Critere.
+namespace CriterePlan {
+enum : int {
+    Salarie = 5,     // the places come before
+    Affectation = 6, // the first of four
+    Nature = 10,
+    Libre = 11,
+};
+} // namespace CriterePlan
+
+// The breakdowns that the criteria up to the employee read.
+constexpr std::array<int, CriterePlan::Salarie + 1> genresDesCriteres{
+    GenreVentilation::Etablissement, GenreVentilation::Departement, GenreVentilation::Service,
+    GenreVentilation::Categorie,     GenreVentilation::Unite,       GenreVentilation::Salarie};
+
+} // namespace ravo

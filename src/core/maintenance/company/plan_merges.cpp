@@ -15,13 +15,12 @@
 #include "core/datamodel/records/F_TABGRH.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/constant_files.h"
+#include "core/payroll/constants/constant_rules.h"
 
 #include <QSet>
 
 namespace ravo {
 namespace {
-
-constexpr int constanteCumul = 6;
 
 // Creates the plan's records that `wanted` accepts and whose key the company does not have.
 // `wanted` is only asked about those.
@@ -146,7 +145,7 @@ std::optional<QSet<QString>> missingConstants(const TDescripteurBase& plan)
         return std::nullopt;
     QSet<QString> missing;
     for (const F_CST& constante : records(theirs, 1)) {
-        if (constante.CT_TypeCst != constanteCumul ||
+        if (constante.CT_TypeCst != ConstanteCumul ||
             BSEL_D_CumulSansConstante(ours, constante.CT_Operande1))
             missing << constante.CT_Code.text();
     }

@@ -11,6 +11,7 @@
 #include "core/maintenance/old-version/raw_company.h"
 #include "core/maintenance/upgrade/operations.h"
 #include "core/maintenance/upgrade/structure_upgrade.h"
+#include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/payslips/cumul_check.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/runtime/file_names.h"
@@ -66,9 +67,8 @@ bool renommeConstantesDHeures(const QString& prefixe)
 {
     if (prefixe == PrefixeProgramme())
         return true;
-    constexpr int cumulIndividuel = 6;
     return upgrade::each<F_CST>([](F_CST& constante) {
-        if (constante.CT_TypeCst == cumulIndividuel && constante.CT_Operande1 >= 90 &&
+        if (constante.CT_TypeCst == ConstanteCumul && constante.CT_Operande1 >= 90 &&
             constante.CT_Operande1 <= 109)
             constante.CT_Code =
                 QString::fromLatin1(constante.CT_Code.bytes()).chopped(1).insert(2, '0');

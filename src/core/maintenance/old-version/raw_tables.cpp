@@ -25,6 +25,7 @@
 #include "core/datamodel/tables/pay_items.h"
 #include "core/maintenance/old-version/raw_company.h"
 #include "core/maintenance/upgrade/operations.h"
+#include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/runtime/texts.h"
 
@@ -33,10 +34,6 @@ namespace {
 
 using upgrade::cree;
 using upgrade::each;
-
-constexpr int cumulIndividuel = 6;
-constexpr int constantesDeCumul = 8;
-constexpr int constantesDeRubrique = 9;
 
 bool modifieOuCree(const RecordFile& file, bool existe)
 {
@@ -154,7 +151,7 @@ bool poseOptions(const ImportBrut& import)
     std::map<int, int> absentes = options;
     const bool posees = each<F_CST>([&](F_CST& constante) {
         const auto option = options.find(constante.CT_Operande1);
-        if (constante.CT_TypeCst != cumulIndividuel || option == options.end())
+        if (constante.CT_TypeCst != ConstanteCumul || option == options.end())
             return;
         absentes.erase(option->first);
         constante.CT_Operande2 &= ~1;
@@ -272,7 +269,7 @@ private:
             return true;
         F_CST constante = construite(i);
         const int garde = typeDe(constante.CT_Code);
-        if (garde == 5 || garde == cumulIndividuel) {
+        if (garde == ConstantePredefinie || garde == ConstanteCumul) {
             journalMiseAJour().note("Constante " + code(i) +
                                     " : celle du plan standard est gardée");
             return true;
@@ -290,7 +287,7 @@ private:
         for (int i = 1; i < lignes; ++i) {
             const QString tete = code(i).mid(2, 8);
             const int type = typeDe(QString(tete));
-            if (type == 0 || type == 5 || type == cumulIndividuel)
+            if (type == 0 || type == ConstantePredefinie || type == ConstanteCumul)
                 continue;
             F_CST ligne = construite(i);
             ligne.CT_NoOrdre = ++rangs[code(i)];
@@ -322,11 +319,11 @@ private:
 
     static void corrige(F_CST& c)
     {
-        if (c.CT_TypeCst == constantesDeCumul || c.CT_TypeCst == constantesDeRubrique) {
+        if (c.CT_TypeCst == ConstanteSommeCumuls || c.CT_TypeCst == ConstanteSommeRubriques) {
             c.CT_Constante2 = Operand::ofCode(u"AA");
             c.CT_Constante3 = c.CT_Constante4 = {};
         }
-        if (c.CT_TypeCst == constantesDeCumul) {
+        if (c.CT_TypeCst == ConstanteSommeCumuls) {
             c.CT_Constante1.flags = Operand::Entered;
             const int ancien = c.CT_Operande1 & 0x7F;
             const int cumul = cumulDeLIndice(ancien);
@@ -347,7 +344,7 @@ private:
     {
         if (!creeAbsent(constante))
             return false;
-        if (constante.CT_TypeCst == constantesDeCumul) {
+        if (constante.CT_TypeCst == ConstanteSommeCumuls) {
             F_CST_CUMUL detail;
             detail.CC_CodeConstante = constante.CT_Code;
             detail.CC_CodeConstanteCumulIndi = codeDuCumul(constante.CT_Operande1);
@@ -355,7 +352,7 @@ private:
             detail.CC_MontantsACumuler = Byte(constante.CT_Operande2 & 0xFF);
             return creeAbsent(detail);
         }
-        if (constante.CT_TypeCst != constantesDeRubrique)
+        if (constante.CT_TypeCst != ConstanteSommeRubriques)
             return true;
         F_CST_RUBRIQUE detail;
         detail.CRB_CodeConstante = constante.CT_Code;
@@ -368,7 +365,7 @@ private:
 
     FixedText<10> codeDuCumul(int numero)
     {
-        BSEL_D_PoseCleTypeNumero(existantes_, cumulIndividuel, numero);
+        BSEL_D_PoseCleTypeNumero(existantes_, ConstanteCumul, numero);
         return found(SCHERCHER(existantes_, 2)) ? existantes_->CT_Code : FixedText<10>();
     }
 
@@ -664,7 +661,7 @@ private:
             const bool ajout = zone_.octet(l + 220 + k / 8) & bit;
             if (k == sansCumul || (!ajout && !(zone_.octet(l + 226 + k / 8) & bit)))
                 continue;
-            BSEL_D_PoseCleTypeNumero(constantes, cumulIndividuel, cumulDeLIndice(k));
+            BSEL_D_PoseCleTypeNumero(constantes, ConstanteCumul, cumulDeLIndice(k));
             if (found(SCHERCHER(constantes, 2)) &&
                 !cree(openFile<F_MOD>(), montant(q, cumul, constantes->CT_Code.text(), ajout)))
                 return false;

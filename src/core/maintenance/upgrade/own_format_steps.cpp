@@ -47,6 +47,7 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/maintenance/upgrade/operations.h"
 #include "core/maintenance/upgrade/steps.h"
+#include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/events/company_calendar.h"
 #include "core/platform/switches.h"
@@ -55,8 +56,6 @@
 
 namespace ravo::upgrade {
 namespace {
-
-constexpr int cumulIndividuel = 6;
 
 // Files that a version emptied: what they held could not be used any more.
 template <DictionaryRecord... R>
@@ -74,7 +73,7 @@ bool cumulsLibres(void (*change)(F_CST&, const F_PAI&))
 {
     const F_PAI parametres = premier<F_PAI>();
     return each<F_CST>([&](F_CST& constante) {
-        if (constante.CT_TypeCst == cumulIndividuel && constante.CT_Operande1 >= 128 &&
+        if (constante.CT_TypeCst == ConstanteCumul && constante.CT_Operande1 >= 128 &&
             constante.CT_Operande1 <= 159)
             change(constante, parametres);
     });
@@ -125,10 +124,9 @@ bool VER_X_PeriodesDePaiement()
 // Constants that sum a cumul took its number from the constant that they name.
 bool VER_X_ConstantesQuiEnNomment()
 {
-    constexpr int cumuls = 8;
     const auto constantes = openFile<F_CST>();
     return each<F_CST>([&](F_CST& constante) {
-        if (constante.CT_TypeCst != cumuls)
+        if (constante.CT_TypeCst != ConstanteSommeCumuls)
             return;
         BSEL_D_PoseCleConstante(constantes, constante.CT_Constante1.code(), 0);
         if (found(SCHERCHER(constantes, 1)))
@@ -259,7 +257,7 @@ bool VER_X_HorodateEvenements()
 bool nommeReposCompensateur()
 {
     return each<F_CST>([](F_CST& constante) {
-        if (constante.CT_TypeCst != cumulIndividuel)
+        if (constante.CT_TypeCst != ConstanteCumul)
             return;
         if (constante.CT_Operande1 == Cumul::ReposAcquis)
             constante.CT_Constante2 = codeDuLibelle(355);
@@ -386,7 +384,7 @@ const Etape etapes[] = {
     {36,
      [] {
          return each<F_CST>([](F_CST& constante) {
-             if (constante.CT_TypeCst == cumulIndividuel &&
+             if (constante.CT_TypeCst == ConstanteCumul &&
                  constante.CT_Operande1 == Cumul::BrutConges)
                  constante.CT_Operande3 = 1;
          });

@@ -21,6 +21,7 @@
 #include "core/datamodel/tables/user_amounts.h"
 #include "core/maintenance/upgrade/operations.h"
 #include "core/maintenance/upgrade/steps.h"
+#include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/runtime/calendar.h"
 
@@ -28,12 +29,6 @@
 
 namespace ravo::upgrade {
 namespace {
-
-namespace TypeCst {
-constexpr int CumulIndividuel = 6;
-constexpr int Cumuls = 8;
-constexpr int Rubriques = 9;
-} // namespace TypeCst
 
 constexpr int GroupeParDefaut = 132; // flags of the program's own groups
 constexpr int SaisiDansLeBulletin = 0x80;
@@ -165,7 +160,7 @@ template <typename Change>
 bool constanteCumul(int numero, Change change)
 {
     return each<F_CST>([&](F_CST& constante) {
-        if (constante.CT_TypeCst == TypeCst::CumulIndividuel && constante.CT_Operande1 == numero)
+        if (constante.CT_TypeCst == ConstanteCumul && constante.CT_Operande1 == numero)
             change(constante);
     });
 }
@@ -241,7 +236,8 @@ bool constantesDeCumulEtDeRubrique()
 {
     constexpr int operateurDates = 5;
     return each<F_CST>([](F_CST& constante) {
-        if (constante.CT_TypeCst != TypeCst::Cumuls && constante.CT_TypeCst != TypeCst::Rubriques)
+        if (constante.CT_TypeCst != ConstanteSommeCumuls &&
+            constante.CT_TypeCst != ConstanteSommeRubriques)
             return;
         Operand& deuxieme = constante.CT_Constante2;
         deuxieme.kind = Operand::Code;
@@ -387,7 +383,7 @@ bool VER_XKQ_ConstantesRubrique()
 {
     const auto details = openFile<F_CST_RUBRIQUE>();
     return each<F_CST>([&](F_CST& constante) {
-        if (constante.CT_TypeCst != TypeCst::Rubriques)
+        if (constante.CT_TypeCst != ConstanteSommeRubriques)
             return true;
         F_CST_RUBRIQUE detail;
         detail.CRB_CodeConstante = constante.CT_Code;
@@ -403,9 +399,9 @@ bool VER_XKQ_ConstantesCumul()
 {
     const auto details = openFile<F_CST_CUMUL>();
     return each<F_CST>([&](F_CST& constante) {
-        if (constante.CT_TypeCst == TypeCst::CumulIndividuel)
+        if (constante.CT_TypeCst == ConstanteCumul)
             constante.CT_Operande2 |= optionsDuCumul(basse(constante.CT_Operande1));
-        if (constante.CT_TypeCst != TypeCst::Cumuls)
+        if (constante.CT_TypeCst != ConstanteSommeCumuls)
             return true;
         F_CST_CUMUL detail;
         detail.CC_CodeConstante = constante.CT_Code;
@@ -487,7 +483,7 @@ bool VER_XKQ_GroupesConstantes()
     const GroupesUtilisateur groupes(paie);
     std::vector<F_CST> cumuls;
     for (const F_CST& constante : records(openFile<F_CST>(), 2)) {
-        if (constante.CT_TypeCst == TypeCst::CumulIndividuel)
+        if (constante.CT_TypeCst == ConstanteCumul)
             cumuls.push_back(constante);
     }
     EnsembleCumuls supplement{}, presence = plages({{110, 119}});

@@ -1,5 +1,6 @@
 // Working time: its parameter sheets, natures, events, calendars and values.
 #include "core/datamodel/events/event_creation.h"
+#include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_ACUMULERGHR.h"
 #include "core/datamodel/records/F_GHR.h"
 #include "core/datamodel/records/F_GHRSAL.h"
@@ -16,8 +17,6 @@
 
 namespace ravo::upgrade {
 namespace {
-
-constexpr int planningAnnuel = 6;
 
 F_PARFOR_GHR_PGEN parametresGeneraux()
 {
@@ -97,7 +96,7 @@ bool VER_X_ParametresGHRParDefaut(bool reprise)
     if (reprise && (!each<F_PARFOR_GHR_PGEN>([](F_PARFOR_GHR_PGEN& fiche) {
             fiche.PG_.GHR_ParametresGeneraux.NatureHTrav = "0300";
         }) || !each<F_GHRTAB>([](F_GHRTAB& code) {
-            if (code.GT_TypeAffectation == planningAnnuel)
+            if (code.GT_TypeAffectation == TableTemps::Plannings)
                 code.GT_Intitule.clear();
         })))
         return false;

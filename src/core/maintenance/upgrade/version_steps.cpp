@@ -1,6 +1,7 @@
 #include "core/maintenance/upgrade/version_steps.h"
 
 #include "core/datamodel/events/event_creation.h"
+#include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_ACUMULERGHR.h"
 #include "core/datamodel/records/F_ALRTDETAIL.h"
 #include "core/datamodel/records/F_BEN.h"
@@ -41,6 +42,7 @@
 #include "core/datamodel/tables/pay_items.h"
 #include "core/maintenance/upgrade/operations.h"
 #include "core/maintenance/upgrade/steps.h"
+#include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/parameters/declared_amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
@@ -91,9 +93,8 @@ bool debutsCalendriers()
 
 bool constante83()
 {
-    constexpr int cumulIndividuel = 6;
     return each<F_CST>([](F_CST& constante) {
-        if (constante.CT_TypeCst == cumulIndividuel && constante.CT_Operande1 == 83)
+        if (constante.CT_TypeCst == ConstanteCumul && constante.CT_Operande1 == 83)
             constante.CT_Operande2 &= ~16;
     });
 }
@@ -149,13 +150,12 @@ const Etape etapes[] = {
     {178, [] { return VER_X_ParametresGHRParDefaut(false); }},
     {178,
      [] {
-         constexpr int planningAnnuel = 6;
          return each<F_PARFOR_GHR_PHS>([](F_PARFOR_GHR_PHS& fiche) {
                     fiche.GH_.GHR_ParametresHS_.IntituleHS =
                         LibelleCodeC(libelleHeuresSupplementaires);
                 }) &&
                 each<F_GHRTAB>([](F_GHRTAB& code) {
-                    if (code.GT_TypeAffectation == planningAnnuel)
+                    if (code.GT_TypeAffectation == TableTemps::Plannings)
                         code.GT_ParametreHS = 0;
                 });
      }},

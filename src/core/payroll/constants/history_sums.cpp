@@ -1,5 +1,6 @@
 #include "core/payroll/constants/history_sums.h"
 
+#include "core/datamodel/company/closing_modes.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/employee/payroll_state.h"
@@ -20,8 +21,6 @@
 namespace ravo {
 
 namespace {
-
-constexpr int YearFromCurrentMonth = 2; // a closing mode
 
 struct TPaquetFichiers : TObjectOFIC {
     void Ouverture() override { files.RouvreItems(); }
@@ -256,7 +255,7 @@ Periode bornesDePeriode(const DescripteurPeriode& periode, int premierMois)
 int premierMoisSelonCloture(int modeCloture, int moisClotureConges)
 {
     const Class_PAI& pai = SocieteCourante->DonnePAI();
-    if (modeCloture == YearFromCurrentMonth)
+    if (modeCloture == ModeTotaux::SansFin)
         return pai->PP_MoisEnCours;
     const int mois = pai.DonneMoisDeReference(modeCloture, moisClotureConges);
     return mois != 0 ? mois : pai->PP_DebutAnnee.get();

@@ -13,10 +13,6 @@ namespace ravo {
 
 namespace {
 
-// PLAN_Critere.
-enum Criterion { FirstAssignment = 6, NatureCode = 10, FreePlan = 11 };
-
-constexpr Byte Provisional = 0x40; // in ZR_VA_FlagInfosGenerales
 constexpr Byte ConstantBreakdown = 3;
 constexpr int LastAxis = 10;
 
@@ -72,7 +68,7 @@ public:
     Breakdown(ContexteEvaluation& contexte, const F_GHR& nature, const F_GHRSAL& evenement,
               bool provisoire)
         : contexte_(contexte), nature_(nature), evenement_(evenement),
-          mark_(provisoire ? Provisional : 0), item_(analyticItem(nature)),
+          mark_(provisoire ? ventilationProvisoire : 0), item_(analyticItem(nature)),
           constant_(analyticConstant(nature))
     {
     }
@@ -83,8 +79,8 @@ public:
             return;
         if (nature_.NE_Axes.test(0)) {
             const int source = nature_.NE_AffectationAnalytique;
-            for (const F_VAN& share :
-                 table(source == 0 ? NatureCode : FirstAssignment + source - 1, 0))
+            for (const F_VAN& share : table(
+                     source == 0 ? CriterePlan::Nature : CriterePlan::Affectation + source - 1, 0))
                 AjouteLigne(0, share.VA_CptAnalytique, share.VA_Pourcentage);
         }
         const auto axes = contexte_.donnees->file<F_AXE>();
@@ -102,17 +98,18 @@ private:
         const std::array keys{evenement_.GT_Affectation1, evenement_.GT_Affectation2,
                               evenement_.GT_Affectation3, evenement_.GT_Affection4,
                               ShortString<13>(nature_.NE_Code)};
-        if (std::size_t(criterion - FirstAssignment) >= keys.size())
+        if (std::size_t(criterion - CriterePlan::Affectation) >= keys.size())
             return {};
-        std::vector<F_VAN> shares = linesOf(contexte_,
-                                            criterion == NatureCode ? GenreVentilation::Nature
-                                                                    : GenreVentilation::Affectation,
-                                            keys[criterion - FirstAssignment]);
+        std::vector<F_VAN> shares =
+            linesOf(contexte_,
+                    criterion == CriterePlan::Nature ? GenreVentilation::Nature
+                                                     : GenreVentilation::Affectation,
+                    keys[criterion - CriterePlan::Affectation]);
         // Two assignments may have the same code, each with its own shares.
         std::erase_if(shares, [=](const F_VAN& share) {
-            return share.AXE_Code != plan ||
-                   (criterion != NatureCode &&
-                    share.RU_Rubrique % TableTemps::SecondeSerie != criterion - FirstAssignment);
+            return share.AXE_Code != plan || (criterion != CriterePlan::Nature &&
+                                              share.RU_Rubrique % TableTemps::SecondeSerie !=
+                                                  criterion - CriterePlan::Affectation);
         });
         return shares;
     }
@@ -129,7 +126,7 @@ private:
         if (!found(SCHERCHER(plans, 1)))
             return;
         const F_PLAN plan = *plans;
-        if (plan.PLAN_Critere < FirstAssignment || plan.PLAN_Critere == FreePlan)
+        if (plan.PLAN_Critere < CriterePlan::Affectation || plan.PLAN_Critere == CriterePlan::Libre)
             compose(axe, rank + 1, account + QString(plan.PLAN_Format_.Longueur, '?'), percentage);
         for (const F_VAN& share : table(plan.PLAN_Critere, plan.PLAN_Code))
             compose(axe, rank + 1, account + share.VA_CptAnalytique.text(),
@@ -168,7 +165,7 @@ private:
         for (const F_VAN& stored : linesOf(contexte_, kind, line.VA_CptGeneraux)) {
             if (stored.VA_CptAnalytique == line.VA_CptAnalytique && stored.VA_NoOrdre == 0 &&
                 stored.AXE_Code == axe && stored.RU_Rubrique == code &&
-                (stored.ZR_VA_FlagInfosGenerales & Provisional) == mark_)
+                (stored.ZR_VA_FlagInfosGenerales & ventilationProvisoire) == mark_)
                 line = stored;
         }
         line.VA_TypeVentilation = type;
@@ -211,8 +208,9 @@ void EVT_AnnuleVentilation(ContexteEvaluation& contexte, const F_GHR& nature)
 void supprimeVentilationsProvisoires(ContexteEvaluation& contexte)
 {
     for (const int kind : {GenreVentilation::RubriqueDuSalarie, GenreVentilation::CumulDuSalarie})
-        deleteLines(contexte, kind,
-                    [](const F_VAN& line) { return line.ZR_VA_FlagInfosGenerales & Provisional; });
+        deleteLines(contexte, kind, [](const F_VAN& line) {
+            return line.ZR_VA_FlagInfosGenerales & ventilationProvisoire;
+        });
 }
 
 } // namespace ravo

@@ -19,6 +19,7 @@
 #include "core/payroll/calculation/item_elements.h"
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/events/event_records.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 
@@ -116,10 +117,9 @@ bool feedsReverseCalculation(int code)
 
 bool fedByEvents(int code)
 {
-    constexpr int versRubrique = 1;
     return anyRecord<F_GHR>([=](const F_GHR& nature) { return nature.RU_Rubrique == code; }) ||
            anyRecord<F_ACUMULERGHR>([=](const F_ACUMULERGHR& cumul) {
-               return cumul.ACG_Type == versRubrique && cumul.ACG_Rubrique == code;
+               return cumul.ACG_Type == VersRubrique && cumul.ACG_Rubrique == code;
            });
 }
 

@@ -2,6 +2,7 @@
 // year totals of his lines and cumuls, and clearing what belongs to one payslip.
 #pragma once
 
+#include "core/datamodel/company/closing_modes.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_RENSSAL.h"
@@ -15,14 +16,6 @@ namespace ravo {
 
 // Shows the employee being processed, one of `total`; false stops the processing.
 using Avancement = std::function<bool(const F_SAL& salarie, int total)>;
-
-// RU_Cloture, or the low byte of CT_Operande3. From 4 to 15 the year ends in month (mode - 3).
-namespace ModeTotaux {
-constexpr int AnneeDePaie = 0;
-constexpr int AnneeDeConges = 1;
-constexpr int SansFin = 2;
-constexpr int MoisSeul = 3;
-} // namespace ModeTotaux
 
 // The twelve free counters: the cumuls that feed counter i, from 0, and its bits in
 // PP_GHR_ModeCalcul_Compteurs.

@@ -16,13 +16,6 @@ namespace {
 
 constexpr int decimalesDesParts = 5;
 constexpr int decimalesDeLaLigne = 3;
-constexpr int dernierCritereDAffectation = 6;
-constexpr int dernierCritereDuSalarie = 10;
-
-// By PLAN_Critere: establishment, department, service, category, unit, employee.
-constexpr std::array<int, 6> genreDuPlan{
-    GenreVentilation::Etablissement, GenreVentilation::Departement, GenreVentilation::Service,
-    GenreVentilation::Categorie,     GenreVentilation::Unite,       GenreVentilation::Salarie};
 
 bool isClosed(const PaieDuBulletin& paie)
 {
@@ -210,10 +203,9 @@ void VentilationDeLaPaie::compose(const F_AXE& axe, int rank, int position, cons
         return compose(axe, rank + 1, position + length, compte, montant, paie, selonLeSalarie,
                        montants);
     const int critere = own->PLAN_Critere;
-    const int genre = critere < dernierCritereDAffectation ? genreDuPlan[critere]
-                      : selonLeSalarie && critere <= dernierCritereDuSalarie
-                          ? GenreVentilation::Salarie
-                          : 0;
+    const int genre = critere < CriterePlan::Affectation ? genresDesCriteres[critere]
+                      : selonLeSalarie && critere <= CriterePlan::Nature ? GenreVentilation::Salarie
+                                                                         : 0;
     if (genre == 0)
         return;
     for (const Part& part : parts(genre, codeOf(genre, paie), 0, own->PLAN_Code, paie)) {

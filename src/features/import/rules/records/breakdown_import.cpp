@@ -47,19 +47,27 @@ QString sectionDuPlan(TBaseF& files, int plan, const QString& texte)
     return !code.isEmpty() && found(SCHERCHER(sections, 1)) ? code : QString();
 }
 
-// Plans are shared out by what their criterion says: PLAN_Critere, by VA_Ventilation.
+// A plan is shared out by what its criterion says.
 bool planConvient(const F_PLAN& plan, const F_VAN& part)
 {
-    constexpr int libre = 11;
-    constexpr int affectation = 6;
-    static const std::map<int, int> criteres = {{1, 1}, {2, 2}, {3, 4}, {4, 3}, {5, 0}, {10, 10}};
-    if (plan.PLAN_Code == 0 || plan.PLAN_Critere == libre)
+    const int critere = plan.PLAN_Critere;
+    if (plan.PLAN_Code == 0 || critere == CriterePlan::Libre)
         return true;
-    const auto critere = criteres.find(part.VA_Ventilation);
-    if (critere != criteres.end())
-        return plan.PLAN_Critere == critere->second;
-    return part.VA_Ventilation != GenreVentilation::Affectation ||
-           plan.PLAN_Critere == affectation + part.RU_Rubrique % TableTemps::SecondeSerie;
+    switch (part.VA_Ventilation) {
+    case GenreVentilation::Departement:
+    case GenreVentilation::Service:
+    case GenreVentilation::Unite:
+    case GenreVentilation::Categorie:
+    case GenreVentilation::Etablissement:
+        return critere < std::ssize(genresDesCriteres) &&
+               genresDesCriteres[critere] == part.VA_Ventilation;
+    case GenreVentilation::Affectation:
+        return critere == CriterePlan::Affectation + part.RU_Rubrique % TableTemps::SecondeSerie;
+    case GenreVentilation::Nature:
+        return critere == CriterePlan::Nature;
+    default:
+        return true;
+    }
 }
 
 // The other kinds have an axis there, or nothing.
@@ -116,9 +124,6 @@ bool estDuMemeEnsemble(const F_VAN& a, const F_VAN& b)
            a.RU_Rubrique == b.RU_Rubrique && a.AXE_Code == b.AXE_Code;
 }
 
-// What the program works out itself has a flag, and is no entry.
-constexpr Byte provisoire = 0x40;
-
 std::vector<F_VAN> partsStockees(const F_VAN& premiere)
 {
     const auto parts = openFile<F_VAN>();
@@ -128,7 +133,8 @@ std::vector<F_VAN> partsStockees(const F_VAN& premiere)
         if (part.VA_Ventilation != premiere.VA_Ventilation ||
             part.VA_CptGeneraux != premiere.VA_CptGeneraux)
             break;
-        if (estDuMemeEnsemble(part, premiere) && !(part.ZR_VA_FlagInfosGenerales & provisoire))
+        if (estDuMemeEnsemble(part, premiere) &&
+            !(part.ZR_VA_FlagInfosGenerales & ventilationProvisoire))
             stockees.push_back(part);
     }
     return stockees;

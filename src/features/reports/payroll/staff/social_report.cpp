@@ -1,14 +1,14 @@
 #include "features/reports/payroll/staff/social_report.h"
 
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/indicators/indicators.h"
 #include "core/runtime/interaction.h"
 
 namespace ravo {
 
 namespace {
 
-// IB_Formule.
-enum Formule { Effectif = 0, Somme = 1, EffectifPaye = 2, SommePayee = 3, Titre = 4, Societe = 5 };
+using namespace FormuleIndicateur;
 constexpr Byte imprimable = 1;
 
 // The cells of the two years, and where their totals are filed.

@@ -1,0 +1,16 @@
+// When the yearly total of an item or of a cumul starts again: RU_Cloture, or the low byte of
+// CT_Operande3.
+#pragma once
+
+namespace ravo::ModeTotaux {
+
+enum : int {
+    AnneeDePaie = 0,
+    AnneeDeConges = 1,
+    SansFin = 2,
+    MoisSeul = 3,
+    DepuisFevrier = 4, // and so on
+    DepuisJanvier = 15,
+};
+
+} // namespace ravo::ModeTotaux
