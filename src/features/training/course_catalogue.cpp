@@ -8,6 +8,7 @@
 #include "core/runtime/text.h"
 #include "core/session/commands.h"
 #include "features/skills/skill_lines_editor.h"
+#include "features/training/paged_rows.h"
 #include "features/training/training.h"
 #include "features/training/training_codes.h"
 #include "toolkit/common/range_print.h"
@@ -83,7 +84,7 @@ public:
         bind("budget", ligne_.budget);
         bind("deductible", ligne_.deductible);
         InitEdition({.groupe = tableDesMasques});
-        onLevel(0, lecture(), [this] { return Blocs{ligne_.bloc}; });
+        onLevel(0, lectureParPages(lignes_, ligne_), [this] { return Blocs{ligne_.bloc}; });
     }
 
 private:
@@ -101,20 +102,6 @@ private:
         double budget = 0;
         double deductible = 0;
     };
-
-    LectureFiche lecture()
-    {
-        return [this, next = std::size_t(0)](DemandeFiche demande) mutable -> int {
-            if (demande == DemandeFiche::NouvellePage)
-                return ReponseFiche::Prete;
-            if (demande == DemandeFiche::Premiere)
-                next = 0;
-            if (next >= lignes_.size())
-                return ReponseFiche::Fin;
-            ligne_ = lignes_[next++];
-            return ligne_.page && next > 1 ? ReponseFiche::SurNouvellePage : ReponseFiche::Prete;
-        };
-    }
 
     bool prepare() override
     {

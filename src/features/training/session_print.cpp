@@ -22,6 +22,7 @@
 #include "core/session/commands.h"
 #include "core/session/rights.h"
 #include "features/company/tables/hr_tables.h"
+#include "features/training/paged_rows.h"
 #include "features/training/training.h"
 #include "features/training/training_codes.h"
 #include "toolkit/common/code_range.h"
@@ -80,7 +81,7 @@ public:
         declareOptions();
         declareLignes();
         InitEdition({.groupe = tableDesMasquesDeFormation});
-        onLevel(0, lecture(), [this] { return Blocs{ligne_.bloc}; });
+        onLevel(0, lectureParPages(lignes_, ligne_), [this] { return Blocs{ligne_.bloc}; });
         FIN_STD_DeclareTestCommande(Commande::Valider, [this](CommandCall& call) {
             return prepare() ? Check::GoOn : call.stay();
         });
@@ -540,20 +541,6 @@ private:
                            ' ' + dates(absence.AB_PeriodeDebut, absence.AB_PeriodeFin),
                        0, 0);
         }
-    }
-
-    LectureFiche lecture()
-    {
-        return [this, next = std::size_t(0)](DemandeFiche demande) mutable -> int {
-            if (demande == DemandeFiche::NouvellePage)
-                return ReponseFiche::Prete;
-            if (demande == DemandeFiche::Premiere)
-                next = 0;
-            if (next >= lignes_.size())
-                return ReponseFiche::Fin;
-            ligne_ = lignes_[next++];
-            return ligne_.page && next > 1 ? ReponseFiche::SurNouvellePage : ReponseFiche::Prete;
-        };
     }
 
     SelectionSessions selection_;

@@ -23,8 +23,6 @@
 namespace ravo {
 namespace {
 
-constexpr int contactInterne = 0;
-
 bool changesContacts(const F_RENSSAL& avant, const F_RENSSAL& apres)
 {
     return avant.FP_Identite_.Civilite != apres.FP_Identite_.Civilite ||
@@ -36,7 +34,7 @@ bool changesContacts(const F_RENSSAL& avant, const F_RENSSAL& apres)
 bool updateContacts(const File<F_CONTACT>& contacts, const F_RENSSAL& fiche)
 {
     for (F_CONTACT& contact : records(contacts, 1)) {
-        if (contact.CNT_TypeContact != contactInterne || contact.SA_Matricule != fiche.SA_Matricule)
+        if (contact.CNT_TypeContact != ContactInterne || contact.SA_Matricule != fiche.SA_Matricule)
             continue;
         const F_CONTACT avant = contact;
         contact.CNT_Civilite = fiche.FP_Identite_.Civilite;

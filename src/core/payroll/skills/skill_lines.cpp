@@ -12,13 +12,11 @@
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/forms/input_masks.h"
+#include "core/payroll/employees/sub_files.h"
 
 namespace ravo {
 
 namespace {
-
-constexpr Byte ajoutee = 0x01;
-constexpr Byte supprimee = 0x02;
 
 void poseCle(const File<F_DESCOMP>& lignes, const ProprietaireCompetences& p,
              const QString& code = {})
@@ -71,12 +69,12 @@ bool litLigne(const File<F_DESCOMP>& lignes, const F_DESCOMP& ligne)
 
 std::vector<F_DESCOMP> competencesDe(const ProprietaireCompetences& proprietaire)
 {
-    return lignesSans(proprietaire, supprimee);
+    return lignesSans(proprietaire, MarqueAnnexe::Supprimee);
 }
 
 std::vector<F_DESCOMP> competencesEnregistrees(const ProprietaireCompetences& proprietaire)
 {
-    return lignesSans(proprietaire, ajoutee);
+    return lignesSans(proprietaire, MarqueAnnexe::Ajoutee);
 }
 
 bool ajouteCompetences(const ProprietaireCompetences& proprietaire,
@@ -88,9 +86,9 @@ bool ajouteCompetences(const ProprietaireCompetences& proprietaire,
         poseCle(lignes, proprietaire, code.TCC_Code);
         const F_DESCOMP cle = *lignes;
         if (found(SCHERCHER(lignes, 1))) {
-            if (!(lignes->ZR_CCC_InfosGenerales & supprimee))
+            if (!(lignes->ZR_CCC_InfosGenerales & MarqueAnnexe::Supprimee))
                 continue;
-            lignes->ZR_CCC_InfosGenerales &= Byte(~supprimee);
+            lignes->ZR_CCC_InfosGenerales &= Byte(~MarqueAnnexe::Supprimee);
             if (!written(SMODIFIER(lignes)))
                 return false;
             continue;
@@ -100,7 +98,7 @@ bool ajouteCompetences(const ProprietaireCompetences& proprietaire,
         lignes->CCC_Ponderation = modele.CCC_Ponderation;
         lignes->CCC_Date = modele.CCC_Date;
         lignes->CCC_Commentaire = code.TCC_Commentaire;
-        lignes->ZR_CCC_InfosGenerales = ajoutee;
+        lignes->ZR_CCC_InfosGenerales = MarqueAnnexe::Ajoutee;
         if (!written(SCREER(lignes)))
             return false;
     }
@@ -125,20 +123,20 @@ bool retireCompetence(const F_DESCOMP& ligne)
     Transaction transaction;
     if (!litLigne(lignes, ligne))
         return transaction.commit();
-    const bool neuve = lignes->ZR_CCC_InfosGenerales & ajoutee;
-    lignes->ZR_CCC_InfosGenerales |= supprimee;
+    const bool neuve = lignes->ZR_CCC_InfosGenerales & MarqueAnnexe::Ajoutee;
+    lignes->ZR_CCC_InfosGenerales |= MarqueAnnexe::Supprimee;
     return written(neuve ? SDETRUIRE(lignes) : SMODIFIER(lignes)) && transaction.commit();
 }
 
 bool valideCompetences(const ProprietaireCompetences& proprietaire, bool confirme)
 {
-    const Byte perdues = confirme ? supprimee : ajoutee;
+    const Byte perdues = confirme ? MarqueAnnexe::Supprimee : MarqueAnnexe::Ajoutee;
     return changeLignes(proprietaire, [=](const File<F_DESCOMP>& lignes, F_DESCOMP& ligne) {
         if (ligne.ZR_CCC_InfosGenerales & perdues)
             return written(SDETRUIRE(lignes));
-        if (!(ligne.ZR_CCC_InfosGenerales & (ajoutee | supprimee)))
+        if (!(ligne.ZR_CCC_InfosGenerales & (MarqueAnnexe::Ajoutee | MarqueAnnexe::Supprimee)))
             return true;
-        ligne.ZR_CCC_InfosGenerales &= Byte(~(ajoutee | supprimee));
+        ligne.ZR_CCC_InfosGenerales &= Byte(~(MarqueAnnexe::Ajoutee | MarqueAnnexe::Supprimee));
         return written(SMODIFIER(lignes));
     });
 }
@@ -160,7 +158,7 @@ bool copieCompetences(const ProprietaireCompetences& source, const ProprietaireC
         copie.CCC_TypeFiche = Byte(cible.fiche);
         copie.CCC_TypeEntite = Byte(cible.entite);
         copie.CCC_CodeEntite = cible.code;
-        copie.ZR_CCC_InfosGenerales = ajoutee;
+        copie.ZR_CCC_InfosGenerales = MarqueAnnexe::Ajoutee;
         if (litLigne(lignes, copie))
             continue;
         *lignes = copie;

@@ -312,13 +312,12 @@ void TObjetEditionEcritures::TesteSelection(ScreenAnswer& reponse)
 
 bool TObjetEditionEcritures::MarqueBulletinsTransferes()
 {
-    constexpr Byte transfere = 0x01;
     Transaction transaction;
     const auto bulletins = files().add<F_HAFF>();
     for (const RecordNumber numero : journal_->bulletins()) {
         if (!found(readRecord(bulletins, numero)))
             return false;
-        bulletins->HA_FlagsBulletin |= transfere;
+        bulletins->HA_FlagsBulletin |= bulletinTransfere;
         if (!written(SMODIFIER(bulletins)))
             return false;
     }

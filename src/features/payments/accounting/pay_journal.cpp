@@ -13,8 +13,6 @@
 namespace ravo {
 namespace {
 
-constexpr Byte dejaTransfere = 0x01; // in HA_FlagsBulletin
-
 // The place where he was paid, and not the one where he is now.
 F_SAL placed(F_SAL salarie, const F_HAFF& bulletin)
 {
@@ -121,7 +119,7 @@ std::vector<F_HAFF> JournalDePaie::payslipsOf(const F_SAL& salarie)
     DemandeCumul demande{.periode = {PremierJour, options_.fin},
                          .sansBulletinEnCours = !options_.bulletinEnCours};
     demande.filtre = [this](const F_SAL&, const F_HAFF& bulletin) {
-        return !(bulletin.HA_FlagsBulletin & dejaTransfere) ||
+        return !(bulletin.HA_FlagsBulletin & bulletinTransfere) ||
                (options_.dejaTransferes && !isBefore(bulletin.HA_Date, options_.debut));
     };
     return paie_.bulletins(salarie, demande);

@@ -79,7 +79,8 @@ TEST_F(Controls, ReportDaysWeeksAndWindowsOverTheirThresholds)
 
     EXPECT_THAT(reportOf({.mode = ModeEvenements::ControleEvenements, .controles = &controles}),
                 ElementsAre("2 ", "1024 Heures > 8,00", "8192 Heures > 20,00",
-                            "16384 Heures > 30,00", startsWith("1024 Des événements"), theEnd));
+                            "16384 Heures > 30,00", startsWith("1024 Événements non contrôlés"),
+                            theEnd));
     EXPECT_FALSE(estValorise(all<F_GHRSAL>().back()));
 }
 

@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/payroll/employees/sub_files.h"
 #include "core/runtime/texts.h"
 #include "core/session/rights.h"
 
@@ -37,14 +38,13 @@ TObjetEditionCarrieres::selectionnee(const QString& matricule) const
 std::vector<TObjetEditionCarrieres::Acquise> TObjetEditionCarrieres::competencesAcquises()
 {
     using P = ProprietaireCompetences;
-    constexpr Byte ajoutee = 0x01;
     std::vector<Acquise> acquises;
     const auto lignes = openFile<F_DESCOMP>();
     PrepareCleDescriptionCompetence(*lignes, P::Acquises, P::Salarie, {}, {});
     for (const F_DESCOMP& ligne : recordsFromKey(lignes, 1)) {
         if (ligne.CCC_TypeFiche != P::Acquises || ligne.CCC_TypeEntite != P::Salarie)
             break;
-        if (!(ligne.ZR_CCC_InfosGenerales & ajoutee))
+        if (!(ligne.ZR_CCC_InfosGenerales & MarqueAnnexe::Ajoutee))
             acquises.push_back({ligne.CCC_CodeEntite.text().trimmed(), ligne.CCC_Code,
                                 ligne.CCC_Niveau, ligne.CCC_Ponderation, ligne.CCC_Date});
     }
