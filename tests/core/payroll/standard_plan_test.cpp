@@ -376,6 +376,22 @@ TEST_F(StandardPlan, AccidentsCostTheRateOfTheEstablishmentOrElseTheCompanys)
     }
 }
 
+TEST_F(StandardPlan, WhoWasHiredInAClosedMonthIsReportedUntilItIsPaid)
+{
+    hirePaid("1", 2000);
+    closeMonth();
+    hirePaid("2", 2000);
+    const auto report = [&](DayNumber debut, DayNumber fin) {
+        select("2");
+        fiche().FP_Societe_.DateDEmbauche = day(12, 1);
+        payFrom(debut, fin);
+        save();
+        return calculateAll().avecAnomalies;
+    };
+    EXPECT_EQ(report(day(1, 2), day(28, 2)), QStringList{"2"});
+    EXPECT_EQ(report(day(12, 1), day(31, 1)), QStringList());
+}
+
 TEST_F(StandardPlan, AbsencesTakeNoMoreThanTheSalaryAndANegativeNetIsReported)
 {
     hirePaid("1", 2000);

@@ -1,8 +1,10 @@
 #include "core/payroll/calculation/batch_calculation.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_HAFF.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/history_sums.h"
@@ -10,6 +12,7 @@
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/owner_files.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 
@@ -46,6 +49,26 @@ bool warnOfNegativePay(FileOwner& fichiers, ContexteLot& lot)
             contexte.signale(programText(key).arg(formatAmount(amount, decimals)));
     }
     return !contexte.anomalies.isEmpty();
+}
+
+// Somebody whose hiring was typed after the closing: his days of the closed months stay unpaid.
+bool warnOfForgottenDays(FileOwner& fichiers, ContexteLot& lot, const F_RENSSAL& fiche,
+                         DayNumber debut)
+{
+    const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
+    if (fiche.FP_Salaire_.DateDeCloture != 0 || embauche == 0 || !isBefore(embauche, debut))
+        return false;
+    bool othersWerePaid = false;
+    for (const F_HAFF& bulletin : records(openFile<F_HAFF>(), 1)) {
+        if (bulletin.SA_No_Salarie == fiche.SA_No_Salarie)
+            return false;
+        othersWerePaid |=
+            !isBefore(bulletin.HA_Date, embauche) && isBefore(bulletin.HA_Date, debut);
+    }
+    if (othersWerePaid)
+        ContexteEvaluation(fichiers, &lot)
+            .signale(programText(u"CAL15").arg(FormateDate(embauche), FormateDate(debut)));
+    return othersWerePaid;
 }
 
 } // namespace
@@ -123,7 +146,8 @@ IssueCalcul CalculParLot::calculateAndStore(const File<F_SAL>& salarie)
         return IssueCalcul::Echec;
     }
     const bool negative = options_.signalerNegatifs && warnOfNegativePay(fichiers_, lot_);
-    return resultat && !negative ? IssueCalcul::Calcule : IssueCalcul::AvecAnomalies;
+    const bool forgotten = warnOfForgottenDays(fichiers_, lot_, fiche, own.debut);
+    return resultat && !negative && !forgotten ? IssueCalcul::Calcule : IssueCalcul::AvecAnomalies;
 }
 
 void CalculParLot::note(const QString& matricule, IssueCalcul issue)
