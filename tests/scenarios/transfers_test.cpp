@@ -136,8 +136,10 @@ TEST_F(Transfers, AUserPlanRunsTheCompaniesMarkedForIt)
     user.command("Livre de paie");
     user.click("Imprimer");
     waitForScreen(ecranJournalEdition);
-    EXPECT_FALSE(pdf.path().isEmpty());
     user.press(Qt::Key_Escape);
+    // The pages of both are one document, for which he was asked once.
+    EXPECT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }));
+    EXPECT_EQ(pdf.pages().filter("Page 6").size(), 2);
     user.press(Qt::Key_Escape);
 
     // It has files of its own, which follow it into each company.
@@ -145,6 +147,7 @@ TEST_F(Transfers, AUserPlanRunsTheCompaniesMarkedForIt)
     user.click("Imprimer");
     waitForScreen(ecranJournalEdition);
     EXPECT_THAT(user.rows(), Not(Contains(Says("interrompue"))));
+    user.press(Qt::Key_Escape);
 }
 
 } // namespace

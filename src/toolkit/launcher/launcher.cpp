@@ -299,14 +299,7 @@ ScreenAnswer ContexteEdition::AfficheEvenementsEdition(SelectionManuelle::Mode m
 
 ScreenAnswer ContexteEdition::ExecuteEcranEdition()
 {
-    const ScreenAnswer answer = EstModeTraitementLot()
-                                    ? pourChaqueSociete(traitement.fichiers,
-                                                        [this] {
-                                                            const ScreenAnswer own = runOnCompany();
-                                                            LibereSelectionEdition();
-                                                            return own;
-                                                        })
-                                    : runOnCompany();
+    const ScreenAnswer answer = EstModeTraitementLot() ? runOnCompanies() : runOnCompany();
     SUIVI_FixeMasque(0, toutesClassesSuivi);
     situationText_.clear();
     // Unless the user made it by hand, the next run selects afresh: employees change meanwhile.
@@ -317,6 +310,15 @@ ScreenAnswer ContexteEdition::ExecuteEcranEdition()
         return ScreenAnswer::Stay;
     }
     return lanceAussitot ? ScreenAnswer::Close : answer;
+}
+
+ScreenAnswer ContexteEdition::runOnCompanies()
+{
+    return pourChaqueSociete(traitement.fichiers, [this] {
+        const ScreenAnswer own = runOnCompany();
+        LibereSelectionEdition();
+        return own;
+    });
 }
 
 ScreenAnswer ContexteEdition::runOnCompany()

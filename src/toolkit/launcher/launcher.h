@@ -103,6 +103,8 @@ public:
 protected:
     virtual bool buildSelection();
     virtual ScreenAnswer runOnCompany();
+    // When a plan is open: on each of the companies marked for it.
+    virtual ScreenAnswer runOnCompanies();
 
     bool pickedByHand_ = false;
 

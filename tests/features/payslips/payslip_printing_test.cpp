@@ -7,6 +7,7 @@
 #include "core/payroll/payslips/payslip_pages.h"
 #include "core/payroll/payslips/payslip_run.h"
 #include "core/payroll/periods/duplicates.h"
+#include "core/printing/output/spool_bundle.h"
 #include "core/runtime/amounts.h"
 #include "support/core/sandbox.h"
 #include "support/database/sql_server.h"
@@ -252,7 +253,7 @@ TEST_F(Payslips, OnlyAWholeDuplicateJoinsTheOthers)
     QByteArray twoAnnounced = whole;
     twoAnnounced.replace(13, 5, "    3");
 
-    LiasseDeBulletins liasse("liasse.spo");
+    LiasseDeSpools liasse("liasse.spo");
     EXPECT_FALSE(liasse.ajoute(twoAnnounced));
     for (qsizetype lost = 1; lost <= whole.size(); lost += 1 + lost / 8)
         EXPECT_FALSE(liasse.ajoute(whole.chopped(lost))) << lost;

@@ -1,8 +1,6 @@
 #include "core/payroll/payslips/payslip_pages.h"
 
 #include "core/payroll/payslips/payslip_content.h"
-#include "core/printing/mask/form_object.h"
-#include "core/printing/output/spool_reader.h"
 #include "core/printing/print_job.h"
 
 namespace ravo {
@@ -76,34 +74,6 @@ bool ecritPagesDuBulletin(ContenuBulletin& contenu, const QString& spool)
     return IMPRESS_LanceEdition("BULLETIN", [&](const DescripteurChamp& champ) {
                return valueOf(contenu, line, champ.CodeFile, champ.CodeChamp);
            }) == ResultatEdition::Faite;
-}
-
-LiasseDeBulletins::LiasseDeBulletins(const QString& spool) : file_(spool)
-{
-    if (file_.open(QIODevice::WriteOnly))
-        file_.write(EnteteSpool().encode());
-}
-
-bool LiasseDeBulletins::ajoute(const QByteArray& pages)
-{
-    const auto header = EnteteSpool::decode(pages.left(EnteteSpool::Size));
-    if (!SpoolReader::isWhole(pages))
-        return false;
-    if (header->modelNumber)
-        file_.write(modelLine(*header->modelNumber).append(LineEnd));
-    file_.write(pages.mid(EnteteSpool::Size));
-    pages_ += *header->pageCounter - 1;
-    return true;
-}
-
-std::optional<SpoolFile> LiasseDeBulletins::termine()
-{
-    SpoolFile spool = SpoolFile::temporary(file_.fileName());
-    const bool sound = file_.isOpen() && file_.error() == QFile::NoError && file_.seek(0) &&
-                       file_.write(EnteteSpool{.pageCounter = pages_ + 1}.encode()) > 0 &&
-                       file_.flush();
-    file_.close();
-    return sound ? std::optional(std::move(spool)) : std::nullopt;
 }
 
 } // namespace ravo

@@ -9,6 +9,7 @@
 #include "core/payroll/payslips/payslip_pages.h"
 #include "core/payroll/periods/duplicates.h"
 #include "core/payroll/periods/period_closing.h"
+#include "core/printing/output/spool_bundle.h"
 #include "core/runtime/texts.h"
 
 #include <QDir>
@@ -116,7 +117,7 @@ std::optional<SpoolFile> EditionDesBulletins::document()
 {
     if (std::ranges::count(bulletins_, nullptr, &Bulletin::pdf) == 0)
         return std::nullopt;
-    LiasseDeBulletins liasse(folder_.filePath("BULLETINS.SPO"));
+    LiasseDeSpools liasse(folder_.filePath("BULLETINS.SPO"));
     const bool whole = std::ranges::all_of(bulletins_, [&](const Bulletin& bulletin) {
         return bulletin.pdf || liasse.ajoute(contentOf(bulletin.spool));
     });

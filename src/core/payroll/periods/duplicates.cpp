@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/payslips/duplicate_store.h"
 #include "core/payroll/payslips/payslip_pages.h"
+#include "core/printing/output/spool_bundle.h"
 #include "core/printing/output/spool_file.h"
 #include "core/runtime/text.h"
 
@@ -21,7 +22,7 @@ std::optional<QByteArray> joined(const QByteArray& first, const QByteArray& seco
 {
     const QTemporaryDir folder;
     QFile file(folder.filePath("BULLETINS.SPO"));
-    LiasseDeBulletins liasse(file.fileName());
+    LiasseDeSpools liasse(file.fileName());
     if (!liasse.ajoute(first) || !liasse.ajoute(second))
         return std::nullopt;
     const std::optional<SpoolFile> spool = liasse.termine();

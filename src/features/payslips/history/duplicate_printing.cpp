@@ -6,6 +6,7 @@
 #include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/payslips/duplicate_store.h"
 #include "core/payroll/payslips/payslip_pages.h"
+#include "core/printing/output/spool_bundle.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -85,7 +86,7 @@ void imprimeDuplicatas(const std::vector<F_HAFF>& bulletins, bool apercu)
     if (!folder.isValid())
         return void(
             MAIN_AfficheBoite(Boite::Information, programText(u"BULDOC"), folder.errorString()));
-    LiasseDeBulletins liasse(folder.filePath("DUPLICATA.SPO"));
+    LiasseDeSpools liasse(folder.filePath("DUPLICATA.SPO"));
     QStringList missing;
     bool anyKept = false;
     for (const F_HAFF& bulletin : bulletins) {

@@ -1,0 +1,34 @@
+// One output for a report that several companies print one after the other: the user chooses where
+// it goes once, and the pages of them all make one document.
+#pragma once
+
+#include "core/printing/output/spool_bundle.h"
+#include "core/printing/print_hooks.h"
+
+namespace ravo {
+
+// While it lives, the jobs that ask for a destination print into it.
+class SortieCommune {
+public:
+    SortieCommune();
+    ~SortieCommune();
+    SortieCommune(const SortieCommune&) = delete;
+
+    // Prints, shows or writes what the companies have printed.
+    void livre();
+
+private:
+    bool choisit(OutputChoice& choix);
+    bool ouvre(OutputChoice& choix);
+    Livraison::Genre recueille(SpooledDocument document);
+    void livrePages();
+
+    const PrintHooks hooks_;
+    std::optional<OutputChoice> choisi_;
+    bool annule_ = false;
+    SpoolFile spool_;
+    std::optional<LiasseDeSpools> pages_;
+    std::optional<SpooledDocument> document_; // that of the first company, with its title
+};
+
+} // namespace ravo
