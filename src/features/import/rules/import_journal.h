@@ -159,6 +159,7 @@ enum : int {
     ContactInconnu = 929,
     MatriculeEnDouble = 930,
     SansPlafond = 931,
+    EmbaucheChangee = 932,
 };
 } // namespace ErreurImportation
 

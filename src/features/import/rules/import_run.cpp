@@ -89,6 +89,7 @@ private:
             return;
         for (const Classeur::Remarque& each : workbook_->remarques()) {
             journal_.ligne = each.rang;
+            journal_.cle = each.fiche;
             journal_.note(each.refus ? LigneImportation::Refus : LigneImportation::Avertissement,
                           each.message, each.colonne);
         }

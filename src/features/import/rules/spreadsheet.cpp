@@ -13,6 +13,7 @@
 #include <QDate>
 #include <QFile>
 #include <QProcess>
+#include <QRegularExpression>
 #include <QStandardPaths>
 
 namespace ravo {
@@ -22,7 +23,7 @@ constexpr int timeLimit = 120'000;
 constexpr char16_t marker = u'.';
 
 // One row after the other. A quoted cell may hold separators, line ends and doubled quotes.
-std::vector<QStringList> rowsOf(const QString& text)
+std::vector<QStringList> rowsOf(const QString& text, QChar separator)
 {
     std::vector<QStringList> rows;
     QStringList cells;
@@ -30,12 +31,12 @@ std::vector<QStringList> rowsOf(const QString& text)
     bool quoted = false;
     for (qsizetype i = 0; i < text.size(); ++i) {
         const QChar c = text[i];
-        if (c == u'"') {
+        if (c == u'"' && (quoted || cell.isEmpty() || cell == "=")) {
             if (quoted && text.mid(i + 1, 1) == "\"")
                 cell += text[++i];
             else
                 quoted = !quoted;
-        } else if (quoted || (c != u';' && c != u'\n')) {
+        } else if (quoted || (c != separator && c != u'\n')) {
             cell += c;
         } else {
             cells << std::exchange(cell, {});
@@ -48,19 +49,40 @@ std::vector<QStringList> rowsOf(const QString& text)
     return rows;
 }
 
+// A text of cells is read as it stands: the converter would take 1/2/2026 for the 2nd of January.
+std::vector<QStringList> rowsOfText(const QByteArray& bytes)
+{
+    QString text =
+        QByteArrayView(bytes).isValidUtf8() ? QString::fromUtf8(bytes) : fromCp1252(bytes);
+    text.remove(u'\r').remove(QChar::ByteOrderMark);
+    const QString titles = text.section('\n', 0, 0);
+    const QChar separator = std::ranges::max(
+        {u';', u',', u'\t'}, {}, [&](char16_t each) { return titles.count(QChar(each)); });
+    std::vector<QStringList> rows = rowsOf(text, separator);
+    for (QStringList& cells : rows) {
+        // ="0009" is how a spreadsheet is told that a number is a text.
+        for (QString& cell : cells) {
+            if (cell.startsWith('='))
+                cell.remove(0, 1).remove('"');
+        }
+    }
+    return rows;
+}
+
 bool isEmptyRow(const QStringList& cells)
 {
     return std::ranges::all_of(cells, [](const QString& cell) { return isBlank(cell); });
 }
 
-// "2026/02/03", the number of a day, or what was typed as a text.
+// "2026/02/03", the number of a day, or what was typed as a text: "2026-02-03", "03022026".
 std::optional<QString> dateOf(const QString& cell)
 {
-    QDate date = QDate::fromString(cell, "yyyy/MM/dd");
+    QDate date = QDate::fromString(QString(cell).replace('-', '/'), "yyyy/MM/dd");
     bool number = false;
     const int days = cell.section('.', 0, 0).toInt(&number);
     constexpr int first = 1000; // below, it is no date that someone would mean
-    if (number && days > first)
+    constexpr int last = 99999;
+    if (number && days > first && days <= last && !cell.startsWith('0'))
         date = QDate(1899, 12, 30).addDays(days);
     const std::optional<DayNumber> typed = parseDate(cell);
     if (!date.isValid() && typed)
@@ -119,24 +141,31 @@ QString Classeur::lit(const QString& fichier)
     const QString converter = QStandardPaths::findExecutable("ssconvert");
     if (champs_.empty() || !dossier_.isValid())
         return programText(u"IMDLST").arg(liste_);
-    if (converter.isEmpty())
+    const bool isText = fichier.endsWith(".csv", Qt::CaseInsensitive);
+    if (converter.isEmpty() && !isText)
         return programText(u"IMDCNV");
 
     // A cell at the end of the first row keeps the rows that are empty before the titles.
-    const QString converted = dossier_.filePath("feuille.txt");
+    const QString converted = isText ? fichier : dossier_.filePath("feuille.txt");
     QProcess process;
-    process.start(converter, {"--set", QString("IV1=") + marker, "-T", "Gnumeric_stf:stf_assistant",
-                              "-O", "format=automatic separator=; eol=unix locale=C charset=UTF-8",
-                              fichier, converted});
+    if (!isText)
+        process.start(converter,
+                      {"--set", QString("IV1=") + marker, "-T", "Gnumeric_stf:stf_assistant", "-O",
+                       "format=automatic separator=; eol=unix locale=C charset=UTF-8", fichier,
+                       converted});
     QFile sheet(converted);
-    if (!process.waitForFinished(timeLimit) || process.exitStatus() != QProcess::NormalExit ||
-        process.exitCode() != 0 || !sheet.open(QIODevice::ReadOnly)) {
+    const bool ready =
+        isText || (process.waitForFinished(timeLimit) &&
+                   process.exitStatus() == QProcess::NormalExit && process.exitCode() == 0);
+    if (!ready || !sheet.open(QIODevice::ReadOnly)) {
         process.kill();
         process.waitForFinished();
         return programText(u"IMDCLA");
     }
 
-    const std::vector<QStringList> rows = rowsOf(QString::fromUtf8(sheet.readAll()));
+    const QByteArray cells = sheet.readAll();
+    const std::vector<QStringList> rows =
+        isText ? rowsOfText(cells) : rowsOf(QString::fromUtf8(cells), u';');
     const QStringList titles = rows.empty() ? QStringList() : rows.front();
     findColumns(titles);
     // One title alone may be that of another list, unless the sheet has no other.
@@ -191,8 +220,13 @@ void Classeur::addRow(int rang, const Cellules& cellules)
         }
         QString cell = colonnes_[i] < 0 ? QString() : cellules.value(colonnes_[i]).simplified();
         const auto refuse = [&](const QString& message) {
-            remarques_.push_back({rang, title, message, true});
+            const QString record = colonnes_[0] < 0 ? QString() : cellules.value(colonnes_[0]);
+            remarques_.push_back({rang, title, message, true, record.simplified()});
         };
+        // A social security number is often written in groups.
+        static const QRegularExpression groups("^[0-9]+( [0-9]+)+$");
+        if (cell.size() > field.LG && cell.contains(groups))
+            cell.remove(' ');
         if (cell.startsWith('#'))
             return refuse(programText(u"IMDERR"));
         if (field.TypeChamp == FieldKind::Date && !cell.isEmpty()) {

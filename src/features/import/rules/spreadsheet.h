@@ -1,5 +1,5 @@
-// The first sheet of a workbook (.xlsx, .xls, .ods), as the lines of a text that the import engine
-// reads. Row 1 has the titles of the list's columns, in any order.
+// The first sheet of a workbook (.xlsx, .xls, .ods), or a text of cells (.csv), as the lines of a
+// text that the import engine reads. Row 1 has the titles of the list's columns, in any order.
 #pragma once
 
 #include "core/printing/import/import_format.h"
@@ -28,6 +28,7 @@ public:
         QString colonne;
         QString message;
         bool refus;
+        QString fiche = {}; // the row's first column in the list
     };
     const std::vector<Remarque>& remarques() const { return remarques_; }
 

@@ -24,6 +24,7 @@
 #include "core/datamodel/tables/funds.h"
 #include "core/maintenance/installation/model_workbooks.h"
 #include "core/payroll/accounting/entry_models.h"
+#include "core/platform/code_pages.h"
 #include "core/platform/paths.h"
 #include "core/printing/import/format_source.h"
 #include "core/session/rights.h"
@@ -532,7 +533,9 @@ TEST_F(ImportDonnees, APastContributionComesWithItsCeiling)
     add("HR", month);
     ASSERT_EQ(run(), 0) << said();
     EXPECT_THAT(said(), HasSubstr("refus 1 : Il manque le plafond"));
-    EXPECT_EQ(all<F_HCOT>().size(), 1) << said();
+    ASSERT_EQ(all<F_HCOT>().size(), 1) << said();
+    // Or the next one would give back what was paid on a base that four ceilings limit.
+    EXPECT_EQ(all<F_HCOT>()[0].HC_.Rapport_TB, 4 * 3925);
 }
 
 TEST_F(ImportDonnees, AnExistingEmployeeIsKeptChangedOrAskedAbout)
@@ -684,6 +687,30 @@ TEST_F(ImportDonnees, AWorkbookFillsItsColumnsWhateverTheyHold)
     const auto& monday = models.back().GS_.P_.JoursH_[2];
     EXPECT_EQ(monday.DebutTrav, 8 * 60 + 30);
     EXPECT_EQ(monday.FinTrav, 12 * 60 + 30);
+}
+
+// As French spreadsheets and programs write them.
+TEST_F(ImportDonnees, ATextOfCellsKeepsItsDaysAndMonths)
+{
+    writeFile("feuille.csv",
+              toCp1252(QString("Matricule;Nom;Prénom;Date de naissance;Date d'embauche;Rue;"
+                               "Numéro de sécurité sociale;Salaire\r\n"
+                               "=\"0011\";Noël;Zoé;2/1/1984;1/2/2026;\"3; rue \"\"Haute\"\"\";"
+                               "2 84 01 01 053 047;2 450,50\r\n"
+                               "0012;Roy;Luc;03011984;2026-02-01;12\" sud;;1000\r\n"
+                               "0013;Roy;Éva;13/13/1984;1/2/2026;;;1000\r\n")));
+    EXPECT_EQ(runWorkbook("SALARIES", QDir::current().filePath("feuille.csv")), 0) << said();
+    EXPECT_THAT(said(), HasSubstr("refus 4 Date de naissance: "));
+    EXPECT_THAT(said(), HasSubstr("2 fiche(s) créée(s)"));
+    const auto staff = all<F_RENSSAL>();
+    const auto born = [&](const char* code) {
+        return std::ranges::find(
+                   staff, QString(code),
+                   [](const F_RENSSAL& each) { return each.SA_Matricule.text().trimmed(); })
+            ->FP_Naissance_.Date;
+    };
+    EXPECT_EQ(born("0011"), JourDepuisDate(2, 1, 1984));
+    EXPECT_EQ(born("0012"), JourDepuisDate(3, 1, 1984));
 }
 
 TEST_F(ImportDonnees, AWorkbookThatCannotBeReadSaysWhy)

@@ -112,6 +112,23 @@ bool manqueLePlafond(const ContexteEvaluation& contexte, const F_RUB& rubrique, 
            base != 0 && (std::isnan(plafond) || std::isnan(assiette));
 }
 
+// Unless they are given, the upper brackets end as those of a payslip do: at multiples of the
+// ceiling.
+void completeTranches(ContexteEvaluation& contexte, const F_RUB& rubrique, double plafond, Real& tb,
+                      Real& tc)
+{
+    const auto complete = [&](Real& limite, Element element, double defaut) {
+        const Operand& own = operandeDeRubrique(rubrique, element);
+        if (std::isnan(limite))
+            limite = plafond * CALCCST_CalculUneConstante(
+                                   contexte, own.isEntered() ? own : Operand::ofValue(defaut));
+    };
+    if (std::isnan(plafond) || rubrique.RU_RapportsTBTC)
+        return;
+    complete(tb, Element::RapportTB, parametresPaie().PP_RapportTB);
+    complete(tc, Element::RapportTC, parametresPaie().PP_RapportTC);
+}
+
 // --- The totals of a payslip line, and of the cumuls that the item feeds
 
 int reprendLigne(ContexteEvaluation& contexte, const F_COTSAL& lue)
@@ -121,7 +138,7 @@ int reprendLigne(ContexteEvaluation& contexte, const F_COTSAL& lue)
         return RubriqueInconnue;
     if (aDesMoisClos(contexte))
         return DejaCloture;
-    const auto& given = lue.CB_Rub_;
+    auto given = lue.CB_Rub_;
     Periodes salariale;
     Periodes patronale;
     if (rubrique->RU_type == RubriqueCotisation) {
@@ -131,6 +148,10 @@ int reprendLigne(ContexteEvaluation& contexte, const F_COTSAL& lue)
         F_COTSAL* line = contexte.bulletin->LigneLibre<F_COTSAL>(lue.CB_Numero);
         if (!line)
             return BulletinPlein;
+        for (const auto periode :
+             {&TValeursPeriodes::Mois, &TValeursPeriodes::Trimestre, &TValeursPeriodes::Annee})
+            completeTranches(contexte, *rubrique, given.Plafond_.*periode,
+                             given.RapportTB_.*periode, given.RapportTC_.*periode);
         auto& stored = line->CB_Rub_;
         remplaceTout(stored.Basecal_, given.Basecal_);
         remplaceTout(stored.Plafond_, given.Plafond_);
@@ -246,6 +267,9 @@ int reprendMoisDeRubrique(ContexteEvaluation& contexte, const F_HCOT& lue,
         months->SA_Matricule = contexte.salarie->SA_Matricule;
     }
     F_HCOT given = lue;
+    if (rubrique.RU_type == RubriqueCotisation)
+        completeTranches(contexte, rubrique, given.HC_.Plafond, given.HC_.Rapport_TB,
+                         given.HC_.Rapport_TC);
     bool empty = true;
     std::map<Element, double> ecarts;
     for (int i = 0; i <= int(Element::BaseCotisation); ++i) {

@@ -370,8 +370,11 @@ void ImportSalaries::declareDates()
     controleChamp(hiring, [this](const ChampLu& champ) {
         const auto date = DayNumber(champ.valeur.integer());
         champ.reprend();
-        if (date != saisie_.fiche.FP_Societe_.DateDEmbauche)
-            saisie_.changeEmbauche(date);
+        if (date == saisie_.fiche.FP_Societe_.DateDEmbauche)
+            return true;
+        if (!saisie_.creation())
+            IMPORTE_FixeErreur(EmbaucheChangee);
+        saisie_.changeEmbauche(date);
         return true;
     });
     controleChamp(departure, [this](const ChampLu& champ) {
