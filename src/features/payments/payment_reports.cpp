@@ -4,6 +4,8 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/helpers/amount_in_words.h"
 #include "core/datamodel/records/F_JNL.h"
+#include "core/payroll/accounting/entry_models.h"
+#include "core/payroll/periods/advances.h"
 #include "core/platform/paths.h"
 #include "core/printing/output/printers.h"
 #include "core/runtime/amounts.h"
@@ -349,7 +351,24 @@ void TObjetLB::ajoute(const Ligne& ligne)
     ajouteRang(2, [this, ligne] { ligne_ = ligne; });
 }
 
-// The collective account is paid off from the treasury account of the first journal that has one.
+// An advance goes to the account from which the entries of the payslips take it back.
+QString TObjetLB::compteDesAcomptes()
+{
+    const auto rubriques = files().add<F_RUB>();
+    chercheRubriqueDesAcomptes(rubriques);
+    const QString code = QString::number(rubriques->RU_Rubrique);
+    for (const PieceEcriture& modele : lisModeles(files())) {
+        for (const LigneEcriture& ligne : modele.lignes) {
+            for (const F_MOD& element : ligne.elements()) {
+                if (!estConstante(element) && element.MO_CodeElement.text() == code)
+                    return ligne.ecriture.EG_CompteGeneral;
+            }
+        }
+    }
+    return parametresPaie().PP_CollectifSalarie;
+}
+
+// Paid from the treasury account of the first journal that has one.
 bool TObjetLB::composePaiements()
 {
     const QString collectif = parametresPaie().PP_CollectifSalarie;
@@ -357,6 +376,7 @@ bool TObjetLB::composePaiements()
         MAIN_AfficheMessage(Boite::Information, SansCollectif);
         return false;
     }
+    const QString compte = estAcompte() ? compteDesAcomptes() : collectif;
     QString treasury;
     for (const F_JNL& journal : records(files().add<F_JNL>(), 1)) {
         if (treasury.isEmpty() && !journal.ZR_JL_CptTresorerie.isEmpty()) {
@@ -375,8 +395,9 @@ bool TObjetLB::composePaiements()
         if (paiement.montant <= 0)
             continue;
         LIRE_SAL(files(), paiement.salarie.SA_No_Salarie, LireSal::Fiche);
-        const QString auxiliaire = fiche->FP_Salaire_.CompteAuxiliaire;
-        ajoute({.compte = compteTransfere(collectif, auxiliaire),
+        const QString auxiliaire =
+            compte == collectif ? fiche->FP_Salaire_.CompteAuxiliaire.text() : QString();
+        ajoute({.compte = compteTransfere(compte, auxiliaire),
                 .marque = auxiliaire.isEmpty() ? "" : "X",
                 .auxiliaire = auxiliaire,
                 .libelle = libelle + ' ' + paiement.salarie.SA_Nom.text(),

@@ -112,6 +112,7 @@ private:
     };
 
     void ajoute(const Ligne& ligne);
+    QString compteDesAcomptes();
 
     Ligne ligne_;
     QString journal_;

@@ -126,6 +126,21 @@ protected:
         return names;
     }
 
+    // What the bridge to the accounting debits, less what it credits, by the roots of the accounts.
+    static std::map<QByteArray, long long> bridged()
+    {
+        QByteArrayList lines =
+            contentOf(productPath("TRANSFERT/PONTCPT.PNM")).replace('\r', "").split('\n');
+        lines.removeAll({});
+        std::map<QByteArray, long long> accounts;
+        for (const QByteArray& line : lines) {
+            EXPECT_EQ(line.size(), 105);
+            const double amount = line.mid(84, 20).trimmed().replace(',', '.').toDouble();
+            accounts[line.mid(11, 3)] += cents(line[83] == 'D' ? amount : -amount);
+        }
+        return accounts;
+    }
+
     // The nets of those paid in this way.
     long long netsOf(int mode)
     {
@@ -254,6 +269,12 @@ TEST_F(Payments, AnAdvanceGoesToTheAccountItWasAskedFor)
     ASSERT_EQ(document.transfers.size(), 1u);
     EXPECT_EQ(document.transfers[0].amount, 25000);
     EXPECT_EQ(document.transfers[0].iban, "FR7699901010000000001234579");
+
+    // The account from which the payslip takes it back.
+    const auto [bridge, payments] = payment<TObjetPaiements>(PontBancaireAcomptes);
+    payments->acompte = 1;
+    ASSERT_EQ(bridge->execute(), ResultatEdition::Faite);
+    EXPECT_THAT(bridged(), ElementsAre(std::pair("425", 25000), std::pair("512", -25000)));
 }
 
 TEST_F(Payments, TheCheckNamesAMissingBic)
@@ -292,17 +313,8 @@ TEST_F(Payments, AnIncompleteAccountOfTheCompanyStopsEverythingAndTheCheckNamesI
 TEST_F(Payments, TheBridgeToTheAccountingBalancesAndHoldsTheTransfers)
 {
     ASSERT_EQ(report(PontBancaire)->execute(), ResultatEdition::Faite);
-    QByteArrayList lines =
-        contentOf(productPath("TRANSFERT/PONTCPT.PNM")).replace('\r', "").split('\n');
-    lines.removeAll({});
-    std::map<QByteArray, long long> accounts;
-    for (const QByteArray& line : lines) {
-        EXPECT_EQ(line.size(), 105);
-        const double amount = line.mid(84, 20).trimmed().replace(',', '.').toDouble();
-        accounts[line.mid(11, 3)] += cents(line[83] == 'D' ? amount : -amount);
-    }
     const long long transfers = netsOf(ModePaiement::Virement);
-    EXPECT_THAT(accounts, ElementsAre(std::pair("421", transfers), std::pair("512", -transfers)));
+    EXPECT_THAT(bridged(), ElementsAre(std::pair("421", transfers), std::pair("512", -transfers)));
 }
 
 // Their amounts would pass for euros.

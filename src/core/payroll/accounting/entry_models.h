@@ -11,6 +11,8 @@ namespace ravo {
 
 class TBaseF;
 
+constexpr Byte bulletinTransfere = 0x01; // in HA_FlagsBulletin
+
 // Values of MO_TypeElement. Those from `CleRubrique` on make no amount: they are the key by which
 // the line is broken down.
 namespace ElementComptable {

@@ -103,6 +103,15 @@ void videAcomptes(Class_CumulSalarie& cumuls)
     }
 }
 
+void chercheRubriqueDesAcomptes(const File<F_RUB>& rubriques)
+{
+    PrepareCleRubriqueType(*rubriques, RubriqueNet, 0);
+    for (const F_RUB& candidate : recordsFromKey(rubriques, 1)) {
+        if (!candidate.RU_gain)
+            break;
+    }
+}
+
 AcomptesIntegres integreAcomptes(SalarieEnPaie& salarie, const F_RUB& rubrique, ChoixAcomptes choix,
                                  DayNumber aujourdhui)
 {

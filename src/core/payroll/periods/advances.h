@@ -30,6 +30,10 @@ bool aUnAcompteOuvert(const Class_CumulSalarie& cumuls);
 bool aUnAcompteAIntegrer(const Class_CumulSalarie& cumuls, ChoixAcomptes choix);
 void videAcomptes(Class_CumulSalarie& cumuls);
 
+// Puts the file on the item proposed to take them back: a deduction from the net, since a gain
+// would pay them a second time.
+void chercheRubriqueDesAcomptes(const File<F_RUB>& rubriques);
+
 struct AcomptesIntegres {
     enum Issue { Integres, Aucun, DejaCloture, BulletinPlein, Verrouille, Echec };
 

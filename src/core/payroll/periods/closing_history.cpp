@@ -15,6 +15,7 @@
 #include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/records/F_VAN.h"
 #include "core/datamodel/tables/breakdown_kinds.h"
+#include "core/payroll/accounting/entry_models.h"
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/periods/duplicates.h"
@@ -79,8 +80,11 @@ HistoriqueDeCloture::HistoriqueDeCloture(SalarieEnPaie& salarie, DayNumber date,
     const auto sameDay = groupOf(affectations, 1, [&](const F_HAFF& bulletin) {
         return bulletin.SA_No_Salarie == numero_ && bulletin.HA_Date == date;
     });
-    if (!sameDay.empty())
-        type_ = sameDay.back().HA_TypeDuBulletin + (nouveauType ? 1 : 0);
+    if (!sameDay.empty()) {
+        const F_HAFF& last = sameDay.back();
+        const bool booked = last.HA_FlagsBulletin & bulletinTransfere;
+        type_ = last.HA_TypeDuBulletin + (nouveauType || booked ? 1 : 0);
+    }
 
     F_HBNS item;
     PrepareCleHistoRubrique(item, numero_, 0, date, type_);

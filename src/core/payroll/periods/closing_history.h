@@ -8,7 +8,8 @@ namespace ravo {
 
 class HistoriqueDeCloture {
 public:
-    // A second payslip of the same date adds to the history of the first, unless `nouveauType`.
+    // A second payslip of the same date adds to the history of the first, unless `nouveauType` or
+    // the accounting has the first already: it takes a payslip once.
     HistoriqueDeCloture(SalarieEnPaie& salarie, DayNumber date, bool nouveauType);
 
     [[nodiscard]] bool BCLO_G_HistoriseLignes();

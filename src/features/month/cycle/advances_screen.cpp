@@ -39,7 +39,9 @@ public:
     EcranAcomptes() : EcranDeLot(15, 3)
     {
         avecCompteRendu = true;
-        proposeItem();
+        chercheRubriqueDesAcomptes(rubriques_);
+        rubrique_ = rubriques_->RU_Rubrique;
+        intitule_ = rubriques_->RU_Intitule;
         bind(groupeLot, 2, rubrique_);
         bind(groupeLot, 3, choix_);
         bind(groupeLot, 4, intitule_);
@@ -64,18 +66,6 @@ public:
 
 private:
     ChoixAcomptes chosen() const { return choix_; }
-
-    // An advance is taken from the net: a gain would pay it a second time.
-    void proposeItem()
-    {
-        PrepareCleRubriqueType(*rubriques_, RubriqueNet, 0);
-        for (const F_RUB& candidate : recordsFromKey(rubriques_, 1)) {
-            if (!candidate.RU_gain)
-                break;
-        }
-        rubrique_ = rubriques_->RU_Rubrique;
-        intitule_ = rubriques_->RU_Intitule;
-    }
 
     bool findItem(int code)
     {

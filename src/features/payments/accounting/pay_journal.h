@@ -8,8 +8,6 @@
 
 namespace ravo {
 
-constexpr Byte bulletinTransfere = 0x01; // in HA_FlagsBulletin
-
 struct OptionsJournal {
     bool bulletinEnCours = false; // the open payslips too, once calculated
     bool dejaTransferes = false;  // those transferred before too, from `debut` on

@@ -8,6 +8,7 @@
 #include "core/datamodel/records/F_HVAN.h"
 #include "core/datamodel/records/F_PRET.h"
 #include "core/datamodel/records/F_VAN.h"
+#include "core/payroll/accounting/entry_models.h"
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/payslips/duplicate_store.h"
 #include "core/payroll/periods/advances.h"
@@ -248,10 +249,18 @@ TEST_F(Months, IndividualClosingsOfOneDateShareAHistoryUnlessANewTypeIsAsked)
     EXPECT_EQ(history("0001", Cumul::Brut), (std::vector{4000.0, 500.0}));
     EXPECT_EQ(totalsOf("0001", Cumul::Brut).Annee, 0);
 
+    // What is added to a payslip that the accounting has would never be booked.
+    const auto bulletins = openFile<F_HAFF>();
+    ASSERT_TRUE(hasRecord(SDERNIERE(bulletins, 1)));
+    bulletins->HA_FlagsBulletin = bulletinTransfere;
+    ASSERT_TRUE(written(SMODIFIER(bulletins)));
+    payAndClose(false);
+    EXPECT_EQ(history("0001", Cumul::Brut), (std::vector{4000.0, 500.0, 500.0}));
+
     // The end of the month then adds up what he was paid.
     calculateAndPrint({"0002"});
     EXPECT_TRUE(close({"0001", "0002"}, {}, true).moisCloture);
-    EXPECT_EQ(totalsOf("0001", Cumul::Brut).Annee, 4500);
+    EXPECT_EQ(totalsOf("0001", Cumul::Brut).Annee, 5000);
 }
 
 TEST_F(Months, APayslipOfAnEarlierMonthSkipsTheMonthTotal)
