@@ -103,12 +103,16 @@ bool SaisieSalarie::modifiee() const
 
 void SaisieSalarie::changeEmbauche(DayNumber date)
 {
-    if (creation_ && fiche.FP_Societe_.DateDEmbauche == 0) {
+    // A record may have been saved before its hiring date was known.
+    const auto& presence = fiche.FP_Societe_;
+    const bool premiere =
+        creation_ || (presence.DateDEmbauche == 0 && presence.DateAnciennete == 0);
+    if (premiere && presence.DateDEmbauche == 0) {
         const ShortString<10>& duModele = lue.FP_Etab_.TypeDEntree;
         fiche.FP_Etab_.TypeDEntree = duModele.isBlank() ? entreeParEmbauche : duModele.text();
     }
     poseDateDEmbauche(fiche, date);
-    if (creation_)
+    if (premiere)
         poseDatesDEmbauche(fiche, date);
 }
 

@@ -210,6 +210,7 @@ void Classeur::findColumns(const Cellules& titres)
 void Classeur::addRow(int rang, const Cellules& cellules)
 {
     QString line = liste_.left(longueurCleImport).leftJustified(longueurCleImport);
+    const QString record = colonnes_[0] < 0 ? QString() : cellules.value(colonnes_[0]).simplified();
     for (std::size_t i = 0; i < champs_.size(); ++i) {
         const DescripteurChamp& field = champs_[i].champ;
         const QString& title = champs_[i].cle;
@@ -220,8 +221,7 @@ void Classeur::addRow(int rang, const Cellules& cellules)
         }
         QString cell = colonnes_[i] < 0 ? QString() : cellules.value(colonnes_[i]).simplified();
         const auto refuse = [&](const QString& message) {
-            const QString record = colonnes_[0] < 0 ? QString() : cellules.value(colonnes_[0]);
-            remarques_.push_back({rang, title, message, true, record.simplified()});
+            remarques_.push_back({rang, title, message, true, record});
         };
         // A social security number is often written in groups.
         static const QRegularExpression groups("^[0-9]+( [0-9]+)+$");
@@ -246,6 +246,9 @@ void Classeur::addRow(int rang, const Cellules& cellules)
             return refuse(
                 texteErreur(word ? int(ImportError::NotANumber) : ErreurImport::TexteTropLong));
         }
+        static const QRegularExpression fourDigits("^[0-9]{4}$");
+        if (title == "Code postal" && cell.contains(fourDigits))
+            remarques_.push_back({rang, title, programText(u"IMDPOS"), false, record});
         if (fromCp1252(toCp1252(cell)) != cell)
             return refuse(programText(u"IMDCAR"));
         line += cell.leftJustified(field.LG);

@@ -115,6 +115,8 @@ private:
         if (colonnes.size() > montrees)
             colonnes = colonnes.first(montrees) << "…";
         colonnes_ = programText(u"IMDTIC").arg(colonnes.join(", "));
+        if (contenu.code == "LB" || contenu.code == "CM")
+            colonnes_ += '\n' + programText(u"IMDTOT");
         // The columns that he named himself are those of a workbook that he has.
         modele_ = contenu.personnel ? QString()
                                     : programText(u"IMDMOD").arg(productPath(

@@ -713,6 +713,19 @@ TEST_F(ImportDonnees, ATextOfCellsKeepsItsDaysAndMonths)
     EXPECT_EQ(born("0012"), JourDepuisDate(3, 1, 1984));
 }
 
+// A first file without the hiring dates, then one that has them.
+TEST_F(ImportDonnees, AHiringDateThatComesLaterGivesTheSeniority)
+{
+    add("SALARIES", {{"Matricule", "0011"}, {"Nom", "Noël"}});
+    ASSERT_EQ(run(), 0) << said();
+    file.clear();
+    add("SALARIES", {{"Matricule", "0011"}, {"Date d'embauche", "15/03/2018"}});
+    ASSERT_EQ(run(), 0) << said();
+    select("0011");
+    EXPECT_EQ(fiche().FP_Societe_.DateAnciennete, JourDepuisDate(15, 3, 2018));
+    EXPECT_GT(fiche().FP_Conges_.AncienneteSociete, 0);
+}
+
 TEST_F(ImportDonnees, AWorkbookThatCannotBeReadSaysWhy)
 {
     writeFile("octets.xlsx", "PK\x03\x04 rien");

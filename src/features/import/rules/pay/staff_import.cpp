@@ -372,7 +372,7 @@ void ImportSalaries::declareDates()
         champ.reprend();
         if (date == saisie_.fiche.FP_Societe_.DateDEmbauche)
             return true;
-        if (!saisie_.creation())
+        if (!saisie_.creation() && saisie_.fiche.FP_Societe_.DateDEmbauche != 0)
             IMPORTE_FixeErreur(EmbaucheChangee);
         saisie_.changeEmbauche(date);
         return true;
