@@ -84,22 +84,11 @@ int CALCUL_AjouteTempsALigne(ContexteEvaluation& contexte, const F_VALEURSGHRSAL
     return 0;
 }
 
-// A cumul that is the number of no item is a mere counter.
 int addToCumul(ContexteEvaluation& contexte, const F_VALEURSGHRSAL& valorisation)
 {
     if (F_CUMSAL* cumul = cumulAModifier(contexte, valorisation.VG_Constante))
         cumul->VB_.ValeurEvt += signedValue(contexte, valorisation, AjouteAuCumul);
-    const F_CST* constante = contexte.donnees->constanteDuCumul(valorisation.VG_Constante);
-    int missing = 0;
-    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
-        const Operand& nombre = operandeDeRubrique(*rubrique, Element::Nombre);
-        if (!constante || !nombre.isCode() || nombre.code() != constante->CT_Code)
-            continue;
-        if (LigneBulletin(*contexte.bulletin, *rubrique).estActive())
-            return 0;
-        missing = missing != 0 ? missing : rubrique->RU_Rubrique.get();
-    }
-    return missing;
+    return rubriqueManquante(contexte, valorisation.VG_Constante);
 }
 
 void integrate(ContexteEvaluation& contexte, const F_GHRSAL& evenement, Periode periode)
@@ -169,6 +158,21 @@ void EVT_AjouteValeurEvt(const FedElement& fed, double valeur)
 }
 
 } // namespace
+
+int rubriqueManquante(const ContexteEvaluation& contexte, int cumul)
+{
+    const F_CST* constante = contexte.donnees->constanteDuCumul(cumul);
+    int missing = 0;
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        const Operand& nombre = operandeDeRubrique(*rubrique, Element::Nombre);
+        if (!constante || !nombre.isCode() || nombre.code() != constante->CT_Code)
+            continue;
+        if (LigneBulletin(*contexte.bulletin, *rubrique).estActive())
+            return 0;
+        missing = missing != 0 ? missing : rubrique->RU_Rubrique.get();
+    }
+    return missing;
+}
 
 bool CALCUL_LotGHRSalarie(FileOwner& fichiers, const DemandeTemps& demande, ContexteLot* lot)
 {

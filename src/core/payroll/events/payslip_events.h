@@ -32,6 +32,10 @@ bool CALCUL_LotGHRSalarieEcran(FileOwner& fichiers, ContexteLot& lot, const Dema
 void valoriseEvenementsDuBulletin(ContexteEvaluation& contexte);
 void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte);
 
+// The item that the payslip lacks for the hours or days of that cumul to count, or 0. A cumul that
+// is the number of no item is a mere counter.
+int rubriqueManquante(const ContexteEvaluation& contexte, int cumul);
+
 // For whoever cancels or changes a leave. The calculation gives the record the dates of the leaves
 // that it meets, but leaves it alone when it meets none, since dates may be typed there too.
 void oublieDatesDuConge(F_RENSSAL& fiche, const F_GHRSAL& conge);

@@ -160,6 +160,8 @@ enum : int {
     MatriculeEnDouble = 930,
     SansPlafond = 931,
     EmbaucheChangee = 932,
+    SansRubrique = 933,
+    ValeurRemplacee = 934,
 };
 } // namespace ErreurImportation
 

@@ -245,8 +245,7 @@ private:
         else if (nature == Nature::FicheDePaie)
             payslips_->prend(*pay_);
         else if (nature == Nature::Reprise)
-            pay_->prendTravail(reprisePaie(reprise_, fiches_->lue(ficheDeReprise(reprise_)),
-                                           fiches_->ligneDe(F_HAFF::table())));
+            takePastPay();
         else if (fiches_->ouverte())
             writeRecord();
         else
@@ -257,6 +256,14 @@ private:
             stopped_ = !parametres_.procProgression(parametres_.valeurConfirmation, line_,
                                                     IMPORTE_NombreDeFiches());
         return journal_.echec || stopped_ ? SuiteImport::Arreter : SuiteImport::Continuer;
+    }
+
+    void takePastPay()
+    {
+        const RecordBytes line = fiches_->lue(ficheDeReprise(reprise_));
+        if (const auto value = valeurDonnee(reprise_, line))
+            pay_->noteSiDejaDonnee(*value);
+        pay_->prendTravail(reprisePaie(reprise_, line, fiches_->ligneDe(F_HAFF::table())));
     }
 
     // What waits for an employee is written first: the record may be one that it is calculated by.

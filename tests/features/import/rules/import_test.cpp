@@ -485,6 +485,34 @@ TEST_F(ImportDonnees, AnAssignmentMayAskForANumber)
     EXPECT_EQ(all<F_GHRSAL>().size(), 1);
 }
 
+// Two bonuses under one item, and hours that no item of the payslip pays, would be lost in silence.
+TEST_F(ImportDonnees, AValueThatIsReplacedOrWithoutEffectIsReported)
+{
+    hirePaid("0001", 2500);
+    Class_BulletinSalarie& payslip = Get_PBulletinSalarie(files());
+    F_BNSSAL* overtime = payslip.LigneLibre<F_BNSSAL>(210);
+    overtime->RB_Rub_.Sal_Active = 0;
+    payslip.MarqueModifiee(*overtime);
+    save();
+    const auto give = [this](const char* element, const char* number, const char* value) {
+        add("VALEURS", {{"Matricule", "0001"},
+                        {"Élément", element},
+                        {"Rubrique ou constante", number},
+                        {"Valeur", value}});
+    };
+    give("3", "310", "100");
+    give("3", "310", "50");
+    give("255", "H_SUP50", "5");
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), HasSubstr("note 2 : La ligne 1 donne déjà cette valeur"));
+    EXPECT_THAT(said(),
+                HasSubstr("note 3 : Cette valeur est sans effet sur la paie : la rubrique 210"));
+
+    give("0", "210", "5");
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), testing::Not(HasSubstr("sans effet")));
+}
+
 TEST_F(ImportDonnees, ThePayMadeElsewhereCompletesTheYear)
 {
     hirePaid("0001", 2500);

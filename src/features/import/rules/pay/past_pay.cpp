@@ -417,6 +417,26 @@ const TableDescription& ficheDeReprise(int genre)
     }
 }
 
+std::optional<ValeurDonnee> valeurDonnee(int genre, RecordBytes lue)
+{
+    const auto* ligne = reinterpret_cast<const F_COTSAL*>(lue.data());
+    const auto* cumul = reinterpret_cast<const F_CUMSAL*>(lue.data());
+    const auto* moisRubrique = reinterpret_cast<const F_HCOT*>(lue.data());
+    const auto* moisCumul = reinterpret_cast<const F_HCUM*>(lue.data());
+    switch (genre) {
+    case ReprisePaie::Ligne:
+        return ValeurDonnee{genre, ligne->CB_Numero, 0};
+    case ReprisePaie::Cumul:
+        return ValeurDonnee{genre, cumul->VB_Numero, 0};
+    case ReprisePaie::MoisRubrique:
+        return ValeurDonnee{genre, moisRubrique->HC_Rubrique, moisRubrique->HC_Date};
+    case ReprisePaie::MoisCumul:
+        return ValeurDonnee{genre, moisCumul->HU_Constante, moisCumul->HU_Date};
+    default:
+        return std::nullopt;
+    }
+}
+
 void videValeurs(RecordBytes fiche, const TableDescription& table)
 {
     constexpr double blank = std::numeric_limits<double>::quiet_NaN();

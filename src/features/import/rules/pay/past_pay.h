@@ -4,7 +4,9 @@
 
 #include "core/database/record_file.h"
 
+#include <array>
 #include <functional>
+#include <optional>
 
 namespace ravo {
 
@@ -15,6 +17,11 @@ namespace ReprisePaie {
 // By the check of the employee's key.
 enum : int { Ligne = 20, Cumul = 22, MoisRubrique = 23, MoisCumul = 24, Arret = 1409 };
 } // namespace ReprisePaie
+
+// What a line gives a value to: its kind, its item or cumul, and its day.
+using ValeurDonnee = std::array<int, 3>;
+// None for a stoppage.
+std::optional<ValeurDonnee> valeurDonnee(int genre, RecordBytes lue);
 
 // Does it to the context's employee. Answers an error, or 0.
 using TravailDePaie = std::function<int(ContexteEvaluation&)>;

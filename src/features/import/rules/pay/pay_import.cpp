@@ -16,6 +16,7 @@
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/payslip_events.h"
 #include "core/payroll/events/recording.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/runtime/dates.h"
@@ -192,9 +193,10 @@ void ImportPaie::prendValeur()
     valeur_.element = typeElement_;
     if (valeur_.numero == 0)
         journal_.refuse(texteErreur(ElementInconnu));
-    else if (valeur_.operande.isEntered())
+    else if (valeur_.operande.isEntered()) {
+        noteSiDejaDonnee({valeur_.element, valeur_.numero, 0});
         valeurs_.push_back(valeur_);
-    else
+    } else
         journal_.note(LigneImportation::Avertissement, texteErreur(SansValeur));
 }
 
@@ -223,6 +225,14 @@ void ImportPaie::prendTravail(TravailDePaie travail)
     travaux_.push_back({journal_.ligne, std::move(travail)});
 }
 
+void ImportPaie::noteSiDejaDonnee(const ValeurDonnee& valeur)
+{
+    int& ligne = lignesDesValeurs_[{ouvert_, valeur}];
+    if (ligne != 0)
+        journal_.note(LigneImportation::Avertissement, texteErreur(ValeurRemplacee).arg(ligne));
+    ligne = journal_.ligne;
+}
+
 // --- Writing
 
 bool ImportPaie::enregistre()
@@ -238,6 +248,14 @@ bool ImportPaie::enregistre()
                 journal_.refuse(texteErreur(error));
             else
                 remetACalculer(contexte);
+        }
+        for (const Valeur& valeur : valeurs_) {
+            journal_.ligne = valeur.ligne;
+            const int absente =
+                valeur.element == typeCumul ? rubriqueManquante(contexte, valeur.numero) : 0;
+            if (absente != 0)
+                journal_.note(LigneImportation::Avertissement,
+                              texteErreur(SansRubrique).arg(absente));
         }
         for (const Travail& each : travaux_) {
             journal_.ligne = each.ligne;

@@ -29,6 +29,8 @@ public:
     // One that a time clock gives takes the place of the one that it gave before.
     void prendEvenement(bool pointage);
     void prendTravail(TravailDePaie travail);
+    // Two lines that give the employee one value don't add up: the second replaces the first.
+    void noteSiDejaDonnee(const ValeurDonnee& valeur);
     // False when a write failed.
     bool enregistre();
 
@@ -64,6 +66,7 @@ private:
     DonneesDePaie donnees_;
 
     QString ouvert_;
+    std::map<std::pair<QString, ValeurDonnee>, int> lignesDesValeurs_;
     Byte typeElement_ = 0;
     ShortString<10> reference_;
     Valeur valeur_;
