@@ -187,6 +187,10 @@ TEST_F(Accounting, ABreakdownIsKept)
     fillCell(user, 0, 0, "VENTES");
     fillCell(user, 0, 2, "40");
     fillCell(user, 1, 0, "DIRECTIO");
+    fillCell(user, 1, 2, "50");
+    user.click("OK");
+    EXPECT_THAT(user.boxText(), Says("90,000 % et non 100 %"));
+    user.click("Non");
     fillCell(user, 1, 2, "60");
     EXPECT_EQ(user.text("Total des parts"), "100,000");
     user.click("OK");

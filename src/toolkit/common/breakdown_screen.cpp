@@ -6,8 +6,10 @@
 #include "core/datamodel/records/F_AXE.h"
 #include "core/datamodel/records/F_HVAN.h"
 #include "core/datamodel/records/F_VAN.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
 #include "core/session/rights.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/editable_rows.h"
@@ -21,6 +23,7 @@ namespace {
 constexpr int ecranVentilation = 5640;
 constexpr int tableDesGenres = 5605;
 constexpr int messageNonEnregistree = 5604;
+constexpr int messagePartsIncompletes = 5614;
 constexpr int highestAxis = 10;
 enum Groupe { Part = 201 };
 enum Colonne { Compte = 1, Titre, Pourcentage, Selon, Valeur };
@@ -90,6 +93,8 @@ public:
                              .validate = [this](FieldCall& call) { return changesPlan(call); }});
         FIN_STD_DeclareCommande(Commande::Valider, [this] {
             keepRows();
+            if (!mayLeaveARest())
+                return ScreenAnswer::Stay;
             if (save())
                 return ScreenAnswer::Close;
             MAIN_AfficheMessage(Boite::Information, messageNonEnregistree);
@@ -144,6 +149,27 @@ private:
     void keepRows() { parts_[plan_] = rows_.lignes(); }
     void showRows() { rows_.fixe(parts_[plan_]); }
 
+    static double totalOf(const std::vector<R>& parts)
+    {
+        double total = 0;
+        for (const R& part : parts)
+            total += part.VA_Pourcentage;
+        return total;
+    }
+
+    // The shares of an item or a cumul leave the rest to those of its employee or of his unit.
+    bool mayLeaveARest() const
+    {
+        constexpr double tolerance = 0.0009;
+        return genre_ > GenreVentilation::Salarie ||
+               std::ranges::all_of(parts_, [](const auto& plan) {
+                   const double total = totalOf(plan.second);
+                   return plan.second.empty() || std::abs(total - 100) < tolerance ||
+                          MAIN_AfficheMessage(Boite::Confirmation, messagePartsIncompletes,
+                                              formatAmount(total, 3)) == Reponse::Oui;
+               });
+    }
+
     void showPlan()
     {
         FileOwner apart;
@@ -153,9 +179,7 @@ private:
                          ? libelleCode(NatureCode::PlanAnalytique, QString::number(plan_))
                      : found(SCHERCHER(axes, 1)) ? axes->AXE_Intitule.text()
                                                  : QString();
-        total_ = 0;
-        for (const R& part : rows_.lignes())
-            total_ += part.VA_Pourcentage;
+        total_ = totalOf(rows_.lignes());
     }
 
     Answer changesPlan(FieldCall& call)

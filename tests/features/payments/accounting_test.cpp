@@ -16,6 +16,7 @@
 namespace ravo::test {
 namespace {
 
+using ::testing::ElementsAre;
 using ::testing::IsEmpty;
 using namespace GenreEdition;
 
@@ -213,6 +214,22 @@ TEST_F(AccountingJournal, AGapInAModelIsSettledOnTheWaitingAccount)
     const auto journal = report(EcrituresDetaillees);
     dynamic_cast<TObjetEditionEcritures&>(*journal).dejaTransferes = true;
     EXPECT_EQ(cents(sheetOf(*journal).row("Solde à régulariser")[5]), paidToFund(1));
+}
+
+// The journal balances without it, so nothing else would show it.
+TEST_F(AccountingJournal, AnEmployersShareThatNoLineTakesIsNamedBeforeTheTransfer)
+{
+    constexpr int sansEcriture = 5615;
+    PieceEcriture modele = lisModeles(files).front();
+    for (LigneEcriture& ligne : modele.lignes) {
+        std::erase_if(ligne.montants,
+                      [](const F_MOD& element) { return element.MO_CodeElement.text() == "2300"; });
+    }
+    ASSERT_TRUE(ecritModele(files, modele));
+    user.answers = {Reponse::Non};
+    EXPECT_EQ(report(Ecritures)->execute(), ResultatEdition::NonLancee);
+    EXPECT_THAT(user.messageNumbers(), ElementsAre(sansEcriture));
+    EXPECT_EQ(transferred(), 0);
 }
 
 // A new contribution or a new item paid after them must be booked, or the journal has a gap.

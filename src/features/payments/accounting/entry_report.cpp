@@ -26,6 +26,7 @@ enum Message {
     RemplacerTransfert,
     MarquageImpossible,
     RienATransferer,
+    PartPatronaleOubliee = 5615,
 };
 
 // A piece of the file is balanced at least every so many lines.
@@ -124,6 +125,10 @@ bool TObjetEditionEcritures::composeRangs()
         MAIN_AfficheMessage(Boite::Information, RienATransferer);
         return false;
     }
+    if (!journal_->sansEcriture().empty() &&
+        MAIN_AfficheMessage(Boite::Confirmation, PartPatronaleOubliee, forgottenItems()) !=
+            Reponse::Oui)
+        return false;
     const QString name = fichierDeTransfert();
     if (ecritFichier() && !journal_->vide() && QFile::exists(productPath(name)) &&
         MAIN_AfficheMessage(Boite::Confirmation, RemplacerTransfert, name) != Reponse::Oui)
@@ -137,6 +142,18 @@ bool TObjetEditionEcritures::composeRangs()
     if (!ecritFichier() && !journal_->vide())
         ajoute({.bloc = Total});
     return true;
+}
+
+QString TObjetEditionEcritures::forgottenItems() const
+{
+    constexpr int mostNamed = 4;
+    QStringList names;
+    for (const int rubrique : journal_->sansEcriture()) {
+        F_MOD element;
+        element.MO_CodeElement = QString::number(rubrique);
+        names << element.MO_CodeElement.text() + ' ' + intituleDeLElement(element);
+    }
+    return names.size() > mostNamed ? names.first(mostNamed).join(", ") + u'…' : names.join(", ");
 }
 
 // --- The printed lines
@@ -199,6 +216,7 @@ void TObjetEditionEcritures::ajouteEcriture(const PieceDePaie& piece,
             ajoute({.bloc = Detail,
                     .libelle = element.element->MO_CodeElement.text() + ' ' +
                                intituleDeLElement(*element.element),
+                    .sens = modele.EG_Sens ? Sens::Credit : Sens::Debit,
                     .montant = element.montant});
     }
     for (const EcritureAnalytique& part : ecriture.analytiques) {

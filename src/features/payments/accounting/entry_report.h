@@ -53,6 +53,7 @@ private:
     QString texte(const QString& modele, const EcritureDePaie& ecriture,
                   const PieceDePaie& piece) const;
     QString intituleDe(const QString& compte);
+    QString forgottenItems() const;
 
     std::unique_ptr<JournalDePaie> journal_;
     Rang rang_;

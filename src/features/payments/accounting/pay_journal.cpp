@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/constants/constant_files.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/selection/criteria.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
@@ -82,6 +83,12 @@ JournalDePaie::JournalDePaie(OptionsJournal options)
     const auto constantes = owner_.files().add<F_CST>();
     for (const PieceEcriture& modele : modeles_) {
         std::vector<Ligne>& lignes = lignes_.emplace_back();
+        for (const LigneEcriture& ligne : modele.lignes) {
+            for (const F_MOD& element : ligne.elements()) {
+                if (element.MO_TypeElement == ElementComptable::MontantPatronal)
+                    partsPatronales_.insert(element.MO_CodeElement.text().toInt());
+            }
+        }
         if (SELECT_EstMarque(options.piecesExclues, modele.piece.NoEnreg))
             continue;
         for (const LigneEcriture& ligne : modele.lignes) {
@@ -143,9 +150,29 @@ void JournalDePaie::ajoute(const F_SAL& salarie)
                 booked = true;
             }
         }
+        if (booked)
+            noteForgotten(paie);
         // Who is in no line stays to be booked, by a model to come.
         if (booked && bulletin.HA_Date != DateSansFin)
             bulletins_.push_back(bulletin.NoEnreg);
+    }
+}
+
+// Models may leave the charges out, or take them all by a cumul.
+void JournalDePaie::noteForgotten(const PaieDuBulletin& paie)
+{
+    if (partsPatronales_.empty())
+        return;
+    constexpr std::array allCharges{Cumul::CotisationsPatronales, Cumul::CoutCharges,
+                                    Cumul::CoutTotal};
+    for (const auto& [constante, cumul] : cumuls_) {
+        if (std::ranges::count(allCharges, cumul) > 0)
+            return;
+    }
+    for (const auto& [cle, valeurs] : paie.rubriques.lignes()) {
+        if (rounded(valeurs[Element::MontantPatronal]) != 0 &&
+            !partsPatronales_.contains(cle.numero))
+            sansEcriture_.insert(cle.numero);
     }
 }
 

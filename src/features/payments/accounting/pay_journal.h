@@ -71,6 +71,9 @@ public:
     const std::vector<PieceDePaie>& pieces() const { return pieces_; }
     // The closed payslips that it holds, by record number.
     const std::vector<RecordNumber>& bulletins() const { return bulletins_; }
+    // The contributions of those payslips whose employer's share no line takes: neither as a charge
+    // nor as a debt, so the entries balance without it.
+    const std::set<int>& sansEcriture() const { return sansEcriture_; }
 
 private:
     // Those who make one entry of a line.
@@ -88,6 +91,7 @@ private:
 
     std::vector<F_HAFF> payslipsOf(const F_SAL& salarie);
     void add(Ligne& ligne, const F_SAL& salarie, const PaieDuBulletin& paie);
+    void noteForgotten(const PaieDuBulletin& paie);
     double valueOf(const F_MOD& element, const PaieDuBulletin& paie);
     EcritureDePaie entryOf(const LigneEcriture& modele, const Groupe& groupe);
 
@@ -100,6 +104,8 @@ private:
     LecteurDePaie paie_;
     VentilationDeLaPaie ventilation_;
     std::vector<RecordNumber> bulletins_;
+    std::set<int> partsPatronales_; // the contributions that lines take
+    std::set<int> sansEcriture_;
     std::vector<PieceDePaie> pieces_;
 };
 
