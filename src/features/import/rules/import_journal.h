@@ -162,6 +162,7 @@ enum : int {
     EmbaucheChangee = 932,
     SansRubrique = 933,
     ValeurRemplacee = 934,
+    EvenementRepete = 935,
 };
 } // namespace ErreurImportation
 

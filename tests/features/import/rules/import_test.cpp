@@ -513,6 +513,21 @@ TEST_F(ImportDonnees, AValueThatIsReplacedOrWithoutEffectIsReported)
     EXPECT_THAT(said(), testing::Not(HasSubstr("sans effet")));
 }
 
+// A file that is corrected and imported again has the absences that were right the first time.
+TEST_F(ImportDonnees, AnAbsenceThatComesAgainIsReported)
+{
+    hirePaid("0001", 2500);
+    add("ABSENCES", {{"Matricule", "0001"},
+                     {"Nature", "0100"},
+                     {"Du", "12/01/2026"},
+                     {"Au", "12/01/2026"},
+                     {"Nombre", "7"}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_EQ(report.size(), 1) << said();
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), HasSubstr("note 1 : Ce salarié a déjà un événement de cette nature"));
+}
+
 TEST_F(ImportDonnees, ThePayMadeElsewhereCompletesTheYear)
 {
     hirePaid("0001", 2500);

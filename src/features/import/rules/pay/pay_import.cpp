@@ -100,7 +100,9 @@ std::optional<F_GHRSAL> evenementCree(const File<F_GHRSAL>& file, const F_GHRSAL
                : std::nullopt;
 }
 
-std::optional<F_GHRSAL> pointageStocke(const File<F_GHRSAL>& file, const F_GHRSAL& evenement)
+// Of the same nature and period; generated, as those that a time clock gives, or entered.
+std::optional<F_GHRSAL> evenementStocke(const File<F_GHRSAL>& file, const F_GHRSAL& evenement,
+                                        bool genere)
 {
     PrepareCleEvenementSalarie(file, evenement.SA_No_Salarie, evenement.NE_CodeNature,
                                evenement.EV_PeriodeDebut, 0);
@@ -109,7 +111,8 @@ std::optional<F_GHRSAL> pointageStocke(const File<F_GHRSAL>& file, const F_GHRSA
             each.NE_CodeNature != evenement.NE_CodeNature ||
             each.EV_PeriodeDebut != evenement.EV_PeriodeDebut)
             break;
-        if (each.EV_PeriodeFin == evenement.EV_PeriodeFin && estGenere(each) && !estAnnule(each))
+        if (each.EV_PeriodeFin == evenement.EV_PeriodeFin && estGenere(each) == genere &&
+            !estAnnule(each))
             return each;
     }
     return std::nullopt;
@@ -313,7 +316,7 @@ bool ImportPaie::cree(ContexteEvaluation& contexte, const Evenement& lu)
     const F_GHR& nature = *donnees_.nature(evenement.NE_CodeNature);
     evenement.SA_No_Salarie = contexte.salarie->SA_No_Salarie;
     const auto stored = contexte.donnees->file<F_GHRSAL>();
-    const std::optional<F_GHRSAL> connu = lu.pointage      ? pointageStocke(stored, evenement)
+    const std::optional<F_GHRSAL> connu = lu.pointage ? evenementStocke(stored, evenement, true)
                                           : toujoursCreer_ ? std::nullopt
                                                            : evenementCree(stored, evenement);
     if (toujoursCreer_ && !lu.pointage) {
@@ -338,6 +341,8 @@ bool ImportPaie::cree(ContexteEvaluation& contexte, const Evenement& lu)
     }
     if (lu.pointage)
         evenement.EV_FlagsControl.set(EtatEvenement::DeLaGrille);
+    else if (!toujoursCreer_ && evenementStocke(stored, evenement, false))
+        journal_.note(LigneImportation::Avertissement, texteErreur(EvenementRepete));
     evenement.EV_FlagsControl.set(evenementImporte);
     arronditHoraires(contexte, evenement, nature);
     if (!creeEvenement(contexte, evenement))
