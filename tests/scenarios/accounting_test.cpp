@@ -64,6 +64,13 @@ TEST_F(Accounting, AModelTypedByTheUserIsPrintedAndBooked)
     user.fill("Libellé", "Provision");
     addEntry("6411", "Brut du mois", "Débit", "BRUT");
     addEntry("425", "Contrepartie", "Crédit", "BRUT");
+    user.selectRow("Brut du mois");
+    user.click("Modifier");
+    fillCell(user, 0, 0, "R"); // no item has that code
+    user.click("OK");
+    EXPECT_THAT(user.boxText(), Says("BRUT n'est pas le code"));
+    user.press(Qt::Key_Return);
+    user.click("Annuler");
     user.click("Enregistrer");
     EXPECT_EQ(user.rows().size(), 2) << qPrintable(user.boxText());
     close();

@@ -199,6 +199,13 @@ private:
             MAIN_AfficheMessage(Boite::Information, LigneIncomplete);
             return false;
         }
+        // One whose kind was changed once its code was typed.
+        for (const F_MOD& montant : ligne.montants) {
+            if (intituleDeLElement(montant).isEmpty()) {
+                MAIN_AfficheMessage(Boite::Information, ElementInconnu, montant.MO_CodeElement);
+                return false;
+            }
+        }
         std::vector<Critere> criteres = criteres_.lignes();
         criteres.resize(std::min(criteres.size(), ligne.selection.SE_Ventil.size() - 1));
         for (Critere& critere : criteres) {
