@@ -281,10 +281,11 @@ TEST_F(FreshCompany, BooksAdvancesLoansExpensesBenefitsOvertimeAndLeavers)
         Frais = 8100,
         IJ = 8200,
         Acompte = 8500,
+        Versees = 8510,
         Pret = 8600
     };
     pay("0001", 3000, {{Nature, 152.37}, {Acompte, 200}, {Pret, 100}, {Frais, 45.3}});
-    pay("0002", 1812.45, {{IJ, 310.01}, {Licenciement, 1500}});
+    pay("0002", 1812.45, {{IJ, 310.01}, {Versees, 110}, {Licenciement, 1500}});
 
     JournalDePaie journal({.bulletinEnCours = true, .fin = JourDepuisDate(31, 1, 2026)});
     for (const F_SAL& salarie : records(files().add<F_SAL>(), 1))
@@ -304,7 +305,7 @@ TEST_F(FreshCompany, BooksAdvancesLoansExpensesBenefitsOvertimeAndLeavers)
     EXPECT_EQ(accounts["4421"], -tax_);
     EXPECT_EQ(accounts["4250"], -20000);
     EXPECT_EQ(accounts["2743"], -10000);
-    EXPECT_EQ(accounts["4387"], 31001);
+    EXPECT_EQ(accounts["4387"], 20001);
     EXPECT_EQ(accounts["6414"], 154530);
 }
 

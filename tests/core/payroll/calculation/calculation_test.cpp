@@ -347,6 +347,13 @@ TEST_F(Calculation, GuaranteesTheNetAgainstExcludedItems)
     ASSERT_TRUE(calculate());
     EXPECT_EQ(value(900), adjustment);
 
+    // The fund pays the employee himself: his employer must not.
+    enter(8510, Element::MontantSalarial, 373.20);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(net(), usual - 373.20, 0.001);
+    EXPECT_EQ(value(900), adjustment);
+    enter(8510, Element::MontantSalarial, 0);
+
     enter(430, Element::MontantSalarial, 0);
     enter(8200, Element::MontantSalarial, 0);
     ASSERT_TRUE(calculate());
