@@ -16,6 +16,7 @@
 namespace ravo::test {
 namespace {
 
+using ::testing::Contains;
 using ::testing::ElementsAre;
 using ::testing::IsEmpty;
 using namespace GenreEdition;
@@ -45,6 +46,8 @@ std::vector<Ligne> readTransfer(int width)
     }
     return lines;
 }
+
+constexpr int sansEcriture = 5615;
 
 class AccountingJournal : public SampleReports {
 protected:
@@ -206,11 +209,13 @@ TEST_F(AccountingJournal, AGapInAModelIsSettledOnTheWaitingAccount)
         return ligne.ecriture.EG_CompteGeneral.text().startsWith("431");
     });
     ASSERT_TRUE(ecritModele(files, modele));
+    user.answers = {Reponse::Oui}; // the items in the gap are named
     ASSERT_EQ(report(Ecritures)->execute(), ResultatEdition::Faite);
+    EXPECT_THAT(user.messageNumbers(), Contains(sansEcriture));
     const std::vector<Ligne> lines = readTransfer(141);
     EXPECT_EQ(total(lines, ""), 0);
     EXPECT_EQ(total(lines, "471"), -paidToFund(1));
-    user.answers = {Reponse::Oui};
+    user.answers = {Reponse::Oui, Reponse::Oui};
     const auto journal = report(EcrituresDetaillees);
     dynamic_cast<TObjetEditionEcritures&>(*journal).dejaTransferes = true;
     EXPECT_EQ(cents(sheetOf(*journal).row("Solde à régulariser")[5]), paidToFund(1));
@@ -219,7 +224,6 @@ TEST_F(AccountingJournal, AGapInAModelIsSettledOnTheWaitingAccount)
 // The journal balances without it, so nothing else would show it.
 TEST_F(AccountingJournal, AnEmployersShareThatNoLineTakesIsNamedBeforeTheTransfer)
 {
-    constexpr int sansEcriture = 5615;
     PieceEcriture modele = lisModeles(files).front();
     for (LigneEcriture& ligne : modele.lignes) {
         std::erase_if(ligne.montants,

@@ -26,7 +26,7 @@ enum Message {
     RemplacerTransfert,
     MarquageImpossible,
     RienATransferer,
-    PartPatronaleOubliee = 5615,
+    RubriquesOubliees = 5615,
 };
 
 // A piece of the file is balanced at least every so many lines.
@@ -126,7 +126,7 @@ bool TObjetEditionEcritures::composeRangs()
         return false;
     }
     if (!journal_->sansEcriture().empty() &&
-        MAIN_AfficheMessage(Boite::Confirmation, PartPatronaleOubliee, forgottenItems()) !=
+        MAIN_AfficheMessage(Boite::Confirmation, RubriquesOubliees, forgottenItems()) !=
             Reponse::Oui)
         return false;
     const QString name = fichierDeTransfert();

@@ -5,6 +5,8 @@
 #include "core/datamodel/records/F_CPG.h"
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_RUB.h"
+#include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/constants/constant_files.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/selection/criteria.h"
@@ -85,8 +87,8 @@ JournalDePaie::JournalDePaie(OptionsJournal options)
         std::vector<Ligne>& lignes = lignes_.emplace_back();
         for (const LigneEcriture& ligne : modele.lignes) {
             for (const F_MOD& element : ligne.elements()) {
-                if (element.MO_TypeElement == ElementComptable::MontantPatronal)
-                    partsPatronales_.insert(element.MO_CodeElement.text().toInt());
+                if (!estConstante(element))
+                    prises_.emplace(element.MO_TypeElement, element.MO_CodeElement.text().toInt());
             }
         }
         if (SELECT_EstMarque(options.piecesExclues, modele.piece.NoEnreg))
@@ -158,21 +160,32 @@ void JournalDePaie::ajoute(const F_SAL& salarie)
     }
 }
 
-// Models may leave the charges out, or take them all by a cumul.
 void JournalDePaie::noteForgotten(const PaieDuBulletin& paie)
 {
-    if (partsPatronales_.empty())
-        return;
+    using namespace ElementComptable;
+    // Models may leave the charges out, or take them all by a cumul.
     constexpr std::array allCharges{Cumul::CotisationsPatronales, Cumul::CoutCharges,
                                     Cumul::CoutTotal};
-    for (const auto& [constante, cumul] : cumuls_) {
-        if (std::ranges::count(allCharges, cumul) > 0)
-            return;
-    }
+    const bool chargesByItem =
+        std::ranges::any_of(prises_,
+                            [](const auto& prise) { return prise.first == MontantPatronal; }) &&
+        std::ranges::none_of(cumuls_, [&](const auto& cumul) {
+            return std::ranges::count(allCharges, cumul.second) > 0;
+        });
+    const auto forgotten = [&](int type, int rubrique, double montant) {
+        return rounded(montant) != 0 && !prises_.contains({type, rubrique});
+    };
+    const auto rubriques = owner_.files().add<F_RUB>();
     for (const auto& [cle, valeurs] : paie.rubriques.lignes()) {
-        if (rounded(valeurs[Element::MontantPatronal]) != 0 &&
-            !partsPatronales_.contains(cle.numero))
-            sansEcriture_.insert(cle.numero);
+        const int numero = cle.numero;
+        if (chargesByItem && forgotten(MontantPatronal, numero, valeurs[Element::MontantPatronal]))
+            sansEcriture_.insert(numero);
+        if (!forgotten(MontantSalarial, numero, valeurs[Element::MontantSalarial]))
+            continue;
+        PrepareCleRubrique(*rubriques, numero);
+        if (found(SCHERCHER(rubriques, 2)) && rubriques->RU_type != RubriqueBrut &&
+            sensDuCumul(*rubriques, Cumul::NetAPayer) != 0)
+            horsDuNet_.insert(numero);
     }
 }
 
@@ -261,6 +274,8 @@ void JournalDePaie::termine()
                     piece.ecritures.push_back(entryOf(*ligne.modele, groupe));
             }
         }
+        if (piece.solde() != 0)
+            sansEcriture_.insert(horsDuNet_.begin(), horsDuNet_.end());
         if (!piece.ecritures.empty())
             pieces_.push_back(std::move(piece));
     }

@@ -71,8 +71,9 @@ public:
     const std::vector<PieceDePaie>& pieces() const { return pieces_; }
     // The closed payslips that it holds, by record number.
     const std::vector<RecordNumber>& bulletins() const { return bulletins_; }
-    // The contributions of those payslips whose employer's share no line takes: neither as a charge
-    // nor as a debt, so the entries balance without it.
+    // The items of those payslips that the entries leave out: an employer's share that no line
+    // takes, neither as a charge nor as a debt, so that they balance without it; and, when they
+    // don't balance, what no line takes of the net.
     const std::set<int>& sansEcriture() const { return sansEcriture_; }
 
 private:
@@ -104,8 +105,9 @@ private:
     LecteurDePaie paie_;
     VentilationDeLaPaie ventilation_;
     std::vector<RecordNumber> bulletins_;
-    std::set<int> partsPatronales_; // the contributions that lines take
+    std::set<std::pair<int, int>> prises_; // the items that lines take, by MO_TypeElement
     std::set<int> sansEcriture_;
+    std::set<int> horsDuNet_;
     std::vector<PieceDePaie> pieces_;
 };
 
