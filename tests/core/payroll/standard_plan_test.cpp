@@ -390,6 +390,15 @@ TEST_F(StandardPlan, WhoWasHiredInAClosedMonthIsReportedUntilItIsPaid)
     };
     EXPECT_EQ(report(day(1, 2), day(28, 2)), QStringList{"2"});
     EXPECT_EQ(report(day(12, 1), day(31, 1)), QStringList());
+
+    // Nor is he paid twice for what another program paid.
+    select("2");
+    Class_CumulSalarie& cumuls = Get_PCumulSalarie(files());
+    F_CUMSAL& gross = *CSAL_X_Free_Cum_sal(cumuls, Cumul::Brut);
+    gross.VB_.ValeurCum_.Annee = 1500;
+    CSAL_X_Ecr_Cum_Sal(cumuls, gross);
+    save();
+    EXPECT_EQ(report(day(1, 2), day(28, 2)), QStringList());
 }
 
 TEST_F(StandardPlan, AbsencesTakeNoMoreThanTheSalaryAndANegativeNetIsReported)

@@ -52,11 +52,15 @@ bool warnOfNegativePay(FileOwner& fichiers, ContexteLot& lot)
 }
 
 // Somebody whose hiring was typed after the closing: his days of the closed months stay unpaid.
+// Whoever has a gross pay of the year without a payslip brings it from another program.
 bool warnOfForgottenDays(FileOwner& fichiers, ContexteLot& lot, const F_RENSSAL& fiche,
                          DayNumber debut)
 {
     const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
     if (fiche.FP_Salaire_.DateDeCloture != 0 || embauche == 0 || !isBefore(embauche, debut))
+        return false;
+    ContexteEvaluation contexte(fichiers, &lot);
+    if (CALCCST_LitValeurCumul(contexte, Cumul::Brut, ValeurCumul::Annee) != 0)
         return false;
     bool othersWerePaid = false;
     for (const F_HAFF& bulletin : records(openFile<F_HAFF>(), 1)) {
@@ -66,8 +70,7 @@ bool warnOfForgottenDays(FileOwner& fichiers, ContexteLot& lot, const F_RENSSAL&
             !isBefore(bulletin.HA_Date, embauche) && isBefore(bulletin.HA_Date, debut);
     }
     if (othersWerePaid)
-        ContexteEvaluation(fichiers, &lot)
-            .signale(programText(u"CAL15").arg(FormateDate(embauche), FormateDate(debut)));
+        contexte.signale(programText(u"CAL15").arg(FormateDate(embauche), FormateDate(debut)));
     return othersWerePaid;
 }
 

@@ -243,7 +243,7 @@ bool ImportPaie::enregistre()
     if (valeurs_.empty() && evenements_.empty() && travaux_.empty())
         return true;
     const QScopedValueRollback line(journal_.ligne);
-    const QScopedValueRollback key(journal_.cle, ouvert_);
+    const QScopedValueRollback key(journal_.cle, ouvert_.trimmed());
     const IssueTemps issue = lot_.traite([this](ContexteEvaluation& contexte) {
         for (const Valeur& valeur : valeurs_) {
             journal_.ligne = valeur.ligne;
