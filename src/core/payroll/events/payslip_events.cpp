@@ -3,6 +3,7 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/events/event_values.h"
+#include "core/datamodel/links/stoppages.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/analytic_breakdown.h"
@@ -149,6 +150,25 @@ bool isLeftBehind(const F_GHRSAL& evenement, Periode periode)
            evenement.EV_DateValidite <= periode.fin && evenement.EV_PeriodeFin > periode.fin;
 }
 
+bool estUneAbsence(const F_GHR* nature, const F_GHRSAL& evenement)
+{
+    const auto origine = evenement.EV_TypeDeLaFicheDOrigine;
+    return agitSurLeBulletin(nature) && origine != OrigineEvenement::Regularisation &&
+           origine != OrigineEvenement::ArretIndemnise &&
+           (!nature->TA_MotifArret.isBlank() || nature->NE_ImprimableBulletin);
+}
+
+// The days that two absences share. One day may be half of each, unless it was typed twice.
+Periode joursComptesDeuxFois(const F_GHRSAL& a, const F_GHRSAL& b)
+{
+    const Periode communs{std::max(a.EV_PeriodeDebut.get(), b.EV_PeriodeDebut.get()),
+                          std::min(a.EV_PeriodeFin.get(), b.EV_PeriodeFin.get())};
+    const bool saisiDeuxFois = a.NE_CodeNature == b.NE_CodeNature && a.EV_Valeur == b.EV_Valeur;
+    return communs.fin > communs.debut || (communs.fin == communs.debut && saisiDeuxFois)
+               ? communs
+               : Periode{};
+}
+
 void EVT_AjouteValeurEvt(const FedElement& fed, double valeur)
 {
     Operand& operande = fed.ligne.operande(fed.element);
@@ -230,6 +250,7 @@ void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte)
         std::max<DayNumber>(dernierJourPaye(fiche), fiche.FP_GHR_DateDerEnreg);
     const Periode gap{std::max(month, addDays(settled, 1)), addDays(periode.debut, -1)};
     std::vector<Periode> conges;
+    std::vector<const F_GHRSAL*> absences;
     for (const F_GHRSAL& evenement : evenements) {
         if (estAnnule(evenement))
             continue;
@@ -244,6 +265,14 @@ void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte)
             continue;
         if (agitSurLeBulletin(nature))
             integrate(contexte, evenement, periode);
+        if (estUneAbsence(nature, evenement)) {
+            for (const F_GHRSAL* autre : absences) {
+                if (const Periode jours = joursComptesDeuxFois(*autre, evenement); jours.debut != 0)
+                    contexte.signale(programText(u"CAL16").arg(FormateDate(jours.debut),
+                                                               FormateDate(jours.fin)));
+            }
+            absences.push_back(&evenement);
+        }
         if (nature && nature->NE_ImprimableBulletin)
             conges.push_back(printedLeave(contexte, evenement, periode.debut));
     }

@@ -184,6 +184,17 @@ TEST_F(Events, LeaveGivesThePayslipItsDates)
     EXPECT_EQ(cumul(Cumul::CongesPris), 5);
 }
 
+TEST_F(Events, AbsencesOnTheSameDaysAreReported)
+{
+    addEvent("0200", {jan(5), jan(9)}, 5);
+    addEvent("0110", {jan(9), jan(9)}, 3.5); // half of that day
+    addEvent("0300", {jan(5), jan(9)}, 2);
+    EXPECT_THAT(calculate().anomalies, testing::IsEmpty());
+    addEvent("0110", {jan(7), jan(8)}, 14);
+    EXPECT_THAT(calculate().anomalies.join(' ').toStdString(),
+                testing::HasSubstr("du 07/01/2026 au 08/01/2026"));
+}
+
 TEST_F(Events, DaysWithoutEventGetTheDefaultOneOnce)
 {
     defineNature("0000", [](F_GHR& nature) { nature.NE_NombreDefaut = Operand::ofValue(1); });
