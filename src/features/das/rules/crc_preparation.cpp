@@ -10,6 +10,7 @@
 #include "core/datamodel/records/F_CRC0.h"
 #include "core/datamodel/records/F_CRC2.h"
 #include "core/datamodel/records/F_ETC.h"
+#include "core/datamodel/records/F_HST_INFOSSOCIETE.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/records/F_SAL.h"
@@ -102,11 +103,24 @@ public:
         const auto salarie = openFile<F_SAL>();
         if (!found(ChercheSalarie(salarie, line.SA_Matricule)))
             return false;
+        const auto fiche = openFile<F_RENSSAL>();
+        PrepareCleFichePersonnel(fiche, salarie->SA_No_Salarie);
+        if (!found(SCHERCHER(fiche, 1)))
+            return false;
+        // A payslip is dated at the end of its month: the last one comes after the departure.
+        const DayNumber hired = fiche->FP_Societe_.DateDEmbauche;
+        const DayNumber end = line.RS_DateDSortie;
+        if (end != 0 && end == fiche->FP_Societe_.DateDepart)
+            periode_.fin = DAS_X2_PeriodeDeclaration(false).fin;
+        else if (end != 0 && end == beforeHiring(fiche).FP_Societe_.DateDepart)
+            periode_.fin = addDays(hired, -1);
         paie_.lit(*salarie, periode_, true);
         F_CRC computed = line;
         for (const Colonne& colonne : colonnes)
             computed.RS_.*colonne.valeur = 0;
-        addAmounts(computed, line.ET_Etablissement);
+        addAmounts(computed, [&line](const F_HAFF& a) {
+            return a.ET_Etablissement == line.ET_Etablissement;
+        });
         if (reads.failed())
             return false;
         line.RS_ = computed.RS_;
@@ -114,6 +128,14 @@ public:
     }
 
 private:
+    // Time in one establishment. Who left and came back has a former one, before his last hiring.
+    struct Stay {
+        QString site;
+        bool former = false;
+
+        bool operator==(const Stay&) const = default;
+    };
+
     void loadItems()
     {
         for (const F_RUB& rubrique : records(openFile<F_RUB>(), 1)) {
@@ -125,19 +147,27 @@ private:
     void addEmployee(const F_SAL& salarie, const F_RENSSAL& fiche)
     {
         paie_.lit(salarie, periode_, true);
-        QStringList sites;
+        const DayNumber hired = fiche.FP_Societe_.DateDEmbauche;
+        const auto stayOf = [hired](const F_HAFF& a) {
+            return Stay{a.ET_Etablissement, a.HA_Date < hired};
+        };
+        std::vector<Stay> stays;
         for (const BulletinPaye& bulletin : paie_.bulletins()) {
-            const QString site = bulletin.affectation.ET_Etablissement;
-            if (!sites.contains(site))
-                sites.push_back(site);
+            const Stay stay = stayOf(bulletin.affectation);
+            if (std::ranges::find(stays, stay) == stays.end())
+                stays.push_back(stay);
         }
-        for (const QString& site : sites) {
+        for (const Stay& stay : stays) {
             F_CRC line = identity(salarie, fiche);
-            line.ET_Etablissement = site;
-            if (!addAmounts(line, site))
+            line.ET_Etablissement = stay.site;
+            const auto here = [&](const F_HAFF& a) { return stayOf(a) == stay; };
+            if (!addAmounts(line, here))
                 continue;
-            setMovements(line, fiche, site, site == sites.front(), site == sites.back());
-            sites_.insert(site);
+            const auto sameHiring = [&stay](const Stay& s) { return s.former == stay.former; };
+            setMovements(line, stay.former ? beforeHiring(fiche) : fiche, here, stay.former,
+                         *std::ranges::find_if(stays, sameHiring) == stay,
+                         *std::ranges::find_if(stays | std::views::reverse, sameHiring) == stay);
+            sites_.insert(stay.site);
             lines_.push_back(line);
             const auto amounts = montantsDe(line);
             if (demande_.sansMontant && std::ranges::all_of(amounts, [](const MontantCRC& each) {
@@ -148,10 +178,25 @@ private:
         }
     }
 
-    // False when he paid nothing to the fund there.
-    bool addAmounts(F_CRC& line, const QString& site)
+    // His record with the dates of the departure that came before his last hiring.
+    static F_RENSSAL beforeHiring(F_RENSSAL fiche)
     {
-        const auto here = [&site](const F_HAFF& a) { return a.ET_Etablissement == site; };
+        auto& presence = fiche.FP_Societe_;
+        const DayNumber hired = std::exchange(presence, {}).DateDEmbauche;
+        const auto history = openFile<F_HST_INFOSSOCIETE>();
+        HST_PrepareCleInfosSociete(history, fiche.SA_Matricule, 0);
+        for (const F_HST_INFOSSOCIETE& each : recordsFromKey(history, 1)) {
+            if (each.SA_Matricule != fiche.SA_Matricule)
+                break;
+            if (each.AI_Societe_.DateDepart != 0 && each.AI_Societe_.DateDepart < hired)
+                presence = each.AI_Societe_;
+        }
+        return fiche;
+    }
+
+    // False when he paid nothing to the fund there.
+    bool addAmounts(F_CRC& line, const HistoriqueDePaie::Filtre& here)
+    {
         bool member = false;
         for (const F_RUB& rubrique : items_) {
             member |= std::ranges::any_of(paie_.bulletins(), [&](const BulletinPaye& bulletin) {
@@ -229,13 +274,13 @@ private:
     }
 
     // Only who is hired, leaves or moves within the year has dates.
-    void setMovements(F_CRC& line, const F_RENSSAL& fiche, const QString& site, bool first,
-                      bool last)
+    void setMovements(F_CRC& line, const F_RENSSAL& fiche, const HistoriqueDePaie::Filtre& here,
+                      bool former, bool first, bool last)
     {
         Periode paid;
         for (const BulletinPaye& bulletin : paie_.bulletins()) {
             const F_HAFF& a = bulletin.affectation;
-            if (a.ET_Etablissement != site)
+            if (!here(a))
                 continue;
             if (paid.debut == 0)
                 paid.debut = a.HA_DebutPaiement;
@@ -245,7 +290,8 @@ private:
             return date >= annee_.debut && date <= annee_.fin ? date : DayNumber(0);
         };
         line.RS_DateDEntree = first ? inYear(fiche.FP_Societe_.DateDEmbauche) : paid.debut;
-        line.RS_DateDSortie = last ? inYear(fiche.FP_Societe_.DateDepart) : paid.fin;
+        const DayNumber left = inYear(fiche.FP_Societe_.DateDepart);
+        line.RS_DateDSortie = last && (left != 0 || !former) ? left : paid.fin;
         line.RS_TypeDEntree = fiche.FP_Etab_.TypeDEntree;
         line.RS_CodeDSortie = fiche.FP_Societe_.MotifDepart;
         line.RS_GenerationDate = line.RS_DateDEntree != 0 || line.RS_DateDSortie != 0;

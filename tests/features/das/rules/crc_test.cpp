@@ -5,6 +5,8 @@
 #include "core/datamodel/records/F_CRC.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
+#include "core/datamodel/records/F_HST_INFOSSOCIETE.h"
+#include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/runtime/dates.h"
 #include "support/core/recorded_interaction.h"
@@ -117,6 +119,49 @@ TEST_F(CrcDeclaration, TwoStaysShareTheAmountsOfTheYear)
     }
     ASSERT_TRUE(CRC_X_SupprimeLignes(fund));
     EXPECT_FALSE(hasRecord(SPREMIERE(openFile<F_CRC>(), 1)));
+}
+
+TEST_F(CrcDeclaration, WhoLeftAndCameBackHasALineForEachStay)
+{
+    const auto day = [](int jour, int mois) { return JourDepuisDate(jour, mois, 2026); };
+    const auto linesOf = [](const QString& matricule) {
+        std::vector<F_CRC> lines;
+        for (const F_CRC& line : records(openFile<F_CRC>(), 1)) {
+            if (line.SA_Matricule == matricule)
+                lines.push_back(line);
+        }
+        std::ranges::sort(lines, {}, [](const F_CRC& line) { return line.RS_DateDEntree.get(); });
+        return lines;
+    };
+    ASSERT_EQ(prepare().issue, BilanDAS::Preparee);
+    const auto fiche = openFile<F_RENSSAL>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(fiche, 1)));
+    const QString matricule = fiche->SA_Matricule;
+    const std::vector<F_CRC> before = linesOf(matricule);
+    ASSERT_EQ(before.size(), 1u);
+
+    const auto history = openFile<F_HST_INFOSSOCIETE>();
+    HST_PrepareCleInfosSociete(history, matricule, day(16, 3));
+    history->AI_Societe_ = fiche->FP_Societe_;
+    history->AI_Societe_.DateDepart = day(20, 2);
+    ASSERT_TRUE(written(SCREER(history)));
+    fiche->FP_Societe_.DateDEmbauche = day(16, 3);
+    ASSERT_TRUE(written(SMODIFIER(fiche)));
+
+    ASSERT_EQ(prepare().issue, BilanDAS::Preparee);
+    std::vector<F_CRC> stays = linesOf(matricule);
+    ASSERT_EQ(stays.size(), 2u);
+    EXPECT_EQ(stays[0].RS_DateDEntree, 0);
+    EXPECT_EQ(stays[0].RS_DateDSortie, day(20, 2));
+    EXPECT_EQ(stays[1].RS_DateDEntree, day(16, 3));
+    EXPECT_EQ(stays[1].RS_DateDSortie, 0);
+    EXPECT_GT(stays[0].RS_.TrancheA, 0);
+    EXPECT_NEAR(stays[0].RS_.TrancheA + stays[1].RS_.TrancheA, before[0].RS_.TrancheA, 1);
+    for (F_CRC& stay : stays) {
+        const double prepared = stay.RS_.TrancheA;
+        ASSERT_TRUE(CRC_X_RecalculeSalarie(stay));
+        EXPECT_EQ(stay.RS_.TrancheA, prepared);
+    }
 }
 
 TEST_F(CrcDeclaration, AFailureLeavesTheEarlierLines)
