@@ -261,12 +261,6 @@ void GrilleHebdomadaire::calculeJour(ContexteEvaluation& contexte, int jour)
 
 // --- Typing
 
-void GrilleHebdomadaire::retablit()
-{
-    lignes_ = lues_;
-    confirmes_ = confirmesLus_;
-}
-
 bool GrilleHebdomadaire::saisissable(int ligne, int jour) const
 {
     const Ligne& line = lignes_[ligne];

@@ -59,7 +59,6 @@ public:
     const Jours& enErreur() const { return erreurs_; }
 
     bool modifiee() const { return lignes_ != lues_ || confirmes_ != confirmesLus_; }
-    void retablit();
 
     bool saisissable(int ligne, int jour) const;
     // Without `recalcule`, the other lines wait for calcule().
