@@ -153,7 +153,7 @@ bool isLeftBehind(const F_GHRSAL& evenement, Periode periode)
 bool estUneAbsence(const F_GHR* nature, const F_GHRSAL& evenement)
 {
     const auto origine = evenement.EV_TypeDeLaFicheDOrigine;
-    return agitSurLeBulletin(nature) && origine != OrigineEvenement::Regularisation &&
+    return nature && agitSurLeBulletin(nature) && origine != OrigineEvenement::Regularisation &&
            origine != OrigineEvenement::ArretIndemnise &&
            (!nature->TA_MotifArret.isBlank() || nature->NE_ImprimableBulletin);
 }
