@@ -79,10 +79,15 @@ void SortieCommune::livre()
 {
     printHooks() = hooks_;
     if (document_)
-        livrePages();
-    else if (choisi_ && !pages_ && choisi_->settings.mode == ModeSortie::Tableur &&
-             choisi_->settings.ouvreResultat && hooks_.openDocument)
-        hooks_.openDocument(IMPRESS_DerniereLivraison().fichier);
+        return livrePages();
+    if (!choisi_ || pages_ || choisi_->settings.mode != ModeSortie::Tableur ||
+        !choisi_->settings.ouvreResultat || !hooks_.openDocument)
+        return;
+    // The last company's job may have failed, and then names no file.
+    const QString dernier = IMPRESS_DerniereLivraison().fichier;
+    const QString fichier = dernier.isEmpty() ? choisi_->fileName : dernier;
+    if (!fichier.isEmpty())
+        hooks_.openDocument(fichier);
 }
 
 void SortieCommune::livrePages()
