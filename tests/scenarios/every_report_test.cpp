@@ -3,6 +3,8 @@
 #include "core/session/commands.h"
 #include "core/session/rights.h"
 #include "february_fixture.h"
+#include "support/core/little_room.h"
+#include "toolkit/preview/spool_renderer.h"
 
 #include <QAction>
 #include <QScopedValueRollback>
@@ -68,6 +70,61 @@ TEST_F(EveryReport, LeavesOutWhoeverIsAboveTheUsersLevel)
         const QString pages = pagesOf(commande);
         EXPECT_FALSE(pages.contains(name)) << commande;
     }
+}
+
+// Each print, to a PDF and where it can to a file of its own, over a good one and with no room
+// left.
+TEST_F(EveryReport, LeavesTheEarlierFileAndSaysSoOnAFullDisk)
+{
+    const QByteArray good = "the file of last month";
+    calculateFebruary();
+    const PrintedPdf dialogs;
+    int delivered = 0;
+    printHooks().deliver = [&delivered](SpooledDocument document) {
+        ++delivered;
+        const LittleRoom disk(1000);
+        TRealPrint renderer(std::move(document));
+        return renderer.PrepareImpression() && renderer.EcritPDF("good.pdf") ? Livraison::Pdf
+                                                                             : Livraison::Rien;
+    };
+    int exported = 0;
+    for (const int commande : registeredCommands()) {
+        QAction* row = window().menu().action(commande);
+        if (!row || !row->isVisible() || !row->isEnabled() || leaving.contains(commande))
+            continue;
+        SCOPED_TRACE(row->text().toStdString());
+        for (const bool toFile : {false, true}) {
+            writeFile("good.pdf", good);
+            writeFile("good.txt", good);
+            const int before = delivered;
+            user.run([row] { row->trigger(); });
+            const int options = user.screenNumber();
+            const bool prints = options != 0 && user.shows("Imprimer");
+            const bool exports = prints && user.shows("Exporter dans un fichier");
+            if (prints && (exports || !toFile)) {
+                std::optional<LittleRoom> disk;
+                if (toFile) {
+                    user.click("Exporter dans un fichier");
+                    user.file = "good.txt";
+                    disk.emplace(10);
+                }
+                user.click("Imprimer");
+                user.waitFor([&] { return delivered > before || user.screenNumber() != options; },
+                             3000);
+                const QStringList errors = user.takeErrors();
+                const bool told = !errors.isEmpty() || user.screenNumber() != options;
+                EXPECT_TRUE(told || (!toFile && delivered == before));
+                exported += toFile && !errors.isEmpty();
+            }
+            for (int depth = 0; depth < 12 && user.screenNumber() != 0; ++depth)
+                user.press(Qt::Key_Escape);
+            user.takeErrors();
+            EXPECT_EQ(contentOf("good.pdf"), good);
+            EXPECT_EQ(contentOf("good.txt"), good);
+        }
+    }
+    EXPECT_GT(delivered, 20);
+    EXPECT_GT(exported, 3);
 }
 
 } // namespace

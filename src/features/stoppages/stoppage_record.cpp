@@ -54,8 +54,7 @@ struct SaisieRegul : ContexteEcran {
 
 class SaisieArret : public ContexteStandard {
 public:
-    SaisieArret(const F_ArretDeTravail& arret, bool consultation)
-        : arret_(arret), consultation_(consultation)
+    explicit SaisieArret(const F_ArretDeTravail& arret) : arret_(arret)
     {
         bindRecord(arret_);
         bind("matricule", matricule_);
@@ -65,12 +64,10 @@ public:
         bind("annule", annule_);
         declareFields();
         declareLists();
-        FIN_STD_DeclareCommande(Commande::Valider, [this] { return enregistre(); });
-        FIN_STD_DeclareTestCommande(Commande::Fermer, [this](CommandCall&) {
-            return consultation_ || !modifie() ? Check::GoOn : Check::Confirm;
-        });
+        declareSaving([this] { return modifie(); }, [this] { return enregistre(); });
         FIN_STD_DeclareCommande(Regulariser, [this] { return regularise(); });
         FIN_STD_DeclareCommande(RetirerRegularisation, [this] { return retire(); });
+        declareChanging({Regulariser, RetirerRegularisation});
         lit();
     }
 
@@ -144,13 +141,16 @@ private:
             mois_ = {ligne.jours.debut, ligne.jours.fin};
         });
         const auto siOuvert = [this](FieldCall&) {
-            return lignesMois_[rows_->current()].paye || consultation_ ? Answer::Disabled
-                                                                       : Answer::Yes;
+            return lignesMois_[rows_->current()].paye || readOnly() ? Answer::Disabled
+                                                                    : Answer::Yes;
         };
         onField(NombreDuMois,
                 {.display = siOuvert, .enter = siOuvert, .validate = [this](FieldCall& call) {
+                     const bool efface = call.key == Qt::Key_Delete;
+                     if (!efface && !call.changed())
+                         return Answer::Yes;
                      Operand nombre = *call.value.operand();
-                     if (call.key == Qt::Key_Delete)
+                     if (efface)
                          nombre = {};
                      else
                          nombre.flags |= Operand::Entered;
@@ -163,15 +163,18 @@ private:
         rembos_ =
             &MemoryRows::declare(*this, Remboursements, remboursements_,
                                  [this](const F_ArretRembo& ligne) { remboursement_ = ligne; });
-        onField(LigneDeRemboursement,
-                {.enter = [this](FieldCall&) { return yesIf(!consultation_); },
-                 .validate =
-                     [this](FieldCall&) {
-                         remboursements_[rembos_->current()] = remboursement_;
-                         modifie_ = true;
-                         ajouteLigneVide();
-                         return Answer::YesRedisplay;
-                     }});
+        onField(LigneDeRemboursement, {.enter = [this](FieldCall&) { return yesIf(!readOnly()); },
+                                       .validate =
+                                           [this](FieldCall&) {
+                                               F_ArretRembo& ligne =
+                                                   remboursements_[rembos_->current()];
+                                               if (ligne == remboursement_)
+                                                   return Answer::Yes;
+                                               ligne = remboursement_;
+                                               modifie_ = true;
+                                               ajouteLigneVide();
+                                               return Answer::YesRedisplay;
+                                           }});
 
         bindRecord(regularisation_);
         reguls_ =
@@ -180,17 +183,12 @@ private:
         reguls_->onSelection = [this] { montreCommandes(); };
     }
 
-    Answer siNonPaye() const
-    {
-        return paye_ == 0 && !consultation_ ? Answer::Yes : Answer::Disabled;
-    }
+    Answer siNonPaye() const { return paye_ == 0 && !readOnly() ? Answer::Yes : Answer::Disabled; }
 
     void montreCommandes()
     {
-        const bool possible = !creation() && !consultation_;
-        MENU_ActiveCommande(possible, Regulariser);
-        MENU_ActiveCommande(possible && !regularisations_.empty(), RetirerRegularisation);
-        MENU_ActiveCommande(!consultation_, Commande::Valider);
+        MENU_ActiveCommande(!creation(), Regulariser);
+        MENU_ActiveCommande(!creation() && !regularisations_.empty(), RetirerRegularisation);
     }
 
     // --- Reading
@@ -246,8 +244,7 @@ private:
 
     void ajouteLigneVide()
     {
-        if (!consultation_ &&
-            (remboursements_.empty() || remboursements_.back().ARE_DateDuRembo != 0))
+        if (!readOnly() && (remboursements_.empty() || remboursements_.back().ARE_DateDuRembo != 0))
             remboursements_.emplace_back();
     }
 
@@ -347,7 +344,7 @@ private:
                modifieLeTemps(owner, travail);
     }
 
-    ScreenAnswer enregistre()
+    bool enregistre()
     {
         appliqueDecisions();
         NombresArret nombres;
@@ -361,14 +358,14 @@ private:
                    ecritRemboursements(contexte, arret.IdArretDeTravail);
         });
         if (!done)
-            return ScreenAnswer::Stay;
+            return false;
         if (auto* liste = dynamic_cast<ContexteStandard*>(parent())) {
             const auto arrets = openFile<F_ArretDeTravail>();
             PrepareCleArretDeTravailId(*arrets, arret.IdArretDeTravail);
             if (found(SCHERCHER(arrets, 2)))
                 liste->followRecord(arrets);
         }
-        return ScreenAnswer::Close;
+        return true;
     }
 
     bool estCommeLu(ContexteEvaluation& contexte)
@@ -430,7 +427,6 @@ private:
 
     F_ArretDeTravail arret_;
     F_ArretDeTravail lu_;
-    const bool consultation_;
     bool modifie_ = false;
     DayNumber paye_ = 0;
     bool solde_ = false;
@@ -460,9 +456,9 @@ private:
 
 } // namespace
 
-void ARRET_G_OuvreFiche(const F_ArretDeTravail& arret, bool consultation)
+void ARRET_G_OuvreFiche(const F_ArretDeTravail& arret)
 {
-    OuvreEcran(FicheArret, std::make_shared<SaisieArret>(arret, consultation), {.workspace = true});
+    OuvreEcran(FicheArret, std::make_shared<SaisieArret>(arret), {.workspace = true});
 }
 
 bool ARRET_G_SaisitRegularisation(F_ArretRegul& ligne)
