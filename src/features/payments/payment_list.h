@@ -49,6 +49,8 @@ struct Paiement {
     int banque = 0; // of the employee: 0 for the first
     CompteBancaire compte;
     double montant = 0;
+    int modeDeLaFiche = 0;     // today's, when a closed payslip has its own
+    bool parConstante = false; // an advance whose amount may be another one tomorrow
 };
 
 struct OptionsPaiements {
@@ -93,6 +95,8 @@ private:
 
 // As messages name him.
 QString designation(const F_SAL& salarie);
+// The first ones, on one line, then how many more there are.
+QString quelquesUns(const QStringList& noms);
 
 // Reads an establishment's account; nothing when there is none.
 std::optional<F_RIB> litCompteEmetteur(FileOwner& owner, const CompteEmetteur& emetteur);

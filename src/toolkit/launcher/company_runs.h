@@ -20,6 +20,7 @@ inline QStringList societesDuLot()
 
 // Labels of the log.
 enum class LigneJournal {
+    BulletinPerime = 989,
     EditionInterrompue = 990,
     ErreursDeCalcul = 991,
     SocieteReservee = 992,
