@@ -67,14 +67,16 @@ std::optional<BulletinsTries> trieLesBulletinsPerimes(ContexteEdition& edition)
     BulletinsPerimes essais;
     std::vector<Perime> perimes;
     bool whole = false;
+    const auto essaie = [&] {
+        const File<F_SAL>& salarie = edition.salarie;
+        if (estCalcule(*salarie) && essais.estPerime(salarie.recordNumber()))
+            perimes.push_back(
+                {salarie.recordNumber(), salarie->SA_No_Salarie, identiteSalarie(*salarie)});
+        return true;
+    };
     edition.sousProgression([&] {
-        whole = edition.parcourt([&] {
-            const File<F_SAL>& salarie = edition.salarie;
-            if (estCalcule(*salarie) && essais.estPerime(salarie.recordNumber()))
-                perimes.push_back(
-                    {salarie.recordNumber(), salarie->SA_No_Salarie, identiteSalarie(*salarie)});
-            return true;
-        });
+        whole = edition.parcourt(essaie, [&] { essais.termine(); });
+        essais.termine();
     });
     return whole ? decide(essais, perimes) : std::nullopt;
 }
@@ -85,6 +87,7 @@ bool controleLeBulletin(const File<F_SAL>& salarie)
     const RecordNumber fiche = salarie.recordNumber();
     if (!estCalcule(*salarie) || !essais.estPerime(fiche))
         return true;
+    essais.termine();
     const auto tries = decide(essais, {{fiche, salarie->SA_No_Salarie, identiteSalarie(*salarie)}});
     return tries && tries->ecartes.empty() && found(readRecord(salarie, fiche));
 }

@@ -2,7 +2,8 @@
 // named, and by default sent back to be calculated.
 #pragma once
 
-#include "core/runtime/stored_types.h"
+#include "core/database/record_file.h"
+#include "core/datamodel/records/F_SAL.h"
 
 #include <optional>
 #include <set>
@@ -10,9 +11,6 @@
 namespace ravo {
 
 class ContexteEdition;
-struct F_SAL;
-template <typename R>
-class File;
 
 // Internal numbers of employees.
 struct BulletinsTries {

@@ -269,7 +269,7 @@ TEST_F(RecordedSelection, ABoundHoldingAQuoteIsOnlyEverAValue)
     ASSERT_EQ(server.requests.size(), 1U);
     EXPECT_EQ(server.requests[0].text,
               "SELECT * FROM T_SAL JOIN SERVICES WHERE M BETWEEN ? AND ? AND S BETWEEN ? AND ?");
-    EXPECT_EQ(server.requests[0].values, (QVariantList{" ", "9999", attack.toUpper(), "ZZZZ"}));
+    EXPECT_EQ(server.requests[0].values, (QVariantList{" ", "ZZZZZZZZZZ", attack.toUpper(), "ZZZZZZZZZZ"}));
 }
 
 class GeneratorSelection : public Selection {

@@ -1,5 +1,6 @@
 #include "core/payroll/payslips/outdated_payslips.h"
 
+#include "core/database/write_turn.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/lines/cumuls.h"
@@ -40,6 +41,14 @@ std::vector<std::pair<int, double>> amountsOf(FileOwner& fichiers)
 
 bool BulletinsPerimes::estPerime(RecordNumber salarie)
 {
+    constexpr int longestGroupInMs = 500;
+    if (group_ && (group_->failed() || groupAge_.hasExpired(longestGroupInMs)))
+        termine();
+    if (!group_) {
+        const WithoutWaiting atOnce;
+        group_.emplace();
+        groupAge_.start();
+    }
     const auto lu = essai_.files().add<F_SAL>();
     if (!found(readRecord(lu, salarie)) || !estCalcule(*lu) ||
         !LIRE_SAL(essai_.files(), lu->SA_No_Salarie, LireSal::Tout))
@@ -56,6 +65,7 @@ bool BulletinsPerimes::remetACalculer(RecordNumber salarie)
     const auto lu = essai_.files().add<F_SAL>();
     if (!found(readRecord(lu, salarie)))
         return false;
+    termine();
     const RecordLock lock(lu);
     if (!lock || !LIRE_SAL(essai_.files(), lu->SA_No_Salarie, LireSal::Fiche))
         return false;

@@ -116,15 +116,17 @@ private:
             compteRendu.resultat(LibelleCodeC(usual.at(issue)));
     }
 
-    void execute(CommandCall&) override
+    void execute(CommandCall& call) override
     {
         if (!parametresPaie().PP_Mois_Ouvert) {
             AjouteLigneJournalEdition(LigneJournal::MoisNonOuvert);
             return conclut({LibelleCodeC(libelleMoisNonOuvert)});
         }
         const std::optional<BulletinsTries> perimes = trieLesBulletinsPerimes(*this);
-        if (!perimes)
-            return conclut({libelle(Libelle::MoisOuvert, duMoisDePaie())});
+        if (!perimes) {
+            call.result = ScreenAnswer::Redisplay;
+            return;
+        }
         ClotureParLot cloture(*this,
                               {mode_, usesDate() ? dateDePaie.get() : DayNumber(0), nouveauType_});
         BilanCloture bilan;

@@ -4,7 +4,6 @@
 #include "core/datamodel/tables/code_tables.h"
 #include "core/forms/input_masks.h"
 #include "core/payroll/calculation/item_cumuls.h"
-#include "core/payroll/calculation/item_elements.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/parameters/item_usage.h"
 #include "core/runtime/interaction.h"

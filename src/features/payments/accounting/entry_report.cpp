@@ -12,6 +12,7 @@
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/text.h"
 #include "core/runtime/texts.h"
+#include "features/payments/payment_list.h"
 
 #include <QDir>
 
