@@ -65,6 +65,7 @@ enum class LibelleTransfert {
     PlusDeCumul = 8202,
     LigneDeMontant = 8203,
     AutreConstanteVoisine = 8204,
+    BulletinsCalcules = 8205,
 };
 QString libelle(LibelleTransfert numero);
 
@@ -94,6 +95,15 @@ public:
     // "Rubrique 1234 absente de la cible"
     void erreur(LibelleTransfert quoi, const QString& code, LibelleTransfert pourquoi);
     void message(LibelleTransfert numero);
+    // Payslips that the target has already calculated may then have other amounts, and are counted.
+    // The fields named may differ without any effect on them.
+    template <typename R, typename... Champs>
+    void compare(R ancien, const R& copie, Champs R::*... sansEffet)
+    {
+        ((ancien.*sansEffet = copie.*sansEffet), ...);
+        calculChange_ |= !(ancien == copie);
+    }
+    void signaleBulletinsCalcules();
 
     // Calls `traite` with each marked record of the source.
     template <DictionaryRecord R, typename Traite>
@@ -152,6 +162,7 @@ public:
         }
         if (nouvelles == anciennes)
             return;
+        calculChange_ |= !anciennes.empty();
         *ours = cleCible;
         exige(deleteGroup(ours, index,
                           [&](const R& ligne) { return ligne.*champ == cleCible.*champ; }));
@@ -214,6 +225,7 @@ private:
     std::vector<LigneTransfert>& rapport_;
     QString code_;
     QString titre_;
+    bool calculChange_ = false;
 
     // For the lookups.
     const File<F_CST> constantesSource_;
