@@ -154,6 +154,13 @@ void ListeDesPaiements::payNet(const F_SAL& salarie)
     else if ((state == EtatPaie::ACalculer || state == EtatPaie::Calcule) &&
              !salarie.SA_MiseEnSommeil && options_.modes.contains(currentMode))
         nonEdites << designation(salarie);
+    const bool closed = options_.bulletinEnCours && !options_.historique &&
+                        options_.modes.contains(currentMode) &&
+                        salarie.SA_Cloture & IndicateurCloture::MensuelleDue;
+    if (closed)
+        clotures << designation(salarie);
+    else if (state == EtatPaie::Parti)
+        partis << designation(salarie);
     if (options_.historique) {
         const DemandeCumul closed{.periode = options_.periode, .sansBulletinEnCours = true};
         for (const F_HAFF& bulletin : paie_.bulletins(salarie, closed))
@@ -164,7 +171,7 @@ void ListeDesPaiements::payNet(const F_SAL& salarie)
         montants[0] += recordOf(salarie).FP_RompuBilletage_.Precedent;
         if (rounded(montants[0]) > 0)
             pay(salarie, mode, montants);
-        else
+        else if (!closed)
             sansNet << designation(salarie);
     }
 }

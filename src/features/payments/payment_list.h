@@ -75,6 +75,10 @@ public:
     // Who is left out: his payslips come to nothing or less, or that of the month is not printed.
     QStringList sansNet;
     QStringList nonEdites;
+    // Who has a payslip closed within the month, which this run does not pay.
+    QStringList clotures;
+    // Who has left, and is no longer paid: worth a word only when nobody is.
+    QStringList partis;
     // Who is paid an advance that is already noted as paid.
     QStringList dejaVerses;
 

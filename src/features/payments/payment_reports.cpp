@@ -35,6 +35,7 @@ enum Message {
     SansCollectif,
     SansDate,
     DejaVerse,
+    BulletinCloture,
     SansCompte = 5630
 };
 constexpr int ecrituresEcrites = 389;
@@ -162,6 +163,9 @@ void TObjetPaiements::TesteSelection(ScreenAnswer&)
         return;
     nomme(SansNetAPayer, liste_->sansNet);
     nomme(BulletinNonEdite, liste_->nonEdites);
+    nomme(BulletinCloture, liste_->clotures);
+    if (liste_->paiements.empty() && liste_->nonEdites.empty() && liste_->clotures.empty())
+        nomme(SansNetAPayer, liste_->partis);
     nomme(DejaVerse, liste_->dejaVerses);
     liste_.reset();
 }

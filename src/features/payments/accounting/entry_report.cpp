@@ -214,7 +214,9 @@ void TObjetEditionEcritures::ajouteEcriture(const PieceDePaie& piece,
                                   : modele.EG_Reference.text();
     Rang rang{.bloc = Ligne,
               .journal = piece.modele->piece.JL_Journal,
-              .compte = compteTransfere(modele.EG_CompteGeneral, ecriture.compteAuxiliaire),
+              .compte = ecritFichier()
+                            ? compteTransfere(modele.EG_CompteGeneral, ecriture.compteAuxiliaire)
+                            : modele.EG_CompteGeneral.text(),
               .intitule = intituleDe(modele.EG_CompteGeneral),
               .marque = ecriture.compteAuxiliaire.isEmpty() ? "" : "X",
               .auxiliaire = ecriture.compteAuxiliaire,
