@@ -224,6 +224,9 @@ public:
         bind("debut", shown_.debut);
         bind("fin", shown_.fin);
         bind("emploi", shown_.emploi);
+        bind("accord", accord_);
+        bind("pronom", pronom_);
+        bind("portabilite", portabilite_);
         onLevel(1, lectureDuTableau(held_, [this](const auto& period) { shown_ = period; }));
     }
 
@@ -235,8 +238,16 @@ private:
         held_.clear();
         std::ranges::copy_if(document_.image.periodes, std::back_inserter(held_),
                              [](const auto& period) { return period.debut != 0; });
+        const F_RENSSAL& fiche = dossier_.fiche();
+        const bool woman = fiche.FP_Identite_.Civilite != civiliteMonsieur;
+        accord_ = woman ? "e" : "";
+        pronom_ = woman ? "Elle" : "Il";
+        portabilite_ = fiche.FP_PortabiliteCouverture ? programText(u"DOCPOR") : QString();
     }
 
+    static constexpr int civiliteMonsieur = 0;
+
+    QString accord_, pronom_, portabilite_;
     std::vector<CertificatDeTravail::PeriodeEmploi> held_;
     CertificatDeTravail::PeriodeEmploi shown_;
 };
