@@ -231,7 +231,8 @@ public:
                      [names](QString& nom, const QString&) { return choisitNom(nom, names); });
         bindRecord(*adresses);
         bind("modele", modele_);
-        bindGroup(groupeEtiquettes, [this](int colonne) { return rang_[colonne - 1]; });
+        bindGroup(groupeEtiquettes,
+                  [this](int colonne) { return ValueRef(rang_.at(colonne - 1)); });
         InitEdition({.groupe = 92, .fichier = adresses});
     }
 
