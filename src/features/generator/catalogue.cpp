@@ -11,7 +11,7 @@
 #include "features/generator/list_designer.h"
 #include "features/generator/list_mask.h"
 #include "features/generator/template_report.h"
-#include "features/generator/text_choice.h"
+#include "toolkit/common/text_choice.h"
 #include "toolkit/launcher/report_screen.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"

@@ -10,7 +10,7 @@
 #include "features/generator/documents.h"
 #include "features/generator/template_editor.h"
 #include "features/generator/template_report.h"
-#include "features/generator/text_choice.h"
+#include "toolkit/common/text_choice.h"
 #include "toolkit/designer/commands.h"
 #include "toolkit/designer/designer_field.h"
 #include "toolkit/screens/screen_audit.h"

@@ -255,7 +255,7 @@ TEST_F(Payslips, ABenefitInKindIsDeductedInSight)
 TEST_F(Payslips, ALongOneGoesOnASecondPage)
 {
     hirePaid("0001", 3000);
-    for (int code = 701; code <= 725; ++code) {
+    for (int code = 701; code <= 730; ++code) {
         defineItem(code, RubriqueBrut, FormuleMontant, [](F_RUB& prime) {
             prime.RU_Elements_.MontantSal.flags = IndicateurElement::Totalise;
         });

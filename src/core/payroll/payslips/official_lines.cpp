@@ -29,6 +29,18 @@ double rounded(double amount)
     return ArrondiDecimales(parametresPaie().PP_NbDecimales_Montant, amount);
 }
 
+constexpr QStringView obligatoires = u"BLO", facultatives = u"BLF", remboursements = u"BLR";
+
+std::vector<PlaceOfficielle> placesOf(QStringView section)
+{
+    std::vector<PlaceOfficielle> places;
+    for (const KeyedText& row : programTextsWithPrefix(section)) {
+        const QStringList parts = row.text.split(';');
+        places.push_back({parts.value(0), parts.value(1), parts.value(2)});
+    }
+    return places;
+}
+
 // The line of an item that has no code of the model: by what it declares, else by its fund.
 QString usualCode(SalarieEnPaie& salarie, const F_RUB& rubrique)
 {
@@ -91,13 +103,8 @@ public:
         : salarie_(salarie), comments_(commentairesCalcules(salarie)),
           dates_(datesDuBulletin(salarie))
     {
-        for (const QStringView section : {obligatoires, facultatives, remboursements}) {
-            for (const KeyedText& row : programTextsWithPrefix(section))
-                codes_.insert(row.text.section(';', 0, 0));
-        }
-        for (const QStringView code :
-             {codeExonerations, codeImpot, codeNetSocial, codeHeuresExonerees})
-            codes_.insert(code.toString());
+        for (const PlaceOfficielle& place : placesOfficielles())
+            codes_.insert(place.code);
     }
 
     std::vector<LigneImprimee> compose()
@@ -114,9 +121,6 @@ public:
     }
 
 private:
-    static constexpr QStringView obligatoires = u"BLO", facultatives = u"BLF",
-                                 remboursements = u"BLR";
-
     double cumul(int numero) const { return salarie_.cumul(numero).Intermediaire; }
 
     void amount(LigneImprimee::Genre genre, QStringView label, double salarie, double patronal = 0)
@@ -235,19 +239,17 @@ private:
     {
         Part total;
         QString group;
-        for (const KeyedText& row : programTextsWithPrefix(section)) {
-            const QString code = row.text.section(';', 0, 0);
+        for (const auto& [code, its, label] : placesOf(section)) {
             const auto part = parts_.find(code);
             if (part == parts_.end() || part->second.isEmpty())
                 continue;
-            const QString its = row.text.section(';', 1, 1);
             if (its != std::exchange(group, its))
                 ajouteTexte(lignes_, LigneImprimee::Groupe, its);
             const Part& p = part->second;
             const bool detailed = p.uneSeuleBase && code != codeCharges;
             lignes_.push_back({.genre = its.isEmpty() ? LigneImprimee::Cotisation
                                                       : LigneImprimee::CotisationDuGroupe,
-                               .libelle = row.text.section(';', 2),
+                               .libelle = label,
                                .base = detailed ? p.base : 0,
                                .taux = detailed ? p.taux : 0,
                                .gain = p.salarie,
@@ -280,14 +282,14 @@ private:
     {
         const std::size_t title = lignes_.size();
         amount(LigneImprimee::SousTotal, u"BULREM", 0);
-        for (const KeyedText& row : programTextsWithPrefix(remboursements)) {
-            const auto own = payments_.extract(row.text.section(';', 0, 0));
+        for (const PlaceOfficielle& place : placesOf(remboursements)) {
+            const auto own = payments_.extract(place.code);
             if (own.empty())
                 continue;
             LigneImprimee line = own.mapped().front();
             if (own.mapped().size() > 1)
                 line = {.gain = sumOf(own.mapped())};
-            line.libelle = row.text.section(';', 2);
+            line.libelle = place.libelle;
             lignes_.push_back(line);
         }
         for (const auto& [code, lines] : payments_) {
@@ -358,6 +360,21 @@ private:
 };
 
 } // namespace
+
+std::vector<PlaceOfficielle> placesOfficielles()
+{
+    std::vector<PlaceOfficielle> places = placesOf(obligatoires);
+    places.push_back({codeExonerations.toString(), {}, programText(u"BULEXO")});
+    const auto add = [&places](QStringView section) {
+        std::ranges::copy(placesOf(section), std::back_inserter(places));
+    };
+    add(facultatives);
+    places.push_back({codeNetSocial.toString(), {}, programText(u"BULNSO")});
+    add(remboursements);
+    places.push_back({codeHeuresExonerees.toString(), {}, programText(u"BULHSX")});
+    places.push_back({codeImpot.toString(), {}, programText(u"BULPAS")});
+    return places;
+}
 
 std::vector<LigneImprimee> lignesOfficielles(SalarieEnPaie& salarie)
 {

@@ -13,6 +13,14 @@ struct F_RUB;
 std::vector<LigneImprimee> lignesDetaillees(SalarieEnPaie& salarie);
 std::vector<LigneImprimee> lignesOfficielles(SalarieEnPaie& salarie);
 
+// The memo codes that place an item on the official payslip, with the text of their line.
+struct PlaceOfficielle {
+    QString code;
+    QString groupe; // "Santé", "Retraite" or nothing
+    QString libelle;
+};
+std::vector<PlaceOfficielle> placesOfficielles();
+
 // --- What both are made of
 
 LigneImprimee ligneDeRubrique(const F_RUB& rubrique, const LigneBulletin& ligne);

@@ -7,6 +7,7 @@
 #include "core/payroll/calculation/item_elements.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/parameters/item_usage.h"
+#include "core/payroll/payslips/payslip_lines.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/session/reservations.h"
@@ -15,6 +16,7 @@
 #include "features/parameters/items/items.h"
 #include "toolkit/common/calculated_payslips.h"
 #include "toolkit/common/standard_plan.h"
+#include "toolkit/common/text_choice.h"
 #include "toolkit/windows/layout/pages.h"
 #include "toolkit/windows/screen_window.h"
 
@@ -32,6 +34,7 @@ enum Champ {
     DuPlan = 11,
     Imprimable = 12,
     Gain = 16,
+    CodeMemo = 17,
     Caisse = 31,
     SiCotisation = 32,
     CodeDucs = 36,
@@ -186,6 +189,19 @@ void FicheRubrique::declareGeneralFields()
     });
     enabledIf(Activite, [this] { return !creating(); });
     onValidate(Imprimable, redisplay);
+    onValidate(CodeMemo, [](FieldCall& call) {
+        if (!call.zoom())
+            return Answer::Yes;
+        const std::vector<PlaceOfficielle> places = placesOfficielles();
+        QStringList texts;
+        for (const PlaceOfficielle& place : places)
+            texts << place.code + "  " + place.libelle;
+        const std::optional<int> chosen = choisitTexte(texts);
+        if (!chosen)
+            return Answer::No;
+        call.value.setText(places[*chosen].code);
+        return Answer::YesRedisplay;
+    });
     visibleIf(DuPlan, maintenanceDuPlan);
     onValidate(Gain, [this](FieldCall& call) {
         if (call.changed())
