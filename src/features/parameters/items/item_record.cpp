@@ -6,6 +6,7 @@
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/parameters/item_usage.h"
+#include "core/payroll/payslips/payslip_lines.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/session/reservations.h"
@@ -13,6 +14,7 @@
 #include "features/funds/funds.h"
 #include "features/parameters/items/items.h"
 #include "toolkit/common/standard_plan.h"
+#include "toolkit/common/text_choice.h"
 #include "toolkit/windows/layout/pages.h"
 #include "toolkit/windows/screen_window.h"
 
@@ -30,6 +32,7 @@ enum Champ {
     DuPlan = 11,
     Imprimable = 12,
     Gain = 16,
+    CodeMemo = 17,
     Caisse = 31,
     SiCotisation = 32,
     CodeDucs = 36,
@@ -176,6 +179,19 @@ void FicheRubrique::declareGeneralFields()
     });
     enabledIf(Activite, [this] { return !creating(); });
     onValidate(Imprimable, redisplay);
+    onValidate(CodeMemo, [](FieldCall& call) {
+        if (!call.zoom())
+            return Answer::Yes;
+        const std::vector<PlaceOfficielle> places = placesOfficielles();
+        QStringList texts;
+        for (const PlaceOfficielle& place : places)
+            texts << place.code + "  " + place.libelle;
+        const std::optional<int> chosen = choisitTexte(texts);
+        if (!chosen)
+            return Answer::No;
+        call.value.setText(places[*chosen].code);
+        return Answer::YesRedisplay;
+    });
     visibleIf(DuPlan, maintenanceDuPlan);
     onValidate(Gain, [this](FieldCall& call) {
         if (call.changed())
