@@ -66,6 +66,7 @@ enum class LibelleTransfert {
     LigneDeMontant = 8203,
     AutreConstanteVoisine = 8204,
     BulletinsCalcules = 8205,
+    FicheOuverte = 8206,
 };
 QString libelle(LibelleTransfert numero);
 
@@ -131,12 +132,19 @@ public:
     }
 
     // Writes the copy in the place of the target's own record, if it has one. Answers it as stored.
+    // A colleague who has that record open would put his own values back over it.
     template <DictionaryRecord R>
     R ecrit(const File<R>& fichier, R copie, const std::optional<R>& ancien)
     {
         copie.NoEnreg = ancien ? ancien->NoEnreg : RecordPosition();
         if (ancien && copie == *ancien)
             return copie;
+        std::optional<RecordLock> verrou;
+        if (ancien) {
+            *fichier = *ancien;
+            if (!verrou.emplace(fichier))
+                throw CibleRefusee{libelle(LibelleTransfert::FicheOuverte)};
+        }
         *fichier = copie;
         exige(written(ancien ? SMODIFIER(fichier) : SCREER(fichier)));
         return *fichier;
