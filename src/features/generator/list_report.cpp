@@ -56,6 +56,8 @@ std::optional<ListeGA> TObjetEditionGASimple::chargeListe(const FETATS& etat)
         liste->ligne = LigneGA(int(etat.ET_Type));
         liste->lignesAvant = etat.ET_LignesAvant;
         liste->lignesEntre = etat.ET_LignesEntre;
+        liste->sansTitres = etat.ET_SansTitres;
+        liste->totalEncadre = etat.ET_TotalEncadre;
     }
     return liste;
 }
@@ -485,18 +487,18 @@ QString TObjetEditionGASimple::entete() const
                                               : programText(u"GATOT").arg(name);
 }
 
-ValueRef TObjetEditionGASimple::reference(Valeur& valeur, const ColonneGA& colonne)
+ValueRef ValeurImprimeeGA::reference(const ColonneGA& colonne)
 {
     if (colonne.estNombre())
-        return valeur.lue.nombre;
+        return lue.nombre;
     switch (TypeValeurGA(colonne.champ->CR_Type)) {
     case TypeValeurGA::Date:
-        return valeur.jour;
+        return jour;
     case TypeValeurGA::Booleen:
     case TypeValeurGA::Ensemble:
-        return valeur.lue.nombre;
+        return lue.nombre;
     default:
-        return valeur.lue.texte;
+        return lue.texte;
     }
 }
 
@@ -508,7 +510,7 @@ ValueRef TObjetEditionGASimple::resolve(const DescripteurChamp& champ)
         const ColonneGA& champDuCadre = champsDuCadre_[autour - 1];
         const std::size_t auPied = autour - 1 - debutDuPied_;
         valeurDuCadre_ = auPied < pied_.size() ? pied_[auPied] : valeurDuCadre(champDuCadre);
-        return reference(valeurDuCadre_, champDuCadre);
+        return valeurDuCadre_.reference(champDuCadre);
     }
     const bool effectif = champ.NomDonnee == u"effectif";
     const int rang = champ.NomDonnee.startsWith(u'c') ? champ.NomDonnee.mid(1).toInt() : 0;
@@ -526,7 +528,7 @@ ValueRef TObjetEditionGASimple::resolve(const DescripteurChamp& champ)
         montant_ = sansBruit(std::size_t(rang) > sommes_.size() ? 0 : sommes_[rang - 1]);
         return montant_;
     }
-    return reference(valeur, colonne);
+    return valeur.reference(colonne);
 }
 
 } // namespace ravo
