@@ -3,8 +3,10 @@
 #include <QAbstractTextDocumentLayout>
 #include <QCryptographicHash>
 #include <QFontMetricsF>
+#include <QGuiApplication>
 #include <QImage>
 #include <QPainter>
+#include <QScreen>
 #include <QTextBlock>
 #include <QTextDocumentFragment>
 #include <QTextFrame>
@@ -523,10 +525,10 @@ void metEnPage(QTextDocument& lettre, double largeur)
 {
     lettre.documentLayout()->setPaintDevice(referenceDevice());
     lettre.setUseDesignMetrics(true);
-    // Half an inch: the layout takes this distance as that of a usual screen.
-    constexpr double ScreenDpi = 96;
+    // Half an inch, which the layout counts in pixels of the user's screen.
+    const QScreen* screen = QGuiApplication::primaryScreen();
     QTextOption option = lettre.defaultTextOption();
-    option.setTabStopDistance(ScreenDpi / 2);
+    option.setTabStopDistance(screen ? screen->logicalDotsPerInchY() / 2 : DocumentDpi / 2.0);
     lettre.setDefaultTextOption(option);
     lettre.setTextWidth(largeur / TwipsParPoint);
 }
