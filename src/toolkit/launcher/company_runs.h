@@ -20,8 +20,9 @@ inline QStringList societesDuLot()
 
 // Labels of the log.
 enum class LigneJournal {
+    SansDroit = 985,
     Abandon = 988,
-    SansDroit = 989,
+    BulletinPerime = 989,
     EditionInterrompue = 990,
     ErreursDeCalcul = 991,
     SocieteReservee = 992,

@@ -65,7 +65,8 @@ enum class LibelleTransfert {
     PlusDeCumul = 8202,
     LigneDeMontant = 8203,
     AutreConstanteVoisine = 8204,
-    FicheOuverte = 8205,
+    BulletinsCalcules = 8205,
+    FicheOuverte = 8206,
 };
 QString libelle(LibelleTransfert numero);
 
@@ -95,6 +96,15 @@ public:
     // "Rubrique 1234 absente de la cible"
     void erreur(LibelleTransfert quoi, const QString& code, LibelleTransfert pourquoi);
     void message(LibelleTransfert numero);
+    // Payslips that the target has already calculated may then have other amounts, and are counted.
+    // The fields named may differ without any effect on them.
+    template <typename R, typename... Champs>
+    void compare(R ancien, const R& copie, Champs R::*... sansEffet)
+    {
+        ((ancien.*sansEffet = copie.*sansEffet), ...);
+        calculChange_ |= !(ancien == copie);
+    }
+    void signaleBulletinsCalcules();
 
     // Calls `traite` with each marked record of the source.
     template <DictionaryRecord R, typename Traite>
@@ -160,6 +170,7 @@ public:
         }
         if (nouvelles == anciennes)
             return;
+        calculChange_ |= !anciennes.empty();
         *ours = cleCible;
         exige(deleteGroup(ours, index,
                           [&](const R& ligne) { return ligne.*champ == cleCible.*champ; }));
@@ -222,6 +233,7 @@ private:
     std::vector<LigneTransfert>& rapport_;
     QString code_;
     QString titre_;
+    bool calculChange_ = false;
 
     // For the lookups.
     const File<F_CST> constantesSource_;
