@@ -98,7 +98,7 @@ public:
 private:
     using Traitement = std::function<bool(RecordNumber rang, Donnees donnees)>;
 
-    // Opening a file may mend its indexes, so a copy is read.
+    // A damaged index hides records, so those of a copy are made again from the records themselves.
     bool lis(const QString& suffixe, const Traitement& traite)
     {
         const QString source = ancien_.chemin(suffixe);
@@ -108,7 +108,7 @@ private:
         const RecordFile file;
         if (!QFile::copy(source, copie) ||
             !QFile::setPermissions(copie, QFile::ReadOwner | QFile::WriteOwner) ||
-            !opened(SOUVRIRREPARER(file, copie, true)))
+            !opened(SOUVRIRREPARER(file, copie, true)) || SREINDEXER(file) != Status::None)
             return journalMiseAJour().echoue(source + " : fichier illisible");
         const int index = SDIMENSIONS(file).indexCount > 0 ? 1 : 0;
         for (SPREMIERE(file, index); hasRecord(file.status()); SAVANCER(file, index)) {
