@@ -180,6 +180,10 @@ void TRANSFERT_CopieRubriques(Copieur& copieur)
         if (!ancienne && !numeroOrdreLibre(rubrique, copieur.cible))
             rubrique.RU_NoDOrdre =
                 numeroOrdreApres(rubrique.RU_type, rubrique.RU_NoDOrdre, copieur.cible);
+        if (ancienne)
+            copieur.compare(*ancienne, rubrique, &F_RUB::NoEnreg, &F_RUB::RU_DateModification,
+                            &F_RUB::RU_DateEffet, &F_RUB::RU_CodeProvenance,
+                            &F_RUB::ZR_RU_FlagInfosGenerales);
         copieur.ecrit(cible, rubrique, ancienne);
     });
     copieur.message(LibelleTransfert::Rubriques);
