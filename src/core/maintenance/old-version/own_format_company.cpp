@@ -72,6 +72,19 @@ const Fichier fichiers[] = {
 // Nothing says what they held.
 const char* const fichiersInconnus[] = {"68", "69", "70", "71", "72", "73", "74", "75", "76"};
 
+// A damaged index would hide records. It is made again, so the user need not hear of it.
+bool parcourtTout(const RecordFile& file, int index)
+{
+    struct Silence : UserInteraction {
+        void showError(const QString&, const QString&) override {}
+    } silence;
+    const InteractionScope scope(silence);
+    Status status = SPREMIERE(file, index);
+    while (hasRecord(status))
+        status = SAVANCER(file, index);
+    return status != Status::Failed;
+}
+
 class Reprise {
 public:
     Reprise(const DossierAncien& ancien, int version) : ancien_(ancien), version_(version) {}
@@ -98,7 +111,7 @@ public:
 private:
     using Traitement = std::function<bool(RecordNumber rang, Donnees donnees)>;
 
-    // A damaged index hides records, so those of a copy are made again from the records themselves.
+    // Opening a file may mend its indexes, so a copy is read.
     bool lis(const QString& suffixe, const Traitement& traite)
     {
         const QString source = ancien_.chemin(suffixe);
@@ -108,9 +121,11 @@ private:
         const RecordFile file;
         if (!QFile::copy(source, copie) ||
             !QFile::setPermissions(copie, QFile::ReadOwner | QFile::WriteOwner) ||
-            !opened(SOUVRIRREPARER(file, copie, true)) || SREINDEXER(file) != Status::None)
+            !opened(SOUVRIRREPARER(file, copie, true)))
             return journalMiseAJour().echoue(source + " : fichier illisible");
         const int index = SDIMENSIONS(file).indexCount > 0 ? 1 : 0;
+        if (index != 0 && !parcourtTout(file, index))
+            SREINDEXER(file);
         for (SPREMIERE(file, index); hasRecord(file.status()); SAVANCER(file, index)) {
             if (!traite(file.recordNumber(), file.data()))
                 return false;
