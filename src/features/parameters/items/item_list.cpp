@@ -206,7 +206,7 @@ private:
             return;
         FSS_S_OuvreFiche(
             *this, rubrique,
-            {.after = [&] { return supprimeVentilationsRubrique(supprimee.RU_Rubrique); },
+            {.after = [&] { return supprimeDependances(supprimee); },
              .end = [&] { SELECT_RetireMarque(choix_.marques, position); },
              .reserve = [] { return ReserveTraitementListe(2000); },
              .designation =
