@@ -1,5 +1,6 @@
 // The list of the payroll items, flat or beside a tree of their types and funds; and their chooser.
 #include "core/database/company/bases.h"
+#include "core/datamodel/links/references.h"
 #include "core/datamodel/records/F_KES.h"
 #include "core/forms/marks/shared_selection.h"
 #include "core/forms/user_settings.h"
