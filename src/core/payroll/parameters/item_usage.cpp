@@ -37,7 +37,8 @@ enum Refus {
     Bulletin = 150,
     Comptabilite = 151,
     CalculEnvers = 394,
-    Nature = 396
+    Nature = 396,
+    DejaPayee = 739,
 };
 
 bool isContribution(const F_RUB& rubrique)
@@ -138,8 +139,8 @@ int refusalOf(const Emploi& emploi)
         {&F_COTMOD::table(), Modele},
         {&F_BNSSAL::table(), Bulletin},
         {&F_COTSAL::table(), Bulletin},
-        {&F_HBNS::table(), Bulletin},
-        {&F_HCOT::table(), Bulletin},
+        {&F_HBNS::table(), DejaPayee},
+        {&F_HCOT::table(), DejaPayee},
         {&F_MOD::table(), Comptabilite},
         {&F_PAI::table(), CalculEnvers},
         {&F_GHR::table(), Nature},
@@ -232,7 +233,7 @@ bool RUB_VerifieSuppression(const F_RUB& rubrique)
     const Sablier sablier;
     std::optional<Emploi> emploi = premierEmploi(rubrique);
     if (!emploi && carriesPastAmounts(rubrique))
-        emploi = Emploi{&F_BNSSAL::table(), {}};
+        emploi = Emploi{&F_HBNS::table(), {}};
     if (!emploi)
         return true;
     const int refusal = refusalOf(*emploi);
