@@ -5,8 +5,10 @@
 #include "core/payroll/calculation/batch_calculation.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/periods/period_opening.h"
+#include "core/payroll/plan/standard_hire.h"
 #include "core/report-objects/report_kinds.h"
 #include "core/runtime/dates.h"
+#include "features/dadsu/rules/work_base.h"
 #include "features/payments/payment_reports.h"
 #include "features/payments/registration.h"
 #include "features/reports/hr/registration.h"
@@ -26,7 +28,7 @@ QStringList linesOf(int genre, int month)
     report->fixePeriode(periodOfMonths(month, 2026, 1));
     QStringList lines;
     for (const QStringList& cells : sheetOf(*report))
-        lines << cells.join(" | ");
+        lines << cells.join(QChar(0x1f));
     return lines;
 }
 
@@ -54,9 +56,20 @@ void CorrectedCompany::closeMonth()
 
 void CorrectedCompany::play(const std::vector<const Correction*>& corrections)
 {
+    // It stays beside a company that is made again.
+    QFile::remove(CheminBaseDAS(GSOC_CheminBase()));
     registerPayrollReports();
     registerPayments();
     registerStaffReports();
+
+    // What really happens.
+    editEmployee("0012", [](SaisieSalarie& saisie) {
+        poseDateDeDepart(saisie.fiche, JourDepuisDate(31, 3, 2026));
+        reporteDateDeDepart(saisie.fiche);
+        saisie.fiche.FP_Societe_.MotifDepart = "59";
+    });
+    Transaction hire;
+    EXPECT_TRUE(hireClerk("0021") && hire.commit());
 
     for (const Correction* each : corrections)
         each->mistake();
@@ -74,11 +87,6 @@ void CorrectedCompany::play(const std::vector<const Correction*>& corrections)
                 if (each->acrossAClosing)
                     each->remedy();
             }
-            // What really happens in this company.
-            editEmployee("0012", [](SaisieSalarie& saisie) {
-                poseDateDeDepart(saisie.fiche, JourDepuisDate(31, 3, 2026));
-                reporteDateDeDepart(saisie.fiche);
-            });
         }
         closeMonth();
     }
@@ -91,6 +99,18 @@ Everything CorrectedCompany::everything()
         content_.add("Journal", linesOf(GenreEdition::EcrituresDetaillees, month));
     content_.add("Mouvements", linesOf(GenreEdition::Mouvements, 3));
     return content_;
+}
+
+bool hireClerk(const QString& matricule)
+{
+    FileOwner owner;
+    return embaucheSalarie(owner.files(), {.matricule = matricule,
+                                           .nom = "NOUVEAU",
+                                           .salaire = 2100,
+                                           .complete = [](F_RENSSAL& fiche) {
+                                               fiche.FP_Etab_.Code = "   1";
+                                               fiche.FP_Secu_.Numero = "1900149007021";
+                                           }});
 }
 
 void editEmployee(const QString& matricule, const std::function<void(SaisieSalarie&)>& change)

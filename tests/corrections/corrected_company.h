@@ -43,6 +43,7 @@ void declareTheYear(Everything& content);
 
 // --- The hands
 
+[[nodiscard]] bool hireClerk(const QString& matricule);
 void editEmployee(const QString& matricule, const std::function<void(SaisieSalarie&)>& change);
 void enterPayslip(const QString& matricule, const std::function<void(BulletinEnSaisie&)>& change);
 template <DictionaryRecord R>

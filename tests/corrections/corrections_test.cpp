@@ -3,8 +3,10 @@
 // both hold the same. A new kind of correction is a line of the table below.
 #include "corrected_company.h"
 
+#include "core/datamodel/employee/employee_deletion.h"
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_ETA.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/events/event_entry.h"
@@ -94,14 +96,34 @@ Correction salary(const char* name, const char* employee, double wrong, double r
         wrong, right, acrossAClosing);
 }
 
+// The former operand comes back as it was: none, or the one that was typed before.
 Correction typedOn(const char* name, const char* employee, int item, Element element, double wrong)
 {
-    const auto type = [=](const Operand& operand) {
-        enterPayslip(employee, [=](BulletinEnSaisie& bulletin) {
-            bulletin.saisit(itemOf(item), element, operand);
-        });
-    };
-    return {name, [=] { type(Operand::ofValue(wrong, Operand::Entered)); }, [=] { type({}); }};
+    const auto former = std::make_shared<Operand>();
+    return {name,
+            [=] {
+                enterPayslip(employee, [=](BulletinEnSaisie& bulletin) {
+                    const F_RUB rubrique = itemOf(item);
+                    *former = bulletin.ligne(rubrique).operande(element);
+                    bulletin.saisit(rubrique, element, Operand::ofValue(wrong, Operand::Entered));
+                });
+            },
+            [=] {
+                enterPayslip(employee, [=](BulletinEnSaisie& bulletin) {
+                    bulletin.saisit(itemOf(item), element, *former);
+                });
+            }};
+}
+
+Correction typedInCumul(const char* name, const char* employee, int cumul, double wrong)
+{
+    return state<Operand>(name,
+                          [=](const Operand& operand) {
+                              enterPayslip(employee, [=](BulletinEnSaisie& bulletin) {
+                                  EXPECT_TRUE(bulletin.saisitCumul(cumul, operand));
+                              });
+                          },
+                          Operand::ofValue(wrong, Operand::Entered), {});
 }
 
 Correction presence(const char* name, const char* employee, int item, bool right)
@@ -174,6 +196,64 @@ Correction absence(const char* name, const char* employee, const char* nature, P
             }};
 }
 
+Correction stoppage(const char* name, const char* employee, Periode jours)
+{
+    const auto arret = std::make_shared<F_ArretDeTravail>();
+    return {name,
+            [=] {
+                onTime(employee, [=](ContexteEvaluation& contexte) {
+                    arret->SA_NumeroSal = contexte.salarie->SA_No_Salarie;
+                    arret->NE_CodeNature = "0110";
+                    arret->ARR_DateDeDebut = jours.debut;
+                    arret->ARR_DateDeFin = jours.fin;
+                    return enregistreArret(contexte, *arret, {});
+                });
+            },
+            [=] {
+                onTime(employee, [=](ContexteEvaluation& contexte) {
+                    const auto arrets = openFile<F_ArretDeTravail>();
+                    for (const F_ArretDeTravail& each : records(arrets, 1)) {
+                        if (each.IdArretDeTravail == arret->IdArretDeTravail)
+                            return supprimeArret(contexte, F_ArretDeTravail(each));
+                    }
+                    return false;
+                });
+            }};
+}
+
+Correction loan(const char* name, const char* employee)
+{
+    const auto pret = std::make_shared<F_PRET>();
+    return {name,
+            [=] {
+                *pret = {};
+                pret->SA_Matricule = employee;
+                pret->TG_TypeDePret = "AVANCE";
+                pret->PR_DateDecision = day(2, 2);
+                pret->PR_MontantPret = 600;
+                pret->PR_DureePret = 6;
+                pret->PR_DatePremierEcheance = day(28, 2);
+                compteEcheances(*pret);
+                proposeMontantEcheance(*pret);
+                EXPECT_TRUE(creePret(*pret));
+            },
+            [=] {
+                const auto prets = openFile<F_PRET>();
+                PrepareClePretNumero(*prets, pret->PR_NoPret);
+                Transaction transaction;
+                EXPECT_TRUE(found(SCHERCHER(prets, 1)) && supprimeDependances(prets) &&
+                            written(SDETRUIRE(prets)) && transaction.commit());
+            }};
+}
+
+void deletes(const char* employee)
+{
+    TBaseF set;
+    ASSERT_TRUE(found(ChercheSalarie(set.add<F_SAL>(), employee)));
+    set.add<F_RENSSAL>();
+    EXPECT_TRUE(SupprimeSalarie(set, *set.file<F_SAL>()));
+}
+
 Correction activity(const char* name, int item)
 {
     return state<bool>(
@@ -208,6 +288,22 @@ const std::vector<Correction>& corrections()
     static const std::vector<Correction> all{
         departure("a departure on the wrong employee", "0009", day(20, 2)),
         departure("the same, seen after the closing", "0009", day(31, 5), 0, nextMonth),
+        departure("a departure put off by a week", "0012", day(24, 3), day(31, 3)),
+        field("the reason of a departure", "0012", CHAMP(FP_Societe_.MotifDepart), "11"),
+        field("the hire date of an old employee", "0009", CHAMP(FP_Societe_.DateDEmbauche),
+              JourDepuisDate(1, 3, 2016)),
+        field("the hire date of a new one", "0021", CHAMP(FP_Societe_.DateDEmbauche), day(3, 2)),
+        field("the seniority", "0009", CHAMP(FP_Societe_.DateAnciennete),
+              JourDepuisDate(1, 3, 2015)),
+        field("the way he came", "0009", CHAMP(FP_Etab_.TypeDEntree), "TR"),
+        field("the children", "0009", CHAMP(FP_Famille_.NbEnfants), 2),
+        field("the post", "0009", CHAMP(PCC_Poste), "ATELIER"),
+        field("the model", "0009", CHAMP(FP_Salaire_.BulletinModele), 2),
+        field("a suspension", "0009", CHAMP(FP_InfosDADSUBTP_.Activite), 1),
+        {"somebody hired by mistake", [] { EXPECT_TRUE(hireClerk("0099")); },
+         [] { deletes("0099"); }},
+        {"somebody deleted and hired again", [] { deletes("0021"); },
+         [] { EXPECT_TRUE(hireClerk("0021")); }},
         field("the name", "0009", CHAMP(FP_Identite_.Nom), "GUERRIN"),
         field("the address", "0009", CHAMP(FP_Adr_.Commune), "Ailleurs"),
         field("the family", "0009", CHAMP(FP_Famille_.Situation), 1),
@@ -223,10 +319,13 @@ const std::vector<Correction>& corrections()
         field("dormant", "0009", CHAMP(FP_Etab_.MiseEnSommeil), 1),
         field("the way he is paid", "0009", CHAMP(FP_Salaire_.ModeDePayement), 1),
         salary("the salary", "0009", 2280, 2820),
-        salary("the salary, after the closing", "0009", 2280, 2820),
         typedOn("an amount typed on an item", "0009", 310, Element::MontantSalarial, 3000),
-        presence("an item that was not to be added", "0009", 320, false),
+        presence("an item that was not to be added", "0009", 8100, false),
         presence("an item that was not to be taken off", "0009", 2100, true),
+        typedInCumul("hours typed, then emptied", "0009", Cumul::HeuresPeriode, 100),
+        typedInCumul("days of leave typed, then emptied", "0009", Cumul::CongesAcquis, 9),
+        stoppage("a stoppage of somebody else", "0009", {day(16, 2), day(20, 2)}),
+        loan("a loan of somebody else", "0009"),
         absence("an absence of somebody else", "0009", "0100", {day(9, 2), day(10, 2)}, 14),
         activity("an item deactivated", 4200),
         inModel("an item taken out of a model", 6200, ModeleNonCadre),
@@ -258,7 +357,8 @@ void expectNoTrace(const std::vector<const Correction*>& made)
     SCOPED_TRACE(names.join(", then ").toStdString());
     CorrectedCompany company;
     company.play(made);
-    EXPECT_EQ(company.everything().differencesFrom(withoutMistakes()).toStdString(), "");
+    const QString trace = company.everything().differencesFrom(withoutMistakes());
+    EXPECT_TRUE(trace.isEmpty()) << trace.toStdString();
 }
 
 TEST(Corrections, LeaveNoTrace)

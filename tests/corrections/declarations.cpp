@@ -4,26 +4,12 @@
 #include "core/payroll/documents/unemployment_certificate.h"
 #include "core/payroll/documents/work_certificate.h"
 #include "core/runtime/dates.h"
-#include "features/dadsu/rules/generation/generator.h"
+#include "features/dadsu/rules/annual_company.h"
 #include "features/das/rules/das_preparation.h"
 #include "features/ducs/rules/ducs_computation.h"
 
 namespace ravo::test {
 namespace {
-
-TParamGenerationDADSU yearToDeclare()
-{
-    TParamGenerationDADSU parametres;
-    parametres.entete = enteteDeLaSociete();
-    parametres.versionNorme = "02";
-    parametres.norme = "V08R10";
-    parametres.numeroNorme = "01";
-    parametres.etablissement = "   1";
-    parametres.typePeriode = 1;
-    parametres.debut = JourDepuisDate(1, 1, 2026);
-    parametres.fin = JourDepuisDate(31, 12, 2026);
-    return parametres;
-}
 
 void declareToFunds(GenreDUCS genre, int month, int months)
 {

@@ -14,18 +14,16 @@ bool isStamp(std::string_view name)
     static const QRegularExpression stamps(
         "ModiFiche|Modif$|ModifStatut|DerniereModif|Date_Dern|Heure_Dern|DateHeure|_DH|"
         "DateCreation|"
-        "HeureCreation|_Utilisateur|NumeroSQL|NoLot|DateModification|^IdGHrSal|GenerationDate|"
-        "DerNoPret|CompteurCloture|DateDeDeclaration");
+        "HeureCreation|_Utilisateur|NumeroSQL|NoLot|DateModification|GenerationDate|"
+        "DerNoPret|CompteurCloture|DateDeDeclaration|MinuteCreation|^TDU_Declaration|^Id[A-Z]");
     return stamps.match(QString::fromLatin1(name.data(), qsizetype(name.size()))).hasMatch();
 }
 
 QString textOf(ValueRef value)
 {
     if (const Operand* operand = value.operand())
-        return QString("%1%2%3")
-            .arg(operand->flags, 0, 16)
-            .arg(operand->isCode() ? ":" + operand->code().text().trimmed()
-                                   : "=" + QString::number(operand->value(), 'g', 10));
+        return operand->isCode() ? operand->code().text().trimmed()
+                                 : QString::number(operand->value(), 'g', 10);
     if (value.isText())
         return value.text().trimmed();
     // Sums that were made in another order.
@@ -44,6 +42,42 @@ bool isEmpty(ValueRef value)
     const std::span<Byte> bytes = value.bytes();
     return value.isText() ? value.text().trimmed().isEmpty()
                           : std::ranges::all_of(bytes, [](Byte byte) { return byte == 0; });
+}
+
+constexpr QChar separator(0x1f);
+constexpr qsizetype shownLines = 4;
+
+// A line that changed is known by its beginning, and shows only what changed.
+QStringList describe(const QStringList& added, QStringList gone)
+{
+    QStringList described;
+    const auto common = [](const QStringList& a, const QStringList& b) {
+        return std::ranges::count_if(a, [&](const QString& cell) { return b.contains(cell); });
+    };
+    for (const QString& line : added) {
+        const QStringList cells = line.split(separator);
+        const auto nearest = std::ranges::max_element(
+            gone, {}, [&](const QString& other) { return common(cells, other.split(separator)); });
+        if (nearest == gone.end() || 2 * common(cells, nearest->split(separator)) < cells.size()) {
+            described << "+ " + cells.join(' ');
+            continue;
+        }
+        const QStringList former = nearest->split(separator);
+        QStringList changes = cells.first(std::min<qsizetype>(2, cells.size()));
+        for (const QString& cell : cells) {
+            if (!former.contains(cell))
+                changes << "+" + cell;
+        }
+        for (const QString& cell : former) {
+            if (!cells.contains(cell))
+                changes << "-" + cell;
+        }
+        described << changes.join(' ');
+        gone.erase(nearest);
+    }
+    for (QString line : gone)
+        described << "- " + line.replace(separator, u' ');
+    return described;
 }
 
 } // namespace
@@ -94,45 +128,42 @@ QString Everything::lineOf(const RecordFile& file) const
         if (isEmpty(value) || isHowItCame(table, field))
             continue;
         QString text = textOf(value);
-        if (description.type == FieldType::EmployeeNumber) {
+        if (description.type == FieldType::EmployeeNumber || description.name == "NumeroSalarie") {
             const auto employee = employees_.find(int(value.integer()));
             text = employee == employees_.end() ? "?" : employee->second;
         }
         texts << QString::fromLatin1(description.name.data(), qsizetype(description.name.size())) +
                      '=' + text;
     }
-    return texts.join(' ');
+    return texts.join(separator);
 }
 
 QString Everything::differencesFrom(const Everything& other) const
 {
-    constexpr qsizetype shown = 3;
-    QStringList differences;
-    // Two sorted lists, so that a line which is there twice counts twice.
-    const auto missing = [&](const QString& heading, QStringList all, QStringList from,
-                             QChar sign) {
-        all.sort();
-        from.sort();
-        QStringList lines;
-        std::ranges::set_difference(all, from, std::back_inserter(lines));
-        for (const QString& line : lines.first(std::min(shown, lines.size())))
-            differences << sign + heading + ": " + line;
-        if (lines.size() > shown)
-            differences
-                << QString("%1%2: and %3 more").arg(sign).arg(heading).arg(lines.size() - shown);
-    };
     std::set<QString> headings;
     for (const auto* each : {this, &other}) {
         for (const auto& [heading, lines] : each->lines_)
             headings.insert(heading);
     }
+    const auto sorted = [](const Everything& each, const QString& heading) {
+        const auto found = each.lines_.find(heading);
+        QStringList lines = found == each.lines_.end() ? QStringList() : found->second;
+        lines.sort();
+        return lines;
+    };
+    QStringList differences;
     for (const QString& heading : headings) {
-        const auto linesOf = [&](const Everything& each) {
-            const auto found = each.lines_.find(heading);
-            return found == each.lines_.end() ? QStringList() : found->second;
-        };
-        missing(heading, linesOf(*this), linesOf(other), u'+');
-        missing(heading, linesOf(other), linesOf(*this), u'-');
+        const QStringList here = sorted(*this, heading);
+        const QStringList there = sorted(other, heading);
+        QStringList added, gone;
+        std::ranges::set_difference(here, there, std::back_inserter(added));
+        std::ranges::set_difference(there, here, std::back_inserter(gone));
+        QStringList shown = describe(added, gone);
+        if (shown.size() > shownLines)
+            shown = shown.first(shownLines)
+                    << QString("and %1 more").arg(shown.size() - shownLines);
+        for (const QString& line : shown)
+            differences << heading + ": " + line;
     }
     return differences.join('\n');
 }

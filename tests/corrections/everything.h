@@ -17,8 +17,7 @@ public:
     void readFiles(const TDescripteurBase* bases = nullptr);
     void add(const QString& heading, const QStringList& lines);
 
-    // What one has and the other has not, at most a few lines of each heading; empty when there is
-    // no difference.
+    // A few lines of each heading that has changed; empty when there is no difference.
     QString differencesFrom(const Everything& other) const;
 
 private:

@@ -1,6 +1,7 @@
 // What keeps a record from being deleted, and how the user is told.
 #include "core/datamodel/links/references.h"
 
+#include "core/database/transaction.h"
 #include "core/datamodel/records/F_ENTREVAL.h"
 #include "core/datamodel/records/F_ETC.h"
 #include "core/datamodel/records/F_HCOT.h"
