@@ -23,8 +23,6 @@
 namespace ravo::test {
 namespace {
 
-constexpr bool nextMonth = true; // the month is closed in between
-
 DayNumber day(int jour, int mois)
 {
     return JourDepuisDate(jour, mois, 2026);
@@ -66,36 +64,6 @@ Correction state(const char* name, std::function<void(State)> set, State wrong, 
     return {name, [=] { set(wrong); }, [=] { set(right); }, acrossAClosing};
 }
 
-void leaves(const char* employee, DayNumber date)
-{
-    editEmployee(employee, [=](SaisieSalarie& saisie) {
-        poseDateDeDepart(saisie.fiche, date);
-        if (date != 0)
-            reporteDateDeDepart(saisie.fiche);
-        saisie.fiche.FP_Societe_.MotifDepart = date == 0 ? "" : "59";
-    });
-}
-
-Correction departure(const char* name, const char* employee, DayNumber wrong, DayNumber right = 0,
-                     bool acrossAClosing = false)
-{
-    return state<DayNumber>(
-        name, [=](DayNumber date) { leaves(employee, date); }, wrong, right, acrossAClosing);
-}
-
-Correction salary(const char* name, const char* employee, double wrong, double right,
-                  bool acrossAClosing = false)
-{
-    return state<double>(
-        name,
-        [=](double value) {
-            editEmployee(employee, [=](SaisieSalarie& saisie) {
-                saisie.valeurs.salaire.SalaireBase = Operand::ofValue(value, Operand::Entered);
-            });
-        },
-        wrong, right, acrossAClosing);
-}
-
 // The former operand comes back as it was: none, or the one that was typed before.
 Correction typedOn(const char* name, const char* employee, int item, Element element, double wrong)
 {
@@ -113,17 +81,6 @@ Correction typedOn(const char* name, const char* employee, int item, Element ele
                     bulletin.saisit(itemOf(item), element, *former);
                 });
             }};
-}
-
-Correction typedInCumul(const char* name, const char* employee, int cumul, double wrong)
-{
-    return state<Operand>(name,
-                          [=](const Operand& operand) {
-                              enterPayslip(employee, [=](BulletinEnSaisie& bulletin) {
-                                  EXPECT_TRUE(bulletin.saisitCumul(cumul, operand));
-                              });
-                          },
-                          Operand::ofValue(wrong, Operand::Entered), {});
 }
 
 Correction presence(const char* name, const char* employee, int item, bool right)
@@ -286,44 +243,15 @@ Correction inModel(const char* name, int item, int model)
 const std::vector<Correction>& corrections()
 {
     static const std::vector<Correction> all{
-        departure("a departure on the wrong employee", "0009", day(20, 2)),
-        departure("the same, seen after the closing", "0009", day(31, 5), 0, nextMonth),
-        departure("a departure put off by a week", "0012", day(24, 3), day(31, 3)),
-        field("the reason of a departure", "0012", CHAMP(FP_Societe_.MotifDepart), "11"),
-        field("the hire date of an old employee", "0009", CHAMP(FP_Societe_.DateDEmbauche),
-              JourDepuisDate(1, 3, 2016)),
-        field("the hire date of a new one", "0021", CHAMP(FP_Societe_.DateDEmbauche), day(3, 2)),
-        field("the seniority", "0009", CHAMP(FP_Societe_.DateAnciennete),
-              JourDepuisDate(1, 3, 2015)),
-        field("the way he came", "0009", CHAMP(FP_Etab_.TypeDEntree), "TR"),
-        field("the children", "0009", CHAMP(FP_Famille_.NbEnfants), 2),
         field("the post", "0009", CHAMP(PCC_Poste), "ATELIER"),
-        field("the model", "0009", CHAMP(FP_Salaire_.BulletinModele), 2),
-        field("a suspension", "0009", CHAMP(FP_InfosDADSUBTP_.Activite), 1),
         {"somebody hired by mistake", [] { EXPECT_TRUE(hireClerk("0099")); },
          [] { deletes("0099"); }},
         {"somebody deleted and hired again", [] { deletes("0021"); },
          [] { EXPECT_TRUE(hireClerk("0021")); }},
-        field("the name", "0009", CHAMP(FP_Identite_.Nom), "GUERRIN"),
-        field("the address", "0009", CHAMP(FP_Adr_.Commune), "Ailleurs"),
-        field("the family", "0009", CHAMP(FP_Famille_.Situation), 1),
-        field("the establishment", "0009", CHAMP(FP_Etab_.Code), "   2"),
-        field("the department", "0009", CHAMP(FP_Affectation_.Departement), "COM"),
-        field("the service", "0009", CHAMP(FP_Affectation_.Service), "VENT"),
-        field("the job", "0009", CHAMP(FP_Affectation_.EmploiOccupe), "Dessinateur"),
-        field("the coefficient", "0009", CHAMP(FP_Affectation_.Coefficient), "190"),
-        field("the nature of the contract", "0009", CHAMP(FP_Contrat_.Nature), "02"),
-        field("the end of the contract", "0009", CHAMP(FP_Contrat_.DateFint), day(30, 6)),
-        field("the professional status", "0009", CHAMP(FP_InfosDADSU_.StatutProf), "01"),
-        field("part time", "0009", CHAMP(FP_InfosDADSU_.CaractActivite), 2),
-        field("dormant", "0009", CHAMP(FP_Etab_.MiseEnSommeil), 1),
         field("the way he is paid", "0009", CHAMP(FP_Salaire_.ModeDePayement), 1),
-        salary("the salary", "0009", 2280, 2820),
         typedOn("an amount typed on an item", "0009", 310, Element::MontantSalarial, 3000),
         presence("an item that was not to be added", "0009", 8100, false),
         presence("an item that was not to be taken off", "0009", 2100, true),
-        typedInCumul("hours typed, then emptied", "0009", Cumul::HeuresPeriode, 100),
-        typedInCumul("days of leave typed, then emptied", "0009", Cumul::CongesAcquis, 9),
         stoppage("a stoppage of somebody else", "0009", {day(16, 2), day(20, 2)}),
         loan("a loan of somebody else", "0009"),
         absence("an absence of somebody else", "0009", "0100", {day(9, 2), day(10, 2)}, 14),

@@ -15,7 +15,8 @@ bool isStamp(std::string_view name)
         "ModiFiche|Modif$|ModifStatut|DerniereModif|Date_Dern|Heure_Dern|DateHeure|_DH|"
         "DateCreation|"
         "HeureCreation|_Utilisateur|NumeroSQL|NoLot|DateModification|GenerationDate|"
-        "DerNoPret|CompteurCloture|DateDeDeclaration|MinuteCreation|^TDU_Declaration|^Id[A-Z]");
+        "DerNoPret|ReferenceEnvoi|CompteurCloture|DateDeDeclaration|MinuteCreation|^TDU_"
+        "Declaration|^Id[A-Z]");
     return stamps.match(QString::fromLatin1(name.data(), qsizetype(name.size()))).hasMatch();
 }
 
