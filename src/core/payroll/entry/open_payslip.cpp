@@ -194,7 +194,14 @@ bool BulletinEnSaisie::ajouteRubrique(const F_RUB& rubrique)
 {
     if (ligne(rubrique).estActive())
         return true;
-    const bool added = activeRubrique(Get_PBulletinSalarie(*this), rubrique);
+    // Taken off and added again, it is the model's as before.
+    Class_BulletinSalarie& lignes = Get_PBulletinSalarie(*this);
+    const DonneesDePaie::Modele* modele = plan_->modele(salarie_->SA_Bulletin);
+    const bool duModele =
+        modele && rubriquesDuModele(modele->lignes).contains(rubrique.RU_Rubrique);
+    const bool added = duModele ? BMOD_AppliqueModeleAuBulletin(
+                                      lignes, modele->lignes, {.ajoutees = {rubrique.RU_Rubrique}})
+                                : activeRubrique(lignes, rubrique);
     changes_ += added;
     plan_ = std::make_unique<DonneesDePaie>(); // the item may have just been created
     listeRubriques();
