@@ -184,6 +184,7 @@ TEST_F(Payslips, TheMemoCodeOfAnItemSaysItsLineElseItsFund)
     contribution(6302, 3, "CONV");
     contribution(6401, 4, "PREV"); // a code that is not one of the model's
     contribution(6402, 4, "RETSU");
+    contribution(6403, 3, "TITRE"); // a line of the refunds
     changeItem(8600, [](F_RUB& item) { item.RU_CodeMemo = "TRANS"; });
     enter(8600, Element::MontantSalarial, 12.5);
     enter(8500, Element::MontantSalarial, 100);
@@ -191,7 +192,7 @@ TEST_F(Payslips, TheMemoCodeOfAnItemSaysItsLineElseItsFund)
     calculateAll();
     select("0001");
     const PageRead page(content());
-    EXPECT_EQ(page.amount("Prévoyance, Incapacité, Invalidité, Décès, Autres"), 63.01);
+    EXPECT_EQ(page.amount("Prévoyance, Incapacité, Invalidité, Décès, Autres"), 127.04);
     EXPECT_EQ(page.amount("Cotisations statutaires ou prévues par la convention collective"),
               63.02);
     EXPECT_EQ(page.amount("Complémentaire garanties frais de santé obligatoire"), 84.01);

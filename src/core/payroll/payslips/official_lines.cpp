@@ -105,6 +105,8 @@ public:
     {
         for (const PlaceOfficielle& place : placesOfficielles())
             codes_.insert(place.code);
+        for (const PlaceOfficielle& place : placesOf(remboursements))
+            notForContributions_.insert(place.code);
     }
 
     std::vector<LigneImprimee> compose()
@@ -148,8 +150,10 @@ private:
             const LigneImprimee line = ligneDeRubrique(*rubrique, ligne);
             const double value = ligne.valeur(Element::MontantSalarial);
             const double paid = sensDuCumul(*rubrique, Cumul::NetAPayer) * value;
+            const bool contribution = rubrique->RU_type == RubriqueCotisation;
             QString code = rubrique->RU_CodeMemo;
-            if (!codes_.contains(code) && (value != 0 || rubrique->RU_type == RubriqueCotisation))
+            if ((!codes_.contains(code) && (value != 0 || contribution)) ||
+                (contribution && notForContributions_.contains(code)))
                 code = usualCode(salarie_, *rubrique);
 
             if (code == codeImpot)
@@ -158,7 +162,7 @@ private:
                 netSocial_ = value;
             else if (code == codeHeuresExonerees)
                 exempt_ = {.salarie = value, .annee = ofTheYear(ligne, 1)};
-            else if (rubrique->RU_type == RubriqueCotisation)
+            else if (contribution)
                 addContribution(*rubrique, ligne, line, code);
             else if (const int sens = sensDuCumul(*rubrique, Cumul::Brut))
                 addGross(*rubrique, line, sens * value, paid);
@@ -347,6 +351,7 @@ private:
     std::map<int, QStringList> comments_;
     DatesDuBulletin dates_;
     std::set<QString> codes_;
+    std::set<QString> notForContributions_; // those of refunds and deductions
 
     std::vector<LigneImprimee> lignes_;
     std::map<QString, Part> parts_; // by the code of their line, as the payments
