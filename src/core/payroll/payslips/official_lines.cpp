@@ -21,8 +21,7 @@ namespace {
 
 // The memo codes that the code names; the others are only in the table of the lines.
 constexpr QStringView codeBase = u"BASE", codeConges = u"CONGE", codeCharges = u"CHARG",
-                      codeExonerations = u"EXO", codeImpot = u"IMPOT", codeNetSocial = u"NETSO",
-                      codeHeuresExonerees = u"HSEXO";
+                      codeExonerations = u"EXO", codeImpot = u"IMPOT";
 
 double rounded(double amount)
 {
