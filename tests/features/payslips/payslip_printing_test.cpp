@@ -185,6 +185,11 @@ TEST_F(Payslips, TheMemoCodeOfAnItemSaysItsLineElseItsFund)
     contribution(6401, 4, "PREV"); // a code that is not one of the model's
     contribution(6402, 4, "RETSU");
     contribution(6403, 3, "TITRE"); // a line of the refunds
+    defineItem(790, RubriqueBrut, FormuleMontant, [](F_RUB& item) {
+        item.RU_Intitule = "Forfait de 218 jours";
+        item.RU_imprimable = Commentaire;
+    });
+    line(790);
     changeItem(8600, [](F_RUB& item) { item.RU_CodeMemo = "TRANS"; });
     enter(8600, Element::MontantSalarial, 12.5);
     enter(8500, Element::MontantSalarial, 100);
@@ -198,6 +203,7 @@ TEST_F(Payslips, TheMemoCodeOfAnItemSaysItsLineElseItsFund)
     EXPECT_EQ(page.amount("Complémentaire garanties frais de santé obligatoire"), 84.01);
     EXPECT_EQ(page.amount("Retraite supplémentaire"), 64.02);
     EXPECT_EQ(page.amount("Frais de transports"), -12.5);
+    EXPECT_TRUE(page.lines.contains("Forfait de 218 jours"));
     EXPECT_EQ(page.amount("Autres : Acompte"), -100);
 }
 

@@ -155,7 +155,9 @@ private:
                 (contribution && notForContributions_.contains(code)))
                 code = usualCode(salarie_, *rubrique);
 
-            if (code == codeImpot)
+            if (rubrique->RU_imprimable == Commentaire)
+                addNote(line, value);
+            else if (code == codeImpot)
                 addTaxItem(line, ligne, sensDuCumul(*rubrique, Cumul::NetAPayer));
             else if (code == codeNetSocial)
                 netSocial_ = value;
@@ -168,8 +170,15 @@ private:
             else if (paid != 0 && estImprimee(*rubrique, line))
                 addPayment(line, paid, code);
             else if (estImprimee(*rubrique, line) && value != 0)
-                notes_ << line.libelle + " : " + formatAmount(value);
+                addNote(line, value);
         }
+    }
+
+    // An item that only says something.
+    void addNote(const LigneImprimee& line, double value)
+    {
+        notes_ << (value == 0 ? line.libelle : line.libelle + " : " + formatAmount(value));
+        notes_ += comments_[line.code];
     }
 
     static double ofTheYear(const LigneBulletin& ligne, int sens)
@@ -294,6 +303,8 @@ private:
                 line = {.gain = sumOf(own.mapped())};
             line.libelle = place.libelle;
             lignes_.push_back(line);
+            for (const LigneImprimee& each : own.mapped())
+                comments(comments_[each.code]);
         }
         for (const auto& [code, lines] : payments_) {
             for (LigneImprimee line : lines) {
