@@ -1,6 +1,7 @@
 // Saving a fund: the questions, asked once the user has chosen to save, then one transaction for
 // the fund and everything that repeats it.
 #include "core/datamodel/helpers/identifiers.h"
+#include "core/datamodel/helpers/modification_stamp.h"
 #include "core/datamodel/tables/bank_accounts.h"
 #include "core/payroll/parameters/fund_dependents.h"
 #include "core/runtime/amounts.h"
@@ -93,6 +94,7 @@ void FicheCaisse::demandeMiseAJour()
 void FicheCaisse::beforeWrite()
 {
     dateLaModification(fiche.KE_DateModification, fiche.KE_DateEffet);
+    fiche.KE_ModiFiche_ = modificationActuelle();
     NormaliseInformationsBancaires(fiche.KE_.RIB_);
 }
 
