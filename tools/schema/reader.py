@@ -119,7 +119,7 @@ class Reader:
         kind, _, size, title = HEAD.fullmatch(line.text).groups()
         source = Path(line.file).name
         group = Record(name, source, title=title or "") if kind == "record" else Group(name, source)
-        directives = RECORD_DIRECTIVES if kind == "record" else {"numbered": read_numbered}
+        directives = RECORD_DIRECTIVES if kind == "record" else TYPE_DIRECTIVES
         others = [child for child in line.children if child.text.split()[0] in directives]
         self.read_fields(group, line, [child for child in line.children if child not in others], size)
         for child in others:
@@ -223,6 +223,12 @@ def read_numbered(group, words, _line):
     group.numbered = words
 
 
+def read_value(group, words, _line):
+    for path in words:
+        group.find(path)
+    group.values.append(words)
+
+
 def read_file(record, words, _line):
     (record.file,) = map(int, words)
 
@@ -304,6 +310,11 @@ def expand_entry(record, entry):
     return [(number, path) for number in numbers]
 
 
+TYPE_DIRECTIVES = {
+    "numbered": read_numbered,
+    "value": read_value,
+}
+
 RECORD_DIRECTIVES = {
     "file": read_file,
     "structure": read_structure,
@@ -313,4 +324,5 @@ RECORD_DIRECTIVES = {
     "key": read_key,
     "table": read_table,
     "numbering": read_numbering,
+    "value": read_value,
 }

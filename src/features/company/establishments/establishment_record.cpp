@@ -75,10 +75,14 @@ private:
     void recordLoaded() override
     {
         setSubtitle(fiche.ET_Intitule);
-        const int mois = fiche.ET_ClotureConges[0];
-        moisDeCloture_ = mois >= moisClotureNonDefini ? 0 : mois;
         siret_ = siret();
         tauxAT_ = tauxAT();
+    }
+
+    void showRecord() override
+    {
+        const int mois = fiche.ET_ClotureConges[0];
+        moisDeCloture_ = mois >= moisClotureNonDefini ? 0 : mois;
         std::ranges::transform(rangsDadsu(), codesDadsu_.begin(),
                                [](const auto* rang) { return rang->text().toInt() + 1; });
     }
