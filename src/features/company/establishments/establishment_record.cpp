@@ -8,7 +8,6 @@
 #include "core/datamodel/tables/funds.h"
 #include "features/company/establishments/fund_attachments.h"
 #include "toolkit/common/bounded_fields.h"
-#include "toolkit/common/calculated_payslips.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/coded_record.h"
 
@@ -76,7 +75,6 @@ private:
     {
         setSubtitle(fiche.ET_Intitule);
         siret_ = siret();
-        tauxAT_ = tauxAT();
     }
 
     void showRecord() override
@@ -105,20 +103,6 @@ private:
         return answer;
     }
 
-    std::vector<double> tauxAT() const
-    {
-        std::vector<double> taux;
-        for (const TTarifAT& tarif : fiche.ET_.AT_)
-            taux.push_back(tarif.Taux);
-        return taux;
-    }
-
-    void written() override
-    {
-        if (!creating() && tauxAT() != tauxAT_)
-            signaleBulletinsCalcules();
-    }
-
     QString siret() const { return fiche.ET_SIREN.text() + fiche.ET_NIC.text(); }
 
     bool complete() override
@@ -141,7 +125,6 @@ private:
 
     QString convention_;
     QString siret_;
-    std::vector<double> tauxAT_;
     int moisDeCloture_ = 0; // 0 for the company's
     std::array<int, 3> codesDadsu_{};
 };
