@@ -311,7 +311,7 @@ private:
         return Answer::YesRedisplay;
     }
 
-    // The days, and the months, whose typed numbers are kept.
+    // The days, and the months. A number that was typed holds for the days that it was typed for.
     void recompte()
     {
         if (arret_.ARR_TypeDeFiche != Prolongation)
@@ -322,11 +322,10 @@ private:
             LigneMois ligne{.jours = jours};
             const auto ancienne = std::ranges::find_if(
                 lignesMois_, [&](const LigneMois& l) { return l.jours.debut == jours.debut; });
-            if (ancienne != lignesMois_.end()) {
-                ligne.nombre = ancienne->nombre;
+            if (ancienne != lignesMois_.end() && ancienne->jours == jours)
+                ligne = *ancienne;
+            else if (ancienne != lignesMois_.end())
                 ligne.paye = ancienne->paye;
-                ligne.valeur = ancienne->jours == jours ? ancienne->valeur : 0;
-            }
             nouvelles.push_back(ligne);
         }
         lignesMois_ = nouvelles;
