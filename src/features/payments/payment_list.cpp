@@ -137,11 +137,16 @@ void ListeDesPaiements::payNet(const F_SAL& salarie)
                 montants[rank] += paid->second;
         }
     };
+    const bool closed =
+        !options_.historique && options_.modes.contains(currentMode) &&
+        salarie.SA_DateDeCloture >= SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    if (closed)
+        clos << designation(salarie);
     const int state =
         options_.bulletinEnCours ? int(salarie.SA_Etat_Paie) : int(EtatPaie::HorsPaie);
     if (state == EtatPaie::ACloturer)
         take(currentMode, netOfOpenPayslip(salarie));
-    else if ((state == EtatPaie::ACalculer || state == EtatPaie::Calcule) &&
+    else if ((state == EtatPaie::ACalculer || state == EtatPaie::Calcule) && !closed &&
              !salarie.SA_MiseEnSommeil && options_.modes.contains(currentMode))
         nonEdites << designation(salarie);
     if (options_.historique) {
@@ -154,7 +159,7 @@ void ListeDesPaiements::payNet(const F_SAL& salarie)
         montants[0] += recordOf(salarie).FP_RompuBilletage_.Precedent;
         if (rounded(montants[0]) > 0)
             pay(salarie, mode, montants);
-        else
+        else if (!closed)
             sansNet << designation(salarie);
     }
 }

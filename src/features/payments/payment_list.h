@@ -73,6 +73,8 @@ public:
     // Who is left out: his payslips come to nothing or less, or that of the month is not printed.
     QStringList sansNet;
     QStringList nonEdites;
+    // Whose payslip of the month is closed, and so is not among those that are paid.
+    QStringList clos;
     // Who is paid an advance that is already noted as paid.
     QStringList dejaVerses;
 

@@ -33,7 +33,8 @@ enum Message {
     BulletinNonEdite,
     SansCollectif,
     SansDate,
-    DejaVerse
+    DejaVerse,
+    DejaCloture
 };
 constexpr int ecrituresEcrites = 389;
 constexpr int tableDesModes = 65;
@@ -160,6 +161,7 @@ void TObjetPaiements::TesteSelection(ScreenAnswer&)
     nomme(SansNetAPayer, liste_->sansNet);
     nomme(BulletinNonEdite, liste_->nonEdites);
     nomme(DejaVerse, liste_->dejaVerses);
+    nomme(DejaCloture, liste_->clos);
     liste_.reset();
 }
 
