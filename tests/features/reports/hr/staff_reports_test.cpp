@@ -129,7 +129,7 @@ TEST_F(TradeReports, WhatALeaverIsPaidLaterCountsOnceInItsOwnQuarter)
 
     const Sheet quarters = sheetOf(*report(CertificatBTP, year)).rows("Trimestre ");
     EXPECT_EQ(cents(quarters[1][3]), january);
-    EXPECT_EQ(quarters[2][3], "1 000,00");
+    EXPECT_EQ(cents(quarters[2][3]), 100000);
 }
 
 TEST_F(TradeReports, TheHistoryIsCutWhereTheTradeInformationChanged)

@@ -357,8 +357,9 @@ TEST_F(SampleReports, TheIndicatorsOfAMonthCountItsClosedPayslips)
     ASSERT_TRUE(calcul.calcule() && calcul.valide());
     for (const F_BILCUM& cumul : records(files.add<F_BILCUM>(), 1)) {
         if (cumul.SA_No_Salarie == salaries->SA_No_Salarie && cumul.IB_Code == "0021" &&
-            cumul.BC_DateDebut > january.fin)
+            cumul.BC_DateDebut > january.fin) {
             EXPECT_EQ(cents(cumul.BC_CalculValeur), gross);
+        }
     }
 }
 
