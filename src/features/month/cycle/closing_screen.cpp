@@ -10,6 +10,7 @@
 #include "core/runtime/interaction.h"
 #include "core/session/rights.h"
 #include "features/month/batch_screen.h"
+#include "toolkit/common/outdated_payslips.h"
 #include "toolkit/launcher/company_runs.h"
 
 namespace ravo {
@@ -44,6 +45,7 @@ constexpr int HorsPaie = 513;
 constexpr int Acomptes = 514;
 constexpr int Erreur = 515;
 constexpr int Complete = 516;
+constexpr int Perime = 519;
 constexpr int HorsAnnee = 566;
 constexpr int AcompteAVerser = 567;
 } // namespace Libelle
@@ -122,11 +124,16 @@ private:
             compteRendu.resultat(LibelleCodeC(usual.at(issue)));
     }
 
-    void execute(CommandCall&) override
+    void execute(CommandCall& call) override
     {
         if (!parametresPaie().PP_Mois_Ouvert) {
             AjouteLigneJournalEdition(LigneJournal::MoisNonOuvert);
             return conclut({LibelleCodeC(libelleMoisNonOuvert)});
+        }
+        const std::optional<BulletinsTries> perimes = trieLesBulletinsPerimes(*this);
+        if (!perimes) {
+            call.result = ScreenAnswer::Redisplay;
+            return;
         }
         ClotureParLot cloture(*this,
                               {mode_, usesDate() ? dateDePaie.get() : DayNumber(0), nouveauType_});
@@ -134,6 +141,10 @@ private:
         nonEdites_.clear();
         sousProgression([&] {
             const auto step = [&] {
+                if (perimes->contains(salarie->SA_No_Salarie)) {
+                    signale(LibelleCodeC(Libelle::Perime));
+                    return true;
+                }
                 const IssueCloture issue = cloture.BCLO_G_ClotureSalarie();
                 report(issue);
                 return issue != IssueCloture::Echec;
