@@ -48,6 +48,13 @@ bool SuiviSituation::activiteModifiable() const
     return !unchanged && aDeclarer && !motif.isEmpty();
 }
 
+bool SuiviSituation::coupeLeBulletin() const
+{
+    const auto& paie = nouvelle_.FP_Salaire_;
+    return detectes[TypeHistorique::Salaire] && paie.DebutPeriodePaie != 0 &&
+           dateEffet >= paie.DebutPeriodePaie && dateEffet < paie.FinPeriodePaie;
+}
+
 void SuiviSituation::proposeMotif()
 {
     const MotifChangement propose = HST_CodeChangementEmploye(
