@@ -33,8 +33,8 @@ enum : int {
     CaissePreparee = 6633,
     AutreDeclaration = 6634,
     CaisseEcrite = 6635,
-    TotauxDAS = 6640, // three labels
-    TotauxCRC = 6643, // three labels
+    SansEtablissement = 6636,
+    AutreAnnee = 6637,
     TitreDAS = 6646,
     SupportSuivant = 6647,
     SuiteNonEcrite = 6648,
