@@ -5,6 +5,7 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/company_labels.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_DAS2SUITE.h"
 #include "core/datamodel/records/F_HST_INFOSSOCIETE.h"
 #include "core/datamodel/records/F_RENSSAL.h"
@@ -117,8 +118,13 @@ private:
             if (demande_.avance && !demande_.avance(salarie, total))
                 return false;
             PrepareCleFichePersonnel(fiche, salarie.SA_No_Salarie);
-            if (found(SCHERCHER(fiche, 1)))
-                readEmployee(salarie, fiche);
+            if (!found(SCHERCHER(fiche, 1)))
+                continue;
+            if (parametresPaie().PP_Mois_Ouvert && salarie.SA_Etat_Paie == EtatPaie::ACalculer &&
+                !salarie.SA_MiseEnSommeil)
+                remark(RemarqueDAS::NonCalcule,
+                       QString("%1 %2").arg(salarie.SA_Matricule.text().trimmed(), salarie.SA_Nom));
+            readEmployee(salarie, fiche);
         }
         return true;
     }

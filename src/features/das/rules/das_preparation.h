@@ -30,8 +30,14 @@ enum : int {
 
 enum class PartieDAS { Toutes = 0, Salaries = 1, Etablissements = 2, Honoraires = 3 };
 
-// What the user should check. Nobody is left out for it.
-enum class RemarqueDAS { DatesDifferentes, SansHeures, HonorairesHorsAnnee, MoisOuvert };
+// What the user should check. Nobody is left out for it, but by his own last payslip.
+enum class RemarqueDAS {
+    DatesDifferentes,
+    SansHeures,
+    HonorairesHorsAnnee,
+    MoisOuvert,
+    NonCalcule
+};
 
 struct DemandeDAS {
     PartieDAS partie = PartieDAS::Toutes;

@@ -15,7 +15,7 @@ enum : int {
     FicheDisparue = 6608,
     DateNonNotee = 6609,
     Preparation = 6610,
-    Remarques = 6611, // four of them, in the order of RemarqueDAS
+    Remarques = 6611, // five of them, in the order of RemarqueDAS
     Prepares = 6616,
     Ecrit = 6617,
     EtapeAPreparer = 6618,

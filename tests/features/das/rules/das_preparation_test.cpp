@@ -229,7 +229,8 @@ TEST(DasOfAnOpenMonth, HoldsItsCalculatedPayslips)
 {
     RecordedInteraction user;
     const OpenSample sample;
-    const auto declaredHours = [] {
+    int uncalculated = 0;
+    const auto declaredHours = [&uncalculated] {
         std::vector<RemarqueDAS> remarks;
         EXPECT_EQ(DAS_X2_PrepareDeclaration(
                       {.deposant = "   1",
@@ -238,6 +239,7 @@ TEST(DasOfAnOpenMonth, HoldsItsCalculatedPayslips)
                       .issue,
                   BilanDAS::Preparee);
         EXPECT_THAT(remarks, ::testing::Contains(RemarqueDAS::MoisOuvert));
+        uncalculated = int(std::ranges::count(remarks, RemarqueDAS::NonCalcule));
         const auto das = openFile<F_DAS>();
         DAS_PrepareCleMatricule(das, "0001");
         constexpr int byMatricule = 4;
@@ -246,6 +248,7 @@ TEST(DasOfAnOpenMonth, HoldsItsCalculatedPayslips)
     };
     const double january = declaredHours();
     EXPECT_GT(january, 100);
+    EXPECT_GT(uncalculated, 15); // each is named
     FileOwner owner;
     ContexteLot lot;
     CalculParLot calcul(owner, lot);
@@ -253,6 +256,7 @@ TEST(DasOfAnOpenMonth, HoldsItsCalculatedPayslips)
         calcul.BCAL_G_CalculeSalarie();
     ASSERT_GT(calcul.termine().calcules, 15);
     EXPECT_GT(declaredHours(), january + 100);
+    EXPECT_EQ(uncalculated, 0);
 }
 
 TEST_F(DasPreparation, ReplacesTheEarlierOneWholeOrNotAtAll)
