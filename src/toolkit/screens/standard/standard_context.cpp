@@ -250,8 +250,9 @@ bool ContexteStandard::writeAtomically(const RecordFile& file, const std::functi
             storageFailed = !succeeded;
         }
     }
-    if (succeeded)
-        return true;
+    // A write that somebody else was faster than starts again, and the user is told nothing.
+    if (succeeded || status == Status::Locked)
+        return succeeded;
 
     const bool disconnected = TIREX_DernierRetour() == EngineError::Disconnected;
     const QString cause = storageFailed || status == Status::Failed
