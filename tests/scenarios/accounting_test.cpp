@@ -221,6 +221,8 @@ TEST_F(Accounting, TheSectionsOfAnAxisAreLookedUp)
     EXPECT_THAT(user.rows()[0], Says("Production / Angers"));
     fillCell(user, 0, 0, "VENT");
     EXPECT_THAT(user.rows()[0], Says("VENT???"));
+    user.press(Qt::Key_Escape);
+    user.click("Ne pas enregistrer");
     close();
 }
 
