@@ -76,8 +76,10 @@ void TMyMDIChild::TraiteCommande(Command command)
         // the user is back on its field, and only closing goes on.
         const bool typed = focused_ && focused_->holdsInput();
         const bool refused = command.kind == Command::Screen && !leaveField() && typed;
-        if (closed_ || (refused && command.number != Entete().MsgClose))
+        if (closed_)
             return;
+        if (refused && command.number != Entete().MsgClose)
+            return bip_erreur();
         const QScopedValueRollback known(valueRefused_, refused);
         TraiteRequeteEcran(command.number);
     });
