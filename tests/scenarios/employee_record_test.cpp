@@ -586,12 +586,13 @@ TEST_F(EmployeeRecord, AFundAttachmentHoldsOnlyOnceHeIsSaved)
     EXPECT_EQ(OnFile("0002").fiche->FP_IdRattachementCaisse[0], 7);
 }
 
-TEST_F(EmployeeRecord, ACorrectedLeaveGrossStaysWhileTheOtherTotalsFollowTheHistory)
+TEST_F(EmployeeRecord, ACorrectedLeaveGrossLeavesTheOtherTotals)
 {
     OnFile altered("0002");
-    const double brut = altered.cumul(Cumul::Brut).VB_.ValeurCum_.Annee;
+    // Months that were paid elsewhere have no history.
+    const double brut = altered.cumul(Cumul::Brut).VB_.ValeurCum_.Annee + 5000;
     F_CUMSAL* line = CSAL_X_Free_Cum_sal(Get_PCumulSalarie(altered), Cumul::Brut);
-    line->VB_.ValeurCum_.Annee = brut + 1;
+    line->VB_.ValeurCum_.Annee = brut;
     ASSERT_TRUE(CSAL_X_Ecr_Cum_Sal(Get_PCumulSalarie(altered), *line) &&
                 enregistreSalarie(altered.files()));
 

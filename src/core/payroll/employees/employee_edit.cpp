@@ -238,8 +238,7 @@ bool SaisieSalarie::prepareCumuls()
         return false;
     if (creation_ && !initialiseCumulsDuSalarie(set_, paie.BulletinModele))
         return false;
-    return !brutCongesModifie() || ((creation_ || regulariseAvantBrutConges(owner_)) &&
-                                    corrigeBrutConges(owner_, valeurs.brutConges));
+    return !brutCongesModifie() || corrigeBrutConges(owner_, valeurs.brutConges);
 }
 
 // --- Writing

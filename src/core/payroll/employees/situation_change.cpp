@@ -108,6 +108,13 @@ bool SuiviSituation::activiteModifiable() const
     return !unchanged && aDeclarer && !motif.isEmpty();
 }
 
+bool SuiviSituation::coupeLeBulletin() const
+{
+    const auto& paie = nouvelle_.FP_Salaire_;
+    return detectes[TypeHistorique::Salaire] && paie.DebutPeriodePaie != 0 &&
+           dateEffet >= paie.DebutPeriodePaie && dateEffet < paie.FinPeriodePaie;
+}
+
 ChangementSituation SuiviSituation::changement(const F_RENSSAL& nouvelle) const
 {
     return {ancienne_,  nouvelle,        dateChangement, cumuls_, anciennesValeurs_.HoraireBase,

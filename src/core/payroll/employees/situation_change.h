@@ -29,6 +29,8 @@ public:
     // An entry or a departure has its own date.
     bool dateImposee() const;
     bool activiteModifiable() const;
+    // The open payslip, which knows one salary only, then pays its first days at the new one.
+    bool coupeLeBulletin() const;
 
     void declare(bool declaration);
     void fixeDateChangement(DayNumber date);
