@@ -47,6 +47,7 @@ EcranDocument::EcranDocument(const F_SAL& salarie) : dossier_(salarie)
     bindRecord(dossier_.fiche());
     bindRecord(const_cast<F_ETA&>(dossier_.etablissement()));
     bind("avertissement", avertissement_);
+    bind("numero", numero_);
     visibleIf(Avertissement, [this] { return !avertissement_.isEmpty(); });
     InitEdition({.groupe = tableDesMasques});
     onLevel(0, [this](DemandeFiche demande) { return documentSuivant(demande); });
@@ -134,9 +135,21 @@ Check EcranDocument::prepareImpression(CommandCall& call)
     return Check::GoOn;
 }
 
+QString EcranDocument::numeroDAssure() const
+{
+    const auto& secu = dossier_.fiche().FP_Secu_;
+    return secu.Numero.text() + ' ' + secu.Cle.text();
+}
+
+void EcranDocument::prepare()
+{
+    numero_ = numeroDAssure();
+    prepareMasque();
+}
+
 void EcranDocument::choisitMasque()
 {
-    prepareMasque();
+    prepare();
     FixeNumeroMasqueEdition(masque() - 1);
 }
 
@@ -165,7 +178,7 @@ int EcranDocument::documentSuivant(DemandeFiche demande)
         else if (!document().charge())
             continue;
         document().compacte();
-        prepareMasque();
+        prepare();
         return demande == DemandeFiche::Premiere ? ReponseFiche::Prete
                                                  : ReponseFiche::SurNouvellePage;
     }
