@@ -27,6 +27,7 @@ public:
     // Its number becomes the company's last one, unless that is beyond it already.
     bool enregistre() override;
     DayNumber jusquAu() const override { return image.FA_.DernierJour; }
+    DayNumber incompletAvant() const override { return incompletAvant_; }
 
     // The totals follow an amount that the user corrects: `zone` is one of the image, and still
     // holds the former value.
@@ -43,6 +44,8 @@ private:
     void sumLastMonth(const PaieDesDocuments& paie,
                       const std::vector<BulletinDeDocument>& bulletins);
     void sumBonuses(const PaieDesDocuments& paie, DayNumber fin);
+
+    Day incompletAvant_;
 };
 
 } // namespace ravo
