@@ -89,6 +89,10 @@ bool EcranDocument::commence(const EcransDocument& ecrans)
     if (choice != Continuer && choice != Recalculer && choice != Nouveau)
         return false;
 
+    // Unless he has just typed another date there.
+    if (choice == Recalculer && !modifie())
+        document().suitLaFiche();
+
     const Sablier busy;
     const bool fresh = nouveau_ = !kept || choice == Nouveau;
     aConserver_ = fresh || choice == Recalculer;

@@ -135,6 +135,12 @@ void AttestationChomage::propose()
         dernierJour = DonneDateDeTravail();
 }
 
+void AttestationChomage::suitLaFiche()
+{
+    if (dossier.fiche().FP_Societe_.DateDepart != 0)
+        propose();
+}
+
 void AttestationChomage::commence()
 {
     const Day dernierJour = image.FA_.DernierJour;

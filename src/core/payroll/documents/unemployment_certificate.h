@@ -22,6 +22,7 @@ public:
     using DocumentConserve::DocumentConserve;
 
     void propose() override;
+    void suitLaFiche() override;
     void calcule(bool nouveau) override;
     void compacte() override;
     // Its number becomes the company's last one, unless that is beyond it already.
