@@ -173,7 +173,7 @@ int ContexteStandard::askToSave() const
     setLostServerTold(false); // whoever asks to save is told why it fails
     if (answer != Reponse::Enregistrer || !static_cast<TMyMDIChild&>(ecran()).valueRefused())
         return answer;
-    MAIN_AfficheBoite(Boite::Information, programText(u"FSSVAL"));
+    MAIN_AfficheBoite(Boite::Information, programText(u"FSSREJ"));
     return Reponse::Annuler;
 }
 
