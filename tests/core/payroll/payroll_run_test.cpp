@@ -63,12 +63,13 @@ void expectReference(const QString& name,
             result[actual[0][column]] = actual[line][column];
         for (const auto& [title, value] : row) {
             ASSERT_TRUE(result.contains(title)) << qPrintable(title);
-            if (labels.contains(title))
+            if (labels.contains(title)) {
                 EXPECT_EQ(result[title], value);
-            else if (!value.isEmpty())
+            } else if (!value.isEmpty()) {
                 EXPECT_LE(double(std::abs(cents(result[title]) - cents(value))),
                           tolerance(title, row))
                     << qPrintable(title) << " on line " << line + 1;
+            }
         }
     }
 }

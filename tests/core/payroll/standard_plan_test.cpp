@@ -50,7 +50,7 @@ TEST_F(PlanLoading, AMistakeIsPlacedAndLoadsNothing)
     } cases[] = {
         {"taux.txt", "valeur 6.90", "valeur 6,90", "6,90"},
         {"taux.txt", "TP_AGS    ", "TP_FNAL", "existe déjà"},
-        {"constantes.txt", " alors TRANCHE_12 sinon TRANCHE_2", "", "incomplète"},
+        {"constantes.txt", " alors TRANCHE_1 sinon TRANCHE_2", "", "incomplète"},
         {"constantes.txt", " | sinon PLAFOND", "", "clause sinon"},
         {"constantes.txt", "- CP_PRIS + CP_SUPPL", "- CP_PRIS +", "incomplète"},
         {"constantes.txt", "410 -100", "410 -101", "rubrique inconnue : 101"},
@@ -108,8 +108,11 @@ protected:
     static DayNumber day(int jour, int mois) { return JourDepuisDate(jour, mois, 2026); }
     double employer(int rubrique) { return value(rubrique, Element::MontantPatronal); }
 
-    static constexpr int Reduction = 7600, Tax = 8700;
-    static constexpr int T1 = 5100, T2 = 5110, CET = 5300, CSG = 7100;
+    // The URSSAF's share and the pension fund's.
+    double reduction() { return -employer(7600) - employer(7610); }
+
+    static constexpr int Tax = 8700;
+    static constexpr int T1 = 5100, T2 = 5110, CET = 5300, CET2 = 5310, CSG = 7100;
 };
 
 TEST_F(StandardPlan, FollowsTheRulesForAnyGross)
@@ -128,7 +131,7 @@ TEST_F(StandardPlan, FollowsTheRulesForAnyGross)
         const double patronal =
             (22.906 * brut + 16.16 * t1 + 14.57 * t2 + 0.21 * cet + 4.286 * t4) / 100 + 20;
         EXPECT_NEAR(cumul(Cumul::CotisationsSalariales), salarial, 0.05) << brut;
-        const double relieved = patronal + employer(Reduction);
+        const double relieved = patronal - reduction();
         EXPECT_NEAR(cumul(Cumul::CotisationsPatronales), relieved, 0.05) << brut;
         EXPECT_NEAR(cumul(Cumul::NetImposable), cumul(Cumul::NetAPayer) + value(7110) + 20, 1e-6);
         EXPECT_NEAR(cumul(Cumul::CoutTotal), brut + relieved, 0.05);
@@ -143,12 +146,13 @@ TEST_F(StandardPlan, TheGeneralReductionFollowsItsCurve)
         pay(brut);
         const double x = std::min((3 * S / brut - 1) / 2, 1.0);
         const double exact = x > 0 ? 2 + 37.81 * std::pow(x, 1.75) : 0;
-        // Half a step of rounding, and the error of the roots.
-        EXPECT_NEAR(-value(Reduction, Element::TauxPatronal), exact, 0.005 + 0.001) << brut;
+        // Half a step of rounding, the error of the roots and two cents.
+        EXPECT_NEAR(reduction() * 100 / brut, exact, 0.005 + 0.001 + 0.001) << brut;
+        EXPECT_NEAR(-employer(7610), reduction() * 6.01 / 39.81, 0.01);
     }
     for (const double brut : {0.0, -100.0}) {
         pay(brut);
-        EXPECT_EQ(employer(Reduction), 0);
+        EXPECT_EQ(reduction(), 0);
     }
 }
 
@@ -308,9 +312,9 @@ TEST_F(StandardPlan, AMonthPaidWholeIsNotPaidAgain)
     EXPECT_EQ(value(6200), 0);
     closePayslip();
 
-    enterCumul(100, 10); // an absence that the first payslip lacked, at 13.19 an hour
+    enterCumul(100, 10); // an absence that the first payslip lacked, of the 154 hours of January
     ASSERT_TRUE(calculate());
-    EXPECT_EQ(cumul(Cumul::Brut), -131.90);
+    EXPECT_EQ(cumul(Cumul::Brut), -129.87);
     enterCumul(100, 0);
     save();
 
@@ -323,17 +327,17 @@ TEST_F(StandardPlan, AMonthPaidWholeIsNotPaidAgain)
 TEST_F(StandardPlan, TheGeneralReductionIsThatOfTheWholeMonth)
 {
     hirePaid("1", 2650);
-    double brut = 2650, reduction = 0;
+    double brut = 2650, reduced = 0;
     for (const double prime : {0, 500, 1200, 3000, -2700}) {
         enter(310, Element::MontantSalarial, prime);
         save();
         calculateAll();
         select("1");
         brut += prime;
-        reduction -= employer(Reduction);
+        reduced += reduction();
         const double x = (3 * 12.02 * 151.67 / brut - 1) / 2;
         const double rate = x > 0 ? 0.02 + 0.3781 * std::pow(x, 1.75) : 0;
-        EXPECT_NEAR(reduction, brut * rate, brut * 0.0001 + 0.02) << brut;
+        EXPECT_NEAR(reduced, brut * rate, brut * 0.0001 + 0.02) << brut;
         closePayslip();
     }
 }
@@ -405,7 +409,7 @@ TEST_F(StandardPlan, AbsencesTakeNoMoreThanTheSalaryAndANegativeNetIsReported)
 {
     hirePaid("1", 2000);
     enterCumul(100, 100);
-    enterCumul(101, 51.67);
+    enterCumul(101, 54);
     save();
     hirePaid("2", 2000);
     enter(100, Element::MontantSalarial, -300);
@@ -433,7 +437,8 @@ TEST_F(StandardPlan, RegularisesCeilingsOverTheYear)
     pay(6000);
     EXPECT_EQ(base(T1), 5010);
     EXPECT_EQ(base(T2), 990);
-    EXPECT_EQ(base(CET), 9000);
+    EXPECT_EQ(base(CET), 8010);
+    EXPECT_EQ(base(CET2), 990);
     EXPECT_EQ(base(CSG), 5915);
     closeMonth();
 
@@ -441,7 +446,8 @@ TEST_F(StandardPlan, RegularisesCeilingsOverTheYear)
     pay(1000);
     EXPECT_EQ(base(T1), 1990);
     EXPECT_EQ(base(T2), -990);
-    EXPECT_EQ(base(CET), -9000);
+    EXPECT_EQ(base(CET), -8010);
+    EXPECT_EQ(base(CET2), -990);
     EXPECT_EQ(base(CSG), 1002.5);
 }
 
@@ -469,15 +475,16 @@ TEST_F(StandardPlan, PaysOvertimeBonusAbsenceLeaveAndTakesAnAdvance)
     ASSERT_TRUE(calculate(&liste));
 
     EXPECT_EQ(value(200), 100);
-    EXPECT_EQ(value(400), 140);
+    EXPECT_EQ(value(400), 137.90);
+    EXPECT_EQ(value(415), 0.02); // a day of 22 is 137.88
     EXPECT_EQ(value(500), 233.34);
-    EXPECT_EQ(cumul(Cumul::Brut), 3243.40);
+    EXPECT_EQ(cumul(Cumul::Brut), 3245.52);
     EXPECT_EQ(cumul(Cumul::HeuresTravaillees), 148.67);
     EXPECT_EQ(cumul(Cumul::CongesAcquis), 2.5);
     EXPECT_EQ(cumul(Cumul::JoursOuvres), 22);
-    EXPECT_NEAR(liste.totalGains, 3243.40, 1e-6);
+    EXPECT_NEAR(liste.totalGains, 3245.52, 1e-6);
     EXPECT_NEAR(liste.totalCotisationsPatronales, cumul(Cumul::CotisationsPatronales), 1e-6);
-    EXPECT_NEAR(cumul(Cumul::NetAPayer), 3243.40 - liste.totalCotisationsSalariales - 500, 1e-6);
+    EXPECT_NEAR(cumul(Cumul::NetAPayer), 3245.52 - liste.totalCotisationsSalariales - 500, 1e-6);
 }
 
 TEST_F(StandardPlan, SplitsTheNetByTheChoiceOfBanks)

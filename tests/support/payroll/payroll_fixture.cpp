@@ -28,6 +28,8 @@ PayrollCompany::PayrollCompany(int annee, int mois) : OpenCompany(annee, mois)
 int PayrollCompany::hirePaid(const QString& matricule, double salaire, int modele)
 {
     EXPECT_TRUE(embaucheSalarie(files(), {matricule, "DUPONT", modele, salaire}));
+    enterCumul(TauxImpot, 0);
+    save();
     return fiche().SA_No_Salarie;
 }
 
