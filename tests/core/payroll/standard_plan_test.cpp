@@ -1,6 +1,8 @@
 // The standard plan: its loading, and the payslips that it gives.
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_KES.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/platform/paths.h"
 #include "support/core/sandbox.h"
@@ -485,6 +487,161 @@ TEST_F(StandardPlan, PaysOvertimeBonusAbsenceLeaveAndTakesAnAdvance)
     EXPECT_NEAR(liste.totalGains, 3245.52, 1e-6);
     EXPECT_NEAR(liste.totalCotisationsPatronales, cumul(Cumul::CotisationsPatronales), 1e-6);
     EXPECT_NEAR(cumul(Cumul::NetAPayer), 3245.52 - liste.totalCotisationsSalariales - 500, 1e-6);
+}
+
+// --- Absences, with what the law gives to the cent
+
+TEST_F(StandardPlan, AnAbsenceCostsItsPartOfTheMonth)
+{
+    hirePaid("1", 2000);
+    payFrom(day(1, 1), day(31, 1));
+    enterCumul(100, 21 * 7);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 90.91); // one day of 22
+    enterCumul(100, 0);
+    closeMonth();
+    enterCumul(101, 15 * 7);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 500); // 5 days of 20
+    enter(400, Element::MontantSalarial, 100);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 400); // an amount that was typed stays whole
+}
+
+TEST_F(StandardPlan, WhoIsIllAndPaidKeepsHisNetBeforeTaxAndTheReduction)
+{
+    hirePaid("1", 2000);
+    ASSERT_TRUE(calculate());
+    const double net = cumul(Cumul::NetAPayer), whole = reduction();
+    EXPECT_EQ(net, 1561.25);
+    EXPECT_EQ(whole, 629.40);
+
+    enterCumul(101, 105);
+    ASSERT_TRUE(calculate());
+    enter(420, Element::MontantSalarial, 2000 - cumul(Cumul::Brut));
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 2000);
+    EXPECT_NEAR(reduction(), whole, 0.01);
+
+    enter(430, Element::MontantSalarial, 558.96);
+    enter(8200, Element::MontantSalarial, 521.51);
+    for (const double rate : {0, 10}) {
+        enterCumul(CumulTauxImpot, rate);
+        ASSERT_TRUE(calculate());
+        EXPECT_NEAR(cumul(Cumul::NetAPayer) + value(Tax), net, 0.011) << rate;
+        // The minimum wage falls with the pay, so the coefficient stays.
+        EXPECT_NEAR(reduction(), cumul(Cumul::Brut) * 0.3147, 0.2);
+    }
+    EXPECT_NEAR(base(Tax), cumul(Cumul::NetImposable) + 0.962 * 558.96, 0.01);
+    // Severance pay is not taken back.
+    enter(8050, Element::MontantSalarial, 1500);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(cumul(Cumul::NetAPayer) + value(Tax), net + 1500, 0.011);
+}
+
+TEST_F(StandardPlan, DaysOfAbsenceWithoutPayLowerTheCeiling)
+{
+    hirePaid("1", 6000, ModeleCadre);
+    runMonths(1);
+    select("1");
+    const auto ceiling = [&] {
+        EXPECT_TRUE(calculate());
+        return value(2200, Element::Plafond);
+    };
+    addEvent("0110", {day(16, 2), day(28, 2)}, 70);
+    addEvent("0100", {day(3, 2), day(3, 2)}, 3); // some hours of a day
+    EXPECT_EQ(ceiling(), 2145.54);               // 15 days of 28
+    enter(420, Element::MontantSalarial, 1000);
+    EXPECT_EQ(ceiling(), 4005);
+    enter(420, Element::MontantSalarial, 0);
+    closeMonth();
+    addEvent("0110", {day(1, 3), day(15, 3)}, 70);
+    EXPECT_EQ(ceiling(), 2067.10); // 16 days of 31
+    addEvent("0100", {day(18, 3), day(18, 3)}, 7);
+    EXPECT_EQ(ceiling(), 1937.90);
+}
+
+TEST_F(StandardPlan, ANegativeNetIsNamedUntilItIsTakenBack)
+{
+    hirePaid("1", 2000);
+    enter(8500, Element::MontantSalarial, 2500);
+    save();
+    runMonths(1);
+    const auto warnings = [&] {
+        calculateAll();
+        select("1");
+        return lot.anomalies.join('\n');
+    };
+    EXPECT_TRUE(warnings().contains("938,75"));
+    enter(8550, Element::MontantSalarial, 500);
+    save();
+    EXPECT_TRUE(warnings().contains("438,75"));
+    runMonths(1);
+    EXPECT_TRUE(warnings().contains("438,75"));
+    enter(8550, Element::MontantSalarial, 438.75);
+    save();
+    EXPECT_EQ(warnings(), QString());
+    runMonths(10); // into the next year
+    EXPECT_EQ(warnings(), QString());
+}
+
+TEST_F(StandardPlan, TypedHoursLeaveOutTheLeaveOfWhoIsPaidByTheHour)
+{
+    hirePaid("1", 0);
+    fiche().FP_Salaire_.Type = TypeSalaire::Horaire;
+    enterCumul(Cumul::SalaireHoraire, 15);
+    enterCumul(Cumul::CongesPris, 6);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 2275.05);
+    enterCumul(Cumul::HeuresPeriode, 120);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 2325);
+}
+
+TEST_F(StandardPlan, LeaveIsPaidTheTenthWhenThatIsBetter)
+{
+    hirePaid("1", 2600); // 100 a day
+    enterCumul(Cumul::CongesPris, 6);
+    const struct {
+        double brut, acquis, paye;
+    } cases[] = {{0, 0, 600}, {30000, 30, 600}, {36000, 30, 720}, {12000, 10, 720}};
+    for (const auto& c : cases) {
+        fiche().FP_Conges_.CumulsBrutPrecedent = c.brut;
+        fiche().FP_Conges_.AcquisPrecedent = c.acquis;
+        ASSERT_TRUE(calculate());
+        EXPECT_EQ(value(510), c.paye) << c.brut;
+        EXPECT_EQ(cumul(Cumul::Brut), 2000 + c.paye);
+    }
+}
+
+TEST_F(StandardPlan, AFixedTermContractEndsWithItsTenthAndThatOfTheLeave)
+{
+    hirePaid("1", 2000);
+    fiche().FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "CDD");
+    fiche().FP_Contrat_.DateDebutt = day(1, 1);
+    enter(310, Element::MontantSalarial, 400);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(employer(4320), 24);
+    EXPECT_EQ(value(610), 0);
+    closeMonth();
+    closeMonth();
+    fiche().FP_Societe_.DateDepart = day(31, 3);
+    const struct {
+        const char *contrat, *motif;
+        double prime;
+    } cases[] = {{"CDD", "FIN", 640}, {"CDD", "DEM", 0},      {"CDD", "FAU", 0},
+                 {"CDI", "LIC", 0},   {"APPRENTI", "FIN", 0}, {"SAISON", "FIN", 0}};
+    for (const auto& c : cases) {
+        fiche().FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, c.contrat);
+        fiche().FP_Societe_.MotifDepart = codeDeTableComplet(TypeTable::MotifDepart, c.motif);
+        ASSERT_TRUE(calculate());
+        EXPECT_EQ(value(610), c.prime) << c.contrat << ' ' << c.motif;
+    }
+    // 7.5 days: the tenth of 6,000 and of the indemnity is better than 7.5 x 76.92.
+    fiche().FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "CDD");
+    fiche().FP_Societe_.MotifDepart = codeDeTableComplet(TypeTable::MotifDepart, "FIN");
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(value(520), 664, 0.04);
 }
 
 TEST_F(StandardPlan, SplitsTheNetByTheChoiceOfBanks)

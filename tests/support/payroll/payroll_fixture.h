@@ -63,8 +63,6 @@ public:
     // Gives his payslip an active line.
     LigneBulletin line(int rubrique);
 
-    static constexpr int TauxImpot = 58; // the cumul; -1 is the default scale
-
     ContexteLot lot;
 };
 

@@ -4,11 +4,15 @@
 #include "core/payroll/plan/standard_plan.h"
 
 #include <functional>
+#include <optional>
 
 namespace ravo {
 
 class TBaseF;
 struct F_RENSSAL;
+
+// The cumul that holds the income-tax rate of an employee.
+constexpr int CumulTauxImpot = 58;
 
 struct Embauche {
     QString matricule;
@@ -18,6 +22,8 @@ struct Embauche {
     double horaire = 0; // monthly; 0 for the company's
     // Adds to the personnel record before it is stored.
     std::function<void(F_RENSSAL&)> complete = {};
+    // His income-tax rate; without one he has the default scale.
+    std::optional<double> impot = {};
 };
 
 // By default in the main establishment, from the first day of the current pay month. A set that
