@@ -101,6 +101,8 @@ void readItemClause(PlanWriter& writer, const PlanClause& clause, F_RUB& rubriqu
     } else if (clause.keyword == "cumuls" || clause.keyword == "sauf") {
         for (const auto& [cumul, sign] : signedNumbers(clause))
             setCumul(clause, rubrique, cumul, clause.keyword == "sauf" ? 0 : sign);
+    } else if (clause.keyword == "sans-plafond") {
+        rubrique.RU_plafond = rubrique.RU_plancher = rubrique.RU_BaseCotisation = {};
     } else if (clause.keyword == "non-imprimee") {
         rubrique.RU_imprimable = NonImprimee;
     } else if (clause.keyword == "hors-garantie") {
