@@ -489,6 +489,28 @@ TEST_F(StandardPlan, PaysOvertimeBonusAbsenceLeaveAndTakesAnAdvance)
     EXPECT_NEAR(cumul(Cumul::NetAPayer), 3245.52 - liste.totalCotisationsSalariales - 500, 1e-6);
 }
 
+TEST_F(StandardPlan, TheGeneralReductionCountsTheMonthsOfAnotherProgram)
+{
+    hirePaid("1", 2650);
+    ASSERT_TRUE(calculate());
+    const double month = reduction();
+    const auto total = [&](int numero, double annee) {
+        F_CUMSAL& cumul = *CSAL_X_Free_Cum_sal(Get_PCumulSalarie(files()), numero);
+        cumul.VB_.ValeurCum_.Annee = annee;
+        CSAL_X_Ecr_Cum_Sal(Get_PCumulSalarie(files()), cumul);
+    };
+    total(Cumul::Brut, 5 * 2650);
+    total(Cumul::HeuresRemunerees, 5 * 151.67);
+    line(7600).cotisation()->CB_Rub_.Montantpar_.Annee = -5 * month;
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(reduction(), month, 0.06);
+    // A bonus gives some of the year's back.
+    enter(310, Element::MontantSalarial, 3000);
+    ASSERT_TRUE(calculate());
+    const double brut = 6 * 2650 + 3000, x = (3 * 6 * 12.02 * 151.67 / brut - 1) / 2;
+    EXPECT_NEAR(reduction(), brut * (0.02 + 0.3781 * std::pow(x, 1.75)) - 5 * month, 1.5);
+}
+
 // --- Absences, with what the law gives to the cent
 
 TEST_F(StandardPlan, AnAbsenceCostsItsPartOfTheMonth)

@@ -438,6 +438,10 @@ void Scenario::selectRow(const QString& cell, Qt::KeyboardModifiers modifiers)
             return selectRow(cell, modifiers);
         return click(*view.viewport(), view.visualRect(target).center(), modifiers);
     }
+    // A long list reads its rows as it is scrolled.
+    run([&] { view.scrollToBottom(); });
+    if (rows().size() > all.size())
+        return selectRow(cell, modifiers);
     fail(QString("no row has \"%1\": %2").arg(cell, rows().join(", ")));
 }
 
