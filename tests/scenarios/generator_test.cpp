@@ -196,14 +196,14 @@ TEST_F(ReportGenerator, ADocumentIsDuplicatedShownAndDeleted)
     user.command("Listes et documents");
     user.selectRow("Brut et net");
     user.command("Dupliquer");
-    EXPECT_TRUE(user.rows().contains("Brut et net*|Liste|LST00002"));
+    EXPECT_TRUE(user.rows().contains("Brut et net*|Liste|Salariés|LST00002"));
     const PrintedPdf pdf;
     user.command("Spécimen");
     EXPECT_THAT(pdf.text(), Holds("XXXXXXXXXX"));
     user.selectRow("Brut et net*");
     user.command("Supprimer");
     user.click("Oui");
-    EXPECT_FALSE(user.rows().contains("Brut et net*|Liste|LST00002"));
+    EXPECT_FALSE(user.rows().contains("Brut et net*|Liste|Salariés|LST00002"));
     EXPECT_FALSE(QFile::exists("GA/LST00002.TXT"));
 }
 

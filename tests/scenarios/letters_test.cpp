@@ -47,7 +47,7 @@ void LettersOfTheGenerator::writeAndPrint()
     user.click("OK");
     user.press(Qt::Key_S, Qt::ControlModifier);
     user.command("Fermer");
-    EXPECT_TRUE(user.rows().contains("Attestation|Lettre|DOW00002"));
+    EXPECT_TRUE(user.rows().contains("Attestation|Lettre|Salariés|DOW00002"));
 
     user.command("Imprimer");
     const PrintedPdf pdf;
@@ -130,7 +130,7 @@ void LettersOfTheGenerator::drawAndPrint()
     user.click("Enregistrer");
     user.fill("Titre", "Badge"); // which it lacked
     user.click("OK");
-    EXPECT_EQ(user.currentRow(), "Badge|Formulaire|FOR00002");
+    EXPECT_EQ(user.currentRow(), "Badge|Formulaire|Salariés|FOR00002");
 
     user.command("Imprimer");
     const PrintedPdf pdf;
@@ -152,19 +152,19 @@ TEST_F(LettersOfTheGenerator, APayslipModelTakesADrawnPayslip)
     user.click("OK");
     user.command("Enregistrer");
     user.command("Fermer");
-    EXPECT_EQ(user.currentRow(), "Bulletin maison|Bulletin dessiné|BUL00001");
+    EXPECT_EQ(user.currentRow(), "Bulletin maison|Bulletin dessiné|Salariés|BUL00001");
     user.press(Qt::Key_Escape);
 
     user.command("Bulletins modèles");
     user.command("Modifier");
     user.click("Informations");
     EXPECT_FALSE(user.enabled("Formulaire"));
-    user.choose("Présentation", "Un formulaire du générateur");
+    user.choose("À l'impression", "Un formulaire du générateur");
     user.fill("Formulaire", "INCONNU"); // which opens the list
     user.selectRow("Bulletin maison");
     user.command("Choisir");
     EXPECT_EQ(user.text("Formulaire"), "BUL00001");
-    user.choose("Présentation", "Celle du programme");
+    user.choose("À l'impression", "Le modèle officiel");
     EXPECT_EQ(user.text("Formulaire"), "");
 }
 

@@ -6,6 +6,8 @@
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_PREVOYANCE.h"
 #include "core/datamodel/records/F_PREVOYANCESALARIE.h"
+#include "core/datamodel/records/F_RUB.h"
+#include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/periods/advances.h"
 #include "core/payroll/periods/period_closing.h"
@@ -195,6 +197,35 @@ TEST_F(PayCycle, TheMonthStaysOpenAndSaysWhy)
     user.click("Clôturer");
     waitForScreen(388);
     EXPECT_THAT(run("Effacer ces bulletins et clôturer"), Says("est clôturée"));
+}
+
+TEST_F(PayCycle, AMonthIsNotClosedAtFormerAmountsUnawares)
+{
+    constexpr int outdatedBox = 390;
+    calculate();
+    markAllPrinted();
+    const auto rubriques = openFile<F_RUB>();
+    PrepareCleRubrique(*rubriques, 310); // of one employee
+    ASSERT_TRUE(found(SCHERCHER(rubriques, 2)));
+    ASSERT_TRUE(fixeSensDuCumul(*rubriques, Cumul::Brut, 0));
+    ASSERT_TRUE(written(SMODIFIER(rubriques)));
+
+    startClosing();
+    user.click("Clôturer");
+    waitForScreen(outdatedBox);
+    EXPECT_THAT(user.boxText(), AllOf(Says("0009"), Not(Says("0001"))));
+    user.press(Qt::Key_Escape);
+    EXPECT_THAT(states(), ElementsAre(EtatPaie::ACloturer));
+    user.click("Clôturer");
+    waitForScreen(outdatedBox);
+    EXPECT_THAT(run("Remettre à calculer"),
+                AllOf(Says("clôturés : 18."), Says("0009"), Says("reste ouverte")));
+    EXPECT_THAT(states(), ElementsAre(EtatPaie::ACalculer, EtatPaie::Cloture));
+
+    calculate();
+    markAllPrinted();
+    startClosing();
+    EXPECT_THAT(run("Clôturer"), Says("février 2026 est clôturée"));
 }
 
 TEST_F(PayCycle, AnEmployeeOpenOnAnotherWorkstationIsReportedAndLeftAlone)

@@ -128,8 +128,10 @@ TEST_F(Payments, TheBanksReceiveTheFilesAsTheyAre)
     user.click("OK");
     user.click("Imprimer");
     user.click("Créer et envoyer");
-    EXPECT_THAT(user.boxText(), Says("payés deux fois"));
-    user.click("Non");
+    for (int file = 0; file < 2; ++file) {
+        EXPECT_THAT(user.boxText(), AllOf(Says("payés deux fois"), Says(files[file])));
+        user.click("Non");
+    }
     EXPECT_EQ(portal.requests.size(), 2u);
 }
 

@@ -157,13 +157,13 @@ TEST_F(PayslipOutput, JanuarysDuplicateOutlivesARaise)
     ASSERT_TRUE(enregistreSalarie(owner.files()));
     const PrintedPdf pdf;
     user.run([&] { EXPECT_TRUE(BCUM_E_ImprimeBulletinSelon(owner)); });
-    EXPECT_THAT(pdf.text().simplified(), Holds("Salaire de base 9 000,00"));
+    EXPECT_THAT(pdf.text().simplified(), Holds("MONTANT BRUT 9 000,00"));
 
     user.run([&] { BULLETIN_GereBulletinsSalarie(employee("0001")); });
     user.click("Réimprimer");
     EXPECT_THAT(
         pdf.text().simplified(),
-        AllOf(Holds("Janvier 2026"), Holds("Salaire de base 7 800,00"), Holds("DUPLICATA")));
+        AllOf(Holds("Janvier 2026"), Holds("MONTANT BRUT 7 800,00"), Holds("DUPLICATA")));
 
     user.selectRow("31/01/2026");
     user.click("Corriger la ligne");

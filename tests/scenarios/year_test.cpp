@@ -209,10 +209,11 @@ private:
         Pay pay;
         for (const QString& file : folder.entryList(QDir::Files)) {
             const QString text = pdfPages(folder.filePath(file)).join(' ');
-            pay.gross += amountAfter(text, "Salaire brut");
-            pay.net += amountAfter(text, "NET À PAYER");
-            const auto shares = amountsAfter(text, "Total des cotisations et contributions", 2);
-            pay.contributions += shares[0] + shares[1];
+            pay.gross += amountAfter(text, "MONTANT BRUT");
+            pay.net += amountAfter(text, "MONTANT NET À PAYER");
+            // Hours, gross pay, ceiling, then both shares.
+            const auto month = amountsAfter(text, "Période", 5);
+            pay.contributions += month[3] + month[4];
         }
         EXPECT_GT(pay.net, 0);
         return pay;

@@ -18,6 +18,7 @@
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/payslips/outdated_payslips.h"
 #include "core/payroll/payslips/payslip_run.h"
 #include "core/payroll/periods/period_closing.h"
 #include "core/payroll/periods/period_opening.h"
@@ -304,6 +305,16 @@ void issuePayslips(const QString& kept)
     check(bilan.refus.isEmpty(), "a payslip cannot be printed. " + bilan.refus.value(0));
 }
 
+// As before a closing; none can be out of date.
+void tryAgain()
+{
+    BulletinsPerimes essais;
+    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1))
+        check(!essais.estPerime(salarie.NoEnreg),
+              QString("line %1: calculated again, the payslip has other amounts")
+                  .arg(salarie.SA_Matricule.text().toInt()));
+}
+
 void closeMonth()
 {
     check(clotureLeMois().moisCloture, "the month cannot be closed");
@@ -428,6 +439,8 @@ void run(QStringList arguments)
             print(cases, output);
         if (months > 0 || (ofMonths && mois < last) || !pdfFolder.isEmpty())
             step("printing", [&] { issuePayslips(pdfFolder); });
+        if (months > 0)
+            step("checking", tryAgain);
         if (months > 0 || mois < last) {
             step("closing", closeMonth);
             step("opening", openMonth);

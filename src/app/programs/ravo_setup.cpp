@@ -9,6 +9,7 @@
 
 #include <QCoreApplication>
 #include <QFileInfo>
+#include <QHostInfo>
 
 #include <iostream>
 #include <termios.h>
@@ -35,6 +36,11 @@ QString readSecret(const char* prompt)
 
 QString askAdministratorPassword()
 {
+    // This account owns every company: its password must not go to whoever answers in the place of
+    // a distant server.
+    if (server->value(Provider) == "PostgreSQL" && server->value(SslMode).isEmpty() &&
+        isDistant(server->value(Server)))
+        server->set(SslMode, "verify-full");
     const QString password = readSecret("Mot de passe de l'administrateur : ");
     if (password.isEmpty())
         throw ravo::Error("L'administrateur doit avoir un mot de passe.");
@@ -43,13 +49,22 @@ QString askAdministratorPassword()
     return password;
 }
 
+// Neither a socket's folder nor this computer.
+bool isDistant(const QString& server)
+{
+    const QString host = server.section(',', 0, 0);
+    return !host.isEmpty() && !host.startsWith('/') && host != "localhost" && host != "::1" &&
+           !host.startsWith("127.") &&
+           host.compare(QHostInfo::localHostName(), Qt::CaseInsensitive) != 0;
+}
+
 // Every user of the machine can read a command line, so the password is asked for.
 std::optional<ravo::TStringConnection> serverOf(const std::optional<QString>& connection)
 {
     using namespace ravo::ConnectionKey;
     if (!connection)
         return std::nullopt;
-    const auto server = ravo::TStringConnection::parse(*connection);
+    auto server = ravo::TStringConnection::parse(*connection);
     if (!server || !server->value(Password).isEmpty())
         throw ravo::Error(
             "La connexion s'écrit « host=… port=… user=… dbname=… », sans mot de passe.");

@@ -55,7 +55,8 @@ void refreshDesktop()
 
 } // namespace
 
-void OREGISTR_AssocieExtension(const DocumentType& type, const QString& program)
+void OREGISTR_AssocieExtension(const DocumentType& type, const QString& program,
+                               const QString& folder)
 {
     const QString mimeType = "application/x-" + identifier(type);
     save(mimeFile(type), QString(R"(<?xml version="1.0" encoding="UTF-8"?>
@@ -69,8 +70,8 @@ void OREGISTR_AssocieExtension(const DocumentType& type, const QString& program)
 )")
                              .arg(mimeType, type.description, type.icon, type.extension));
     save(desktopFile(type), QString("[Desktop Entry]\nType=Application\nName=Ravo\nNoDisplay=true\n"
-                                    "Exec=%1 %f\nIcon=%2\nMimeType=%3;\n")
-                                .arg(quotedArgument(program), type.icon, mimeType));
+                                    "Exec=%1 %f\nPath=%2\nIcon=%3\nMimeType=%4;\n")
+                                .arg(quotedArgument(program), folder, type.icon, mimeType));
     refreshDesktop();
 }
 

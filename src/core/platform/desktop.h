@@ -13,7 +13,8 @@ struct DocumentType {
 };
 
 // Writes, or removes, the user's MIME type and desktop entry that open such files with `program`.
-void OREGISTR_AssocieExtension(const DocumentType& type, const QString& program);
+void OREGISTR_AssocieExtension(const DocumentType& type, const QString& program,
+                               const QString& folder);
 void OREGISTR_SupprimeAssociation(const DocumentType& type);
 
 // The program that opens web pages; empty when there is none.

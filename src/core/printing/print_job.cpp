@@ -1,6 +1,7 @@
 #include "core/printing/print_job.h"
 
 #include "core/database/read_guard.h"
+#include "core/database/steady_reads.h"
 #include "core/forms/format_files.h"
 #include "core/platform/paths.h"
 #include "core/printing/mask/interpreter.h"
@@ -180,6 +181,7 @@ private:
         const QScopedValueRollback running(runningJob, this);
         const CurrentWriter current(*writer_);
         const ReadGuard reads;
+        const SteadyReads steady;
         const Interpreter::Outcome outcome = interpreter_->run(binder);
         return givenUp_ || reads.failed() ? Interpreter::Outcome::Stopped : outcome;
     }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/database/read_guard.h"
+#include "core/database/steady_reads.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/report-objects/report.h"
 
@@ -9,6 +10,7 @@ namespace ravo {
 
 struct TObjetEdition::Run {
     ReadGuard reads;
+    SteadyReads steady;
     LecteurDePaie paie;
     TBaseF labels; // cursors that no report moves
     std::optional<ContexteEvaluation> evaluation;

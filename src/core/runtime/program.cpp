@@ -54,6 +54,17 @@ QString findProductFolder()
     return {};
 }
 
+// Every account of the machine can read the arguments of a running program.
+void hidePasswords(int argc, char** argv)
+{
+    for (int i = 1; i < argc; ++i) {
+        for (const char* key : {"/P=", "/PS="}) {
+            if (qstrnicmp(argv[i], key, qstrlen(key)) == 0)
+                std::fill_n(argv[i] + qstrlen(key), qstrlen(argv[i]) - qstrlen(key), ' ');
+        }
+    }
+}
+
 // The last "/NH=" that is a number says how many files the program may hold open.
 void reserveFileHandles()
 {
@@ -142,6 +153,7 @@ void NPRG_Initialise(int argc, char** argv)
     for (int i = 1; i < argc; ++i)
         given << QString::fromLocal8Bit(argv[i]);
     setArguments(given);
+    hidePasswords(argc, argv);
     DEBUGW_Initialise();
     QNEXCEPTION_Initialise();
     TraceChargementUnite(u"NPRG");
@@ -166,7 +178,7 @@ void NPRG_Enregistre()
     OREGISTR_EcritValeur(productKey, serverPathValue,
                          RepertoireDonnees().isEmpty() ? programFolder() : RepertoireDonnees());
     for (const DocumentType& type : documentTypes)
-        OREGISTR_AssocieExtension(type, programFile());
+        OREGISTR_AssocieExtension(type, programFile(), RepertoireDonnees());
 }
 
 void NPRG_Desenregistre()

@@ -192,6 +192,7 @@ public:
     {
         bind("nomDe", de_);
         bind("nomA", a_);
+        bind("modele", modele_);
         for (const bool premiere : {true, false}) {
             onValidate(premiere ? 1 : 2, [this, premiere](FieldCall& call) {
                 QString nom = call.value.text();
@@ -212,23 +213,62 @@ public:
         return (de_.isEmpty() || !codeBefore(nom, de_)) && (a_.isEmpty() || !codeBefore(a_, nom));
     }
 
+    bool commenceParLeCode() const { return modele_ != 0; }
+
 private:
     const ListeDeNoms noms_;
     QString de_;
     QString a_;
+    Byte modele_ = 0;
 };
 
-struct EditionAdresses : EditionIntervalle {
-    explicit EditionAdresses(const File<FADR>& adresses)
+class EditionAdresses : public EditionIntervalle {
+public:
+    explicit EditionAdresses(const File<FADR>& adresses) : adresses_(adresses)
     {
         const ListeDeNoms names = nomsDe(adresses);
         declareRange(names,
                      [names](QString& nom, const QString&) { return choisitNom(nom, names); });
         bindRecord(*adresses);
+        bind("modele", modele_);
+        bindGroup(groupeEtiquettes,
+                  [this](int colonne) { return ValueRef(rang_.at(colonne - 1)); });
         InitEdition({.groupe = 92, .fichier = adresses});
-        onLevel(0, lectureDuFichier(adresses, 1,
-                                    [this, adresses] { return inRange(adresses->AD_Nom); }));
     }
+
+private:
+    enum Modele { Liste, Etiquettes };
+    static constexpr int groupeEtiquettes = 202;
+    using Rang = std::array<QString, 3>; // the labels side by side
+
+    bool prepare() override
+    {
+        FixeNumeroMasqueEdition(modele_);
+        if (modele_ == Liste) {
+            onLevel(0,
+                    lectureDuFichier(adresses_, 1, [this] { return inRange(adresses_->AD_Nom); }));
+            return true;
+        }
+        rangs_.clear();
+        std::size_t place = 0;
+        for (const FADR& adresse : records(adresses_, 1)) {
+            if (!inRange(adresse.AD_Nom))
+                continue;
+            if (place % std::tuple_size_v<Rang> == 0)
+                rangs_.emplace_back();
+            QStringList lines{adresse.AD_Nom + ' ' + adresse.AD_Nom2, adresse.AD_Rue1,
+                              adresse.AD_Rue2, adresse.AD_CodePostal + ' ' + adresse.AD_Ville};
+            lines.removeIf([](const QString& line) { return line.trimmed().isEmpty(); });
+            rangs_.back()[place++ % std::tuple_size_v<Rang>] = lines.join('\n');
+        }
+        onLevel(0, lectureDuTableau(rangs_, [this](const Rang& rang) { rang_ = rang; }));
+        return !rangs_.empty() || nothingToPrint();
+    }
+
+    const File<FADR> adresses_;
+    Byte modele_ = Liste;
+    std::vector<Rang> rangs_;
+    Rang rang_;
 };
 
 class ListeAdresses : public ContexteListe {
@@ -356,11 +396,12 @@ private:
         if (OuvreEcran(Importation, bornes) != 1 || !DemandeNomFichier(ModeFichier::Ouvrir, path))
             return;
         FADR read;
-        const ValueRef values[] = {read.AD_Nom,  read.AD_Nom2,       read.AD_Rue1,
+        const ValueRef values[] = {read.AD_Code, read.AD_Nom,        read.AD_Nom2, read.AD_Rue1,
                                    read.AD_Rue2, read.AD_CodePostal, read.AD_Ville};
-        constexpr int widths[] = {30, 15, 30, 30, 8, 30};
+        constexpr int widths[] = {13, 30, 15, 30, 30, 8, 30};
         FormatImport format;
-        for (int field = 0; field < int(std::size(widths)); ++field) {
+        for (int field = bornes->commenceParLeCode() ? 0 : 1; field < int(std::size(widths));
+             ++field) {
             DescripteurChamp champ;
             champ.TypeChamp = FieldKind::Text;
             champ.LG = widths[field];

@@ -203,6 +203,12 @@ private:
     F_SALIV_A::T_FA_::T_Primes_ bonus_;
 };
 
+bool estUneFemme(const F_RENSSAL& fiche)
+{
+    constexpr int monsieur = 0;
+    return fiche.FP_Identite_.Civilite != monsieur;
+}
+
 class EcranCertificat : public EcranDuDocument<CertificatDeTravail> {
 public:
     explicit EcranCertificat(const F_SAL& salarie) : EcranDuDocument(salarie)
@@ -224,6 +230,9 @@ public:
         bind("debut", shown_.debut);
         bind("fin", shown_.fin);
         bind("emploi", shown_.emploi);
+        bind("accord", accord_);
+        bind("pronom", pronom_);
+        bind("portabilite", portabilite_);
         onLevel(1, lectureDuTableau(held_, [this](const auto& period) { shown_ = period; }));
     }
 
@@ -235,8 +244,14 @@ private:
         held_.clear();
         std::ranges::copy_if(document_.image.periodes, std::back_inserter(held_),
                              [](const auto& period) { return period.debut != 0; });
+        const F_RENSSAL& fiche = dossier_.fiche();
+        const bool woman = estUneFemme(fiche);
+        accord_ = woman ? "e" : "";
+        pronom_ = woman ? "Elle" : "Il";
+        portabilite_ = fiche.FP_PortabiliteCouverture ? programText(u"DOCPOR") : QString();
     }
 
+    QString accord_, pronom_, portabilite_;
     std::vector<CertificatDeTravail::PeriodeEmploi> held_;
     CertificatDeTravail::PeriodeEmploi shown_;
 };
@@ -254,6 +269,7 @@ public:
         bind("employeurSiret", siret_);
         bind("somme", somme_);
         bind("montantSomme", montant_);
+        bind("accord", accord_);
         declareTable(5, zones.SomPercues_, [](auto& line) {
             return std::array<ValueRef, 2>{line.Nature, line.Montant};
         });
@@ -281,7 +297,7 @@ private:
 
     ShortString<10> contact_;
     Byte employeur_ = Societe;
-    QString nom_, adresse_, siret_;
+    QString nom_, adresse_, siret_, accord_;
     std::vector<F_SALIV_D::T_SC_::T_SomPercues_> percues_;
     ShortString<30> somme_;
     Real montant_;
@@ -294,6 +310,7 @@ void EcranSolde::prepareMasque()
             .join(' ')
             .simplified();
     };
+    accord_ = estUneFemme(dossier_.fiche()) ? "e" : "";
     const F_PSC& societe = parametresSociete();
     nom_ = societe.PS_Raison;
     adresse_ = address(societe.PS_Adr);

@@ -1,6 +1,7 @@
 #include "features/generator/catalogue.h"
 
 #include "core/database/own-format/own_files.h"
+#include "core/payroll/selection/field_dictionary.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/text.h"
@@ -10,7 +11,7 @@
 #include "features/generator/list_designer.h"
 #include "features/generator/list_mask.h"
 #include "features/generator/template_report.h"
-#include "features/generator/text_choice.h"
+#include "toolkit/common/text_choice.h"
 #include "toolkit/launcher/report_screen.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
@@ -46,6 +47,16 @@ QString labelOf(int genre)
     return programText(QString("GAG%1").arg(genre));
 }
 
+// What its fields are about, as the tree of fields names it.
+QString titleOfSource(int source)
+{
+    for (const F_CRT* group : contenuDuGroupe(SourceGA::Racine)) {
+        if (group->CR_Code == source)
+            return group->CR_Titre;
+    }
+    return {};
+}
+
 std::optional<int> chooseKind(const std::vector<int>& genres)
 {
     QStringList labels;
@@ -68,6 +79,7 @@ struct ListeDocumentsGA : ContexteListe {
             SVIDER(etat);
         bindRecord(*etat);
         bind("genre", genre_);
+        bind("source", source_);
         FSS_L_InitContexteListe({.fichier = etat, .mode = mode});
         FSS_L_DeclareRecherche(etat->ET_Nom, etat->ET_Titre);
         onListCommand(Commande::Creer, [this] { cree(); });
@@ -84,7 +96,11 @@ private:
         return acceptIf(std::ranges::count(genres_, int(etat->ET_Genre)) != 0);
     }
 
-    void chargeLigne() override { genre_ = labelOf(etat->ET_Genre); }
+    void chargeLigne() override
+    {
+        genre_ = labelOf(etat->ET_Genre);
+        source_ = titleOfSource(etat->ET_Source);
+    }
 
     // Nobody else may write it meanwhile.
     void withLock(const std::function<void()>& action)
@@ -174,6 +190,7 @@ private:
 
     const std::vector<int> genres_;
     QString genre_;
+    QString source_;
 };
 
 // The forms "ETA00001" to "ETA00020" each have a command, which shows once the form exists.

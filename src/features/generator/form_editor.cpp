@@ -1,5 +1,6 @@
 #include "features/generator/form_editor.h"
 
+#include "core/payroll/payslips/payslip_forms.h"
 #include "core/platform/code_pages.h"
 #include "core/platform/paths.h"
 #include "core/printing/form/form_reading.h"
@@ -9,8 +10,7 @@
 #include "features/generator/documents.h"
 #include "features/generator/template_editor.h"
 #include "features/generator/template_report.h"
-#include "features/generator/text_choice.h"
-#include "features/parameters/models/models.h"
+#include "toolkit/common/text_choice.h"
 #include "toolkit/designer/commands.h"
 #include "toolkit/designer/designer_field.h"
 #include "toolkit/screens/screen_audit.h"
@@ -250,7 +250,8 @@ void registerFormEditor()
     enregistreDocumentGA(GenreDocumentGA::EtatDesMenus, GA_LanceFormulaire,
                          GenreEdition::DocumentGA);
     enregistreDocumentGA(GenreDocumentGA::Bulletin, GA_LanceFormulaire);
-    bulletinsDessines = {.existe = estUnBulletin, .choisit = choisitBulletin};
+    bulletinsDessines = {
+        .existe = estUnBulletin, .choisit = choisitBulletin, .ecrit = ecritBulletinDessine};
     const auto sample = [](int ecran, int genre, const QString& livre) {
         declareScreenSample(ecran, [=] {
             const File<FETATS> etat = ouvreCatalogueGA();

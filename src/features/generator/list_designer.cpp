@@ -10,8 +10,8 @@
 #include "features/generator/list_bounds.h"
 #include "features/generator/list_mask.h"
 #include "features/generator/samples.h"
-#include "features/generator/text_choice.h"
 #include "features/parameters/constants/expression_keypad.h"
+#include "toolkit/common/text_choice.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/standard_context.h"
@@ -48,11 +48,21 @@ bool refuse(int message, const QString& detail = {})
 
 class SaisieColonne : public ContexteStandard {
 public:
-    enum Famille { Calcul = 1, Champ = 2, Totalisable = 3, Fusion = 4, Montant = 5, EnColonne = 6 };
+    enum Famille {
+        Calcul = 1,
+        Champ = 2,
+        Totalisable = 3,
+        Fusion = 4,
+        Montant = 5,
+        EnColonne = 6,
+        Texte = 7
+    };
     enum { ChampLargeur = 1, ChampDecimales = 2, PremiereTouche = 205, DerniereTouche = 228 };
 
     SaisieColonne(const ColonneGA& initiale, const ListeGA& liste)
-        : colonne(initiale), liste_(liste), calcul_(colonne.calcul)
+        : colonne(initiale), milliers_(colonne.ecriture != EcritureGA::SansMilliers),
+          capitales_(colonne.ecriture == EcritureGA::Capitales), liste_(liste),
+          calcul_(colonne.calcul)
     {
         if (colonne.champ) {
             options_.emplace(*this, *colonne.champ, colonne.options, liste.ligne);
@@ -65,6 +75,9 @@ public:
         bind("decimales", colonne.decimales);
         bind("total", colonne.total);
         bind("filet", colonne.filet);
+        bind("cadrage", colonne.cadrage);
+        bind("milliers", milliers_);
+        bind("capitales", capitales_);
         bind("nomDeFusion", colonne.nomFusion);
         bind("calcul", calcul_);
         bind("champ", texteChamp_);
@@ -89,6 +102,8 @@ public:
             shown.add(Totalisable);
         if (colonne.estMontant())
             shown.add(Montant);
+        if (colonne.champ && TypeValeurGA(colonne.champ->CR_Type) == TypeValeurGA::Chaine)
+            shown.add(Texte);
         if (liste_.genre == GenreDocumentGA::Fusion)
             shown.add(Fusion);
         if (options_)
@@ -132,6 +147,9 @@ private:
 
     bool isSound()
     {
+        colonne.ecriture = !milliers_   ? EcritureGA::SansMilliers
+                           : capitales_ ? EcritureGA::Capitales
+                                        : EcritureGA::Usuelle;
         if (liste_.genre == GenreDocumentGA::Fusion && colonne.nomFusion.isBlank())
             return refuse(messageSansNom);
         if (colonne.champ) {
@@ -162,6 +180,8 @@ private:
             colonne.titre = options_->libelle();
     }
 
+    bool milliers_;
+    bool capitales_;
     const ListeGA& liste_;
     std::optional<SaisieOptionsGA> options_;
     std::optional<ClavierExpression> clavier_;

@@ -31,12 +31,14 @@ QString escaped(QString text)
 
 QString typeOf(const ColonneGA& colonne)
 {
+    const char* thousands = colonne.ecriture == EcritureGA::SansMilliers ? "plain" : "grouped";
     if (!colonne.champ)
-        return QString("amount dec=%1 grouped handler=%2")
+        return QString("amount dec=%1 %2 handler=%3")
             .arg(colonne.decimales)
+            .arg(thousands)
             .arg(champCalculeGA);
     if (colonne.estMontant())
-        return QString("amount dec=%1 grouped").arg(colonne.decimales);
+        return QString("amount dec=%1 %2").arg(colonne.decimales).arg(thousands);
     if (colonne.estNombre())
         return "integer";
     switch (TypeValeurGA(colonne.champ->CR_Type)) {
@@ -47,7 +49,22 @@ QString typeOf(const ColonneGA& colonne)
     case TypeValeurGA::Ensemble:
         return QString("choice table=%1").arg(colonne.champ->CR_Table);
     default:
-        return "text";
+        return colonne.ecriture == EcritureGA::Capitales ? "text upper" : "text";
+    }
+}
+
+// As the masks name it after the width of a column.
+const char* alignmentOf(const ColonneGA& colonne)
+{
+    switch (colonne.cadrage) {
+    case CadrageGA::Gauche:
+        return "";
+    case CadrageGA::Centre:
+        return "c";
+    case CadrageGA::Droite:
+        return "r";
+    default:
+        return colonne.estNombre() ? "r" : "";
     }
 }
 
@@ -102,7 +119,7 @@ struct Grid {
         for (int rank = 0; rank < std::ssize(liste.colonnes); ++rank) {
             const ColonneGA& colonne = liste.colonnes[rank];
             const double shown = whole((colonne.largeur * perCharacter + padding) * scale);
-            columns += QString(" %1%2").arg(shown, 0, 'f', 4).arg(colonne.estNombre() ? "r" : "");
+            columns += QString(" %1%2").arg(shown, 0, 'f', 4).arg(alignmentOf(colonne));
             titles += " | " + escaped(colonne.titre);
             x += shown;
             if (colonne.filet && rank + 1 < std::ssize(liste.colonnes))
@@ -174,7 +191,8 @@ QString GA_SourceDuMasque(const ListeGA& liste, const QString& titre, const Cadr
           << "  row nosheet pad=0 top height=6 | [bold] {periode text 40} | [right muted] {niveaux "
              "text 200}"
           << CadreGA::section("heading", cadre.entete) + grid.columns << "heading"
-          << blankLines(liste.lignesAvant) << "  row head" + grid.size + grid.titles
+          << blankLines(liste.lignesAvant)
+          << (liste.sansTitres ? QString() : "  row head" + grid.size + grid.titles)
           << CadreGA::section("summary", cadre.fin) + CadreGA::section("footer", cadre.pied) +
                  "block 2"
           << item << blankLines(liste.lignesEntre) << grid.rules;
@@ -194,11 +212,13 @@ QString GA_SourceDuMasque(const ListeGA& liste, const QString& titre, const Cadr
         }
         lines << "block 12" << sums << "block 13" << sums;
     } else if (totalled) {
+        const QString framed = liste.totalEncadre ? " fill=none below=#1F3A5F" : "";
         lines << "block 12"
               << totalRows(liste, "subtotal" + grid.size,
                            "{entete text 100} ({effectif integer 6})")
               << "block 13"
-              << totalRows(liste, "total" + grid.size, "{entete text 100} ({effectif integer 6})");
+              << totalRows(liste, "total" + grid.size + framed,
+                           "{entete text 100} ({effectif integer 6})");
     } else {
         lines << "block 12"
               << "  space 2"

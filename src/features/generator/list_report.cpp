@@ -54,6 +54,8 @@ std::optional<ListeGA> TObjetEditionGASimple::chargeListe(const FETATS& etat)
         liste->ligne = LigneGA(int(etat.ET_Type));
         liste->lignesAvant = etat.ET_LignesAvant;
         liste->lignesEntre = etat.ET_LignesEntre;
+        liste->sansTitres = etat.ET_SansTitres;
+        liste->totalEncadre = etat.ET_TotalEncadre;
     }
     return liste;
 }
@@ -444,18 +446,18 @@ QString TObjetEditionGASimple::entete() const
                                               : programText(u"GATOT").arg(name);
 }
 
-ValueRef TObjetEditionGASimple::reference(Valeur& valeur, const ColonneGA& colonne)
+ValueRef ValeurImprimeeGA::reference(const ColonneGA& colonne)
 {
     if (colonne.estNombre())
-        return valeur.lue.nombre;
+        return lue.nombre;
     switch (TypeValeurGA(colonne.champ->CR_Type)) {
     case TypeValeurGA::Date:
-        return valeur.jour;
+        return jour;
     case TypeValeurGA::Booleen:
     case TypeValeurGA::Ensemble:
-        return valeur.lue.nombre;
+        return lue.nombre;
     default:
-        return valeur.lue.texte;
+        return lue.texte;
     }
 }
 
@@ -468,7 +470,7 @@ ValueRef TObjetEditionGASimple::resolve(const DescripteurChamp& champ)
         const bool employee = !colonnes.empty() && colonnes.front().estSalarie();
         valeurDuCadre_ =
             employee || valeurDeLEdition(champDuCadre) ? valeurDe(champDuCadre) : Valeur();
-        return reference(valeurDuCadre_, champDuCadre);
+        return valeurDuCadre_.reference(champDuCadre);
     }
     const bool effectif = champ.NomDonnee == u"effectif";
     const int rang = champ.NomDonnee.startsWith(u'c') ? champ.NomDonnee.mid(1).toInt() : 0;
@@ -486,7 +488,7 @@ ValueRef TObjetEditionGASimple::resolve(const DescripteurChamp& champ)
         montant_ = sansBruit(std::size_t(rang) > sommes_.size() ? 0 : sommes_[rang - 1]);
         return montant_;
     }
-    return reference(valeur, colonne);
+    return valeur.reference(colonne);
 }
 
 } // namespace ravo

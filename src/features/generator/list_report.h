@@ -31,6 +31,15 @@ struct FicheGA {
     int rang = 0; // free for the class: an index into data of its own
 };
 
+// A value as the mask reads it.
+struct ValeurImprimeeGA {
+    ValeurGA lue;
+    Day jour; // of a date
+    bool vide = false;
+
+    ValueRef reference(const ColonneGA& colonne);
+};
+
 // A line of a list that a letter shows.
 struct LigneDeTableau {
     std::vector<QString> textes;
@@ -81,11 +90,7 @@ protected:
     TBaseF apart_; // files that stand on no employee
 
 private:
-    struct Valeur {
-        ValeurGA lue;
-        Day jour;
-        bool vide = false;
-    };
+    using Valeur = ValeurImprimeeGA;
 
     Valeur valeurDe(const ColonneGA& colonne);
     // A field that is about the print; nothing for any other.
@@ -95,7 +100,6 @@ private:
     // From the payslips that the report has read for its own period.
     std::optional<double> montantPaye(const F_CRT& champ, const OptionsGA& options);
     void litValeurs();
-    static ValueRef reference(Valeur& valeur, const ColonneGA& colonne);
     QString entete() const;
     CleTotal cleDe(int rang) const { return {{fiche().cle}, TypeValeur::Element, rang}; }
     const FicheGA& fiche() const;

@@ -23,6 +23,7 @@ constexpr std::array widths{5, 5, 5, 5, 5, 10}; // of the numbers that follow th
 enum Nombre { Marge, LargeurTotale, LargeurDonnees, Source, NbColonnes, Dernier };
 constexpr int descriptorInDictionary = sizeof(RecordPosition) + 6;
 constexpr int widthInDescriptor = 2, decimalsInDescriptor = 12;
+constexpr int writingInDescriptor = 15, alignmentInDescriptor = 16;
 
 // The two groups of numbers that a definition may have: a save uses the one that the stored list
 // does not, so the definitions of both are in the file when the header changes.
@@ -112,6 +113,8 @@ FTGA stored(const ColonneGA& colonne, int numero, const QString& calcul)
     // A calculation once kept none, which meant two.
     definition.TG_Descripteur.bytes[decimalsInDescriptor] =
         colonne.decimales + (colonne.champ ? 0 : 1);
+    definition.TG_Descripteur.bytes[writingInDescriptor] = colonne.ecriture;
+    definition.TG_Descripteur.bytes[alignmentInDescriptor] = colonne.cadrage;
     return definition;
 }
 
@@ -127,6 +130,8 @@ std::optional<ColonneGA> loaded(FTGA definition)
     colonne.largeur = std::clamp<int>(named.CR_Taille, 1, ColonneGA::largeurMaximale);
     colonne.filet = definition.TG_Filet;
     colonne.total = definition.TG_Total;
+    colonne.ecriture = definition.TG_Descripteur.bytes[writingInDescriptor];
+    colonne.cadrage = definition.TG_Descripteur.bytes[alignmentInDescriptor];
     colonne.nomFusion = definition.TG_Libelle2;
     if (named.CR_Groupe == GroupeGA::Calculs && named.CR_Numero == GroupeGA::champCalcul) {
         std::memcpy(static_cast<void*>(&colonne.calcul), storedExpression(definition),

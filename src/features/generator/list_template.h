@@ -8,6 +8,14 @@
 
 namespace ravo {
 
+// As the files of a template keep them.
+namespace CadrageGA {
+enum : int { Usuel = 0, Gauche, Centre, Droite }; // usually a number is at the right
+} // namespace CadrageGA
+namespace EcritureGA {
+enum : int { Usuelle = 0, Capitales = 1, SansMilliers = 2 }; // of a text, and of an amount
+} // namespace EcritureGA
+
 struct ColonneGA {
     static constexpr int largeurMaximale = 120, decimalesMaximum = 5;
 
@@ -17,6 +25,8 @@ struct ColonneGA {
     Byte decimales = 2; // of an amount
     Byte total = 0;
     Byte filet = 1;
+    Byte cadrage = CadrageGA::Usuel;
+    Byte ecriture = EcritureGA::Usuelle;
     const F_CRT* champ = nullptr; // none: it is calculated
     OptionsGA options;
     ShortString<32> calcul;    // "#2-#1": see FORMCALC_Erreur
@@ -51,6 +61,7 @@ struct ListeGA {
     int marge = 0;
     // Blank lines under the title and after each line, kept in the catalogue too.
     int lignesAvant = 0, lignesEntre = 0;
+    bool sansTitres = false, totalEncadre = false;
     std::vector<ColonneGA> colonnes;
 
     const ColonneGA* colonne(int numero) const;

@@ -127,6 +127,57 @@ void imprimeSpecimenGA(const FETATS& etat)
     });
 }
 
+namespace {
+
+// The fields of a form for one employee, as his open payslip has them.
+std::vector<ValeurImprimeeGA> valuesOf(const ListeGA& champs, const F_SAL& salarie)
+{
+    GeneratorFields fields;
+    fields.setEmployee(salarie);
+    const auto read = [&](const ColonneGA& colonne) {
+        return colonne.champ->CR_Groupe == GroupeGA::Textes
+                   ? ValeurGA{0, colonne.titre}
+                   : fields.value(champDe(*colonne.champ), colonne.options);
+    };
+    const auto term = [&](const QString& text) -> std::optional<double> {
+        const ColonneGA* named = champs.colonne(text.mid(1).toInt());
+        return named && named->champ ? std::optional(read(*named).nombre) : std::nullopt;
+    };
+    std::vector<ValeurImprimeeGA> values;
+    for (const ColonneGA& colonne : champs.colonnes) {
+        ValeurImprimeeGA& value = values.emplace_back();
+        if (colonne.champ)
+            value.lue = read(colonne);
+        else
+            value.lue.nombre = calcule(colonne.calcul, term).value_or(0);
+        value.jour = DayNumber(value.lue.nombre);
+    }
+    return values;
+}
+
+} // namespace
+
+bool ecritBulletinDessine(const F_SAL& salarie, const QString& formulaire, const QString& spool)
+{
+    const std::optional<FETATS> etat = etatNomme(formulaire);
+    const auto print = etat ? impressionDeFormulaire(etat->ET_Nom) : std::nullopt;
+    const QString masque = print ? install(maskOf(*etat, *print)) : QString();
+    if (masque.isEmpty())
+        return false;
+    std::vector<ValeurImprimeeGA> values = valuesOf(print->champs, salarie);
+    const IMPRESS_SauveParametres saved;
+    IMPRESS_FixeLectureFiche(0, [](DemandeFiche demande) {
+        return ReponseFiche::preteSi(demande != DemandeFiche::Suivante);
+    });
+    IMPRESS_FixeChoixBlocs(0, [] { return Blocs{2}; });
+    IMPRESS_FixeSortieSpool(spool);
+    return IMPRESS_LanceEdition(masque, [&](const DescripteurChamp& champ) {
+               const auto rang = std::size_t(champ.NomDonnee.mid(1).toInt()) - 1;
+               return rang < values.size() ? values[rang].reference(print->champs.colonnes[rang])
+                                           : ValueRef();
+           }) == ResultatEdition::Faite;
+}
+
 void registerTemplateReport()
 {
     enregistreEdition({.genre = GenreEdition::DocumentGA,

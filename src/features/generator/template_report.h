@@ -27,6 +27,11 @@ private:
 // One copy, with a run of X in the place of each value, as wide as it can be.
 void imprimeSpecimenGA(const FETATS& etat);
 
+// The payslip of that employee, drawn with that form, as a spool file; false when the form is
+// missing or damaged.
+[[nodiscard]] bool ecritBulletinDessine(const F_SAL& salarie, const QString& formulaire,
+                                        const QString& spool);
+
 void registerTemplateReport();
 
 } // namespace ravo

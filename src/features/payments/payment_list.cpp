@@ -10,6 +10,7 @@
 #include "core/payroll/periods/advances.h"
 #include "core/platform/switches.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/texts.h"
 
 namespace ravo {
 namespace {
@@ -53,6 +54,15 @@ double rounded(double montant)
 QString designation(const F_SAL& salarie)
 {
     return QString("%1 %2").arg(salarie.SA_Matricule.text().trimmed(), salarie.SA_Nom.text());
+}
+
+QString quelquesUns(const QStringList& noms)
+{
+    constexpr int mostNamed = 12;
+    QString line = noms.mid(0, mostNamed).join(", ");
+    if (noms.size() > mostNamed)
+        line += ' ' + programText(u"LOTETC").arg(noms.size() - mostNamed);
+    return line;
 }
 
 bool CompteBancaire::ibanValide() const
@@ -144,6 +154,13 @@ void ListeDesPaiements::payNet(const F_SAL& salarie)
     else if ((state == EtatPaie::ACalculer || state == EtatPaie::Calcule) &&
              !salarie.SA_MiseEnSommeil && options_.modes.contains(currentMode))
         nonEdites << designation(salarie);
+    const bool closed = options_.bulletinEnCours && !options_.historique &&
+                        options_.modes.contains(currentMode) &&
+                        salarie.SA_Cloture & IndicateurCloture::MensuelleDue;
+    if (closed)
+        clotures << designation(salarie);
+    else if (state == EtatPaie::Parti)
+        partis << designation(salarie);
     if (options_.historique) {
         const DemandeCumul closed{.periode = options_.periode, .sansBulletinEnCours = true};
         for (const F_HAFF& bulletin : paie_.bulletins(salarie, closed))
@@ -154,7 +171,7 @@ void ListeDesPaiements::payNet(const F_SAL& salarie)
         montants[0] += recordOf(salarie).FP_RompuBilletage_.Precedent;
         if (rounded(montants[0]) > 0)
             pay(salarie, mode, montants);
-        else
+        else if (!closed)
             sansNet << designation(salarie);
     }
 }
@@ -203,6 +220,8 @@ void ListeDesPaiements::payAdvance(const F_SAL& salarie)
     if (rounded(montant) == 0)
         return;
     add(salarie, details.ModeDePaiement, details.BanqueSalarie ? 1 : 0, montant);
+    paiements.back().modeDeLaFiche = details.ModeDePaiement;
+    paiements.back().parConstante = details.ElementAVerser.isCode();
     if (estOuvert(details.EtatAcompte))
         dejaVerses << designation(salarie);
 }
@@ -220,7 +239,8 @@ void ListeDesPaiements::add(const F_SAL& salarie, int mode, int banque, double m
                          .emetteur = options_.compteUnique.value_or(own),
                          .banque = banque,
                          .compte = compteDuSalarie(owner_, fiche, banque),
-                         .montant = rounded(montant)});
+                         .montant = rounded(montant),
+                         .modeDeLaFiche = fiche.FP_Salaire_.ModeDePayement});
 }
 
 void ListeDesPaiements::trie()

@@ -49,6 +49,8 @@ struct Paiement {
     int banque = 0; // of the employee: 0 for the first
     CompteBancaire compte;
     double montant = 0;
+    int modeDeLaFiche = 0;     // today's, when a closed payslip has its own
+    bool parConstante = false; // an advance whose amount may be another one tomorrow
 };
 
 struct OptionsPaiements {
@@ -73,6 +75,10 @@ public:
     // Who is left out: his payslips come to nothing or less, or that of the month is not printed.
     QStringList sansNet;
     QStringList nonEdites;
+    // Who has a payslip closed within the month, which this run does not pay.
+    QStringList clotures;
+    // Who has left, and is no longer paid: worth a word only when nobody is.
+    QStringList partis;
     // Who is paid an advance that is already noted as paid.
     QStringList dejaVerses;
 
@@ -93,6 +99,8 @@ private:
 
 // As messages name him.
 QString designation(const F_SAL& salarie);
+// The first ones, on one line, then how many more there are.
+QString quelquesUns(const QStringList& noms);
 
 // Reads an establishment's account; nothing when there is none.
 std::optional<F_RIB> litCompteEmetteur(FileOwner& owner, const CompteEmetteur& emetteur);

@@ -5,6 +5,7 @@
 #include "core/datamodel/helpers/amount_in_words.h"
 #include "core/datamodel/records/F_JNL.h"
 #include "core/payroll/accounting/entry_models.h"
+#include "core/payroll/employees/entered_amounts.h"
 #include "core/payroll/periods/advances.h"
 #include "core/platform/paths.h"
 #include "core/printing/output/printers.h"
@@ -33,7 +34,9 @@ enum Message {
     BulletinNonEdite,
     SansCollectif,
     SansDate,
-    DejaVerse
+    DejaVerse,
+    BulletinCloture,
+    SansCompte = 5630
 };
 constexpr int ecrituresEcrites = 389;
 constexpr int tableDesModes = 65;
@@ -98,6 +101,7 @@ void TObjetPaiements::EnregistreGestionnaires()
     bind("titulaireEmetteur", emetteur_.titulaire);
     bind("ibanEmetteur", ibanEmetteur_);
     bind("modePaiement", modeEnLettres_);
+    bind("autreMode", autreMode_);
 }
 
 bool TObjetPaiements::EvenementCommande(int commande)
@@ -159,25 +163,46 @@ void TObjetPaiements::TesteSelection(ScreenAnswer&)
         return;
     nomme(SansNetAPayer, liste_->sansNet);
     nomme(BulletinNonEdite, liste_->nonEdites);
+    nomme(BulletinCloture, liste_->clotures);
+    if (liste_->paiements.empty() && liste_->nonEdites.empty() && liste_->clotures.empty())
+        nomme(SansNetAPayer, liste_->partis);
     nomme(DejaVerse, liste_->dejaVerses);
     liste_.reset();
 }
 
 void TObjetPaiements::nomme(int message, const QStringList& salaries)
 {
-    constexpr int mostNamed = 8;
     if (!salaries.isEmpty())
-        MAIN_AfficheMessage(Boite::Information, message,
-                            salaries.size() > mostNamed
-                                ? salaries.first(mostNamed).join(", ") + u'…'
-                                : salaries.join(", "));
+        MAIN_AfficheMessage(Boite::Information, message, quelquesUns(salaries));
 }
 
 void TObjetPaiements::montre(const Paiement& paiement)
 {
     paiement_ = paiement;
     iban_ = paiement.compte.iban;
-    modeEnLettres_ = LibelleCodeTable(tableDesModes, paiement.mode + 1).trimmed();
+    const auto label = [](int mode) { return LibelleCodeTable(tableDesModes, mode + 1).trimmed(); };
+    modeEnLettres_ = label(paiement.mode);
+    autreMode_ = paiement.mode == paiement.modeDeLaFiche
+                     ? QString()
+                     : programText(u"PAIMOD").arg(label(paiement.modeDeLaFiche));
+}
+
+void TObjetPaiements::retientLesMontants(int acompte, std::span<const Paiement> paiements)
+{
+    FileOwner apart;
+    TBaseF& set = apart.files();
+    const auto salaries = set.add<F_SAL>();
+    const int numero = NumeroCumul::PremierAcompte + acompte;
+    for (const Paiement& paiement : paiements) {
+        if (!paiement.parConstante || !found(readRecord(salaries, paiement.salarie.NoEnreg)))
+            continue;
+        // Whoever is open elsewhere keeps what the constant gives when the advance is noted.
+        const RecordLock lock(salaries);
+        if (lock && LIRE_SAL(set, salaries->SA_No_Salarie, LireSal::Cumuls) &&
+            retientMontantPaye(set, numero, paiement.montant) &&
+            !ecrire_Sal_0(set, salaries->SA_No_Salarie, LireSal::Cumuls))
+            bip_erreur();
+    }
 }
 
 std::optional<F_RIB> TObjetPaiements::litCompte(FileOwner& owner,
@@ -319,6 +344,13 @@ bool TObjetChe::composePaiements()
     return true;
 }
 
+void TObjetChe::TesteSelection(ScreenAnswer& reponse)
+{
+    if (resultat == ResultatEdition::Faite && estAcompte() && liste_)
+        retientLesMontants(acompte, liste_->paiements);
+    TObjetPaiements::TesteSelection(reponse);
+}
+
 // --- The bridge to the accounting program
 
 void TObjetLB::EnregistreGestionnaires()
@@ -394,6 +426,10 @@ bool TObjetLB::composePaiements()
     for (const Paiement& paiement : liste_->paiements) {
         if (paiement.montant <= 0)
             continue;
+        if (!paiement.compte.ibanValide()) { // no transfer pays him
+            sansCompte_ << designation(paiement.salarie);
+            continue;
+        }
         LIRE_SAL(files(), paiement.salarie.SA_No_Salarie, LireSal::Fiche);
         const QString auxiliaire =
             compte == collectif ? fiche->FP_Salaire_.CompteAuxiliaire.text() : QString();
@@ -405,7 +441,8 @@ bool TObjetLB::composePaiements()
                 .montant = paiement.montant});
         total += paiement.montant;
     }
-    ajoute({.compte = treasury, .libelle = libelle, .sens = "C", .montant = sansBruit(total)});
+    if (total != 0)
+        ajoute({.compte = treasury, .libelle = libelle, .sens = "C", .montant = sansBruit(total)});
     return true;
 }
 
@@ -413,6 +450,7 @@ void TObjetLB::TesteSelection(ScreenAnswer& reponse)
 {
     if (resultat == ResultatEdition::Faite)
         MAIN_AfficheMessage(Boite::Information, ecrituresEcrites, fichierDuPont);
+    nomme(SansCompte, std::exchange(sansCompte_, {}));
     TObjetPaiements::TesteSelection(reponse);
 }
 

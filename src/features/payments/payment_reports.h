@@ -1,5 +1,5 @@
 // The payment of salaries and of advances: statements, cheques, transfers and their files. Paying
-// marks nothing, so that any run can be made again.
+// marks nobody as paid, so that any run can be made again.
 #pragma once
 
 #include "core/report-objects/computed_report.h"
@@ -39,6 +39,8 @@ protected:
     void montreEmetteur(const CompteEmetteur& emetteur);
     // As it is stored, or as the user has changed it for this run.
     std::optional<F_RIB> litCompte(FileOwner& owner, const CompteEmetteur& emetteur) const;
+    // An advance that a constant gives is taken back at the amount that was paid.
+    static void retientLesMontants(int acompte, std::span<const Paiement> paiements);
     // Tells who is concerned; nothing when nobody is.
     static void nomme(int message, const QStringList& salaries);
 
@@ -55,6 +57,7 @@ private:
     QString iban_;
     QString ibanEmetteur_;
     QString modeEnLettres_;
+    QString autreMode_;
 };
 
 // The list of the payments, by mode and by paying account.
@@ -85,6 +88,7 @@ protected:
     Lancement LanceImpression() override;
     std::set<int> modes() const override { return {ModePaiement::Cheque}; }
     bool composePaiements() override;
+    void TesteSelection(ScreenAnswer& reponse) override;
 
 private:
     QString chiffres_;
@@ -114,6 +118,7 @@ private:
     void ajoute(const Ligne& ligne);
     QString compteDesAcomptes();
 
+    QStringList sansCompte_;
     Ligne ligne_;
     QString journal_;
     QString date_;

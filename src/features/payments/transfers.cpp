@@ -6,7 +6,6 @@
 #include "core/datamodel/tables/bank_accounts.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/table_types.h"
-#include "core/online/online_services.h"
 #include "core/platform/paths.h"
 #include "core/printing/output/printers.h"
 #include "core/printing/output/xml_output.h"
@@ -239,16 +238,31 @@ bool TObjetVir::preparesFiles()
 }
 
 // What is sent at once meets no file dialog, which would say that this month has its file already.
-bool TObjetVir::confirmeLEnvoi() const
+// Each account is asked about, so that those that a bank refused can be sent alone.
+bool TObjetVir::confirmeLEnvoi()
 {
-    for (const std::vector<Paiement>& fichier : fichiers_) {
+    std::erase_if(fichiers_, [this](const std::vector<Paiement>& fichier) {
         const QFileInfo earlier(productPath(nomDuFichier(fichier.front().emetteur)));
-        if (earlier.exists())
-            return MAIN_AfficheMessage(Boite::Question, DejaEcrit,
-                                       earlier.lastModified().toString("dd/MM/yyyy à HH:mm")) ==
+        return earlier.exists() &&
+               MAIN_AfficheMessage(Boite::Question, DejaEcrit,
+                                   programText(u"PAIDEJ").arg(
+                                       earlier.fileName(),
+                                       earlier.lastModified().toString("dd/MM/yyyy à HH:mm"))) !=
                    Reponse::Oui;
-    }
-    return true;
+    });
+    return !fichiers_.empty();
+}
+
+// Account 1 of site 11 and account 11 of site 1 have the same tag.
+QString TObjetVir::nomLibre(const CompteEmetteur& emetteur) const
+{
+    const QString name = nomDuFichier(emetteur);
+    QString free = name;
+    for (int rank = 2; std::ranges::find(ecrits_, free, &FichierEcrit::nom) != ecrits_.end();
+         ++rank)
+        free = QString(name).insert(name.lastIndexOf(format == Sepa ? ".sepa" : "."),
+                                    QString("-%1").arg(rank));
+    return free;
 }
 
 double TObjetVir::montantDe(const Paiement& paiement) const
@@ -261,7 +275,7 @@ bool TObjetVir::composeFichier()
 {
     const std::vector<Paiement>& paiements = fichiers_.at(courant_);
     montreEmetteur(paiements.front().emetteur);
-    const QString proposed = nomDuFichier(paiements.front().emetteur);
+    const QString proposed = nomLibre(paiements.front().emetteur);
     QString name = proposed;
     QDir().mkpath(productPath("TRANSFERT"));
     // What is sent at once keeps its name.
@@ -457,6 +471,8 @@ bool TObjetVir::composeControle()
 void TObjetVir::TesteSelection(ScreenAnswer& reponse)
 {
     const bool written = resultat == ResultatEdition::Faite && ecritFichier() && !fichiers_.empty();
+    if (written && estAcompte() && sortie == Fichier)
+        retientLesMontants(acompte, fichiers_[courant_]);
     if (!written && ecrits_.size() > courant_)
         ecrits_.pop_back(); // what failed was to be the current one
     enSuite_ = relance = written && courant_ + 1 < fichiers_.size();
@@ -485,26 +501,53 @@ void TObjetVir::TesteSelection(ScreenAnswer& reponse)
 }
 
 // Nothing is lost when the portal does not take one: the files are there to be sent by other means.
+ReponseEnLigne TObjetVir::envoie(const FichierEcrit& ecrit) const
+{
+    QFile file(productPath(ecrit.nom));
+    ReponseEnLigne reponse;
+    if (!file.open(QIODevice::ReadOnly))
+        reponse = {.issue = IssueEnvoi::SansService, .motif = file.errorString()};
+    else
+        reponse = TKelmPiloteEBics().EnvoieOrdre({.sepa = format == Sepa,
+                                                  .essai = sortie == Essai,
+                                                  .fichier = QFileInfo(ecrit.nom).fileName(),
+                                                  .banque = ecrit.bic},
+                                                 QString::fromUtf8(file.readAll()));
+    if (!reponse)
+        reponse.conserve = ecrit.nom;
+    return reponse;
+}
+
+// What a bank has refused does not keep the others from being sent, and is sent again alone. What
+// had no answer may have been received, so it is not.
 void TObjetVir::EnvoieFichiers() const
 {
-    ReponseEnLigne reponse;
-    for (const FichierEcrit& ecrit : ecrits_) {
-        QFile file(productPath(ecrit.nom));
-        if (!file.open(QIODevice::ReadOnly)) {
-            reponse = {.issue = IssueEnvoi::SansService, .motif = file.errorString()};
-        } else {
-            reponse = TKelmPiloteEBics().EnvoieOrdre({.sepa = format == Sepa,
-                                                      .essai = sortie == Essai,
-                                                      .fichier = QFileInfo(ecrit.nom).fileName(),
-                                                      .banque = ecrit.bic},
-                                                     QString::fromUtf8(file.readAll()));
+    for (std::vector<FichierEcrit> toSend = ecrits_; !toSend.empty();) {
+        QStringList outcomes;
+        std::vector<FichierEcrit> refused;
+        bool reachable = true, accepted = true;
+        ReponseEnLigne reponse;
+        for (const FichierEcrit& ecrit : toSend) {
+            reponse = reachable ? envoie(ecrit) : ReponseEnLigne();
+            accepted &= bool(reponse);
+            reachable &= reponse || reponse.issue == IssueEnvoi::Refuse;
+            if (reponse.issue == IssueEnvoi::Refuse || reponse.issue == IssueEnvoi::SansService)
+                refused.push_back(ecrit);
+            constexpr std::array outcome{u"PAIACC", u"PAIREF", u"PAIINJ", u"PAINON"};
+            outcomes << QString("%1 : %2 %3")
+                            .arg(ecrit.nom, programText(outcome.at(int(reponse.issue))),
+                                 reponse.motif)
+                            .trimmed();
         }
-        if (!reponse) {
-            reponse.conserve = ecrit.nom;
-            break;
-        }
+        if (accepted || ecrits_.size() == 1)
+            return afficheReponse(reponse);
+        const QString text = outcomes.join('\n');
+        if (refused.empty())
+            return void(MAIN_AfficheBoite(Boite::Information, text));
+        if (MAIN_AfficheBoite(Boite::Question, text, programText(u"PAIREN")) != Reponse::Oui)
+            return;
+        toSend = std::move(refused);
     }
-    afficheReponse(reponse);
 }
 
 } // namespace ravo

@@ -2,6 +2,7 @@
 // of the bank details that they need.
 #pragma once
 
+#include "core/online/online_services.h"
 #include "features/payments/payment_reports.h"
 
 namespace ravo {
@@ -48,7 +49,8 @@ private:
 
     bool ecritFichier() const { return !controle_ && sortie != Liste; }
     bool preparesFiles();
-    bool confirmeLEnvoi() const;
+    bool confirmeLEnvoi();
+    QString nomLibre(const CompteEmetteur& emetteur) const;
     bool composeFichier();
     void composeSepa(std::span<const Paiement> paiements);
     void composeNational(std::span<const Paiement> paiements);
@@ -58,6 +60,7 @@ private:
     void faultsOf(const CompteBancaire& compte, const QString& code, const QString& nom, int banque,
                   std::vector<ErreurBanque>& erreurs) const;
     void EnvoieFichiers() const;
+    ReponseEnLigne envoie(const FichierEcrit& ecrit) const;
 
     bool controle_ = false;                       // of the bank details
     std::vector<std::vector<Paiement>> fichiers_; // those to write, by paying account

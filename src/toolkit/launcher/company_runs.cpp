@@ -2,16 +2,19 @@
 
 #include "core/database/audit/audit_trail.h"
 #include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/company/company_folders.h"
 #include "core/datamodel/company/company_opening.h"
 #include "core/forms/lists/list_descriptor.h"
 #include "core/runtime/file_names.h"
 #include "core/runtime/program.h"
+#include "core/runtime/relayed_interaction.h"
 #include "core/runtime/texts.h"
 #include "core/session/company_processings.h"
 #include "core/session/presence.h"
 #include "core/session/processings.h"
 #include "core/session/records/F_INSTANCE.h"
+#include "core/session/rights.h"
 #include "toolkit/screens/standard/standard_screen.h"
 
 #include <QFileInfo>
@@ -70,6 +73,32 @@ private:
     Reservation entry_;
 };
 
+// Nobody is there to read a box or to answer it.
+class InteractionDuLot : public RelayedInteraction {
+public:
+    explicit InteractionDuLot(QStringList& lines) : lines_(lines) {}
+
+private:
+    int showMessage(const BoxMessage& message) override
+    {
+        return UserInteraction::showMessage(message);
+    }
+    void showError(const QString&, const QString& text) override
+    {
+        lines_ << "  " + text.simplified();
+    }
+    void beep() override {}
+    std::optional<QString> askPassword(const QString&) override { return std::nullopt; }
+
+    QStringList& lines_;
+};
+
+bool mayOpenCompany()
+{
+    return UFILED_FonctionAutorisee(droitOuvrir,
+                                    SocieteCourante->DonnePSC().DonneConfidentialite());
+}
+
 } // namespace
 
 void AfficheJournalEdition(const QStringList& lines)
@@ -97,9 +126,11 @@ void AjouteLigneJournalEdition(LigneJournal ligne, const QString& parametre)
         *journal << (LibelleCodeC(int(ligne)) + u' ' + parametre).trimmed();
 }
 
-ScreenAnswer pourChaqueSociete(FileOwner& contexte, const std::function<ScreenAnswer()>& run)
+ScreenAnswer pourChaqueSociete(FileOwner& contexte, const std::function<ScreenAnswer()>& run,
+                               const std::function<bool()>& givenUp)
 {
     QStringList lines;
+    std::optional<InteractionDuLot> silence(std::in_place, lines);
     const QScopedValueRollback logging(journal, &lines);
     const auto leave = [&] {
         OFIC_FermeFichiers(contexte);
@@ -120,13 +151,20 @@ ScreenAnswer pourChaqueSociete(FileOwner& contexte, const std::function<ScreenAn
     leave();
     for (const QString& path : companies) {
         AjouteLigneJournalEdition(LigneJournal::Societe, QFileInfo(path).fileName());
+        if (givenUp && givenUp()) {
+            AjouteLigneJournalEdition(LigneJournal::Abandon);
+            continue;
+        }
         const CompanyHold hold(path, group);
         if (!hold) {
             AjouteLigneJournalEdition(LigneJournal::SocieteReservee);
         } else if (!enter(path)) {
             AjouteLigneJournalEdition(LigneJournal::OuvertureImpossible);
         } else {
-            answer = run();
+            if (mayOpenCompany())
+                answer = run();
+            else
+                AjouteLigneJournalEdition(LigneJournal::SansDroit);
             leave();
         }
     }
@@ -135,6 +173,7 @@ ScreenAnswer pourChaqueSociete(FileOwner& contexte, const std::function<ScreenAn
         answer = ScreenAnswer::Close;
     }
     AjouteLigneJournalEdition(LigneJournal::Fin);
+    silence.reset();
     AfficheJournalEdition(lines);
     return answer;
 }

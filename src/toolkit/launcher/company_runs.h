@@ -20,6 +20,9 @@ inline QStringList societesDuLot()
 
 // Labels of the log.
 enum class LigneJournal {
+    SansDroit = 985,
+    Abandon = 988,
+    BulletinPerime = 989,
     EditionInterrompue = 990,
     ErreursDeCalcul = 991,
     SocieteReservee = 992,
@@ -39,7 +42,10 @@ constexpr int ecranJournalEdition = 860;
 void AfficheJournalEdition(const QStringList& lines);
 
 // Closes the open base, calls `run` with each company open and the context's files on it, opens the
-// base again and shows the log. Answers what `run` answered last.
-ScreenAnswer pourChaqueSociete(FileOwner& contexte, const std::function<ScreenAnswer()>& run);
+// base again and shows the log. Answers what `run` answered last. Companies that the user may not
+// open, and those that follow once he has `givenUp`, are named there. Meanwhile messages go to the
+// log too, and questions are answered "Non".
+ScreenAnswer pourChaqueSociete(FileOwner& contexte, const std::function<ScreenAnswer()>& run,
+                               const std::function<bool()>& givenUp = {});
 
 } // namespace ravo

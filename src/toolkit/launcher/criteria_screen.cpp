@@ -244,7 +244,7 @@ bool restreint(const F_SEL& criteres)
 {
     return std::ranges::any_of(criteresDe(criteres), [](const Critere& critere) {
         return !critere.BorneInf.isBlank() ||
-               critere.BorneSup != critereOuvert(critere.No).BorneSup;
+               borneSuperieure(critere) != borneSuperieure(critereOuvert(critere.No));
     });
 }
 

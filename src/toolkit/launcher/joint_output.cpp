@@ -48,6 +48,7 @@ bool SortieCommune::choisit(OutputChoice& choix)
 
 bool SortieCommune::ouvre(OutputChoice& choix)
 {
+    const InteractionScope asking(user_);
     OutputChoice choisi = choix;
     if (!hooks_.CrochetChoixImprimante || !hooks_.CrochetChoixImprimante(choisi))
         return false;

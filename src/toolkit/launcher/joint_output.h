@@ -4,6 +4,7 @@
 
 #include "core/printing/output/spool_bundle.h"
 #include "core/printing/print_hooks.h"
+#include "core/runtime/interaction.h"
 
 namespace ravo {
 
@@ -17,6 +18,9 @@ public:
     // Prints, shows or writes what the companies have printed.
     void livre();
 
+    // Whether the user gave up when he was asked.
+    bool annulee() const { return annule_; }
+
 private:
     bool choisit(OutputChoice& choix);
     bool ouvre(OutputChoice& choix);
@@ -24,6 +28,7 @@ private:
     void livrePages();
 
     const PrintHooks hooks_;
+    UserInteraction& user_ = interaction(); // the run itself asks nothing
     std::optional<OutputChoice> choisi_;
     bool annule_ = false;
     SpoolFile spool_;

@@ -3,6 +3,7 @@
 #include "core/database/audit/audit_trail.h"
 #include "core/database/company/bases.h"
 #include "core/database/read_guard.h"
+#include "core/database/steady_reads.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/run_mode.h"
 #include "core/datamodel/employee/payroll_state.h"
@@ -16,6 +17,7 @@
 #include "core/session/run_mode.h"
 #include "toolkit/launcher/company_runs.h"
 #include "toolkit/launcher/criteria_screen.h"
+#include "toolkit/launcher/joint_output.h"
 #include "toolkit/launcher/print_context.h"
 #include "toolkit/screens/standard/standard_screen.h"
 #include "toolkit/windows/command_states.h"
@@ -267,6 +269,7 @@ bool ContexteEdition::buildSelection()
     }
     const Sablier waiting;
     const ReadGuard reads;
+    const SteadyReads steady;
     pickedByHand_ &= !traitement.aReconstruire;
     traitement.periode = {debutSelection, finSelection};
     if (!ChargeSelectionGAContexte(traitement, false))
@@ -314,11 +317,17 @@ ScreenAnswer ContexteEdition::ExecuteEcranEdition()
 
 ScreenAnswer ContexteEdition::runOnCompanies()
 {
-    return pourChaqueSociete(traitement.fichiers, [this] {
-        const ScreenAnswer own = runOnCompany();
-        LibereSelectionEdition();
-        return own;
-    });
+    SortieCommune sortie;
+    const ScreenAnswer answer = pourChaqueSociete(
+        traitement.fichiers,
+        [this] {
+            const ScreenAnswer own = runOnCompany();
+            LibereSelectionEdition();
+            return own;
+        },
+        [&] { return sortie.annulee(); });
+    sortie.livre();
+    return answer;
 }
 
 ScreenAnswer ContexteEdition::runOnCompany()
@@ -363,6 +372,7 @@ ScreenAnswer ContexteEdition::runOnCompany()
 bool ContexteEdition::visitEmployees()
 {
     const ReadGuard reads;
+    const SteadyReads steady;
     for (bool more = PasseAuPremierSalarie(traitement); more;
          more = PasseAuSalarieSuivant(traitement)) {
         if (pourChaqueSalarie() || reads.failed())

@@ -104,7 +104,7 @@ protected:
     virtual bool buildSelection();
     virtual ScreenAnswer runOnCompany();
     // When a plan is open: on each of the companies marked for it.
-    virtual ScreenAnswer runOnCompanies();
+    ScreenAnswer runOnCompanies();
 
     bool pickedByHand_ = false;
 

@@ -3,7 +3,6 @@
 #include "core/runtime/interaction.h"
 #include "toolkit/launcher/company_runs.h"
 #include "toolkit/launcher/exclusion_lists.h"
-#include "toolkit/launcher/joint_output.h"
 #include "toolkit/launcher/launcher.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/standard_screen.h"
@@ -107,14 +106,6 @@ private:
                                           ? LigneJournal::RienATraiter
                                           : LigneJournal::EditionInterrompue);
         return edition->reponse;
-    }
-
-    ScreenAnswer runOnCompanies() override
-    {
-        SortieCommune sortie;
-        const ScreenAnswer answer = ContexteEdition::runOnCompanies();
-        sortie.livre();
-        return answer;
     }
 };
 

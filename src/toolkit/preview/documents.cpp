@@ -79,7 +79,7 @@ bool TelechargeFichier(const QString& objet, const QString& cible)
     StagedFile file(productPath(cible));
     if (server.isEmpty() || file.error() != 0)
         return false;
-    QUrl address(server.contains("://") ? server : "http://" + server);
+    QUrl address(server.contains("://") ? server : "https://" + server);
     address.setPath(objet.startsWith(u'/') ? objet : u'/' + objet);
 
     QNetworkRequest request(address);

@@ -1,4 +1,5 @@
 // Binding and redisplay of a screen, and the fields that work without being seen.
+#include "core/database/steady_reads.h"
 #include "core/session/company_processings.h"
 #include "toolkit/windows/command_states.h"
 #include "toolkit/windows/layout/screen_body.h"
@@ -114,6 +115,7 @@ void TMyMDIChild::ReappliqueModes(const JeuModes& modes)
 
 void TMyMDIChild::redisplay(const JeuModes& modes, TEditChamps* spared)
 {
+    const SteadyReads steady;
     const ScreenBody* displayed = body_;
     const auto interrupted = [&] { return closed_ || body_ != displayed; };
     const auto concerned = [&](const TEditChamps* field) {

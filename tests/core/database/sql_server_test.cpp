@@ -414,6 +414,41 @@ TEST_F(OnServer, PasswordsAreCheckedAndNeverWrittenInTheClear)
     DEBUGW_Initialise();
 }
 
+TEST_F(OnServer, TheAdministrationsPasswordIsAskedForARefusedAccountOfTheInstalledServerOnly)
+{
+    QStringList asked;
+    setSqlPasswordPrompt([&](const QString&, const QString& server) -> std::optional<QString> {
+        asked << server;
+        return std::nullopt;
+    });
+    const auto forget = qScopeGuard([] { setSqlPasswordPrompt({}); });
+    const auto opens = [&](const TStringConnection& items) {
+        user.messages.clear();
+        SqlConnection session;
+        return connecteAvecControle(items, [&](const TStringConnection& way) {
+                   return session.open(way) ? 0 : session.error();
+               }) == 0;
+    };
+    sql("CREATE ROLE paie LOGIN PASSWORD 'juste'");
+    const auto refused = connectionItems("DEMO").GSOC_ChaineAvecMotDePasse("paie", "faux");
+    EXPECT_FALSE(opens(refused));
+    EXPECT_EQ(asked, QStringList(refused.value(ConnectionKey::Server)));
+    // A company that is gone, or a server that is full, has nothing to do with the account.
+    EXPECT_FALSE(opens(connectionItems("PERDUE")));
+
+    TStringConnection received = refused;
+    received.set(ConnectionKey::Server, refused.value(ConnectionKey::Server) + "/.");
+    EXPECT_FALSE(opens(received));
+    ASSERT_EQ(user.messages.size(), 1u);
+    EXPECT_TRUE(user.messages.front().text().contains("/."));
+    EXPECT_EQ(asked.size(), 1);
+
+    TStringConnection library = connectionItems("DEMO");
+    library.set(ConnectionKey::Driver, "./recu/logo.png");
+    EXPECT_TRUE(library.GSOC_CreeFichierConnexion("RECUE.RVB"));
+    EXPECT_FALSE(openBases(&other, "RECUE.RVB"));
+}
+
 TEST_F(OnServer, AMissingDriverIsNamedAtTheStart)
 {
     writeFile("SERVEUR.INI", "[CONNECTION SQL]\nProvider=Inconnu\n");

@@ -230,7 +230,14 @@ TEST_F(Creation, OnAServerItIsFilledFromALocalTemplateAndAFailureDropsItsDatabas
     EXPECT_TRUE(GSOC_ModeSQL());
     EXPECT_EQ(countOf<F_BMOD>(), 3);
     closeCompany();
-    EXPECT_TRUE(supprimeSociete(creation.path));
+    // A copy of its file is only another way to it.
+    const QString copy = productPath("ESSAI.RVB");
+    ASSERT_TRUE(QFile::copy(creation.path, copy));
+    EXPECT_TRUE(supprimeSociete(copy, {creation.path, copy}));
+    EXPECT_FALSE(QFile::exists(copy));
+    ASSERT_TRUE(openCompany(creation.path));
+    closeCompany();
+    EXPECT_TRUE(supprimeSociete(creation.path, {creation.path}));
     EXPECT_EQ(databases(), before);
 }
 

@@ -140,6 +140,27 @@ TEST_F(EmployeeEdit, TheCallerChoosesWhetherAPayslipReadyToCloseIsCalculatedAgai
     }
 }
 
+TEST_F(EmployeeEdit, APrintedPayslipGoesToTheAccountThatIsChosenNow)
+{
+    hirePaid("0001", 2000);
+    ASSERT_TRUE(calculate());
+    fiche().FP_Salaire_.EtaPaie = EtatPaie::ACloturer;
+    save();
+    const double net = cumul(Cumul::NetAPayer);
+    startChange("0001");
+    saisie.fiche.FP_Banque._SalChoixPaiement = 1;
+    EXPECT_TRUE(saisie.changeSeulementDeCompte());
+    ASSERT_TRUE(write(false));
+    select("0001");
+    EXPECT_EQ(cumul(Cumul::NetBanque1), 0);
+    EXPECT_EQ(cumul(Cumul::NetBanque2), net);
+    EXPECT_EQ(fiche().FP_Salaire_.EtaPaie, EtatPaie::ACloturer);
+
+    startChange("0001");
+    saisie.fiche.FP_Salaire_.ModeDePayement = 1;
+    EXPECT_FALSE(saisie.changeSeulementDeCompte());
+}
+
 TEST_F(EmployeeEdit, DatesKeepTheirOrderAndTakeTheirFollowersWithThem)
 {
     startHire("0001");

@@ -9,6 +9,7 @@
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/records/dictionary.h"
+#include "core/payroll/payslips/outdated_payslips.h"
 #include "core/payroll/periods/duplicates.h"
 #include "core/payroll/selection/processing_context.h"
 #include "core/payroll/selection/user_selections.h"
@@ -321,6 +322,11 @@ TEST_F(PayrollOnServer, ALaterMonthCostsAnEmployeeNoRoundTripAndNoEarlierHistory
     };
     expectLightTraffic("calculation", 70, [&] { EXPECT_EQ(calculateAll().calcules, employees); });
     markAllPrinted();
+    expectLightTraffic("checking", 70, [] {
+        BulletinsPerimes essais;
+        for (const F_SAL& salarie : records(openFile<F_SAL>(), 1))
+            EXPECT_FALSE(essais.estPerime(salarie.NoEnreg));
+    });
     expectLightTraffic("closing", 110, [] { EXPECT_TRUE(clotureLeMois().moisCloture); });
 }
 

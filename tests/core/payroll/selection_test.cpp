@@ -269,7 +269,21 @@ TEST_F(RecordedSelection, ABoundHoldingAQuoteIsOnlyEverAValue)
     ASSERT_EQ(server.requests.size(), 1U);
     EXPECT_EQ(server.requests[0].text,
               "SELECT * FROM T_SAL JOIN SERVICES WHERE M BETWEEN ? AND ? AND S BETWEEN ? AND ?");
-    EXPECT_EQ(server.requests[0].values, (QVariantList{" ", "9999", attack.toUpper(), "ZZZZ"}));
+    EXPECT_EQ(server.requests[0].values,
+              (QVariantList{" ", "ZZZZZZZZZZ", attack.toUpper(), "ZZZZZZZZZZ"}));
+}
+
+TEST_F(Selection, AnOpenCriterionStaysOpenWhenCodesTakeAnotherForm)
+{
+    F_SEL stored;
+    stored.SE_NbCriteres = 1;
+    F_SAL salarie;
+    salarie.SA_Matricule = "A001";
+    const std::pair<const char*, bool> bounds[] = {{"9999", true}, {"0500", false}, {"99", false}};
+    for (const auto& [last, taken] : bounds) {
+        stored.SE_Ventil[0].BorneSup = last;
+        EXPECT_EQ(TRIS_SalarieDansCriteres(salarie, stored), taken) << last;
+    }
 }
 
 class GeneratorSelection : public Selection {

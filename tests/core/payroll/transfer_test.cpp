@@ -203,6 +203,21 @@ TEST_F(Transfer, ItemsConstantsAndModelsGiveTheSamePayslipsEverywhere)
     setParameters([](F_PAI& pai) { pai.PP_DerNoPiece = 12; });
 }
 
+TEST_F(Transfer, ATargetIsToldOfItsCalculatedPayslipsWhenTheyMayChange)
+{
+    calculateAll();
+    const QString path = target("AUTRE.RVB");
+    changeItem(rateItem, [](F_RUB& r) { r.RU_Elements_.TauxPat = Operand::ofValue(7.5); });
+    markItem(rateItem);
+    const auto told = [&] {
+        return std::ranges::any_of(transfer(path).lignes, [](const LigneTransfert& line) {
+            return line.texte.startsWith("Bulletins déjà calculés : 1.");
+        });
+    };
+    EXPECT_TRUE(told());
+    EXPECT_FALSE(told()) << "nothing differs any more";
+}
+
 TEST_F(Transfer, GroupsAndAmountsFollowTheCumulThatTheTargetRenumbers)
 {
     const QString path = target("AUTRE.RVB", [this] { addCumul("LEURCUMUL", firstUserCumul); });

@@ -2,6 +2,9 @@
 #include "features/reports/payroll/sample_reports.h"
 
 #include "core/database/own-format/own_files.h"
+#include "core/database/company/bases.h"
+#include "core/datamodel/records/F_BMOD.h"
+#include "core/payroll/payslips/payslip_run.h"
 #include "core/payroll/selection/field_dictionary.h"
 #include "core/platform/code_pages.h"
 #include "core/platform/paths.h"
@@ -157,6 +160,48 @@ TEST_F(Letters, EachEmployeeGetsEveryParagraphWithHisValues)
     ASSERT_TRUE(enregistreLettreGA("DOW00001", *again->texte, again->champs, again->source));
     ASSERT_TRUE(convertSpoolToPdf("lettres.spo", "gardees.pdf"));
     EXPECT_EQ(pdfPages("gardees.pdf"), pages);
+}
+
+// An amount that names no period is that of the payslip.
+TEST_F(Letters, APayslipIsPrintedWithTheFormOfItsModel)
+{
+    Form form = baseForm();
+    for (const int field : {Name, Gross}) {
+        TObjetItem item = newFormObject(
+            FormKind::Variable, {twipsOfTenths(200), twipsOfTenths(field * 200)}, form.page);
+        item.object.width = twipsOfTenths(1000);
+        item.setFieldNumber(field);
+        form.bands[0].objects.push_back(item);
+    }
+    ChampsModele champs = fields();
+    champs[Gross].options.periode = OptionsGA::Aucune;
+    ASSERT_TRUE(enregistreFormulaireGA("BUL00001", form, champs, SourceGA::Salaries));
+    addToCatalogue("BUL00001", 200);
+    const auto printed = [](const char* form) {
+        const File<F_BMOD> models = openFile<F_BMOD>();
+        for ([[maybe_unused]] const F_BMOD& model : records(models, 1)) {
+            models->BM_ChoixTypeBulletin = Byte(FormeBulletin::Dessinee);
+            models->BM_CodeBulletinPerso = form;
+            EXPECT_TRUE(written(SMODIFIER(models)));
+        }
+        FileOwner owner;
+        EditionDesBulletins edition(owner);
+        for ([[maybe_unused]] const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1))
+            edition.prepare();
+        std::optional<SpoolFile> document = edition.document();
+        if (document) {
+            EXPECT_TRUE(convertSpoolToPdf(document->path(), "bulletins.pdf"));
+        }
+        const QStringList refused = edition.valide(false).refus;
+        return document ? pdfPages("bulletins.pdf") : refused;
+    };
+
+    calculateFebruary();
+    const Amounts gross = paidInFebruary(Cumul::Brut);
+    const QStringList pages = printed("BUL00001");
+    ASSERT_EQ(pages.size(), std::ssize(gross));
+    EXPECT_THAT(pages.front(), Holds(formatAmount(double(gross.begin()->second) / 100)));
+    EXPECT_THAT(printed("BUL00009"), ::testing::Contains(Holds("BUL00009")));
 }
 
 TEST_F(Letters, AFormPrintsTheSameTwiceAndKeepsItsFiles)

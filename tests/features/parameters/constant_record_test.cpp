@@ -85,7 +85,7 @@ TEST_F(ConstantScreens, AScaleTypedInTheGridIsTheOneEvaluated)
     EXPECT_FALSE(stored().contains("^^TRANCHES"));
 }
 
-TEST_F(ConstantScreens, AScaleOutOfOrderAndPayslipsWithFormerValuesAreTold)
+TEST_F(ConstantScreens, AScaleOutOfOrderIsTold)
 {
     defineScale("TRANCHES", 4);
     modify("TRANCHES");
@@ -95,13 +95,6 @@ TEST_F(ConstantScreens, AScaleOutOfOrderAndPayslipsWithFormerValuesAreTold)
     user.click("Non");
     user.press(Qt::Key_Escape);
     user.click("Ne pas enregistrer");
-
-    calculateAll();
-    modify("TP_CHOMAGE");
-    user.fill("Valeur", "4,1");
-    user.command("Enregistrer");
-    EXPECT_THAT(user.boxText(), Says("gardent les anciennes valeurs"));
-    user.click("OK");
     EXPECT_EQ(user.screenNumber(), 0);
 }
 

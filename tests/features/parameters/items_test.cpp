@@ -314,7 +314,7 @@ TEST_F(Items, TheListFollowsItsTabsAndItsTreeAndTheChooserItsType)
     EXPECT_EQ(user.screenNumber(), 281);
     EXPECT_EQ(user.rows().size(), 4);
     user.click("Autres");
-    EXPECT_THAT(user.rows(), Contains(Says("Acompte")));
+    EXPECT_THAT(user.rows(), Contains(Says("Assurance chômage")));
     EXPECT_THAT(user.rows(), Not(Contains(Says("Salaire de base"))));
     user.click("Toutes");
     user.command("Arborescence");

@@ -149,6 +149,7 @@ TEST_F(AccountingJournal, WhoIsInNoLineStaysToBeBooked)
     ASSERT_TRUE(ecritModele(files, modele));
     ASSERT_EQ(report(Ecritures)->execute(), ResultatEdition::Faite);
     EXPECT_EQ(transferred(), 6);
+    EXPECT_TRUE(user.messages.back().text().contains("aucune ligne"));
     EXPECT_EQ(total(readTransfer(141), ""), 0);
 }
 
@@ -172,6 +173,14 @@ TEST_F(AccountingJournal, EachAxisHoldsItsLineToTheCent)
         }
     }
     EXPECT_EQ(broken, 2) << "the salaries, on two axes";
+}
+
+TEST_F(AccountingJournal, WhatIsOnlyPrintedStaysToBeBooked)
+{
+    const auto edition = report(Ecritures);
+    dynamic_cast<TObjetEditionEcritures&>(*edition).avecFichier = false;
+    EXPECT_FALSE(sheetOf(*edition).empty());
+    EXPECT_EQ(transferred(), 0);
 }
 
 TEST_F(AccountingJournal, APayslipIsMarkedOnlyOnceItsFileIsComplete)

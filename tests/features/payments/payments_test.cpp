@@ -3,6 +3,7 @@
 #include "features/reports/payroll/sample_reports.h"
 
 #include "core/datamodel/records/F_RIB.h"
+#include "core/payroll/employees/entered_amounts.h"
 #include "core/payroll/periods/advances.h"
 #include "core/platform/paths.h"
 #include "core/platform/switches.h"
@@ -179,6 +180,13 @@ TEST_F(Payments, TheStatementIsTheNetsByModeAndAccount)
     statement->bulletinEnCours = false;
     statement->avecHistorique = true;
     EXPECT_EQ(cents(sheetOf(*past).row("Total")[3]), sumOf(paidInJanuary(Cumul::NetAPayer)));
+
+    // The payments follow the record, and the statement the payslip.
+    const auto fiches = files.add<F_RENSSAL>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(fiches, 1)));
+    fiches->FP_Salaire_.ModeDePayement = ModePaiement::Cheque;
+    ASSERT_TRUE(written(SMODIFIER(fiches)));
+    EXPECT_TRUE(sheetOf(*past).row(fiches->SA_Matricule)[2].contains("Mode actuel"));
 }
 
 TEST_F(Payments, EachSepaFileIsValidAndItsTransfersAreTheNets)
@@ -381,6 +389,96 @@ TEST_F(Payments, AFileIsSentToTheBankAsItIs)
         EXPECT_EQ(portal.requests[i].value("ordre.essai"), false);
         EXPECT_FALSE(portal.requests[i].value("ordre.banque").toString().isEmpty());
     }
+}
+
+struct AgreesToSend : RecordedInteraction {
+    AgreesToSend() { password = "secret"; }
+    std::optional<QString> chooseFile(const FileRequest& request) override { return request.start; }
+};
+
+TEST_F(Payments, WhatABankRefusesIsSentAgainAlone)
+{
+    AgreesToSend agrees;
+    agrees.answers = {Reponse::Oui}; // send again
+    PortalServer portal;
+    portal.answers = {{.result = 1, .reason = "Compte inconnu"}};
+    const auto [edition, transfers] = payment(Virements);
+    edition->fenetre.ouvreEcran = [](int) { return 153; };
+    ASSERT_EQ(edition->execute(), ResultatEdition::Faite);
+    ASSERT_EQ(filesWritten().size(), 2);
+    ASSERT_EQ(portal.requests.size(), 3u);
+    const auto text = [&](int rank) { return portal.requests[rank].value("texte").toString(); };
+    EXPECT_EQ(text(2), text(0));
+    EXPECT_NE(text(1), text(0));
+    const QString told = agrees.messages.front().text();
+    EXPECT_TRUE(told.contains("refusé") && told.contains("Compte inconnu") &&
+                told.contains("accepté"))
+        << qPrintable(told);
+}
+
+// Account 11 of site 1 and account 1 of site 11 have the same tag.
+TEST_F(Payments, TwoAccountsNeverShareAFile)
+{
+    const auto accounts = files.add<F_RIB>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(accounts, 1)));
+    const F_RIB paying = *accounts;
+    const std::tuple<const char*, const char*, int> movers[] = {{"0001", "1", 11},
+                                                                {"0002", "11", 1}};
+    for (const auto& [matricule, site, number] : movers) {
+        *accounts = paying;
+        accounts->ET_Code = site;
+        accounts->RI_Numero = Byte(number);
+        ASSERT_TRUE(written(SCREER(accounts)));
+        const auto salarie = files.add<F_SAL>();
+        ASSERT_TRUE(found(ChercheSalarie(salarie, matricule)));
+        ASSERT_TRUE(LIRE_SAL(files, salarie->SA_No_Salarie, LireSal::Fiche));
+        F_RENSSAL& fiche = *files.add<F_RENSSAL>();
+        fiche.FP_Etab_.Code = site;
+        fiche.FP_Banque._ChoixEtab = 0;
+        fiche.FP_Banque._Etablissement_1 = Byte(number);
+        ASSERT_TRUE(enregistreSalarie(files, LireSal::Fiche));
+    }
+    AgreesToSend agrees;
+    PortalServer portal;
+    const auto [edition, transfers] = payment(Virements);
+    edition->fenetre.ouvreEcran = [](int) { return 153; };
+    ASSERT_EQ(edition->execute(), ResultatEdition::Faite);
+    long long paid = 0;
+    for (const QString& path : filesWritten())
+        paid += readDocument(path).sum;
+    EXPECT_EQ(paid, netsOf(ModePaiement::Virement));
+    EXPECT_EQ(std::ssize(portal.requests), filesWritten().size());
+}
+
+TEST_F(Payments, TheBridgeLeavesOutWhomNoTransferPays)
+{
+    const auto fiches = files.add<F_RENSSAL>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(fiches, 1)));
+    const QString matricule = fiches->SA_Matricule;
+    fiches->FP_Banque_.Sal_[0] = {};
+    fiches->FP_Banque._CFONB_[0] = {};
+    ASSERT_TRUE(written(SMODIFIER(fiches)));
+    const long long paid =
+        netsOf(ModePaiement::Virement) - paidInFebruary(Cumul::NetAPayer)[matricule];
+    ASSERT_EQ(report(PontBancaire)->execute(), ResultatEdition::Faite);
+    EXPECT_THAT(bridged(), ElementsAre(std::pair("421", paid), std::pair("512", -paid)));
+    EXPECT_TRUE(user.messages.back().text().contains(matricule));
+}
+
+TEST_F(Payments, AnAdvanceIsTakenBackAtTheAmountThatWasPaid)
+{
+    constexpr int numero = NumeroCumul::PremierAcompte;
+    const auto salarie = files.add<F_SAL>();
+    ASSERT_TRUE(found(ChercheSalarie(salarie, "0001")));
+    ASSERT_TRUE(LIRE_SAL(files, salarie->SA_No_Salarie, LireSal::Tout));
+    Acompte acompte = acompteASaisir(files, numero);
+    acompte.ElementAVerser = Operand::ofCode(u"SMIC");
+    ASSERT_TRUE(SAL_L_EcritAcompte(files, numero, acompte) && enregistreSalarie(files));
+    ASSERT_EQ(report(VirementsAcomptes)->execute(), ResultatEdition::Faite);
+    const long long sum = readDocument(filesWritten().front()).sum;
+    EXPECT_GT(sum, 0);
+    ASSERT_TRUE(LIRE_SAL(files, salarie->SA_No_Salarie, LireSal::Tout));
+    EXPECT_EQ(cents(montantPaye(*SAL_L_LitAcompte(files, numero)).value_or(0)), sum);
 }
 
 TEST_F(Payments, AnAmountOnAChequeStandsBetweenAsterisks)

@@ -50,7 +50,53 @@ protected:
         return VERIFCUM_ChercheEcarts(salarie);
     }
 
+    // The employee of files(), calculated and stored.
+    ContenuBulletin content()
+    {
+        DonneesDePaie donnees;
+        SalarieEnPaie salarie(owner(), donnees);
+        return composeBulletin(salarie);
+    }
+
     const QString folder = QDir::current().filePath("pdf");
+};
+
+// The amounts of a page of the official model, added up as its reader would.
+struct PageRead {
+    double gross = 0, salary = 0, employer = 0, relief = 0, reliefOfEmployer = 0, optional = 0,
+           optionalOfEmployer = 0, others = 0, tax = 0;
+    std::map<QString, LigneImprimee> lines;
+
+    explicit PageRead(const ContenuBulletin& content)
+    {
+        using enum LigneImprimee::Genre;
+        enum { Gross, Compulsory, Optional, Others, Tax } section = Gross;
+        for (const LigneImprimee& line : content.lignes) {
+            lines[line.libelle] = line;
+            if (line.genre == TitreCotisations)
+                section = Compulsory;
+            else if (line.libelle.startsWith("EXONÉRATIONS"))
+                std::tie(relief, reliefOfEmployer) = std::pair(line.gain, line.montantPatronal);
+            else if (line.libelle.startsWith("COTISATIONS ET CONTRIBUTIONS SOCIALES FACULTATIVES"))
+                section = Optional;
+            else if (line.libelle.startsWith("REMBOURSEMENTS"))
+                section = Others;
+            else if (line.libelle.startsWith("IMPÔT SUR LE REVENU PRÉLEVÉ"))
+                tax = line.gain;
+            else if (line.genre == Rubrique)
+                (section == Gross ? gross : others) += line.gain;
+            else if (line.genre == Cotisation || line.genre == CotisationDuGroupe) {
+                (section == Compulsory ? salary : optional) += line.gain;
+                (section == Compulsory ? employer : optionalOfEmployer) += line.montantPatronal;
+            }
+        }
+    }
+
+    double amount(const QString& label) const
+    {
+        const auto line = lines.find(label);
+        return line == lines.end() ? 0 : line->second.gain;
+    }
 };
 
 TEST_F(Payslips, AmountsAreWrittenOutInFrench)
@@ -59,18 +105,18 @@ TEST_F(Payslips, AmountsAreWrittenOutInFrench)
         {0.5, "Zéro euros cinquante centimes"},
         {-1.01, "Un euro un centime"},
         {71, "Soixante et onze euros"},
-        {81.97, "Quatre vingt un euros quatre vingt dix sept centimes"},
+        {81.97, "Quatre-vingt-un euros quatre-vingt-dix-sept centimes"},
         {200, "Deux cents euros"},
-        {1280, "Mille deux cent quatre vingts euros"},
-        {80100, "Quatre vingt mille cent euros"},
-        {2000000, "Deux millions de euros"},
+        {1280, "Mille deux cent quatre-vingts euros"},
+        {80100, "Quatre-vingt mille cent euros"},
+        {2000000, "Deux millions d'euros"},
         {1001000021, "Un milliard un million vingt et un euros"}};
     for (const auto& [amount, words] : cases)
         EXPECT_EQ(SOMLET_MontantEnLettres(amount, {.monnaies = "euros", .centiemes = "centimes"}),
                   words);
-    EXPECT_EQ(
-        SOMLET_MontantEnLettres(22, {.monnaies = "euros", .prefixe = ", ", .longueurMaximale = 12}),
-        ", deux euros");
+    EXPECT_EQ(SOMLET_MontantEnLettres(
+                  102, {.monnaies = "euros", .prefixe = ", ", .longueurMaximale = 12}),
+              ", deux euros");
 
     EXPECT_EQ(SOMLET_LigneCheque("Zéro euros", 12, 1), "*ZERO EUROS*");
     EXPECT_EQ(SOMLET_LigneCheque("Zéro euros", 12, 2), "");
@@ -78,8 +124,85 @@ TEST_F(Payslips, AmountsAreWrittenOutInFrench)
     EXPECT_EQ(SOMLET_LigneCheque("Deux cents euros", 13, 2), "*EUROS*");
 }
 
+TEST_F(Payslips, TheOfficialModelAddsUpWhateverIsGroupedOrHidden)
+{
+    const std::function<void()> cases[] = {
+        [&] { hirePaid("1", 2650); },
+        [&] { // a manager above the ceiling, with a car and cover of his own
+            hirePaid("2", 6500, ModeleCadre);
+            enter(600, Element::MontantSalarial, 300);
+            enter(8700, Element::TauxSalarial, 14.2);
+        },
+        [&] { // overtime, an advance beyond the pay, meal vouchers
+            hirePaid("3", 1900);
+            enterCumul(90, 12);
+            enter(8500, Element::MontantSalarial, 2500);
+            enter(8650, Element::Nombre, 18);
+        },
+        [&] { // pay and refunds that their items do not print
+            hirePaid("4", 2100);
+            for (const int code : {310, 8100}) {
+                changeItem(code, [](F_RUB& item) { item.RU_imprimable = NonImprimee; });
+                enter(code, Element::MontantSalarial, 77.77);
+            }
+        }};
+    for (const auto& hire : cases) {
+        hire();
+        save();
+        calculateAll();
+        select(fiche().SA_Matricule);
+        SCOPED_TRACE(fiche().SA_Matricule.text().toStdString());
+        const PageRead page(content());
+        constexpr double cent = 0.001;
+        EXPECT_NEAR(page.gross, cumul(Cumul::Brut), cent);
+        EXPECT_NEAR(page.amount("MONTANT BRUT"), cumul(Cumul::Brut), cent);
+        EXPECT_NEAR(page.amount("TOTAL DES COTISATIONS ET CONTRIBUTIONS OBLIGATOIRES"), page.salary,
+                    cent);
+        EXPECT_NEAR(page.salary + page.relief + page.optional, cumul(Cumul::CotisationsSalariales),
+                    cent);
+        EXPECT_NEAR(page.employer + page.reliefOfEmployer + page.optionalOfEmployer,
+                    cumul(Cumul::CotisationsPatronales), cent);
+        const double beforeTax =
+            page.gross - page.salary - page.relief - page.optional + page.others;
+        EXPECT_NEAR(page.amount("MONTANT NET À PAYER AVANT IMPÔT SUR LE REVENU"), beforeTax, cent);
+        EXPECT_NEAR(beforeTax - page.tax, cumul(Cumul::NetAPayer), cent);
+        EXPECT_NEAR(page.amount("TOTAL VERSÉ PAR L'EMPLOYEUR"), cumul(Cumul::CoutTotal), cent);
+    }
+}
+
+TEST_F(Payslips, TheMemoCodeOfAnItemSaysItsLineElseItsFund)
+{
+    hirePaid("0001", 2000);
+    const auto contribution = [&](int code, int fund, const char* memo) {
+        defineItem(code, RubriqueCotisation, FormuleMontant, [=](F_RUB& item) {
+            item.RU_Caisse = fund;
+            item.RU_CodeMemo = memo;
+        });
+        enter(code, Element::MontantSalarial, code / 100.0);
+    };
+    contribution(6301, 3, ""); // the provident fund
+    contribution(6302, 3, "CONV");
+    contribution(6401, 4, "PREV"); // a code that is not one of the model's
+    contribution(6402, 4, "RETSU");
+    changeItem(8600, [](F_RUB& item) { item.RU_CodeMemo = "TRANS"; });
+    enter(8600, Element::MontantSalarial, 12.5);
+    enter(8500, Element::MontantSalarial, 100);
+    save();
+    calculateAll();
+    select("0001");
+    const PageRead page(content());
+    EXPECT_EQ(page.amount("Prévoyance, Incapacité, Invalidité, Décès, Autres"), 63.01);
+    EXPECT_EQ(page.amount("Cotisations statutaires ou prévues par la convention collective"),
+              63.02);
+    EXPECT_EQ(page.amount("Complémentaire garanties frais de santé obligatoire"), 84.01);
+    EXPECT_EQ(page.amount("Retraite supplémentaire"), 64.02);
+    EXPECT_EQ(page.amount("Frais de transports"), -12.5);
+    EXPECT_EQ(page.amount("Autres : Acompte"), -100);
+}
+
 TEST_F(Payslips, ShowWhatTheCalculationTotalled)
 {
+    setParameters([](F_PAI& pai) { pai.PP_TypeBulletin = Byte(FormeBulletin::Detaillee); });
     const int numero = hirePaid("0001", 3000);
     changeItem(300, [](F_RUB& prime) { prime.RU_imprimable = NonImprimee; });
     enter(300, Element::MontantSalarial, 77);
@@ -118,6 +241,7 @@ TEST_F(Payslips, ShowWhatTheCalculationTotalled)
 
 TEST_F(Payslips, ABenefitInKindIsDeductedInSight)
 {
+    setParameters([](F_PAI& pai) { pai.PP_TypeBulletin = Byte(FormeBulletin::Detaillee); });
     hirePaid("0001", 2650);
     enter(600, Element::MontantSalarial, 300);
     save();
@@ -131,7 +255,7 @@ TEST_F(Payslips, ABenefitInKindIsDeductedInSight)
 TEST_F(Payslips, ALongOneGoesOnASecondPage)
 {
     hirePaid("0001", 3000);
-    for (int code = 701; code <= 725; ++code) {
+    for (int code = 701; code <= 730; ++code) {
         defineItem(code, RubriqueBrut, FormuleMontant, [](F_RUB& prime) {
             prime.RU_Elements_.MontantSal.flags = IndicateurElement::Totalise;
         });
@@ -143,7 +267,8 @@ TEST_F(Payslips, ALongOneGoesOnASecondPage)
     EXPECT_THAT(
         pages(),
         ElementsAre(AllOf(Holds("710,00"), Holds("Suite page suivante"), Not(Holds("NET À PAYER"))),
-                    AllOf(Holds("BULLETIN DE PAIE"), Holds("Mutuelle"), Holds("NET À PAYER"))));
+                    AllOf(Holds("BULLETIN DE PAIE"), Holds("OBLIGATOIRES Base Taux Salarié"),
+                          Holds("CSG déductible"), Holds("NET À PAYER"))));
 }
 
 TEST_F(Payslips, FileNamesStayInTheFolderAndApart)
@@ -222,8 +347,8 @@ TEST_F(Payslips, TheProgramStaysAliveDuringConversionsAndMayStopThem)
     EXPECT_EQ(stateOf("0009"), EtatPaie::Calcule);
     // The lines of that gross among the reference payslips.
     EXPECT_THAT(pdfPages(folder + '/' + pdfFiles().first())[0].simplified(),
-                AllOf(Holds("6,900 182,85"), Holds("0,400 10,60"), Holds("0,860 22,79"),
-                      Holds("6,800 178,41"), Holds("2,900 76,09")));
+                AllOf(Holds("6,900 182,85"), Holds("0,400 10,60"), Holds("6,800 178,41"),
+                      Holds("2,900 76,09")));
 }
 
 TEST_F(Payslips, ConversionsRunTogetherAndTheirFilesComeInOrder)

@@ -13,8 +13,6 @@ namespace ravo {
 
 class Class_PSC;
 
-inline constexpr int droitOuvrir = 24600;
-
 class CompanySession {
 public:
     // No company is open. Null, with nothing left open, once the user knows why. `motDePasse` is

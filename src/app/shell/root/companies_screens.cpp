@@ -8,6 +8,7 @@
 #include "core/database/company/bases.h"
 #include "core/database/engine/engine_database.h"
 #include "core/database/engine_errors.h"
+#include "core/database/sql/server/installation.h"
 #include "core/datamodel/company/company_parameters.h"
 #include "core/forms/lists/list_descriptor.h"
 #include "core/maintenance/company/company_creation.h"
@@ -15,6 +16,7 @@
 #include "core/runtime/file_names.h"
 #include "core/runtime/files.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 #include "core/session/commands.h"
 #include "core/session/company_paths.h"
 #include "core/workstation/program_files.h"
@@ -149,7 +151,15 @@ bool mayDelete(const QString& path)
     return requireCompanyLevel(droitGerer, societe) && ROOTUNIT_MotDePasseSociete(societe);
 }
 
-bool ROOTUNIT_SupprimeSociete(const QString& path)
+// On a server the file is only a way to the database, which may have another name.
+QString nameWithDatabase(const QString& path)
+{
+    const QString name = QFileInfo(path).fileName();
+    const auto server = serverOfCompany(path);
+    return server ? programText(u"SOCBAS").arg(name, server->value(ConnectionKey::Catalog)) : name;
+}
+
+bool ROOTUNIT_SupprimeSociete(const QString& path, const QStringList& companies)
 {
     const QFileInfo file(path);
     if (GSOC_BasesOuvertes() && file == QFileInfo(GSOC_CheminBase()))
@@ -157,10 +167,10 @@ bool ROOTUNIT_SupprimeSociete(const QString& path)
     if (file == QFileInfo(cheminPlanStandard()))
         return refuse(PlanStandard);
     for (const Message question : {Supprimer, SupprimerVraiment}) {
-        if (MAIN_AfficheMessage(boiteSuppression, question, file.fileName()) != Reponse::Oui)
+        if (MAIN_AfficheMessage(boiteSuppression, question, nameWithDatabase(path)) != Reponse::Oui)
             return false;
     }
-    return mayDelete(path) && (supprimeSociete(path) || refuse(Echec, file.fileName()));
+    return mayDelete(path) && (supprimeSociete(path, companies) || refuse(Echec, file.fileName()));
 }
 
 class ContexteGestion : public ContexteBases {
@@ -184,7 +194,7 @@ private:
         if (request != commandeSupprimer)
             return ScreenAnswer::Close;
         const QString chosen = path();
-        if (!QFile::exists(chosen) || ROOTUNIT_SupprimeSociete(chosen))
+        if (!QFile::exists(chosen) || ROOTUNIT_SupprimeSociete(chosen, paths()))
             recent_.remove(chosen);
         return ScreenAnswer::Redisplay;
     }

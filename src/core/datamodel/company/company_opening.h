@@ -10,6 +10,9 @@ namespace ravo {
 // routines below call it if the program has not.
 void initialiseDatamodel();
 
+// The right to open a company, at its level of confidentiality.
+constexpr int droitOuvrir = 24600;
+
 struct NouvelleSociete {
     QString raison;
     QString motPasse = {};

@@ -123,7 +123,7 @@ void defaultOptions(F_PAI& pai)
     pai.PP_ReportConges = 1;
     pai.PP_GestionDuplicatas = 1;
     pai.PP_Gestion_Anciennete = 1;
-    pai.PP_TypeBulletin = pai.PP_TypeBulletinPDF = bulletinStandard;
+    pai.PP_TypeBulletin = bulletinStandard;
     pai.PP_HistoriquesAuto = pai.PP_HistoriquesNon = {};
     pai.PP_PNMPour6 = pai.PP_PNMPourAvantage = 1;
     pai.PP_DossierBTP = 0;

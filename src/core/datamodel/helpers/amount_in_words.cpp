@@ -5,6 +5,7 @@
 #include "core/runtime/text.h"
 #include "core/runtime/texts.h"
 
+#include <QRegularExpression>
 #include <QStringList>
 
 #include <cmath>
@@ -23,23 +24,29 @@ QString word(int slot)
     return slot == 0 ? QString() : LibelleCodeC(labelBeforeWords + slot);
 }
 
-QString spaced(QStringList words)
+QString joined(QStringList words, const QString& separator)
 {
     words.removeAll(QString());
-    return words.join(' ');
+    return words.join(separator);
 }
 
+QString spaced(const QStringList& words)
+{
+    return joined(words, " ");
+}
+
+// Below a hundred the words are hyphenated, but around "et".
 QString SOMLET_Groupe2(int number)
 {
     if (number <= 16)
         return word(number);
     if (number < 20)
-        return spaced({word(10), word(number - 10)});
+        return joined({word(10), word(number - 10)}, "-");
     if (number >= 80)
-        return spaced({word(4), word(Twenty), SOMLET_Groupe2(number - 80)});
+        return joined({word(4), word(Twenty), SOMLET_Groupe2(number - 80)}, "-");
     const int tens = std::min(number / 10, 6);
     const int rest = number - tens * 10;
-    return spaced({word(Twenty + tens - 2), rest % 10 == 1 ? "et" : "", SOMLET_Groupe2(rest)});
+    return joined({word(Twenty + tens - 2), SOMLET_Groupe2(rest)}, rest % 10 == 1 ? " et " : "-");
 }
 
 QString SOMLET_Groupe3(int number)
@@ -88,6 +95,8 @@ QString SOMLET_MontantEnLettres(double montant, const MontantEnLettres& options)
     const QString currency =
         options.monnaies ? *options.monnaies : parametresPaie().PP_MonnaieTenuePaie.Intitule.text();
     QString text = wholeWords(whole) + ' ' + unitName(whole, currency, options.monnaie);
+    text.replace(QRegularExpression("\\bde (?=[aeiou])", QRegularExpression::CaseInsensitiveOption),
+                 "d'");
     if (fraction != 0) {
         const QString cents =
             options.centiemes ? *options.centiemes : parametresPaie().PP_CentiemeMonnaie.text();

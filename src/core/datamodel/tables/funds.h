@@ -12,7 +12,7 @@ struct F_ETA;
 
 // KE_NatureOrganisme, where a rule asks for it.
 namespace NatureCaisse {
-enum : int { Retraite = 2, Prevoyance = 3 };
+enum : int { Urssaf = 0, Chomage, Retraite, Prevoyance, Mutuelle };
 } // namespace NatureCaisse
 
 // Gives a blank record the defaults of a new fund.

@@ -211,11 +211,15 @@ bool PRGROOT_MiseAJourStructure(const TDescripteurBase& modele, const CopieModel
     return reportIfFailed(done);
 }
 
-bool supprimeSociete(const QString& path)
+bool supprimeSociete(const QString& path, const QStringList& others)
 {
+    const bool shared = std::ranges::any_of(others, [&](const QString& other) {
+        return QFileInfo(other) != QFileInfo(path) && meneALaMemeBase(path, other);
+    });
     const QStringList folders = {companyFolderOf(path), duplicatesFolderOf(path)};
     const QString declarations = withoutExtension(path) + ".DAS";
-    return removeBase(path) && (!QFile::exists(declarations) || removeBase(declarations)) &&
+    return (shared ? DeleteF(path) : removeBase(path)) &&
+           (!QFile::exists(declarations) || removeBase(declarations)) &&
            std::ranges::all_of(folders, [](const QString& folder) {
                return !folder.isEmpty() && QDir(folder).removeRecursively();
            });

@@ -25,8 +25,9 @@ struct CreationSociete {
 [[nodiscard]] bool PRGROOT_MiseAJourStructure(const TDescripteurBase& modele,
                                               const CopieModele& copie);
 
-// The base, which nobody has open, with its folder and its duplicates.
-[[nodiscard]] bool supprimeSociete(const QString& path);
+// The base, which nobody has open, with its folder and its duplicates. On a server, a database to
+// which one of the `others` leads too stays: only this way to it goes.
+[[nodiscard]] bool supprimeSociete(const QString& path, const QStringList& others = {});
 
 // Opens and is whole, once brought to this program's layout, and is not of a newer program.
 [[nodiscard]] bool estPlanUtilisable(const QString& path);

@@ -170,6 +170,19 @@ void copyTree(const QString& folder, const QString& target)
     }
 }
 
+// It will hold people's pay, which is for its owner and its group only. A folder that is there
+// already keeps the mode that somebody gave it.
+void createProductFolder(const QString& path)
+{
+    if (QFileInfo::exists(path))
+        return;
+    require(QDir().mkpath(path) &&
+                QFile::setPermissions(path, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner |
+                                                QFile::ReadGroup | QFile::WriteGroup |
+                                                QFile::ExeGroup),
+            path);
+}
+
 void writeSystemFile()
 {
     EnregistrementSysteme record;
@@ -185,6 +198,7 @@ void writeSystemFile()
 void install(const Installation& installation)
 {
     setProductFolder(QDir(installation.folder).absolutePath());
+    createProductFolder(RepertoireDonnees());
     const bool isNew = !exists(nomFichierUtilisateurs());
     const std::optional<QString> password = isNew ? firstPassword(installation) : std::nullopt;
     for (const char* folder : {"UTIL", "SBASE", "UBASE", "TRANSFERT", "WEBFORM/ECRANS"})

@@ -22,7 +22,10 @@ void SoldeDeToutCompte::propose()
     const DayNumber end = dossier.fiche().FP_Salaire_.FinPeriodePaie;
     const DayNumber left = dossier.fiche().FP_Societe_.DateDepart;
     image.SC_.SC_DernierJour = left != 0 ? left : end != 0 ? end : DonneDateDeTravail();
-    image.SC_.SC_ModePaiement = Cheque;
+    // As his pay is: those modes are a transfer, a cheque, cash, then others.
+    constexpr std::array usual{Virement, Cheque, Especes};
+    const std::size_t mode = dossier.fiche().FP_Salaire_.ModeDePayement;
+    image.SC_.SC_ModePaiement = mode < usual.size() ? usual[mode] : Cheque;
 }
 
 void SoldeDeToutCompte::commence()

@@ -85,7 +85,7 @@ double PaieDesDocuments::sum(const ZoneDeDocument& zone, const BulletinDeDocumen
             return rounded(line->valeurs[std::size_t(element)]);
         };
         if (!line->cotisation)
-            total += zone.gains ? sign * value(Element::MontantSalarial) : 0;
+            total += zone.gains ? sign * value(zone.valeur) : 0;
         else if (zone.cotisations != ZoneDeDocument::Aucune)
             total +=
                 sign * value(std::array{Element::MontantSalarial, Element::MontantSalarial,

@@ -18,7 +18,8 @@ struct ZoneDeDocument {
     Declaration ensemble = Declaration::Divers;
     int element = 0;
     Cotisations cotisations = Aucune;
-    bool gains = true; // the amount of the other items counts
+    bool gains = true;                         // the amount of the other items counts
+    Element valeur = Element::MontantSalarial; // or this, in its place
 };
 
 struct BulletinDeDocument : F_HAFF {

@@ -2,6 +2,7 @@
 
 #include "core/database/transaction.h"
 #include "core/datamodel/helpers/roundings.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/documents/paid_items.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/system_record.h"
@@ -26,11 +27,12 @@ struct ZoneDuDernierMois {
     int element;
 };
 
+constexpr int indemniteDeConges = 4;
 constexpr ZoneDuDernierMois dernierMois[] = {
     {&ZonesChomage::MontantAssedic, Declaration::Divers, 1},
     {&ZonesChomage::SalairesBruts, Declaration::Divers, 2},
     {&ZonesChomage::Indem_Preavis, Declaration::Divers, 3},
-    {&ZonesChomage::Indem_CongesPayes, Declaration::Divers, 4},
+    {&ZonesChomage::Indem_CongesPayes, Declaration::Divers, indemniteDeConges},
     {&ZonesChomage::Total_IndemRupture, Declaration::Divers, 5},
     {&ZonesChomage::Indem_LegalLicenciement, Declaration::Divers, 6},
     {&ZonesChomage::Indem_RuptureCNE, Declaration::Divers, 7},
@@ -96,6 +98,21 @@ std::vector<BulletinDeDocument> payslipsOfLastMonth(const PaieDesDocuments& paie
     return month;
 }
 
+// The preparation of the annual declaration counts the staff; until then, those who were there.
+int staffOn31December(DayNumber day)
+{
+    if (const int counted = parametresSociete().PS_Effectif3112)
+        return counted;
+    const DayNumber end = JourDepuisDate(31, 12, DateDepuisJour(day).annee - 1);
+    int staff = 0;
+    for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1)) {
+        const auto& presence = fiche.FP_Societe_;
+        staff += presence.DateDEmbauche != 0 && presence.DateDEmbauche <= end &&
+                 (presence.DateDepart == 0 || presence.DateDepart >= end);
+    }
+    return staff;
+}
+
 } // namespace
 
 void AttestationChomage::propose()
@@ -125,7 +142,7 @@ void AttestationChomage::commence()
     signe(zones, dossier);
     zones.CodeContact = societe.PS_CodeContactResponsable;
     zones.NoOrdre = pai.PP_DerNoOrdreAssedic + 1;
-    zones.Effectif3112 = societe.PS_Effectif3112;
+    zones.Effectif3112 = staffOn31December(dernierJour);
     zones.FormeJuridique = societe.PS_FormeJuridique;
     for (std::size_t line = 0; line < zones.Primes_.size(); ++line)
         zones.Primes_[line].Nature = pai.PP_EA_ASSEDIC_PrimesIndem[line];
@@ -175,12 +192,22 @@ void AttestationChomage::calcule(bool nouveau)
 
     const std::vector<BulletinDeDocument> lastMonth = payslipsOfLastMonth(paie, dernierJour);
     sumLastMonth(paie, lastMonth);
+    if (nouveau && !paie.bulletins().empty())
+        proposeHours(paie.cumul(Cumul::HoraireContrat, paie.bulletins().back()));
     sumBonuses(paie, lastMonth.empty() ? previousEnd : lastMonth.back().HA_Date.get());
     // A whole month is the last of the twelve.
     if (wholeMonth) {
         zones.DernierMois_ = {};
         zones.SalairesBruts = zones.MontantAssedic = 0;
     }
+}
+
+// From those of the contract, a month. The establishment's are the legal ones, to be corrected.
+void AttestationChomage::proposeHours(double monthly)
+{
+    constexpr double legal = 35, weeks = 52, months = 12;
+    image.FA_.Horaire_Interesse = ArrondiDecimales(1, monthly * months / weeks);
+    image.FA_.Horaire_Etab = monthly == 0 ? 0 : legal;
 }
 
 void AttestationChomage::sumTwelveMonths(const PaieDesDocuments& paie, DayNumber fin)
@@ -220,6 +247,9 @@ void AttestationChomage::sumLastMonth(const PaieDesDocuments& paie,
         month.Fin = bulletins.back().HA_FinPaiement;
         month.Paie = bulletins.back().HA_DatePaiement;
     }
+    zones.Nb_JoursOuvrables = paie.somme(
+        {.ensemble = Declaration::Divers, .element = indemniteDeConges, .valeur = Element::Nombre},
+        bulletins);
     for (const BulletinDeDocument& bulletin : bulletins)
         month.NbHTrav += paie.cumul(parametresPaie().PP_EA_ASSEDIC_NbHeuresTrav, bulletin);
 

@@ -27,6 +27,7 @@ public:
 private:
     void commence();
     void clearAmounts();
+    void proposeHours(double monthly);
     void sumTwelveMonths(const PaieDesDocuments& paie, DayNumber fin);
     void sumLastMonth(const PaieDesDocuments& paie,
                       const std::vector<BulletinDeDocument>& bulletins);

@@ -10,11 +10,14 @@
 #include "core/datamodel/links/contact_copies.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/payroll/calculation/model_application.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/sub_files.h"
 #include "core/payroll/owner_files.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/text.h"
 
 #include <QScopeGuard>
@@ -144,6 +147,15 @@ bool SaisieSalarie::recalculFacultatif() const
            paie.BulletinModele == lue.FP_Salaire_.BulletinModele && !fiche.FP_Etab_.MiseEnSommeil;
 }
 
+bool SaisieSalarie::changeSeulementDeCompte() const
+{
+    F_RENSSAL autre = fiche;
+    const auto reprend = [&](auto... champs) { ((autre.*champs = lue.*champs), ...); };
+    reprend(&F_RENSSAL::FP_Banque, &F_RENSSAL::FP_Banque_, &F_RENSSAL::FP_PaiementBanque,
+            &F_RENSSAL::FP_PaiementBanqueEnTaux, &F_RENSSAL::FP_ChoixPaiementBanque1Ou2);
+    return autre == lue && !valeurs.saisies() && !brutCongesModifie();
+}
+
 bool SaisieSalarie::brutCongesFige() const
 {
     return fiche.FP_Salaire_.EtaPaie != EtatPaie::Cloture && brutCongesModifie() &&
@@ -251,7 +263,24 @@ bool SaisieSalarie::ecritChangement()
         return false;
     const auto audit = auditOnly(SuiviFichePersonnel | SuiviCumuls);
     *stockee_ = fiche;
+    if (fiche.FP_Salaire_.EtaPaie == EtatPaie::ACloturer)
+        repartitLeNet();
     return bool(enregistreSalarie(set_));
+}
+
+// A payslip that stays as it is goes to the accounts that are chosen now.
+void SaisieSalarie::repartitLeNet()
+{
+    Class_CumulSalarie& cumuls = Get_PCumulSalarie(set_);
+    ContexteEvaluation contexte(owner_);
+    for (const int numero : {Cumul::NetBanque1, Cumul::NetBanque2}) {
+        if (F_CUMSAL* part = CSAL_X_Lire_Cum_sal(cumuls, numero)) {
+            part->VB_.ValeurCum_.Intermediaire = ArrondiDecimales(
+                contexte.decimales.montant,
+                CALCCST_CalculUneConstante(contexte, part->VB_.ElementCum) + part->VB_.ValeurEvt);
+            CSAL_X_Ecr_Cum_Sal(cumuls, *part);
+        }
+    }
 }
 
 void SaisieSalarie::termine()

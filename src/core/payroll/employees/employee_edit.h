@@ -75,6 +75,8 @@ public:
     bool cleSecuPerimee() const;
     // His payslip is ready to close, and the edit need not undo that: the caller chooses.
     bool recalculFacultatif() const;
+    // Only his accounts, and which of them is paid: no amount of his payslip depends on them.
+    bool changeSeulementDeCompte() const;
     // The leave gross was changed at a time when it cannot be; prepare() puts it back.
     bool brutCongesFige() const;
 
@@ -122,6 +124,7 @@ private:
     bool prepareCumuls();
     bool ecritEmbauche(RecordNumber reservation);
     bool ecritChangement();
+    void repartitLeNet();
 
     FileOwner& owner_;
     TBaseF& set_;

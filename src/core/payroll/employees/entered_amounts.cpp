@@ -72,12 +72,27 @@ bool SAL_L_EcritAcompte(TBaseF& set, int numero, const Acompte& saisi)
         if (!sameAmount(acompte, saisi)) {
             acompte.EtatAcompte = dejaIntegre(acompte) ? EtatAcompte::Integre : EtatAcompte::Aucun;
             acompte.DateDePaiement = 0;
+            acompte.ValeurAVerser = 0;
         }
         acompte.ElementAcompte = saisi.ElementAcompte;
         acompte.ElementAVerser = saisi.ElementAVerser;
         acompte.ModeDePaiement = saisi.ModeDePaiement;
         acompte.BanqueSalarie = saisi.BanqueSalarie;
     });
+}
+
+bool retientMontantPaye(TBaseF& set, int numero, double montant)
+{
+    const std::optional<Acompte> stored = SAL_L_LitAcompte(set, numero);
+    return stored && !estOuvert(stored->EtatAcompte) &&
+           changeCumul<F_CUM2SAL>(
+               set, numero, [&](F_CUM2SAL& cumul) { cumul.VC_Cumul_.ValeurAVerser = montant; });
+}
+
+std::optional<double> montantPaye(const Acompte& acompte)
+{
+    const double montant = acompte.ValeurAVerser;
+    return acompte.ElementAVerser.isCode() && montant != 0 ? std::optional(montant) : std::nullopt;
 }
 
 bool verseAcompte(TBaseF& set, int numero, double montant, DayNumber jour)

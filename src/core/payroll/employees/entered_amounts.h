@@ -20,6 +20,10 @@ Acompte acompteASaisir(TBaseF& set, int numero);
 bool remplaceUnAcompteVerse(TBaseF& set, int numero, const Acompte& saisi);
 // A new amount to pay is an advance that has not been paid yet.
 [[nodiscard]] bool SAL_L_EcritAcompte(TBaseF& set, int numero, const Acompte& saisi);
+// Keeps what a bank file or a cheque has paid, for an advance that a constant gives: by the time it
+// is noted as paid, the constant may have another value. False when it is noted already.
+[[nodiscard]] bool retientMontantPaye(TBaseF& set, int numero, double montant);
+std::optional<double> montantPaye(const Acompte& acompte);
 // Notes that `montant` was paid on that day: the advance may then be taken back on a payslip. One
 // that is already paid, or has no amount, stays as it is.
 [[nodiscard]] bool verseAcompte(TBaseF& set, int numero, double montant, DayNumber jour);

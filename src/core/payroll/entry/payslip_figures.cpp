@@ -1,10 +1,8 @@
 #include "core/payroll/entry/payslip_figures.h"
 
-#include "core/database/transaction.h"
-#include "core/database/write_turn.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/lines/payslip_lines.h"
-#include "core/payroll/constants/payroll_data.h"
+#include "core/payroll/calculation/trial_calculation.h"
 
 namespace ravo {
 
@@ -21,7 +19,7 @@ ChiffresDuBulletin::Etat ChiffresDuBulletin::etat()
         return Etat::Perimes;
     if (versionEssayee_ != bulletin_.version()) {
         versionEssayee_ = bulletin_.version();
-        essaiReussi_ = calculeUnEssai();
+        essaiReussi_ = essaie();
     }
     return essaiReussi_ ? Etat::Provisoires : Etat::Perimes;
 }
@@ -47,26 +45,17 @@ F_CUMSAL ChiffresDuBulletin::cumul(int numero)
     return own ? *own : F_CUMSAL();
 }
 
-bool ChiffresDuBulletin::calculeUnEssai()
+bool ChiffresDuBulletin::essaie()
 {
     bulletin_.copieDans(essai_);
-    const BSEL_D_ChargeConstantesLocales plan(essai_);
-    if (essai_.files().add<F_SAL>()->SA_MiseEnSommeil || donneesDePaie(essai_)->poseDesQuestions())
-        return false;
-
-    // Absences count only once they are written and valued; none of it is ever committed.
-    const WithoutWaiting atOnce;
-    Transaction undone;
-    if (undone.failed())
-        return false;
-    for (TTabABS* table : {&bulletin_.absences, &bulletin_.absencesPrevues}) {
-        if (!table->TABABS_EnregistreAbsences() || !table->valorise(essai_))
-            return false;
-    }
-    ContexteLot silent;
-    DemandeCalcul demande = bulletin_.demandeDeCalcul();
-    demande.lot = &silent;
-    return !SUPERCAL_CalculeBulletinSalarie(essai_, demande).ecritureRefusee && !undone.failed();
+    // Absences count only once they are written and valued.
+    const auto ecritLesAbsences = [this] {
+        return std::ranges::all_of(
+            std::array{&bulletin_.absences, &bulletin_.absencesPrevues}, [this](TTabABS* table) {
+                return table->TABABS_EnregistreAbsences() && table->valorise(essai_);
+            });
+    };
+    return calculeUnEssai(essai_, bulletin_.demandeDeCalcul(), ecritLesAbsences);
 }
 
 } // namespace ravo

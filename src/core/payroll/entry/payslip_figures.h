@@ -31,7 +31,7 @@ public:
 
 private:
     FileOwner& source();
-    bool calculeUnEssai();
+    bool essaie();
 
     BulletinEnSaisie& bulletin_;
     const std::function<bool()> verrouille_;

@@ -81,6 +81,16 @@ void splitRuns(std::vector<XmlNode>& nodes)
     nodes = std::move(split);
 }
 
+// A word processor fetches what such a field names as it opens the document: a value in that
+// address would leave with the request.
+bool fetchesItsAddress(const QString& instruction)
+{
+    static const QRegularExpression pattern(
+        R"(^\s*(INCLUDE(PICTURE|TEXT)?|IMPORT|LINK|DDE(AUTO)?)\b)",
+        QRegularExpression::CaseInsensitiveOption);
+    return instruction.contains(pattern);
+}
+
 struct OpenField {
     std::size_t first = 0;
     QString instruction;
@@ -120,6 +130,11 @@ void markFields(std::vector<XmlNode>& nodes)
 
         const OpenField ended = std::move(open.back());
         open.pop_back();
+        const bool inAddress = std::ranges::any_of(open, [](const OpenField& outer) {
+            return !outer.showsResult && fetchesItsAddress(outer.instruction);
+        });
+        if (inAddress)
+            continue;
         if (const auto field = mergeField(ended.instruction)) {
             // Inside the instruction of another field, such as a condition, it is an operand.
             const bool operand = !open.empty() && !open.back().showsResult;

@@ -6,8 +6,13 @@
 namespace ravo {
 namespace {
 
-void readChildren(QXmlStreamReader& reader, XmlNode& parent)
+// Each level of a document is a call here, and in whatever walks the tree.
+constexpr int deepest = 1000;
+
+void readChildren(QXmlStreamReader& reader, XmlNode& parent, int depth = 1)
 {
+    if (depth > deepest)
+        return reader.raiseError("too deep");
     while (!reader.atEnd()) {
         switch (reader.readNext()) {
         case QXmlStreamReader::StartElement: {
@@ -15,7 +20,7 @@ void readChildren(QXmlStreamReader& reader, XmlNode& parent)
             for (const QXmlStreamAttribute& each : reader.attributes())
                 node.attributes.emplace_back(each.qualifiedName().toString(),
                                              each.value().toString());
-            readChildren(reader, node);
+            readChildren(reader, node, depth + 1);
             parent.children.push_back(std::move(node));
             break;
         }

@@ -11,6 +11,7 @@ namespace ravo {
 namespace {
 
 constexpr quint64 largestPart = 64 << 20;
+constexpr quint64 largestWhole = 512 << 20;
 
 } // namespace
 
@@ -21,11 +22,13 @@ std::optional<QMap<QString, QByteArray>> readArchive(const QString& path)
         zip_open(QFile::encodeName(path).constData(), ZIP_RDONLY, &error), zip_discard);
     if (!archive)
         return std::nullopt;
+    quint64 whole = 0;
     QMap<QString, QByteArray> files;
     for (zip_int64_t i = 0; i < zip_get_num_entries(archive.get(), 0); ++i) {
         zip_stat_t entry;
         zip_stat_init(&entry);
-        if (zip_stat_index(archive.get(), i, 0, &entry) != 0 || entry.size > largestPart)
+        if (zip_stat_index(archive.get(), i, 0, &entry) != 0 || entry.size > largestPart ||
+            (whole += entry.size) > largestWhole)
             return std::nullopt;
         const std::unique_ptr<zip_file_t, decltype(&zip_fclose)> file(
             zip_fopen_index(archive.get(), i, 0), zip_fclose);

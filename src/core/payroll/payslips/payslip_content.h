@@ -1,6 +1,7 @@
 // What a payslip says: everything that the mask prints, gathered from a calculated employee.
 #pragma once
 
+#include "core/payroll/payslips/payslip_forms.h"
 #include "core/runtime/stored_types.h"
 
 #include <QStringList>
@@ -13,8 +14,25 @@ namespace ravo {
 class SalarieEnPaie;
 
 struct LigneImprimee {
-    // A comment goes with the item above it; notes end the payslip, under their title.
-    enum Genre { Rubrique, Commentaire, SousTotal, TitreDesNotes, Note };
+    // A comment goes with the item above it; notes end the payslip, under their title. The kinds
+    // after them are those of the official model: its three headings with the titles of their
+    // columns, a group and what is in it, and the amounts that stand out.
+    enum Genre {
+        Rubrique,
+        Commentaire,
+        SousTotal,
+        TitreDesNotes,
+        Note,
+        TitreSalaire,
+        TitreCotisations,
+        TitreImpot,
+        Groupe,
+        Cotisation,
+        CotisationDuGroupe,
+        MontantCle,
+        Impot,
+        NetAPayer
+    };
 
     Genre genre = Rubrique;
     int code = 0;
@@ -25,7 +43,7 @@ struct LigneImprimee {
     double gain = 0;
     double retenue = 0;
     double tauxPatronal = 0;
-    double montantPatronal = 0;
+    double montantPatronal = 0; // under « Impôt sur le revenu », the sum of the year
 
     bool operator==(const LigneImprimee&) const = default;
 };
@@ -47,6 +65,8 @@ struct Mention {
 };
 
 struct ContenuBulletin {
+    FormeBulletin forme = FormeBulletin::Officielle;
+
     // Blank on headed paper.
     QString employeur;
     QString adresseEmployeur;
@@ -76,6 +96,7 @@ struct ContenuBulletin {
 };
 
 // The employee has been read, and is calculated.
-ContenuBulletin composeBulletin(SalarieEnPaie& salarie);
+ContenuBulletin composeBulletin(SalarieEnPaie& salarie,
+                                FormeBulletin forme = FormeBulletin::Officielle);
 
 } // namespace ravo

@@ -7,10 +7,10 @@ namespace ravo {
 
 namespace {
 
-// The groups and blocks of data/masks/payslips/BULLETIN.mask.
+// The groups and blocks of the masks in data/masks/payslips/.
 enum Group { Heading = 200, Line = 201, Situation = 202, Cumuls = 203, FreeZones = 204 };
 constexpr int firstLineBlock = 1; // then one for each kind of line
-constexpr int footBlock = 10;
+constexpr int footBlock = 20;
 
 ValueRef nth(int number, std::initializer_list<ValueRef> values)
 {
@@ -49,6 +49,24 @@ ValueRef valueOf(ContenuBulletin& c, LigneImprimee& line, int group, int number)
     return {};
 }
 
+// The titles of the columns that a line stands in, for a page that starts with it.
+std::optional<LigneImprimee::Genre> titleOver(const std::vector<LigneImprimee>& lines,
+                                              std::size_t rank)
+{
+    using enum LigneImprimee::Genre;
+    const auto isTitle = [](const LigneImprimee& line) {
+        return line.genre >= TitreSalaire && line.genre <= TitreImpot;
+    };
+    const auto above = std::views::reverse(std::span(lines).first(rank));
+    const auto title = std::ranges::find_if(above, isTitle);
+    const LigneImprimee::Genre own = lines[rank].genre;
+    const bool inColumns =
+        title != above.end() &&
+        (title->genre == TitreSalaire ? own == Rubrique
+                                      : own >= Groupe && own <= CotisationDuGroupe);
+    return inColumns ? std::optional(title->genre) : std::nullopt;
+}
+
 } // namespace
 
 bool ecritPagesDuBulletin(ContenuBulletin& contenu, const QString& spool)
@@ -57,23 +75,32 @@ bool ecritPagesDuBulletin(ContenuBulletin& contenu, const QString& spool)
     const std::size_t foot = contenu.lignes.size();
     std::size_t rank = 0;
     LigneImprimee line;
+    bool startsPage = false;
     const auto read = [&](DemandeFiche demande) {
         rank += demande == DemandeFiche::Suivante;
+        startsPage = demande == DemandeFiche::NouvellePage;
         if (rank < foot)
             line = contenu.lignes[rank];
         return ReponseFiche::preteSi(rank <= foot);
     };
     const auto choose = [&] {
-        return Blocs{rank == foot ? footBlock : firstLineBlock + line.genre};
+        Blocs blocks{rank == foot ? footBlock : firstLineBlock + line.genre};
+        const auto title =
+            startsPage && rank < foot ? titleOver(contenu.lignes, rank) : std::nullopt;
+        if (title)
+            blocks.set(firstLineBlock + *title);
+        return blocks;
     };
     // What is set for another job, and its callbacks, are as they were afterwards.
     const IMPRESS_SauveParametres saved;
     IMPRESS_FixeLectureFiche(0, read);
     IMPRESS_FixeChoixBlocs(0, choose);
     IMPRESS_FixeSortieSpool(spool);
-    return IMPRESS_LanceEdition("BULLETIN", [&](const DescripteurChamp& champ) {
-               return valueOf(contenu, line, champ.CodeFile, champ.CodeChamp);
-           }) == ResultatEdition::Faite;
+    const bool detailed = contenu.forme == FormeBulletin::Detaillee;
+    return IMPRESS_LanceEdition(detailed ? "BULLETINDETAIL" : "BULLETIN",
+                                [&](const DescripteurChamp& champ) {
+                                    return valueOf(contenu, line, champ.CodeFile, champ.CodeChamp);
+                                }) == ResultatEdition::Faite;
 }
 
 } // namespace ravo

@@ -87,17 +87,24 @@ bool EditionDesBulletins::prepare(const QString& dossierPdf)
     }
 
     const ReadGuard reads;
-    ContenuBulletin contenu = composeBulletin(salarie_);
+    const bool pdf = !dossierPdf.isEmpty();
+    const PresentationBulletin presentation = presentationDuBulletin(salarie_, pdf);
+    ContenuBulletin contenu = composeBulletin(salarie_, presentation.forme);
     if (reads.failed()) {
         refuse(name, programText(u"BULILL"));
         return true;
     }
     const QString spool = folder_.filePath(QString("%1.SPO").arg(bulletins_.size()));
     // Were it missing, the print would look for it under another spelling among all the others.
+    const bool drawn = presentation.forme == FormeBulletin::Dessinee;
     if (!folder_.isValid() || !QFile(spool).open(QIODevice::WriteOnly) ||
-        !ecritPagesDuBulletin(contenu, spool)) {
+        (!drawn && !ecritPagesDuBulletin(contenu, spool))) {
         refuse(name, programText(u"BULPAG"));
         return false;
+    }
+    if (drawn && !bulletinsDessines.ecrit(*salarie_.salarie, presentation.formulaire, spool)) {
+        refuse(name, programText(u"BULDES").arg(presentation.formulaire));
+        return true;
     }
     Bulletin bulletin{.salarie = salarie_.salarie.recordNumber(),
                       .numero = salarie_.salarie->SA_No_Salarie,
@@ -105,7 +112,7 @@ bool EditionDesBulletins::prepare(const QString& dossierPdf)
                       .identite = name,
                       .fingerprint = fingerprintOf(salarie_),
                       .spool = spool};
-    if (!dossierPdf.isEmpty())
+    if (pdf)
         bulletin.pdf = &queue_.ajoute(
             {spool, QDir(dossierPdf).filePath(nomDuBulletinPdf(*salarie_.salarie, salarie_.fiche)),
              programText(u"BULTIT").arg(contenu.mois, contenu.salarie)});

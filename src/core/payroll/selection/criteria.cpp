@@ -88,6 +88,15 @@ Critere* TRIS_InsereCritere(F_SEL& selection, int genre, int position, bool rupt
     return &selection.SE_Ventil[at];
 }
 
+QString borneSuperieure(const Critere& critere)
+{
+    constexpr int shortestForm = 3; // "99" may well have been typed
+    const QString stored = critere.BorneSup.text();
+    const bool greatest =
+        std::ranges::all_of(stored, [](QChar c) { return c == u'9' || c == u'Z' || c == u'?'; });
+    return greatest && stored.size() >= shortestForm ? QString(boundLength, u'Z') : stored;
+}
+
 QString valeurDuCritere(const F_SAL& salarie, int genre)
 {
     using namespace GenreCritere;
@@ -116,7 +125,7 @@ bool TRIS_SalarieDansCriteres(const F_SAL& salarie, const F_SEL& selection)
     return std::ranges::all_of(criteresDe(selection), [&](const Critere& critere) {
         const QString value = foldText(valeurDuCritere(salarie, critere.No));
         return value >= foldText(critere.BorneInf.text()) &&
-               value <= foldText(critere.BorneSup.text());
+               value <= foldText(borneSuperieure(critere));
     });
 }
 

@@ -55,6 +55,10 @@ void TRIS_RazCriteres(F_SEL& selection);
 Critere* TRIS_InsereCritere(F_SEL& selection, int genre, int position = 0, bool rupture = false,
                             bool total = false);
 
+// The upper bound to compare with. An open criterion holds the greatest code of the form that codes
+// had when it was made; those of another form may be beyond it.
+QString borneSuperieure(const Critere& critere);
+
 // The field that a kind compares with its bounds; empty for a kind that has none.
 QString valeurDuCritere(const F_SAL& salarie, int genre);
 // Puts him where another record says: F_HAFF, F_BILCUM...

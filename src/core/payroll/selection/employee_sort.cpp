@@ -46,7 +46,7 @@ public:
         const File<F_SAL> salaries =
             demande_.candidats.salaries ? demande_.candidats.salaries : current;
         const std::optional<Critere> range = bornesDesMatricules(selection_, generator_);
-        const QString lastMatricule = range ? foldText(range->BorneSup.text()) : QString();
+        const QString lastMatricule = range ? foldText(borneSuperieure(*range)) : QString();
 
         const FileCounts counts = SFINFO(salaries);
         if (counts.failed)

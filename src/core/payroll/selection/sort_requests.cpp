@@ -52,7 +52,7 @@ Range rangeOf(const F_SEL& selection, const SelectionGA* generator)
 {
     const QString aboveEveryCode(QChar::ReplacementCharacter);
     const std::optional<Critere> range = bornesDesMatricules(selection, generator);
-    return range ? Range(range->BorneInf.text(), range->BorneSup.text())
+    return range ? Range(range->BorneInf.text(), borneSuperieure(*range))
                  : Range({}, aboveEveryCode);
 }
 
@@ -62,9 +62,9 @@ SqlArguments levelBounds(const F_SEL& selection, int firstRequest)
     SqlArguments bounds(levelCount, SqlFragment());
     for (const Critere& critere : criteresDe(selection)) {
         if (estCritereDAffectation(critere.No))
-            bounds[critere.No - 1] =
-                GSOC_ChargeRequeteStockee(nullptr, firstRequest + critere.No - 1,
-                                          {bound(critere.BorneInf), bound(critere.BorneSup)});
+            bounds[critere.No - 1] = GSOC_ChargeRequeteStockee(
+                nullptr, firstRequest + critere.No - 1,
+                {bound(critere.BorneInf), bound(borneSuperieure(critere))});
     }
     return bounds;
 }

@@ -145,6 +145,10 @@ void TRANSFERT_CopieConstantes(Copieur& copieur)
         retireMarqueStandard(copieur, constante, &F_CST::ZR_CT_FlagInfosGenerales);
         constante.CT_CodeProvenance.clear();
         constante.CT_DateModification = DonneDateDuJour();
+        if (ancienne)
+            copieur.compare(*ancienne, constante, &F_CST::NoEnreg, &F_CST::CT_DateModification,
+                            &F_CST::CT_DateEffet, &F_CST::CT_CodeProvenance,
+                            &F_CST::ZR_CT_FlagInfosGenerales);
         copieur.ecrit(cible, constante, ancienne);
         copieDependances(copieur, source);
     });

@@ -1,6 +1,8 @@
 #include "core/payroll/transfer/copier.h"
 
+#include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/history_sums.h"
 #include "core/runtime/texts.h"
 
 namespace ravo {
@@ -105,6 +107,18 @@ void Copieur::erreur(LibelleTransfert quoi, const QString& code, LibelleTransfer
 void Copieur::message(LibelleTransfert numero)
 {
     rapport_.push_back({LigneDeTransfert::Message, libelle(numero)});
+}
+
+void Copieur::signaleBulletinsCalcules()
+{
+    if (!calculChange_ || options.cibles != CiblesTransfert::Societes)
+        return;
+    int count = 0;
+    for (const F_SAL& salarie : records(openCible<F_SAL>(), 1))
+        count += estCalcule(salarie);
+    if (count > 0)
+        rapport_.push_back(
+            {LigneDeTransfert::Message, libelle(LibelleTransfert::BulletinsCalcules).arg(count)});
 }
 
 bool Copieur::constanteExiste(const FixedText<10>& code)

@@ -65,6 +65,8 @@ enum class LibelleTransfert {
     PlusDeCumul = 8202,
     LigneDeMontant = 8203,
     AutreConstanteVoisine = 8204,
+    BulletinsCalcules = 8205,
+    FicheOuverte = 8206,
 };
 QString libelle(LibelleTransfert numero);
 
@@ -94,6 +96,15 @@ public:
     // "Rubrique 1234 absente de la cible"
     void erreur(LibelleTransfert quoi, const QString& code, LibelleTransfert pourquoi);
     void message(LibelleTransfert numero);
+    // Payslips that the target has already calculated may then have other amounts, and are counted.
+    // The fields named may differ without any effect on them.
+    template <typename R, typename... Champs>
+    void compare(R ancien, const R& copie, Champs R::*... sansEffet)
+    {
+        ((ancien.*sansEffet = copie.*sansEffet), ...);
+        calculChange_ |= !(ancien == copie);
+    }
+    void signaleBulletinsCalcules();
 
     // Calls `traite` with each marked record of the source.
     template <DictionaryRecord R, typename Traite>
@@ -121,12 +132,19 @@ public:
     }
 
     // Writes the copy in the place of the target's own record, if it has one. Answers it as stored.
+    // A colleague who has that record open would put his own values back over it.
     template <DictionaryRecord R>
     R ecrit(const File<R>& fichier, R copie, const std::optional<R>& ancien)
     {
         copie.NoEnreg = ancien ? ancien->NoEnreg : RecordPosition();
         if (ancien && copie == *ancien)
             return copie;
+        std::optional<RecordLock> verrou;
+        if (ancien) {
+            *fichier = *ancien;
+            if (!verrou.emplace(fichier))
+                throw CibleRefusee{libelle(LibelleTransfert::FicheOuverte)};
+        }
         *fichier = copie;
         exige(written(ancien ? SMODIFIER(fichier) : SCREER(fichier)));
         return *fichier;
@@ -152,6 +170,7 @@ public:
         }
         if (nouvelles == anciennes)
             return;
+        calculChange_ |= !anciennes.empty();
         *ours = cleCible;
         exige(deleteGroup(ours, index,
                           [&](const R& ligne) { return ligne.*champ == cleCible.*champ; }));
@@ -214,6 +233,7 @@ private:
     std::vector<LigneTransfert>& rapport_;
     QString code_;
     QString titre_;
+    bool calculChange_ = false;
 
     // For the lookups.
     const File<F_CST> constantesSource_;

@@ -113,14 +113,17 @@ void rattache(Copieur& copieur, const File<F_TAB>& codes, F_RUB& rubrique,
     rubrique.RU_Caisse = caisse;
 }
 
-// What a company sets in the items of the standard plan.
+// What a company sets in the items of the standard plan. Its memo code is no setting when it is the
+// one that the plan gave before these codes placed the items on the official payslip.
 void gardeReglages(F_RUB& copie, const F_RUB& ancienne)
 {
+    static const QStringList dAncienPlan{"", "URSSA", "RETR", "PREV", "CSG", "NET"};
     const auto garde = [&](auto... champs) { ((copie.*champs = ancienne.*champs), ...); };
-    garde(&F_RUB::RU_GroupeInterneDUCS, &F_RUB::RU_CodeMemo, &F_RUB::RU_AAjouter,
-          &F_RUB::RU_ASoustraire, &F_RUB::RU_AjouterAutres, &F_RUB::RU_SoustraireAutres,
-          &F_RUB::RU_NoDOrdre, &F_RUB::RU_SpecificitesPopulation,
-          &F_RUB::RU_SpecificitesCommentaire);
+    garde(&F_RUB::RU_GroupeInterneDUCS, &F_RUB::RU_AAjouter, &F_RUB::RU_ASoustraire,
+          &F_RUB::RU_AjouterAutres, &F_RUB::RU_SoustraireAutres, &F_RUB::RU_NoDOrdre,
+          &F_RUB::RU_SpecificitesPopulation, &F_RUB::RU_SpecificitesCommentaire);
+    if (!dAncienPlan.contains(ancienne.RU_CodeMemo.text()))
+        garde(&F_RUB::RU_CodeMemo);
 }
 
 } // namespace
@@ -177,6 +180,10 @@ void TRANSFERT_CopieRubriques(Copieur& copieur)
         if (!ancienne && !numeroOrdreLibre(rubrique, copieur.cible))
             rubrique.RU_NoDOrdre =
                 numeroOrdreApres(rubrique.RU_type, rubrique.RU_NoDOrdre, copieur.cible);
+        if (ancienne)
+            copieur.compare(*ancienne, rubrique, &F_RUB::NoEnreg, &F_RUB::RU_DateModification,
+                            &F_RUB::RU_DateEffet, &F_RUB::RU_CodeProvenance,
+                            &F_RUB::ZR_RU_FlagInfosGenerales);
         copieur.ecrit(cible, rubrique, ancienne);
     });
     copieur.message(LibelleTransfert::Rubriques);

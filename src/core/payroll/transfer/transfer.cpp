@@ -65,6 +65,7 @@ bool copieTout(const TDescripteurBase* source, const TDescripteurBase* cible,
                 copieur.copie(categorie);
         }
         copieur.nomme({}, {});
+        copieur.signaleBulletinsCalcules();
         copieur.exige(!reads.failed() && transaction.commit());
         return true;
     } catch (const CibleRefusee& refus) {

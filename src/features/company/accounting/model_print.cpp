@@ -72,7 +72,8 @@ private:
         rangs_.push_back({Ligne, ecriture.EG_CompteGeneral,
                           ecriture.CX_Compte.isEmpty()
                               ? libelleCode(NatureCode::CompteGeneral, ecriture.EG_CompteGeneral)
-                              : libelleCode(NatureCode::CompteAuxiliaire, ecriture.CX_Compte),
+                              : ecriture.CX_Compte + "  " +
+                                    libelleCode(NatureCode::CompteAuxiliaire, ecriture.CX_Compte),
                           ecriture.EG_Libelle, ecriture.EG_Sens ? "C" : "D"});
         for (const Critere& critere : criteresDe(ligne.selection)) {
             const QString bounds =

@@ -8,7 +8,6 @@
 #include "core/datamodel/tables/funds.h"
 #include "features/company/establishments/fund_attachments.h"
 #include "toolkit/common/bounded_fields.h"
-#include "toolkit/common/calculated_payslips.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/coded_record.h"
 
@@ -78,7 +77,6 @@ private:
         const int mois = fiche.ET_ClotureConges[0];
         moisDeCloture_ = mois >= moisClotureNonDefini ? 0 : mois;
         siret_ = siret();
-        tauxAT_ = tauxAT();
         std::ranges::transform(rangsDadsu(), codesDadsu_.begin(),
                                [](const auto* rang) { return rang->text().toInt() + 1; });
     }
@@ -99,20 +97,6 @@ private:
                 QString("%1").arg(call.value.integer() - 1, 2, 10, QChar('0'));
         }
         return answer;
-    }
-
-    std::vector<double> tauxAT() const
-    {
-        std::vector<double> taux;
-        for (const TTarifAT& tarif : fiche.ET_.AT_)
-            taux.push_back(tarif.Taux);
-        return taux;
-    }
-
-    void written() override
-    {
-        if (!creating() && tauxAT() != tauxAT_)
-            signaleBulletinsCalcules();
     }
 
     QString siret() const { return fiche.ET_SIREN.text() + fiche.ET_NIC.text(); }
@@ -137,7 +121,6 @@ private:
 
     QString convention_;
     QString siret_;
-    std::vector<double> tauxAT_;
     int moisDeCloture_ = 0; // 0 for the company's
     std::array<int, 3> codesDadsu_{};
 };

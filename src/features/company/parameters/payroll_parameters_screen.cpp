@@ -12,6 +12,7 @@
 #include "core/session/run_mode.h"
 #include "toolkit/common/bounded_fields.h"
 #include "toolkit/common/code_fields.h"
+#include "toolkit/common/payslip_form_fields.h"
 #include "toolkit/fields/choices/choice_fields.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/record_context.h"
@@ -35,6 +36,8 @@ enum Champ {
     FormatTransfert,
     ContenuTransfert,
     RacineCollectif,
+    FormeImprimee = 60,
+    FormePdf = 62,
     Decimales = 120,
     DebutAnnee = 125,
     Mois = 127,
@@ -79,6 +82,10 @@ public:
         declareMasks();
         declareOptions();
         declareFreeZones();
+        declareFormeDesBulletins(*this, FormeImprimee, fiche.PP_TypeBulletin,
+                                 fiche.PP_DefautBulletinPersonnalise);
+        declareFormeDesBulletins(*this, FormePdf, fiche.PP_TypeBulletinPDF,
+                                 fiche.PP_DefBulletinPersonnaPDF);
         declareAccounting();
         onValidate(Decimales, upTo(mostDecimals));
         onValidate(Maximum, [this](FieldCall& call) { return takeMaximum(call); });

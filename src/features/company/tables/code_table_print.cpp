@@ -5,6 +5,7 @@
 #include "core/datamodel/tables/code_tables.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/code_tables.h"
+#include "core/runtime/texts.h"
 #include "core/session/choosers.h"
 #include "features/company/tables/hr_tables.h"
 #include "toolkit/common/range_print.h"
@@ -18,9 +19,9 @@ enum Masque { Imprime = 5, Exporte = 6 };
 enum Groupe { Titres = 202, Cellules = 203 };
 enum TableDeChoix { Natures = 506, Risques = 865, Organismes = 866 };
 
-// The code, the label, then the type's own columns.
-using Ligne = std::array<QString, 6>;
-constexpr int premiereColonnePropre = 2;
+// The code, the label, the type's own columns, then what is printed under them.
+using Ligne = std::array<QString, 7>;
+constexpr int premiereColonnePropre = 2, precisions = 6;
 
 struct Colonne {
     QString titre;
@@ -30,6 +31,22 @@ struct Colonne {
 QString oui(bool vrai)
 {
     return vrai ? "Oui" : "";
+}
+
+// What a declaration code is declared with: the bits of TA_MontantEDI.
+QString precisionsDe(const F_TAB& code)
+{
+    if (code.TA_TypeTable != TypeTable::CodeDUCS)
+        return {};
+    QStringList texts;
+    if (code.TA_CodeASS.text().startsWith('D'))
+        texts << programText(u"TABCOM");
+    const QStringList declared = programText(u"TABEDI").split(';');
+    for (int bit = 0; bit < declared.size(); ++bit) {
+        if (code.TA_MontantEDI & 1 << bit)
+            texts << declared[bit];
+    }
+    return texts.join(", ");
 }
 
 std::vector<Colonne> colonnesDe(const F_TAB& code)
@@ -130,12 +147,17 @@ public:
         bindGroup(Cellules, [this](int numero) { return ValueRef(cellules_.at(numero - 1)); });
         setSubtitle(titre_);
         InitEdition({.groupe = 4});
-        onLevel(0, lectureDuTableau(imprimees_, [this](const Ligne& ligne) { cellules_ = ligne; }));
+        onLevel(0, lectureDuTableau(imprimees_, [this](const Ligne& ligne) { cellules_ = ligne; }),
+                [this] {
+                    return cellules_[precisions].isEmpty() || export_ ? Blocs{1} : Blocs{1, 2};
+                });
     }
 
-    void add(const QString& code, const QString& intitule, const std::vector<Colonne>& colonnes)
+    void add(const QString& code, const QString& intitule, const std::vector<Colonne>& colonnes,
+             const QString& suite = {})
     {
         Ligne& ligne = lignes_.emplace_back(Ligne{code, intitule});
+        ligne[precisions] = suite;
         for (int rang = premiereColonnePropre; const Colonne& colonne : colonnes) {
             titres_.at(rang) = colonne.titre;
             ligne.at(rang++) = colonne.texte;
@@ -176,7 +198,7 @@ void TAB_E_ImprimeTable(const TableDeCodes& table)
         std::make_shared<EditionTable>(titreTable(table.type), codeExport(table.type));
     for (const F_TAB& code : records(openFile<F_TAB>(), table.index())) {
         if (table.contient(code) && !isStub(code.ZR_TA_FlagInfosGenerales))
-            edition->add(code.TA_Code, code.TA_Intitule, colonnesDe(code));
+            edition->add(code.TA_Code, code.TA_Intitule, colonnesDe(code), precisionsDe(code));
     }
     edition->chooseWith([table](QString& code, const QString& depart) {
         const std::optional<F_TAB> choisi = TAB_L_ChoisitCode(table, code, depart);

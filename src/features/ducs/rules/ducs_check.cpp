@@ -25,6 +25,7 @@ enum Erreur {
     TotalDesLignes,
     TotalDesPaiements,
     AucuneDeclaration,
+    FichierIncomplet,
 };
 
 bool isSiret(const QString& siret)
@@ -99,9 +100,45 @@ private:
     static bool same(double a, double b) { return enCentimes(a - b) == 0; }
 };
 
+// The elements of each segment, from its name. A "?" makes the next character an ordinary one.
+std::vector<QStringList> segmentsOf(const QString& text)
+{
+    std::vector<QStringList> segments{{""}};
+    for (qsizetype i = 0; i < text.size(); ++i) {
+        if (text[i] == u'?' && i + 1 < text.size())
+            segments.back().back() += text[++i];
+        else if (text[i] == u'\'')
+            segments.push_back({""});
+        else if (text[i] == u'+')
+            segments.back() << "";
+        else
+            segments.back().back() += text[i];
+    }
+    segments.pop_back();
+    return segments;
+}
+
+// Each message announces how many segments it has, and the file how many messages.
+bool isWhole(const QByteArray& edi, qsizetype declarations)
+{
+    constexpr qsizetype separators = 9; // "UNA:+.? '"
+    qsizetype messages = 0, length = 0;
+    bool whole = edi.endsWith('\'');
+    for (const QStringList& segment : segmentsOf(QString::fromLatin1(edi.mid(separators)))) {
+        ++length;
+        if (segment[0] == "UNH")
+            length = 1;
+        else if (segment[0] == "UNT")
+            whole &= segment.value(1).toLongLong() == length && ++messages > 0;
+        else if (segment[0] == "UNZ")
+            whole &= segment.value(1).toLongLong() == messages;
+    }
+    return whole && messages == declarations;
+}
+
 } // namespace
 
-std::vector<ErreurEDI> controleDUCS(const ElementDUCS& document)
+std::vector<ErreurEDI> controleDUCS(const ElementDUCS& document, const QByteArray& edi)
 {
     Check check;
     for (const ElementDUCS* emetteur : document.enfantsNommes("Emetteur"))
@@ -110,6 +147,7 @@ std::vector<ErreurEDI> controleDUCS(const ElementDUCS& document)
     check.that(!declarations.empty(), AucuneDeclaration, {});
     for (const ElementDUCS* declaration : declarations)
         check.declaration(*declaration);
+    check.that(isWhole(edi, std::ssize(declarations)), FichierIncomplet, {});
     return check.errors;
 }
 

@@ -22,6 +22,7 @@ namespace ravo {
 namespace {
 
 struct Cotisation {
+    DayNumber debut = 0; // the day after the contribution before
     DayNumber date = 0;
     int bulletin = 0; // the rank of the payslip
     double base = 0;
@@ -51,12 +52,11 @@ public:
 
     BilanDUCS run()
     {
-        const ReadGuard reads;
         if (options_.neant)
             createEmpty();
         else if (!gather())
             return bilan_;
-        if (reads.failed()) {
+        if (reads_.failed()) {
             bilan_.issue = BilanDUCS::Echec;
             return bilan_;
         }
@@ -81,6 +81,12 @@ private:
         const F_KES* fiche = tables_.caisse(caisse);
         return genreDePeriodicite(
             (fiche ? fiche->KE_DUCS_.P_ : rattachement.EC_PDUCS_).Periodicite);
+    }
+    GenreDUCS genreOf(const F_KES& caisse) const
+    {
+        return options_.genre != GenreDUCS::SelonCaisse
+                   ? options_.genre
+                   : genreDePeriodicite(caisse.KE_DUCS_.P_.Periodicite);
     }
     Periode periodeOf(GenreDUCS genre) const
     {
@@ -178,7 +184,8 @@ private:
             const auto valeur = [&](Element element) {
                 return ligne->valeurs[std::size_t(element)];
             };
-            found.push_back({date, rank, valeur(Element::Base),
+            const DayNumber debut = found.empty() ? periode.debut : addDays(found.back().date, 1);
+            found.push_back({debut, date, rank, valeur(Element::Base),
                              valeur(Element::TauxSalarial) + valeur(Element::TauxPatronal),
                              valeur(Element::MontantSalarial) + valeur(Element::MontantPatronal)});
         }
@@ -201,10 +208,7 @@ private:
         if (!caisse || !options_.plage.contient(*caisse))
             return;
         const F_ETC* rattachement = tables_.rattachement(site_->ET_Code, rubrique.RU_Caisse);
-        const GenreDUCS genre = rattachement ? genreOf(*rattachement)
-                                : options_.genre != GenreDUCS::SelonCaisse
-                                    ? options_.genre
-                                    : genreDePeriodicite(caisse->KE_DUCS_.P_.Periodicite);
+        const GenreDUCS genre = rattachement ? genreOf(*rattachement) : genreOf(*caisse);
         const Periode periode = periodeOf(genre);
         const Cotisations cotisations = paid(rubrique, periode);
         const F_TAB* code = tables_.code(rubrique);
@@ -379,6 +383,9 @@ private:
 
         const auto [at, isNew] = declaration.lignes.try_emplace(key);
         LigneDUCS& ligne = at->second;
+        ligne.rubriques.insert(rubrique.RU_Rubrique);
+        ligne.bulletins.emplace(salarie_->SA_No_Salarie, cotisation.bulletin);
+        ligne.couvre({std::min(cotisation.debut, cotisation.date), cotisation.date});
         F_DUCS2& fiche = ligne.fiche;
         if (isNew) {
             fiche.D2_VentilationAOT = Byte(ventilation);
@@ -474,11 +481,51 @@ private:
             for (const auto& [key, own] : replaced_)
                 done =
                     done && (declarations_.contains(key) || !chercheDUCS(own) || supprimeDUCS(own));
+            done = done && removeOutdated();
         }
         if (!done || !transaction.commit())
             bilan_ = {.issue = BilanDUCS::Echec};
         else
             bilan_.issue = bilan_.declarations > 0 ? BilanDUCS::Calculee : BilanDUCS::Rien;
+    }
+
+    // What the payslips, as they now are, no longer lead to would be declared and paid twice.
+    bool removeOutdated()
+    {
+        std::vector<F_DUCS1> outdated;
+        for (const F_DUCS1& entete : records(openFile<F_DUCS1>(), 1)) {
+            if (isOfThisRun(entete) && !declarations_.contains(keyOf(entete)))
+                outdated.push_back(entete);
+        }
+        return std::ranges::all_of(outdated, [this](const F_DUCS1& entete) {
+            if (entete.ZR_D1_FlagInfosGenerales & calculeeEtIntacte)
+                return supprimeDUCS(entete);
+            bilan_.autres << nameOf(entete);
+            return true;
+        });
+    }
+
+    bool isOfThisRun(const F_DUCS1& entete) const
+    {
+        const F_ETA* site = tables_.etablissement(entete.ET_Etablissement);
+        const F_KES* caisse = tables_.caisse(entete.EC_Caisse);
+        const bool kind =
+            entete.D1_TypeDUCS == TypeDUCS::Papier || entete.D1_TypeDUCS == TypeDUCS::EDI;
+        if (!kind || !site || !caisse || !options_.plage.contient(*site) ||
+            !options_.plage.contient(*caisse))
+            return false;
+        const F_ETC* rattachement = tables_.rattachement(site->ET_Code, entete.EC_Caisse);
+        const GenreDUCS genre = rattachement ? genreOf(*rattachement) : genreOf(*caisse);
+        F_DUCS1 current = entete;
+        fixePeriodeDUCS(current, genre, periodeOf(genre));
+        return memeDeclaration(current, entete);
+    }
+
+    QString nameOf(const F_DUCS1& entete) const
+    {
+        const F_KES* caisse = tables_.caisse(entete.EC_Caisse);
+        return entete.ET_Etablissement.text().trimmed() + ", " +
+               (caisse ? caisse->KE_Intitule1.text() : QString());
     }
 
     bool finish(Declaration& declaration)
@@ -490,6 +537,7 @@ private:
         const QString organisme = caisse.KE_DUCS_.CodeOrganisme;
         DUCS_E_RemplitEntete(entete, declaration.rattachement, caisse);
         entete.D1_TypeDUCS = Byte(DUCS_E_TypeDeclaration(options_, organisme));
+        entete.ZR_D1_FlagInfosGenerales |= calculeeEtIntacte;
 
         std::vector<LigneDUCS> lignes;
         for (const auto& [key, ligne] : declaration.lignes)
@@ -498,15 +546,23 @@ private:
              DUCS_E_RegroupeLignes(lignes, tables_, caisse.KE_DUCS_.Racine,
                                    declaration.rattachement.EC_PDUCS_, options_.edi))
             reportLostRate(entete, lost);
+        const bool tellsParts =
+            entete.D1_TypeDUCS == TypeDUCS::EDI && TObjetDUCS::EstConnu(organisme);
+        const Periode whole = PeriodeDUCS(entete);
         std::vector<F_DUCS2> corps;
-        for (const LigneDUCS& ligne : lignes)
-            corps.push_back(ligne.fiche);
+        for (const LigneDUCS& ligne : lignes) {
+            F_DUCS2& fiche = corps.emplace_back(ligne.fiche);
+            if (tellsParts &&
+                (ligne.periode.debut != whole.debut || ligne.periode.fin != whole.fin)) {
+                fiche.D2_DebutPeriode = ligne.periode.debut;
+                fiche.D2_FinPeriode = ligne.periode.fin;
+            }
+        }
         std::vector<F_DUCS1EFF> effectifs;
         for (const auto& [site, effectif] : declaration.effectifs)
             effectifs.push_back(effectif);
 
-        const QString whose =
-            entete.ET_Etablissement.text().trimmed() + ", " + caisse.KE_Intitule1.text();
+        const QString whose = nameOf(entete);
         if (!totaliseDUCS(entete, corps, declaration.rattachement, organisme))
             bilan_.sansPaiement << whose;
         F_DUCS1 trimestre = entete;
@@ -532,6 +588,8 @@ private:
 
     const OptionsDUCS& options_;
     const SuiviDUCS& suivi_;
+    // First: without a table nothing would seem to be owed, and what is declared would go.
+    const ReadGuard reads_;
     const TablesDUCS tables_;
     BilanDUCS bilan_;
     std::map<Cle, Declaration> declarations_;

@@ -74,6 +74,8 @@ struct BilanDUCS {
     QStringList sansPaiement{};
     // The same: the months of a quarter that is already declared, and that doesn't deduct them yet.
     QStringList dejaAuTrimestre{};
+    // The same: those of the period that this computation has not made, nor an earlier one alone.
+    QStringList autres{};
 };
 
 // Called after each employee; false stops the run. Nothing is being written then.

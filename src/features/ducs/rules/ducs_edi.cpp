@@ -1,4 +1,5 @@
 // The EDIFACT file. Amounts are in euros, with a decimal point.
+#include "core/runtime/latin1.h"
 #include "features/ducs/rules/ducs_xml.h"
 
 namespace ravo {
@@ -34,7 +35,7 @@ private:
     static QString escaped(const QString& text)
     {
         QString result;
-        for (const QChar character : text.simplified()) {
+        for (const QChar character : enLatin1(text, u' ').simplified()) {
             if (QStringView(u"?+:'").contains(character))
                 result += u'?';
             result += character;

@@ -25,6 +25,13 @@ bool isDeduction(const F_DUCS2& ligne)
     return ligne.D2_Montant * ligne.D2_BaseDUCS2 < 0;
 }
 
+// Whether two lines are shares of one contribution: of two months, the rates must not be added.
+bool areShares(const LigneDUCS& ligne, const LigneDUCS& other)
+{
+    const auto isIn = [&](int rubrique) { return other.rubriques.contains(rubrique); };
+    return ligne.bulletins == other.bulletins || std::ranges::none_of(ligne.rubriques, isIn);
+}
+
 // Of two lines of one code, makes one when `value` is the same in both: the other value is added.
 // Only the codes that are detailed by commune keep their lines apart, and the flat ones.
 template <typename Round>
@@ -36,17 +43,25 @@ void mergeLines(std::vector<LigneDUCS>& lignes, const TablesDUCS& tables, Real F
         const F_TAB* code = tables.code(ligne.fiche);
         const bool apart = ligne.fiche.D2_LigneDeclarationAT || estForfait(code) ||
                            (code && code->TA_CodeASS.text().startsWith(u'D'));
-        const auto same = std::ranges::find_if(merged, [&](const LigneDUCS& other) {
+        const bool addsRates = added == &F_DUCS2::D2_Taux;
+        const auto joins = [&](const LigneDUCS& other) {
             return groupKey(ligne.fiche) == groupKey(other.fiche) &&
                    ligne.fiche.*value == other.fiche.*value &&
-                   isDeduction(ligne.fiche) == isDeduction(other.fiche);
+                   isDeduction(ligne.fiche) == isDeduction(other.fiche) &&
+                   (!addsRates || areShares(ligne, other));
+        };
+        auto same = std::ranges::find_if(merged, [&](const LigneDUCS& other) {
+            return ligne.bulletins == other.bulletins && joins(other);
         });
+        if (same == merged.end())
+            same = std::ranges::find_if(merged, joins);
         if (apart || same == merged.end()) {
             merged.push_back(ligne);
             continue;
         }
         same->fiche.*added += ligne.fiche.*added;
         same->fiche.D2_NbAssures = std::max(same->fiche.D2_NbAssures, ligne.fiche.D2_NbAssures);
+        same->absorbe(ligne);
         round(same->fiche);
     }
     lignes = std::move(merged);
@@ -76,6 +91,19 @@ void showAccidentRates(std::vector<LigneDUCS>& lignes, int racine)
 }
 
 } // namespace
+
+void LigneDUCS::couvre(const Periode& part)
+{
+    periode.debut = periode.debut == 0 ? part.debut : std::min(periode.debut, part.debut);
+    periode.fin = std::max(periode.fin, part.fin);
+}
+
+void LigneDUCS::absorbe(const LigneDUCS& autre)
+{
+    rubriques.insert(autre.rubriques.begin(), autre.rubriques.end());
+    bulletins.insert(autre.bulletins.begin(), autre.bulletins.end());
+    couvre(autre.periode);
+}
 
 void DUCS_E_RecalculeLigne(F_DUCS2& ligne, bool forfait, const TParametresDUCS& arrondis)
 {

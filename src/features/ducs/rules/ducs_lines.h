@@ -5,7 +5,10 @@
 
 #include "features/ducs/rules/ducs_tables.h"
 
+#include "core/datamodel/company/payroll_parameters.h"
 #include "core/datamodel/records/F_DUCS2.h"
+
+#include <set>
 
 namespace ravo {
 
@@ -18,6 +21,13 @@ struct LigneDUCS {
     // Of an accident line, which declares a rate alone.
     double baseAT = 0;
     double montantAT = 0;
+    // What it is made of.
+    std::set<int> rubriques = {};
+    std::set<std::pair<int, int>> bulletins = {}; // an employee, and the rank of his payslip
+    Periode periode = {};
+
+    void couvre(const Periode& part);
+    void absorbe(const LigneDUCS& autre);
 };
 
 // Rounds base and amount as the attachment says; the amount keeps its sign.

@@ -78,6 +78,7 @@ void DUCS_E_PeriodeEditee(F_DUCS1& entete)
 void horodateDUCS(F_DUCS1& entete)
 {
     const QTime now = QTime::currentTime();
+    entete.ZR_D1_FlagInfosGenerales &= Byte(~calculeeEtIntacte);
     entete.D1_DateModif = DonneDateDuJour();
     entete.D1_HeureModif = now.hour() * 10000 + now.minute() * 100 + now.second();
 }

@@ -28,7 +28,10 @@ DayNumber DUCS_E_DateSelonReference(DayNumber jour, const TRegleJour& regle);
 // The period printed is that of the declaration, or the month of a shifted payment.
 void DUCS_E_PeriodeEditee(F_DUCS1& entete);
 
-// D1_DateModif and D1_HeureModif.
+// In ZR_D1_FlagInfosGenerales: a computation made the declaration, and nobody has changed it since.
+constexpr Byte calculeeEtIntacte = 0x02;
+
+// D1_DateModif and D1_HeureModif. It is no longer the computation's alone.
 void horodateDUCS(F_DUCS1& entete);
 
 } // namespace ravo

@@ -65,6 +65,7 @@ struct ErreurEDI {
     QString texte;  // what to correct
     QString valeur; // whose it is, or what was found
 };
-std::vector<ErreurEDI> controleDUCS(const ElementDUCS& document);
+// Of the document and of the file that was made from it.
+std::vector<ErreurEDI> controleDUCS(const ElementDUCS& document, const QByteArray& edi);
 
 } // namespace ravo

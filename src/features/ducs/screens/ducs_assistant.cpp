@@ -178,7 +178,10 @@ private:
         QFile::remove(fichiers_.erreurs);
         try {
             QStringList lines;
-            for (const ErreurEDI& erreur : controleDUCS(litXmlDUCS(fichiers_.xml)))
+            QFile edi(fichiers_.edi);
+            if (!edi.open(QIODevice::ReadOnly))
+                throw Error(edi.errorString());
+            for (const ErreurEDI& erreur : controleDUCS(litXmlDUCS(fichiers_.xml), edi.readAll()))
                 lines << QString("%1 %2 %3").arg(erreur.numero).arg(erreur.texte, erreur.valeur);
             passed_ = lines.isEmpty();
             erreurs_ = lines.join(u'\n');

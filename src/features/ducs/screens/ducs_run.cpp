@@ -42,6 +42,7 @@ enum Message {
     Supprimees = 6405,
     Manquants = 6409,
     DejaAuTrimestre = 6411,
+    Autres,
 };
 constexpr int masqueJournal = 'M' - 'A' + 1;
 constexpr int tableJournal = 15;
@@ -51,6 +52,7 @@ constexpr int libelleOubli = 6400; // then one for each reason
 constexpr int libelleSansPaiement = 6404;
 constexpr int libelleAbandon = 6405;
 constexpr int libelleManquant = 6406;
+constexpr int libelleAutre = 6407;
 
 // How the latest were made.
 bool lastWereElectronic()
@@ -274,6 +276,9 @@ private:
             for (const QString& caisse : bilan.sansPaiement)
                 compteRendu.ligne({BlocCompteRendu::Detail},
                                   programText(QString("C%1").arg(libelleSansPaiement)).arg(caisse));
+            for (const QString& autre : bilan.autres)
+                compteRendu.ligne({BlocCompteRendu::Detail},
+                                  programText(QString("C%1").arg(libelleAutre)).arg(autre));
             compteRendu.conclusion(LibelleCodeC(done ? libelleFin : libelleAbandon));
             compteRendu.termine();
         }
@@ -288,6 +293,8 @@ private:
         if (!bilan.dejaAuTrimestre.isEmpty())
             MAIN_AfficheMessage(Boite::Information, DejaAuTrimestre,
                                 listeAbregee(bilan.dejaAuTrimestre));
+        if (!bilan.autres.isEmpty())
+            MAIN_AfficheMessage(Boite::Information, Autres, listeAbregee(bilan.autres));
         if (!bilan.sansPaiement.isEmpty())
             MAIN_AfficheMessage(Boite::Information, SansPaiement, listeAbregee(bilan.sansPaiement));
     }

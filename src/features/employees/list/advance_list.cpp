@@ -246,10 +246,12 @@ void ListeAcomptes::declareMarkedCommands()
                               programText(u"SLVER2")) != Reponse::Oui)
             return;
         modifieLesMarques([this](TBaseF& set) {
-            const double montant =
-                evalue(*set.owner(), acompteASaisir(set, numero_).ElementAVerser);
+            const Acompte acompte = acompteASaisir(set, numero_);
+            const std::optional<double> paye = montantPaye(acompte);
             return !recoitDesAcomptes(set) ||
-                   verseAcompte(set, numero_, montant, DonneDateDuJour());
+                   verseAcompte(set, numero_,
+                                paye ? *paye : evalue(*set.owner(), acompte.ElementAVerser),
+                                DonneDateDuJour());
         });
     });
 }

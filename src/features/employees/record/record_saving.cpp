@@ -105,8 +105,10 @@ Check FicheSalarie::SAL_G_TestEnregistrement(CommandCall& call)
         saisie_.cleSecuPerimee() && proposeCleSecu(personnel_.FP_Secu_.Numero, cle))
         personnel_.FP_Secu_.Cle = cle;
     PRG_X_ControleSIRET(personnel_.FP_InfosDADSU_.SiretLieuDeTrav, programText(u"SALSIR"));
-    const bool recalcule = !saisie_.recalculFacultatif() ||
-                           MAIN_AfficheMessage(Boite::Question, messageRecalculer) == Reponse::Oui;
+    const bool recalcule =
+        !saisie_.recalculFacultatif() ||
+        (!saisie_.changeSeulementDeCompte() &&
+         MAIN_AfficheMessage(Boite::Question, messageRecalculer) == Reponse::Oui);
     if (saisie_.brutCongesFige())
         MAIN_AfficheMessage(Boite::Information, messageBrutConges);
 

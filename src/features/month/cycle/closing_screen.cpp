@@ -9,6 +9,7 @@
 #include "core/runtime/interaction.h"
 #include "core/session/rights.h"
 #include "features/month/batch_screen.h"
+#include "toolkit/common/outdated_payslips.h"
 #include "toolkit/launcher/company_runs.h"
 
 namespace ravo {
@@ -43,6 +44,7 @@ constexpr int HorsPaie = 513;
 constexpr int Acomptes = 514;
 constexpr int Erreur = 515;
 constexpr int Complete = 516;
+constexpr int Perime = 519;
 } // namespace Libelle
 
 enum class Detail : Byte { Aucun = 0, Complet = 1, Anomalies = 2 };
@@ -114,11 +116,16 @@ private:
             compteRendu.resultat(LibelleCodeC(usual.at(issue)));
     }
 
-    void execute(CommandCall&) override
+    void execute(CommandCall& call) override
     {
         if (!parametresPaie().PP_Mois_Ouvert) {
             AjouteLigneJournalEdition(LigneJournal::MoisNonOuvert);
             return conclut({LibelleCodeC(libelleMoisNonOuvert)});
+        }
+        const std::optional<BulletinsTries> perimes = trieLesBulletinsPerimes(*this);
+        if (!perimes) {
+            call.result = ScreenAnswer::Redisplay;
+            return;
         }
         ClotureParLot cloture(*this,
                               {mode_, usesDate() ? dateDePaie.get() : DayNumber(0), nouveauType_});
@@ -126,6 +133,10 @@ private:
         nonEdites_.clear();
         sousProgression([&] {
             const auto step = [&] {
+                if (perimes->contains(salarie->SA_No_Salarie)) {
+                    signale(LibelleCodeC(Libelle::Perime));
+                    return true;
+                }
                 const IssueCloture issue = cloture.BCLO_G_ClotureSalarie();
                 report(issue);
                 return issue != IssueCloture::Echec;

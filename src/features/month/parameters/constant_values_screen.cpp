@@ -8,7 +8,6 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "core/session/rights.h"
-#include "toolkit/common/calculated_payslips.h"
 #include "toolkit/screens/standard/standard_context.h"
 #include "toolkit/windows/open_screen.h"
 
@@ -88,8 +87,6 @@ private:
         const std::optional<QString> refused = VALCST_EnregistreValeurs();
         if (refused && !refused->isEmpty())
             MAIN_AfficheBoite(Boite::Information, programText(u"CSTREF").arg(*refused));
-        if (!refused && changed())
-            signaleBulletinsCalcules();
         return refused ? ScreenAnswer::Stay : ScreenAnswer::Close;
     }
 

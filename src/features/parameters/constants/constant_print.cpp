@@ -4,6 +4,7 @@
 #include "core/payroll/constants/constant_files.h"
 #include "core/payroll/constants/constant_texts.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/code_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
@@ -23,6 +24,8 @@ enum Champ { Mode = 10, Memos = 70, Date = 89, CodesDeMiseAJour = 90 };
 
 constexpr int groupeDesMasques = 11;
 constexpr int masqueExport = 1;
+constexpr int tableArrondis = 4208;
+constexpr int tableMethodes = 4209;
 constexpr int commandeTousLesTypes = 50;
 constexpr int commandeAucunType = 51;
 
@@ -149,10 +152,16 @@ private:
         const bool onItsRow =
             ((type == ConstanteValeur || type == ConstantePredefinie) && mode_ != Conversion) ||
             type == ConstanteQuestion;
-        if (mode_ == Sommaire || onItsRow || (mode_ == LignesDesSommes && !isSum))
+        if (mode_ == Sommaire || (mode_ == LignesDesSommes && !isSum))
             return lines;
-        return RedigeConstante(c, litDetail(c),
-                               {.complete = true, .monetaire = mode_ == Conversion});
+        if (!onItsRow)
+            lines = RedigeConstante(c, litDetail(c),
+                                    {.complete = true, .monetaire = mode_ == Conversion});
+        if (c.CT_Arrondi != 0)
+            lines << programText(u"CSTARR").arg(
+                LibelleCodeTable(tableArrondis, c.CT_Arrondi + 1).toLower(),
+                LibelleCodeTable(tableMethodes, c.CT_MethodeArrondi + 1).toLower());
+        return lines;
     }
 
     bool loadIfWanted()

@@ -4,17 +4,17 @@
 #include "core/datamodel/tables/code_tables.h"
 #include "core/forms/input_masks.h"
 #include "core/payroll/calculation/item_cumuls.h"
-#include "core/payroll/calculation/item_elements.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/parameters/item_usage.h"
+#include "core/payroll/payslips/payslip_lines.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/session/reservations.h"
 #include "features/company/tables/code_table_screens.h"
 #include "features/funds/funds.h"
 #include "features/parameters/items/items.h"
-#include "toolkit/common/calculated_payslips.h"
 #include "toolkit/common/standard_plan.h"
+#include "toolkit/common/text_choice.h"
 #include "toolkit/windows/layout/pages.h"
 #include "toolkit/windows/screen_window.h"
 
@@ -32,6 +32,7 @@ enum Champ {
     DuPlan = 11,
     Imprimable = 12,
     Gain = 16,
+    CodeMemo = 17,
     Caisse = 31,
     SiCotisation = 32,
     CodeDucs = 36,
@@ -51,14 +52,6 @@ constexpr int aideModification = 11902;
 constexpr int indexDuCode = 2;
 constexpr int texteCaisse = 2;
 constexpr Byte indicateursDuPlan = IndicateurPlan::Standard | IndicateurPlan::DeBase;
-
-bool calculDifferent(const F_RUB& avant, const F_RUB& apres)
-{
-    return avant.RU_Formule != apres.RU_Formule ||
-           std::ranges::any_of(elementsDUneRubrique, [&](Element element) {
-               return operandeDeRubrique(avant, element) != operandeDeRubrique(apres, element);
-           });
-}
 
 void setDucsCode(F_RUB& rubrique, const F_TAB& code)
 {
@@ -186,6 +179,19 @@ void FicheRubrique::declareGeneralFields()
     });
     enabledIf(Activite, [this] { return !creating(); });
     onValidate(Imprimable, redisplay);
+    onValidate(CodeMemo, [](FieldCall& call) {
+        if (!call.zoom())
+            return Answer::Yes;
+        const std::vector<PlaceOfficielle> places = placesOfficielles();
+        QStringList texts;
+        for (const PlaceOfficielle& place : places)
+            texts << place.code + "  " + place.libelle;
+        const std::optional<int> chosen = choisitTexte(texts);
+        if (!chosen)
+            return Answer::No;
+        call.value.setText(places[*chosen].code);
+        return Answer::YesRedisplay;
+    });
     visibleIf(DuPlan, maintenanceDuPlan);
     onValidate(Gain, [this](FieldCall& call) {
         if (call.changed())
@@ -324,8 +330,6 @@ void FicheRubrique::declareCommands()
             return;
         codeEcrit = fiche.RU_Rubrique;
         modelesLus_ = modeles_;
-        if (calculChange_)
-            signaleBulletinsCalcules();
     });
 }
 
@@ -353,8 +357,6 @@ Check FicheRubrique::controle(CommandCall& call)
 // Once the user has chosen to save.
 bool FicheRubrique::confirmeEnregistrement()
 {
-    calculChange_ =
-        !creating() && !modelesChanges() && !desactivee_ && calculDifferent(*fichier, fiche);
     aRecalculer_ = modelesChanges() && !desactivee_ &&
                    MAIN_AfficheMessage(Boite::Recalcul, MessageStandard::RecalculerLesSalaries) ==
                        Reponse::Oui;

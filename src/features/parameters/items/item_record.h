@@ -85,7 +85,6 @@ private:
     bool formuleChoisie_ = false;
     bool desactivee_ = false;
     bool aRecalculer_ = false;
-    bool calculChange_ = false; // and the models do not
 
     std::array<bool, nbElements> importable_{};
     std::array<QString, nbElements> intitules_;

@@ -14,6 +14,7 @@ namespace {
 constexpr int groupeLigne = 211;
 constexpr int groupeGroupe = 214;
 constexpr int tableTypesDeSalaire = 1704;
+constexpr int tablePresentations = 7623;
 enum Masque { Exporte = 9, Sommaire = 12, Detail = 13 };
 
 class EditionModeles : public EditionIntervalle {
@@ -31,6 +32,8 @@ public:
         });
         bind(groupeOptions, 10, avecLignes_);
         bind(groupeOptions, 12, typeDeSalaire_);
+        bind(groupeOptions, 13, presentation_);
+        bind(groupeOptions, 14, suite_);
         ligne_.bindIn(*this, groupeLigne);
         bind(groupeLigne, 22, bornes_);
         bind(groupeGroupe, 1, groupe_.GRP_Code);
@@ -43,7 +46,7 @@ public:
                        modeles_, 1, [this] { return inRange(numberCode(modeles_->BM_Code)); })](
                 DemandeFiche demande) { return readModel(demande, lecture(demande)); },
             [this] {
-                return avecLignes_ ? Blocs{2, 3} : Blocs{1};
+                return avecLignes_ ? Blocs{2, 3} : suite_.isEmpty() ? Blocs{1} : Blocs{1, 4};
             });
         onLevel(1, lectureDuTableau(lignes_, [this](const LigneModele& ligne) { showLine(ligne); }),
                 [this] {
@@ -63,6 +66,10 @@ private:
     int readModel(DemandeFiche demande, int reponse)
     {
         typeDeSalaire_ = LibelleCodeTable(tableTypesDeSalaire, modeles_->BM_Type + 1);
+        presentation_ = (LibelleCodeTable(tablePresentations, modeles_->BM_ChoixTypeBulletin + 1) +
+                         ' ' + modeles_->BM_CodeBulletinPerso)
+                            .trimmed();
+        suite_ = (modeles_->BM_Commentaire[1] + ' ' + modeles_->BM_Commentaire03).trimmed();
         if (!avecLignes_ || demande == DemandeFiche::NouvellePage || reponse != ReponseFiche::Prete)
             return reponse;
         Class_BulletinModele modele;
@@ -96,6 +103,8 @@ private:
     LigneAffichee ligne_;
     QString bornes_;
     QString typeDeSalaire_;
+    QString presentation_;
+    QString suite_; // of the first comment
     F_GROUPE groupe_;
 };
 

@@ -18,7 +18,7 @@
 #include "features/parameters/constants/groups/constant_groups.h"
 #include "features/parameters/items/items.h"
 #include "features/parameters/models/model_line.h"
-#include "toolkit/fields/choices/choice_fields.h"
+#include "toolkit/common/payslip_form_fields.h"
 #include "toolkit/fields/lists/list_field.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/screens/standard/record_context.h"
@@ -34,8 +34,8 @@ enum Champ {
     ListeLignes = 15,
     Modifiable = 16,
     TypeBulletin = 22,
-    BulletinPerso = 23,
     ListeGroupes = 24,
+    TypeBulletinPdf = 26,
     Horaire = 100,
 };
 enum CommandeModele {
@@ -49,7 +49,7 @@ enum Message { DernierGroupe = 893 };
 constexpr int groupeLigne = 103;
 constexpr int groupeModele = 200;
 constexpr int groupeGroupe = 203;
-constexpr int bulletinParDefaut = 11, bulletinDessine = 25;
+constexpr int bulletinParDefaut = 11;
 constexpr int traitementEcriture = 2001;
 
 class FicheModele : public Fiche<F_BMOD> {
@@ -71,19 +71,10 @@ public:
             return call.validating() && accepts(answer) && call.changed() ? Answer::YesRedisplay
                                                                           : answer;
         });
-        onField(TypeBulletin, [this](FieldCall& call) {
-            if (call.displaying()) { // two codes mean the same
-                AjouteCodes(call.field, ~0u);
-                RetireCodes(call.field,
-                            1u << (fiche.BM_ChoixTypeBulletin == 0 ? bulletinParDefaut : 0));
-            }
-            if (!call.validating() || !call.changed())
-                return Answer::Yes;
-            if (call.value.integer() != bulletinDessine)
-                fiche.BM_CodeBulletinPerso = "";
-            return Answer::YesRedisplay;
-        });
-        onField(BulletinPerso, [this](FieldCall& call) { return saisitBulletinDessine(call); });
+        declareFormeDesBulletins(*this, TypeBulletin, fiche.BM_ChoixTypeBulletin,
+                                 fiche.BM_CodeBulletinPerso);
+        declareFormeDesBulletins(*this, TypeBulletinPdf, fiche.BM_ChoixTypeBulletinPDF,
+                                 fiche.BM_CodeBulletinPersoPDF);
         bind(groupeModele, 1, horaire_);
         bindLists();
         visibleIf(Modifiable, [this] { return FIN_STD_FicheModifiable(); });
@@ -112,20 +103,6 @@ public:
     }
 
 private:
-    Answer saisitBulletinDessine(FieldCall& call)
-    {
-        if (fiche.BM_ChoixTypeBulletin != bulletinDessine)
-            return Answer::Disabled;
-        QString code = call.validating() ? call.value.text().trimmed() : QString();
-        const bool unknown = !code.isEmpty() && call.changed() && !bulletinsDessines.existe(code);
-        if (!call.validating() || (!call.zoom() && !unknown))
-            return Answer::Yes;
-        if (!bulletinsDessines.choisit(code))
-            return unknown ? Answer::No : Answer::Yes;
-        call.value.setText(code);
-        return Answer::YesRedisplay;
-    }
-
     // A copy starts from the lines and groups of its source, under a counter of its own.
     void newRecord() override
     {
@@ -352,8 +329,6 @@ private:
 };
 
 } // namespace
-
-BulletinsDessines bulletinsDessines;
 
 void BMOD_G_GereBulletinModele(const OptionsFiche& options)
 {

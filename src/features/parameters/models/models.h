@@ -28,13 +28,6 @@ void BMOD_G_CreeBulletinModele(int& code);
 
 void BMOD_E_EditeBulletinsModeles();
 
-// The payslips drawn with the report generator, which fills this.
-struct BulletinsDessines {
-    std::function<bool(const QString& code)> existe;
-    std::function<bool(QString& code)> choisit; // modal; true when the user chose one
-};
-extern BulletinsDessines bulletinsDessines;
-
 void registerModels();
 
 } // namespace ravo

@@ -6,6 +6,7 @@
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_CST.h"
+#include "core/datamodel/records/F_GROUPE.h"
 #include "core/datamodel/records/F_REPONSE.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/payroll/calculation/payslip_line.h"
@@ -72,6 +73,8 @@ protected:
         bind("feuille", feuille);
         bind("detail", detail_);
         bind("reponse", reponse_);
+        bind("numero", numero_);
+        bind("groupe", groupe_);
     }
 
     std::vector<Borne> codes()
@@ -107,11 +110,29 @@ protected:
 private:
     bool takeQuestion()
     {
-        return rangs_.contains(question->QUEST_Code) && inRange(question->QUEST_Code) && load();
+        if (!rangs_.contains(question->QUEST_Code) || !inRange(question->QUEST_Code) || !load())
+            return false;
+        PrepareCleGroupe(*groupes_, question->QUEST_Groupe);
+        groupe_ = found(SCHERCHER(groupes_, 1)) ? groupes_->GRP_Intitule.text() : QString();
+        numero_ = numberOf(question);
+        return true;
+    }
+
+    // Those that feed nothing are counted together, the others in their group.
+    QString numberOf(const F_QUESTION& each)
+    {
+        const QString group =
+            each.QUEST_Entite.isBlank() ? QString() : QString::number(each.QUEST_ancGroupe + 1);
+        int& number = numeros_[each.QUEST_Code];
+        if (number == 0)
+            number = ++compteurs_[group];
+        return group.isEmpty() ? QString::number(number) : QString("%1.%2").arg(group).arg(number);
     }
 
     bool prepare() override
     {
+        numeros_.clear();
+        compteurs_.clear();
         FixeNumeroMasqueEdition(feuille ? FeuilleDeReponses : export_ ? exporte_ : imprime_);
         if (!ChercheFicheFiltree(question, 1, true, [this] { return takeQuestion(); }))
             return nothingToPrint();
@@ -122,8 +143,13 @@ private:
 
     const Masque imprime_;
     const Masque exporte_;
+    const File<F_GROUPE> groupes_ = files().add<F_GROUPE>();
     QHash<QString, std::size_t> rangs_;
+    QHash<QString, int> numeros_;
+    QHash<QString, int> compteurs_;
     QString detail_;
+    QString numero_;
+    QString groupe_;
 };
 
 class EditionQuestionnaire : public EditionQuestions {

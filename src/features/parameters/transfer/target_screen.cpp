@@ -1,6 +1,7 @@
 // The user's list of companies, or of plans: which ones receive a transfer, and which ones the runs
 // of an open payroll plan go through.
 #include "core/database/company/bases.h"
+#include "core/datamodel/company/company_opening.h"
 #include "core/datamodel/company/company_parameters.h"
 #include "core/maintenance/company/company_lists.h"
 #include "core/platform/paths.h"
@@ -60,9 +61,13 @@ int messageDuRefus(RefusCible refus)
     return 0;
 }
 
+// Whether parameters are sent to the companies, or reports and batches run on them.
+enum class Usage { Transfert, Execution };
+
 // Whether the user may work on that company. Without `interactif` nothing is asked or said, so one
 // with a password is refused, except to the administrator.
-bool TRANSFERT_VerifieCible(const QString& chemin, CiblesTransfert cibles, bool interactif)
+bool TRANSFERT_VerifieCible(const QString& chemin, CiblesTransfert cibles, Usage usage,
+                            bool interactif)
 {
     const auto refuse = [&](int message) {
         if (interactif) {
@@ -78,6 +83,9 @@ bool TRANSFERT_VerifieCible(const QString& chemin, CiblesTransfert cibles, bool 
         return refuse(message);
     Class_PSC societe(&cible);
     societe.Charge();
+    if (usage == Usage::Execution &&
+        !UFILED_FonctionAutorisee(droitOuvrir, societe.DonneConfidentialite()))
+        return refuse(SansDroit);
     noteCompanyName(chemin, societe.DonneRaison());
     if (!interactif)
         return !societe.hasPassword() || isAdministrator();
@@ -92,8 +100,9 @@ class ListeCibles : public ContexteStandard {
 public:
     std::set<QString> marquees;
 
-    explicit ListeCibles(CiblesTransfert cibles)
-        : cibles_(cibles), nom_(cibles == CiblesTransfert::Societes ? "FSELSOC" : "FSELPPU"),
+    explicit ListeCibles(CiblesTransfert cibles, Usage usage = Usage::Transfert)
+        : cibles_(cibles), usage_(usage),
+          nom_(cibles == CiblesTransfert::Societes ? "FSELSOC" : "FSELPPU"),
           chemins_(readCompanyPaths(nom_))
     {
         enum { ToutMarquer = 200, ToutDemarquer = 201, Vider = 202 };
@@ -107,7 +116,7 @@ public:
         FIN_STD_DeclareCommande(ToutMarquer, [this] {
             const Sablier wait;
             for (const QString& chemin : chemins_) {
-                if (TRANSFERT_VerifieCible(chemin, cibles_, false))
+                if (TRANSFERT_VerifieCible(chemin, cibles_, usage_, false))
                     marquees.insert(chemin);
             }
             return ScreenAnswer::Redisplay;
@@ -168,7 +177,8 @@ private:
             marquees.erase(chemin);
             chemins_.removeAll(chemin);
             writeCompanyPaths(nom_, chemins_);
-        } else if (!marquees.erase(chemin) && TRANSFERT_VerifieCible(chemin, cibles_, true)) {
+        } else if (!marquees.erase(chemin) &&
+                   TRANSFERT_VerifieCible(chemin, cibles_, usage_, true)) {
             marquees.insert(chemin);
         }
         return Answer::YesRedisplay;
@@ -184,7 +194,8 @@ private:
             plans ? dossierPlansUtilisateur() : withFinalSlash(QFileInfo(chemins_.value(0)).path());
         const ChosenFile chosen = DialOpen(
             true, types, {}, folder, extensionOf(plans ? FileType::UserPlan : FileType::Company));
-        if (chosen.fullName.isEmpty() || !TRANSFERT_VerifieCible(chosen.fullName, cibles_, true))
+        if (chosen.fullName.isEmpty() ||
+            !TRANSFERT_VerifieCible(chosen.fullName, cibles_, usage_, true))
             return;
         if (!chemins_.contains(chosen.fullName)) {
             chemins_ << chosen.fullName;
@@ -195,6 +206,7 @@ private:
     }
 
     const CiblesTransfert cibles_;
+    const Usage usage_;
     const QString nom_;
     QStringList chemins_;
     MemoryRows* rows_ = nullptr;
@@ -215,7 +227,7 @@ SocietesDuPlan societesDuPlan;
 void choisitSocietesDuLot()
 {
     const QString plan = GSOC_CheminBase();
-    const auto liste = std::make_shared<ListeCibles>(CiblesTransfert::Societes);
+    const auto liste = std::make_shared<ListeCibles>(CiblesTransfert::Societes, Usage::Execution);
     if (societesDuPlan.plan == plan)
         liste->marquees = societesDuPlan.marquees;
     OuvreEcran(ecranSocietesDuLot, liste);

@@ -12,6 +12,7 @@
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/text.h"
 #include "core/runtime/texts.h"
+#include "features/payments/payment_list.h"
 
 #include <QDir>
 
@@ -27,12 +28,13 @@ enum Message {
     MarquageImpossible,
     RienATransferer,
     RubriquesOubliees = 5615,
+    SalariesOublies = 5616,
 };
 
 // A piece of the file is balanced at least every so many lines.
 constexpr int longuestPiece = 254;
 
-enum Champ { ChampTransfert = 300, ChampJournal };
+enum Champ { ChampFichier = 300, ChampJournal, ChampMarque };
 constexpr int tousLesAxes = 2; // PP_PNMPourAvantage
 
 } // namespace
@@ -57,7 +59,18 @@ void TObjetEditionEcritures::EnregistreGestionnaires()
     bind("avecFichier", avecFichier);
     bind("marqueTransferes", marqueTransferes);
     bind("detaille", detaille);
-    visibleIf(ChampTransfert, [this] { return estTransfert(); });
+    onField(
+        ChampFichier,
+        {.display = [this](FieldCall&) { return estTransfert() ? Answer::Yes : Answer::Hidden; },
+         .validate =
+             [this](FieldCall& call) {
+                 marqueTransferes = call.value.integer() != 0;
+                 return Answer::YesRedisplay;
+             }});
+    onField(
+        ChampMarque, {.display = [this](FieldCall&) {
+            return !estTransfert() ? Answer::Hidden : avecFichier ? Answer::Yes : Answer::Disabled;
+        }});
     visibleIf(ChampJournal, [this] { return !estTransfert(); });
     bindComputed("periode", [this] {
         return dejaTransferes ? libelleDePeriode(periode())
@@ -122,7 +135,7 @@ bool TObjetEditionEcritures::composeRangs()
         return false;
     journal_->termine();
     if (estTransfert() && journal_->vide()) {
-        MAIN_AfficheMessage(Boite::Information, RienATransferer);
+        conclut(RienATransferer);
         return false;
     }
     if (!journal_->sansEcriture().empty() &&
@@ -146,14 +159,13 @@ bool TObjetEditionEcritures::composeRangs()
 
 QString TObjetEditionEcritures::forgottenItems() const
 {
-    constexpr int mostNamed = 4;
     QStringList names;
     for (const int rubrique : journal_->sansEcriture()) {
         F_MOD element;
         element.MO_CodeElement = QString::number(rubrique);
         names << element.MO_CodeElement.text() + ' ' + intituleDeLElement(element);
     }
-    return names.size() > mostNamed ? names.first(mostNamed).join(", ") + u'…' : names.join(", ");
+    return quelquesUns(names);
 }
 
 // --- The printed lines
@@ -202,7 +214,9 @@ void TObjetEditionEcritures::ajouteEcriture(const PieceDePaie& piece,
                                   : modele.EG_Reference.text();
     Rang rang{.bloc = Ligne,
               .journal = piece.modele->piece.JL_Journal,
-              .compte = compteTransfere(modele.EG_CompteGeneral, ecriture.compteAuxiliaire),
+              .compte = ecritFichier()
+                            ? compteTransfere(modele.EG_CompteGeneral, ecriture.compteAuxiliaire)
+                            : modele.EG_CompteGeneral.text(),
               .intitule = intituleDe(modele.EG_CompteGeneral),
               .marque = ecriture.compteAuxiliaire.isEmpty() ? "" : "X",
               .auxiliaire = ecriture.compteAuxiliaire,
@@ -318,14 +332,30 @@ void TObjetEditionEcritures::montre(const Rang& rang)
 
 void TObjetEditionEcritures::TesteSelection(ScreenAnswer& reponse)
 {
-    if (resultat == ResultatEdition::Faite && estTransfert()) {
-        if (marqueTransferes && !MarqueBulletinsTransferes())
-            MAIN_AfficheMessage(Boite::Information, MarquageImpossible, fichierDeTransfert());
-        else if (avecFichier)
-            MAIN_AfficheMessage(Boite::Information, TransfertTermine, fichierDeTransfert());
-        reponse = ScreenAnswer::Redisplay;
+    if (resultat == ResultatEdition::Faite) {
+        if (!ecritFichier())
+            conclut(0);
+        else if (marqueTransferes && !MarqueBulletinsTransferes())
+            conclut(MarquageImpossible, fichierDeTransfert());
+        else
+            conclut(TransfertTermine, fichierDeTransfert());
+        if (estTransfert())
+            reponse = ScreenAnswer::Redisplay;
     }
     journal_.reset();
+}
+
+// With those who have pay and are in no entry; nothing when there is nothing to say.
+void TObjetEditionEcritures::conclut(int message, const QString& parametre) const
+{
+    const QStringList& oublies = journal_->salariesSansEcriture();
+    QStringList lines;
+    if (message != 0)
+        lines << numberedMessage(Boite::Information, message, parametre).text();
+    if (!oublies.isEmpty())
+        lines << numberedMessage(Boite::Information, SalariesOublies, quelquesUns(oublies)).text();
+    if (!lines.isEmpty())
+        MAIN_AfficheBoite(Boite::Information, lines.join("\n\n"));
 }
 
 bool TObjetEditionEcritures::MarqueBulletinsTransferes()

@@ -9,7 +9,7 @@ namespace ravo {
 
 class TObjetEditionEcritures : public TObjetEditionCalculee {
 public:
-    bool avecFichier = true;      // without it, the transfer only prints
+    bool avecFichier = true;      // without it, the transfer only prints, and books nothing
     bool marqueTransferes = true; // its payslips are booked: the next one leaves them out
     bool detaille = false;        // the journal shows what makes each amount
 
@@ -54,6 +54,7 @@ private:
                   const PieceDePaie& piece) const;
     QString intituleDe(const QString& compte);
     QString forgottenItems() const;
+    void conclut(int message, const QString& parametre = {}) const;
 
     std::unique_ptr<JournalDePaie> journal_;
     Rang rang_;

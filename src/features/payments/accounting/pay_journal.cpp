@@ -12,6 +12,7 @@
 #include "core/payroll/selection/criteria.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
+#include "features/payments/payment_list.h"
 
 namespace ravo {
 namespace {
@@ -140,6 +141,7 @@ void JournalDePaie::ajoute(const F_SAL& salarie)
     if (payslips.empty())
         return;
     ventilation_.salarie(salarie);
+    bool forgotten = false;
     for (const F_HAFF& bulletin : payslips) {
         const PaieDuBulletin paie = paie_.paie(salarie, bulletin);
         const F_SAL place = placed(salarie, bulletin);
@@ -154,10 +156,23 @@ void JournalDePaie::ajoute(const F_SAL& salarie)
         }
         if (booked)
             noteForgotten(paie);
+        else
+            forgotten |= !isInSomeLine(place);
         // Who is in no line stays to be booked, by a model to come.
         if (booked && bulletin.HA_Date != DateSansFin)
             bulletins_.push_back(bulletin.NoEnreg);
     }
+    if (forgotten)
+        salariesSansEcriture_ << designation(salarie);
+}
+
+bool JournalDePaie::isInSomeLine(const F_SAL& place) const
+{
+    return std::ranges::any_of(modeles_, [&](const PieceEcriture& modele) {
+        return std::ranges::any_of(modele.lignes, [&](const LigneEcriture& ligne) {
+            return TRIS_SalarieDansCriteres(place, ligne.selection);
+        });
+    });
 }
 
 void JournalDePaie::noteForgotten(const PaieDuBulletin& paie)

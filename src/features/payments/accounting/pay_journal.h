@@ -75,6 +75,8 @@ public:
     // takes, neither as a charge nor as a debt, so that they balance without it; and, when they
     // don't balance, what no line takes of the net.
     const std::set<int>& sansEcriture() const { return sansEcriture_; }
+    // Who has pay that no line takes, those that the user leaves out included.
+    const QStringList& salariesSansEcriture() const { return salariesSansEcriture_; }
 
 private:
     // Those who make one entry of a line.
@@ -91,6 +93,7 @@ private:
     };
 
     std::vector<F_HAFF> payslipsOf(const F_SAL& salarie);
+    bool isInSomeLine(const F_SAL& place) const;
     void add(Ligne& ligne, const F_SAL& salarie, const PaieDuBulletin& paie);
     void noteForgotten(const PaieDuBulletin& paie);
     double valueOf(const F_MOD& element, const PaieDuBulletin& paie);
@@ -108,6 +111,7 @@ private:
     std::set<std::pair<int, int>> prises_; // the items that lines take, by MO_TypeElement
     std::set<int> sansEcriture_;
     std::set<int> horsDuNet_;
+    QStringList salariesSansEcriture_;
     std::vector<PieceDePaie> pieces_;
 };
 

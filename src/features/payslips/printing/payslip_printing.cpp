@@ -13,6 +13,7 @@
 #include "core/session/rights.h"
 #include "features/payslips/printing/document_output.h"
 #include "features/payslips/printing/staff_reports.h"
+#include "toolkit/common/outdated_payslips.h"
 #include "toolkit/launcher/company_runs.h"
 #include "toolkit/launcher/launcher.h"
 #include "toolkit/preview/pdf.h"
@@ -139,14 +140,17 @@ private:
     // True when nothing is left to do on this screen.
     bool run()
     {
-        if (calculatesFirst_ && !calculate())
+        const std::optional<BulletinsTries> perimes = trieLesBulletinsPerimes(*this);
+        if (!perimes || (calculatesFirst_ && !calculate()))
             return false;
         EditionDesBulletins edition(*this, pdfOfSpool);
         bool whole = false;
         sousProgression(
             [&] {
-                whole =
-                    parcourt([&] { return edition.prepare(folderFor(*this, sortie_, folder())); });
+                whole = parcourt([&] {
+                    return perimes->ecartes.contains(salarie->SA_No_Salarie) ||
+                           edition.prepare(folderFor(*this, sortie_, folder()));
+                });
                 edition.attendLesPdf(whole ? showing(u"BULCON") : [](int, int) { return false; });
             },
             ParametrePresent(u"/NODEFILEMENT") ? ecranImpressionSansDefilement : ecranImpression);
@@ -207,6 +211,8 @@ bool BCUM_E_ImprimeBulletinSelon(FileOwner& fichiers, SortieBulletin sortie)
     const File<F_SAL> salarie = ownerFile<F_SAL>(fichiers);
     if (!requireRight(droitEdition, salarie->SA_Confidentialite) ||
         !BCAL_G_FiltreSalarie(*salarie, false, true))
+        return false;
+    if (!controleLeBulletin(salarie))
         return false;
     if (salarie->SA_Etat_Paie == EtatPaie::ACalculer) {
         ContexteLot lot;

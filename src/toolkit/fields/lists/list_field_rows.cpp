@@ -1,4 +1,5 @@
 // How a list field walks its rows and takes the snapshot of their cells.
+#include "core/database/steady_reads.h"
 #include "core/forms/lists/file_position.h"
 #include "core/forms/lists/list_walk.h"
 #include "core/runtime/interaction.h"
@@ -47,6 +48,7 @@ void TList2::walking(const std::function<void(DescripteurListe&)>& code)
     if (!liste)
         return;
     const QScopedValueRollback busy(busy_, true);
+    const SteadyReads steady;
     ecran().run([&] { code(*liste); });
     if (!liste->fichier)
         lastMemoryRow = {this, LigneCouranteMemoire};

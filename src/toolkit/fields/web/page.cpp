@@ -84,6 +84,8 @@ QString styleSheetOf(const xmlDoc& document)
 
 QByteArray transformed(const QString& path)
 {
+    // The parsers of the sheet and of document() have no restriction of their own.
+    xmlSetExternalEntityLoader(xmlNoNetExternalEntityLoader);
     const Document source(xmlReadFile(QFile::encodeName(path).constData(), nullptr,
                                       XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING));
     if (!source)

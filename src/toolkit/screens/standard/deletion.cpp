@@ -32,28 +32,15 @@ QString firstTextsOf(const RecordFile& file)
 }
 
 // What a deletion would conclude from a failed read is not worth showing, nor asking.
-class SilentAfterFailure : public UserInteraction {
+class SilentAfterFailure : public RelayedInteraction {
 public:
     int showMessage(const BoxMessage& message) override
     {
         return reads_.failed() ? Reponse::Non : user_.showMessage(message);
     }
-    void showError(const QString& caption, const QString& text) override
-    {
-        user_.showError(caption, text);
-    }
-    void beep() override { user_.beep(); }
-    void setBusy(bool busy) override { user_.setBusy(busy); }
-    bool showProgress(const QString& label, int done, int total) override
-    {
-        return user_.showProgress(label, done, total);
-    }
-    void endProgress() override { user_.endProgress(); }
 
 private:
     const ReadGuard reads_;
-    UserInteraction& user_ = interaction();
-    const InteractionScope scope_{*this};
 };
 
 class ContexteFicheSimple : public ContexteStandard {

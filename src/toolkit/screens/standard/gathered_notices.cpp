@@ -81,19 +81,4 @@ void GatheredNotices::showError(const QString& caption, const QString& text)
     user_.showError(caption, text);
 }
 
-std::optional<QString> GatheredNotices::chooseFile(const FileRequest& request)
-{
-    return user_.chooseFile(request);
-}
-
-std::optional<QString> GatheredNotices::askPassword(const QString& prompt)
-{
-    return user_.askPassword(prompt);
-}
-
-bool GatheredNotices::showProgress(const QString& label, int done, int total)
-{
-    return user_.showProgress(label, done, total);
-}
-
 } // namespace ravo

@@ -1,7 +1,7 @@
 // Spares the user one box for each row when a command is refused on many of them.
 #pragma once
 
-#include "core/runtime/interaction.h"
+#include "core/runtime/relayed_interaction.h"
 
 #include <vector>
 
@@ -9,7 +9,7 @@ namespace ravo {
 
 // While it lives, the boxes that ask nothing are kept instead of shown. Questions and errors still
 // reach the user at once.
-class GatheredNotices : private UserInteraction {
+class GatheredNotices : private RelayedInteraction {
 public:
     // Shows what was kept in a single box, and lets later boxes through.
     void show();
@@ -19,15 +19,7 @@ public:
 private:
     int showMessage(const BoxMessage& message) override;
     void showError(const QString& caption, const QString& text) override;
-    void beep() override { user_.beep(); }
-    std::optional<QString> chooseFile(const FileRequest& request) override;
-    std::optional<QString> askPassword(const QString& prompt) override;
-    void setBusy(bool busy) override { user_.setBusy(busy); }
-    bool showProgress(const QString& label, int done, int total) override;
-    void endProgress() override { user_.endProgress(); }
 
-    UserInteraction& user_ = interaction();
-    std::optional<InteractionScope> scope_{std::in_place, static_cast<UserInteraction&>(*this)};
     std::vector<BoxMessage> notices_;
     bool sawError_ = false;
 };

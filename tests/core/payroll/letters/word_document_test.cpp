@@ -74,14 +74,38 @@ TEST_F(Letters, EachFieldTakesItsValueInItsOwnFormattingAndEachRecordItsPage)
     EXPECT_TRUE(part("autre.docx", "word/header1.xml").contains("ZOÉ"));
 }
 
+// A word processor asks for such a picture as it opens the letter.
+TEST_F(Letters, NoValueGoesIntoTheAddressOfARemotePicture)
+{
+    const QString begin = R"(<w:r><w:fldChar w:fldCharType="begin"/></w:r>)";
+    const QString end = R"(<w:r><w:fldChar w:fldCharType="end"/></w:r>)";
+    const auto code = [](const QString& text) {
+        return "<w:r><w:instrText>" + text + "</w:instrText></w:r>";
+    };
+    writeFile("espion.docx",
+              makeArchive({{"word/document.xml",
+                            ("<w:document xmlns:w=\"w\"><w:body><w:p>" + begin +
+                             code(" INCLUDEPICTURE \"http://ailleurs/") + begin +
+                             code("MERGEFIELD Montant") + end + code("\" ") + end + begin +
+                             code("MERGEFIELD Nom") + end + "</w:p></w:body></w:document>")
+                                .toUtf8()}}));
+    TQNOLEWord letter;
+    ASSERT_TRUE(letter.Ouvre("espion.docx"));
+    EXPECT_EQ(letter.champs(), QStringList({"Nom"}));
+}
+
 TEST_F(Letters, WhatCannotBeMergedIsSaid)
 {
     writeFile("ancien.doc", "\xD0\xCF\x11\xE0");
     writeFile("abime.docx", "PK");
     writeFile("sans.docx", letterTemplate("Bonjour"));
+    writeFile("profond.docx",
+              makeArchive({{"word/document.xml", QByteArray("<a>").repeated(100000) +
+                                                     QByteArray("</a>").repeated(100000)}}));
     for (const auto& [file, words] : {std::pair("ancien.doc", "ancien format"),
                                       {"abime.docx", "ne peut être lu"},
                                       {"sans.docx", "aucun champ"},
+                                      {"profond.docx", "ne peut être lu"},
                                       {"absent.docx", "ne peut être lu"}}) {
         TQNOLEWord letter;
         EXPECT_FALSE(letter.Ouvre(file));

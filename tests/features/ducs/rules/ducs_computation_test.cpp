@@ -4,11 +4,13 @@
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/lookups.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/batch_calculation.h"
 #include "core/payroll/selection/generator_selection.h"
 #include "core/runtime/dates.h"
 #include "features/ducs/rules/ducs_computation.h"
+#include "features/ducs/rules/ducs_lines.h"
 #include "features/ducs/rules/ducs_records.h"
 #include "features/ducs/rules/ducs_tables.h"
 #include "support/core/recorded_interaction.h"
@@ -79,6 +81,15 @@ F_DUCS1 header(const QString& etablissement, int caisse, int trimestre = 1, int 
 const F_DUCS2& line(const std::vector<F_DUCS2>& lignes, const QString& code)
 {
     return *std::ranges::find_if(lignes, [&](const F_DUCS2& l) { return l.D2_CodeDUCS == code; });
+}
+
+template <typename R>
+std::vector<R> all()
+{
+    std::vector<R> found;
+    for (const R& record : records(openFile<R>(), 1))
+        found.push_back(record);
+    return found;
 }
 
 class Declarations : public ::testing::Test {
@@ -184,6 +195,112 @@ TEST_F(Declarations, OfAnEstablishmentJoinThoseOfTheOneThatDeposits)
         apart = apart == 0 ? total() : apart;
         EXPECT_NEAR(total(), apart, 0.05) << rupture;
     }
+}
+
+// What was declared must not be paid again beside what corrected data leads to.
+TEST_F(Declarations, ThatCorrectedDataNoLongerLeadsToAreRemoved)
+{
+    const OptionsDUCS january = everything(GenreDUCS::Mois, month(1));
+    OptionsDUCS electronic = january;
+    electronic.edi = true;
+    const auto total = [] {
+        double sum = 0;
+        for (const F_DUCS1& entete : records(openFile<F_DUCS1>(), 1))
+            sum += entete.D1_MontantAPayer;
+        return sum;
+    };
+    const auto sites = openFile<F_ETA>();
+    const auto changeCode = [&](const char* code) {
+        ASSERT_TRUE(ChercheEtablissement(sites, Nantes));
+        sites->ET_APE = code;
+        ASSERT_TRUE(written(SMODIFIER(sites)));
+    };
+    const auto movePayslips = [](const QString& site) {
+        const auto places = openFile<F_HAFF>();
+        for (F_HAFF& place : records(places, 1)) {
+            place.ET_Etablissement = site;
+            ASSERT_TRUE(written(SMODIFIER(places)));
+        }
+    };
+    const auto gather = [](int rupture) {
+        const auto attachments = openFile<F_ETC>();
+        for (F_ETC& rattachement : records(attachments, 1)) {
+            rattachement.EC_PDUCS_.Rupture = Byte(rupture);
+            ASSERT_TRUE(written(SMODIFIER(attachments)));
+        }
+    };
+
+    for (const OptionsDUCS& options : {january, electronic}) {
+        ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations, 8);
+        const double due = total();
+        changeCode("111A");
+        ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations, 8);
+        EXPECT_NEAR(total(), due, 0.001) << "another APE code";
+        changeCode("454C");
+
+        gather(RuptureDUCS::GroupeInterne);
+        ASSERT_GT(DUCS_E_LanceCalcul(options).declarations, 0);
+        gather(RuptureDUCS::Etablissement);
+        ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations, 8);
+        EXPECT_NEAR(total(), due, 0.001) << "grouped no longer";
+        EXPECT_EQ(all<F_DUCS1>().size(), 8u);
+    }
+    movePayslips(Angers);
+    const BilanDUCS moved = DUCS_E_LanceCalcul(electronic);
+    EXPECT_EQ(std::ssize(all<F_DUCS1>()), moved.declarations) << "nobody was paid at Nantes";
+    EXPECT_EQ(moved.autres, QStringList());
+}
+
+TEST_F(Declarations, ThatSomebodyChangedAreNamedAndStay)
+{
+    const OptionsDUCS january = everything(GenreDUCS::Mois, month(1));
+    DUCS_E_LanceCalcul(january);
+    F_DUCS1 mine = header(Nantes, 4);
+    mine.D1_GroupeInterne = "MIEN";
+    ASSERT_TRUE(dupliqueDUCS(header(Nantes, 4), mine));
+    const BilanDUCS bilan = DUCS_E_LanceCalcul(january);
+    EXPECT_EQ(bilan.autres.size(), 1);
+    EXPECT_TRUE(chercheDUCS(mine));
+}
+
+TEST_F(Declarations, AnElectronicLineTellsThePartOfThePeriodThatWasPaid)
+{
+    OptionsDUCS options = everything(GenreDUCS::Trimestre, periodOfMonths(1, 2026, 3));
+    options.edi = true;
+    ASSERT_GT(DUCS_E_LanceCalcul(options).declarations, 0); // January alone is closed
+    const F_DUCS2 part = lignesDUCS(header(Angers, 1, 1, 0)).front();
+    EXPECT_EQ(part.D2_DebutPeriode, month(1).debut);
+    EXPECT_EQ(part.D2_FinPeriode, month(1).fin);
+    options.genre = GenreDUCS::Mois;
+    options.periode = month(1);
+    ASSERT_GT(DUCS_E_LanceCalcul(options).declarations, 0);
+    EXPECT_EQ(lignesDUCS(header(Angers, 1)).front().D2_DebutPeriode, 0);
+}
+
+// Alone at his site, on the same base in two months.
+TEST_F(Declarations, ARateThatChangesKeepsItsTwoBases)
+{
+    const TablesDUCS tables;
+    const auto line = [](double rate, int payslip, int item) {
+        LigneDUCS ligne;
+        ligne.fiche.D2_CodeDUCS = "T1";
+        ligne.fiche.D2_BaseDUCS2 = 2650;
+        ligne.fiche.D2_Taux = rate;
+        ligne.fiche.D2_Montant = 2650 * rate / 100;
+        ligne.rubriques = {item};
+        ligne.bulletins = {{1, payslip}};
+        return ligne;
+    };
+    std::vector<LigneDUCS> lignes{line(3, 1, 10), line(4, 2, 10), line(3.87, 1, 11),
+                                  line(3.97, 2, 11)};
+    constexpr Byte toTheCent = 3;
+    TParametresDUCS rounding{};
+    rounding.Taux.Arrondi = rounding.Base.Arrondi = rounding.Montant.Arrondi = toTheCent;
+    DUCS_E_RegroupeLignes(lignes, tables, 0, rounding, false);
+    ASSERT_EQ(lignes.size(), 2u);
+    EXPECT_NEAR(lignes[0].fiche.D2_Taux, 6.87, 1e-9);
+    EXPECT_NEAR(lignes[1].fiche.D2_Taux, 7.97, 1e-9);
+    EXPECT_EQ(lignes[1].fiche.D2_BaseDUCS2, 2650);
 }
 
 TEST_F(Declarations, OfAMonthNameTheQuarterThatHoldsItAlready)

@@ -208,9 +208,33 @@ TEST_F(ElectronicDeclaration, IsWholeOrAsItWasWhenItsWritingIsKilled)
     EXPECT_EQ(litXmlDUCS(fichiers.xml).enfantsNommes("Declaration").size(), 8u);
 }
 
+TEST_F(ElectronicDeclaration, KeepsItsSegmentsWhateverTheNamesHold)
+{
+    const auto etablissements = openFile<F_ETA>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(etablissements, 1)));
+    etablissements->ET_Intitule = "L'atelier “Cœur+chêne” ?";
+    ASSERT_TRUE(written(SMODIFIER(etablissements)));
+    const std::vector<Segment> segments =
+        segmentsOf(convertitEnEDI(document(), QDateTime(QDate(2026, 2, 10), QTime(9, 30))));
+    bool named = false;
+    int length = 0;
+    for (const Segment& segment : segments) {
+        length = segment[0] == "UNH" ? 1 : length + 1;
+        if (segment[0] == "UNT") {
+            EXPECT_EQ(segment[1].toInt(), length);
+        }
+        named |= segment.back().contains("L?'atelier \"Coeur?+chêne\" ??");
+    }
+    EXPECT_TRUE(named);
+}
+
 TEST_F(ElectronicDeclaration, IsRefusedWithAReasonForEachFault)
 {
-    for (const ErreurEDI& erreur : controleDUCS(document()))
+    const auto errors = [this] {
+        const ElementDUCS whole = document();
+        return controleDUCS(whole, convertitEnEDI(whole, QDateTime::currentDateTime()));
+    };
+    for (const ErreurEDI& erreur : errors())
         ADD_FAILURE() << erreur.texte.toStdString() << erreur.valeur.toStdString();
 
     const auto etablissements = openFile<F_ETA>();
@@ -223,9 +247,16 @@ TEST_F(ElectronicDeclaration, IsRefusedWithAReasonForEachFault)
     ASSERT_TRUE(written(SMODIFIER(entetes)));
 
     std::set<int> found;
-    for (const ErreurEDI& erreur : controleDUCS(document()))
+    for (const ErreurEDI& erreur : errors())
         found.insert(erreur.numero);
     EXPECT_THAT(found, ElementsAre(2, 4, 10));
+
+    const ElementDUCS whole = document();
+    const QByteArray file = convertitEnEDI(whole, QDateTime::currentDateTime());
+    constexpr int incomplete = 12;
+    EXPECT_EQ(controleDUCS(whole, file.left(file.size() / 2)).back().numero, incomplete);
+    EXPECT_EQ(controleDUCS(whole, QByteArray(file).replace("'DTM+137", "?'DTM+137")).back().numero,
+              incomplete);
 }
 
 } // namespace

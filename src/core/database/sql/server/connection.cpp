@@ -9,6 +9,7 @@
 #include <QDateTime>
 #include <QDir>
 #include <QElapsedTimer>
+#include <QRegularExpression>
 #include <QSqlError>
 
 namespace ravo {
@@ -35,13 +36,17 @@ int engineError(const QSqlError& error)
     return state.isEmpty() ? EngineError::Disconnected : EngineError::StatementRefused;
 }
 
-// A failed login has no SQLSTATE either: only a server that answered says "FATAL".
+// A failed login has no SQLSTATE either. A server that is full, still starting or without that
+// database says "FATAL" too, so its words decide, in English or in French.
 bool isRefusal(const QSqlError& error)
 {
+    static const QRegularExpression refused(
+        "authenti|pg_hba|fe_sendauth|\\b(role|rôle)\\b|permission denied|droit refusé",
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
     const QString sqlServerLogin = "18456", oracleLogin = "1017";
     const QStringList codes = error.nativeErrorCode().split(';');
-    return error.text().contains("FATAL") || error.text().contains("fe_sendauth") ||
-           codes.contains(sqlServerLogin) || codes.contains(oracleLogin);
+    return error.text().contains(refused) || codes.contains(sqlServerLogin) ||
+           codes.contains(oracleLogin);
 }
 
 } // namespace
@@ -75,7 +80,7 @@ bool SqlConnection::open(const TStringConnection& items)
     // Qt's names are shared with the loaded modules, each of which would count for itself.
     database_ = QSqlDatabase::addDatabase(dialect->driver(), QString("ravo%1").arg(quintptr(this)));
     dialect->configure(database_, items);
-    if (!database_.open(items.value(ConnectionKey::User), items.value(ConnectionKey::Password))) {
+    if (!database_.open()) {
         const QSqlError error = database_.lastError();
         return fail(isRefusal(error) ? EngineError::AccessDenied : EngineError::Disconnected,
                     error.databaseText());

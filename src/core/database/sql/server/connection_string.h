@@ -24,6 +24,8 @@ inline constexpr QStringView Password = u"Password";
 // "SSPI": the server recognises the system account, and no password is needed.
 inline constexpr QStringView Integrated = u"Integrated Security";
 inline constexpr QStringView SslMode = u"SSL Mode";
+// The ODBC driver, by its name on the machine, when it is not the usual one.
+inline constexpr QStringView Driver = u"Driver";
 // Never in a file: the part of the database that a session works in, when it is not the company.
 inline constexpr QStringView Schema = u"Schema";
 } // namespace ConnectionKey

@@ -60,6 +60,7 @@ public:
     static const SqlDialect& oracle();
 
     virtual QString driver() const { return "QODBC"; }
+    // The whole way to the server, the account included.
     virtual void configure(QSqlDatabase& database, const TStringConnection& items) const = 0;
     virtual QStringList sessionSettings(const QString& catalog) const = 0;
     // These let a second dictionary lie in the database of a company, with tables of the same

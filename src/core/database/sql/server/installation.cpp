@@ -12,9 +12,11 @@
 #include "core/runtime/files.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
+#include "core/runtime/trace.h"
 
 #include <QFileInfo>
 #include <QRegularExpression>
+#include <QSettings>
 
 namespace ravo {
 
@@ -22,6 +24,7 @@ namespace {
 
 constexpr int messageWrongPassword = 7;
 constexpr int messageNoPassword = 9;
+constexpr int boxDefaultingToNo = 4951;
 constexpr const char* creationLog = "REQUETES/CREATE.LOG";
 
 std::optional<TStringConnection> installedServer;
@@ -32,12 +35,47 @@ QString administrationAccount()
     return userSettings().value("SQL/CompteAdministration", "LITRXSBVG").toString();
 }
 
+// What a received file may name: a library that it brought along would run as this program.
+bool isInstalledDriver(const QString& driver)
+{
+    const QString folder = qEnvironmentVariable("ODBCSYSINI", "/etc");
+    return QSettings(folder + "/odbcinst.ini", QSettings::IniFormat).childGroups().contains(driver);
+}
+
+bool readConnectionFile(const QString& path, TStringConnection& items)
+{
+    if (!items.LitSection(path))
+        return false;
+    const QString driver = items.value(ConnectionKey::Driver);
+    if (driver.isEmpty() || isInstalledDriver(driver))
+        return true;
+    DEBUGW_EcritTrace("Pilote ODBC inconnu de ce poste : " + driver);
+    return false;
+}
+
+bool isOfInstalledServer(const TStringConnection& items)
+{
+    return installedServer && items.value(ConnectionKey::Server)
+                                      .compare(installedServer->value(ConnectionKey::Server),
+                                               Qt::CaseInsensitive) == 0;
+}
+
+// The administration account owns every company: its password goes to another server only when the
+// user says so.
+bool mayGivePasswordTo(const TStringConnection& items)
+{
+    return isOfInstalledServer(items) ||
+           MAIN_AfficheBoite(boxDefaultingToNo,
+                             programText(u"SQLAUT").arg(items.value(ConnectionKey::Server))) ==
+               Reponse::Oui;
+}
+
 // The caller says that the connection failed; only a more precise cause is told here.
 std::shared_ptr<Database> GSOC_ConnecteAvecControle(const QString& path,
                                                     const Dictionary& dictionary, bool interactive)
 {
     TStringConnection items;
-    if (!items.LitSection(path))
+    if (!readConnectionFile(path, items))
         return nullptr;
     if (!items.isIntegrated() && items.value(ConnectionKey::Password).isEmpty()) {
         MAIN_AfficheMessage(Boite::Information, messageNoPassword);
@@ -51,6 +89,8 @@ std::shared_ptr<Database> GSOC_ConnecteAvecControle(const QString& path,
         error = EngineError::WrongVersion;
     if (error == EngineError::WrongVersion)
         TIREX_ControleRetour(error);
+    else if (error != 0 && error != EngineError::AccessDenied && interactive)
+        MAIN_AfficheBoite(Boite::Information, programText(u"SQLMOT"), base->errorText());
     return error == 0 ? base : nullptr;
 }
 
@@ -152,9 +192,12 @@ int connecteAvecControle(const TStringConnection& items,
                          const std::function<int(const TStringConnection&)>& connect)
 {
     int error = connect(items);
+    if (error != EngineError::AccessDenied || !passwordPrompt || !mayGivePasswordTo(items))
+        return error;
     const QString account = administrationAccount();
-    while (error == EngineError::AccessDenied && passwordPrompt) {
-        const std::optional<QString> password = passwordPrompt(account);
+    while (error == EngineError::AccessDenied) {
+        const std::optional<QString> password =
+            passwordPrompt(account, items.value(ConnectionKey::Server));
         if (!password)
             break;
         error = connect(items.GSOC_ChaineAvecMotDePasse(account, *password));
@@ -181,15 +224,27 @@ std::optional<TStringConnection> serverOfCompany(const QString& path)
     if (open && QFileInfo(open->path()) == QFileInfo(path))
         return open->items();
     TStringConnection items;
-    if (installedServer && GSOC_TailleFichier(path) < connectionFileLimit && items.LitSection(path))
+    if (installedServer && GSOC_TailleFichier(path) < connectionFileLimit &&
+        readConnectionFile(path, items))
         return items;
     return std::nullopt;
+}
+
+bool meneALaMemeBase(const QString& path, const QString& other)
+{
+    const std::optional<TStringConnection> own = serverOfCompany(path);
+    const std::optional<TStringConnection> theirs = own ? serverOfCompany(other) : std::nullopt;
+    return theirs &&
+           std::ranges::all_of(
+               std::array{ConnectionKey::Server, ConnectionKey::Catalog}, [&](QStringView key) {
+                   return own->value(key).compare(theirs->value(key), Qt::CaseInsensitive) == 0;
+               });
 }
 
 bool dropSqlCompany(const QString& path)
 {
     TStringConnection items;
-    if (!installedServer || !items.LitSection(path))
+    if (!installedServer || !readConnectionFile(path, items))
         return false;
     // The company's own server is asked, from another of its databases.
     const QString catalog = items.value(ConnectionKey::Catalog);

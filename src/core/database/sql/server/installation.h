@@ -32,8 +32,10 @@ const std::optional<TStringConnection>& serveurInstalle();
 int connecteAvecControle(const TStringConnection& items,
                          const std::function<int(const TStringConnection&)>& connect);
 
-// Asks for the password of `account`; nothing when the user gives up. The shell fills it.
-using SqlPasswordPrompt = std::function<std::optional<QString>(const QString& account)>;
+// Asks for the password of `account` on that server; nothing when the user gives up. The shell
+// fills it.
+using SqlPasswordPrompt =
+    std::function<std::optional<QString>(const QString& account, const QString& server)>;
 void setSqlPasswordPrompt(SqlPasswordPrompt prompt);
 
 // The name of the open company's database; empty outside SQL mode.
@@ -42,6 +44,10 @@ QString GSOC_CatalogueBase(const TDescripteurBase* set = nullptr);
 // How to reach a company, with the account that opened it if it is the open one. Nothing for a
 // company that is on the engine.
 std::optional<TStringConnection> serverOfCompany(const QString& path);
+
+// Whether the two files lead to the same database: one is then a copy of the other, and deleting
+// what it leads to would take both.
+bool meneALaMemeBase(const QString& path, const QString& other);
 
 // Drops the database of a company that nobody has open, then deletes its connection file.
 [[nodiscard]] bool dropSqlCompany(const QString& path);

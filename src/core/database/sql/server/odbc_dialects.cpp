@@ -8,10 +8,9 @@ namespace ravo {
 
 namespace {
 
-// The "Driver" item names the ODBC driver of the machine, when it is not the usual one.
 QString driverName(const TStringConnection& items, const QString& usual)
 {
-    const QString named = items.value(u"Driver");
+    const QString named = items.value(ConnectionKey::Driver);
     return named.isEmpty() ? usual : named;
 }
 
@@ -26,11 +25,27 @@ SqlScript forEachLock(const QString& text, const std::vector<qint64>& ids)
     return script;
 }
 
-class SqlServer : public SqlDialect {
+class OdbcDialect : public SqlDialect {
+protected:
+    static QString braced(const QString& value) { return quoted(value, '{', '}'); }
+
+    // In braces, since Qt adds both to the connection string as they are: a name may hold a ";".
+    static void setAccount(QSqlDatabase& database, const TStringConnection& items)
+    {
+        const auto given = [&](QStringView key) {
+            const QString value = items.value(key);
+            return value.isEmpty() ? QString() : braced(value);
+        };
+        database.setUserName(given(ConnectionKey::User));
+        database.setPassword(given(ConnectionKey::Password));
+    }
+};
+
+class SqlServer : public OdbcDialect {
 public:
     void configure(QSqlDatabase& database, const TStringConnection& items) const override
     {
-        const auto braced = [](const QString& value) { return quoted(value, '{', '}'); };
+        setAccount(database, items);
         database.setDatabaseName(
             "DRIVER=" + braced(driverName(items, "ODBC Driver 18 for SQL Server")) +
             ";SERVER=" + braced(items.value(ConnectionKey::Server)) +
@@ -201,13 +216,13 @@ private:
 };
 
 // A company is a schema that nobody logs in as.
-class Oracle : public SqlDialect {
+class Oracle : public OdbcDialect {
 public:
     void configure(QSqlDatabase& database, const TStringConnection& items) const override
     {
-        database.setDatabaseName(
-            "DRIVER=" + quoted(driverName(items, "Oracle ODBC Driver"), '{', '}') +
-            ";DBQ=" + quoted(items.value(ConnectionKey::Server), '{', '}'));
+        setAccount(database, items);
+        database.setDatabaseName("DRIVER=" + braced(driverName(items, "Oracle ODBC Driver")) +
+                                 ";DBQ=" + braced(items.value(ConnectionKey::Server)));
     }
 
     QStringList sessionSettings(const QString& catalog) const override

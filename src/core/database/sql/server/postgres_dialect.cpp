@@ -62,6 +62,8 @@ public:
         database.setHostName(server[0]);
         database.setPort(server.size() > 1 ? server[1].toInt() : -1);
         database.setDatabaseName(items.value(ConnectionKey::Catalog));
+        database.setUserName(items.value(ConnectionKey::User));
+        database.setPassword(items.value(ConnectionKey::Password));
         QString options = "connect_timeout=10;application_name=Ravo";
         if (QString mode = items.value(ConnectionKey::SslMode); !mode.isEmpty())
             options += ";sslmode='" + mode.remove('\'').remove('\\') + '\'';

@@ -8,6 +8,7 @@
 #include "core/database/sql/server/connection_string.h"
 #include "core/database/sql/tables/schema_script.h"
 #include "core/database/sql/tables/server_file.h"
+#include "core/database/steady_reads.h"
 #include "core/database/transaction.h"
 #include "core/database/write_turn.h"
 #include "core/platform/paths.h"
@@ -162,7 +163,7 @@ bool ServerDatabase::check(bool succeeded)
 bool ServerDatabase::abort(int code)
 {
     aborted_ = exclusive_;
-    recentlyChecked_ = {};
+    askAgain();
     failWholeTransaction();
     fail(code);
     return false;
@@ -193,8 +194,14 @@ void ServerDatabase::forgetRecords()
 void ServerDatabase::distrustRecords()
 {
     forgetRecords();
-    recentlyChecked_ = {};
+    askAgain();
     ++epoch_;
+}
+
+void ServerDatabase::askAgain()
+{
+    recentlyChecked_ = {};
+    checkedUnder_ = 0;
 }
 
 void ServerDatabase::noteKept(const RecordImage& image)
@@ -215,6 +222,7 @@ bool ServerDatabase::noteGeneration(const std::optional<QVariant>& generation)
     if (std::exchange(generation_, generation->toLongLong()) != generation_)
         distrustRecords();
     recentlyChecked_.setRemainingTime(recently);
+    checkedUnder_ = SteadyReads::current();
     return true;
 }
 
@@ -229,8 +237,10 @@ bool ServerDatabase::refresh(Freshness freshness)
     }
     if (exclusive_)
         return true;
-    const bool known = freshness == Freshness::Recent && localCommitsAtCheck_ == localCommits &&
-                       !recentlyChecked_.hasExpired();
+    const bool steady = checkedUnder_ != 0 && checkedUnder_ == SteadyReads::current();
+    const bool recent = freshness == Freshness::Step && !recentlyChecked_.hasExpired();
+    const bool known =
+        freshness != Freshness::Now && localCommitsAtCheck_ == localCommits && (steady || recent);
     return known || noteGeneration(askGeneration("SELECT Generation FROM T_BASE"));
 }
 

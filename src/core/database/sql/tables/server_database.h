@@ -60,9 +60,10 @@ public:
 
     // The rest is for the tables and the files. On false the failure has been reported.
 
-    // To call before each verb: forgets what other workstations have made untrue. The next step of
-    // a walk does not ask the server again when it has only just answered.
-    enum class Freshness { Now, Recent };
+    // To call before each verb: forgets what other workstations have made untrue. A read does not
+    // ask the server again under SteadyReads, nor does the next step of a walk when it has only
+    // just answered.
+    enum class Freshness { Now, Read, Step };
     bool refresh(Freshness freshness = Freshness::Now);
     // Changes whenever this base may see other records without having written them.
     std::uint64_t epoch() const { return epoch_; }
@@ -116,6 +117,7 @@ private:
     void endTransaction();
     void forgetRecords();
     void distrustRecords();
+    void askAgain();
     qint64 lockId(int structure, RecordNumber number) const;
     Status takeLock(qint64 id);
     bool release(const std::vector<qint64>& locks);
@@ -134,6 +136,7 @@ private:
 
     qint64 generation_ = 0;
     QDeadlineTimer recentlyChecked_;
+    std::uint64_t checkedUnder_ = 0; // SteadyReads::current()
     std::uint64_t localCommitsAtCheck_ = 0;
     std::uint64_t epoch_ = 0;
     std::uint64_t writeCount_ = 0;

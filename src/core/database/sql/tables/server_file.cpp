@@ -118,7 +118,7 @@ Status ServerFile::deliver(const Reading& reading, RecordBytes buffer, Status st
 Status ServerFile::step(RecordBytes buffer, int index, Direction direction, bool fromCurrent)
 {
     DepannageRequete(buffer, index, false);
-    if (!startRead(index, fromCurrent ? Freshness::Recent : Freshness::Now))
+    if (!startRead(index, fromCurrent ? Freshness::Step : Freshness::Read))
         return deliver(std::nullopt, buffer, Status::Failed);
     const bool forward = direction == Direction::Forward;
     Place bound;
@@ -183,7 +183,7 @@ bool ServerFile::addFromTable(int index, RecordView wanted)
 Status ServerFile::search(RecordBytes buffer, int index, bool reloadOnMiss)
 {
     DepannageRequete(buffer, index, true);
-    if (!startRead(index, Freshness::Now))
+    if (!startRead(index, Freshness::Read))
         return deliver(std::nullopt, buffer, Status::Failed);
     Reading reading = seekKey(index, buffer);
     if (reloadOnMiss && copy_ && copy_->hasRequest() && index <= int(table().indexes.size()) &&
@@ -306,7 +306,7 @@ Status ServerFile::remove(RecordBytes buffer, WriteMode mode)
 FileCounts ServerFile::counts(bool inDatabase)
 {
     std::optional<int> used;
-    if (refresh())
+    if (refresh(Freshness::Read))
         used = copy_ && !inDatabase ? copy_->rows().size() : table_.count();
     return used ? FileCounts{freePlaces, *used} : FileCounts{.failed = true};
 }

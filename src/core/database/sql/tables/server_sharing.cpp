@@ -119,7 +119,7 @@ std::vector<RecordChange> ServerDatabase::pollChanges()
         connection_.value({"SELECT Generation FROM T_BASE", {}}).value_or(0).toLongLong();
     if (latest <= polledGeneration_)
         return {};
-    recentlyChecked_ = {};
+    askAgain();
 
     std::vector<RecordChange> changes;
     const qint64 since = std::exchange(polledGeneration_, latest);

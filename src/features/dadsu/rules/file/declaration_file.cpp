@@ -8,6 +8,7 @@
 #include "core/platform/staged_file.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/latin1.h"
 #include "core/runtime/text.h"
 #include "features/dadsu/rules/parameters.h"
 #include "features/dadsu/rules/records/F_TDU_BENEFICIAIRE.h"
@@ -22,23 +23,6 @@
 
 namespace ravo {
 namespace {
-
-// The characters of the company's texts that ISO 8859-1 lacks.
-QString inLatin1(const QString& text)
-{
-    static const std::map<QChar, const char*> others = {
-        {u'œ', "oe"}, {u'Œ', "OE"}, {u'Ÿ', "Y"}, {u'’', "'"},   {u'‘', "'"},  {u'“', "\""},
-        {u'”', "\""}, {u'–', "-"},  {u'—', "-"}, {u'€', "EUR"}, {u'…', "..."}};
-    QString latin;
-    for (const QChar c : text) {
-        const auto other = others.find(c);
-        if (other != others.end())
-            latin += QLatin1String(other->second);
-        else
-            latin += c.unicode() <= 0xFF && c.isPrint() ? c : QChar('?');
-    }
-    return latin;
-}
 
 // A code table's texts read "NN - label".
 bool isInTable(int table, const QString& code)
@@ -233,7 +217,7 @@ QString ecritFichierDADSU(const BaseDADSU& base, int declaration, const QString&
     StagedFile file(chemin);
     int count = 0;
     const auto write = [&](const QString& rubric, const QString& value) {
-        file.write((rubric + ",'" + inLatin1(value) + "'\r\n").toLatin1());
+        file.write((rubric + ",'" + enLatin1(value) + "'\r\n").toLatin1());
         ++count;
     };
     const bool whole = parcourtDeclaration(base, declaration, [&](const FicheDADSU& fiche) {

@@ -9,7 +9,6 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "core/session/reservations.h"
-#include "toolkit/common/calculated_payslips.h"
 #include "toolkit/common/standard_plan.h"
 #include "toolkit/screens/standard/standard_screen.h"
 #include "toolkit/windows/screen_services.h"
@@ -113,8 +112,6 @@ FicheConstante::FicheConstante(const OuvertureConstante& ouverture, int type)
         stored_ = detail_;
         if (copying() && std::exchange(detail_.incomplet, false))
             MAIN_AfficheMessage(Boite::Information, Message::LignesPerdues);
-        if (!creating())
-            signaleBulletinsCalcules();
     });
 }
 

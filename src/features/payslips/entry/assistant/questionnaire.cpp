@@ -3,7 +3,6 @@
 #include "core/database/transaction.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
-#include "toolkit/common/calculated_payslips.h"
 #include "toolkit/launcher/run_report.h"
 
 namespace ravo {
@@ -21,10 +20,6 @@ bool Questionnaire::enregistre()
     if (!modifie())
         return true;
     const QString matricule = bulletin.salarie().SA_Matricule;
-    const bool planChange =
-        !ofEmployee() && std::ranges::any_of(reponses.lignes, [](const LigneReponse& ligne) {
-            return ligne.modifiee() && !ligne.question.QUEST_Entite.isBlank();
-        });
     Transaction transaction;
     if (!reponses.EnregistreReponses(matricule) || (ofEmployee() && !bulletin.ecrit()) ||
         !transaction.commit()) {
@@ -35,8 +30,6 @@ bool Questionnaire::enregistre()
     if (ofEmployee())
         bulletin.apresEcriture();
     reponses.ConstruitLignes(matricule);
-    if (planChange)
-        signaleBulletinsCalcules();
     return true;
 }
 

@@ -1,4 +1,4 @@
-#include "features/generator/text_choice.h"
+#include "toolkit/common/text_choice.h"
 
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/screens/screen_audit.h"

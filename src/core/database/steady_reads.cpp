@@ -1,0 +1,28 @@
+#include "core/database/steady_reads.h"
+
+namespace ravo {
+
+namespace {
+
+thread_local std::uint64_t begun = 0;
+thread_local int held = 0;
+
+} // namespace
+
+SteadyReads::SteadyReads()
+{
+    if (held++ == 0)
+        ++begun;
+}
+
+SteadyReads::~SteadyReads()
+{
+    --held;
+}
+
+std::uint64_t SteadyReads::current()
+{
+    return held == 0 ? 0 : begun;
+}
+
+} // namespace ravo

@@ -1,0 +1,35 @@
+// Payslips that were calculated from something that has changed since: an item, a constant, the
+// nature of an event, a parameter, here, on another workstation or by an import. Each is calculated
+// once more, and its rounded amounts are compared; nothing of that is kept.
+#pragma once
+
+#include "core/database/transaction.h"
+#include "core/payroll/constants/payroll_data.h"
+
+#include <QElapsedTimer>
+
+namespace ravo {
+
+struct F_SAL;
+
+// One object for a run: changes to the plan are not seen meanwhile, and other workstations do not
+// write. Call termine() before any dialog.
+class BulletinsPerimes {
+public:
+    // Whether a new calculation would change the calculated payslip of that record of F_SAL.
+    // Whoever cannot be tried is taken to be up to date.
+    bool estPerime(RecordNumber salarie);
+    void termine() { group_.reset(); }
+
+    // Sends him back to be calculated. False when he is held elsewhere or cannot be written.
+    [[nodiscard]] bool remetACalculer(RecordNumber salarie);
+
+private:
+    FileOwner essai_;
+    const BSEL_D_ChargeConstantesLocales plan_{essai_};
+    // Rolled back; a server would be asked several times for each employee without it.
+    std::optional<Transaction> group_;
+    QElapsedTimer groupAge_;
+};
+
+} // namespace ravo

@@ -1,0 +1,197 @@
+#include "core/payroll/payslips/payslip_lines.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/events/event_values.h"
+#include "core/datamodel/records/F_HCOM.h"
+#include "core/payroll/calculation/item_cumuls.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/periods/period_totals.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/texts.h"
+
+#include <set>
+
+namespace ravo {
+
+namespace {
+
+// The items of one type, then their total unless the plan ends them with one of its own.
+void addItems(std::vector<LigneImprimee>& lignes, SalarieEnPaie& salarie, TypeRubrique type,
+              const std::map<int, QStringList>& comments)
+{
+    double gains = 0;
+    double employer = 0;
+    bool totalled = false;
+    for (const F_RUB* rubrique : salarie.donnees.rubriquesActives()) {
+        const LigneBulletin ligne(salarie.bulletin, *rubrique);
+        if (rubrique->RU_type != type || !ligne || !ligne.estActive())
+            continue;
+        const LigneImprimee line = ligneDeRubrique(*rubrique, ligne);
+        if (!estImprimee(*rubrique, line))
+            continue;
+        lignes.push_back(line);
+        if (const auto own = comments.find(line.code); own != comments.end()) {
+            for (const QString& text : own->second)
+                ajouteTexte(lignes, LigneImprimee::Commentaire, text);
+        }
+        if (rubrique->RU_imprimable == Commentaire)
+            continue;
+        totalled = line.genre == LigneImprimee::SousTotal;
+        gains += totalled ? 0 : line.gain - line.retenue;
+        employer += totalled ? 0 : line.montantPatronal;
+    }
+    if (totalled || type == RubriqueNet)
+        return;
+
+    const auto rounded = [](double amount) {
+        return ArrondiDecimales(parametresPaie().PP_NbDecimales_Montant, amount);
+    };
+    const bool gross = type == RubriqueBrut;
+    lignes.push_back({.genre = LigneImprimee::SousTotal,
+                      .libelle = programText(gross ? u"BULBRU" : u"BULCOT"),
+                      .gain = gross ? rounded(gains) : 0,
+                      .retenue = gross ? 0 : rounded(-gains),
+                      .montantPatronal = rounded(employer)});
+}
+
+// What counts as gross pay and was received in kind: without this line the net would not add up.
+void addBenefitsReceived(std::vector<LigneImprimee>& lignes, SalarieEnPaie& salarie)
+{
+    double received = 0;
+    for (const F_RUB* rubrique : salarie.donnees.rubriquesActives()) {
+        const LigneBulletin ligne(salarie.bulletin, *rubrique);
+        if (rubrique->RU_type != RubriqueBrut || !ligne || !ligne.estActive() ||
+            sensDuCumul(*rubrique, Cumul::AvantagesEnNature) == 0 ||
+            sensDuCumul(*rubrique, Cumul::NetAPayer) != 0)
+            continue;
+        const LigneImprimee line = ligneDeRubrique(*rubrique, ligne);
+        received += estImprimee(*rubrique, line) ? line.gain - line.retenue : 0;
+    }
+    if (received != 0)
+        lignes.push_back({.genre = LigneImprimee::Rubrique,
+                          .libelle = programText(u"BULAVN"),
+                          .retenue = received});
+}
+
+QString datesOf(DayNumber from, DayNumber to)
+{
+    return from == to ? programText(u"BULLE").arg(FormateDate(from))
+                      : programText(u"BULDU").arg(FormateDate(from), FormateDate(to));
+}
+
+} // namespace
+
+LigneImprimee ligneDeRubrique(const F_RUB& rubrique, const LigneBulletin& ligne)
+{
+    const auto shown = [&](Element element) -> double {
+        const bool printed = ligne.has(element) && operandeDeRubrique(rubrique, element).flags &
+                                                       IndicateurElement::Totalise;
+        return printed ? ligne.valeur(element).get() : 0;
+    };
+    const bool isTotal = rubrique.RU_Formule == FormuleTotal;
+    LigneImprimee line{.genre = isTotal ? LigneImprimee::SousTotal : LigneImprimee::Rubrique,
+                       .code = rubrique.RU_Rubrique,
+                       .libelle = rubrique.RU_Intitule,
+                       .nombre = shown(Element::Nombre),
+                       .base = shown(Element::Base),
+                       .taux = shown(Element::TauxSalarial),
+                       .tauxPatronal = shown(Element::TauxPatronal),
+                       .montantPatronal = shown(Element::MontantPatronal)};
+    (rubrique.RU_gain ? line.gain : line.retenue) = shown(Element::MontantSalarial);
+    // A relief lowers what the employer pays.
+    if (rubrique.RU_gain && line.montantPatronal != 0)
+        line.montantPatronal = -line.montantPatronal;
+    return line;
+}
+
+bool estImprimee(const F_RUB& rubrique, const LigneImprimee& ligne)
+{
+    if (rubrique.RU_imprimable == ImprimeeSiNonNulle)
+        return ligne.gain != 0 || ligne.retenue != 0 || ligne.montantPatronal != 0;
+    return rubrique.RU_imprimable != NonImprimee;
+}
+
+std::map<int, QStringList> commentairesCalcules(SalarieEnPaie& salarie)
+{
+    const int numero = salarie.salarie->SA_No_Salarie;
+    const auto commentaires = salarie.donnees.file<F_HCOM>();
+    PrepareCleHistoCommentaire(*commentaires, numero, 0, DateSansFin, 0, 1);
+    std::map<int, QStringList> comments;
+    for (const F_HCOM& comment : recordsFromKey(commentaires, 1)) {
+        if (comment.SA_No_Salarie != numero)
+            break;
+        comments[comment.HM_CodeRubrique] = {comment.HM_Commentaire1, comment.HM_Commentaire2};
+    }
+    return comments;
+}
+
+DatesDuBulletin datesDuBulletin(SalarieEnPaie& salarie)
+{
+    const F_RENSSAL& fiche = salarie.fiche;
+    const Periode periode{
+        std::max<DayNumber>(fiche.FP_Salaire_.DebutPeriodePaie, premierJourAPayer(fiche)),
+        fiche.FP_Salaire_.FinPeriodePaie};
+    DatesDuBulletin dates;
+    std::set<DayNumber> ends;
+    for (const F_GHRSAL& event :
+         evenementsValides(salarie.donnees.file<F_GHRSAL>(), salarie.salarie->SA_No_Salarie,
+                           periode.debut, periode.fin)) {
+        const F_GHR* nature = salarie.donnees.nature(event.NE_CodeNature);
+        if (!nature || !agitSurLeBulletin(nature) || estAnnule(event) || estGenere(event))
+            continue;
+        QString text = nature->NE_Intitule;
+        if (event.EV_Valeur != 0)
+            text += " : " + formatAmount(event.EV_Valeur);
+        text += ", " + datesOf(event.EV_PeriodeDebut, event.EV_PeriodeFin);
+        (nature->NE_ImprimableBulletin ? dates.conges : dates.autres) << text;
+        if (nature->NE_ImprimableBulletin)
+            ends.insert(event.EV_PeriodeFin);
+    }
+    // The calculation copies the dates of leave events to the record, where others may be typed.
+    const auto& conges = fiche.FP_Conges_;
+    for (const auto& [from, to] : {Periode{conges.DateDebutConges1, conges.DateFinConges1},
+                                   Periode{conges.DateDebutConges2, conges.DateFinConges2},
+                                   Periode{conges.DateDebutConges3, conges.DateFinConges3}}) {
+        if (from != 0 && from <= periode.fin && to >= periode.debut && !ends.contains(to))
+            dates.conges << programText(u"BULCP") + ' ' + datesOf(from, to);
+    }
+    return dates;
+}
+
+void ajouteTexte(std::vector<LigneImprimee>& lignes, LigneImprimee::Genre genre,
+                 const QString& texte)
+{
+    if (!texte.trimmed().isEmpty())
+        lignes.push_back({.genre = genre, .libelle = texte.trimmed()});
+}
+
+void ajouteNotes(std::vector<LigneImprimee>& lignes, const SalarieEnPaie& salarie,
+                 QStringList notes)
+{
+    for (const auto& comment : salarie.fiche.FP_Commentaire)
+        notes << comment.Texte;
+    notes << salarie.fiche.FP_Commentaire03;
+    notes.removeIf([](const QString& note) { return note.trimmed().isEmpty(); });
+    if (notes.isEmpty())
+        return;
+    ajouteTexte(lignes, LigneImprimee::TitreDesNotes, programText(u"BULINF"));
+    for (const QString& note : notes)
+        ajouteTexte(lignes, LigneImprimee::Note, note);
+}
+
+std::vector<LigneImprimee> lignesDetaillees(SalarieEnPaie& salarie)
+{
+    std::vector<LigneImprimee> lignes;
+    const auto comments = commentairesCalcules(salarie);
+    for (const TypeRubrique type : {RubriqueBrut, RubriqueCotisation})
+        addItems(lignes, salarie, type, comments);
+    addBenefitsReceived(lignes, salarie);
+    addItems(lignes, salarie, RubriqueNet, comments);
+    const DatesDuBulletin dates = datesDuBulletin(salarie);
+    ajouteNotes(lignes, salarie, dates.conges + dates.autres);
+    return lignes;
+}
+
+} // namespace ravo

@@ -1,0 +1,45 @@
+// The lines of a payslip: item by item, or grouped as the official model wants them.
+#pragma once
+
+#include "core/payroll/payslips/payslip_content.h"
+
+#include <map>
+
+namespace ravo {
+
+class LigneBulletin;
+struct F_RUB;
+
+std::vector<LigneImprimee> lignesDetaillees(SalarieEnPaie& salarie);
+std::vector<LigneImprimee> lignesOfficielles(SalarieEnPaie& salarie);
+
+// The memo codes that place an item on the official payslip, with the text of their line.
+struct PlaceOfficielle {
+    QString code;
+    QString groupe; // "Santé", "Retraite" or nothing
+    QString libelle;
+};
+std::vector<PlaceOfficielle> placesOfficielles();
+
+// --- What both are made of
+
+LigneImprimee ligneDeRubrique(const F_RUB& rubrique, const LigneBulletin& ligne);
+bool estImprimee(const F_RUB& rubrique, const LigneImprimee& ligne);
+
+// The texts that the calculation has given to items.
+std::map<int, QStringList> commentairesCalcules(SalarieEnPaie& salarie);
+
+// The dates of leave and absences, which the amounts alone do not give.
+struct DatesDuBulletin {
+    QStringList conges;
+    QStringList autres;
+};
+DatesDuBulletin datesDuBulletin(SalarieEnPaie& salarie);
+
+void ajouteTexte(std::vector<LigneImprimee>& lignes, LigneImprimee::Genre genre,
+                 const QString& texte);
+// The employee's own comments, after `notes`, under their title.
+void ajouteNotes(std::vector<LigneImprimee>& lignes, const SalarieEnPaie& salarie,
+                 QStringList notes);
+
+} // namespace ravo

@@ -1,0 +1,15 @@
+// The two fields that say which form payslips take: a model's, and the company's.
+#pragma once
+
+#include "core/runtime/stored_types.h"
+
+namespace ravo {
+
+class ContexteEcran;
+
+// Field `champ` is the kind of the form, and the next one the document of the report generator that
+// it needs when it is drawn.
+void declareFormeDesBulletins(ContexteEcran& contexte, int champ, Byte& type,
+                              ShortString<8>& formulaire);
+
+} // namespace ravo

@@ -1,0 +1,102 @@
+#include "core/payroll/payslips/outdated_payslips.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_ETA.h"
+#include "core/payroll/calculation/item_cumuls.h"
+#include "support/payroll/month_fixture.h"
+
+namespace ravo::test {
+namespace {
+
+constexpr int prime = 310;
+
+class Perimes : public MonthTest {
+protected:
+    Perimes()
+    {
+        hirePaid("0001", 3000);
+        enter(prime, Element::MontantSalarial, 180);
+        addEvent("0100", {date(12), date(12)}, 7);
+        save();
+        calculateAndPrint();
+    }
+
+    static DayNumber date(int jour) { return JourDepuisDate(jour, 1, 2026); }
+
+    bool perime()
+    {
+        select("0001");
+        return BulletinsPerimes().estPerime(files().add<F_SAL>().recordNumber());
+    }
+};
+
+TEST_F(Perimes, EveryKindOfChangeIsSeen)
+{
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"a rate",
+         [&] {
+             const auto constantes = openFile<F_CST>();
+             BSEL_D_PoseCleConstante(*constantes, CodeConstante(QString("TP_FAMILLE")), 0);
+             ASSERT_TRUE(found(SCHERCHER(constantes, 1)));
+             constantes->CT_Constante1.setValue(9.99);
+             ASSERT_TRUE(written(SMODIFIER(constantes)));
+         }},
+        {"the formula of an item",
+         [&] { changeItem(2300, [](F_RUB& r) { r.RU_Formule = FormuleMontant; }); }},
+        {"the cumuls of an item",
+         [&] { changeItem(prime, [](F_RUB& r) { fixeSensDuCumul(r, Cumul::Brut, 0); }); }},
+        {"what a nature of absence feeds",
+         [&] {
+             const auto cibles = openFile<F_ACUMULERGHR>();
+             PrepareCleNatureACumuler(*cibles, ShortString<4>("0100"), 0, 0, 0);
+             for (const F_ACUMULERGHR& cible : recordsFromKey(cibles, 1)) {
+                 if (cible.ACG_Nature.text() != "0100")
+                     break;
+                 ASSERT_TRUE(written(SDETRUIRE(cibles)));
+             }
+         }},
+        {"the decimals of rates",
+         [&] { setParameters([](F_PAI& pai) { pai.PP_NbDecimales_Taux = 0; }); }},
+        {"the accident rate of the site",
+         [&] {
+             const auto sites = openFile<F_ETA>();
+             ASSERT_TRUE(hasRecord(SPREMIERE(sites, 1)));
+             sites->ET_.AT_[0].Taux = 7;
+             ASSERT_TRUE(written(SMODIFIER(sites)));
+         }},
+    };
+    EXPECT_FALSE(perime());
+    for (const auto& [what, change] : changes) {
+        change();
+        EXPECT_TRUE(perime()) << what;
+        EXPECT_EQ(stateOf("0001"), EtatPaie::ACloturer) << "a trial leaves nothing behind";
+        calculateAndPrint();
+        EXPECT_FALSE(perime()) << what;
+    }
+    changeItem(prime, [](F_RUB& r) { r.RU_Intitule = "Prime de janvier"; });
+    EXPECT_FALSE(perime()) << "no amount depends on a title";
+
+    BulletinsPerimes essais;
+    EXPECT_TRUE(essais.remetACalculer(files().add<F_SAL>().recordNumber()));
+    EXPECT_EQ(stateOf("0001"), EtatPaie::ACalculer);
+}
+
+TEST_F(Perimes, WhoCannotBeTriedIsNotCalledOutOfDate)
+{
+    changeItem(2300, [](F_RUB& r) { r.RU_Formule = FormuleMontant; });
+    {
+        ScopedBases other;
+        ASSERT_TRUE(openBases(&other, GSOC_CheminBase()));
+        const Transaction writing(other);
+        EXPECT_FALSE(perime());
+        EXPECT_EQ(user.errors, QStringList());
+    }
+    EXPECT_TRUE(perime());
+    defineConstant("Q_PRIME", ConstanteQuestion,
+                   [](F_CST& c) { c.CT_Operande1 = int(TypeQuestion::Confirmation); });
+    EXPECT_FALSE(perime());
+}
+
+} // namespace
+} // namespace ravo::test
