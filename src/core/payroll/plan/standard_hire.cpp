@@ -29,11 +29,12 @@ void describe(SaisieSalarie& saisie, const Embauche& embauche)
 bool embaucheSalarie(TBaseF& set, const Embauche& embauche)
 {
     FileOwner apart;
-    SaisieSalarie saisie(set.owner() ? *set.owner() : apart);
+    FileOwner& owner = set.owner() ? *set.owner() : apart;
+    SaisieSalarie saisie(owner);
     saisie.commence();
     describe(saisie, embauche);
     if (embauche.impot) {
-        Class_CumulSalarie& cumuls = Get_PCumulSalarie(set);
+        Class_CumulSalarie& cumuls = Get_PCumulSalarie(owner);
         F_CUMSAL* taux = CSAL_X_Free_Cum_sal(cumuls, CumulTauxImpot);
         if (!taux)
             return false;
