@@ -52,8 +52,8 @@ bool warnOfNegativePay(FileOwner& fichiers, ContexteLot& lot)
     return !contexte.anomalies.isEmpty();
 }
 
-// What earlier payslips that ended below 0 left, and this one doesn't take back. The plan adds it up
-// in a cumul whose number was free before, so a company may have another one there.
+// What earlier payslips that ended below 0 left, and this one doesn't take back. The plan adds it
+// up in a cumul whose number was free before, so a company may have another one there.
 bool warnOfOwedNet(FileOwner& fichiers, ContexteLot& lot)
 {
     ContexteEvaluation contexte(fichiers, &lot);
@@ -91,9 +91,19 @@ bool warnOfForgottenDays(FileOwner& fichiers, ContexteLot& lot, const F_RENSSAL&
         othersWerePaid |=
             !isBefore(bulletin.HA_Date, embauche) && isBefore(bulletin.HA_Date, debut);
     }
+    const bool inThisYear = situeFinDePaie(embauche) != FinDePaie::HorsAnnee;
     if (othersWerePaid)
-        contexte.signale(programText(u"CAL15").arg(FormateDate(embauche), FormateDate(debut)));
+        contexte.signale(programText(inThisYear ? u"CAL15" : u"CAL17")
+                             .arg(FormateDate(embauche), FormateDate(debut)));
     return othersWerePaid;
+}
+
+bool warnOfPeriod(FileOwner& fichiers, ContexteLot& lot, DayNumber fin)
+{
+    const QString remark = remarqueFinDePaie(fin);
+    if (!remark.isEmpty())
+        ContexteEvaluation(fichiers, &lot).signale(remark);
+    return !remark.isEmpty();
 }
 
 } // namespace
@@ -173,8 +183,9 @@ IssueCalcul CalculParLot::calculateAndStore(const File<F_SAL>& salarie)
     const bool negative = options_.signalerNegatifs && warnOfNegativePay(fichiers_, lot_);
     const bool owed = options_.signalerNegatifs && warnOfOwedNet(fichiers_, lot_);
     const bool forgotten = warnOfForgottenDays(fichiers_, lot_, fiche, own.debut);
-    return resultat && !negative && !owed && !forgotten ? IssueCalcul::Calcule
-                                                        : IssueCalcul::AvecAnomalies;
+    const bool misplaced = warnOfPeriod(fichiers_, lot_, own.fin);
+    return resultat && !negative && !owed && !forgotten && !misplaced ? IssueCalcul::Calcule
+                                                                      : IssueCalcul::AvecAnomalies;
 }
 
 void CalculParLot::note(const QString& matricule, IssueCalcul issue)
