@@ -69,7 +69,7 @@ bool warnOfOwedNet(FileOwner& fichiers, ContexteLot& lot)
     const double left =
         ArrondiDecimales(decimals, du.Mois + du.Annee + du.Intermediaire - ofThisOne);
     if (left > 0)
-        contexte.signale(programText(u"CAL17").arg(formatAmount(left, decimals)));
+        contexte.signale(programText(u"CAL40").arg(formatAmount(left, decimals)));
     return left > 0;
 }
 
