@@ -189,13 +189,14 @@ void hire(const std::vector<PayCase>& cases)
     Transaction transaction;
     for (const PayCase& payCase : cases) {
         constexpr std::array natures{"CDI", "CDD", "APPRENTI"};
-        const Embauche embauche{
-            matriculeOf(payCase),
-            "Salarié",
-            modelOf(payCase),
-            payCase.brut,
-            monthlyHours(payCase),
-            [&](F_RENSSAL& fiche) { fiche.FP_Contrat_.Nature = natures[int(payCase.contrat)]; }};
+        const Embauche embauche{.matricule = matriculeOf(payCase),
+                                .nom = "Salarié",
+                                .modele = modelOf(payCase),
+                                .salaire = payCase.brut,
+                                .horaire = monthlyHours(payCase),
+                                .complete = [&](F_RENSSAL& fiche) {
+                                    fiche.FP_Contrat_.Nature = natures[int(payCase.contrat)];
+                                }};
         check(embaucheSalarie(owner.files(), embauche),
               QString("line %1: the employee cannot be hired").arg(payCase.line));
     }
