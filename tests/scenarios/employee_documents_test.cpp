@@ -178,7 +178,7 @@ TEST_F(EmployeeDocuments, TheAssistantOfADepartureGivesPapersThatAgree)
         answer("Imprimer");
         EXPECT_THAT(pdf.text(), AllOf(Holds("28/02/2026 28/02/2026 151,67 20,00 2 200,00"),
                                       Holds("Indemnité de congés payés 2 834,77"),
-                                      Holds("Dont licenciement 1 500,00")));
+                                      Holds("Indemnité légale de licenciement 1 500,00")));
     };
     papersAgree([this](const char* paper) { user.click(paper); }, "Continuer");
     user.click("Fermer");
