@@ -102,7 +102,7 @@ LigneFormulaire ligneDuFormulaire(const F_DUCS2& ligne, int omitted, bool forfai
 
 QString montantDuFormulaire(double montant)
 {
-    return decimalText(std::abs(montant), 2) + (montant < 0 ? "-" : "");
+    return (montant < 0 ? "-" : "") + decimalText(std::abs(montant), 2);
 }
 
 QString titreDuFormulaire(const DeclarationDUCS& declaration)

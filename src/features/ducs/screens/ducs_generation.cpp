@@ -265,7 +265,8 @@ private:
             addressText(declaration.caisse.KE_Intitule2, declaration.rattachement.EC_Adr);
         page_.affiliation = entete.D1_NumeroInterne;
         page_.siret = QString(site.ET_SIREN) + site.ET_NIC;
-        page_.ape = entete.ET_CodeAPE;
+        page_.ape = site.ET_CodeNAF2008.isBlank() ? entete.ET_CodeAPE.text()
+                                                  : site.ET_CodeNAF2008.text();
         page_.declarant = site.ET_Intitule;
         page_.limite = entete.D1_.DateLimiteDepot;
         page_.exigible = entete.D1_.DateExigible;
