@@ -19,11 +19,11 @@ namespace {
 
 constexpr int boxOfBothValues = 1381;
 
-// A field of the page that its user types in and that no handler checks.
-struct PlainField {
+// A text that somebody may type, and the value that it is part of.
+struct PlainText {
     FieldDescription field;
-    ValueRef shown;
-    int value; // the one that it is part of
+    int value;
+    ValueRef shown = {}; // on the screen
 };
 
 // The record behind the fields, as the base has it: a cursor of another window.
@@ -61,38 +61,52 @@ struct OtherWindow {
     bool found = false;
 };
 
-std::vector<PlainField> plainFields(const TMyMDIChild& ecran, const TableDescription& table)
+// Those that are in no key, nor a code of something else.
+std::vector<PlainText> plainTexts(const TableDescription& table)
 {
-    constexpr int shortest = 10;
+    constexpr int shortest = 16;
     const auto notes = companyDictionaryNotes();
     const auto own = std::ranges::find(notes, &table, [](auto* each) { return &each->table; });
     const auto heads = companyDictionaryValues()[std::size_t(own - notes.begin())];
-    std::vector<PlainField> fields;
+    std::vector<PlainText> texts;
+    for (int rank = 0; rank < int(table.fields.size()); ++rank) {
+        const bool isKey = std::ranges::any_of(table.indexes, [=](const IndexDescription& index) {
+            return std::ranges::count(index.segments, rank, &KeySegment::field) != 0;
+        });
+        const FieldDescription& field = table.fields[rank];
+        if (!isKey && isShortString(field.type) && field.size > shortest)
+            texts.push_back({field, heads.empty() ? rank : heads[rank]});
+    }
+    return texts;
+}
+
+// What its user types in a field of the page that no handler checks.
+std::optional<PlainText> typedText(const TMyMDIChild& ecran, const TableDescription& table,
+                                   const std::vector<PlainText>& texts)
+{
     for (const TEditChamps* shown : ecran.fields()) {
         const DescripteurChamp& champ = shown->descripteur();
         if (champ.TypeChamp != FieldKind::Text || champ.NoFonction != 0 || !shown->editable() ||
             recordOfName(champ.NomDonnee) != QString::fromLatin1(table.name))
             continue;
         const auto field = fieldOfName(table, champ.NomDonnee);
-        if (!field || !isShortString(field->type) || field->size <= shortest)
-            continue;
-        const int rank =
-            int(std::ranges::find(table.fields, field->offset, &FieldDescription::offset) -
-                table.fields.begin());
-        fields.push_back({*field, champ.donnee, heads.empty() ? rank : heads[rank]});
+        const auto text = std::ranges::find_if(
+            texts, [&](const PlainText& t) { return field && t.field.offset == field->offset; });
+        if (text != texts.end())
+            return PlainText{text->field, text->value, champ.donnee};
     }
-    return fields;
+    return std::nullopt;
 }
 
-// Of two fields that are values apart, one is changed underneath and the other in the window; then
-// one of them on both sides.
+// One value is changed underneath and another in the window, then one on both sides.
 bool tryScreen(TMyMDIChild& ecran, ContexteFiche& fiche, RecordedInteraction& user)
 {
     OtherWindow other(fiche);
-    const auto fields = plainFields(ecran, other.file.table());
-    const auto second =
-        std::ranges::find_if(fields, [&](const auto& f) { return f.value != fields[0].value; });
-    if (!other.found || fields.empty() || second == fields.end())
+    const std::vector<PlainText> texts = plainTexts(other.file.table());
+    const auto mine = typedText(ecran, other.file.table(), texts);
+    const auto theirs =
+        std::ranges::find_if(texts, [&](const auto& t) { return mine && t.value != mine->value; });
+    if (!other.found || theirs == texts.end())
         return false;
     const auto save = [&] {
         user.messages.clear();
@@ -109,18 +123,16 @@ bool tryScreen(TMyMDIChild& ecran, ContexteFiche& fiche, RecordedInteraction& us
         });
         return std::ranges::count(user.messages, boxOfBothValues, &BoxMessage::box);
     };
-    const PlainField& theirs = fields[0];
-    const PlainField& mine = *second;
-    other.write(theirs.field, "Ailleurs");
-    mine.shown.setText(u"Ici");
+    other.write(theirs->field, "Ailleurs");
+    mine->shown.setText(u"Ici");
     EXPECT_EQ(save(), 0);
-    EXPECT_EQ(other.read(theirs.field), "Ailleurs");
-    EXPECT_EQ(other.read(mine.field), "Ici");
+    EXPECT_EQ(other.read(theirs->field), "Ailleurs");
+    EXPECT_EQ(other.read(mine->field), "Ici");
 
-    mine.shown.setText(u"Encore ici");
-    other.write(mine.field, "Aussi");
+    mine->shown.setText(u"Encore ici");
+    other.write(mine->field, "Aussi");
     EXPECT_EQ(save(), 1);
-    EXPECT_EQ(other.read(mine.field), "Encore ici");
+    EXPECT_EQ(other.read(mine->field), "Encore ici");
     return true;
 }
 
