@@ -197,6 +197,15 @@ class SqlTable:
 
 
 @dataclass
+class Reference:
+    """What the deletion of a `target` does to the records that refer to it."""
+
+    target: str
+    action: str
+    pairs: list  # (Place here, Place in the target, value): the two are equal, or one has the value
+
+
+@dataclass
 class Numbering:
     name: str
     entries: dict = field(default_factory=dict)  # number: Place, or None when it binds nothing
@@ -214,6 +223,7 @@ class Record(Group):
     keys: list = field(default_factory=list)
     tables: list = field(default_factory=list)
     has_table: bool = True
+    references: list = field(default_factory=list)
     numberings: list = field(default_factory=list)
 
 

@@ -71,8 +71,7 @@ bool losesAnAmount(const Class_BulletinSalarie& bulletin, const ChangementModele
 
 } // namespace
 
-QString appliqueAuSalarie(TBaseF& set, const Class_BulletinModele& modele,
-                          const ChangementModele& changement, bool aRecalculer)
+QString modifieBulletin(TBaseF& set, const ChangementDeBulletin& change)
 {
     const auto salarie = set.add<F_SAL>();
     const auto fiche = set.add<F_RENSSAL>();
@@ -80,8 +79,8 @@ QString appliqueAuSalarie(TBaseF& set, const Class_BulletinModele& modele,
     const bool read = LIRE_SAL(set, salarie->SA_No_Salarie, LireSal::Fiche | LireSal::Bulletin);
     if (!lock || !read)
         return about(lock ? EmployeeNotWritten : EmployeeHeld, *fiche);
-    aRecalculer = aRecalculer || losesAnAmount(Get_PBulletinSalarie(set), changement);
-    if (!BMOD_AppliqueModeleAuBulletin(Get_PBulletinSalarie(set), modele, changement))
+    bool aRecalculer = false;
+    if (!change(Get_PBulletinSalarie(set), aRecalculer))
         return about(PayslipFull, *fiche);
 
     int parts = LireSal::Bulletin;
@@ -95,6 +94,15 @@ QString appliqueAuSalarie(TBaseF& set, const Class_BulletinModele& modele,
     const bool stored = (!(parts & LireSal::Fiche) || written(SMODIFIER(salarie))) &&
                         ecrire_Sal_0(set, salarie->SA_No_Salarie, parts);
     return stored ? QString() : about(EmployeeNotWritten, *fiche);
+}
+
+QString appliqueAuSalarie(TBaseF& set, const Class_BulletinModele& modele,
+                          const ChangementModele& changement, bool aRecalculer)
+{
+    return modifieBulletin(set, [&](Class_BulletinSalarie& bulletin, bool& recalcule) {
+        recalcule = aRecalculer || losesAnAmount(bulletin, changement);
+        return BMOD_AppliqueModeleAuBulletin(bulletin, modele, changement);
+    });
 }
 
 std::set<int> rubriquesDuModele(const Class_BulletinModele& modele)
@@ -155,11 +163,18 @@ bool changeDeModele(TBaseF& set, int modele)
         bulletin, lignes, {rubriquesDuModele(lignes), rubriquesIssuesDuModele(bulletin)});
 }
 
+Operand defautDuCumul(DonneesDePaie& donnees, const F_CST& constante, int modele)
+{
+    const auto defauts = donnees.file<F_CSTBMOD>();
+    PoseCleCodeEtNumero(*defauts, constante.CT_Code, modele);
+    return modele != 0 && found(SCHERCHER(defauts, 1)) ? defauts->CBM_Defaut
+                                                       : constante.CT_Constante1;
+}
+
 bool initialiseCumulsDuSalarie(TBaseF& set, int modele)
 {
     const auto donnees =
         set.owner() ? donneesDePaie(*set.owner()) : std::make_shared<DonneesDePaie>();
-    const auto defauts = donnees->file<F_CSTBMOD>();
     Class_CumulSalarie& cumuls = Get_PCumulSalarie(set);
     for (const auto& [numero, constante] : donnees->constantesDesCumuls()) {
         const bool isBankShare = numero == Cumul::NetBanque1 || numero == Cumul::NetBanque2;
@@ -170,9 +185,7 @@ bool initialiseCumulsDuSalarie(TBaseF& set, int modele)
             return false;
         if (cumul->VB_.ElementCum.isEntered())
             continue;
-        PoseCleCodeEtNumero(*defauts, constante.CT_Code, modele);
-        const bool ofModel = modele != 0 && !isBankShare && found(SCHERCHER(defauts, 1));
-        cumul->VB_.ElementCum = ofModel ? defauts->CBM_Defaut : constante.CT_Constante1;
+        cumul->VB_.ElementCum = defautDuCumul(*donnees, constante, isBankShare ? 0 : modele);
         CSAL_X_Ecr_Cum_Sal(cumuls, *cumul);
     }
     return true;

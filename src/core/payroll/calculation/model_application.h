@@ -2,16 +2,21 @@
 // only where the payslip holds it.
 #pragma once
 
+#include "core/runtime/stored_types.h"
+
 #include <QString>
 
 #include <array>
+#include <functional>
 #include <set>
 
 namespace ravo {
 
 class Class_BulletinModele;
 class Class_BulletinSalarie;
+class DonneesDePaie;
 class TBaseF;
+struct F_CST;
 struct TDescripteurBase;
 
 // The groups of cumuls that a new model starts with.
@@ -40,9 +45,17 @@ std::set<int> rubriquesIssuesDuModele(const Class_BulletinSalarie& bulletin);
 // is none. False when his payslip is too full: nothing is shown.
 [[nodiscard]] bool changeDeModele(TBaseF& set, int modele);
 
+// What a cumul starts with when nothing is typed: the model's own default, or that of its constant.
+Operand defautDuCumul(DonneesDePaie& donnees, const F_CST& constante, int modele);
+
 // For a new employee: gives each cumul that has no entered value the default of its constant, or
 // the model's own default.
 [[nodiscard]] bool initialiseCumulsDuSalarie(TBaseF& set, int modele);
+
+// Changes the stored payslip of the set's current employee. `change` answers whether there was
+// room, and may ask for him to be calculated again. Answers what went wrong.
+using ChangementDeBulletin = std::function<bool(Class_BulletinSalarie&, bool& aRecalculer)>;
+[[nodiscard]] QString modifieBulletin(TBaseF& set, const ChangementDeBulletin& change);
 
 // Applies a change to the stored payslip of the set's current employee. With `aRecalculer`, or when
 // it loses an amount, he must be calculated again. Answers what went wrong.

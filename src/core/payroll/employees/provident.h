@@ -29,8 +29,6 @@ struct EffetPrevoyance {
 };
 
 std::optional<F_PREVOYANCE> litContratPrevoyance(const QString& code);
-// Whether an employee, or his history, refers to it.
-bool contratPrevoyanceUtilise(const QString& code);
 
 // Gives a copy the terms of the contract, which it follows from then on.
 void reprendContrat(const F_PREVOYANCE& contrat, F_PREVOYANCESALARIE& copie);
@@ -38,6 +36,10 @@ void reprendContrat(const F_PREVOYANCE& contrat, F_PREVOYANCESALARIE& copie);
 F_HST_PREVOYANCE historiqueDeCopie(const F_PREVOYANCESALARIE& copie);
 // The option and population codes do not count.
 bool termesDifferents(const F_PREVOYANCE& avant, const F_PREVOYANCE& apres);
+
+// Drops from his history the changes made since his last closing that are no longer any: a contract
+// has one record for each date, with what it was before, and none once it is back.
+[[nodiscard]] bool retireChangementsAnnules(const F_RENSSAL& fiche);
 
 // Carries a change to the copies that are not individual, all or none. With a date, each keeps the
 // former terms in its history.

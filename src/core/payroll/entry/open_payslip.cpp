@@ -196,7 +196,14 @@ bool BulletinEnSaisie::ajouteRubrique(const F_RUB& rubrique)
 {
     if (ligne(rubrique).estActive())
         return true;
-    const bool added = activeRubrique(Get_PBulletinSalarie(*this), rubrique);
+    // Taken off and added again, it is the model's as before.
+    Class_BulletinSalarie& lignes = Get_PBulletinSalarie(*this);
+    const DonneesDePaie::Modele* modele = plan_->modele(salarie_->SA_Bulletin);
+    const bool duModele =
+        modele && rubriquesDuModele(modele->lignes).contains(rubrique.RU_Rubrique);
+    const bool added = duModele ? BMOD_AppliqueModeleAuBulletin(
+                                      lignes, modele->lignes, {.ajoutees = {rubrique.RU_Rubrique}})
+                                : activeRubrique(lignes, rubrique);
     changes_ += added;
     plan_ = std::make_unique<DonneesDePaie>(); // the item may have just been created
     listeRubriques();
@@ -283,6 +290,18 @@ bool BulletinEnSaisie::saisitCumul(int numero, Operand operande)
         return false;
     operande.flags = own->VB_.ElementCum.flags | Operand::Entered;
     own->VB_.ElementCum = operande;
+    ++changes_;
+    return CSAL_X_Ecr_Cum_Sal(cumuls, *own);
+}
+
+bool BulletinEnSaisie::rendCumul(const F_CST& constante)
+{
+    Class_CumulSalarie& cumuls = Get_PCumulSalarie(*this);
+    F_CUMSAL* own = CSAL_X_Lire_Cum_sal(cumuls, constante.CT_Operande1);
+    const Operand defaut = defautDuCumul(*plan_, constante, fiche_->FP_Salaire_.BulletinModele);
+    if (!own || own->VB_.ElementCum == defaut)
+        return true;
+    own->VB_.ElementCum = defaut;
     ++changes_;
     return CSAL_X_Ecr_Cum_Sal(cumuls, *own);
 }

@@ -103,6 +103,9 @@ private:
         case 8:
             return QString::number(std::transform_reduce(effectifs_.begin(), effectifs_.end(), 0,
                                                          std::plus(), headCount));
+        case 9:
+            return rattachementDUCS(effectif_.D1E_Etablissement, fiche.EC_Caisse)
+                .EC_EDI_.NoAffilRegroup;
         default:
             return numero < 200 ? bothOf(fiche.D1_EffAss_, fiche.D1_EffCT_, numero % 100)
                                 : bothOf(effectif_.D1E_EffAss_, effectif_.D1E_EffCT_, numero % 100);
@@ -280,7 +283,8 @@ private:
             auto& paiement = const_cast<F_DUCS1&>(fiche).Banque_[i];
             for (const ValueRef& value :
                  {ValueRef(paiement.No), ValueRef(paiement.TypePaiement),
-                  ValueRef(paiement.Montant), ValueRef(paiement.DatePrelevement),
+                  ValueRef(paiement.CodeDevise), ValueRef(paiement.Montant),
+                  ValueRef(paiement.DatePrelevement),
                   ValueRef(const_cast<F_DUCS1&>(fiche).D1_ReferenceSociale[i])}) {
                 if (value == call.field.donnee)
                     slot = i;

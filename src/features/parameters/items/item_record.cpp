@@ -379,7 +379,7 @@ void FicheRubrique::beforeWrite()
 bool FicheRubrique::ecritDependances()
 {
     if (desactivee_)
-        return retireRubriquePartout(fiche);
+        return effaceMontantsDuMois(fiche);
     return (!modelesChanges() || placeRubriqueDansModeles(fiche, modeles_, aRecalculer_)) &&
            (!creating() || (comptabiliseCotisation(fiche) &&
                             VAN_CopieVentilationsRubrique(fiche.RU_Rubrique, source_)));
