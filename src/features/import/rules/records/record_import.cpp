@@ -247,7 +247,8 @@ void ImportFiches::declareSalarie()
             const auto salarie = owner_.files().add<F_SAL>();
             const Recherche recherche{&F_SAL::table(), "SA_Matricule", 1, {}, codeDeSalarie()};
             if (!trouve(owner_, recherche, champ.valeur))
-                return refuseChamp(SalarieInconnu);
+                return refuseChamp(aPerduSesZeros(champ.valeur.text()) ? ZerosPerdus
+                                                                       : SalarieInconnu);
             if (!UFILED_FonctionAutorisee(importer, salarie->SA_Confidentialite))
                 return refuseChamp(DroitManquant);
             // Held until the transaction ends.
@@ -520,6 +521,7 @@ void ImportFiches::ecrit()
     const TableDescription& table = *nature_->table;
     FicheLue ligne{
         .owner = owner_,
+        .rang = journal_.ligne,
         .fiche = lue(table),
         .donnes = ligneDe(table).donnes,
         .stockee = bytesOf(stockee_),
@@ -533,6 +535,10 @@ void ImportFiches::ecrit()
         .ecriteIci =
             [this](const RecordFile& file) {
                 return ecrites_.contains({file.table().number(), file.recordNumber()});
+            },
+        .noteEcrite =
+            [this](const RecordFile& file) {
+                ecrites_.insert({file.table().number(), file.recordNumber()});
             },
         .ventilations = ventilations_,
         .ecritures = ecritures_,
@@ -579,7 +585,7 @@ bool ImportFiches::completeConstantes()
 
 void ImportFiches::finit()
 {
-    if (ecritures_.ecrit(owner_.files()) && completeConstantes() &&
+    if (ecritures_.ecrit(owner_.files(), journal_) && completeConstantes() &&
         ventilations_.ecrit(owner_, journal_, options_.remplaceVentilations))
         return;
     journal_.refuse(texteErreur(EcritureRefusee));

@@ -94,7 +94,9 @@ bool completeCaisse(FicheLue& ligne);
 void prepareModele(RecordBytes fiche);
 int verifieModele(FicheLue& ligne);
 int verifieGroupe(FicheLue& ligne);
+int verifieGroupeDeModele(FicheLue& ligne);
 bool completeGroupeDeModele(FicheLue& ligne);
+int verifieLigneModele(FicheLue& ligne);
 bool completeLigneModele(FicheLue& ligne);
 
 // --- question_rules.cpp
