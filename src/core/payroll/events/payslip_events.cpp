@@ -161,12 +161,14 @@ bool isAfterDeparture(const F_RENSSAL& fiche, const F_GHR* nature, const F_GHRSA
            evenement.EV_PeriodeDebut > left;
 }
 
-bool estUneAbsence(const F_GHR* nature, const F_GHRSAL& evenement)
+bool estUneAbsence(DonneesDePaie& donnees, const F_GHR* nature, const F_GHRSAL& evenement)
 {
     const auto origine = evenement.EV_TypeDeLaFicheDOrigine;
     return nature && agitSurLeBulletin(nature) && origine != OrigineEvenement::Regularisation &&
            origine != OrigineEvenement::ArretIndemnise &&
-           (!nature->TA_MotifArret.isBlank() || nature->NE_ImprimableBulletin);
+           (!nature->TA_MotifArret.isBlank() || nature->NE_ImprimableBulletin ||
+            (nature->NE_TypeNombre == TypeNature::Absences &&
+             !donnees.accumulations(nature->NE_Code).empty()));
 }
 
 double plannedHours(ContexteEvaluation& contexte, F_GHRSAL evenement, Periode jours)
@@ -186,20 +188,23 @@ bool exceedTheirDays(ContexteEvaluation& contexte, const F_GHRSAL& a, const F_GH
     const auto isPartOfADay = [](const F_GHRSAL& e) {
         return e.EV_Matin || e.EV_ApresMidi || e.EV_HeureDebut != e.EV_HeureFin;
     };
-    if (isPartOfADay(a) || isPartOfADay(b))
-        return false;
-    // Leave is counted in days.
-    const auto hoursOf = [&](const F_GHRSAL& e) {
-        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
-        return nature && nature->NE_ImprimableBulletin
-                   ? plannedHours(contexte, e, {e.EV_PeriodeDebut, e.EV_PeriodeFin})
-                   : e.EV_Valeur.get();
+    // Leave is counted in days, and may end with half of one.
+    const auto isLeave = [&](const F_GHRSAL& e) {
+        return contexte.donnees->nature(e.NE_CodeNature)->NE_ImprimableBulletin != 0;
     };
+    if (isPartOfADay(a) || isPartOfADay(b) || (isLeave(a) && isLeave(b)))
+        return false;
+    constexpr double negligible = 0.005;
+    if (isLeave(a) || isLeave(b)) {
+        const F_GHRSAL& other = isLeave(a) ? b : a;
+        const double planned =
+            plannedHours(contexte, other, {other.EV_PeriodeDebut, other.EV_PeriodeFin});
+        return planned > 0 && other.EV_Valeur > planned - negligible;
+    }
     const double planned = plannedHours(contexte, a,
                                         {std::min(a.EV_PeriodeDebut.get(), b.EV_PeriodeDebut.get()),
                                          std::max(a.EV_PeriodeFin.get(), b.EV_PeriodeFin.get())});
-    constexpr double negligible = 0.005;
-    return planned > 0 && hoursOf(a) + hoursOf(b) > planned + negligible;
+    return planned > 0 && a.EV_Valeur + b.EV_Valeur > planned + negligible;
 }
 
 // The days that two absences share. One day may be half of each, unless it was typed twice.
@@ -335,7 +340,7 @@ void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte)
             continue;
         if (agitSurLeBulletin(nature))
             integrate(contexte, evenement, periode);
-        if (estUneAbsence(nature, evenement)) {
+        if (estUneAbsence(donnees, nature, evenement)) {
             for (const F_GHRSAL* autre : absences) {
                 if (const Periode jours = joursComptesDeuxFois(contexte, *autre, evenement);
                     jours.debut != 0)

@@ -633,7 +633,7 @@ TEST_F(ImportDonnees, AWorkbookAsPeopleMakeThem)
     for (const QString& text : {more, more + "0001;3;310;400;x\"\n0001;3;310;500;\"y\n"}) {
         writeFile("primes.csv", text.toUtf8());
         EXPECT_EQ(runWorkbook("VALEURS", csv), CodeImportation::NonLancee);
-        EXPECT_THAT(said(), HasSubstr("Ligne 3 : un guillemet")) << text.toStdString();
+        EXPECT_THAT(said(), HasSubstr(" : un guillemet ouvre cette cellule")) << text.toStdString();
     }
     const QString utf16 = QChar(QChar::ByteOrderMark) + lines;
     const QByteArray forms[] = {
@@ -657,7 +657,7 @@ TEST_F(ImportDonnees, AnEntryThatItsJournalHasIsNotAddedAgain)
                    {"Libellé", "Brut"},
                    {"Cumuls", "BRUT"}});
     };
-    for (const char* account : {"641901", "421901"})
+    for (const char* account : {"641901", "421901", "421902"})
         add("CG", {{"Compte", account}, {"Intitulé", "Essai"}});
     entry("641901");
     entry("421901");

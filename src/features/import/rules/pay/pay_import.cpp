@@ -213,7 +213,8 @@ void ImportPaie::prendEvenement(bool pointage)
         return journal_.refuse(texteErreur(NatureEvenement));
     if (evenement_.EV_PeriodeDebut == 0 || evenement_.EV_PeriodeFin == 0)
         return journal_.refuse(texteErreur(DateEvenement));
-    if (pointage && estUnSeuil(evenement_.NE_CodeNature))
+    if (pointage && estUnSeuil(evenement_.NE_CodeNature) &&
+        !nature->NE_BaseDeCalcul.test(OptionNature::DansLaGrille))
         return journal_.refuse(texteErreur(HeuresCalculees));
     if (!affectationsCompletes(evenement_))
         return journal_.refuse(texteErreur(AffectationIncomplete));

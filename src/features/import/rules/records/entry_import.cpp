@@ -52,6 +52,8 @@ int prendSelection(FicheLue& ligne, F_SEL& selection)
     std::ranges::copy(criteres, selection.SE_Ventil.begin());
     selection.SE_NbCriteres = Byte(criteres.size());
     selection.SE_Ventilation = lue.SE_Ventilation;
+    if (lue.SE_Axes != decltype(lue.SE_Axes)())
+        selection.SE_Axes = lue.SE_Axes;
     return 0;
 }
 

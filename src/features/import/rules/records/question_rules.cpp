@@ -74,7 +74,6 @@ int verifieQuestion(FicheLue& ligne)
             avant.QUEST_TypeDeLaQuestion != question.QUEST_TypeDeLaQuestion)
             return QuestionDifferente;
     }
-    question.QUEST_NoOrdre = 0;
     return verifieLien(question);
 }
 

@@ -395,6 +395,7 @@ std::vector<NatureFiche> temps()
         {.numero = 185,
          .table = fichier<F_PARFOR_GHR_PSEM>(),
          .valeurs = {{"GS_TypeFiche", semaine}},
+         .prepare = prepareSemaine,
          .verifie = totaliseSemaine},
         {.numero = 187,
          .table = fichier<F_PARFOR_GHR_TCOEF>(),

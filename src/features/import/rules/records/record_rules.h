@@ -113,6 +113,7 @@ bool completeDetailDAction(FicheLue& ligne);
 // --- time_rules.cpp
 void cleAffectation(RecordBytes fiche);
 int verifieNature(FicheLue& ligne);
+void prepareSemaine(RecordBytes fiche);
 int totaliseSemaine(FicheLue& ligne);
 void prepareHeuresSup(RecordBytes fiche);
 int verifieHeuresSup(FicheLue& ligne);
