@@ -194,6 +194,10 @@ TEST_F(WeekGrid, AMonthThatNobodyHasPlannedFollowsTheWeeklyModel)
         grille.saisit(c, Heures, 0, 9);
         grille.saisit(c, Absence, 1, 3);
     });
+    work([](ContexteEvaluation& c) {
+        GHR_GenereEtValoriseTemps(c, {.periode = {jan(1), jan(31)}});
+        return true;
+    });
     load(jan(5));
     EXPECT_THAT(line(Heures), ElementsAre(9, 4, 7, 7, 7, 0, 0));
     runMonths(1);
