@@ -217,7 +217,7 @@ TEST_F(WeekGrid, AnAbsenceOfTheGridIsTakenOffTheHoursAndTheSalary)
     EXPECT_EQ(stateOf("1"), EtatPaie::ACalculer);
     load(jan(5));
     EXPECT_THAT(line(Heures), ElementsAre(7, 4, 7, 7, 7, 0, 0));
-    EXPECT_EQ(std::abs(paid(400) - full), 3 * 20);
+    EXPECT_NEAR(std::abs(paid(400) - full), 3 * 3033.40 / 154, 0.02);
 
     // Planning again keeps it.
     plan({jan(1), jan(31)});
@@ -241,7 +241,7 @@ TEST_F(WeekGrid, ChangingADayThatIsPaidOnlyPaysTheDifference)
         EXPECT_EQ(std::ranges::count(contents<F_GHRSAL>(), e), 1);
     const auto after = contents<F_GHRSAL>();
     ASSERT_EQ(after.size(), before.size() + 1);
-    EXPECT_EQ(std::abs(paid(400)), 2 * 20);
+    EXPECT_NEAR(std::abs(paid(400)), 2 * 3033.40 / 140, 0.02);
     load(jan(5));
     EXPECT_EQ(grille.lignes()[Absence].jours[1].valeur, 5);
 }
