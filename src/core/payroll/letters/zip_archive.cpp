@@ -53,8 +53,8 @@ QByteArray makeArchive(const QMap<QString, QByteArray>& files)
     // The first entry tells what the file is.
     const QString first = "[Content_Types].xml";
     QStringList names = files.keys();
-    names.removeOne(first);
-    names.prepend(first);
+    if (names.removeOne(first))
+        names.prepend(first);
     for (const QString& name : names) {
         const QByteArray& content = files.find(name).value();
         zip_source_t* source = zip_source_buffer(archive, content.constData(), content.size(), 0);

@@ -10,9 +10,9 @@
 #include "toolkit/common/coded_record.h"
 #include "toolkit/common/field_rules.h"
 #include "toolkit/common/range_print.h"
+#include "toolkit/common/record_deletion.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
-#include "toolkit/screens/standard/deletion.h"
 #include "toolkit/screens/standard/standard_screen.h"
 
 namespace ravo {
@@ -204,12 +204,7 @@ struct ListeContrats : ContexteListe {
         });
         onListCommand(Commande::Modifier, [] { PREVOYANCE_GereContrat({}); });
         onListCommand(Commande::Imprimer, PREVOYANCE_EditeContrats);
-        onListCommand(Commande::Supprimer, [this] {
-            FSS_S_OuvreFiche(
-                *this, contrat,
-                {.test = [this] { return !contratPrevoyanceUtilise(contrat->CP_Code); },
-                 .testFirst = true});
-        });
+        onListCommand(Commande::Supprimer, [this] { supprimeFiche(*this, contrat); });
     }
 
     RowAnswer accepteLigne() override
