@@ -169,9 +169,10 @@ TEST_F(PayCycle, ANewPayrollYearEndsWithThePurge)
     run("Clôturer");
 
     user.command("Ouvrir le mois");
-    run("Ouvrir"); // nothing is purged unasked
-    EXPECT_EQ(user.text("Purger jusqu'au"), "28/02/2026");
+    run("Ouvrir");                                         // nothing is purged unasked
+    EXPECT_EQ(user.text("Purger jusqu'au"), "28/02/2025"); // the last year is still to be declared
     EXPECT_TRUE(user.shows("Purger en gardant la dernière année"));
+    user.fill("Purger jusqu'au", "28/02/2026");
     user.click("Purger");
     EXPECT_THAT(run("Oui"), Says("terminée"));
     // Only the provisional history of events is left, for the next calculation to replace.
@@ -201,7 +202,7 @@ TEST_F(PayCycle, TheMonthStaysOpenAndSaysWhy)
     acompte.ValeurAVerser = 250;
     ASSERT_TRUE(enregistreSalarie(owner.files()));
     startClosing();
-    EXPECT_THAT(run("Clôturer"), AllOf(Says("acompte à intégrer"), Says("reste ouverte")));
+    EXPECT_THAT(run("Clôturer"), AllOf(Says("à intégrer"), Says("reste ouverte")));
 
     user.command("Intégrer les acomptes");
     EXPECT_THAT(report("Intégrer", home), AllOf(Says("250,00"), Says("8500 Acompte")));

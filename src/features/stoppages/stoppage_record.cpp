@@ -9,6 +9,7 @@
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/events/time_batch.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
@@ -269,12 +270,30 @@ private:
         lignesMois_.clear();
         if (!creation()) {
             const DayNumber ouvert = premierJourOuvert(nature(), *fiches_);
-            for (const F_GHRSAL& e : evenementsDeLArret(arret_, evenements_))
-                lignesMois_.push_back({{e.EV_PeriodeDebut, e.EV_PeriodeFin},
-                                       e.CT_Nombre.isEntered() ? e.CT_Nombre : Operand(),
-                                       e.EV_Valeur,
-                                       e.EV_DateValidite < ouvert});
+            for (const F_GHRSAL& e : evenementsDeLArret(arret_, evenements_)) {
+                const LigneMois ligne{{e.EV_PeriodeDebut, e.EV_PeriodeFin},
+                                      e.CT_Nombre.isEntered() ? e.CT_Nombre : Operand(),
+                                      e.EV_Valeur,
+                                      e.EV_DateValidite < ouvert};
+                if (!poursuitLeMois(ligne))
+                    lignesMois_.push_back(ligne);
+            }
         }
+    }
+
+    // A departure may have cut a month in two.
+    bool poursuitLeMois(const LigneMois& ligne)
+    {
+        if (lignesMois_.empty() || lignesMois_.back().paye != ligne.paye ||
+            DonneFinDeMois(lignesMois_.back().jours.debut) < ligne.jours.debut)
+            return false;
+        LigneMois& mois = lignesMois_.back();
+        mois.jours.fin = ligne.jours.fin;
+        mois.valeur += ligne.valeur;
+        if (mois.nombre.isEntered() && !mois.nombre.isCode())
+            mois.nombre =
+                Operand::ofValue(mois.nombre.value() + ligne.nombre.value(), mois.nombre.flags);
+        return true;
     }
 
     // --- What follows from what is typed

@@ -294,6 +294,18 @@ bool BulletinEnSaisie::saisitCumul(int numero, Operand operande)
     return CSAL_X_Ecr_Cum_Sal(cumuls, *own);
 }
 
+bool BulletinEnSaisie::rendCumul(const F_CST& constante)
+{
+    Class_CumulSalarie& cumuls = Get_PCumulSalarie(*this);
+    F_CUMSAL* own = CSAL_X_Lire_Cum_sal(cumuls, constante.CT_Operande1);
+    const Operand defaut = defautDuCumul(*plan_, constante, fiche_->FP_Salaire_.BulletinModele);
+    if (!own || own->VB_.ElementCum == defaut)
+        return true;
+    own->VB_.ElementCum = defaut;
+    ++changes_;
+    return CSAL_X_Ecr_Cum_Sal(cumuls, *own);
+}
+
 // --- Storing
 
 DemandeCalcul BulletinEnSaisie::demandeDeCalcul() const

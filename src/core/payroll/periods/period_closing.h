@@ -36,6 +36,8 @@ enum class IssueCloture {
     NonEdite,
     Inactif, // or the month is not open
     AcompteOuvert,
+    AcompteAVerser,
+    HorsAnnee, // by the date of the closing, or by the period of the payslip
     Verrouille,
     Echec, // he could not be read or written, and is unchanged
 };
