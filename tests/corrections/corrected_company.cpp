@@ -4,6 +4,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/payroll/calculation/batch_calculation.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/payslips/outdated_payslips.h"
 #include "core/payroll/periods/period_opening.h"
 #include "core/payroll/plan/standard_hire.h"
 #include "core/report-objects/report_kinds.h"
@@ -34,11 +35,21 @@ QStringList linesOf(int genre, int month)
 
 } // namespace
 
+// Those who are to be calculated, and those of whom the user is told that they are out of date.
 void CorrectedCompany::calculate()
 {
     FileOwner owner;
+    BulletinsPerimes payslips;
+    std::vector<RecordNumber> outdated;
+    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
+        if (payslips.estPerime(salarie.NoEnreg))
+            outdated.push_back(salarie.NoEnreg);
+    }
+    payslips.termine();
+    for (const RecordNumber salarie : outdated)
+        EXPECT_TRUE(payslips.remetACalculer(salarie));
     ContexteLot lot;
-    CalculParLot calcul(owner, lot);
+    CalculParLot calcul(owner, lot, {.ignorerCalcules = true});
     for ([[maybe_unused]] const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1))
         calcul.BCAL_G_CalculeSalarie();
     EXPECT_TRUE(calcul.termine().echecs.isEmpty());
@@ -73,8 +84,10 @@ void CorrectedCompany::play(const std::vector<const Correction*>& corrections)
 
     for (const Correction* each : corrections)
         each->mistake();
-    if (!corrections.empty())
+    if (!corrections.empty()) {
         calculate();
+        markAllPrinted();
+    }
     for (const Correction* each : corrections) {
         if (!each->acrossAClosing)
             each->remedy();
