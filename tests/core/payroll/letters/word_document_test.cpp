@@ -83,7 +83,8 @@ TEST_F(Letters, NoValueGoesIntoTheAddressOfARemotePicture)
         return "<w:r><w:instrText>" + text + "</w:instrText></w:r>";
     };
     writeFile("espion.docx",
-              makeArchive({{"word/document.xml",
+              makeArchive({{"word/_rels/document.xml.rels", "<Relationships/>"},
+                           {"word/document.xml",
                             ("<w:document xmlns:w=\"w\"><w:body><w:p>" + begin +
                              code(" INCLUDEPICTURE \"http://ailleurs/") + begin +
                              code("MERGEFIELD Montant") + end + code("\" ") + end + begin +
