@@ -31,6 +31,9 @@ class GeneratorTest(unittest.TestCase):
             (HEAD + "    index 2 unique Code", "3: index 1 is expected"),
             (HEAD + "    N int16[2]\n    numbering A\n        1-3 N[*]", "5: N[2] is outside"),
             (HEAD + "    numbering A\n        1 Code; 1 Code", "4: number 1 is not free"),
+            (HEAD + "    refers F_B delete Code", "3: unknown record F_B"),
+            (HEAD + "    refers F_A drop Code", "3: a record, then one of delete, empty"),
+            (HEAD + "    refers F_A delete Nom", "3: F_A has no field Nom"),
             (HEAD + "    file 3\nrecord F_B\n    X byte\n    file 3", "4: file 3 is already F_A"),
             ("type T\n    Self T", "2: T contains itself"),
         ]:

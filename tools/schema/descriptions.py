@@ -2,7 +2,7 @@
 
 import string
 
-from layout import SchemaError
+from layout import SchemaError, value_heads
 
 POSITION_SIZE = 4  # the record number that starts a buffer
 
@@ -130,9 +130,14 @@ def describe_numbering(source, record, numbering):
 
 def dictionary_header(dictionary):
     return ["// Generated from the schema: change the schema, not this file.", "#pragma once", "",
-            '#include "core/database/generated.h"', "", "namespace ravo {", "",
+            '#include "core/database/generated.h"', '#include "core/database/references.h"', "",
+            "namespace ravo {", "",
             f"const Dictionary& {dictionary.name}();",
-            f"std::span<const TableNotes* const> {dictionary.name}Notes();", "",
+            f"std::span<const TableNotes* const> {dictionary.name}Notes();",
+            f"std::span<const Reference> {dictionary.name}References();",
+            "// By table as above, then by field: the position of the first field of its value. Empty",
+            "// when each field is a value by itself.",
+            f"std::span<const std::span<const std::uint16_t>> {dictionary.name}Values();", "",
             "} // namespace ravo"]
 
 
@@ -144,6 +149,8 @@ def dictionary_source(schema, prefix):
     texts = source.array("ConfigurationRecord", "configuration",
                          [f"{{{quoted(key)}, {quoted(text)}}}"
                           for key, text in sorted(configuration(schema))])
+    values = [source.array("std::uint16_t", f"{record.name}_values", joined_fields(record))
+              for record in records]
     major, minor = dictionary.version
     source.definitions += [
         "", f"const Dictionary& {dictionary.name}()", "{",
@@ -155,8 +162,50 @@ def dictionary_source(schema, prefix):
         "", f"std::span<const TableNotes* const> {dictionary.name}Notes()", "{",
         "    static const TableNotes* const notes[] = {",
         *(f"        &{record.name}::notes()," for record in records), "    };",
-        "    return notes;", "}"]
+        "    return notes;", "}",
+        "", f"std::span<const std::span<const std::uint16_t>> {dictionary.name}Values()", "{",
+        "    static const std::span<const std::uint16_t> values[] = {",
+        *(f"        {array}," for array in values), "    };",
+        "    return values;", "}"]
+    references = source.array("Reference", "references", described_references(source, schema))
+    source.definitions += [
+        "", f"std::span<const Reference> {dictionary.name}References()", "{",
+        f"    return {references};", "}"]
     return source.lines()
+
+
+def described_references(source, schema):
+    """By the record that refers, so that one reading of its file serves all of them."""
+    records = {record.name: record for record in schema.records}
+    positions = {name: {value.offset: position
+                        for position, (value, _) in enumerate(record.flattened())}
+                 for name, record in records.items()}
+    described = []
+    for record in sorted(schema.records, key=lambda record: record.structure):
+        for number, reference in enumerate(record.references, 1):
+            target = records[reference.target]
+            pairs = source.array("ReferencePart", f"{record.name}_reference{number}", [
+                f"{{{position_of(positions[record.name], here, record)}, "
+                f"{position_of(positions[target.name], there, target)}, {value}}}"
+                for here, there, value in reference.pairs])
+            described.append(f"{{{record.structure}, {target.structure}, "
+                             f"OnDeletion::{reference.action.capitalize()}, {pairs}}}")
+    return described
+
+
+def position_of(positions, place, record):
+    if place is None:
+        return -1
+    if place.offset not in positions:
+        raise SchemaError(f"a reference of {record.name} is not on a whole field")
+    return positions[place.offset]
+
+
+def joined_fields(record):
+    """None when each field of the record is a value by itself."""
+    fields = [value for value, _ in record.flattened()]
+    heads = value_heads(record, fields)
+    return [] if heads == list(range(len(fields))) else [", ".join(map(str, heads))]
 
 
 def configuration(schema):

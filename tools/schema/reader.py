@@ -3,10 +3,11 @@
 import re
 from contextlib import contextmanager
 from dataclasses import dataclass, field
+from itertools import product
 from pathlib import Path
 
 from layout import (PLAIN_SCALARS, SIZED_SCALARS, Dictionary, Field, Group, Index, KeySetter,
-                    Numbering, Record, Schema, SchemaError, SqlTable, sized_scalar)
+                    Numbering, Record, Reference, Schema, SchemaError, SqlTable, sized_scalar)
 
 INDENT = 4
 HEAD = re.compile(r'(type|record) (\w+)(?:\((\d+)\))?(?: "(.*)")?')
@@ -91,6 +92,7 @@ class Reader:
         schema = Schema([self.group(name) for name in self.lines], self.dictionary)
         for attribute in ("file", "structure", "logical_name"):
             self.check_distinct(schema.records, attribute)
+        resolve_references(schema)
         for record in schema.records:
             with at(self.lines[record.name]):
                 if self.dictionary and record.structure is None:
@@ -119,7 +121,7 @@ class Reader:
         kind, _, size, title = HEAD.fullmatch(line.text).groups()
         source = Path(line.file).name
         group = Record(name, source, title=title or "") if kind == "record" else Group(name, source)
-        directives = RECORD_DIRECTIVES if kind == "record" else {"numbered": read_numbered}
+        directives = RECORD_DIRECTIVES if kind == "record" else TYPE_DIRECTIVES
         others = [child for child in line.children if child.text.split()[0] in directives]
         self.read_fields(group, line, [child for child in line.children if child not in others], size)
         for child in others:
@@ -223,6 +225,12 @@ def read_numbered(group, words, _line):
     group.numbered = words
 
 
+def read_value(group, words, _line):
+    for path in words:
+        group.find(path)
+    group.values.append(words)
+
+
 def read_file(record, words, _line):
     (record.file,) = map(int, words)
 
@@ -266,11 +274,63 @@ def read_table(record, words, _line):
     if name == "none":
         record.has_table = False
         return
-    if rest and (rest[0] != "when" or len(rest) % 2 == 0):
+    record.tables.append(SqlTable(name, read_conditions(record, rest)))
+
+
+def read_conditions(record, words):
+    if words and (words[0] != "when" or len(words) % 2 == 0):
         raise SchemaError("'when', then fields with their values, are expected")
-    conditions = [(record.find_value(path), number_list(values))
-                  for path, values in zip(rest[1::2], rest[2::2])]
-    record.tables.append(SqlTable(name, conditions))
+    return [(record.find_value(path), number_list(values))
+            for path, values in zip(words[1::2], words[2::2])]
+
+
+def read_refers(record, words, line):
+    """The target may not have been read yet: see resolve_references()."""
+    if len(words) < 3 or words[1] not in ACTIONS:
+        raise SchemaError(f"a record, then one of {', '.join(ACTIONS)}, then fields are expected")
+    record.references.append((words, line))
+
+
+def resolve_references(schema):
+    records = {record.name: record for record in schema.records}
+    for record in schema.records:
+        lines, record.references = record.references, []
+        for (name, action, *words), line in lines:
+            with at(line):
+                if name not in records:
+                    raise SchemaError(f"unknown record {name}")
+                end = words.index("when") if "when" in words else len(words)
+                conditions = read_conditions(record, words[end:])
+                for pairs in expand_pairs(record, words[:end]):
+                    same = [read_pair(record, records[name], pair) for pair in pairs]
+                    for values in product(*(accepted for _, accepted in conditions)):
+                        tests = [(place, None, value)
+                                 for (place, _), value in zip(conditions, values)]
+                        record.references.append(Reference(name, action, same + tests))
+
+
+def expand_pairs(record, words):
+    """One list for each element of the array that a path goes through with "[*]"."""
+    through = next((word for word in words if "[*]" in word), None)
+    if through is None:
+        return [words]
+    array = through.rpartition("=")[2].partition("[*]")[0]
+    return [[word.replace("[*]", f"[{index}]") for word in words]
+            for index in range(record.find(array).count or 0)]
+
+
+def read_pair(record, target, word):
+    """ "There=Here", "There=12", or a field that the target has too or that holds its code."""
+    there, _, here = word.rpartition("=")
+    if there and here.isdecimal():
+        return None, target.find_value(there), int(here)
+    place = record.find_value(here)
+    shared = target is not record and any(member.name == here for member in target.fields)
+    if there or shared:
+        return place, target.find_value(there or here), 0
+    if not target.indexes:
+        raise SchemaError(f"{target.name} has no index")
+    return place, target.indexes[0].segments[-1][0], 0
 
 
 def read_numbering(record, words, line):
@@ -304,6 +364,12 @@ def expand_entry(record, entry):
     return [(number, path) for number in numbers]
 
 
+ACTIONS = ("delete", "empty", "keep", "history", "refuse")
+TYPE_DIRECTIVES = {
+    "numbered": read_numbered,
+    "value": read_value,
+}
+
 RECORD_DIRECTIVES = {
     "file": read_file,
     "structure": read_structure,
@@ -312,5 +378,7 @@ RECORD_DIRECTIVES = {
     "index": read_index,
     "key": read_key,
     "table": read_table,
+    "refers": read_refers,
     "numbering": read_numbering,
+    "value": read_value,
 }

@@ -8,9 +8,9 @@
 #include "features/funds/funds.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/plan_flags_column.h"
+#include "toolkit/common/record_deletion.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
-#include "toolkit/screens/standard/deletion.h"
 #include "toolkit/screens/standard/standard_screen.h"
 #include "toolkit/windows/command_states.h"
 
@@ -108,14 +108,11 @@ private:
             return GBITMAP_VideSelection(*this);
         const int code = caisse->KE_Code;
         const RecordNumber position = caisse.recordNumber();
-        FSS_S_OuvreFiche(
+        supprimeFiche(
             *this, caisse,
-            {.test = [=] { return !caisseUtilisee(code); },
-             .after = [=] { return supprimeDependancesCaisse(code); },
-             .end = [=, this] { SELECT_RetireMarque(options_.marques, position); },
+            {.end = [=, this] { SELECT_RetireMarque(options_.marques, position); },
              .reserve = [] { return ReserveTraitementListe(2000); },
-             .designation = QString("%1 - %2").arg(code).arg(caisse->KE_Intitule1.text()),
-             .testFirst = true});
+             .designation = QString("%1 - %2").arg(code).arg(caisse->KE_Intitule1.text())});
     }
 
     void declarePlanCommands()

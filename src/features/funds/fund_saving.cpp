@@ -1,6 +1,8 @@
 // Saving a fund: the questions, asked once the user has chosen to save, then one transaction for
 // the fund and everything that repeats it.
 #include "core/datamodel/helpers/identifiers.h"
+#include "core/datamodel/links/references.h"
+#include "core/datamodel/helpers/modification_stamp.h"
 #include "core/datamodel/tables/bank_accounts.h"
 #include "core/payroll/parameters/fund_dependents.h"
 #include "core/runtime/amounts.h"
@@ -93,6 +95,7 @@ void FicheCaisse::demandeMiseAJour()
 void FicheCaisse::beforeWrite()
 {
     dateLaModification(fiche.KE_DateModification, fiche.KE_DateEffet);
+    fiche.KE_ModiFiche_ = modificationActuelle();
     NormaliseInformationsBancaires(fiche.KE_.RIB_);
 }
 
@@ -115,8 +118,10 @@ void FicheCaisse::apresEnregistrement()
 void FicheCaisse::release()
 {
     if (const int code = std::exchange(provisoire_, 0)) {
+        F_KES caisse;
+        caisse.KE_Code = code;
         Transaction transaction;
-        if (!supprimeDependancesCaisse(code) || !transaction.commit()) {
+        if (!supprimeDependances(caisse) || !transaction.commit()) {
             transaction.rollback();
             MAIN_AfficheBoite(Boite::Fiche, programText(u"FSSCOD"));
         }

@@ -8,10 +8,10 @@
 #include "features/skills/organisation_chart.h"
 #include "features/skills/posts.h"
 #include "toolkit/common/range_print.h"
+#include "toolkit/common/record_deletion.h"
 #include "toolkit/common/record_use.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
-#include "toolkit/screens/standard/deletion.h"
 
 namespace ravo {
 namespace {
@@ -76,18 +76,7 @@ private:
         return true;
     }
 
-    void supprime()
-    {
-        FSS_S_OuvreFiche(*this, poste,
-                         {.test = [this] { return !posteUtilise(poste); },
-                          .after =
-                              [this] {
-                                  return std::ranges::all_of(exigencesDe(genre_, poste->PCC_Poste),
-                                                             supprimeCompetences);
-                              },
-                          .reserve = reserveDeletion,
-                          .testFirst = true});
-    }
+    void supprime() { supprimeFiche(*this, poste); }
 
     const GenrePoste genre_;
     const QString depart_;

@@ -10,10 +10,10 @@
 #include "toolkit/common/coded_record.h"
 #include "toolkit/common/computed_texts.h"
 #include "toolkit/common/range_print.h"
+#include "toolkit/common/record_deletion.h"
 #include "toolkit/common/record_use.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
-#include "toolkit/screens/standard/deletion.h"
 
 namespace ravo {
 namespace {
@@ -153,11 +153,7 @@ public:
         onListCommand(Commande::Creer, [=] { ouvre(ModeFiche::Creation); });
         onListCommand(Commande::Modifier, [=] { ouvre(ModeFiche::Modification); });
         onListCommand(Commande::Imprimer, [this] { TABGCC_E_ImprimeTable(table_); });
-        onListCommand(Commande::Supprimer, [this] {
-            FSS_S_OuvreFiche(
-                *this, code,
-                {.test = [this] { return !competenceUtilisee(code); }, .testFirst = true});
-        });
+        onListCommand(Commande::Supprimer, [this] { supprimeFiche(*this, code); });
     }
 
     void init() override

@@ -1,5 +1,6 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/links/contact_copies.h"
+#include "core/datamodel/links/references.h"
 #include "core/datamodel/records/F_CEMET.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_KES.h"
@@ -43,7 +44,7 @@ TEST_F(ContactCopies, AChangeReachesEveryRecordThatNamesHimOrNone)
         fund.KE_Code = 1;
         fund.KE_CodeContact = "GIRARD";
     });
-    EXPECT_TRUE(contactUtilise("GIRARD"));
+    EXPECT_TRUE(premierEmploi(before));
     edit<F_PSC>([](F_PSC& company) {
         company.PS_CodeContactResponsable = company.PS_CodeContactDUCS = "GIRARD";
         company.PS_Telephone = "0241000000";
@@ -67,7 +68,6 @@ TEST_F(ContactCopies, AChangeReachesEveryRecordThatNamesHimOrNone)
     EXPECT_EQ(copies(), QStringList({"M. BERGER", "0241999999", "BERGER", "Saumur", "BERGER",
                                      "M. BERGER", "BERGER"}));
     EXPECT_EQ(parametresSociete().PS_NomResponsable, "M. BERGER");
-    EXPECT_FALSE(contactUtilise("BERGER"));
 }
 
 } // namespace

@@ -11,6 +11,7 @@
 #include "core/datamodel/records/F_PIECESJOINTES.h"
 #include "core/datamodel/records/F_SALIV_A.h"
 #include "core/datamodel/records/F_SALIV_E.h"
+#include "core/datamodel/records/dictionary.h"
 #include "employee_fixture.h"
 #include "support/database/write_faults.h"
 
@@ -82,6 +83,125 @@ TEST_F(Deletion, TakesAllOfHimOrNothingAndLeavesTheOthers)
 
     reopen();
     EXPECT_EQ(hire("00010"), 3) << "the pay history of number 2 is still there";
+}
+
+// One record for each way that a file refers to an employee, in every file of the dictionary.
+class EveryReference : public EmployeeTest {
+protected:
+    // A new record that refers to him, alone in its unique keys.
+    RecordFile refer(const Reference& reference, F_SAL salarie)
+    {
+        const RecordFile file;
+        EXPECT_TRUE(openTable(nullptr, file, tableOf(reference)));
+        for (const ReferencePart& part : reference.parts) {
+            const ValueRef field = fieldValue(file.buffer(), file.table().fields[part.field]);
+            if (part.target < 0) {
+                field.setNumber(part.value);
+                continue;
+            }
+            const ValueRef his = fieldValue({reinterpret_cast<Byte*>(&salarie), sizeof salarie},
+                                            F_SAL::table().fields[part.target]);
+            field.isText() ? field.setText(his.text()) : field.setNumber(his.number());
+        }
+        ++records_;
+        for (const IndexDescription& index : file.table().indexes) {
+            for (const KeySegment& segment : index.segments) {
+                const FieldDescription& description = file.table().fields[segment.field];
+                const ValueRef field = fieldValue(file.buffer(), description);
+                const bool refers = std::ranges::count(reference.parts, std::int16_t(segment.field),
+                                                       &ReferencePart::field) > 0;
+                if (!index.unique || description.counter || refers || field.number() != 0 ||
+                    !field.text().isEmpty())
+                    continue;
+                field.isText() ? field.setText(QString::number(records_))
+                               : field.setNumber(records_);
+            }
+        }
+        EXPECT_TRUE(written(SCREER(file)));
+        return file;
+    }
+
+    static const TableDescription& tableOf(const Reference& reference)
+    {
+        return *companyDictionary().byStructure(reference.from);
+    }
+
+    int records_ = 0;
+};
+
+TEST_F(EveryReference, IsGoneWhenTheNextEmployeeTakesTheCode)
+{
+    hire("0001");
+    const F_SAL stays = *files().file<F_SAL>();
+    hire("0002");
+    const F_SAL goes = *files().file<F_SAL>();
+
+    struct Seed {
+        const Reference* reference;
+        RecordFile his;
+        RecordNumber other;
+    };
+    std::vector<Seed> seeds;
+    for (const Reference& reference : companyDictionaryReferences()) {
+        // The two records of an employee are there already.
+        if (reference.to != F_SAL::table().structure || reference.from == reference.to ||
+            reference.from == F_RENSSAL::table().structure)
+            continue;
+        SCOPED_TRACE(tableOf(reference).name);
+        seeds.push_back(
+            {&reference, refer(reference, goes), refer(reference, stays).recordNumber()});
+    }
+    ASSERT_GT(seeds.size(), 70u);
+    for (F_SAL& salarie : records(files().file<F_SAL>(), 1)) {
+        salarie.SA_MatriculeSuperieurHie = "0002";
+        ASSERT_TRUE(written(SMODIFIER(files().file<F_SAL>())));
+    }
+
+    ASSERT_TRUE(SupprimeSalarie(files(), goes));
+
+    for (const auto& [reference, his, other] : seeds) {
+        SCOPED_TRACE(tableOf(*reference).name);
+        const RecordFile file;
+        ASSERT_TRUE(openTable(nullptr, file, tableOf(*reference)));
+        const bool there = hasRecord(readRecord(file, his.recordNumber()));
+        EXPECT_EQ(there, reference->action != OnDeletion::Delete);
+        if (there) {
+            EXPECT_EQ(std::ranges::equal(file.data(), his.data()),
+                      reference->action != OnDeletion::Empty);
+        }
+        EXPECT_TRUE(hasRecord(readRecord(file, other)));
+    }
+    EXPECT_EQ(all<F_SAL>()[0].SA_MatriculeSuperieurHie, "");
+}
+
+TEST_F(EveryReference, IsDeclaredForEachFieldThatHoldsAnEmployee)
+{
+    // Codes that other organisations give.
+    const std::set<std::string_view> theirs{"RS_Matricule2", "FP_DadsCRC_Matricule2",
+                                            "FA_MatriculeMSA", "FA_AncienMatriculeMSA"};
+    std::set<std::pair<int, std::string_view>> declared;
+    for (const Reference& reference : companyDictionaryReferences()) {
+        for (const ReferencePart& part : reference.parts) {
+            if (reference.to == F_SAL::table().structure)
+                declared.emplace(reference.from, tableOf(reference).fields[part.field].name);
+        }
+    }
+    for (const TableDescription* table : companyDictionary().tables) {
+        // One field is enough where both say whose the record is.
+        const auto isWhose = [&](const auto& each) {
+            return each.first == table->structure && each.second.starts_with("SA_");
+        };
+        const bool whose = table == &F_SAL::table() || std::ranges::any_of(declared, isWhose);
+        for (const FieldDescription& field : table->fields) {
+            const bool isNumber = field.type == FieldType::EmployeeNumber;
+            const bool isCode = isShortString(field.type) && !theirs.contains(field.name) &&
+                                field.name.find("Matricule") != field.name.npos;
+            if ((isCode || isNumber) && !(whose && (isNumber || field.name == "SA_Matricule"))) {
+                EXPECT_TRUE(declared.contains({table->structure, field.name}))
+                    << table->name << ' ' << field.name;
+            }
+        }
+    }
 }
 
 } // namespace

@@ -182,20 +182,38 @@ TEST_F(Items, ASaveChangesOnlyWhatWasTyped)
     }
 }
 
-TEST_F(Items, ADeactivationStripsModelsAndPayslipsOnlyWithTheWrite)
+TEST_F(Items, AnItemThatIsDeactivatedThenActivatedIsPaidAsBefore)
 {
     const int salarie = hirePaid("0001", 3000);
+    enter(310, Element::MontantSalarial, 100);
+    save();
+    const std::set<int> models = modelesDeLaRubrique(*item(310));
+    const auto paid = [&] {
+        calculateAll();
+        select("0001");
+        return cumul(Cumul::Brut);
+    };
+    EXPECT_EQ(paid(), 3100);
+
     for (const bool saved : {false, true}) {
-        onItem(300, "Modifier");
+        onItem(310, "Modifier");
         user.click("En activité");
         user.press(Qt::Key_Escape);
         user.click("Désactiver");
         user.click(saved ? "Enregistrer" : "Ne pas enregistrer");
-        EXPECT_EQ(item(300)->RU_activite, !saved);
-        EXPECT_EQ(onPayslip(salarie, 300), !saved);
-        EXPECT_EQ(modelesDeLaRubrique(*item(300)).empty(), saved);
+        EXPECT_EQ(item(310)->RU_activite, !saved);
+        select("0001");
+        EXPECT_EQ(value(310), saved ? 0 : 100);
+        EXPECT_EQ(fiche().FP_Salaire_.EtaPaie, saved ? EtatPaie::ACalculer : EtatPaie::Calcule);
+        EXPECT_TRUE(onPayslip(salarie, 310));
+        EXPECT_EQ(modelesDeLaRubrique(*item(310)), models);
     }
-    EXPECT_TRUE(onPayslip(salarie, 100));
+    EXPECT_EQ(paid(), 3000);
+
+    onItem(310, "Modifier");
+    user.click("En activité");
+    user.command("Enregistrer");
+    EXPECT_EQ(paid(), 3100);
 }
 
 TEST_F(Items, APayslipThatLosesAnAmountIsToCalculateAgain)
@@ -280,7 +298,7 @@ TEST_F(Items, AnItemInUseIsNotDeleted)
     BSEL_D_PoseCleRubriqueConstante(*lignes, QString("PRIMES"), 702);
     ASSERT_TRUE(written(SCREER(lignes)));
 
-    for (const auto& [code, message] : {std::pair{100, 149}, {701, 150}, {702, 148}, {900, 394}}) {
+    for (const auto& [code, message] : {std::pair{100, 150}, {701, 150}, {702, 148}, {900, 394}}) {
         onItem(code, "Supprimer");
         expectMessage(message);
         EXPECT_TRUE(item(code));

@@ -1,12 +1,12 @@
 // Deleting an employee with everything that is attached to him.
 #pragma once
 
+#include "core/datamodel/links/references.h"
+
 namespace ravo {
 
 class TBaseF;
 struct F_SAL;
-
-enum class HistoriquesDePaie { Conserves, Supprimes };
 
 // One transaction; `salarie` is his record, which the caller may already have deleted. His hiring
 // declarations and an auxiliary account that he shares are kept.

@@ -207,19 +207,4 @@ bool CONTACT_G_PropageContact(const F_CONTACT& avant, const F_CONTACT& apres)
     return transaction.commit();
 }
 
-bool contactUtilise(const QString& code)
-{
-    const ShortString<10> contact = code;
-    return anyRecord<F_PSC>([&](const F_PSC& each) {
-               return each.PS_CodeContactResponsable == contact ||
-                      each.PS_CodeContactDUCS == contact || each.PS_CodeContactDestCRE == contact ||
-                      each.PS_CodeContactEmetExt == contact ||
-                      each.PS_EnvoiBull_CodeContact == contact;
-           }) ||
-           anyRecord<F_ETA>([&](const F_ETA& each) { return each.ET_CodeContact == contact; }) ||
-           anyRecord<F_CEMET>(
-               [&](const F_CEMET& each) { return each.CEM_CodeContact == contact; }) ||
-           anyRecord<F_KES>([&](const F_KES& each) { return each.KE_CodeContact == contact; });
-}
-
 } // namespace ravo

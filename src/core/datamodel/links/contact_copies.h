@@ -28,8 +28,6 @@ void copieContact(F_CEMET& emetteur, const F_CONTACT& contact);
 // Gives the establishment's address to its contact, and so to whatever else names him. As above.
 [[nodiscard]] bool donneAdresseAuContact(const F_ETA& etablissement);
 
-bool contactUtilise(const QString& code);
-
 // "Madame DURAND"
 QString nomDuContact(const F_CONTACT& contact);
 

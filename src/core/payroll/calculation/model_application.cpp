@@ -71,8 +71,7 @@ bool losesAnAmount(const Class_BulletinSalarie& bulletin, const ChangementModele
 
 } // namespace
 
-QString appliqueAuSalarie(TBaseF& set, const Class_BulletinModele& modele,
-                          const ChangementModele& changement, bool aRecalculer)
+QString modifieBulletin(TBaseF& set, const ChangementDeBulletin& change)
 {
     const auto salarie = set.add<F_SAL>();
     const auto fiche = set.add<F_RENSSAL>();
@@ -80,8 +79,8 @@ QString appliqueAuSalarie(TBaseF& set, const Class_BulletinModele& modele,
     const bool read = LIRE_SAL(set, salarie->SA_No_Salarie, LireSal::Fiche | LireSal::Bulletin);
     if (!lock || !read)
         return about(lock ? EmployeeNotWritten : EmployeeHeld, *fiche);
-    aRecalculer = aRecalculer || losesAnAmount(Get_PBulletinSalarie(set), changement);
-    if (!BMOD_AppliqueModeleAuBulletin(Get_PBulletinSalarie(set), modele, changement))
+    bool aRecalculer = false;
+    if (!change(Get_PBulletinSalarie(set), aRecalculer))
         return about(PayslipFull, *fiche);
 
     int parts = LireSal::Bulletin;
@@ -95,6 +94,15 @@ QString appliqueAuSalarie(TBaseF& set, const Class_BulletinModele& modele,
     const bool stored = (!(parts & LireSal::Fiche) || written(SMODIFIER(salarie))) &&
                         ecrire_Sal_0(set, salarie->SA_No_Salarie, parts);
     return stored ? QString() : about(EmployeeNotWritten, *fiche);
+}
+
+QString appliqueAuSalarie(TBaseF& set, const Class_BulletinModele& modele,
+                          const ChangementModele& changement, bool aRecalculer)
+{
+    return modifieBulletin(set, [&](Class_BulletinSalarie& bulletin, bool& recalcule) {
+        recalcule = aRecalculer || losesAnAmount(bulletin, changement);
+        return BMOD_AppliqueModeleAuBulletin(bulletin, modele, changement);
+    });
 }
 
 std::set<int> rubriquesDuModele(const Class_BulletinModele& modele)

@@ -7,6 +7,7 @@
 #include <QString>
 
 #include <array>
+#include <functional>
 #include <set>
 
 namespace ravo {
@@ -50,6 +51,11 @@ Operand defautDuCumul(DonneesDePaie& donnees, const F_CST& constante, int modele
 // For a new employee: gives each cumul that has no entered value the default of its constant, or
 // the model's own default.
 [[nodiscard]] bool initialiseCumulsDuSalarie(TBaseF& set, int modele);
+
+// Changes the stored payslip of the set's current employee. `change` answers whether there was
+// room, and may ask for him to be calculated again. Answers what went wrong.
+using ChangementDeBulletin = std::function<bool(Class_BulletinSalarie&, bool& aRecalculer)>;
+[[nodiscard]] QString modifieBulletin(TBaseF& set, const ChangementDeBulletin& change);
 
 // Applies a change to the stored payslip of the set's current employee. With `aRecalculer`, or when
 // it loses an amount, he must be calculated again. Answers what went wrong.

@@ -59,8 +59,10 @@ bool updateContacts(const File<F_CONTACT>& contacts, const F_RENSSAL& fiche)
 } // namespace
 
 SaisieSalarie::SaisieSalarie(FileOwner& owner)
-    : fiche(owner.temporaries().add<F_RENSSAL>()), owner_(owner), set_(employeeSet(owner)),
-      salarie_(ownerFile<F_SAL>(owner)), stockee_(set_.add<F_RENSSAL>())
+    : fiche(owner.temporaries().add<F_RENSSAL>()),
+      edition_(&F_RENSSAL::table(), recordBytes(fiche)), lue(recordBefore<F_RENSSAL>(edition_)),
+      owner_(owner), set_(employeeSet(owner)), salarie_(ownerFile<F_SAL>(owner)),
+      stockee_(set_.add<F_RENSSAL>())
 {
 }
 
@@ -93,10 +95,18 @@ bool SaisieSalarie::charge()
 
 void SaisieSalarie::prendPourLu()
 {
-    lue = fiche;
+    edition_.markUnchanged();
     valeursLues = valeurs;
     tentative_.reset();
     situation_.reset();
+}
+
+void SaisieSalarie::prendMatricule(const QString& matricule)
+{
+    F_RENSSAL saisie = std::exchange(fiche, lue);
+    fiche.SA_Matricule = saisie.SA_Matricule = matricule;
+    edition_.markUnchanged();
+    fiche = saisie;
 }
 
 bool SaisieSalarie::modifiee() const
@@ -286,8 +296,8 @@ void SaisieSalarie::termine()
 {
     creation_ = false;
     propose_ = {};
-    fiche = *stockee_;
-    valeurs = litValeursDuContrat(Get_PCumulSalarie(set_), fiche.FP_Salaire_.Type);
+    edition_.load(recordBytes(*stockee_));
+    stockees_ = valeurs = litValeursDuContrat(Get_PCumulSalarie(set_), fiche.FP_Salaire_.Type);
     prendPourLu();
 }
 

@@ -89,20 +89,6 @@ std::optional<F_PREVOYANCE> litContratPrevoyance(const QString& code)
     return found(SCHERCHER(contrats, 1)) ? std::optional(*contrats) : std::nullopt;
 }
 
-bool contratPrevoyanceUtilise(const QString& code)
-{
-    TBaseF set;
-    for (const F_PREVOYANCESALARIE& copie : records(set.add<F_PREVOYANCESALARIE>(), 1)) {
-        if (copie.CP_Code == code)
-            return true;
-    }
-    for (const F_HST_PREVOYANCE& historique : records(set.add<F_HST_PREVOYANCE>(), 1)) {
-        if (historique.ACP_Prevoyance == code)
-            return true;
-    }
-    return false;
-}
-
 void reprendContrat(const F_PREVOYANCE& contrat, F_PREVOYANCESALARIE& copie)
 {
     copie.CP_Code = contrat.CP_Code;

@@ -29,8 +29,6 @@ struct EffetPrevoyance {
 };
 
 std::optional<F_PREVOYANCE> litContratPrevoyance(const QString& code);
-// Whether an employee, or his history, refers to it.
-bool contratPrevoyanceUtilise(const QString& code);
 
 // Gives a copy the terms of the contract, which it follows from then on.
 void reprendContrat(const F_PREVOYANCE& contrat, F_PREVOYANCESALARIE& copie);

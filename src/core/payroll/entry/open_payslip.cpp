@@ -1,5 +1,6 @@
 #include "core/payroll/entry/open_payslip.h"
 
+#include "core/database/record_edit.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
@@ -133,7 +134,8 @@ bool BulletinEnSaisie::charge(RecordNumber salarie)
     const bool read = LIRE_SAL(files(), salarie_->SA_No_Salarie, LireSal::Tout);
     plan_ = std::make_unique<DonneesDePaie>();
     rameneAuMoisDePaie(*fiche_);
-    entete = enteteLu_ = enteteDe(*fiche_);
+    lue_ = *fiche_;
+    entete = enteteLu_ = enteteDe(lue_);
     changes_ = 0;
     ++readings_;
 
@@ -194,7 +196,14 @@ bool BulletinEnSaisie::ajouteRubrique(const F_RUB& rubrique)
 {
     if (ligne(rubrique).estActive())
         return true;
-    const bool added = activeRubrique(Get_PBulletinSalarie(*this), rubrique);
+    // Taken off and added again, it is the model's as before.
+    Class_BulletinSalarie& lignes = Get_PBulletinSalarie(*this);
+    const DonneesDePaie::Modele* modele = plan_->modele(salarie_->SA_Bulletin);
+    const bool duModele =
+        modele && rubriquesDuModele(modele->lignes).contains(rubrique.RU_Rubrique);
+    const bool added = duModele ? BMOD_AppliqueModeleAuBulletin(
+                                      lignes, modele->lignes, {.ajoutees = {rubrique.RU_Rubrique}})
+                                : activeRubrique(lignes, rubrique);
     changes_ += added;
     plan_ = std::make_unique<DonneesDePaie>(); // the item may have just been created
     listeRubriques();
@@ -325,8 +334,12 @@ bool BulletinEnSaisie::ecrit()
 {
     if (!relitSalarie())
         return false;
-    if (entete != enteteLu_)
-        applique(entete, *fiche_);
+    if (entete != enteteLu_) {
+        rameneAuMoisDePaie(*fiche_);
+        F_RENSSAL saisie = lue_;
+        applique(entete, saisie);
+        *fiche_ = withChanges<F_RENSSAL>(*fiche_, lue_, saisie);
+    }
     remetACalculer(*fiche_);
     const auto comment = [this](int rubrique) { return ecritCommentaire(rubrique); };
     return std::ranges::all_of(commentairesModifies_, comment) &&

@@ -122,6 +122,7 @@ private:
     const File<F_RENSSAL> fiche_ = files().add<F_RENSSAL>();
     RecordNumber position_ = 0;
     std::unique_ptr<DonneesDePaie> plan_;
+    F_RENSSAL lue_;
     EnteteBulletin enteteLu_;
     std::vector<F_RUB> rubriques_;
     std::vector<VariableDePaie> variables_;

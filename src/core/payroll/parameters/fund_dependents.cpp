@@ -2,12 +2,8 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/helpers/any_record.h"
-#include "core/datamodel/helpers/record_groups.h"
-#include "core/datamodel/records/F_CRC.h"
-#include "core/datamodel/records/F_CRC2.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_ETC.h"
-#include "core/datamodel/records/F_RATTACHEMENTCAISSE.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/fund_copies.h"
 #include "core/forms/marks/marked_set.h"
@@ -45,16 +41,6 @@ std::vector<F_TAB> codesOf(int code)
 
 } // namespace
 
-bool caisseUtilisee(int code)
-{
-    const auto rubriques = openFile<F_RUB>();
-    PrepareCleRubriqueCaisse(*rubriques, RubriqueCotisation, code, 0);
-    return (hasRecord(SCHERCHER(rubriques, 3)) && rubriques->RU_type == RubriqueCotisation &&
-            rubriques->RU_Caisse == code) ||
-           anyRecord<F_CRC2>([=](const F_CRC2& each) { return each.RE_NoCaisse == code; }) ||
-           anyRecord<F_CRC>([=](const F_CRC& each) { return each.RS_NoCaisse == code; });
-}
-
 bool caisseADesCodes(int code)
 {
     return code != 0 && !codesOf(code).empty();
@@ -69,24 +55,6 @@ bool copieCodesDeLaCaisse(int source, int code)
         tables->TA_Caisse = code;
         return written(SCREER(tables));
     });
-}
-
-bool supprimeDependancesCaisse(int code)
-{
-    const auto copies = openFile<F_ETC>();
-    for (const F_ETC& copie : records(copies, 1)) {
-        if (isCopyOf(copie, code) && !written(SDETRUIRE(copies)))
-            return false;
-    }
-    const auto tables = openFile<F_TAB>();
-    for (const int type : typesDeCodes) {
-        TABLE_PrepareCleComplete(tables, type, code, 0, {}, {});
-        if (!deleteGroup(tables, 2, [=](const F_TAB& ligne) { return isCodeOf(ligne, code); }))
-            return false;
-    }
-    const auto numeros = openFile<F_RATTACHEMENTCAISSE>();
-    RattachementCaisse_PoseCle(*numeros, code, {});
-    return deleteGroup(numeros, 1, [=](const auto& numero) { return numero.KE_Caisse == code; });
 }
 
 bool reporteCaissePrincipale(const F_KES& caisse)

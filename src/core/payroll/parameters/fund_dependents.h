@@ -10,15 +10,9 @@ namespace ravo {
 
 class EnsembleMarques;
 
-// Whether a contribution is paid to it.
-bool caisseUtilisee(int code);
-
 // Its DUCS codes and its break codes.
 bool caisseADesCodes(int code);
 [[nodiscard]] bool copieCodesDeLaCaisse(int source, int code);
-
-// Its codes, its attachment numbers and the establishments' copies of it.
-[[nodiscard]] bool supprimeDependancesCaisse(int code);
 
 // Gives its name, address and affiliation number to the establishments whose main fund it is.
 [[nodiscard]] bool reporteCaissePrincipale(const F_KES& caisse);

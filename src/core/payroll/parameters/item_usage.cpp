@@ -7,10 +7,13 @@
 #include "core/datamodel/helpers/failure_reports.h"
 #include "core/datamodel/lines/model_lines.h"
 #include "core/datamodel/lines/payslip_lines.h"
+#include "core/datamodel/links/references.h"
 #include "core/datamodel/records/F_ACUMULERGHR.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/datamodel/records/F_GHR.h"
+#include "core/datamodel/records/F_HBNS.h"
+#include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_MOD.h"
 #include "core/datamodel/records/F_VAN.h"
 #include "core/datamodel/tables/breakdown_kinds.h"
@@ -21,6 +24,7 @@
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/events/event_records.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
 
 namespace ravo {
@@ -33,7 +37,8 @@ enum Refus {
     Bulletin = 150,
     Comptabilite = 151,
     CalculEnvers = 394,
-    Nature = 396
+    Nature = 396,
+    DejaPayee = 739,
 };
 
 bool isContribution(const F_RUB& rubrique)
@@ -98,71 +103,51 @@ private:
     File<F_COTSAL> cotisations_ = openFile<F_COTSAL>();
 };
 
-bool takeOffPayslip(TBaseF& set, int rubrique)
+// Answers whether the payslip held an amount.
+bool clearLine(const LigneBulletin& ligne)
 {
-    const QString failure =
-        appliqueAuSalarie(set, Class_BulletinModele(), {.retirees = {rubrique}}, false);
-    if (!failure.isEmpty())
-        reportRefusal(failure);
-    return failure.isEmpty();
+    const bool held = ligne.valeur(Element::MontantSalarial) != 0 ||
+                      (ligne.cotisation() && ligne.valeur(Element::MontantPatronal) != 0);
+    ligne.resetValues();
+    if (F_COTSAL* cotisation = ligne.cotisation())
+        cotisation->CB_Rub_.ValeurBase = 0;
+    return held;
 }
 
-// --- Settings
-
-bool feedsReverseCalculation(int code)
+// The year's totals of a company that began in mid-year belong to no closed payslip.
+bool carriesPastAmounts(const F_RUB& rubrique)
 {
-    return std::ranges::any_of(parametresPaie().PP_CalculEnvers_.Modes,
-                               [=](const auto& mode) { return mode.Rubrique == code; });
-}
-
-bool fedByEvents(int code)
-{
-    return anyRecord<F_GHR>([=](const F_GHR& nature) { return nature.RU_Rubrique == code; }) ||
-           anyRecord<F_ACUMULERGHR>([=](const F_ACUMULERGHR& cumul) {
-               return cumul.ACG_Type == VersRubrique && cumul.ACG_Rubrique == code;
-           });
-}
-
-bool feedsAccounting(int code)
-{
-    return anyRecord<F_MOD>([=](const F_MOD& montant) {
-        return montant.MO_TypeElement <= 1 && montant.MO_CodeElement.text().toInt() == code;
-    });
-}
-
-QStringList constantsReading(int code)
-{
-    QStringList constantes;
-    const auto lignes = openFile<F_CST_RUBRIQUE>();
-    for (const F_CST_RUBRIQUE& ligne : records(lignes, 1)) {
-        if (ligne.CRB_CodeRubrique == code)
-            constantes << ligne.CRB_CodeConstante.text().trimmed();
-    }
-    return constantes;
-}
-
-struct Emploi {
-    Refus refus;
-    QString ou = {}; // the first model or employee
-};
-
-std::optional<Emploi> firstUse(const F_RUB& rubrique)
-{
-    const Sablier sablier;
     const int code = rubrique.RU_Rubrique;
-    if (feedsReverseCalculation(code))
-        return Emploi{CalculEnvers};
-    if (fedByEvents(code))
-        return Emploi{Nature};
-    if (const std::set<int> modeles = modelesDeLaRubrique(rubrique); !modeles.empty())
-        return Emploi{Modele, programText(u"CSTMOD").arg(*modeles.begin())};
-    const LineProbe hasLine(rubrique);
-    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
-        if (hasLine(salarie))
-            return Emploi{Bulletin,
-                          programText(u"CSTSAL").arg(salarie.SA_Matricule.text().trimmed())};
-    }
-    return feedsAccounting(code) ? std::optional(Emploi{Comptabilite}) : std::nullopt;
+    return isContribution(rubrique)
+               ? anyRecord<F_COTSAL>([=](const F_COTSAL& ligne) {
+                     const auto& totaux = ligne.CB_Rub_;
+                     return ligne.CB_Numero == code &&
+                            (totaux.Montantsal_.Annee != 0 || totaux.Montantpar_.Annee != 0);
+                 })
+               : anyRecord<F_BNSSAL>([=](const F_BNSSAL& ligne) {
+                     return ligne.RB_Numero == code && ligne.RB_Rub_.Val_Monsal_annee != 0;
+                 });
+}
+
+// --- Uses
+
+// The message that says where to go, by the file that uses the item.
+int refusalOf(const Emploi& emploi)
+{
+    static const std::map<const TableDescription*, Refus> refusals{
+        {&F_BNSMOD::table(), Modele},
+        {&F_COTMOD::table(), Modele},
+        {&F_BNSSAL::table(), Bulletin},
+        {&F_COTSAL::table(), Bulletin},
+        {&F_HBNS::table(), DejaPayee},
+        {&F_HCOT::table(), DejaPayee},
+        {&F_MOD::table(), Comptabilite},
+        {&F_PAI::table(), CalculEnvers},
+        {&F_GHR::table(), Nature},
+        {&F_ACUMULERGHR::table(), Nature},
+        {&F_CST_RUBRIQUE::table(), Constante}};
+    const auto refusal = refusals.find(emploi.table);
+    return refusal == refusals.end() ? MessageStandard::FicheUtilisee : int(refusal->second);
 }
 
 bool isBreakdownOf(const F_VAN& ligne, int rubrique)
@@ -208,17 +193,26 @@ bool placeRubriqueDansModeles(const F_RUB& rubrique, const std::set<int>& modele
     });
 }
 
-bool retireRubriquePartout(const F_RUB& rubrique)
+bool effaceMontantsDuMois(const F_RUB& rubrique)
 {
     const Sablier sablier;
     const LineProbe hasLine(rubrique);
     TBaseF set;
     for (const F_SAL& salarie : records(set.add<F_SAL>(), 1)) {
-        if (hasLine(salarie) && !takeOffPayslip(set, rubrique.RU_Rubrique))
+        if (!hasLine(salarie))
+            continue;
+        const QString failure =
+            modifieBulletin(set, [&](Class_BulletinSalarie& bulletin, bool& aRecalculer) {
+                const LigneBulletin ligne(bulletin, rubrique);
+                aRecalculer = clearLine(ligne);
+                return ligne.store();
+            });
+        if (!failure.isEmpty()) {
+            reportRefusal(failure);
             return false;
+        }
     }
-    return std::ranges::all_of(modelesDeLaRubrique(rubrique),
-                               [&](int modele) { return changeModel(modele, rubrique, false); });
+    return true;
 }
 
 std::set<int> rubriquesQuiCitent(const QString& constante)
@@ -236,18 +230,17 @@ std::set<int> rubriquesQuiCitent(const QString& constante)
 
 bool RUB_VerifieSuppression(const F_RUB& rubrique)
 {
-    if (const std::optional<Emploi> emploi = firstUse(rubrique)) {
-        const QString ou = emploi->ou.isEmpty() ? QString() : " (" + emploi->ou + ')';
-        MAIN_AfficheMessage(Boite::Information, emploi->refus,
-                            QString::number(rubrique.RU_Rubrique) + ou);
-        return false;
-    }
-    const QStringList constantes = constantsReading(rubrique.RU_Rubrique);
-    if (!constantes.isEmpty())
-        MAIN_AfficheMessage(
-            boiteConstantes, Constante,
-            QString("%1 : %2").arg(rubrique.RU_Rubrique).arg(constantes.join(", ")));
-    return constantes.isEmpty();
+    const Sablier sablier;
+    std::optional<Emploi> emploi = premierEmploi(rubrique);
+    if (!emploi && carriesPastAmounts(rubrique))
+        emploi = Emploi{&F_HBNS::table(), {}};
+    if (!emploi)
+        return true;
+    const int refusal = refusalOf(*emploi);
+    const QString ou = emploi->fiche.isEmpty() ? QString() : " (" + emploi->fiche + ')';
+    MAIN_AfficheMessage(refusal == Constante ? boiteConstantes : Boite::Information, refusal,
+                        QString::number(rubrique.RU_Rubrique) + ou);
+    return false;
 }
 
 bool comptabiliseCotisation(const F_RUB& cotisation)
@@ -296,16 +289,6 @@ bool VAN_CopieVentilationsRubrique(int rubrique, int source)
         ventilations->RU_Rubrique = rubrique;
         return written(SCREER(ventilations));
     });
-}
-
-bool supprimeVentilationsRubrique(int rubrique)
-{
-    const auto ventilations = openFile<F_VAN>();
-    for (const F_VAN& ligne : records(ventilations, 1)) {
-        if (isBreakdownOf(ligne, rubrique) && !written(SDETRUIRE(ventilations)))
-            return false;
-    }
-    return true;
 }
 
 bool numeroOrdreLibre(const F_RUB& rubrique, const TDescripteurBase* bases)

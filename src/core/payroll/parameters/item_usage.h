@@ -19,8 +19,9 @@ bool modeleAccepteRubrique(int modele, const F_RUB& rubrique);
 // Makes `modeles` the only ones that hold it, and carries each change to the model's employees.
 [[nodiscard]] bool placeRubriqueDansModeles(const F_RUB& rubrique, const std::set<int>& modeles,
                                             bool aRecalculer);
-// Takes it out of every model and payslip. Its past amounts stay.
-[[nodiscard]] bool retireRubriquePartout(const F_RUB& rubrique);
+// Clears what a deactivated item gives the open payslips, and has them calculated again. The lines
+// stay, with what was typed on them, for the day it is activated again.
+[[nodiscard]] bool effaceMontantsDuMois(const F_RUB& rubrique);
 
 // The codes of the items that have an element naming that constant.
 std::set<int> rubriquesQuiCitent(const QString& constante);
@@ -31,7 +32,6 @@ bool RUB_VerifieSuppression(const F_RUB& rubrique);
 // Books a new contribution in the lines of the models that take all the others of its fund.
 [[nodiscard]] bool comptabiliseCotisation(const F_RUB& cotisation);
 [[nodiscard]] bool VAN_CopieVentilationsRubrique(int rubrique, int source);
-[[nodiscard]] bool supprimeVentilationsRubrique(int rubrique);
 
 // Whether no other item of its type has its order number. Null is the open company.
 bool numeroOrdreLibre(const F_RUB& rubrique, const TDescripteurBase* bases = nullptr);

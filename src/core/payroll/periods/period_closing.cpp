@@ -10,6 +10,7 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/events/overtime.h"
+#include "core/payroll/loans/schedule.h"
 #include "core/payroll/periods/advances.h"
 #include "core/payroll/periods/employee_closing.h"
 
@@ -176,9 +177,11 @@ BilanCloture ClotureParLot::BCLO_G_TermineCloture()
         return bilan;
     }
 
+    const std::optional<QStringList> manquees = noteEcheancesManquees();
+    bilan.echeancesManquees = manquees.value_or(QStringList());
     pai.FixeCompteurCloture(counter);
     pai.FixeMoisOuvert(0);
-    bilan.moisCloture = pai.Sauve() && transaction.commit();
+    bilan.moisCloture = manquees && pai.Sauve() && transaction.commit();
     bilan.erreur = !bilan.moisCloture;
     transaction.rollback();
     pai.Charge();

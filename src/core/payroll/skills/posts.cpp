@@ -99,18 +99,6 @@ std::vector<AncienTitulaire> anciensTitulaires(const QString& code)
     return anciens;
 }
 
-bool posteUtilise(const F_POSTE& poste)
-{
-    const ShortString<10> sien = poste.PCC_Poste;
-    if (genreDe(poste) == GenrePoste::EmploiType)
-        return anyRecord<F_POSTE>([&](const F_POSTE& p) { return p.PCC_EmploiType == sien; }) ||
-               anyRecord<F_RENSSAL>([&](const F_RENSSAL& f) { return f.FP_EmploiType == sien; });
-    return anyRecord<F_POSTE>([&](const F_POSTE& p) {
-               return genreDe(p) == GenrePoste::Poste && p.PCC_CodePere == sien;
-           }) ||
-           anyRecord<F_SAL>([&](const F_SAL& s) { return s.PCC_poste == sien; });
-}
-
 std::array<ProprietaireCompetences, 2> exigencesDe(GenrePoste genre, const QString& code)
 {
     using P = ProprietaireCompetences;

@@ -45,9 +45,6 @@ struct AncienTitulaire {
 // In the order in which they left it.
 std::vector<AncienTitulaire> anciensTitulaires(const QString& code);
 
-// Whether an employee or another post refers to it.
-bool posteUtilise(const F_POSTE& poste);
-
 // The skills that it needs, then its profiles.
 std::array<ProprietaireCompetences, 2> exigencesDe(GenrePoste genre, const QString& code);
 

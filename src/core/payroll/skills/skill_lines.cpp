@@ -5,10 +5,6 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/helpers/any_record.h"
 #include "core/datamodel/helpers/record_groups.h"
-#include "core/datamodel/records/F_COMPETENCESDEMANDEES.h"
-#include "core/datamodel/records/F_DIP.h"
-#include "core/datamodel/records/F_LANGUE_SALARIE.h"
-#include "core/datamodel/records/F_PER.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/forms/input_masks.h"
@@ -179,20 +175,6 @@ QString codeDeCompetenceComplet(int table, const QString& code)
 {
     definitMasqueCompetences(table);
     return MASQUE_Applique(masqueDesCodes, false, code, F_TABGCC().TCC_Code.capacity);
-}
-
-bool competenceUtilisee(const F_TABGCC& code)
-{
-    const ShortString<10> sien = code.TCC_Code;
-    // A skill and a profile may share a code.
-    const bool profil = code.TCC_Type == TableCompetences::Profils;
-    const auto leMeme = [&](const auto& record) { return record.TCC_CodeCompetence == sien; };
-    return anyRecord<F_DESCOMP>([&](const F_DESCOMP& ligne) {
-               return ligne.CCC_Code == sien &&
-                      (ligne.CCC_TypeFiche == ProprietaireCompetences::ProfilsRequis) == profil;
-           }) ||
-           (!profil && (anyRecord<F_COMPETENCESDEMANDEES>(leMeme) || anyRecord<F_PER>(leMeme) ||
-                        anyRecord<F_LANGUE_SALARIE>(leMeme) || anyRecord<F_DIP>(leMeme)));
 }
 
 } // namespace ravo

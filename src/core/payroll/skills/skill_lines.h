@@ -63,7 +63,4 @@ void definitMasqueCompetences(int table);
 // A code as such a field stores it.
 QString codeDeCompetenceComplet(int table, const QString& code);
 
-// A code that a line, a request, a licence, a language or a diploma uses is not deleted.
-bool competenceUtilisee(const F_TABGCC& code);
-
 } // namespace ravo

@@ -1,17 +1,16 @@
 #include "features/company/contacts/contacts.h"
 
 #include "core/datamodel/links/contact_copies.h"
-#include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/session/choosers.h"
 #include "core/session/commands.h"
 #include "features/company/contacts/contact_record.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/range_print.h"
+#include "toolkit/common/record_deletion.h"
 #include "toolkit/common/record_use.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
-#include "toolkit/screens/standard/deletion.h"
 
 namespace ravo {
 namespace {
@@ -77,12 +76,7 @@ struct ListeContacts : ContexteListe {
         onListCommand(Commande::Modifier,
                       [] { ouvreFiche<ContactEdite>(FicheContact, OptionsFiche{}); });
         onListCommand(Commande::Imprimer, [] { ImprimeContacts({}); });
-        onListCommand(Commande::Supprimer, [this] {
-            FSS_S_OuvreFiche(*this, contact,
-                             {.test = [this] { return !contactUtilise(contact->CNT_CodeContact); },
-                              .reserve = reserveDeletion,
-                              .testFirst = true});
-        });
+        onListCommand(Commande::Supprimer, [this] { supprimeFiche(*this, contact); });
     }
 
     RowAnswer accepteLigne() override

@@ -2,13 +2,6 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
-#include "core/datamodel/helpers/record_groups.h"
-#include "core/datamodel/records/F_ETC.h"
-#include "core/datamodel/records/F_HAFF.h"
-#include "core/datamodel/records/F_HONO.h"
-#include "core/datamodel/records/F_HST_ETABLISSEMENT.h"
-#include "core/datamodel/records/F_SAL.h"
-#include "core/datamodel/tables/bank_accounts.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/forms/marks/marked_set.h"
 #include "core/runtime/interaction.h"
@@ -20,10 +13,10 @@
 #include "features/company/establishments/fund_attachments.h"
 #include "toolkit/common/breakdowns.h"
 #include "toolkit/common/range_print.h"
+#include "toolkit/common/record_deletion.h"
 #include "toolkit/common/record_use.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
-#include "toolkit/screens/standard/deletion.h"
 #include "toolkit/screens/standard/record_context.h"
 
 namespace ravo {
@@ -64,7 +57,7 @@ public:
             ETA_G_OuvreEtablissement({.mode = ModeFiche::Creation, .serie = FSS_L_OptionSerie()});
         });
         onListCommand(Commande::Modifier, [] { ETA_G_OuvreEtablissement({}); });
-        onListCommand(Commande::Supprimer, [this] { supprime(); });
+        onListCommand(Commande::Supprimer, [this] { supprimeFiche(*this, etablissement); });
         onListCommand(Rattachements, Needs::Row,
                       [this] { ETA_L_RattachementsCaisses(etablissement->ET_Code); });
         onListCommand(Ventilation, [this] {
@@ -89,38 +82,6 @@ private:
     void chargeLigne() override
     {
         siret_ = etablissement->ET_SIREN.text() + ' ' + etablissement->ET_NIC;
-    }
-
-    static bool inUse(ShortString<5> code)
-    {
-        const Sablier sablier;
-        SocieteCourante->DonnePSC().Charge();
-        const auto namesIt = [&](const auto& fiche) { return fiche.ET_Etablissement == code; };
-        return namesIt(parametresSociete()) || anyRecord<F_SAL>(namesIt) ||
-               anyRecord<F_HAFF>(namesIt) || anyRecord<F_HST_ETABLISSEMENT>([&](const auto& h) {
-                   return h.AE_Etab_.Code == code;
-               }) ||
-               anyRecord<F_HONO>(namesIt);
-    }
-
-    bool deleteDependents(ShortString<5> code)
-    {
-        const auto organismes = files().add<F_ETC>();
-        PrepareCleAdresseOrganisme(organismes, code, 0);
-        return deleteGroup(organismes, 1,
-                           [&](const F_ETC& fiche) { return fiche.ET_Code == code; }) &&
-               SupprimeRibs(files().add<F_RIB>(), ribEtablissement, code.text()) &&
-               supprimeVentilations(files(), GenreVentilation::Etablissement, code);
-    }
-
-    void supprime()
-    {
-        const ShortString<5> code = etablissement->ET_Code;
-        FSS_S_OuvreFiche(*this, etablissement,
-                         {.test = [&] { return !inUse(code); },
-                          .after = [&] { return deleteDependents(code); },
-                          .reserve = reserveDeletion,
-                          .testFirst = true});
     }
 
     FiltreEtablissements filtre_;

@@ -1,17 +1,15 @@
 #include "features/company/tables/agreements.h"
 
 #include "core/datamodel/records/F_COL.h"
-#include "core/datamodel/records/F_ETA.h"
-#include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/tables/code_lookups.h"
 #include "core/session/choosers.h"
 #include "core/session/commands.h"
 #include "toolkit/common/coded_record.h"
 #include "toolkit/common/range_print.h"
+#include "toolkit/common/record_deletion.h"
 #include "toolkit/common/record_use.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
-#include "toolkit/screens/standard/deletion.h"
 
 namespace ravo {
 namespace {
@@ -78,24 +76,12 @@ struct ListeConventions : ContexteListe {
         onListCommand(Commande::Modifier,
                       [] { ouvreFiche<Convention>(FicheConvention, OptionsFiche{}); });
         onListCommand(Commande::Imprimer, editeConventions);
-        onListCommand(Commande::Supprimer, [this] {
-            FSS_S_OuvreFiche(*this, convention,
-                             {.test = [this] { return !inUse(); }, .testFirst = true});
-        });
+        onListCommand(Commande::Supprimer, [this] { supprimeFiche(*this, convention); });
     }
 
     RowAnswer accepteLigne() override
     {
         return acceptIf(!isStub(convention->ZR_HC_FlagInfosgeneral));
-    }
-
-    bool inUse() const
-    {
-        const ShortString<10> code = convention->CO_Code;
-        return anyRecord<F_ETA>([&](const F_ETA& each) { return each.CO_Convention == code; }) ||
-               anyRecord<F_RENSSAL>([&](const F_RENSSAL& each) {
-                   return each.FP_Affectation2_Convention.Convention == code;
-               });
     }
 };
 

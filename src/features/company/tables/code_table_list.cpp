@@ -5,14 +5,13 @@
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/input_masks.h"
-#include "core/payroll/parameters/code_usage.h"
 #include "core/session/choosers.h"
 #include "core/session/commands.h"
 #include "toolkit/common/range_print.h"
+#include "toolkit/common/record_deletion.h"
 #include "toolkit/common/record_use.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
-#include "toolkit/screens/standard/deletion.h"
 #include "toolkit/screens/standard/record_context.h"
 
 namespace ravo {
@@ -96,11 +95,7 @@ public:
         onListCommand(Commande::Creer, [this] { ouvre(ModeFiche::Creation); });
         onListCommand(Commande::Modifier, [this] { ouvre(ModeFiche::Modification); });
         onListCommand(Commande::Imprimer, [this] { TAB_E_ImprimeTable(table_); });
-        onListCommand(Commande::Supprimer, [this] {
-            FSS_S_OuvreFiche(
-                *this, code,
-                {.test = [this] { return !codeDeTableUtilise(code); }, .testFirst = true});
-        });
+        onListCommand(Commande::Supprimer, [this] { supprimeFiche(*this, code); });
     }
 
     void init() override

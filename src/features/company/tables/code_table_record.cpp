@@ -137,13 +137,14 @@ private:
         fiche.TA_TypeMotifPeriodeDASU = table_.type == MotifPeriode;
     }
 
-    void recordLoaded() override
+    void recordLoaded() override { intitule_ = fiche.TA_Intitule; }
+
+    void showRecord() override
     {
         local_ = fiche.TA_CodeBilanSocial == "L";
         forfait_ = fiche.TA_CodeDasCRC == "F";
         parCommune_ = fiche.TA_CodeASS.text().startsWith('D');
         figure_ = fiche.TA_CodeASS.text().mid(1) == "F";
-        intitule_ = fiche.TA_Intitule;
     }
 
     Neighbour filter() override

@@ -4,17 +4,16 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
-#include "core/payroll/parameters/code_usage.h"
 #include "core/session/choosers.h"
 #include "core/session/commands.h"
 #include "features/company/tables/code_table_screens.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/coded_record.h"
 #include "toolkit/common/range_print.h"
+#include "toolkit/common/record_deletion.h"
 #include "toolkit/common/record_use.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
-#include "toolkit/screens/standard/deletion.h"
 
 namespace ravo {
 namespace {
@@ -111,9 +110,10 @@ private:
         fiche.TG_TypeTable = Byte(type_);
     }
 
-    void recordLoaded() override
+    void recordLoaded() override { setSubtitle(fiche.TG_Table); }
+
+    void showRecord() override
     {
-        setSubtitle(fiche.TG_Table);
         for (const CodeLie& lie : lies_)
             lie.libelle = libelleCode(lie.nature, lie.code.text(), lie.type);
     }
@@ -149,10 +149,7 @@ public:
         onListCommand(Commande::Creer, [this] { ouvre(ModeFiche::Creation); });
         onListCommand(Commande::Modifier, [this] { ouvre(ModeFiche::Modification); });
         onListCommand(Commande::Imprimer, [this] { TABGRH_E_ImprimeTable(type_); });
-        onListCommand(Commande::Supprimer, [this] {
-            FSS_S_OuvreFiche(*this, code,
-                             {.test = [this] { return !codeGRHUtilise(code); }, .testFirst = true});
-        });
+        onListCommand(Commande::Supprimer, [this] { supprimeFiche(*this, code); });
     }
 
     void init() override

@@ -2,13 +2,7 @@
 
 #include "core/datamodel/company/company_labels.h"
 #include "core/datamodel/company/payroll_parameters.h"
-#include "core/datamodel/helpers/record_groups.h"
-#include "core/datamodel/records/F_EFFECTIFPARCATEGORIE.h"
-#include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_ORG.h"
-#include "core/datamodel/records/F_PARCAL.h"
-#include "core/datamodel/records/F_SAL.h"
-#include "core/datamodel/records/F_STAGEEFFECTIFCATEGORIE.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/code_lookups.h"
 #include "core/datamodel/tables/table_types.h"
@@ -19,10 +13,10 @@
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/coded_record.h"
 #include "toolkit/common/range_print.h"
+#include "toolkit/common/record_deletion.h"
 #include "toolkit/common/record_use.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
-#include "toolkit/screens/standard/deletion.h"
 #include "toolkit/windows/layout/pages.h"
 #include "toolkit/windows/screen_window.h"
 
@@ -183,7 +177,7 @@ public:
         onListCommand(Commande::Creer, [this] { ouvre(ModeFiche::Creation); });
         onListCommand(Commande::Modifier, [this] { ouvre(ModeFiche::Modification); });
         onListCommand(Commande::Imprimer, [this] { EditionUnitesOrganisation(type_); });
-        onListCommand(Commande::Supprimer, [this] { supprime(); });
+        onListCommand(Commande::Supprimer, [this] { supprimeFiche(*this, unite); });
         onListCommand(commandeVentilation, [this] {
             if (const Reservation held = ReserveFiche(*this, premiereReservation + type_))
                 ANA_VentilationEntite(type_ + 1, unite->OR_Code);
@@ -233,41 +227,6 @@ private:
         const OptionsFiche options{.mode = mode, .serie = FSS_L_OptionSerie()};
         OuvreEcran(FicheUnite, std::make_shared<Unite>(options, type_),
                    {.modes = Unite::modes(type_), .workspace = true});
-    }
-
-    static bool inUse(const F_ORG& unite)
-    {
-        const auto namesIt = [&](const auto& fiche) { return names(fiche, unite); };
-        return anyRecord<F_SAL>(namesIt) || anyRecord<F_HAFF>(namesIt);
-    }
-
-    template <typename R>
-    bool deleteOfCategory(int index, ShortString<10> R::*categorie, ShortString<10> code)
-    {
-        const auto file = files().add<R>();
-        SVIDER(file);
-        (*file).*categorie = code;
-        return deleteGroup(file, index, [&](const R& fiche) { return fiche.*categorie == code; });
-    }
-
-    bool deleteDependents(const F_ORG& removed)
-    {
-        const ShortString<10> code = removed.OR_Code;
-        return supprimeVentilations(files(), removed.OR_Type + 1, code) &&
-               (removed.OR_Type != TypeUnite::Categorie ||
-                (deleteOfCategory(2, &F_PARCAL::FC_CodeCategorie, code) &&
-                 deleteOfCategory(1, &F_STAGEEFFECTIFCATEGORIE::OR_Categorie, code) &&
-                 deleteOfCategory(1, &F_EFFECTIFPARCATEGORIE::OR_Categorie, code)));
-    }
-
-    void supprime()
-    {
-        const F_ORG removed = *unite;
-        FSS_S_OuvreFiche(*this, unite,
-                         {.test = [&] { return !inUse(removed); },
-                          .after = [&] { return deleteDependents(removed); },
-                          .reserve = reserveDeletion,
-                          .testFirst = true});
     }
 
     int type_;

@@ -1,4 +1,5 @@
 // The company's provident contracts: their list, their form and their print.
+#include "core/datamodel/helpers/modification_stamp.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/system_record.h"
 #include "core/session/choosers.h"
@@ -9,9 +10,9 @@
 #include "toolkit/common/coded_record.h"
 #include "toolkit/common/field_rules.h"
 #include "toolkit/common/range_print.h"
+#include "toolkit/common/record_deletion.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
-#include "toolkit/screens/standard/deletion.h"
 #include "toolkit/screens/standard/standard_screen.h"
 
 namespace ravo {
@@ -70,6 +71,12 @@ private:
     enum Reporter { AvecHistorique = 15, SansHistorique = 21, Non = 16 };
 
     bool aUneBase() const { return fiche.CP_NatureDuContrat != NatureRetraiteSupplementaire; }
+
+    void beforeWrite() override
+    {
+        FicheCodee::beforeWrite();
+        fiche.CP_ModiFiche_ = modificationActuelle();
+    }
 
     void newRecord() override
     {
@@ -197,12 +204,7 @@ struct ListeContrats : ContexteListe {
         });
         onListCommand(Commande::Modifier, [] { PREVOYANCE_GereContrat({}); });
         onListCommand(Commande::Imprimer, PREVOYANCE_EditeContrats);
-        onListCommand(Commande::Supprimer, [this] {
-            FSS_S_OuvreFiche(
-                *this, contrat,
-                {.test = [this] { return !contratPrevoyanceUtilise(contrat->CP_Code); },
-                 .testFirst = true});
-        });
+        onListCommand(Commande::Supprimer, [this] { supprimeFiche(*this, contrat); });
     }
 
     RowAnswer accepteLigne() override

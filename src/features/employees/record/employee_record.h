@@ -87,6 +87,7 @@ private:
     // --- Loading
     void newRecord() override;
     void recordLoaded() override;
+    void showRecord() override;
     Neighbour filter() override;
     void afficheTitre();
     QString designation() const;

@@ -184,6 +184,8 @@ private:
             lines << libelle(Libelle::Acomptes, QString::number(bilan.avecAcompte));
         if (bilan.restants > 0)
             lines << libelle(Libelle::Restants, QString::number(bilan.restants));
+        if (!bilan.echeancesManquees.isEmpty())
+            lines << programText(u"CLOPRE") + '\n' + listeAbregee(bilan.echeancesManquees);
         if (monthly() && !bilan.moisCloture)
             AjouteLigneJournalEdition(LigneJournal::MoisNonCloture);
         return lines << libelle(bilan.moisCloture ? Libelle::MoisCloture : Libelle::MoisOuvert,

@@ -1,5 +1,6 @@
 // The list of the payroll items, flat or beside a tree of their types and funds; and their chooser.
 #include "core/database/company/bases.h"
+#include "core/datamodel/links/references.h"
 #include "core/datamodel/records/F_KES.h"
 #include "core/forms/marks/shared_selection.h"
 #include "core/forms/user_settings.h"
@@ -206,7 +207,7 @@ private:
             return;
         FSS_S_OuvreFiche(
             *this, rubrique,
-            {.after = [&] { return supprimeVentilationsRubrique(supprimee.RU_Rubrique); },
+            {.after = [&] { return supprimeDependances(supprimee); },
              .end = [&] { SELECT_RetireMarque(choix_.marques, position); },
              .reserve = [] { return ReserveTraitementListe(2000); },
              .designation =

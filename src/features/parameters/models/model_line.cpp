@@ -247,7 +247,7 @@ std::vector<LigneModele> lignesDuModele(const Class_BulletinModele& modele)
     const std::set<int> presentes = rubriquesDuModele(modele);
     std::vector<LigneModele> lignes;
     for (const F_RUB& rubrique : records(openFile<F_RUB>(), DonneIndexParcours(true))) {
-        if (presentes.contains(rubrique.RU_Rubrique))
+        if (rubrique.RU_activite && presentes.contains(rubrique.RU_Rubrique))
             lignes.emplace_back(modele, rubrique);
     }
     return lignes;

@@ -3,17 +3,15 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/lines/model_lines.h"
 #include "core/datamodel/records/F_BMOD.h"
-#include "core/datamodel/records/F_CSTBMOD.h"
-#include "core/datamodel/records/F_SAL.h"
 #include "core/forms/marks/marked_set.h"
 #include "core/session/choosers.h"
 #include "core/session/commands.h"
 #include "core/session/run_mode.h"
 #include "features/parameters/models/model_line.h"
+#include "toolkit/common/record_deletion.h"
 #include "toolkit/common/record_use.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
-#include "toolkit/screens/standard/deletion.h"
 #include "toolkit/screens/standard/record_context.h"
 
 namespace ravo {
@@ -55,34 +53,12 @@ private:
         BMOD_G_GereBulletinModele({.mode = mode, .serie = FSS_L_OptionSerie()});
     }
 
-    static bool inUse(int code)
-    {
-        return anyRecord<F_SAL>([=](const F_SAL& salarie) { return salarie.SA_Bulletin == code; });
-    }
-
-    // The next model to take the code must not inherit the defaults of the constants.
-    bool deleteDependents(const F_BMOD& removed)
-    {
-        const auto defauts = files().add<F_CSTBMOD>();
-        for (const F_CSTBMOD& defaut : records(defauts, 1)) {
-            if (defaut.CBM_CodeBMod == removed.BM_Code && !written(SDETRUIRE(defauts)))
-                return false;
-        }
-        return Detruire_Mod_0(files(), removed.BM_CompteurNumero) &&
-               DetruitGroupesBulletinModele(files().add<F_GROUPEBMOD>(), removed.BM_Code);
-    }
-
     void supprime()
     {
-        const F_BMOD removed = *modele;
-        FSS_S_OuvreFiche(
+        supprimeFiche(
             *this, modele,
-            {.test = [&] { return !inUse(removed.BM_Code); },
-             .after = [&] { return deleteDependents(removed); },
-             .reserve = reserveDeletion,
-             .designation =
-                 QString("%1 - %2").arg(int(removed.BM_Code)).arg(removed.BM_Intitule.text()),
-             .testFirst = true});
+            {.designation =
+                 QString("%1 - %2").arg(int(modele->BM_Code)).arg(modele->BM_Intitule.text())});
     }
 
     int depart_;

@@ -31,6 +31,20 @@ QString firstTextsOf(const RecordFile& file)
     return texts.join(" - ");
 }
 
+// Whether the record may not be deleted; the user is then told why.
+bool refuses(const RecordFile& file, RecordNumber position, const Suppression& suppression)
+{
+    const bool refused = suppression.test && !suppression.test();
+    const QString usage = refused || !suppression.usage ? QString() : suppression.usage();
+    if (!refused && usage.isEmpty())
+        return false;
+    readAt(file, position);
+    MAIN_AfficheMessage(Boite::Information, MessageStandard::FicheUtilisee,
+                        usage.isEmpty() ? suppression.designation
+                                        : suppression.designation + " (" + usage + ')');
+    return true;
+}
+
 // What a deletion would conclude from a failed read is not worth showing, nor asking.
 class SilentAfterFailure : public RelayedInteraction {
 public:
@@ -86,11 +100,8 @@ public:
         if (suppression_.reserve && !reservation)
             return GBITMAP_VideSelection(owner_);
 
-        if (readAt(file_, position_) && suppression_.test && !suppression_.test()) {
-            MAIN_AfficheMessage(Boite::Information, MessageStandard::FicheUtilisee,
-                                suppression_.designation);
+        if (readAt(file_, position_) && refuses(file_, position_, suppression_))
             return;
-        }
         deleted_ = !ReadGuard::hasTold() &&
                    writeAtomically(
                        file_, [this] { return deleteWithDependents(); }, {}, "FSSSUP");
@@ -168,12 +179,8 @@ void FSS_S_OuvreFiche(const ContexteEcran& owner, const RecordFile& file, Suppre
     const int ecran = suppression.ecran;
     if (suppression.designation.isEmpty())
         suppression.designation = firstTextsOf(file);
-    if (suppression.testFirst && !suppression.test()) {
-        readAt(file, position);
-        MAIN_AfficheMessage(Boite::Information, MessageStandard::FicheUtilisee,
-                            suppression.designation);
+    if (suppression.testFirst && refuses(file, position, suppression))
         return;
-    }
     const auto contexte =
         std::make_shared<ContexteFicheSimple>(owner, file, std::move(suppression));
     if (ReadGuard::hasTold()) {

@@ -12,6 +12,8 @@ constexpr int ecranSuppressionMultiple = 1380;
 struct Suppression {
     // False refuses, with message 3: the record is still used.
     std::function<bool()> test = {};
+    // The same, and names what uses it; empty when nothing does.
+    std::function<QString()> usage = {};
     // Deletes what depends on the record, in the same transaction; false undoes everything. It may
     // delete the record too.
     std::function<bool()> after = {};

@@ -1,6 +1,7 @@
 // Posts, the skills that they need, and the organisation chart.
 #include "core/payroll/skills/posts.h"
 
+#include "core/datamodel/links/references.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/skills/code_forms.h"
 #include "core/payroll/skills/organisation_chart.h"
@@ -116,10 +117,10 @@ TEST_F(Posts, WhatIsStillReferredToIsUsed)
 {
     const F_POSTE father = addPost("PERE");
     const F_POSTE son = addPost("FILS", "PERE");
-    EXPECT_TRUE(posteUtilise(father));
-    EXPECT_FALSE(posteUtilise(son));
+    EXPECT_TRUE(premierEmploi(father));
+    EXPECT_FALSE(premierEmploi(son));
     hireIn("0001", "FILS");
-    EXPECT_TRUE(posteUtilise(son));
+    EXPECT_TRUE(premierEmploi(son));
     EXPECT_EQ(titulairesDuPoste(son.PCC_Poste).size(), 1u);
 }
 

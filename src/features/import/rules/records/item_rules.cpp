@@ -132,7 +132,7 @@ bool completeRubrique(FicheLue& ligne)
     const F_RUB& rubrique = ligne.lue<F_RUB>();
     const bool stopped =
         !ligne.nouvelle() && ligne.avant<F_RUB>().RU_activite != 0 && rubrique.RU_activite == 0;
-    return !stopped || retireRubriquePartout(rubrique);
+    return !stopped || effaceMontantsDuMois(rubrique);
 }
 
 // --- Funds

@@ -1,0 +1,25 @@
+#include "toolkit/common/record_deletion.h"
+
+#include "core/datamodel/links/references.h"
+#include "core/runtime/interaction.h"
+#include "toolkit/common/record_use.h"
+
+namespace ravo {
+
+void supprimeFiche(const ContexteEcran& owner, const RecordFile& file, Suppression suppression)
+{
+    suppression.testFirst = true;
+    suppression.usage = [file] {
+        const Sablier sablier;
+        const std::optional<Emploi> emploi = premierEmploi(file);
+        return emploi ? emploi->text() : QString();
+    };
+    suppression.after = [file, others = suppression.after] {
+        return supprimeDependances(file) && (!others || others());
+    };
+    if (!suppression.reserve)
+        suppression.reserve = reserveDeletion;
+    FSS_S_OuvreFiche(owner, file, std::move(suppression));
+}
+
+} // namespace ravo

@@ -1,0 +1,148 @@
+#include "corrected_company.h"
+
+#include "core/database/transaction.h"
+#include "core/datamodel/company/company.h"
+#include "core/payroll/calculation/batch_calculation.h"
+#include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/periods/period_opening.h"
+#include "core/payroll/plan/standard_hire.h"
+#include "core/report-objects/report_kinds.h"
+#include "core/runtime/dates.h"
+#include "features/dadsu/rules/work_base.h"
+#include "features/payments/payment_reports.h"
+#include "features/payments/registration.h"
+#include "features/reports/hr/registration.h"
+#include "features/reports/payroll/registration.h"
+#include "support/features/report_sheet.h"
+#include "support/payroll/mark_printed.h"
+
+namespace ravo::test {
+namespace {
+
+constexpr int lastMonth = 4;
+
+QStringList linesOf(int genre, int month)
+{
+    const std::unique_ptr<TObjetEdition> report = creeEdition(genre);
+    report->modePeriode = ModePeriode::Dates;
+    report->fixePeriode(periodOfMonths(month, 2026, 1));
+    QStringList lines;
+    for (const QStringList& cells : sheetOf(*report))
+        lines << cells.join(QChar(0x1f));
+    return lines;
+}
+
+} // namespace
+
+void CorrectedCompany::calculate()
+{
+    FileOwner owner;
+    ContexteLot lot;
+    CalculParLot calcul(owner, lot);
+    for ([[maybe_unused]] const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1))
+        calcul.BCAL_G_CalculeSalarie();
+    EXPECT_TRUE(calcul.termine().echecs.isEmpty());
+}
+
+void CorrectedCompany::closeMonth()
+{
+    calculate();
+    markAllPrinted();
+    const int month = parametresPaie().PP_MoisEnCours;
+    content_.add(QString("Transfers of month %1").arg(month),
+                 linesOf(GenreEdition::EtatDesPaiements, month));
+    EXPECT_TRUE(clotureLeMois().moisCloture);
+}
+
+void CorrectedCompany::play(const std::vector<const Correction*>& corrections)
+{
+    // It stays beside a company that is made again.
+    QFile::remove(CheminBaseDAS(GSOC_CheminBase()));
+    registerPayrollReports();
+    registerPayments();
+    registerStaffReports();
+
+    // What really happens.
+    editEmployee("0012", [](SaisieSalarie& saisie) {
+        poseDateDeDepart(saisie.fiche, JourDepuisDate(31, 3, 2026));
+        reporteDateDeDepart(saisie.fiche);
+        saisie.fiche.FP_Societe_.MotifDepart = "59";
+    });
+    Transaction hire;
+    EXPECT_TRUE(hireClerk("0021") && hire.commit());
+
+    for (const Correction* each : corrections)
+        each->mistake();
+    if (!corrections.empty())
+        calculate();
+    for (const Correction* each : corrections) {
+        if (!each->acrossAClosing)
+            each->remedy();
+    }
+    closeMonth();
+    while (parametresPaie().PP_MoisEnCours < lastMonth) {
+        EXPECT_TRUE(ouvreLeMoisSuivant());
+        if (parametresPaie().PP_MoisEnCours == 3) {
+            for (const Correction* each : corrections) {
+                if (each->acrossAClosing)
+                    each->remedy();
+            }
+        }
+        closeMonth();
+    }
+}
+
+Everything CorrectedCompany::everything()
+{
+    declareTheYear(content_);
+    for (int month = 2; month <= lastMonth; ++month)
+        content_.add("Journal", linesOf(GenreEdition::EcrituresDetaillees, month));
+    content_.add("Mouvements", linesOf(GenreEdition::Mouvements, 3));
+    return content_;
+}
+
+bool hireClerk(const QString& matricule)
+{
+    FileOwner owner;
+    return embaucheSalarie(owner.files(), {.matricule = matricule,
+                                           .nom = "NOUVEAU",
+                                           .salaire = 2100,
+                                           .complete = [](F_RENSSAL& fiche) {
+                                               fiche.FP_Etab_.Code = "   1";
+                                               fiche.FP_Secu_.Numero = "1900149007021";
+                                           }});
+}
+
+void editEmployee(const QString& matricule, const std::function<void(SaisieSalarie&)>& change)
+{
+    FileOwner owner;
+    const auto salaries = owner.files().add<F_SAL>();
+    ASSERT_TRUE(found(ChercheSalarie(salaries, matricule)));
+    SaisieSalarie saisie(owner);
+    ASSERT_TRUE(saisie.charge());
+    change(saisie);
+    ASSERT_TRUE(saisie.controle().empty());
+    ASSERT_FALSE(saisie.prepare());
+    ASSERT_TRUE(saisie.ecrit(salaries.recordNumber()));
+    saisie.termine();
+}
+
+void enterPayslip(const QString& matricule, const std::function<void(BulletinEnSaisie&)>& change)
+{
+    const auto salaries = openFile<F_SAL>();
+    ASSERT_TRUE(found(ChercheSalarie(salaries, matricule)));
+    BulletinEnSaisie bulletin;
+    ASSERT_TRUE(bulletin.charge(salaries.recordNumber()));
+    change(bulletin);
+    ASSERT_TRUE(bulletin.enregistre());
+}
+
+F_RUB itemOf(int code)
+{
+    const auto rubriques = openFile<F_RUB>();
+    PrepareCleRubrique(*rubriques, code);
+    EXPECT_TRUE(found(SCHERCHER(rubriques, 2)));
+    return *rubriques;
+}
+
+} // namespace ravo::test

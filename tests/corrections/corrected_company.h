@@ -1,0 +1,65 @@
+// The demonstration company, whose user makes mistakes and puts them right. Everything goes through
+// the rules that the screens use.
+#pragma once
+
+#include "everything.h"
+
+#include "core/payroll/employees/employee_edit.h"
+#include "core/payroll/entry/open_payslip.h"
+#include "support/core/recorded_interaction.h"
+#include "support/sample/sample_fixture.h"
+
+namespace ravo::test {
+
+// Two moments of the same hand: the mistake, and what puts it right.
+struct Correction {
+    const char* name;
+    std::function<void()> mistake;
+    std::function<void()> remedy;
+    // The month is closed between the two.
+    bool acrossAClosing = false;
+};
+
+class CorrectedCompany : public OpenSample {
+public:
+    using OpenSample::OpenSample;
+
+    // Pays February to April. The mistakes are made, paid for once and put right while February is
+    // entered, or after its closing.
+    void play(const std::vector<const Correction*>& corrections);
+    // The files, then the reports and declarations of what was paid.
+    Everything everything();
+
+private:
+    void calculate();
+    void closeMonth();
+
+    RecordedInteraction user_;
+    Everything content_;
+};
+
+// The declarations, the certificates, and then the files that hold them.
+void declareTheYear(Everything& content);
+
+// --- The hands
+
+[[nodiscard]] bool hireClerk(const QString& matricule);
+void editEmployee(const QString& matricule, const std::function<void(SaisieSalarie&)>& change);
+void enterPayslip(const QString& matricule, const std::function<void(BulletinEnSaisie&)>& change);
+template <DictionaryRecord R>
+void editRecord(const std::function<bool(const R&)>& isIt, const std::function<void(R&)>& change)
+{
+    const File<R> file = openFile<R>();
+    for (R& record : records(file, 1)) {
+        if (isIt(record)) {
+            change(record);
+            EXPECT_TRUE(written(SMODIFIER(file)));
+            return;
+        }
+    }
+    ADD_FAILURE() << "no such " << R::table().name;
+}
+
+F_RUB itemOf(int code);
+
+} // namespace ravo::test
