@@ -10,6 +10,7 @@
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/events/time_batch.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"

@@ -21,7 +21,6 @@
 #include "core/runtime/text.h"
 
 #include <QScopeGuard>
-#include <QScopedValueRollback>
 
 namespace ravo {
 namespace {
@@ -118,15 +117,16 @@ void SaisieSalarie::changeEmbauche(DayNumber date)
 {
     // A record may have been saved before its hiring date was known.
     const auto& presence = fiche.FP_Societe_;
-    const bool premiere =
-        creation_ || (presence.DateDEmbauche == 0 && presence.DateAnciennete == 0);
-    if (premiere && presence.DateDEmbauche == 0) {
+    if (presence.DateDEmbauche == 0 && (creation_ || presence.DateAnciennete == 0)) {
         const ShortString<10>& duModele = lue.FP_Etab_.TypeDEntree;
         fiche.FP_Etab_.TypeDEntree = duModele.isBlank() ? entreeParEmbauche : duModele.text();
     }
-    poseDateDEmbauche(fiche, date);
-    if (premiere)
-        poseDatesDEmbauche(fiche, date);
+    poseDateDEmbauche(owner_, fiche, lue, date);
+}
+
+void SaisieSalarie::changeDepart(DayNumber date)
+{
+    poseDateDeDepart(owner_, fiche, lue, date);
 }
 
 void SaisieSalarie::changeModele(const F_BMOD& modele)
@@ -186,7 +186,7 @@ std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
         return refus;
     }
     if (!creation_)
-        situation_.emplace(owner_, lue, fiche, valeursLues.salaire, &cumuls, true);
+        situation_.emplace(owner_, lue, fiche, valeursLues.salaire, &cumuls);
     return std::nullopt;
 }
 
@@ -258,10 +258,7 @@ bool SaisieSalarie::ecritEmbauche(RecordNumber reservation)
     if (!creeSalarie(set_, LireSal::Tout, reservation))
         return false;
 
-    // A hire has no past: with this mark, only his entry is a reason to declare.
-    const QScopedValueRollback<Byte> marque(salarie_->ZR_SA_FlagInfosGenerales, marqueCodeReserve);
-    const ChangementSituation embauche{lue, fiche, 0, &Get_PCumulSalarie(set_)};
-    return HST_DetermineCodesChangement(owner_, embauche, false).has_value();
+    return HST_EnregistreMotifs(owner_, {.ancienne = lue, .nouvelle = fiche, .avecPasse = false});
 }
 
 bool SaisieSalarie::ecritChangement()

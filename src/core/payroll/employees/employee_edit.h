@@ -68,8 +68,8 @@ public:
     bool creation() const { return creation_; }
     bool modifiee() const;
 
-    // In a hire, all his periods and seniorities start on that day.
     void changeEmbauche(DayNumber date);
+    void changeDepart(DayNumber date);
     // In a hire, the model gives the type of salary and the hours that were not typed.
     void changeModele(const F_BMOD& modele);
 

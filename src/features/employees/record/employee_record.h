@@ -158,6 +158,7 @@ private:
     void declareAnciennetes();
     Answer saisitDate(FieldCall& call);
     Answer saisitEmbauche(FieldCall& call);
+    Answer saisitDepart(FieldCall& call);
     void declareSalaire();
     Answer saisitValeur(FieldCall& call);
     QString noteDeValeur(int cumul);

@@ -184,8 +184,8 @@ bool OuvreEcranChangementSituation(SuiviSituation& suivi, int ecran)
 
 bool SaisitChangementSituation(SuiviSituation& suivi, bool demande)
 {
-    if (demande && suivi.detectes.any()) {
-        suivi.sansDeclaration = !suivi.aDeclarer;
+    if (demande) {
+        suivi.demande();
         return OuvreEcranChangementSituation(suivi, EcranChangementSituation);
     }
     const bool reglees = !parametresPaie().PP_HistoriquesAuto.isEmpty() ||
