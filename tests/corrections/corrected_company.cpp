@@ -64,7 +64,7 @@ void CorrectedCompany::play(const std::vector<const Correction*>& corrections)
 
     // What really happens.
     editEmployee("0012", [](SaisieSalarie& saisie) {
-        poseDateDeDepart(saisie.fiche, JourDepuisDate(31, 3, 2026));
+        saisie.changeDepart(JourDepuisDate(31, 3, 2026));
         reporteDateDeDepart(saisie.fiche);
         saisie.fiche.FP_Societe_.MotifDepart = "59";
     });

@@ -9,6 +9,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/provident.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/stoppage_entry.h"
@@ -203,6 +204,78 @@ Correction loan(const char* name, const char* employee)
             }};
 }
 
+Correction hiringDate(const char* name, const char* employee, DayNumber wrong)
+{
+    const auto right = std::make_shared<DayNumber>();
+    return {name,
+            [=] {
+                editEmployee(employee, [=](SaisieSalarie& saisie) {
+                    *right = saisie.fiche.FP_Societe_.DateDEmbauche;
+                    saisie.changeEmbauche(wrong);
+                });
+            },
+            [=] {
+                editEmployee(employee,
+                             [=](SaisieSalarie& saisie) { saisie.changeEmbauche(*right); });
+            }};
+}
+
+void leaves(const char* employee, DayNumber date, const char* motif)
+{
+    editEmployee(employee, [=](SaisieSalarie& saisie) {
+        saisie.changeDepart(date);
+        saisie.fiche.FP_Societe_.MotifDepart = motif;
+        reporteDateDeDepart(saisie.fiche);
+    });
+}
+
+void stays(const char* employee)
+{
+    editEmployee(employee, [](SaisieSalarie& saisie) { saisie.changeDepart(0); });
+}
+
+Correction pay(const char* name, const char* employee, Operand ValeursSalaire::*value, double wrong)
+{
+    const auto right = std::make_shared<Operand>();
+    const auto type = [=](const Operand& typed) {
+        editEmployee(employee, [&](SaisieSalarie& saisie) {
+            Operand& valeur = saisie.valeurs.salaire.*value;
+            if (*right == Operand())
+                *right = valeur;
+            valeur = typed;
+            valeur.flags |= Operand::Entered;
+        });
+    };
+    return {name, [=] { type(Operand::ofValue(wrong)); }, [=] { type(*right); }};
+}
+
+Correction providentContract(const char* name, const char* employee)
+{
+    const auto his = std::make_shared<F_PREVOYANCESALARIE>();
+    const auto change = [=](const std::function<bool(ContratsDuSalarie&, const F_RENSSAL&)>& act) {
+        TBaseF set;
+        ASSERT_TRUE(found(ChercheSalarie(set.add<F_SAL>(), employee)));
+        ASSERT_TRUE(LIRE_SAL(set, set.file<F_SAL>()->SA_No_Salarie, LireSal::Fiche));
+        const F_RENSSAL& fiche = *set.add<F_RENSSAL>();
+        ContratsDuSalarie contrats(fiche);
+        EXPECT_TRUE(act(contrats, fiche) && contrats.PREVOYANCE_ValideContrats(false));
+    };
+    return {name,
+            [=] {
+                change([=](ContratsDuSalarie& contrats, const F_RENSSAL& fiche) {
+                    *his = contrats.contrats().at(0);
+                    return contrats.retire(*his, EffetPrevoyance{HST_DonneDateEffet(fiche)});
+                });
+            },
+            [=] {
+                change([=](ContratsDuSalarie& contrats, const F_RENSSAL&) {
+                    F_PREVOYANCESALARIE again = *his;
+                    again.PS_DateAffiliation = 0; // he does not type it again
+                    return contrats.ajoute(again);
+                });
+            }};
+}
+
 void deletes(const char* employee)
 {
     TBaseF set;
@@ -267,6 +340,37 @@ const std::vector<Correction>& corrections()
     return all;
 }
 
+// Of the personnel records: each of somebody else, so that they are made together.
+const std::vector<Correction>& correctionsOfRecords()
+{
+    static const std::vector<Correction> all{
+        {"a departure", [] { leaves("0001", day(20, 2), "DEM"); }, [] { stays("0001"); }},
+        {"a departure to come", [] { leaves("0002", day(31, 5), "DEM"); }, [] { stays("0002"); },
+         true},
+        {"the day and the reason of a departure", [] { leaves("0012", day(24, 3), "DEM"); },
+         [] { leaves("0012", day(31, 3), "59"); }},
+        hiringDate("the hiring date of an old employee", "0003", day(9, 1)),
+        hiringDate("the hiring date of a new employee", "0021", day(9, 2)),
+        field("a complementary payslip", "0004", CHAMP(FP_EtatPaieComplementaire), 1),
+        field("the establishment", "0005", CHAMP(FP_Etab_.Code), "   2"),
+        field("a suspension", "0006", CHAMP(FP_Etab_.MiseEnSommeil), 1),
+        field("the nature of a contract", "0007", CHAMP(FP_Contrat_.Nature), "CDD"),
+        field("the end of a contract", "0008", CHAMP(FP_Contrat_.DateFint), day(28, 2)),
+        field("the professional status", "0009", CHAMP(FP_InfosDADSU_.StatutProf), "12"),
+        field("the hours of a part-timer", "0010", CHAMP(FP_DadsCRC_.DureeNombre), 80),
+        field("the job", "0011", CHAMP(FP_Affectation_.EmploiOccupe), "Soudeur"),
+        field("the service", "0013", CHAMP(FP_Affectation_.Service), "ATELIER"),
+        field("the coefficient", "0014", CHAMP(FP_Affectation_.Coefficient), "300"),
+        field("the town", "0015", CHAMP(FP_Adr_.Commune), "Pau"),
+        field("a marriage", "0016", CHAMP(FP_Famille_.Situation), 2),
+        field("the children", "0017", CHAMP(FP_Famille_.NbEnfants), 7),
+        providentContract("a provident contract", "0018"),
+        pay("the salary", "0019", &ValeursSalaire::SalaireBase, 9000),
+        pay("the hours", "0020", &ValeursSalaire::HoraireBase, 100),
+    };
+    return all;
+}
+
 const Everything& withoutMistakes()
 {
     static const Everything content = [] {
@@ -287,6 +391,14 @@ void expectNoTrace(const std::vector<const Correction*>& made)
     company.play(made);
     const QString trace = company.everything().differencesFrom(withoutMistakes());
     EXPECT_TRUE(trace.isEmpty()) << trace.toStdString();
+}
+
+TEST(Corrections, OfPersonnelRecordsLeaveNoTrace)
+{
+    std::vector<const Correction*> made;
+    for (const Correction& each : correctionsOfRecords())
+        made.push_back(&each);
+    expectNoTrace(made);
 }
 
 TEST(Corrections, LeaveNoTrace)
