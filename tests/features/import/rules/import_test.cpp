@@ -12,6 +12,7 @@
 #include "core/datamodel/records/F_COTMOD.h"
 #include "core/datamodel/records/F_ENF.h"
 #include "core/datamodel/records/F_FORMNATURESCOUTS.h"
+#include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_GROUPEBMOD.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOM.h"
@@ -29,6 +30,7 @@
 #include "core/datamodel/tables/funds.h"
 #include "core/maintenance/installation/model_workbooks.h"
 #include "core/payroll/accounting/entry_models.h"
+#include "core/payroll/constants/constant_definition.h"
 #include "core/platform/code_pages.h"
 #include "core/platform/paths.h"
 #include "core/printing/import/format_source.h"
@@ -646,6 +648,41 @@ TEST_F(ImportDonnees, AWorkbookAsPeopleMakeThem)
         EXPECT_EQ(runWorkbook("VALEURS", csv), 0);
         EXPECT_THAT(said(), HasSubstr("1 ligne(s) lue(s) : 0 fiche(s) créée(s), 1 autre(s)"));
     }
+}
+
+// Boxes of the screens that a line gives as a list or as a word
+TEST_F(ImportDonnees, ALineTicksTheBoxesOfItsScreen)
+{
+    add("A1", {{"Code", "PONT"}, {"Intitulé", "Pont"}, {"Demande les affectations", "2 3"}});
+    add("MS", {{"Numéro", "8"}, {"Intitulé", "Matin"}, {"Jours fermés non travaillés", "N"}});
+    add("CO", {{"Code", "PRIX"},
+               {"Type", "4"},
+               {"Intitulé", "Prix"},
+               {"Valeur 1", "7,5"},
+               {"Valeur 1 monétaire", "Oui"}});
+    add("CG", {{"Compte", "641903"}, {"Intitulé", "Essai"}});
+    add("EC", {{"Journal", "PAI"},
+               {"Pièce", "1"},
+               {"Compte", "641903"},
+               {"Cumuls", "BRUT"},
+               {"Axes", "1 3"}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_EQ(report.size(), 1) << said();
+    const auto assignments = all<F_GHRTAB>();
+    const auto pont = std::ranges::find(assignments, QString("Pont"),
+                                        [](const F_GHRTAB& e) { return e.GT_Intitule.text(); });
+    ASSERT_NE(pont, assignments.end());
+    EXPECT_EQ(pont->GT_Sequence, 0b0110);
+    const auto& week = all<F_PARFOR_GHR_PSEM>().back().GS_.P_;
+    EXPECT_EQ(week.Jour_Ferie, 1); // as on the screen
+    EXPECT_EQ(week.Jour_Ferme, 0);
+    const auto constants = all<F_CST>();
+    const auto price = std::ranges::find(constants, QString("Prix"),
+                                         [](const F_CST& e) { return e.CT_Intitule.text(); });
+    ASSERT_NE(price, constants.end());
+    EXPECT_TRUE(price->CT_Constante1.flags & OperandeMonetaire);
+    const auto axes = lisModeles(owner().files()).back().lignes[0].selection.SE_Axes;
+    EXPECT_TRUE(axes.test(0) && !axes.test(1) && axes.test(2));
 }
 
 TEST_F(ImportDonnees, AnEntryThatItsJournalHasIsNotAddedAgain)
