@@ -69,7 +69,7 @@ void CorrectedCompany::play(const std::vector<const Correction*>& corrections)
         saisie.fiche.FP_Societe_.MotifDepart = "59";
     });
     Transaction hire;
-    EXPECT_TRUE(hireClerk("0021") && hireClerk("0022") && hire.commit());
+    EXPECT_TRUE(hireClerk("0021") && hire.commit());
 
     for (const Correction* each : corrections)
         each->mistake();

@@ -54,7 +54,11 @@ TEST_F(AddressBooks, ABookIsBrowsedByLetterPrintedAndCopiedIntoAnother)
     EXPECT_THAT(user.rows(), Contains(Says("EVRARD")));
     user.command("Imprimer");
     user.click("Imprimer");
-    EXPECT_THAT(pdf.text(), AllOf(Holds("EDEN"), Holds("CABINET GIRARD")));
+    EXPECT_THAT(pdf.text(), AllOf(Holds("EDEN"), Holds("CABINET GIRARD"), Holds("69002 LYON")));
+    user.command("Imprimer");
+    user.choose("Modèle", "Étiquettes, 24 par feuille");
+    user.click("Imprimer");
+    EXPECT_THAT(pdf.pages().front(), AllOf(Holds("69002 LYON"), Not(Holds("Code postal"))));
 
     // Another workstation gets the next free book, and this one cannot copy from it meanwhile.
     ChildProcess elsewhere([](const std::function<void()>& ready) {

@@ -80,6 +80,28 @@ TEST_F(FundDeclarations, AreComputedCorrectedAndPrinted)
     EXPECT_EQ(pdf.pages().size(), 8);
 }
 
+// A payslip has changed and the declarations are calculated again while one is open.
+TEST_F(FundDeclarations, ACorrectionKeepsTheCalculationMadeMeanwhile)
+{
+    compute("Papier");
+    user.selectRow("AGIRC-ARRCO");
+    user.command("Modifier");
+    F_DUCS1 entete = stored(2);
+    const double due = entete.D1_MontantAPayer;
+    std::vector<F_DUCS2> lignes = lignesDUCS(entete);
+    lignes.front().D2_Montant = lignes.front().D2_Montant + 1235;
+    entete.D1_MontantAPayer = due + 1235;
+    Transaction calculation;
+    ASSERT_TRUE(ecritDUCS(entete, lignes) && calculation.commit());
+
+    user.fill("Acomptes versés", "1");
+    user.command("Enregistrer");
+    EXPECT_EQ(user.screenNumber(), 717) << user.boxText().toStdString();
+    EXPECT_NEAR(stored(2).D1_MontantAPayer, due + 1234, 0.005);
+    EXPECT_NEAR(paid(stored(2)), due + 1234, 0.005);
+    EXPECT_NEAR(sommeDesLignes(stored(2)), due + 1235, 0.005);
+}
+
 TEST_F(FundDeclarations, PayWhatIsOwedWhateverIsTypedInThem)
 {
     compute("Papier");

@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_CONTACT.h"
 #include "core/datamodel/records/F_ENF.h"
 #include "core/datamodel/records/F_HST_ADRESSE.h"
+#include "core/datamodel/records/F_HST_CHANGEMENT.h"
 #include "core/datamodel/records/F_HST_SALAIRE.h"
 #include "core/datamodel/records/F_POSTE.h"
 #include "core/datamodel/records/F_RATTACHEMENTCAISSE.h"
@@ -519,6 +520,8 @@ TEST_F(EmployeeRecord, ARaiseAndAMoveLeaveTheOldValuesInTheHistories)
 
 TEST_F(EmployeeRecord, ADepartureEndsHisPeriodsAndHisPay)
 {
+    const F_RENSSAL before = *OnFile("0002").fiche;
+    const auto reasons = all<F_HST_CHANGEMENT>();
     open("0002", {.commande = commandeDePage(PageSalarie::EntreeSortie)});
     user.fill("Date de départ", "13/02/2026");
     user.click("Oui");
@@ -539,9 +542,14 @@ TEST_F(EmployeeRecord, ADepartureEndsHisPeriodsAndHisPay)
     user.press(Qt::Key_A, Qt::ControlModifier);
     user.press(Qt::Key_Delete);
     save();
-    user.click("Valider");
-    EXPECT_EQ(OnFile("0002").fiche->FP_Societe_.MotifDepart, "");
-    EXPECT_EQ(OnFile("0002").fiche->FP_Salaire_.FinPeriodePaie, JourDepuisDate(28, 2, 2026));
+    const F_RENSSAL after = *OnFile("0002").fiche;
+    EXPECT_EQ(after.FP_Societe_, before.FP_Societe_);
+    EXPECT_EQ(after.FP_Contrat_, before.FP_Contrat_);
+    EXPECT_EQ(after.FP_Etab_, before.FP_Etab_);
+    EXPECT_EQ(after.FP_Affectation_, before.FP_Affectation_);
+    EXPECT_EQ(after.FP_DAS_, before.FP_DAS_);
+    EXPECT_EQ(after.FP_Salaire_.FinPeriodePaie, JourDepuisDate(28, 2, 2026));
+    EXPECT_TRUE(all<F_HST_CHANGEMENT>() == reasons);
 }
 
 TEST_F(EmployeeRecord, AValueOfHisOwnOnAnItemIsPaid)
@@ -578,12 +586,13 @@ TEST_F(EmployeeRecord, AFundAttachmentHoldsOnlyOnceHeIsSaved)
     EXPECT_EQ(OnFile("0002").fiche->FP_IdRattachementCaisse[0], 7);
 }
 
-TEST_F(EmployeeRecord, ACorrectedLeaveGrossStaysWhileTheOtherTotalsFollowTheHistory)
+TEST_F(EmployeeRecord, ACorrectedLeaveGrossLeavesTheOtherTotals)
 {
     OnFile altered("0002");
-    const double brut = altered.cumul(Cumul::Brut).VB_.ValeurCum_.Annee;
+    // Months that were paid elsewhere have no history.
+    const double brut = altered.cumul(Cumul::Brut).VB_.ValeurCum_.Annee + 5000;
     F_CUMSAL* line = CSAL_X_Free_Cum_sal(Get_PCumulSalarie(altered), Cumul::Brut);
-    line->VB_.ValeurCum_.Annee = brut + 1;
+    line->VB_.ValeurCum_.Annee = brut;
     ASSERT_TRUE(CSAL_X_Ecr_Cum_Sal(Get_PCumulSalarie(altered), *line) &&
                 enregistreSalarie(altered.files()));
 

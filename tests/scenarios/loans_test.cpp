@@ -31,6 +31,32 @@ TEST_F(LoanScreens, ALoanIsPaidOut)
     EXPECT_THAT(user.rows().last(), Says("||3 500,00|"));
 }
 
+// The window of a loan stays open while a decision is taken on it.
+TEST_F(LoanScreens, AnOpenWindowUndoesNoDecision)
+{
+    user.command("Tous les prêts");
+    TMyMDIChild& list = user.screen();
+    user.selectRow("Travaux");
+    user.command("Modifier");
+    TMyMDIChild& loan = user.screen();
+    user.fill("Libellé", "Travaux du toit");
+    user.fill("Montant", "9000");
+    user.switchTo(list);
+    user.selectRow("Travaux");
+    user.command(Command{Command::Field, Commande::Marquer});
+    user.command("Débloquer");
+    user.fill("Date du déblocage", "02/02/2026");
+    user.click("OK");
+
+    user.switchTo(loan);
+    user.press(Qt::Key_S, Qt::ControlModifier);
+    EXPECT_THAT(user.boxText(), Says("Ses conditions sont figées"));
+    user.click("OK");
+    EXPECT_THAT(user.rows().last(), Says("Travaux du toit"));
+    EXPECT_THAT(user.rows().last(), Says("En cours"));
+    EXPECT_THAT(user.rows().last(), Says("4 000,00"));
+}
+
 // Closing tells what is missing, then lets the user give up.
 TEST_F(LoanScreens, AnUnfinishedLoanIsNoTrap)
 {

@@ -1,6 +1,7 @@
 // The batches of the pay cycle, through the menus, on the sample company in February.
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/run_mode.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_HAFF.h"
@@ -17,6 +18,9 @@
 #include "support/payroll/mark_printed.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
+#include "toolkit/launcher/company_runs.h"
+
+#include <QScopedValueRollback>
 
 #include <set>
 
@@ -87,6 +91,16 @@ protected:
         EXPECT_THAT(run("Calculer"), Says("calculé"));
     }
 
+    // Only 0009 has one.
+    void takeBonusOutOfTheGross()
+    {
+        const auto rubriques = openFile<F_RUB>();
+        PrepareCleRubrique(*rubriques, 310);
+        ASSERT_TRUE(found(SCHERCHER(rubriques, 2)));
+        ASSERT_TRUE(fixeSensDuCumul(*rubriques, Cumul::Brut, 0));
+        ASSERT_TRUE(written(SMODIFIER(rubriques)));
+    }
+
     void startClosing()
     {
         user.command("Clôturer le mois");
@@ -155,9 +169,10 @@ TEST_F(PayCycle, ANewPayrollYearEndsWithThePurge)
     run("Clôturer");
 
     user.command("Ouvrir le mois");
-    run("Ouvrir"); // nothing is purged unasked
-    EXPECT_EQ(user.text("Purger jusqu'au"), "28/02/2026");
+    run("Ouvrir");                                         // nothing is purged unasked
+    EXPECT_EQ(user.text("Purger jusqu'au"), "28/02/2025"); // the last year is still to be declared
     EXPECT_TRUE(user.shows("Purger en gardant la dernière année"));
+    user.fill("Purger jusqu'au", "28/02/2026");
     user.click("Purger");
     EXPECT_THAT(run("Oui"), Says("terminée"));
     // Only the provisional history of events is left, for the next calculation to replace.
@@ -187,7 +202,7 @@ TEST_F(PayCycle, TheMonthStaysOpenAndSaysWhy)
     acompte.ValeurAVerser = 250;
     ASSERT_TRUE(enregistreSalarie(owner.files()));
     startClosing();
-    EXPECT_THAT(run("Clôturer"), AllOf(Says("acompte à intégrer"), Says("reste ouverte")));
+    EXPECT_THAT(run("Clôturer"), AllOf(Says("à intégrer"), Says("reste ouverte")));
 
     user.command("Intégrer les acomptes");
     EXPECT_THAT(report("Intégrer", home), AllOf(Says("250,00"), Says("8500 Acompte")));
@@ -204,12 +219,7 @@ TEST_F(PayCycle, AMonthIsNotClosedAtFormerAmountsUnawares)
     constexpr int outdatedBox = 390;
     calculate();
     markAllPrinted();
-    const auto rubriques = openFile<F_RUB>();
-    PrepareCleRubrique(*rubriques, 310); // of one employee
-    ASSERT_TRUE(found(SCHERCHER(rubriques, 2)));
-    ASSERT_TRUE(fixeSensDuCumul(*rubriques, Cumul::Brut, 0));
-    ASSERT_TRUE(written(SMODIFIER(rubriques)));
-
+    takeBonusOutOfTheGross();
     startClosing();
     user.click("Clôturer");
     waitForScreen(outdatedBox);
@@ -226,6 +236,21 @@ TEST_F(PayCycle, AMonthIsNotClosedAtFormerAmountsUnawares)
     markAllPrinted();
     startClosing();
     EXPECT_THAT(run("Clôturer"), Says("février 2026 est clôturée"));
+}
+
+TEST_F(PayCycle, ARunOnSeveralCompaniesLeavesOutFormerAmountsAndNamesThem)
+{
+    calculate();
+    markAllPrinted();
+    takeBonusOutOfTheGross();
+    const QScopedValueRollback companies(
+        SocietesMarquees, std::function([own = GSOC_CheminBase()] { return QStringList{own}; }));
+    const ModeTraitementScope unattended(ModeTraitement::Lot);
+    startClosing();
+    user.click("Clôturer");
+    waitForScreen(ecranJournalEdition);
+    EXPECT_THAT(user.rows(), testing::Contains(AllOf(Says("plus à jour"), Says("0009"))));
+    EXPECT_THAT(states(), ElementsAre(EtatPaie::ACloturer, EtatPaie::Cloture));
 }
 
 TEST_F(PayCycle, AnEmployeeOpenOnAnotherWorkstationIsReportedAndLeftAlone)

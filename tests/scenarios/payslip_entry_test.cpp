@@ -128,6 +128,36 @@ TEST_F(PayslipEntry, FromTheListAnItemIsAddedCommentedAndPreviewed)
     EXPECT_EQ(stored()->commentaire(8100).lignes[0], "Train");
 }
 
+TEST_F(PayslipEntry, ItsPeriodIsConfirmedOutsideTheMonthAndComesBackWithItsStart)
+{
+    openPayslip();
+    user.fill("Au", "28/02/2062");
+    EXPECT_THAT(user.boxText(), Says("hors de l'année de paie"));
+    user.press(Qt::Key_Return);
+    user.fill("Du", "01/03/2026");
+    EXPECT_THAT(user.boxText(), Says("après le mois de paie"));
+    user.click("Oui");
+    EXPECT_EQ(user.text("Au"), "01/03/2026");
+    user.fill("Du", "01/02/2026");
+    EXPECT_EQ(user.text("Au"), "28/02/2026");
+}
+
+TEST_F(PayslipEntry, AnEmptiedVariableIsWorkedOutAgain)
+{
+    openPayslip();
+    user.press(Qt::Key_F9);
+    const double brut = cumul(Cumul::Brut);
+    user.click("Variables du mois");
+    goTo("Heures de la période", 3);
+    enter("100");
+    user.press(Qt::Key_F9);
+    EXPECT_LT(cumul(Cumul::Brut), brut);
+    goTo("Heures de la période", 3);
+    user.press(Qt::Key_Delete);
+    user.press(Qt::Key_F9);
+    EXPECT_EQ(cumul(Cumul::Brut), brut);
+}
+
 TEST_F(PayslipEntry, AbsencesAndHoursReachThePayslip)
 {
     openPayslip();

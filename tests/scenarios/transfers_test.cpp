@@ -42,6 +42,12 @@ protected:
         user.click("Ajouter");
     }
 
+    void leave()
+    {
+        for (int i = 0; i < 10 && user.screenNumber() != 0; ++i)
+            user.press(Qt::Key_Escape);
+    }
+
     void waitForScreen(int numero)
     {
         ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == numero; }))
@@ -101,8 +107,7 @@ TEST_F(Transfers, AUserPlanRunsTheCompaniesMarkedForIt)
     user.click("Créer un plan de paie personnalisé, et non une société");
     user.click("Suivant");
     user.click("Créer");
-    for (int i = 0; i < 10 && user.screenNumber() != 0; ++i)
-        user.press(Qt::Key_Escape);
+    leave();
 
     user.command("Calculer les bulletins");
     EXPECT_THAT(user.messages(), Contains(79));
@@ -141,6 +146,22 @@ TEST_F(Transfers, AUserPlanRunsTheCompaniesMarkedForIt)
     EXPECT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }));
     EXPECT_EQ(pdf.pages().filter("Page 6").size(), 2);
     user.press(Qt::Key_Escape);
+
+    // The run asks where to print, and nothing else: what each company has to say is in the log.
+    {
+        const PrintedPdf report;
+        user.command("Clôturer le mois");
+        user.click("Clôturer");
+        waitForScreen(ecranJournalEdition);
+        EXPECT_THAT(user.rows(),
+                    IsSupersetOf({Says("DEMO"), Says("FILIALE"), Says("reste ouvert")}));
+        leave();
+    }
+    user.command("Transférer en comptabilité");
+    user.click("Imprimer");
+    waitForScreen(ecranJournalEdition);
+    EXPECT_THAT(user.rows(), Contains(Says("FILIALE-02.PNM")));
+    leave();
 
     // It has files of its own, which follow it into each company.
     user.command("Historique des postes");

@@ -1,9 +1,13 @@
-// A year in a new company, through the menus alone: the staff comes from a workbook, is paid,
-// booked and declared each month; somebody leaves. The same money must stand everywhere.
+// Fourteen months in a new company, through the menus alone: the staff and what it was paid before
+// come from workbooks; it is paid, booked and declared, takes leave in advance, and two people
+// leave, one of them in December. The same money must stand everywhere, also for the year that is
+// declared once the next has begun.
 #include "new_company.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_DAS.h"
+#include "core/datamodel/records/F_RENSSAL.h"
 #include "core/runtime/text.h"
 #include "features/dadsu/rules/records/F_TDU_PERIODE.h"
 #include "features/dadsu/rules/work_base.h"
@@ -56,6 +60,9 @@ protected:
         describeEstablishment();
         createModel();
         importStaff();
+        importPast();
+        SocieteCourante->DonnePAI().FixeSupressionSal(1);
+        ASSERT_TRUE(SocieteCourante->DonnePAI().Sauve());
         lend();
         enterHours();
 
@@ -65,16 +72,30 @@ protected:
         checkFunds(year);
         closeMonth();
         for (int month = 2; month <= 12; ++month) {
-            user.command("Ouvrir le mois");
-            company.finish("Ouvrir", "est ouverte");
-            if (month == 6)
-                leave();
+            openMonth();
+            if (month == 4)
+                takeLeaveInAdvance();
+            if (month == 6) {
+                checkLeave();
+                leave("BONNET", "30/06/2026");
+            }
+            if (month == 12)
+                leave("ROUX", "31/12/2026");
             const Pay pay = payMonth();
             year.gross += pay.gross;
             year.net += pay.net;
             closeMonth();
         }
+        prepareDAS(year);
+        openMonth();
+        company.leaveEverything(); // nothing is purged
         checkYear(year);
+        const Pay january = payMonth();
+        closeMonth();
+        openMonth();
+        const Pay february = payMonth();
+        EXPECT_EQ(january.gross, 210000) << "only one is left";
+        EXPECT_EQ(february.net, january.net);
     }
 
 private:
@@ -152,6 +173,51 @@ private:
         company.leaveEverything();
     }
 
+    // The last month of the year before, paid with another program.
+    void importPast()
+    {
+        QFile sheet("passé.csv");
+        ASSERT_TRUE(sheet.open(QIODevice::WriteOnly));
+        sheet.write("Matricule,Date,Rubrique,Base,Montant patronal,Plafond,Base de cotisation\n"
+                    "0002,31/12/2025,2200,2100,179.55,3925,2100\n");
+        sheet.close();
+        user.command("Importer des données");
+        user.fill("Fichier", QDir::current().filePath(sheet.fileName()));
+        user.choose("Contenu du classeur", "Historique des rubriques");
+        company.finish("OK", "0 refusée");
+    }
+
+    void openMonth()
+    {
+        user.command("Ouvrir le mois");
+        company.finish("Ouvrir", "est ouverte");
+    }
+
+    void takeLeaveInAdvance()
+    {
+        user.command("Saisie des bulletins");
+        user.selectRow("MERCIER");
+        user.press(Qt::Key_Return);
+        user.click("Absences et heures");
+        int column = 0;
+        for (const char* text : {"0200", "", "13/04/2026", "17/04/2026", "5"}) {
+            if (*text)
+                fillCell(user, 0, column, text);
+            ++column;
+        }
+        user.click("Enregistrer");
+        company.leaveEverything();
+    }
+
+    // Five months earn 12.5 days, of which 5 are taken.
+    void checkLeave()
+    {
+        for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1)) {
+            const bool took = fiche.SA_Matricule.text().endsWith("2");
+            EXPECT_NEAR(fiche.FP_Conges_.ResteAPrendre, took ? 7.5 : 12.5, 0.1);
+        }
+    }
+
     void enterHours()
     {
         user.command("Saisie des bulletins");
@@ -170,13 +236,13 @@ private:
         company.leaveEverything();
     }
 
-    void leave()
+    void leave(const QString& name, const QString& date)
     {
         user.command("Liste des salariés");
-        user.selectRow("BONNET");
+        user.selectRow(name);
         user.command("Modifier");
         company.turnTo("Date de départ");
-        user.fill("Date de départ", "30/06/2026");
+        user.fill("Date de départ", date);
         user.click("Oui"); // the other dates follow
         user.fill("Motif", "DEM");
         user.command("Enregistrer");
@@ -185,12 +251,12 @@ private:
         company.leaveEverything();
 
         user.command("Liste des salariés");
-        user.selectRow("BONNET");
+        user.selectRow(name);
         user.command("Certificat de travail");
         const PrintedPdf certificate;
         user.click("Imprimer");
         EXPECT_TRUE(user.waitFor([&] { return !certificate.path().isEmpty(); }));
-        EXPECT_THAT(certificate.text(), Holds("du 01/01/2026 au 30/06/2026"));
+        EXPECT_THAT(certificate.text(), Holds("du 01/01/2026 au " + date));
         company.leaveEverything();
     }
 
@@ -204,7 +270,7 @@ private:
         QDir folder("pdf");
         folder.removeRecursively();
         user.fill("Dossier des PDF", QDir::current().filePath("pdf"));
-        company.finish("Lancer", "édités");
+        company.finish("Lancer", "édité");
 
         Pay pay;
         for (const QString& file : folder.entryList(QDir::Files)) {
@@ -285,30 +351,34 @@ private:
 
     void checkYear(const Pay& year)
     {
-        constexpr long long halfAEuroEach = 3 * 50;
         user.command("Déclarations DADS-U");
         user.press(Qt::Key_Return);
         user.command("Préparer");
-        company.finish("Lancer", "est prête");
+        user.click("Lancer");
+        company.finish("Oui", "est prête"); // it is that of the year before
         company.leaveEverything();
         double declared = 0;
         const BaseDADSU base(GSOC_CheminBase());
         for (const F_TDU_PERIODE& each : records(base.fichier<F_TDU_PERIODE>(), 1))
             declared += each.BaseBrute;
         EXPECT_NEAR(declared * 100, year.gross, halfAEuroEach);
+    }
 
+    void prepareDAS(const Pay& year)
+    {
         user.command("Déclaration annuelle (DAS)");
         user.click("Tout préparer");
         user.click("OK");
         EXPECT_TRUE(user.waitFor([&] { return user.boxText().contains("3 déclarations"); }, 60000));
         user.click("Fermer");
         company.leaveEverything();
-        declared = 0;
+        double declared = 0;
         for (const F_DAS& each : records(openFile<F_DAS>(), 1))
             declared += each.DS_Assiette;
         EXPECT_NEAR(declared * 100, year.gross, halfAEuroEach);
     }
 
+    static constexpr long long halfAEuroEach = 3 * 50;
     NewCompany company{user};
 };
 

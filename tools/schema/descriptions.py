@@ -2,7 +2,7 @@
 
 import string
 
-from layout import SchemaError
+from layout import SchemaError, value_heads
 
 POSITION_SIZE = 4  # the record number that starts a buffer
 
@@ -134,7 +134,10 @@ def dictionary_header(dictionary):
             "namespace ravo {", "",
             f"const Dictionary& {dictionary.name}();",
             f"std::span<const TableNotes* const> {dictionary.name}Notes();",
-            f"std::span<const Reference> {dictionary.name}References();", "",
+            f"std::span<const Reference> {dictionary.name}References();",
+            "// By table as above, then by field: the position of the first field of its value. Empty",
+            "// when each field is a value by itself.",
+            f"std::span<const std::span<const std::uint16_t>> {dictionary.name}Values();", "",
             "} // namespace ravo"]
 
 
@@ -146,6 +149,8 @@ def dictionary_source(schema, prefix):
     texts = source.array("ConfigurationRecord", "configuration",
                          [f"{{{quoted(key)}, {quoted(text)}}}"
                           for key, text in sorted(configuration(schema))])
+    values = [source.array("std::uint16_t", f"{record.name}_values", joined_fields(record))
+              for record in records]
     major, minor = dictionary.version
     source.definitions += [
         "", f"const Dictionary& {dictionary.name}()", "{",
@@ -157,7 +162,11 @@ def dictionary_source(schema, prefix):
         "", f"std::span<const TableNotes* const> {dictionary.name}Notes()", "{",
         "    static const TableNotes* const notes[] = {",
         *(f"        &{record.name}::notes()," for record in records), "    };",
-        "    return notes;", "}"]
+        "    return notes;", "}",
+        "", f"std::span<const std::span<const std::uint16_t>> {dictionary.name}Values()", "{",
+        "    static const std::span<const std::uint16_t> values[] = {",
+        *(f"        {array}," for array in values), "    };",
+        "    return values;", "}"]
     references = source.array("Reference", "references", described_references(source, schema))
     source.definitions += [
         "", f"std::span<const Reference> {dictionary.name}References()", "{",
@@ -190,6 +199,13 @@ def position_of(positions, place, record):
     if place.offset not in positions:
         raise SchemaError(f"a reference of {record.name} is not on a whole field")
     return positions[place.offset]
+
+
+def joined_fields(record):
+    """None when each field of the record is a value by itself."""
+    fields = [value for value, _ in record.flattened()]
+    heads = value_heads(record, fields)
+    return [] if heads == list(range(len(fields))) else [", ".join(map(str, heads))]
 
 
 def configuration(schema):

@@ -103,6 +103,7 @@ class Group:
     size: int = 0
     fields: list = field(default_factory=list)
     numbered: list = field(default_factory=list)
+    values: list = field(default_factory=list)  # lists of paths that make up one value
 
     def find(self, path):
         place = Place(0, self, None)
@@ -126,6 +127,18 @@ class Group:
             raise SchemaError(f"{path} is not a single value")
         return place
 
+    def stretches(self, start=0):
+        """Where each value of several fields lies: a list of (first byte, end)."""
+        for paths in self.values:
+            places = [self.find(path) for path in paths]
+            yield [(start + p.offset, start + p.offset + p.size) for p in places]
+        for member in self.fields:
+            offset = start + member.offset
+            if member.count is not None:
+                yield [(offset, offset + member.size)]
+            elif isinstance(member.type, Group):
+                yield from member.type.stretches(offset)
+
     def flattened(self, prefix="", start=0, rank=0, heading=""):
         """The values of the group as the dictionary lists them: (field, rank of its repetition).
 
@@ -146,6 +159,16 @@ class Group:
                 title = member.title and full_title(heading, member.title, repetition)
                 count = member.count if single else None
                 yield Field(name + suffix, member.type, at, count, title, member.reserved), rank
+
+
+def value_heads(group, fields):
+    """For each flattened field, the position of the first field of the value that it belongs to."""
+    heads = list(range(len(fields)))
+    for stretches in group.stretches():
+        joined = {heads[position] for position, field_ in enumerate(fields)
+                  if any(first <= field_.offset < end for first, end in stretches)}
+        heads = [min(joined) if head in joined else head for head in heads]
+    return heads
 
 
 def full_title(heading, title, repetition):

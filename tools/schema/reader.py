@@ -121,7 +121,7 @@ class Reader:
         kind, _, size, title = HEAD.fullmatch(line.text).groups()
         source = Path(line.file).name
         group = Record(name, source, title=title or "") if kind == "record" else Group(name, source)
-        directives = RECORD_DIRECTIVES if kind == "record" else {"numbered": read_numbered}
+        directives = RECORD_DIRECTIVES if kind == "record" else TYPE_DIRECTIVES
         others = [child for child in line.children if child.text.split()[0] in directives]
         self.read_fields(group, line, [child for child in line.children if child not in others], size)
         for child in others:
@@ -223,6 +223,12 @@ def read_numbered(group, words, _line):
     for name in words:
         group.find_value(name)
     group.numbered = words
+
+
+def read_value(group, words, _line):
+    for path in words:
+        group.find(path)
+    group.values.append(words)
 
 
 def read_file(record, words, _line):
@@ -359,6 +365,11 @@ def expand_entry(record, entry):
 
 
 ACTIONS = ("delete", "empty", "keep", "history", "refuse")
+TYPE_DIRECTIVES = {
+    "numbered": read_numbered,
+    "value": read_value,
+}
+
 RECORD_DIRECTIVES = {
     "file": read_file,
     "structure": read_structure,
@@ -369,4 +380,5 @@ RECORD_DIRECTIVES = {
     "table": read_table,
     "refers": read_refers,
     "numbering": read_numbering,
+    "value": read_value,
 }

@@ -36,11 +36,6 @@ QString readSecret(const char* prompt)
 
 QString askAdministratorPassword()
 {
-    // This account owns every company: its password must not go to whoever answers in the place of
-    // a distant server.
-    if (server->value(Provider) == "PostgreSQL" && server->value(SslMode).isEmpty() &&
-        isDistant(server->value(Server)))
-        server->set(SslMode, "verify-full");
     const QString password = readSecret("Mot de passe de l'administrateur : ");
     if (password.isEmpty())
         throw ravo::Error("L'administrateur doit avoir un mot de passe.");
@@ -68,6 +63,11 @@ std::optional<ravo::TStringConnection> serverOf(const std::optional<QString>& co
     if (!server || !server->value(Password).isEmpty())
         throw ravo::Error(
             "La connexion s'écrit « host=… port=… user=… dbname=… », sans mot de passe.");
+    // This account owns every company: its password must not go to whoever answers in the place of
+    // a distant server.
+    if (server->value(Provider) == "PostgreSQL" && server->value(SslMode).isEmpty() &&
+        isDistant(server->value(Server)))
+        server->set(SslMode, "verify-full");
     const QString password = readSecret("Mot de passe du serveur (vide s'il n'en faut pas) : ");
     return password.isEmpty() ? *server
                               : server->GSOC_ChaineAvecMotDePasse(server->value(User), password);

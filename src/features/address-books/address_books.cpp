@@ -17,6 +17,8 @@
 #include "toolkit/windows/open_screen.h"
 #include "toolkit/windows/screen_services.h"
 
+#include <QFile>
+
 namespace ravo {
 namespace {
 
@@ -399,9 +401,13 @@ private:
         const ValueRef values[] = {read.AD_Code, read.AD_Nom,        read.AD_Nom2, read.AD_Rue1,
                                    read.AD_Rue2, read.AD_CodePostal, read.AD_Ville};
         constexpr int widths[] = {13, 30, 15, 30, 30, 8, 30};
+        QFile file(path);
+        const bool parted = file.open(QIODevice::ReadOnly) && file.readAll().contains('\t');
+        const int first = bornes->commenceParLeCode() ? 0 : 1;
         FormatImport format;
-        for (int field = bornes->commenceParLeCode() ? 0 : 1; field < int(std::size(widths));
-             ++field) {
+        for (int field = first; field < int(std::size(widths)); ++field) {
+            if (parted && field != first)
+                format.texte(1); // the tab
             DescripteurChamp champ;
             champ.TypeChamp = FieldKind::Text;
             champ.LG = widths[field];
@@ -414,7 +420,7 @@ private:
             {.format = "ADRESSES",
              .formatLivre = format.finDeFiche(),
              .fichier = path,
-             .tabulations = true,
+             .tabulations = parted,
              .parLignes = true,
              .champs = [&](const DescripteurChamp& champ) { return values[champ.CodeChamp - 1]; },
              .finDeFiche =

@@ -98,6 +98,8 @@ bool EcranDocument::commence(const EcransDocument& ecrans)
     garde();
     if (dossier_.attendUnBulletin(document().jusquAu()))
         avertissement_ = programText(u"DOCBUL").replace("%1", duMoisDePaie());
+    else if (const DayNumber debut = document().incompletAvant(); debut != 0)
+        avertissement_ = programText(u"DOCPUR").arg(FormateDate(debut));
     return true;
 }
 

@@ -4,6 +4,7 @@
 #include "core/runtime/amounts.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/texts.h"
+#include "features/company/establishments/fund_attachments.h"
 #include "features/funds/fund_record.h"
 #include "features/funds/funds.h"
 #include "toolkit/common/code_fields.h"
@@ -16,17 +17,6 @@ namespace {
 constexpr int groupeMasques = 2;
 constexpr int masqueExport = 2;
 constexpr int masqueMiseAJour = 4;
-
-QString declaredHeadCounts(Byte effectifs)
-{
-    constexpr int tableEffectifs = 708;
-    QStringList names;
-    for (int bit = 0; effectifs >> bit != 0; ++bit) {
-        if (effectifs >> bit & 1)
-            names << LibelleCodeTable(tableEffectifs, bit + 1).trimmed();
-    }
-    return names.join(", ");
-}
 
 QString paymentShares(const F_KES& caisse)
 {
@@ -60,6 +50,7 @@ public:
         bind(200, 5, iban_);
         bind(200, 6, effectifs_);
         bind(200, 7, paiements_);
+        bind(200, 8, type_);
         InitEdition({.groupe = groupeMasques, .fichier = caisse_});
         // The detailed print gives each fund its own page.
         onLevel(0, [this, read = lectureDuFichier(caisse_, 1, [this] { return takeFund(); })](
@@ -91,7 +82,8 @@ private:
         const auto organisme = [](const QString& code) {
             return libelleCode(NatureCode::CodeTable, code, TypeTable::OrganismeDestinataire);
         };
-        effectifs_ = declaredHeadCounts(ducs.Effectifs);
+        effectifs_ = effectifsDeclares(ducs.Effectifs);
+        type_ = typeDeDeclaration(caisse_->KE_DucsV2.P_.TypeSpecifique);
         paiements_ = paymentShares(*caisse_);
         regroupement_ = nomDeLaCaisse(ducs.CaisseRegroupement);
         destinataire_ = organisme(caisse_->KE_OrgDestin);
@@ -112,6 +104,7 @@ private:
     QString iban_;
     QString effectifs_;
     QString paiements_;
+    QString type_;
 };
 
 } // namespace

@@ -104,10 +104,14 @@ void FicheCaisse::newRecord()
 void FicheCaisse::recordLoaded()
 {
     formatChange_ = false;
-    compte_.ChargeCodePays(*this);
-    compte_.DecomposeIBAN();
     setSubtitle(creating() ? QString()
                            : QString("%1 %2").arg(fiche.KE_Code).arg(fiche.KE_Intitule1.text()));
+}
+
+void FicheCaisse::showRecord()
+{
+    compte_.ChargeCodePays(*this);
+    compte_.DecomposeIBAN();
 }
 
 // What is typed there is undone unless the user confirms it.
@@ -117,8 +121,7 @@ bool FicheCaisse::sousEcran(int numero)
     if (WINSTD_OuvreEcranStandard(*this, numero) == Commande::Valider)
         return true;
     fiche = before;
-    compte_.ChargeCodePays(*this);
-    compte_.DecomposeIBAN();
+    showRecord();
     return false;
 }
 

@@ -36,6 +36,7 @@ private:
 
     void newRecord() override;
     void recordLoaded() override;
+    void showRecord() override;
 
     void declareGeneralFields();
     void declareDucsFields();

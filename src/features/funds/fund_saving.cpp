@@ -2,6 +2,7 @@
 // the fund and everything that repeats it.
 #include "core/datamodel/helpers/identifiers.h"
 #include "core/datamodel/links/references.h"
+#include "core/datamodel/helpers/modification_stamp.h"
 #include "core/datamodel/tables/bank_accounts.h"
 #include "core/payroll/parameters/fund_dependents.h"
 #include "core/runtime/amounts.h"
@@ -94,6 +95,7 @@ void FicheCaisse::demandeMiseAJour()
 void FicheCaisse::beforeWrite()
 {
     dateLaModification(fiche.KE_DateModification, fiche.KE_DateEffet);
+    fiche.KE_ModiFiche_ = modificationActuelle();
     NormaliseInformationsBancaires(fiche.KE_.RIB_);
 }
 

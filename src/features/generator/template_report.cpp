@@ -160,7 +160,9 @@ std::vector<ValeurImprimeeGA> valuesOf(const ListeGA& champs, const F_SAL& salar
 bool ecritBulletinDessine(const F_SAL& salarie, const QString& formulaire, const QString& spool)
 {
     const std::optional<FETATS> etat = etatNomme(formulaire);
-    const auto print = etat ? impressionDeFormulaire(etat->ET_Nom) : std::nullopt;
+    auto print = etat ? impressionDeFormulaire(etat->ET_Nom) : std::nullopt;
+    if (print) // filled in when the pages are drawn, as on the other payslips
+        print->masque.prepend("  text 110 4 90 8 bold size=14 color=#B3261E right | $MENTION$\n");
     const QString masque = print ? install(maskOf(*etat, *print)) : QString();
     if (masque.isEmpty())
         return false;

@@ -75,6 +75,20 @@ public:
         setSubtitle(QString::number(pret.PR_NoPret));
     }
 
+    // Of those that may take the decision.
+    void montreLeTotal()
+    {
+        const auto prets = openFile<F_PRET>();
+        const auto echeances = openFile<F_AMORTIS>();
+        for (const int numero : prets_) {
+            PrepareClePretNumero(*prets, numero);
+            const auto siennes = found(SCHERCHER(prets, 1)) ? echeancesDe(echeances, numero)
+                                                            : std::vector<F_AMORTIS>();
+            if (decisionPossible(*prets, siennes, demande_.decision, true) == RefusPret::Aucun)
+                capital_ = capital_ + capitalARembourser(*prets, siennes);
+        }
+    }
+
     void init() override
     {
         ContexteStandard::init();
@@ -122,8 +136,9 @@ void decidePourUnPret(DecisionPret decision, const F_PRET& pret)
 
 void decidePourLesPrets(DecisionPret decision, const std::vector<int>& prets)
 {
-    OuvreEcran(ecranDeDecision(decision, true),
-               std::make_shared<SaisieDecision>(decision, prets, true));
+    const auto saisie = std::make_shared<SaisieDecision>(decision, prets, true);
+    saisie->montreLeTotal();
+    OuvreEcran(ecranDeDecision(decision, true), saisie);
 }
 
 } // namespace ravo

@@ -154,7 +154,9 @@ private:
         const auto prochaine = PRET_L_ProchaineEcheance(siennes);
         etat_ = etatDe(pret, prochaine);
         prochaine_ = prochaine && !pret->PR_Pretarrete ? prochaine->AP_DateEcheance : Day();
-        capital_ = pret->PR_Pretsolde ? 0 : capitalARembourser(pret, siennes);
+        capital_ = pret->PR_Pretsolde      ? 0
+                   : pret->PR_Pretdebloque ? capitalARembourser(pret, siennes)
+                                           : pret->PR_MontantPret.get();
     }
 
     void ligneChoisie() override

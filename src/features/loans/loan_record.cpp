@@ -11,6 +11,7 @@
 #include "core/runtime/texts.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/employee_actions.h"
+#include "toolkit/common/employee_lock.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/windows/open_screen.h"
 
@@ -20,7 +21,12 @@ namespace {
 constexpr int ecranPret = 751;
 constexpr int listeEcheances = 2;
 
-enum Message { TermesManquants = 5800, EcheanceImpossible = 5801, SansRubrique = 5802 };
+enum Message {
+    TermesManquants = 5800,
+    EcheanceImpossible = 5801,
+    SansRubrique = 5802,
+    TermesFiges = 5804
+};
 
 enum Champ {
     Type = 20,
@@ -47,6 +53,20 @@ QString designation(const std::vector<F_SAL>& salaries)
     return QString("%1  %2 %3")
         .arg(salarie.SA_Matricule.text().trimmed(), salarie.SA_Nom.text(),
              salarie.SA_Prenom.text());
+}
+
+// False when they are the same.
+bool prendTermes(F_PRET& pret, const F_PRET& source)
+{
+    const auto termes = [](auto& p) {
+        return std::tie(p.TG_TypeDePret, p.PR_MontantPret, p.PR_TauxInteret, p.PR_TauxTva,
+                        p.PR_DureePret, p.PR_NbreEcheance, p.PR_PeriodiciteEcheance,
+                        p.PR_DatePremierEcheance, p.PR_MontantEcheance, p.TG_Bareme);
+    };
+    if (termes(pret) == termes(source))
+        return false;
+    termes(pret) = termes(source);
+    return true;
 }
 
 class FichePret : public Fiche<F_PRET> {
@@ -76,7 +96,8 @@ public:
                             [this](const F_AMORTIS& ligne) { ligne_ = ligne; });
 
         beforeSaving([this](CommandCall& call) { return complet() ? Check::GoOn : call.stay(); });
-        whileSaving([this] { return fige_ || (ecritEcheancier(fiche) && preteAuxAutres()); });
+        whileSaving(
+            [this] { return fige_ ? ecritRetenue() : ecritEcheancier(fiche) && preteAuxAutres(); });
     }
 
     void init() override
@@ -187,20 +208,33 @@ private:
             ChercheSalarie(salaries, fiche.SA_Matricule);
             salaries_ = {*salaries};
         }
-        fige_ = fiche.PR_Pretdebloque;
         salarie_ = designation(salaries_);
         setSubtitle(salarie_);
+        echeances_ = creating() ? std::vector<F_AMORTIS>()
+                                : echeancesDe(openFile<F_AMORTIS>(), fiche.PR_NoPret);
+    }
+
+    void showRecord() override
+    {
+        fige_ = fiche.PR_Pretdebloque;
         type_ = typeDePret(fiche.TG_TypeDePret);
         for (auto& [handler, code] : codes_)
             litLibelle(code);
-        echeances_ = creating() ? std::vector<F_AMORTIS>()
-                                : echeancesDe(openFile<F_AMORTIS>(), fiche.PR_NoPret);
+    }
+
+    // A decision may have frozen the terms that were being typed: those that were lent stand.
+    void othersMerged() override
+    {
+        if (!fiche.PR_Pretdebloque || !prendTermes(fiche, *fichier))
+            return;
+        echeances_ = echeancesDe(openFile<F_AMORTIS>(), fiche.PR_NoPret);
+        refuse(TermesFiges);
     }
 
     bool complet()
     {
         if (fige_)
-            return true;
+            return !changeDeRubrique() || (rubriqueAcceptee() && retenuePossible());
         if (fiche.TG_TypeDePret.isEmpty() || fiche.PR_MontantPret <= 0 ||
             fiche.PR_NbreEcheance <= 0 || fiche.PR_DatePremierEcheance == 0)
             return refuse(TermesManquants);
@@ -210,12 +244,36 @@ private:
             fiche.RU_RubriqueRembourse = 0;
             return true;
         }
+        return rubriqueAcceptee();
+    }
+
+    bool rubriqueAcceptee() const
+    {
         for (const F_SAL& salarie : salaries_) {
             if (fiche.RU_RubriqueRembourse == 0 ||
                 !rubriqueSurBulletin(salarie.SA_No_Salarie, fiche.RU_RubriqueRembourse))
                 return refuse(SansRubrique, designation({salarie}));
         }
         return true;
+    }
+
+    // --- A loan that is being repaid moves to another item
+
+    bool changeDeRubrique() const
+    {
+        return fige_ && fiche.RU_RubriqueRembourse != fichier->RU_RubriqueRembourse;
+    }
+
+    // What the former item withheld leaves his payslip, which must be free.
+    bool retenuePossible()
+    {
+        ancienne_ = fichier->RU_RubriqueRembourse;
+        return bool(VerrouSalarie(salaries_.front().NoEnreg));
+    }
+
+    bool ecritRetenue()
+    {
+        return ancienne_ == 0 || retireLaRetenue(fiche.SA_Matricule, std::exchange(ancienne_, 0));
     }
 
     static bool refuse(int message, const QString& detail = {})
@@ -247,6 +305,7 @@ private:
     std::map<int, Code> codes_;
     F_TABGRH type_;
     bool fige_ = false;
+    int ancienne_ = 0; // the item that repaid it, when it is changed
     std::vector<F_AMORTIS> echeances_;
     F_AMORTIS ligne_;
 };

@@ -4,6 +4,7 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/loans/loan_reports.h"
+#include "core/runtime/code_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
@@ -27,6 +28,12 @@ enum Ecran { Decisions = 791, Etats = 813, Statistiques = 5812 };
 enum Message { DateApresLeMois = 310, AucunEtatDePret = 318, AucunEtatDeSalarie = 319 };
 enum Commandes { EtatStatistiques = 5801, EtatDecisions = 5802 };
 constexpr int masques = 51;
+enum Table {
+    tableModesDePaiement = 178,
+    tableDeblocages = 5810,
+    tableArrets = 5811,
+    tableSalaries = 5812
+};
 constexpr int libelleBase = 976; // the constant of the salary that debts are measured against
 
 enum Champ {
@@ -215,6 +222,10 @@ private:
         bind("prochaine", ligne_.prochaine);
         bind("restantes", ligne_.restantes);
         bind("taux", taux_);
+        bind("periode", periode_);
+        bind("selection", choisis_);
+        bind("modeDePaiement", modeDePaiement_);
+        bind("franchise", franchise_);
         static constexpr std::array<const char*, NombreDeMontants> noms{
             "prete",   "echeances", "interets", "tva",           "intercalaires", "amorti",
             "restant", "suivante",  "decide",   "apresDecision", "ecarts",        "baseSalaire"};
@@ -238,6 +249,65 @@ private:
         salarie_ = ligne.pret ? ligne.pret->salarie : QString();
         dateAvantReport_ = ligne.dateAvantReport;
         taux_ = ligne.tauxEndettement();
+        modeDePaiement_ = LibelleCodeTable(tableModesDePaiement, pret_.PR_ModeDePaiement + 1);
+        franchise_ = pret_.PR_Franchise ? programText(u"PREOUI") : QString();
+    }
+
+    // --- What the report says under its title
+
+    static QString texteDesDates(DayNumber debut, DayNumber fin)
+    {
+        if (fin == DateSansFin)
+            return debut == 0 ? QString() : programText(u"PREDEP").arg(FormateDate(debut));
+        return debut == 0 ? programText(u"PREAU").arg(FormateDate(fin))
+                          : programText(u"PREDU").arg(FormateDate(debut), FormateDate(fin));
+    }
+
+    QString texteDeLaPeriode() const
+    {
+        const auto& [debut, fin] = selection_.dates;
+        if (selection_.etat == EtatPrets::Decisions)
+            return programText(u"PREDEC").arg(texteDesDates(decideDu_, decideAu_));
+        return texteDesDates(selection_.etat == EtatPrets::Situation ? DayNumber(0) : debut, fin);
+    }
+
+    // Only what leaves some of them out.
+    QString texteDeLaSelection() const
+    {
+        QStringList textes;
+        const auto choix = [&](int table, int membres, int nombre) {
+            QStringList pris;
+            for (int rang = 0; rang < nombre; ++rang) {
+                if (membres >> rang & 1)
+                    pris << LibelleCodeTable(table, rang + 1);
+            }
+            if (pris.size() < nombre)
+                textes << pris.join(", ");
+        };
+        choix(tableDeblocages, selection_.deblocages, 2);
+        choix(tableArrets, selection_.arrets, 2);
+        choix(tableSalaries, selection_.salaries, 4);
+        const auto bornes = [&](QStringView cle, const QString& de, const QString& a) {
+            const QString premier = de.trimmed();
+            const QString dernier = a.trimmed();
+            if (!premier.isEmpty() || !dernier.isEmpty())
+                textes << programText(cle) + ' ' +
+                              programText(premier.isEmpty()   ? u"PREFIN"
+                                          : dernier.isEmpty() ? u"PREDEB"
+                                                              : u"PREENT")
+                                  .replace("%1", premier)
+                                  .replace("%2", dernier);
+        };
+        const auto numero = [](int n) { return n == 0 ? QString() : QString::number(n); };
+        bornes(u"PREBT", selection_.types.de, selection_.types.a);
+        bornes(u"PREBO", selection_.objets.de, selection_.objets.a);
+        bornes(u"PREBP", selection_.preteurs.de, selection_.preteurs.a);
+        bornes(u"PREBN", numero(selection_.premierNumero), numero(selection_.dernierNumero));
+        bornes(u"PREBS", selection_.matricules.de, selection_.matricules.a);
+        bornes(u"PREBC", selection_.categories.de, selection_.categories.a);
+        bornes(u"PREBD", selection_.departements.de, selection_.departements.a);
+        bornes(u"PREBE", selection_.etablissements.de, selection_.etablissements.a);
+        return textes.join(" · ");
     }
 
     void retireLesOrdres(const DescripteurChamp& champ) const
@@ -270,6 +340,8 @@ private:
             (reports && std::max(au_, decideAu_) > fin))
             return refuse(DateApresLeMois);
 
+        periode_ = texteDeLaPeriode();
+        choisis_ = texteDeLaSelection();
         FixeNumeroMasqueEdition(masqueDe(selection_));
         if (selection_.etat == EtatPrets::Statistiques) {
             legende_ = programText(selection_.parObjet ? u"PREOBJ" : u"PRETYP");
@@ -289,6 +361,10 @@ private:
     LigneEtatPrets ligne_;
     F_PRET pret_;
     QString salarie_;
+    QString periode_;
+    QString choisis_;
+    QString modeDePaiement_;
+    QString franchise_;
     Day dateAvantReport_;
     double taux_ = 0;
 

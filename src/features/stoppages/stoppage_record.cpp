@@ -1,6 +1,7 @@
 // One work stoppage. It is written with its events under the employee's lock, not by the usual
 // save.
 #include "core/database/company/bases.h"
+#include "core/database/lines_edit.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/links/stoppages.h"
 #include "core/datamodel/records/F_ArretRembo.h"
@@ -8,6 +9,8 @@
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/events/time_batch.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
@@ -15,6 +18,7 @@
 #include "features/stoppages/stoppages.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/screens/lists/memory_rows.h"
+#include "toolkit/screens/standard/clashes.h"
 #include "toolkit/screens/standard/standard_context.h"
 #include "toolkit/windows/command_states.h"
 #include "toolkit/windows/open_screen.h"
@@ -198,30 +202,36 @@ private:
     void lit()
     {
         if (!creation()) {
-            const auto arrets = openFile<F_ArretDeTravail>();
-            PrepareCleArretDeTravailId(*arrets, arret_.IdArretDeTravail);
-            if (found(SCHERCHER(arrets, 2)))
-                arret_ = *arrets;
+            if (const auto stocke = litArret())
+                edition_.load(recordBytes(**stocke));
             const auto salaries = openFile<F_SAL>();
             PrepareCleSalarieCompteur(*salaries, arret_.SA_NumeroSal);
             if (found(SCHERCHER(salaries, 2)))
                 changeSalarie(salaries->SA_Matricule);
         }
-        lu_ = arret_;
-        solde_ = arret_.ARR_Statut & StatutArret::Solde;
-        annule_ = arret_.ARR_Statut & StatutArret::Annule;
+        edition_.markUnchanged();
+        montreDecisions();
         const F_GHR* sienne = nature();
         nature_ = sienne ? sienne->NE_Intitule.text() : QString();
         paye_ = creation() ? 0 : dernierJourPayeDeLArret(arret_, sienne, litFiche(), evenements_);
         litMois();
-        remboursements_.clear();
-        regularisations_.clear();
-        if (!creation()) {
-            litLignes(remboursements_, &F_ArretRembo::ARE_IdArretDeTravail);
-            litLignes(regularisations_, &F_ArretRegul::ARG_IdArretDeTravail);
-        }
+        rembourses_.load();
+        regularisations_ = litLignes(&F_ArretRegul::ARG_IdArretDeTravail);
         ajouteLigneVide();
         modifie_ = false;
+    }
+
+    std::optional<File<F_ArretDeTravail>> litArret()
+    {
+        const auto arrets = openFile<F_ArretDeTravail>();
+        PrepareCleArretDeTravailId(*arrets, arret_.IdArretDeTravail);
+        return found(SCHERCHER(arrets, 2)) ? std::optional(arrets) : std::nullopt;
+    }
+
+    void montreDecisions()
+    {
+        solde_ = arret_.ARR_Statut & StatutArret::Solde;
+        annule_ = arret_.ARR_Statut & StatutArret::Annule;
     }
 
     const F_RENSSAL& litFiche()
@@ -232,8 +242,11 @@ private:
     }
 
     template <typename R>
-    void litLignes(std::vector<R>& lignes, Int32 R::*arret)
+    std::vector<R> litLignes(Int32 R::*arret)
     {
+        std::vector<R> lignes;
+        if (creation())
+            return lignes;
         const auto fichier = openFile<R>();
         SVIDER(fichier);
         (*fichier).*arret = arret_.IdArretDeTravail;
@@ -242,6 +255,7 @@ private:
                 break;
             lignes.push_back(ligne);
         }
+        return lignes;
     }
 
     void ajouteLigneVide()
@@ -256,12 +270,30 @@ private:
         lignesMois_.clear();
         if (!creation()) {
             const DayNumber ouvert = premierJourOuvert(nature(), *fiches_);
-            for (const F_GHRSAL& e : evenementsDeLArret(arret_, evenements_))
-                lignesMois_.push_back({{e.EV_PeriodeDebut, e.EV_PeriodeFin},
-                                       e.CT_Nombre.isEntered() ? e.CT_Nombre : Operand(),
-                                       e.EV_Valeur,
-                                       e.EV_DateValidite < ouvert});
+            for (const F_GHRSAL& e : evenementsDeLArret(arret_, evenements_)) {
+                const LigneMois ligne{{e.EV_PeriodeDebut, e.EV_PeriodeFin},
+                                      e.CT_Nombre.isEntered() ? e.CT_Nombre : Operand(),
+                                      e.EV_Valeur,
+                                      e.EV_DateValidite < ouvert};
+                if (!poursuitLeMois(ligne))
+                    lignesMois_.push_back(ligne);
+            }
         }
+    }
+
+    // A departure may have cut a month in two.
+    bool poursuitLeMois(const LigneMois& ligne)
+    {
+        if (lignesMois_.empty() || lignesMois_.back().paye != ligne.paye ||
+            DonneFinDeMois(lignesMois_.back().jours.debut) < ligne.jours.debut)
+            return false;
+        LigneMois& mois = lignesMois_.back();
+        mois.jours.fin = ligne.jours.fin;
+        mois.valeur += ligne.valeur;
+        if (mois.nombre.isEntered() && !mois.nombre.isCode())
+            mois.nombre =
+                Operand::ofValue(mois.nombre.value() + ligne.nombre.value(), mois.nombre.flags);
+        return true;
     }
 
     // --- What follows from what is typed
@@ -298,7 +330,7 @@ private:
         return Answer::YesRedisplay;
     }
 
-    // The days, and the months, whose typed numbers are kept.
+    // The days, and the months. A number that was typed holds for the days that it was typed for.
     void recompte()
     {
         if (arret_.ARR_TypeDeFiche != Prolongation)
@@ -309,11 +341,10 @@ private:
             LigneMois ligne{.jours = jours};
             const auto ancienne = std::ranges::find_if(
                 lignesMois_, [&](const LigneMois& l) { return l.jours.debut == jours.debut; });
-            if (ancienne != lignesMois_.end()) {
-                ligne.nombre = ancienne->nombre;
+            if (ancienne != lignesMois_.end() && ancienne->jours == jours)
+                ligne = *ancienne;
+            else if (ancienne != lignesMois_.end())
                 ligne.paye = ancienne->paye;
-                ligne.valeur = ancienne->jours == jours ? ancienne->valeur : 0;
-            }
             nouvelles.push_back(ligne);
         }
         lignesMois_ = nouvelles;
@@ -350,18 +381,23 @@ private:
     ScreenAnswer enregistre()
     {
         appliqueDecisions();
+        reprendLesAutres();
         NombresArret nombres;
         for (const LigneMois& ligne : lignesMois_) {
             if (ligne.nombre.isEntered())
                 nombres[ligne.jours.debut] = ligne.nombre.value();
         }
         F_ArretDeTravail arret = arret_;
+        bool depasse = false;
         const bool done = sousVerrou([&](ContexteEvaluation& contexte) {
-            return estCommeLu(contexte) && enregistreArret(contexte, arret, nombres) &&
+            depasse = !estCommeLu();
+            return !depasse && enregistreArret(contexte, arret, nombres) &&
                    ecritRemboursements(contexte, arret.IdArretDeTravail);
         });
+        if (depasse)
+            return enregistre();
         if (!done)
-            return ScreenAnswer::Stay;
+            return ScreenAnswer::Redisplay;
         if (auto* liste = dynamic_cast<ContexteStandard*>(parent())) {
             const auto arrets = openFile<F_ArretDeTravail>();
             PrepareCleArretDeTravailId(*arrets, arret.IdArretDeTravail);
@@ -371,16 +407,26 @@ private:
         return ScreenAnswer::Close;
     }
 
-    bool estCommeLu(ContexteEvaluation& contexte)
+    bool estCommeLu()
     {
-        if (creation())
-            return true;
-        const auto arrets = contexte.donnees->file<F_ArretDeTravail>();
-        PrepareCleArretDeTravailId(*arrets, lu_.IdArretDeTravail);
-        if (found(SCHERCHER(arrets, 2)) && *arrets == lu_)
-            return true;
-        contexte.signale(programText(u"ARRMOD"));
-        return false;
+        const auto stocke = creation() ? std::nullopt : litArret();
+        return !stocke || (edition_.isAsRead(recordBytes(**stocke)) && rembourses_.isAsRead());
+    }
+
+    void reprendLesAutres()
+    {
+        if (estCommeLu())
+            return;
+        const auto dates = [this] {
+            return std::pair(arret_.ARR_DateDeDebut, arret_.ARR_DateDeFin);
+        };
+        const auto avant = dates();
+        if (const auto stocke = litArret())
+            chooseBetween(edition_.merge(recordBytes(**stocke)), ecran());
+        chooseBetween(rembourses_.merge(), ecran());
+        montreDecisions();
+        if (dates() != avant)
+            recompte();
     }
 
     bool ecritRemboursements(ContexteEvaluation& contexte, int arret)
@@ -423,13 +469,13 @@ private:
 
     void relitRegularisations()
     {
-        regularisations_.clear();
-        litLignes(regularisations_, &F_ArretRegul::ARG_IdArretDeTravail);
+        regularisations_ = litLignes(&F_ArretRegul::ARG_IdArretDeTravail);
         montreCommandes();
     }
 
     F_ArretDeTravail arret_;
-    F_ArretDeTravail lu_;
+    RecordEdit edition_{&F_ArretDeTravail::table(), recordBytes(arret_)};
+    const F_ArretDeTravail& lu_ = recordBefore<F_ArretDeTravail>(edition_);
     const bool consultation_;
     bool modifie_ = false;
     DayNumber paye_ = 0;
@@ -446,7 +492,12 @@ private:
     LigneMois ligneMois_;
     std::vector<LigneMois> lignesMois_;
     F_ArretRembo remboursement_;
-    std::vector<F_ArretRembo> remboursements_;
+    LinesEdit<F_ArretRembo> rembourses_{
+        {.read = [this] { return litLignes(&F_ArretRembo::ARE_IdArretDeTravail); },
+         .same = [](const F_ArretRembo& a,
+                    const F_ArretRembo& b) { return a.IdArretRembo == b.IdArretRembo; },
+         .name = [](const F_ArretRembo& ligne) { return FormateDate(ligne.ARE_DateDuRembo); }}};
+    std::vector<F_ArretRembo>& remboursements_ = rembourses_.rows;
     F_ArretRegul regularisation_;
     std::vector<F_ArretRegul> regularisations_;
     MemoryRows* rows_ = nullptr;

@@ -78,6 +78,8 @@ public:
                          MAIN_AfficheMessage(Boite::Question, RecalculerLesBudgets) == Reponse::Oui;
             return Check::GoOn;
         });
+        editBeside<std::vector<F_PARCAL>>(programText(u"FORTAU"), lignes_, lus_,
+                                          [this] { return litTaux(); });
         whileSaving([this] {
             return ecritTauxDeLaPeriode(fiche.FT_IndiceFiche, lignes_) &&
                    (!recalcule_ || recalculeLesBudgets(fiche.FT_IndiceFiche));
@@ -169,16 +171,22 @@ private:
     void recordLoaded() override
     {
         setSubtitle(fiche.FT_.FORM_.IntitulePeriode);
-        lignes_.clear();
+        lus_ = lignes_ = litTaux();
+    }
+
+    // One for each category.
+    std::vector<F_PARCAL> litTaux() const
+    {
+        std::vector<F_PARCAL> lignes;
         const std::vector<F_PARCAL> stockes = tauxDeLaPeriode(fiche.FT_IndiceFiche);
         for (const EffectifPrevu& categorie : categories_) {
             const auto sien =
                 std::ranges::find(stockes, categorie.categorie, &F_PARCAL::FC_CodeCategorie);
-            F_PARCAL& ligne = lignes_.emplace_back(sien == stockes.end() ? F_PARCAL() : *sien);
+            F_PARCAL& ligne = lignes.emplace_back(sien == stockes.end() ? F_PARCAL() : *sien);
             ligne.FC_CodePeriode = fiche.FT_IndiceFiche;
             ligne.FC_CodeCategorie = categorie.categorie;
         }
-        lus_ = lignes_;
+        return lignes;
     }
 
     Neighbour filter() override

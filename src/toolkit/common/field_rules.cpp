@@ -5,6 +5,7 @@
 #include "core/datamodel/helpers/identifiers.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/payroll/employees/new_employee.h"
+#include "core/payroll/employees/pay_state.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
@@ -36,6 +37,29 @@ void pushEnd(DayNumber start, Day& end)
 {
     if (start != 0 && (end == 0 || isBefore(end, start)))
         end = start;
+}
+
+Answer valideDateDeBulletin(FieldCall& call, const DatesDeBulletin& dates)
+{
+    if (!call.changed())
+        return Answer::Yes;
+    const DayNumber day = typedDate(call);
+    if (day == 0)
+        return Answer::No;
+    if (call.field.donnee == ValueRef(dates.dateDePaie))
+        return accepteDateDePaie(day) ? Answer::YesRedisplay : Answer::No;
+
+    const bool isStart = call.field.donnee == ValueRef(dates.debut);
+    const DayNumber chosen = !isStart                ? day
+                             : dates.finChoisie != 0 ? dates.finChoisie.get()
+                                                     : dates.fin.get();
+    const DayNumber end = isStart ? std::max(day, chosen) : day;
+    if ((!isStart && day < dates.debut) || (end != dates.fin && !accepteFinDePaie(end)))
+        return Answer::No;
+    dates.finChoisie = end != chosen ? chosen : DayNumber(0);
+    if (isStart)
+        dates.fin = end;
+    return Answer::YesRedisplay;
 }
 
 Answer checkCode(const FieldCall& call, const std::function<bool()>& exists)

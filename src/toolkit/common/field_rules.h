@@ -27,6 +27,16 @@ bool dateInOrder(const std::optional<DateHorsOrdre>& faute);
 // The start of a period pushes an end that is empty or earlier.
 void pushEnd(DayNumber start, Day& end);
 
+// The dates of a payslip that is calculated or entered.
+struct DatesDeBulletin {
+    Day& debut;
+    Day& fin;
+    Day& dateDePaie;
+    // The end that was chosen, while a later start pushes it; else 0.
+    Day& finChoisie;
+};
+Answer valideDateDeBulletin(FieldCall& call, const DatesDeBulletin& dates);
+
 // For a code that has no list to pick from: accepted when it is empty, unchanged or `exists`.
 Answer checkCode(const FieldCall& call, const std::function<bool()>& exists);
 

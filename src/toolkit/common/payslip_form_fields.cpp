@@ -12,7 +12,7 @@ namespace {
 void offerOne(const DescripteurChamp& field, int current)
 {
     constexpr std::uint32_t same = 1u << 0 | 1u << 11 | 1u << 23 | 1u << 24;
-    const std::uint32_t own = 1u << current;
+    const std::uint32_t own = current < 32 ? 1u << current : 0;
     AjouteCodes(field, ~0u);
     RetireCodes(field, same & ~(same & own ? own : 1u));
 }

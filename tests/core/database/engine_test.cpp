@@ -122,6 +122,38 @@ TEST_F(Engine, AKillAtAnyWriteLeavesTheOldState)
     EXPECT_TRUE(user.errors.isEmpty());
 }
 
+// The crash leaves a journal, which would be played into whatever bears the company's name next.
+TEST_F(Engine, ABackupPutBackAfterACrashIsTheBackup)
+{
+    addEmployee(file, "A");
+    GSOC_FermeBases();
+    const QByteArray backup = contentOf(TestCompany::path);
+    company.reopen();
+    file = openFile<TestEmployee>();
+    for (int i = 0; i < 200; ++i)
+        addEmployee(file, "X" + QString::number(i));
+    GSOC_FermeBases();
+    const QByteArray later = contentOf(TestCompany::path);
+
+    int leftJournals = 0;
+    const auto putBack = [&] {
+        leftJournals += QFile::exists(QString(TestCompany::path) + "-journal");
+        writeFile(TestCompany::path, backup);
+        company.reopen();
+        EXPECT_EQ(matricules(openFile<TestEmployee>()), QStringList("A"));
+        GSOC_FermeBases();
+        writeFile(TestCompany::path, later);
+    };
+    killAtEachWrite(
+        [&] {
+            company.reopen();
+            file = openFile<TestEmployee>();
+            return hire();
+        },
+        putBack, Writes::Disk);
+    EXPECT_GT(leftJournals, 5);
+}
+
 TEST_F(Engine, AKillJustAfterTheCommitLeavesTheNewStateAndTheOthersLearnOfIt)
 {
     addEmployee(file, "A");

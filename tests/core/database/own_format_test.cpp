@@ -262,6 +262,33 @@ TEST_F(OwnFormat, ARecordThatLostItsKeyIsDamageToAWalkAndToADeletion)
     }
 }
 
+TEST_F(OwnFormat, AnIndexThatLostRecordsIsDamageAndNotAShorterList)
+{
+    create(50);
+    ASSERT_TRUE(written(add("a")) && written(add("b")) && written(add("c")));
+    SFERMER(file);
+    const QByteArray sound = contentOf("ITEMS");
+    test::RecordedInteraction user;
+    // The root of an index begins with its number of entries.
+    for (const char* entries : {"0000", "0002"}) {
+        QByteArray damaged = sound;
+        for (qsizetype block = damaged.size() - 1024; block > 0; block -= 1024) {
+            if (damaged.mid(block, 2) == QByteArray::fromHex("0003"))
+                damaged.replace(block, 2, QByteArray::fromHex(entries));
+        }
+        writeFile("ITEMS", damaged);
+        ASSERT_TRUE(opened(SOUVRIR(file, "ITEMS")));
+        Status status = SPREMIERE(file, 1);
+        while (hasRecord(status))
+            status = SAVANCER(file, 1);
+        EXPECT_EQ(status, Status::Failed);
+        EXPECT_EQ(std::exchange(user.errors, {}).size(), 1);
+        ASSERT_TRUE(opened(SREINDEXER(file)));
+        EXPECT_EQ(names(file), QStringList({"a", "b", "c"}));
+        SFERMER(file);
+    }
+}
+
 TEST_F(OwnFormat, ACutOrAlteredFileNeverHangsNorEndsTheProgram)
 {
     constexpr int capacity = 20;

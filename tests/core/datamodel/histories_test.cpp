@@ -4,6 +4,7 @@
 #include "core/datamodel/records/F_HST_ADRESSE.h"
 #include "core/datamodel/records/F_HST_CHANGEMENT.h"
 #include "core/datamodel/records/F_HST_COMMENT.h"
+#include "core/datamodel/records/F_HST_INFOSSOCIETE.h"
 #include "core/datamodel/records/F_HST_PREVOYANCE.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/tables/code_tables.h"
@@ -50,8 +51,11 @@ protected:
     {
         F_RENSSAL edited = who;
         edited.FP_Adr_.Commune = commune;
-        ASSERT_TRUE(
-            HST_EnregistreChangements(owner(), who, {HST_DetecteChangements(who, edited), date}));
+        ASSERT_TRUE(HST_EcritHistoriques(owner(), who,
+                                         {.types = HST_DetecteChangements(who, edited),
+                                          .date = date,
+                                          .nouvelle = &edited,
+                                          .effet = DateDEffet::Saisie}));
         who = edited;
     }
 
@@ -105,32 +109,50 @@ TEST_F(Histories, TwoMovesChainTheirDatesAndTheAddressIsFoundAtAnyDate)
     EXPECT_EQ(HST_ChercheALaDate(owner(), Contrat, fiche, juin, embauche - 5), embauche - 5);
 }
 
-TEST_F(Histories, ASecondChangeOnTheSameDayDoesNotHideTheValuesFromBefore)
+TEST_F(Histories, ACorrectedChangeHasOneRecordAndNoneWhenItIsTakenBack)
 {
     move(fiche, "Nante", mars);
     move(fiche, "Nantes", mars);
-
-    EXPECT_EQ(townAt(mars - 1), "Brest");
+    EXPECT_THAT(stays(), ElementsAre(Stay{"Brest", embauche, mars}));
     EXPECT_EQ(townAt(mars), "Nantes");
-}
 
-TEST_F(Histories, ARecordThatIsInsertedOrMovedKeepsTheChain)
-{
+    move(fiche, "Évry", juin);
+    move(fiche, "Nantes", juin);
+    EXPECT_THAT(stays(), ElementsAre(Stay{"Brest", embauche, mars}));
+    move(fiche, "Brest", mars);
+    EXPECT_THAT(stays(), IsEmpty());
+
+    // What changes from an earlier day on holds after a later one too.
     move(fiche, "Nantes", juin);
     move(fiche, "Évry", mars);
-    EXPECT_THAT(stays(), ElementsAre(Stay{"Nantes", embauche, mars}, Stay{"Brest", mars, juin}));
-
-    // The file is still on the record of March.
-    fiche.FP_Adr_.Commune = "Pau";
-    ASSERT_TRUE(HST_EcritHistoriques(owner(), fiche, {kinds({Adresse}), octobre, false}));
-    EXPECT_THAT(stays(), ElementsAre(Stay{"Brest", embauche, juin}, Stay{"Pau", juin, octobre}));
+    EXPECT_THAT(stays(), ElementsAre(Stay{"Brest", embauche, mars}));
 }
 
-TEST_F(Histories, AnOpenRecordIsWrittenOnce)
+TEST_F(Histories, ARecordThatIsTypedKeepsTheChain)
+{
+    const auto type = [this](const char* commune, DayNumber date, bool creation) {
+        F_RENSSAL past = fiche;
+        past.FP_Adr_.Commune = commune;
+        return HST_EcritHistoriques(owner(), past, {kinds({Adresse}), date, creation});
+    };
+    ASSERT_TRUE(type("Brest", juin, true));
+    ASSERT_TRUE(type("Nantes", mars, true));
+    EXPECT_THAT(stays(), ElementsAre(Stay{"Nantes", embauche, mars}, Stay{"Brest", mars, juin}));
+    // The file is still on the record of March.
+    ASSERT_TRUE(type("Pau", octobre, false));
+    EXPECT_THAT(stays(), ElementsAre(Stay{"Brest", embauche, juin}, Stay{"Pau", juin, octobre}));
+
+    // One without an end is written once.
+    ASSERT_TRUE(type("Nantes", DateSansFin, true));
+    ASSERT_TRUE(type("Pau", DateSansFin, true));
+    EXPECT_EQ(stays().size(), 3u);
+}
+
+TEST_F(Histories, AnOpenRecordIsNoChange)
 {
     move(fiche, "Nantes", mars);
-    move(fiche, "Évry", DateSansFin);
-    move(fiche, "Pau", DateSansFin);
+    ASSERT_TRUE(HST_EcritHistoriques(owner(), fiche, {kinds({Adresse}), DateSansFin}));
+    move(fiche, "Évry", mars);
 
     EXPECT_THAT(stays(),
                 ElementsAre(Stay{"Brest", embauche, mars}, Stay{"Nantes", mars, DateSansFin}));
@@ -205,7 +227,12 @@ TEST_F(Histories, AnEditAmountsToOneReason)
         {[](F_RENSSAL& f) { f.FP_InfosDADSU_.RegimeBaseOblig = "300"; }, ""},
         {[](F_RENSSAL& f) { f.FP_AutresDADSU_.MotifChangSit = "033", f.FP_Etab_.Code = "2"; },
          "033"},
-        {[](F_RENSSAL& f) { f.FP_Societe_.MotifDepart = "DEM", f.FP_Etab_.Code = "2"; }, "058"},
+        {[](F_RENSSAL& f) {
+             f.FP_Societe_.DateDepart = juin;
+             f.FP_Societe_.MotifDepart = "DEM";
+             f.FP_Etab_.Code = "2";
+         },
+         "058"},
         {[](F_RENSSAL& f) { f.FP_EtatPaieComplementaire = 0; }, "096"},
         {[](F_RENSSAL& f) { f.FP_EtatPaieComplementaire = 0, f.FP_PortabiliteCouverture = 1; },
          "144"},
@@ -214,8 +241,7 @@ TEST_F(Histories, AnEditAmountsToOneReason)
     for (const auto& entry : cases) {
         F_RENSSAL edited = fiche;
         entry.first(edited);
-        EXPECT_EQ(HST_DetermineCodesChangement(owner(), {fiche, edited, mars}, true)->code,
-                  entry.second)
+        EXPECT_EQ(HST_CodeChangementEmploye(owner(), {fiche, edited, mars}).code, entry.second)
             << &entry - cases;
     }
     EXPECT_THAT(all<F_HST_CHANGEMENT>(), IsEmpty());
@@ -229,15 +255,72 @@ TEST_F(Histories, AnEntryAndADepartureOnOneDayTakeARecordEach)
     edited.FP_Societe_ = {.DateDEmbauche = mars, .DateDepart = mars, .MotifDepart = "FIN"};
     edited.FP_Etab_.TypeDEntree = "EM";
 
-    const auto motif = HST_DetermineCodesChangement(owner(), {fiche, edited, juin}, false);
-
-    ASSERT_TRUE(motif);
-    EXPECT_EQ(motif->code, "001");
-    EXPECT_EQ(motif->natures, MotifChangement::Entree | MotifChangement::Sortie);
+    const MotifChangement motif = HST_CodeChangementEmploye(owner(), {fiche, edited, juin});
+    EXPECT_EQ(motif.code, "001");
+    EXPECT_EQ(motif.natures, MotifChangement::Entree | MotifChangement::Sortie);
+    ASSERT_TRUE(HST_EnregistreMotifs(owner(), {fiche, edited, juin}));
     const auto stored = all<F_HST_CHANGEMENT>();
     ASSERT_EQ(stored.size(), 2u);
     EXPECT_EQ(stored[1].ACH_CodeMotifDADSU, "008");
     EXPECT_EQ(stored[1].ACH_Date, mars);
+}
+
+TEST_F(Histories, AReasonGoesWithTheChangeThatItWasFor)
+{
+    addCode(TypeTable::TypeEntree, "EM", "001");
+    addCode(TypeTable::MotifDepart, "DEM", "010");
+    addCode(TypeTable::MotifDepart, "LIC", "012");
+    fiche.FP_Etab_.TypeDEntree = "EM";
+    fiche.FP_Salaire_.DateDeCloture = mars;
+    create<F_HST_CHANGEMENT>([](F_HST_CHANGEMENT& typed) {
+        typed.SA_Matricule = "0002";
+        typed.ZR_ACH_Entite = Changement;
+        typed.ACH_Date = mars + 1;
+        typed.ACH_CodeMotifDADSU = "033";
+        typed.ACH_Provenance = provenanceSaisie;
+    });
+    const auto reasons = [this] {
+        std::vector<std::pair<DayNumber, QString>> result;
+        for (const F_HST_CHANGEMENT& each : all<F_HST_CHANGEMENT>()) {
+            for (const QString& code :
+                 {each.ACH_CodeMotifDADSU.text(), each.ACH_CodeMotifDADSU2.text()})
+                if (!code.isEmpty())
+                    result.emplace_back(each.ACH_Date, code);
+        }
+        return result;
+    };
+    const auto typed = std::pair(DayNumber(mars + 1), QString("033"));
+    const auto edit = [&](const std::function<void(F_RENSSAL&)>& change) {
+        F_RENSSAL edited = fiche;
+        change(edited);
+        const DayNumber eve = edited.FP_Societe_.DateDepart != 0
+                                  ? DayNumber(edited.FP_Societe_.DateDepart - 1)
+                                  : mars;
+        ASSERT_TRUE(HST_EnregistreMotifs(owner(), {fiche, edited, DayNumber(mars + 1)}));
+        ASSERT_TRUE(HST_EcritHistoriques(owner(), fiche,
+                                         {.types = HST_DetecteChangements(fiche, edited),
+                                          .date = eve,
+                                          .nouvelle = &edited,
+                                          .effet = edited.FP_Societe_.DateDepart != 0
+                                                       ? DateDEffet::DuDepart
+                                                       : DateDEffet::Proposee}));
+        fiche = edited;
+    };
+    edit([](F_RENSSAL& f) { f.FP_Etab_.Code = "2"; });
+    EXPECT_THAT(reasons(), ElementsAre(typed, std::pair(DayNumber(mars + 1), QString("902"))));
+    edit([](F_RENSSAL& f) { f.FP_Etab_.Code = "3"; });
+    edit([](F_RENSSAL& f) { f.FP_Etab_.Code.clear(); });
+    EXPECT_THAT(reasons(), ElementsAre(typed));
+
+    edit([](F_RENSSAL& f) { f.FP_Societe_.DateDepart = juin, f.FP_Societe_.MotifDepart = "DEM"; });
+    edit([](F_RENSSAL& f) { f.FP_Societe_.DateDepart = octobre; });
+    edit([](F_RENSSAL& f) { f.FP_Societe_.MotifDepart = "LIC"; });
+    EXPECT_THAT(reasons(), ElementsAre(typed, std::pair(octobre, QString("012"))));
+    ASSERT_EQ(all<F_HST_INFOSSOCIETE>().size(), 1u);
+    EXPECT_EQ(all<F_HST_INFOSSOCIETE>()[0].AI_Date, octobre - 1);
+    edit([](F_RENSSAL& f) { f.FP_Societe_.DateDepart = 0, f.FP_Societe_.MotifDepart.clear(); });
+    EXPECT_THAT(reasons(), ElementsAre(typed));
+    EXPECT_THAT(all<F_HST_INFOSSOCIETE>(), IsEmpty());
 }
 
 TEST_F(Histories, ADayHoldsFourDifferentReasons)

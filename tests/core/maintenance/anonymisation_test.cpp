@@ -1,5 +1,6 @@
 // The anonymisation of the sample company.
 #include "core/database/company/bases.h"
+#include "core/database/database.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/records/F_ETA.h"
@@ -110,6 +111,44 @@ TEST_P(Anonymisation, GivesEverybodyInventedDataAndKeepsThePay)
     ASSERT_GE(etablissements.size(), 2U);
     EXPECT_EQ(etablissements[1].ET_Intitule, "ETA002");
     EXPECT_EQ(etablissements[1].ET_Adr.CodePostal, "75011");
+}
+
+// Wherever a screen or an upgrade has copied them. The histories keep theirs, as the guide says.
+TEST_P(Anonymisation, LeavesNoNumberNorAddressOfAPersonInAnyRecord)
+{
+    std::set<QByteArray> former;
+    for (F_RENSSAL fiche : all<F_RENSSAL>()) {
+        const auto file = openFile<F_RENSSAL>();
+        ASSERT_TRUE(found(readRecord(file, fiche.NoEnreg)));
+        const QString rank = QString::number(fiche.NoEnreg);
+        file->FP_IdentifiantEpargne = fiche.FP_Secu_.Numero;
+        file->FP_AdresseMelProfessionnelle = "pro" + rank + "@martin.fr";
+        file->FP_NumeroDePortable = "06990100" + rank;
+        file->FP_APrevenirPersonne01 = "Proche " + rank;
+        file->FP_.Etranger_.NoCarte = "CARTE" + rank;
+        ASSERT_TRUE(written(SMODIFIER(file)));
+        for (const QString& text :
+             {fiche.FP_Secu_.Numero.text(), file->FP_AdresseMelProfessionnelle.text(),
+              file->FP_NumeroDePortable.text(), file->FP_APrevenirPersonne01.text(),
+              file->FP_.Etranger_.NoCarte.text(), fiche.FP_InfosDADSU_.SiretLieuDeTrav.text()}) {
+            if (text.trimmed().size() > 6)
+                former.insert(text.trimmed().toLatin1());
+        }
+    }
+    EXPECT_GT(former.size(), 50U);
+    run();
+    for (const TableDescription* table : GSOC_Dictionnaire()->tables) {
+        const RecordFile file;
+        if (table->name.starts_with("F_HST") ||
+            !opened(SOUVRIRSTRUCTURE(file, table->structure, *databaseOf())))
+            continue;
+        for (Status read = SPREMIERE(file, 0); hasRecord(read); read = SAVANCER(file, 0)) {
+            const QByteArray bytes(reinterpret_cast<const char*>(file.buffer().data()),
+                                   qsizetype(file.buffer().size()));
+            for (const QByteArray& value : former)
+                ASSERT_FALSE(bytes.contains(value)) << table->name << ' ' << value.toStdString();
+        }
+    }
 }
 
 TEST_P(Anonymisation, ChangesNothingWithoutTheSwitchANameOrTheUsersAgreement)

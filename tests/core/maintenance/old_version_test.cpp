@@ -1,6 +1,8 @@
 // Companies of the program's first versions, taken over from their old installation.
 #include "core/maintenance/old-version/old_import.h"
 
+#include "core/database/company/bases.h"
+#include "core/database/own-format/own_files.h"
 #include "core/datamodel/company/company_opening.h"
 #include "core/datamodel/records/F_AMORTIS.h"
 #include "core/datamodel/records/F_BILCUM.h"
@@ -11,6 +13,7 @@
 #include "core/datamodel/records/F_PARFOR_GHR_PGRI.h"
 #include "core/datamodel/records/F_PRET.h"
 #include "core/datamodel/records/F_PSC.h"
+#include "core/maintenance/company/company_creation.h"
 #include "core/maintenance/upgrade/structure_upgrade.h"
 #include "core/payroll/payslips/duplicate_store.h"
 #include "core/runtime/files.h"
@@ -237,6 +240,23 @@ TEST_F(OldInstallation, WithoutItsParametersGivesNoCompany)
     EXPECT_FALSE(take(FormatAncien::Fichiers));
     EXPECT_FALSE(QFile::exists("REPRISE.RVB"));
     EXPECT_TRUE(journal().contains("ZOK07.ABC : fichier manquant"));
+}
+
+TEST_F(OldInstallation, ADamagedIndexHidesNobody)
+{
+    writeOwnFormatInstallation(folder);
+    const QString staff = folder + "/SOC1/ZOK04.ABC";
+    const int matricule[] = {1};
+    ASSERT_EQ(SAJOUTERINDEX(staff, matricule), Status::None);
+    QByteArray bytes = contentOf(staff);
+    for (qsizetype block = bytes.size() - 1024; block > 0; block -= 1024) {
+        if (bytes.mid(block, 2) == QByteArray::fromHex("0003")) // the entries of its root
+            bytes.replace(block, 2, QByteArray::fromHex("0001"));
+    }
+    writeFile(staff, bytes);
+    ASSERT_TRUE(take(FormatAncien::Fichiers)) << journal().toStdString();
+    openTaken();
+    EXPECT_EQ(all<F_SAL>().size(), 3u);
 }
 
 TEST_F(OldInstallation, AFailureAtAnyWriteLeavesNoCompany)

@@ -1,9 +1,15 @@
 // Hiring and changing an employee with no screen.
+#include "core/database/transaction.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_CONTACT.h"
 #include "core/datamodel/records/F_HST_ADRESSE.h"
+#include "core/datamodel/records/F_HST_AFFECTATION.h"
 #include "core/datamodel/records/F_HST_CHANGEMENT.h"
+#include "core/datamodel/records/F_HST_CONTRAT.h"
+#include "core/datamodel/records/F_HST_ETABLISSEMENT.h"
+#include "core/datamodel/records/F_HST_INFOSSOCIETE.h"
 #include "core/datamodel/records/F_HST_SALAIRE.h"
+#include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/employee_edit.h"
@@ -83,6 +89,9 @@ TEST_F(EmployeeEdit, AHireThenARaiseAndAMoveAreWholeOrAbsentAndAskNothing)
     EXPECT_EQ(all<F_HST_CHANGEMENT>().at(0).ACH_CodeMotifDADSU, "001");
     create<F_CONTACT>([](F_CONTACT& contact) { contact.SA_Matricule = "0001"; });
 
+    // Whoever was never closed has no past.
+    fiche().FP_Salaire_.DateDeCloture = JourDepuisDate(31, 12, 2025);
+    save();
     startChange("0001");
     saisie.fiche.FP_Identite_.Nom = "LENOIR";
     saisie.fiche.FP_Adr_.Rue1 = "2 rue Basse";
@@ -173,13 +182,125 @@ TEST_F(EmployeeEdit, DatesKeepTheirOrderAndTakeTheirFollowersWithThem)
     rule(conges.DateDebutConges1).pose(0);
     EXPECT_EQ(conges.DateFinConges1, 0);
 
-    poseDateDeDepart(saisie.fiche, january(20));
+    saisie.changeDepart(january(20));
     EXPECT_EQ(rule(saisie.fiche.FP_Contrat_.DateDebutt).controle(january(21)).value().sens,
               DateHorsOrdre::TropTard);
     EXPECT_TRUE(reporteDateDeDepart(saisie.fiche));
     ASSERT_TRUE(write());
     EXPECT_EQ(fiche().FP_Contrat_.DateFint, january(20));
     EXPECT_EQ(fiche().FP_Salaire_.FinPeriodePaie, january(20));
+}
+
+class CorrectedEdits : public EmployeeEdit {
+protected:
+    using Edit = std::function<void(SaisieSalarie&)>;
+
+    // Hired last year, under the entry and the departure reasons of the standard plan, and closed
+    // at the end of it.
+    CorrectedEdits()
+    {
+        startHire("0001");
+        saisie.changeEmbauche(hired);
+        saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "CDI");
+        EXPECT_TRUE(write());
+        select("0001");
+        fiche().FP_Salaire_.DateDeCloture = JourDepuisDate(31, 12, 2025);
+        save();
+    }
+
+    void edit(const Edit& change)
+    {
+        startChange("0001");
+        change(saisie);
+        ASSERT_TRUE(write());
+    }
+
+    // His record, his histories and the reasons of his changes.
+    auto trace()
+    {
+        select("0001");
+        F_RENSSAL record = fiche();
+        record.FP_ModiFiche_ = {};
+        std::vector<std::tuple<DayNumber, QString, int>> reasons;
+        for (const F_HST_CHANGEMENT& each : all<F_HST_CHANGEMENT>())
+            reasons.emplace_back(each.ACH_Date, each.ACH_CodeMotifDADSU, each.ACH_Activite);
+        std::ranges::sort(reasons);
+        return std::tuple(record, reasons, all<F_HST_SALAIRE>().size(), all<F_HST_ADRESSE>().size(),
+                          all<F_HST_ETABLISSEMENT>().size(), all<F_HST_INFOSSOCIETE>().size(),
+                          all<F_HST_CONTRAT>().size(), all<F_HST_AFFECTATION>().size());
+    }
+
+    const DayNumber hired = JourDepuisDate(2, 6, 2025);
+};
+
+TEST_F(CorrectedEdits, LeaveWhatTheRightValuesWouldHaveLeft)
+{
+    const auto leave = [](DayNumber date, const char* motif) {
+        return [=](SaisieSalarie& saisie) {
+            saisie.changeDepart(date);
+            saisie.fiche.FP_Societe_.MotifDepart = motif;
+            reporteDateDeDepart(saisie.fiche);
+        };
+    };
+    const auto stay = [](SaisieSalarie& saisie) { saisie.changeDepart(0); };
+    const auto hire = [](DayNumber date) {
+        return [=](SaisieSalarie& saisie) { saisie.changeEmbauche(date); };
+    };
+    const auto site = [](const QString& code) {
+        return [=](SaisieSalarie& saisie) { saisie.fiche.FP_Etab_.Code = code; };
+    };
+    const auto pay = [](double salary) {
+        return [=](SaisieSalarie& saisie) { saisie.valeurs.salaire.SalaireBase = typed(salary); };
+    };
+    const auto sleep = [](bool asleep) {
+        return [=](SaisieSalarie& saisie) { saisie.fiche.FP_Etab_.MiseEnSommeil = asleep; };
+    };
+    select("0001");
+    const QString own = fiche().FP_Etab_.Code;
+    const QString other = QString(own).replace('1', '2');
+    create<F_ETA>([&](F_ETA& site) { site.ET_Code = other; });
+    const std::vector<std::pair<std::vector<Edit>, std::vector<Edit>>> mistakes = {
+        {{leave(january(15), "DEM"), stay}, {}},
+        {{pay(3000), pay(2500)}, {}},
+        {{site(other), site(own)}, {}},
+        {{sleep(true), sleep(false)}, {}},
+        {{hire(hired + 7), hire(hired)}, {}},
+        // After another departure: a return, which is then taken back.
+        {{leave(january(15), "DEM"), hire(january(20)), hire(hired)}, {leave(january(15), "DEM")}},
+        {{leave(january(15), "DEM"), leave(january(22), "LIC")}, {leave(january(22), "LIC")}},
+        {{pay(2600), pay(2700)}, {pay(2700)}},
+    };
+    const auto traceOf = [this](const std::vector<Edit>& edits) {
+        const Transaction undone;
+        std::ranges::for_each(edits, [this](const Edit& each) { edit(each); });
+        return trace();
+    };
+    for (const auto& [corrected, right] : mistakes) {
+        const auto left = traceOf(corrected);
+        const auto expected = traceOf(right);
+        EXPECT_TRUE(left == expected) << (&corrected - &mistakes.front().first) / 2;
+    }
+}
+
+TEST_F(CorrectedEdits, KeepTheEndOfAFixedTermContractAndTheDatesThatWereHisOwn)
+{
+    edit([](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "CDD");
+        saisie.fiche.FP_Contrat_.DateFint = january(31);
+        saisie.fiche.FP_Affectation_.DateEntree = january(5);
+    });
+    edit([](SaisieSalarie& saisie) {
+        saisie.changeDepart(january(15));
+        reporteDateDeDepart(saisie.fiche);
+    });
+    // A corrected hiring date does not bring him back.
+    edit([this](SaisieSalarie& saisie) { saisie.changeEmbauche(hired + 1); });
+    EXPECT_EQ(fiche().FP_Societe_.DateDepart, january(15));
+    EXPECT_EQ(fiche().FP_Contrat_.DateDebutt, hired + 1);
+    EXPECT_EQ(fiche().FP_Affectation_.DateEntree, january(5));
+    edit([](SaisieSalarie& saisie) { saisie.changeDepart(0); });
+    EXPECT_EQ(fiche().FP_Contrat_.DateFint, january(31));
+    EXPECT_EQ(fiche().FP_Affectation_.DateSortie, 0);
 }
 
 } // namespace

@@ -45,5 +45,48 @@ TEST_F(PayPeriod, IsRebuiltWhenTheDatesChangeButNeverBeforeTheLastClosing)
     EXPECT_EQ(setDates({longAgo, 0}), Periode(feb(13), feb(25)));
 }
 
+// Of January 2026: the last day of a payslip, and the date of a closing.
+TEST_F(PayPeriod, StaysInThePayrollYearAndLeavesTheMonthOnlyWhenTheUserSaysSo)
+{
+    setParameters([](F_PAI& pai) { pai.PP_DebutAnnee = 12; }); // from December 2025
+    const auto day = [](int jour, int mois, int annee) {
+        return JourDepuisDate(jour, mois, annee);
+    };
+    enum Accepted { Always, IfAgreed, Never };
+    const struct {
+        DayNumber day;
+        Accepted end, closing;
+    } cases[] = {
+        {day(31, 1, 2026), Always, Always},      {day(15, 1, 2026), Always, Always},
+        {day(31, 12, 2025), IfAgreed, IfAgreed}, {day(15, 2, 2026), IfAgreed, Never},
+        {day(30, 11, 2025), Never, Never},       {day(28, 2, 2062), Never, Never},
+        {day(1, 12, 2026), Never, Never},
+    };
+    for (const auto& c : cases) {
+        for (const bool agrees : {false, true}) {
+            const auto accepts = [&](auto rule) {
+                user.answers = {agrees ? Reponse::Oui : Reponse::Non};
+                return rule(c.day);
+            };
+            EXPECT_EQ(accepts(accepteFinDePaie), c.end == Always || (agrees && c.end == IfAgreed));
+            EXPECT_EQ(accepts(accepteDateDeCloture),
+                      c.closing == Always || (agrees && c.closing == IfAgreed));
+        }
+    }
+}
+
+// Whoever is entered once the month is closed has what the others have.
+TEST_F(PayPeriod, SeniorityCountsTheClosedMonth)
+{
+    hirePaid("1", 2000);
+    const DayNumber hired = JourDepuisDate(15, 12, 2025);
+    EXPECT_EQ(ancienneteEnMois(hired), 1);
+    calculateAndPrint();
+    ASSERT_TRUE(clotureLeMois().moisCloture);
+    EXPECT_EQ(ancienneteEnMois(hired), 2);
+    ASSERT_TRUE(ouvreLeMoisSuivant());
+    EXPECT_EQ(ancienneteEnMois(hired), 2);
+}
+
 } // namespace
 } // namespace ravo::test

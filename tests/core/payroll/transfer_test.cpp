@@ -328,6 +328,32 @@ TEST_F(Transfer, AFailureAtAnyWriteOrAHeldEmployeeLeavesTheTargetAsItWas)
     EXPECT_TRUE(content(held) == untouched);
 }
 
+// His window would put the former amount back.
+TEST_F(Transfer, AConstantThatAColleagueHasOpenLeavesItsCompanyOut)
+{
+    const QString held = target("PRIS.RVB");
+    const auto constantes = openFile<F_CST>();
+    constantes->CT_Code = "MUTU_PAT";
+    ASSERT_TRUE(found(SCHERCHER(constantes, 1)));
+    constantes->CT_Intitule = "Autre titre";
+    ASSERT_TRUE(written(SMODIFIER(constantes)));
+    markConstant("MUTU_PAT");
+    const QByteArray untouched = content(held);
+    const ChildProcess colleague([&](const auto& ready) {
+        ScopedBases base;
+        const File<F_CST> file = openBases(&base, held) ? openFile<F_CST>(&base) : File<F_CST>();
+        for (Status read = SPREMIERE(file, 1); hasRecord(read); read = SAVANCER(file, 1)) {
+            if (file->CT_Code.text() == "MUTU_PAT" && SLOCK(file) == Status::Done)
+                return ready();
+        }
+    });
+    ASSERT_TRUE(colleague.isReady());
+    const ResultatTransfert result = transfer(held);
+    EXPECT_FALSE(result.fait);
+    EXPECT_THAT(errorsOf(result), ElementsAre(Says("MUTU_PAT Fiche ouverte")));
+    EXPECT_TRUE(content(held) == untouched);
+}
+
 TEST_F(Transfer, ThePlansItemsReachACompanyThatKeepsItsOwnFunds)
 {
     const QString plan = target("PLAN.SPP");

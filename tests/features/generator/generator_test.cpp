@@ -216,6 +216,22 @@ TEST_F(Generator, AListOfManyColumnsPrints)
               Sheet({QStringList(52, "CHARPENTIER")}));
 }
 
+TEST_F(Generator, AColumnIsWrittenAsItAsks)
+{
+    ListeGA liste;
+    liste.colonnes = {column(1, field(31, 5)), cumul(2, "BRUT")};
+    liste.colonnes[0].ecriture = EcritureGA::Capitales;
+    liste.colonnes[0].cadrage = CadrageGA::Droite;
+    liste.colonnes[1].ecriture = EcritureGA::SansMilliers;
+    ASSERT_TRUE(GAEDITE_EnregistreListe("LST00001", liste));
+    const std::optional<ListeGA> stored = GAEDITE_ChargeListe("LST00001");
+    ASSERT_TRUE(stored);
+    EXPECT_EQ(stored->colonnes[0].cadrage, CadrageGA::Droite);
+    const QString mask = GA_SourceDuMasque(*stored, "Liste");
+    EXPECT_TRUE(mask.contains("{c1 text upper}") && mask.contains("{c2 amount dec=2 plain}"))
+        << mask.toStdString();
+}
+
 TEST_F(Generator, ASelectionTotalsByAnyField)
 {
     SelectionGA byAge;

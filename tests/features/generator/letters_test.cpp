@@ -190,6 +190,7 @@ TEST_F(Letters, APayslipIsPrintedWithTheFormOfItsModel)
             edition.prepare();
         std::optional<SpoolFile> document = edition.document();
         if (document) {
+            EXPECT_TRUE(contentOf(document->path()).contains("$MENTION$"));
             EXPECT_TRUE(convertSpoolToPdf(document->path(), "bulletins.pdf"));
         }
         const QStringList refused = edition.valide(false).refus;

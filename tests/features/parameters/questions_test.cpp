@@ -59,7 +59,15 @@ TEST_F(Questions, ChoicesAreSavedPrintedAndDeletedWithTheirQuestionAndItsAnswers
     EXPECT_THAT(pdf.text(), Holds("0 Voiture"));
     user.run([] { QUEST_E_ImprimeReponses(NatureQuestion::Societe, nullptr); });
     user.click("Imprimer");
-    EXPECT_THAT(pdf.text(), Holds("Question TRANSPORT Train"));
+    EXPECT_THAT(pdf.text(), Holds("1 TRANSPORT Question TRANSPORT Train"));
+    user.run([] { QUEST_E_ImprimeReponses(NatureQuestion::Societe, nullptr); });
+    user.click("Exporter dans un fichier");
+    const QTemporaryDir folder;
+    QFile answers(folder.filePath("reponses.txt"));
+    user.file = answers.fileName();
+    user.click("Imprimer");
+    ASSERT_TRUE(answers.open(QIODevice::ReadOnly));
+    EXPECT_THAT(QString::fromLatin1(answers.readAll()).simplified(), Says("RP TRANSPORT Train"));
 
     user.command("Supprimer");
     user.click("Supprimer");

@@ -184,6 +184,12 @@ TEST_F(Payslips, TheMemoCodeOfAnItemSaysItsLineElseItsFund)
     contribution(6302, 3, "CONV");
     contribution(6401, 4, "PREV"); // a code that is not one of the model's
     contribution(6402, 4, "RETSU");
+    contribution(6403, 3, "TITRE"); // a line of the refunds
+    defineItem(790, RubriqueBrut, FormuleMontant, [](F_RUB& item) {
+        item.RU_Intitule = "Forfait de 218 jours";
+        item.RU_imprimable = Commentaire;
+    });
+    line(790);
     changeItem(8600, [](F_RUB& item) { item.RU_CodeMemo = "TRANS"; });
     enter(8600, Element::MontantSalarial, 12.5);
     enter(8500, Element::MontantSalarial, 100);
@@ -191,12 +197,13 @@ TEST_F(Payslips, TheMemoCodeOfAnItemSaysItsLineElseItsFund)
     calculateAll();
     select("0001");
     const PageRead page(content());
-    EXPECT_EQ(page.amount("Prévoyance, Incapacité, Invalidité, Décès, Autres"), 63.01);
+    EXPECT_EQ(page.amount("Prévoyance, Incapacité, Invalidité, Décès, Autres"), 127.04);
     EXPECT_EQ(page.amount("Cotisations statutaires ou prévues par la convention collective"),
               63.02);
     EXPECT_EQ(page.amount("Complémentaire garanties frais de santé obligatoire"), 84.01);
     EXPECT_EQ(page.amount("Retraite supplémentaire"), 64.02);
     EXPECT_EQ(page.amount("Frais de transports"), -12.5);
+    EXPECT_TRUE(page.lines.contains("Forfait de 218 jours"));
     EXPECT_EQ(page.amount("Autres : Acompte"), -100);
 }
 
@@ -254,6 +261,7 @@ TEST_F(Payslips, ABenefitInKindIsDeductedInSight)
 
 TEST_F(Payslips, ALongOneGoesOnASecondPage)
 {
+    setParameters([](F_PAI& pai) { pai.PP_MaxiBNSSal = 80; });
     hirePaid("0001", 3000);
     for (int code = 701; code <= 730; ++code) {
         defineItem(code, RubriqueBrut, FormuleMontant, [](F_RUB& prime) {

@@ -149,6 +149,49 @@ TEST_F(StandardScreens, EditsSurviveAVisitToAnotherWindowWhichBringsTheRecordBac
     EXPECT_EQ(nameOf("B2"), "Blanc");
 }
 
+// Locks do not part the windows of one workstation.
+TEST_F(StandardScreens, ASaveKeepsWhatOthersChangedMeanwhile)
+{
+    const auto change = [this](const auto& how) {
+        ASSERT_TRUE(read(stored, "A1"));
+        how(*stored);
+        ASSERT_TRUE(written(SMODIFIER(stored)));
+    };
+    openList();
+    openRecord("A1");
+    user.fill("Nom", "Autre");
+    change([](TestEmployee& a1) { a1.Superieur = 2; });
+    // And once more between the checks and the write.
+    int checks = 0;
+    record().FIN_STD_DeclareTestCommande(Commande::Valider, [&](CommandCall&) {
+        if (++checks == 1)
+            change([](TestEmployee& a1) { a1.Salaire = 2000; });
+        return Check::GoOn;
+    });
+    save();
+    EXPECT_EQ(checks, 2);
+    EXPECT_THAT(user.messages(), IsEmpty());
+    EXPECT_EQ(nameOf("A1"), "Autre");
+    EXPECT_EQ(stored->Superieur, 2);
+    EXPECT_EQ(stored->Salaire, 2000);
+
+    // The user sees both and chooses.
+    for (const auto& [answer, typed, kept] :
+         {std::tuple("Garder ma valeur", "Ici", "Ici"), {"Prendre l'autre", "Là", "Ailleurs"}}) {
+        SCOPED_TRACE(answer);
+        openRecord("A1");
+        user.fill("Nom", typed);
+        change([](TestEmployee& a1) { a1.Nom = "Ailleurs"; });
+        user.press(Qt::Key_Escape);
+        user.click("Enregistrer");
+        EXPECT_THAT(user.boxText(), Says("« Nom » a aussi été changé ailleurs"));
+        EXPECT_THAT(user.boxText(), Says(QString("Votre valeur : ") + typed));
+        EXPECT_THAT(user.boxText(), Says("L'autre valeur : Ailleurs"));
+        user.click(answer);
+        EXPECT_EQ(nameOf("A1"), kept);
+    }
+}
+
 TEST_F(StandardScreens, AFailedWriteChangesNothingAndKeepsTheTyping)
 {
     openList();

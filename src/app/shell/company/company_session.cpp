@@ -38,6 +38,7 @@ constexpr int fonctionMiseAJour = 2012;
 constexpr qint64 lowDiskBytes = 2'000'000;
 enum Message {
     ParametresIllisibles = 38,
+    SocieteVide = 8407,
     DisquePresquePlein = 39,
     Refusee = 46,
     NiveauRefuse = 871
@@ -86,12 +87,16 @@ bool bringUpToDate()
            refuse(Refusee);
 }
 
-// A base that holds nothing yet, such as one made on a server, becomes a company here.
+// A database that holds nothing yet becomes a company here. A file in that state is what a program
+// leaves that was killed while it made a company or took one over: an empty company in its place
+// would hide that.
 bool loadCompany()
 {
     SocieteCourante = std::make_unique<TSociete>();
     const bool hasIdentity = SocieteCourante->DonnePSC().EnregistrementPresent();
     const bool hasParameters = SocieteCourante->DonnePAI().EnregistrementPresent();
+    if (!hasIdentity && !hasParameters && !GSOC_ModeSQL())
+        return refuse(SocieteVide);
     if (!hasIdentity && !hasParameters)
         return PRGROOT_InitialiseNouvelleSociete(DonneNomBaseSansExtension()) ||
                refuse(ParametresIllisibles);

@@ -111,23 +111,6 @@ void appendOnceCommitted(const Row& row)
     }
 }
 
-QString textOf(const FieldDescription& field, std::span<const std::uint8_t> record)
-{
-    std::vector<Byte> copy(record.begin(), record.end());
-    const ValueRef value = fieldValue(copy, field);
-    if (value.isText() || (value.operand() && value.operand()->isCode()))
-        return value.text();
-    if (value.type() == ValueRef::Type::Day)
-        return FormateDate(DayNumber(value.integer()));
-    if (value.type() == ValueRef::Type::Bytes)
-        return field.size == 1
-                   ? QString::number(copy[field.offset])
-                   : QString(
-                         QByteArray(reinterpret_cast<const char*>(&copy[field.offset]), field.size)
-                             .toHex());
-    return value.isInteger() ? QString::number(value.integer()) : SUIVI_TexteReel(value.number());
-}
-
 } // namespace
 
 bool SUIVI_Demande()
@@ -230,7 +213,7 @@ void SUIVI_CompareFiches(const TableNotes& notes, const QString& cle,
             const QString wording = worded != choix.end()
                                         ? SUIVI_Libelle(worded->label, record[field.offset] + 1)
                                         : QString();
-            return wording.isEmpty() ? textOf(field, record) : wording;
+            return wording.isEmpty() ? SUIVI_TexteChamp(field, record) : wording;
         };
         SUIVI_Evenement({.code = EvenementSuivi::ChampModifie,
                          .cle = cle,
@@ -244,6 +227,23 @@ void SUIVI_CompareFiches(const TableNotes& notes, const QString& cle,
 QString SUIVI_Libelle(int label, int rank)
 {
     return LibelleCodeC(label).section(';', rank - 1, rank - 1);
+}
+
+QString SUIVI_TexteChamp(const FieldDescription& field, std::span<const std::uint8_t> record)
+{
+    std::vector<Byte> copy(record.begin(), record.end());
+    const ValueRef value = fieldValue(copy, field);
+    if (value.isText() || (value.operand() && value.operand()->isCode()))
+        return value.text();
+    if (value.type() == ValueRef::Type::Day)
+        return FormateDate(DayNumber(value.integer()));
+    if (value.type() == ValueRef::Type::Bytes)
+        return field.size == 1
+                   ? QString::number(copy[field.offset])
+                   : QString(
+                         QByteArray(reinterpret_cast<const char*>(&copy[field.offset]), field.size)
+                             .toHex());
+    return value.isInteger() ? QString::number(value.integer()) : SUIVI_TexteReel(value.number());
 }
 
 QString SUIVI_TexteReel(double value)

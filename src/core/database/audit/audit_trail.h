@@ -65,5 +65,7 @@ void SUIVI_CompareFiches(const TableNotes& notes, const QString& cle,
 // Entry `rank`, from 1, of a label that lists several between ";".
 QString SUIVI_Libelle(int label, int rank);
 QString SUIVI_TexteReel(double value);
+// One field of a record buffer.
+QString SUIVI_TexteChamp(const FieldDescription& field, std::span<const std::uint8_t> record);
 
 } // namespace ravo

@@ -9,6 +9,7 @@
 #include "core/database/sql/tables/server_database.h"
 #include "core/database/sql/tables/server_upgrade.h"
 #include "core/platform/switches.h"
+#include "core/runtime/file_names.h"
 #include "core/runtime/files.h"
 #include "core/runtime/texts.h"
 
@@ -47,16 +48,24 @@ QString asideOf(const EngineDatabase& base)
     return base.path() + ".upgrade";
 }
 
-// A second name for the same file, or a copy where the disk has none.
-bool keepAsBackup(const QString& path)
+// "DEMO.BAK", or "DEMO (2).BAK" beside a file that is there already.
+QString freeBackupName(const QString& path)
 {
-    const QString backup = VARINST_NomCopie(path);
+    QString name = VARINST_NomCopie(path);
+    for (int rank = 2; QFile::exists(name); ++rank)
+        name = QString("%1 (%2).BAK").arg(withoutExtension(path)).arg(rank);
+    return name;
+}
+
+// A second name for the same file, or a copy where the disk has none.
+bool keepAsBackup(const QString& path, const QString& backup)
+{
     const QString aside = backup + ".new";
     QFile::remove(aside);
     return (::link(QFile::encodeName(path).constData(), QFile::encodeName(aside).constData()) ==
                 0 ||
             VARINST_CopieFichier(path, aside)) &&
-           RenameF(aside, backup, true);
+           RenameF(aside, backup, false);
 }
 
 bool reportFileFailure(bool succeeded)
@@ -179,8 +188,9 @@ bool CopieDeTravail::garde()
     const QString path = original_->path();
     rends();
     QFile::setPermissions(asideOf(*original_), QFile::permissions(path));
-    const bool kept =
-        reportFileFailure(keepAsBackup(path) && RenameF(asideOf(*original_), path, true));
+    sauvegarde_ = freeBackupName(path);
+    const bool kept = reportFileFailure(keepAsBackup(path, sauvegarde_) &&
+                                        RenameF(asideOf(*original_), path, true));
     EngineDatabase::remove(asideOf(*original_));
     if (!kept)
         original_->shareAgain();

@@ -5,6 +5,8 @@
 //     return copy && change(everything) && copy.garde();
 #pragma once
 
+#include <QString>
+
 #include <memory>
 
 namespace ravo {
@@ -24,11 +26,14 @@ public:
     // The copy takes the company's name, in one step, and is opened again. The original stays
     // beside it as a ".BAK" file. No transaction is in progress.
     [[nodiscard]] bool garde();
+    // Its whole name: a file of the user's that has the usual one is left alone.
+    const QString& sauvegarde() const { return sauvegarde_; }
 
 private:
     void rends();
 
     std::shared_ptr<EngineDatabase> original_;
+    QString sauvegarde_;
 };
 
 } // namespace ravo

@@ -4,16 +4,18 @@
 #include "core/database/engine/stored_dictionary.h"
 #include "core/database/engine_errors.h"
 #include "core/runtime/files.h"
+#include "core/runtime/trace.h"
 
 #include <QFile>
 #include <QFileInfo>
+#include <QtEndian>
 
 namespace ravo {
 
 namespace {
 
 constexpr std::int64_t creatorCode = 'V' | 'R' << 8 | 'D' << 16 | ' ' << 24;
-// Of the way the engine lays a dictionary out in SQLite.
+// Of the way the engine lays a dictionary out in SQLite; EngineDatabase::beginWriting has it too.
 constexpr std::int64_t engineVersion = 1;
 
 // 64 MB of cache keep a batch's changes in memory until its commit, and so let others read.
@@ -30,6 +32,54 @@ QString realPath(const QString& path)
 {
     const QFileInfo file(path);
     return file.exists() ? file.canonicalFilePath() : file.absoluteFilePath();
+}
+
+// The counter that each commit adds one to, from the first page of a base.
+std::optional<quint32> changeCounter(QIODevice& file, qint64 page)
+{
+    constexpr qint64 position = 24;
+    uchar bytes[4];
+    if (!file.seek(page + position) || file.read(reinterpret_cast<char*>(bytes), 4) != 4)
+        return std::nullopt;
+    return qFromBigEndian<quint32>(bytes);
+}
+
+// The same as the journal found it. A transaction writes the first page before any other, so that
+// its journal always has it: see EngineDatabase::beginWriting.
+std::optional<quint32> changeCounterBefore(QIODevice& journal)
+{
+    constexpr qint64 headerSize = 28, sectorSizeAt = 20, pageSizeAt = 24, checksumSize = 4;
+    const QByteArray header = journal.read(headerSize);
+    if (header.size() != headerSize || !header.startsWith(QByteArray::fromHex("d9d505f920a163d7")))
+        return std::nullopt;
+    const auto pageSize = qFromBigEndian<quint32>(header.data() + pageSizeAt);
+    for (qint64 record = qFromBigEndian<quint32>(header.data() + sectorSizeAt);;
+         record += 4 + pageSize + checksumSize) {
+        const QByteArray page = journal.seek(record) ? journal.read(4) : QByteArray();
+        if (page.size() != 4)
+            return std::nullopt;
+        if (qFromBigEndian<quint32>(page.data()) == 1)
+            return changeCounter(journal, record + 4);
+    }
+}
+
+// A crash leaves a journal that takes the base back to its last commit. When a backup was put in
+// the base's place meanwhile, SQLite would play that journal into the backup: it knows the two by
+// their names only. Nobody else may have the base open, or the journal is of his commit.
+void dropJournalOfAnotherState(const QString& path)
+{
+    QFile journal(journalOf(path)), base(path);
+    if (!journal.exists() || !journal.open(QIODevice::ReadOnly) || !base.open(QIODevice::ReadOnly))
+        return;
+    SideFile side;
+    if (!side.open(path) || !side.claim(SideFile::Use::Exclusive))
+        return;
+    const auto before = changeCounterBefore(journal);
+    const auto now = changeCounter(base, 0);
+    if (!before || !now || *now == *before || *now == *before + 1)
+        return;
+    DEBUGW_EcritTrace(journal.fileName() + " : journal d'un autre état de la base, écarté");
+    journal.remove();
 }
 
 int writeEmptyBase(const QString& path, const Dictionary& dictionary)
@@ -122,6 +172,7 @@ int EngineDatabase::connect(const QString& path, const Dictionary& program)
     path_ = path;
     if (!QFileInfo(path).isFile())
         return EngineError::FileNotFound;
+    dropJournalOfAnotherState(path);
     if (const int result = connection_.open(path, sqlite::Connection::ReadWrite))
         return sqlite::engineError(result);
     if (const int error = recognise(connection_, path))

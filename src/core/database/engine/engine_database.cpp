@@ -100,7 +100,15 @@ bool EngineDatabase::begin(int depth)
         return run("SAVEPOINT inner");
     const bool begun = beginInTurn();
     ++epoch_;
+    writing_ = false;
     return begun;
+}
+
+// Writes the first page, as every commit does in the end: the journal then begins with it, and a
+// crash leaves one that tells which state of the base it belongs to.
+bool EngineDatabase::beginWriting()
+{
+    return !inTransaction() || std::exchange(writing_, true) || run("PRAGMA user_version = 1");
 }
 
 bool EngineDatabase::commit(int depth)

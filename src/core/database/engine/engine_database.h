@@ -52,6 +52,8 @@ public:
     EngineTable& table(const TableDescription& description);
     // True for SQLite's success; anything else goes to fail().
     bool check(int result) { return result == 0 || failWith(result); }
+    // Before each write of a record.
+    bool beginWriting();
     // Changes whenever this base may see other records without having written them.
     std::uint64_t epoch() const { return epoch_; }
     std::uint64_t commits() const { return side_.commits(); }
@@ -88,6 +90,7 @@ private:
 
     ChangeLog log_;
     std::vector<std::size_t> changesAtDepth_;
+    bool writing_ = false; // the transaction has written its first page
     std::uint64_t commitsAtLastPoll_ = 0;
     std::set<int> registered_;
 

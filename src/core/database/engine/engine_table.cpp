@@ -267,6 +267,8 @@ EngineTable::Outcome EngineTable::outcomeOf(int result)
 
 EngineTable::Outcome EngineTable::write(sqlite::Statement& statement, Record record)
 {
+    if (!base_.beginWriting())
+        return Outcome::Failed;
     statement.bind(1, numberOf(record)).bind(2, record.subspan(positionSize));
     for (std::size_t i = 0; i < keys_.size(); ++i)
         statement.bind(keyParameter(int(i + 1)), keys_[i]);
@@ -309,6 +311,8 @@ EngineTable::Outcome EngineTable::modify(RecordBytes record)
 
 EngineTable::Outcome EngineTable::remove(RecordNumber number)
 {
+    if (!base_.beginWriting())
+        return Outcome::Failed;
     return outcomeOf(prepared(statements_.remove, removeText).bind(1, number).run());
 }
 

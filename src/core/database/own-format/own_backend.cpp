@@ -143,16 +143,38 @@ Status OwnBackend::load(RecordBytes buffer, int index, const IndexTree::Place& e
     return status;
 }
 
+// A damaged index may lack records, which would then seem to be gone. The entries are counted only
+// when a walk has seen too few: another workstation may have moved some behind it.
+Status OwnBackend::endOfWalk(int index)
+{
+    const RecordNumber used = storage_->header().highest - storage_->header().freeCount;
+    if (walked_ >= used)
+        return Status::None;
+    IndexTree keys = tree(index);
+    RecordNumber filed = 0;
+    for (IndexTree::Place entry = keys.first(); entry.number != 0; ++filed)
+        entry = keys.atOrAfter(
+            placeOf(index, storage_->readRecord(entry.number), entry.number + 1));
+    if (filed < used)
+        storage_->failDamaged();
+    return Status::None;
+}
+
 Status OwnBackend::first(RecordBytes buffer, int index)
 {
-    return run([&] {
-        return index == 0 ? load(buffer, existingFrom(1, 1))
-                          : load(buffer, index, tree(index).first());
+    const Status status = run([&] {
+        const Status found = index == 0 ? load(buffer, existingFrom(1, 1))
+                                        : load(buffer, index, tree(index).first());
+        walked_ = 0;
+        return hasRecord(found) || index == 0 ? found : endOfWalk(index);
     });
+    walked_ = hasRecord(status) ? 1 : 0;
+    return status;
 }
 
 Status OwnBackend::last(RecordBytes buffer, int index)
 {
+    walked_ = 0;
     return run([&] {
         return index == 0 ? load(buffer, existingFrom(storage_->header().highest, -1))
                           : load(buffer, index, tree(index).last());
@@ -171,12 +193,15 @@ Status OwnBackend::next(RecordBytes buffer, int index)
         const Status status = load(buffer, index, keys.atOrAfter(from));
         if (hasRecord(status) && placeOf(index, image_, current_) < from)
             storage_->failDamaged();
-        return status;
+        if (walked_ == 0)
+            return status;
+        return hasRecord(status) ? (++walked_, status) : endOfWalk(index);
     });
 }
 
 Status OwnBackend::previous(RecordBytes buffer, int index)
 {
+    walked_ = 0;
     if (current_ == 0)
         return last(buffer, index);
     return run([&] {
@@ -194,6 +219,7 @@ Status OwnBackend::previous(RecordBytes buffer, int index)
 
 Status OwnBackend::search(RecordBytes buffer, int index, bool)
 {
+    walked_ = 0;
     return run([&] {
         if (index == 0) {
             const RecordNumber wanted = positionOf(buffer);

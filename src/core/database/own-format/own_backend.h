@@ -54,6 +54,7 @@ private:
     RecordNumber existingFrom(RecordNumber number, int step);
     Status load(RecordBytes buffer, RecordNumber number);
     Status load(RecordBytes buffer, int index, const IndexTree::Place& entry);
+    Status endOfWalk(int index);
     Status notify(Status status, Operation operation, RecordNumber number) const;
 
     std::vector<RecordNumber> existingRecords();
@@ -66,6 +67,7 @@ private:
     bool reserved_ = false;
     int holds_ = 0;
     RecordNumber current_ = 0;
+    RecordNumber walked_ = 0; // records seen since the last first(), by next() alone
     std::string image_; // of the current record, as it was read: a walk goes on from its keys
     std::set<RecordNumber> locks_;
 };

@@ -2,6 +2,7 @@
 #include "core/datamodel/binder/standard_binder.h"
 
 #include "core/database/company/bases.h"
+#include "core/database/record_edit.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_ANA.h"
 #include "core/datamodel/records/F_BEN.h"
@@ -234,6 +235,16 @@ void giveNumbers(const FileOwner& owner, DescripteurChamp& champ)
     champ.CodeChamp = named.numero;
 }
 
+ValueNotes valueNotesOf(const TableDescription& table)
+{
+    const auto all = companyDictionaryNotes();
+    const auto own = std::ranges::find(all, table.name,
+                                       [](const TableNotes* notes) { return notes->table.name; });
+    if (own == all.end())
+        return {};
+    return {*own, companyDictionaryValues()[std::size_t(own - all.begin())]};
+}
+
 } // namespace
 
 const NamedField& namedField(const QString& name)
@@ -305,6 +316,7 @@ void installStandardBinder()
             return ResoutAdresseChamp(contexte, champ);
         },
         giveNumbers);
+    setValueNotes(valueNotesOf);
 }
 
 } // namespace ravo

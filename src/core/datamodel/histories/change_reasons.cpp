@@ -10,8 +10,10 @@
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/tables/code_tables.h"
+#include "core/runtime/dates.h"
 
 #include <algorithm>
+#include <ranges>
 #include <vector>
 
 namespace ravo {
@@ -23,6 +25,12 @@ constexpr auto motifEntreeParTransfert = "020";
 constexpr auto motifSommesApresDepart = "096";
 constexpr auto motifFinDePortabilite = "144";
 constexpr auto motifChangementDeSituation = "902";
+
+constexpr int reasonsOfADay = 4;
+
+// ACH_Activite
+constexpr int activiteInterrompue = 1;
+constexpr int activiteReprise = 2;
 
 struct Reason {
     QString code;
@@ -41,7 +49,7 @@ public:
     }
 
     // A departure is always declared. Of the other reasons only the first is, and only the entry
-    // for an employee who is left out of the declaration.
+    // for an employee who has no past, or is left out of the declaration.
     std::vector<Reason> reasons() const
     {
         std::vector<Reason> result;
@@ -55,13 +63,46 @@ public:
         add(entry());
         if (stillOpen())
             add(chosenReason());
-        add(departure(excluded));
-        if (stillOpen() && (situationChanged() || classificationChanged()))
-            add(Reason{motifChangementDeSituation, changement_.date, 0,
-                       MotifChangement::Situation});
+        add(departure());
         if (stillOpen())
-            add(complementaryPay());
+            add(otherReason());
         return result;
+    }
+
+    // The change of situation that the edit would amount to if nothing else had changed.
+    std::optional<Reason> situation() const
+    {
+        if (isExcluded())
+            return std::nullopt;
+        const std::optional<Reason> chosen = chosenReason();
+        return chosen ? chosen : otherReason();
+    }
+
+    // What his record says of his entry and of his departure.
+    std::optional<Reason> entryOf(const F_RENSSAL& fiche) const
+    {
+        return unlessEmpty({reasonOfCode(TypeTable::TypeEntree, fiche.FP_Etab_.TypeDEntree),
+                            fiche.FP_Societe_.DateDEmbauche, activiteReprise,
+                            MotifChangement::Entree});
+    }
+    std::optional<Reason> departureOf(const F_RENSSAL& fiche) const
+    {
+        const TPresenceSociete& presence = fiche.FP_Societe_;
+        return unlessEmpty({reasonOfCode(TypeTable::MotifDepart, presence.MotifDepart),
+                            presence.DateDepart, activiteInterrompue, MotifChangement::Sortie});
+    }
+
+    bool entryChanged() const
+    {
+        const bool otherKind = ancienne_.FP_Etab_.TypeDEntree != nouvelle_.FP_Etab_.TypeDEntree;
+        return ancienne_.FP_Societe_.DateDEmbauche != nouvelle_.FP_Societe_.DateDEmbauche ||
+               (otherKind && !changement_.avecPasse);
+    }
+    bool departureChanged() const
+    {
+        const TPresenceSociete& avant = ancienne_.FP_Societe_;
+        const TPresenceSociete& apres = nouvelle_.FP_Societe_;
+        return avant.DateDepart != apres.DateDepart || avant.MotifDepart != apres.MotifDepart;
     }
 
 private:
@@ -69,6 +110,8 @@ private:
 
     bool isExcluded() const
     {
+        if (!changement_.avecPasse)
+            return true;
         File<F_SAL> salarie = OFIC_DonneFichier<F_SAL>(owner_);
         if (!salarie)
             salarie = OFIC_DonneFichierParent<F_SAL>(owner_);
@@ -90,12 +133,22 @@ private:
 
     std::optional<Reason> entry() const
     {
-        constexpr int activiteEntree = 2;
-        const DayNumber embauche = nouvelle_.FP_Societe_.DateDEmbauche;
-        if (embauche == ancienne_.FP_Societe_.DateDEmbauche)
-            return std::nullopt;
-        return unlessEmpty({reasonOfCode(TypeTable::TypeEntree, nouvelle_.FP_Etab_.TypeDEntree),
-                            embauche, activiteEntree, MotifChangement::Entree});
+        return entryChanged() && nouvelle_.FP_Societe_.DateDEmbauche != 0 ? entryOf(nouvelle_)
+                                                                          : std::nullopt;
+    }
+
+    std::optional<Reason> departure() const
+    {
+        return departureChanged() && nouvelle_.FP_Societe_.DateDepart != 0 ? departureOf(nouvelle_)
+                                                                           : std::nullopt;
+    }
+
+    std::optional<Reason> otherReason() const
+    {
+        if (situationChanged() || classificationChanged())
+            return Reason{motifChangementDeSituation, changement_.date, 0,
+                          MotifChangement::Situation};
+        return complementaryPay();
     }
 
     std::optional<Reason> chosenReason() const
@@ -105,16 +158,6 @@ private:
             activite() == ancienne_.FP_InfosDADSUBTP_.Activite)
             return std::nullopt;
         return unlessEmpty({motif, changement_.date, activite(), MotifChangement::Situation});
-    }
-
-    std::optional<Reason> departure(bool excluded) const
-    {
-        const TPresenceSociete& avant = ancienne_.FP_Societe_;
-        const TPresenceSociete& apres = nouvelle_.FP_Societe_;
-        if (avant.DateDepart == apres.DateDepart && avant.MotifDepart == apres.MotifDepart)
-            return std::nullopt;
-        return unlessEmpty({reasonOfCode(TypeTable::MotifDepart, apres.MotifDepart),
-                            apres.DateDepart, excluded ? 1 : activite(), MotifChangement::Sortie});
     }
 
     bool situationChanged() const
@@ -220,49 +263,170 @@ bool findRecordOfDay(const File<F_HST_CHANGEMENT>& motifs, bool evenEntries)
     return found(readRecord(motifs, first));
 }
 
-// False when the four are taken.
-bool putInFreeReason(F_HST_CHANGEMENT& record, const QString& code)
+// The four reasons have two lengths.
+QString reasonAt(const F_HST_CHANGEMENT& record, int rank)
 {
-    const auto take = [&code](auto& reason) {
-        const bool free = reason.isEmpty();
-        if (free)
-            reason = code;
-        return free;
+    const std::array<QString, reasonsOfADay> reasons{
+        record.ACH_CodeMotifDADSU, record.ACH_CodeMotifDADSU2, record.ACH_CodeMotifDADSU3,
+        record.ACH_CodeMotifDADSU4};
+    return reasons[rank];
+}
+
+void setReasonAt(F_HST_CHANGEMENT& record, int rank, const QString& code)
+{
+    switch (rank) {
+    case 0:
+        record.ACH_CodeMotifDADSU = code;
+        break;
+    case 1:
+        record.ACH_CodeMotifDADSU2 = code;
+        break;
+    case 2:
+        record.ACH_CodeMotifDADSU3 = code;
+        break;
+    default:
+        record.ACH_CodeMotifDADSU4 = code;
+    }
+}
+
+bool isTyped(const F_HST_CHANGEMENT& record, int rank)
+{
+    return record.ACH_Provenance & provenanceSaisie && !(record.ACH_Provenance >> (rank + 1) & 1);
+}
+
+// Gives the record back what it held before that reason came. False when the reason is not there,
+// or is the user's own.
+bool takeOutReason(F_HST_CHANGEMENT& record, const Reason& reason)
+{
+    std::vector<std::pair<QString, bool>> others;
+    for (int rank = 0; rank < reasonsOfADay; ++rank) {
+        const QString code = reasonAt(record, rank);
+        if (!code.isEmpty() && (code != reason.code || isTyped(record, rank)))
+            others.emplace_back(code, isTyped(record, rank));
+    }
+    const auto held = [&record](int rank) { return !reasonAt(record, rank).isEmpty(); };
+    if (std::ssize(others) == std::ranges::count_if(std::views::iota(0, reasonsOfADay), held))
+        return false;
+    Byte provenance = record.ACH_Provenance & provenanceSaisie;
+    others.resize(reasonsOfADay);
+    for (int rank = 0; rank < reasonsOfADay; ++rank) {
+        const auto& [code, typed] = others[rank];
+        setReasonAt(record, rank, code);
+        if (provenance & provenanceSaisie && !code.isEmpty() && !typed)
+            provenance |= provenanceSaisie << (rank + 1);
+    }
+    record.ACH_Provenance = provenance;
+    if (record.ACH_Activite == reason.activite)
+        record.ACH_Activite = 0;
+    return true;
+}
+
+// From the first of the days to the last.
+bool withdraw(FileOwner& owner, const QString& matricule, const Reason& reason, DayNumber last)
+{
+    const File<F_HST_CHANGEMENT> motifs(
+        HST_PrepareCle(owner, TypeHistorique::Changement, matricule, reason.date));
+    if (!motifs)
+        return false;
+    std::vector<RecordNumber> numbers;
+    for (Status status = SCHERCHER(motifs, 1);
+         hasRecord(status) && motifs->SA_Matricule == matricule && motifs->ACH_Date <= last;
+         status = SAVANCER(motifs, 1))
+        numbers.push_back(motifs.recordNumber());
+    return std::ranges::all_of(numbers, [&](RecordNumber number) {
+        if (!found(readRecord(motifs, number)))
+            return false;
+        if (!takeOutReason(motifs, reason))
+            return true;
+        return written(reasonAt(motifs, 0).isEmpty() ? SDETRUIRE(motifs) : SMODIFIER(motifs));
+    });
+}
+
+// An edit beside those made before it, since his last closing.
+struct EditReasons {
+    std::vector<Reason> added;
+    std::vector<Reason> withdrawn; // an entry or a departure on its day, the others from theirs on
+};
+
+EditReasons reasonsOf(FileOwner& owner, const ChangementSituation& changement)
+{
+    const F_RENSSAL& ancienne = changement.ancienne;
+    const F_RENSSAL& nouvelle = changement.nouvelle;
+    const DayNumber debut = HST_DebutDesCorrections(ancienne, nouvelle);
+    F_RENSSAL avant = ancienne;
+    ValeursSalaire salaire{.HoraireBase = changement.ancienHoraire};
+    if (changement.avecPasse)
+        HST_RestaureALaDate(owner, avant, DayNumber(debut - 1), EnsembleHistoriques().set(),
+                            &salaire);
+
+    const ReasonFinder edit(owner, changement);
+    ChangementSituation sinceClosing{avant,
+                                     nouvelle,
+                                     changement.date,
+                                     changement.cumuls,
+                                     salaire.HoraireBase,
+                                     changement.avecPasse};
+    const std::optional<Reason> now = ReasonFinder(owner, sinceClosing).situation();
+    const std::optional<Reason> before =
+        ReasonFinder(owner, {avant, ancienne, debut, nullptr, {}, changement.avecPasse})
+            .situation();
+
+    EditReasons result;
+    const bool returns =
+        HST_EstRetour(ancienne, nouvelle.FP_Societe_.DateDEmbauche) && edit.entryChanged();
+    const auto takeBack = [&](bool changed, const std::optional<Reason>& reason) {
+        if (changed && !returns && reason && reason->date != 0)
+            result.withdrawn.push_back(*reason);
     };
-    return take(record.ACH_CodeMotifDADSU) || take(record.ACH_CodeMotifDADSU2) ||
-           take(record.ACH_CodeMotifDADSU3) || take(record.ACH_CodeMotifDADSU4);
+    takeBack(edit.entryChanged(), edit.entryOf(ancienne));
+    takeBack(edit.departureChanged(), edit.departureOf(ancienne));
+    if (before && (!now || now->code != before->code))
+        result.withdrawn.push_back(*before);
+
+    for (const Reason& reason : edit.reasons()) {
+        const bool declaredAlready =
+            before && before->code == reason.code && !changement.dateSaisie;
+        const bool back = reason.nature == MotifChangement::Situation && (!now || declaredAlready);
+        const bool sameStay = reason.nature == MotifChangement::Entree && changement.avecPasse &&
+                              avant.FP_Societe_.DateDEmbauche == nouvelle.FP_Societe_.DateDEmbauche;
+        if (!back && !sameStay)
+            result.added.push_back(reason);
+    }
+    return result;
 }
 
 } // namespace
-
-std::optional<MotifChangement> HST_DetermineCodesChangement(FileOwner& owner,
-                                                            const ChangementSituation& changement,
-                                                            bool simulation)
-{
-    const std::vector<Reason> reasons = ReasonFinder(owner, changement).reasons();
-    MotifChangement motif;
-    for (const Reason& reason : reasons) {
-        if (!(motif.natures & MotifChangement::Entree))
-            motif.code = reason.code;
-        motif.natures |= reason.nature;
-    }
-    if (simulation)
-        return motif;
-
-    Transaction transaction;
-    const bool recorded = std::ranges::all_of(reasons, [&](const Reason& reason) {
-        return HST_AjouteCodeChangement(owner, changement.nouvelle.SA_Matricule, reason.date,
-                                        reason.code, reason.activite, reason.nature);
-    });
-    return recorded && transaction.commit() ? std::optional(motif) : std::nullopt;
-}
 
 MotifChangement HST_CodeChangementEmploye(FileOwner& owner, const ChangementSituation& changement)
 {
     const auto& choisi = changement.nouvelle.FP_AutresDADSU_.MotifChangSit;
     if (choisi != changement.ancienne.FP_AutresDADSU_.MotifChangSit)
         return {choisi};
-    return *HST_DetermineCodesChangement(owner, changement, true);
+    MotifChangement motif;
+    for (const Reason& reason : reasonsOf(owner, changement).added) {
+        if (!(motif.natures & MotifChangement::Entree))
+            motif.code = reason.code;
+        motif.natures |= reason.nature;
+    }
+    return motif;
+}
+
+bool HST_EnregistreMotifs(FileOwner& owner, const ChangementSituation& changement, bool declare)
+{
+    const EditReasons reasons = reasonsOf(owner, changement);
+    const QString matricule = changement.nouvelle.SA_Matricule;
+    Transaction transaction;
+    for (const Reason& reason : reasons.withdrawn) {
+        const DayNumber last =
+            reason.nature == MotifChangement::Situation ? DateSansFin : reason.date;
+        if (!withdraw(owner, matricule, reason, last))
+            return false;
+    }
+    const bool recorded = !declare || std::ranges::all_of(reasons.added, [&](const Reason& reason) {
+        return HST_AjouteCodeChangement(owner, matricule, reason.date, reason.code, reason.activite,
+                                        reason.nature);
+    });
+    return recorded && transaction.commit();
 }
 
 bool HST_AjouteCodeChangement(FileOwner& owner, const QString& matricule, DayNumber date,
@@ -279,10 +443,17 @@ bool HST_AjouteCodeChangement(FileOwner& owner, const QString& matricule, DayNum
     const bool exists = findRecordOfDay(motifs, !(natures & MotifChangement::Sortie));
     if (!exists)
         prepareKey();
-    if (HST_CodeChangementPresent(code, motifs) || !putInFreeReason(motifs, code))
+    int rank = 0;
+    while (rank < reasonsOfADay && !reasonAt(motifs, rank).isEmpty())
+        ++rank;
+    if (HST_CodeChangementPresent(code, motifs) || rank == reasonsOfADay)
         return true;
-    motifs->ACH_Provenance = 0;
-    motifs->ACH_Activite = activite;
+    setReasonAt(motifs, rank, code);
+    if (motifs->ACH_Provenance & provenanceSaisie)
+        motifs->ACH_Provenance |= provenanceSaisie << (rank + 1);
+    // A change of situation on the day that he enters or leaves leaves it that.
+    if (activite != 0)
+        motifs->ACH_Activite = activite;
     return written(exists ? SMODIFIER(motifs) : SCREER(motifs));
 }
 
@@ -290,16 +461,6 @@ bool HST_CodeChangementPresent(const QString& code, const F_HST_CHANGEMENT& reco
 {
     return record.ACH_CodeMotifDADSU == code || record.ACH_CodeMotifDADSU2 == code ||
            record.ACH_CodeMotifDADSU3 == code || record.ACH_CodeMotifDADSU4 == code;
-}
-
-bool HST_EnregistreChangements(FileOwner& owner, const F_RENSSAL& ancienne,
-                               DescriptionChangement description, const ChangementSituation* motifs)
-{
-    description.creation = true;
-    Transaction transaction;
-    if (motifs && !HST_DetermineCodesChangement(owner, *motifs, false))
-        return false;
-    return HST_EcritHistoriques(owner, ancienne, description) && transaction.commit();
 }
 
 } // namespace ravo

@@ -16,6 +16,9 @@ struct ChangementSituation {
     // In the construction industry, a change of the base hours is a change of situation.
     const Class_CumulSalarie* cumuls = nullptr;
     Operand ancienHoraire = {};
+    // Otherwise he has no past yet, and only his entry and his departure are declared.
+    bool avecPasse = true;
+    bool dateSaisie = false;
 };
 
 struct MotifChangement {
@@ -28,13 +31,8 @@ struct MotifChangement {
     int natures = 0;
 };
 
-// The reason of an edit. Unless `simulation`, every reason found is recorded, all or none; nothing
-// is answered when that fails.
-std::optional<MotifChangement> HST_DetermineCodesChangement(FileOwner& owner,
-                                                            const ChangementSituation& changement,
-                                                            bool simulation);
-
-// The reason to propose: the one that the user has just chosen, else the one that the edit has.
+// The reason of an edit: the one that the user has just chosen, else the one that it amounts to,
+// together with the edits made since his last closing.
 MotifChangement HST_CodeChangementEmploye(FileOwner& owner, const ChangementSituation& changement);
 
 // Adds a reason to the employee's record of that date, which holds four at most. A departure
@@ -44,10 +42,13 @@ MotifChangement HST_CodeChangementEmploye(FileOwner& owner, const ChangementSitu
                                             int natures);
 bool HST_CodeChangementPresent(const QString& code, const F_HST_CHANGEMENT& record);
 
-// Records a change in one transaction: its reasons when `motifs` is given, then new records of the
-// histories.
-[[nodiscard]] bool HST_EnregistreChangements(FileOwner& owner, const F_RENSSAL& ancienne,
-                                             DescriptionChangement description,
-                                             const ChangementSituation* motifs = nullptr);
+// ACH_Provenance of a record that the user has typed. The reasons that his edits have added to it
+// since have the bits that follow, from the first to the fourth.
+constexpr Byte provenanceSaisie = 1;
+
+// Replaces the reasons that the edit takes back by its own; without `declare`, it has none. All or
+// nothing. What the user typed stays.
+[[nodiscard]] bool HST_EnregistreMotifs(FileOwner& owner, const ChangementSituation& changement,
+                                        bool declare = true);
 
 } // namespace ravo

@@ -2,8 +2,8 @@
 #include "core/datamodel/histories/histories.h"
 
 #include "core/database/transaction.h"
+#include "core/datamodel/histories/timeline.h"
 #include "core/datamodel/records/F_HST_COMMENT.h"
-#include "core/datamodel/records/F_HST_POSTE.h"
 #include "core/datamodel/records/F_HST_SALAIRE.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/requests/query_manager.h"
@@ -40,19 +40,24 @@ TGestionnaireRequetes& historyRequests(FileOwner& owner)
     return *owner.files().AjouteObjet(std::make_unique<TGestionnaireRequetes>(owner), number);
 }
 
-void fillRecord(const RecordFile& historique, int type, const F_RENSSAL& fiche,
-                const DescriptionChangement& changement)
+void fillValues(const RecordFile& historique, int type, const F_RENSSAL& fiche,
+                const ValeursSalaire& salaire)
 {
     HST_CopieChamps(type, fiche, historique);
     if (type == TypeHistorique::Salaire) {
         F_HST_SALAIRE& record = historique.as<F_HST_SALAIRE>();
-        record.AR_SalaireBase = changement.salaire.SalaireBase;
-        record.AR_SalaireHoraire = changement.salaire.SalaireHoraire;
-        record.AR_HoraireBase = changement.salaire.HoraireBase;
-        record.AR_HoraireHebdo = changement.salaire.HoraireHebdo;
-    } else if (type == TypeHistorique::Poste && changement.superieur) {
-        historique.as<F_HST_POSTE>()->APO_MatriculeSuperieurHie = *changement.superieur;
-    } else if (type == TypeHistorique::Commentaire) {
+        record.AR_SalaireBase = salaire.SalaireBase;
+        record.AR_SalaireHoraire = salaire.SalaireHoraire;
+        record.AR_HoraireBase = salaire.HoraireBase;
+        record.AR_HoraireHebdo = salaire.HoraireHebdo;
+    }
+}
+
+void fillRecord(const RecordFile& historique, int type, const F_RENSSAL& fiche,
+                const DescriptionChangement& changement)
+{
+    fillValues(historique, type, fiche, changement.salaire);
+    if (type == TypeHistorique::Commentaire) {
         auto& lines = historique.as<F_HST_COMMENT>()->AD_Commentaire;
         for (std::size_t line = 0; line < lines.size(); ++line)
             lines[line] = changement.commentaires[line].value_or(lines[line]);
@@ -86,7 +91,6 @@ bool rewriteRecord(FileOwner& owner, const RecordFile& historique, int type, con
 bool chainStartDates(FileOwner& owner, const RecordFile& historique, int type,
                      const F_RENSSAL& fiche, DayNumber origin)
 {
-    const RecordNumber current = historique.recordNumber();
     Day& debut = *HST_DonneDateDebut(historique);
     DayNumber previousEnd = origin;
     for (goToFirstRecord(owner, type, fiche); isOnEmployee(historique, fiche);
@@ -98,23 +102,56 @@ bool chainStartDates(FileOwner& owner, const RecordFile& historique, int type,
         }
         previousEnd = headOf(historique).Date;
     }
-    return readAt(historique, current);
+    return true;
 }
 
-// The hiring date, or the start of the employee's first record when that is earlier.
-DayNumber originOf(FileOwner& owner, const RecordFile& historique, int type, const F_RENSSAL& fiche)
+// The hiring date, or the start of the employee's first record when that is earlier. It follows a
+// hiring date that is corrected.
+DayNumber originOf(FileOwner& owner, const RecordFile& historique, int type, const F_RENSSAL& fiche,
+                   const F_RENSSAL* nouvelle)
 {
     const FileBookmark bookmark(historique);
-    const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
+    const DayNumber ancienne = fiche.FP_Societe_.DateDEmbauche;
+    const DayNumber embauche = nouvelle ? nouvelle->FP_Societe_.DateDEmbauche.get() : ancienne;
     goToFirstRecord(owner, type, fiche);
-    return isOnEmployee(historique, fiche)
-               ? std::min(embauche, HST_DonneDateDebut(historique)->get())
-               : embauche;
+    const DayNumber debut =
+        isOnEmployee(historique, fiche) ? HST_DonneDateDebut(historique)->get() : embauche;
+    return debut == ancienne ? embauche : std::min(embauche, debut);
 }
 
 bool hasOpenRecord(FileOwner& owner, int type, const F_RENSSAL& fiche)
 {
     return found(SCHERCHER(HST_PrepareCle(owner, type, fiche.SA_Matricule, DateSansFin), 1));
+}
+
+// The kinds that follow his record: the comments are the user's.
+bool followEdit(FileOwner& owner, const RecordFile& historique, int type, const F_RENSSAL& fiche,
+                const DescriptionChangement& changement)
+{
+    const F_RENSSAL& nouvelle = *changement.nouvelle;
+    const DayNumber origin = originOf(owner, historique, type, fiche, &nouvelle);
+    const auto stateOf = [&](const F_RENSSAL& record, const ValeursSalaire& salaire) {
+        HST_PrepareCle(owner, type, fiche.SA_Matricule, 0);
+        fillValues(historique, type, record, salaire);
+        const RecordBytes buffer = historique.buffer();
+        return Chronologie::Etat(buffer.begin(), buffer.end());
+    };
+    const Chronologie::Etat avant = stateOf(fiche, changement.salaire);
+    const Chronologie::Etat apres = stateOf(nouvelle, changement.nouveauSalaire);
+    const DayNumber depuis = std::min(HST_DebutDesCorrections(fiche, nouvelle), changement.date);
+
+    Chronologie chronologie(historique, type, fiche, avant, depuis);
+    const DayNumber ancienne = fiche.FP_Societe_.DateDEmbauche;
+    const DayNumber embauche = nouvelle.FP_Societe_.DateDEmbauche;
+    if (ancienne != embauche && ancienne != 0 && !HST_EstRetour(fiche, embauche))
+        chronologie.corrigeEmbauche(apres, ancienne, embauche);
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    const bool deplace = changement.effet == DateDEffet::DuDepart && depart != 0;
+    chronologie.change(apres, changement.date, changement.effet, changement.types[type],
+                       deplace ? std::optional(DayNumber(depart - 1)) : std::nullopt);
+    if (changement.demandes[type])
+        chronologie.garde(changement.date);
+    return chronologie.ecrit() && chainStartDates(owner, historique, type, fiche, origin);
 }
 
 bool writeKind(FileOwner& owner, int type, const F_RENSSAL& fiche,
@@ -125,11 +162,14 @@ bool writeKind(FileOwner& owner, int type, const F_RENSSAL& fiche,
         return false;
     if (changement.creation && changement.date == DateSansFin && hasOpenRecord(owner, type, fiche))
         return true;
-    const DayNumber origin = originOf(owner, historique, type, fiche);
+    if (changement.nouvelle && type != TypeHistorique::Commentaire)
+        return followEdit(owner, historique, type, fiche, changement);
+    const DayNumber origin = originOf(owner, historique, type, fiche, nullptr);
     if (changement.creation ? !createRecord(owner, type, fiche, changement)
                             : !rewriteRecord(owner, historique, type, fiche, changement))
         return false;
-    return chainStartDates(owner, historique, type, fiche, origin);
+    const RecordNumber own = historique.recordNumber();
+    return chainStartDates(owner, historique, type, fiche, origin) && readAt(historique, own);
 }
 
 } // namespace
@@ -203,10 +243,18 @@ void HST_RestaureALaDate(FileOwner& owner, F_RENSSAL& fiche, DayNumber date,
 bool HST_EcritHistoriques(FileOwner& owner, const F_RENSSAL& fiche,
                           const DescriptionChangement& changement)
 {
+    // What an edit takes back is taken back whether or not it leaves a trace of its own.
+    EnsembleHistoriques changed;
+    if (changement.nouvelle) {
+        changed = HST_DetecteChangements(fiche, *changement.nouvelle);
+        changed[TypeHistorique::Salaire] =
+            changed[TypeHistorique::Salaire] || changement.salaire != changement.nouveauSalaire;
+    }
     Transaction transaction;
     for (int type = 0; type <= TypeHistorique::Commentaire; ++type) {
         const bool hasFile = HST_PositionDateDebut(type) != 0;
-        if (hasFile && changement.types[type] && !writeKind(owner, type, fiche, changement))
+        if (hasFile && (changement.types[type] || changed[type]) &&
+            !writeKind(owner, type, fiche, changement))
             return false;
     }
     return transaction.commit();
@@ -232,10 +280,31 @@ void HST_RecaleDateDebut(FileOwner& owner, int type, const F_RENSSAL& fiche, Day
 
 DayNumber HST_DonneDateEffet(const F_RENSSAL& fiche)
 {
-    if (fiche.FP_Salaire_.DateDeCloture != 0)
-        return fiche.FP_Salaire_.DateDeCloture;
+    const auto& paie = fiche.FP_Salaire_;
+    if (fiche.FP_Etab_.MiseEnSommeil && paie.DateDeCloture != 0 && paie.DebutPeriodePaie != 0)
+        return std::max(paie.DateDeCloture.get(), DayNumber(paie.DebutPeriodePaie - 1));
+    if (paie.DateDeCloture != 0)
+        return paie.DateDeCloture;
     const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
     return embauche != 0 ? embauche : DonneDateDuJour();
+}
+
+bool HST_EstRetour(const F_RENSSAL& fiche, DayNumber embauche)
+{
+    const auto& presence = fiche.FP_Societe_;
+    const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
+    const bool paid = cloture != 0 && cloture >= presence.DateDEmbauche;
+    return (presence.DateDepart != 0 && embauche > presence.DateDepart) ||
+           (paid && embauche > cloture);
+}
+
+DayNumber HST_DebutDesCorrections(const F_RENSSAL& ancienne, const F_RENSSAL& nouvelle)
+{
+    const DayNumber cloture = HST_DonneDateEffet(ancienne);
+    const DayNumber depart = ancienne.FP_Societe_.DateDepart;
+    const bool corrige = depart != 0 && depart != nouvelle.FP_Societe_.DateDepart &&
+                         !HST_EstRetour(ancienne, nouvelle.FP_Societe_.DateDEmbauche);
+    return corrige ? std::min(cloture, DayNumber(depart - 1)) : cloture;
 }
 
 } // namespace ravo

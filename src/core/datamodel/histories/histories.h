@@ -19,6 +19,15 @@ struct ValeursSalaire {
     Operand SalaireHoraire;
     Operand HoraireBase;
     Operand HoraireHebdo;
+
+    bool operator==(const ValeursSalaire&) const = default;
+};
+
+// Where the date of a change comes from.
+enum class DateDEffet {
+    Proposee, // a value that had changed since his last closing keeps the date that it had
+    Saisie,
+    DuDepart, // the changes that came with his departure move with it
 };
 
 struct DescriptionChangement {
@@ -28,7 +37,14 @@ struct DescriptionChangement {
     bool creation = true;
     ValeursSalaire salaire = {};
     std::array<std::optional<QString>, 4> commentaires = {};
-    std::optional<QString> superieur = {}; // in place of the personnel record's
+
+    // An edit of his record: what he is from now on. Otherwise the records are those of a past that
+    // the user describes himself.
+    const F_RENSSAL* nouvelle = nullptr;
+    ValeursSalaire nouveauSalaire = {};
+    DateDEffet effet = DateDEffet::Proposee;
+    EnsembleHistoriques demandes =
+        {}; // kinds that get a record even if nothing in them has changed
 };
 
 // The file of a kind, ready for this employee's records; closed when it cannot be opened.
@@ -50,7 +66,9 @@ void HST_RestaureALaDate(FileOwner& owner, F_RENSSAL& fiche, DayNumber date,
                          ValeursSalaire* salaire = nullptr);
 
 // Writes one record of each kind from `fiche`, which holds the values from before the change, and
-// chains the start dates. All are written or none. Each file stays on its record.
+// chains the start dates. All are written or none. Each file stays on its record. An edit is put
+// together with those made since his last closing: a kind has one record for each date of effect,
+// and none when its values are back.
 [[nodiscard]] bool HST_EcritHistoriques(FileOwner& owner, const F_RENSSAL& fiche,
                                         const DescriptionChangement& changement);
 
@@ -58,7 +76,13 @@ void HST_RestaureALaDate(FileOwner& owner, F_RENSSAL& fiche, DayNumber date,
 // caller rewrites it.
 void HST_RecaleDateDebut(FileOwner& owner, int type, const F_RENSSAL& fiche, DayNumber date);
 
-// The date that a change takes by default: the last closing, else the hiring, else today.
+// The date that a change takes by default: the last closing, else the hiring, else today. Who was
+// not paid meanwhile goes by the eve of his period.
 DayNumber HST_DonneDateEffet(const F_RENSSAL& fiche);
+
+// Whether a hiring date starts another stay, rather than correcting that of this one.
+bool HST_EstRetour(const F_RENSSAL& fiche, DayNumber embauche);
+// The day from which the earlier changes make one with this edit: it may take them back.
+DayNumber HST_DebutDesCorrections(const F_RENSSAL& ancienne, const F_RENSSAL& nouvelle);
 
 } // namespace ravo

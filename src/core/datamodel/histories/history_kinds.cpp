@@ -41,6 +41,12 @@ constexpr std::size_t commonSize = sizeof(InHistory);
             commonSize<decltype(History::field), decltype(F_RENSSAL::personnelField)>              \
     }
 
+constexpr KeptField onlyKept(KeptField field)
+{
+    field.compared = false;
+    return field;
+}
+
 constexpr KeptField keptAdresse[] = {
     KEPT(F_HST_ADRESSE, AA_Adr, FP_Adr_),
 };
@@ -81,8 +87,8 @@ constexpr KeptField keptContrat[] = {
 constexpr KeptField keptSalaire[] = {
     KEPT(F_HST_SALAIRE, AR_Salaire_.Type, FP_Salaire_.Type),
     KEPT(F_HST_SALAIRE, AR_Salaire_.BulletinModele, FP_Salaire_.BulletinModele),
-    KEPT(F_HST_SALAIRE, AR_Salaire_.DebutPeriodePaie, FP_Salaire_.DebutPeriodePaie),
-    KEPT(F_HST_SALAIRE, AR_Salaire_.FinPeriodePaie, FP_Salaire_.FinPeriodePaie),
+    onlyKept(KEPT(F_HST_SALAIRE, AR_Salaire_.DebutPeriodePaie, FP_Salaire_.DebutPeriodePaie)),
+    onlyKept(KEPT(F_HST_SALAIRE, AR_Salaire_.FinPeriodePaie, FP_Salaire_.FinPeriodePaie)),
     KEPT(F_HST_SALAIRE, AR_Salaire_.BaseAnnuel, FP_Salaire_.BaseAnnuel),
     KEPT(F_HST_SALAIRE, AR_Salaire_.NbMois, FP_Salaire_.NbMois),
     KEPT(F_HST_SALAIRE, AR_Salaire_.RegulSystematique, FP_Salaire_.RegulSystematique),
@@ -315,7 +321,8 @@ EnsembleHistoriques HST_DetecteChangements(const F_RENSSAL& ancienne, const F_RE
                                            bool ignoreSecondaires, const Class_CumulSalarie* cumuls)
 {
     const auto differs = [&](const KeptField& field) {
-        return std::memcmp(bytesOf(ancienne) + field.inPersonnel,
+        return field.compared &&
+               std::memcmp(bytesOf(ancienne) + field.inPersonnel,
                            bytesOf(nouvelle) + field.inPersonnel, field.size) != 0;
     };
     EnsembleHistoriques changes;

@@ -11,6 +11,7 @@ struct KeptField {
     std::size_t inHistory;
     std::size_t inPersonnel;
     std::size_t size;
+    bool compared = true; // otherwise it is kept, but its change is none of his
 };
 
 // `type` is one of TypeHistorique. Some keep none.

@@ -55,6 +55,7 @@ constexpr const char* faxSociete = "0199000011";
 constexpr const char* telexContact = "000000000";
 constexpr const char* commune = "PARIS";
 constexpr const char* pays = "FRA";
+constexpr const char* banque = "Banque d'essai";
 constexpr const char* affiliation = "123456789012345678";
 
 void adresseDeLaSociete(TAdresse& adresse)
@@ -192,6 +193,11 @@ void vieillit(F_RENSSAL& fiche)
     QString cle;
     PRG_X_CalculeCleNIR(fiche.FP_Secu_.Numero, cle);
     fiche.FP_Secu_.Cle = cle;
+    // Savings schemes know him by the same number.
+    if (!fiche.FP_IdentifiantEpargne.isBlank()) {
+        fiche.FP_IdentifiantEpargne = fiche.FP_Secu_.Numero;
+        fiche.FP_CleIdentifiantEpargne = cle;
+    }
 }
 
 // --- The company
@@ -324,6 +330,9 @@ private:
             if (compte.RI_.Format == 0)
                 modifieNumeroDeCompte(compte.RI_CFONB_);
             modifieCompte(compte.RI_, compte.RI_CFONB_);
+            remplaceSiRempli(compte.RI_TitulaireCompte, raison);
+            remplaceSiRempli(compte.RI_NomBanque, banque);
+            remplaceSiRempli(compte.RI_NomGuichet, banque);
             if (!written(SMODIFIER(comptes)))
                 throw Refus();
         }
@@ -354,6 +363,19 @@ private:
         if (!identite.NomJeuneFille.isBlank())
             identite.NomJeuneFille = nomAuHasard();
         remplaceSiRempli(fiche.FP_EMail, mel);
+        remplaceSiRempli(fiche.FP_AdresseMelProfessionnelle, mel);
+        remplaceSiRempli(fiche.FP_NumeroDePortable, telephoneA);
+        remplaceSiRempli(fiche.FP_TelephoneProfessionnel, telephoneB);
+        remplaceSiRempli(fiche.FP_TelephPortableProfessionnel, telephoneA);
+        remplaceSiRempli(fiche.FP_FaxProfessionnel, telephoneC);
+        remplaceSiRempli(fiche.FP_APrevenirPersonne01, nomAuHasard());
+        remplaceSiRempli(fiche.FP_APrevenirTelephone01, telephoneA);
+        remplaceSiRempli(fiche.FP_APrevenirPersonne02, nomAuHasard());
+        remplaceSiRempli(fiche.FP_APrevenirTelephone02, telephoneB);
+        remplaceSiRempli(fiche.FP_Adr2_.Telephone1, telephoneB);
+        remplaceSiRempli(fiche.FP_InfosDADSU_.SiretLieuDeTrav, siret);
+        fiche.FP_.Etranger_.NoCarte.clear();
+        fiche.FP_NumeroDeBadge.clear();
         vieillit(fiche);
         for (int banque = 0; banque < 2; ++banque) {
             modifieNumeroDeCompte(fiche.FP_Banque._CFONB_[banque]);
@@ -364,6 +386,10 @@ private:
                         identite.Prenom}
                 .join(u' ');
         fiche.FP_Banque._LibelleCompte_1 = titulaire;
+        for (auto* nom : {&fiche.FP_Banque._Nom_1, &fiche.FP_Banque._Nom_2})
+            remplaceSiRempli(*nom, banque);
+        for (auto* nom : {&fiche.FP_Banque._NomGuichet_1, &fiche.FP_Banque._NomGuichet_2})
+            remplaceSiRempli(*nom, banque);
         remplaceSiRempli(fiche.FP_Banque._LibelleCompte_2, titulaire);
         remplaceSiRempli(fiche.FP_Adr_.Telephone1,
                          CONVERSION_X_SuivantChiffre(fiche.FP_Adr_.Telephone1));

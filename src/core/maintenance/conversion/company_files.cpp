@@ -8,6 +8,7 @@
 
 #include <QDir>
 #include <QDirIterator>
+#include <QScopeGuard>
 
 #include <unistd.h>
 
@@ -89,22 +90,37 @@ std::optional<QString> remplaceSociete(const QString& connection, const QString&
     return std::nullopt;
 }
 
+// What an earlier company of that name leaves goes last, once the new one has the name: until then
+// it may still be somebody's.
 std::optional<QString> ajouteSociete(const QString& connection, const QString& source,
                                      const QString& path)
 {
     const QString from = withoutExtension(source), to = withoutExtension(path);
-    for (const QString& folder : {to + companyFolder, to + duplicatesFolder}) {
-        if (QDir(folder).exists() && !QDir(folder).removeRecursively())
-            return failure(folder);
-    }
-    EngineDatabase::remove(to + declarations);
-    if (const auto failed = copyFolder(from + companyFolder, to + companyFolder))
+    const QString folder = to + companyFolder, aside = folder + ".new";
+    const QString declared = to + declarations, declaredAside = declared + ".new";
+    const auto clean = qScopeGuard([&] {
+        QDir(aside).removeRecursively();
+        QFile::remove(declaredAside);
+    });
+    if (QDir(aside).exists() && !QDir(aside).removeRecursively())
+        return failure(aside);
+    if (const auto failed = copyFolder(from + companyFolder, aside))
         return failed;
     if (QFile::exists(from + declarations) &&
-        !VARINST_CopieFichier(from + declarations, to + declarations))
-        return failure(to + declarations);
+        !VARINST_CopieFichier(from + declarations, declaredAside))
+        return failure(declaredAside);
     if (EngineDatabase::rename(connection, path) != 0)
         return programText(u"CNVUTI").arg(path);
+
+    for (const QString& former : {folder, to + duplicatesFolder}) {
+        if (QDir(former).exists() && !QDir(former).removeRecursively())
+            return failure(former);
+    }
+    EngineDatabase::remove(declared);
+    if (QDir(aside).exists() && !QDir().rename(aside, folder))
+        return failure(folder);
+    if (QFile::exists(declaredAside) && !RenameF(declaredAside, declared, true))
+        return failure(declared);
     return std::nullopt;
 }
 

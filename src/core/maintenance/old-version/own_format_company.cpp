@@ -72,6 +72,19 @@ const Fichier fichiers[] = {
 // Nothing says what they held.
 const char* const fichiersInconnus[] = {"68", "69", "70", "71", "72", "73", "74", "75", "76"};
 
+// A damaged index would hide records. It is made again, so the user need not hear of it.
+bool parcourtTout(const RecordFile& file, int index)
+{
+    struct Silence : UserInteraction {
+        void showError(const QString&, const QString&) override {}
+    } silence;
+    const InteractionScope scope(silence);
+    Status status = SPREMIERE(file, index);
+    while (hasRecord(status))
+        status = SAVANCER(file, index);
+    return status != Status::Failed;
+}
+
 class Reprise {
 public:
     Reprise(const DossierAncien& ancien, int version) : ancien_(ancien), version_(version) {}
@@ -111,6 +124,8 @@ private:
             !opened(SOUVRIRREPARER(file, copie, true)))
             return journalMiseAJour().echoue(source + " : fichier illisible");
         const int index = SDIMENSIONS(file).indexCount > 0 ? 1 : 0;
+        if (index != 0 && !parcourtTout(file, index))
+            SREINDEXER(file);
         for (SPREMIERE(file, index); hasRecord(file.status()); SAVANCER(file, index)) {
             if (!traite(file.recordNumber(), file.data()))
                 return false;

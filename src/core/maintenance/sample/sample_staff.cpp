@@ -115,7 +115,6 @@ void completeHire(PlanWriter& writer, const PlanEntry& entry, F_RENSSAL& fiche)
     fiche.FP_.Nation = nationaliteFrancaise;
     fiche.FP_Adr_.Pays = fiche.FP_CodePays = "FRA";
     fiche.FP_DAS_.Taux_AT = 1;
-    poseDatesDEmbauche(fiche, fiche.FP_Societe_.DateDEmbauche);
     describeStatus(fiche);
 }
 
@@ -140,6 +139,7 @@ void hire(PlanWriter& writer, const PlanEntry& entry, const Periode& arrivals)
     const DayNumber arrival = fiche.FP_Societe_.DateDEmbauche;
     if (arrival < arrivals.debut || arrival > arrivals.fin)
         return;
+    embauche.date = arrival;
     embauche.complete = [&](F_RENSSAL& hired) {
         hired.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "CDI");
         read(entry, personnelReaders(hired, embauche));

@@ -106,6 +106,7 @@ public:
     }
 
     int failed() const { return failed_; }
+    const QString& backup() const { return backup_; }
 
     // Code tables are read by the steps of bases. The rest of the plan comes when nothing is left
     // that would convert it again, but for the last version, whose steps read its constants.
@@ -149,7 +150,9 @@ private:
         if (!copy || !convert() || !grids.prepare() || !transaction.commit())
             return false;
         SocieteCourante.reset();
-        return copy.garde() && grids.garde();
+        const bool kept = copy.garde() && grids.garde();
+        backup_ = fileNameOf(copy.sauvegarde());
+        return kept;
     }
 
     bool runOnServer()
@@ -179,7 +182,16 @@ private:
     int from_;
     int to_;
     int failed_ = 0;
+    QString backup_;
 };
+
+void tellDone(Message number, const QString& company, const QString& backup)
+{
+    BoxMessage message = numberedMessage(Boite::Information, number, company);
+    for (QString& line : message.lines)
+        line.replace("%2", backup);
+    interaction().showMessage(message);
+}
 
 bool upgradeCompany(int from, int to)
 {
@@ -197,10 +209,9 @@ bool upgradeCompany(int from, int to)
         MAIN_AfficheMessage(Boite::Information, journal.isEmpty() ? Arretee : Echouee,
                             fileNameOf(journal));
     else
-        MAIN_AfficheMessage(Boite::Information,
-                            journal.isEmpty() ? (served ? FaiteSurServeur : Faite)
-                                              : (served ? IncompleteSurServeur : Incomplete),
-                            withoutExtension(fileNameOf(path)));
+        tellDone(journal.isEmpty() ? (served ? FaiteSurServeur : Faite)
+                                   : (served ? IncompleteSurServeur : Incomplete),
+                 withoutExtension(fileNameOf(path)), run.backup());
     return done;
 }
 

@@ -69,9 +69,19 @@ bool warnOfForgottenDays(FileOwner& fichiers, ContexteLot& lot, const F_RENSSAL&
         othersWerePaid |=
             !isBefore(bulletin.HA_Date, embauche) && isBefore(bulletin.HA_Date, debut);
     }
+    const bool inThisYear = situeFinDePaie(embauche) != FinDePaie::HorsAnnee;
     if (othersWerePaid)
-        contexte.signale(programText(u"CAL15").arg(FormateDate(embauche), FormateDate(debut)));
+        contexte.signale(programText(inThisYear ? u"CAL15" : u"CAL17")
+                             .arg(FormateDate(embauche), FormateDate(debut)));
     return othersWerePaid;
+}
+
+bool warnOfPeriod(FileOwner& fichiers, ContexteLot& lot, DayNumber fin)
+{
+    const QString remark = remarqueFinDePaie(fin);
+    if (!remark.isEmpty())
+        ContexteEvaluation(fichiers, &lot).signale(remark);
+    return !remark.isEmpty();
 }
 
 } // namespace
@@ -150,7 +160,9 @@ IssueCalcul CalculParLot::calculateAndStore(const File<F_SAL>& salarie)
     }
     const bool negative = options_.signalerNegatifs && warnOfNegativePay(fichiers_, lot_);
     const bool forgotten = warnOfForgottenDays(fichiers_, lot_, fiche, own.debut);
-    return resultat && !negative && !forgotten ? IssueCalcul::Calcule : IssueCalcul::AvecAnomalies;
+    const bool misplaced = warnOfPeriod(fichiers_, lot_, own.fin);
+    return resultat && !negative && !forgotten && !misplaced ? IssueCalcul::Calcule
+                                                             : IssueCalcul::AvecAnomalies;
 }
 
 void CalculParLot::note(const QString& matricule, IssueCalcul issue)

@@ -23,11 +23,6 @@ std::vector<F_PRET> loansOf(ContexteEvaluation& contexte, const ShortString<10>&
     return loans;
 }
 
-bool isRunning(const F_PRET& pret)
-{
-    return pret.PR_Pretdebloque && !pret.PR_Pretarrete && pret.RU_RubriqueRembourse != 0;
-}
-
 // Leaves the file on the first instalment of the loan that `wanted` accepts.
 template <typename Predicate>
 bool findInstalment(const File<F_AMORTIS>& echeances, const F_PRET& pret, const Predicate& wanted)
@@ -79,6 +74,11 @@ double amountOf(const F_PRET& pret, const F_AMORTIS& echeance, MontantPret monta
 
 } // namespace
 
+bool estPreleve(const F_PRET& pret)
+{
+    return pret.PR_Pretdebloque && !pret.PR_Pretarrete && pret.RU_RubriqueRembourse != 0;
+}
+
 double CALCCST_MontantPrets(ContexteEvaluation& contexte, const ShortString<10>& matricule,
                             int rubrique, MontantPret montant)
 {
@@ -88,7 +88,7 @@ double CALCCST_MontantPrets(ContexteEvaluation& contexte, const ShortString<10>&
     };
     double total = 0;
     for (const F_PRET& pret : loansOf(contexte, matricule)) {
-        if (!isRunning(pret) || (rubrique != 0 && rubrique != pret.RU_RubriqueRembourse))
+        if (!estPreleve(pret) || (rubrique != 0 && rubrique != pret.RU_RubriqueRembourse))
             continue;
         if (montant == MontantPret::Differentiel) {
             total += pret.PR_DifferentielMontant;
@@ -109,11 +109,11 @@ double CALCCST_MontantPrets(ContexteEvaluation& contexte, const ShortString<10>&
 std::set<int> CALCUL_RazEtatEcheancesPrets(ContexteEvaluation& contexte)
 {
     const auto isTaken = [](const F_AMORTIS& echeance) {
-        return echeance.AP_FlagagePret != EcheanceDue && echeance.AP_FlagagePret != EcheanceSoldee;
+        return echeance.AP_FlagagePret == EcheancePrelevee;
     };
     std::set<int> rubriques;
     for (const F_PRET& pret : loansOf(contexte, contexte.salarie->SA_Matricule)) {
-        if (isRunning(pret))
+        if (estPreleve(pret))
             rubriques.insert(pret.RU_RubriqueRembourse);
         const auto echeances = contexte.donnees->file<F_AMORTIS>();
         while (findInstalment(echeances, pret, isTaken)) {

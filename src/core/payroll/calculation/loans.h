@@ -8,9 +8,15 @@
 namespace ravo {
 
 struct ContexteEvaluation;
+struct F_PRET;
 
 // AP_FlagagePret.
-enum EtatEcheance { EcheanceDue = 0, EcheancePrelevee = 1, EcheanceSoldee = 2 };
+enum EtatEcheance {
+    EcheanceDue = 0,
+    EcheancePrelevee = 1,
+    EcheanceSoldee = 2,
+    EcheanceManquee = 3, // its month was closed, and no payslip took it
+};
 
 enum class MontantPret {
     Echeance = 0,
@@ -24,6 +30,9 @@ enum class MontantPret {
     CapitalRembourse,
     EcheancesRestantes, // of the longest loan; the others are sums
 };
+
+// Whether the payslips repay it, now that it is paid out and until it is stopped.
+bool estPreleve(const F_PRET& pret);
 
 // Over the running loans that are repaid through `rubrique`, or through any item when it is 0.
 // Asking for the instalments of one item marks them as taken.

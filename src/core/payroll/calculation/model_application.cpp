@@ -163,11 +163,18 @@ bool changeDeModele(TBaseF& set, int modele)
         bulletin, lignes, {rubriquesDuModele(lignes), rubriquesIssuesDuModele(bulletin)});
 }
 
+Operand defautDuCumul(DonneesDePaie& donnees, const F_CST& constante, int modele)
+{
+    const auto defauts = donnees.file<F_CSTBMOD>();
+    PoseCleCodeEtNumero(*defauts, constante.CT_Code, modele);
+    return modele != 0 && found(SCHERCHER(defauts, 1)) ? defauts->CBM_Defaut
+                                                       : constante.CT_Constante1;
+}
+
 bool initialiseCumulsDuSalarie(TBaseF& set, int modele)
 {
     const auto donnees =
         set.owner() ? donneesDePaie(*set.owner()) : std::make_shared<DonneesDePaie>();
-    const auto defauts = donnees->file<F_CSTBMOD>();
     Class_CumulSalarie& cumuls = Get_PCumulSalarie(set);
     for (const auto& [numero, constante] : donnees->constantesDesCumuls()) {
         const bool isBankShare = numero == Cumul::NetBanque1 || numero == Cumul::NetBanque2;
@@ -178,9 +185,7 @@ bool initialiseCumulsDuSalarie(TBaseF& set, int modele)
             return false;
         if (cumul->VB_.ElementCum.isEntered())
             continue;
-        PoseCleCodeEtNumero(*defauts, constante.CT_Code, modele);
-        const bool ofModel = modele != 0 && !isBankShare && found(SCHERCHER(defauts, 1));
-        cumul->VB_.ElementCum = ofModel ? defauts->CBM_Defaut : constante.CT_Constante1;
+        cumul->VB_.ElementCum = defautDuCumul(*donnees, constante, isBankShare ? 0 : modele);
         CSAL_X_Ecr_Cum_Sal(cumuls, *cumul);
     }
     return true;

@@ -2,6 +2,8 @@
 // only where the payslip holds it.
 #pragma once
 
+#include "core/runtime/stored_types.h"
+
 #include <QString>
 
 #include <array>
@@ -12,7 +14,9 @@ namespace ravo {
 
 class Class_BulletinModele;
 class Class_BulletinSalarie;
+class DonneesDePaie;
 class TBaseF;
+struct F_CST;
 struct TDescripteurBase;
 
 // The groups of cumuls that a new model starts with.
@@ -40,6 +44,9 @@ std::set<int> rubriquesIssuesDuModele(const Class_BulletinSalarie& bulletin);
 // Gives the set's employee, in memory, the stored model of that code in place of the one he had; 0
 // is none. False when his payslip is too full: nothing is shown.
 [[nodiscard]] bool changeDeModele(TBaseF& set, int modele);
+
+// What a cumul starts with when nothing is typed: the model's own default, or that of its constant.
+Operand defautDuCumul(DonneesDePaie& donnees, const F_CST& constante, int modele);
 
 // For a new employee: gives each cumul that has no entered value the default of its constant, or
 // the model's own default.

@@ -40,6 +40,8 @@ public:
     virtual DayNumber date() const = 0;
     // The last day whose pay it needs.
     virtual DayNumber jusquAu() const { return 0; }
+    // From when it needed his pay and had it, when payslips are missing before that; else 0.
+    virtual DayNumber incompletAvant() const { return 0; }
 };
 
 template <DictionaryRecord R, GenreDocument genre>

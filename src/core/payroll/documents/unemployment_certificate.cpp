@@ -189,6 +189,14 @@ void AttestationChomage::calcule(bool nouveau)
     if (presence.DateDepart != 0)
         end = std::min(end, DonneFinDeMois(presence.DateDepart));
     sumTwelveMonths(paie, end);
+    const auto first = std::ranges::find_if(
+        zones.Sal_12mois_, [](const auto& line) { return line.PeriodeDebut != 0; });
+    const DayNumber wanted =
+        std::max(AjouteMois(DonneDebutDeMois(end), 1 - int(zones.Sal_12mois_.size())),
+                 presence.DateDEmbauche.get());
+    const bool purged =
+        first != zones.Sal_12mois_.end() && first->PeriodeDebut > DonneFinDeMois(wanted);
+    incompletAvant_ = purged ? first->PeriodeDebut : Day();
 
     const std::vector<BulletinDeDocument> lastMonth = payslipsOfLastMonth(paie, dernierJour);
     sumLastMonth(paie, lastMonth);

@@ -20,6 +20,7 @@ public:
     // Its number becomes the company's last one, unless that is beyond it already.
     bool enregistre() override;
     DayNumber jusquAu() const override { return image.FA_.DernierJour; }
+    DayNumber incompletAvant() const override { return incompletAvant_; }
 
     // The company's next number when this one is taken; 0 when it is free.
     int numeroSuivant() const;
@@ -32,6 +33,8 @@ private:
     void sumLastMonth(const PaieDesDocuments& paie,
                       const std::vector<BulletinDeDocument>& bulletins);
     void sumBonuses(const PaieDesDocuments& paie, DayNumber fin);
+
+    Day incompletAvant_;
 };
 
 } // namespace ravo

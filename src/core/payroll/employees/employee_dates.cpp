@@ -1,7 +1,10 @@
 #include "core/payroll/employees/employee_dates.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/tables/code_tables.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/runtime/dates.h"
 
@@ -92,6 +95,38 @@ Regles toutesLesRegles(F_RENSSAL& p)
     return regles;
 }
 
+// What his departure may end.
+struct Sejour {
+    const Day* entree;
+    Day* sortie;
+};
+
+// Of the two periods of the annual declaration, the one that `actuelle` is in.
+std::vector<Sejour> sejours(F_RENSSAL& fiche, const F_RENSSAL& actuelle)
+{
+    auto& das = fiche.FP_DAS_;
+    return {{&fiche.FP_Etab_.DateDEntree, &fiche.FP_Etab_.DateDeSortie},
+            {&fiche.FP_Contrat_.DateDebutt, &fiche.FP_Contrat_.DateFint},
+            {&fiche.FP_Affectation_.DateEntree, &fiche.FP_Affectation_.DateSortie},
+            actuelle.FP_DAS_.DateEntree_2 != 0 ? Sejour{&das.DateEntree_2, &das.DateSortie_2}
+                                               : Sejour{&das.DateEntree_1, &das.DateSortie_1}};
+}
+
+// His record before it took that date, which is stored.
+F_RENSSAL avantLe(FileOwner& owner, F_RENSSAL fiche, DayNumber date)
+{
+    HST_RestaureALaDate(owner, fiche, DayNumber(date - 2));
+    return fiche;
+}
+
+bool estADureeDeterminee(const F_RENSSAL& fiche)
+{
+    constexpr int dureeDeterminee = 1;
+    const auto natures = openFile<F_TAB>();
+    return TABLE_ChercheCode(natures, TypeTable::NatureContrat, fiche.FP_Contrat_.Nature) &&
+           natures->TA_NatureDeContrat == dureeDeterminee;
+}
+
 } // namespace
 
 std::optional<DateHorsOrdre> controleOrdreDate(DayNumber date, DayNumber earliest, DayNumber latest)
@@ -132,43 +167,94 @@ RegleDate regleDeDate(F_RENSSAL& fiche, Day& date)
     return regle == regles.end() ? RegleDate{.date = &date} : *regle;
 }
 
-void poseDateDEmbauche(F_RENSSAL& fiche, DayNumber embauche)
-{
-    fiche.FP_Societe_.DateDEmbauche = embauche;
-    fiche.FP_InfosBTP_.DateEmbauche = fiche.FP_Etab_.DateDEntree = embauche;
-    fiche.FP_Societe_.DateDepart = 0;
-    fiche.FP_Societe_.MotifDepart.clear();
-}
-
-void poseDateDeDepart(F_RENSSAL& fiche, DayNumber depart)
+void poseDateDEmbauche(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, DayNumber embauche)
 {
     auto& presence = fiche.FP_Societe_;
-    if (depart == 0)
-        presence.SalarieASupprimer = 0;
-    else if (depart != presence.DateDepart)
-        presence.SalarieASupprimer = parametresPaie().PP_SupressionSal;
+    const DayNumber ancienne = presence.DateDEmbauche;
+    if (embauche == ancienne)
+        return;
+    if (HST_EstRetour(fiche, embauche)) {
+        presence.DateDEmbauche = embauche;
+        fiche.FP_InfosBTP_.DateEmbauche = fiche.FP_Etab_.DateDEntree = embauche;
+        presence.DateDepart = 0;
+        presence.MotifDepart.clear();
+        return;
+    }
+
+    auto& das = fiche.FP_DAS_;
+    for (Day* date : {&fiche.FP_InfosBTP_.DateEmbauche, &fiche.FP_Etab_.DateDEntree,
+                      &presence.DateAnciennete, &fiche.FP_Contrat_.DateDebutt,
+                      &fiche.FP_Affectation_.DateEntree, &fiche.FP_InfosDADSU_.DateEntreeProf,
+                      das.DateEntree_2 != 0 ? &das.DateEntree_2 : &das.DateEntree_1}) {
+        if (*date != ancienne)
+            continue;
+        const RegleDate regle = regleDeDate(fiche, *date);
+        const bool counted =
+            regle.anciennete && (ancienne == 0 || *regle.anciennete == ancienneteEnMois(ancienne));
+        regle.pose(embauche);
+        if (counted)
+            regle.recalculeAnciennete();
+    }
+    presence.DateDEmbauche = embauche;
+
+    const F_RENSSAL avant = lue.FP_Societe_.DateDEmbauche == embauche
+                                ? lue
+                                : avantLe(owner, lue, lue.FP_Societe_.DateDEmbauche);
+    if (presence.DateDepart == 0 && avant.FP_Societe_.DateDEmbauche == embauche) {
+        presence.DateDepart = avant.FP_Societe_.DateDepart;
+        presence.MotifDepart = avant.FP_Societe_.MotifDepart;
+    }
+}
+
+void poseDateDeDepart(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, DayNumber depart)
+{
+    auto& presence = fiche.FP_Societe_;
+    const DayNumber ancien = presence.DateDepart;
+    if (depart == ancien)
+        return;
     presence.DateDepart = depart;
+    presence.SalarieASupprimer = depart != 0 ? parametresPaie().PP_SupressionSal : Byte();
+    if (depart == 0)
+        presence.MotifDepart.clear();
+    if (ancien == 0)
+        return;
+
+    const DayNumber enregistre = lue.FP_Societe_.DateDepart;
+    F_RENSSAL avant = enregistre == 0 ? lue : avantLe(owner, lue, enregistre);
+    const std::vector<Sejour> avants = sejours(avant, fiche);
+    const std::vector<Sejour> siens = sejours(fiche, fiche);
+    for (std::size_t rang = 0; rang < siens.size(); ++rang) {
+        const auto& [entree, sortie] = siens[rang];
+        const DayNumber precedente = *avants[rang].sortie;
+        const bool itsOwn = precedente == ancien && sortie == &fiche.FP_Contrat_.DateFint &&
+                            estADureeDeterminee(fiche);
+        if (*sortie != ancien || itsOwn || (depart != 0 && isBefore(depart, *entree)))
+            continue;
+        *sortie = depart != 0 ? depart : precedente != ancien ? precedente : DayNumber();
+    }
+    if (presence.DernierJTravEtPaye == ancien)
+        presence.DernierJTravEtPaye = depart;
 }
 
 bool reporteDateDeDepart(F_RENSSAL& fiche)
 {
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
     bool allSet = true;
-    const auto end = [&](DayNumber entree, Day& sortie) {
-        if (entree != 0 && !isBefore(depart, entree))
-            sortie = depart;
-        else
-            allSet = false;
-    };
-    end(fiche.FP_Etab_.DateDEntree, fiche.FP_Etab_.DateDeSortie);
-    end(fiche.FP_Contrat_.DateDebutt, fiche.FP_Contrat_.DateFint);
-    end(fiche.FP_Affectation_.DateEntree, fiche.FP_Affectation_.DateSortie);
-    auto& das = fiche.FP_DAS_;
-    if (das.DateEntree_2 != 0)
-        end(das.DateEntree_2, das.DateSortie_2);
-    else if (das.DateEntree_1 != 0)
-        end(das.DateEntree_1, das.DateSortie_1);
+    for (const auto& [entree, sortie] : sejours(fiche, fiche)) {
+        const bool starts = *entree != 0 && !isBefore(depart, *entree);
+        if (starts)
+            *sortie = depart;
+        // Nobody needs a period of the annual declaration.
+        allSet &= starts || (entree == &fiche.FP_DAS_.DateEntree_1 && *entree == 0);
+    }
     return allSet;
+}
+
+bool departReporte(const F_RENSSAL& fiche)
+{
+    F_RENSSAL reportee = fiche;
+    reporteDateDeDepart(reportee);
+    return reportee == fiche;
 }
 
 bool serviceNationalEffectue(const F_RENSSAL& fiche)

@@ -9,6 +9,7 @@
 
 namespace ravo {
 
+class FileOwner;
 struct F_RENSSAL;
 
 struct DateHorsOrdre {
@@ -44,13 +45,20 @@ struct RegleDate {
 // `date` is a member of `fiche`. Most dates are bound by nothing.
 RegleDate regleDeDate(F_RENSSAL& fiche, Day& date);
 
-// Another hiring date starts another stay: his departure goes.
-void poseDateDEmbauche(F_RENSSAL& fiche, DayNumber embauche);
-// With the company's choice of whether leavers are deleted.
-void poseDateDeDepart(F_RENSSAL& fiche, DayNumber depart);
+// A hire and a departure, whoever writes them. `lue` is the record as it was before the edit. The
+// dates that are the former one follow it, as do the seniorities that count from them.
+
+// After a departure or after closed payslips, it is another stay: his departure goes, and only his
+// entry in the establishment moves.
+void poseDateDEmbauche(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue,
+                       DayNumber embauche);
+// Taken back, it gives the other dates what his history has, and leaves a fixed-term contract its
+// end. The company chooses whether leavers are deleted.
+void poseDateDeDepart(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, DayNumber depart);
 // Makes his departure end his establishment, contract, post and declaration periods. False when one
 // of them has no start or starts later, and was left alone.
 bool reporteDateDeDepart(F_RENSSAL& fiche);
+bool departReporte(const F_RENSSAL& fiche);
 
 bool serviceNationalEffectue(const F_RENSSAL& fiche);
 

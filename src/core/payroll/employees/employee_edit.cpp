@@ -21,7 +21,6 @@
 #include "core/runtime/text.h"
 
 #include <QScopeGuard>
-#include <QScopedValueRollback>
 
 namespace ravo {
 namespace {
@@ -59,8 +58,10 @@ bool updateContacts(const File<F_CONTACT>& contacts, const F_RENSSAL& fiche)
 } // namespace
 
 SaisieSalarie::SaisieSalarie(FileOwner& owner)
-    : fiche(owner.temporaries().add<F_RENSSAL>()), owner_(owner), set_(employeeSet(owner)),
-      salarie_(ownerFile<F_SAL>(owner)), stockee_(set_.add<F_RENSSAL>())
+    : fiche(owner.temporaries().add<F_RENSSAL>()),
+      edition_(&F_RENSSAL::table(), recordBytes(fiche)), lue(recordBefore<F_RENSSAL>(edition_)),
+      owner_(owner), set_(employeeSet(owner)), salarie_(ownerFile<F_SAL>(owner)),
+      stockee_(set_.add<F_RENSSAL>())
 {
 }
 
@@ -93,10 +94,18 @@ bool SaisieSalarie::charge()
 
 void SaisieSalarie::prendPourLu()
 {
-    lue = fiche;
+    edition_.markUnchanged();
     valeursLues = valeurs;
     tentative_.reset();
     situation_.reset();
+}
+
+void SaisieSalarie::prendMatricule(const QString& matricule)
+{
+    F_RENSSAL saisie = std::exchange(fiche, lue);
+    fiche.SA_Matricule = saisie.SA_Matricule = matricule;
+    edition_.markUnchanged();
+    fiche = saisie;
 }
 
 bool SaisieSalarie::modifiee() const
@@ -108,15 +117,16 @@ void SaisieSalarie::changeEmbauche(DayNumber date)
 {
     // A record may have been saved before its hiring date was known.
     const auto& presence = fiche.FP_Societe_;
-    const bool premiere =
-        creation_ || (presence.DateDEmbauche == 0 && presence.DateAnciennete == 0);
-    if (premiere && presence.DateDEmbauche == 0) {
+    if (presence.DateDEmbauche == 0 && (creation_ || presence.DateAnciennete == 0)) {
         const ShortString<10>& duModele = lue.FP_Etab_.TypeDEntree;
         fiche.FP_Etab_.TypeDEntree = duModele.isBlank() ? entreeParEmbauche : duModele.text();
     }
-    poseDateDEmbauche(fiche, date);
-    if (premiere)
-        poseDatesDEmbauche(fiche, date);
+    poseDateDEmbauche(owner_, fiche, lue, date);
+}
+
+void SaisieSalarie::changeDepart(DayNumber date)
+{
+    poseDateDeDepart(owner_, fiche, lue, date);
 }
 
 void SaisieSalarie::changeModele(const F_BMOD& modele)
@@ -176,7 +186,7 @@ std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
         return refus;
     }
     if (!creation_)
-        situation_.emplace(owner_, lue, fiche, valeursLues.salaire, &cumuls, true);
+        situation_.emplace(owner_, lue, fiche, valeursLues.salaire, &cumuls);
     return std::nullopt;
 }
 
@@ -228,8 +238,7 @@ bool SaisieSalarie::prepareCumuls()
         return false;
     if (creation_ && !initialiseCumulsDuSalarie(set_, paie.BulletinModele))
         return false;
-    return !brutCongesModifie() || ((creation_ || regulariseAvantBrutConges(owner_)) &&
-                                    corrigeBrutConges(owner_, valeurs.brutConges));
+    return !brutCongesModifie() || corrigeBrutConges(owner_, valeurs.brutConges);
 }
 
 // --- Writing
@@ -249,10 +258,7 @@ bool SaisieSalarie::ecritEmbauche(RecordNumber reservation)
     if (!creeSalarie(set_, LireSal::Tout, reservation))
         return false;
 
-    // A hire has no past: with this mark, only his entry is a reason to declare.
-    const QScopedValueRollback<Byte> marque(salarie_->ZR_SA_FlagInfosGenerales, marqueCodeReserve);
-    const ChangementSituation embauche{lue, fiche, 0, &Get_PCumulSalarie(set_)};
-    return HST_DetermineCodesChangement(owner_, embauche, false).has_value();
+    return HST_EnregistreMotifs(owner_, {.ancienne = lue, .nouvelle = fiche, .avecPasse = false});
 }
 
 bool SaisieSalarie::ecritChangement()
@@ -287,8 +293,8 @@ void SaisieSalarie::termine()
 {
     creation_ = false;
     propose_ = {};
-    fiche = *stockee_;
-    valeurs = litValeursDuContrat(Get_PCumulSalarie(set_), fiche.FP_Salaire_.Type);
+    edition_.load(recordBytes(*stockee_));
+    stockees_ = valeurs = litValeursDuContrat(Get_PCumulSalarie(set_), fiche.FP_Salaire_.Type);
     prendPourLu();
 }
 

@@ -9,8 +9,11 @@
 //     if (!saisie.ecrit())                     // one transaction
 //         return saisie.annule();              // as it was typed, to try again
 //     saisie.termine();
+//
+// A window, which stays open, first takes over what others changed since: see EditedPart.
 #pragma once
 
+#include "core/database/record_edit.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/lines/line_table.h"
 #include "core/payroll/employees/salary_values.h"
@@ -46,7 +49,7 @@ struct RefusSalarie {
     QString texte() const;
 };
 
-class SaisieSalarie {
+class SaisieSalarie : public EditedPart {
 public:
     // Works on the owner's F_SAL and F_RENSSAL, and on his lines and cumuls.
     explicit SaisieSalarie(FileOwner& owner);
@@ -57,12 +60,16 @@ public:
     [[nodiscard]] bool charge();
     // What has been put in so far is no change.
     void prendPourLu();
+    // Nor is the code that a hire has been given.
+    void prendMatricule(const QString& matricule);
+    bool isAsRead() override;
+    Clashes merge() override;
 
     bool creation() const { return creation_; }
     bool modifiee() const;
 
-    // In a hire, all his periods and seniorities start on that day.
     void changeEmbauche(DayNumber date);
+    void changeDepart(DayNumber date);
     // In a hire, the model gives the type of salary and the hours that were not typed.
     void changeModele(const F_BMOD& modele);
 
@@ -98,7 +105,12 @@ public:
     void annule();
 
     F_RENSSAL& fiche; // as edited: the owner's temporary record
-    F_RENSSAL lue;    // as it was before
+
+private:
+    RecordEdit edition_;
+
+public:
+    const F_RENSSAL& lue; // as it was before
     ValeursDuContrat valeurs;
     ValeursDuContrat valeursLues;
 
@@ -117,6 +129,7 @@ private:
         Operand horaireReference;
     };
 
+    void mergeValeurs(Class_CumulSalarie& stored, Clashes& clashes);
     bool brutCongesModifie() const { return valeurs.brutConges != valeursLues.brutConges; }
     void fixeEtatDePaie(bool recalcule);
     void completeFiche();
@@ -131,6 +144,7 @@ private:
     const File<F_SAL> salarie_;
     const File<F_RENSSAL> stockee_;
     bool creation_ = false;
+    ValeursDuContrat stockees_; // the values of his contract, as the base had them
     Propose propose_{};
     std::optional<Tentative> tentative_; // as it was typed
     std::optional<SuiviSituation> situation_;

@@ -1,6 +1,7 @@
 #include "core/payroll/employees/history_rows.h"
 
 #include "core/database/file_set.h"
+#include "core/datamodel/histories/change_reasons.h"
 #include "core/datamodel/records/F_HST_COMMENT.h"
 #include "core/datamodel/records/F_HST_SALAIRE.h"
 #include "core/datamodel/records/F_RENSSAL.h"
@@ -10,8 +11,6 @@
 
 namespace ravo {
 namespace {
-
-constexpr Byte provenanceSaisie = 1;
 
 bool isOnEmployee(const RecordFile& historique, const QString& matricule)
 {

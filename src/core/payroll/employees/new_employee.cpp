@@ -6,6 +6,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/employee_deletion.h"
 #include "core/datamodel/records/F_COL.h"
+#include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/forms/input_masks.h"
 #include "core/payroll/employees/pay_state.h"
@@ -156,6 +157,12 @@ QString conventionParDefaut(FileOwner& owner, const F_ETA* etablissement)
     return hasRecord(SPREMIERE(conventions, 1)) ? conventions->CO_Code.text() : QString();
 }
 
+void prendCodePCS(F_RENSSAL& fiche, const F_TAB& emploi)
+{
+    if (!emploi.TA_CodeEmploiInsee.isBlank())
+        fiche.FP_DAS_.CodeINSEE = emploi.TA_CodeEmploiInsee;
+}
+
 QString siretDe(const F_ETA& etablissement)
 {
     return etablissement.ET_SIREN.text() + etablissement.ET_NIC.text();
@@ -178,18 +185,6 @@ void SAL_G_DefautsSalarie(FileOwner& owner, F_RENSSAL& fiche)
     }
     fiche.FP_Affectation2_Convention.Convention =
         conventionParDefaut(owner, known ? &*etablissement : nullptr);
-}
-
-void poseDatesDEmbauche(F_RENSSAL& fiche, DayNumber embauche)
-{
-    for (Day* date : {&fiche.FP_InfosBTP_.DateEmbauche, &fiche.FP_Etab_.DateDEntree,
-                      &fiche.FP_Societe_.DateAnciennete, &fiche.FP_Contrat_.DateDebutt,
-                      &fiche.FP_Affectation_.DateEntree, &fiche.FP_InfosDADSU_.DateEntreeProf,
-                      &fiche.FP_DAS_.DateEntree_1})
-        *date = embauche;
-    const auto mois = float(ancienneteEnMois(embauche));
-    fiche.FP_Conges_.AncienneteSociete = fiche.FP_Conges_.AncienneteEtab = mois;
-    fiche.FP_Conges_.AnciennetePoste = fiche.FP_InfosDADSU_.AncienneteProf = mois;
 }
 
 void SAL_G_CompleteLibelleCompte(F_RENSSAL& fiche)

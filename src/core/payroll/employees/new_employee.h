@@ -11,6 +11,7 @@ namespace ravo {
 
 class FileOwner;
 struct F_ETA;
+struct F_TAB;
 
 // In the code table of the basic schemes.
 constexpr char codeRegimeGeneral[] = "200";
@@ -41,12 +42,13 @@ std::optional<QString> proposeMatricule();
 
 // The company's defaults, in a cleared record.
 void SAL_G_DefautsSalarie(FileOwner& owner, F_RENSSAL& fiche);
-// Starts all his periods and his seniorities on that day.
-void poseDatesDEmbauche(F_RENSSAL& fiche, DayNumber embauche);
 // Makes him the holder of his first account, unless either has one.
 void SAL_G_CompleteLibelleCompte(F_RENSSAL& fiche);
 // What a hire has in common with the colleague whom he is a copy of: nothing personal.
 void SAL_G_CopieModele(const F_RENSSAL& modele, F_RENSSAL& fiche);
+
+// The PCS code of his job. A job that has none leaves him his own.
+void prendCodePCS(F_RENSSAL& fiche, const F_TAB& emploi);
 
 // The establishment's agreement when it exists, else the company's first; empty without any.
 QString conventionParDefaut(FileOwner& owner, const F_ETA* etablissement);

@@ -3,7 +3,9 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_RENSSAL.h"
-#include "core/runtime/dates.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 
 namespace ravo {
 namespace {
@@ -12,6 +14,24 @@ DayNumber endOfMonth(DayNumber day)
 {
     const CalendarDate date = DateDepuisJour(day);
     return JourDepuisDate(0, date.mois + 1, date.annee);
+}
+
+QString aboutDay(QStringView text, DayNumber day)
+{
+    return programText(text).arg(FormateDate(day),
+                                 FormateDate(SocieteCourante->DonnePAI().DonneMoisDePaie().fin));
+}
+
+QString outsideYear(DayNumber day)
+{
+    const Periode annee = SocieteCourante->DonnePAI().DonneDatesPeriode();
+    return programText(u"FINHOR").arg(FormateDate(day), FormateDate(annee.debut),
+                                      FormateDate(annee.fin));
+}
+
+bool confirms(QStringView question, DayNumber day)
+{
+    return MAIN_AfficheBoite(Boite::Question, aboutDay(question, day)) == Reponse::Oui;
 }
 
 } // namespace
@@ -73,8 +93,7 @@ void rameneAuMoisDePaie(F_RENSSAL& fiche)
 {
     const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
     const auto& paie = fiche.FP_Salaire_;
-    if (!parametresPaie().PP_TypeDeCloture || paie.EtaPaie == EtatPaie::Cloture ||
-        paie.DateDeCloture < mois.debut)
+    if (paie.EtaPaie == EtatPaie::Cloture || paie.DateDeCloture < mois.debut)
         return;
     const DayNumber left = fiche.FP_Societe_.DateDepart;
     const bool hasLeft = fiche.FP_EtatPaieComplementaire == EtatComplementaire::Aucun &&
@@ -99,13 +118,70 @@ void rouvrePeriodeDePaie(const F_RENSSAL& avant, F_RENSSAL& fiche)
     fixePeriodeDuMois(fiche, mois);
 }
 
+FinDePaie situeFinDePaie(DayNumber fin)
+{
+    const Class_PAI& pai = SocieteCourante->DonnePAI();
+    const Periode annee = pai.DonneDatesPeriode();
+    const Periode mois = pai.DonneMoisDePaie();
+    if (fin == 0)
+        return FinDePaie::DansLeMois;
+    if (fin < annee.debut || fin > annee.fin)
+        return FinDePaie::HorsAnnee;
+    return fin < mois.debut ? FinDePaie::AvantLeMois
+           : fin > mois.fin ? FinDePaie::ApresLeMois
+                            : FinDePaie::DansLeMois;
+}
+
+bool accepteFinDePaie(DayNumber fin)
+{
+    switch (situeFinDePaie(fin)) {
+    case FinDePaie::DansLeMois:
+        return true;
+    case FinDePaie::HorsAnnee:
+        MAIN_AfficheBoite(Boite::Information, outsideYear(fin));
+        return false;
+    case FinDePaie::AvantLeMois:
+        return confirms(u"FINAVA", fin);
+    case FinDePaie::ApresLeMois:
+        return confirms(u"FINAPR", fin);
+    }
+    return false;
+}
+
+bool accepteDateDeCloture(DayNumber date)
+{
+    if (situeFinDePaie(date) != FinDePaie::ApresLeMois)
+        return accepteFinDePaie(date);
+    MAIN_AfficheBoite(Boite::Information, aboutDay(u"FINCLO", date));
+    return false;
+}
+
+bool accepteDateDePaie(DayNumber date)
+{
+    const Periode annee = SocieteCourante->DonnePAI().DonneDatesPeriode();
+    if (date >= annee.debut && date <= DonneFinDeMois(addDays(annee.fin, 1)))
+        return true;
+    MAIN_AfficheBoite(Boite::Information, outsideYear(date));
+    return false;
+}
+
+QString remarqueFinDePaie(DayNumber fin)
+{
+    const FinDePaie place = situeFinDePaie(fin);
+    return place == FinDePaie::HorsAnnee     ? outsideYear(fin)
+           : place == FinDePaie::ApresLeMois ? aboutDay(u"FINREM", fin)
+                                             : QString();
+}
+
 int ancienneteEnMois(DayNumber date)
 {
     if (date == 0)
         return 0;
     const CalendarDate depuis = DateDepuisJour(date);
     const CalendarDate mois = DateDepuisJour(SocieteCourante->DonnePAI().DonneMoisDePaie().debut);
-    return std::max(0, (mois.annee - depuis.annee) * 12 + mois.mois - depuis.mois);
+    // The closing has already counted the month for the others.
+    const int closed = parametresPaie().PP_Mois_Ouvert ? 0 : 1;
+    return std::max(0, (mois.annee - depuis.annee) * 12 + mois.mois - depuis.mois + closed);
 }
 
 } // namespace ravo

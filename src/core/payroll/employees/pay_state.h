@@ -19,15 +19,33 @@ void fixePeriodeDuMois(F_RENSSAL& fiche, Periode mois);
 
 // An individual closing moves his period to the days that follow, which may be those of the next
 // month or come after his departure. Another payslip before the next month opens is still one of
-// the pay month, which his period becomes again. Not in a company where payslips of one date become
-// one: the first would lose its duplicate.
+// the pay month, which his period becomes again.
 void rameneAuMoisDePaie(F_RENSSAL& fiche);
+
+// --- The last day of a payslip's period, which is also that of its closing
+
+enum class FinDePaie { DansLeMois, AvantLeMois, ApresLeMois, HorsAnnee };
+
+// "No date" is in the month.
+FinDePaie situeFinDePaie(DayNumber fin);
+
+// For a day that the user types: one outside the payroll year is refused, and one outside the pay
+// month needs his agreement.
+bool accepteFinDePaie(DayNumber fin);
+// The same for the date of a closing, which has no reason to come after the month.
+bool accepteDateDeCloture(DayNumber date);
+
+// Payslips may be paid early in the month after them.
+bool accepteDateDePaie(DayNumber date);
+
+// What a calculation has to say of a period that was not typed under this rule; or nothing.
+QString remarqueFinDePaie(DayNumber fin);
 
 // After an edit that changed his hiring or departure date, or brought him back into the payroll:
 // his period starts afresh from the pay month, but after his last closing.
 void rouvrePeriodeDePaie(const F_RENSSAL& avant, F_RENSSAL& fiche);
 
-// From the month of that date to the current pay month; 0 for no date or a later one.
+// From the month of that date to the month to be paid; 0 for no date or a later one.
 int ancienneteEnMois(DayNumber date);
 
 } // namespace ravo

@@ -73,7 +73,60 @@ bool settleHistory(const F_RENSSAL& fiche, bool annule)
     });
 }
 
+// Whether that contract was taken from him since his last closing.
+bool hadSinceClosing(const F_RENSSAL& fiche, const ShortString<10>& code)
+{
+    FileOwner apart;
+    const File<F_HST_PREVOYANCE> historiques(HST_PrepareCle(
+        apart, TypeHistorique::Prevoyance, fiche.SA_Matricule, HST_DonneDateEffet(fiche)));
+    bool had = false;
+    forEachOfEmployee(historiques,
+                      [&] { return had |= historiques->ACP_Prevoyance == code, true; });
+    return had;
+}
+
+F_HST_PREVOYANCE termsIn(F_HST_PREVOYANCE historique)
+{
+    historique.NoEnreg = 0;
+    historique.ACP_Date = historique.ACP_DateDebut = 0;
+    historique.ACP_Motif = historique.ZR_ACP_InfosGenerales = 0;
+    return historique;
+}
+
 } // namespace
+
+bool retireChangementsAnnules(const F_RENSSAL& fiche)
+{
+    FileOwner apart;
+    const File<F_PREVOYANCESALARIE> copies = apart.files().add<F_PREVOYANCESALARIE>();
+    const File<F_HST_PREVOYANCE> historiques(HST_PrepareCle(
+        apart, TypeHistorique::Prevoyance, fiche.SA_Matricule, HST_DonneDateEffet(fiche)));
+    std::vector<F_HST_PREVOYANCE> rows;
+    if (!forEachOfEmployee(historiques, [&] {
+            rows.push_back(historiques);
+            return true;
+        }))
+        return false;
+
+    Transaction transaction(historiques);
+    std::map<QString, std::optional<F_HST_PREVOYANCE>> next; // the terms that follow, by contract
+    for (std::size_t rank = rows.size(); rank-- > 0;) {
+        const F_HST_PREVOYANCE& row = rows[rank];
+        const auto [after, isLast] = next.try_emplace(row.ACP_Prevoyance);
+        if (isLast && findCopy(copies, fiche, row.ACP_Prevoyance))
+            after->second = termsIn(historiqueDeCopie(*copies));
+        // The first of a day is the only one that tells what he had before.
+        const bool repeated = std::ranges::any_of(
+            rows.begin(), rows.begin() + rank, [&row](const F_HST_PREVOYANCE& each) {
+                return each.ACP_Prevoyance == row.ACP_Prevoyance && each.ACP_Date == row.ACP_Date;
+            });
+        if (!repeated && after->second != termsIn(row))
+            after->second = termsIn(row);
+        else if (!readAt(historiques, row.NoEnreg) || !written(SDETRUIRE(historiques)))
+            return false;
+    }
+    return transaction.commit();
+}
 
 std::optional<F_TAB> litBasePrevoyance(int nature, const QString& code)
 {
@@ -189,6 +242,9 @@ bool ContratsDuSalarie::ajoute(F_PREVOYANCESALARIE copie)
     const auto copies = openFile<F_PREVOYANCESALARIE>();
     copie.SA_Matricule = fiche_.SA_Matricule;
     modifies_ = true;
+    if (copie.PS_DateAffiliation == 0 && hadSinceClosing(fiche_, copie.CP_Code))
+        copie.PS_DateAffiliation =
+            std::max(copie.PS_DebutContrat.get(), fiche_.FP_Societe_.DateDEmbauche.get());
     if (!findCopy(copies, fiche_, copie.CP_Code)) {
         *copies = copie;
         copies->ZR_PS_FlagInfosGenerales = MarqueAnnexe::Ajoutee;
@@ -238,7 +294,8 @@ bool ContratsDuSalarie::PREVOYANCE_ValideContrats(bool annule) const
             return rewrite(copies, *modifiee);
         return copies->ZR_PS_FlagInfosGenerales == 0 || rewrite(copies, *copies);
     });
-    return settled && settleHistory(fiche_, annule) && transaction.commit();
+    return settled && settleHistory(fiche_, annule) &&
+           (annule || retireChangementsAnnules(fiche_)) && transaction.commit();
 }
 
 void ContratsDuSalarie::oublie()

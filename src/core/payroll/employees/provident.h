@@ -37,6 +37,10 @@ F_HST_PREVOYANCE historiqueDeCopie(const F_PREVOYANCESALARIE& copie);
 // The option and population codes do not count.
 bool termesDifferents(const F_PREVOYANCE& avant, const F_PREVOYANCE& apres);
 
+// Drops from his history the changes made since his last closing that are no longer any: a contract
+// has one record for each date, with what it was before, and none once it is back.
+[[nodiscard]] bool retireChangementsAnnules(const F_RENSSAL& fiche);
+
 // Carries a change to the copies that are not individual, all or none. With a date, each keeps the
 // former terms in its history.
 [[nodiscard]] bool propageContrat(const F_PREVOYANCE& avant, const F_PREVOYANCE& apres,

@@ -4,7 +4,6 @@
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/records/F_CST.h"
 #include "core/payroll/owner_files.h"
-#include "core/payroll/payslips/cumul_check.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/runtime/dates.h"
 
@@ -119,20 +118,6 @@ bool ecritValeursDuContrat(Class_CumulSalarie& cumuls, int typeSalaire,
 bool premierTrimestreDesConges(FileOwner& owner)
 {
     return monthOfLeaveYear(owner) < 3;
-}
-
-bool regulariseAvantBrutConges(FileOwner& owner)
-{
-    DonneesDePaie donnees;
-    SalarieEnPaie salarie(owner, donnees);
-    const TValeursPeriodes gardes = salarie.cumul(Cumul::BrutConges);
-    if (!VERIFCUM_RegulariseSalarie(salarie))
-        return false;
-    F_CUMSAL* cumul = CSAL_X_Free_Cum_sal(salarie.cumuls, Cumul::BrutConges);
-    if (!cumul)
-        return false;
-    cumul->VB_.ValeurCum_ = gardes;
-    return CSAL_X_Ecr_Cum_Sal(salarie.cumuls, *cumul);
 }
 
 bool corrigeBrutConges(FileOwner& owner, double brut)

@@ -44,7 +44,5 @@ ValeursDuContrat litValeursDuContrat(Class_CumulSalarie& cumuls, int typeSalaire
 bool premierTrimestreDesConges(FileOwner& owner);
 // Gives the year's total that value, and the shorter periods what follows from it.
 [[nodiscard]] bool corrigeBrutConges(FileOwner& owner, double brut);
-// Before that, for an employee who has a past: rebuilds his other totals from his history.
-[[nodiscard]] bool regulariseAvantBrutConges(FileOwner& owner);
 
 } // namespace ravo

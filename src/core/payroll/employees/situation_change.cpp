@@ -1,26 +1,71 @@
 #include "core/payroll/employees/situation_change.h"
 
+#include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/runtime/dates.h"
 
 namespace ravo {
 
+namespace {
+
+ValeursSalaire nouveauSalaire(const F_RENSSAL& nouvelle, const ValeursSalaire& ancien,
+                              Class_CumulSalarie* cumuls)
+{
+    return cumuls ? litValeursDuContrat(*cumuls, nouvelle.FP_Salaire_.Type).salaire : ancien;
+}
+
+} // namespace
+
 SuiviSituation::SuiviSituation(FileOwner& owner, const F_RENSSAL& ancienne,
                                const F_RENSSAL& nouvelle, const ValeursSalaire& anciennesValeurs,
-                               const Class_CumulSalarie* cumuls, bool valeursSaisies)
-    : detectes(HST_DetecteChangements(ancienne, nouvelle, true, valeursSaisies ? cumuls : nullptr)),
-      types(detectes), owner_(owner), ancienne_(ancienne), nouvelle_(nouvelle),
-      anciennesValeurs_(anciennesValeurs), cumuls_(cumuls)
+                               Class_CumulSalarie* cumuls)
+    : owner_(owner), ancienne_(ancienne), nouvelle_(nouvelle), anciennesValeurs_(anciennesValeurs),
+      nouvellesValeurs_(nouveauSalaire(nouvelle, anciennesValeurs, cumuls)), cumuls_(cumuls),
+      avecPasse_(ancienne.FP_Salaire_.DateDeCloture != 0)
 {
+    if (avecPasse_)
+        propose();
+}
+
+void SuiviSituation::demande()
+{
+    if (!std::exchange(avecPasse_, true))
+        propose();
+    sansDeclaration = !aDeclarer;
+}
+
+// What this edit changes, unless it is back to what it was at his last closing.
+void SuiviSituation::propose()
+{
+    F_RENSSAL avant = ancienne_;
+    ValeursSalaire salaireAvant = anciennesValeurs_;
+    HST_RestaureALaDate(owner_, avant, DayNumber(HST_DebutDesCorrections(ancienne_, nouvelle_) - 1),
+                        EnsembleHistoriques().set(), &salaireAvant);
+    const auto changes = [this](const F_RENSSAL& fiche, const ValeursSalaire& salaire) {
+        EnsembleHistoriques types = HST_DetecteChangements(fiche, nouvelle_, true);
+        if (salaire != nouvellesValeurs_)
+            types.set(TypeHistorique::Salaire);
+        return types;
+    };
+    types = detectes = changes(ancienne_, anciennesValeurs_) & changes(avant, salaireAvant);
+
+    const auto sommeil = [](const F_RENSSAL& fiche) { return fiche.FP_Etab_.MiseEnSommeil; };
+    const bool touche = sommeil(ancienne_) != sommeil(nouvelle_);
+    sommeilChange_ = touche && sommeil(avant) != sommeil(nouvelle_);
+    auto& motifChoisi = nouvelle_.FP_AutresDADSU_.MotifChangSit;
+    if (touche && !sommeilChange_ && motifChoisi == ancienne_.FP_AutresDADSU_.MotifChangSit)
+        motifChoisi = avant.FP_AutresDADSU_.MotifChangSit;
     if (detectes.none())
         return;
-    if (misEnSommeilOuReveille())
-        activite = nouvelle.FP_Etab_.MiseEnSommeil ? Activite::Interrompue : Activite::Reprise;
+
+    if (sommeilChange_)
+        activite = nouvelle_.FP_Etab_.MiseEnSommeil ? Activite::Interrompue : Activite::Reprise;
     proposeMotif();
     calculeDates();
     proposeActivite();
-    aDeclarer = !motif.isEmpty() || misEnSommeilOuReveille();
+    aDeclarer = !motif.isEmpty() || sommeilChange_;
     sansDeclaration = !aDeclarer && parametresPaie().PP_HistoriquesNon.isEmpty();
 }
 
@@ -31,7 +76,22 @@ bool SuiviSituation::aConfirmer() const
 
 bool SuiviSituation::misEnSommeilOuReveille() const
 {
-    return ancienne_.FP_Etab_.MiseEnSommeil != nouvelle_.FP_Etab_.MiseEnSommeil;
+    return sommeilChange_;
+}
+
+bool SuiviSituation::revient() const
+{
+    const DayNumber embauche = nouvelle_.FP_Societe_.DateDEmbauche;
+    return embauche != ancienne_.FP_Societe_.DateDEmbauche && HST_EstRetour(ancienne_, embauche);
+}
+
+// Whether he leaves, on another day or for another reason than he did.
+bool SuiviSituation::partChange() const
+{
+    const auto& avant = ancienne_.FP_Societe_;
+    const auto& apres = nouvelle_.FP_Societe_;
+    return apres.DateDepart != 0 &&
+           (apres.DateDepart != avant.DateDepart || apres.MotifDepart != avant.MotifDepart);
 }
 
 bool SuiviSituation::dateImposee() const
@@ -48,10 +108,22 @@ bool SuiviSituation::activiteModifiable() const
     return !unchanged && aDeclarer && !motif.isEmpty();
 }
 
+bool SuiviSituation::coupeLeBulletin() const
+{
+    const auto& paie = nouvelle_.FP_Salaire_;
+    return detectes[TypeHistorique::Salaire] && paie.DebutPeriodePaie != 0 &&
+           dateEffet >= paie.DebutPeriodePaie && dateEffet < paie.FinPeriodePaie;
+}
+
+ChangementSituation SuiviSituation::changement(const F_RENSSAL& nouvelle) const
+{
+    return {ancienne_,  nouvelle,        dateChangement, cumuls_, anciennesValeurs_.HoraireBase,
+            avecPasse_, changementSaisi_};
+}
+
 void SuiviSituation::proposeMotif()
 {
-    const MotifChangement propose = HST_CodeChangementEmploye(
-        owner_, {ancienne_, nouvelle_, dateChangement, cumuls_, anciennesValeurs_.HoraireBase});
+    const MotifChangement propose = HST_CodeChangementEmploye(owner_, changement(nouvelle_));
     motif = propose.code;
     natures_ = propose.natures;
 }
@@ -77,10 +149,9 @@ void SuiviSituation::calculeDates()
     const auto& paie = nouvelle_.FP_Salaire_;
     if (!effetSaisi_) {
         const DayNumber lendemain = changementSaisi_ ? dateChangement.get()
-                                    : natures_ & MotifChangement::Entree
-                                        ? presence.DateDEmbauche.get()
-                                    : natures_ & MotifChangement::Sortie ? presence.DateDepart.get()
-                                                                         : DayNumber();
+                                    : revient()      ? presence.DateDEmbauche.get()
+                                    : partChange()   ? presence.DateDepart.get()
+                                                     : DayNumber();
         dateEffet = lendemain != 0 ? addDays(lendemain, -1) : HST_DonneDateEffet(ancienne_);
     }
     if (changementSaisi_)
@@ -131,24 +202,38 @@ void SuiviSituation::abandonne()
 
 bool SuiviSituation::enregistre(F_RENSSAL& fiche) const
 {
-    if (!aDeclarer && !sansDeclaration)
-        return true;
+    F_RENSSAL suivie = nouvelle_;
+    if (sommeilChange_)
+        suivie.FP_AutresDADSU_.MotifChangSit = motif;
+    if (ancienne_.FP_Etab_.MiseEnSommeil != nouvelle_.FP_Etab_.MiseEnSommeil)
+        fiche.FP_AutresDADSU_.MotifChangSit = suivie.FP_AutresDADSU_.MotifChangSit;
 
-    F_RENSSAL declaree = nouvelle_;
+    DescriptionChangement description{.date = dateEffet != 0 ? dateEffet.get()
+                                                             : HST_DonneDateEffet(ancienne_),
+                                      .salaire = anciennesValeurs_,
+                                      .nouvelle = &suivie,
+                                      .nouveauSalaire = nouvellesValeurs_};
+    if ((aDeclarer || sansDeclaration) && (avecPasse_ || effetSaisi_)) {
+        description.types = types;
+        description.demandes = types & ~detectes;
+        if (sommeilChange_)
+            description.types.set(TypeHistorique::DADSU);
+    }
+    if (effetSaisi_ || changementSaisi_ || revient())
+        description.effet = DateDEffet::Saisie;
+    else if (partChange())
+        description.effet = DateDEffet::DuDepart;
+    for (std::size_t line = 0; line < commentaires.size(); ++line)
+        description.commentaires[line] = commentaires[line].text();
+
+    F_RENSSAL declaree = suivie;
     if (aDeclarer && !motif.isEmpty()) {
         declaree.FP_InfosDADSUBTP_.Activite = activite;
         declaree.FP_AutresDADSU_DateChangSit = dateChangement;
     }
-    if (misEnSommeilOuReveille())
-        fiche.FP_AutresDADSU_.MotifChangSit = declaree.FP_AutresDADSU_.MotifChangSit = motif;
-
-    DescriptionChangement description{
-        .types = types, .date = dateEffet, .salaire = anciennesValeurs_};
-    for (std::size_t line = 0; line < commentaires.size(); ++line)
-        description.commentaires[line] = commentaires[line].text();
-    const ChangementSituation motifs{ancienne_, declaree, dateChangement, cumuls_,
-                                     anciennesValeurs_.HoraireBase};
-    return HST_EnregistreChangements(owner_, ancienne_, description, aDeclarer ? &motifs : nullptr);
+    Transaction transaction;
+    return HST_EnregistreMotifs(owner_, changement(declaree), aDeclarer || !avecPasse_) &&
+           HST_EcritHistoriques(owner_, ancienne_, description) && transaction.commit();
 }
 
 } // namespace ravo

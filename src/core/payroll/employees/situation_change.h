@@ -16,12 +16,12 @@ constexpr Byte Reprise = 2;
 
 class SuiviSituation {
 public:
-    // `cumuls` hold the new salary values, and `anciennesValeurs` the former ones. With
-    // `valeursSaisies`, those marked as entered count as a change of salary: only for a caller that
-    // cleared that mark when it read them.
+    // `cumuls` hold the new salary values, and `anciennesValeurs` the former ones.
     SuiviSituation(FileOwner& owner, const F_RENSSAL& ancienne, const F_RENSSAL& nouvelle,
-                   const ValeursSalaire& anciennesValeurs, const Class_CumulSalarie* cumuls,
-                   bool valeursSaisies);
+                   const ValeursSalaire& anciennesValeurs, Class_CumulSalarie* cumuls);
+
+    // Who was never closed has no past, unless the user asks for one.
+    void demande();
 
     // Whether the user has a say; otherwise enregistre() does what the company's settings ask.
     bool aConfirmer() const;
@@ -29,6 +29,8 @@ public:
     // An entry or a departure has its own date.
     bool dateImposee() const;
     bool activiteModifiable() const;
+    // The open payslip, which knows one salary only, then pays its first days at the new one.
+    bool coupeLeBulletin() const;
 
     void declare(bool declaration);
     void fixeDateChangement(DayNumber date);
@@ -40,7 +42,7 @@ public:
     // One transaction. The reason of a change of activity also goes to `fiche`, to be written.
     [[nodiscard]] bool enregistre(F_RENSSAL& fiche) const;
 
-    EnsembleHistoriques detectes;
+    EnsembleHistoriques detectes; // what differs from his last closing
     EnsembleHistoriques types;
     Day dateChangement;
     Day dateEffet; // the last day of the former values
@@ -51,15 +53,22 @@ public:
     Byte activite = Activite::Poursuivie;
 
 private:
+    bool revient() const;
+    bool partChange() const;
+    void propose();
+    ChangementSituation changement(const F_RENSSAL& nouvelle) const;
     void proposeMotif();
     void proposeActivite();
     void calculeDates();
 
     FileOwner& owner_;
     const F_RENSSAL ancienne_;
-    const F_RENSSAL nouvelle_;
+    F_RENSSAL nouvelle_;
     const ValeursSalaire anciennesValeurs_;
+    const ValeursSalaire nouvellesValeurs_;
     const Class_CumulSalarie* cumuls_;
+    bool avecPasse_;
+    bool sommeilChange_ = false;
     int natures_ = 0;
     bool changementSaisi_ = false;
     bool effetSaisi_ = false;

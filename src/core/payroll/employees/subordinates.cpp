@@ -32,7 +32,8 @@ IssueSubordonnes changeSuperieur(RecordNumber position, const QString& superieur
         fiche->FP_MatriculeSuperieurHie = nouveau;
         done = HST_EcritHistoriques(owner, ancienne,
                                     {.types = EnsembleHistoriques().set(TypeHistorique::Poste),
-                                     .date = HST_DonneDateEffet(ancienne)}) &&
+                                     .date = HST_DonneDateEffet(ancienne),
+                                     .nouvelle = &*fiche}) &&
                enregistreSalarie(owner.files(), LireSal::Fiche);
     } else {
         salarie->SA_MatriculeSuperieurHie = nouveau;

@@ -1,5 +1,6 @@
 #include "core/payroll/entry/absence_table.h"
 
+#include "core/database/record_edit.h"
 #include "core/datamodel/events/event_values.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/calculation/payslip_line.h"
@@ -46,7 +47,7 @@ Operand entered(Operand operand)
     return operand;
 }
 
-// The event may have changed in other ways since it was read.
+// What the user types of an absence, and what follows from it.
 void copyEditedFields(F_GHRSAL& evenement, const F_GHRSAL& ligne)
 {
     evenement.NE_CodeNature = ligne.NE_CodeNature;
@@ -338,7 +339,15 @@ bool TTabABS::writeRow(F_GHRSAL ligne, Horodatage& stamp)
     }
 
     ligne.EV_FlagsControl.set(option_);
-    copyEditedFields(*evenements_, ligne);
+    const auto read = std::ranges::find(loaded_, ligne.IdGHrSal, &F_GHRSAL::IdGHrSal);
+    if (isStored(ligne) && read != loaded_.end()) {
+        // The event may have changed in other ways since, but it is to be valued as this row says.
+        *evenements_ = withChanges<F_GHRSAL>(*evenements_, *read, ligne);
+        evenements_->EV_Valeur = ligne.EV_Valeur;
+        evenements_->EV_FlagsControl = ligne.EV_FlagsControl;
+    } else {
+        copyEditedFields(*evenements_, ligne);
+    }
     if (const std::optional<F_GHR> own = nature(ligne.NE_CodeNature)) {
         ContexteEvaluation contexte(fichiers_);
         const auto evaluate = [&](const Operand& o) {

@@ -1,5 +1,6 @@
 #include "core/payroll/entry/open_payslip.h"
 
+#include "core/database/record_edit.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
@@ -133,7 +134,8 @@ bool BulletinEnSaisie::charge(RecordNumber salarie)
     const bool read = LIRE_SAL(files(), salarie_->SA_No_Salarie, LireSal::Tout);
     plan_ = std::make_unique<DonneesDePaie>();
     rameneAuMoisDePaie(*fiche_);
-    entete = enteteLu_ = enteteDe(*fiche_);
+    lue_ = *fiche_;
+    entete = enteteLu_ = enteteDe(lue_);
     changes_ = 0;
     ++readings_;
 
@@ -292,6 +294,18 @@ bool BulletinEnSaisie::saisitCumul(int numero, Operand operande)
     return CSAL_X_Ecr_Cum_Sal(cumuls, *own);
 }
 
+bool BulletinEnSaisie::rendCumul(const F_CST& constante)
+{
+    Class_CumulSalarie& cumuls = Get_PCumulSalarie(*this);
+    F_CUMSAL* own = CSAL_X_Lire_Cum_sal(cumuls, constante.CT_Operande1);
+    const Operand defaut = defautDuCumul(*plan_, constante, fiche_->FP_Salaire_.BulletinModele);
+    if (!own || own->VB_.ElementCum == defaut)
+        return true;
+    own->VB_.ElementCum = defaut;
+    ++changes_;
+    return CSAL_X_Ecr_Cum_Sal(cumuls, *own);
+}
+
 // --- Storing
 
 DemandeCalcul BulletinEnSaisie::demandeDeCalcul() const
@@ -320,8 +334,12 @@ bool BulletinEnSaisie::ecrit()
 {
     if (!relitSalarie())
         return false;
-    if (entete != enteteLu_)
-        applique(entete, *fiche_);
+    if (entete != enteteLu_) {
+        rameneAuMoisDePaie(*fiche_);
+        F_RENSSAL saisie = lue_;
+        applique(entete, saisie);
+        *fiche_ = withChanges<F_RENSSAL>(*fiche_, lue_, saisie);
+    }
     remetACalculer(*fiche_);
     const auto comment = [this](int rubrique) { return ecritCommentaire(rubrique); };
     return std::ranges::all_of(commentairesModifies_, comment) &&

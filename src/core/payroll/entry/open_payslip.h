@@ -30,6 +30,7 @@ struct EnteteBulletin {
     Day dateDePaie;
     Byte type = 0;
     std::array<ShortString<60>, 3> commentaires;
+    Day finChoisie; // the end that comes back with an earlier start
 
     bool operator==(const EnteteBulletin&) const = default;
 };
@@ -94,6 +95,8 @@ public:
     // Blank when the employee has none of that number.
     F_CUMSAL cumul(int numero);
     bool saisitCumul(int numero, Operand operande);
+    // Gives it back to the calculation.
+    bool rendCumul(const F_CST& constante);
 
     // For a change made straight to the lines or cumuls of this owner.
     void marqueModifie() { ++changes_; }
@@ -119,6 +122,7 @@ private:
     const File<F_RENSSAL> fiche_ = files().add<F_RENSSAL>();
     RecordNumber position_ = 0;
     std::unique_ptr<DonneesDePaie> plan_;
+    F_RENSSAL lue_;
     EnteteBulletin enteteLu_;
     std::vector<F_RUB> rubriques_;
     std::vector<VariableDePaie> variables_;

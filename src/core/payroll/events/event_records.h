@@ -39,6 +39,7 @@ constexpr int CreeParLot = 7;    // by the automatic generation
 constexpr int JourConfirme = 9;  // its day went as planned
 constexpr int DeLaGrille = 10;   // generated from the planning, or typed in the weekly grid
 constexpr int ADeclarer = 11;    // it makes a period of the annual declaration
+constexpr int Suite = 14;        // what an earlier payslip left of the absence before it
 constexpr int Incomplet = 15;    // a line of an input grid that still lacks something
 } // namespace EtatEvenement
 

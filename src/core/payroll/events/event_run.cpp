@@ -6,6 +6,7 @@
 #include "core/payroll/events/analytic_breakdown.h"
 #include "core/payroll/events/event_controls.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/events/event_split.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/open_history.h"
 #include "core/payroll/events/payslip_events.h"
@@ -42,6 +43,9 @@ public:
         std::vector<F_GHRSAL> evenements = storedEvents();
         if (!isControl())
             deleteCancelled(evenements);
+        if (mode_ == ModeEvenements::Calcul && !demande_.evenementSeul &&
+            decoupeLesAbsences(contexte_, evenements))
+            evenements = storedEvents();
         if (mode_ == ModeEvenements::Calcul && PrepareJours(evenements))
             evenements = storedEvents();
         if (writesHistory())

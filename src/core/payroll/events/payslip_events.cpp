@@ -150,6 +150,14 @@ bool isLeftBehind(const F_GHRSAL& evenement, Periode periode)
            evenement.EV_DateValidite <= periode.fin && evenement.EV_PeriodeFin > periode.fin;
 }
 
+// A payslip that follows his last one has no time to withhold.
+bool isAfterDeparture(const F_RENSSAL& fiche, const F_GHR* nature, const F_GHRSAL& evenement)
+{
+    const DayNumber left = fiche.FP_Societe_.DateDepart;
+    return left != 0 && nature && nature->NE_TypeNombre == TypeNature::Absences &&
+           evenement.EV_PeriodeDebut > left;
+}
+
 bool estUneAbsence(const F_GHR* nature, const F_GHRSAL& evenement)
 {
     const auto origine = evenement.EV_TypeDeLaFicheDOrigine;
@@ -261,7 +269,7 @@ void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte)
             continue;
         if (agitSurLeBulletin(nature) && isLeftBehind(evenement, periode))
             contexte.signale(failureOf(u"CAL09", evenement));
-        if (!estValorise(evenement))
+        if (!estValorise(evenement) || isAfterDeparture(fiche, nature, evenement))
             continue;
         if (agitSurLeBulletin(nature))
             integrate(contexte, evenement, periode);

@@ -228,9 +228,27 @@ RefusArret controleArret(ContexteEvaluation& contexte, const F_ArretDeTravail& a
                                                    contexte.donnees->file<F_GHRSAL>());
     const bool kept =
         arret.NE_CodeNature == lu->NE_CodeNature && arret.ARR_DateDeDebut == lu->ARR_DateDeDebut &&
-        (paye == lu->ARR_DateDeFin ? arret.ARR_DateDeFin == paye : arret.ARR_DateDeFin > paye);
+        (paye == lu->ARR_DateDeFin ? arret.ARR_DateDeFin == paye : arret.ARR_DateDeFin >= paye);
     return paye == 0 || kept ? RefusArret::Aucun : RefusArret::DejaPaye;
 }
+
+namespace {
+
+// He came back on the day after a closed payslip: its event did not know that it was the last, and
+// never changes. The compensated days go to the open payslip, with no hours.
+bool termineApresCoup(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
+{
+    const std::vector<F_GHRSAL> siens =
+        evenementsDeLArret(arret, contexte.donnees->file<F_GHRSAL>());
+    if (std::ranges::any_of(siens, [](const F_GHRSAL& e) { return e.EV_FinArretDeTravail != 0; }))
+        return true;
+    const DayNumber fin = arret.ARR_DateDeFin;
+    DayNumber validite = 0;
+    return CreeEvenementArretTravail(contexte, arret,
+                                     {.jours = {fin, fin}, .fin = true, .nombre = 0}, validite);
+}
+
+} // namespace
 
 bool enregistreArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret,
                      const NombresArret& nombres)
@@ -256,7 +274,8 @@ bool enregistreArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret,
         return false;
     arret = *arrets;
     return (arret.ARR_Statut & StatutArret::Annule) ||
-           creeEvenementsArret(contexte, arret, nombres, paye == 0 ? 0 : addDays(paye, 1));
+           (creeEvenementsArret(contexte, arret, nombres, paye == 0 ? 0 : addDays(paye, 1)) &&
+            (paye != arret.ARR_DateDeFin || termineApresCoup(contexte, arret)));
 }
 
 bool videArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)

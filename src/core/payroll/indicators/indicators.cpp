@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/record_groups.h"
 #include "core/datamodel/records/F_BILSAL.h"
 #include "core/payroll/constants/evaluator.h"
@@ -14,6 +15,28 @@ namespace {
 
 constexpr int largestGroup = 200;
 constexpr int longueurDuCode = 4;
+
+// The month is worth what all its payslips paid: those that are closed already count as if the open
+// one had paid them, in memory only.
+void countClosedPayslips(ContexteEvaluation& contexte)
+{
+    if (!(contexte.fiche->FP_Salaire_.Clot & IndicateurCloture::MensuelleDue))
+        return;
+    contexte.CALCCST_CalculEnCours = true;
+    const auto move = [](Real& from, Real& to) { to += std::exchange(from, 0.0); };
+    for (F_CUMSAL* cumul : contexte.cumuls->lignes<F_CUMSAL>()) {
+        auto& values = cumul->VB_.ValeurCum_;
+        move(values.Mois, values.Intermediaire);
+    }
+    for (F_BNSSAL* ligne : contexte.bulletin->lignes<F_BNSSAL>())
+        move(ligne->RB_Rub_.Val_Monsal_Mois, ligne->RB_Rub_.Valeur_MontantSal);
+    for (F_COTSAL* ligne : contexte.bulletin->lignes<F_COTSAL>()) {
+        auto& rub = ligne->CB_Rub_;
+        move(rub.Basecal_.Mois, rub.Valeurs_.BaseDeCalcul);
+        move(rub.Montantsal_.Mois, rub.Valeurs_.MontantSal);
+        move(rub.Montantpar_.Mois, rub.Valeurs_.MontantPat);
+    }
+}
 
 } // namespace
 
@@ -73,6 +96,7 @@ bool CalculDesIndicateurs::calcule()
             return false;
         ContexteEvaluation contexte(fichiers_);
         contexte.donnees->cache.clear();
+        countClosedPayslips(contexte);
         const auto& salaire = contexte.fiche->FP_Salaire_;
         contexte.dateDePaie = salaire.DateDePaie;
         contexte.debutPeriode = salaire.DebutPeriodePaie;

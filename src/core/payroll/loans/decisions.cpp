@@ -5,8 +5,10 @@
 #include "core/datamodel/helpers/roundings.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/forms/decimals.h"
+#include "core/payroll/calculation/loans.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/time_batch.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/code_tables.h"
 
 namespace ravo {
@@ -83,11 +85,13 @@ RefusPret remboursePartiellement(F_PRET& pret, std::vector<F_AMORTIS>& echeances
                                  const DemandeDecision& d)
 {
     const F_AMORTIS due = *PRET_L_ProchaineEcheance(echeances);
-    if (d.montant <= 0 || d.montant >= due.AP_MontantCapitalDu)
+    const double capital = capitalDu(echeances);
+    if (d.montant <= 0 || d.montant >= capital)
         return RefusPret::MontantInvalide;
-    const double reste =
-        ArrondiSelonDecimales(GenreDecimales::Montants, due.AP_MontantCapitalDu - d.montant);
+    const double reste = ArrondiSelonDecimales(GenreDecimales::Montants, capital - d.montant);
     if (pret.PR_CalculAutomatique) {
+        if (due.AP_FlagagePret == EcheanceManquee)
+            return RefusPret::EcheanceImpayee;
         const int premier = due.AP_NoEcheance;
         pret.PR_MontantEcheance = montantEcheance(pret, reste, pret.PR_NbreEcheance - premier + 1);
         std::vector<F_AMORTIS> nouvelles = calculeEcheancier(pret, reste, premier);
@@ -128,6 +132,24 @@ RefusPret rembourseTotalement(F_PRET& pret, const std::vector<F_AMORTIS>& echean
     return RefusPret::Aucun;
 }
 
+// Those that no payslip took are withheld from the pay month on, one at a time; the next ones make
+// way for them.
+void reprendLesManquees(const F_PRET& pret, std::vector<F_AMORTIS>& echeances, int premiere,
+                        int nombre)
+{
+    const int mois = moisParEcheance(pret.PR_PeriodiciteEcheance);
+    DayNumber libre =
+        AjouteMois(SocieteCourante->DonnePAI().DonneMoisDePaie().debut, (nombre - 1) * mois);
+    for (F_AMORTIS& e : echeances) {
+        if (e.AP_NoEcheance < premiere || e.AP_FlagagePret == EcheanceSoldee)
+            continue;
+        while (e.AP_DateEcheance < libre)
+            e.AP_DateEcheance = PRET_L_DecaleDateEcheance(e.AP_DateEcheance, mois);
+        e.AP_FlagagePret = EcheanceDue;
+        libre = AjouteMois(DonneDebutDeMois(e.AP_DateEcheance), mois);
+    }
+}
+
 RefusPret reporte(F_PRET& pret, std::vector<F_AMORTIS>& echeances, const DemandeDecision& d)
 {
     if (d.nombre < 1 || d.nombre > plusLongReport)
@@ -136,19 +158,23 @@ RefusPret reporte(F_PRET& pret, std::vector<F_AMORTIS>& echeances, const Demande
     pret.PR_NoReportEcheance = d.numero;
     pret.PR_DateReportEcheance = d.date;
 
-    const int premiere = PRET_L_ProchaineEcheance(echeances)->AP_NoEcheance;
+    const F_AMORTIS due = *PRET_L_ProchaineEcheance(echeances);
+    const int premiere = due.AP_NoEcheance;
+    F_AMORTIS& reportee = *std::ranges::find(
+        echeances, premiere, [](const F_AMORTIS& e) { return e.AP_NoEcheance.get(); });
+    reportee.AP_InteretsIntercalaires = interetsIntercalaires(pret, reportee, d);
+    reportee.AP_Annuite = ArrondiSelonDecimales(
+        GenreDecimales::Montants, reportee.AP_Annuite + reportee.AP_InteretsIntercalaires);
+    reportee.AP_NombreReports = d.nombre;
+
     const int mois = moisParEcheance(pret.PR_PeriodiciteEcheance) * d.nombre;
-    for (F_AMORTIS& e : echeances) {
-        if (e.AP_NoEcheance < premiere)
-            continue;
-        if (e.AP_NoEcheance == premiere) {
-            e.AP_InteretsIntercalaires = interetsIntercalaires(pret, e, d);
-            e.AP_Annuite = ArrondiSelonDecimales(GenreDecimales::Montants,
-                                                 e.AP_Annuite + e.AP_InteretsIntercalaires);
-            e.AP_NombreReports = d.nombre;
+    if (due.AP_FlagagePret == EcheanceManquee)
+        reprendLesManquees(pret, echeances, premiere, d.nombre);
+    else
+        for (F_AMORTIS& e : echeances) {
+            if (e.AP_NoEcheance >= premiere)
+                e.AP_DateEcheance = PRET_L_DecaleDateEcheance(e.AP_DateEcheance, mois);
         }
-        e.AP_DateEcheance = PRET_L_DecaleDateEcheance(e.AP_DateEcheance, mois);
-    }
     return RefusPret::Aucun;
 }
 
@@ -211,12 +237,15 @@ public:
     }
 
 private:
-    // Everything is read again now that the employee is locked.
+    // Everything is read again now that the employee is locked, and the loan too.
     RefusPret decide(ContexteEvaluation& contexte, int numero)
     {
         PrepareClePretNumero(*prets_, numero);
         if (!found(SCHERCHER(prets_, 1)))
             return RefusPret::SansEcheance;
+        const RecordLock lock(prets_);
+        if (!lock)
+            return RefusPret::Verrouille;
         const std::vector<F_AMORTIS> avant = echeancesDe(echeances_, numero);
         std::vector<F_AMORTIS> apres = avant;
         F_PRET pret = *prets_;
@@ -297,8 +326,7 @@ double capitalARembourser(const F_PRET& pret, const std::vector<F_AMORTIS>& eche
 {
     if (pret.PR_PretRemboursePartiel && pret.PR_Pretarrete)
         return pret.PR_MontantRestant;
-    const auto due = PRET_L_ProchaineEcheance(echeances);
-    return due ? due->AP_MontantCapitalDu.get() : 0;
+    return capitalDu(echeances);
 }
 
 QStringList decidePrets(const std::vector<int>& prets, const DemandeDecision& demande)

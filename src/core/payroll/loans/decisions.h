@@ -1,6 +1,6 @@
 // The six decisions of a loan's life, for one loan or for many: each loan is checked, then changed
-// whole, under its employee's lock, or left as it was and named. A payslip that is already
-// calculated goes back to "to be calculated".
+// whole, under its own lock and its employee's, or left as it was and named. A payslip that is
+// already calculated goes back to "to be calculated".
 #pragma once
 
 #include "core/database/file_set.h"
@@ -55,6 +55,8 @@ enum class RefusPret {
     MontantInvalide,
     NombreInvalide,
     RubriqueAbsente,
+    Verrouille,
+    EcheanceImpayee,
 };
 QString texteDuRefus(RefusPret refus);
 

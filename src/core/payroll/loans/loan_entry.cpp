@@ -4,7 +4,11 @@
 #include "core/database/file_set.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/tables/code_tables.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/time_batch.h"
 
 namespace ravo {
 
@@ -122,6 +126,28 @@ bool creePret(F_PRET& pret)
         return false;
     pret = created;
     return true;
+}
+
+bool retireLaRetenue(const ShortString<10>& matricule, int rubrique)
+{
+    FileOwner owner;
+    if (!found(ChercheSalarie(owner.files().add<F_SAL>(), matricule)))
+        return true;
+    LotDeTemps lot(owner);
+    const IssueTemps issue = lot.traite([=](ContexteEvaluation& contexte) {
+        if (const F_RUB* ancienne = contexte.donnees->rubrique(rubrique)) {
+            const LigneBulletin ligne(*contexte.bulletin, *ancienne);
+            if (ligne) {
+                ligne.operande(Element::MontantSalarial) = Operand();
+                ligne.resetValues();
+                ligne.store();
+            }
+        }
+        remetACalculer(contexte);
+        return true;
+    });
+    lot.valide();
+    return issue == IssueTemps::Fait && lot.perdus().isEmpty();
 }
 
 } // namespace ravo

@@ -30,4 +30,9 @@ int rubriqueDuDernierPret();
 // Of a new loan whose record has just been stored, or of one whose terms were changed.
 [[nodiscard]] bool ecritEcheancier(const F_PRET& pret);
 
+// The loan is now repaid through another item: takes what `rubrique` withheld off his payslip,
+// which is to be calculated again. Inside the caller's transaction; false when the employee is held
+// elsewhere or could not be written.
+[[nodiscard]] bool retireLaRetenue(const ShortString<10>& matricule, int rubrique);
+
 } // namespace ravo

@@ -406,8 +406,11 @@ double baseDeSalaire(const SelectionPrets& s, const PretSelectionne& p)
     BSEL_D_PoseCleConstante(*constantes, s.baseDeSalaire.code(), 0);
     if (!s.baseDeSalaire.isCode() || !found(SCHERCHER(constantes, 1)))
         return s.baseDeSalaire.isCode() ? 0 : s.baseDeSalaire.value();
+    // The open payslip counts too.
     const auto salaries = owner.files().add<F_SAL>();
-    return found(ChercheSalarie(salaries, p.pret.SA_Matricule))
+    return found(ChercheSalarie(salaries, p.pret.SA_Matricule)) &&
+                   LIRE_SAL(owner.files(), salaries->SA_No_Salarie,
+                            LireSal::Fiche | LireSal::Cumuls)
                ? UTILGA_CumulCumulPeriode(owner, salaries, constantes->CT_Operande1,
                                           {.periode = s.dates})
                : 0;

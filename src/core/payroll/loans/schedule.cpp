@@ -1,11 +1,15 @@
 #include "core/payroll/loans/schedule.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/helpers/record_groups.h"
 #include "core/datamodel/helpers/roundings.h"
 #include "core/forms/decimals.h"
 #include "core/payroll/calculation/loans.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/texts.h"
 
 #include <cmath>
 
@@ -100,9 +104,49 @@ std::optional<F_AMORTIS> PRET_L_ProchaineEcheance(const std::vector<F_AMORTIS>& 
 {
     const DayNumber debut = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
     const auto due = std::ranges::find_if(echeances, [=](const F_AMORTIS& e) {
-        return e.AP_DateEcheance >= debut && e.AP_FlagagePret != EcheanceSoldee;
+        return e.AP_FlagagePret == EcheanceManquee ||
+               (e.AP_DateEcheance >= debut && e.AP_FlagagePret != EcheanceSoldee);
     });
     return due == echeances.end() ? std::nullopt : std::optional(*due);
+}
+
+double capitalDu(const std::vector<F_AMORTIS>& echeances)
+{
+    const auto due = PRET_L_ProchaineEcheance(echeances);
+    if (!due)
+        return 0;
+    // Payslips may have taken later ones.
+    double capital = due->AP_MontantCapitalDu;
+    for (const F_AMORTIS& e : echeances) {
+        if (e.AP_NoEcheance > due->AP_NoEcheance && e.AP_FlagagePret == EcheanceSoldee)
+            capital -= e.AP_CapitalAmorti;
+    }
+    return arrondi(capital);
+}
+
+std::optional<QStringList> noteEcheancesManquees()
+{
+    const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    QStringList manquees;
+    const auto echeances = openFile<F_AMORTIS>();
+    const auto salaries = openFile<F_SAL>();
+    for (const F_PRET& pret : records(openFile<F_PRET>(), 1)) {
+        const auto note = [&](F_AMORTIS& e) {
+            if (e.AP_FlagagePret != EcheanceDue || e.AP_DateEcheance < mois.debut ||
+                e.AP_DateEcheance > mois.fin)
+                return true;
+            e.AP_FlagagePret = EcheanceManquee;
+            const bool known = found(ChercheSalarie(salaries, pret.SA_Matricule));
+            manquees << programText(u"PREMAN")
+                            .arg(known ? salaries->SA_Nom.text() : pret.SA_Matricule.text())
+                            .arg(pret.PR_NoPret)
+                            .arg(formatAmount(e.AP_Annuite));
+            return written(SMODIFIER(echeances));
+        };
+        if (estPreleve(pret) && !changeEcheances(echeances, pret.PR_NoPret, note))
+            return std::nullopt;
+    }
+    return manquees;
 }
 
 bool remplaceEcheancier(const File<F_AMORTIS>& echeances, const F_PRET& pret,

@@ -6,6 +6,8 @@
 #include "core/datamodel/records/F_AMORTIS.h"
 #include "core/datamodel/records/F_PRET.h"
 
+#include <QStringList>
+
 #include <optional>
 
 namespace ravo {
@@ -34,8 +36,16 @@ inline std::vector<F_AMORTIS> calculeEcheancier(const F_PRET& pret)
 // As stored, in their order.
 std::vector<F_AMORTIS> echeancesDe(const File<F_AMORTIS>& echeances, int noPret);
 
-// The next one due: the first, from the current pay month on, that no closing has settled.
+// The next one due: the first that a closing has passed over, else the first that none has settled,
+// from the current pay month on.
 std::optional<F_AMORTIS> PRET_L_ProchaineEcheance(const std::vector<F_AMORTIS>& echeances);
+// The capital that is still due with it.
+double capitalDu(const std::vector<F_AMORTIS>& echeances);
+
+// The month is being closed: marks its instalments that the payslips should have taken, and did
+// not. Answers a line for each, or nothing when a write was refused. Inside the caller's
+// transaction.
+std::optional<QStringList> noteEcheancesManquees();
 
 // Both change the stored instalments inside the caller's transaction; false when refused.
 [[nodiscard]] bool remplaceEcheancier(const File<F_AMORTIS>& echeances, const F_PRET& pret,

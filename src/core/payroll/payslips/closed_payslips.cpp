@@ -5,7 +5,7 @@
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/calculation/payslip_line.h"
-#include "core/payroll/payslips/cumul_check.h"
+#include "core/payroll/entry/open_payslip.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 
@@ -18,6 +18,12 @@ constexpr int indexParDate = 2;
 Real* valeurHistorique(F_HCUM& historique, Element element)
 {
     return element == Element::MontantSalarial ? &historique.HU_ValeurCumul : nullptr;
+}
+
+TotauxDuJour totalsOf(const SalarieEnPaie& salarie, DayNumber date, int mode)
+{
+    return totauxDuJour(date, mode, salarie.donnees.moisClotureConges(salarie.fiche),
+                        salarie.salarie->SA_Etat_Paie);
 }
 
 // The file's buffer holds the first key of the payslip.
@@ -39,19 +45,88 @@ void addLines(std::vector<LigneCloturee>& lines, const File<R>& file, LigneClotu
     }
 }
 
+// Answers by how much the values changed; nothing when they could not be stored.
 template <typename R>
-bool store(const File<R>& file, const LigneCloturee& line)
+std::optional<EcartsDeLigne> store(const File<R>& file, const LigneCloturee& line)
 {
     if (!found(readRecord(file, line.record)))
-        return false;
+        return std::nullopt;
+    EcartsDeLigne changes;
     for (int element = 0; element < std::ssize(line.valeurs); ++element) {
         if (Real* value = valeurHistorique(*file, Element(element)))
-            *value = line.valeurs[element];
+            changes[Element(element)] =
+                line.valeurs[element] - std::exchange(*value, line.valeurs[element]);
     }
-    return written(SMODIFIER(file));
+    return written(SMODIFIER(file)) ? std::optional(changes) : std::nullopt;
+}
+
+template <typename R>
+bool correctItem(SalarieEnPaie& salarie, const LigneCloturee& line, Day R::*date)
+{
+    const auto file = salarie.donnees.file<R>();
+    const auto changes = store(file, line);
+    const F_RUB* rubrique = salarie.donnees.rubrique(line.code);
+    return changes &&
+           (!rubrique || reporteEcarts(salarie.bulletin, *rubrique, *changes,
+                                       totalsOf(salarie, (*file).*date, rubrique->RU_Cloture)));
+}
+
+bool correctCumul(SalarieEnPaie& salarie, const LigneCloturee& line)
+{
+    const auto file = salarie.donnees.file<F_HCUM>();
+    const auto changes = store(file, line);
+    return changes &&
+           (&cumulTable(line.code) != &F_CUMSAL::table() ||
+            reporteEcart(salarie.cumuls, line.code, changes->at(Element::MontantSalarial),
+                         totalsOf(salarie, file->HU_Date, salarie.modeDuCumul(line.code))));
 }
 
 } // namespace
+
+bool reporteEcarts(Class_BulletinSalarie& bulletin, const F_RUB& rubrique,
+                   const EcartsDeLigne& ecarts, const TotauxDuJour& totaux)
+{
+    const auto add = [&](Element element, Real& mois, Real& trimestre, Real& annee) {
+        if (const auto ecart = ecarts.find(element); ecart != ecarts.end())
+            totaux.ajoute(ecart->second, mois, trimestre, annee);
+    };
+    if (rubrique.RU_type != RubriqueCotisation) {
+        F_BNSSAL* line = bulletin.LigneLibre<F_BNSSAL>(rubrique.RU_Rubrique);
+        if (!line)
+            return false;
+        auto& rub = line->RB_Rub_;
+        add(Element::MontantSalarial, rub.Val_Monsal_Mois, rub.Val_Monsal_Trim,
+            rub.Val_Monsal_annee);
+        return bulletin.MarqueModifiee(*line);
+    }
+    F_COTSAL* line = bulletin.LigneLibre<F_COTSAL>(rubrique.RU_Rubrique);
+    if (!line)
+        return false;
+    auto& rub = line->CB_Rub_;
+    const auto addTo = [&](Element element, auto& sums) {
+        add(element, sums.Mois, sums.Trimestre, sums.Annee);
+    };
+    addTo(Element::Base, rub.Basecal_);
+    addTo(Element::MontantSalarial, rub.Montantsal_);
+    addTo(Element::MontantPatronal, rub.Montantpar_);
+    addTo(Element::Plafond, rub.Plafond_);
+    addTo(Element::Plancher, rub.Plancher_);
+    addTo(Element::RapportTB, rub.RapportTB_);
+    addTo(Element::RapportTC, rub.RapportTC_);
+    if (const auto base = ecarts.find(Element::BaseCotisation); base != ecarts.end() && totaux)
+        rub.Assiette += base->second;
+    return bulletin.MarqueModifiee(*line);
+}
+
+bool reporteEcart(Class_CumulSalarie& cumuls, int numero, double ecart, const TotauxDuJour& totaux)
+{
+    F_CUMSAL* cumul = CSAL_X_Free_Cum_sal(cumuls, numero);
+    if (!cumul)
+        return false;
+    auto& sums = cumul->VB_.ValeurCum_;
+    totaux.ajoute(ecart, sums.Mois, sums.Trimestre, sums.Annee);
+    return CSAL_X_Ecr_Cum_Sal(cumuls, *cumul);
+}
 
 std::vector<F_HAFF> bulletinsClotures(DonneesDePaie& donnees, int salarie)
 {
@@ -132,13 +207,12 @@ std::optional<QString> corrigeHistorique(SalarieEnPaie& salarie, const LigneClot
     if (!lock || !salarie.lit())
         return programText(lock.status() == Status::Locked ? u"BULVER" : u"BULILL");
     Transaction transaction;
-    DonneesDePaie& donnees = salarie.donnees;
-    const bool stored = ligne.genre == LigneCloturee::Cumul ? store(donnees.file<F_HCUM>(), ligne)
+    const bool stored = ligne.genre == LigneCloturee::Cumul ? correctCumul(salarie, ligne)
                         : ligne.genre == LigneCloturee::Cotisation
-                            ? store(donnees.file<F_HCOT>(), ligne)
-                            : store(donnees.file<F_HBNS>(), ligne);
-    if (!stored || !VERIFCUM_RegulariseSalarie(salarie) || !salarie.ecrit() ||
-        !transaction.commit())
+                            ? correctItem(salarie, ligne, &F_HCOT::HC_Date)
+                            : correctItem(salarie, ligne, &F_HBNS::HB_Date);
+    remetACalculer(salarie.fiche); // it may rest on these totals
+    if (!stored || !salarie.ecrit() || !transaction.commit())
         return programText(u"BULECR");
     return std::nullopt;
 }

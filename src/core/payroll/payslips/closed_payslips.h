@@ -2,9 +2,11 @@
 #pragma once
 
 #include "core/datamodel/records/F_HAFF.h"
+#include "core/payroll/calculation/formulas.h"
 #include "core/payroll/periods/period_totals.h"
 
 #include <array>
+#include <map>
 
 namespace ravo {
 
@@ -28,8 +30,16 @@ std::vector<LigneCloturee> lignesDuBulletin(DonneesDePaie& donnees, const F_HAFF
 std::vector<LigneCloturee> cumulsDuBulletin(DonneesDePaie& donnees, const F_HAFF& bulletin);
 double cumulDuBulletin(DonneesDePaie& donnees, const F_HAFF& bulletin, int cumul);
 
-// Stores the line's values and brings the totals of the employee in step with them, all or
-// nothing. Answers why not.
+// After the values of an item or a cumul on a closed payslip have changed by so much: the totals in
+// which it counts follow. Others may have been typed, or come from purged months. False when the
+// open payslip has no room for the line.
+using EcartsDeLigne = std::map<Element, double>;
+[[nodiscard]] bool reporteEcarts(Class_BulletinSalarie& bulletin, const F_RUB& rubrique,
+                                 const EcartsDeLigne& ecarts, const TotauxDuJour& totaux);
+[[nodiscard]] bool reporteEcart(Class_CumulSalarie& cumuls, int numero, double ecart,
+                                const TotauxDuJour& totaux);
+
+// Stores the line's values, and the employee's totals with them, all or nothing. Answers why not.
 std::optional<QString> corrigeHistorique(SalarieEnPaie& salarie, const LigneCloturee& ligne);
 
 } // namespace ravo

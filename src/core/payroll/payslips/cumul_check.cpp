@@ -53,42 +53,28 @@ private:
     TotauxElement sum(const std::vector<R>& history, Day R::*date, const Value& value,
                       int mode) const
     {
-        const Class_PAI& pai = SocieteCourante->DonnePAI();
-        const int firstMonth =
-            pai.DonneMoisDeReference(mode, salarie_.donnees.moisClotureConges(salarie_.fiche));
+        const int leaveMonth = salarie_.donnees.moisClotureConges(salarie_.fiche);
         TotauxElement totals;
-        for (const R& record : history) {
-            const PositionPeriode position = pai.DonnePositionPeriode(
-                record.*date, firstMonth != 0 ? firstMonth : int(parametresPaie().PP_DebutAnnee));
-            const double amount = value(record);
-            if (position == PositionPeriode::Mois) {
-                totals.mois += amount;
-            } else if (firstMonth == 0) {
-                totals.annee += mode == ModeTotaux::MoisSeul ? 0 : amount;
-            } else if (position != PositionPeriode::HorsAnnee && mode != ModeTotaux::MoisSeul) {
-                totals.annee += amount;
-                totals.trimestre += position == PositionPeriode::Trimestre ? amount : 0;
-            }
-        }
-        if (salarie_.salarie->SA_Etat_Paie == EtatPaie::Cloture) {
-            totals.trimestre += totals.mois;
-            totals.annee += totals.mois;
-        }
+        for (const R& record : history)
+            totauxDuJour(record.*date, mode, leaveMonth, salarie_.salarie->SA_Etat_Paie)
+                .ajoute(value(record), totals.mois, totals.trimestre, totals.annee);
         return totals;
+    }
+
+    void mend(const QString& title, QStringView period, Real& stored, double wanted)
+    {
+        if (ArrondiDecimales(comparedDecimals, stored - wanted) == 0)
+            return;
+        gaps.push_back({title + ", " + programText(period), stored, wanted});
+        stored = wanted;
     }
 
     void mend(const QString& title, const TotauxElement& expected, Real& month, Real& quarter,
               Real& year)
     {
-        const auto one = [&](QStringView period, Real& stored, double wanted) {
-            if (ArrondiDecimales(comparedDecimals, stored - wanted) == 0)
-                return;
-            gaps.push_back({title + ", " + programText(period), stored, wanted});
-            stored = wanted;
-        };
-        one(u"VCUMOI", month, expected.mois);
-        one(u"VCUTRI", quarter, expected.trimestre);
-        one(u"VCUANN", year, expected.annee);
+        mend(title, u"VCUMOI", month, expected.mois);
+        mend(title, u"VCUTRI", quarter, expected.trimestre);
+        mend(title, u"VCUANN", year, expected.annee);
     }
 
     // `change` gets a copy of the line, blank when the employee has none.
@@ -153,6 +139,13 @@ private:
         column(u"VCUPLC", Element::Plancher, rub.Plancher_);
         column(u"VCUTB", Element::RapportTB, rub.RapportTB_);
         column(u"VCUTC", Element::RapportTC, rub.RapportTC_);
+        // One total holds the year with the month, from which the regularisation starts.
+        const TotauxElement bases = sum(
+            history, &F_HCOT::HC_Date, [](const F_HCOT& h) { return h.HC_.ValeurBase.get(); },
+            rubrique.RU_Cloture);
+        const bool closed = salarie_.salarie->SA_Etat_Paie == EtatPaie::Cloture;
+        mend(titleOf(rubrique) + ", " + programText(u"VCUASS"), u"VCUANN", rub.Assiette,
+             bases.annee + (closed ? 0 : bases.mois));
     }
 
     void compareContributions()

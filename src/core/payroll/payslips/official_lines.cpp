@@ -21,8 +21,7 @@ namespace {
 
 // The memo codes that the code names; the others are only in the table of the lines.
 constexpr QStringView codeBase = u"BASE", codeConges = u"CONGE", codeCharges = u"CHARG",
-                      codeExonerations = u"EXO", codeImpot = u"IMPOT", codeNetSocial = u"NETSO",
-                      codeHeuresExonerees = u"HSEXO";
+                      codeExonerations = u"EXO", codeImpot = u"IMPOT";
 
 double rounded(double amount)
 {
@@ -105,6 +104,8 @@ public:
     {
         for (const PlaceOfficielle& place : placesOfficielles())
             codes_.insert(place.code);
+        for (const PlaceOfficielle& place : placesOf(remboursements))
+            notForContributions_.insert(place.code);
     }
 
     std::vector<LigneImprimee> compose()
@@ -148,25 +149,36 @@ private:
             const LigneImprimee line = ligneDeRubrique(*rubrique, ligne);
             const double value = ligne.valeur(Element::MontantSalarial);
             const double paid = sensDuCumul(*rubrique, Cumul::NetAPayer) * value;
+            const bool contribution = rubrique->RU_type == RubriqueCotisation;
             QString code = rubrique->RU_CodeMemo;
-            if (!codes_.contains(code) && (value != 0 || rubrique->RU_type == RubriqueCotisation))
+            if ((!codes_.contains(code) && (value != 0 || contribution)) ||
+                (contribution && notForContributions_.contains(code)))
                 code = usualCode(salarie_, *rubrique);
 
-            if (code == codeImpot)
+            if (rubrique->RU_imprimable == Commentaire)
+                addNote(line, value);
+            else if (code == codeImpot)
                 addTaxItem(line, ligne, sensDuCumul(*rubrique, Cumul::NetAPayer));
             else if (code == codeNetSocial)
                 netSocial_ = value;
             else if (code == codeHeuresExonerees)
                 exempt_ = {.salarie = value, .annee = ofTheYear(ligne, 1)};
-            else if (rubrique->RU_type == RubriqueCotisation)
+            else if (contribution)
                 addContribution(*rubrique, ligne, line, code);
             else if (const int sens = sensDuCumul(*rubrique, Cumul::Brut))
                 addGross(*rubrique, line, sens * value, paid);
             else if (paid != 0 && estImprimee(*rubrique, line))
                 addPayment(line, paid, code);
             else if (estImprimee(*rubrique, line) && value != 0)
-                notes_ << line.libelle + " : " + formatAmount(value);
+                addNote(line, value);
         }
+    }
+
+    // An item that only says something.
+    void addNote(const LigneImprimee& line, double value)
+    {
+        notes_ << (value == 0 ? line.libelle : line.libelle + " : " + formatAmount(value));
+        notes_ += comments_[line.code];
     }
 
     static double ofTheYear(const LigneBulletin& ligne, int sens)
@@ -291,6 +303,8 @@ private:
                 line = {.gain = sumOf(own.mapped())};
             line.libelle = place.libelle;
             lignes_.push_back(line);
+            for (const LigneImprimee& each : own.mapped())
+                comments(comments_[each.code]);
         }
         for (const auto& [code, lines] : payments_) {
             for (LigneImprimee line : lines) {
@@ -347,6 +361,7 @@ private:
     std::map<int, QStringList> comments_;
     DatesDuBulletin dates_;
     std::set<QString> codes_;
+    std::set<QString> notForContributions_; // those of refunds and deductions
 
     std::vector<LigneImprimee> lignes_;
     std::map<QString, Part> parts_; // by the code of their line, as the payments

@@ -74,7 +74,11 @@ void describeEmployer(ContenuBulletin& contenu, const F_ETA* site)
                                     either(societe.PS_CodeNAF2008, societe.PS_Ape));
 
     contenu.employeur = societe.PS_Raison;
-    contenu.adresseEmployeur = either(postalAddress(own.ET_Adr), postalAddress(societe.PS_Adr));
+    const bool named = own.ET_Intitule.text().compare(societe.PS_Raison, Qt::CaseInsensitive) != 0;
+    contenu.adresseEmployeur =
+        joined({named ? own.ET_Intitule.text() : QString(),
+                either(postalAddress(own.ET_Adr), postalAddress(societe.PS_Adr))},
+               "\n");
     contenu.immatriculation =
         joined({labelled(u"BULSIR", inGroups(siret, {3, 3, 3})), labelled(u"BULAPE", activity),
                 labelled(u"BULURS", own.No_Cotisant)},

@@ -90,7 +90,10 @@ LigneImprimee ligneDeRubrique(const F_RUB& rubrique, const LigneBulletin& ligne)
                                                        IndicateurElement::Totalise;
         return printed ? ligne.valeur(element).get() : 0;
     };
-    const bool isTotal = rubrique.RU_Formule == FormuleTotal;
+    // Amounts to know, which are neither paid nor withheld.
+    const QString memo = rubrique.RU_CodeMemo;
+    const bool isTotal =
+        rubrique.RU_Formule == FormuleTotal || memo == codeNetSocial || memo == codeHeuresExonerees;
     LigneImprimee line{.genre = isTotal ? LigneImprimee::SousTotal : LigneImprimee::Rubrique,
                        .code = rubrique.RU_Rubrique,
                        .libelle = rubrique.RU_Intitule,

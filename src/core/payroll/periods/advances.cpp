@@ -81,6 +81,19 @@ void settle(F_CUM2SAL& acompte, Byte etat)
 
 } // namespace
 
+bool attendSonVersement(const Acompte& acompte)
+{
+    return !estOuvert(acompte.EtatAcompte) &&
+           (acompte.ElementAVerser.isCode() || acompte.ElementAVerser.value() != 0);
+}
+
+bool aUnAcompteAVerser(const Class_CumulSalarie& cumuls)
+{
+    return std::ranges::any_of(cumuls.lignes<F_CUM2SAL>(), [](const F_CUM2SAL* acompte) {
+        return attendSonVersement(acompte->VC_Cumul_);
+    });
+}
+
 bool aUnAcompteOuvert(const Class_CumulSalarie& cumuls)
 {
     return std::ranges::any_of(cumuls.lignes<F_CUM2SAL>(), isOpen);

@@ -1,6 +1,7 @@
 // Salary advances: the five slots of an employee, and their integration into his payslip.
 #pragma once
 
+#include "core/payroll/employees/entered_amounts.h"
 #include "core/payroll/periods/period_totals.h"
 
 #include <bitset>
@@ -21,11 +22,15 @@ constexpr bool estOuvert(Byte etatAcompte)
     return etatAcompte == EtatAcompte::AVerser || etatAcompte == EtatAcompte::Verse;
 }
 
+// Typed, and not noted as paid: the bank may have its transfer all the same.
+bool attendSonVersement(const Acompte& acompte);
+
 constexpr int nombreDAcomptes = NumeroCumul::DernierAcompte - NumeroCumul::PremierAcompte + 1;
 using ChoixAcomptes = std::bitset<nombreDAcomptes>;
 
-// One that no payslip has taken back yet keeps the employee and the month from being closed.
+// Both keep the employee and the month from being closed, which would forget them.
 bool aUnAcompteOuvert(const Class_CumulSalarie& cumuls);
+bool aUnAcompteAVerser(const Class_CumulSalarie& cumuls);
 // Whether one of these is open and has an amount.
 bool aUnAcompteAIntegrer(const Class_CumulSalarie& cumuls, ChoixAcomptes choix);
 void videAcomptes(Class_CumulSalarie& cumuls);

@@ -1,5 +1,6 @@
 #include "core/payroll/periods/closing_history.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/helpers/record_groups.h"
 #include "core/datamodel/histories/histories.h"
@@ -18,6 +19,7 @@
 #include "core/payroll/accounting/entry_models.h"
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/loans/schedule.h"
 #include "core/payroll/periods/duplicates.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -262,13 +264,29 @@ bool HistoriqueDeCloture::BCLO_G_SupprimeVentilations()
         });
 }
 
+namespace {
+
+// Nothing is left to pay after that instalment, nor of the earlier ones.
+bool dernierePayee(const F_PRET& pret, const F_AMORTIS& echeance)
+{
+    const std::vector<F_AMORTIS> siennes = echeancesDe(openFile<F_AMORTIS>(), pret.PR_NoPret);
+    return !siennes.empty() && siennes.back().AP_NoEcheance == pret.PR_NbreEcheance &&
+           std::ranges::none_of(siennes, [&](const F_AMORTIS& e) {
+               return e.AP_FlagagePret == EcheanceManquee ||
+                      (e.AP_FlagagePret != EcheanceSoldee &&
+                       e.AP_DateEcheance > echeance.AP_DateEcheance);
+           });
+}
+
+} // namespace
+
 bool HistoriqueDeCloture::BCLO_G_SoldeEcheances(bool payees)
 {
     const auto echeances = donnees_.file<F_AMORTIS>();
     const auto prets = donnees_.file<F_PRET>();
     const auto endLoanAfter = [&](const F_AMORTIS& echeance) {
         PrepareClePretNumero(*prets, echeance.PR_NoPret);
-        if (!found(SCHERCHER(prets, 1)) || prets->PR_NbreEcheance != echeance.AP_NoEcheance)
+        if (!found(SCHERCHER(prets, 1)) || !dernierePayee(*prets, echeance))
             return true;
         prets->PR_Pretsolde = prets->PR_Pretarrete = 1;
         return written(SMODIFIER(prets));

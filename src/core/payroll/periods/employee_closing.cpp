@@ -23,23 +23,13 @@ PositionPeriode positionInPayrollYear(DayNumber date)
 
 void BCLO_G_ReporteCumuls(SalarieEnPaie& salarie, DayNumber date)
 {
-    const Class_PAI& pai = SocieteCourante->DonnePAI();
     const int leaveMonth = salarie.donnees.moisClotureConges(salarie.fiche);
-    std::map<int, PositionPeriode> positions;
+    std::map<int, TotauxDuJour> counts; // by mode
     salarie.pourChaqueTotal([&](const Totaux& totaux, int mode) {
-        const int reference = pai.DonneMoisDeReference(mode, leaveMonth);
-        if (!positions.contains(reference))
-            positions[reference] = reference != 0 ? pai.DonnePositionPeriode(date, reference)
-                                                  : positionInPayrollYear(date);
-        const PositionPeriode position = positions[reference];
-        if (position == PositionPeriode::Mois) {
-            totaux.mois += totaux.periode;
-        } else if (position == PositionPeriode::HorsAnnee ? reference == 0
-                                                          : mode != ModeTotaux::MoisSeul) {
-            totaux.annee += totaux.periode;
-            if (position == PositionPeriode::Trimestre && reference != 0)
-                totaux.trimestre += totaux.periode;
-        }
+        const auto [count, isNew] = counts.try_emplace(mode);
+        if (isNew)
+            count->second = totauxDuJour(date, mode, leaveMonth, EtatPaie::ACloturer);
+        count->second.ajoute(totaux.periode, totaux.mois, totaux.trimestre, totaux.annee);
     });
     for (F_COTSAL* ligne : salarie.bulletin.lignes<F_COTSAL>())
         ligne->CB_Rub_.Assiette += ligne->CB_Rub_.ValeurBase;

@@ -9,7 +9,10 @@
 #include "core/datamodel/records/F_RATTACHEMENTCAISSE.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/pay_state.h"
+#include "core/payroll/employees/provident.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
@@ -85,13 +88,6 @@ Target targetOf(int element, F_RENSSAL& f)
     // clang-format on
 }
 
-// Ends a period that began before the date.
-void endAfter(DayNumber start, Day& end, DayNumber date)
-{
-    if (start != 0 && start < date)
-        end = date;
-}
-
 } // namespace
 
 ValueRef DemandeModification::valeur(int element)
@@ -136,13 +132,9 @@ SalarieModifie ModificationGlobale::modifie()
         reviseState();
 
     if (!options_.simulation && fiche_ != before) {
-        // The dates of the open payslip are no history of the salary.
-        F_RENSSAL after = fiche_;
-        after.FP_Salaire_ = before.FP_Salaire_;
-        failed_ |=
-            (options_.historique &&
-             !ecritHistoriques(before, valeursSalaire(), HST_DetecteChangements(before, after))) ||
-            !salarie_.ecrit();
+        const EnsembleHistoriques types =
+            options_.historique ? HST_DetecteChangements(before, fiche_) : EnsembleHistoriques();
+        failed_ |= !suitChangement(before, valeursSalaire(), types) || !salarie_.ecrit();
     }
     return failed_ ? SalarieModifie{SalarieModifie::Echec} : result;
 }
@@ -222,7 +214,7 @@ void ModificationGlobale::apply(int element)
         const auto emplois = donnees_->file<F_TAB>();
         TABLE_PrepareCle(*emplois, TypeTable::EmploiInsee, value.text());
         if (found(SCHERCHER(emplois, 1)))
-            fiche_.FP_DAS_.CodeINSEE = emplois->TA_CodeEmploiInsee;
+            prendCodePCS(fiche_, *emplois);
         break;
     }
     default:
@@ -233,17 +225,10 @@ void ModificationGlobale::apply(int element)
 
 void ModificationGlobale::leave(DayNumber date)
 {
-    fiche_.FP_Societe_.SalarieASupprimer = parametresPaie().PP_SupressionSal;
-    if (!demande_.cloreLesAutresDates)
-        return;
-    endAfter(fiche_.FP_Etab_.DateDEntree, fiche_.FP_Etab_.DateDeSortie, date);
-    endAfter(fiche_.FP_Contrat_.DateDebutt, fiche_.FP_Contrat_.DateFint, date);
-    endAfter(fiche_.FP_Affectation_.DateEntree, fiche_.FP_Affectation_.DateSortie, date);
-    auto& das = fiche_.FP_DAS_;
-    const bool cameBack = das.DateEntree_2 != 0;
-    const DayNumber entry = cameBack ? das.DateEntree_2 : das.DateEntree_1;
-    if (entry != 0 && date >= entry)
-        (cameBack ? das.DateSortie_2 : das.DateSortie_1) = date;
+    const F_RENSSAL lue = fiche_;
+    poseDateDeDepart(donnees_->owner(), fiche_, lue, date);
+    if (demande_.cloreLesAutresDates)
+        reporteDateDeDepart(fiche_);
 }
 
 void ModificationGlobale::moveTo(const F_ETA& etablissement)
@@ -292,7 +277,7 @@ SalarieModifie::Ligne ModificationGlobale::changeProvidentContract()
     } else if (!options_.simulation && has && !had) {
         *contrats = demande_.contrat;
         contrats->SA_Matricule = fiche_.SA_Matricule;
-        failed_ |= !written(SCREER(contrats));
+        failed_ |= !written(SCREER(contrats)) || !retireChangementsAnnules(fiche_);
     }
     const auto text = [&](int count) {
         return QString("%1 %2 %3").arg(count).arg(LibelleCodeC(labelContracts), code);
@@ -303,27 +288,11 @@ SalarieModifie::Ligne ModificationGlobale::changeProvidentContract()
 bool ModificationGlobale::recordEndOf(const F_PREVOYANCESALARIE& contrat)
 {
     const DayNumber date = dateEffet(fiche_);
-    F_HST_PREVOYANCE ended;
-    HST_PrepareClePrevoyance(ended, fiche_.SA_Matricule, date);
+    F_HST_PREVOYANCE ended = historiqueDeCopie(contrat);
+    ended.ACP_Date = date;
     ended.ACP_DateDebut =
         HST_ChercheALaDate(donnees_->owner(), TypeHistorique::Prevoyance, fiche_, date);
-    ended.ACP_Prevoyance = contrat.CP_Code;
-    ended.ACP_FilerDebutContrat = contrat.PS_DebutContrat;
-    ended.ACP_FillerFinContrat = contrat.PS_FinContrat;
-    ended.ACP_Reference = contrat.PS_Reference;
-    ended.ACP_Caisse = contrat.PS_Caisse;
-    ended.ACP_Base = contrat.PS_Base;
-    ended.ACP_CodeOption = contrat.PS_CodeOption;
-    ended.ACP_CodePopulation = contrat.PS_CodePopulation;
-    ended.ACP_NatureDuContrat = contrat.PS_NatureDuContrat;
-    ended.ACP_UniteDeGestion = contrat.PS_UniteDeGestion;
-    ended.ACP_AdherentALaDADSU = contrat.PS_AdherentALaDADSU;
-    ended.ACP_NbEnfantCouvert = contrat.PS_NbEnfantCouvert;
-    ended.ACP_NbAdultesAyantsDroit = contrat.PS_NbAdultesAyantsDroit;
-    ended.ACP_NbAutresAyantsDroit = contrat.PS_NbAutresAyantsDroit;
-    ended.ACP_NatureBase = contrat.PS_NatureBase;
     ended.ACP_Motif = reasonGlobalChange;
-    ended.ZR_ACP_InfosGenerales = 1;
 
     const auto historique = donnees_->file<F_HST_PREVOYANCE>();
     *historique = ended;

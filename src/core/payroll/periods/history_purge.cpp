@@ -214,6 +214,15 @@ BilanPurge purgeHistoriques(const DemandePurge& demande)
 
 std::optional<int> BOUV_G_PurgeSortants()
 {
+    const DayNumber yearStart = DonneDatesPeriodeCourante().debut;
+    const auto bulletins = openFile<F_HAFF>();
+    const auto wasPaidThisYear = [&](const F_SAL& salarie) {
+        PrepareCleHistoAffectation(*bulletins, salarie.SA_No_Salarie, yearStart, 0);
+        for (const F_HAFF& bulletin : recordsFromKey(bulletins, 1))
+            return bulletin.SA_No_Salarie == salarie.SA_No_Salarie &&
+                   bulletin.HA_Date != DateSansFin;
+        return false;
+    };
     FileOwner owner;
     TBaseF& set = owner.files();
     const auto fiche = set.add<F_RENSSAL>();
@@ -224,7 +233,7 @@ std::optional<int> BOUV_G_PurgeSortants()
             continue;
         if (!LIRE_SAL(set, salarie.SA_No_Salarie, LireSal::Fiche))
             return std::nullopt;
-        if (!fiche->FP_Societe_.SalarieASupprimer)
+        if (!fiche->FP_Societe_.SalarieASupprimer || wasPaidThisYear(salarie))
             continue;
         if (!EmployeePurge(owner, DateSansFin).payslips(true) ||
             !SupprimeDuplicataCloture(salarie.SA_No_Salarie, numeroDuplicataEnAttente(*fiche)) ||

@@ -8,7 +8,9 @@
 #include "core/datamodel/records/F_PARFOR_GHR_PRC.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/sheets/sheets.h"
+#include "core/payroll/employees/pay_state.h"
 #include "core/payroll/events/overtime.h"
+#include "core/payroll/loans/schedule.h"
 #include "core/payroll/periods/advances.h"
 #include "core/payroll/periods/employee_closing.h"
 
@@ -33,7 +35,8 @@ std::set<int> employeesWithOpenAdvance()
 {
     std::set<int> numbers;
     for (const F_CUM2SAL& acompte : records(openFile<F_CUM2SAL>(), 1)) {
-        if (estOuvert(acompte.VC_Cumul_.EtatAcompte))
+        const Acompte& slot = acompte.VC_Cumul_;
+        if (estOuvert(slot.EtatAcompte) || attendSonVersement(slot))
             numbers.insert(acompte.SA_NumeroSal);
     }
     return numbers;
@@ -85,17 +88,25 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
     const bool monthly = options_.mode == ModeCloture::Mensuelle;
     if (monthly && aUnAcompteOuvert(salarie_.cumuls))
         return IssueCloture::AcompteOuvert;
+    if (monthly && aUnAcompteAVerser(salarie_.cumuls))
+        return IssueCloture::AcompteAVerser;
     if (salarie->SA_Etat_Paie == EtatPaie::Cloture)
         return IssueCloture::DejaCloture;
     const bool printed = salarie->SA_Etat_Paie == EtatPaie::ACloturer;
     if (!printed && !forced)
         return IssueCloture::NonEdite;
 
+    rameneAuMoisDePaie(salarie_.fiche);
+    const DayNumber monthEnd = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
     const DayNumber periodEnd = salarie_.fiche.FP_Salaire_.FinPeriodePaie;
     DayNumber date = options_.date;
     if (date == 0)
-        date = monthly || periodEnd == 0 ? SocieteCourante->DonnePAI().DonneMoisDePaie().fin
-                                         : periodEnd;
+        date = monthly || periodEnd == 0 ? monthEnd : periodEnd;
+    if (printed && (situeFinDePaie(date) == FinDePaie::HorsAnnee ||
+                    situeFinDePaie(periodEnd) == FinDePaie::HorsAnnee))
+        return IssueCloture::HorsAnnee;
+    // A later date would count as the pay of the month to come, which he would then lose.
+    date = std::min(date, monthEnd);
     // First, since the history keeps that date for whoever takes a later recording back.
     if (printed)
         noteTimeRecorded(salarie_.fiche, donnees_, monthly ? periodEnd : date);
@@ -166,9 +177,11 @@ BilanCloture ClotureParLot::BCLO_G_TermineCloture()
         return bilan;
     }
 
+    const std::optional<QStringList> manquees = noteEcheancesManquees();
+    bilan.echeancesManquees = manquees.value_or(QStringList());
     pai.FixeCompteurCloture(counter);
     pai.FixeMoisOuvert(0);
-    bilan.moisCloture = pai.Sauve() && transaction.commit();
+    bilan.moisCloture = manquees && pai.Sauve() && transaction.commit();
     bilan.erreur = !bilan.moisCloture;
     transaction.rollback();
     pai.Charge();

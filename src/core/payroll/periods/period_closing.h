@@ -36,6 +36,8 @@ enum class IssueCloture {
     NonEdite,
     Inactif, // or the month is not open
     AcompteOuvert,
+    AcompteAVerser,
+    HorsAnnee, // by the date of the closing, or by the period of the payslip
     Verrouille,
     Echec, // he could not be read or written, and is unchanged
 };
@@ -47,6 +49,7 @@ struct BilanCloture {
     int clotures = 0; // by this run
     int restants = 0; // not closed for the month
     int avecAcompte = 0;
+    QStringList echeancesManquees; // of the loans that no payslip of the closed month repaid
     // Everybody was visited, and those who are left have no printed payslip to lose.
     bool secondePassePossible = false;
 };

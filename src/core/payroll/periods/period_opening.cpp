@@ -21,11 +21,17 @@ namespace {
 
 // --- One employee. The payroll parameters still name the month that was closed.
 
+// Days taken in advance are owed, whatever becomes of those that are left.
+double carried(double balance, bool carryOver)
+{
+    return carryOver ? balance : std::min(balance, 0.0);
+}
+
 void rollLeave(SalarieEnPaie& salarie, bool carryOver)
 {
     auto& conges = salarie.fiche.FP_Conges_;
     conges.CumulsBrutPrecedent = salarie.cumul(Cumul::BrutConges).Annee;
-    conges.ResteAPrendre = conges.AcquisEnCours + (carryOver ? conges.ResteAPrendre.get() : 0);
+    conges.ResteAPrendre = conges.AcquisEnCours + carried(conges.ResteAPrendre, carryOver);
     conges.AcquisPrecedent = std::exchange(conges.AcquisEnCours, 0.0);
 }
 
@@ -43,7 +49,7 @@ void BOUV_G_CompteursLibres(SalarieEnPaie& salarie, int leaveMonth)
         double balance = 0;
         if (!(options & CompteurLibre::SoldeCourant))
             balance = compteur.AcquisAnneeEnCours +
-                      (options & CompteurLibre::ReporteLeReste ? compteur.ResteAPrendre.get() : 0);
+                      carried(compteur.ResteAPrendre, options & CompteurLibre::ReporteLeReste);
         compteur.AcquisAnneePrec = compteur.ResteAPrendre = balance;
         compteur.AcquisAnneeEnCours = 0;
         CSAL_X_Ecr_Cum2_Sal(salarie.cumuls, *ligne);
@@ -143,6 +149,18 @@ bool purgePlannings(DayNumber limit)
     return true;
 }
 
+// The declarations of the year that ends are still to come.
+bool deleteOldFees(DayNumber yearStart)
+{
+    const auto honoraires = openFile<F_HONO>();
+    for (const F_HONO& honoraire : records(honoraires, 1)) {
+        const DayNumber date = honoraire.HO_DateHonoraire;
+        if (date != 0 && date < yearStart && !written(SDETRUIRE(honoraires)))
+            return false;
+    }
+    return true;
+}
+
 bool keepPreviousYear(const F_ETA& eta)
 {
     const auto precedent = openFile<F_ETAHST>();
@@ -193,7 +211,7 @@ bool BOUV_G_OuvreSociete(const Periode& month, const OptionsOuverture& options,
     if (bilan.nouvelleAnnee) {
         const DayNumber yearAgo = JourDepuisDate(0, first.mois, first.annee - 1);
         if (!purgePlannings(yearAgo) ||
-            (options.supprimerHonoraires && !deleteAllRecords(openFile<F_HONO>())))
+            (options.supprimerHonoraires && !deleteOldFees(pai.DonneDatesPeriode().debut)))
             return false;
         if (pai.DonneSupressionSal()) {
             const std::optional<int> deleted = BOUV_G_PurgeSortants();
@@ -231,8 +249,11 @@ BilanOuverture open(const OptionsOuverture& options)
     DonneesDePaie donnees;
     SalarieEnPaie salarie(owner, donnees);
     const int total = SFINFO(salarie.salarie).used;
+    QStringList unpaid;
     for (const F_SAL& courant : records(salarie.salarie, 1)) {
         const QString matricule = courant.SA_Matricule;
+        if (estActif(courant) && courant.SA_Etat_Paie != EtatPaie::Cloture)
+            unpaid << matricule.trimmed() + ' ' + courant.SA_Nom.text();
         if (options.avancement && !options.avancement(courant, total))
             return {BilanOuverture::Interrompu};
         const RecordLock lock(salarie.salarie);
@@ -242,7 +263,7 @@ BilanOuverture open(const OptionsOuverture& options)
             return {BilanOuverture::Echec, matricule};
     }
 
-    BilanOuverture bilan{.nouvelleAnnee = finDAnnee()};
+    BilanOuverture bilan{.nouvelleAnnee = finDAnnee(), .sansBulletin = unpaid};
     if (!BOUV_G_OuvreSociete(month, options, bilan) || !transaction.commit())
         return {BilanOuverture::Echec};
     return bilan;

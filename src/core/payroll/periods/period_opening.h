@@ -21,6 +21,8 @@ struct BilanOuverture {
     QString matricule = {}; // of the employee who is locked, or could not be written
     bool nouvelleAnnee = false;
     int sortantsSupprimes = 0;
+    // Entered since the closing, and to be paid for the month that it closed.
+    QStringList sansBulletin = {};
 
     explicit operator bool() const { return issue == Ouvert; }
 };

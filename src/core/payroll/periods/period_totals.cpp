@@ -4,8 +4,8 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/record_groups.h"
-#include "core/datamodel/records/F_CSTBMOD.h"
 #include "core/datamodel/records/F_HCOM.h"
+#include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -85,6 +85,21 @@ bool estActif(const F_SAL& salarie)
 {
     return salarie.SA_Etat_Paie != EtatPaie::HorsPaie && salarie.SA_Etat_Paie != EtatPaie::Parti &&
            !salarie.SA_MiseEnSommeil;
+}
+
+TotauxDuJour totauxDuJour(DayNumber jour, int mode, int moisClotureConges, Byte etatDePaie)
+{
+    const Class_PAI& pai = SocieteCourante->DonnePAI();
+    const int reference = pai.DonneMoisDeReference(mode, moisClotureConges);
+    const PositionPeriode position =
+        pai.DonnePositionPeriode(jour, reference != 0 ? reference : int(pai->PP_DebutAnnee));
+    if (position == PositionPeriode::Mois) {
+        const bool closed = etatDePaie == EtatPaie::Cloture;
+        return {true, closed, closed};
+    }
+    if (mode == ModeTotaux::MoisSeul || (position == PositionPeriode::HorsAnnee && reference != 0))
+        return {};
+    return {false, reference != 0 && position == PositionPeriode::Trimestre, true};
 }
 
 SalarieEnPaie::SalarieEnPaie(FileOwner& fichiers, DonneesDePaie& donneesDuLot)
@@ -179,16 +194,13 @@ void SalarieEnPaie::videPeriode(bool garderTaux)
 
 bool SalarieEnPaie::BCLO_G_InitialiseCumuls()
 {
-    const int modele = fiche.FP_Salaire_.BulletinModele;
-    const auto defauts = donnees.file<F_CSTBMOD>();
     for (const auto& [numero, definition] : donnees.constantesDesCumuls()) {
         const int options = definition.CT_Operande2;
         F_CUMSAL* ligne = CSAL_X_Lire_Cum_sal(cumuls, numero);
         if (!ligne || !(options & OptionCumul::RemisALaCloture) || options & OptionCumul::Conserve)
             continue;
-        PoseCleCodeEtNumero(*defauts, definition.CT_Code, modele);
-        const bool ofModel = modele != 0 && found(SCHERCHER(defauts, 1));
-        ligne->VB_.ElementCum = ofModel ? defauts->CBM_Defaut : definition.CT_Constante1;
+        ligne->VB_.ElementCum =
+            defautDuCumul(donnees, definition, fiche.FP_Salaire_.BulletinModele);
         CSAL_X_Ecr_Cum_Sal(cumuls, *ligne);
     }
     return dropOpenComments();

@@ -48,6 +48,24 @@ struct Totaux {
     Real& annee;
 };
 
+// The totals of an item or a cumul, by its mode, in which a closed payslip of that day counts: that
+// of the month joins the others when the month is closed.
+struct TotauxDuJour {
+    bool mois = false;
+    bool trimestre = false;
+    bool annee = false;
+
+    explicit operator bool() const { return mois || annee; }
+    template <typename Value>
+    void ajoute(double montant, Value& duMois, Value& duTrimestre, Value& deLAnnee) const
+    {
+        duMois += mois ? montant : 0;
+        duTrimestre += trimestre ? montant : 0;
+        deLAnnee += annee ? montant : 0;
+    }
+};
+TotauxDuJour totauxDuJour(DayNumber jour, int mode, int moisClotureConges, Byte etatDePaie);
+
 // The employee of a file set, read with LireSal::Tout.
 class SalarieEnPaie {
 public:

@@ -1,6 +1,7 @@
 #include "core/payroll/periods/staff_change.h"
 
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/payroll/employees/situation_change.h"
 
 namespace ravo {
 
@@ -37,12 +38,16 @@ DayNumber ChangementDuPersonnel::dateEffet(const F_RENSSAL& fiche) const
     return options_.dateEffet > 0 ? options_.dateEffet : HST_DonneDateEffet(fiche);
 }
 
-bool ChangementDuPersonnel::ecritHistoriques(const F_RENSSAL& avant, const ValeursSalaire& salaire,
-                                             const EnsembleHistoriques& types)
+bool ChangementDuPersonnel::suitChangement(const F_RENSSAL& avant, const ValeursSalaire& salaire,
+                                           const EnsembleHistoriques& types)
 {
-    return types.none() ||
-           HST_EcritHistoriques(donnees_->owner(), avant,
-                                {.types = types, .date = dateEffet(avant), .salaire = salaire});
+    SuiviSituation suivi(donnees_->owner(), avant, salarie_.fiche, salaire, &salarie_.cumuls);
+    if (options_.dateEffet > 0)
+        suivi.fixeDateEffet(options_.dateEffet);
+    // A declared change needs what he was before it.
+    suivi.types = suivi.aDeclarer ? types | suivi.detectes : types;
+    suivi.sansDeclaration = !suivi.aDeclarer;
+    return suivi.enregistre(salarie_.fiche);
 }
 
 } // namespace ravo

@@ -26,9 +26,10 @@ protected:
 
     ValeursSalaire valeursSalaire() const;
     DayNumber dateEffet(const F_RENSSAL& fiche) const;
-    // From the values of before the change.
-    [[nodiscard]] bool ecritHistoriques(const F_RENSSAL& avant, const ValeursSalaire& salaire,
-                                        const EnsembleHistoriques& types);
+    // From the record and the pay of before the change: its histories, if `types` has any, and its
+    // reasons for the annual declaration.
+    [[nodiscard]] bool suitChangement(const F_RENSSAL& avant, const ValeursSalaire& salaire,
+                                      const EnsembleHistoriques& types);
 
     const OptionsChangement options_;
     const BSEL_D_ChargeConstantesLocales plan_;

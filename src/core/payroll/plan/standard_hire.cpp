@@ -13,7 +13,8 @@ void describe(SaisieSalarie& saisie, const Embauche& embauche)
     fiche.SA_Matricule = embauche.matricule;
     fiche.FP_Identite_.Nom = embauche.nom;
     fiche.FP_Salaire_.BulletinModele = embauche.modele;
-    saisie.changeEmbauche(SocieteCourante->DonnePAI().DonneMoisDePaie().debut);
+    saisie.changeEmbauche(embauche.date != 0 ? embauche.date
+                                             : SocieteCourante->DonnePAI().DonneMoisDePaie().debut);
 
     ValeursSalaire& salaire = saisie.valeurs.salaire;
     salaire.SalaireBase = Operand::ofValue(embauche.salaire);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/payroll/plan/standard_plan.h"
+#include "core/runtime/stored_types.h"
 
 #include <functional>
 
@@ -16,12 +17,13 @@ struct Embauche {
     int modele = ModeleNonCadre;
     double salaire = 0;
     double horaire = 0; // monthly; 0 for the company's
+    DayNumber date = 0; // 0 for the first day of the current pay month
     // Adds to the personnel record before it is stored.
     std::function<void(F_RENSSAL&)> complete = {};
 };
 
-// By default in the main establishment, from the first day of the current pay month. A set that
-// has an owner is left on the new employee.
+// In the main establishment unless `complete` says another. A set that has an owner is left on the
+// new employee.
 [[nodiscard]] bool embaucheSalarie(TBaseF& set, const Embauche& embauche);
 
 } // namespace ravo

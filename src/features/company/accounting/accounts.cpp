@@ -131,9 +131,8 @@ public:
     }
 
 private:
-    void recordLoaded() override
+    void showRecord() override
     {
-        FicheCompte::recordLoaded();
         nature_ = fiche.ZR_CG_Caracteristique & CompteCollectif     ? 1
                   : fiche.ZR_CG_Caracteristique & CompteAAnalytique ? 2
                                                                     : 0;

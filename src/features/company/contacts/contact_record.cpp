@@ -45,6 +45,10 @@ void ContactEdite::recordLoaded()
 {
     setSubtitle(fiche.CNT_Nom);
     siret_ = siret();
+}
+
+void ContactEdite::showRecord()
+{
     etablissement_ = libelleCode(NatureCode::Etablissement, fiche.ET_Code);
 }
 

@@ -12,6 +12,7 @@ public:
 
 private:
     void recordLoaded() override;
+    void showRecord() override;
     void beforeWrite() override;
     bool complete() override;
 

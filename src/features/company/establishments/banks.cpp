@@ -58,11 +58,12 @@ private:
         fiche.RI_.CodePays = "FRA";
     }
 
-    void recordLoaded() override
+    void recordLoaded() override { setSubtitle(fiche.RI_NomBanque); }
+
+    void showRecord() override
     {
         compte_.ChargeCodePays(*this);
         compte_.DecomposeIBAN();
-        setSubtitle(fiche.RI_NomBanque);
     }
 
     void beforeWrite() override { NormaliseInformationsBancaires(fiche.RI_); }

@@ -6,8 +6,10 @@
 #include "core/datamodel/records/F_RIB.h"
 #include "core/datamodel/tables/bank_accounts.h"
 #include "core/datamodel/tables/funds.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/code_tables.h"
+#include "core/runtime/texts.h"
 #include "features/company/establishments/banks.h"
 #include "features/company/establishments/fund_attachments.h"
 #include "toolkit/common/breakdowns.h"
@@ -23,7 +25,15 @@ namespace {
 // Also the ranks of their masks.
 enum Genre { Sommaire, Detail, Banques, CaissesParCode, CaissesParNumero, Ventilations };
 enum Champ { PremiereCaisse = 3, DerniereCaisse = 4, ChoixGenre = 10 };
-enum Imprime { Convention = 1, Iban, ClotureConges, NumeroTaux, NomCaisse, Paiements };
+enum Imprime {
+    Convention = 1,
+    Iban,
+    ClotureConges,
+    NumeroTaux,
+    NomCaisse,
+    Paiements,
+    Rattachement
+};
 constexpr int premierExport = 13; // the masks of the exports follow in the same order
 constexpr int groupeImprime = 200;
 constexpr int groupeTarif = 202;
@@ -46,6 +56,29 @@ QString paiementsDe(const F_ETC& organisme)
                          .arg(banque->RI_NomBanque.text(), formatAmount(paiement.Taux));
     }
     return parts.join(", ");
+}
+
+// Where the fund's declarations go, and what they hold.
+QString detailsDe(const F_ETC& organisme)
+{
+    const auto destinataire = [](const QString& code) {
+        return code.trimmed().isEmpty()
+                   ? QString()
+                   : libelleCode(NatureCode::CodeTable, code, TypeTable::OrganismeDestinataire);
+    };
+    const std::pair<const char16_t*, QString> values[] = {
+        {u"ETCDEP", libelleCode(NatureCode::Etablissement, organisme.EC_CodeEtabDeposant)},
+        {u"ETCREG", nomDeLaCaisse(organisme.EC_PDUCS_.CaisseRegroupement)},
+        {u"ETCDES", destinataire(organisme.EC_OrgDestin)},
+        {u"ETCPRE", destinataire(organisme.EC_CodePrevoyance)},
+        {u"ETCEFF", effectifsDeclares(organisme.EC_PDUCS_.Effectifs)},
+        {u"ETCTYP", typeDeDeclaration(organisme.EC_PDucsV2_.TypeSpecifique)}};
+    QStringList details;
+    for (const auto& [label, value] : values) {
+        if (!value.trimmed().isEmpty())
+            details << programText(label).arg(value.trimmed());
+    }
+    return details.join(" ; ");
 }
 
 class EditionEtablissements : public EditionIntervalle {
@@ -89,6 +122,7 @@ private:
         bind(groupeImprime, NumeroTaux, numeroTaux_);
         bind(groupeImprime, NomCaisse, nomCaisse_);
         bind(groupeImprime, Paiements, paiements_);
+        bind(groupeImprime, Rattachement, rattachement_);
         bind(groupeTarif, 1, tarif_.CodeRisque);
         bind(groupeTarif, 2, tarif_.Taux);
         bind(groupeTarif, 3, tarif_.Section);
@@ -99,7 +133,12 @@ private:
     {
         FixeNumeroMasqueEdition((aDeclarer_ ? Sommaire : genre_) + (export_ ? premierExport : 0));
         onLevel(1, lectureDesLignes(), [this] {
-            return genre_ == CaissesParNumero && !paiements_.isEmpty() ? Blocs{1, 2} : Blocs{1};
+            Blocs lines{1};
+            if (genre_ == CaissesParNumero && !paiements_.isEmpty())
+                lines.set(2);
+            if (genre_ == CaissesParNumero && !rattachement_.isEmpty())
+                lines.set(3);
+            return lines;
         });
         return ChercheFicheFiltree(etablissements_, 1, true,
                                    [this] { return takeEstablishment(); }) ||
@@ -163,6 +202,7 @@ private:
             return false;
         nomCaisse_ = nomDeLaCaisse(numero);
         paiements_ = paiementsDe(organismes_);
+        rattachement_ = detailsDe(organismes_);
         return true;
     }
 
@@ -219,6 +259,7 @@ private:
     QString iban_;
     QString nomCaisse_;
     QString paiements_;
+    QString rattachement_;
 };
 
 } // namespace

@@ -74,9 +74,13 @@ private:
     void recordLoaded() override
     {
         setSubtitle(fiche.ET_Intitule);
+        siret_ = siret();
+    }
+
+    void showRecord() override
+    {
         const int mois = fiche.ET_ClotureConges[0];
         moisDeCloture_ = mois >= moisClotureNonDefini ? 0 : mois;
-        siret_ = siret();
         std::ranges::transform(rangsDadsu(), codesDadsu_.begin(),
                                [](const auto* rang) { return rang->text().toInt() + 1; });
     }

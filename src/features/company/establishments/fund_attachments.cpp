@@ -5,8 +5,10 @@
 #include "core/datamodel/records/F_ETC.h"
 #include "core/datamodel/tables/fund_copies.h"
 #include "core/datamodel/tables/funds.h"
+#include "core/runtime/code_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
+#include "core/runtime/texts.h"
 #include "features/company/establishments/banks.h"
 #include "toolkit/common/bounded_fields.h"
 #include "toolkit/common/code_fields.h"
@@ -182,6 +184,27 @@ void declareAttachmentSamples()
         ouvreFiche<Rattachement>(FicheRattachement, OptionsFiche{.mode = ModeFiche::Creation},
                                  codeEtablissementPrincipal);
     });
+}
+
+QString effectifsDeclares(int effectifs)
+{
+    constexpr int tableEffectifs = 708;
+    QStringList names;
+    for (int bit = 0; effectifs >> bit != 0; ++bit) {
+        if (effectifs >> bit & 1)
+            names << LibelleCodeTable(tableEffectifs, bit + 1).trimmed();
+    }
+    return names.join(", ");
+}
+
+QString typeDeDeclaration(int typeSpecifique)
+{
+    QStringList names;
+    for (const auto& [bit, name] : {std::pair(1, u"DUCTY0"), {2, u"DUCTY1"}}) {
+        if (typeSpecifique & bit)
+            names << programText(name);
+    }
+    return names.join(", ");
 }
 
 } // namespace ravo

@@ -111,7 +111,7 @@ public:
     }
 
 private:
-    void recordLoaded() override
+    void showRecord() override
     {
         historiques_ = fiche.PP_HistoriquesAuto.test(0)  ? Toujours
                        : fiche.PP_HistoriquesNon.test(0) ? Jamais
@@ -121,16 +121,6 @@ private:
             const F_CST* cumul = donnees_.constanteDuCumul(fiche.PP_BUL_Cst_ZonesLibres[zone]);
             zonesLibres_[zone] = cumul ? cumul->CT_Code.text().trimmed() : QString();
         }
-    }
-
-    // Others draw numbers while this screen is open: they must not be given out again.
-    void beforeWrite() override
-    {
-        SocieteCourante->DonnePAI().Charge();
-        const F_PAI& stored = parametresPaie();
-        for (UInt16 F_PAI::*number :
-             {&F_PAI::PP_DerNoPiece, &F_PAI::PP_DerNoLien, &F_PAI::PP_DerNoPret})
-            fiche.*number = stored.*number;
     }
 
     static Answer month(FieldCall& call, bool enabled)

@@ -67,7 +67,9 @@ std::vector<Colonne> colonnesDe(const F_TAB& code)
     case TypeEntree:
         return {dadsu, bilan, chomage, {"Retraite", code.TA_CodeDasCRC}};
     case Nationalite:
-        return {{"Pays", variable.CodeTableLiee}, {"U.E.", oui(code.TA_CodeBilanSocial == "L")}};
+        return {{"Pays", variable.CodeTableLiee},
+                {"U.E.", oui(code.TA_CodeBilanSocial == "L")},
+                mouvement};
     case CodeDUCS:
         return {{"Commune", code.TA_CodeCommune},
                 {"Taux nominal", oui(code.TA_TauxNominal)},
@@ -76,9 +78,9 @@ std::vector<Colonne> colonnesDe(const F_TAB& code)
     case ConditionTravailIrcantec:
         return {coefficient};
     case FonctionEntreprise:
-        return {{"Emploi INSEE", code.TA_CodeTableBis}};
+        return {{"Emploi INSEE", code.TA_CodeTableBis}, {"Qualification", variable.CodeTableLiee}};
     case EmploiInsee:
-        return {{"CERFA 2483", variable.CodeTableLiee}};
+        return {{"CERFA 2483", variable.CodeTableLiee}, {"Code PCS", code.TA_CodeEmploiInsee}};
     case Pays:
         return {{"Code ISO", code.TA_CodeISO2}};
     case RegimeBase:

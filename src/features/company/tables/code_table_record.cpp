@@ -111,10 +111,12 @@ public:
         table_.definitMasque();
         markStubsIn(fiche.ZR_TA_FlagInfosGenerales);
         declareZooms();
-        declareLinkedCode(CerfaLie, CodeCerfa);
-        declareLinkedCode(PaysLie, Pays);
-        declareLinkedCode(EmploiLie, EmploiInsee);
-        declareLinkedCode(CscLie, CodeCSC);
+        bind(groupe, 11, libelleLie_);
+        bind(groupe, 12, libelleCerfa_);
+        declareLinkedCode(CerfaLie, CodeCerfa, libelleCerfa_);
+        declareLinkedCode(PaysLie, Pays, libelleLie_);
+        declareLinkedCode(EmploiLie, EmploiInsee, libelleLie_);
+        declareLinkedCode(CscLie, CodeCSC, libelleLie_);
         enabledIf(Titulaire, [this] { return creating() && !table_.restreinte(); });
         declareFlags();
     }
@@ -137,13 +139,14 @@ private:
         fiche.TA_TypeMotifPeriodeDASU = table_.type == MotifPeriode;
     }
 
-    void recordLoaded() override
+    void recordLoaded() override { intitule_ = fiche.TA_Intitule; }
+
+    void showRecord() override
     {
         local_ = fiche.TA_CodeBilanSocial == "L";
         forfait_ = fiche.TA_CodeDasCRC == "F";
         parCommune_ = fiche.TA_CodeASS.text().startsWith('D');
         figure_ = fiche.TA_CodeASS.text().mid(1) == "F";
-        intitule_ = fiche.TA_Intitule;
     }
 
     Neighbour filter() override
@@ -262,12 +265,11 @@ private:
         });
     }
 
-    void declareLinkedCode(int handler, int type)
+    void declareLinkedCode(int handler, int type, QString& libelle)
     {
-        bind(groupe, 11, libelleLie_);
-        onField(handler, [=, this](FieldCall& call) {
+        onField(handler, [=, this, &libelle](FieldCall& call) {
             if (call.displaying())
-                libelleLie_ = libelleCode(NatureCode::CodeTable, call.value.text(), type);
+                libelle = libelleCode(NatureCode::CodeTable, call.value.text(), type);
             const Answer answer = controleCode(call, NatureCode::CodeTable, type);
             table_.definitMasque();
             return answer;
@@ -313,6 +315,7 @@ private:
 
     TableDeCodes table_;
     QString libelleLie_;
+    QString libelleCerfa_; // a function has both
     std::map<int, QString> libelles_;
     std::set<int> shownCodes_;
     ShortString<60> intitule_;

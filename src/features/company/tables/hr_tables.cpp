@@ -110,9 +110,10 @@ private:
         fiche.TG_TypeTable = Byte(type_);
     }
 
-    void recordLoaded() override
+    void recordLoaded() override { setSubtitle(fiche.TG_Table); }
+
+    void showRecord() override
     {
-        setSubtitle(fiche.TG_Table);
         for (const CodeLie& lie : lies_)
             lie.libelle = libelleCode(lie.nature, lie.code.text(), lie.type);
     }

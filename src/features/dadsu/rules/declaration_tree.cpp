@@ -236,11 +236,14 @@ bool declareQuelquUn(const BaseDADSU& base, int declaration)
 {
     const auto employees = base.fichier<F_TDU_SALARIE>();
     PrepareCleSalarieDADSU(employees, declaration, 0);
+    if (hasRecord(SCHERCHER(employees, 2)) && employees->TDU_Declaration == declaration)
+        return true;
+    const auto entetes = base.fichier<F_TDU_ENTETE>();
+    PrepareCleEnteteDADSU(entetes, declaration);
     const auto beneficiaries = base.fichier<F_TDU_BENEFICIAIRE>();
     PrepareCleBeneficiaireDADSU(beneficiaries, declaration);
-    return (hasRecord(SCHERCHER(employees, 2)) && employees->TDU_Declaration == declaration) ||
-           (hasRecord(SCHERCHER(beneficiaries, 2)) &&
-            beneficiaries->TDU_Declaration == declaration);
+    return found(SCHERCHER(entetes, 1)) && entetes->Nature.text() == natureHonoraires &&
+           hasRecord(SCHERCHER(beneficiaries, 2)) && beneficiaries->TDU_Declaration == declaration;
 }
 
 bool supprimeDeclaration(const BaseDADSU& base, int declaration)

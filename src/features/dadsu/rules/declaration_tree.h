@@ -27,7 +27,10 @@ struct FicheDADSU {
 bool parcourtDeclaration(const BaseDADSU& base, int declaration,
                          const std::function<void(const FicheDADSU&)>& visite);
 
-// Whether it holds an employee or a beneficiary of fees.
+// The nature of a declaration of fees.
+inline const QString natureHonoraires = "12";
+
+// Whether it holds an employee, or a beneficiary when it declares fees alone.
 bool declareQuelquUn(const BaseDADSU& base, int declaration);
 
 // Both are one transaction.

@@ -30,16 +30,16 @@ constexpr Byte sousTypeNeant = 3;
 // The kind of a choice of the screen.
 Byte DADSU_TypeDeclaration(int choix, FamilleDADSU famille);
 
-// A line of the control report.
+// A line of the control report. Whoever has pay that is left out is named in every case.
 struct LigneRapportDADSU {
-    enum Code : Byte { Salarie = 1, Periodes, Periode, Evenements, Evenement };
+    enum Code : Byte { Salarie = 1, Periodes, Periode, Evenements, Evenement, Omission };
 
     ShortString<10> matricule;
     ShortString<30> nom;
     ShortString<20> prenom;
     Day debut;
     Day fin;
-    ShortString<70> motifDebut; // of an absence too
+    ShortString<70> motifDebut; // of an absence too, and why some of his pay is left out
     ShortString<70> motifFin;
 };
 

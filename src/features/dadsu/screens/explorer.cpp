@@ -35,7 +35,6 @@ enum Message {
     TablesRelues = 6816,
 };
 enum Table { Natures = 399, Types = 400 };
-const QString honorairesSeuls = "12";
 const QString rectificative = "53";
 const QString neant = "55";
 
@@ -171,7 +170,7 @@ private:
         const ClasseTDU_Declaration* const ligne = current();
         if (!ligne)
             return false;
-        if (ligne->nature.startsWith(honorairesSeuls) && notOfFees.contains(action))
+        if (ligne->nature.startsWith(natureHonoraires) && notOfFees.contains(action))
             return false;
         return action != Completer ||
                (!ligne->type.startsWith(rectificative) && !ligne->type.startsWith(neant));
@@ -324,8 +323,8 @@ private:
             MAIN_AfficheMessage(Boite::Information, TablesRelues);
             return;
         }
-        consulteDADSU(id, current()->nature.startsWith(honorairesSeuls) ? PartieDADSU::Honoraires
-                                                                        : PartieDADSU::Salaries);
+        consulteDADSU(id, current()->nature.startsWith(natureHonoraires) ? PartieDADSU::Honoraires
+                                                                         : PartieDADSU::Salaries);
     }
 
     static void print(int id, int action)

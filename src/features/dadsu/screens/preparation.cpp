@@ -4,6 +4,7 @@
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/helpers/quarters.h"
+#include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/tables/lookups.h"
@@ -42,11 +43,13 @@ enum Message {
     AucunSiteNeant = 6818,
     SansDroit = 6819,
     Vide = 6825,
+    Incomplete = 6826,
 };
 enum Texte {
     NomDuProgramme = 68,
     Norme = 69,
     NumeroDeNorme = 70,
+    MoisOuvert = 6832,
     DeclarationMensuelle = 75,
     AssurancesCollectives = 138,
 };
@@ -333,9 +336,14 @@ private:
     std::vector<TParamGenerationDADSU::Effectif> headCounts()
     {
         std::map<QString, int> counts;
-        for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1)) {
+        FileOwner histories;
+        const auto places = EnsembleHistoriques()
+                                .set(TypeHistorique::Etablissement)
+                                .set(TypeHistorique::InfosSociete);
+        for (F_RENSSAL fiche : records(openFile<F_RENSSAL>(), 1)) {
+            HST_RestaureALaDate(histories, fiche, addDays(p_.fin, -1), places);
             const TPresenceSociete& there = fiche.FP_Societe_;
-            if (there.DateDEmbauche <= p_.fin &&
+            if (there.DateDEmbauche != 0 && there.DateDEmbauche <= p_.fin &&
                 (there.DateDepart == 0 || there.DateDepart >= p_.fin))
                 ++counts[fiche.FP_Etab_.Code];
         }
@@ -412,6 +420,11 @@ private:
         EnsembleMarques already;
         p_.aRefaire = &already;
 
+        omissions_.clear();
+        const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+        if (p_.avecSalaires && parametresPaie().PP_Mois_Ouvert && p_.debut <= mois.fin &&
+            p_.fin >= mois.debut && p_.famille != FamilleDADSU::Mensuelle)
+            omissions_ += LibelleCodeC(MoisOuvert);
         const std::optional<int> result = generate();
         if (result != 0) {
             call.result = ScreenAnswer::Stay;
@@ -421,7 +434,10 @@ private:
             MAIN_AfficheMessage(Boite::Information, Completee,
                                 QString::number(known.count() - already.count()));
         } else if (!compteRenduSeul_) {
-            MAIN_AfficheMessage(Boite::Information, isEmpty() ? Vide : Faite, titre_);
+            if (omissions_.isEmpty() || isEmpty())
+                MAIN_AfficheMessage(Boite::Information, isEmpty() ? Vide : Faite, titre_);
+            else
+                MAIN_AfficheMessage(Boite::Information, Incomplete, omissions_.join('\n'));
             warnOfHiddenEmployees();
         }
     }
@@ -485,6 +501,14 @@ private:
                 {BlocCompteRendu::Detail},
                 QString("du %1 au %2 : absence, %3")
                     .arg(FormateDate(line.debut), FormateDate(line.fin), line.motifDebut));
+        else if (code == LigneRapportDADSU::Omission) {
+            const QString text =
+                QString("%1 %2 %3 : %4")
+                    .arg(line.matricule.text().trimmed(), line.nom, line.prenom, line.motifDebut);
+            omissions_ += text;
+            if (compteRenduSeul_)
+                compteRendu.ligne({BlocCompteRendu::Resultat}, text);
+        }
     }
 
     TParamGenerationDADSU p_;
@@ -497,6 +521,7 @@ private:
     QString nomEtablissement_;
     QString sites_;
     bool emetteurExterne_ = false; // the company's, and not the establishment
+    QStringList omissions_;        // who has pay that is not in it, and why
 };
 
 } // namespace

@@ -10,7 +10,6 @@
 #include "core/datamodel/records/F_CRC0.h"
 #include "core/datamodel/records/F_CRC2.h"
 #include "core/datamodel/records/F_ETC.h"
-#include "core/datamodel/records/F_HST_INFOSSOCIETE.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/records/F_SAL.h"
@@ -112,7 +111,7 @@ public:
         const DayNumber end = line.RS_DateDSortie;
         if (end != 0 && end == fiche->FP_Societe_.DateDepart)
             periode_.fin = DAS_X2_PeriodeDeclaration(false).fin;
-        else if (end != 0 && end == beforeHiring(fiche).FP_Societe_.DateDepart)
+        else if (end != 0 && end == avantSonRetour(fiche).FP_Societe_.DateDepart)
             periode_.fin = addDays(hired, -1);
         paie_.lit(*salarie, periode_, true);
         F_CRC computed = line;
@@ -152,10 +151,14 @@ private:
             return Stay{a.ET_Etablissement, a.HA_Date < hired};
         };
         std::vector<Stay> stays;
+        std::map<bool, Stay> firsts; // by whether they came before his last hiring
+        std::map<bool, Stay> lasts;
         for (const BulletinPaye& bulletin : paie_.bulletins()) {
             const Stay stay = stayOf(bulletin.affectation);
             if (std::ranges::find(stays, stay) == stays.end())
                 stays.push_back(stay);
+            firsts.try_emplace(stay.former, stay);
+            lasts[stay.former] = stay;
         }
         for (const Stay& stay : stays) {
             F_CRC line = identity(salarie, fiche);
@@ -163,10 +166,8 @@ private:
             const auto here = [&](const F_HAFF& a) { return stayOf(a) == stay; };
             if (!addAmounts(line, here))
                 continue;
-            const auto sameHiring = [&stay](const Stay& s) { return s.former == stay.former; };
-            setMovements(line, stay.former ? beforeHiring(fiche) : fiche, here, stay.former,
-                         *std::ranges::find_if(stays, sameHiring) == stay,
-                         *std::ranges::find_if(stays | std::views::reverse, sameHiring) == stay);
+            setMovements(line, stay.former ? avantSonRetour(fiche) : fiche, here, stay.former,
+                         firsts[stay.former] == stay, lasts[stay.former] == stay);
             sites_.insert(stay.site);
             lines_.push_back(line);
             const auto amounts = montantsDe(line);
@@ -176,22 +177,6 @@ private:
                 demande_.sansMontant(
                     QString("%1 %2").arg(salarie.SA_Matricule.text().trimmed(), salarie.SA_Nom));
         }
-    }
-
-    // His record with the dates of the departure that came before his last hiring.
-    static F_RENSSAL beforeHiring(F_RENSSAL fiche)
-    {
-        auto& presence = fiche.FP_Societe_;
-        const DayNumber hired = std::exchange(presence, {}).DateDEmbauche;
-        const auto history = openFile<F_HST_INFOSSOCIETE>();
-        HST_PrepareCleInfosSociete(history, fiche.SA_Matricule, 0);
-        for (const F_HST_INFOSSOCIETE& each : recordsFromKey(history, 1)) {
-            if (each.SA_Matricule != fiche.SA_Matricule)
-                break;
-            if (each.AI_Societe_.DateDepart != 0 && each.AI_Societe_.DateDepart < hired)
-                presence = each.AI_Societe_;
-        }
-        return fiche;
     }
 
     // False when he paid nothing to the fund there.

@@ -83,6 +83,10 @@ FichierDAS Redaction::run()
     year_ = parametres_->D0_AnneeDeclaree;
     period_ = {parametres_->D0_DebutPeriode, parametres_->D0_FinPeriode};
     load();
+    if (const QString old = partsOfAnotherYear(); !old.isEmpty())
+        return refuse(LibelleCodeC(Texte::AutreAnnee).arg(old).arg(year_));
+    if (const QString left = leftOut(); !left.isEmpty())
+        return refuse(LibelleCodeC(Texte::SansEtablissement).arg(left));
     if (full_)
         writeHeader();
     if (!options_.emetteurParEtablissement)
@@ -118,6 +122,49 @@ void Redaction::load()
     }
     for (const F_DASHONO& fee : records(openFile<F_DASHONO>(), 1))
         fees_[fee.ET_Etablissement].push_back(fee);
+}
+
+// What holds records, but was not prepared with the others since the year began.
+QString Redaction::partsOfAnotherYear() const
+{
+    constexpr int partsOfTheDeclaration = 6601;
+    const bool fees = options_.mode != ModeDAS::Salaires && !fees_.empty();
+    const bool employees = options_.mode != ModeDAS::HonorairesSeuls && !employees_.empty();
+    QStringList old;
+    for (const auto& [part, held, step] :
+         {std::tuple(PartieDAS::Salaries, employees, int(EtapeDeclaration::SalariesPrepares)),
+          {PartieDAS::Etablissements, !sites_.empty(), EtapeDeclaration::EtablissementsPrepares},
+          {PartieDAS::Honoraires, fees, EtapeDeclaration::HonorairesPrepares}}) {
+        if (held && parametres_->DO_.DateHeure[step].date == 0)
+            old += LibelleCodeTable(partsOfTheDeclaration, int(part) + 1);
+    }
+    return old.join(" », « ");
+}
+
+// Who is declared by an establishment that was not prepared.
+QString Redaction::leftOut() const
+{
+    QStringList names;
+    const auto isPrepared = [this](const QString& code) {
+        return std::ranges::find(sites_, code, [](const F_DAS2& site) {
+                   return site.ET_Code.text();
+               }) != sites_.end();
+    };
+    for (const auto& [code, employees] : employees_) {
+        for (const F_DAS& das : employees) {
+            if (!isPrepared(code))
+                names += QString("%1 %2").arg(das.SA_Matricule.text().trimmed(), das.SA_No_Salarie);
+        }
+    }
+    for (const auto& [code, fees] : fees_) {
+        for (const F_DASHONO& fee : fees) {
+            if (!isPrepared(code))
+                names += fee.BN_Beneficiaire.text().trimmed();
+        }
+    }
+    constexpr int readable = 12;
+    const qsizetype others = names.size() - readable;
+    return names.mid(0, readable).join(", ") + (others > 0 ? QString(" (+ %1)").arg(others) : "");
 }
 
 // --- Anomalies

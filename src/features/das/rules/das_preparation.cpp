@@ -5,7 +5,9 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/company_labels.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_DAS2SUITE.h"
+#include "core/datamodel/records/F_HST_INFOSSOCIETE.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/tables/das_parameters.h"
@@ -116,8 +118,13 @@ private:
             if (demande_.avance && !demande_.avance(salarie, total))
                 return false;
             PrepareCleFichePersonnel(fiche, salarie.SA_No_Salarie);
-            if (found(SCHERCHER(fiche, 1)))
-                readEmployee(salarie, fiche);
+            if (!found(SCHERCHER(fiche, 1)))
+                continue;
+            if (parametresPaie().PP_Mois_Ouvert && salarie.SA_Etat_Paie == EtatPaie::ACalculer &&
+                !salarie.SA_MiseEnSommeil)
+                remark(RemarqueDAS::NonCalcule,
+                       QString("%1 %2").arg(salarie.SA_Matricule.text().trimmed(), salarie.SA_Nom));
+            readEmployee(salarie, fiche);
         }
         return true;
     }
@@ -125,42 +132,41 @@ private:
     void readEmployee(const F_SAL& salarie, const F_RENSSAL& fiche)
     {
         paie_.lit(salarie, periode_);
-        QStringList sites; // in the order in which he was there
-        for (const BulletinPaye& bulletin : paie_.bulletins()) {
-            const QString site = bulletin.affectation.ET_Etablissement;
-            if (!sites.contains(site))
-                sites.push_back(site);
-        }
-        for (const QString& site : sites) {
+        for (const auto& [site, stays] : staysBySite()) {
             const PaieDAS paie{paie_, periode_, [&site](const F_HAFF& affectation) {
                                    return affectation.ET_Etablissement == site;
                                }};
             if (does(PartieDAS::Salaries))
-                addEmployee(salarie, fiche, site, paie,
-                            {site == sites.front() ? periode_.debut : daysIn(site).debut,
-                             site == sites.back() ? periode_.fin : daysIn(site).fin});
+                addEmployee(salarie, fiche, site, paie, stays);
             if (does(PartieDAS::Etablissements))
                 addToEstablishment(salarie, fiche, site, paie);
         }
     }
 
-    // From the first to the last day that he was paid for there.
-    Periode daysIn(const QString& site) const
+    // The days that he was paid for in each establishment, which he may have come back to. The
+    // first and the last reach the bounds of the year.
+    std::map<QString, std::vector<Periode>> staysBySite() const
     {
-        Periode days;
+        std::map<QString, std::vector<Periode>> stays;
+        QString last;
         for (const BulletinPaye& bulletin : paie_.bulletins()) {
             const F_HAFF& a = bulletin.affectation;
-            if (a.ET_Etablissement != site)
-                continue;
-            if (days.debut == 0)
-                days.debut = std::min(a.HA_DebutPaiement.get(), a.HA_Date.get());
-            days.fin = a.HA_FinPaiement;
+            const QString site = a.ET_Etablissement;
+            const DayNumber debut = std::min(a.HA_DebutPaiement.get(), a.HA_Date.get());
+            if (stays.empty())
+                stays[site].push_back({periode_.debut, 0});
+            else if (site != last)
+                stays[site].push_back({debut, 0});
+            stays[site].back().fin = a.HA_FinPaiement;
+            last = site;
         }
-        return days;
+        if (!stays.empty())
+            stays[last].back().fin = periode_.fin;
+        return stays;
     }
 
     void addEmployee(const F_SAL& salarie, const F_RENSSAL& fiche, const QString& site,
-                     const PaieDAS& paie, const Periode& jours)
+                     const PaieDAS& paie, const std::vector<Periode>& sejours)
     {
         F_DAS das;
         das.SA_NumeroSal = salarie.SA_No_Salarie;
@@ -172,7 +178,7 @@ private:
         DAS_X2_CumuleRubriquesSalarie(das, paie, items_, parametres_);
         DAS_X2_CodeAbsenceMontant(das);
         DAS_X2_ArrondiSalarie(das);
-        setPresence(das, fiche, jours);
+        setPresence(das, fiche, sejours);
         das.DS_AnneeRattache = QString::number(parametresPaie().PP_AnneeEnCours).right(2);
         setPayer(das, fiche);
         das.DS_DateDerniereModif = horodatage_.date;
@@ -180,24 +186,38 @@ private:
         employees_.push_back(das);
     }
 
-    void setPresence(F_DAS& das, const F_RENSSAL& fiche, const Periode& jours)
+    // The record has room for two stays: the later ones make one.
+    void setPresence(F_DAS& das, const F_RENSSAL& fiche, const std::vector<Periode>& sejours)
     {
-        const PresenceDAS p = DAS_X2_Presence(fiche, jours);
-        das.DS_PeriodeDebutDas1 = p.premiere.debut;
-        das.DS_PeriodeFinDas1 = p.premiere.fin;
-        das.DS_PeriodeDebutDas2 = p.seconde.debut;
-        das.DS_PeriodeFinDas2 = p.seconde.fin;
-
-        const QList<DayNumber> declared = {p.premiere.debut, p.premiere.fin, p.seconde.debut,
-                                           p.seconde.fin};
-        const auto& dates = fiche.FP_DAS_;
-        for (const DayNumber date :
-             {dates.DateEntree_1, dates.DateSortie_1, dates.DateEntree_2, dates.DateSortie_2}) {
-            if (date >= jours.debut && date <= jours.fin && !declared.contains(date)) {
-                remark(RemarqueDAS::DatesDifferentes, whoIs(das));
-                break;
-            }
+        std::vector<Periode> presence;
+        for (const Periode& jours : sejours) {
+            const PresenceDAS p = DAS_X2_Presence(fiche, jours);
+            presence.push_back(p.premiere);
+            if (p.seconde.debut != 0)
+                presence.push_back(p.seconde);
         }
+        const Periode second =
+            presence.size() > 1 ? Periode{presence[1].debut, presence.back().fin} : Periode();
+        das.DS_PeriodeDebutDas1 = presence.front().debut;
+        das.DS_PeriodeFinDas1 = presence.front().fin;
+        das.DS_PeriodeDebutDas2 = second.debut;
+        das.DS_PeriodeFinDas2 = second.fin;
+
+        const QList<DayNumber> declared = {presence.front().debut, presence.front().fin,
+                                           second.debut, second.fin};
+        const auto& dates = fiche.FP_DAS_;
+        const Periode jours{sejours.front().debut, sejours.back().fin};
+        const auto isLeftOut = [&](DayNumber date) {
+            return date >= jours.debut && date <= jours.fin && !declared.contains(date);
+        };
+        // He was paid, so he cannot have left before the year, nor come after it.
+        const Periode last = dates.DateEntree_2 != 0
+                                 ? Periode{dates.DateEntree_2, dates.DateSortie_2}
+                                 : Periode{dates.DateEntree_1, dates.DateSortie_1};
+        if (isLeftOut(dates.DateEntree_1) || isLeftOut(dates.DateSortie_1) ||
+            isLeftOut(dates.DateEntree_2) || isLeftOut(dates.DateSortie_2) ||
+            (last.fin != 0 && last.fin < periode_.debut) || last.debut > periode_.fin)
+            remark(RemarqueDAS::DatesDifferentes, whoIs(das));
     }
 
     static QString whoIs(const F_DAS& das)
@@ -427,11 +447,29 @@ private:
 
     void stamp(int etape) { parametres_->DO_.DateHeure[etape] = horodatage_; }
 
+    // What is not prepared with the first part of a year is still that of the year before.
+    void forgetOtherParts()
+    {
+        const auto forget = [this](PartieDAS part, std::initializer_list<int> steps) {
+            for (const int step : steps) {
+                if (!does(part))
+                    parametres_->DO_.DateHeure[step] = {};
+            }
+        };
+        forget(PartieDAS::Salaries,
+               {EtapeDeclaration::SalariesPrepares, EtapeDeclaration::SalariesCorriges});
+        forget(PartieDAS::Etablissements, {EtapeDeclaration::EtablissementsPrepares,
+                                           EtapeDeclaration::EtablissementsCorriges});
+        forget(PartieDAS::Honoraires, {EtapeDeclaration::HonorairesPrepares});
+    }
+
     bool writeParameters()
     {
         parametres_->D0_EtablissementDeposant = demande_.deposant;
         parametres_->ZR_D0_Filler.set(0, parametresPaie().PP_MonnaieTenuePaie.Code.text() ==
                                              LibelleCodeC(LibelleMonnaie::CodeEuro));
+        if (parametres_->D0_AnneeDeclaree != parametresPaie().PP_AnneeEnCours)
+            forgetOtherParts();
         parametres_->D0_AnneeDeclaree = parametresPaie().PP_AnneeEnCours;
         parametres_->D0_DebutPeriode = periode_.debut;
         // The file's dates stop with the last closed month.
@@ -456,11 +494,35 @@ private:
 
 } // namespace
 
+F_RENSSAL avantSonRetour(F_RENSSAL fiche)
+{
+    auto& presence = fiche.FP_Societe_;
+    const DayNumber hired = std::exchange(presence, {}).DateDEmbauche;
+    const auto history = openFile<F_HST_INFOSSOCIETE>();
+    HST_PrepareCleInfosSociete(history, fiche.SA_Matricule, 0);
+    for (const F_HST_INFOSSOCIETE& each : recordsFromKey(history, 1)) {
+        if (each.SA_Matricule != fiche.SA_Matricule)
+            break;
+        if (each.AI_Societe_.DateDepart != 0 && each.AI_Societe_.DateDepart < hired)
+            presence = each.AI_Societe_;
+    }
+    return fiche;
+}
+
 PresenceDAS DAS_X2_Presence(const F_RENSSAL& fiche, const Periode& annee)
 {
     const auto& dates = fiche.FP_DAS_;
     PresenceDAS stays{{dates.DateEntree_1, dates.DateSortie_1},
                       {dates.DateEntree_2, dates.DateSortie_2}};
+    // A return that only his record as an employee tells of.
+    const DayNumber hired = fiche.FP_Societe_.DateDEmbauche;
+    if (stays.seconde.debut == 0 && hired > stays.premiere.debut) {
+        const DayNumber left = stays.premiere.fin != 0
+                                   ? stays.premiere.fin
+                                   : avantSonRetour(fiche).FP_Societe_.DateDepart.get();
+        if (left != 0 && left < hired)
+            stays = {{stays.premiere.debut, left}, {hired, 0}};
+    }
     // A departure that was only noted on the record of the company.
     Periode& last = stays.seconde.debut != 0 ? stays.seconde : stays.premiere;
     if (last.fin == 0 && fiche.FP_Societe_.DateDepart >= last.debut)

@@ -30,8 +30,14 @@ enum : int {
 
 enum class PartieDAS { Toutes = 0, Salaries = 1, Etablissements = 2, Honoraires = 3 };
 
-// What the user should check. Nobody is left out for it.
-enum class RemarqueDAS { DatesDifferentes, SansHeures, HonorairesHorsAnnee, MoisOuvert };
+// What the user should check. Nobody is left out for it, but by his own last payslip.
+enum class RemarqueDAS {
+    DatesDifferentes,
+    SansHeures,
+    HonorairesHorsAnnee,
+    MoisOuvert,
+    NonCalcule
+};
 
 struct DemandeDAS {
     PartieDAS partie = PartieDAS::Toutes;
@@ -54,6 +60,10 @@ BilanDAS DAS_X2_PrepareDeclaration(const DemandeDAS& demande);
 // From the start of the payroll year to the end of its current month or, with `moisClos`, to the
 // last month that is closed.
 Periode DAS_X2_PeriodeDeclaration(bool moisClos);
+
+// His record with the dates of the departure that came before his last hiring; with none if he
+// never left.
+F_RENSSAL avantSonRetour(F_RENSSAL fiche);
 
 // An employee's stays of the year, two at most, according to his record. Both bounds of the second
 // are 0 when he did not come back.

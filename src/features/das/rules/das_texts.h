@@ -15,7 +15,7 @@ enum : int {
     FicheDisparue = 6608,
     DateNonNotee = 6609,
     Preparation = 6610,
-    Remarques = 6611, // four of them, in the order of RemarqueDAS
+    Remarques = 6611, // five of them, in the order of RemarqueDAS
     Prepares = 6616,
     Ecrit = 6617,
     EtapeAPreparer = 6618,
@@ -33,8 +33,8 @@ enum : int {
     CaissePreparee = 6633,
     AutreDeclaration = 6634,
     CaisseEcrite = 6635,
-    TotauxDAS = 6640, // three labels
-    TotauxCRC = 6643, // three labels
+    SansEtablissement = 6636,
+    AutreAnnee = 6637,
     TitreDAS = 6646,
     SupportSuivant = 6647,
     SuiteNonEcrite = 6648,

@@ -99,6 +99,8 @@ private:
     static Identity identityOf(const F_DAS& das) { return {das.FP_NumeroSecu, das.SA_No_Salarie}; }
 
     void load();
+    QString partsOfAnotherYear() const;
+    QString leftOut() const;
 
     // --- Anomalies
 

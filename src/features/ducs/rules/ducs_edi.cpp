@@ -82,6 +82,8 @@ void writeParty(Interchange& file, const ElementDUCS& partie)
                          {"FR"}});
     if (!partie["telephone"].isEmpty())
         file.segment("COM", {{partie["telephone"], "TE"}});
+    if (!partie["fax"].isEmpty())
+        file.segment("COM", {{partie["fax"], "FX"}});
     if (!partie["courriel"].isEmpty())
         file.segment("COM", {{partie["courriel"], "EM"}});
 }
@@ -155,6 +157,8 @@ void writeMessage(Interchange& file, const ElementDUCS& declaration, const Eleme
     file.segment("DTM", {{"137", heure.toString("yyyyMMdd"), date}});
     file.segment("DTM", {{"335", declaration["debut"], date}});
     file.segment("DTM", {{"332", declaration["fin"], date}});
+    if (!declaration["periodeVersement"].isEmpty())
+        file.segment("DTM", {{"263", declaration["periodeVersement"], range}});
     int employees = 0;
     for (const ElementDUCS* etablissement : declaration.enfantsNommes("Etablissement"))
         employees += (*etablissement)["assures"].toInt();

@@ -102,7 +102,7 @@ LigneFormulaire ligneDuFormulaire(const F_DUCS2& ligne, int omitted, bool forfai
 
 QString montantDuFormulaire(double montant)
 {
-    return decimalText(std::abs(montant), 2) + (montant < 0 ? "-" : "");
+    return (montant < 0 ? "-" : "") + decimalText(std::abs(montant), 2);
 }
 
 QString titreDuFormulaire(const DeclarationDUCS& declaration)
@@ -137,6 +137,8 @@ QString effectifsDuFormulaire(const DeclarationDUCS& declaration)
     count(ParCategorie, u"C821", &Effectifs::ETAM);
     count(ParCategorie, u"C820", &Effectifs::Cadres);
     const Effectifs& own = declaration.entete().D1_Effectifs_;
+    if (own.NbAssures > 0 && declaration.entete().D1_EffectifMoyen > 0)
+        counts << programText(u"DUCMOY").arg(int(declaration.entete().D1_EffectifMoyen));
     if (own.Libre > 0)
         counts << own.IntituleLibre.text() + ' ' + QString::number(own.Libre);
     return counts.join(", ");
@@ -149,6 +151,10 @@ std::vector<LigneFormulaire> lignesDuFormulaire(const DeclarationDUCS& declarati
     const bool sousTotauxSeuls = versioned &&
                                  (declaration.entete().D1_TypeDUCSSpecifique & 2) != 0 &&
                                  declaration.rattachement.EC_PDucsV2_.SansDetailCot != 0;
+    const QString normalised =
+        versioned && (declaration.entete().D1_TypeDUCSSpecifique & 2) != 0
+            ? declaration.rattachement.EC_PDucsV2_.LibelleNormalise.text().trimmed()
+            : QString();
     const int omitted = versioned ? declaration.caisse.KE_DucsV2.P_.NonImprimables : 0;
 
     // A declaration may gather what several funds collect: each then has its groups and its total.
@@ -177,7 +183,8 @@ std::vector<LigneFormulaire> lignesDuFormulaire(const DeclarationDUCS& declarati
         current = nullptr;
         const F_KES* caisse = fund && funds.size() > 1 ? tables.caisse(*fund) : nullptr;
         if (caisse)
-            rows.push_back({.libelle = "S/T " + caisse->KE_Intitule1,
+            rows.push_back({.libelle = "S/T " + (normalised.isEmpty() ? caisse->KE_Intitule1.text()
+                                                                      : normalised),
                             .montant = montantDuFormulaire(ofFund),
                             .sousTotal = true});
         ofFund = 0;

@@ -7,7 +7,7 @@
 
 namespace ravo {
 
-// "1 234,56", and "1 234,56-" for an amount that is deducted.
+// "1 234,56", and "-1 234,56" for an amount that is deducted.
 QString montantDuFormulaire(double montant);
 
 // What the fund calls its declaration.

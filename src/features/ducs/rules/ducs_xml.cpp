@@ -84,6 +84,31 @@ QString shortCode(const QString& organisme, const QString& code)
                                                : '0' + written.right(2);
 }
 
+// What TA_MontantEDI asks the line to say.
+QString contentOf(const F_TAB* code, const QString& organisme)
+{
+    enum Contenu { Montant = 0x04 | 0x10, Taux = 0x08, Nombre = 0x20 };
+    const int asked = code ? int(code->TA_MontantEDI) : 0;
+    QStringList content;
+    if (asked & Taux)
+        content << (estForfait(code) ? "nombre" : "taux");
+    if (asked & ~(Taux | Nombre) || !TObjetDUCS::EstURSSAF(organisme))
+        content << (TObjetDUCS::EstURSSAF(organisme) && asked & Montant ? "montant" : "base");
+    if (TObjetDUCS::EstCaisse(organisme))
+        content << "montant";
+    if (asked & Nombre && !TObjetDUCS::EstASSEDIC(organisme))
+        content << "assures";
+    return content.join(' ');
+}
+
+QString mailOf(const QString& contact)
+{
+    const auto contacts = openFile<F_CONTACT>();
+    PrepareCleContact(*contacts, contact);
+    return !contact.trimmed().isEmpty() && found(SCHERCHER(contacts, 1)) ? contacts->CNT_Mel.text()
+                                                                         : QString();
+}
+
 template <typename Address>
 QStringList addressOf(const Address& adresse)
 {
@@ -106,18 +131,36 @@ public:
     {
         const F_DUCS1& entete = declaration.entete();
         const Periode periode = PeriodeDUCS(entete);
+        const bool yearly = entete.D1_TypeDUCS == TypeDUCS::AnnuelleUrssaf ||
+                            isAnnualUnemployment(entete, declaration.organisme());
+        const auto flag = [](int value) { return QString(value != 0 ? "1" : "0"); };
         fiches.push_back(
             {Declaration,
-             {declaration.organisme(), declaration.caisse.KE_Intitule1,
+             {declaration.organisme(),
+              declaration.caisse.KE_Intitule1,
               declaration.rattachement.EC_No_Affiliation,
-              QString("%1-%2").arg(entete.IdDucs1).arg(day(periode.fin)), day(periode.debut),
-              day(periode.fin), day(entete.D1_.DateLimiteDepot), day(entete.D1_.DatedePaiement),
+              QString("%1-%2").arg(entete.IdDucs1).arg(day(periode.fin)),
+              day(periode.debut),
+              day(periode.fin),
+              day(entete.D1_.DateLimiteDepot),
+              day(entete.D1_.DatedePaiement),
               entete.D1_UniteMonetaire == "FRF" ? "FRF" : "EUR",
-              entete.D1_DeclarationNeant ? "1" : "0", TObjetDUCS::Version20061,
+              entete.D1_DeclarationNeant ? "1" : "0",
+              TObjetDUCS::Version20061,
               QString::number(TObjetDUCS::GroupeOrganisme(declaration.organisme())),
               QString::number(TObjetDUCS::NatureDeclaration(
                   entete, declaration.organisme(), !entete.D1_EtablissementDeclarant.isBlank())),
-              TObjetDUCS::FormatePeriodeEditee(entete, declaration.organisme()).texte}});
+              TObjetDUCS::FormatePeriodeEditee(entete, declaration.organisme()).texte,
+              entete.D1_DecalagePaiement ? TObjetDUCS::FormatePeriodeCaisse(
+                                               declaration.organisme(), periode.debut, periode.fin)
+                                               .texte
+                                         : QString(),
+              yearly && entete.D1_EffectifMoyen != 0 ? QString::number(entete.D1_EffectifMoyen)
+                                                     : QString(),
+              yearly ? flag(entete.D1_DADSSalDecInc) : QString(),
+              yearly ? flag(entete.D1_DecSalDematerialisee) : QString(),
+              yearly ? flag(entete.D1_SocColTerritoriales) : QString(),
+              entete.D1_GroupeInterne.text().trimmed()}});
         addParties(declaration);
         int lines = 0;
         for (const PartieDUCS& partie : declaration.parties)
@@ -133,29 +176,37 @@ public:
     }
 
 private:
+    template <typename Address>
     void addParty(const QString& role, const QString& siret, const QString& nom,
-                  const QStringList& adresse, const QString& telephone, const QString& courriel)
+                  const Address& adresse, const QString& courriel, const QString& insee = {},
+                  const QString& convention = {})
     {
         fiches.push_back(
-            {Partie, QStringList{role, siret, nom} + adresse + QStringList{telephone, courriel}});
+            {Partie, QStringList{role, siret, nom} + addressOf(adresse) +
+                         QStringList{adresse.Telephone1, courriel, adresse.Fax,
+                                     adresse.BureauDistributeur, adresse.Pays, insee, convention}});
     }
 
     void addParties(const DeclarationDUCS& declaration)
     {
         const F_ETA& declarant = declaration.declarant;
         const F_ETC& organisme = declaration.rattachement;
-        addParty("employeur", siretDe(declarant), declarant.ET_Intitule,
-                 addressOf(declarant.ET_Adr), declarant.ET_Adr.Telephone1, {});
-        addParty("caisse", organisme.EC_Siret, declaration.caisse.KE_Intitule2,
-                 addressOf(organisme.EC_Adr), organisme.EC_Adr.Telephone1, organisme.EC_Mel);
+        addParty("employeur", siretDe(declarant), declarant.ET_Intitule, declarant.ET_Adr,
+                 mailOf(declarant.ET_CodeContact), declarant.ET_CodeInseeCommune);
+        const QString mail = mailOf(declaration.caisse.KE_CodeContact);
+        addParty("caisse", organisme.EC_Siret, declaration.caisse.KE_Intitule2, organisme.EC_Adr,
+                 mail.isEmpty() ? organisme.EC_Mel.text() : mail, {},
+                 TObjetDUCS::EstCaisse(declaration.organisme())
+                     ? organisme.EC_EDI_.NoAgrement.text()
+                     : QString());
         if (parametresSociete().PS_TiersRedacteurDUCS == 0)
             return;
         const auto contacts = openFile<F_CONTACT>();
         PrepareCleContact(*contacts, parametresSociete().PS_CodeContactDUCS);
         if (found(SCHERCHER(contacts, 1)))
             addParty("redacteur", QString(contacts->CNT_SIREN) + contacts->CNT_NIC,
-                     contacts->CNT_Nom, addressOf(contacts->CNT_Adr), contacts->CNT_Adr.Telephone1,
-                     contacts->CNT_Mel);
+                     contacts->CNT_Nom, contacts->CNT_Adr, contacts->CNT_Mel,
+                     contacts->CNT_CodeInseeCommune);
     }
 
     int addEstablishment(const DeclarationDUCS& declaration, const PartieDUCS& partie)
@@ -167,7 +218,11 @@ private:
               partie.etablissement.ET_APE, QString::number(entete.D1_Effectifs_.NbAssures),
               QString::number(entete.D1_Effectifs_.Hommes),
               QString::number(entete.D1_Effectifs_.Femmes),
-              amount(DUCS_E_SommeLignes(partie.lignes)), day(entete.D1_.DatedeVersement)}});
+              amount(DUCS_E_SommeLignes(partie.lignes)), day(entete.D1_.DatedeVersement),
+              TObjetDUCS::EstASSEDIC(declaration.organisme())
+                  ? rattachementDUCS(partie.etablissement.ET_Code, entete.EC_Caisse)
+                        .EC_EDI_.NoAffilRegroup.text()
+                  : QString()}});
         for (const F_DUCS2& ligne : partie.lignes)
             addLine(declaration, ligne, PeriodeDUCS(entete));
         if (isAnnualUnemployment(entete, declaration.organisme()))
@@ -222,6 +277,13 @@ private:
                             day(partOfIt ? ligne.D2_FinPeriode.get() : periode.fin)};
         if (ligne.D2_VentilationAOT != 0)
             valeurs << ligne.D2_CodeCommune;
+        else if (TObjetDUCS::EstCaisse(ligne.D2_CodeOrganisme))
+            valeurs << ligne.D2_CodeCSC.text().trimmed()
+                    << declaration.rattachement.EC_PDucsV2_.LibelleNormalise.text().left(4);
+        else
+            valeurs << QString() << QString();
+        if (ligne.D2_VentilationAOT == 0)
+            valeurs << contentOf(tables_.code(ligne), declaration.organisme());
         fiches.push_back({ligne.D2_VentilationAOT != 0 ? Transport : Ligne, valeurs});
     }
 
@@ -235,6 +297,8 @@ private:
                            compte.CodeGuichet, compte.NumeroCompte, compte.Cle, paiement.titulaire,
                            paiement.role, paiement.reference.code}});
     }
+
+    const TablesDUCS tables_;
 };
 
 // The reader stands on its start.

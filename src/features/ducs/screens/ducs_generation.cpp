@@ -1,10 +1,13 @@
 #include "features/ducs/screens/ducs_generation.h"
 
 #include "core/database/read_guard.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 #include "features/ducs/rules/ducs_form.h"
 #include "features/ducs/rules/ducs_output.h"
 #include "features/ducs/screens/ducs_assistant.h"
@@ -22,6 +25,7 @@ namespace {
 constexpr int messageAucuneDeclaration = 6406;
 constexpr int tableMasques = 38;
 constexpr int tableMotifs = 6404;
+constexpr int tableVersions = 231;
 enum Masque { Formulaire = 0, Preimprime = 1, ControleEDI = 3 };
 // The blocks of the forms.
 enum Bloc { Lignes = 1, Totaux = 2, Suite = 3, Neant = 4 };
@@ -159,6 +163,9 @@ private:
                  {"affiliation", &page_.affiliation},
                  {"siret", &page_.siret},
                  {"ape", &page_.ape},
+                 {"identite", &page_.identite},
+                 {"monnaie", &page_.monnaie},
+                 {"moisOuvert", &page_.moisOuvert},
                  {"declarant", &page_.declarant},
                  {"cotisations", &page_.cotisations},
                  {"acomptes", &page_.acomptes},
@@ -227,13 +234,25 @@ private:
         QStringList payments;
         for (const PaiementDUCS& paiement : declaration.paiements) {
             const TRibCFONB& compte = paiement.compte;
-            payments << QString("%1 %2 le %3, compte %4 %5 %6 %7")
-                            .arg(montantDuFormulaire(paiement.montant), paiement.devise,
-                                 FormateDate(paiement.date), compte.CodeBanque.text(),
-                                 compte.CodeGuichet.text(), compte.NumeroCompte.text(),
-                                 compte.Cle.text());
+            payments << QString("%1 %2 %3 le %4, compte %5 %6 %7 %8")
+                            .arg(paiement.type.trimmed(), montantDuFormulaire(paiement.montant),
+                                 paiement.devise, FormateDate(paiement.date),
+                                 compte.CodeBanque.text(), compte.CodeGuichet.text(),
+                                 compte.NumeroCompte.text(), compte.Cle.text());
         }
         return payments;
+    }
+
+    // What tells it from another one of the same fund and period.
+    static QString identityOf(const DeclarationDUCS& declaration)
+    {
+        const F_DUCS1& entete = declaration.entete();
+        QStringList parts{entete.D1_GroupeInterne.text().trimmed()};
+        if (entete.D1_DUCSVersion != 0)
+            parts << LibelleCodeTable(tableVersions, entete.D1_DUCSVersion + 1).trimmed()
+                  << declaration.rattachement.EC_PDucsV2_.LibelleNormalise.text().trimmed();
+        parts.removeAll(QString());
+        return parts.join(", ");
     }
 
     static QString reasonsOf(const F_DUCS1& entete)
@@ -265,7 +284,15 @@ private:
             addressText(declaration.caisse.KE_Intitule2, declaration.rattachement.EC_Adr);
         page_.affiliation = entete.D1_NumeroInterne;
         page_.siret = QString(site.ET_SIREN) + site.ET_NIC;
-        page_.ape = entete.ET_CodeAPE;
+        page_.ape = site.ET_CodeNAF2008.isBlank() ? entete.ET_CodeAPE.text()
+                                                  : site.ET_CodeNAF2008.text();
+        page_.identite = identityOf(declaration);
+        page_.monnaie = entete.D1_UniteMonetaire.text().trimmed();
+        const Periode periode = PeriodeDUCS(entete);
+        page_.moisOuvert =
+            parametresPaie().PP_Mois_Ouvert && EstDansMoisDePaie(periode.debut, periode.fin)
+                ? programText(u"DUCOUV")
+                : QString();
         page_.declarant = site.ET_Intitule;
         page_.limite = entete.D1_.DateLimiteDepot;
         page_.exigible = entete.D1_.DateExigible;
@@ -292,7 +319,7 @@ private:
     struct Page {
         QString titre, periode, numero, total, employeur, destinataire, affiliation, siret, ape,
             declarant, cotisations, acomptes, regularisations, aPayer, paiements, paiementsEnLigne,
-            motifs, optique, effectifs;
+            motifs, optique, effectifs, identite, monnaie, moisOuvert;
         Day limite, exigible, paiement;
         Int16 assures;
     };

@@ -20,6 +20,7 @@ namespace ravo {
 namespace {
 
 enum Champ {
+    Site = 11,
     Code = 13,
     CaisseDuCode = 14,
     Indice = 15,
@@ -49,6 +50,8 @@ public:
         onValidate(Code, [this](FieldCall& call) { return takeCode(call); });
         declareStates();
         onValidate(Periode, [this](FieldCall& call) { return takePeriod(call); });
+        onValidate(Site,
+                   [](FieldCall& call) { return controleCode(call, NatureCode::Etablissement); });
         onValidate(CodeCSC, [](FieldCall& call) {
             return controleCode(call, NatureCode::CodeTable, TypeTable::CodeCSC);
         });

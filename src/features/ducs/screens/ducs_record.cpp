@@ -2,6 +2,7 @@
 #include "features/ducs/screens/ducs_screens.h"
 
 #include "core/database/company/bases.h"
+#include "core/database/lines_edit.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/tables/ducs_organisms.h"
 #include "core/datamodel/tables/funds.h"
@@ -46,6 +47,14 @@ constexpr int groupeLibelles = 200;
 constexpr int messageCompteIncomplet = 462;
 constexpr int tableVersions = 231;
 
+bool memeCotisation(const F_DUCS2& a, const F_DUCS2& b)
+{
+    return a.D2_CodeOrganisme == b.D2_CodeOrganisme && a.D2_CodeDUCS == b.D2_CodeDUCS &&
+           a.D2_CodeCommune == b.D2_CodeCommune && a.D2_TauxNominal == b.D2_TauxNominal &&
+           a.D2_EtabCodeDUCS == b.D2_EtabCodeDUCS && a.D2_Taux.get() == b.D2_Taux.get() &&
+           a.D2_DebutPeriode == b.D2_DebutPeriode;
+}
+
 class FicheDUCS : public Fiche<F_DUCS1> {
 public:
     explicit FicheDUCS(const OptionsFiche& options, Reservation reservation = {})
@@ -61,6 +70,10 @@ public:
         declareHeadCounts();
         declarePayments();
         declarePeriods();
+        editBeside(corps_);
+        editBeside(autres_);
+        followsFromOthers(fiche.D1_MontantAPayer);
+        followsFromOthers(fiche.Banque_);
         beforeSaving([](CommandCall&) { return Check::GoOn; });
         whileSaving([this] { return writeParts(); });
         reserveForWriting([] { return ReserveTraitementListe(2001); });
@@ -90,6 +103,9 @@ private:
         case 8:
             return QString::number(std::transform_reduce(effectifs_.begin(), effectifs_.end(), 0,
                                                          std::plus(), headCount));
+        case 9:
+            return rattachementDUCS(effectif_.D1E_Etablissement, fiche.EC_Caisse)
+                .EC_EDI_.NoAffilRegroup;
         default:
             return numero < 200 ? bothOf(fiche.D1_EffAss_, fiche.D1_EffCT_, numero % 100)
                                 : bothOf(effectif_.D1E_EffAss_, effectif_.D1E_EffCT_, numero % 100);
@@ -112,14 +128,25 @@ private:
 
     void recordLoaded() override
     {
-        stored_ = lignes_ = lignesDUCS(fiche);
-        storedCounts_ = effectifs_ = effectifsDUCS(fiche);
-        anneeEditee_ = widenYear(fiche.D1_AnneeEditee);
+        corps_.load();
+        autres_.load();
         showTotals();
         setSubtitle(nomDeLaCaisse(fiche.EC_Caisse) + ", " + libellePeriodeDUCS(fiche));
     }
 
-    bool otherChanges() override { return lignes_ != stored_ || effectifs_ != storedCounts_; }
+    void showRecord() override { anneeEditee_ = widenYear(fiche.D1_AnneeEditee); }
+
+    bool otherChanges() override { return corps_.modified() || autres_.modified(); }
+
+    // What it owes follows from the lines and the advances of both sides.
+    void othersMerged() override
+    {
+        const double somme = DUCS_E_SommeLignes(lignes_);
+        fiche.D1_MontantAPayer = fichier->D1_MontantAPayer;
+        reporteLignesModifiees(fiche, somme - DUCS_E_SommeLignes(corps_.before()), somme,
+                               organisme());
+        showTotals();
+    }
 
     void beforeWrite() override { horodateDUCS(fiche); }
 
@@ -256,7 +283,8 @@ private:
             auto& paiement = const_cast<F_DUCS1&>(fiche).Banque_[i];
             for (const ValueRef& value :
                  {ValueRef(paiement.No), ValueRef(paiement.TypePaiement),
-                  ValueRef(paiement.Montant), ValueRef(paiement.DatePrelevement),
+                  ValueRef(paiement.CodeDevise), ValueRef(paiement.Montant),
+                  ValueRef(paiement.DatePrelevement),
                   ValueRef(const_cast<F_DUCS1&>(fiche).D1_ReferenceSociale[i])}) {
                 if (value == call.field.donnee)
                     slot = i;
@@ -332,8 +360,21 @@ private:
     }
 
     const Reservation reservation_; // its fund stays while it is open
-    std::vector<F_DUCS2> lignes_, stored_;
-    std::vector<F_DUCS1EFF> effectifs_, storedCounts_;
+    LinesEdit<F_DUCS2> corps_{{.read = [this] { return lignesDUCS(fiche); },
+                               .same = memeCotisation,
+                               .name =
+                                   [](const F_DUCS2& ligne) {
+                                       return QString("%1 %2").arg(
+                                           ligne.D2_CodeDUCS.text().trimmed(),
+                                           ligne.D2_IntituleDUCS.text());
+                                   }}};
+    LinesEdit<F_DUCS1EFF> autres_{
+        {.read = [this] { return effectifsDUCS(fiche); },
+         .same = [](const F_DUCS1EFF& a,
+                    const F_DUCS1EFF& b) { return a.D1E_Etablissement == b.D1E_Etablissement; },
+         .name = [](const F_DUCS1EFF& site) { return nomEtablissement(site.D1E_Etablissement); }}};
+    std::vector<F_DUCS2>& lignes_ = corps_.rows;
+    std::vector<F_DUCS1EFF>& effectifs_ = autres_.rows;
     F_DUCS2 ligne_;
     F_DUCS1EFF effectif_;
     Real cotisations_;

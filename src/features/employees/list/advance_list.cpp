@@ -37,8 +37,7 @@ QString libelleAcompte(int numero)
 
 QString libelleEtat(const Acompte& acompte)
 {
-    const bool waiting = acompte.ElementAVerser.isCode() || acompte.ElementAVerser.value() != 0;
-    if (waiting && !estOuvert(acompte.EtatAcompte))
+    if (attendSonVersement(acompte))
         return programText(u"SLAVER");
     return LibelleCodeTable(tableEtats, acompte.EtatAcompte + 1);
 }

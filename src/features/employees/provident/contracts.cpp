@@ -1,4 +1,5 @@
 // The company's provident contracts: their list, their form and their print.
+#include "core/datamodel/helpers/modification_stamp.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/system_record.h"
 #include "core/session/choosers.h"
@@ -70,6 +71,12 @@ private:
     enum Reporter { AvecHistorique = 15, SansHistorique = 21, Non = 16 };
 
     bool aUneBase() const { return fiche.CP_NatureDuContrat != NatureRetraiteSupplementaire; }
+
+    void beforeWrite() override
+    {
+        FicheCodee::beforeWrite();
+        fiche.CP_ModiFiche_ = modificationActuelle();
+    }
 
     void newRecord() override
     {

@@ -6,6 +6,7 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/lookups.h"
+#include "core/payroll/employees/new_employee.h"
 #include "core/payroll/skills/posts.h"
 #include "core/runtime/interaction.h"
 #include "core/session/choosers.h"
@@ -124,11 +125,15 @@ void FicheSalarie::declareCodesDeTables()
     codeDeTable(ChampFiche::FonctionEntreprise, FonctionEntreprise, p.FP_CodeFctEntreprise, {},
                 [&p, tables] {
                     p.FP_Affectation_.EmploiOccupe = tables->TA_Intitule;
-                    p.FP_CodeEmploi = tables->TA_Variable.CodeTableLiee;
+                    const ShortString<10> emploi = tables->TA_CodeTableBis;
+                    if (TABLE_ChercheCode(tables, EmploiInsee, emploi)) {
+                        p.FP_CodeEmploi = emploi;
+                        prendCodePCS(p, tables);
+                    }
                 });
     codeDeTable(ChampFiche::PaysDeNaissance, Pays, p.FP_CodePays);
     codeDeTable(ChampFiche::CodeEmploi, EmploiInsee, p.FP_CodeEmploi, {},
-                [&p, tables] { p.FP_DAS_.CodeINSEE = tables->TA_CodeEmploiInsee; });
+                [&p, tables] { prendCodePCS(p, tables); });
     codeDeTable(ChampFiche::RegimeBase, RegimeBase, p.FP_InfosDADSU_.RegimeBaseOblig,
                 [&p] { return p.FP_AutresDADSU_.EnRegBaseOblig != 0; });
     codeDeTable(ChampFiche::StatutProfessionnel, StatutProfessionnel, p.FP_InfosDADSU_.StatutProf);
@@ -140,9 +145,11 @@ void FicheSalarie::declareCodesDeTables()
     codeDeTable(ChampFiche::FonctionIrcantec, FonctionIrcantec, {});
     codeDeTable(ChampFiche::Metier, Metier, p.FP_InfosDADSUBTP_.CodeMetier);
     codeDeTable(ChampFiche::RegimeChomage, RegimeChomage, p.FP_CodeRegimeAssuranceChomage);
-    // The INSEE code follows the job code when the table has that one.
-    enabledIf(ChampFiche::CodeInsee,
-              [&p, tables] { return !TABLE_ChercheCode(tables, EmploiInsee, p.FP_CodeEmploi); });
+    // The PCS code follows the job when the table gives it.
+    enabledIf(ChampFiche::CodeInsee, [&p, tables] {
+        return !TABLE_ChercheCode(tables, EmploiInsee, p.FP_CodeEmploi) ||
+               tables->TA_CodeEmploiInsee.isBlank();
+    });
 
     // A risk always has a scheme.
     auto& risques = p.FP_AutresDADSU_;

@@ -17,19 +17,6 @@ RegleDate ruleOf(F_RENSSAL& fiche, const FieldCall& call)
     return regleDeDate(fiche, *reinterpret_cast<Day*>(call.field.donnee.bytes().data()));
 }
 
-// Whether he can leave on that date, which he then has.
-bool ControleDateDepartSalarie(F_RENSSAL& fiche, DayNumber depart)
-{
-    if (!dateInOrder(regleDeDate(fiche, fiche.FP_Societe_.DateDepart).controle(depart)))
-        return false;
-    const bool reporte =
-        depart != 0 && MAIN_AfficheMessage(Boite::Question, messageReporterDepart) == Reponse::Oui;
-    poseDateDeDepart(fiche, depart);
-    if (reporte && !reporteDateDeDepart(fiche))
-        MAIN_AfficheMessage(Boite::Information, MessageStandard::VerifierLesDates);
-    return true;
-}
-
 } // namespace
 
 TPeriodeArret& arretDuChamp(F_RENSSAL& fiche, const DescripteurChamp& champ)
@@ -61,9 +48,26 @@ Answer FicheSalarie::saisitEmbauche(FieldCall& call)
 {
     if (!call.changed())
         return Answer::Yes;
-    if (!creating())
+    // In another stay, the other dates are his to give.
+    if (HST_EstRetour(personnel_, typedDate(call)))
         MAIN_AfficheMessage(Boite::Information, MessageStandard::VerifierLesDates);
     saisie_.changeEmbauche(typedDate(call));
+    return Answer::YesRedisplay;
+}
+
+Answer FicheSalarie::saisitDepart(FieldCall& call)
+{
+    if (!call.changed())
+        return Answer::Yes;
+    const DayNumber depart = typedDate(call);
+    if (!dateInOrder(regleDeDate(personnel_, personnel_.FP_Societe_.DateDepart).controle(depart)))
+        return Answer::No;
+    saisie_.changeDepart(depart);
+    const bool reporte =
+        depart != 0 && !departReporte(personnel_) &&
+        MAIN_AfficheMessage(Boite::Question, messageReporterDepart) == Reponse::Oui;
+    if (reporte && !reporteDateDeDepart(personnel_))
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::VerifierLesDates);
     return Answer::YesRedisplay;
 }
 
@@ -92,12 +96,7 @@ void FicheSalarie::declareDates()
     onValidate(PeriodeLibre, ordinaire);
 
     date(Embauche, [this](FieldCall& call) { return saisitEmbauche(call); });
-    date(Depart, [this](FieldCall& call) {
-        if (!call.changed())
-            return Answer::Yes;
-        return ControleDateDepartSalarie(personnel_, typedDate(call)) ? Answer::YesRedisplay
-                                                                      : Answer::No;
-    });
+    date(Depart, [this](FieldCall& call) { return saisitDepart(call); });
 }
 
 // They are kept in months, and also shown in years.

@@ -195,10 +195,7 @@ void FicheSalarie::recordLoaded()
         }
     }
 
-    for (TIBANClass& compte : comptes_) {
-        compte.ChargeCodePays(*this);
-        compte.DecomposeIBAN();
-    }
+    showRecord();
     saisie_.prendPourLu();
     annexesModifiees_ = lignesModifiees_ = false;
     photoChoisie_.clear();
@@ -211,6 +208,14 @@ void FicheSalarie::recordLoaded()
     afficheTitre();
     if (auto* fenetre = dynamic_cast<TMyMDIChild*>(&ecran()))
         fenetre->FixeContexteAide(creating() ? DroitSalarie::Creer : DroitSalarie::Modifier);
+}
+
+void FicheSalarie::showRecord()
+{
+    for (TIBANClass& compte : comptes_) {
+        compte.ChargeCodePays(*this);
+        compte.DecomposeIBAN();
+    }
 }
 
 // --- His code
@@ -265,7 +270,8 @@ Answer FicheSalarie::saisitMatricule(FieldCall& call)
     fiche.ZR_SA_FlagInfosGenerales = marqueCodeReserve;
     const Answer answer = FSS_G_SaisieDuCodeEnReseau(reservation);
     if (accepts(answer)) {
-        fiche.SA_Matricule = personnel_.SA_Matricule = saisie_.lue.SA_Matricule = code;
+        fiche.SA_Matricule = code;
+        saisie_.prendMatricule(code);
         afficheTitre();
     } else {
         personnel_.SA_Matricule.clear();

@@ -87,6 +87,7 @@ private:
     // --- Loading
     void newRecord() override;
     void recordLoaded() override;
+    void showRecord() override;
     Neighbour filter() override;
     void afficheTitre();
     QString designation() const;
@@ -157,6 +158,7 @@ private:
     void declareAnciennetes();
     Answer saisitDate(FieldCall& call);
     Answer saisitEmbauche(FieldCall& call);
+    Answer saisitDepart(FieldCall& call);
     void declareSalaire();
     Answer saisitValeur(FieldCall& call);
     QString noteDeValeur(int cumul);

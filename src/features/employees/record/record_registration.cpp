@@ -23,7 +23,7 @@ void showSituationSample(int ecran)
     const F_RENSSAL ancienne = *owner.files().file<F_RENSSAL>();
     F_RENSSAL nouvelle = ancienne;
     nouvelle.FP_Adr_.Rue1 = "4 place du Ralliement";
-    SuiviSituation suivi(owner, ancienne, nouvelle, {}, nullptr, false);
+    SuiviSituation suivi(owner, ancienne, nouvelle, {}, nullptr);
     OuvreEcranChangementSituation(suivi, ecran);
 }
 

@@ -54,6 +54,7 @@ void FicheSalarie::declareEnregistrement()
     beforeSaving([this](CommandCall& call) { return SAL_G_TestEnregistrement(call); });
     whileSaving([this] { return SAL_G_ApresEcriture(); });
     afterClosing([this](CommandCall& call) { SAL_G_FinCommande(call); });
+    editBeside(saisie_);
     if (!creating())
         reserveForWriting([] { return ReserveTraitementListe(traitementEcritureSalarie); });
 }

@@ -4,8 +4,10 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/payroll/employees/situation_change.h"
+#include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
+#include "core/runtime/texts.h"
 #include "core/session/choosers.h"
 #include "features/employees/declaration_codes.h"
 #include "toolkit/screens/standard/standard_context.h"
@@ -25,7 +27,8 @@ enum Champ {
     Libelle = 30,
     Declarer = 31,
     Motif = 33,
-    CodeActivite = 34
+    CodeActivite = 34,
+    Remarque = 40
 };
 enum Fonction {
     Commentaire = 1,
@@ -61,11 +64,18 @@ public:
         for (int line = 0; line < std::ssize(suivi.commentaires); ++line)
             bind(groupe, PremierCommentaire + line, suivi.commentaires[line]);
         bindGroup(groupe, [this](int numero) {
+            if (numero == Remarque) {
+                remarque_ = programText(u"HSTCOU").arg(FormateDate(suivi_.dateEffet));
+                return ValueRef(remarque_);
+            }
             const bool known = TABLE_ChercheCode(tables_, TypeTable::MotifPeriode, suivi_.motif);
             libelle_ = known ? tables_->TA_Intitule.text() : libelleDNA_;
             return numero == Libelle ? ValueRef(libelle_) : ValueRef();
         });
 
+        onField(Remarque, {.display = [this](FieldCall&) {
+                    return suivi_.coupeLeBulletin() ? Answer::Yes : Answer::Hidden;
+                }});
         onValidate(Commentaire, [this](FieldCall& call) { return saisitCommentaire(call); });
         onField(Type, [this](FieldCall& call) { return etatDuType(call); });
         bind("codeDNA", codeDNA_);
@@ -153,6 +163,7 @@ private:
     BitSet<4> types_;
     const File<F_TAB> tables_ = files().add<F_TAB>();
     QString libelle_;
+    QString remarque_;
 };
 
 } // namespace
@@ -173,8 +184,8 @@ bool OuvreEcranChangementSituation(SuiviSituation& suivi, int ecran)
 
 bool SaisitChangementSituation(SuiviSituation& suivi, bool demande)
 {
-    if (demande && suivi.detectes.any()) {
-        suivi.sansDeclaration = !suivi.aDeclarer;
+    if (demande) {
+        suivi.demande();
         return OuvreEcranChangementSituation(suivi, EcranChangementSituation);
     }
     const bool reglees = !parametresPaie().PP_HistoriquesAuto.isEmpty() ||

@@ -10,6 +10,7 @@
 #include "core/runtime/interaction.h"
 #include "features/month/batch_screen.h"
 #include "toolkit/common/code_fields.h"
+#include "toolkit/common/field_rules.h"
 #include "toolkit/launcher/company_runs.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/standard_screen.h"
@@ -60,23 +61,17 @@ public:
         onField(champDate,
                 {.display =
                      [this](FieldCall&) { return memePeriode_ ? Answer::Yes : Answer::Disabled; },
-                 .validate = [this](FieldCall& call) { return checkDate(call); }});
+                 .validate =
+                     [this](FieldCall& call) {
+                         return valideDateDeBulletin(
+                             call, {debutPeriode, finPeriode, dateDePaie, finChoisie_});
+                     }});
         declareJournal();
     }
 
     void chooseJournal() { WINSTD_OuvreEcranStandard(*this, ecranJournal); }
 
 private:
-    Answer checkDate(FieldCall& call)
-    {
-        const auto day = DayNumber(call.value.integer());
-        if (day == 0 || (call.field.donnee == ValueRef(finPeriode) && day < debutPeriode))
-            return Answer::No;
-        if (call.field.donnee == ValueRef(debutPeriode) && day > finPeriode)
-            finPeriode = day;
-        return Answer::YesRedisplay;
-    }
-
     void declareJournal()
     {
         bind(groupeLot, 99, rubrique_);
@@ -210,6 +205,7 @@ private:
     }
 
     bool memePeriode_ = false;
+    Day finChoisie_;
     bool ignorerCalcules_ = false;
     Byte typeBulletin_ = 0;
     EnsembleMarques refused_;

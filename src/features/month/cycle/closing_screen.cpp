@@ -4,6 +4,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/run_mode.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/payroll/employees/pay_state.h"
 #include "core/payroll/periods/employee_closing.h"
 #include "core/payroll/periods/period_closing.h"
 #include "core/runtime/interaction.h"
@@ -45,6 +46,8 @@ constexpr int Acomptes = 514;
 constexpr int Erreur = 515;
 constexpr int Complete = 516;
 constexpr int Perime = 519;
+constexpr int HorsAnnee = 566;
+constexpr int AcompteAVerser = 567;
 } // namespace Libelle
 
 enum class Detail : Byte { Aucun = 0, Complet = 1, Anomalies = 2 };
@@ -80,8 +83,10 @@ public:
              .validate =
                  [this](FieldCall& call) {
                      // On a day of another month nobody would be closed for this one.
-                     const auto day = call.value.integer();
-                     return yesIf(monthly() ? day >= debutPeriode && day <= finPeriode : day != 0);
+                     const auto day = DayNumber(call.value.integer());
+                     if (monthly())
+                         return yesIf(day >= debutPeriode && day <= finPeriode);
+                     return yesIf(day != 0 && (!call.changed() || accepteDateDeCloture(day)));
                  }});
         onValidate(champMemeDate, [](FieldCall&) { return Answer::YesRedisplay; });
     }
@@ -94,11 +99,14 @@ private:
     void report(IssueCloture issue)
     {
         using enum IssueCloture;
-        static const std::map<IssueCloture, int> problems = {{Complete, Libelle::Complete},
-                                                             {NonEdite, Libelle::NonEdite},
-                                                             {AcompteOuvert, Libelle::Acompte},
-                                                             {Verrouille, libelleVerrouille},
-                                                             {Echec, Libelle::Echec}};
+        static const std::map<IssueCloture, int> problems = {
+            {Complete, Libelle::Complete},
+            {NonEdite, Libelle::NonEdite},
+            {AcompteOuvert, Libelle::Acompte},
+            {AcompteAVerser, Libelle::AcompteAVerser},
+            {HorsAnnee, Libelle::HorsAnnee},
+            {Verrouille, libelleVerrouille},
+            {Echec, Libelle::Echec}};
         static const std::map<IssueCloture, int> usual = {{Cloture, Libelle::Cloture},
                                                           {DejaCloture, Libelle::DejaCloture},
                                                           {Inactif, Libelle::HorsPaie}};
@@ -176,6 +184,8 @@ private:
             lines << libelle(Libelle::Acomptes, QString::number(bilan.avecAcompte));
         if (bilan.restants > 0)
             lines << libelle(Libelle::Restants, QString::number(bilan.restants));
+        if (!bilan.echeancesManquees.isEmpty())
+            lines << programText(u"CLOPRE") + '\n' + listeAbregee(bilan.echeancesManquees);
         if (monthly() && !bilan.moisCloture)
             AjouteLigneJournalEdition(LigneJournal::MoisNonCloture);
         return lines << libelle(bilan.moisCloture ? Libelle::MoisCloture : Libelle::MoisOuvert,

@@ -70,6 +70,9 @@ private:
             lines << programText(u"OUVMAT").arg(bilan.matricule.trimmed());
         if (bilan.sortantsSupprimes > 0)
             lines << programText(u"OUVSUP").arg(bilan.sortantsSupprimes);
+        if (!bilan.sansBulletin.isEmpty())
+            lines << programText(u"OUVIMP").arg(nomDuMoisDePaie(-1)) + '\n' +
+                         listeAbregee(bilan.sansBulletin);
         return lines;
     }
 

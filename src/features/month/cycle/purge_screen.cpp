@@ -85,7 +85,7 @@ private:
 
     const ModePurge mode_;
     const BornesPurge bornes_ = bornesDePurge();
-    Day limite_ = bornes_.haute;
+    Day limite_ = bornes_.basse; // the year just ended is still to be declared
     bool refused_ = false;
     QString objet_;
     QString bornesPermises_;

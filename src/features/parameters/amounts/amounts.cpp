@@ -1,6 +1,7 @@
 #include "features/parameters/amounts/amounts.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/helpers/modification_stamp.h"
 #include "core/datamodel/records/F_MONTANT.h"
 #include "core/datamodel/records/F_MONTANTDEF.h"
 #include "core/datamodel/tables/user_amounts.h"
@@ -243,6 +244,12 @@ public:
     }
 
 private:
+    void beforeWrite() override
+    {
+        FicheCodee::beforeWrite();
+        fiche.MT_ModiFiche_ = modificationActuelle();
+    }
+
     void bindShown(const QString& name, LigneAffichee& row)
     {
         bind(name + "Code", row.code);

@@ -1,5 +1,6 @@
 #include "features/parameters/indicators/indicator_calculation.h"
 
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/indicators/indicators.h"
 #include "core/runtime/interaction.h"
@@ -24,6 +25,12 @@ public:
                        candidat.SA_Etat_Paie != EtatPaie::Parti;
             });
         FIN_STD_DeclareFinCommande(Commande::Lancer, [this, efface](CommandCall&) {
+            // The closing has emptied the payslips, whose values would all become 0.
+            if (!efface && !parametresPaie().PP_Mois_Ouvert) {
+                MAIN_AfficheBoite(Boite::Information,
+                                  programText(u"BILCLO").arg(nomDuMoisDePaie()));
+                return;
+            }
             QStringList refuses;
             int faits = 0;
             sousProgression([&] {

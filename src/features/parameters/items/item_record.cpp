@@ -132,9 +132,6 @@ void FicheRubrique::recordLoaded()
     setSubtitle(creating() ? QString()
                            : QString("%1 %2").arg(fiche.RU_Rubrique).arg(fiche.RU_Intitule.text()));
     fenetre().FixeContexteAide(creating() ? aideCreation : aideModification);
-    bulletinsAutorises_ = ~fiche.RU_BulletinsInterdits;
-    litIndicateurs();
-    litTotaux();
 
     // A copy joins the models of its source.
     F_RUB held = fiche;
@@ -144,6 +141,13 @@ void FicheRubrique::recordLoaded()
     modelesLus_ = creating() ? std::set<int>() : modeles_;
     if (creating())
         fenetre().onglets()->SelectionneOnglet(General);
+}
+
+void FicheRubrique::showRecord()
+{
+    bulletinsAutorises_ = ~fiche.RU_BulletinsInterdits;
+    litIndicateurs();
+    litTotaux();
 }
 
 // An inactive item shows its first page only, and a comment the first two.

@@ -47,6 +47,7 @@ private:
 
     void newRecord() override;
     void recordLoaded() override;
+    void showRecord() override;
     bool otherChanges() override { return modelesChanges(); }
     void beforeWrite() override;
 

@@ -138,6 +138,10 @@ private:
                 choix_[numero] = texte;
         }
         choixLus_ = choix_;
+    }
+
+    void showRecord() override
+    {
         rubrique_ = fiche.QUEST_Entite.text().toInt();
         constante_ = rubrique_ != 0 || fiche.QUEST_Entite.isBlank()
                          ? Operand()

@@ -1,4 +1,5 @@
 // The grid of an absence table.
+#include "core/datamodel/links/stoppages.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -15,6 +16,15 @@ namespace {
 enum Champ { Validite = 21, Nature, Debut, Fin, Nombre, Motif, DemiJournee = 28 };
 constexpr int requeteLigne = 50;
 constexpr int commandeSupprimer = 51;
+
+// A work stoppage has its own list: without its days it would withhold nothing.
+void retireLigne(TTabABS& table, int row)
+{
+    if (table.ligne(row).EV_TypeDeLaFicheDOrigine == OrigineEvenement::Arret)
+        MAIN_AfficheBoite(Boite::Information, programText(u"BSARRE"));
+    else
+        table.TABABS_SupprimeLigne(row);
+}
 
 } // namespace
 
@@ -86,7 +96,7 @@ GrilleAbsences::GrilleAbsences(ContexteStandard& contexte, TTabABS& table, int r
     });
     contexte.FIN_STD_DeclareCommande(100 * rang + commandeSupprimer, [this] {
         if (rows_.hasCurrent())
-            table_.TABABS_SupprimeLigne(rows_.current());
+            retireLigne(table_, rows_.current());
         return ScreenAnswer::Redisplay;
     });
 }
@@ -115,7 +125,7 @@ Answer GrilleAbsences::validateNature(FieldCall& call)
     const int row = rows_.current();
     const QString typed = call.value.text().trimmed();
     if (typed.isEmpty() && !call.zoom()) {
-        table_.TABABS_SupprimeLigne(row);
+        retireLigne(table_, row);
         return accepted(call);
     }
 

@@ -11,6 +11,7 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "features/payslips/entry/line_screen.h"
+#include "toolkit/common/field_rules.h"
 #include "toolkit/fields/choices/choice_fields.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/standard_context.h"
@@ -191,15 +192,10 @@ void declarePeriode(ContexteEcran& contexte, EnteteBulletin& entete)
     contexte.bind(groupePeriode, 3, entete.dateDePaie);
     contexte.bind(groupePeriode, 4, entete.type);
     contexte.onValidate(champPeriode, [&entete](FieldCall& call) {
-        if (!call.changed())
-            return Answer::Yes;
-        const auto day = DayNumber(call.value.integer());
-        const bool isDate = call.value.type() == ValueRef::Type::Day;
-        if (isDate && (day == 0 || (call.field.donnee == entete.fin && day < entete.debut)))
-            return Answer::No;
-        if (call.field.donnee == entete.debut && day > entete.fin)
-            entete.fin = day;
-        return Answer::YesRedisplay;
+        if (call.value.type() != ValueRef::Type::Day)
+            return redisplayIfChanged(call);
+        return valideDateDeBulletin(
+            call, {entete.debut, entete.fin, entete.dateDePaie, entete.finChoisie});
     });
 }
 

@@ -201,6 +201,13 @@ void GrilleVariables::load(int row)
 
 Answer GrilleVariables::validate(FieldCall& call)
 {
+    if (call.key == Qt::Key_Delete) {
+        if (!bulletin_.rendCumul(constante_))
+            return Answer::No;
+        rows_.reload();
+        *call.value.operand() = cumul_.VB_.ElementCum;
+        return Answer::YesRedisplay;
+    }
     if (!call.changed() && !call.zoom())
         return Answer::Yes;
     const int numero = constante_.CT_Operande1;

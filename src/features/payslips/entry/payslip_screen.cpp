@@ -82,7 +82,7 @@ public:
         const bool comesBack = bulletin_.salarie().SA_No_Salarie != 0;
         Fiche::init();
         if (comesBack && !bulletin_.modifie())
-            reload();
+            reloadRecord();
     }
 
     bool tabShown(int, int index) override
@@ -128,7 +128,7 @@ private:
         afterClosing([this](CommandCall& call) {
             if (call.outcome == Outcome::Done) {
                 bulletin_.apresEcriture();
-                reload();
+                reloadRecord();
             }
             // The administrator goes on to calculate, or to the next employee.
             if (call.command == Commande::Valider)
@@ -152,7 +152,7 @@ private:
             action();
             // A save that failed keeps what was entered.
             if (!bulletin_.modifie())
-                reload();
+                reloadRecord();
             if (auto* liste = dynamic_cast<ContexteStandard*>(parent()))
                 liste->followRecord(fichier);
             return ScreenAnswer::Redisplay;
@@ -177,14 +177,6 @@ private:
     {
         if (bulletin_.aJour() || bulletin_.calcule())
             BCUM_E_ImprimeBulletinSelon(bulletin_, sortie);
-    }
-
-    void reload()
-    {
-        FSS_G_RelitFiche();
-        fiche = *fichier;
-        markUnchanged();
-        recordLoaded();
     }
 
     void recordLoaded() override

@@ -11,7 +11,7 @@ void TObjetEditionConstantes::CreeEnvironnement()
     TObjetEditionConstanteOuRubrique::CreeEnvironnement();
     titre = programText(u"EDICST");
     avecTotaux = avecTotalGeneral = pageParGroupe = true;
-    exclus.emplace();
+    exclusSecondaires.emplace();
 }
 
 void TObjetEditionConstantes::PrepareSelection()
@@ -19,7 +19,8 @@ void TObjetEditionConstantes::PrepareSelection()
     TObjetEditionConstanteOuRubrique::PrepareSelection();
     constantes_.clear();
     for (const F_CST& constante : records(constante_, 1)) {
-        if (constante.CT_TypeCst == ConstanteCumul && !exclus->contains(constante.NoEnreg))
+        if (constante.CT_TypeCst == ConstanteCumul &&
+            !exclusSecondaires->contains(constante.NoEnreg))
             constantes_.push_back(constante);
     }
 }

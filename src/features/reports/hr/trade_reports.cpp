@@ -172,13 +172,14 @@ const std::vector<F_RUB>& TObjetBTPEtatsSimples::rubriquesSuivies()
     return rubriques_;
 }
 
-CompteursBTP TObjetBTPEtatsSimples::compteursDe(const F_SAL& salarie, Periode jours)
+CompteursBTP TObjetBTPEtatsSimples::compteursDe(const F_SAL& salarie, Periode jours,
+                                                bool apresLeDepart)
 {
-    // What a leaver is paid afterwards counts too.
     LIRE_SAL(apart_, salarie.SA_No_Salarie, LireSal::Fiche);
     const DayNumber left = apart_.add<F_RENSSAL>()->FP_Societe_.DateDepart;
-    const DayNumber last =
-        left != 0 && !isBefore(jours.fin, left) ? DayNumber(DateSansFin - 1) : jours.fin;
+    const DayNumber last = apresLeDepart && left != 0 && !isBefore(jours.fin, left)
+                               ? DayNumber(DateSansFin - 1)
+                               : jours.fin;
     const DemandeCumul demande{.periode = {jours.debut, last},
                                .sansBulletinEnCours = !avecBulletinEnCours_ ||
                                                       !EstDansMoisDePaie(jours.debut, jours.fin)};
@@ -365,7 +366,7 @@ void TObjetBTPCongesPayes::AvantColonneSalarie(Colonne& colonne)
 {
     TObjetBTPEtatsSimples::AvantColonneSalarie(colonne);
     for (Trimestre& trimestre : trimestres_) {
-        const CompteursBTP paid = compteursDe(colonne.ligne.salarie, trimestre.jours);
+        const CompteursBTP paid = compteursDe(colonne.ligne.salarie, trimestre.jours, false);
         trimestre.compteurs += paid;
         total_.compteurs += paid;
     }

@@ -34,7 +34,8 @@ protected:
     bool FicheSuivante(bool premiere) override;
     void AvantColonneSalarie(Colonne& colonne) override;
 
-    CompteursBTP compteursDe(const F_SAL& salarie, Periode jours);
+    // Over these days; what a leaver is paid afterwards may count too.
+    CompteursBTP compteursDe(const F_SAL& salarie, Periode jours, bool apresLeDepart = true);
     // The items that feed a counter.
     const std::vector<F_RUB>& rubriquesSuivies();
 

@@ -97,6 +97,7 @@ public:
         declareTypes();
         declareDaysOff();
         beforeSaving([this](CommandCall& call) { return complete() ? Check::GoOn : call.stay(); });
+        editBeside<FichesLiees>(programText(u"TPSFIC"), fiches_, stored_, litFiches);
         whileSaving([this] { return writeSheets() && recode(); });
         afterClosing([this](CommandCall& call) {
             if (call.outcome != Outcome::Done)
@@ -110,11 +111,17 @@ public:
 private:
     void recordLoaded() override
     {
-        fiches_.controles = parametresDeControle();
-        Get_PARFOR(0, fiches_.groupe.heuresSup);
-        Get_PARFOR(0, fiches_.groupe.repos);
-        stored_ = fiches_;
+        stored_ = fiches_ = litFiches();
         avant_ = temps_;
+    }
+
+    static FichesLiees litFiches()
+    {
+        FichesLiees fiches;
+        fiches.controles = parametresDeControle();
+        Get_PARFOR(0, fiches.groupe.heuresSup);
+        Get_PARFOR(0, fiches.groupe.repos);
+        return fiches;
     }
 
     bool otherChanges() override { return fiches_ != stored_; }

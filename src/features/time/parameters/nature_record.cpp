@@ -78,6 +78,8 @@ public:
         if (planEnLectureSeule())
             beforeSaving(refuseDansLePlan);
         reserveForWriting([] { return ReserveTraitementListe(reservationEcriture); });
+        editBeside<CumulsDeNature>(programText(u"TPSALI"), lignes_, stored_,
+                                   [this] { return GHR_M_LitCumuls(fiche.NE_Code); });
         whileSaving([this] {
             return GHR_M_EcritCumuls(fiche.NE_Code, lignes_) &&
                    (source_.isEmpty() || GHR_M_CopieVentilations(source_, fiche.NE_Code));
@@ -105,7 +107,6 @@ private:
         setSubtitle((fiche.NE_Code.text() + ' ' + fiche.NE_Intitule.text()).trimmed());
         const ShortString<4> code = creating() ? source_ : fiche.NE_Code;
         lignes_ = stored_ = code.isEmpty() ? CumulsDeNature() : GHR_M_LitCumuls(code);
-        showDerived();
     }
 
     void written() override
@@ -124,7 +125,7 @@ private:
     }
 
     // The values that the screen shows in another form than the record's.
-    void showDerived()
+    void showRecord() override
     {
         saisissable_ = !(fiche.NE_NombreDefaut.flags & NombreNonSaisissable);
         monetaire_ = fiche.NE_NombreDefaut.flags & NombreMonetaire;
@@ -285,7 +286,7 @@ private:
             if (!std::exchange(fiche.NE_CodeSuivante, {}).isEmpty())
                 MAIN_AfficheMessage(Boite::Information, SuivanteRetiree);
         }
-        showDerived();
+        showRecord();
     }
 
     void setGridLine(long long choice)

@@ -55,6 +55,7 @@ void ContexteFiche::FSS_G_InitContexteFiche(const RecordFile& file, RecordBytes 
 {
     file_ = file;
     edited_ = edited;
+    edit_ = RecordEdit(file ? &file.table() : nullptr, edited);
     options_ = options;
     mode_ = copying() ? ModeFiche::Creation : options.mode;
     readOnly_ = FSS_G_PrendConsultationSuivante();
@@ -107,8 +108,7 @@ void ContexteFiche::loadRecord(RecordNumber number)
     }
     if (mode_ == ModeFiche::Modification && modeReseau() && !readOnly_)
         lockState_ = lockStateOf(lock_.emplace(file_).status());
-    std::ranges::copy(file_.buffer(), edited_.begin());
-    markUnchanged();
+    edit_.load(file_.buffer());
 }
 
 void ContexteFiche::startCreation()
@@ -126,18 +126,31 @@ void ContexteFiche::startCreation()
 
 void ContexteFiche::markUnchanged()
 {
-    unchanged_.assign(edited_.begin(), edited_.end());
+    edit_.markUnchanged();
 }
 
 bool ContexteFiche::modified()
 {
-    return !std::ranges::equal(edited_, unchanged_) || otherChanges();
+    return edit_.modified() || otherChanges();
 }
 
 void ContexteFiche::FSS_G_RelitFiche()
 {
-    if (file_ && !readAt(file_, position_) && !unchanged_.empty())
-        std::ranges::copy(unchanged_, file_.buffer().begin());
+    if (file_ && !readAt(file_, position_))
+        std::ranges::copy(edit_.before(), file_.buffer().begin());
+}
+
+void ContexteFiche::reloadRecord()
+{
+    FSS_G_RelitFiche();
+    edit_.load(file_.buffer());
+    showLoaded();
+}
+
+void ContexteFiche::showLoaded()
+{
+    showRecord();
+    recordLoaded();
 }
 
 void ContexteFiche::init()
@@ -152,7 +165,7 @@ void ContexteFiche::init()
         MENU_ActiveCommande(false, Commande::Suivante);
     }
     FSS_G_RelitFiche();
-    recordLoaded();
+    showLoaded();
     showLockState();
 }
 
@@ -207,7 +220,7 @@ Answer ContexteFiche::waitForLock(FieldCall& call)
         return Answer::CloseScreen;
     }
     if (lockState_ == LockState::Free)
-        recordLoaded();
+        showLoaded();
     showLockState();
     return Answer::NoRedisplay;
 }
@@ -243,11 +256,12 @@ Answer ContexteFiche::FSS_G_SaisieDuCodeEnReseau(FieldCall& call)
     }
     // The code alone is no change worth a question; what was typed before it is.
     before.storeInto(call.field.donnee);
-    const bool typedBefore = !std::ranges::equal(edited_, unchanged_);
+    const bool typedBefore = edit_.modified();
     codeReserved_ = true;
     position_ = file_.recordNumber();
     lock_.emplace(file_);
     std::ranges::copy(file_.buffer(), edited_.begin());
+    edit_.setRead(file_.buffer());
     if (!typedBefore)
         markUnchanged();
     return Answer::YesRedisplay;
@@ -281,7 +295,7 @@ Answer ContexteFiche::FSS_G_SaisieDuCodeEnReseau(FieldCall& call, Byte& indicate
         return FSS_G_SaisieDuCodeEnReseau(call);
     if (call.validating() && !isBlank(call.value) && modeReseau())
         dropOrphanStub(call, std::size_t(&indicateurs - edited_.data()));
-    const bool typedBefore = !std::ranges::equal(edited_, unchanged_);
+    const bool typedBefore = edit_.modified();
     indicateurs |= stub;
     const Answer answer = FSS_G_SaisieDuCodeEnReseau(call);
     indicateurs &= ~stub;
@@ -342,7 +356,7 @@ ScreenAnswer ContexteFiche::step(ScreenCall& call)
 
     // Even in place: the user may just have given up his changes.
     loadRecord(moves ? target : position_);
-    recordLoaded();
+    showLoaded();
     showLockState();
     CommandCall stepped{call.request, ScreenAnswer::RedisplayFirstField};
     conclude(stepped, entryOf(call.request));

@@ -5,6 +5,7 @@
 // The fields are bound to a copy, the edited record; the file's own buffer keeps the stored one.
 #pragma once
 
+#include "core/database/lines_edit.h"
 #include "toolkit/screens/standard/standard_context.h"
 
 namespace ravo {
@@ -77,12 +78,35 @@ protected:
     void markUnchanged();
     // Puts the stored record back in the file's buffer, after a handler walked the file.
     void FSS_G_RelitFiche();
+    // Shows the record as it is stored, and forgets what was typed.
+    void reloadRecord();
+    // The save also takes over what was changed elsewhere in this, a member of the screen.
+    void editBeside(EditedPart& part) { parts_.push_back(&part); }
+    // The same for a value that the screen keeps as it is edited and as it was read.
+    template <typename T>
+    void editBeside(const QString& title, T& edited, T& before, std::function<T()> read)
+    {
+        ownParts_.push_back(std::make_unique<WholeEdit<T>>(title, edited, before, std::move(read)));
+        editBeside(*ownParts_.back());
+    }
+    // A field of the edited record that is worked out from others: nobody is asked about it, and
+    // othersMerged() works it out again.
+    template <typename Field>
+    void followsFromOthers(Field& field)
+    {
+        workedOut_.push_back({reinterpret_cast<std::uint8_t*>(&field), sizeof field});
+    }
 
     // Gives a new record its defaults. The edited record is blank, or the copy with no number.
     virtual void newRecord() {}
     // The edited record is another one: at the opening, after a step, for each creation of a series
     // and when a lock is finally obtained. The place to load what goes with it and set the title.
     virtual void recordLoaded() {}
+    // Brings up to date what the screen shows of the record in another form, such as the boxes of a
+    // set. Comes before recordLoaded(), and when a save has taken over what others changed.
+    virtual void showRecord() {}
+    // A save has put the user's changes over those of others, and goes on to the checks.
+    virtual void othersMerged() {}
     // True when something else than the record's bytes was changed, such as a grid.
     virtual bool otherChanges() { return false; }
     // The last changes to the edited record, inside the transaction.
@@ -94,14 +118,19 @@ protected:
 private:
     void loadRecord(RecordNumber number);
     void startCreation();
+    void showLoaded();
     void showLockState();
     Answer waitForLock(FieldCall& call);
     void abandonReservation();
     void dropOrphanStub(const FieldCall& call, std::size_t flags);
     void tellList();
 
-    bool mayWrite(CommandCall& call, const EntreeCommande& entry);
+    bool mayWrite(CommandCall& call, const EntreeCommande& entry, bool decided);
+    bool passes(CommandCall& call, const EntreeCommande& entry);
+    bool takeOthersChanges();
+    bool isAsRead();
     void save(CommandCall& call, const EntreeCommande& entry);
+    bool write(const EntreeCommande& entry);
     Status writeRecord();
     void makeRoom();
     ScreenAnswer conclude(CommandCall& call, const EntreeCommande& entry);
@@ -114,7 +143,10 @@ private:
     RecordBytes edited_;
     OptionsFiche options_;
     ModeFiche mode_ = ModeFiche::Modification;
-    std::vector<std::uint8_t> unchanged_;
+    RecordEdit edit_;
+    std::vector<EditedPart*> parts_;
+    std::vector<std::unique_ptr<EditedPart>> ownParts_;
+    std::vector<RecordBytes> workedOut_;
     RecordNumber position_ = 0;
     std::optional<RecordLock> lock_;
     RecordFile follower_;
@@ -124,6 +156,8 @@ private:
     bool hasWritten_ = false;
     bool started_ = false;
     bool writing_ = false;
+    bool overtaken_ = false; // others changed the record between the checks and the write
+    bool merged_ = false;    // and what they changed is to be shown
     bool lockedOut_ = false; // as the window shows it
 };
 

@@ -4,6 +4,7 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
+#include "toolkit/screens/standard/clashes.h"
 #include "toolkit/screens/standard/record_context.h"
 #include "toolkit/windows/command_states.h"
 
@@ -58,7 +59,7 @@ void ContexteFiche::makeRoom()
 }
 
 // When it answers false, `call` says how the command ends.
-bool ContexteFiche::mayWrite(CommandCall& call, const EntreeCommande& entry)
+bool ContexteFiche::mayWrite(CommandCall& call, const EntreeCommande& entry, bool decided)
 {
     FSS_G_RelitFiche();
     if (readOnly_) {
@@ -73,7 +74,44 @@ bool ContexteFiche::mayWrite(CommandCall& call, const EntreeCommande& entry)
         call.outcome = codeReserved_ ? Outcome::NotWritten : Outcome::NothingToWrite;
         return false;
     }
+    // Whoever closes the screen may yet give his changes up.
+    if (decided)
+        takeOthersChanges();
+    return passes(call, entry);
+}
 
+// Puts the user's changes over the record as it is now. False when nobody else changed it.
+bool ContexteFiche::takeOthersChanges()
+{
+    if (isAsRead())
+        return false;
+    Clashes clashes = edit_.merge(file_.buffer());
+    if (!creating()) {
+        for (EditedPart* part : parts_)
+            std::ranges::move(part->merge(), std::back_inserter(clashes));
+    }
+    std::erase_if(clashes, [this](const Clash& clash) {
+        return std::ranges::any_of(workedOut_, [at = clash.own.bytes().data()](RecordBytes field) {
+            return at >= field.data() && at < field.data() + field.size();
+        });
+    });
+    chooseBetween(clashes, ecran());
+    othersMerged();
+    showRecord();
+    return merged_ = true;
+}
+
+bool ContexteFiche::isAsRead()
+{
+    // A record that has gone is refused by the write.
+    return position_ == 0 || !readAt(file_, position_) ||
+           (edit_.isAsRead(file_.buffer()) &&
+            (creating() || std::ranges::all_of(parts_, &EditedPart::isAsRead)));
+}
+
+// The checks and the questions of the screen.
+bool ContexteFiche::passes(CommandCall& call, const EntreeCommande& entry)
+{
     const Check check = entry.test ? entry.test(call) : Check::GoOn;
     if (check == Check::GoOn)
         return true;
@@ -91,6 +129,8 @@ Status ContexteFiche::writeRecord()
 {
     if (mode_ == ModeFiche::WithoutWrite)
         return Status::Done;
+    if (overtaken_ = !isAsRead(); overtaken_)
+        return Status::Locked;
     beforeWrite();
     if (position_ == 0)
         makeRoom();
@@ -110,6 +150,27 @@ Status ContexteFiche::writeRecord()
 
 void ContexteFiche::save(CommandCall& call, const EntreeCommande& entry)
 {
+    bool saved = false;
+    do {
+        if (takeOthersChanges() && !passes(call, entry))
+            return;
+        saved = write(entry);
+    } while (std::exchange(overtaken_, false));
+    if (!saved) {
+        call.result = ScreenAnswer::Stay;
+        call.outcome = Outcome::Cancelled;
+        return;
+    }
+    call.outcome = Outcome::Done;
+    codeReserved_ = false;
+    hasWritten_ = true;
+    markUnchanged();
+    tellList();
+    edit_.load(file_.buffer());
+}
+
+bool ContexteFiche::write(const EntreeCommande& entry)
+{
     const std::vector typed(edited_.begin(), edited_.end());
     const RecordNumber before = position_;
     bool saved = false;
@@ -124,27 +185,17 @@ void ContexteFiche::save(CommandCall& call, const EntreeCommande& entry)
         std::ranges::copy(typed, edited_.begin());
         FSS_G_RelitFiche();
     });
-    {
-        const QScopedValueRollback writing(writing_, true);
-        saved = writeAtomically(
-            file_, [this] { return writeRecord(); }, entry.after, "FSSECR");
-    }
-    if (!saved) {
-        call.result = ScreenAnswer::Stay;
-        call.outcome = Outcome::Cancelled;
-        return;
-    }
-    call.outcome = Outcome::Done;
-    codeReserved_ = false;
-    hasWritten_ = true;
-    markUnchanged();
-    tellList();
+    const QScopedValueRollback writing(writing_, true);
+    return saved = writeAtomically(
+               file_, [this] { return writeRecord(); }, entry.after, "FSSECR");
 }
 
 ScreenAnswer ContexteFiche::conclude(CommandCall& call, const EntreeCommande& entry)
 {
     if (entry.end)
         entry.end(call);
+    if (std::exchange(merged_, false) && call.result == ScreenAnswer::Stay)
+        call.result = ScreenAnswer::Redisplay;
     return call.result;
 }
 
@@ -155,7 +206,7 @@ ScreenAnswer ContexteFiche::FSS_G_ValideFiche(ScreenCall& request)
     const bool serie = creating() && options_.serie && FIN_STD_FicheModifiable();
     CommandCall call{request.request,
                      serie ? ScreenAnswer::RedisplayFirstField : ScreenAnswer::Close};
-    if (mayWrite(call, entry))
+    if (mayWrite(call, entry, true))
         save(call, entry);
 
     const bool created = creating() && call.outcome == Outcome::Done;
@@ -170,7 +221,7 @@ ScreenAnswer ContexteFiche::FSS_G_ValideFiche(ScreenCall& request)
     if (serie && (created || givenUp) && result != ScreenAnswer::Close) {
         abandonReservation();
         startCreation();
-        recordLoaded();
+        showLoaded();
     } else if (created && result != ScreenAnswer::Close) {
         mode_ = ModeFiche::Modification;
         MENU_ActiveCommande(true, Commande::Precedente);
@@ -186,7 +237,7 @@ ScreenAnswer ContexteFiche::FSS_G_FermeFiche(ScreenCall& request)
     const EntreeCommande entry = entryOf(request.request);
     CommandCall call{request.request};
     const std::optional<int> preset = std::exchange(presetAnswer_, std::nullopt);
-    if (!mayWrite(call, entry))
+    if (!mayWrite(call, entry, preset == Reponse::Enregistrer))
         return conclude(call, entry);
 
     const int answer = preset ? *preset : MAIN_AfficheBoite(Boite::Enregistrer);

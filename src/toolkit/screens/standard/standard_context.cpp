@@ -154,8 +154,9 @@ bool ContexteStandard::writeAtomically(const RecordFile& file, const std::functi
             storageFailed = !succeeded;
         }
     }
-    if (succeeded)
-        return true;
+    // A write that somebody else was faster than starts again, and the user is told nothing.
+    if (succeeded || status == Status::Locked)
+        return succeeded;
 
     const QString cause = storageFailed || status == Status::Failed ? "FSSSTO"
                           : written(status)                         ? "FSSLIE"

@@ -4,6 +4,7 @@
 #include "core/datamodel/records/F_HCOM.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/constants/predefined_codes.h"
+#include "core/payroll/employees/pay_state.h"
 #include "core/payroll/events/payslip_events.h"
 #include "event_fixture.h"
 #include "support/database/write_faults.h"
@@ -205,25 +206,76 @@ TEST_F(Events, DaysWithoutEventGetTheDefaultOneOnce)
     EXPECT_EQ(all<F_GHRSAL>().size(), 4u);
 }
 
-TEST_F(Events, AnAbsenceAcrossTwoMonthsIsTakenOnceByTheMonthThatItEndsIn)
+class AbsencesOverMonths : public Events {
+protected:
+    // What each closed payslip withheld.
+    std::vector<double> hours()
+    {
+        std::vector<double> hours;
+        for (const F_HBNS& ligne : all<F_HBNS>()) {
+            if (ligne.HB_Rubrique == 400 && ligne.HB_Nombre != 0)
+                hours.push_back(ligne.HB_Nombre);
+        }
+        return hours;
+    }
+
+    void leaveOn(DayNumber day)
+    {
+        select("1");
+        fiche().FP_Societe_.DateDepart = day;
+        fixePeriodeDuMois(fiche(), SocieteCourante->DonnePAI().DonneMoisDePaie());
+        save();
+    }
+};
+
+TEST_F(AbsencesOverMonths, EachPayslipTakesItsDays)
+{
+    // 26 to 30 January and 2 to 6 February are worked.
+    addEvent("0100", {jan(26), jan(37)}, 70);
+    runMonths(2);
+    EXPECT_THAT(hours(), ElementsAre(35, 35));
+}
+
+TEST_F(AbsencesOverMonths, ANumberForEachDayIsNotShared)
 {
     changeNature("0100", [](F_GHR& nature) { nature.NE_NombreParJour = 1; });
     addEvent("0100", {jan(12), jan(12)}, 1);
     addEvent("0100", {jan(30), jan(33)}, 7);
     runMonths(3);
-    std::vector<double> hours;
-    for (const F_HBNS& ligne : all<F_HBNS>()) {
-        if (ligne.HB_Rubrique == 400 && ligne.HB_Nombre != 0)
-            hours.push_back(ligne.HB_Nombre);
-    }
-    EXPECT_THAT(hours, ElementsAre(1, 28));
+    EXPECT_THAT(hours(), ElementsAre(15, 14));
+}
+
+TEST_F(AbsencesOverMonths, LeaveThatCountsDaysIsCountedAgain)
+{
+    addEvent("0200", {jan(28), jan(34)}, 6); // from Wednesday to Tuesday, Sunday apart
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::CongesPris), 4);
+}
+
+// Before or after the absence was entered; and one that is taken back leaves no trace.
+TEST_F(AbsencesOverMonths, ADepartureCutsThem)
+{
+    const auto withheld = [this] {
+        EXPECT_EQ(calculateAll().calcules, 1);
+        select("1");
+        return value(400, Element::Nombre);
+    };
+    addEvent("0100", {jan(5), jan(30)}, 140);
+    EXPECT_EQ(withheld(), 140);
+    leaveOn(jan(16));
+    EXPECT_EQ(withheld(), 70);
+    leaveOn(jan(23));
+    EXPECT_EQ(withheld(), 105);
+    leaveOn(0);
+    EXPECT_EQ(withheld(), 140);
+    EXPECT_EQ(all<F_GHRSAL>().size(), 1u);
 }
 
 TEST_F(Events, AnEventThatNoPayslipWouldTakeIsReported)
 {
-    addEvent("0100", {jan(30), jan(33)}, 14, [](F_GHRSAL& e) { e.EV_DateValidite = jan(30); });
+    addEvent("0300", {jan(30), jan(33)}, 14, [](F_GHRSAL& e) { e.EV_DateValidite = jan(30); });
     EXPECT_TRUE(calculate().anomalies.join(' ').contains("30/01/2026 au 02/02/2026"));
-    EXPECT_EQ(value(400), 0);
+    EXPECT_EQ(cumul(Cumul::Brut), 3033.40);
 }
 
 } // namespace

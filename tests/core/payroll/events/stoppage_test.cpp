@@ -108,6 +108,20 @@ TEST_F(Stoppages, WhatAPayslipHasTakenIsOnlyPutRightByARegularisation)
     EXPECT_FALSE(store(arret)) << "a prolongation is another stoppage";
 }
 
+TEST_F(Stoppages, OneMayTurnOutToHaveEndedWithTheLastClosedPayslip)
+{
+    F_ArretDeTravail arret = stoppage(date(26, 1), date(10, 2));
+    ASSERT_TRUE(store(arret));
+    runMonths(1);
+    arret.ARR_DateDeFin = date(31, 1);
+    for (int again = 0; again < 2; ++again) {
+        EXPECT_TRUE(store(arret));
+        EXPECT_THAT(events(), ElementsAre("26/01-31/01 35", "31/01-31/01 0 fin 9"));
+        EXPECT_EQ(hours(), 0);
+    }
+    EXPECT_EQ(arret.ARR_Statut, StatutArret::EnPaie | StatutArret::Termine);
+}
+
 TEST_F(Stoppages, TwoStoppagesNeverOverlapUnlessOneIsCancelled)
 {
     F_ArretDeTravail arret = stoppage(date(5, 1), date(9, 1));

@@ -83,7 +83,8 @@ TEST_F(Letters, NoValueGoesIntoTheAddressOfARemotePicture)
         return "<w:r><w:instrText>" + text + "</w:instrText></w:r>";
     };
     writeFile("espion.docx",
-              makeArchive({{"word/document.xml",
+              makeArchive({{"[Content_Types].xml", "<Types/>"},
+                           {"word/document.xml",
                             ("<w:document xmlns:w=\"w\"><w:body><w:p>" + begin +
                              code(" INCLUDEPICTURE \"http://ailleurs/") + begin +
                              code("MERGEFIELD Montant") + end + code("\" ") + end + begin +
@@ -100,7 +101,8 @@ TEST_F(Letters, WhatCannotBeMergedIsSaid)
     writeFile("abime.docx", "PK");
     writeFile("sans.docx", letterTemplate("Bonjour"));
     writeFile("profond.docx",
-              makeArchive({{"word/document.xml", QByteArray("<a>").repeated(100000) +
+              makeArchive({{"[Content_Types].xml", "<Types/>"},
+                           {"word/document.xml", QByteArray("<a>").repeated(100000) +
                                                      QByteArray("</a>").repeated(100000)}}));
     for (const auto& [file, words] : {std::pair("ancien.doc", "ancien format"),
                                       {"abime.docx", "ne peut être lu"},

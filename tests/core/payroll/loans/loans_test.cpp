@@ -6,6 +6,7 @@
 #include "core/payroll/loans/loan_entry.h"
 #include "core/payroll/loans/loan_reports.h"
 #include "core/session/rights.h"
+#include "support/database/sql_server.h"
 #include "support/database/write_faults.h"
 #include "support/payroll/month_fixture.h"
 
@@ -176,6 +177,79 @@ TEST_F(Loans, ThePayslipTakesEachInstalmentOnceAndTheLastOneEndsTheLoan)
     runMonths(1);
     EXPECT_TRUE(stored(numero).PR_Pretsolde);
     EXPECT_FALSE(PRET_L_ProchaineEcheance(schedule(numero)));
+}
+
+// He is dormant for a month, or has left: the next payslips go on with the next instalments.
+TEST_F(Loans, AnInstalmentThatNoPayslipTookStaysDue)
+{
+    const int numero = lend("0001", [](F_PRET& pret) {
+                           pret.PR_MontantPret = 400;
+                           pret.PR_TauxInteret = 0;
+                           pret.PR_NbreEcheance = 4;
+                           pret.PR_DatePremierEcheance = date(31, 1);
+                       }).PR_NoPret;
+    decide({numero}, DecisionPret::Deblocage, [](auto& d) { d.effet = date(15, 1); });
+    const auto sleeps = [this](bool dormant) {
+        select("0001");
+        fiche().FP_Etab_.MiseEnSommeil = dormant;
+        ASSERT_TRUE(enregistreSalarie(files()));
+    };
+    runMonths(1);
+    sleeps(true);
+    calculateAndPrint();
+    EXPECT_THAT(clotureLeMois().echeancesManquees, ElementsAre(Says("100,00 non retenus")));
+    ASSERT_TRUE(ouvreLeMoisSuivant());
+    sleeps(false);
+    EXPECT_EQ(capitalARembourser(stored(numero), schedule(numero)), 300);
+    runMonths(1);
+    EXPECT_EQ(capitalARembourser(stored(numero), schedule(numero)), 200);
+
+    // Postponed, it is withheld from this month on, and the last one makes way for it.
+    EXPECT_THAT(decide({numero}, DecisionPret::Report, [](auto& d) { d.nombre = 1; }), IsEmpty());
+    EXPECT_THAT(dates(numero), ElementsAre("31/01/2026", "30/04/2026", "31/03/2026", "31/05/2026"));
+    runMonths(1);
+    EXPECT_FALSE(stored(numero).PR_Pretsolde);
+    runMonths(1);
+    EXPECT_TRUE(stored(numero).PR_Pretsolde);
+}
+
+// A window holds the loan that it edits.
+TEST_F(Loans, ADecisionWaitsForTheLoanItself)
+{
+    const int numero = lend("0001").PR_NoPret;
+    {
+        const ChildProcess elsewhere([=, this](const auto& ready) {
+            takeOwnSession();
+            reopen();
+            const auto prets = openFile<F_PRET>();
+            PrepareClePretNumero(*prets, numero);
+            if (found(SCHERCHER(prets, 1)) && SLOCK(prets) == Status::Done)
+                ready();
+        });
+        ASSERT_TRUE(elsewhere.isReady());
+        EXPECT_THAT(decide({numero}, DecisionPret::Deblocage), ElementsAre(Says("autre poste")));
+        EXPECT_FALSE(stored(numero).PR_Pretdebloque);
+    }
+    EXPECT_THAT(decide({numero}, DecisionPret::Deblocage), IsEmpty());
+}
+
+TEST_F(Loans, AnotherItemTakesOverTheInstalment)
+{
+    const int numero =
+        lend("0001", [](F_PRET& pret) { pret.PR_DatePremierEcheance = date(31, 1); }).PR_NoPret;
+    decide({numero}, DecisionPret::Deblocage, [](auto& d) { d.effet = date(15, 1); });
+    calculateAll();
+    select("0001");
+    EXPECT_EQ(value(remboursement), 254.08);
+    const auto prets = openFile<F_PRET>();
+    PrepareClePretNumero(*prets, numero);
+    ASSERT_TRUE(found(SCHERCHER(prets, 1)));
+    prets->RU_RubriqueRembourse = 0;
+    ASSERT_TRUE(written(SMODIFIER(prets)) && retireLaRetenue(prets->SA_Matricule, remboursement));
+    EXPECT_EQ(stateOf("0001"), EtatPaie::ACalculer);
+    select("0001");
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(remboursement), 0);
 }
 
 TEST_F(Loans, ADecisionNeverAsksForWhatAClosingHasSettled)

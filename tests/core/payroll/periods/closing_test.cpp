@@ -10,6 +10,7 @@
 #include "core/datamodel/records/F_VAN.h"
 #include "core/payroll/accounting/entry_models.h"
 #include "core/payroll/calculation/loans.h"
+#include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/payslips/duplicate_store.h"
 #include "core/payroll/periods/advances.h"
 #include "core/payroll/periods/duplicates.h"
@@ -274,6 +275,80 @@ TEST_F(Months, APayslipOfAnEarlierMonthSkipsTheMonthTotal)
     EXPECT_FALSE(fiche().FP_Salaire_.Clot & IndicateurCloture::MensuelleDue);
 }
 
+// Companies of older versions add a second payslip of the same date to the first.
+TEST_F(Months, ASecondPayslipOfAMonthIsDatedInItWhateverTheCompanyDoesWithIt)
+{
+    for (const Byte typeDeCloture : {0, 1}) {
+        setParameters([=](F_PAI& pai) { pai.PP_TypeDeCloture = typeDeCloture; });
+        const DayNumber monthEnd = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
+        const auto payAlone = [&](double bonus) {
+            select("0001");
+            enter(prime, Element::MontantSalarial, bonus);
+            save();
+            calculateAndPrint({"0001"});
+            close({"0001"}, {ModeCloture::Individuelle, 0, typeDeCloture != 0});
+        };
+        payAlone(0);
+        payAlone(500);
+        select("0001");
+        EXPECT_EQ(fiche().FP_Salaire_.DateDeCloture, monthEnd);
+        calculateAndPrint();
+        ASSERT_TRUE(clotureLeMois().moisCloture);
+        ASSERT_TRUE(ouvreLeMoisSuivant());
+        reopen();
+        select("0001");
+        ASSERT_TRUE(calculate());
+        EXPECT_EQ(cumul(Cumul::Brut), 3000) << "the next month is paid";
+        EXPECT_EQ(totalsOf("0001", Cumul::Brut).Annee, (typeDeCloture + 1) * 3500);
+    }
+}
+
+TEST_F(Months, NoPayslipIsClosedOutsideThePayrollYear)
+{
+    calculateAndPrint();
+    const DayNumber farAway = JourDepuisDate(28, 2, 2062);
+    close({"0001"}, {ModeCloture::Individuelle, JourDepuisDate(31, 1, 2025)});
+    EXPECT_EQ(issue, IssueCloture::HorsAnnee);
+    change("0001", [=](F_RENSSAL& f) { f.FP_Salaire_.FinPeriodePaie = farAway; });
+    for (const ModeCloture mode : {ModeCloture::Individuelle, ModeCloture::Mensuelle}) {
+        EXPECT_FALSE(close({"0001"}, {mode}).secondePassePossible);
+        EXPECT_EQ(issue, IssueCloture::HorsAnnee);
+    }
+    EXPECT_TRUE(history("0001", Cumul::Brut).empty());
+}
+
+TEST_F(Months, AnAdvanceThatIsNotNotedAsPaidIsNotForgotten)
+{
+    calculateAndPrint();
+    select("0001");
+    auto* acompte =
+        CSAL_X_Free_Cum2_Sal<F_CUM2SAL>(Get_PCumulSalarie(files()), NumeroCumul::PremierAcompte);
+    acompte->VC_Cumul_.ElementAVerser = Operand::ofValue(200);
+    CSAL_X_Ecr_Cum2_Sal(Get_PCumulSalarie(files()), *acompte);
+    save();
+    const BilanCloture bilan = close({"0002", "0001"});
+    EXPECT_EQ(issue, IssueCloture::AcompteAVerser);
+    EXPECT_FALSE(bilan.moisCloture);
+    EXPECT_EQ(bilan.avecAcompte, 1);
+}
+
+TEST_F(Months, LeaveTakenInAdvanceIsOwedInTheNextLeaveYear)
+{
+    setParameters([](F_PAI& pai) { pai.PP_MoisClotureConges = 1; });
+    for (const auto& [left, carryOver, expected] :
+         {std::tuple(-5.0, false, -5.0), {-5.0, true, -5.0}, {3.0, false, 0.0}, {3.0, true, 3.0}}) {
+        const Transaction undone;
+        change("0001", [=](F_RENSSAL& f) { f.FP_Conges_.ResteAPrendre = left; });
+        calculateAndPrint();
+        ASSERT_TRUE(clotureLeMois().moisCloture);
+        select("0001");
+        const double earned = fiche().FP_Conges_.AcquisEnCours;
+        ASSERT_TRUE(ouvreLeMoisSuivant({.reporterConges = carryOver}));
+        select("0001");
+        EXPECT_NEAR(fiche().FP_Conges_.ResteAPrendre, earned + expected, 1e-6);
+    }
+}
+
 TEST_F(Months, OpeningDecidesWhoIsInThePayRun)
 {
     hirePaid("0003", 1000);
@@ -375,6 +450,34 @@ TEST_F(Months, AnAdvanceIsTakenFromTheNetOnce)
     EXPECT_NEAR(paid.at(1), net, 1e-6);
 }
 
+// Part of the year was paid elsewhere, and only its totals were typed.
+TEST_F(Months, ACorrectedPayslipMovesTheTotalsByItsOwnDifference)
+{
+    runMonths(1);
+    select("0001");
+    DonneesDePaie donnees;
+    SalarieEnPaie salarie(owner(), donnees);
+    constexpr int salaireDeBase = 100;
+    F_BNSSAL* ligne = salarie.bulletin.LireLigne<F_BNSSAL>(salaireDeBase);
+    ligne->RB_Rub_.Val_Monsal_annee += 7000;
+    CSAL_X_Free_Cum_sal(salarie.cumuls, Cumul::Brut)->VB_.ValeurCum_.Annee += 7000;
+    salarie.bulletin.markAllModified();
+    salarie.cumuls.markAllModified();
+    ASSERT_TRUE(salarie.ecrit());
+
+    const F_HAFF bulletin = bulletinsClotures(donnees, salarie.salarie->SA_No_Salarie).at(0);
+    for (LigneCloturee each : lignesDuBulletin(donnees, bulletin)) {
+        if (each.code != salaireDeBase)
+            continue;
+        each.valeurs[int(Element::MontantSalarial)] += 1;
+        EXPECT_FALSE(corrigeHistorique(salarie, each));
+    }
+    EXPECT_EQ(totalsOf("0001", Cumul::Brut).Annee, 10000);
+    EXPECT_EQ(
+        Get_PBulletinSalarie(files()).LireLigne<F_BNSSAL>(salaireDeBase)->RB_Rub_.Val_Monsal_annee,
+        10001);
+}
+
 TEST_F(Months, APurgeStopsAtItsLimit)
 {
     runMonths(2);
@@ -415,6 +518,8 @@ TEST_F(Months, ANewYearDeletesTheDepartedWhomNothingRefersTo)
         pret.PR_Pretdebloque = 1;
     });
     runMonths(1);
+    EXPECT_EQ(all<F_SAL>().size(), 2u) << "their last year is still to be declared";
+    runMonths(12);
     ASSERT_EQ(all<F_SAL>().size(), 1u);
     EXPECT_EQ(all<F_SAL>()[0].SA_Matricule, "0002");
     EXPECT_TRUE(history("0001", Cumul::Brut).empty());

@@ -1,4 +1,5 @@
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_HST_CHANGEMENT.h"
 #include "core/datamodel/records/F_HST_PREVOYANCE.h"
 #include "core/payroll/periods/global_change.h"
 #include "core/payroll/periods/salary_raise.h"
@@ -127,6 +128,39 @@ TEST_F(StaffChanges, AGlobalChangeFollowsTheRuleOfEachItem)
     demande.valeurs.FP_Etab_.DateDEntree = JourDepuisDate(1, 3, 2024);
     modify({DateEntree});
     EXPECT_EQ(fiche().FP_Conges_.AncienneteEtab, 22);
+}
+
+// The annual declaration is told of them, as when each record is changed by hand.
+TEST_F(StaffChanges, AGlobalChangeHasItsReason)
+{
+    using namespace Modification;
+    const DayNumber start = JourDepuisDate(1, 1, 2026);
+    select("0001");
+    fiche().FP_Salaire_.DateDeCloture = JourDepuisDate(31, 12, 2025);
+    fiche().FP_Societe_.DateDEmbauche = JourDepuisDate(1, 1, 2020);
+    ASSERT_TRUE(enregistreSalarie(files()));
+    const Byte own = fiche().FP_InfosDADSU_.StatutCategoriel;
+    demande.valeurs.FP_InfosDADSU_.StatutCategoriel = own + 1;
+    demande.valeurs.FP_Societe_.DateDepart = JourDepuisDate(20, 1, 2026);
+    demande.valeurs.FP_Societe_.MotifDepart = "DEM";
+    const auto reasons = [this] {
+        std::vector<std::tuple<QString, DayNumber, int>> result;
+        for (const F_HST_CHANGEMENT& each : all<F_HST_CHANGEMENT>()) {
+            for (const QString& code :
+                 {each.ACH_CodeMotifDADSU.text(), each.ACH_CodeMotifDADSU2.text()}) {
+                if (each.SA_Matricule == "0001" && !code.isEmpty())
+                    result.emplace_back(code, each.ACH_Date, each.ACH_Activite);
+            }
+        }
+        return result;
+    };
+    modify({StatutCategoriel});
+    EXPECT_EQ(reasons(), (decltype(reasons()){{"001", start, 2}, {"902", start, 2}}));
+    demande.valeurs.FP_InfosDADSU_.StatutCategoriel = own;
+    modify({StatutCategoriel});
+    modify({DateDepart, MotifDepart});
+    EXPECT_EQ(reasons(),
+              (decltype(reasons()){{"001", start, 2}, {"010", JourDepuisDate(20, 1, 2026), 1}}));
 }
 
 TEST_F(StaffChanges, ProvidentContractsAndPayStatesChangeInBulk)

@@ -1,9 +1,11 @@
 #include "annual_company.h"
+#include "core/database/transaction.h"
 #include "core/datamodel/histories/history_kinds.h"
 #include "core/datamodel/records/F_GHRSAL.h"
 #include "core/datamodel/records/F_HST_CHANGEMENT.h"
 #include "core/datamodel/records/F_HST_PREVOYANCE.h"
 #include "core/datamodel/records/F_PREVOYANCESALARIE.h"
+#include "core/datamodel/records/F_RENSSAL.h"
 #include "core/maintenance/installation/installation.h"
 #include "core/payroll/parameters/item_totals.h"
 #include "core/payroll/periods/period_opening.h"
@@ -285,6 +287,75 @@ TEST_F(AnnualDeclaration, OfWhoWasPaidAfterHeLeftHasHisValuesOfTheYear)
     EXPECT_TRUE(periods[0].Droits1200.isEmpty());
     EXPECT_EQ(periods[1].MotifFin, "010");
     EXPECT_FALSE(periods[1].Droits1200.isEmpty());
+}
+
+// Whatever the changes say, what he was paid is declared.
+TEST_F(AnnualDeclaration, PutsAllPaidTimeInAPeriod)
+{
+    const auto fiche = openFile<F_RENSSAL>();
+    const auto changes = openFile<F_HST_CHANGEMENT>();
+    const auto change = [this](DayNumber date, const char* code, int activite) {
+        F_HST_CHANGEMENT change;
+        change.SA_Matricule = "0001";
+        change.ZR_ACH_Entite = TypeHistorique::Changement;
+        change.ACH_CodeMotifDADSU = code;
+        change.ACH_Activite = activite;
+        change.ACH_Date = date;
+        store(change);
+    };
+    struct Case {
+        const char* what;
+        std::function<void()> story;
+        std::vector<std::tuple<DayNumber, DayNumber, QString, QString>> periods;
+    };
+    const DayNumber first = day(1, 1);
+    const DayNumber last = day(31, 12);
+    const Case cases[] = {
+        {"a departure that an older version kept after it was taken back",
+         [&] { change(day(20, 2), "010", 1); },
+         {{first, last, "097", "098"}}},
+        {"a contract renewed",
+         [&] {
+             fiche->FP_Societe_.DateDEmbauche = day(1, 7);
+             change(day(1, 7), "001", 2);
+         },
+         {{first, day(30, 6), "097", "902"}, {day(1, 7), last, "001", "098"}}},
+        {"a departure with no reason",
+         [&] { fiche->FP_Societe_.DateDepart = last - 1; },
+         {{first, last - 1, "097", ""}}},
+        {"pay after a departure",
+         [&] {
+             fiche->FP_Societe_.DateDepart = day(31, 10);
+             change(day(31, 10), "010", 1);
+             change(day(30, 11), "096", 1);
+         },
+         {{first, day(31, 10), "097", "010"},
+          {first, first, "095", "096"},
+          {first, first, "095", "096"}}},
+    };
+    const std::vector<RecordNumber> one = only("0001");
+    auto parametres = yearToDeclare();
+    parametres.salaries = &one;
+    for (const Case& each : cases) {
+        SCOPED_TRACE(each.what);
+        const Transaction undone;
+        ASSERT_TRUE(hasRecord(SPREMIERE(fiche, 1)));
+        each.story();
+        ASSERT_TRUE(written(SMODIFIER(fiche)));
+        ASSERT_EQ(generate(parametres), 0);
+        double gross = 0;
+        std::vector<std::tuple<DayNumber, DayNumber, QString, QString>> periods;
+        for (const F_TDU_PERIODE& p : periodsOf("0001")) {
+            gross += p.BaseBrute;
+            periods.emplace_back(p.Debut, p.Fin, p.MotifDebut, p.MotifFin);
+        }
+        std::ranges::sort(periods, {}, [](const auto& p) {
+            return std::pair(std::get<2>(p) == "095", std::get<0>(p));
+        });
+        EXPECT_EQ(periods, each.periods);
+        EXPECT_NEAR(gross, paidInTheYear()["0001"][Gross], 3);
+        ASSERT_TRUE(supprimeDeclaration(das, all<F_TDU_DECLARATION>().back().IdDeclaration));
+    }
 }
 
 TEST_F(AnnualDeclaration, IsWholeOrDoesNotExist)

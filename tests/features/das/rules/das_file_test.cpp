@@ -2,9 +2,11 @@
 #include "features/das/rules/das_file.h"
 
 #include "core/database/company/bases.h"
+#include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_DAS.h"
 #include "core/datamodel/records/F_DAS0.h"
+#include "core/datamodel/records/F_DAS2.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/periods/period_opening.h"
 #include "core/platform/paths.h"
@@ -157,6 +159,26 @@ TEST_F(DasFile, NamesWhoHasNoNumber)
         return remark.qui == "0001 AUBRY" && remark.texte.contains("N° de Sécurité sociale");
     }));
     EXPECT_TRUE(file.contenu.contains("0001      00000  000000"));
+}
+
+// Nobody is left out for want of a part, and no part is that of the year before.
+TEST_F(DasFile, IsRefusedWhenAPartIsMissingOrOld)
+{
+    ASSERT_TRUE(BDAS_G_ConstruitFichier(sender()).refus.isEmpty());
+    const auto sites = openFile<F_DAS2>();
+    {
+        const Transaction undone;
+        ASSERT_TRUE(hasRecord(SDERNIERE(sites, 1)) && written(SDETRUIRE(sites)));
+        const FichierDAS file = BDAS_G_ConstruitFichier(sender());
+        EXPECT_TRUE(file.refus.contains("0015")) << file.refus.toStdString();
+    }
+    ASSERT_TRUE(ouvreLeMoisSuivant());
+    ASSERT_EQ(
+        DAS_X2_PrepareDeclaration({.partie = PartieDAS::Etablissements, .deposant = "   1"}).issue,
+        BilanDAS::Preparee);
+    const FichierDAS file = BDAS_G_ConstruitFichier(sender());
+    EXPECT_TRUE(file.refus.contains("Les salariés") && file.refus.contains("Les honoraires"))
+        << file.refus.toStdString();
 }
 
 TEST_F(DasFile, KeepsItsYearOnceJanuaryIsOpen)

@@ -170,6 +170,39 @@ TEST_F(DasPreparation, FollowsWhoCameWentAndMoved)
     EXPECT_EQ(fees.size(), 2u);
 }
 
+TEST_F(DasPreparation, GivesBothStaysOfWhoCameBack)
+{
+    const auto day = [](int jour, int mois) { return JourDepuisDate(jour, mois, 2026); };
+    const auto payslips = openFile<F_HAFF>();
+    for (F_HAFF& payslip : records(payslips, 1)) {
+        // He moved for three months.
+        if (payslip.SA_Matricule == "0001" && payslip.HA_Date > day(1, 3) &&
+            payslip.HA_Date < day(1, 6)) {
+            payslip.ET_Etablissement = "   2";
+            ASSERT_TRUE(written(SMODIFIER(payslips)));
+        }
+    }
+    const auto fiches = openFile<F_RENSSAL>();
+    for (F_RENSSAL& fiche : records(fiches, 1)) {
+        // His return is in his hiring date alone.
+        if (fiche.SA_Matricule == "0002") {
+            fiche.FP_Societe_.DateDEmbauche = day(7, 4);
+            fiche.FP_DAS_.DateSortie_1 = day(20, 2);
+            ASSERT_TRUE(written(SMODIFIER(fiches)));
+        }
+    }
+    ASSERT_EQ(DAS_X2_PrepareDeclaration({.deposant = "   1"}).issue, BilanDAS::Preparee);
+    std::map<std::pair<QString, QString>, std::vector<Periode>> stays;
+    for (const F_DAS& das : all<F_DAS>())
+        stays[{das.SA_Matricule, das.ET_Etablissement.text().trimmed()}] = {
+            {das.DS_PeriodeDebutDas1, das.DS_PeriodeFinDas1},
+            {das.DS_PeriodeDebutDas2, das.DS_PeriodeFinDas2}};
+    using Stays = std::vector<Periode>;
+    EXPECT_EQ((stays[{"0001", "1"}]), (Stays{{day(1, 1), day(28, 2)}, {day(1, 6), day(31, 12)}}));
+    EXPECT_EQ((stays[{"0001", "2"}]), (Stays{{day(1, 3), day(31, 5)}, {}}));
+    EXPECT_EQ((stays[{"0002", "1"}]), (Stays{{day(1, 1), day(20, 2)}, {day(7, 4), day(31, 12)}}));
+}
+
 // The calculated payslips of the open month are declared with those closed, and the user is told.
 TEST_F(DasPreparation, CountsTheStaffOfEachRiskOnceInAQuarter)
 {
@@ -196,7 +229,8 @@ TEST(DasOfAnOpenMonth, HoldsItsCalculatedPayslips)
 {
     RecordedInteraction user;
     const OpenSample sample;
-    const auto declaredHours = [] {
+    int uncalculated = 0;
+    const auto declaredHours = [&uncalculated] {
         std::vector<RemarqueDAS> remarks;
         EXPECT_EQ(DAS_X2_PrepareDeclaration(
                       {.deposant = "   1",
@@ -205,6 +239,7 @@ TEST(DasOfAnOpenMonth, HoldsItsCalculatedPayslips)
                       .issue,
                   BilanDAS::Preparee);
         EXPECT_THAT(remarks, ::testing::Contains(RemarqueDAS::MoisOuvert));
+        uncalculated = int(std::ranges::count(remarks, RemarqueDAS::NonCalcule));
         const auto das = openFile<F_DAS>();
         DAS_PrepareCleMatricule(das, "0001");
         constexpr int byMatricule = 4;
@@ -213,6 +248,7 @@ TEST(DasOfAnOpenMonth, HoldsItsCalculatedPayslips)
     };
     const double january = declaredHours();
     EXPECT_GT(january, 100);
+    EXPECT_GT(uncalculated, 15); // each is named
     FileOwner owner;
     ContexteLot lot;
     CalculParLot calcul(owner, lot);
@@ -220,6 +256,7 @@ TEST(DasOfAnOpenMonth, HoldsItsCalculatedPayslips)
         calcul.BCAL_G_CalculeSalarie();
     ASSERT_GT(calcul.termine().calcules, 15);
     EXPECT_GT(declaredHours(), january + 100);
+    EXPECT_EQ(uncalculated, 0);
 }
 
 TEST_F(DasPreparation, ReplacesTheEarlierOneWholeOrNotAtAll)

@@ -579,6 +579,9 @@ TEST_F(ImportDonnees, APastContributionComesWithItsCeiling)
     ASSERT_EQ(all<F_HCOT>().size(), 1) << said();
     // Or the next one would give back what was paid on a base that four ceilings limit.
     EXPECT_EQ(all<F_HCOT>()[0].HC_.Rapport_TB, 4 * 3925);
+    // It is of last year: this one's payslips are not to be regularised on it.
+    select("0001");
+    EXPECT_EQ(Get_PBulletinSalarie(files()).LireLigne<F_COTSAL>(2200)->CB_Rub_.Assiette, 0);
 }
 
 TEST_F(ImportDonnees, AnExistingEmployeeIsKeptChangedOrAskedAbout)

@@ -1,6 +1,7 @@
 // The reports of the building trade and the post history, on the demonstration company.
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/histories/history_kinds.h"
+#include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/report-objects/report_kinds.h"
 #include "features/reports/hr/post_history.h"
@@ -109,6 +110,26 @@ TEST_F(TradeReports, TheCertificatesEndWithTheFirstFourQuarters)
     ASSERT_EQ(certificats->execute(), ResultatEdition::Faite);
     EXPECT_EQ(pdf.pages().size(), 20);
     EXPECT_THAT(pdf.pages()[1], Holds("BENALI"));
+}
+
+TEST_F(TradeReports, WhatALeaverIsPaidLaterCountsOnceInItsOwnQuarter)
+{
+    const long long january = paidInJanuary(salary) + paidInJanuary(leave);
+    F_RENSSAL& leaver = fiche("0011");
+    leaver.FP_Societe_.DateDepart = JourDepuisDate(31, 1, 2026);
+    ASSERT_TRUE(enregistreSalarie(files, LireSal::Fiche));
+    const DayNumber april = JourDepuisDate(30, 4, 2026);
+    F_HAFF bulletin;
+    PrepareCleHistoAffectation(bulletin, leaver.SA_No_Salarie, april, 0);
+    create(bulletin);
+    F_HBNS late;
+    PrepareCleHistoRubrique(late, leaver.SA_No_Salarie, salary, april, 0);
+    late.HB_Montant = 1000;
+    create(late);
+
+    const Sheet quarters = sheetOf(*report(CertificatBTP, year)).rows("Trimestre ");
+    EXPECT_EQ(cents(quarters[1][3]), january);
+    EXPECT_EQ(cents(quarters[2][3]), 100000);
 }
 
 TEST_F(TradeReports, TheHistoryIsCutWhereTheTradeInformationChanged)

@@ -8,12 +8,14 @@
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/indicators/indicators.h"
+#include "core/payroll/periods/period_closing.h"
 #include "core/runtime/amounts.h"
 #include "features/reports/payroll/staff/meal_vouchers.h"
 #include "features/reports/payroll/staff/social_report.h"
 #include "features/reports/payroll/staff/staff_statistics.h"
 #include "support/core/sandbox.h"
 #include "support/database/read_faults.h"
+#include "support/payroll/mark_printed.h"
 #include "support/print/printed_pdf.h"
 
 namespace ravo::test {
@@ -335,6 +337,30 @@ TEST_F(SampleReports, TheSocialReportHoldsTheGrossOfThePayslipsOnce)
     EXPECT_EQ(sheet.row("Salariés présents")[6], "20,00");
     EXPECT_EQ(cents(sheet.row("Coût total")[6]), cents(sheet.row("Salaires bruts")[6]) +
                                                      cents(sheet.row("Cotisations patronales")[6]));
+}
+
+// One payslip of the month is closed, and the next has nothing yet.
+TEST_F(SampleReports, TheIndicatorsOfAMonthCountItsClosedPayslips)
+{
+    calculateFebruary();
+    markAllPrinted();
+    FileOwner owner;
+    const auto salaries = owner.files().add<F_SAL>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(salaries, 1)));
+    const QString matricule = salaries->SA_Matricule;
+    const long long gross = paidInFebruary(Cumul::Brut).at(matricule);
+    ClotureParLot cloture(owner, {.mode = ModeCloture::Individuelle});
+    ASSERT_EQ(cloture.BCLO_G_ClotureSalarie(), IssueCloture::Cloture);
+    ASSERT_TRUE(cloture.valide());
+
+    CalculDesIndicateurs calcul(owner);
+    ASSERT_TRUE(calcul.calcule() && calcul.valide());
+    for (const F_BILCUM& cumul : records(files.add<F_BILCUM>(), 1)) {
+        if (cumul.SA_No_Salarie == salaries->SA_No_Salarie && cumul.IB_Code == "0021" &&
+            cumul.BC_DateDebut > january.fin) {
+            EXPECT_EQ(cents(cumul.BC_CalculValeur), gross);
+        }
+    }
 }
 
 } // namespace

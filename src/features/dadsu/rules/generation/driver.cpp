@@ -2,6 +2,7 @@
 #include "core/database/read_guard.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/histories/histories.h"
@@ -18,6 +19,7 @@
 #include "core/runtime/calendar.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/text.h"
+#include "core/runtime/texts.h"
 #include "features/dadsu/rules/generation/generator.h"
 #include "features/dadsu/rules/records/F_TDU_ETABLISSEMENT.h"
 #include "features/dadsu/rules/records/F_TDU_MASQUES.h"
@@ -143,6 +145,8 @@ void Generateur::generateNew()
         }
         if (holdsEmployees(genre_) && parametres_.avecSalaires) {
             walkEmployees([this](Salarie& employee) {
+                if (!secondePasse_)
+                    reportMissingPay(employee);
                 if (!isDeclared(employee))
                     return;
                 if (filtreGroupe_) {
@@ -256,6 +260,28 @@ bool Generateur::isExcluded(const F_ETA& etablissement) const
 {
     return parametres_.etablissementsExclus &&
            parametres_.etablissementsExclus->contains(etablissement.NoEnreg);
+}
+
+void Generateur::reportMissingPay(Salarie& employee)
+{
+    constexpr int sansEtablissement = 6830;
+    constexpr int nonCalcule = 6831;
+    const F_SAL& salarie = employee.salarie;
+    const F_ETA* site = establishment(salarie.ET_Etablissement);
+    const bool paid = std::ranges::any_of(employee.paie.bulletins(), [&](const BulletinPaye& each) {
+        return each.affectation.HA_Date <= declaree_.fin;
+    });
+    const bool due = genre_ != GenreDADSU::Mensuelle && !salarie.SA_MiseEnSommeil &&
+                     salarie.SA_Etat_Paie == EtatPaie::ACalculer &&
+                     EstDansMoisDePaie(declaree_.debut, declaree_.fin);
+    if (!parametres_.rapport || (site ? isExcluded(*site) || !due : !paid && !due))
+        return;
+    LigneRapportDADSU ligne;
+    ligne.matricule = salarie.SA_Matricule;
+    ligne.nom = salarie.SA_Nom;
+    ligne.prenom = salarie.SA_Prenom;
+    ligne.motifDebut = LibelleCodeC(site ? nonCalcule : sansEtablissement);
+    parametres_.rapport(parametres_.proprietaire, LigneRapportDADSU::Omission, ligne);
 }
 
 // DADSU_SalarieADeclarer

@@ -103,8 +103,9 @@ std::array<ShortString<3>, 4> Generateur::motifsOf(const F_HST_CHANGEMENT& chang
     return motifs;
 }
 
-// DADSU_ConstruitPeriodes
-void Generateur::cutPeriods(Salarie& employee)
+// The changes of the declared period, as his record and his payslips bear them out: a departure has
+// an end though no reason was typed, and who was paid on as if nothing had happened never left.
+std::vector<F_HST_CHANGEMENT> Generateur::changesOf(Salarie& employee)
 {
     std::vector<F_HST_CHANGEMENT> changes;
     const File<F_HST_CHANGEMENT> history(HST_PrepareCle(
@@ -115,6 +116,50 @@ void Generateur::cutPeriods(Salarie& employee)
         changes.push_back(change);
     }
 
+    const auto departureOn = [&](DayNumber date) {
+        return asOf(employee, date).fiche.FP_Societe_.DateDepart.get();
+    };
+    std::set<DayNumber> departures{employee.actuelle.fiche.FP_Societe_.DateDepart};
+    for (const F_HST_CHANGEMENT& change : changes) {
+        if (change.ACH_Activite == Reprise)
+            departures.insert(departureOn(addDays(change.ACH_Date, -1)));
+    }
+    for (const DayNumber departure : departures) {
+        const bool known = std::ranges::any_of(changes, [=](const F_HST_CHANGEMENT& change) {
+            return change.ACH_Date == departure && change.ACH_Activite == Interrompue;
+        });
+        if (known || departure < declaree_.debut || departure > declaree_.fin)
+            continue;
+        F_HST_CHANGEMENT change;
+        change.ACH_Date = departure;
+        change.ACH_Activite = Interrompue;
+        changes.insert(
+            std::ranges::upper_bound(changes, Day(departure), {}, &F_HST_CHANGEMENT::ACH_Date),
+            change);
+    }
+
+    const auto neverLeft = [&](const F_HST_CHANGEMENT& change) {
+        if (change.ACH_Activite != Interrompue)
+            return false;
+        const auto back = std::ranges::find_if(changes, [&](const F_HST_CHANGEMENT& each) {
+            return each.ACH_Date > change.ACH_Date && each.ACH_Activite == Reprise;
+        });
+        const DayNumber until = back != changes.end() ? back->ACH_Date.get() : declaree_.fin;
+        return std::ranges::any_of(employee.paie.bulletins(), [&](const BulletinPaye& each) {
+            const F_HAFF& bulletin = each.affectation;
+            return bulletin.HA_DebutPaiement > change.ACH_Date && bulletin.HA_Date <= until &&
+                   departureOn(bulletin.HA_Date) == 0;
+        });
+    };
+    std::vector<F_HST_CHANGEMENT> real;
+    std::ranges::remove_copy_if(changes, std::back_inserter(real), neverLeft);
+    return real;
+}
+
+// DADSU_ConstruitPeriodes. Time that has payslips is always in a period.
+void Generateur::cutPeriods(Salarie& employee)
+{
+    const std::vector<F_HST_CHANGEMENT> changes = changesOf(employee);
     Coupure next{{declaree_.debut, 0}, {"097"}, {}};
     std::array<ShortString<3>, 4> lastMotifs{"098"};
     auto change = changes.begin();
@@ -128,20 +173,39 @@ void Generateur::cutPeriods(Salarie& employee)
         lastMotifs = motifsOf(*change, false); // it ends the last day, and no period of its own
     }
 
+    DayNumber counted = 0; // the last payslip that a period has
+    const auto add = [&](Coupure coupure) {
+        if (coupure.motifsFin[0] == "096" && coupure.motifsDebut[0].isEmpty())
+            coupure.motifsDebut = {"095"};
+        counted = payslipsOf(employee.paie, coupure.jours, counted).fin;
+        employee.coupures.push_back(coupure);
+    };
+    const auto isPaid = [&](const Periode& jours) {
+        return std::ranges::any_of(employee.paie.bulletins(), [&](const BulletinPaye& each) {
+            const DayNumber date = each.affectation.HA_Date;
+            return date > counted && date >= jours.debut && date <= jours.fin;
+        });
+    };
+
     Byte lastActivity = Poursuivie;
     bool any = false;
     for (; change != changes.end(); ++change) {
         const Byte activity = change->ACH_Activite;
         if (change->ACH_Date == declaree_.fin && activity != Interrompue)
             break;
-        any = true;
-        lastActivity = activity;
         next.jours.fin =
             activity == Interrompue ? change->ACH_Date.get() : addDays(change->ACH_Date, -1);
         next.motifsFin = motifsOf(*change, false);
-        // Who comes back was away: that time is no period.
-        if (activity != Reprise && next.jours.debut <= next.jours.fin)
-            employee.coupures.push_back(next);
+        // Who comes back was away: that time is no period, unless he had another contract, or was
+        // still paid for the one that he had left.
+        if (activity == Reprise && lastActivity == Interrompue)
+            next.motifsFin = {"096"};
+        else if (activity == Reprise)
+            next.motifsFin = {"902"};
+        if (next.jours.debut <= next.jours.fin && (activity != Reprise || isPaid(next.jours)))
+            add(next);
+        any = true;
+        lastActivity = activity;
         next = {{addDays(activity == Interrompue ? change->ACH_Date.get() : next.jours.fin, 1), 0},
                 motifsOf(*change, true),
                 {}};
@@ -152,12 +216,15 @@ void Generateur::cutPeriods(Salarie& employee)
                                       EtatComplementaire::EnCours &&
                                   employee.actuelle.fiche.FP_Societe_.DateDepart != 0 &&
                                   employee.actuelle.fiche.FP_Societe_.DateDepart < declaree_.fin;
+    next.jours.fin = declaree_.fin;
     if (!any || lastActivity != Interrompue || paidAfterLeaving) {
         if (paidAfterLeaving)
             next.motifsDebut = {"143"};
-        next.jours.fin = declaree_.fin;
         next.motifsFin = lastMotifs;
-        employee.coupures.push_back(next);
+        add(next);
+    } else if (isPaid(next.jours)) {
+        next.motifsFin = {"096"};
+        add(next);
     }
     if (!employee.coupures.empty())
         employee.actif = {employee.coupures.front().jours.debut,

@@ -161,6 +161,8 @@ private:
     void createDeclaration();
     void writeCodeMasks();
     void walkEmployees(const std::function<void(Salarie&)>& then);
+    // Of the declared period, unless the user left his establishment out.
+    void reportMissingPay(Salarie& employee);
     bool isDeclared(Salarie& employee);
     int groupOf(Salarie& employee);
     // As he was on that day.
@@ -190,6 +192,7 @@ private:
 
     // --- employee.cpp
     F_TDU_SALARIE employeeRecord(Salarie& employee);
+    std::vector<F_HST_CHANGEMENT> changesOf(Salarie& employee);
     void cutPeriods(Salarie& employee);
     // Those that became payable on these days.
     std::vector<F_GHRSAL> eventsOf(const Salarie& employee, const Periode& jours);
@@ -229,7 +232,7 @@ private:
     // --- period_job.cpp
     void describeJob(F_TDU_PERIODE& periode, const F_RENSSAL& fiche);
     void describeSchemes(F_TDU_PERIODE& periode, const F_RENSSAL& fiche);
-    void describeWorkingTime(F_TDU_PERIODE& periode, const F_RENSSAL& fiche, DayNumber fin);
+    void describeWorkingTime(F_TDU_PERIODE& periode, const Situation& situation, DayNumber fin);
     void describeDeparture(PeriodeComplete& complete, const F_RENSSAL& fiche);
     void describeSeniority(F_TDU_PERIODE& periode, const Salarie& employee, const F_RENSSAL& fiche);
 

@@ -65,7 +65,9 @@ void Generateur::writeHeading()
     const QString cre = societe.PS_DASCRESiret;
     e.CRE_SIREN = e.CRE2_SIREN = cre.left(9);
     e.CRE_NIC = e.CRE2_NIC = cre.mid(9);
-    e.CRE_Nom = e.CRE2_Nom = societe.PS_DASCREIndicatifEnvoi;
+    const QString recipient = societe.PS_DASCREIndicatifEnvoi;
+    e.CRE_Nom = e.CRE2_Nom =
+        !recipient.trimmed().isEmpty() ? recipient : societe.PS_DestiCRE.Nom.text();
     e.CRE_NumeroClient = societe.PS_DASNumeroClient;
 
     const bool monthly = parametres_.famille == FamilleDADSU::Mensuelle;

@@ -100,7 +100,7 @@ PeriodeComplete Generateur::buildPeriod(Salarie& employee, const Coupure& coupur
     describeEstablishment(p, fiche);
     describeJob(p, fiche);
     describeSchemes(p, fiche);
-    describeWorkingTime(p, fiche, coupure.jours.fin);
+    describeWorkingTime(p, situation, coupure.jours.fin);
     describeDeparture(complete, fiche);
     describeSeniority(p, employee, fiche);
     p.Decalage = shiftCode(employee.decale, fiche);

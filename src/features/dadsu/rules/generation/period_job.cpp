@@ -80,10 +80,9 @@ void Generateur::describeJob(F_TDU_PERIODE& p, const F_RENSSAL& fiche)
     p.EmploisMultiples = UGENUTIL_CodeListe(EmploisMultiples, fiche.FP_AutresDADSU_.CodeEmpMult);
     p.Emploi = fiche.FP_Affectation_.EmploiOccupe;
     p.CodePCS = fiche.FP_DAS_.CodeINSEE;
-    if (!fiche.FP_CodeEmploi.isBlank()) {
-        const F_TAB* emploi = code(TypeTable::EmploiInsee, fiche.FP_CodeEmploi);
-        p.CodePCS = emploi ? emploi->TA_CodeEmploiInsee : ShortString<4>();
-    }
+    const F_TAB* emploi = code(TypeTable::EmploiInsee, fiche.FP_CodeEmploi);
+    if (emploi && !emploi->TA_CodeEmploiInsee.isBlank())
+        p.CodePCS = emploi->TA_CodeEmploiInsee;
     p.ComplementPCS = fiche.FP_ComplementsPCS;
     if (const F_TAB* nature = code(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature)) {
         p.NatureContrat = nature->TA_CodeDADSU.text().left(2);
@@ -145,11 +144,15 @@ void Generateur::describeSchemes(F_TDU_PERIODE& p, const F_RENSSAL& fiche)
     }
 }
 
-void Generateur::describeWorkingTime(F_TDU_PERIODE& p, const F_RENSSAL& fiche, DayNumber fin)
+void Generateur::describeWorkingTime(F_TDU_PERIODE& p, const Situation& situation, DayNumber fin)
 {
+    const F_RENSSAL& fiche = situation.fiche;
     const double fullTime = arrondi(collectiveHours(fiche.FP_Etab_.Code, fin) * 100);
     if (p.Activite == tempsPartiel) {
-        const double own = arrondi(evaluate(fiche.FP_DadsCRC_.DureeNombre, fin) * 100);
+        // His pension page may give it; otherwise it is that of his contract.
+        const double declared = evaluate(fiche.FP_DadsCRC_.DureeNombre, fin);
+        const double own =
+            arrondi((declared > 0 ? declared : evaluate(situation.salaire.HoraireBase, fin)) * 100);
         if (own > 0 && fullTime > 0)
             p.TauxTravailPartiel =
                 own >= fullTime ? tauxMaximal : int(own * (tauxMaximal + 1) / fullTime);

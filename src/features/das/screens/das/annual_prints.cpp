@@ -1,11 +1,15 @@
 #include "features/das/screens/das/annual_prints.h"
 
 #include "core/forms/named_values.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/code_tables.h"
 #include "core/runtime/texts.h"
 #include "features/das/rules/das_file.h"
 #include "features/das/rules/das_texts.h"
 #include "features/das/screens/das/das_screens.h"
 #include "toolkit/launcher/print_context.h"
+
+#include <numeric>
 
 namespace ravo {
 namespace {
@@ -20,38 +24,36 @@ void print(const char* mask, const NamedValues& values, LectureFiche lecture)
     IMPRESS_LanceEdition(mask, std::cref(values));
 }
 
-void printOnce(const char* mask, const NamedValues& values)
-{
-    const std::vector<int> one(1);
-    print(mask, values, lectureDuTableau(one, [](int) {}));
-}
-
 } // namespace
 
 void BORDAS_E_Imprime(const QString& declaration, const FichierDAS& fichier, bool caisse)
 {
-    // The totals that each form shows, and their labels.
-    constexpr std::array<int, 3> das = {1, 3, 0};
-    constexpr std::array<int, 3> crc = {0, 1, 2};
-    const auto& shown = caisse ? crc : das;
+    constexpr int libellesDAS = 6640;
+    constexpr int libellesCaisse = 6641;
+    QStringList figures{QString::number(fichier.volumes), QString::number(fichier.etablissements),
+                        QString::number(fichier.salaries)};
+    const auto& totaux = fichier.totaux;
+    if (caisse)
+        std::ranges::transform(totaux, std::back_inserter(figures),
+                               [](double total) { return formatAmount(total); });
+    else
+        figures << QString::number(fichier.salariesNegatifs)
+                << QString::number(fichier.beneficiaires) << formatAmount(totaux[1])
+                << formatAmount(totaux[3]) << formatAmount(totaux[0]) << formatAmount(totaux[4]);
+
     QString title = declaration;
-    int counts[] = {fichier.etablissements, fichier.salaries, fichier.beneficiaires,
-                    fichier.volumes};
-    std::array<QString, 3> labels;
-    std::array<double, 3> totals{};
+    QString libelle;
+    QString valeur;
     NamedValues values;
     values.bind("declaration", title);
-    values.bind("etablissements", counts[0]);
-    values.bind("salaries", counts[1]);
-    values.bind("beneficiaires", counts[2]);
-    values.bind("volumes", counts[3]);
-    for (std::size_t rang = 0; rang < shown.size(); ++rang) {
-        labels[rang] = LibelleCodeC((caisse ? Texte::TotauxCRC : Texte::TotauxDAS) + int(rang));
-        totals[rang] = fichier.totaux[shown[rang]];
-        values.bind(QString("libelle%1").arg(rang + 1), labels[rang]);
-        values.bind(QString("total%1").arg(rang + 1), totals[rang]);
-    }
-    printOnce("DASBORDEREAU", values);
+    values.bind("libelle", libelle);
+    values.bind("valeur", valeur);
+    std::vector<int> rangs(figures.size());
+    std::iota(rangs.begin(), rangs.end(), 0);
+    print("DASBORDEREAU", values, lectureDuTableau(rangs, [&](int rang) {
+              libelle = LibelleCodeTable(caisse ? libellesCaisse : libellesDAS, rang + 1);
+              valeur = figures[rang];
+          }));
 }
 
 void imprimeCompteRenduDAS(const QString& conclusion,

@@ -1,7 +1,9 @@
 // The panel of the DAS: prepare, correct, write the file.
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_DAS.h"
 #include "core/datamodel/records/F_DAS2.h"
+#include "core/datamodel/records/F_DASHONO.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/tables/das_parameters.h"
 #include "core/platform/settings.h"
@@ -76,7 +78,7 @@ public:
             return controleCode(call, NatureCode::Etablissement);
         });
         FIN_STD_DeclareCommande(1, [this] {
-            if (deposant_.isBlank())
+            if (deposant_.isBlank() || !remplaceUneAutreAnnee())
                 return ScreenAnswer::Stay;
             prepare();
             return ScreenAnswer::Close;
@@ -84,6 +86,20 @@ public:
     }
 
 private:
+    // Only the current year can be prepared, and it takes the place of the one before.
+    static bool remplaceUneAutreAnnee()
+    {
+        const auto parametres = openFile<F_DAS0>();
+        const int annee = ChargeParametresDAS(parametres) ? int(parametres->D0_AnneeDeclaree) : 0;
+        const int nouvelle = parametresPaie().PP_AnneeEnCours;
+        const bool prepared = SFINFO(openFile<F_DAS>()).used + SFINFO(openFile<F_DAS2>()).used +
+                                  SFINFO(openFile<F_DASHONO>()).used >
+                              0;
+        return annee == 0 || annee == nouvelle || !prepared ||
+               MAIN_AfficheBoite(Boite::Question,
+                                 programText(u"DASANN").arg(annee).arg(nouvelle)) == Reponse::Oui;
+    }
+
     void prepare()
     {
         std::vector<LigneCompteRenduDAS> lignes;

@@ -191,6 +191,10 @@ private:
             return true;
         });
         showBases();
+    }
+
+    void showRecord() override
+    {
         for (int rang = 0; rang < std::ssize(avantages_); ++rang)
             avantages_[rang] = fiche.DS_NAvantagesNature.text().contains(lettres[rang]);
     }

@@ -55,9 +55,10 @@ public:
 private:
     static constexpr QStringView lettres = u"NLVA";
 
-    void recordLoaded() override
+    void recordLoaded() override { setSubtitle(nomDe(fiche)); }
+
+    void showRecord() override
     {
-        setSubtitle(nomDe(fiche));
         for (int rang = 0; rang < std::ssize(avantages_); ++rang)
             avantages_[rang] = fiche.BN_NatureAvantage.text().contains(lettres[rang]);
     }

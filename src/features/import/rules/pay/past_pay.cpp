@@ -9,11 +9,13 @@
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
+#include "core/payroll/accounting/entry_models.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/stoppage_entry.h"
+#include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/periods/employee_closing.h"
 #include "core/runtime/calendar.h"
 #include "features/import/rules/import_journal.h"
@@ -36,32 +38,16 @@ double remplace(Real& stored, double given)
     return change;
 }
 
-// The sums of a line or a cumul that a day of the past counts in.
 struct Periodes {
     double mois = 0;
     double trimestre = 0;
     double annee = 0;
 };
 
-Periodes periodesDuJour(const ContexteEvaluation& contexte, DayNumber date, int premierMois,
-                        double ecart)
+TotauxDuJour totalsOf(const ContexteEvaluation& contexte, DayNumber date, int mode)
 {
-    const Class_PAI& parametres = SocieteCourante->DonnePAI();
-    const int debut = premierMois != 0 ? premierMois : int(parametres.fiche().PP_DebutAnnee);
-    PositionPeriode position = parametres.DonnePositionPeriode(date, debut);
-    if (premierMois == 0 && position != PositionPeriode::Mois)
-        position = PositionPeriode::Annee;
-    const bool closed = contexte.fiche->FP_Salaire_.EtaPaie == EtatPaie::Cloture;
-    switch (position) {
-    case PositionPeriode::Mois:
-        return closed ? Periodes{ecart, ecart, ecart} : Periodes{ecart};
-    case PositionPeriode::Trimestre:
-        return {0, ecart, ecart};
-    case PositionPeriode::Annee:
-        return {0, 0, ecart};
-    default:
-        return {};
-    }
+    return totauxDuJour(date, mode, contexte.donnees->moisClotureConges(*contexte.fiche),
+                        contexte.fiche->FP_Salaire_.EtaPaie);
 }
 
 template <typename Sums>
@@ -234,6 +220,7 @@ bool ecritAffectation(ContexteEvaluation& contexte, DayNumber date, const LigneD
     bulletins->HA_DebutPaiement = DonneDebutDeMois(date);
     bulletins->HA_FinPaiement = date;
     bulletins->HA_Devise = parametresPaie().PP_MonnaieTenuePaie.Code;
+    bulletins->HA_FlagsBulletin = bulletinTransfere; // the other program has booked it
     lue.poseDans(bulletins.buffer());
     return written(SCREER(bulletins));
 }
@@ -271,7 +258,7 @@ int reprendMoisDeRubrique(ContexteEvaluation& contexte, const F_HCOT& lue,
         completeTranches(contexte, rubrique, given.HC_.Plafond, given.HC_.Rapport_TB,
                          given.HC_.Rapport_TC);
     bool empty = true;
-    std::map<Element, double> ecarts;
+    EcartsDeLigne ecarts;
     for (int i = 0; i <= int(Element::BaseCotisation); ++i) {
         const Element element = Element(i);
         Real* stored = valeurHistorique(*months, element);
@@ -284,35 +271,10 @@ int reprendMoisDeRubrique(ContexteEvaluation& contexte, const F_HCOT& lue,
         return EcritureRefusee;
     marqueMoisClos(contexte);
 
-    const int premierMois = SocieteCourante->DonnePAI().DonneMoisDeReference(
-        rubrique.RU_Cloture, SocieteCourante->DonnePAI().DonneMoisClotureConges(contexte.fichiers));
-    const auto sums = [&](Element element) {
-        return periodesDuJour(contexte, lue.HC_Date, premierMois, ecarts[element]);
-    };
-    if (rubrique.RU_type == RubriqueCotisation) {
-        F_COTSAL* line = contexte.bulletin->LigneLibre<F_COTSAL>(lue.HC_Rubrique);
-        if (!line)
-            return BulletinPlein;
-        ajoute(line->CB_Rub_.Basecal_, sums(Element::Base));
-        ajoute(line->CB_Rub_.Montantsal_, sums(Element::MontantSalarial));
-        ajoute(line->CB_Rub_.Montantpar_, sums(Element::MontantPatronal));
-        ajoute(line->CB_Rub_.Plafond_, sums(Element::Plafond));
-        ajoute(line->CB_Rub_.Plancher_, sums(Element::Plancher));
-        ajoute(line->CB_Rub_.RapportTB_, sums(Element::RapportTB));
-        ajoute(line->CB_Rub_.RapportTC_, sums(Element::RapportTC));
-        line->CB_Rub_.Assiette += ecarts[Element::BaseCotisation];
-        contexte.bulletin->MarqueModifiee(*line);
-        return 0;
-    }
-    F_BNSSAL* line = contexte.bulletin->LigneLibre<F_BNSSAL>(lue.HC_Rubrique);
-    if (!line)
-        return BulletinPlein;
-    const Periodes amount = sums(Element::MontantSalarial);
-    line->RB_Rub_.Val_Monsal_Mois += amount.mois;
-    line->RB_Rub_.Val_Monsal_Trim += amount.trimestre;
-    line->RB_Rub_.Val_Monsal_annee += amount.annee;
-    contexte.bulletin->MarqueModifiee(*line);
-    return 0;
+    return reporteEcarts(*contexte.bulletin, rubrique, ecarts,
+                         totalsOf(contexte, lue.HC_Date, rubrique.RU_Cloture))
+               ? 0
+               : int(BulletinPlein);
 }
 
 bool estPasse(DayNumber date)
@@ -358,11 +320,8 @@ int reprendMoisCumul(ContexteEvaluation& contexte, const F_HCUM& lue,
         !ecritAffectation(contexte, lue.HU_Date, affectation))
         return EcritureRefusee;
     marqueMoisClos(contexte);
-    const int premierMois = SocieteCourante->DonnePAI().DonneMoisDeReference(
-        lowByte(constante->CT_Operande3),
-        SocieteCourante->DonnePAI().DonneMoisClotureConges(contexte.fichiers));
-    return ajouteAuCumul(contexte, lue.HU_Constante,
-                         periodesDuJour(contexte, lue.HU_Date, premierMois, ecart))
+    return reporteEcart(*contexte.cumuls, lue.HU_Constante, ecart,
+                        totalsOf(contexte, lue.HU_Date, lowByte(constante->CT_Operande3)))
                ? 0
                : int(BulletinPlein);
 }

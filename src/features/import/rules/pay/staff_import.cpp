@@ -285,7 +285,7 @@ void ImportSalaries::declareCodes()
             if (!TABLE_ChercheCode(codes, table.type, code))
                 return garde(champ, table.erreur);
             if (table.type == TypeTable::EmploiInsee)
-                saisie_.fiche.FP_DAS_.CodeINSEE = codes->TA_CodeEmploiInsee;
+                prendCodePCS(saisie_.fiche, codes);
             return champ.valeur.setText(code);
         });
     }
@@ -372,7 +372,7 @@ void ImportSalaries::declareDates()
         champ.reprend();
         if (date == saisie_.fiche.FP_Societe_.DateDEmbauche)
             return true;
-        if (!saisie_.creation() && saisie_.fiche.FP_Societe_.DateDEmbauche != 0)
+        if (HST_EstRetour(saisie_.fiche, date))
             IMPORTE_FixeErreur(EmbaucheChangee);
         saisie_.changeEmbauche(date);
         return true;
@@ -382,7 +382,7 @@ void ImportSalaries::declareDates()
         champ.reprend();
         if (isBefore(date, saisie_.fiche.FP_Societe_.DateDEmbauche))
             return refuseChamp(OrdreDesDates);
-        poseDateDeDepart(saisie_.fiche, date);
+        saisie_.changeDepart(date);
         return true;
     });
 }

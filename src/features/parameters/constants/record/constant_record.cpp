@@ -104,6 +104,8 @@ FicheConstante::FicheConstante(const OuvertureConstante& ouverture, int type)
         return detail_ == stored_ || seuilsEnOrdre() ||
                MAIN_AfficheBoite(Boite::Question, programText(u"CSTORD")) == Reponse::Oui;
     });
+    editBeside<DetailConstante>(programText(u"CSTDET"), detail_, stored_,
+                                [this] { return litDetail(fiche); });
     whileSaving([this] { return ecritDetail(fiche, detail_) && joinGroup(); });
     afterClosing([this](CommandCall& call) {
         if (call.outcome != Outcome::Done)

@@ -112,13 +112,13 @@ AssistantDepart::AssistantDepart(RecordNumber salarie) : position_(salarie)
 void AssistantDepart::declareDeparture()
 {
     F_RENSSAL& fiche = saisie_.fiche;
-    onValidate(DateDeDepart, [&fiche](FieldCall& call) {
+    onValidate(DateDeDepart, [this, &fiche](FieldCall& call) {
         if (!call.changed())
             return Answer::Yes;
         const DayNumber date = typedDate(call);
         if (!dateInOrder(date, fiche.FP_Societe_.DateDEmbauche))
             return Answer::No;
-        poseDateDeDepart(fiche, date);
+        saisie_.changeDepart(date);
         reporteDateDeDepart(fiche);
         fiche.FP_Societe_.DernierJTravEtPaye = date;
         return Answer::YesRedisplay;

@@ -1,6 +1,8 @@
 #include "features/reports/payroll/items/contribution_reports.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/tables/fund_copies.h"
+#include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 
 namespace ravo {
@@ -166,6 +168,7 @@ Lancement TObjetBordereauUnique::LanceImpression()
 {
     masque = secondFormulaire ? "BUCS2" : "BUCS1";
     etablissementsAffilies_.clear();
+    etablissementsOublies_.clear();
     SVIDER(organisme_);
     return TObjetERC::LanceImpression();
 }
@@ -182,7 +185,29 @@ bool TObjetBordereauUnique::Accepte()
         known->second = hasRecord(SCHERCHER(adresse, 2)) && adresse->ET_Code.text() == code &&
                         adresse->EC_NoCaisse <= derniereCaisse;
     }
+    if (!known->second && !etablissementsOublies_.contains(code) &&
+        cotiseAuxCaisses(ligneCourante().salarie))
+        etablissementsOublies_.insert(code);
     return known->second;
+}
+
+bool TObjetBordereauUnique::cotiseAuxCaisses(const F_SAL& salarie)
+{
+    const RubriquesPayees payees = paie_.rubriques(salarie, {.periode = periode()});
+    for (const F_RUB& item : records(openFile<F_RUB>(), 1)) {
+        if (item.RU_Caisse >= std::max(premiereCaisse, 1) && item.RU_Caisse <= derniereCaisse &&
+            payees.valeur(item.RU_Rubrique, ColonneRubrique::MontantGlobal) != 0)
+            return true;
+    }
+    return false;
+}
+
+void TObjetBordereauUnique::TesteSelection(ScreenAnswer&)
+{
+    constexpr int sansRattachement = 5409;
+    const QStringList oublies(etablissementsOublies_.begin(), etablissementsOublies_.end());
+    if (!oublies.isEmpty())
+        MAIN_AfficheMessage(Boite::Information, sansRattachement, oublies.join(", "));
 }
 
 // The establishment's own address and number for the fund, else the company's.

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "core/datamodel/records/F_ETC.h"
+#include "core/report-objects/period_pay.h"
 #include "features/reports/payroll/items/item_reports.h"
 
 namespace ravo {
@@ -51,13 +52,17 @@ protected:
     void EtapeVersTotauxGroupe() override;
     void EtapeEtat12() override;
     void EtapeRazTotauxGroupe() override;
+    void TesteSelection(ScreenAnswer& reponse) override;
 
 private:
+    bool cotiseAuxCaisses(const F_SAL& salarie);
     void litOrganisme();
     Answer imprimeEffectif(FieldCall& call);
 
     File<F_ETC> organisme_ = files().add<F_ETC>();
     std::map<QString, bool> etablissementsAffilies_;
+    std::set<QString> etablissementsOublies_; // that owe something to the funds all the same
+    LecteurDePaie paie_;
     int lignesImprimees_ = 0;
 };
 

@@ -1,0 +1,198 @@
+#include "core/datamodel/histories/timeline.h"
+
+#include "core/datamodel/histories/kept_fields.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/forms/lists/file_position.h"
+#include "core/runtime/dates.h"
+
+#include <algorithm>
+
+namespace ravo {
+
+Chronologie::Chronologie(const RecordFile& historique, int type, const F_RENSSAL& fiche,
+                         Etat actuel, DayNumber depuis)
+    : historique_(historique), actuel_(std::move(actuel)), depuis_(depuis)
+{
+    const auto compared = [type](const FieldDescription& field) {
+        const auto holds = [&field](const KeptField& kept) {
+            return kept.compared && field.offset >= kept.inHistory &&
+                   field.offset + field.size <= kept.inHistory + kept.size;
+        };
+        return std::ranges::any_of(keptFields(type), holds) ||
+               (type == TypeHistorique::Salaire && field.type == FieldType::Operand);
+    };
+    for (const FieldDescription& field : historique.table().fields) {
+        if (compared(field))
+            valeurs_.push_back({field.offset, field.size, field.type == FieldType::Date});
+    }
+
+    SVIDER(historique);
+    const RecordBytes buffer = historique.buffer();
+    TeteHistorique& tete = historique.as<TeteHistorique>();
+    tete = {{}, fiche.SA_Matricule, Byte(type), Jour31Decembre1979};
+    for (Status status = SCHERCHER(historique, 1); hasRecord(status);
+         status = SAVANCER(historique, 1)) {
+        // An open record is no change.
+        if (tete.SA_Matricule != fiche.SA_Matricule || tete.Date == DateSansFin)
+            break;
+        // The first of a day is the only one that is ever read.
+        if (!lignes_.empty() && lignes_.back().date() == tete.Date && tete.Date >= depuis)
+            retirees_.push_back(historique.recordNumber());
+        else
+            lignes_.push_back({Etat(buffer.begin(), buffer.end())});
+    }
+    for (std::size_t rang = 0; rang < lignes_.size(); ++rang)
+        lignes_[rang].portait = !egales(lignes_[rang].etat, suivant(rang));
+}
+
+bool Chronologie::egale(const Valeur& valeur, const Etat& a, const Etat& b) const
+{
+    return std::equal(a.begin() + valeur.offset, a.begin() + valeur.offset + valeur.size,
+                      b.begin() + valeur.offset);
+}
+
+bool Chronologie::egales(const Etat& a, const Etat& b) const
+{
+    return std::ranges::all_of(valeurs_, [&](const Valeur& valeur) { return egale(valeur, a, b); });
+}
+
+void Chronologie::copie(const Valeur& valeur, const Etat& de, Etat& vers)
+{
+    std::copy_n(de.begin() + valeur.offset, valeur.size, vers.begin() + valeur.offset);
+}
+
+const Chronologie::Etat& Chronologie::suivant(std::size_t rang) const
+{
+    return rang + 1 < lignes_.size() ? lignes_[rang + 1].etat : actuel_;
+}
+
+std::size_t Chronologie::rangDe(DayNumber date) const
+{
+    return std::ranges::find_if(lignes_, [=](const Ligne& each) { return each.date() >= date; }) -
+           lignes_.begin();
+}
+
+Chronologie::Ligne& Chronologie::ligneDu(DayNumber date)
+{
+    const std::size_t rang = rangDe(date);
+    if (rang < lignes_.size() && lignes_[rang].date() == date)
+        return lignes_[rang];
+    Ligne nouvelle{rang < lignes_.size() ? lignes_[rang].etat : actuel_};
+    TeteHistorique& tete = nouvelle.tete();
+    tete.NoEnreg = 0;
+    tete.Date = date;
+    return *lignes_.insert(lignes_.begin() + rang, std::move(nouvelle));
+}
+
+void Chronologie::corrigeEmbauche(const Etat& apres, DayNumber ancienne, DayNumber nouvelle)
+{
+    const auto holds = [](const Valeur& valeur, const Etat& etat, DayNumber jour) {
+        return reinterpret_cast<const Day&>(etat[valeur.offset]) == jour;
+    };
+    for (const Valeur& valeur : valeurs_) {
+        if (!valeur.date || !holds(valeur, actuel_, ancienne) || !holds(valeur, apres, nouvelle))
+            continue;
+        for (Ligne& ligne : lignes_) {
+            if (holds(valeur, ligne.etat, ancienne)) {
+                copie(valeur, apres, ligne.etat);
+                ligne.modifiee = true;
+            }
+        }
+        copie(valeur, apres, actuel_);
+        // Another stay moves with its first day.
+        const std::size_t veille = rangDe(DayNumber(ancienne - 1));
+        const bool begins = veille < lignes_.size() && lignes_[veille].date() == ancienne - 1 &&
+                            !egale(valeur, lignes_[veille].etat, suivant(veille));
+        if (begins) {
+            lignes_[veille].tete().Date = DayNumber(nouvelle - 1);
+            lignes_[veille].modifiee = true;
+            std::ranges::stable_sort(lignes_, {}, &Ligne::date);
+        }
+    }
+}
+
+bool Chronologie::change(const Valeur& valeur, std::size_t rang) const
+{
+    return rang < lignes_.size() && !egale(valeur, lignes_[rang].etat, suivant(rang));
+}
+
+void Chronologie::change(const Etat& apres, DayNumber date, DateDEffet effet, bool nouvelles,
+                         std::optional<DayNumber> deplacee)
+{
+    const auto moves = [&](const Valeur& valeur) {
+        const std::size_t rang = deplacee ? rangDe(*deplacee) : lignes_.size();
+        return change(valeur, rang) && lignes_[rang].date() == *deplacee;
+    };
+    for (const Valeur& valeur : valeurs_) {
+        const bool moved = moves(valeur);
+        if (egale(valeur, actuel_, apres) && !moved)
+            continue;
+        DayNumber jour = date;
+        bool dejaChangee = false;
+        for (std::size_t rang = rangDe(depuis_); rang < lignes_.size(); ++rang) {
+            if (!change(valeur, rang))
+                continue;
+            dejaChangee = true;
+            if (effet == DateDEffet::Proposee)
+                jour = lignes_[rang].date();
+        }
+        if (!dejaChangee && !nouvelles)
+            continue;
+
+        const Etat avant = moved ? lignes_[rangDe(*deplacee)].etat : Etat();
+        ligneDu(jour);
+        for (Ligne& ligne : lignes_) {
+            if (ligne.date() > jour)
+                copie(valeur, apres, ligne.etat);
+            else if (moved && ligne.date() >= *deplacee)
+                copie(valeur, avant, ligne.etat);
+            else
+                continue;
+            ligne.modifiee = true;
+        }
+        copie(valeur, apres, actuel_);
+    }
+    // What no row is to follow, such as the dates of the payslip.
+    actuel_ = apres;
+}
+
+void Chronologie::garde(DayNumber date)
+{
+    ligneDu(date).gardee = true;
+}
+
+void Chronologie::retireLesVides()
+{
+    for (std::size_t rang = lignes_.size(); rang-- > 0;) {
+        Ligne& ligne = lignes_[rang];
+        const RecordNumber position = ligne.tete().NoEnreg;
+        // One that never held a change was typed.
+        if (ligne.gardee || (position != 0 && !ligne.portait) || !egales(ligne.etat, suivant(rang)))
+            continue;
+        if (position != 0)
+            retirees_.push_back(position);
+        lignes_.erase(lignes_.begin() + rang);
+    }
+}
+
+bool Chronologie::ecrit()
+{
+    retireLesVides();
+    for (const RecordNumber position : retirees_) {
+        if (!readAt(historique_, position) || !written(SDETRUIRE(historique_)))
+            return false;
+    }
+    for (Ligne& ligne : lignes_) {
+        const RecordNumber position = ligne.tete().NoEnreg;
+        if (position != 0 && !ligne.modifiee)
+            continue;
+        if (position != 0 && !readAt(historique_, position))
+            return false;
+        std::ranges::copy(ligne.etat, historique_.buffer().begin());
+        if (!written(position == 0 ? SCREER(historique_) : SMODIFIER(historique_)))
+            return false;
+    }
+    return true;
+}
+
+} // namespace ravo

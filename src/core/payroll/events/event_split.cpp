@@ -1,0 +1,191 @@
+#include "core/payroll/events/event_split.h"
+
+#include "core/datamodel/helpers/date_texts.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/day_table.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/event_valuation.h"
+#include "core/runtime/amounts.h"
+
+#include <QScopedValueRollback>
+
+namespace ravo {
+
+namespace {
+
+bool runsPast(ContexteEvaluation& contexte, const F_GHRSAL& evenement, DayNumber fin)
+{
+    const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
+    // One that counts after its end was put off by the user.
+    return nature && nature->NE_TypeNombre == TypeNature::Absences && !estAnnule(evenement) &&
+           !estGenere(evenement) && !aUneValeurFixe(evenement) && evenement.EV_PeriodeDebut != 0 &&
+           evenement.EV_PeriodeDebut <= fin && evenement.EV_PeriodeFin > fin &&
+           evenement.EV_DateValidite <= evenement.EV_PeriodeFin &&
+           premierJourOuvert(nature, *contexte.fiche) <= fin;
+}
+
+double plannedHours(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+{
+    constexpr int unweighted = 0;
+    const QScopedValueRollback seen(contexte.evenements.evenement, &evenement);
+    return CALCCST_HeuresEvenement(contexte, unweighted);
+}
+
+Periode daysOf(const F_GHRSAL& evenement)
+{
+    return {evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin};
+}
+
+// What the first of two parts has of the number of both.
+double shareOf(ContexteEvaluation& contexte, const F_GHRSAL& premier, const F_GHRSAL& entier)
+{
+    const double number = entier.CT_Nombre.value();
+    // Leave is typed as a count of days, with or without the holidays of the calendar.
+    const auto byCalendar = [&](FonctionDate kind) {
+        return [&contexte, kind](Periode p) { return CALCCST_CompteJours(contexte, kind, p); };
+    };
+    const auto without = [](std::vector<JourSemaine> off) {
+        return [off](Periode p) {
+            int days = daysBetween(p.debut, p.fin) + 1;
+            for (const JourSemaine jour : off)
+                days -= TFSSDates::NombreJoursDeLaSemaine(jour, p.debut, p.fin);
+            return days;
+        };
+    };
+    const std::function<int(Periode)> counts[] = {byCalendar(FonctionDate::JoursOuvrables),
+                                                  byCalendar(FonctionDate::JoursOuvres),
+                                                  without({Dimanche}), without({Samedi, Dimanche})};
+    for (const auto& count : counts) {
+        if (count(daysOf(entier)) == number)
+            return count(daysOf(premier));
+    }
+    const double hours = plannedHours(contexte, entier);
+    const double share =
+        hours != 0 ? plannedHours(contexte, premier) / hours
+                   : double(daysBetween(premier.EV_PeriodeDebut, premier.EV_PeriodeFin) + 1) /
+                         (daysBetween(entier.EV_PeriodeDebut, entier.EV_PeriodeFin) + 1);
+    return ArrondiDecimales(contexte.decimales.nombre, number * share);
+}
+
+// A number for each day, or one that is worked out, is the same for both.
+bool hasTotal(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+{
+    const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
+    return !evenement.CT_Nombre.isCode() && evenement.CT_Nombre.value() != 0 &&
+           !nature->NE_NombreParJour;
+}
+
+Operand withNumber(const Operand& nombre, double value)
+{
+    constexpr int noiseDecimals = 6;
+    return Operand::ofValue(ArrondiDecimales(noiseDecimals, value), nombre.flags);
+}
+
+void shareNumber(ContexteEvaluation& contexte, F_GHRSAL& premier, F_GHRSAL& suite,
+                 const F_GHRSAL& entier)
+{
+    if (!hasTotal(contexte, entier))
+        return;
+    const Operand& nombre = entier.CT_Nombre;
+    const double first = shareOf(contexte, premier, entier);
+    premier.CT_Nombre = withNumber(nombre, first);
+    suite.CT_Nombre = withNumber(nombre, nombre.value() - first);
+}
+
+void toValueAgain(ContexteEvaluation& contexte, F_GHRSAL& evenement)
+{
+    const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
+    evenement.EV_DateValidite = validiteDuJour(nature, *contexte.fiche, evenement.EV_PeriodeFin);
+    evenement.EV_FlagsControl.set(EtatEvenement::Valorise, false);
+    evenement.EV_Valeur = 0;
+}
+
+void cut(ContexteEvaluation& contexte, const F_GHRSAL& entier, DayNumber fin)
+{
+    F_GHRSAL premier = entier, suite = entier;
+    premier.EV_PeriodeFin = fin;
+    premier.EV_HeureFin = 0;
+    premier.EV_Matin = 0;
+    premier.EV_FinArretDeTravail = 0;
+    premier.EV_JoursIndemnisesArret = 0;
+    suite.EV_PeriodeDebut = addDays(fin, 1);
+    suite.EV_HeureDebut = 0;
+    suite.EV_ApresMidi = 0;
+    shareNumber(contexte, premier, suite, entier);
+
+    toValueAgain(contexte, premier);
+    toValueAgain(contexte, suite);
+    suite.EV_FlagsControl.set(EtatEvenement::Suite);
+    reecritEvenement(contexte, premier);
+    suite.NoEnreg = 0;
+    suite.IdGHrSal = 0;
+    suite.EV_DateCreation = 0;
+    creeEvenement(contexte, suite);
+}
+
+// Two parts of an absence that was cut on a day which is no longer the last of the payslip.
+void join(ContexteEvaluation& contexte, F_GHRSAL& premier, const F_GHRSAL& suite)
+{
+    if (hasTotal(contexte, premier))
+        premier.CT_Nombre =
+            withNumber(premier.CT_Nombre, premier.CT_Nombre.value() + suite.CT_Nombre.value());
+    premier.EV_PeriodeFin = suite.EV_PeriodeFin;
+    premier.EV_HeureFin = suite.EV_HeureFin;
+    premier.EV_Matin = suite.EV_Matin;
+    premier.EV_FinArretDeTravail = suite.EV_FinArretDeTravail;
+    premier.EV_JoursIndemnisesArret = suite.EV_JoursIndemnisesArret;
+    toValueAgain(contexte, premier);
+    supprimeEvenement(contexte, suite);
+    reecritEvenement(contexte, premier);
+}
+
+bool isOpen(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+{
+    const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
+    return nature && !estAnnule(evenement) &&
+           evenement.EV_DateValidite >= premierJourOuvert(nature, *contexte.fiche);
+}
+
+bool joinParts(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& evenements, DayNumber fin)
+{
+    const auto isSequel = [&](const F_GHRSAL& e) {
+        return e.EV_FlagsControl.test(EtatEvenement::Suite) &&
+               addDays(e.EV_PeriodeDebut, -1) != fin;
+    };
+    bool some = false;
+    // Later parts first: each then joins the whole of what follows it.
+    for (auto suite = evenements.end(); suite != evenements.begin();) {
+        --suite;
+        if (!isSequel(*suite) || !isOpen(contexte, *suite))
+            continue;
+        const auto premier = std::ranges::find_if(evenements, [&](const F_GHRSAL& e) {
+            return e.NE_CodeNature == suite->NE_CodeNature && isOpen(contexte, e) &&
+                   addDays(e.EV_PeriodeFin, 1) == suite->EV_PeriodeDebut;
+        });
+        if (premier == evenements.end())
+            continue;
+        join(contexte, *premier, *suite);
+        suite = evenements.erase(suite);
+        some = true;
+    }
+    return some;
+}
+
+} // namespace
+
+bool decoupeLesAbsences(ContexteEvaluation& contexte, std::vector<F_GHRSAL> evenements)
+{
+    const DayNumber fin = contexte.fiche->FP_Salaire_.FinPeriodePaie;
+    if (fin == 0)
+        return false;
+    bool some = joinParts(contexte, evenements, fin);
+    for (const F_GHRSAL& evenement : evenements) {
+        if (!runsPast(contexte, evenement, fin))
+            continue;
+        cut(contexte, evenement, fin);
+        some = true;
+    }
+    return some;
+}
+
+} // namespace ravo
