@@ -63,13 +63,9 @@ void CorrectedCompany::play(const std::vector<const Correction*>& corrections)
     registerStaffReports();
 
     // What really happens.
-    editEmployee("0012", [](SaisieSalarie& saisie) {
-        poseDateDeDepart(saisie.fiche, JourDepuisDate(31, 3, 2026));
-        reporteDateDeDepart(saisie.fiche);
-        saisie.fiche.FP_Societe_.MotifDepart = "59";
-    });
+    leaves("0012", JourDepuisDate(31, 3, 2026));
     Transaction hire;
-    EXPECT_TRUE(hireClerk("0021") && hire.commit());
+    EXPECT_TRUE(hireClerk("0021") && hireClerk("0022") && hire.commit());
 
     for (const Correction* each : corrections)
         each->mistake();
@@ -111,6 +107,16 @@ bool hireClerk(const QString& matricule)
                                                fiche.FP_Etab_.Code = "   1";
                                                fiche.FP_Secu_.Numero = "1900149007021";
                                            }});
+}
+
+void leaves(const QString& matricule, DayNumber date)
+{
+    editEmployee(matricule, [=](SaisieSalarie& saisie) {
+        saisie.changeDepart(date);
+        if (date != 0 && !departReporte(saisie.fiche))
+            reporteDateDeDepart(saisie.fiche);
+        saisie.fiche.FP_Societe_.MotifDepart = date == 0 ? "" : "59";
+    });
 }
 
 void editEmployee(const QString& matricule, const std::function<void(SaisieSalarie&)>& change)

@@ -44,6 +44,8 @@ void declareTheYear(Everything& content);
 // --- The hands
 
 [[nodiscard]] bool hireClerk(const QString& matricule);
+// 0 takes the departure back.
+void leaves(const QString& matricule, DayNumber date);
 void editEmployee(const QString& matricule, const std::function<void(SaisieSalarie&)>& change);
 void enterPayslip(const QString& matricule, const std::function<void(BulletinEnSaisie&)>& change);
 template <DictionaryRecord R>

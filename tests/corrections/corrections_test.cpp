@@ -6,9 +6,10 @@
 #include "core/datamodel/employee/employee_deletion.h"
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/tables/lookups.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
-#include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/new_employee.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/stoppage_entry.h"
@@ -27,6 +28,8 @@ DayNumber day(int jour, int mois)
 {
     return JourDepuisDate(jour, mois, 2026);
 }
+
+constexpr bool nextMonth = true; // the month is closed in between
 
 // --- Kinds of correction
 
@@ -79,6 +82,55 @@ Correction typedOn(const char* name, const char* employee, int item, Element ele
             [=] {
                 enterPayslip(employee, [=](BulletinEnSaisie& bulletin) {
                     bulletin.saisit(itemOf(item), element, *former);
+                });
+            }};
+}
+
+Correction departure(const char* name, const char* employee, DayNumber wrong, DayNumber right = 0,
+                     bool acrossAClosing = false)
+{
+    return state<DayNumber>(
+        name, [=](DayNumber date) { leaves(employee, date); }, wrong, right, acrossAClosing);
+}
+
+Correction hireDate(const char* name, const char* employee, DayNumber wrong, DayNumber right)
+{
+    return state<DayNumber>(
+        name,
+        [=](DayNumber date) {
+            editEmployee(employee, [=](SaisieSalarie& saisie) { saisie.changeEmbauche(date); });
+        },
+        wrong, right);
+}
+
+Correction salary(const char* name, const char* employee, double wrong, double right)
+{
+    return state<double>(
+        name,
+        [=](double value) {
+            editEmployee(employee, [=](SaisieSalarie& saisie) {
+                saisie.valeurs.salaire.SalaireBase = Operand::ofValue(value, Operand::Entered);
+            });
+        },
+        wrong, right);
+}
+
+Correction typedInCumul(const char* name, const char* employee, int cumul, double wrong)
+{
+    return {name,
+            [=] {
+                enterPayslip(employee, [=](BulletinEnSaisie& bulletin) {
+                    EXPECT_TRUE(
+                        bulletin.saisitCumul(cumul, Operand::ofValue(wrong, Operand::Entered)));
+                });
+            },
+            [=] {
+                enterPayslip(employee, [=](BulletinEnSaisie& bulletin) {
+                    for (const VariableDePaie& variable : bulletin.variables()) {
+                        if (variable.constante.CT_Operande1 == cumul) {
+                            EXPECT_TRUE(bulletin.rendCumul(variable.constante));
+                        }
+                    }
                 });
             }};
 }
@@ -159,6 +211,7 @@ Correction stoppage(const char* name, const char* employee, Periode jours)
     return {name,
             [=] {
                 onTime(employee, [=](ContexteEvaluation& contexte) {
+                    *arret = {};
                     arret->SA_NumeroSal = contexte.salarie->SA_No_Salarie;
                     arret->NE_CodeNature = "0110";
                     arret->ARR_DateDeDebut = jours.debut;
@@ -243,11 +296,57 @@ Correction inModel(const char* name, int item, int model)
 const std::vector<Correction>& corrections()
 {
     static const std::vector<Correction> all{
+        departure("a departure on the wrong employee", "0009", day(20, 2)),
+        departure("the same, seen after the closing", "0009", day(31, 5), 0, nextMonth),
+        departure("a departure put off by a week", "0012", day(24, 3), day(31, 3)),
+        field("the reason of a departure", "0012", CHAMP(FP_Societe_.MotifDepart), "11"),
+        hireDate("the hire date of an old employee", "0006", JourDepuisDate(2, 10, 2019),
+                 JourDepuisDate(2, 9, 2019)),
+        hireDate("the hire date of a new one", "0021", day(3, 2), day(1, 2)),
+        field("the seniority", "0009", CHAMP(FP_Societe_.DateAnciennete),
+              JourDepuisDate(1, 3, 2015)),
+        field("the way he came", "0009", CHAMP(FP_Etab_.TypeDEntree), "TR"),
+        field("the name", "0009", CHAMP(FP_Identite_.Nom), "GUERRIN"),
+        field("the address", "0009", CHAMP(FP_Adr_.Commune), "Ailleurs"),
+        field("the family", "0009", CHAMP(FP_Famille_.Situation), 1),
+        field("the children", "0009", CHAMP(FP_Famille_.NbEnfants), 2),
+        state<const char*>(
+            "the establishment",
+            [](const char* code) {
+                editEmployee("0009", [=](SaisieSalarie& saisie) {
+                    const auto etablissement = openFile<F_ETA>();
+                    EXPECT_TRUE(ChercheEtablissement(etablissement, code));
+                    suitLEtablissement(saisie.fiche, etablissement);
+                    saisie.fiche.FP_Etab_.Code = code;
+                });
+            },
+            "   2", "   1"),
+        field("the department", "0009", CHAMP(FP_Affectation_.Departement), "COM"),
+        field("the service", "0009", CHAMP(FP_Affectation_.Service), "VENT"),
+        field("the job", "0009", CHAMP(FP_Affectation_.EmploiOccupe), "Dessinateur"),
+        field("the coefficient", "0009", CHAMP(FP_Affectation_.Coefficient), "190"),
+        field("the nature of the contract", "0009", CHAMP(FP_Contrat_.Nature), "02"),
+        field("the end of the contract", "0009", CHAMP(FP_Contrat_.DateFint), day(30, 6)),
+        field("the professional status", "0009", CHAMP(FP_InfosDADSU_.StatutProf), "01"),
+        field("part time", "0009", CHAMP(FP_InfosDADSU_.CaractActivite), 2),
+        field("dormant", "0009", CHAMP(FP_Etab_.MiseEnSommeil), 1),
+        field("a suspension", "0009", CHAMP(FP_InfosDADSUBTP_.Activite), 1),
+        field("the model", "0009", CHAMP(FP_Salaire_.BulletinModele), 2),
+        salary("the salary", "0009", 2280, 2820),
+        state<Byte>(
+            "the type of salary",
+            [](Byte type) {
+                editEmployee("0009",
+                             [=](SaisieSalarie& saisie) { saisie.changeTypeDeSalaire(type); });
+            },
+            TypeSalaire::Horaire, 0),
+        typedInCumul("hours typed, then emptied", "0009", Cumul::HeuresPeriode, 100),
+        typedInCumul("days of leave typed, then emptied", "0009", Cumul::CongesAcquis, 9),
         field("the post", "0009", CHAMP(PCC_Poste), "ATELIER"),
         {"somebody hired by mistake", [] { EXPECT_TRUE(hireClerk("0099")); },
          [] { deletes("0099"); }},
-        {"somebody deleted and hired again", [] { deletes("0021"); },
-         [] { EXPECT_TRUE(hireClerk("0021")); }},
+        {"somebody deleted and hired again", [] { deletes("0022"); },
+         [] { EXPECT_TRUE(hireClerk("0022")); }},
         field("the way he is paid", "0009", CHAMP(FP_Salaire_.ModeDePayement), 1),
         typedOn("an amount typed on an item", "0009", 310, Element::MontantSalarial, 3000),
         presence("an item that was not to be added", "0009", 8100, false),
@@ -267,32 +366,51 @@ const std::vector<Correction>& corrections()
     return all;
 }
 
-const Everything& withoutMistakes()
+Everything played(const std::vector<const Correction*>& made)
 {
-    static const Everything content = [] {
-        CorrectedCompany company;
-        company.play({});
-        return company.everything();
-    }();
-    return content;
+    CorrectedCompany company;
+    company.play(made);
+    return company.everything();
 }
 
-void expectNoTrace(const std::vector<const Correction*>& made)
+void expectNoTrace(const std::vector<const Correction*>& made, const Everything& withoutMistakes)
 {
     QStringList names;
     for (const Correction* each : made)
         names << each->name;
     SCOPED_TRACE(names.join(", then ").toStdString());
-    CorrectedCompany company;
-    company.play(made);
-    const QString trace = company.everything().differencesFrom(withoutMistakes());
+    const QString trace = played(made).differencesFrom(withoutMistakes);
     EXPECT_TRUE(trace.isEmpty()) << trace.toStdString();
+}
+
+// Of so many, in an order that is the same in each run.
+std::vector<const Correction*> mix(std::size_t count, unsigned seed)
+{
+    std::vector<const Correction*> chosen;
+    for (const Correction& each : corrections())
+        chosen.push_back(&each);
+    std::ranges::shuffle(chosen, std::mt19937(seed));
+    chosen.resize(std::min(count, chosen.size()));
+    return chosen;
 }
 
 TEST(Corrections, LeaveNoTrace)
 {
+    const Everything withoutMistakes = played({});
     for (const Correction& each : corrections())
-        expectNoTrace({&each});
+        expectNoTrace({&each}, withoutMistakes);
+    for (const unsigned seed : {1, 2, 3})
+        expectNoTrace(mix(8, seed), withoutMistakes);
+}
+
+TEST(Corrections, LeaveNoTraceOnAServer)
+{
+    const auto onAServer = [](const std::vector<const Correction*>& made) {
+        const SqlServer server;
+        return played(made);
+    };
+    const QString trace = onAServer(mix(corrections().size(), 4)).differencesFrom(onAServer({}));
+    EXPECT_TRUE(trace.isEmpty()) << trace.toStdString();
 }
 
 } // namespace
