@@ -67,6 +67,10 @@ void CorrectedCompany::play(const std::vector<const Correction*>& corrections)
     Transaction hire;
     EXPECT_TRUE(hireClerk("0021") && hireClerk("0022") && hire.commit());
 
+    for (const Correction* each : corrections) {
+        if (each->look)
+            each->look();
+    }
     for (const Correction* each : corrections)
         each->mistake();
     if (!corrections.empty())
@@ -117,6 +121,15 @@ void leaves(const QString& matricule, DayNumber date)
             reporteDateDeDepart(saisie.fiche);
         saisie.fiche.FP_Societe_.MotifDepart = date == 0 ? "" : "59";
     });
+}
+
+void lookAtEmployee(const QString& matricule, const std::function<void(SaisieSalarie&)>& look)
+{
+    FileOwner owner;
+    ASSERT_TRUE(found(ChercheSalarie(owner.files().add<F_SAL>(), matricule)));
+    SaisieSalarie saisie(owner);
+    ASSERT_TRUE(saisie.charge());
+    look(saisie);
 }
 
 void editEmployee(const QString& matricule, const std::function<void(SaisieSalarie&)>& change)

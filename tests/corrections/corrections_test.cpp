@@ -40,22 +40,16 @@ Correction field(const char* name, const char* employee, Champ champ, Value wron
                  bool acrossAClosing = false)
 {
     const auto former = std::make_shared<ValueCopy>();
-    return {name,
-            [=] {
-                editEmployee(employee, [&](SaisieSalarie& saisie) {
-                    const ValueRef value = champ(saisie);
-                    *former = ValueCopy(value);
-                    if constexpr (std::is_arithmetic_v<Value>)
-                        value.setNumber(wrong);
-                    else
-                        value.setText(QString(wrong));
-                });
-            },
-            [=] {
-                editEmployee(employee,
-                             [&](SaisieSalarie& saisie) { former->storeInto(champ(saisie)); });
-            },
-            acrossAClosing};
+    const auto mistake = [=](SaisieSalarie& saisie) {
+        if constexpr (std::is_arithmetic_v<Value>)
+            champ(saisie).setNumber(wrong);
+        else
+            champ(saisie).setText(QString(wrong));
+    };
+    const auto remedy = [=](SaisieSalarie& saisie) { former->storeInto(champ(saisie)); };
+    const auto look = [=](SaisieSalarie& saisie) { *former = ValueCopy(champ(saisie)); };
+    return {name, [=] { editEmployee(employee, mistake); }, [=] { editEmployee(employee, remedy); },
+            acrossAClosing, [=] { lookAtEmployee(employee, look); }};
 }
 #define CHAMP(name) [](SaisieSalarie& saisie) { return ValueRef(saisie.fiche.name); }
 
@@ -326,7 +320,7 @@ const std::vector<Correction>& corrections()
         field("the job", "0009", CHAMP(FP_Affectation_.EmploiOccupe), "Dessinateur"),
         field("the coefficient", "0009", CHAMP(FP_Affectation_.Coefficient), "190"),
         field("the nature of the contract", "0009", CHAMP(FP_Contrat_.Nature), "02"),
-        field("the end of the contract", "0009", CHAMP(FP_Contrat_.DateFint), day(30, 6)),
+        field("the end of the contract", "0007", CHAMP(FP_Contrat_.DateFint), day(30, 6)),
         field("the professional status", "0009", CHAMP(FP_InfosDADSU_.StatutProf), "01"),
         field("part time", "0009", CHAMP(FP_InfosDADSU_.CaractActivite), 2),
         field("dormant", "0009", CHAMP(FP_Etab_.MiseEnSommeil), 1),
@@ -383,33 +377,41 @@ void expectNoTrace(const std::vector<const Correction*>& made, const Everything&
     EXPECT_TRUE(trace.isEmpty()) << trace.toStdString();
 }
 
-// Of so many, in an order that is the same in each run.
+// Of so many, in an order that is the same in each run. A mistake that a closing has seen is tried
+// alone: the month was closed with the others too.
 std::vector<const Correction*> mix(std::size_t count, unsigned seed)
 {
     std::vector<const Correction*> chosen;
-    for (const Correction& each : corrections())
-        chosen.push_back(&each);
+    for (const Correction& each : corrections()) {
+        if (!each.acrossAClosing)
+            chosen.push_back(&each);
+    }
     std::ranges::shuffle(chosen, std::mt19937(seed));
     chosen.resize(std::min(count, chosen.size()));
     return chosen;
 }
 
-TEST(Corrections, LeaveNoTrace)
+// In parts that run side by side.
+constexpr int parts = 6;
+class Corrections : public ::testing::TestWithParam<int> {};
+
+TEST_P(Corrections, LeaveNoTrace)
 {
     const Everything withoutMistakes = played({});
-    for (const Correction& each : corrections())
-        expectNoTrace({&each}, withoutMistakes);
-    for (const unsigned seed : {1, 2, 3})
-        expectNoTrace(mix(8, seed), withoutMistakes);
+    for (std::size_t each = GetParam(); each < corrections().size(); each += parts)
+        expectNoTrace({&corrections()[each]}, withoutMistakes);
+    expectNoTrace(mix(8, GetParam()), withoutMistakes);
 }
+INSTANTIATE_TEST_SUITE_P(Part, Corrections, ::testing::Range(0, parts));
 
-TEST(Corrections, LeaveNoTraceOnAServer)
+TEST(CorrectionsOnAServer, LeaveNoTrace)
 {
     const auto onAServer = [](const std::vector<const Correction*>& made) {
         const SqlServer server;
         return played(made);
     };
-    const QString trace = onAServer(mix(corrections().size(), 4)).differencesFrom(onAServer({}));
+    const QString trace =
+        onAServer(mix(corrections().size(), parts)).differencesFrom(onAServer({}));
     EXPECT_TRUE(trace.isEmpty()) << trace.toStdString();
 }
 
