@@ -10,6 +10,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/new_employee.h"
+#include "core/payroll/employees/provident.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/stoppage_entry.h"
@@ -97,16 +98,45 @@ Correction hireDate(const char* name, const char* employee, DayNumber wrong, Day
         wrong, right);
 }
 
-Correction salary(const char* name, const char* employee, double wrong, double right)
+Correction pay(const char* name, const char* employee, Operand ValeursSalaire::*value, double wrong)
 {
-    return state<double>(
-        name,
-        [=](double value) {
-            editEmployee(employee, [=](SaisieSalarie& saisie) {
-                saisie.valeurs.salaire.SalaireBase = Operand::ofValue(value, Operand::Entered);
-            });
-        },
-        wrong, right);
+    const auto right = std::make_shared<Operand>();
+    const auto type = [=](const Operand& typed) {
+        editEmployee(employee, [&](SaisieSalarie& saisie) {
+            Operand& valeur = saisie.valeurs.salaire.*value = typed;
+            valeur.flags |= Operand::Entered;
+        });
+    };
+    const auto look = [=](SaisieSalarie& saisie) { *right = saisie.valeurs.salaire.*value; };
+    return {name, [=] { type(Operand::ofValue(wrong)); }, [=] { type(*right); }, false,
+            [=] { lookAtEmployee(employee, look); }};
+}
+
+Correction providentContract(const char* name, const char* employee)
+{
+    const auto his = std::make_shared<F_PREVOYANCESALARIE>();
+    const auto change = [=](const std::function<bool(ContratsDuSalarie&, const F_RENSSAL&)>& act) {
+        TBaseF set;
+        ASSERT_TRUE(found(ChercheSalarie(set.add<F_SAL>(), employee)));
+        ASSERT_TRUE(LIRE_SAL(set, set.file<F_SAL>()->SA_No_Salarie, LireSal::Fiche));
+        const F_RENSSAL& fiche = *set.add<F_RENSSAL>();
+        ContratsDuSalarie contrats(fiche);
+        EXPECT_TRUE(act(contrats, fiche) && contrats.PREVOYANCE_ValideContrats(false));
+    };
+    return {name,
+            [=] {
+                change([=](ContratsDuSalarie& contrats, const F_RENSSAL& fiche) {
+                    *his = contrats.contrats().at(0);
+                    return contrats.retire(*his, EffetPrevoyance{HST_DonneDateEffet(fiche)});
+                });
+            },
+            [=] {
+                change([=](ContratsDuSalarie& contrats, const F_RENSSAL&) {
+                    F_PREVOYANCESALARIE again = *his;
+                    again.PS_DateAffiliation = 0; // he does not type it again
+                    return contrats.ajoute(again);
+                });
+            }};
 }
 
 Correction typedInCumul(const char* name, const char* employee, int cumul, double wrong)
@@ -326,7 +356,11 @@ const std::vector<Correction>& corrections()
         field("dormant", "0009", CHAMP(FP_Etab_.MiseEnSommeil), 1),
         field("a suspension", "0009", CHAMP(FP_InfosDADSUBTP_.Activite), 1),
         field("the model", "0009", CHAMP(FP_Salaire_.BulletinModele), 2),
-        salary("the salary", "0009", 2280, 2820),
+        pay("the salary", "0009", &ValeursSalaire::SalaireBase, 2280),
+        pay("the hours", "0010", &ValeursSalaire::HoraireBase, 100),
+        providentContract("a provident contract", "0010"),
+        field("a complementary payslip", "0004", CHAMP(FP_EtatPaieComplementaire), 1),
+        field("the hours of a part-timer", "0010", CHAMP(FP_DadsCRC_.DureeNombre), 80),
         state<Byte>(
             "the type of salary",
             [](Byte type) {

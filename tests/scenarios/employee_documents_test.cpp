@@ -83,6 +83,32 @@ TEST_F(EmployeeDocuments, ACertificateAgreesWithThePayslipAndKeepsWhatTheUserCor
     EXPECT_THAT(pdf.text(), Holds("01/02/2016 31/03/2021 Dessinateur"));
 }
 
+TEST_F(EmployeeDocuments, WhatADepartureGivesRightToIsOnThePaperAndInItsTotals)
+{
+    start("ROUSSEL", "Attestation pour l'assurance chômage");
+    user.fill("Dernier jour travaillé et payé", "31/01/2026");
+    user.click("Continuer");
+    user.click("Indemnités de rupture");
+    user.fill("Fin de contrat à durée déterminée", "500");
+    user.fill("Rupture de l'apprentissage", "30");
+    user.fill("Transaction", "1000");
+    user.fill("Transaction", "900"); // corrected
+    EXPECT_EQ(user.text("Total des indemnités de rupture"), "1 430,00");
+    EXPECT_EQ(user.text("Dont indemnités légales"), "530,00");
+    user.click("Enregistrer");
+    answer("Imprimer");
+    EXPECT_THAT(pdf.text(), AllOf(Holds("Transaction 900,00"), Holds("apprentissage 30,00"),
+                                  Holds("Total des indemnités 1 430,00")));
+
+    start("GUÉRIN", "Attestation pour l'assurance chômage");
+    user.fill("Dernier jour travaillé et payé", "31/01/2026");
+    user.click("Continuer");
+    user.click("Enregistrer");
+    user.click("Fermer");
+    start("GUÉRIN", "Documents préparés");
+    EXPECT_THAT(user.rows(), UnorderedElementsAre(Says("ROUSSEL"), Says("GUÉRIN")));
+}
+
 struct EarlierRun : EmployeeDocuments {
     void TestBody() override
     {

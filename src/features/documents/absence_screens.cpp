@@ -1,8 +1,12 @@
 // The salary certificates of an employee who is away: illness, birth, work accident.
 #include "features/documents/certificate_screens.h"
 
+#include "core/database/company/bases.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/documents/salary_certificates.h"
+#include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "toolkit/common/field_rules.h"
@@ -38,6 +42,11 @@ public:
                 line.PeriodeDebut, line.PeriodeFin, line.MontantSoumis, line.MontantCot,
                 line.MotifAbsence, line.NbHReelles, line.NbHComplet,    line.SalBrutRetabli};
         });
+        const auto backPay = [](auto& line) {
+            return std::array<ValueRef, 3>{line.Debut, line.Fin, line.Montant};
+        };
+        declareTable(6, zones.Am_Regul5_, backPay);
+        declareTable(7, zones.AM_Regul6_, backPay);
         onValidate(DernierJour, [this, &zones](FieldCall& call) {
             if (!call.changed())
                 return Answer::Yes;
@@ -107,17 +116,54 @@ private:
         bind("heures", shown_.NbHReelles);
         bind("heuresCompletes", shown_.NbHComplet);
         bind("retabli", shown_.SalBrutRetabli);
+        bind("casGeneral", general_);
+        bind("casParticulier", particular_);
+        bind("rappelCas", backPay_.cas);
+        bind("rappelDebut", backPay_.debut);
+        bind("rappelFin", backPay_.fin);
+        bind("rappelMontant", backPay_.montant);
         onLevel(1, lectureDuTableau(paid_, [this](const auto& line) { shown_ = line; }));
+        onLevel(2, lectureDuTableau(backPays_, [this](const auto& line) { backPay_ = line; }));
+    }
+
+    // The contributions matter where the hours are not reached.
+    static double contributions(bool applies, bool reached, double amount)
+    {
+        return applies && !reached ? amount : 0;
+    }
+
+    template <typename Lines>
+    void keepBackPays(const QString& cas, const Lines& lines)
+    {
+        for (const auto& line : lines) {
+            if (line.Montant != 0)
+                backPays_.push_back({cas, line.Debut, line.Fin, line.Montant});
+        }
     }
     void prepareMasque() override
     {
         identite_ = identiteComplete(dossier_.fiche());
+        const auto& zones = document_.image.FM_;
+        general_ = contributions(zones.AM_CasGeneral, zones.AM_Plus200H, zones.AM_MontantGeneral);
+        particular_ =
+            contributions(zones.AM_CasParticulier, zones.AM_Plus800H, zones.AM_MontantParticulier);
+        backPays_.clear();
+        keepBackPays(programText(u"DOCRGE"), zones.Am_Regul5_);
+        keepBackPays(programText(u"DOCRPA"), zones.AM_Regul6_);
         paid_.clear();
         std::ranges::copy_if(document_.image.FM_.AM_, std::back_inserter(paid_),
                              [](const auto& line) { return line.PeriodeDebut != 0; });
     }
 
     QString identite_;
+    struct Rappel {
+        QString cas;
+        Day debut, fin;
+        double montant = 0;
+    };
+    double general_ = 0, particular_ = 0;
+    std::vector<Rappel> backPays_;
+    Rappel backPay_;
     std::vector<F_SALIV_B::T_FM_::T_AM_> paid_;
     F_SALIV_B::T_FM_::T_AM_ shown_;
 };
@@ -162,23 +208,21 @@ public:
         bind("service", service_);
         bind("minimum", minimum_);
         for (const auto& [name, value] : std::initializer_list<std::pair<const char*, ValueRef>>{
-                 {"refPaie", reference_.DtEchPaie},
-                 {"refDebut", reference_.PeriodeDu},
-                 {"refFin", reference_.PeriodeAu},
-                 {"refBrut", reference_.MtBrut},
-                 {"refAvantages", reference_.AvPourb},
-                 {"refPrimes", reference_.IndPrGrat},
-                 {"refCotisations", reference_.CotSal},
-                 {"refFrais", reference_.FrSoumCot},
-                 {"refTaux", reference_.FrDedSup},
-                 {"rappelVerse", backPay_.DateVers},
-                 {"rappelDebut", backPay_.PerVersDu},
-                 {"rappelFin", backPay_.PerVersAu},
-                 {"rappelBrut", backPay_.MtBrut},
-                 {"rappelCotisations", backPay_.CotSal}})
+                 {"refPaie", reference_.DtEchPaie},       {"refDebut", reference_.PeriodeDu},
+                 {"refFin", reference_.PeriodeAu},        {"refBrut", reference_.MtBrut},
+                 {"refAvantages", reference_.AvPourb},    {"refPrimes", reference_.IndPrGrat},
+                 {"refCotisations", reference_.CotSal},   {"refFrais", reference_.FrSoumCot},
+                 {"refTaux", reference_.FrDedSup},        {"rappelVerse", backPay_.DateVers},
+                 {"rappelDebut", backPay_.PerVersDu},     {"rappelFin", backPay_.PerVersAu},
+                 {"rappelBrut", backPay_.MtBrut},         {"rappelCotisations", backPay_.CotSal},
+                 {"absenceDebut", absence_.PerDu},        {"absenceFin", absence_.PerAu},
+                 {"absenceMotif", absence_.Motif},        {"absenceBrut", absence_.MtBrut},
+                 {"absenceCotisations", absence_.CotSal}, {"nationalite", nationality_},
+                 {"genreDeService", serviceKind_},        {"maintien", kept_}})
             bind(name, value);
         onLevel(1, lectureDuTableau(references_, [this](const auto& line) { reference_ = line; }));
         onLevel(2, lectureDuTableau(backPays_, [this](const auto& line) { backPay_ = line; }));
+        onLevel(3, lectureDuTableau(absences_, [this](const auto& line) { absence_ = line; }));
     }
 
 private:
@@ -216,12 +260,41 @@ private:
         };
         keep(zones.AAT_TabSalRef_, references_, [](const auto& l) { return l.PeriodeDu == 0; });
         keep(zones.AAT_TabRapSal_, backPays_, [](const auto& l) { return l.PerVersDu == 0; });
+        keep(zones.AAT_TabPerRefNAcc_, absences_, [](const auto& l) { return l.PerDu == 0; });
+        serviceKind_ = programText(site.ET_MedecineTrav_Externe == 1 ? u"DOCSEX" : u"DOCSIN");
+        nationality_ = nationalityOf(dossier_.fiche());
+        kept_ = keptSalary();
     }
 
-    QString identite_, risque_, service_;
+    // French, of another country of the European Union, or of elsewhere.
+    static QString nationalityOf(const F_RENSSAL& fiche)
+    {
+        const auto codes = openFile<F_TAB>();
+        const QString letter =
+            TABLE_ChercheCode(codes, TypeTable::Nationalite, QString::number(fiche.FP_.Nation))
+                ? codes->TA_CodeMouvement.text().left(1)
+                : QString();
+        return letter == "F"   ? programText(u"DOCNAF")
+               : letter == "C" ? programText(u"DOCNAC")
+               : letter == "A" ? programText(u"DOCNAA")
+                               : QString();
+    }
+
+    QString keptSalary() const
+    {
+        const auto& zones = document_.image.AAT_;
+        if (!zones.AAT_MaintienSalaire)
+            return programText(u"DOCMNO");
+        return programText(zones.AAT_MaintienSalIntegral ? u"DOCMEN" : u"DOCMPA")
+            .arg(FormateDate(zones.AAT_MaintienDu), FormateDate(zones.AAT_MaintienAu));
+    }
+
+    QString identite_, risque_, service_, serviceKind_, nationality_, kept_;
     double minimum_ = 0;
     std::vector<F_SALIV_F::T_AAT_::T_AAT_TabSalRef_> references_;
     std::vector<F_SALIV_F::T_AAT_::T_AAT_TabRapSal_> backPays_;
+    std::vector<F_SALIV_F::T_AAT_::T_AAT_TabPerRefNAcc_> absences_;
+    F_SALIV_F::T_AAT_::T_AAT_TabPerRefNAcc_ absence_;
     F_SALIV_F::T_AAT_::T_AAT_TabSalRef_ reference_;
     F_SALIV_F::T_AAT_::T_AAT_TabRapSal_ backPay_;
 };

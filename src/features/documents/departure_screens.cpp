@@ -1,5 +1,6 @@
 // The papers of a departure: the certificate for the unemployment insurance, the work certificate
 // and the receipt for the final settlement.
+#include "core/datamodel/records/F_ETC.h"
 #include "core/datamodel/tables/funds.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/datamodel/tables/table_types.h"
@@ -56,8 +57,16 @@ private:
     static constexpr int tableStatuts = 170;
     static constexpr int tableQualites = 171;
     static constexpr int tableMotifsHoraire = 174;
+    static constexpr int tableIndemnites = 6224;
+    static constexpr int tableCaisses = 6225;
 
     int masque() const override { return 10; }
+    // On a farm he is known by that of its own scheme.
+    QString numeroDAssure() const override
+    {
+        const auto& msa = document_.image.FA_.MatriculeMSA;
+        return msa.isBlank() ? EcranDuDocument::numeroDAssure() : msa.text();
+    }
     QString dateManquante() const override
     {
         return document_.image.FA_.DernierJour == 0 ? programText(u"DOCJOU") : QString();
@@ -71,16 +80,78 @@ private:
             return saisieCaisse(call) ? Answer::YesRedisplay : Answer::No;
         });
         bindTexts(*this, groupeCaisses, [this](int number) {
-            const auto& zones = document_.image.FA_;
-            const int codes[] = {zones.OrganismeRecouvrement,
-                                 zones.ARRCO,
-                                 zones.AGIRC,
-                                 zones.AutreRetraite,
-                                 zones.CodeCaisseSSSpeciale,
-                                 zones.CodeCaisseCongesPayes};
-            const std::optional<F_KES> fund = litCaisse(codes[number - 1]);
+            const std::optional<F_KES> fund = litCaisse(fundCodes()[number - 1]);
             return fund ? fund->KE_Intitule1.text() : QString();
         });
+    }
+
+    // In the order of choice list 6225.
+    std::array<int, 6> fundCodes() const
+    {
+        const auto& zones = document_.image.FA_;
+        return {zones.OrganismeRecouvrement,
+                zones.ARRCO,
+                zones.AGIRC,
+                zones.AutreRetraite,
+                zones.CodeCaisseSSSpeciale,
+                zones.CodeCaisseCongesPayes};
+    }
+
+    // An establishment may have its own address and number at a fund.
+    void readFunds()
+    {
+        funds_.clear();
+        const auto ownLinks = openFile<F_ETC>();
+        for (int rank = 0; const int code : fundCodes()) {
+            ++rank;
+            const std::optional<F_KES> fund = litCaisse(code);
+            if (!fund)
+                continue;
+            PrepareCleAdresseOrganismeNumero(*ownLinks, dossier_.etablissement().ET_Code, code);
+            const bool own = found(SCHERCHER(ownLinks, 2));
+            const TAdresse& adresse = own ? ownLinks->EC_Adr : fund->KE_Adr;
+            const QStringList lines{adresse.Rue1, adresse.Rue2, adresse.CodePostal,
+                                    adresse.Commune};
+            funds_.push_back(
+                {LibelleCodeTable(tableCaisses, rank), fund->KE_Intitule1,
+                 lines.join(' ').simplified(),
+                 own ? ownLinks->EC_No_Affiliation.text() : fund->KE_No_Affiliation.text()});
+        }
+    }
+
+    void readIndemnities()
+    {
+        indemnities_.clear();
+        for (int rank = 0; const IndemniteDeRupture& each : indemnitesDeRupture()) {
+            ++rank;
+            if (const double amount = document_.image.FA_.*each.zone; amount != 0)
+                indemnities_.emplace_back(LibelleCodeTable(tableIndemnites, rank), amount);
+        }
+    }
+
+    // The last period of the annual declaration: whoever came back has a second one.
+    void readEmployment()
+    {
+        const auto& das = dossier_.fiche().FP_DAS_;
+        const Day hired = dossier_.fiche().FP_Societe_.DateDEmbauche;
+        const bool second = das.DateSortie_2 != 0;
+        employedFrom_ = second ? das.DateEntree_2 : das.DateEntree_1;
+        employedUntil_ = second ? das.DateSortie_2 : das.DateSortie_1;
+        if (hired != 0 && employedFrom_ < hired && employedUntil_ >= hired)
+            employedFrom_ = hired;
+    }
+
+    QString publicEmployer() const
+    {
+        const auto& zones = document_.image.FA_;
+        QStringList said;
+        if (zones.AutoAssurance)
+            said << programText(u"DOCAUT");
+        if (!zones.NoConvGestion.isBlank())
+            said << programText(u"DOCCVG").arg(zones.NoConvGestion);
+        if (zones.AdhesionRegimesParticuliers || zones.DateAdhesion != 0)
+            said << programText(u"DOCADH").arg(FormateDate(zones.DateAdhesion)).simplified();
+        return said.join(", ");
     }
 
     bool fullTime() const
@@ -114,8 +185,11 @@ private:
         enabledIf(AutreQualite, [&zones] { return zones.QualiteEmploi == qualiteAutre; });
         onValidate(Statuts, [](FieldCall&) { return Answer::YesRedisplay; });
         enabledIf(AutreStatut, [&zones] { return zones.StatutInteresse.test(statutAutre); });
-        // What is corrected by hand stays in the totals.
-        onValidate(Indemnite, [this](FieldCall&) { return Answer::YesRedisplay; });
+        onValidate(Indemnite, [this](FieldCall& call) {
+            if (call.changed())
+                document_.corrigeIndemnite(call.field.donnee, call.value.number());
+            return Answer::YesRedisplay;
+        });
     }
 
     void bindComputed()
@@ -128,6 +202,15 @@ private:
         bind("motifDepart", motifDepart_);
         bind("contrat", contrat_);
         bind("lieuDeTravail", lieu_);
+        bind("debutEmploi", employedFrom_);
+        bind("finEmploi", employedUntil_);
+        bind("public", public_);
+        bind("caisse", fund_.genre);
+        bind("caisseNom", fund_.nom);
+        bind("caisseAdresse", fund_.adresse);
+        bind("caisseAffiliation", fund_.affiliation);
+        bind("indemnite", indemnity_.first);
+        bind("indemniteMontant", indemnity_.second);
         for (const auto& [name, value] : std::initializer_list<std::pair<const char*, ValueRef>>{
                  {"debut", month_.PeriodeDebut},
                  {"fin", month_.PeriodeFin},
@@ -145,6 +228,9 @@ private:
             bind(name, value);
         onLevel(1, lectureDuTableau(months_, [this](const auto& line) { month_ = line; }));
         onLevel(2, lectureDuTableau(bonuses_, [this](const auto& line) { bonus_ = line; }));
+        onLevel(3, lectureDuTableau(indemnities_, [this](const auto& line) { indemnity_ = line; }));
+        onLevel(4, lectureDuTableau(publics_, [this](const QString& line) { public_ = line; }));
+        onLevel(5, lectureDuTableau(funds_, [this](const auto& line) { fund_ = line; }));
     }
 
     void prepareMasque() override
@@ -176,6 +262,11 @@ private:
                                                  : LibelleCodeTable(tableStatuts, code + 1));
         }
         statuts_ = statuses.join(", ");
+        readFunds();
+        readIndemnities();
+        readEmployment();
+        publics_ = {publicEmployer()};
+        std::erase(publics_, QString());
         months_.clear();
         std::ranges::copy_if(zones.Sal_12mois_, std::back_inserter(months_),
                              [](const auto& line) { return line.PeriodeDebut != 0; });
@@ -197,6 +288,16 @@ private:
     }
 
     QString identite_, emploi_, statuts_, qualite_, motifHoraire_, motifDepart_, contrat_, lieu_;
+    struct CaisseImprimee {
+        QString genre, nom, adresse, affiliation;
+    };
+    Day employedFrom_, employedUntil_;
+    std::vector<QString> publics_; // one line, or none
+    QString public_;
+    std::vector<CaisseImprimee> funds_;
+    CaisseImprimee fund_;
+    std::vector<std::pair<QString, double>> indemnities_;
+    std::pair<QString, double> indemnity_;
     std::vector<F_SALIV_A::T_FA_::T_Sal_12mois_> months_;
     std::vector<F_SALIV_A::T_FA_::T_Primes_> bonuses_;
     F_SALIV_A::T_FA_::T_Sal_12mois_ month_;

@@ -183,6 +183,7 @@ RowAnswer ListeDocuments::accepteLigne()
 
 void ListeDocuments::chargeLigne()
 {
+    litSalarie(); // the filter read everybody before this row shows
     date_ = documents_->DateAttestation;
     etat_.clear();
     if (!isHiring())

@@ -47,6 +47,7 @@ EcranDocument::EcranDocument(const F_SAL& salarie) : dossier_(salarie)
     bindRecord(dossier_.fiche());
     bindRecord(const_cast<F_ETA&>(dossier_.etablissement()));
     bind("avertissement", avertissement_);
+    bind("numero", numero_);
     visibleIf(Avertissement, [this] { return !avertissement_.isEmpty(); });
     InitEdition({.groupe = tableDesMasques});
     onLevel(0, [this](DemandeFiche demande) { return documentSuivant(demande); });
@@ -87,6 +88,10 @@ bool EcranDocument::commence(const EcransDocument& ecrans)
     const int choice = ecran != 0 ? WINSTD_OuvreEcranStandard(*this, ecran) : int(Continuer);
     if (choice != Continuer && choice != Recalculer && choice != Nouveau)
         return false;
+
+    // Unless he has just typed another date there.
+    if (choice == Recalculer && !modifie())
+        document().suitLaFiche();
 
     const Sablier busy;
     const bool fresh = nouveau_ = !kept || choice == Nouveau;
@@ -136,9 +141,21 @@ Check EcranDocument::prepareImpression(CommandCall& call)
     return Check::GoOn;
 }
 
+QString EcranDocument::numeroDAssure() const
+{
+    const auto& secu = dossier_.fiche().FP_Secu_;
+    return secu.Numero.text() + ' ' + secu.Cle.text();
+}
+
+void EcranDocument::prepare()
+{
+    numero_ = numeroDAssure();
+    prepareMasque();
+}
+
 void EcranDocument::choisitMasque()
 {
-    prepareMasque();
+    prepare();
     FixeNumeroMasqueEdition(masque() - 1);
 }
 
@@ -167,7 +184,7 @@ int EcranDocument::documentSuivant(DemandeFiche demande)
         else if (!document().charge())
             continue;
         document().compacte();
-        prepareMasque();
+        prepare();
         return demande == DemandeFiche::Premiere ? ReponseFiche::Prete
                                                  : ReponseFiche::SurNouvellePage;
     }

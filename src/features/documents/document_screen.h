@@ -37,6 +37,7 @@ protected:
     // What the document cannot do without, in French; empty when nothing is missing.
     virtual QString dateManquante() const { return {}; }
     virtual int masque() const = 0;
+    virtual QString numeroDAssure() const;
     // Computes what the mask shows beside the image.
     virtual void prepareMasque() {}
     // Once the user has agreed to keep it; false keeps him on the screen.
@@ -63,7 +64,10 @@ private:
     void declareCommands();
     int documentSuivant(DemandeFiche demande);
 
+    void prepare();
+
     QString avertissement_;
+    QString numero_;
     bool aConserver_ = false; // worked out, and not kept yet
     std::vector<int> serie_;  // employees; none: the document on the screen
     std::size_t rang_ = 0;

@@ -2,11 +2,14 @@
 
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/named_values.h"
+#include "core/platform/code_pages.h"
 #include "core/platform/paths.h"
+#include "core/platform/switches.h"
 #include "core/printing/output/printers.h"
 #include "core/printing/print_job.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/exceptions.h"
+#include "core/runtime/files.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "features/documents/document_screen.h"
@@ -122,7 +125,13 @@ ReponseEnLigne EnvoieDPAE(DeclarationEmbauche& declaration)
     liaison.document = "DPAE.xml";
     ReponseEnLigne reponse;
     try {
-        reponse = liaison.Transmet(documentDPAE(declaration.image, texteDPAE(declaration)));
+        const QString texte = texteDPAE(declaration);
+        const QString document = documentDPAE(declaration.image, texte);
+        if (ParametrePresent(u"/DECLARE") &&
+            !(replaceFile("TRANSFERT/DPAE.txt", toCp1252(texte)) &&
+              replaceFile("TRANSFERT/DPAE.xml", document.toUtf8())))
+            throw Error(fileErrorText());
+        reponse = liaison.Transmet(document);
     } catch (const Error& error) {
         reponse.motif = error.reason();
     }

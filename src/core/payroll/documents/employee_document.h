@@ -31,6 +31,8 @@ public:
     virtual bool charge() { return false; }
     // The dates and choices that a new one starts from.
     virtual void propose() {}
+    // Takes the dates that were corrected in his record since this one was kept.
+    virtual void suitLaFiche() {}
     // Works the amounts out, from those dates; a new one also gets all its other zones.
     virtual void calcule(bool nouveau) = 0;
     // Closes up the empty lines of its tables, before it is printed.

@@ -28,6 +28,12 @@ void SoldeDeToutCompte::propose()
     image.SC_.SC_ModePaiement = mode < usual.size() ? usual[mode] : Cheque;
 }
 
+void SoldeDeToutCompte::suitLaFiche()
+{
+    if (const DayNumber left = dossier.fiche().FP_Societe_.DateDepart)
+        image.SC_.SC_DernierJour = left;
+}
+
 void SoldeDeToutCompte::commence()
 {
     const Day dernierJour = image.SC_.SC_DernierJour;
@@ -53,11 +59,11 @@ void SoldeDeToutCompte::fixeNet(double net)
 {
     auto& zones = image.SC_;
     zones.NetAPayer = net;
-    const QString words =
-        SOMLET_MontantEnLettres(net, {.decimales = parametresPaie().PP_NbDecimales_Montant,
-                                      .prefixe = LibelleCodeC(libelleAvantMontant) + ' ',
-                                      .longueurMaximale = 2 * lineLength,
-                                      .capacite = 2 * lineLength});
+    const QString words = SOMLET_MontantEnLettres(
+        net, {.decimales = parametresPaie().PP_NbDecimales_Montant,
+              .prefixe = LibelleCodeC(libelleAvantMontant) + ' ' + (net < 0 ? "moins " : ""),
+              .longueurMaximale = 2 * lineLength,
+              .capacite = 2 * lineLength});
     const int cut = SOMLET_PositionCoupure(words, lineLength);
     zones.NetLettre = words.left(cut);
     zones.SC_NetLettre2 = words.mid(cut).trimmed();

@@ -14,6 +14,7 @@ public:
     enum ModePaiement { Cheque = 0, Especes = 1, Virement = 2 };
 
     void propose() override;
+    void suitLaFiche() override;
     void calcule(bool nouveau) override;
     DayNumber jusquAu() const override { return image.SC_.SC_DernierJour; }
 

@@ -50,19 +50,21 @@ constexpr ZoneDuDernierMois dernierMois[] = {
     {&ZonesChomage::IndemniteSpecifDeRuptConv, Declaration::Divers2, 30},
 };
 
-constexpr Real ZonesChomage::*indemnitesLegales[] = {
-    &ZonesChomage::Indem_LegalLicenciement,
-    &ZonesChomage::Indem_RuptureCNE,
-    &ZonesChomage::Indem_FinCDD,
-    &ZonesChomage::Indem_finMission,
-    &ZonesChomage::Indem_DepartRetraite,
-    &ZonesChomage::Indem_SpecialLic,
-    &ZonesChomage::Indem_JournalistePNav,
-    &ZonesChomage::IndSpecifLic,
-    &ZonesChomage::IndSinistre,
-    &ZonesChomage::IndApprenti,
-    &ZonesChomage::AutresLegales,
-    &ZonesChomage::IndemniteSpecifDeRuptConv,
+constexpr IndemniteDeRupture indemnites[] = {
+    {&ZonesChomage::Indem_LegalLicenciement, true},
+    {&ZonesChomage::IndemniteSpecifDeRuptConv, true},
+    {&ZonesChomage::Indem_FinCDD, true},
+    {&ZonesChomage::Indem_finMission, true},
+    {&ZonesChomage::Indem_DepartRetraite, true},
+    {&ZonesChomage::Indem_RuptureCNE, true},
+    {&ZonesChomage::Indem_SpecialLic, true},
+    {&ZonesChomage::IndSpecifLic, true},
+    {&ZonesChomage::Indem_JournalistePNav, true},
+    {&ZonesChomage::IndSinistre, true},
+    {&ZonesChomage::IndApprenti, true},
+    {&ZonesChomage::AutresLegales, true},
+    {&ZonesChomage::IndConventionnelles, false},
+    {&ZonesChomage::IndTransactionnelles, false},
 };
 
 // Some payslips were kept in the other currency.
@@ -115,6 +117,11 @@ int staffOn31December(DayNumber day)
 
 } // namespace
 
+std::span<const IndemniteDeRupture> indemnitesDeRupture()
+{
+    return indemnites;
+}
+
 void AttestationChomage::propose()
 {
     const F_RENSSAL& fiche = dossier.fiche();
@@ -126,6 +133,12 @@ void AttestationChomage::propose()
         dernierJour = fiche.FP_Salaire_.FinPeriodePaie;
     if (dernierJour == 0)
         dernierJour = DonneDateDeTravail();
+}
+
+void AttestationChomage::suitLaFiche()
+{
+    if (dossier.fiche().FP_Societe_.DateDepart != 0)
+        propose();
 }
 
 void AttestationChomage::commence()
@@ -266,8 +279,8 @@ void AttestationChomage::sumLastMonth(const PaieDesDocuments& paie,
             paie.somme({.ensemble = each.ensemble, .element = each.element, .cotisations = Montant},
                        bulletins);
     double legal = 0;
-    for (const auto zone : indemnitesLegales)
-        legal += zones.*zone;
+    for (const IndemniteDeRupture& each : indemnites)
+        legal += each.legale ? double(zones.*each.zone) : 0;
     zones.Total_Indem_LegalOblig = legal;
     zones.TOTAL_BMoinsC = zones.Total_IndemRupture - legal;
 }
@@ -290,6 +303,25 @@ void AttestationChomage::sumBonuses(const PaieDesDocuments& paie, DayNumber fin)
             zones.PrimesInfosDevise[rank] = currencyOf(bulletin);
         }
     }
+}
+
+void AttestationChomage::corrigeIndemnite(const ValueRef& zone, double montant)
+{
+    ZonesChomage& zones = image.FA_;
+    double total = zones.Total_IndemRupture, legal = zones.Total_Indem_LegalOblig;
+    if (zone == ValueRef(zones.Total_IndemRupture))
+        total = montant;
+    else if (zone == ValueRef(zones.Total_Indem_LegalOblig))
+        legal = montant;
+    for (const IndemniteDeRupture& each : indemnites) {
+        if (zone != ValueRef(zones.*each.zone))
+            continue;
+        const double difference = montant - zones.*each.zone;
+        zones.Total_IndemRupture = total += difference;
+        if (each.legale)
+            zones.Total_Indem_LegalOblig = legal += difference;
+    }
+    zones.TOTAL_BMoinsC = total - legal;
 }
 
 void AttestationChomage::compacte()

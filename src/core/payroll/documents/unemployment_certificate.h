@@ -10,17 +10,29 @@ namespace ravo {
 class PaieDesDocuments;
 struct BulletinDeDocument;
 
+// What the end of a contract gives right to, in the order of choice list 6224.
+struct IndemniteDeRupture {
+    Real F_SALIV_A::T_FA_::*zone;
+    bool legale;
+};
+std::span<const IndemniteDeRupture> indemnitesDeRupture();
+
 class AttestationChomage : public DocumentConserve<F_SALIV_A, GenreDocument::FicheAssedic> {
 public:
     using DocumentConserve::DocumentConserve;
 
     void propose() override;
+    void suitLaFiche() override;
     void calcule(bool nouveau) override;
     void compacte() override;
     // Its number becomes the company's last one, unless that is beyond it already.
     bool enregistre() override;
     DayNumber jusquAu() const override { return image.FA_.DernierJour; }
     DayNumber incompletAvant() const override { return incompletAvant_; }
+
+    // The totals follow an amount that the user corrects: `zone` is one of the image, and still
+    // holds the former value.
+    void corrigeIndemnite(const ValueRef& zone, double montant);
 
     // The company's next number when this one is taken; 0 when it is free.
     int numeroSuivant() const;

@@ -165,6 +165,10 @@ QString formatted(const QString& value, const QString& format)
     const double number = plain.toDouble(&isNumber);
     if (format.isEmpty() || !isNumber)
         return value;
+    // A code, such as "00000" for a postal one.
+    static const QRegularExpression zeros("^0+$");
+    if (format.contains(zeros))
+        return value.trimmed().rightJustified(format.size(), '0');
     static const QRegularExpression decimals(R"([.,]([0#]+))");
     return formatAmount(number, int(decimals.match(format).captured(1).size()));
 }

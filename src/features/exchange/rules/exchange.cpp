@@ -2,6 +2,7 @@
 
 #include "core/database/read_guard.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/runtime/program.h"
 #include "core/runtime/texts.h"
 #include "features/exchange/rules/certificates.h"
@@ -110,16 +111,17 @@ private:
     void ecritAttestation()
     {
         const Periode jours = joursAttestes(salarie_);
-        ecrit_.attestations.push_back(salarie_.salarie.SA_No_Salarie);
+        if (salarie_.salarie.SA_Etat_Paie == EtatPaie::ACalculer)
+            ecrit_.sansDernierBulletin
+                << salarie_.salarie.SA_Nom.text() + ' ' + salarie_.salarie.SA_Prenom.text();
+        else
+            ecrit_.attestations.push_back(salarie_.salarie.SA_No_Salarie);
         donnees_.lignes.ecrit("ATTESTATION", {{"Debut", Exter_DateTexte(jours.debut)},
                                               {"Fin", Exter_DateTexte(jours.fin)}});
     }
 
     void ecritBulletins()
     {
-        if (demande_.genre == GenreEchange::Periode &&
-            demande_.periode.fin < demande_.periode.debut)
-            return;
         parcourt("BULLETINS", [&] { bulletins_.ecritBulletins(salarie_); });
         ecrit_.bulletins = bulletins_.bulletins();
         ecrit_.sansMontant = bulletins_.sansMontant();

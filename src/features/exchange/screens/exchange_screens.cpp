@@ -19,6 +19,7 @@
 #include "features/stoppages/stoppages.h"
 #include "toolkit/common/employee_actions.h"
 #include "toolkit/launcher/launcher.h"
+#include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/standard_screen.h"
 
@@ -60,6 +61,7 @@ enum Message {
     SansIdentifiant = 8211,
     SansApplication = 8212,
     HorsDeLaPaie = 8213,
+    PeriodeVide = 8214,
 };
 
 // What each screen may send, in the order of its choices. "Sans" only opens the program.
@@ -129,6 +131,7 @@ private:
     bool ouvreSeulement() const;
 
     bool ouvreConnexion();
+    static DayNumber debutADeclarer();
     void reprendApresLaDerniere();
     void choisitArrets();
     bool estConcerne(const F_SAL& candidat);
@@ -163,8 +166,7 @@ EcranEchange::EcranEchange(const Choix& choix, Reservation&& reservation)
     SocieteCourante->DonnePSC().Charge();
     const ravo::Periode mois = traitement.moisDePaie;
     finDePaie_ = parametresPaie().PP_Mois_Ouvert ? mois.debut - 1 : mois.fin;
-    debut_ = estPeriode() ? SocieteCourante->DonnePAI().DonneDatesPeriode().debut
-                          : fromQDate(toQDate(mois.debut).addMonths(-1));
+    debut_ = estPeriode() ? debutADeclarer() : fromQDate(toQDate(mois.debut).addMonths(-1));
     fin_ = estPeriode() ? DayNumber(finDePaie_) : mois.fin;
     debutDepart_ = mois.debut;
     finDepart_ = mois.fin;
@@ -185,6 +187,16 @@ EcranEchange::EcranEchange(const Choix& choix, Reservation&& reservation)
             MAIN_AfficheMessage(Boite::Information, HorsDeLaPaie);
         return estConcerne(candidat);
     });
+}
+
+// Until the summer the year before may still have something to declare.
+DayNumber EcranEchange::debutADeclarer()
+{
+    constexpr int juillet = 7, decembre = 12;
+    const DayNumber annee = SocieteCourante->DonnePAI().DonneDatesPeriode().debut;
+    const F_PAI& paie = parametresPaie();
+    const bool avecLAnneeDAvant = paie.PP_MoisEnCours < juillet || paie.PP_DebutAnnee == decembre;
+    return avecLAnneeDAvant ? fromQDate(toQDate(annee).addYears(-1)) : annee;
 }
 
 void EcranEchange::declareSections()
@@ -396,6 +408,10 @@ Check EcranEchange::prepare(CommandCall& call)
         sections_ = {};
         reprendApresLaDerniere();
     }
+    if (genre_ == GenreEchange::Periode && fin_ < debut_) {
+        MAIN_AfficheMessage(Boite::Information, PeriodeVide);
+        return call.stay();
+    }
     return Check::GoOn;
 }
 
@@ -447,6 +463,9 @@ void EcranEchange::exporte(CommandCall& call)
     MAIN_AfficheBoite(
         Boite::Information, programText(u"EXTDEP").arg(envoi.depot), programText(u"EXTRIE"),
         envoi.raison.isEmpty() && ecrit.sansMontant ? programText(u"EXTSAN") : envoi.raison);
+    if (!ecrit.sansDernierBulletin.isEmpty())
+        MAIN_AfficheBoite(Boite::Information, programText(u"EXTNCL"),
+                          listeAbregee(ecrit.sansDernierBulletin));
     call.result = ScreenAnswer::Close;
 }
 

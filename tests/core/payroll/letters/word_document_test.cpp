@@ -84,6 +84,7 @@ TEST_F(Letters, NoValueGoesIntoTheAddressOfARemotePicture)
     };
     writeFile("espion.docx",
               makeArchive({{"[Content_Types].xml", "<Types/>"},
+                           {"word/_rels/document.xml.rels", "<Relationships/>"},
                            {"word/document.xml",
                             ("<w:document xmlns:w=\"w\"><w:body><w:p>" + begin +
                              code(" INCLUDEPICTURE \"http://ailleurs/") + begin +
@@ -102,6 +103,7 @@ TEST_F(Letters, WhatCannotBeMergedIsSaid)
     writeFile("sans.docx", letterTemplate("Bonjour"));
     writeFile("profond.docx",
               makeArchive({{"[Content_Types].xml", "<Types/>"},
+                           {"word/_rels/document.xml.rels", "<Relationships/>"},
                            {"word/document.xml", QByteArray("<a>").repeated(100000) +
                                                      QByteArray("</a>").repeated(100000)}}));
     for (const auto& [file, words] : {std::pair("ancien.doc", "ancien format"),
