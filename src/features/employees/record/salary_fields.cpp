@@ -51,9 +51,10 @@ void FicheSalarie::declareSalaire()
         onField(fonction, [this](FieldCall& call) { return saisitValeur(call); });
 
     onValidate(ChampFiche::TypeDeSalaire, [this](FieldCall& call) {
+        const Answer answer = redisplayIfChanged(call);
         if (call.changed())
             saisie_.changeTypeDeSalaire(Byte(call.value.integer()));
-        return redisplayIfChanged(call);
+        return answer;
     });
 
     bindTexts(*this, Codes, [this](int cumul) { return noteDeValeur(cumul); });
