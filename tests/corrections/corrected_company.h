@@ -40,6 +40,7 @@ private:
     Everything content_;
 };
 
+void declareTheQuarter(); // to the funds
 // The declarations, the certificates, and then the files that hold them.
 void declareTheYear(Everything& content);
 

@@ -384,6 +384,14 @@ const std::vector<Correction>& corrections()
         absence("an absence of somebody else", "0009", "0100", {day(9, 2), day(10, 2)}, 14),
         activity("an item deactivated", 4200),
         inModel("an item taken out of a model", 6200, ModeleNonCadre),
+        state<const char*>(
+            "the activity of a site, declared meanwhile",
+            [](const char* code) {
+                editRecord<F_ETA>([](const F_ETA& e) { return e.ET_Code == "   1"; },
+                                  [=](F_ETA& e) { e.ET_APE = code; });
+                declareTheQuarter();
+            },
+            "999Z", "203Z"),
         parameter<F_ETA>(
             "the accident rate", [](const F_ETA& e) { return e.ET_Code == "   1"; },
             [](F_ETA& e) { return ValueRef(e.ET_.AT_[0].Taux); }, 9),
