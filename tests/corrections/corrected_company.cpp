@@ -74,14 +74,14 @@ void CorrectedCompany::play(const std::vector<const Correction*>& corrections)
     registerStaffReports();
 
     // What really happens.
-    editEmployee("0012", [](SaisieSalarie& saisie) {
-        saisie.changeDepart(JourDepuisDate(31, 3, 2026));
-        reporteDateDeDepart(saisie.fiche);
-        saisie.fiche.FP_Societe_.MotifDepart = "59";
-    });
+    leaves("0012", JourDepuisDate(31, 3, 2026));
     Transaction hire;
-    EXPECT_TRUE(hireClerk("0021") && hire.commit());
+    EXPECT_TRUE(hireClerk("0021") && hireClerk("0022") && hire.commit());
 
+    for (const Correction* each : corrections) {
+        if (each->look)
+            each->look();
+    }
     for (const Correction* each : corrections)
         each->mistake();
     if (!corrections.empty()) {
@@ -124,6 +124,25 @@ bool hireClerk(const QString& matricule)
                                                fiche.FP_Etab_.Code = "   1";
                                                fiche.FP_Secu_.Numero = "1900149007021";
                                            }});
+}
+
+void leaves(const QString& matricule, DayNumber date)
+{
+    editEmployee(matricule, [=](SaisieSalarie& saisie) {
+        saisie.changeDepart(date);
+        if (date != 0 && !departReporte(saisie.fiche))
+            reporteDateDeDepart(saisie.fiche);
+        saisie.fiche.FP_Societe_.MotifDepart = date == 0 ? "" : "59";
+    });
+}
+
+void lookAtEmployee(const QString& matricule, const std::function<void(SaisieSalarie&)>& look)
+{
+    FileOwner owner;
+    ASSERT_TRUE(found(ChercheSalarie(owner.files().add<F_SAL>(), matricule)));
+    SaisieSalarie saisie(owner);
+    ASSERT_TRUE(saisie.charge());
+    look(saisie);
 }
 
 void editEmployee(const QString& matricule, const std::function<void(SaisieSalarie&)>& change)
