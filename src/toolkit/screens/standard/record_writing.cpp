@@ -245,7 +245,7 @@ ScreenAnswer ContexteFiche::FSS_G_FermeFiche(ScreenCall& request)
     if (!mayWrite(call, entry, preset == Reponse::Enregistrer))
         return conclude(call, entry);
 
-    const int answer = preset ? *preset : MAIN_AfficheBoite(Boite::Enregistrer);
+    const int answer = preset ? *preset : askToSave();
     if (answer == Reponse::Enregistrer) {
         save(call, entry);
     } else if (answer == 0 || answer == Reponse::Abandonner) {

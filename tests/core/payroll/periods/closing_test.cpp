@@ -244,7 +244,7 @@ TEST_F(Months, IndividualClosingsOfOneDateShareAHistoryUnlessANewTypeIsAsked)
     EXPECT_EQ(stateOf("0001"), EtatPaie::ACalculer);
     payAndClose(false);
     EXPECT_EQ(issue, IssueCloture::Complete);
-    EXPECT_FALSE(duplicataExiste(numero, 1));
+    EXPECT_TRUE(duplicataExiste(numero, 1)) << "damaged, it joins no other and is kept";
     EXPECT_TRUE(duplicataExiste(numero, 2));
     payAndClose(true);
     EXPECT_EQ(history("0001", Cumul::Brut), (std::vector{4000.0, 500.0}));
