@@ -71,6 +71,7 @@ TEST_F(Accounting, AModelTypedByTheUserIsPrintedAndBooked)
     EXPECT_THAT(user.boxText(), Says("BRUT n'est pas le code"));
     user.press(Qt::Key_Return);
     user.click("Annuler");
+    user.click("Ne pas enregistrer");
     user.click("Enregistrer");
     EXPECT_EQ(user.rows().size(), 2) << qPrintable(user.boxText());
     close();
@@ -220,6 +221,8 @@ TEST_F(Accounting, TheSectionsOfAnAxisAreLookedUp)
     EXPECT_THAT(user.rows()[0], Says("Production / Angers"));
     fillCell(user, 0, 0, "VENT");
     EXPECT_THAT(user.rows()[0], Says("VENT???"));
+    user.press(Qt::Key_Escape);
+    user.click("Ne pas enregistrer");
     close();
 }
 

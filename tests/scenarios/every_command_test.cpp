@@ -3,9 +3,13 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/session/commands.h"
+#include "core/session/function_list.h"
+#include "core/session/rights.h"
 #include "core/session/run_mode.h"
 #include "support/program/program_fixture.h"
+#include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
+#include "toolkit/windows/command_states.h"
 
 #include <QAction>
 #include <QApplication>
@@ -85,6 +89,48 @@ TEST_F(EveryCommand, IsSoundOrGreyedWithNoCompany)
         ++sent;
     }
     EXPECT_GT(sent, 20);
+}
+
+// Each list whose "Modifier" is refused opens its rows to be seen only.
+TEST_F(EveryCommand, ChangesNothingForWhoeverMayOnlyConsult)
+{
+    // False for a processing whose rights are not those of a list.
+    const auto refuseChanges = [](int traitement) {
+        const int change = traitement * 100 + 2;
+        currentRights().set(change, noRights);
+        return std::ranges::find(functionList(), change, &Fonction::number) != functionList().end();
+    };
+    int seen = 0;
+    for (const int commande : registeredCommands()) {
+        QAction* row = window().menu().action(commande);
+        if (!row || !row->isVisible() || !row->isEnabled() || leaving.contains(commande))
+            continue;
+        SCOPED_TRACE(row->text().toStdString());
+        user.run([row] { row->trigger(); });
+        const int list = user.screenNumber();
+        const auto* contexte =
+            list == 0 ? nullptr : dynamic_cast<const ContexteListe*>(&user.screen().Contexte());
+        if (contexte && contexte->numeroTraitement != 0 && contexte->nbLignes() > 0 &&
+            user.screen().commands().available(Commande::Modifier) &&
+            refuseChanges(contexte->numeroTraitement)) {
+            user.command(Command{Command::Field, Commande::Modifier});
+            const auto* opened =
+                user.screenNumber() == list
+                    ? nullptr
+                    : dynamic_cast<const ContexteStandard*>(&user.screen().Contexte());
+            if (opened) {
+                ++seen;
+                EXPECT_TRUE(opened->readOnly()) << "screen " << user.screenNumber();
+                EXPECT_TRUE(user.screen().EnConsultation()) << "screen " << user.screenNumber();
+            }
+        }
+        for (int depth = 0; depth < 6 && somethingIsOpen(); ++depth)
+            user.press(Qt::Key_Escape);
+        EXPECT_EQ(user.takeErrors().join("; "), "");
+        if (!SocieteCourante || modeExecution() != ModeExecution::Normal)
+            user.run([this] { window().root.ROOTUNIT_OuvreSociete(sampleCompanyPath()); });
+    }
+    EXPECT_GT(seen, 30);
 }
 
 class EveryCommandOnAServer : public SqlServer, public EveryCommand {};

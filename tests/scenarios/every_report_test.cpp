@@ -3,6 +3,8 @@
 #include "core/session/commands.h"
 #include "core/session/rights.h"
 #include "february_fixture.h"
+#include "support/core/little_room.h"
+#include "toolkit/preview/spool_renderer.h"
 
 #include <QAction>
 #include <QScopedValueRollback>
@@ -68,6 +70,42 @@ TEST_F(EveryReport, LeavesOutWhoeverIsAboveTheUsersLevel)
         const QString pages = pagesOf(commande);
         EXPECT_FALSE(pages.contains(name)) << commande;
     }
+}
+
+// Each print goes to a PDF, over a good one and with no room left.
+TEST_F(EveryReport, LeavesTheEarlierFileAndSaysSoOnAFullDisk)
+{
+    const QByteArray good = "the file of last month";
+    calculateFebruary();
+    const PrintedPdf dialogs;
+    int delivered = 0;
+    printHooks().deliver = [&delivered](SpooledDocument document) {
+        ++delivered;
+        const LittleRoom disk(1000);
+        TRealPrint renderer(std::move(document));
+        return renderer.PrepareImpression() && renderer.EcritPDF("good.pdf") ? Livraison::Pdf
+                                                                             : Livraison::Rien;
+    };
+    writeFile("good.pdf", good);
+    for (const int commande : registeredCommands()) {
+        QAction* row = window().menu().action(commande);
+        if (!row || !row->isVisible() || !row->isEnabled() || leaving.contains(commande))
+            continue;
+        SCOPED_TRACE(row->text().toStdString());
+        const int before = delivered;
+        user.run([row] { row->trigger(); });
+        if (const int options = user.screenNumber(); options != 0 && user.shows("Imprimer")) {
+            user.click("Imprimer");
+            user.waitFor([&] { return delivered > before || user.screenNumber() != options; },
+                         3000);
+            EXPECT_TRUE(delivered == before || !user.takeErrors().isEmpty());
+        }
+        for (int depth = 0; depth < 12 && user.screenNumber() != 0; ++depth)
+            user.press(Qt::Key_Escape);
+        user.takeErrors();
+        EXPECT_EQ(contentOf("good.pdf"), good);
+    }
+    EXPECT_GT(delivered, 20);
 }
 
 } // namespace

@@ -191,6 +191,28 @@ TEST_F(ReportGenerator, AListAndThePayslipsHaveTheSameEmployees)
     }
 }
 
+TEST_F(ReportGenerator, ATotalThatIsGivenUpTakesThoseBelowWithIt)
+{
+    user.command("Sélections de salariés");
+    user.command("Créer");
+    for (const QString field : {"Prénom", "Nom"}) {
+        user.click("Ordre et totaux/Ajouter");
+        pick("Identité", field);
+        user.click("Imprimer un total");
+        user.click("OK");
+    }
+    const auto totals = [this] {
+        user.click(*user.screen().ChampListe(2));
+        return user.rows().filter("Total").size();
+    };
+    EXPECT_EQ(totals(), 2);
+    user.selectRow("Nom");
+    user.click("Ordre et totaux/Modifier");
+    user.click("Imprimer un total");
+    user.click("OK");
+    EXPECT_EQ(totals(), 0);
+}
+
 TEST_F(ReportGenerator, ADocumentIsDuplicatedShownAndDeleted)
 {
     user.command("Listes et documents");

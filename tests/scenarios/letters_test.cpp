@@ -90,6 +90,14 @@ TEST_F(LettersOfTheGenerator, ReplacingGoesOverTheTextOnce)
     user.command("Annuler la frappe");
     user.command("Modifier le champ");
     EXPECT_EQ(user.text("Titre"), "Nom");
+    user.fill("Titre", "Autre");
+    user.click("OK");
+    user.command("Modifier le champ");
+    EXPECT_EQ(user.text("Titre"), "Autre");
+    user.click("Annuler");
+    user.command("Annuler la frappe");
+    user.command("Modifier le champ");
+    EXPECT_EQ(user.text("Titre"), "Nom") << "and so is what it prints";
     user.click("Annuler");
     user.command("Fermer");
     user.click("Ne pas enregistrer");
@@ -141,6 +149,35 @@ void LettersOfTheGenerator::drawAndPrint()
 TEST_F(LettersOfTheGenerator, AFormIsDrawnAroundItsFields)
 {
     drawAndPrint();
+}
+
+TEST_F(LettersOfTheGenerator, AVariableCopiedToAnotherFormPrintsTheSame)
+{
+    user.command("Listes et documents");
+    const auto drawNew = [this](const QString& field) {
+        user.command("Créer");
+        user.selectRow("Formulaire");
+        user.click("OK");
+        insertField("Identité", field);
+        user.run([this] {
+            user.screen().find<TFormulaire2>()->designer().CreeObjet(0, {2000, 2000});
+        });
+    };
+    drawNew("Prénom");
+    user.command("Copier");
+    user.command("Fermer");
+    user.click("Ne pas enregistrer");
+    drawNew("Nom");
+    user.command("Coller");
+    user.command("Fermer");
+    user.click("Enregistrer");
+    user.fill("Titre", "Badge");
+    user.click("OK");
+    user.command("Imprimer");
+    const PrintedPdf pdf;
+    user.click("Imprimer");
+    EXPECT_THAT(pdf.pages().front(), Holds("AUBRY"));
+    EXPECT_THAT(pdf.pages().front(), Holds("Hélène"));
 }
 
 TEST_F(LettersOfTheGenerator, APayslipModelTakesADrawnPayslip)

@@ -161,9 +161,8 @@ TEST_F(PayslipOutput, JanuarysDuplicateOutlivesARaise)
 
     user.run([&] { BULLETIN_GereBulletinsSalarie(employee("0001")); });
     user.click("Réimprimer");
-    EXPECT_THAT(
-        pdf.text().simplified(),
-        AllOf(Holds("Janvier 2026"), Holds("MONTANT BRUT 7 800,00"), Holds("DUPLICATA")));
+    EXPECT_THAT(pdf.text().simplified(),
+                AllOf(Holds("Janvier 2026"), Holds("MONTANT BRUT 7 800,00"), Holds("DUPLICATA")));
 
     user.selectRow("31/01/2026");
     user.click("Corriger la ligne");

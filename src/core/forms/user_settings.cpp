@@ -1,6 +1,8 @@
 #include "core/forms/user_settings.h"
 
 #include "core/platform/staged_file.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 
 #include <QDir>
 #include <QFile>
@@ -77,14 +79,25 @@ public:
         use(copy.filePath());
     }
 
-    void close()
+    // False when something of it could not be written.
+    bool close()
     {
+        bool written = true;
         const QString path = settings_ ? settings_->fileName() : QString();
+        if (settings_) {
+            settings_->sync();
+            written = scratch_ || settings_->status() != QSettings::AccessError;
+        }
         settings_.reset();
         scratch_.reset();
-        if (!home_.isEmpty() && replaceWithCopy(path, home_))
-            QFile::remove(path);
+        if (!home_.isEmpty()) {
+            const bool back = replaceWithCopy(path, home_);
+            if (back)
+                QFile::remove(path);
+            written &= back;
+        }
         home_.clear();
+        return written;
     }
 
 private:
@@ -153,8 +166,10 @@ void EcritConfiguration()
         for (const auto& [key, member] : textKeys)
             configurationFile().setValue(section + key, current.*member);
     }
-    configuration.close();
-    screens.close();
+    const bool first = configuration.close();
+    const bool second = screens.close();
+    if (!first || !second)
+        MAIN_AfficheBoite(Boite::Information, programText(u"REGLAG"));
     current = {};
 }
 

@@ -69,6 +69,7 @@ void EcranDocument::declareCommands()
             enregistre();
         return ScreenAnswer::Redisplay;
     });
+    declareChanging({Enregistrer});
     FIN_STD_DeclareTestCommande(Commande::Valider,
                                 [this](CommandCall& call) { return prepareImpression(call); });
     FIN_STD_DeclareCommande(Commande::Fermer, [this] {

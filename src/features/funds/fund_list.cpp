@@ -132,6 +132,7 @@ private:
             fixeIndicateur(caisse, &F_KES::ZR_KE_FlagInfosGenerales, IndicateurPlan::Standard,
                            false, [this] { return isStandard(); });
         });
+        needRightOf(Commande::Modifier, {Parametrer, Standard, EffacerStandard});
     }
 
     OptionsListe options_;

@@ -10,6 +10,7 @@
 #include "core/session/processings.h"
 #include "features/generator/list_designer.h"
 #include "features/generator/list_mask.h"
+#include "features/generator/template_files.h"
 #include "features/generator/template_report.h"
 #include "toolkit/common/text_choice.h"
 #include "toolkit/launcher/report_screen.h"
@@ -34,11 +35,12 @@ enum Traitement {
 };
 constexpr int ListeDocuments = 7605;
 constexpr int parNom = 2;
-constexpr int ouvertAilleurs = 3;
 constexpr int messageSuppression = 7604;
 constexpr int messageDuplication = 7603;
 constexpr int messageSansEditeur = 7616;
 constexpr int messageProtege = 7621;
+constexpr int messageUtilise = 7626;
+constexpr int messageOuvertAilleurs = 7627;
 
 const std::vector<int> principaux{Liste, Lettre, Formulaire};
 
@@ -106,9 +108,9 @@ private:
     void withLock(const std::function<void()>& action)
     {
         const RecordLock lock(etat);
-        if (!lock)
-            return SignaleTraitementIndisponible(ouvertAilleurs);
-        action();
+        if (lock)
+            return action();
+        MAIN_AfficheMessage(Boite::Information, messageOuvertAilleurs, etat->ET_Titre);
     }
 
     void imprimeSpecimen()
@@ -175,6 +177,11 @@ private:
         const FETATS supprime = *etat;
         if (supprime.ET_Protege) {
             MAIN_AfficheMessage(Boite::Information, messageProtege, supprime.ET_Titre);
+            return;
+        }
+        const auto users = utilisateursDesDocuments();
+        if (const auto his = users.find(supprime.ET_Nom.text().trimmed()); his != users.end()) {
+            MAIN_AfficheMessage(Boite::Information, messageUtilise, his->second.join(", "));
             return;
         }
         withLock([&] {

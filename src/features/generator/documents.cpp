@@ -7,6 +7,7 @@
 #include "core/runtime/program.h"
 #include "core/runtime/text.h"
 #include "features/generator/list_report.h"
+#include "features/generator/template_files.h"
 
 namespace ravo {
 
@@ -87,8 +88,12 @@ QString GA_NouveauNom(int genre)
     const QString prefix = own ? u'_' + document->prefixe : document->prefixe;
     const int digits = own ? 4 : 5;
     const int last = own ? 9999 : 99999;
+    // One that is gone, but that another document still prints, would come back in its place.
+    const auto held = utilisateursDesDocuments();
     for (int numero = 1; numero <= last; ++numero) {
         const QString nom = prefix + zeroPadded(numero, digits);
+        if (held.contains(nom))
+            continue;
         SVIDER(apart);
         apart->ET_Nom = nom;
         if (!found(SCHERCHER(apart, parNom)))

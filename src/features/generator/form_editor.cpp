@@ -70,7 +70,7 @@ constexpr std::pair<int, int> designerCommands[]{
 };
 constexpr int MargesImprimante = 220;
 
-// The one it already has, unless the variable comes from another form.
+// By its field here. One that a base form brings has none: its value then says all.
 QString descriptionOf(const MaskDescriptor& data, const ChampsModele& champs)
 {
     const int group = data[MaskDescriptor::File], number = data[MaskDescriptor::Field];
@@ -117,11 +117,14 @@ public:
         if (!ouvert_)
             return;
         designer().setForm(*std::exchange(ouvert_, std::nullopt));
-        designer().variableAdded = [this](TObjetItem& variable, bool copy) {
-            if (copy)
-                variable.setFieldNumber(
-                    copieChamp(variable.fieldNumber(), descriptionOf(variable.data, champs))
-                        .value_or(0));
+        designer().describeVariable = [this](const TObjetItem& variable) {
+            return descriptionOf(variable.data, champs);
+        };
+        designer().adoptVariable = [this](TObjetItem& copy, const QString& description) {
+            const std::optional<int> numero = copieChamp(copy.fieldNumber(), description);
+            if (numero)
+                copy.setFieldNumber(*numero);
+            return numero.has_value();
         };
         designer().stateChanged = [this] { montreEtats(); };
         montreEtats();
@@ -165,12 +168,14 @@ private:
         return numbers;
     }
 
-    void renomme(int numero) override
+    void remplace(const std::map<int, int>& nouveaux) override
     {
         for (TObjetItem* variable : variablesOf(designer().form())) {
-            if (variable->fieldNumber() == numero) {
-                variable->object.text = toCp1252(champs.at(numero).titre.text());
-                variable->data = dataOf(champs.at(numero));
+            if (const auto nouveau = nouveaux.find(variable->fieldNumber());
+                nouveau != nouveaux.end()) {
+                const ColonneGA& champ = champs.at(nouveau->second);
+                variable->object.text = toCp1252(champ.titre.text());
+                variable->data = dataOf(champ);
             }
         }
         designer().refresh();

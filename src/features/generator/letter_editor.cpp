@@ -103,12 +103,16 @@ private:
                              : std::vector{marqueDe(mark.charFormat())->numero};
     }
 
-    void renomme(int numero) override
+    void remplace(const std::map<int, int>& nouveaux) override
     {
+        QTextCursor together = texte().textCursor(); // where Undo comes back
+        together.beginEditBlock();
         visiteMarques(champ().lettre(), [&](QTextCursor& selection, const MarqueChamp& each) {
-            if (each.numero == numero)
-                selection.setCharFormat(formatDeMarque(marque(numero), selection.charFormat()));
+            if (const auto nouveau = nouveaux.find(each.numero); nouveau != nouveaux.end())
+                selection.setCharFormat(
+                    formatDeMarque(marque(nouveau->second), selection.charFormat()));
         });
+        together.endEditBlock();
     }
 
     std::unique_ptr<QTextDocument> ouverte_; // until the screen shows it

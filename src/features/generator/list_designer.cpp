@@ -214,21 +214,17 @@ public:
         rows_->onSelection = [this] { courante_ = rows_->current(); };
         declareColonnes();
         declareLignes();
-        FIN_STD_DeclareCommande(Commande::Valider, [this] {
-            return enregistre() ? ScreenAnswer::Close : ScreenAnswer::Stay;
-        });
+        declareSaving(
+            [this] {
+                return modifiee_ || fiche_ != *etat_ || liste_.marge != marge_ ||
+                       int(liste_.ligne) != etat_->ET_Type;
+            },
+            [this] { return enregistre(); });
         FIN_STD_DeclareCommande(EnregistrerSous, [this] {
             return enregistreSous() ? ScreenAnswer::Close : ScreenAnswer::Stay;
         });
-        FIN_STD_DeclareCommande(Commande::Fermer, [this] {
-            const bool changed = modifiee_ || fiche_ != *etat_ || liste_.marge != marge_ ||
-                                 int(liste_.ligne) != etat_->ET_Type;
-            const int answer =
-                changed ? MAIN_AfficheBoite(Boite::Enregistrer) : int(Reponse::Abandonner);
-            return answer == Reponse::Abandonner || (answer == Reponse::Enregistrer && enregistre())
-                       ? ScreenAnswer::Close
-                       : ScreenAnswer::Stay;
-        });
+        declareChanging({EnregistrerSous, Ajouter, AjouterUnCalcul, Modifier, Retirer, Gauche,
+                         Droite, Filet, Echanger, Limiter});
     }
 
     void init() override

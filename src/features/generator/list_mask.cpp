@@ -142,6 +142,13 @@ QString CadreGA::section(const char* nom, const QString& document)
     return document.isEmpty() ? QString() : nom + ('\n' + document) + "  space 3\n";
 }
 
+QString CadreGA::sectionEntete() const
+{
+    const QString start =
+        pied.isEmpty() ? QString() : QString("heading\n  call %1\n").arg(debutDePageGA);
+    return start + section("heading", entete);
+}
+
 QString GA_TableauDuMasque(const ListeGA& liste)
 {
     const Grid grid(liste, insideLetter);
@@ -190,8 +197,7 @@ QString GA_SourceDuMasque(const ListeGA& liste, const QString& titre, const Cadr
           << "heading"
           << "  row nosheet pad=0 top height=6 | [bold] {periode text 40} | [right muted] {niveaux "
              "text 200}"
-          << CadreGA::section("heading", cadre.entete) + grid.columns << "heading"
-          << blankLines(liste.lignesAvant)
+          << cadre.sectionEntete() + grid.columns << "heading" << blankLines(liste.lignesAvant)
           << (liste.sansTitres ? QString() : "  row head" + grid.size + grid.titles)
           << CadreGA::section("summary", cadre.fin) + CadreGA::section("footer", cadre.pied) +
                  "block 2"

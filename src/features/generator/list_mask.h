@@ -7,6 +7,8 @@ namespace ravo {
 
 // The handler of the calculated columns, which leaves the cell blank when there is no result.
 constexpr int champCalculeGA = 801;
+// The handler that a page with a foot calls at its top.
+constexpr int debutDePageGA = 802;
 
 // What prints column `rang`, from 1: "{c2 amount dec=2 grouped}".
 QString GA_ChampDuMasque(const ColonneGA& colonne, int rang);
@@ -17,6 +19,7 @@ struct CadreGA {
 
     // That section of the mask; nothing when there is no such document.
     static QString section(const char* nom, const QString& document);
+    QString sectionEntete() const;
 };
 // What prints a list inside a letter, as the blocks of a level: 1 has the titles, 2 a line and 3 a
 // total, whose texts are "t1", "t2"...

@@ -14,6 +14,8 @@ namespace ravo {
 namespace {
 
 constexpr int messageListeAbsente = 7610;
+constexpr int messageIllisible = 7615;
+constexpr int messageDocumentAbsent = 7628;
 constexpr int valeurConstante = 254;
 
 // Of a constant that an expression names.
@@ -63,15 +65,23 @@ std::optional<ListeGA> TObjetEditionGASimple::chargeListe(const FETATS& etat)
 CadreGA TObjetEditionGASimple::documentsAutour()
 {
     champsDuCadre_.clear();
+    debutsDuCadre_.clear();
+    pied_.clear();
     CadreGA cadre;
     double end = 0;
     const auto document = [this](const QString& nom, double& hauteur) {
-        return nom.trimmed().isEmpty()
-                   ? QString()
-                   : masqueAutourDUneListe(nom.trimmed(), champsDuCadre_, hauteur);
+        debutsDuCadre_.insert(champsDuCadre_.size());
+        if (nom.trimmed().isEmpty())
+            return QString();
+        const QString masque = masqueAutourDUneListe(nom.trimmed(), champsDuCadre_, hauteur);
+        if (masque.isEmpty())
+            manque_ = nom.trimmed();
+        return masque;
     };
     cadre.entete = document(etat_->ET_Entete, cadre.hauteur);
+    debutDuPied_ = champsDuCadre_.size();
     cadre.pied = document(etat_->ET_Pied, cadre.hauteur);
+    pied_.resize(champsDuCadre_.size() - debutDuPied_);
     cadre.fin = document(etat_->ET_Fin, end);
     return cadre;
 }
@@ -98,11 +108,16 @@ void TObjetEditionGASimple::EnregistreGestionnaires()
     bind("seulementPayes", seulementPayes);
     bindComputed("entete", [this] { return entete(); });
     bindComputed("groupe", [this] { return libelleDuGroupe(groupe_); });
+    onField(debutDePageGA, [this](FieldCall&) {
+        for (std::size_t rang = 0; rang < pied_.size(); ++rang)
+            pied_[rang] = valeurDuCadre(champsDuCadre_[debutDuPied_ + rang]);
+        return Answer::Yes;
+    });
     onField(champCalculeGA, [this](FieldCall& call) {
         const auto rang = std::size_t(call.field.NomDonnee.mid(1).toInt()) - 1;
         const bool employee = !colonnes.empty() && colonnes.front().estSalarie();
         if (call.field.NomDonnee.startsWith(u'h'))
-            return yesIf(employee && !valeurDuCadre_.vide);
+            return yesIf(!valeurDuCadre_.vide);
         return yesIf(!employee || (rang < valeurs_.size() && !valeurs_[rang].vide));
     });
     onField(champTravail, [this](FieldCall&) {
@@ -129,10 +144,15 @@ Lancement TObjetEditionGASimple::LanceImpression()
     if (TObjetEditionPaiements::LanceImpression() == Lancement::Arret)
         return Lancement::Arret;
     const bool sound = liste_ && !liste_->colonnes.empty();
+    manque_.clear();
     masque = sound && avecImpression ? construitMasque() : QString();
-    if (!masque.isEmpty() || (sound && !avecImpression))
+    const bool isList = !etat_ || etat_->ET_Genre == GenreDocumentGA::Liste;
+    if (!manque_.isEmpty())
+        tell(messageDocumentAbsent, manque_);
+    else if (!masque.isEmpty() || (sound && !avecImpression))
         return Lancement::Continue;
-    tell(messageListeAbsente, titre);
+    else
+        tell(isList ? messageListeAbsente : messageIllisible, titre);
     return Lancement::Arret;
 }
 
@@ -262,7 +282,8 @@ std::optional<ValeurGA> TObjetEditionGASimple::valeurDeLEdition(const ColonneGA&
     }
 }
 
-TObjetEditionGASimple::Valeur TObjetEditionGASimple::valeurDe(const ColonneGA& colonne)
+TObjetEditionGASimple::Valeur TObjetEditionGASimple::valeurDe(const ColonneGA& colonne,
+                                                              std::span<const ColonneGA> citables)
 {
     Valeur valeur;
     if (colonne.champ) {
@@ -278,16 +299,33 @@ TObjetEditionGASimple::Valeur TObjetEditionGASimple::valeurDe(const ColonneGA& c
             return valeurDuChamp(valueOfConstant(), options).nombre;
         }
         // An expression may name the columns that are read from the payslip, and no other.
-        const ColonneGA* citee = liste_->colonne(texte.mid(1).toInt());
-        if (!citee || !citee->champ)
+        const auto citee = std::ranges::find(citables, texte.mid(1).toInt(), &ColonneGA::numero);
+        if (citee == citables.end() || !citee->champ)
             return std::nullopt;
-        const auto rang = std::size_t(citee - liste_->colonnes.data());
-        return rang < valeurs_.size() ? valeurs_[rang].lue.nombre : valeurDe(*citee).lue.nombre;
+        const auto rang = std::size_t(citee - citables.begin());
+        const bool read = citables.data() == liste_->colonnes.data() && rang < valeurs_.size();
+        return read ? valeurs_[rang].lue.nombre : valeurDe(*citee, citables).lue.nombre;
     };
     const std::optional<double> resultat = calcule(colonne.calcul, terme);
     valeur.vide = !resultat;
     valeur.lue.nombre = sansBruit(resultat.value_or(0));
     return valeur;
+}
+
+// Blank on a total, but for what is about the print.
+TObjetEditionGASimple::Valeur TObjetEditionGASimple::valeurDuCadre(const ColonneGA& champ)
+{
+    const bool employee = !colonnes.empty() && colonnes.front().estSalarie();
+    if (!employee && !valeurDeLEdition(champ)) {
+        Valeur blank;
+        blank.vide = true;
+        return blank;
+    }
+    const auto rang = std::size_t(&champ - champsDuCadre_.data());
+    const auto next = debutsDuCadre_.upper_bound(rang);
+    const std::size_t first = next == debutsDuCadre_.begin() ? 0 : *std::prev(next);
+    const std::size_t last = next == debutsDuCadre_.end() ? champsDuCadre_.size() : *next;
+    return valeurDe(champ, std::span(champsDuCadre_).subspan(first, last - first));
 }
 
 void TObjetEditionGASimple::litValeurs()
@@ -299,9 +337,12 @@ void TObjetEditionGASimple::litValeurs()
     for (const ColonneGA& chaque : liste_->colonnes) {
         const int rang = int(valeurs_.size()) + 1;
         Valeur valeur;
-        if (colonne.estSalarie())
+        if (colonne.estSalarie()) {
             valeur = valeurDe(chaque);
-        else if (chaque.estNombre())
+            // A total is that of the lines as they are printed.
+            if (!chaque.champ)
+                valeur.lue.nombre = ArrondiDecimales(chaque.decimales, valeur.lue.nombre);
+        } else if (chaque.estNombre())
             valeur.lue.nombre = sansBruit(totaux.ValeurElement(colonne.groupe, cleDe(rang)));
         else if (chaque.champ && nommeLaFiche(*chaque.champ))
             valeur = valeurDe(chaque);
@@ -467,9 +508,8 @@ ValueRef TObjetEditionGASimple::resolve(const DescripteurChamp& champ)
     const int autour = champ.NomDonnee.startsWith(u'h') ? champ.NomDonnee.mid(1).toInt() : 0;
     if (autour >= 1 && autour <= std::ssize(champsDuCadre_)) {
         const ColonneGA& champDuCadre = champsDuCadre_[autour - 1];
-        const bool employee = !colonnes.empty() && colonnes.front().estSalarie();
-        valeurDuCadre_ =
-            employee || valeurDeLEdition(champDuCadre) ? valeurDe(champDuCadre) : Valeur();
+        const std::size_t auPied = autour - 1 - debutDuPied_;
+        valeurDuCadre_ = auPied < pied_.size() ? pied_[auPied] : valeurDuCadre(champDuCadre);
         return valeurDuCadre_.reference(champDuCadre);
     }
     const bool effectif = champ.NomDonnee == u"effectif";

@@ -84,6 +84,7 @@ protected:
     CadreGA documentsAutour();
 
     QString nom_;
+    QString manque_; // a document that it prints, and that is gone
     std::optional<FETATS> etat_;
     std::optional<ListeGA> liste_;
     GeneratorFields champs_;
@@ -92,7 +93,10 @@ protected:
 private:
     using Valeur = ValeurImprimeeGA;
 
-    Valeur valeurDe(const ColonneGA& colonne);
+    // `citables` are the columns that a calculation may name.
+    Valeur valeurDe(const ColonneGA& colonne, std::span<const ColonneGA> citables);
+    Valeur valeurDe(const ColonneGA& colonne) { return valeurDe(colonne, liste_->colonnes); }
+    Valeur valeurDuCadre(const ColonneGA& champ);
     // A field that is about the print; nothing for any other.
     std::optional<ValeurGA> valeurDeLEdition(const ColonneGA& colonne);
     LigneDeTableau totalDuTableau();
@@ -105,7 +109,11 @@ private:
     const FicheGA& fiche() const;
 
     std::vector<Valeur> valeurs_;
-    std::vector<ColonneGA> champsDuCadre_; // of the letters and forms around the list
+    // Those of the letters and forms around the list, and where the fields of each start.
+    std::vector<ColonneGA> champsDuCadre_;
+    std::set<std::size_t> debutsDuCadre_;
+    std::size_t debutDuPied_ = 0;
+    std::vector<Valeur> pied_; // of the page's first record: at its foot the next one is current
     Valeur valeurDuCadre_;
     std::vector<double> sommes_; // of the current group of lines
     std::vector<FicheGA> fiches_;

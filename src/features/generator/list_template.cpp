@@ -17,6 +17,7 @@ namespace ravo {
 
 namespace {
 
+const QRegularExpression reference("#(\\d+)");
 constexpr QByteArrayView tag = "LI090209";
 constexpr int stampWidth = 10;
 constexpr std::array widths{5, 5, 5, 5, 5, 10}; // of the numbers that follow the save stamp
@@ -147,21 +148,6 @@ std::optional<ColonneGA> loaded(FTGA definition)
     return colonne.champ ? std::optional(colonne) : std::nullopt;
 }
 
-// "#2-#1" when the columns take other numbers.
-QString renumbered(QString expression, const std::map<int, int>& numbers)
-{
-    static const QRegularExpression reference("#(\\d+)");
-    QString result;
-    qsizetype from = 0;
-    for (const auto& match : reference.globalMatch(expression)) {
-        const auto number = numbers.find(match.captured(1).toInt());
-        result += expression.mid(from, match.capturedStart() - from) + u'#' +
-                  QString::number(number == numbers.end() ? 0 : number->second);
-        from = match.capturedEnd();
-    }
-    return result + expression.mid(from);
-}
-
 bool writeDefinitions(const QString& nom, const std::vector<FTGA>& definitions)
 {
     const File<FTGA> file;
@@ -272,7 +258,7 @@ std::optional<int> ajouteDefinitionsGA(const QString& nom, const std::vector<int
         numbers[colonnes[rank].numero] = first + rank;
     for (int rank = 0; rank < std::ssize(colonnes); ++rank)
         definitions.push_back(
-            stored(colonnes[rank], first + rank, renumbered(colonnes[rank].calcul, numbers)));
+            stored(colonnes[rank], first + rank, renumeroteCalcul(colonnes[rank].calcul, numbers)));
     return writeDefinitions(nom, definitions) ? std::optional(first) : std::nullopt;
 }
 
@@ -316,6 +302,14 @@ std::optional<ListeGA> GAEDITE_ChargeListe(const QString& nom)
             return std::nullopt;
         liste.colonnes.push_back(definition->second);
     }
+    // Those on the disk are of use to a save alone.
+    std::map<int, int> numbers;
+    for (const ColonneGA& colonne : liste.colonnes)
+        numbers.try_emplace(colonne.numero, int(numbers.size()) + 1);
+    for (ColonneGA& colonne : liste.colonnes) {
+        colonne.numero = numbers.at(colonne.numero);
+        colonne.calcul = renumeroteCalcul(colonne.calcul, numbers);
+    }
     return liste;
 }
 
@@ -335,7 +329,7 @@ bool GAEDITE_EnregistreListe(const QString& nom, const ListeGA& liste)
     QByteArray header = tag.toByteArray() + horodatageGA(nom);
     const int width = liste.largeurTotale();
     const std::array numbersInOrder{liste.marge,  width, width - 1 - count,
-                                    liste.source, count, *first + count};
+                                    liste.source, count, *first + count - 1};
     for (std::size_t rank = 0; rank < widths.size(); ++rank)
         header += QByteArray::number(numbersInOrder[rank]).rightJustified(widths[rank], ' ', true);
     return replaceFile(fileOf(nom, ".TXT"), header + order);
@@ -366,6 +360,27 @@ std::optional<double> calcule(const QString& expression,
         }
     }
     return sum + product;
+}
+
+std::set<int> champsCites(const QString& expression)
+{
+    std::set<int> numbers;
+    for (const auto& match : reference.globalMatch(expression))
+        numbers.insert(match.captured(1).toInt());
+    return numbers;
+}
+
+QString renumeroteCalcul(const QString& expression, const std::map<int, int>& numeros)
+{
+    QString result;
+    qsizetype from = 0;
+    for (const auto& match : reference.globalMatch(expression)) {
+        const auto number = numeros.find(match.captured(1).toInt());
+        result += expression.mid(from, match.capturedStart() - from) + u'#' +
+                  QString::number(number == numeros.end() ? 0 : number->second);
+        from = match.capturedEnd();
+    }
+    return result + expression.mid(from);
 }
 
 } // namespace ravo

@@ -5,6 +5,7 @@
 #include "core/payroll/selection/field_dictionary.h"
 
 #include <map>
+#include <set>
 
 namespace ravo {
 
@@ -101,5 +102,9 @@ std::optional<ListeGA> GAEDITE_ChargeListe(const QString& nom);
 // `terme` gives that of a term which is not a number.
 std::optional<double> calcule(const QString& expression,
                               const std::function<std::optional<double>(const QString&)>& terme);
+// The numbers of the columns that an expression names, and the same expression once they have
+// others. One that `numeros` lacks becomes #0, which is none.
+std::set<int> champsCites(const QString& expression);
+QString renumeroteCalcul(const QString& expression, const std::map<int, int>& numeros);
 
 } // namespace ravo

@@ -139,10 +139,10 @@ QString TObjetEditionPublipostage::nomDuDocument() const
     const QStringList identity = nommage == Nommage::Matricule
                                      ? QStringList{salarie->SA_Matricule.text().trimmed()}
                                      : QStringList{salarie->SA_Nom, salarie->SA_Prenom};
-    QStringList parts = QStringList{base.completeBaseName()} + identity;
+    QStringList parts = identity;
     if (nommage == Nommage::NomPrenomMatricule)
         parts << salarie->SA_Matricule.text().trimmed();
-    return nomDeCourrier(parts.join('_'), base.path(), documents_);
+    return nomDeCourrier(base.completeBaseName() + parts.join('_'), base.path(), documents_);
 }
 
 void TObjetEditionPublipostage::SupprimeFichiersTravail()

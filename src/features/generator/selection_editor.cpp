@@ -90,17 +90,10 @@ public:
             tris, tris_, pourLesTris, 10,
             [](const F_CRT& champ) { return TriGA{.champ = champDe(champ), .options = {}}; },
             [this](const F_CRT& champ, TriGA& tri) { return saisitTri(champ, tri); });
-        FIN_STD_DeclareCommande(Commande::Valider, [this] {
-            return save() ? ScreenAnswer::Close : ScreenAnswer::Stay;
-        });
-        FIN_STD_DeclareCommande(Commande::Fermer, [this] {
-            if (image() == intacte_ && intitule_ == intituleIntact_)
-                return ScreenAnswer::Close;
-            const int answer = MAIN_AfficheBoite(Boite::Enregistrer);
-            return answer == Reponse::Abandonner || (answer == Reponse::Enregistrer && save())
-                       ? ScreenAnswer::Close
-                       : ScreenAnswer::Stay;
-        });
+        declareSaving([this] { return image() != intacte_ || intitule_ != intituleIntact_; },
+                      [this] { return save(); });
+        for (const int shift : {0, pourLesTris})
+            declareChanging({Ajouter + shift, Modifier + shift, Retirer + shift});
     }
 
     QString codeEcrit;
@@ -162,8 +155,16 @@ private:
             if (lines.empty())
                 return bip_erreur();
             Line& line = lines[rows.current()];
-            if (edit(fieldOf(line), line))
-                settleBreaks();
+            const Line before = line;
+            if (!edit(fieldOf(line), line))
+                return;
+            // Without its break, those on the fields below it have no meaning.
+            if constexpr (std::is_same_v<Line, TriGA>) {
+                if (before.rupture && !line.rupture)
+                    std::ranges::for_each(lines.begin() + rows.current(), lines.end(),
+                                          [](Line& each) { each.rupture = each.saut = 0; });
+            }
+            settleBreaks();
         });
         command(Retirer, [=, &rows, &lines] {
             if (lines.empty() || (sorts && rows.current() + 1 == std::ssize(lines)))

@@ -64,14 +64,14 @@ EditeurDeModele::EditeurDeModele(const File<FETATS>& etat) : etat_(etat), fiche_
     declare(commande::Enregistre, [this] { sauve(); });
     declare(commande::EnregistreSous, [this] { sauveSous(); });
     declare(commande::Calculatrice, [] { runCommand(calculatriceDuProgramme); });
-    FIN_STD_DeclareCommande(commande::Fermer, [this] {
-        const int answer = documentModifie() || proprietesModifiees()
-                               ? MAIN_AfficheBoite(Boite::Enregistrer)
-                               : int(Reponse::Abandonner);
-        return answer == Reponse::Abandonner || (answer == Reponse::Enregistrer && sauve())
-                   ? ScreenAnswer::Close
-                   : ScreenAnswer::Stay;
-    });
+    declareSaving([this] { return documentModifie() || proprietesModifiees(); },
+                  [this] { return sauve(); });
+    FIN_STD_DeclareCommande(commande::Fermer, FIN_STD_ChercheCommande(Commande::Fermer)->action);
+    declareChanging({commande::InsereChamp, commande::InsereCalcul, commande::InsereTexte,
+                     commande::InsereLibelleDuTotal, commande::InsereLibelleDeRupture,
+                     commande::InsereCodeDeRupture, commande::InsereEffectif, commande::InsereListe,
+                     commande::ModifieChamp, commande::SupprimeChamp, commande::Proprietes,
+                     commande::Enregistre, commande::EnregistreSous});
 }
 
 void EditeurDeModele::declare(int commande, const std::function<void()>& action)
@@ -108,11 +108,41 @@ void EditeurDeModele::modifieChamps()
         return bip_erreur();
     for (const int numero : chosen) {
         const auto field = champs.find(numero);
-        if (field == champs.end())
+        if (field == champs.end()) {
             bip_erreur();
-        else if (editeChamp(field->second))
-            renomme(numero);
+            continue;
+        }
+        ColonneGA changed = field->second;
+        if (editeChamp(changed))
+            changeChamp(changed);
     }
+}
+
+// A change makes another field, and others of the calculations that name it: what Undo brings back
+// is then still what it was.
+void EditeurDeModele::changeChamp(const ColonneGA& change)
+{
+    const int former = change.numero;
+    std::map<int, int> nouveaux;
+    const auto add = [&](ColonneGA champ) {
+        const int numero = prochainNumero();
+        nouveaux[champ.numero] = numero;
+        champ.numero = numero;
+        champs[numero] = std::move(champ);
+    };
+    add(change);
+    std::map<int, int> numeros;
+    std::vector<ColonneGA> calculs;
+    for (const auto& [numero, champ] : champs) {
+        numeros[numero] = numero == former ? nouveaux.at(former) : numero;
+        if (!champ.champ && champsCites(champ.calcul).contains(former))
+            calculs.push_back(champ);
+    }
+    for (ColonneGA& calcul : calculs) {
+        calcul.calcul = renumeroteCalcul(calcul.calcul, numeros);
+        add(calcul);
+    }
+    remplace(nouveaux);
 }
 
 std::optional<int> EditeurDeModele::copieChamp(int numero, const QString& description)

@@ -30,8 +30,8 @@ protected:
     // Puts it where the user is.
     virtual void insere(int numero) = 0;
     virtual std::vector<int> champsChoisis() const = 0;
-    // Its title has changed.
-    virtual void renomme(int numero) = 0;
+    // Fields were changed, and have new numbers: former number, then the new one.
+    virtual void remplace(const std::map<int, int>& nouveaux) = 0;
 
     // Without closing or redisplaying the screen.
     void declare(int commande, const std::function<void()>& action);
@@ -45,6 +45,7 @@ protected:
 private:
     void ajouteChamp(const F_CRT* champ);
     void modifieChamps();
+    void changeChamp(const ColonneGA& change);
     bool editeChamp(ColonneGA& champ) const;
     bool saisitProprietes();
     bool proprietesModifiees() const;

@@ -231,12 +231,29 @@ std::vector<int> fieldsOf(const Form& form)
     return numbers;
 }
 
-// Adds the fields in use to the template's, and answers their new numbers. `stored` are those of
-// the document on disk.
-std::optional<std::map<int, int>> storeFields(const QString& nom, const std::vector<int>& stored,
-                                              const std::vector<int>& used,
+// With the fields that their calculations name, which need not be in the document themselves.
+std::vector<int> withCited(std::vector<int> used, const ChampsModele& champs)
+{
+    for (std::size_t rank = 0, count = used.size(); rank < count; ++rank) {
+        const auto field = champs.find(used[rank]);
+        if (field == champs.end() || field->second.champ)
+            continue;
+        for (const int cited : champsCites(field->second.calcul)) {
+            if (champs.contains(cited) && std::ranges::count(used, cited) == 0)
+                used.push_back(cited);
+        }
+    }
+    return used;
+}
+
+// Adds the fields in use to the template's, and answers their new numbers. `onDisk` are those of
+// the document as it is stored.
+std::optional<std::map<int, int>> storeFields(const QString& nom, const std::vector<int>& onDisk,
+                                              const std::vector<int>& inDocument,
                                               const ChampsModele& champs)
 {
+    const std::vector<int> stored = withCited(onDisk, definitionsGA(nom));
+    const std::vector<int> used = withCited(inDocument, champs);
     std::vector<ColonneGA> columns;
     std::map<int, int> numbers;
     for (const int old : used) {
@@ -257,10 +274,10 @@ std::optional<std::map<int, int>> storeFields(const QString& nom, const std::vec
     return numbers;
 }
 
-bool storable(const QString& nom, const std::vector<int>& used)
+bool storable(const QString& nom, const std::vector<int>& used, const ChampsModele& champs)
 {
     MakeDir("GA");
-    return isPlainFileName(nom) && std::ssize(used) <= ListeGA::colonnesMaximum;
+    return isPlainFileName(nom) && std::ssize(withCited(used, champs)) <= ListeGA::colonnesMaximum;
 }
 
 // Whether every mark or variable still has its field: without its definition it would print a
@@ -272,6 +289,24 @@ bool complete(const std::vector<int>& used, const ChampsModele& champs)
     });
 }
 
+// Keeps the fields in use, with short numbers: those on the disk are of use to a save alone.
+std::map<int, int> renumber(ChampsModele& champs, const std::vector<int>& inDocument)
+{
+    std::map<int, int> numbers;
+    for (const int numero : withCited(inDocument, champs)) {
+        if (champs.contains(numero))
+            numbers.try_emplace(numero, int(numbers.size()) + 1);
+    }
+    ChampsModele kept;
+    for (const auto& [old, numero] : numbers) {
+        ColonneGA& champ = kept[numero] = champs.at(old);
+        champ.numero = numero;
+        champ.calcul = renumeroteCalcul(champ.calcul, numbers);
+    }
+    champs = std::move(kept);
+    return numbers;
+}
+
 // --- The print
 
 // The rank of a field among those printed, from 1, and its cell in the mask.
@@ -281,15 +316,22 @@ QString cellOf(ImpressionModele& print, const ChampsModele& champs, int numero)
     if (field == champs.end())
         return {};
     auto& columns = print.champs.colonnes;
-    auto known = std::ranges::find(columns, numero, &ColonneGA::numero);
-    if (known == columns.end()) {
-        columns.push_back(field->second);
-        columns.back().numero = numero;
-        known = columns.end() - 1;
-    }
-    QString cell = GA_ChampDuMasque(*known, int(known - columns.begin()) + 1);
-    const bool isText = known->champ && TypeValeurGA(known->champ->CR_Type) <= TypeValeurGA::Chaine;
-    return isText ? cell.replace(u'}', QString(" %1}").arg(int(known->largeur))) : cell;
+    const auto rankOf = [&](int wanted) {
+        const auto known = std::ranges::find(columns, wanted, &ColonneGA::numero);
+        const int rank = int(known - columns.begin()) + 1;
+        if (known == columns.end()) {
+            columns.push_back(champs.at(wanted));
+            columns.back().numero = wanted;
+        }
+        return rank;
+    };
+    const int rank = rankOf(numero);
+    for (const int each : withCited({numero}, champs))
+        rankOf(each);
+    const ColonneGA& shown = field->second;
+    QString cell = GA_ChampDuMasque(shown, rank);
+    const bool isText = shown.champ && TypeValeurGA(shown.champ->CR_Type) <= TypeValeurGA::Chaine;
+    return isText ? cell.replace(u'}', QString(" %1}").arg(int(shown.largeur))) : cell;
 }
 
 // The widest value of a field, which may still be cut between two lines.
@@ -322,6 +364,16 @@ std::optional<LettreGA> chargeLettreGA(const QString& nom)
     letter.texte = document ? litLettre(*document) : letterFrom(*summary, letter.champs);
     if (!letter.texte || !complete(champsDeLaLettre(*letter.texte), letter.champs))
         return std::nullopt;
+    const std::map<int, int> numbers = renumber(letter.champs, champsDeLaLettre(*letter.texte));
+    letter.texte->setUndoRedoEnabled(false);
+    visiteMarques(*letter.texte, [&](QTextCursor& selection, MarqueChamp mark) {
+        if (const auto number = numbers.find(mark.numero); number != numbers.end()) {
+            mark.numero = number->second;
+            selection.setCharFormat(formatDeMarque(mark, selection.charFormat()));
+        }
+    });
+    letter.texte->setUndoRedoEnabled(true);
+    letter.texte->setModified(false);
     return letter;
 }
 
@@ -329,7 +381,7 @@ bool enregistreLettreGA(const QString& nom, const QTextDocument& texte, const Ch
                         int source)
 {
     const std::vector<int> used = champsDeLaLettre(texte);
-    if (!storable(nom, used))
+    if (!storable(nom, used, champs))
         return false;
     const std::optional<QByteArray> former = contentOf(nom, ".HED");
     const std::unique_ptr<QTextDocument> stored = former ? litLettre(*former) : nullptr;
@@ -349,6 +401,11 @@ std::optional<FormulaireGA> chargeFormulaireGA(const QString& nom)
     FormulaireGA form{std::move(reading.form), definitionsGA(nom), summary->source};
     if (!complete(fieldsOf(form.dessin), form.champs))
         return std::nullopt;
+    const std::map<int, int> numbers = renumber(form.champs, fieldsOf(form.dessin));
+    for (TObjetItem* variable : variablesOf(form.dessin)) {
+        if (const auto number = numbers.find(variable->fieldNumber()); number != numbers.end())
+            variable->setFieldNumber(number->second);
+    }
     return form;
 }
 
@@ -356,7 +413,7 @@ bool enregistreFormulaireGA(const QString& nom, const Form& dessin, const Champs
                             int source)
 {
     const std::vector<int> used = fieldsOf(dessin);
-    if (!storable(nom, used))
+    if (!storable(nom, used, champs))
         return false;
     const std::optional<QByteArray> former = contentOf(nom, ".FOR");
     const FormReading stored = former ? readForm(*former) : FormReading();
@@ -368,7 +425,7 @@ bool enregistreFormulaireGA(const QString& nom, const Form& dessin, const Champs
         variable->setFieldNumber(numbers->at(variable->fieldNumber()));
     std::vector<int> list;
     for (const auto& [old, number] : *numbers) {
-        if (number != WithoutField)
+        if (number != WithoutField && std::ranges::count(used, old) != 0)
             list.push_back(number);
     }
     std::ranges::sort(list);
@@ -410,13 +467,17 @@ struct PlaceOfList {
     int after = 0, next = 0;
 };
 std::optional<PlaceOfList> placeOfList(QTextDocument& letter, const ChampsModele& champs,
-                                       QString& liste)
+                                       QString& liste, QString& manque)
 {
     std::optional<PlaceOfList> place;
     visiteMarques(letter, [&](QTextCursor& selection, const MarqueChamp& mark) {
         const auto field = champs.find(mark.numero);
         const QString name = field == champs.end() ? QString() : listeDuChamp(field->second);
-        if (!place && !name.isEmpty() && etatNomme(name) && GAEDITE_ChargeListe(name)) {
+        if (name.isEmpty())
+            return;
+        if (!etatNomme(name) || !GAEDITE_ChargeListe(name)) {
+            manque = name;
+        } else if (!place) {
             const int paragraph = selection.blockNumber() + 1;
             const bool alone = selection.block().text().trimmed().size() == 1;
             place = {alone ? paragraph - 1 : paragraph, paragraph + 1};
@@ -441,7 +502,7 @@ std::optional<ImpressionModele> impressionDeLettre(const QString& nom, double au
     print.champs.source = letter->source;
     const std::unique_ptr<QTextDocument> widest = litLettre(ecritLettre(*letter->texte));
     const std::optional<PlaceOfList> list =
-        avecListe ? placeOfList(*widest, letter->champs, print.liste) : std::nullopt;
+        avecListe ? placeOfList(*widest, letter->champs, print.liste, print.manque) : std::nullopt;
     const int next = list ? list->next : 0;
     remplitMarques(
         *widest, [&](const MarqueChamp& mark) { return widestValue(letter->champs, mark.numero); });
@@ -454,7 +515,8 @@ std::optional<ImpressionModele> impressionDeLettre(const QString& nom, double au
         std::ranges::copy(
             piecesOf(*widest, next, widest->blockCount(), heightOfPieces(*widest, next, room)),
             std::back_inserter(pages));
-    if (room <= 0 || (list && pages.size() > MostBlocks))
+    print.enMorceaux = list || (autour > 0 && pages.size() > 1);
+    if (room <= 0 || (print.enMorceaux && pages.size() > MostBlocks))
         return std::nullopt;
 
     for (const PageDeLettre& page : pages) {
@@ -468,7 +530,7 @@ std::optional<ImpressionModele> impressionDeLettre(const QString& nom, double au
                 QTextFormat::PageBreak_AlwaysBefore;
         print.sauts.push_back(rank > 0 && (rank < print.avant || wanted));
         print.hauteur += page.hauteur;
-        if (list)
+        if (print.enMorceaux)
             print.masque += QString("  block %1\n%2")
                                 .arg(blocsDuTableau + 1 + rank)
                                 .arg(rank == print.avant ? "  space 2\n" : "");
@@ -509,6 +571,28 @@ std::optional<ImpressionModele> impressionDeFormulaire(const QString& nom)
         }
     }
     return print;
+}
+
+std::map<QString, QStringList> utilisateursDesDocuments()
+{
+    std::map<QString, QStringList> users;
+    for (const FETATS& etat : records(ouvreCatalogueGA(), 1)) {
+        std::set<QString> held;
+        for (const QString& nom : {etat.ET_Entete.text(), etat.ET_Pied.text(), etat.ET_Fin.text()})
+            held.insert(nom.trimmed());
+        const std::optional<LettreGA> letter =
+            etat.ET_Genre == GenreDocumentGA::Lettre ? chargeLettreGA(etat.ET_Nom) : std::nullopt;
+        if (letter) {
+            for (const int numero : champsDeLaLettre(*letter->texte)) {
+                if (const auto champ = letter->champs.find(numero); champ != letter->champs.end())
+                    held.insert(listeDuChamp(champ->second));
+            }
+        }
+        held.erase(QString());
+        for (const QString& nom : held)
+            users[nom] << etat.ET_Titre.text();
+    }
+    return users;
 }
 
 QString masqueAutourDUneListe(const QString& nom, std::vector<ColonneGA>& champs, double& hauteur)

@@ -47,8 +47,11 @@ struct ImpressionModele {
     QString masque;
     bool paysage = false;
     double hauteur = 0; // in twips, all pages included
-    // The list that a letter holds: the letter then prints in pieces, as letter_table.h says.
-    QString liste{};
+    QString liste{};    // that a letter holds
+    QString manque{};   // a list that it holds, and that cannot be printed
+    // The letter prints in pieces, as letter_table.h says: around its list, or page by page when
+    // other documents go around each page.
+    bool enMorceaux = false;
     int avant = 0;             // the pieces that come before the list
     std::vector<bool> sauts{}; // for each piece, whether it starts a page
 };
@@ -56,6 +59,9 @@ struct ImpressionModele {
 std::optional<ImpressionModele> impressionDeLettre(const QString& nom, double autour = 0,
                                                    bool avecListe = true);
 std::optional<ImpressionModele> impressionDeFormulaire(const QString& nom);
+// Who prints what: for the name of each document that another holds, or has around its pages, the
+// titles of those others.
+std::map<QString, QStringList> utilisateursDesDocuments();
 // Either, without its page breaks and its list, to print around a list or a letter. Its fields join
 // `champs`, and print as "h1", "h2"... Its height is added. Empty when there is no such template.
 QString masqueAutourDUneListe(const QString& nom, std::vector<ColonneGA>& champs, double& hauteur);

@@ -31,10 +31,10 @@ QString maskOf(const FETATS& etat, const ImpressionModele& print, const CadreGA&
     return QString("forms page\n%1margins %2\n")
                .arg(print.paysage ? "landscape\n" : "",
                     etat.ET_Genre == GenreDocumentGA::Lettre ? "20 20 20 20" : "0 0 0 0") +
-           CadreGA::section("heading", cadre.entete) + CadreGA::section("footer", cadre.pied) +
-           "block 2\n" +
-           (liste ? "level 1\n" + GA_TableauDuMasque(*liste) + print.masque + "end\n"
-                  : print.masque);
+           cadre.sectionEntete() + CadreGA::section("footer", cadre.pied) + "block 2\n" +
+           (print.enMorceaux ? "level 1\n" + (liste ? GA_TableauDuMasque(*liste) : QString()) +
+                                   print.masque + "end\n"
+                             : print.masque);
 }
 
 // Its name; empty on a failure.
@@ -74,9 +74,13 @@ QString TObjetEditionGAModele::construitMasque()
     const std::optional<ImpressionModele> print = printOf(*etat_, cadre.hauteur);
     if (!print)
         return {};
+    if (!print->manque.isEmpty())
+        manque_ = print->manque;
     if (!print->liste.isEmpty()) {
         const FETATS liste = *etatNomme(print->liste);
         listeDeLettre_ = creeEdition(genreDeLaListe(liste), int(liste.NoEnreg));
+    }
+    if (print->enMorceaux) {
         const NiveauEdition pieces = tableauDeLettre_.emplace(*print).niveau();
         onLevel(1, pieces.lectureFiche, pieces.choixBlocs);
     }

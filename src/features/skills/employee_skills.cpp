@@ -126,7 +126,7 @@ private:
                          {.mode = existante != 0 ? ModeFiche::Modification : ModeFiche::Creation,
                           .record = existante},
                          code.TCC_Code);
-        FSS_G_FixeConsultationSuivante(false);
+        FSS_G_PrendConsultationSuivante();
     }
 
     // What goes with a skill that is deleted: its licence, if the user agrees.

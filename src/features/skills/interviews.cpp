@@ -46,8 +46,9 @@ bool refuseEcriture()
 class SaisieEntretien : public ContexteStandard {
 public:
     SaisieEntretien(const F_ENTREVAL& entretien, QString salarie, bool consultation)
-        : salarie_(std::move(salarie)), consultation_(consultation)
+        : salarie_(std::move(salarie))
     {
+        readOnly_ |= consultation;
         bindRecord(entretien_);
         bind("responsable", responsable_);
         bind("libellePoste", libellePoste_);
@@ -83,11 +84,11 @@ public:
                 PIECESJOINTES_GereDocuments({.proprietaire = ProprietaireDocuments::Entretien,
                                              .numero = entretien_.ECC_CompteurNumero,
                                              .designation = salarie_,
-                                             .consultation = consultation_});
+                                             .consultation = readOnly()});
             return ScreenAnswer::Redisplay;
         });
         FIN_STD_DeclareCommande(CompetencesDemandees, [this] {
-            annexes_ |= CompDe_L_ListeCompetences(entretien_, salarie_, consultation_);
+            annexes_ |= CompDe_L_ListeCompetences(entretien_, salarie_, readOnly());
             return ScreenAnswer::Redisplay;
         });
     }
@@ -95,8 +96,6 @@ public:
     void init() override
     {
         ContexteStandard::init();
-        ecran().FixeEnConsultation(consultation_);
-        MENU_ActiveCommande(!consultation_, Commande::Valider);
         for (const int commande : {Commande::Precedente, Commande::Suivante})
             MENU_ActiveCommande(!nouveau(), commande);
     }
@@ -118,7 +117,7 @@ private:
     // A new one is saved even as it was proposed.
     bool enregistre()
     {
-        if (consultation_ || (!nouveau() && !modifie()))
+        if (readOnly() || (!nouveau() && !modifie()))
             return true;
         if (!valideEntretien(entretien_))
             return refuseEcriture();
@@ -128,9 +127,9 @@ private:
 
     bool quitte()
     {
-        if (consultation_)
+        if (readOnly())
             return true;
-        const int reponse = modifie() ? MAIN_AfficheBoite(Boite::Enregistrer) : Reponse::Abandonner;
+        const int reponse = modifie() ? askToSave() : int(Reponse::Abandonner);
         if (reponse == Reponse::Enregistrer)
             return enregistre();
         if (reponse == Reponse::Annuler)
@@ -157,7 +156,6 @@ private:
     }
 
     const QString salarie_;
-    const bool consultation_;
     F_ENTREVAL entretien_;
     F_ENTREVAL lu_;
     bool annexes_ = false; // its documents or its requests have changed

@@ -21,7 +21,7 @@ bool refuseEcriture()
     return false;
 }
 
-// One line, and its neighbours. Each is written as it is left.
+// One line, and its neighbours.
 class SaisieLigne : public ContexteStandard {
 public:
     SaisieLigne(const std::vector<F_DESCOMP>& lignes, int rang,
@@ -31,12 +31,7 @@ public:
         bindRecord(ligne_);
         bindRecord(code_);
         lit();
-        FIN_STD_DeclareCommande(Commande::Valider, [this] {
-            return ecrit() ? ScreenAnswer::Close : ScreenAnswer::Stay;
-        });
-        FIN_STD_DeclareTestCommande(Commande::Fermer, [this](CommandCall&) {
-            return ligne_ == lignes_[rang_] ? Check::GoOn : Check::Confirm;
-        });
+        declareSaving([this] { return ligne_ != lignes_[rang_]; }, [this] { return ecrit(); });
         FIN_STD_DeclareCommande(Commande::Precedente, [this] { return passe(-1); });
         FIN_STD_DeclareCommande(Commande::Suivante, [this] { return passe(1); });
         FIN_STD_DeclareCommande(commandeAnnexe, [this] {
@@ -83,7 +78,7 @@ private:
             bip_erreur();
             return ScreenAnswer::Stay;
         }
-        if (!ecrit())
+        if (!mayLeave())
             return ScreenAnswer::Stay;
         rang_ = voisin;
         lit();

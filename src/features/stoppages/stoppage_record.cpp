@@ -58,8 +58,7 @@ struct SaisieRegul : ContexteEcran {
 
 class SaisieArret : public ContexteStandard {
 public:
-    SaisieArret(const F_ArretDeTravail& arret, bool consultation)
-        : arret_(arret), consultation_(consultation)
+    explicit SaisieArret(const F_ArretDeTravail& arret) : arret_(arret)
     {
         bindRecord(arret_);
         bind("matricule", matricule_);
@@ -69,12 +68,10 @@ public:
         bind("annule", annule_);
         declareFields();
         declareLists();
-        FIN_STD_DeclareCommande(Commande::Valider, [this] { return enregistre(); });
-        FIN_STD_DeclareTestCommande(Commande::Fermer, [this](CommandCall&) {
-            return consultation_ || !modifie() ? Check::GoOn : Check::Confirm;
-        });
+        declareSaving([this] { return modifie(); }, [this] { return enregistre(); });
         FIN_STD_DeclareCommande(Regulariser, [this] { return regularise(); });
         FIN_STD_DeclareCommande(RetirerRegularisation, [this] { return retire(); });
+        declareChanging({Regulariser, RetirerRegularisation});
         lit();
     }
 
@@ -148,13 +145,16 @@ private:
             mois_ = {ligne.jours.debut, ligne.jours.fin};
         });
         const auto siOuvert = [this](FieldCall&) {
-            return lignesMois_[rows_->current()].paye || consultation_ ? Answer::Disabled
-                                                                       : Answer::Yes;
+            return lignesMois_[rows_->current()].paye || readOnly() ? Answer::Disabled
+                                                                    : Answer::Yes;
         };
         onField(NombreDuMois,
                 {.display = siOuvert, .enter = siOuvert, .validate = [this](FieldCall& call) {
+                     const bool efface = call.key == Qt::Key_Delete;
+                     if (!efface && !call.changed())
+                         return Answer::Yes;
                      Operand nombre = *call.value.operand();
-                     if (call.key == Qt::Key_Delete)
+                     if (efface)
                          nombre = {};
                      else
                          nombre.flags |= Operand::Entered;
@@ -167,15 +167,18 @@ private:
         rembos_ =
             &MemoryRows::declare(*this, Remboursements, remboursements_,
                                  [this](const F_ArretRembo& ligne) { remboursement_ = ligne; });
-        onField(LigneDeRemboursement,
-                {.enter = [this](FieldCall&) { return yesIf(!consultation_); },
-                 .validate =
-                     [this](FieldCall&) {
-                         remboursements_[rembos_->current()] = remboursement_;
-                         modifie_ = true;
-                         ajouteLigneVide();
-                         return Answer::YesRedisplay;
-                     }});
+        onField(LigneDeRemboursement, {.enter = [this](FieldCall&) { return yesIf(!readOnly()); },
+                                       .validate =
+                                           [this](FieldCall&) {
+                                               F_ArretRembo& ligne =
+                                                   remboursements_[rembos_->current()];
+                                               if (ligne == remboursement_)
+                                                   return Answer::Yes;
+                                               ligne = remboursement_;
+                                               modifie_ = true;
+                                               ajouteLigneVide();
+                                               return Answer::YesRedisplay;
+                                           }});
 
         bindRecord(regularisation_);
         reguls_ =
@@ -184,17 +187,12 @@ private:
         reguls_->onSelection = [this] { montreCommandes(); };
     }
 
-    Answer siNonPaye() const
-    {
-        return paye_ == 0 && !consultation_ ? Answer::Yes : Answer::Disabled;
-    }
+    Answer siNonPaye() const { return paye_ == 0 && !readOnly() ? Answer::Yes : Answer::Disabled; }
 
     void montreCommandes()
     {
-        const bool possible = !creation() && !consultation_;
-        MENU_ActiveCommande(possible, Regulariser);
-        MENU_ActiveCommande(possible && !regularisations_.empty(), RetirerRegularisation);
-        MENU_ActiveCommande(!consultation_, Commande::Valider);
+        MENU_ActiveCommande(!creation(), Regulariser);
+        MENU_ActiveCommande(!creation() && !regularisations_.empty(), RetirerRegularisation);
     }
 
     // --- Reading
@@ -260,8 +258,7 @@ private:
 
     void ajouteLigneVide()
     {
-        if (!consultation_ &&
-            (remboursements_.empty() || remboursements_.back().ARE_DateDuRembo != 0))
+        if (!readOnly() && (remboursements_.empty() || remboursements_.back().ARE_DateDuRembo != 0))
             remboursements_.emplace_back();
     }
 
@@ -378,7 +375,7 @@ private:
                modifieLeTemps(owner, travail);
     }
 
-    ScreenAnswer enregistre()
+    bool enregistre()
     {
         appliqueDecisions();
         reprendLesAutres();
@@ -396,15 +393,17 @@ private:
         });
         if (depasse)
             return enregistre();
-        if (!done)
-            return ScreenAnswer::Redisplay;
+        if (!done) {
+            ecran().Reaffiche(); // with what was changed elsewhere
+            return false;
+        }
         if (auto* liste = dynamic_cast<ContexteStandard*>(parent())) {
             const auto arrets = openFile<F_ArretDeTravail>();
             PrepareCleArretDeTravailId(*arrets, arret.IdArretDeTravail);
             if (found(SCHERCHER(arrets, 2)))
                 liste->followRecord(arrets);
         }
-        return ScreenAnswer::Close;
+        return true;
     }
 
     bool estCommeLu()
@@ -476,7 +475,6 @@ private:
     F_ArretDeTravail arret_;
     RecordEdit edition_{&F_ArretDeTravail::table(), recordBytes(arret_)};
     const F_ArretDeTravail& lu_ = recordBefore<F_ArretDeTravail>(edition_);
-    const bool consultation_;
     bool modifie_ = false;
     DayNumber paye_ = 0;
     bool solde_ = false;
@@ -511,9 +509,9 @@ private:
 
 } // namespace
 
-void ARRET_G_OuvreFiche(const F_ArretDeTravail& arret, bool consultation)
+void ARRET_G_OuvreFiche(const F_ArretDeTravail& arret)
 {
-    OuvreEcran(FicheArret, std::make_shared<SaisieArret>(arret, consultation), {.workspace = true});
+    OuvreEcran(FicheArret, std::make_shared<SaisieArret>(arret), {.workspace = true});
 }
 
 bool ARRET_G_SaisitRegularisation(F_ArretRegul& ligne)

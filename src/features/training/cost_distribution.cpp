@@ -22,6 +22,8 @@ enum Commandes { Reste = 119 };
 struct Part {
     ShortString<10> code;
     std::array<double, 2 * paires> valeurs{}; // amount, percentage...
+
+    bool operator==(const Part&) const = default;
 };
 
 class Ventilation : public ContexteStandard {
@@ -38,7 +40,7 @@ public:
             premiere.valeurs[2 * paire] = total(paire);
             premiere.valeurs[2 * paire + 1] = total(paire) == 0 ? 0 : 100;
         }
-        parts_.fixe({premiere});
+        parts_.fixe(proposees_ = {premiere});
         additionne();
 
         onValidate(Code, [this](FieldCall& call) {
@@ -64,9 +66,8 @@ public:
             additionne();
             return ScreenAnswer::Redisplay;
         });
-        FIN_STD_DeclareCommande(Commande::Valider, [this] {
-            return valide() ? ScreenAnswer::Close : ScreenAnswer::Stay;
-        });
+        declareSaving([this] { return parts_.lignes() != proposees_; },
+                      [this] { return valide(); });
     }
 
     LignesDeCout resultat;
@@ -150,6 +151,7 @@ private:
     QString nature_;
     QString libelle_;
     std::array<double, 2 * paires> totaux_{};
+    std::vector<Part> proposees_;
     LignesSaisies<Part> parts_{*this, 9, Colonnes,
                                [this](Part& part, int colonne) -> ValueRef {
                                    if (colonne == 1)

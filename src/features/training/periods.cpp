@@ -386,12 +386,8 @@ public:
         general_ = SocieteCourante->DonneParforPG().fiche();
         libelle_ = libellePeriode(general_.PF_.FORM_.PeriodeRef);
         avant_ = {general_, etapes_};
-        FIN_STD_DeclareTestCommande(Commande::Fermer, [this](CommandCall&) {
-            return avant_ == std::pair(general_, etapes_) ? Check::GoOn : Check::Confirm;
-        });
-        FIN_STD_DeclareCommande(Commande::Valider, [this] {
-            return valide() ? ScreenAnswer::Close : ScreenAnswer::Stay;
-        });
+        declareSaving([this] { return avant_ != std::pair(general_, etapes_); },
+                      [this] { return valide(); });
     }
 
 private:

@@ -132,8 +132,10 @@ private:
             if (!session->ST_Stage.isBlank())
                 SESS_L_ChoisitSession(session->ST_Stage, 0);
         });
-        for (int rang = 0; rang < nombreDEtapes; ++rang)
+        for (int rang = 0; rang < nombreDEtapes; ++rang) {
             onListCommand(PremiereEtape + rang, Needs::Rows, [=, this] { passeA(rang); });
+            needRightOf(Commande::Modifier, {PremiereEtape + rang});
+        }
 
         for (int onglet = 0; onglet <= nombreDEtapes; ++onglet)
             FIN_STD_DeclareCommande(PremierOnglet + onglet, [=, this] {

@@ -85,6 +85,7 @@ public:
         declareAnnees();
         declareEffectifs();
         declareCommandes();
+        FIN_STD_FixeProcsEnregistrement([this] { return choisitRepercussion(); });
         whileSaving([this] { return ecrit(); });
         afterClosing([this](CommandCall& call) {
             if (call.outcome == Outcome::Done && std::exchange(puisParticipants_, false))
@@ -520,7 +521,12 @@ private:
         }
         if (fiche.FO_CadreFonctionnement.isBlank())
             return refuse(SansCadre);
+        return true;
+    }
 
+    // Asked once the user has chosen to save.
+    bool choisitRepercussion()
+    {
         repercussion_ = {};
         const int changements = creating() ? 0 : changementsDe(stockee_, saisie());
         if (changements != 0)

@@ -91,16 +91,22 @@ public:
                                      return Answer::Yes;
                                  },
                              .validate = [this](FieldCall& call) { return changesPlan(call); }});
-        FIN_STD_DeclareCommande(Commande::Valider, [this] {
-            keepRows();
-            if (!mayLeaveARest())
-                return ScreenAnswer::Stay;
-            if (save())
-                return ScreenAnswer::Close;
-            MAIN_AfficheMessage(Boite::Information, messageNonEnregistree);
-            return ScreenAnswer::Stay;
-        });
+        declareSaving(
+            [this] {
+                keepRows();
+                return parts_ != stored_;
+            },
+            [this] {
+                keepRows();
+                if (!mayLeaveARest())
+                    return false;
+                if (save())
+                    return true;
+                MAIN_AfficheMessage(Boite::Information, messageNonEnregistree);
+                return false;
+            });
         read();
+        stored_ = parts_;
         showRows();
     }
 
@@ -146,7 +152,11 @@ private:
                                               : NatureCode::CompteAnalytique;
     }
 
-    void keepRows() { parts_[plan_] = rows_.lignes(); }
+    void keepRows()
+    {
+        parts_[plan_] = rows_.lignes();
+        std::erase_if(parts_, [](const auto& plan) { return plan.second.empty(); });
+    }
     void showRows() { rows_.fixe(parts_[plan_]); }
 
     static double totalOf(const std::vector<R>& parts)
@@ -230,6 +240,7 @@ private:
     QString titreCompte_;
     double total_ = 0;
     std::map<Byte, std::vector<R>> parts_; // by plan
+    std::map<Byte, std::vector<R>> stored_;
     LignesSaisies<R> rows_{
         *this, 1, Part,
         [this](R& part, int colonne) -> ValueRef {

@@ -47,9 +47,13 @@ public:
 
     // --- What the host is told
 
-    // Once for each variable, the cells of columns included, after it has joined the form. A copy
-    // (paste, repetition) still has the field number of its source. The handler may change it.
-    std::function<void(TObjetItem& variable, bool copy)> variableAdded;
+    // Once for each variable, the cells of columns included, after it has joined the form.
+    std::function<void(TObjetItem& variable)> variableAdded;
+    // What a variable is, in any form. A copy (paste, repetition) comes with it, and still has the
+    // field number of its source, which may be in another form: the second gives it one of this
+    // form's, or refuses it.
+    std::function<QString(const TObjetItem& variable)> describeVariable;
+    std::function<bool(TObjetItem& copy, const QString& description)> adoptVariable;
     std::function<void(const TObjetItem& variable)> variableRemoved;
     // The choice made in a right-click menu. Without a handler it goes to Commande().
     std::function<void(int command)> menuChosen;
@@ -120,7 +124,9 @@ private:
 
     void forEachSelected(const std::function<void(TObjetItem&)>& change);
     std::vector<TObjetItem> selectedOrAll();
-    void append(std::vector<TObjetItem> items, bool copies);
+    void append(std::vector<TObjetItem> items);
+    void appendCopies(std::vector<TObjetItem> items, QStringList descriptions);
+    QStringList describe(const std::vector<TObjetItem>& items) const;
     void remove(const ObjectRanks& ranks);
     void announceRemoval(TObjetItem& item);
 
@@ -131,6 +137,7 @@ private:
     void editFont();
     void editData();
     void listObjects();
+    int fittingWidth(const TObjetItem& item) const;
     void fitToText(Qt::Orientation axis);
     void changeSpace(Qt::Orientation axis, bool removing);
     void Repete();

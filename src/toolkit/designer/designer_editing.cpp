@@ -25,6 +25,7 @@ namespace ravo {
 namespace {
 
 const QString ClipboardType = "application/x-ravo-form-objects";
+const QString VariablesType = "application/x-ravo-form-variables"; // a description on each line
 constexpr int PasteStep = 6 * TwipsPerPixel;
 // The handles around the selection count as part of it.
 constexpr int SelectionMargin = 6 * TwipsPerPixel;
@@ -34,6 +35,18 @@ ObjectRanks ranksFrom(std::size_t first, std::size_t end)
     ObjectRanks ranks(end - first);
     std::iota(ranks.begin(), ranks.end(), int(first));
     return ranks;
+}
+
+bool hasOwnText(const TObjetItem& item)
+{
+    return item.is(FormKind::Text) || item.is(FormKind::Frame) || item.is(FormKind::RoundedFrame);
+}
+
+// What they take from the text.
+int bordersOf(const FormObject& object)
+{
+    constexpr int Borders = 3 * TwipsPerPixel;
+    return object.thickness + (object.border == FormBorder::None ? 0 : Borders);
 }
 
 // The variables of one column that the other does not hold.
@@ -77,15 +90,24 @@ void TFormulaire::CreeObjet(int band, QPoint at)
         item.data = pendingVariable_->data;
         item.object.text = pendingVariable_->object.text;
     }
+    const int proposed = item.rect().width();
     ChoisitOutil({});
     zone_->select(band, {});
-    append({item}, false);
+    append({item});
     if (options_.editsVariables || !item.is(FormKind::Variable))
         editSelection(ObjectAspect::All);
+    forEachSelected([&](TObjetItem& created) {
+        QRect rect = created.rect();
+        // Unless the user gave it another width, what it shows is not cut.
+        if (rect.width() != proposed || fittingWidth(created) <= proposed)
+            return;
+        rect.setWidth(fittingWidth(created));
+        place(created, rect, form_.page);
+    });
     refresh();
 }
 
-void TFormulaire::append(std::vector<TObjetItem> items, bool copies)
+void TFormulaire::append(std::vector<TObjetItem> items)
 {
     std::vector<TObjetItem>& objects = currentBand()->objects;
     const ObjectRanks ranks = ranksFrom(objects.size(), objects.size() + items.size());
@@ -95,7 +117,37 @@ void TFormulaire::append(std::vector<TObjetItem> items, bool copies)
     if (!variableAdded)
         return;
     for (TObjetItem* variable : selectedVariables())
-        variableAdded(*variable, copies);
+        variableAdded(*variable);
+}
+
+// Of the variables of these objects, in their order.
+QStringList TFormulaire::describe(const std::vector<TObjetItem>& items) const
+{
+    QStringList descriptions;
+    for (TObjetItem item : items) {
+        for (const TObjetItem* variable : variablesOf(item))
+            descriptions << (describeVariable ? describeVariable(*variable) : QString());
+    }
+    return descriptions;
+}
+
+void TFormulaire::appendCopies(std::vector<TObjetItem> items, QStringList descriptions)
+{
+    std::vector<TObjetItem> adopted;
+    for (TObjetItem& item : items) {
+        bool whole = true;
+        for (TObjetItem* variable : variablesOf(item)) {
+            const QString description =
+                descriptions.isEmpty() ? QString() : descriptions.takeFirst();
+            whole = whole && (!adoptVariable || adoptVariable(*variable, description));
+        }
+        if (whole)
+            adopted.push_back(std::move(item));
+    }
+    if (adopted.size() < items.size())
+        MAIN_AfficheBoite(Boite::Information, programText(u"FORCOP"));
+    if (!adopted.empty())
+        append(std::move(adopted));
 }
 
 void TFormulaire::remove(const ObjectRanks& ranks)
@@ -129,7 +181,9 @@ std::vector<TObjetItem> TFormulaire::selectedOrAll()
 void TFormulaire::Copie()
 {
     auto* data = new QMimeData;
-    data->setData(ClipboardType, clipboardBytes(selectedOrAll()));
+    const std::vector<TObjetItem> items = selectedOrAll();
+    data->setData(ClipboardType, clipboardBytes(items));
+    data->setData(VariablesType, describe(items).join(u'\n').toUtf8());
     QApplication::clipboard()->setMimeData(data);
     pastes_ = 0;
 }
@@ -159,13 +213,18 @@ void TFormulaire::Colle()
     const int shift = ++pastes_ * PasteStep;
     for (TObjetItem& item : items)
         place(item, item.rect().translated(shift, shift), form_.page);
-    append(std::move(items), true);
+    appendCopies(std::move(items), QString::fromUtf8(data->data(VariablesType)).split(u'\n'));
 }
 
 void TFormulaire::Repete()
 {
-    if (const std::optional<RepetitionRequest> request = askRepetition())
-        append(repetitions(selectedOrAll(), request->axis, request->spacing, request->count), true);
+    const std::optional<RepetitionRequest> request = askRepetition();
+    if (!request)
+        return;
+    std::vector<TObjetItem> copies =
+        repetitions(selectedOrAll(), request->axis, request->spacing, request->count);
+    const QStringList descriptions = describe(copies);
+    appendCopies(std::move(copies), descriptions);
 }
 
 // --- Dialogs
@@ -227,7 +286,7 @@ void TFormulaire::editColumn(int rank)
         announceRemoval(*variable);
     for (TObjetItem* variable : variablesOnlyIn(column, before)) {
         if (variableAdded)
-            variableAdded(*variable, false);
+            variableAdded(*variable);
     }
 }
 
@@ -277,23 +336,30 @@ void TFormulaire::listObjects()
 
 // --- Sizes and places
 
+// The width of its text, or of an ordinary value of its variable; 0 for an object that has neither
+// or that wraps them.
+int TFormulaire::fittingWidth(const TObjetItem& item) const
+{
+    const FormObject& object = item.object;
+    const bool variable = item.is(FormKind::Variable);
+    const QString shown = variable           ? QString(int(item.data[MaskDescriptor::Width]), u'n')
+                          : hasOwnText(item) ? fromCp1252(object.text)
+                                             : QString();
+    if (shown.isEmpty() || object.textFlags & form_text::Wrapped)
+        return 0;
+    return qCeil(zone_->painter().typefaceOf(object).layOut(shown).width) + bordersOf(object) +
+           object.indentX * (object.textFlags & form_text::Centre ? 2 : 1);
+}
+
 void TFormulaire::fitToText(Qt::Orientation axis)
 {
-    // What two borders take from the text.
-    constexpr int Borders = 3 * TwipsPerPixel;
     forEachSelected([&](TObjetItem& item) {
-        const FormObject& object = item.object;
-        const bool fixedText =
-            item.is(FormKind::Text) || item.is(FormKind::Frame) || item.is(FormKind::RoundedFrame);
-        const Typeface& face = zone_->painter().typefaceOf(object);
-        const int around = object.thickness + (object.border == FormBorder::None ? 0 : Borders);
         QRect rect = item.rect();
-        if (axis == Qt::Vertical && (fixedText || item.is(FormKind::Variable)))
-            rect.setHeight(qCeil(face.height()) + around);
-        else if (axis == Qt::Horizontal && fixedText && !object.text.isEmpty() &&
-                 !(object.textFlags & form_text::Wrapped))
-            rect.setWidth(qCeil(face.layOut(fromCp1252(object.text)).width) + around +
-                          object.indentX * (object.textFlags & form_text::Centre ? 2 : 1));
+        if (axis == Qt::Vertical && (hasOwnText(item) || item.is(FormKind::Variable)))
+            rect.setHeight(qCeil(zone_->painter().typefaceOf(item.object).height()) +
+                           bordersOf(item.object));
+        else if (axis == Qt::Horizontal && fittingWidth(item) != 0)
+            rect.setWidth(fittingWidth(item));
         place(item, rect, form_.page);
     });
 }

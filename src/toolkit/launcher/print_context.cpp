@@ -49,7 +49,7 @@ void ContexteImpression::InitEdition(ParametresEdition parametres)
     if (parametres_.requete != 0 && parametres_.fichier)
         OFIC_ChargeParRequete(*this, parametres_.fichier, parametres_.requete, ListLoading);
     FIN_STD_DeclareCommande(Commande::Valider, [this] { return print(); });
-    FIN_STD_DeclareCommande(Commande::Fermer, [] { return ScreenAnswer::Close; });
+    changing_.erase(Commande::Valider); // it prints
 }
 
 void ContexteImpression::onLevel(int niveau, LectureFiche lecture, ChoixBlocs choix)

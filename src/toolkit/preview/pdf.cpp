@@ -23,9 +23,11 @@ PdfResult drawPdf(SpoolReader& spool, QIODevice& file, const PdfOptions& options
     QPainter painter(&writer);
     PagePainter pages(options.variables);
     int count = 0;
-    while (const std::optional<SpoolPage> page = spool.page(count + 1)) {
-        if (options.progress && !options.progress(count + 1, spool.pageCount()))
+    for (int number = 1; const std::optional<SpoolPage> page = spool.page(number); ++number) {
+        if (options.progress && !options.progress(number, spool.pageCount()))
             return {PdfResult::Stopped, count};
+        if (options.wanted && !options.wanted(number))
+            continue;
         if (count++ > 0)
             writer.newPage();
         pages.draw(painter, *page, orientation);

@@ -20,6 +20,8 @@ struct PdfOptions {
     bool oemByDefault = false;
     // The value of a text written "$name$".
     std::function<QString(const QString& name)> variables{};
+    // Whether this page is to be in the file; without it, they all are.
+    std::function<bool(int page)> wanted{};
     // Called before each page; false stops the conversion.
     std::function<bool(int page, int pages)> progress{};
 };

@@ -35,6 +35,12 @@ bool splitsAfter(const SpoolPage& page)
            });
 }
 
+// Those that the user asked for; none for all of them.
+QPageRanges pagesOf(const QPrinter& printer)
+{
+    return printer.printRange() == QPrinter::PageRange ? printer.pageRanges() : QPageRanges();
+}
+
 bool beginSheet(QPainter& painter, QPrinter& printer)
 {
     if (painter.isActive())
@@ -136,7 +142,15 @@ bool TRealPrint::ImprimeSur(QPrinter& printer, PlageImpression plage)
     printer.setFullPage(true);
     printer.setPageSize(QPageSize(QPageSize::A4));
     printer.setPageOrientation(sheetLayout(orientation()).orientation());
-    const bool printed = printDrawn(printer, plage);
+    // A printer writes straight onto the file that the user chose, and says nothing of a full disk.
+    const QPageRanges ranges = pagesOf(printer);
+    const auto wanted = [=](int page) {
+        return page >= plage.premiere && page <= plage.derniere &&
+               (ranges.isEmpty() || ranges.contains(page));
+    };
+    const bool printed = printer.outputFileName().isEmpty()
+                             ? printDrawn(printer, plage)
+                             : writePdf(printer.outputFileName(), wanted);
     // To the job's caller, some of its pages are not the document.
     conclude(printed && plage.premiere == 1 && plage.derniere >= NombrePages() &&
              printer.printRange() != QPrinter::PageRange);
@@ -146,8 +160,7 @@ bool TRealPrint::ImprimeSur(QPrinter& printer, PlageImpression plage)
 // Copies are left to the print system, which makes and collates them.
 bool TRealPrint::printDrawn(QPrinter& printer, PlageImpression plage)
 {
-    const QPageRanges wanted =
-        printer.printRange() == QPrinter::PageRange ? printer.pageRanges() : QPageRanges();
+    const QPageRanges wanted = pagesOf(printer);
     const int last = std::min(plage.derniere, NombrePages());
     QString label = programText(u"IMPCOU");
     if (!printer.printerName().isEmpty())
@@ -168,7 +181,7 @@ bool TRealPrint::printDrawn(QPrinter& printer, PlageImpression plage)
             return refuse(text::PrintError);
         DessinePage(painter, *page);
         printed = true;
-        if (splitsAfter(*page) && printer.outputFileName().isEmpty() && !painter.end())
+        if (splitsAfter(*page) && !painter.end())
             return refuse(text::PrintError);
     }
     const bool ended = !painter.isActive() || painter.end();
@@ -178,8 +191,16 @@ bool TRealPrint::printDrawn(QPrinter& printer, PlageImpression plage)
 
 bool TRealPrint::EcritPDF(const QString& path)
 {
-    PdfOptions options{QFileInfo(path).completeBaseName(), orientation(), document_.oemByDefault,
-                       [this](const QString& name) { return variable(name); }};
+    return conclude(writePdf(path));
+}
+
+bool TRealPrint::writePdf(const QString& path, std::function<bool(int page)> wanted)
+{
+    PdfOptions options{.title = QFileInfo(path).completeBaseName(),
+                       .orientation = orientation(),
+                       .oemByDefault = document_.oemByDefault,
+                       .variables = [this](const QString& name) { return variable(name); },
+                       .wanted = std::move(wanted)};
     std::optional<Progress> progress;
     if (NombrePages() >= PagesWorthProgress) {
         progress.emplace(programText(u"IMPCOU"), NombrePages());
@@ -191,7 +212,7 @@ bool TRealPrint::EcritPDF(const QString& path)
         MERREUR(print_error::CannotCreate, path + u'\n' + result.reason);
     else if (result.status == PdfResult::UnreadableSpool || result.cutShort)
         interaction().showError(programText(u"E00000"), programText(u"IMPERR"));
-    return conclude(result && !result.cutShort);
+    return result && !result.cutShort;
 }
 
 void TRealPrint::Notifie(CodeNotification code)

@@ -48,6 +48,7 @@ public:
 private:
     bool conclude(bool produced);
     bool printDrawn(QPrinter& printer, PlageImpression plage);
+    bool writePdf(const QString& path, std::function<bool(int page)> wanted = {});
     bool refuse(int reason) const;
     QString variable(const QString& name);
 

@@ -18,7 +18,7 @@ void CommandStates::apply(const State& state)
 {
     for (const auto& [kind, action] : state.actions) {
         action->setVisible(!state.removed);
-        action->setEnabled(state.enabled || state.fixed);
+        action->setEnabled((state.enabled && !state.withheld) || state.fixed);
         action->setCheckable(state.checkable && !state.fixed);
         action->setChecked(state.checked);
         if (!state.text.isEmpty())
@@ -78,6 +78,13 @@ void CommandStates::setRemoved(int number, bool removed)
     ecran_.refreshButtons();
 }
 
+void CommandStates::setWithheld(int number, bool withheld)
+{
+    state(number).withheld = withheld;
+    apply(state(number));
+    ecran_.refreshButtons();
+}
+
 void CommandStates::setText(int number, const QString& text)
 {
     if (text.isEmpty())
@@ -91,7 +98,7 @@ void CommandStates::reset()
     enabledByDefault_ = true;
     for (auto& [number, known] : states_) {
         known.enabled = true;
-        known.checked = known.removed = false;
+        known.checked = known.removed = known.withheld = false;
         apply(known);
     }
 }
@@ -101,7 +108,8 @@ bool CommandStates::available(int number) const
     const auto known = states_.find(number);
     if (known == states_.end())
         return enabledByDefault_ || number == ecran_.Entete().MsgClose;
-    return (known->second.enabled || known->second.fixed) && !known->second.removed;
+    const State& state = known->second;
+    return ((state.enabled && !state.withheld) || state.fixed) && !state.removed;
 }
 
 bool CommandStates::removed(int number) const

@@ -30,12 +30,14 @@ public:
     void setEnabled(int number, bool enabled);
     void setChecked(int number, bool checked);
     void setRemoved(int number, bool removed);
+    // Greys it whatever setEnabled() says.
+    void setWithheld(int number, bool withheld);
     void setText(int number, const QString& text);
 
-    // Every command is enabled, unchecked and present again.
+    // Every command is enabled, unchecked, present and no longer withheld.
     void reset();
 
-    // Neither greyed nor removed.
+    // Neither greyed, nor withheld, nor removed.
     bool available(int number) const;
     bool removed(int number) const;
 
@@ -46,6 +48,7 @@ private:
         bool checkable = false;
         bool removed = false;
         bool fixed = false;
+        bool withheld = false;
         QString text;
         std::map<Command::Kind, QAction*> actions;
     };

@@ -96,6 +96,8 @@ public:
 
     // Whether something was typed that is not stored yet.
     bool edited();
+    // Whether a refusal to be left would lose something typed.
+    virtual bool holdsInput() { return edited(); }
 
     // --- For the screen window
 

@@ -5,6 +5,8 @@
 #include "toolkit/windows/layout/screen_body.h"
 #include "toolkit/windows/screen_window.h"
 
+#include <QScopedValueRollback>
+
 namespace ravo {
 
 namespace {
@@ -70,9 +72,15 @@ void TMyMDIChild::TraiteCommande(Command command)
         }
         for (TEditChamps* field : fields())
             field->AvantCommande();
-        // A refusal does not stop the request: the field is back to its stored value.
-        if (command.kind == Command::Screen)
-            leaveField();
+        // What was typed and refused would be missing from what is saved, printed or calculated:
+        // the user is back on its field, and only closing goes on.
+        const bool typed = focused_ && focused_->holdsInput();
+        const bool refused = command.kind == Command::Screen && !leaveField() && typed;
+        if (closed_)
+            return;
+        if (refused && command.number != Entete().MsgClose)
+            return bip_erreur();
+        const QScopedValueRollback known(valueRefused_, refused);
         TraiteRequeteEcran(command.number);
     });
 }

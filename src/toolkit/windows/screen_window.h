@@ -119,6 +119,8 @@ public:
 
     // Validates the focused field; false when it refuses to be left.
     bool leaveField();
+    // Whether the command that is running came with a typed value that its field refused.
+    bool valueRefused() const { return valueRefused_; }
     // Leaves the focused field and enters this one, as a click does.
     bool moveFocusTo(TEditChamps& field);
     // Tab and Shift+Tab.
@@ -236,6 +238,7 @@ private:
     bool batchRunning_ = false;
     bool stopRequested_ = false;
     bool focusLost_ = false; // a redisplay took the focused field away
+    bool valueRefused_ = false;
     bool closed_ = false;
     bool released_ = false;
 };

@@ -102,6 +102,18 @@ TEST_F(WidgetsOnAServer, NameThoseWhoseContractEndsOrWhoMustSeeTheDoctor)
     EXPECT_EQ(names("Visites"), (QStringList{"TESSIER", "CHARPENTIER"})) << "hired in December";
 }
 
+TEST_F(WidgetsOnAServer, TellAnArrivalWhoseDepartureIsAlreadyKnown)
+{
+    const QString change = "UPDATE T_SAL SET FP_Societe_DateDEmbauche = '2026-02-03', "
+                           "FP_Societe_DateDepart = '%1' WHERE MatriculeSalarie = '%2'";
+    runSql("DEMO", change.arg("2026-06-30", "0002"));
+    runSql("DEMO", change.arg("2026-02-20", "0003"));
+    TWidgets widgets("___", [](int) { return true; });
+    const QString page = found(widgets, showAll(widgets, "Entr"));
+    EXPECT_THAT(page.toStdString(), ::testing::HasSubstr(">entrée le 03/02<"));
+    EXPECT_THAT(page.toStdString(), ::testing::HasSubstr(">entrée le 03/02, départ le 20/02<"));
+}
+
 TEST_F(WidgetsOnAServer, GiveTheGrossOfTheLedger)
 {
     TWidgets widgets("___", [](int) { return true; });

@@ -1,8 +1,8 @@
 // Letters and forms of the report generator, printed for the employees of the sample company.
 #include "features/reports/payroll/sample_reports.h"
 
-#include "core/database/own-format/own_files.h"
 #include "core/database/company/bases.h"
+#include "core/database/own-format/own_files.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/payroll/payslips/payslip_run.h"
 #include "core/payroll/selection/field_dictionary.h"
@@ -346,6 +346,71 @@ TEST_F(Letters, ADocumentAroundAnotherKnowsTheGroupThatPrints)
         EXPECT_EQ(page.count("Site"), 2);
     }
     EXPECT_EQ(letters, employees);
+}
+
+TEST_F(Letters, EachPageHasItsOwnHeadingAndFoot)
+{
+    enum { Twice = 5 };
+    ChampsModele champs = fields();
+    champs[Twice] = colonneSur(nullptr);
+    champs[Twice].numero = Twice;
+    champs[Twice].calcul = "#2*2"; // of an amount that the text does not show
+    const std::unique_ptr<QTextDocument> around = nouvelleLettre();
+    QTextCursor cursor(around.get());
+    cursor.insertText("AUTOUR ");
+    addMark(cursor, Name);
+    addMark(cursor, Twice);
+    ASSERT_TRUE(enregistreLettreGA("DOW00001", *around, champs, SourceGA::Salaries));
+    const std::unique_ptr<QTextDocument> body = nouvelleLettre();
+    QTextCursor text(body.get());
+    text.insertText("Bonjour ");
+    addMark(text, Name);
+    for (int line = 1; line <= 60; ++line)
+        text.insertText(QString("\nArticle n° %1.").arg(line));
+    ASSERT_TRUE(enregistreLettreGA("DOW00002", *body, fields(), SourceGA::Salaries));
+    ListeGA liste;
+    liste.colonnes = {fields().at(Name)};
+    ASSERT_TRUE(GAEDITE_EnregistreListe("LST00001", liste));
+
+    const int letter = addToCatalogue("DOW00002", GenreDocumentGA::Lettre);
+    const int list = addToCatalogue("LST00001", GenreDocumentGA::Liste);
+    const File<FETATS> catalogue = ouvreCatalogueGA();
+    for (const int document : {letter, list}) {
+        ASSERT_TRUE(found(readRecord(catalogue, document)));
+        catalogue->ET_Entete = catalogue->ET_Pied = "DOW00001";
+        ASSERT_TRUE(written(SMODIFIER(catalogue)));
+    }
+    const std::map<QString, QString> amounts = grossOfEach();
+    const auto aroundOf = [&](const QString& name) {
+        return "AUTOUR " + name + ' ' + formatAmount(2.0 * double(cents(amounts.at(name))) / 100);
+    };
+    const QStringList pages = print(letter);
+    ASSERT_EQ(pages.size(), 2 * std::ssize(amounts));
+    for (qsizetype first = 0; first < pages.size(); first += 2) {
+        const QString name = pages[first].section("Bonjour ", 1).section(u'\n', 0, 0).trimmed();
+        ASSERT_TRUE(amounts.contains(name)) << qPrintable(pages[first]);
+        for (const QString& page : {pages[first], pages[first + 1]})
+            EXPECT_EQ(page.count(aroundOf(name)), 2) << qPrintable(page);
+    }
+    EXPECT_EQ(print(list, GenreEdition::ListeGA).back().count(aroundOf(amounts.begin()->first)), 2);
+}
+
+TEST_F(Letters, AMissingDocumentIsNeitherSkippedNorReplaced)
+{
+    ChampsModele champs = fields();
+    champs[10] = special(GroupeGA::Textes, GroupeGA::liste, "LST00001.TXT");
+    const std::unique_ptr<QTextDocument> letter = nouvelleLettre();
+    QTextCursor cursor(letter.get());
+    addMark(cursor, 10);
+    ASSERT_TRUE(enregistreLettreGA("DOW00001", *letter, champs, SourceGA::Salaries));
+    const int document = addToCatalogue("DOW00001", GenreDocumentGA::Lettre);
+    EXPECT_EQ(utilisateursDesDocuments().at("LST00001"), QStringList("Courrier"));
+
+    const auto edition = creeEdition(GenreEdition::DocumentGA, document);
+    IMPRESS_FixeSortiePDF("lettres.pdf");
+    EXPECT_NE(edition->execute(), ResultatEdition::Faite);
+    EXPECT_THAT(user.messages.back().text(), Holds("LST00001"));
+    EXPECT_EQ(GA_NouveauNom(GenreDocumentGA::Liste), "LST00002");
 }
 
 TEST_F(Letters, ALetterWithoutItsDocumentHasItsFixedText)

@@ -9,6 +9,7 @@
 #include "core/payroll/periods/duplicates.h"
 #include "core/printing/output/spool_bundle.h"
 #include "core/runtime/amounts.h"
+#include "support/core/little_room.h"
 #include "support/core/sandbox.h"
 #include "support/database/sql_server.h"
 #include "support/payroll/month_fixture.h"
@@ -401,6 +402,20 @@ TEST_F(Payslips, OnlyAWholeDuplicateJoinsTheOthers)
     const std::optional<SpoolFile> spool = liasse.termine();
     ASSERT_TRUE(convertSpoolToPdf(spool->path(), "liasse.pdf"));
     EXPECT_EQ(pdfPages("liasse.pdf").size(), taken + 1);
+
+    // With no room for two in one, each stays where it is.
+    LotDeDuplicatas second;
+    second.prepare(numero, 2, whole);
+    ASSERT_TRUE(second.ecrit(numero) && second.termine());
+    {
+        const LittleRoom disk(rlim_t(whole.size()) + 100);
+        EXPECT_FALSE(ClasseDuplicataCloture(numero, 2, 1));
+    }
+    EXPECT_EQ(litDuplicata(numero, 1), whole);
+    EXPECT_EQ(litDuplicata(numero, 2), whole);
+    EXPECT_TRUE(ClasseDuplicataCloture(numero, 2, 1));
+    EXPECT_FALSE(duplicataExiste(numero, 1));
+    EXPECT_GT(litDuplicata(numero, 2).value_or("").size(), whole.size());
 }
 
 TEST_F(Payslips, TwoOfOneDateShareADuplicateThatHoldsBoth)

@@ -333,6 +333,15 @@ TEST_F(Rendering, APrinterGetsTheChosenPages)
     printer.setOutputFileName("paper.pdf");
     ASSERT_TRUE(renderer.ImprimeSur(printer, {2, 3}));
     EXPECT_THAT(pdfPages("paper.pdf"), ElementsAre(Holds("Page 2"), Holds("Page 3")));
+
+    // The same over that file, with no room left.
+    const QByteArray good = contentOf("paper.pdf");
+    {
+        const LittleRoom disk(1000);
+        EXPECT_FALSE(renderer.ImprimeSur(printer));
+    }
+    EXPECT_EQ(contentOf("paper.pdf"), good);
+    EXPECT_THAT(user.errors, testing::Not(IsEmpty()));
 }
 
 TEST_F(Rendering, ATextPrinterGetsItsSequencesAndNoFileThatAValueNames)
@@ -357,7 +366,8 @@ TEST(Documents, ADownloadIsWholeOrAbsent)
 {
     QTcpServer server;
     ASSERT_TRUE(server.listen(QHostAddress::LocalHost));
-    userSettings().setValue("Internet/Serveur", QString("127.0.0.1:%1").arg(server.serverPort()));
+    userSettings().setValue("Internet/Serveur",
+                            QString("http://127.0.0.1:%1").arg(server.serverPort()));
     QByteArray answer;
     QObject::connect(&server, &QTcpServer::newConnection, [&] {
         QTcpSocket* socket = server.nextPendingConnection();

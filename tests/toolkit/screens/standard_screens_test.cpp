@@ -1,6 +1,7 @@
 #include "core/database/notifications.h"
 #include "core/forms/screen_reader.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
 #include "core/session/rights.h"
 #include "support/core/child_process.h"
 #include "support/database/write_faults.h"
@@ -126,6 +127,118 @@ TEST_F(StandardScreens, ClosingAChangedRecordAsksAndEachAnswerDoesWhatItSays)
     user.click("Enregistrer");
     EXPECT_EQ(user.screenNumber(), ecranListe);
     EXPECT_EQ(children(), 1);
+}
+
+TEST_F(StandardScreens, ARefusedValueIsNeverReportedAsSaved)
+{
+    openList();
+    openRecord("A1");
+    user.fill("Nom", "Autre");
+    const auto typeABadDate = [this] {
+        user.click("Entrée le");
+        user.press(Qt::Key_A, Qt::ControlModifier);
+        user.type("31062026");
+    };
+    typeABadDate();
+    save();
+    EXPECT_EQ(user.screenNumber(), ecranFiche);
+    EXPECT_EQ(user.focusedLabel(), "Entrée le");
+    EXPECT_EQ(nameOf("A1"), "Arnaud");
+
+    typeABadDate();
+    user.press(Qt::Key_Escape);
+    user.click("Enregistrer");
+    EXPECT_THAT(user.boxText(), Says("a été refusée"));
+    user.click("OK");
+    EXPECT_EQ(user.focusedLabel(), "Entrée le");
+    save();
+    EXPECT_EQ(user.screenNumber(), ecranListe);
+    EXPECT_EQ(nameOf("A1"), "Autre");
+}
+
+// Settings that the screen saves by itself.
+struct Reglages : ContexteStandard {
+    enum { Ajouter = 250 };
+
+    Reglages()
+    {
+        bind(200, 1, code);
+        declareSaving([this] { return code != saved; },
+                      [this] {
+                          saved = code;
+                          return true;
+                      });
+        FIN_STD_DeclareCommande(Ajouter, [this] {
+            ++added;
+            return ScreenAnswer::Redisplay;
+        });
+        declareChanging({Ajouter});
+    }
+
+    static std::shared_ptr<Reglages> open(Scenario& user)
+    {
+        user.defineScreen(9921, R"(<Ecran Title="Réglages" Boutons="ok-annuler">
+            <Champ Label="Code" CodeFile="200" CodeChamp="1"/>
+            <Boutons><Bouton Label="Ajouter" Message="250"/></Boutons></Ecran>)");
+        auto contexte = std::make_shared<Reglages>();
+        user.open(9921, contexte);
+        return contexte;
+    }
+
+    ShortString<10> code = "A";
+    ShortString<10> saved = "A";
+    int added = 0;
+};
+
+TEST_F(StandardScreens, AScreenThatSavesByItselfAsksBeforeItLosesTyping)
+{
+    const auto reglages = Reglages::open(user);
+    user.fill("Code", "B");
+    user.press(Qt::Key_Escape);
+    ASSERT_EQ(user.screenNumber(), Boite::Enregistrer);
+    user.press(Qt::Key_Escape);
+    EXPECT_EQ(user.text("Code"), "B");
+    user.press(Qt::Key_Escape);
+    user.click("Enregistrer");
+    EXPECT_EQ(reglages->saved, "B");
+    EXPECT_EQ(user.result(), Commande::Valider) << "whoever opened it takes what was saved";
+}
+
+TEST_F(StandardScreens, AScreenOpenForConsultationChangesNothing)
+{
+    FSS_G_FixeConsultationSuivante(true);
+    FSS_G_FixeConsultationSuivante(false); // somebody who has nothing against it
+    const auto seen = Reglages::open(user);
+    EXPECT_TRUE(seen->readOnly());
+    EXPECT_FALSE(user.enabled("Code"));
+    EXPECT_FALSE(user.enabled("Ajouter"));
+    user.run([] { MENU_ActiveCommande(true, Reglages::Ajouter); });
+    EXPECT_FALSE(user.enabled("Ajouter"));
+    for (const int commande : {int(Commande::Valider), int(Reglages::Ajouter)}) {
+        user.run([=, this] { user.screen().TraiteRequeteEcran(commande); });
+        EXPECT_THAT(user.boxText(), Says("consultation"));
+        user.click("OK");
+    }
+    EXPECT_EQ(seen->added, 0);
+    user.press(Qt::Key_Escape);
+    EXPECT_EQ(user.screenNumber(), 0);
+    EXPECT_FALSE(Reglages::open(user)->readOnly());
+}
+
+TEST_F(StandardScreens, AQuestionDeclaredWithoutAnActionIsAsked)
+{
+    user.defineScreen(9921, R"(<Ecran Title="Déclaration"><Champ Label="Note"/></Ecran>)");
+    const auto contexte = std::make_shared<ContexteStandard>();
+    contexte->FIN_STD_FixeMessageConfirmation(MessageStandard::Abandon);
+    contexte->FIN_STD_DeclareTestCommande(Commande::Fermer,
+                                          [](CommandCall&) { return Check::Confirm; });
+    user.open(9921, contexte);
+    user.press(Qt::Key_Escape);
+    user.click("Non");
+    EXPECT_EQ(user.screenNumber(), 9921);
+    user.press(Qt::Key_Escape);
+    user.click("Oui");
+    EXPECT_EQ(user.screenNumber(), 0);
 }
 
 TEST_F(StandardScreens, EditsSurviveAVisitToAnotherWindowWhichBringsTheRecordBack)

@@ -199,13 +199,21 @@ TEST_F(ScreenWindow, ACommandValidatesFirstAndItsAnswerDecides)
     typeInPlaceOfCode("NON");
     user.press(Qt::Key_Return);
     user.click("OK"); // of the box
-    EXPECT_THAT(form->requests, ElementsAre(1));
+    EXPECT_THAT(form->requests, IsEmpty()) << "it would go on without what was typed";
+    EXPECT_EQ(user.focusedLabel(), "Code");
+    user.press(Qt::Key_Return);
+    EXPECT_THAT(form->requests, ElementsAre(1)) << "the field shows its value again";
+
+    typeInPlaceOfCode("NON");
+    user.press(Qt::Key_Escape);
+    user.click("OK"); // of the box
+    EXPECT_THAT(form->requests, ElementsAre(1, 2));
     EXPECT_EQ(form->code, "AVANT");
 
     typeInPlaceOfCode("APRES");
     form->answer = ScreenAnswer::AskAgain;
     user.press(Qt::Key_Escape);
-    EXPECT_THAT(form->requests, ElementsAre(1, 2, requeteConfirmation));
+    EXPECT_THAT(form->requests, ElementsAre(1, 2, 2, requeteConfirmation));
     EXPECT_EQ(form->code, "APRES");
     EXPECT_EQ(user.result(), 2);
 }

@@ -1,6 +1,7 @@
 // Which widgets a user sees, in which order, and what each of them asks.
 #include "app/shell/home/widget_panel.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 #include "toolkit/fields/web/browser.h"
 #include "toolkit/fields/web/web_field.h"
 #include "toolkit/screens/lists/memory_rows.h"
@@ -122,8 +123,9 @@ private:
             *value = navigateur_->LitValeurFormulaire(name).toInt(&isNumber);
             valid &= isNumber;
         }
-        if (!valid) {
-            bip_erreur();
+        if (!valid || widget_.nbElements < 1 || widget_.nbElements > TWidget::lignesMaximum) {
+            MAIN_AfficheBoite(Boite::Information,
+                              programText(u"WIDLIG").arg(TWidget::lignesMaximum));
             return ScreenAnswer::Stay;
         }
         widget_.commande = navigateur_->LitValeurFormulaire("MSG").toInt();

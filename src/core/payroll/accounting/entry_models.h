@@ -54,11 +54,15 @@ struct LigneEcriture {
     // The elements that make the amount, and those of the key.
     std::span<const F_MOD> elements() const;
     std::span<const F_MOD> cle() const;
+
+    bool operator==(const LigneEcriture&) const = default;
 };
 
 struct PieceEcriture {
     F_ENT piece;
     std::vector<LigneEcriture> lignes;
+
+    bool operator==(const PieceEcriture&) const = default;
 };
 
 // The type of the model pieces: PC_TypeEcriture, EG_TypeEcriture.

@@ -19,6 +19,7 @@ public:
     void marqueJoursDeSemaine(BitSet<1> joursDeSemaine, bool chome);
 
     [[nodiscard]] bool enregistre();
+    bool operator==(const CalendrierSysteme&) const = default;
 
 private:
     void Calend_ConstruitCalendrier(int premiereAnnee);

@@ -37,6 +37,13 @@ void LotDeDuplicatas::prepare(int salarie, int cloture, const QByteArray& pages)
         duplicata.file.emplace(cheminDuplicata(salarie, cloture), pages);
 }
 
+bool LotDeDuplicatas::secure(int salarie)
+{
+    const auto prepared = prepared_.find(salarie);
+    return prepared != prepared_.end() &&
+           (!prepared->second.file || prepared->second.file->secure());
+}
+
 bool LotDeDuplicatas::ecrit(int salarie)
 {
     const auto prepared = prepared_.extract(salarie);

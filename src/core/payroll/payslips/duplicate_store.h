@@ -15,6 +15,8 @@ class LotDeDuplicatas {
 public:
     // For all of them first. Nothing that is stored changes yet.
     void prepare(int salarie, int cloture, const QByteArray& pages);
+    // On the disk, with only the renaming left: for whoever cannot undo what goes with it.
+    [[nodiscard]] bool secure(int salarie);
     // Replaces any other of that closing. On a server it belongs to the caller's transaction.
     [[nodiscard]] bool ecrit(int salarie);
     // Before the commit.

@@ -8,6 +8,7 @@
 #include "core/payroll/payslips/payslip_pages.h"
 #include "core/printing/output/spool_bundle.h"
 #include "core/printing/output/spool_file.h"
+#include "core/printing/output/spool_reader.h"
 #include "core/runtime/text.h"
 
 #include <QFile>
@@ -17,7 +18,7 @@ namespace ravo {
 
 namespace {
 
-// None when one of them is not whole.
+// None when the temporary disk has no room for them.
 std::optional<QByteArray> joined(const QByteArray& first, const QByteArray& second)
 {
     const QTemporaryDir folder;
@@ -29,14 +30,20 @@ std::optional<QByteArray> joined(const QByteArray& first, const QByteArray& seco
     return spool && file.open(QIODevice::ReadOnly) ? std::optional(file.readAll()) : std::nullopt;
 }
 
-bool replaceDuplicate(int salarie, int cloture, const QByteArray& pages)
+// The earlier one goes only once the other is in its place.
+bool replaceDuplicates(int salarie, int precedente, int cloture, const QByteArray& pages)
 {
     const auto lot = std::make_shared<LotDeDuplicatas>();
     lot->prepare(salarie, cloture, pages);
     if (GSOC_ConnexionADO())
-        return lot->ecrit(salarie);
+        return lot->ecrit(salarie) && SupprimeDuplicataCloture(salarie, precedente);
+    if (!lot->secure(salarie))
+        return false;
     Transaction transaction;
-    transaction.afterCommit([=] { static_cast<void>(lot->ecrit(salarie) && lot->termine()); });
+    transaction.afterCommit([=, earlier = cheminDuplicata(salarie, precedente)] {
+        if (lot->ecrit(salarie) && lot->termine())
+            QFile::remove(earlier);
+    });
     return transaction.commit();
 }
 
@@ -62,13 +69,17 @@ BlobRow ligneDuplicata(int salarie, int cloture)
 
 bool ClasseDuplicataCloture(int salarie, int cloture, int precedente)
 {
-    if (precedente <= 0 || precedente == cloture)
+    if (precedente <= 0 || precedente == cloture || !duplicataExiste(salarie, precedente))
         return true;
-    const auto earlier = litDuplicata(salarie, precedente);
-    const auto own = litDuplicata(salarie, cloture);
-    const auto both = earlier && own ? joined(*earlier, *own) : std::nullopt;
-    return (!both || replaceDuplicate(salarie, cloture, *both)) &&
-           SupprimeDuplicataCloture(salarie, precedente);
+    std::optional<QByteArray> pages = litDuplicata(salarie, precedente);
+    if (pages && duplicataExiste(salarie, cloture)) {
+        const std::optional<QByteArray> own = litDuplicata(salarie, cloture);
+        // A damaged one can be joined to no other: both stay as they are.
+        if (own && !(SpoolReader::isWhole(*pages) && SpoolReader::isWhole(*own)))
+            return true;
+        pages = own ? joined(*pages, *own) : std::nullopt;
+    }
+    return pages && replaceDuplicates(salarie, precedente, cloture, *pages);
 }
 
 bool SupprimeDuplicataCloture(int salarie, int cloture)

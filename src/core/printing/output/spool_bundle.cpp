@@ -7,8 +7,9 @@ namespace ravo {
 
 LiasseDeSpools::LiasseDeSpools(const QString& spool) : file_(spool)
 {
-    if (file_.open(QIODevice::WriteOnly))
-        file_.write(EnteteSpool().encode());
+    whole_ = file_.open(QIODevice::WriteOnly);
+    if (whole_)
+        write(EnteteSpool().encode());
 }
 
 bool LiasseDeSpools::ajoute(const QByteArray& pages)
@@ -17,8 +18,8 @@ bool LiasseDeSpools::ajoute(const QByteArray& pages)
     if (!SpoolReader::isWhole(pages))
         return false;
     if (header->modelNumber)
-        file_.write(modelLine(*header->modelNumber).append(LineEnd));
-    file_.write(pages.mid(EnteteSpool::Size));
+        write(modelLine(*header->modelNumber).append(LineEnd));
+    write(pages.mid(EnteteSpool::Size));
     pages_ += *header->pageCounter - 1;
     return true;
 }
@@ -26,11 +27,12 @@ bool LiasseDeSpools::ajoute(const QByteArray& pages)
 std::optional<SpoolFile> LiasseDeSpools::termine()
 {
     SpoolFile spool = SpoolFile::temporary(file_.fileName());
-    const bool sound = file_.isOpen() && file_.error() == QFile::NoError && file_.seek(0) &&
-                       file_.write(EnteteSpool{.pageCounter = pages_ + 1}.encode()) > 0 &&
-                       file_.flush();
+    whole_ = whole_ && file_.seek(0);
+    if (whole_)
+        write(EnteteSpool{.pageCounter = pages_ + 1}.encode());
+    whole_ = whole_ && file_.flush() && file_.error() == QFile::NoError;
     file_.close();
-    return sound ? std::optional(std::move(spool)) : std::nullopt;
+    return whole_ ? std::optional(std::move(spool)) : std::nullopt;
 }
 
 } // namespace ravo

@@ -15,8 +15,12 @@ public:
     std::optional<SpoolFile> termine();
 
 private:
+    // The device tells of no error when it writes only a part.
+    void write(const QByteArray& data) { whole_ &= file_.write(data) == data.size(); }
+
     QFile file_;
     int pages_ = 0;
+    bool whole_ = false;
 };
 
 } // namespace ravo

@@ -2,6 +2,8 @@
 
 #include "core/platform/paths.h"
 #include "core/platform/staged_file.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 #include "core/session/widgets/widget_query.h"
 
 #include <QDir>
@@ -90,7 +92,8 @@ void TWidgets::LitReglages(TWidget& widget) const
     initial.commandeLigne = own.value("MSGITEM").toInt();
     widget.affiche = settings.value("ENABLED", initial.affiche).toBool();
     widget.vue = settings.value("VIEW", initial.vue).toInt();
-    widget.nbElements = settings.value("NB_ELEMENTS", initial.nbElements).toInt();
+    widget.nbElements = std::clamp(settings.value("NB_ELEMENTS", initial.nbElements).toInt(), 1,
+                                   TWidget::lignesMaximum);
     widget.commande = settings.value("MSG", initial.commande).toInt();
     widget.commandeLigne = settings.value("MSGITEM", initial.commandeLigne).toInt();
     widget.position = settings.value("POSITION", initial.position).toInt();
@@ -117,6 +120,9 @@ void TWidgets::EcritReglages() const
             settings.setValue(QString(parameter).remove('%'), value);
         settings.endGroup();
     }
+    settings.sync();
+    if (settings.status() != QSettings::NoError)
+        MAIN_AfficheBoite(Boite::Information, programText(u"REGLAG"));
 }
 
 void TWidgets::range(std::vector<TWidget> widgets)

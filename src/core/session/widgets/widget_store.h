@@ -14,6 +14,8 @@
 namespace ravo {
 
 struct TWidget {
+    static constexpr int lignesMaximum = 100;
+
     QString nom;
     QString requete;
     bool affiche = false;
@@ -22,7 +24,7 @@ struct TWidget {
     QString pageOptions;
     QMap<QString, QString> parametres;
     int vue = 1;
-    int nbElements = 3;
+    int nbElements = 3;    // the rows that it shows, from 1 to lignesMaximum
     int commande = 0;      // opens the widget
     int commandeLigne = 0; // opens one row
     QString derniereRequete = {};

@@ -53,9 +53,8 @@ public:
         declareAmounts();
         declareSelection();
         declareBreakdown();
-        FIN_STD_DeclareCommande(Commande::Valider, [this] {
-            return takeRows() ? ScreenAnswer::Close : ScreenAnswer::Stay;
-        });
+        proposee_ = typed();
+        declareSaving([this] { return typed() != proposee_; }, [this] { return takeRows(); });
     }
 
     LigneEcriture ligne;
@@ -189,12 +188,33 @@ private:
         bindGroup(Axes, [this](int axe) -> ValueRef { return axes_.at(axe - 1); });
     }
 
-    bool takeRows()
+    // The line as the screen shows it.
+    LigneEcriture typed() const
     {
+        LigneEcriture ligne = this->ligne;
         ligne.montants = montants_.lignes();
         const auto cle = cles_.lignes();
         ligne.montants.insert(ligne.montants.end(), cle.begin(), cle.end());
         ligne.analytiques = sections_.lignes();
+        std::vector<Critere> criteres = criteres_.lignes();
+        criteres.resize(std::min(criteres.size(), ligne.selection.SE_Ventil.size() - 1));
+        for (Critere& critere : criteres) {
+            if (critere.BorneSup.isEmpty())
+                critere.BorneSup = critere.BorneInf;
+        }
+        criteres.push_back(dernier_);
+        criteres.back().Rupture = !parSalarie_;
+        ligne.selection.SE_Ventil = {};
+        std::ranges::copy(criteres, ligne.selection.SE_Ventil.begin());
+        ligne.selection.SE_NbCriteres = Byte(criteres.size());
+        for (int axe = 0; axe <= dernierAxe; ++axe)
+            ligne.selection.SE_Axes.set(axe, axes_[axe]);
+        return ligne;
+    }
+
+    bool takeRows()
+    {
+        ligne = typed();
         if (ligne.ecriture.EG_CompteGeneral.isEmpty() || ligne.elements().empty()) {
             MAIN_AfficheMessage(Boite::Information, LigneIncomplete);
             return false;
@@ -206,24 +226,12 @@ private:
                 return false;
             }
         }
-        std::vector<Critere> criteres = criteres_.lignes();
-        criteres.resize(std::min(criteres.size(), ligne.selection.SE_Ventil.size() - 1));
-        for (Critere& critere : criteres) {
-            if (critere.BorneSup.isEmpty())
-                critere.BorneSup = critere.BorneInf;
-        }
-        dernier_.Rupture = !parSalarie_;
-        criteres.push_back(dernier_);
-        ligne.selection.SE_Ventil = {};
-        std::ranges::copy(criteres, ligne.selection.SE_Ventil.begin());
-        ligne.selection.SE_NbCriteres = Byte(criteres.size());
-        for (int axe = 0; axe <= dernierAxe; ++axe)
-            ligne.selection.SE_Axes.set(axe, axes_[axe]);
         return true;
     }
 
     enum { VoitSections = 40, VoitCles, VoitAxes };
 
+    LigneEcriture proposee_;
     QString titreCompte_;
     QString titreAuxiliaire_;
     QString titreElement_;
@@ -266,7 +274,7 @@ private:
 
 class PieceDeModele : public ContexteStandard {
 public:
-    explicit PieceDeModele(PieceEcriture modele) : modele_(std::move(modele))
+    explicit PieceDeModele(PieceEcriture modele) : modele_(std::move(modele)), ouvert_(modele_)
     {
         bindRecord(modele_.piece);
         bindRecord(ecriture_);
@@ -299,9 +307,8 @@ public:
                 modele_.lignes.erase(modele_.lignes.begin() + lignes_.current());
             return ScreenAnswer::Redisplay;
         });
-        FIN_STD_DeclareCommande(Commande::Valider, [this] {
-            return saves() ? ScreenAnswer::Close : ScreenAnswer::Stay;
-        });
+        declareSaving([this] { return modele_ != ouvert_; }, [this] { return saves(); });
+        declareChanging({Ajouter, Inserer, Dupliquer, Retirer});
     }
 
 private:
@@ -315,6 +322,7 @@ private:
             ligne.ecriture.EG_Libelle = modele_.piece.PC_Libelle;
             ligne.ecriture.EG_Reference = modele_.piece.PC_Reference;
         }
+        FSS_G_FixeConsultationSuivante(readOnly());
         const auto contexte = std::make_shared<LigneDeModele>(ligne);
         if (OuvreEcran(FicheLigne, contexte, {.alwaysModal = true}) != Commande::Valider)
             return ScreenAnswer::Redisplay;
@@ -342,6 +350,7 @@ private:
     }
 
     PieceEcriture modele_;
+    const PieceEcriture ouvert_;
     F_ECR ecriture_; // the row being shown
     QString titreJournal_;
     QString titreCompte_;

@@ -73,6 +73,19 @@ enum Action {
 constexpr int premiereAction = 600;
 constexpr int droitSociete = 12000;
 constexpr int droitParametresDePaie = 12700;
+
+// What writes in the declarations needs the right of the list's standard command.
+int rightOf(int action)
+{
+    enum { Creer = 44101, Modifier = 44102, SupprimerDeclaration = 44103 };
+    static const std::map<int, int> rights = {{Preparer, Creer},
+                                              {Rectifier, Creer},
+                                              {Completer, Modifier},
+                                              {SupprimerUne, SupprimerDeclaration},
+                                              {Purger, SupprimerDeclaration}};
+    const auto right = rights.find(action);
+    return right == rights.end() ? 0 : right->second;
+}
 constexpr int champFiltre = 1;
 
 class PurgeDADSU : public ContexteStandard {
@@ -251,6 +264,8 @@ private:
             interaction().beep();
             return ScreenAnswer::Stay;
         }
+        if (const int right = rightOf(action); right != 0 && !requireRight(right))
+            return ScreenAnswer::Stay;
         const int id = current() ? current()->id : 0;
         switch (action) {
         case Actualiser:

@@ -212,6 +212,7 @@ public:
         });
         onListCommand(Commande::Supprimer, [this] { supprime(); });
         onListCommand(Purger, Needs::Nothing, DUCS_P_PurgeDeclarations);
+        needRightOf(Commande::Supprimer, {Purger});
         declareFilters();
         declareActions();
     }

@@ -53,8 +53,7 @@ public:
         bind(200, 5, bornesPermises_);
         onValidate(1, [this](FieldCall& call) {
             const auto day = call.value.integer();
-            refused_ = day == 0 || day > bornes_.haute || day < bornes_.basse;
-            return yesIf(!refused_);
+            return yesIf(day != 0 && day <= bornes_.haute && day >= bornes_.basse);
         });
         FIN_STD_DeclareCommande(commandePurger, [this] { return run(limite_); });
         FIN_STD_DeclareCommande(commandeAnneesAnciennes, [this] { return run(bornes_.basse); });
@@ -71,11 +70,6 @@ public:
 private:
     ScreenAnswer run(DayNumber limite)
     {
-        // The field is back to the date that it had, which is not the one that the user meant.
-        if (std::exchange(refused_, false)) {
-            bip_erreur();
-            return ScreenAnswer::Stay;
-        }
         if (MAIN_AfficheBoite(Boite::Question, programText(u"PURCON").arg(FormateDate(limite))) !=
             Reponse::Oui)
             return ScreenAnswer::Stay;
@@ -86,7 +80,6 @@ private:
     const ModePurge mode_;
     const BornesPurge bornes_ = bornesDePurge();
     Day limite_ = bornes_.basse; // the year just ended is still to be declared
-    bool refused_ = false;
     QString objet_;
     QString bornesPermises_;
 };

@@ -139,13 +139,11 @@ public:
                 call.value.setText(chosen->value(0));
             return Answer::YesRedisplay;
         });
-        FIN_STD_DeclareCommande(Commande::Valider, [this] {
-            lignes_[courante_] = ligne_;
-            return ScreenAnswer::Close;
-        });
-        FIN_STD_DeclareCommande(Commande::Fermer, [this] {
-            return leave() ? ScreenAnswer::Close : ScreenAnswer::Stay;
-        });
+        declareSaving([this] { return ligne_.definition != lignes_[courante_].definition; },
+                      [this] {
+                          lignes_[courante_] = ligne_;
+                          return true;
+                      });
         FIN_STD_DeclareCommande(Commande::Precedente, [this] { return step(-1); });
         FIN_STD_DeclareCommande(Commande::Suivante, [this] { return step(1); });
         describe();
@@ -186,20 +184,9 @@ private:
         return Answer::YesRedisplay;
     }
 
-    // False when the user stays on a line that he changed.
-    bool leave()
-    {
-        if (ligne_.definition == lignes_[courante_].definition)
-            return true;
-        const int answer = MAIN_AfficheBoite(Boite::Enregistrer);
-        if (answer == Reponse::Enregistrer)
-            lignes_[courante_] = ligne_;
-        return answer != Reponse::Annuler;
-    }
-
     ScreenAnswer step(int forward)
     {
-        if (!leave())
+        if (!mayLeave())
             return ScreenAnswer::Stay;
         const std::size_t next = courante_ + forward;
         courante_ = next < lignes_.size() ? next : courante_;
@@ -289,6 +276,7 @@ private:
 
     void declareCommands()
     {
+        declareChanging({ChoisirCumuls, RetirerCumuls, AjouterRubriques, RetirerRubriques});
         FIN_STD_DeclareCommande(ChoisirCumuls, [this] {
             CUMCST_ModifieEnsembles(plus_, &moins_);
             listCumuls();
@@ -324,6 +312,7 @@ private:
         FIN_STD_DeclareCommande(ModifierRubrique, [this] {
             if (!rows_->hasCurrent())
                 return ScreenAnswer::Stay;
+            FSS_G_FixeConsultationSuivante(readOnly());
             OuvreEcran(LigneDeRubrique,
                        std::make_shared<SaisieLigne>(lignes_, rows_->current(), correspondance_,
                                                      fiche.MT_CodeDAppartenance),

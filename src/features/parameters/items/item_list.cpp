@@ -232,6 +232,9 @@ private:
             onListCommand(indicateur.commande, [=, this] {
                 basculeIndicateur(rubrique, flags, indicateur.bit, choix_.marques);
             });
+        needRightOf(Commande::Modifier, {Parametrer, EffacerStandard});
+        for (const auto& indicateur : indicateurs)
+            needRightOf(Commande::Modifier, {indicateur.commande});
     }
 
     void declareTree()

@@ -44,19 +44,15 @@ public:
         onField(Origine, [this](FieldCall& call) {
             return hides(state(elementOf(call))) ? Answer::Hidden : Answer::Yes;
         });
-        FIN_STD_DeclareCommande(Commande::Valider, [this] {
-            store();
-            return ScreenAnswer::Close;
-        });
+        declareSaving([this] { return changed_; },
+                      [this] {
+                          store();
+                          return true;
+                      });
         FIN_STD_DeclareCommande(Commande::Precedente, [this] { return step(lignes_.size() - 1); });
         FIN_STD_DeclareCommande(Commande::Suivante, [this] { return step(1); });
+        readOnly_ = !stored_;
         show();
-    }
-
-    void init() override
-    {
-        ContexteStandard::init();
-        ecran().FixeEnConsultation(!stored_);
     }
 
 private:

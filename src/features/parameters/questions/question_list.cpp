@@ -251,6 +251,8 @@ private:
                            });
             });
         }
+        for (const auto& [commande, indicateur] : bascules)
+            needRightOf(Commande::Modifier, {commande, OublierNouvelles});
         onListCommand(OublierNouvelles,
                       [this] { changeFlag(Nouveaute, false, [](RecordNumber) { return true; }); });
         onListCommand(MarquerNouvelles, [this] {

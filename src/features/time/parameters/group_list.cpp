@@ -66,6 +66,7 @@ public:
         }
         onListCommand(AjouterAuMenu, Needs::Rows, [this] { metsAuMenu(tete.numero, true); });
         onListCommand(RetirerDuMenu, Needs::Rows, [this] { metsAuMenu(tete.numero, false); });
+        this->needRightOf(Commande::Modifier, {AjouterAuMenu, RetirerDuMenu});
     }
 
     void init() override

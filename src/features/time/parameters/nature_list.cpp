@@ -111,6 +111,7 @@ private:
             fixeIndicateur(nature, flags, IndicateurPlan::Standard, false,
                            [this] { return has(IndicateurPlan::Standard); });
         });
+        needRightOf(Commande::Modifier, {Ventiler, Transmise, Standard, Protegee, EffacerStandard});
     }
 
     void supprime()

@@ -184,6 +184,7 @@ public:
             if (const Reservation reservation = ReserveFiche(*this, reservationVentilation))
                 ANA_VentilationEntite(GenreVentilation::Affectation, entree->GT_Code, genre_);
         });
+        needRightOf(Commande::Modifier, {commandeVentilation});
         FIN_STD_DeclareCommande(commandeSerie, [this] { return GHRTAB_M_BasculeSerie(); });
     }
 

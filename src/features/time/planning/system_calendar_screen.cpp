@@ -51,13 +51,13 @@ public:
                 return workedDays();
             return litDocument(noteFile(grille_.jour()))->toPlainText();
         });
-        FIN_STD_DeclareCommande(Commande::Valider, [this] {
-            if (calendrier_.enregistre())
-                return ScreenAnswer::Close;
-            MAIN_AfficheBoite(Boite::Information, programText(u"TPSECH"));
-            return ScreenAnswer::Stay;
-        });
-        FIN_STD_DeclareCommande(Commande::Fermer, [] { return ScreenAnswer::Close; });
+        declareSaving([this] { return calendrier_ != lu_; },
+                      [this] {
+                          if (calendrier_.enregistre())
+                              return true;
+                          MAIN_AfficheBoite(Boite::Information, programText(u"TPSECH"));
+                          return false;
+                      });
         FIN_STD_DeclareCommande(Bascule, [this] {
             calendrier_.marque(grille_.jour(), !calendrier_.chome(grille_.jour()));
             return ScreenAnswer::Redisplay;
@@ -109,6 +109,7 @@ private:
 
     const Reservation reservation_;
     CalendrierSysteme calendrier_;
+    const CalendrierSysteme lu_ = calendrier_;
     GrilleDeJours grille_{*this, DonneDateDuJour(),
                           [this](DayNumber jour) { return aspectOf(jour); }};
 };

@@ -47,6 +47,7 @@ public:
     Cellule CelluleNotifiee() const { return notified_; }
 
     Answer PeutQuitter(int command = 0) override;
+    bool holdsInput() override { return editing() || editingRow_; }
     void PrendFocus() override;
     bool AccepteFocus() const override { return true; }
     bool usesKey(const QKeyEvent& event) const override;

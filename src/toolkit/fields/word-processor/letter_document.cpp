@@ -3,8 +3,10 @@
 #include <QAbstractTextDocumentLayout>
 #include <QCryptographicHash>
 #include <QFontMetricsF>
+#include <QGuiApplication>
 #include <QImage>
 #include <QPainter>
+#include <QScreen>
 #include <QTextBlock>
 #include <QTextDocumentFragment>
 #include <QTextFrame>
@@ -330,6 +332,10 @@ void insertPicture(QTextCursor cursor, const QByteArray& file, QSizeF size, Plac
         "image:" +
         QString::fromLatin1(QCryptographicHash::hash(file, QCryptographicHash::Sha1).toHex());
     cursor.document()->addResource(QTextDocument::ImageResource, name, file);
+    // No line is wider than the column, nor higher than a page.
+    const QSizeF most = QSizeF(LargeurLettre, HauteurLettre) / TwipsParPoint;
+    if (size.width() > most.width() || size.height() > most.height())
+        size.scale(most, Qt::KeepAspectRatio);
     QTextImageFormat picture;
     picture.setName(name);
     picture.setWidth(size.width());
@@ -477,14 +483,9 @@ bool insereImage(QTextCursor cursor, const QByteArray& fichier, PlaceImage place
     const QImage picture = QImage::fromData(fichier);
     if (picture.isNull() || fichier.size() > LargestPicture)
         return false;
-    // As large as its own resolution says, and never wider than the column.
-    constexpr double Widest = double(LargeurLettre) / TwipsParPoint;
     const double perInch =
         picture.dotsPerMeterX() > 0 ? picture.dotsPerMeterX() * 0.0254 : double(DocumentDpi);
-    QSizeF size = QSizeF(picture.size()) * DocumentDpi / perInch;
-    if (size.width() > Widest)
-        size *= Widest / size.width();
-    insertPicture(cursor, fichier, size, place);
+    insertPicture(cursor, fichier, QSizeF(picture.size()) * DocumentDpi / perInch, place);
     return true;
 }
 
@@ -524,6 +525,11 @@ void metEnPage(QTextDocument& lettre, double largeur)
 {
     lettre.documentLayout()->setPaintDevice(referenceDevice());
     lettre.setUseDesignMetrics(true);
+    // Half an inch, which the layout counts in pixels of the user's screen.
+    const QScreen* screen = QGuiApplication::primaryScreen();
+    QTextOption option = lettre.defaultTextOption();
+    option.setTabStopDistance(screen ? screen->logicalDotsPerInchY() / 2 : DocumentDpi / 2.0);
+    lettre.setDefaultTextOption(option);
     lettre.setTextWidth(largeur / TwipsParPoint);
 }
 

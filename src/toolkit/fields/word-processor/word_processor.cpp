@@ -1,5 +1,6 @@
 #include "toolkit/fields/word-processor/word_processor.h"
 
+#include "core/platform/code_pages.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "toolkit/fields/displays/rtf_reader.h"
@@ -431,7 +432,8 @@ void TTraitementTexte::ajouteFichier()
         if (isRtf(*file))
             readRtf(*file, *added);
         else
-            added->setPlainText(QString::fromUtf8(*file));
+            added->setPlainText(QByteArrayView(*file).isValidUtf8() ? QString::fromUtf8(*file)
+                                                                    : fromCp1252(*file));
     }
     texte_->insereLettre(*added);
 }

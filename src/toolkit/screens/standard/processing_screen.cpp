@@ -29,8 +29,9 @@ int subCodeOf(int command)
     return subCodes.contains(command) ? subCodes.at(command) : 0;
 }
 
-bool allowed(const ContexteStandard& contexte, int command)
+bool allowed(const ContexteStandard& contexte, int asked)
 {
+    const int command = contexte.standardFor(asked);
     if (subCodeOf(command) == 0 || contexte.numeroTraitement == 0)
         return true;
     const int function = contexte.numeroTraitement * functionsPerProcessing + subCodeOf(command);
@@ -91,11 +92,11 @@ Answer guardCommand(const ContexteStandard& contexte, FieldCall& call)
             answer = Answer::No;
             return false;
         }
-        // A consultation is a modification whose record screen is read-only.
+        // A consultation is a modification whose screen is read-only.
         const bool consultation = command == Commande::Consulter;
         const QScopedValueRollback seen(call.command, consultation ? Commande::Modifier : command);
         FSS_G_FixeConsultationSuivante(consultation);
-        const auto end = qScopeGuard([] { FSS_G_FixeConsultationSuivante(false); });
+        const auto end = qScopeGuard([] { FSS_G_PrendConsultationSuivante(); });
         answer = call.callPrevious();
         return true;
     });

@@ -17,24 +17,12 @@ constexpr int champVerrouFiche = 300;
 constexpr std::uint8_t suiviFiche = 128;
 constexpr Byte stub = 0x01; // in a record's flags: it only holds a code
 
-bool nextIsConsultation = false;
-
 bool isBlank(const ValueRef& value)
 {
     return value.isText() ? value.text().trimmed().isEmpty() : value.number() == 0;
 }
 
 } // namespace
-
-void FSS_G_FixeConsultationSuivante(bool consultation)
-{
-    nextIsConsultation = consultation;
-}
-
-bool FSS_G_PrendConsultationSuivante()
-{
-    return std::exchange(nextIsConsultation, false);
-}
 
 ContexteFiche* openRecordScreen(const ContexteEcran& list, const RecordFile& file,
                                 RecordNumber record)
@@ -57,8 +45,8 @@ void ContexteFiche::FSS_G_InitContexteFiche(const RecordFile& file, RecordBytes 
     edited_ = edited;
     edit_ = RecordEdit(file ? &file.table() : nullptr, edited);
     options_ = options;
+    changing_.erase(Commande::Valider); // it closes, and says what it did not save
     mode_ = copying() ? ModeFiche::Creation : options.mode;
-    readOnly_ = FSS_G_PrendConsultationSuivante();
     FIN_STD_FixeMessageConfirmation(MessageStandard::Abandon);
     FIN_STD_FixeBoiteConfirmation(Boite::Avertissement);
 
@@ -200,6 +188,7 @@ void ContexteFiche::showLockState()
         FIN_STD_AutoriseModification(!lockedOut);
     if (readOnly_)
         SUNT_ActiveBouton(false, Commande::Valider);
+    showConsultation();
 }
 
 // The invisible field 300: while the record is held elsewhere, the screen tries again and again.

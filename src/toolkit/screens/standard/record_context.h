@@ -177,11 +177,6 @@ public:
     R& fiche;              // the edited record: group N + 50
 };
 
-// The next record screen opens for consultation only.
-void FSS_G_FixeConsultationSuivante(bool consultation);
-// For a window that makes its record screens later: answers that setting, and clears it.
-bool FSS_G_PrendConsultationSuivante();
-
 // The record screen opened from `list` that shows this record of the file, or with 0 a creation.
 ContexteFiche* openRecordScreen(const ContexteEcran& list, const RecordFile& file,
                                 RecordNumber record);

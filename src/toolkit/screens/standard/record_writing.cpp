@@ -152,7 +152,12 @@ void ContexteFiche::save(CommandCall& call, const EntreeCommande& entry)
 {
     bool saved = false;
     do {
-        if (takeOthersChanges() && !passes(call, entry))
+        const bool merged = takeOthersChanges();
+        if (merged && !modified()) {
+            call.outcome = Outcome::NothingToWrite; // they made the very same change
+            return;
+        }
+        if (merged && !passes(call, entry))
             return;
         saved = write(entry);
     } while (std::exchange(overtaken_, false));
@@ -240,7 +245,7 @@ ScreenAnswer ContexteFiche::FSS_G_FermeFiche(ScreenCall& request)
     if (!mayWrite(call, entry, preset == Reponse::Enregistrer))
         return conclude(call, entry);
 
-    const int answer = preset ? *preset : MAIN_AfficheBoite(Boite::Enregistrer);
+    const int answer = preset ? *preset : askToSave();
     if (answer == Reponse::Enregistrer) {
         save(call, entry);
     } else if (answer == 0 || answer == Reponse::Abandonner) {

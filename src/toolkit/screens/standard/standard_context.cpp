@@ -3,6 +3,7 @@
 #include "core/database/engine_errors.h"
 #include "core/database/transaction.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
 #include "toolkit/windows/command_states.h"
 #include "toolkit/windows/screen_services.h"
@@ -19,6 +20,7 @@ constexpr int champVerrou = 303;
 
 bool networkMode = true;
 bool nextScreenLocked = false;
+bool nextIsConsultation = false;
 
 bool runningScreenIsLockedOut()
 {
@@ -60,7 +62,18 @@ void FIN_STD_Initialise()
     HandlerTable::startup().addField(champVerrou, showLock);
 }
 
+void FSS_G_FixeConsultationSuivante(bool consultation)
+{
+    nextIsConsultation |= consultation;
+}
+
+bool FSS_G_PrendConsultationSuivante()
+{
+    return std::exchange(nextIsConsultation, false);
+}
+
 ContexteStandard::ContexteStandard()
+    : readOnly_(FSS_G_PrendConsultationSuivante()), changing_{Commande::Valider}
 {
     if (std::exchange(nextScreenLocked, false))
         lockState_ = LockState::HeldElsewhere;
@@ -100,8 +113,89 @@ EntreeCommande* ContexteStandard::FIN_STD_ChercheCommande(int commande)
     return entry == commands_.end() ? nullptr : &entry->second;
 }
 
+void ContexteStandard::needRightOf(int standard, std::initializer_list<int> commandes)
+{
+    for (const int commande : commandes)
+        standardFor_[commande] = standard;
+}
+
+int ContexteStandard::standardFor(int commande) const
+{
+    const auto known = standardFor_.find(commande);
+    return known == standardFor_.end() ? commande : known->second;
+}
+
+void ContexteStandard::declareChanging(std::initializer_list<int> commandes)
+{
+    changing_.insert(commandes);
+}
+
+void ContexteStandard::showConsultation()
+{
+    if (!readOnly_)
+        return;
+    ecran().FixeEnConsultation(true);
+    for (const int commande : changing_)
+        static_cast<TMyMDIChild&>(ecran()).commands().setWithheld(commande, true);
+}
+
+void ContexteStandard::declareSaving(std::function<bool()> changed, std::function<bool()> save)
+{
+    changed_ = std::move(changed);
+    save_ = std::move(save);
+    FIN_STD_DeclareCommande(Commande::Valider,
+                            [this] { return save_() ? ScreenAnswer::Close : ScreenAnswer::Stay; });
+    FIN_STD_DeclareCommande(Commande::Fermer, [this](ScreenCall& call) {
+        const int answer = offerToSave();
+        if (answer == Reponse::Enregistrer)
+            call.request = Commande::Valider; // for who opened the screen
+        return answer == Reponse::Annuler ? ScreenAnswer::Stay : ScreenAnswer::Close;
+    });
+}
+
+// Enregistrer when it is saved, Abandonner when there is nothing to keep.
+int ContexteStandard::offerToSave()
+{
+    if (readOnly_ || !changed_())
+        return Reponse::Abandonner;
+    const int answer = askToSave();
+    return answer == Reponse::Enregistrer && !save_() ? Reponse::Annuler : answer;
+}
+
+bool ContexteStandard::mayLeave()
+{
+    return offerToSave() != Reponse::Annuler;
+}
+
+int ContexteStandard::askToSave() const
+{
+    const int answer = MAIN_AfficheBoite(Boite::Enregistrer);
+    setLostServerTold(false); // whoever asks to save is told why it fails
+    if (answer != Reponse::Enregistrer || !static_cast<TMyMDIChild&>(ecran()).valueRefused())
+        return answer;
+    MAIN_AfficheBoite(Boite::Information, programText(u"FSSVAL"));
+    return Reponse::Annuler;
+}
+
+// A command with a test and no action, such as closing a screen that saves nothing by itself.
+ScreenAnswer ContexteStandard::runTestAlone(const EntreeCommande& entry, ScreenCall& call)
+{
+    CommandCall command{call.request, CommandeParDefaut(call)};
+    const std::function<Check(CommandCall&)> test = entry.test;
+    if (test(command) != Check::Confirm || confirmationMessage_ == 0)
+        return command.result;
+    constexpr int reponseOui = 0;
+    const int box = confirmationBox_ != 0 ? confirmationBox_ : Boite::Avertissement;
+    return MAIN_AfficheMessage(box, confirmationMessage_) == reponseOui ? command.result
+                                                                        : ScreenAnswer::Stay;
+}
+
 ScreenAnswer ContexteStandard::FIN_STD_ExecuteCommande(ScreenCall& call)
 {
+    if (readOnly_ && changing_.contains(call.request)) {
+        MAIN_AfficheMessage(Boite::Fiche, MessageStandard::Consultation);
+        return ScreenAnswer::Stay;
+    }
     const EntreeCommande* entry = FIN_STD_ChercheCommande(call.request);
     if (entry && entry->action && !entry->listCommand) {
         if (call.request != Commande::Fermer)
@@ -111,6 +205,8 @@ ScreenAnswer ContexteStandard::FIN_STD_ExecuteCommande(ScreenCall& call)
         showTitle();
         return answer;
     }
+    if (entry && entry->test && !entry->action)
+        return runTestAlone(*entry, call);
     if (call.request == requeteRefusee)
         bip_erreur();
     return CommandeParDefaut(call);
@@ -158,9 +254,11 @@ bool ContexteStandard::writeAtomically(const RecordFile& file, const std::functi
     if (succeeded || status == Status::Locked)
         return succeeded;
 
-    const QString cause = storageFailed || status == Status::Failed ? "FSSSTO"
-                          : written(status)                         ? "FSSLIE"
-                                                                    : "FSSREF";
+    const bool disconnected = TIREX_DernierRetour() == EngineError::Disconnected;
+    const QString cause = storageFailed || status == Status::Failed
+                              ? disconnected ? "FSSPER" : "FSSSTO"
+                          : written(status) ? "FSSLIE"
+                                            : "FSSREF";
     MAIN_AfficheBoite(Boite::Fiche, programText(failureKey), programText(cause));
     return false;
 }
@@ -219,6 +317,7 @@ void ContexteStandard::init()
         FIN_STD_DeclareRaccourci(key, command);
     restoreLinkedBuffers();
     showTitle();
+    showConsultation();
 }
 
 void ContexteStandard::done()

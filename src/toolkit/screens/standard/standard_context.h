@@ -9,6 +9,7 @@
 
 #include <map>
 #include <optional>
+#include <set>
 
 namespace ravo {
 
@@ -67,6 +68,12 @@ struct EntreeCommande {
     std::function<void(CommandCall&)> end;
 };
 
+// The next standard screen opens for consultation only. It never takes back what another has asked
+// for: whoever asked for a screen that may not have come calls the second, which answers the
+// request and clears it.
+void FSS_G_FixeConsultationSuivante(bool consultation);
+bool FSS_G_PrendConsultationSuivante();
+
 enum class LockState { Free = 0, HeldElsewhere = 1, Gone = 2 };
 
 class ContexteStandard : public ContexteEcran {
@@ -81,6 +88,18 @@ public:
     void FIN_STD_DeclareFinCommande(int commande, std::function<void(CommandCall&)> end);
     EntreeCommande* FIN_STD_ChercheCommande(int commande);
     ScreenAnswer FIN_STD_ExecuteCommande(ScreenCall& call);
+
+    // For a screen that saves by itself: command 1 saves, and closing asks about what has changed.
+    // A modal screen that was saved on the way out answers command 1 too.
+    void declareSaving(std::function<bool()> changed, std::function<bool()> save);
+    // The same question, for any other way out of what is shown; false keeps the screen as it is.
+    bool mayLeave();
+    // That question alone: Reponse::Enregistrer, Abandonner or Annuler. A value that was refused
+    // on the way out cannot be saved: the user is told so, and stays on its field.
+    int askToSave() const;
+    // Commands that change what is shown: in consultation they are greyed, and refused. Command 1
+    // is one by itself.
+    void declareChanging(std::initializer_list<int> commandes);
 
     // The question of Check::Confirm; message 0 asks none.
     void FIN_STD_FixeMessageConfirmation(int message) { confirmationMessage_ = message; }
@@ -112,6 +131,10 @@ public:
     int numeroTraitement = 0;
     // The right (0 to 15) that those commands need on the current row; none: any right.
     std::function<int()> droit;
+    // A command that writes needs the right of the standard one that does the same: purging, that
+    // of Supprimer. Any other command is free.
+    void needRightOf(int standard, std::initializer_list<int> commandes);
+    int standardFor(int commande) const;
 
     // --- What a list answers to the record screens opened from it
 
@@ -136,9 +159,12 @@ protected:
     bool writeAtomically(const RecordFile& file, const std::function<Status()>& write,
                          const std::function<bool()>& after, const QString& failureKey);
     void showTitle();
+    // Locks the fields and greys the changing commands of a screen that is open for consultation.
+    void showConsultation();
 
     LockState lockState_ = LockState::Free;
     bool readOnly_ = false;
+    std::set<int> changing_;
 
 private:
     struct LinkedBuffer {
@@ -148,8 +174,13 @@ private:
 
     void keepLinkedBuffers();
     void restoreLinkedBuffers();
+    int offerToSave();
+    ScreenAnswer runTestAlone(const EntreeCommande& entry, ScreenCall& call);
 
     std::map<int, EntreeCommande> commands_;
+    std::map<int, int> standardFor_;
+    std::function<bool()> changed_;
+    std::function<bool()> save_;
     int confirmationMessage_ = 0;
     int confirmationBox_ = 0;
     std::function<bool()> beforeWrite_;

@@ -69,6 +69,17 @@ TEST_F(Events, AnEventThatThePayslipCannotPayIsNamed)
     EXPECT_THAT(failures(), testing::ContainsRegex("rubrique 200 est absente.*rubrique 600 est"));
 }
 
+TEST_F(Events, TwoAbsencesThatExceedTheirDayAreNamed)
+{
+    const auto named = [&] { return calculate().anomalies.join('|').contains("jours communs"); };
+    addEvent("0100", {jan(12), jan(12)}, 3);
+    addEvent("1100", {jan(12), jan(12)}, 4);
+    EXPECT_FALSE(named());
+    addEvent("0100", {jan(14), jan(14)}, 7);
+    addEvent("1100", {jan(14), jan(14)}, 6);
+    EXPECT_TRUE(named());
+}
+
 TEST_F(Events, ThePassOfARunReportsOnlyItsFailures)
 {
     addEvent("0100", {jan(5), jan(5)}, 7);

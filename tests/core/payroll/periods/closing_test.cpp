@@ -244,7 +244,7 @@ TEST_F(Months, IndividualClosingsOfOneDateShareAHistoryUnlessANewTypeIsAsked)
     EXPECT_EQ(stateOf("0001"), EtatPaie::ACalculer);
     payAndClose(false);
     EXPECT_EQ(issue, IssueCloture::Complete);
-    EXPECT_FALSE(duplicataExiste(numero, 1));
+    EXPECT_TRUE(duplicataExiste(numero, 1)) << "damaged, it joins no other and is kept";
     EXPECT_TRUE(duplicataExiste(numero, 2));
     payAndClose(true);
     EXPECT_EQ(history("0001", Cumul::Brut), (std::vector{4000.0, 500.0}));
@@ -371,6 +371,16 @@ TEST_F(Months, OpeningDecidesWhoIsInThePayRun)
     EXPECT_EQ(stateOf("0003"), EtatPaie::HorsPaie);
     EXPECT_EQ(stateOf("0002"), EtatPaie::ACalculer);
     EXPECT_EQ(fiche().FP_Salaire_.DateDePaie, JourDepuisDate(10, 2, 2026));
+}
+
+TEST_F(Months, TheOpeningNamesWhoEnteredAfterTheClosing)
+{
+    calculateAndPrint();
+    ASSERT_TRUE(clotureLeMois().moisCloture);
+    hirePaid("0003", 1000);
+    const BilanOuverture opening = ouvreLeMoisSuivant();
+    EXPECT_EQ(opening.sansBulletin.size(), 1);
+    EXPECT_TRUE(opening.sansBulletin.join(' ').contains("0003"));
 }
 
 TEST_F(Months, KilledAtAnyWriteThenRunAgainIsTheSameAsOneCleanRun)

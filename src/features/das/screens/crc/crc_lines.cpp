@@ -227,6 +227,7 @@ public:
                               .designation = ligne_->SA_NomPatronymique});
         });
         onListCommand(SupprimeCaisse, [this] { supprimeCaisse(SupprimerLignes); });
+        needRightOf(Commande::Supprimer, {SupprimeCaisse});
         onListCommand(ParEtablissement, Needs::Nothing, [this] {
             if (choisit(NatureCode::Etablissement, etablissement_))
                 filtre_ = ParEtablissement;
@@ -241,7 +242,7 @@ public:
     RowAnswer accepteLigne() override
     {
         return acceptIf(
-            !isStub(ligne_->ZR_RS_FlagInfosGenerales) &&
+            !isStub(ligne_->ZR_RS_FlagInfosGenerales) && !caches_.contains(ligne_->SA_Matricule) &&
             (filtre_ != ParEtablissement || ligne_->ET_Etablissement == etablissement_) &&
             (filtre_ != ParCaisse || ligne_->RS_NoCaisse == caisse_));
     }
@@ -290,6 +291,7 @@ private:
     }
 
     const File<F_CRC> ligne_ = files().add<F_CRC>();
+    const QSet<QString> caches_ = salariesHorsDeVue();
     QString heure_;
     int filtre_ = Tout;
     ShortString<5> etablissement_;

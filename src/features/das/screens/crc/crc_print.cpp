@@ -6,6 +6,7 @@
 #include "core/runtime/interaction.h"
 #include "features/das/rules/crc_preparation.h"
 #include "features/das/screens/crc/crc_screens.h"
+#include "features/das/screens/das/declaration_panel.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/range_print.h"
 #include "toolkit/screens/screen_audit.h"
@@ -100,7 +101,8 @@ private:
 
     bool takeEmployee()
     {
-        const bool taken = salarie_->RS_NoCaisse == caisse_ && inRange(salarie_->SA_Matricule);
+        const bool taken = salarie_->RS_NoCaisse == caisse_ && inRange(salarie_->SA_Matricule) &&
+                           !caches_.contains(salarie_->SA_Matricule);
         if (taken)
             add(salarie_);
         return taken;
@@ -123,6 +125,7 @@ private:
     const bool etablissements_;
     const File<F_CRC> salarie_ = files().add<F_CRC>();
     const File<F_CRC2> lieu_ = files().add<F_CRC2>();
+    const QSet<QString> caches_ = salariesHorsDeVue();
     Int16 caisse_;
     QString nom_;
     int nombre_ = 0;

@@ -294,8 +294,15 @@ struct ListeSalariesDAS : ListeParModification {
                       [] { corrigeFiche<SalarieDAS>(FicheSalarie, OptionsFiche{}); });
     }
 
-    RowAnswer accepteLigne() override { return acceptIf(!isStub(das->ZR_DS_FlagInfosGenerales)); }
+    RowAnswer accepteLigne() override
+    {
+        return acceptIf(!isStub(das->ZR_DS_FlagInfosGenerales) &&
+                        !caches_.contains(das->SA_Matricule));
+    }
     void chargeLigne() override { montreHeure(das->DS_HeureDerniereModif); }
+
+private:
+    const QSet<QString> caches_ = salariesHorsDeVue();
 };
 
 class EtablissementDAS : public Fiche<F_DAS2> {

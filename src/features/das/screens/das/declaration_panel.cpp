@@ -2,12 +2,14 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/helpers/identifiers.h"
+#include "core/payroll/employees/hidden_employees.h"
 #include "core/printing/file_dialogs.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
 #include "features/das/rules/das_texts.h"
+#include "toolkit/common/employee_numbers.h"
 #include "toolkit/common/field_rules.h"
 #include "toolkit/windows/screen_services.h"
 
@@ -23,6 +25,13 @@ QString heureDeModification(int heure)
 {
     return heure == 0 ? QString()
                       : QString("%1").arg(heure, 6, 10, QChar('0')).insert(4, ':').insert(2, ':');
+}
+
+QSet<QString> salariesHorsDeVue()
+{
+    constexpr int editionDesSalaries = 16100;
+    return (salariesCaches(DroitSalarie::Modifier) & salariesCaches(DroitSalarie::Consulter)) |
+           salariesCaches(editionDesSalaries);
 }
 
 PanneauDeclaration::PanneauDeclaration()

@@ -51,6 +51,7 @@ public:
                 BSEL_D_RetireCumulEnsemble(ensemble(), membres_[row].numero);
             return listMembers();
         });
+        declareChanging({commandeChoisir, commandeRetirer});
         if (!creating())
             reserveForWriting([] { return ReserveTraitementListe(fonctionModification); });
     }

@@ -258,6 +258,7 @@ void FicheConstante::ajouteCumuls()
 
 void FicheConstante::declareLines()
 {
+    declareChanging({Commande::Creer, Commande::Supprimer});
     for (int cell = 0; cell < int(cells_.size()); ++cell)
         bind(groupeLigne, cell + 1, cells_[cell]);
     const auto choice = [](int table, int value) { return LibelleCodeTable(table, value + 1); };
@@ -273,6 +274,7 @@ void FicheConstante::declareLines()
     onValidate(ListeRubriques, commandesDeListe(
                                    Rubriques, [this] { ajouteRubriques(); },
                                    [&, this](std::size_t row) {
+                                       FSS_G_FixeConsultationSuivante(readOnly());
                                        modifieLignesDeRubriques(rubriques, row, periode());
                                    },
                                    [&] { retireLignes(rubriques, Rubriques, true); }));
@@ -284,11 +286,13 @@ void FicheConstante::declareLines()
                   intituleConstante(Operand::ofCode(code)),
                   nomsDesMontants(ligne.CC_MontantsACumuler)};
     });
-    onValidate(ListeCumuls,
-               commandesDeListe(
-                   Cumuls, [this] { ajouteCumuls(); },
-                   [&, this](std::size_t row) { modifieLignesDeCumuls(cumuls, row, periode()); },
-                   [&] { retireLignes(cumuls, Cumuls, false); }));
+    onValidate(ListeCumuls, commandesDeListe(
+                                Cumuls, [this] { ajouteCumuls(); },
+                                [&, this](std::size_t row) {
+                                    FSS_G_FixeConsultationSuivante(readOnly());
+                                    modifieLignesDeCumuls(cumuls, row, periode());
+                                },
+                                [&] { retireLignes(cumuls, Cumuls, false); }));
 }
 
 void FicheConstante::ajouteModeles()

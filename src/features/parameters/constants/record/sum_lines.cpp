@@ -69,13 +69,11 @@ public:
                   [this] { return enCours() || periode_ == PeriodeConstante::DeDateADate; });
         enabledIf(DesCumuls, [this] { return enCours(); });
 
-        FIN_STD_DeclareCommande(Commande::Valider, [this] {
-            lignes_[rang_] = ligne_;
-            return ScreenAnswer::Close;
-        });
-        FIN_STD_DeclareCommande(Commande::Fermer, [this] {
-            return mayLeave() ? ScreenAnswer::Close : ScreenAnswer::Stay;
-        });
+        declareSaving([this] { return ligne_ != lignes_[rang_]; },
+                      [this] {
+                          lignes_[rang_] = ligne_;
+                          return true;
+                      });
         FIN_STD_DeclareCommande(Commande::Precedente, [this] { return step(rang_ - 1); });
         FIN_STD_DeclareCommande(Commande::Suivante, [this] { return step(rang_ + 1); });
     }
@@ -106,16 +104,6 @@ private:
         else if (element <= TauxSalarial || element == TauxPatronal || element == BaseCotisation)
             ligne_.fixeMasque(MontantIntermediaire);
         return Answer::YesRedisplay;
-    }
-
-    bool mayLeave()
-    {
-        if (ligne_ == lignes_[rang_])
-            return true;
-        const int answer = MAIN_AfficheBoite(Boite::Enregistrer);
-        if (answer == Reponse::Enregistrer)
-            lignes_[rang_] = ligne_;
-        return answer != Reponse::Annuler;
     }
 
     ScreenAnswer step(std::size_t target)
