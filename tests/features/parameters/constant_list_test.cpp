@@ -104,7 +104,7 @@ TEST_F(ConstantScreens, DeletingOneThatIsInUseSaysWhatWillReadAZero)
     openList();
     user.selectRow("TRANCHE_2");
     user.command("Supprimer");
-    EXPECT_THAT(user.boxText(), Says("(rubrique 5110, rubrique 5210, CET_BASE)"));
+    EXPECT_THAT(user.boxText(), Says("(rubrique 5110, rubrique 5210, rubrique 5310, CET_BASE)"));
     user.click("Supprimer");
     EXPECT_FALSE(litConstante("TRANCHE_2"));
 

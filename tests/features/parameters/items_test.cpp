@@ -119,7 +119,7 @@ TEST_F(Items, ANewContributionCreatesItsRateAndReachesOnlyTheEmployeesOfItsModel
     user.command("Enregistrer");
     expectMessage(467, "Oui");
 
-    EXPECT_EQ(item(6400)->RU_NoDOrdre, 5'630'000);
+    EXPECT_EQ(item(6400)->RU_NoDOrdre, 5'640'000);
     EXPECT_EQ(item(6400)->RU_plafond.code().text().trimmed(), "PLAFOND");
     F_RUB created = *item(6400);
     for (const Element printed : {Element::Base, Element::TauxSalarial, Element::MontantSalarial})
