@@ -4,6 +4,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/payroll/calculation/batch_calculation.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/payslips/outdated_payslips.h"
 #include "core/payroll/periods/period_opening.h"
 #include "core/payroll/plan/standard_hire.h"
 #include "core/report-objects/report_kinds.h"
@@ -34,11 +35,21 @@ QStringList linesOf(int genre, int month)
 
 } // namespace
 
+// Those who are to be calculated, and those of whom the user is told that they are out of date.
 void CorrectedCompany::calculate()
 {
     FileOwner owner;
+    BulletinsPerimes payslips;
+    std::vector<RecordNumber> outdated;
+    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
+        if (payslips.estPerime(salarie.NoEnreg))
+            outdated.push_back(salarie.NoEnreg);
+    }
+    payslips.termine();
+    for (const RecordNumber salarie : outdated)
+        EXPECT_TRUE(payslips.remetACalculer(salarie));
     ContexteLot lot;
-    CalculParLot calcul(owner, lot);
+    CalculParLot calcul(owner, lot, {.ignorerCalcules = true});
     for ([[maybe_unused]] const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1))
         calcul.BCAL_G_CalculeSalarie();
     EXPECT_TRUE(calcul.termine().echecs.isEmpty());
@@ -63,18 +74,20 @@ void CorrectedCompany::play(const std::vector<const Correction*>& corrections)
     registerStaffReports();
 
     // What really happens.
-    editEmployee("0012", [](SaisieSalarie& saisie) {
-        saisie.changeDepart(JourDepuisDate(31, 3, 2026));
-        reporteDateDeDepart(saisie.fiche);
-        saisie.fiche.FP_Societe_.MotifDepart = "59";
-    });
+    leaves("0012", JourDepuisDate(31, 3, 2026));
     Transaction hire;
-    EXPECT_TRUE(hireClerk("0021") && hire.commit());
+    EXPECT_TRUE(hireClerk("0021") && hireClerk("0022") && hire.commit());
 
+    for (const Correction* each : corrections) {
+        if (each->look)
+            each->look();
+    }
     for (const Correction* each : corrections)
         each->mistake();
-    if (!corrections.empty())
+    if (!corrections.empty()) {
         calculate();
+        markAllPrinted();
+    }
     for (const Correction* each : corrections) {
         if (!each->acrossAClosing)
             each->remedy();
@@ -111,6 +124,25 @@ bool hireClerk(const QString& matricule)
                                                fiche.FP_Etab_.Code = "   1";
                                                fiche.FP_Secu_.Numero = "1900149007021";
                                            }});
+}
+
+void leaves(const QString& matricule, DayNumber date)
+{
+    editEmployee(matricule, [=](SaisieSalarie& saisie) {
+        saisie.changeDepart(date);
+        if (date != 0 && !departReporte(saisie.fiche))
+            reporteDateDeDepart(saisie.fiche);
+        saisie.fiche.FP_Societe_.MotifDepart = date == 0 ? "" : "59";
+    });
+}
+
+void lookAtEmployee(const QString& matricule, const std::function<void(SaisieSalarie&)>& look)
+{
+    FileOwner owner;
+    ASSERT_TRUE(found(ChercheSalarie(owner.files().add<F_SAL>(), matricule)));
+    SaisieSalarie saisie(owner);
+    ASSERT_TRUE(saisie.charge());
+    look(saisie);
 }
 
 void editEmployee(const QString& matricule, const std::function<void(SaisieSalarie&)>& change)

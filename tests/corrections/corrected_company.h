@@ -18,6 +18,8 @@ struct Correction {
     std::function<void()> remedy;
     // The month is closed between the two.
     bool acrossAClosing = false;
+    // Notes what is right, before anybody makes a mistake.
+    std::function<void()> look = {};
 };
 
 class CorrectedCompany : public OpenSample {
@@ -38,12 +40,16 @@ private:
     Everything content_;
 };
 
+void declareTheQuarter(); // to the funds
 // The declarations, the certificates, and then the files that hold them.
 void declareTheYear(Everything& content);
 
 // --- The hands
 
 [[nodiscard]] bool hireClerk(const QString& matricule);
+// 0 takes the departure back.
+void leaves(const QString& matricule, DayNumber date);
+void lookAtEmployee(const QString& matricule, const std::function<void(SaisieSalarie&)>& look);
 void editEmployee(const QString& matricule, const std::function<void(SaisieSalarie&)>& change);
 void enterPayslip(const QString& matricule, const std::function<void(BulletinEnSaisie&)>& change);
 template <DictionaryRecord R>

@@ -6,9 +6,10 @@
 #include "core/datamodel/employee/employee_deletion.h"
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/tables/lookups.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
-#include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/provident.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_records.h"
@@ -29,6 +30,8 @@ DayNumber day(int jour, int mois)
     return JourDepuisDate(jour, mois, 2026);
 }
 
+constexpr bool nextMonth = true; // the month is closed in between
+
 // --- Kinds of correction
 
 // Another value in a field of the personnel record, then the former one.
@@ -38,22 +41,16 @@ Correction field(const char* name, const char* employee, Champ champ, Value wron
                  bool acrossAClosing = false)
 {
     const auto former = std::make_shared<ValueCopy>();
-    return {name,
-            [=] {
-                editEmployee(employee, [&](SaisieSalarie& saisie) {
-                    const ValueRef value = champ(saisie);
-                    *former = ValueCopy(value);
-                    if constexpr (std::is_arithmetic_v<Value>)
-                        value.setNumber(wrong);
-                    else
-                        value.setText(QString(wrong));
-                });
-            },
-            [=] {
-                editEmployee(employee,
-                             [&](SaisieSalarie& saisie) { former->storeInto(champ(saisie)); });
-            },
-            acrossAClosing};
+    const auto mistake = [=](SaisieSalarie& saisie) {
+        if constexpr (std::is_arithmetic_v<Value>)
+            champ(saisie).setNumber(wrong);
+        else
+            champ(saisie).setText(QString(wrong));
+    };
+    const auto remedy = [=](SaisieSalarie& saisie) { former->storeInto(champ(saisie)); };
+    const auto look = [=](SaisieSalarie& saisie) { *former = ValueCopy(champ(saisie)); };
+    return {name, [=] { editEmployee(employee, mistake); }, [=] { editEmployee(employee, remedy); },
+            acrossAClosing, [=] { lookAtEmployee(employee, look); }};
 }
 #define CHAMP(name) [](SaisieSalarie& saisie) { return ValueRef(saisie.fiche.name); }
 
@@ -80,6 +77,84 @@ Correction typedOn(const char* name, const char* employee, int item, Element ele
             [=] {
                 enterPayslip(employee, [=](BulletinEnSaisie& bulletin) {
                     bulletin.saisit(itemOf(item), element, *former);
+                });
+            }};
+}
+
+Correction departure(const char* name, const char* employee, DayNumber wrong, DayNumber right = 0,
+                     bool acrossAClosing = false)
+{
+    return state<DayNumber>(
+        name, [=](DayNumber date) { leaves(employee, date); }, wrong, right, acrossAClosing);
+}
+
+Correction hireDate(const char* name, const char* employee, DayNumber wrong, DayNumber right)
+{
+    return state<DayNumber>(
+        name,
+        [=](DayNumber date) {
+            editEmployee(employee, [=](SaisieSalarie& saisie) { saisie.changeEmbauche(date); });
+        },
+        wrong, right);
+}
+
+Correction pay(const char* name, const char* employee, Operand ValeursSalaire::*value, double wrong)
+{
+    const auto right = std::make_shared<Operand>();
+    const auto type = [=](const Operand& typed) {
+        editEmployee(employee, [&](SaisieSalarie& saisie) {
+            Operand& valeur = saisie.valeurs.salaire.*value = typed;
+            valeur.flags |= Operand::Entered;
+        });
+    };
+    const auto look = [=](SaisieSalarie& saisie) { *right = saisie.valeurs.salaire.*value; };
+    return {name, [=] { type(Operand::ofValue(wrong)); }, [=] { type(*right); }, false,
+            [=] { lookAtEmployee(employee, look); }};
+}
+
+Correction providentContract(const char* name, const char* employee)
+{
+    const auto his = std::make_shared<F_PREVOYANCESALARIE>();
+    const auto change = [=](const std::function<bool(ContratsDuSalarie&, const F_RENSSAL&)>& act) {
+        TBaseF set;
+        ASSERT_TRUE(found(ChercheSalarie(set.add<F_SAL>(), employee)));
+        ASSERT_TRUE(LIRE_SAL(set, set.file<F_SAL>()->SA_No_Salarie, LireSal::Fiche));
+        const F_RENSSAL& fiche = *set.add<F_RENSSAL>();
+        ContratsDuSalarie contrats(fiche);
+        EXPECT_TRUE(act(contrats, fiche) && contrats.PREVOYANCE_ValideContrats(false));
+    };
+    return {name,
+            [=] {
+                change([=](ContratsDuSalarie& contrats, const F_RENSSAL& fiche) {
+                    *his = contrats.contrats().at(0);
+                    return contrats.retire(*his, EffetPrevoyance{HST_DonneDateEffet(fiche)});
+                });
+            },
+            [=] {
+                change([=](ContratsDuSalarie& contrats, const F_RENSSAL&) {
+                    F_PREVOYANCESALARIE again = *his;
+                    again.PS_DateAffiliation = 0; // he does not type it again
+                    return contrats.ajoute(again);
+                });
+            }};
+}
+
+Correction typedInCumul(const char* name, const char* employee, int cumul, double wrong)
+{
+    return {name,
+            [=] {
+                enterPayslip(employee, [=](BulletinEnSaisie& bulletin) {
+                    EXPECT_TRUE(
+                        bulletin.saisitCumul(cumul, Operand::ofValue(wrong, Operand::Entered)));
+                });
+            },
+            [=] {
+                enterPayslip(employee, [=](BulletinEnSaisie& bulletin) {
+                    for (const VariableDePaie& variable : bulletin.variables()) {
+                        if (variable.constante.CT_Operande1 == cumul) {
+                            EXPECT_TRUE(bulletin.rendCumul(variable.constante));
+                        }
+                    }
                 });
             }};
 }
@@ -160,6 +235,7 @@ Correction stoppage(const char* name, const char* employee, Periode jours)
     return {name,
             [=] {
                 onTime(employee, [=](ContexteEvaluation& contexte) {
+                    *arret = {};
                     arret->SA_NumeroSal = contexte.salarie->SA_No_Salarie;
                     arret->NE_CodeNature = "0110";
                     arret->ARR_DateDeDebut = jours.debut;
@@ -204,78 +280,6 @@ Correction loan(const char* name, const char* employee)
             }};
 }
 
-Correction hiringDate(const char* name, const char* employee, DayNumber wrong)
-{
-    const auto right = std::make_shared<DayNumber>();
-    return {name,
-            [=] {
-                editEmployee(employee, [=](SaisieSalarie& saisie) {
-                    *right = saisie.fiche.FP_Societe_.DateDEmbauche;
-                    saisie.changeEmbauche(wrong);
-                });
-            },
-            [=] {
-                editEmployee(employee,
-                             [=](SaisieSalarie& saisie) { saisie.changeEmbauche(*right); });
-            }};
-}
-
-void leaves(const char* employee, DayNumber date, const char* motif)
-{
-    editEmployee(employee, [=](SaisieSalarie& saisie) {
-        saisie.changeDepart(date);
-        saisie.fiche.FP_Societe_.MotifDepart = motif;
-        reporteDateDeDepart(saisie.fiche);
-    });
-}
-
-void stays(const char* employee)
-{
-    editEmployee(employee, [](SaisieSalarie& saisie) { saisie.changeDepart(0); });
-}
-
-Correction pay(const char* name, const char* employee, Operand ValeursSalaire::*value, double wrong)
-{
-    const auto right = std::make_shared<Operand>();
-    const auto type = [=](const Operand& typed) {
-        editEmployee(employee, [&](SaisieSalarie& saisie) {
-            Operand& valeur = saisie.valeurs.salaire.*value;
-            if (*right == Operand())
-                *right = valeur;
-            valeur = typed;
-            valeur.flags |= Operand::Entered;
-        });
-    };
-    return {name, [=] { type(Operand::ofValue(wrong)); }, [=] { type(*right); }};
-}
-
-Correction providentContract(const char* name, const char* employee)
-{
-    const auto his = std::make_shared<F_PREVOYANCESALARIE>();
-    const auto change = [=](const std::function<bool(ContratsDuSalarie&, const F_RENSSAL&)>& act) {
-        TBaseF set;
-        ASSERT_TRUE(found(ChercheSalarie(set.add<F_SAL>(), employee)));
-        ASSERT_TRUE(LIRE_SAL(set, set.file<F_SAL>()->SA_No_Salarie, LireSal::Fiche));
-        const F_RENSSAL& fiche = *set.add<F_RENSSAL>();
-        ContratsDuSalarie contrats(fiche);
-        EXPECT_TRUE(act(contrats, fiche) && contrats.PREVOYANCE_ValideContrats(false));
-    };
-    return {name,
-            [=] {
-                change([=](ContratsDuSalarie& contrats, const F_RENSSAL& fiche) {
-                    *his = contrats.contrats().at(0);
-                    return contrats.retire(*his, EffetPrevoyance{HST_DonneDateEffet(fiche)});
-                });
-            },
-            [=] {
-                change([=](ContratsDuSalarie& contrats, const F_RENSSAL&) {
-                    F_PREVOYANCESALARIE again = *his;
-                    again.PS_DateAffiliation = 0; // he does not type it again
-                    return contrats.ajoute(again);
-                });
-            }};
-}
-
 void deletes(const char* employee)
 {
     TBaseF set;
@@ -316,11 +320,61 @@ Correction inModel(const char* name, int item, int model)
 const std::vector<Correction>& corrections()
 {
     static const std::vector<Correction> all{
+        departure("a departure on the wrong employee", "0009", day(20, 2)),
+        departure("the same, seen after the closing", "0009", day(31, 5), 0, nextMonth),
+        departure("a departure put off by a week", "0012", day(24, 3), day(31, 3)),
+        field("the reason of a departure", "0012", CHAMP(FP_Societe_.MotifDepart), "11"),
+        hireDate("the hire date of an old employee", "0006", JourDepuisDate(2, 10, 2019),
+                 JourDepuisDate(2, 9, 2019)),
+        hireDate("the hire date of a new one", "0021", day(3, 2), day(1, 2)),
+        field("the seniority", "0009", CHAMP(FP_Societe_.DateAnciennete),
+              JourDepuisDate(1, 3, 2015)),
+        field("the way he came", "0009", CHAMP(FP_Etab_.TypeDEntree), "TR"),
+        field("the name", "0009", CHAMP(FP_Identite_.Nom), "GUERRIN"),
+        field("the address", "0009", CHAMP(FP_Adr_.Commune), "Ailleurs"),
+        field("the family", "0009", CHAMP(FP_Famille_.Situation), 1),
+        field("the children", "0009", CHAMP(FP_Famille_.NbEnfants), 2),
+        state<const char*>(
+            "the establishment",
+            [](const char* code) {
+                editEmployee("0009", [=](SaisieSalarie& saisie) {
+                    const auto etablissement = openFile<F_ETA>();
+                    EXPECT_TRUE(ChercheEtablissement(etablissement, code));
+                    suitLEtablissement(saisie.fiche, etablissement);
+                    saisie.fiche.FP_Etab_.Code = code;
+                });
+            },
+            "   2", "   1"),
+        field("the department", "0009", CHAMP(FP_Affectation_.Departement), "COM"),
+        field("the service", "0009", CHAMP(FP_Affectation_.Service), "VENT"),
+        field("the job", "0009", CHAMP(FP_Affectation_.EmploiOccupe), "Dessinateur"),
+        field("the coefficient", "0009", CHAMP(FP_Affectation_.Coefficient), "190"),
+        field("the nature of the contract", "0009", CHAMP(FP_Contrat_.Nature), "02"),
+        field("the end of the contract", "0007", CHAMP(FP_Contrat_.DateFint), day(30, 6)),
+        field("the professional status", "0009", CHAMP(FP_InfosDADSU_.StatutProf), "01"),
+        field("part time", "0009", CHAMP(FP_InfosDADSU_.CaractActivite), 2),
+        field("dormant", "0009", CHAMP(FP_Etab_.MiseEnSommeil), 1),
+        field("a suspension", "0009", CHAMP(FP_InfosDADSUBTP_.Activite), 1),
+        field("the model", "0009", CHAMP(FP_Salaire_.BulletinModele), 2),
+        pay("the salary", "0009", &ValeursSalaire::SalaireBase, 2280),
+        pay("the hours", "0010", &ValeursSalaire::HoraireBase, 100),
+        providentContract("a provident contract", "0010"),
+        field("a complementary payslip", "0004", CHAMP(FP_EtatPaieComplementaire), 1),
+        field("the hours of a part-timer", "0010", CHAMP(FP_DadsCRC_.DureeNombre), 80),
+        state<Byte>(
+            "the type of salary",
+            [](Byte type) {
+                editEmployee("0009",
+                             [=](SaisieSalarie& saisie) { saisie.changeTypeDeSalaire(type); });
+            },
+            TypeSalaire::Horaire, 0),
+        typedInCumul("hours typed, then emptied", "0009", Cumul::HeuresPeriode, 100),
+        typedInCumul("days of leave typed, then emptied", "0009", Cumul::CongesAcquis, 9),
         field("the post", "0009", CHAMP(PCC_Poste), "ATELIER"),
         {"somebody hired by mistake", [] { EXPECT_TRUE(hireClerk("0099")); },
          [] { deletes("0099"); }},
-        {"somebody deleted and hired again", [] { deletes("0021"); },
-         [] { EXPECT_TRUE(hireClerk("0021")); }},
+        {"somebody deleted and hired again", [] { deletes("0022"); },
+         [] { EXPECT_TRUE(hireClerk("0022")); }},
         field("the way he is paid", "0009", CHAMP(FP_Salaire_.ModeDePayement), 1),
         typedOn("an amount typed on an item", "0009", 310, Element::MontantSalarial, 3000),
         presence("an item that was not to be added", "0009", 8100, false),
@@ -330,6 +384,14 @@ const std::vector<Correction>& corrections()
         absence("an absence of somebody else", "0009", "0100", {day(9, 2), day(10, 2)}, 14),
         activity("an item deactivated", 4200),
         inModel("an item taken out of a model", 6200, ModeleNonCadre),
+        state<const char*>(
+            "the activity of a site, declared meanwhile",
+            [](const char* code) {
+                editRecord<F_ETA>([](const F_ETA& e) { return e.ET_Code == "   1"; },
+                                  [=](F_ETA& e) { e.ET_APE = code; });
+                declareTheQuarter();
+            },
+            "999Z", "203Z"),
         parameter<F_ETA>(
             "the accident rate", [](const F_ETA& e) { return e.ET_Code == "   1"; },
             [](F_ETA& e) { return ValueRef(e.ET_.AT_[0].Taux); }, 9),
@@ -340,71 +402,59 @@ const std::vector<Correction>& corrections()
     return all;
 }
 
-// Of the personnel records: each of somebody else, so that they are made together.
-const std::vector<Correction>& correctionsOfRecords()
+Everything played(const std::vector<const Correction*>& made)
 {
-    static const std::vector<Correction> all{
-        {"a departure", [] { leaves("0001", day(20, 2), "DEM"); }, [] { stays("0001"); }},
-        {"a departure to come", [] { leaves("0002", day(31, 5), "DEM"); }, [] { stays("0002"); },
-         true},
-        {"the day and the reason of a departure", [] { leaves("0012", day(24, 3), "DEM"); },
-         [] { leaves("0012", day(31, 3), "59"); }},
-        hiringDate("the hiring date of an old employee", "0003", day(9, 1)),
-        hiringDate("the hiring date of a new employee", "0021", day(9, 2)),
-        field("a complementary payslip", "0004", CHAMP(FP_EtatPaieComplementaire), 1),
-        field("the establishment", "0005", CHAMP(FP_Etab_.Code), "   2"),
-        field("a suspension", "0006", CHAMP(FP_Etab_.MiseEnSommeil), 1),
-        field("the nature of a contract", "0007", CHAMP(FP_Contrat_.Nature), "CDD"),
-        field("the end of a contract", "0008", CHAMP(FP_Contrat_.DateFint), day(28, 2)),
-        field("the professional status", "0009", CHAMP(FP_InfosDADSU_.StatutProf), "12"),
-        field("the hours of a part-timer", "0010", CHAMP(FP_DadsCRC_.DureeNombre), 80),
-        field("the job", "0011", CHAMP(FP_Affectation_.EmploiOccupe), "Soudeur"),
-        field("the service", "0013", CHAMP(FP_Affectation_.Service), "ATELIER"),
-        field("the coefficient", "0014", CHAMP(FP_Affectation_.Coefficient), "300"),
-        field("the town", "0015", CHAMP(FP_Adr_.Commune), "Pau"),
-        field("a marriage", "0016", CHAMP(FP_Famille_.Situation), 2),
-        field("the children", "0017", CHAMP(FP_Famille_.NbEnfants), 7),
-        providentContract("a provident contract", "0018"),
-        pay("the salary", "0019", &ValeursSalaire::SalaireBase, 9000),
-        pay("the hours", "0020", &ValeursSalaire::HoraireBase, 100),
-    };
-    return all;
+    CorrectedCompany company;
+    company.play(made);
+    return company.everything();
 }
 
-const Everything& withoutMistakes()
-{
-    static const Everything content = [] {
-        CorrectedCompany company;
-        company.play({});
-        return company.everything();
-    }();
-    return content;
-}
-
-void expectNoTrace(const std::vector<const Correction*>& made)
+void expectNoTrace(const std::vector<const Correction*>& made, const Everything& withoutMistakes)
 {
     QStringList names;
     for (const Correction* each : made)
         names << each->name;
     SCOPED_TRACE(names.join(", then ").toStdString());
-    CorrectedCompany company;
-    company.play(made);
-    const QString trace = company.everything().differencesFrom(withoutMistakes());
+    const QString trace = played(made).differencesFrom(withoutMistakes);
     EXPECT_TRUE(trace.isEmpty()) << trace.toStdString();
 }
 
-TEST(Corrections, OfPersonnelRecordsLeaveNoTrace)
+// Of so many, in an order that is the same in each run. A mistake that a closing has seen is tried
+// alone: the month was closed with the others too.
+std::vector<const Correction*> mix(std::size_t count, unsigned seed)
 {
-    std::vector<const Correction*> made;
-    for (const Correction& each : correctionsOfRecords())
-        made.push_back(&each);
-    expectNoTrace(made);
+    std::vector<const Correction*> chosen;
+    for (const Correction& each : corrections()) {
+        if (!each.acrossAClosing)
+            chosen.push_back(&each);
+    }
+    std::ranges::shuffle(chosen, std::mt19937(seed));
+    chosen.resize(std::min(count, chosen.size()));
+    return chosen;
 }
 
-TEST(Corrections, LeaveNoTrace)
+// In parts that run side by side.
+constexpr int parts = 6;
+class Corrections : public ::testing::TestWithParam<int> {};
+
+TEST_P(Corrections, LeaveNoTrace)
 {
-    for (const Correction& each : corrections())
-        expectNoTrace({&each});
+    const Everything withoutMistakes = played({});
+    for (std::size_t each = GetParam(); each < corrections().size(); each += parts)
+        expectNoTrace({&corrections()[each]}, withoutMistakes);
+    expectNoTrace(mix(8, GetParam()), withoutMistakes);
+}
+INSTANTIATE_TEST_SUITE_P(Part, Corrections, ::testing::Range(0, parts));
+
+TEST(CorrectionsOnAServer, LeaveNoTrace)
+{
+    const auto onAServer = [](const std::vector<const Correction*>& made) {
+        const SqlServer server;
+        return played(made);
+    };
+    const QString trace =
+        onAServer(mix(corrections().size(), parts)).differencesFrom(onAServer({}));
+    EXPECT_TRUE(trace.isEmpty()) << trace.toStdString();
 }
 
 } // namespace

@@ -21,12 +21,17 @@ void declareToFunds(GenreDUCS genre, int month, int months)
 
 } // namespace
 
+void declareTheQuarter()
+{
+    declareToFunds(GenreDUCS::Trimestre, 1, 3);
+}
+
 void declareTheYear(Everything& content)
 {
     const BaseDADSU das{GSOC_CheminBase()};
     EXPECT_EQ(Generateur(yearToDeclare(), das).genere(), 0);
     EXPECT_EQ(DAS_X2_PrepareDeclaration({}).issue, BilanDAS::Preparee);
-    declareToFunds(GenreDUCS::Trimestre, 1, 3);
+    declareTheQuarter();
     declareToFunds(GenreDUCS::Mois, 4, 1);
 
     for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {

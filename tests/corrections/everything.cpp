@@ -101,8 +101,12 @@ void Everything::readFiles(const TDescripteurBase* bases)
         if (table->name == "F_MAILRES" || !openTable(bases, file, *table))
             continue;
         QStringList& lines = lines_[QString::fromLatin1(table->name.data())];
-        for (Status status = SPREMIERE(file, 0); hasRecord(status); status = SAVANCER(file, 0))
-            lines << lineOf(file);
+        for (Status status = SPREMIERE(file, 0); hasRecord(status); status = SAVANCER(file, 0)) {
+            const QString line = lineOf(file);
+            // A cumul that adds up to nothing is none: all that is left is whose and which.
+            if (table->name != "F_CUMSAL" || line.count(separator) > 1)
+                lines << line;
+        }
         lines.sort();
     }
 }

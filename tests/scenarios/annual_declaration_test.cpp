@@ -84,6 +84,21 @@ TEST_F(AnnualDeclarationScreens, PrepareCheckCorrectAndTransfer)
     EXPECT_THAT(user.rows(), SizeIs(0));
 }
 
+class DeclarationOfAnOpenYear : public ProgramTest {};
+
+TEST_F(DeclarationOfAnOpenYear, NamesWhoHasPayLeftToCalculate)
+{
+    user.command("Déclarations DADS-U");
+    user.press(Qt::Key_Return);
+    user.command("Préparer");
+    user.choose("Période", "A0 - Année en cours");
+    user.click("Lancer");
+    ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("elle n'a pas tout"); }, 60000))
+        << user.boxText().toStdString();
+    EXPECT_THAT(user.boxText(), AllOf(Says("n'est pas clôturé"), Says("0001 AUBRY")));
+    user.press(Qt::Key_Return);
+}
+
 TEST_F(AnnualDeclarationScreens, NameTheModuleThatAnInstallationHasLost)
 {
     const QScopedValueRollback lost(moduleFolder(), QDir::currentPath() + '/');

@@ -162,9 +162,10 @@ TEST_F(EmployeeDocuments, TheAssistantOfADepartureGivesPapersThatAgree)
     user.click("Calculer");
     user.fill("Réponse#3", "1500");
     user.click("Suivant");
+    user.click("Suivant"); // no indemnity of a fixed-term contract
     user.click("Calculer");
     // His gross is what he earned and his leave.
-    EXPECT_EQ(user.text("Salaire brut"), "3 139,86");
+    EXPECT_EQ(user.text("Salaire brut"), "5 034,77");
     const QString net = user.text("Net à payer") + " €";
     user.click("Suivant");
     const auto papersAgree = [&](const auto& open, const QString& button) {
@@ -175,9 +176,9 @@ TEST_F(EmployeeDocuments, TheAssistantOfADepartureGivesPapersThatAgree)
         open("Attestation pour l'assurance chômage");
         user.click(button);
         answer("Imprimer");
-        EXPECT_THAT(pdf.text(), AllOf(Holds("28/02/2026 28/02/2026 151,67 20,00 305,09"),
+        EXPECT_THAT(pdf.text(), AllOf(Holds("28/02/2026 28/02/2026 151,67 20,00 2 200,00"),
                                       Holds("Indemnité de congés payés 2 834,77"),
-                                      Holds("Dont licenciement 1 500,00")));
+                                      Holds("Indemnité légale de licenciement 1 500,00")));
     };
     papersAgree([this](const char* paper) { user.click(paper); }, "Continuer");
     user.click("Fermer");
@@ -208,12 +209,12 @@ TEST_F(EmployeeDocuments, ThoseOfAnAbsenceTakeItsMonthAndAreReprintedTogether)
     user.choose("Formulaire", "Courant");
     user.click("Continuer");
     answer("Imprimer");
-    EXPECT_THAT(pdf.text(), AllOf(Holds("01/01/2026 31/01/2026 1 757,55"), Holds("2 040,00")));
+    EXPECT_THAT(pdf.text(), AllOf(Holds("01/01/2026 31/01/2026 1 761,82"), Holds("2 040,00")));
 
     start("HAMON", "Attestation de salaire, accident du travail");
     user.click("Continuer");
     answer("Imprimer");
-    EXPECT_THAT(pdf.text(), Holds("31/01/2026 01/01/2026 31/01/2026 1 757,55"));
+    EXPECT_THAT(pdf.text(), Holds("31/01/2026 01/01/2026 31/01/2026 1 761,82"));
 
     start("HAMON", "Documents d'une période");
     user.choose("Document", "Attestations de salaire, maladie");

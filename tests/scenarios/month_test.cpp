@@ -250,6 +250,9 @@ TEST_F(PayCycle, ARunOnSeveralCompaniesLeavesOutFormerAmountsAndNamesThem)
     user.click("Clôturer");
     waitForScreen(ecranJournalEdition);
     EXPECT_THAT(user.rows(), testing::Contains(AllOf(Says("plus à jour"), Says("0009"))));
+    for (int depth = 0; depth < 3 && user.screenNumber() != home; ++depth)
+        user.press(Qt::Key_Escape); // the run is over when its screen is
+    EXPECT_EQ(user.screenNumber(), home);
     EXPECT_THAT(states(), ElementsAre(EtatPaie::ACloturer, EtatPaie::Cloture));
 }
 

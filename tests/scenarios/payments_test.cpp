@@ -48,7 +48,7 @@ protected:
 TEST_F(Payments, AreListedByModeAndAccount)
 {
     user.command("État des paiements");
-    EXPECT_THAT(print(), AllOf(Holds("12 30 748,24"), Holds("6 11 912,65"), Holds("20 45 503,35")));
+    EXPECT_THAT(print(), AllOf(Holds("12 30 748,24"), Holds("6 11 912,65"), Holds("20 45 478,63")));
 
     // January is paid again from its closed payslips.
     double january = 0;
@@ -66,7 +66,7 @@ TEST_F(Payments, AreListedByModeAndAccount)
     EXPECT_THAT(user.boxText(), Says("formules de chèque"));
     user.press(Qt::Key_Return);
     EXPECT_TRUE(user.waitFor([&] { return !cheques.path().isEmpty(); }));
-    EXPECT_THAT(cheques.text(), AllOf(Holds("LE GOFF"), Holds("1 473,12")));
+    EXPECT_THAT(cheques.text(), AllOf(Holds("LE GOFF"), Holds("1 467,06")));
 }
 
 TEST_F(Payments, EachPayingAccountHasItsTransferFile)

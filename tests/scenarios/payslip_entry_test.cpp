@@ -222,7 +222,7 @@ TEST_F(PayslipEntry, TheFiguresFollowWhatIsTypedAndNothingIsStored)
     goTo({}, 1);
     for (const char* typed : {"100", "09/02/2026", "09/02/2026", "7"})
         enter(typed);
-    EXPECT_EQ(user.text("Salaire brut"), formatAmount(8000 - 7 * 51.43));
+    EXPECT_EQ(user.text("Salaire brut"), formatAmount(8000 - 7800.0 / 20));
     const QString provisional = user.text("Net à payer");
     EXPECT_EQ(state(), EtatPaie::ACalculer);
     EXPECT_EQ(cumul(Cumul::Brut), 0);

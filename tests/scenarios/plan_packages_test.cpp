@@ -35,7 +35,7 @@ protected:
         });
         EXPECT_TRUE(server_.listen(QHostAddress::LocalHost));
         userSettings().setValue("Internet/Serveur",
-                                QString("127.0.0.1:%1").arg(server_.serverPort()));
+                                QString("http://127.0.0.1:%1").arg(server_.serverPort()));
     }
 
     static double rateIn(const TDescripteurBase* base)

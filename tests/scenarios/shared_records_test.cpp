@@ -19,12 +19,27 @@ namespace {
 
 constexpr int boxOfBothValues = 1381;
 
-// A field of the page that its user types in and that no handler checks.
+// A text or an amount that somebody may type, and the value that it is part of.
 struct PlainField {
     FieldDescription field;
-    ValueRef shown;
-    int value; // the one that it is part of
+    int value;
+    ValueRef shown = {}; // on the screen
 };
+
+QString typedAt(int step)
+{
+    return QString("Tapé %1").arg(step);
+}
+
+void type(const ValueRef& value, int step)
+{
+    value.isText() ? value.setText(typedAt(step)) : value.setNumber(step);
+}
+
+QString textOf(const ValueRef& value)
+{
+    return value.isText() ? value.text() : typedAt(int(value.number()));
+}
 
 // The record behind the fields, as the base has it: a cursor of another window.
 struct OtherWindow {
@@ -46,12 +61,12 @@ struct OtherWindow {
     QString read(const FieldDescription& field)
     {
         EXPECT_TRUE(readAt(file, number));
-        return fieldValue(file.buffer(), field).text();
+        return textOf(fieldValue(file.buffer(), field));
     }
-    void write(const FieldDescription& field, const QString& text)
+    void write(const FieldDescription& field, int step)
     {
         EXPECT_TRUE(readAt(file, number));
-        fieldValue(file.buffer(), field).setText(text);
+        type(fieldValue(file.buffer(), field), step);
         EXPECT_TRUE(written(SMODIFIER(file)));
     }
 
@@ -61,38 +76,54 @@ struct OtherWindow {
     bool found = false;
 };
 
-std::vector<PlainField> plainFields(const TMyMDIChild& ecran, const TableDescription& table)
+// Those that are in no key, nor a code of something else.
+std::vector<PlainField> plainFields(const TableDescription& table)
 {
-    constexpr int shortest = 10;
+    constexpr int shortest = 16;
     const auto notes = companyDictionaryNotes();
     const auto own = std::ranges::find(notes, &table, [](auto* each) { return &each->table; });
     const auto heads = companyDictionaryValues()[std::size_t(own - notes.begin())];
     std::vector<PlainField> fields;
-    for (const TEditChamps* shown : ecran.fields()) {
-        const DescripteurChamp& champ = shown->descripteur();
-        if (champ.TypeChamp != FieldKind::Text || champ.NoFonction != 0 || !shown->editable() ||
-            recordOfName(champ.NomDonnee) != QString::fromLatin1(table.name))
-            continue;
-        const auto field = fieldOfName(table, champ.NomDonnee);
-        if (!field || !isShortString(field->type) || field->size <= shortest)
-            continue;
-        const int rank =
-            int(std::ranges::find(table.fields, field->offset, &FieldDescription::offset) -
-                table.fields.begin());
-        fields.push_back({*field, champ.donnee, heads.empty() ? rank : heads[rank]});
+    for (int rank = 0; rank < int(table.fields.size()); ++rank) {
+        const bool isKey = std::ranges::any_of(table.indexes, [=](const IndexDescription& index) {
+            return std::ranges::count(index.segments, rank, &KeySegment::field) != 0;
+        });
+        const FieldDescription& field = table.fields[rank];
+        if (!isKey &&
+            (field.type == FieldType::Real || (isShortString(field.type) && field.size > shortest)))
+            fields.push_back({field, heads.empty() ? rank : heads[rank]});
     }
     return fields;
 }
 
-// Of two fields that are values apart, one is changed underneath and the other in the window; then
-// one of them on both sides.
+// What its user types in a field of the page that no handler checks.
+std::optional<PlainField> typedField(const TMyMDIChild& ecran, const TableDescription& table,
+                                     const std::vector<PlainField>& fields)
+{
+    for (const TEditChamps* shown : ecran.fields()) {
+        const DescripteurChamp& champ = shown->descripteur();
+        if ((champ.TypeChamp != FieldKind::Text && champ.TypeChamp != FieldKind::Double) ||
+            champ.NoFonction != 0 || !shown->editable() ||
+            recordOfName(champ.NomDonnee) != QString::fromLatin1(table.name))
+            continue;
+        const auto field = fieldOfName(table, champ.NomDonnee);
+        const auto plain = std::ranges::find_if(
+            fields, [&](const PlainField& t) { return field && t.field.offset == field->offset; });
+        if (plain != fields.end())
+            return PlainField{plain->field, plain->value, champ.donnee};
+    }
+    return std::nullopt;
+}
+
+// One value is changed underneath and another in the window, then one on both sides.
 bool tryScreen(TMyMDIChild& ecran, ContexteFiche& fiche, RecordedInteraction& user)
 {
     OtherWindow other(fiche);
-    const auto fields = plainFields(ecran, other.file.table());
-    const auto second =
-        std::ranges::find_if(fields, [&](const auto& f) { return f.value != fields[0].value; });
-    if (!other.found || fields.empty() || second == fields.end())
+    const std::vector<PlainField> fields = plainFields(other.file.table());
+    const auto mine = typedField(ecran, other.file.table(), fields);
+    const auto theirs =
+        std::ranges::find_if(fields, [&](const auto& t) { return mine && t.value != mine->value; });
+    if (!other.found || theirs == fields.end())
         return false;
     const auto save = [&] {
         user.messages.clear();
@@ -109,18 +140,16 @@ bool tryScreen(TMyMDIChild& ecran, ContexteFiche& fiche, RecordedInteraction& us
         });
         return std::ranges::count(user.messages, boxOfBothValues, &BoxMessage::box);
     };
-    const PlainField& theirs = fields[0];
-    const PlainField& mine = *second;
-    other.write(theirs.field, "Ailleurs");
-    mine.shown.setText(u"Ici");
+    other.write(theirs->field, 11);
+    type(mine->shown, 12);
     EXPECT_EQ(save(), 0);
-    EXPECT_EQ(other.read(theirs.field), "Ailleurs");
-    EXPECT_EQ(other.read(mine.field), "Ici");
+    EXPECT_EQ(other.read(theirs->field), typedAt(11));
+    EXPECT_EQ(other.read(mine->field), typedAt(12));
 
-    mine.shown.setText(u"Encore ici");
-    other.write(mine.field, "Aussi");
+    type(mine->shown, 13);
+    other.write(mine->field, 14);
     EXPECT_EQ(save(), 1);
-    EXPECT_EQ(other.read(mine.field), "Encore ici");
+    EXPECT_EQ(other.read(mine->field), typedAt(13));
     return true;
 }
 
@@ -147,7 +176,7 @@ TEST(SharedRecords, EveryRecordScreenKeepsWhatOthersSavedAndAsksWhereBothDid)
             (done ? tried : untried) << QString::number(numero);
         EXPECT_EQ(std::exchange(user.errors, {}).join("; "), "");
     }
-    RecordProperty("without two plain texts", untried.join(' ').toStdString());
+    RecordProperty("without a plain field", untried.join(' ').toStdString());
     EXPECT_GT(tried.size(), 15) << "not tried: " << untried.join(' ').toStdString();
 }
 

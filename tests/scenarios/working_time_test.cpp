@@ -296,7 +296,7 @@ void WorkingTime::play()
     EXPECT_EQ(owner.files().add<F_SAL>()->SA_Etat_Paie, EtatPaie::ACalculer);
     calculateOvertimeAndPayslips();
     select("0006");
-    EXPECT_NEAR(std::abs(paid(400)), 3 * 14.18, 0.02);
+    EXPECT_NEAR(std::abs(paid(400)), 3 * 15.36, 0.02);
 }
 
 TEST_F(WorkingTime, HoursTypedInTheGridReachThePayslipAsOvertimeAndAbsence)
@@ -533,7 +533,7 @@ TEST_F(WorkingTime, WithoutDirectImpactEventsArePaidByTheirRecordingAndGivenBack
         for (int twice = 0; twice < 2; ++twice) {
             runAfterQuestion("Enregistrer les événements", "Enregistrer");
             const auto [absence, prime] = calculated();
-            EXPECT_NEAR(absence, 7 * 14.18, 0.02);
+            EXPECT_NEAR(absence, 7 * 13.96, 0.02);
             EXPECT_EQ(prime, 50);
         }
         if (pass == 0) {

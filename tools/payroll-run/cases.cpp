@@ -1,10 +1,11 @@
 #include "cases.h"
 
 #include <QFile>
-#include <QStringList>
 #include <QTextStream>
 
+#include <algorithm>
 #include <cmath>
+#include <map>
 #include <optional>
 
 namespace ravo {
@@ -12,6 +13,7 @@ namespace ravo {
 namespace {
 
 constexpr double FewestHours = 0.01;
+const QStringList LabelColumns{"salarie", "mois", "contrat", "effectif", "statut"};
 
 QStringList cellsOf(const QString& line)
 {
@@ -37,12 +39,7 @@ QStringList cellsOf(const QString& line)
 
 } // namespace
 
-QString statusName(bool cadre)
-{
-    return cadre ? "cadre" : "non-cadre";
-}
-
-std::vector<PayCase> readCases(const QString& path)
+PayCases readCases(const QString& path)
 {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly | QIODevice::Text))
@@ -50,32 +47,71 @@ std::vector<PayCase> readCases(const QString& path)
     QTextStream text(&file);
 
     const QStringList header = cellsOf(text.readLine());
-    const qsizetype statusColumn = header.indexOf("statut");
-    if (statusColumn < 0 || !header.contains("brut"))
+    if (!header.contains("statut") || !header.contains("brut"))
         refuse(path, 1, "the header must name the columns statut and brut");
 
-    std::vector<PayCase> cases;
+    PayCases cases;
+    for (const QString& column : header) {
+        if (LabelColumns.contains(column))
+            cases.labels << column;
+    }
+    std::map<QString, int> employees;
     for (int line = 2; !text.atEnd(); ++line) {
         const QStringList cells = cellsOf(text.readLine());
         if (cells == QStringList(1))
             continue;
-        const QString status = cells.value(statusColumn);
-        if (status != statusName(true) && status != statusName(false))
-            refuse(path, line, "statut must be cadre or non-cadre, not \"" + status + '"');
+        const auto cell = [&](const QString& column) {
+            return cells.value(header.indexOf(column));
+        };
+        const auto choice = [&](const QString& column, const QStringList& choices) {
+            const qsizetype chosen = header.contains(column) ? choices.indexOf(cell(column)) : 0;
+            if (chosen < 0)
+                refuse(path, line,
+                       QString("%1 must be %2, not \"%3\"")
+                           .arg(column, choices.join(" or "), cell(column)));
+            return int(chosen);
+        };
         const auto number = [&](const QString& column, std::optional<double> absent = {}) {
-            const QString cell = cells.value(header.indexOf(column));
-            if (absent && cell.isEmpty())
+            if (absent && cell(column).isEmpty())
                 return *absent;
             bool isNumber = false;
-            const double value = cell.toDouble(&isNumber);
+            const double value = cell(column).toDouble(&isNumber);
             if (!isNumber || !std::isfinite(value) || value < 0)
-                refuse(path, line, column + " must be a number from 0, not \"" + cell + '"');
+                refuse(path, line,
+                       column + " must be a number from 0, not \"" + cell(column) + '"');
             return value;
         };
-        cases.push_back({line, status == statusName(true), number("brut"),
-                         number("heures", PayCase().heures), number("heures_sup", 0)});
-        if (cases.back().heures < FewestHours)
+
+        PayCase row;
+        row.line = line;
+        row.cadre = choice("statut", {"non-cadre", "cadre"}) == 1;
+        row.contrat = Contrat(choice("contrat", {"CDI", "CDD", "apprentissage"}));
+        row.brut = number("brut");
+        row.prime = number("prime", 0);
+        row.heures = number("heures", row.heures);
+        row.heuresSup = number("heures_sup", 0);
+        row.heuresComp = number("heures_comp", 0);
+        row.effectif = int(number("effectif", row.effectif));
+        row.mois = int(number("mois", 1));
+        if (row.heures < FewestHours)
             refuse(path, line, "heures must not be 0");
+        if (row.mois < 1 || row.mois > 12)
+            refuse(path, line, "mois must be a month from 1 to 12");
+        const QString name = header.contains("salarie") ? cell("salarie") : QString::number(line);
+        row.employee = employees.emplace(name, line).first->second;
+        if (std::ranges::any_of(cases.rows, [&](const PayCase& other) {
+                return header.contains("salarie") && other.employee == row.employee &&
+                       other.mois >= row.mois;
+            }))
+            refuse(path, line, "the months of an employee must follow each other");
+        for (const QString& label : cases.labels)
+            row.labels << cell(label);
+        cases.rows.push_back(row);
+    }
+    if (!cases.rows.empty()) {
+        const auto [first, last] = std::ranges::minmax(cases.rows, {}, &PayCase::mois);
+        cases.firstMonth = first.mois;
+        cases.lastMonth = last.mois;
     }
     return cases;
 }

@@ -6,12 +6,14 @@
 // database of that PostgreSQL server ("host=localhost port=5544 user=ravo dbname=postgres"), which
 // is dropped at the end. With --months it goes through the printing, closing and opening of each
 // month, and prints the payslips of the last one. With --pdf their PDF files are kept in DIR.
+// A file whose rows name their month goes through those months, and prints each row's payslip.
 #include "cases.h"
 
 #include "core/database/company/bases.h"
 #include "core/database/sql/server/installation.h"
 #include "core/datamodel/company/company_opening.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/records/F_CST.h"
 #include "core/payroll/calculation/batch_calculation.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -33,6 +35,8 @@
 #include <QTemporaryDir>
 
 #include <cstdio>
+#include <map>
+#include <set>
 
 namespace ravo {
 
@@ -41,7 +45,12 @@ namespace {
 // The calendar ends in 2069.
 constexpr int MostMonths = 500;
 
-constexpr int OvertimeAt25 = 90; // the cumul
+// Cumuls and items of the standard plan.
+constexpr int OvertimeAt25 = 90;
+constexpr int ExtraHours = 92;
+constexpr int Bonus = 310;
+constexpr int IncomeTax = 8700;
+constexpr int NetSocial = 8900;
 constexpr double MonthlyPerWeekly = 52.0 / 12;
 
 using Figure = std::function<double(const ContexteEvaluation& stored)>;
@@ -66,13 +75,19 @@ Figure items(const std::vector<int>& codes)
     return [=](auto& stored) { return sumOfItems(stored, codes, Element::MontantSalarial); };
 }
 
-Figure employerRelief(int code)
+Figure employerRelief(const std::vector<int>& codes)
 {
-    return [=](auto& stored) { return -sumOfItems(stored, {code}, Element::MontantPatronal); };
+    return [=](auto& stored) { return -sumOfItems(stored, codes, Element::MontantPatronal); };
 }
 
-const Figure GeneralReduction = employerRelief(7600);
-const Figure OvertimeDeduction = employerRelief(7510);
+const Figure GeneralReduction = employerRelief({7600, 7610});
+const Figure OvertimeDeduction = employerRelief({7510});
+
+double netBeforeTax(const ContexteEvaluation& stored)
+{
+    return CALCCST_LitValeurCumul(stored, Cumul::NetAPayer) +
+           sumOfItems(stored, {IncomeTax}, Element::MontantSalarial);
+}
 
 double employerTotalBeforeReliefs(const ContexteEvaluation& stored)
 {
@@ -92,25 +107,32 @@ const std::vector<Column> Columns{
     {"vieillesse_deplafonnee", items({2210})},
     {"retraite_complementaire", items({5100, 5110})},
     {"ceg", items({5200, 5210})},
-    {"cet", items({5300})},
+    {"cet", items({5300, 5310})},
     {"apec", items({5400})},
     {"mutuelle", items({6200})},
     {"csg_deductible", items({7100})},
     {"csg_crds_non_deductible", items({7110, 7120})},
     {"total_salarial", cumul(Cumul::CotisationsSalariales)},
     {"total_patronal", employerTotalBeforeReliefs},
-    {"net", cumul(Cumul::NetAPayer)},
+    {"net", netBeforeTax},
     {"heures", cumul(Cumul::HoraireContrat, 1 / MonthlyPerWeekly)},
     {"heures_sup", cumul(OvertimeAt25)},
     {"brut_total", cumul(Cumul::Brut)},
     {"reduction_generale", GeneralReduction},
     {"deduction_heures_sup", OvertimeDeduction},
+    {"heures_comp", cumul(ExtraHours)},
+    {"prime", items({Bonus})},
+    {"net_social", items({NetSocial})},
+    {"net_imposable", cumul(Cumul::NetImposable)},
+    {"taux_impot",
+     [](auto& stored) { return sumOfItems(stored, {IncomeTax}, Element::TauxSalarial); }},
+    {"impot", items({IncomeTax})},
 };
 
 // Matricules are the line numbers, padded so that they sort in input order.
 QString matriculeOf(const PayCase& payCase)
 {
-    return zeroPadded(payCase.line, 8);
+    return zeroPadded(payCase.employee, 8);
 }
 
 void check(bool succeeded, const QString& failure)
@@ -119,14 +141,45 @@ void check(bool succeeded, const QString& failure)
         throw RunError(failure);
 }
 
-void createStandardCompany(const QString& path)
+void createStandardCompany(const QString& path, int month)
 {
-    check(createCompany(path, {.raison = "Contrôle de paie", .annee = 2026, .mois = 1}),
+    check(createCompany(path, {.raison = "Contrôle de paie", .annee = 2026, .mois = Byte(month)}),
           "cannot create " + path);
     for (const auto load : {ChargePlanStandard, ChargeModelesStandard}) {
         const ResultatPlan plan = load(dossierDuPlanStandard());
         check(bool(plan), plan.erreur);
     }
+}
+
+// The rows of a month, and the employees who have their first one there.
+struct Month {
+    std::vector<PayCase> rows;
+    std::vector<PayCase> hired;
+};
+
+Month monthOf(const PayCases& cases, int mois)
+{
+    Month month;
+    for (const PayCase& row : cases.rows) {
+        if (row.mois != mois)
+            continue;
+        month.rows.push_back(row);
+        if (row.line == row.employee)
+            month.hired.push_back(row);
+    }
+    return month;
+}
+
+double monthlyHours(const PayCase& payCase)
+{
+    return ArrondiDecimales(2, payCase.heures * MonthlyPerWeekly);
+}
+
+int modelOf(const PayCase& payCase)
+{
+    if (payCase.contrat == Contrat::Apprentissage)
+        return ModeleApprenti;
+    return payCase.cadre ? ModeleCadre : ModeleNonCadre;
 }
 
 void hire(const std::vector<PayCase>& cases)
@@ -135,9 +188,15 @@ void hire(const std::vector<PayCase>& cases)
     const BSEL_D_ChargeConstantesLocales plan(owner);
     Transaction transaction;
     for (const PayCase& payCase : cases) {
-        const Embauche embauche{matriculeOf(payCase), "Salarié",
-                                payCase.cadre ? ModeleCadre : ModeleNonCadre, payCase.brut,
-                                ArrondiDecimales(2, payCase.heures * MonthlyPerWeekly)};
+        constexpr std::array natures{"CDI", "CDD", "APPRENTI"};
+        const Embauche embauche{.matricule = matriculeOf(payCase),
+                                .nom = "Salarié",
+                                .modele = modelOf(payCase),
+                                .salaire = payCase.brut,
+                                .horaire = monthlyHours(payCase),
+                                .complete = [&](F_RENSSAL& fiche) {
+                                    fiche.FP_Contrat_.Nature = natures[int(payCase.contrat)];
+                                }};
         check(embaucheSalarie(owner.files(), embauche),
               QString("line %1: the employee cannot be hired").arg(payCase.line));
     }
@@ -152,37 +211,89 @@ void readEmployee(FileOwner& owner, const PayCase& payCase)
           QString("line %1: the payslip cannot be read back").arg(payCase.line));
 }
 
-// Each closing resets the overtime, so it is entered every month.
-void enterOvertime(const std::vector<PayCase>& cases)
+bool enterCumul(ContexteEvaluation& payslip, int numero, double value)
+{
+    F_CUMSAL* cumul = cumulAModifier(payslip, numero);
+    if (cumul)
+        cumul->VB_.ElementCum = Operand::ofValue(value, Operand::Entered);
+    return cumul;
+}
+
+bool enterBonus(ContexteEvaluation& payslip, double amount)
+{
+    F_BNSSAL* ligne = BSal_x_Free_rub_sal<F_BNSSAL>(*payslip.bulletin, Bonus);
+    if (!ligne)
+        return false;
+    ligne->RB_Rub_.Element_MontantSal = Operand::ofValue(amount, Operand::Entered);
+    return BSal_x_ecr_rub_sal(*payslip.bulletin, *ligne);
+}
+
+// What is of one month is entered every month: each closing resets it.
+void enterMonth(const std::vector<PayCase>& cases)
 {
     FileOwner owner;
     ContexteEvaluation payslip(owner);
     Transaction transaction;
     for (const PayCase& payCase : cases) {
-        if (payCase.heuresSup == 0)
+        const bool asHired = payCase.line == payCase.employee;
+        if (asHired && payCase.heuresSup == 0 && payCase.heuresComp == 0 && payCase.prime == 0)
             continue;
         readEmployee(owner, payCase);
-        F_CUMSAL* hours = cumulAModifier(payslip, OvertimeAt25);
-        if (hours)
-            hours->VB_.ElementCum = Operand::ofValue(payCase.heuresSup, Operand::Entered);
-        check(hours && ecrire_Sal_0(owner.files(), payslip.salarie->SA_No_Salarie, LireSal::Cumuls),
-              QString("line %1: the overtime cannot be entered").arg(payCase.line));
+        check(enterCumul(payslip, Cumul::SalaireMensuel, payCase.brut) &&
+                  enterCumul(payslip, Cumul::HoraireContrat, monthlyHours(payCase)) &&
+                  enterCumul(payslip, OvertimeAt25, payCase.heuresSup) &&
+                  enterCumul(payslip, ExtraHours, payCase.heuresComp) &&
+                  enterBonus(payslip, payCase.prime) &&
+                  ecrire_Sal_0(owner.files(), payslip.salarie->SA_No_Salarie,
+                               LireSal::Cumuls | LireSal::Bulletin),
+              QString("line %1: the month cannot be entered").arg(payCase.line));
     }
-    check(transaction.commit(), "the overtime cannot be stored");
+    check(transaction.commit(), "the month cannot be stored");
 }
 
-void calculate(int expected)
+void setHeadcount(int effectif)
+{
+    const auto constantes = openFile<F_CST>();
+    BSEL_D_PoseCleConstante(*constantes, QString("EFFECTIF"), 0);
+    check(found(SCHERCHER(constantes, 1)), "the plan has no EFFECTIF");
+    constantes->CT_Constante1 = Operand::ofValue(effectif);
+    check(written(SMODIFIER(constantes)), "the headcount cannot be stored");
+}
+
+int calculateStaff(const std::function<bool(const QString& matricule)>& wanted)
 {
     FileOwner owner;
     ContexteLot lot;
     CalculParLot calcul(owner, lot, {.signalerNegatifs = false});
     for (const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1)) {
+        if (!wanted(salarie.SA_Matricule))
+            continue;
         if (calcul.BCAL_G_CalculeSalarie() != IssueCalcul::Calcule)
             throw RunError(QString("line %1: the payslip cannot be calculated. %2")
                                .arg(salarie.SA_Matricule.text().toInt())
                                .arg(lot.anomalies.join(' ')));
     }
-    check(calcul.termine().calcules == expected, "the payslips cannot be stored");
+    return calcul.termine().calcules;
+}
+
+// Everybody, with the headcount of each one's company. Who has no row has that of the last.
+void calculate(const std::vector<PayCase>& cases, int staff)
+{
+    std::map<int, std::set<QString>> sizes;
+    for (const PayCase& payCase : cases)
+        sizes[payCase.effectif].insert(matriculeOf(payCase));
+    int calculated = 0;
+    for (const auto& [effectif, matricules] : sizes) {
+        setHeadcount(effectif);
+        const bool isLast = effectif == sizes.rbegin()->first;
+        calculated += calculateStaff([&](const QString& matricule) {
+            return matricules.contains(matricule) ||
+                   (isLast && std::ranges::none_of(sizes, [&](const auto& size) {
+                        return size.second.contains(matricule);
+                    }));
+        });
+    }
+    check(calculated == staff, "the payslips cannot be stored");
 }
 
 // With no folder to keep them in, the files are written all the same.
@@ -238,22 +349,28 @@ QString takePdfFolder(QStringList& arguments)
     return QDir(folder).absolutePath();
 }
 
-void print(const std::vector<PayCase>& cases)
+// The stored payslips of these rows, by their lines.
+void readPayslips(const std::vector<PayCase>& cases, std::map<int, QString>& output)
 {
-    std::printf("statut");
-    for (const Column& column : Columns)
-        std::printf(",%s", column.name);
-    std::printf("\n");
-
     FileOwner owner;
     const ContexteEvaluation stored(owner);
     for (const PayCase& payCase : cases) {
         readEmployee(owner, payCase);
-        QString row = statusName(stored.salarie->SA_Bulletin == ModeleCadre);
+        QString row = payCase.labels.join(',');
         for (const Column& column : Columns)
             row += ',' + QString::number(ArrondiDecimales(2, column.figure(stored)) + 0.0, 'f', 2);
-        std::puts(qPrintable(row));
+        output[payCase.line] = row;
     }
+}
+
+void print(const PayCases& cases, const std::map<int, QString>& output)
+{
+    QString header = cases.labels.join(',');
+    for (const Column& column : Columns)
+        header += QString(',') + column.name;
+    std::puts(qPrintable(header));
+    for (const auto& [line, row] : output)
+        std::puts(qPrintable(row));
     check(std::fflush(stdout) == 0 && !std::ferror(stdout), "the output cannot be written");
 }
 
@@ -277,7 +394,9 @@ void run(QStringList arguments)
     const QString pdfFolder = takePdfFolder(arguments);
     check(arguments.size() == 1,
           "usage: payroll-run CASES.csv [--months N] [--pdf DIR] [--timing] [--sql CONNECTION]");
-    const std::vector<PayCase> cases = readCases(arguments.front());
+    const PayCases cases = readCases(arguments.front());
+    const bool ofMonths = cases.labels.contains("mois");
+    check(!ofMonths || months == 0, "--months is for a file whose rows name no month");
 
     const QTemporaryDir folder;
     check(folder.isValid(), folder.errorString());
@@ -290,30 +409,40 @@ void run(QStringList arguments)
             std::fputs("payroll-run: the database could not be dropped\n", stderr);
     });
 
-    createStandardCompany(path);
-    hire(cases);
+    createStandardCompany(path, cases.firstMonth);
+    std::size_t staff = 0;
     const auto step = [&](const char* name, const std::function<void()>& work) {
         QElapsedTimer timer;
         timer.start();
         work();
         if (timing)
             std::fprintf(stderr, "%s: %.0f payslips/s\n", name,
-                         double(cases.size()) * 1e9 / double(timer.nsecsElapsed()));
+                         double(staff) * 1e9 / double(timer.nsecsElapsed()));
     };
 
-    for (int month = 1; month <= std::max(months, 1); ++month) {
-        enterOvertime(cases);
-        step("calculation", [&] { calculate(int(cases.size())); });
-        // A closing empties the payslips, so the last ones are read before it.
-        if (month >= months) {
+    std::map<int, QString> output;
+    const int last = ofMonths ? cases.lastMonth : cases.firstMonth + std::max(months, 1) - 1;
+    for (int mois = cases.firstMonth; mois <= last; ++mois) {
+        Month month = monthOf(cases, ofMonths ? mois : cases.firstMonth);
+        if (!ofMonths && mois > cases.firstMonth)
+            month.hired.clear();
+        hire(month.hired);
+        staff += month.hired.size();
+        enterMonth(month.rows);
+        step("calculation", [&] { calculate(month.rows, int(staff)); });
+        // A closing empties the payslips, so they are read before it.
+        if (ofMonths || mois == last) {
             closeCompany();
             check(openCompany(path), "cannot reopen " + path);
-            print(cases);
+            readPayslips(month.rows, output);
         }
-        if (months > 0 || !pdfFolder.isEmpty())
+        if (mois == last)
+            print(cases, output);
+        if (months > 0 || (ofMonths && mois < last) || !pdfFolder.isEmpty())
             step("printing", [&] { issuePayslips(pdfFolder); });
-        if (months > 0) {
+        if (months > 0)
             step("checking", tryAgain);
+        if (months > 0 || mois < last) {
             step("closing", closeMonth);
             step("opening", openMonth);
         }
@@ -326,16 +455,11 @@ void run(QStringList arguments)
 
 int main(int argc, char** argv)
 {
-    // Only PDF files need fonts, and those need no display.
-    const bool prints = std::any_of(argv, argv + argc, [](std::string_view argument) {
-        return argument == "--pdf" || argument == "--months";
-    });
     const QTemporaryDir runtime; // or Qt complains, outside a desktop session
     if (qEnvironmentVariableIsEmpty("XDG_RUNTIME_DIR"))
         qputenv("XDG_RUNTIME_DIR", QFile::encodeName(runtime.path()));
     qputenv("QT_QPA_PLATFORM", "offscreen");
-    const auto application = prints ? std::make_unique<QGuiApplication>(argc, argv)
-                                    : std::make_unique<QCoreApplication>(argc, argv);
+    const QGuiApplication application(argc, argv); // the PDF files need fonts
     try {
         ravo::run(QCoreApplication::arguments().mid(1));
         return 0;

@@ -1,8 +1,8 @@
 // Saving a fund: the questions, asked once the user has chosen to save, then one transaction for
 // the fund and everything that repeats it.
 #include "core/datamodel/helpers/identifiers.h"
-#include "core/datamodel/links/references.h"
 #include "core/datamodel/helpers/modification_stamp.h"
+#include "core/datamodel/links/references.h"
 #include "core/datamodel/tables/bank_accounts.h"
 #include "core/payroll/parameters/fund_dependents.h"
 #include "core/runtime/amounts.h"

@@ -305,10 +305,10 @@ const std::vector<Damage> damages{
                         ligne.HU_Date = JourDepuisDate(15, 3, 2020);
                     });
          };
-         const QString low = line(255);
+         const QString low = line(210);
          return QStringList{low + ") : le salarié ZZZZ n'existe pas",
-                            low + ") : la constante 255 n'existe pas",
-                            low + "  255 200315) : le salarié n'a pas d'affectation à cette date "
+                            low + ") : la constante 210 n'existe pas",
+                            low + "  210 200315) : le salarié n'a pas d'affectation à cette date "
                                   "(fiche, matricule, code et date en aammjj)",
                             line(256) + ") : le salarié ZZZZ n'existe pas"};
      }},

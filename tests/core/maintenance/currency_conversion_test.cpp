@@ -11,6 +11,7 @@
 #include "core/maintenance/conversion/currency/currency_conversion.h"
 #include "core/payroll/payslips/cumul_check.h"
 #include "core/payroll/periods/period_totals.h"
+#include "core/payroll/plan/standard_hire.h"
 #include "support/core/child_process.h"
 #include "support/database/write_faults.h"
 #include "support/payroll/month_fixture.h"
@@ -59,13 +60,16 @@ protected:
         Valeurs quantites;
     };
 
-    // Hours, days and numbers, whatever the plan says of them.
+    // Hours, days, rates and numbers, whatever the plan says of them.
+    static constexpr int smicReduction = 128, netNegatif = 130;
     static bool isQuantity(int cumul)
     {
         return (cumul >= Cumul::CongesPris && cumul <= Cumul::ReposPris) ||
                cumul == Cumul::JoursOuvres ||
                (cumul >= Cumul::FormationAcquise && cumul <= Cumul::PeriodesPayees) ||
-               cumul >= Cumul::CongesSupplementaires;
+               cumul == CumulTauxImpot ||
+               (cumul >= Cumul::CongesSupplementaires && cumul != smicReduction &&
+                cumul != netNegatif);
     }
 
     static Paie historique()

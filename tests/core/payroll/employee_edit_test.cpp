@@ -303,5 +303,40 @@ TEST_F(CorrectedEdits, KeepTheEndOfAFixedTermContractAndTheDatesThatWereHisOwn)
     EXPECT_EQ(fiche().FP_Affectation_.DateSortie, 0);
 }
 
+// His window stays open while another one, or a run, changes him.
+TEST_F(EmployeeEdit, WhatOthersChangedMeanwhileStaysAndIsNoChangeOfTheUsers)
+{
+    startHire("0001");
+    ASSERT_TRUE(write());
+    startChange("0001");
+    saisie.fiche.FP_EMail = "roux@example.org";
+    saisie.valeurs.salaire.HoraireBase = typed(140);
+    {
+        FileOwner other;
+        ASSERT_TRUE(found(ChercheSalarie(other.files().add<F_SAL>(), "0001")));
+        SaisieSalarie elsewhere(other);
+        ASSERT_TRUE(elsewhere.charge());
+        elsewhere.fiche.FP_Adr_.Rue1 = "2 rue Basse";
+        elsewhere.valeurs.salaire.SalaireBase = typed(2700);
+        elsewhere.valeurs.salaire.HoraireBase = typed(130);
+        ASSERT_TRUE(!elsewhere.prepare() && elsewhere.ecrit());
+    }
+    const std::size_t moves = all<F_HST_ADRESSE>().size();
+    EXPECT_FALSE(saisie.isAsRead());
+    const Clashes clashes = saisie.merge();
+    ASSERT_EQ(clashes.size(), 1u) << "the hours";
+    EXPECT_EQ(clashes[0].mine, "140.00");
+    EXPECT_EQ(clashes[0].theirs, "130.00");
+    EXPECT_TRUE(saisie.isAsRead());
+    ASSERT_TRUE(write());
+    EXPECT_EQ(all<F_HST_ADRESSE>().size(), moves) << "the street is no change of this window";
+
+    startChange("0001");
+    EXPECT_EQ(saisie.fiche.FP_Adr_.Rue1, "2 rue Basse");
+    EXPECT_EQ(saisie.fiche.FP_EMail, "roux@example.org");
+    EXPECT_EQ(saisie.valeurs.salaire.SalaireBase.value(), 2700);
+    EXPECT_EQ(saisie.valeurs.salaire.HoraireBase.value(), 140);
+}
+
 } // namespace
 } // namespace ravo::test

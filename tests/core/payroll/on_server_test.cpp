@@ -322,11 +322,13 @@ TEST_F(PayrollOnServer, ALaterMonthCostsAnEmployeeNoRoundTripAndNoEarlierHistory
     };
     expectLightTraffic("calculation", 70, [&] { EXPECT_EQ(calculateAll().calcules, employees); });
     markAllPrinted();
-    expectLightTraffic("checking", 70, [] {
-        BulletinsPerimes essais;
-        for (const F_SAL& salarie : records(openFile<F_SAL>(), 1))
-            EXPECT_FALSE(essais.estPerime(salarie.NoEnreg));
-    });
+    // Its groups end by the clock, and each reads the plan again.
+    const auto statements = traffic().statements;
+    BulletinsPerimes essais;
+    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1))
+        EXPECT_FALSE(essais.estPerime(salarie.NoEnreg));
+    essais.termine();
+    EXPECT_LT(traffic().statements - statements, 10 * employees) << "checking";
     expectLightTraffic("closing", 110, [] { EXPECT_TRUE(clotureLeMois().moisCloture); });
 }
 

@@ -91,13 +91,13 @@ TEST_F(SaisieDuBulletin, AnAbsenceFollowsItsChangesAndIsFlaggedWhenDeleted)
 {
     addAbsence(bulletin.absences, 12, 12, 7);
     ASSERT_TRUE(bulletin.calcule());
-    EXPECT_NEAR(brut(), 3033.40 - 140, 0.001);
+    EXPECT_NEAR(brut(), 3033.40 * 21 / 22, 0.005);
     EXPECT_EQ(bulletin.absences.ligne(0).EV_Valeur, 7);
 
     bulletin.absences.fixeNombre(0, Operand::ofValue(3));
     EXPECT_FALSE(bulletin.absences.fixeFin(0, janvier(11)));
     ASSERT_TRUE(bulletin.calcule());
-    EXPECT_NEAR(brut(), 3033.40 - 60, 0.001);
+    EXPECT_NEAR(brut(), 3033.40 * 151 / 154, 0.005);
 
     bulletin.absences.TABABS_SupprimeLigne(0);
     addAbsence(bulletin.absences, 20, 20, 0); // no number: not kept
@@ -185,12 +185,12 @@ TEST_F(SaisieDuBulletin, ASaveIsWholeOrNothingAndCanBeTriedAgain)
     EXPECT_EQ(stored<F_SAL>()[0].SA_Etat_Paie, EtatPaie::ACalculer);
     EXPECT_EQ(stored<F_RENSSAL>()[0].FP_Salaire_.EtaPaie, EtatPaie::ACalculer);
     ASSERT_TRUE(bulletin.calcule());
-    EXPECT_NEAR(brut(), 3033.40 + 500 - 140, 0.001);
+    EXPECT_NEAR(brut(), 3033.40 * 21 / 22 + 500, 0.005);
     EXPECT_EQ(stored<F_HCOM>().size(), 2u); // as entered and as computed
 
     bulletin.retireRubrique(item(310));
     ASSERT_TRUE(bulletin.calcule());
-    EXPECT_NEAR(brut(), 3033.40 - 140, 0.001);
+    EXPECT_NEAR(brut(), 3033.40 * 21 / 22, 0.005);
     EXPECT_TRUE(stored<F_HCOM>().empty());
 }
 

@@ -5,6 +5,7 @@
 #include <QProcess>
 
 #include <cmath>
+#include <map>
 
 namespace ravo::test {
 namespace {
@@ -36,44 +37,77 @@ long cents(const QString& amount)
     return std::lround(amount.toDouble() * 100);
 }
 
+// A row of the reference, by the titles of its columns.
+using Row = std::map<QString, QString>;
+
 // `tolerance` gives, in cents, how far a column may be from the reference.
 void expectReference(const QString& name,
-                     const std::function<long(const QString& column, double brut)>& tolerance)
+                     const std::function<double(const QString& column, const Row&)>& tolerance)
 {
     const QString reference = testFile("core/payroll/reference/" + name);
     const Outcome run = payrollRun({reference, "--timing"});
     ASSERT_EQ(run.exitCode, 0) << qPrintable(run.errors);
     EXPECT_THAT(run.errors.toStdString(),
-                testing::MatchesRegex("calculation: [0-9]+ payslips/s\n"));
+                testing::MatchesRegex("(calculation: [0-9]+ payslips/s\n[^c]*(closing: [^c]*)?)+"));
 
+    const QStringList labels{"salarie", "mois", "contrat", "effectif", "statut"};
     const QList<QStringList> expected = rowsOf(contentOf(reference));
     const QList<QStringList> actual = rowsOf(run.output);
     ASSERT_GT(expected.size(), 1);
     ASSERT_EQ(actual.size(), expected.size());
-    for (int row = 1; row < expected.size(); ++row) {
-        EXPECT_EQ(actual[row][0], expected[row][0]);
-        for (int column = 1; column < expected[0].size(); ++column) {
-            const QString title = expected[0][column];
-            ASSERT_TRUE(actual[0].contains(title)) << qPrintable(title);
-            EXPECT_LE(std::abs(cents(actual[row][actual[0].indexOf(title)]) -
-                               cents(expected[row][column])),
-                      tolerance(title, expected[row][1].toDouble()))
-                << qPrintable(title) << " for " << qPrintable(expected[row][1]);
+    for (int line = 1; line < expected.size(); ++line) {
+        Row row, result;
+        for (int column = 0; column < expected[0].size(); ++column)
+            row[expected[0][column]] = expected[line].value(column);
+        for (int column = 0; column < actual[0].size(); ++column)
+            result[actual[0][column]] = actual[line][column];
+        for (const auto& [title, value] : row) {
+            ASSERT_TRUE(result.contains(title)) << qPrintable(title);
+            if (labels.contains(title)) {
+                EXPECT_EQ(result[title], value);
+            } else if (!value.isEmpty()) {
+                EXPECT_LE(double(std::abs(cents(result[title]) - cents(value))),
+                          tolerance(title, row))
+                    << qPrintable(title) << " on line " << line + 1;
+            }
         }
     }
 }
 
 TEST(PayrollRun, GivesTheReferencePayslips)
 {
-    expectReference("payslips-2026-01.csv", [](const QString& column, double) {
+    expectReference("payslips-2026-01.csv", [](const QString& column, const Row&) {
         return column.startsWith("total") || column == "net" ? 5 : 1;
     });
 }
 
+// One more step of the reduction's coefficient costs a ten-thousandth of the pay.
+double usualTolerance(const QString& column, double brut)
+{
+    const std::map<QString, double> others{{"reduction_generale", 25 + brut / 100},
+                                           {"net_imposable", 100},
+                                           {"impot", 50},
+                                           {"taux_impot", 0}};
+    return others.contains(column) ? others.at(column) : 25;
+}
+
 TEST(PayrollRun, GivesTheReferenceForPartTimeOvertimeAndTheReduction)
 {
-    expectReference("hours-2026-01.csv", [](const QString& column, double brut) {
-        return 25 + (column == "reduction_generale" ? std::lround(brut / 100) : 0);
+    for (const char* file : {"hours-2026-01.csv", "staff-2026-01.csv"}) {
+        expectReference(file, [](const QString& column, const Row& row) {
+            return usualTolerance(column, row.at("brut_total").toDouble());
+        });
+    }
+}
+
+TEST(PayrollRun, GivesTheReferenceOfAYearWhosePayVaries)
+{
+    std::map<QString, double> paid;
+    expectReference("year-2026.csv", [&](const QString& column, const Row& row) {
+        if (column == "brut_total") // the columns come by name, so the reduction is after it
+            paid[row.at("salarie")] += row.at(column).toDouble();
+        return column == "reduction_generale" ? 50 + paid[row.at("salarie")] / 50
+                                              : usualTolerance(column, 0);
     });
 }
 
@@ -111,6 +145,8 @@ TEST(PayrollRun, NamesTheLineOfABadRow)
         {"statut,brut,heures\ncadre,1000,\ncadre,1000,0\n", "line 3"},
         {"statut,brut,heures_sup\ncadre,0,0\ncadre,1000,deux\n", "line 3"},
         {"statut,salaire\n", "line 1"},
+        {"statut,brut,contrat\ncadre,3000,stage\n", "line 2"},
+        {"salarie,mois,statut,brut\n1,2,cadre,3000\n1,1,cadre,3000\n", "line 3"},
     };
     for (const auto& [content, line] : cases) {
         writeFile("cases.csv", content);

@@ -1,6 +1,8 @@
 // The standard plan: its loading, and the payslips that it gives.
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_KES.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/platform/paths.h"
 #include "support/core/sandbox.h"
@@ -50,7 +52,7 @@ TEST_F(PlanLoading, AMistakeIsPlacedAndLoadsNothing)
     } cases[] = {
         {"taux.txt", "valeur 6.90", "valeur 6,90", "6,90"},
         {"taux.txt", "TP_AGS    ", "TP_FNAL", "existe déjà"},
-        {"constantes.txt", " alors TRANCHE_12 sinon TRANCHE_2", "", "incomplète"},
+        {"constantes.txt", " alors TRANCHE_1 sinon TRANCHE_2", "", "incomplète"},
         {"constantes.txt", " | sinon PLAFOND", "", "clause sinon"},
         {"constantes.txt", "- CP_PRIS + CP_SUPPL", "- CP_PRIS +", "incomplète"},
         {"constantes.txt", "410 -100", "410 -101", "rubrique inconnue : 101"},
@@ -108,8 +110,11 @@ protected:
     static DayNumber day(int jour, int mois) { return JourDepuisDate(jour, mois, 2026); }
     double employer(int rubrique) { return value(rubrique, Element::MontantPatronal); }
 
-    static constexpr int Reduction = 7600, Tax = 8700;
-    static constexpr int T1 = 5100, T2 = 5110, CET = 5300, CSG = 7100;
+    // The URSSAF's share and the pension fund's.
+    double reduction() { return -employer(7600) - employer(7610); }
+
+    static constexpr int Tax = 8700;
+    static constexpr int T1 = 5100, T2 = 5110, CET = 5300, CET2 = 5310, CSG = 7100;
 };
 
 TEST_F(StandardPlan, FollowsTheRulesForAnyGross)
@@ -128,7 +133,7 @@ TEST_F(StandardPlan, FollowsTheRulesForAnyGross)
         const double patronal =
             (22.906 * brut + 16.16 * t1 + 14.57 * t2 + 0.21 * cet + 4.286 * t4) / 100 + 20;
         EXPECT_NEAR(cumul(Cumul::CotisationsSalariales), salarial, 0.05) << brut;
-        const double relieved = patronal + employer(Reduction);
+        const double relieved = patronal - reduction();
         EXPECT_NEAR(cumul(Cumul::CotisationsPatronales), relieved, 0.05) << brut;
         EXPECT_NEAR(cumul(Cumul::NetImposable), cumul(Cumul::NetAPayer) + value(7110) + 20, 1e-6);
         EXPECT_NEAR(cumul(Cumul::CoutTotal), brut + relieved, 0.05);
@@ -143,12 +148,13 @@ TEST_F(StandardPlan, TheGeneralReductionFollowsItsCurve)
         pay(brut);
         const double x = std::min((3 * S / brut - 1) / 2, 1.0);
         const double exact = x > 0 ? 2 + 37.81 * std::pow(x, 1.75) : 0;
-        // Half a step of rounding, and the error of the roots.
-        EXPECT_NEAR(-value(Reduction, Element::TauxPatronal), exact, 0.005 + 0.001) << brut;
+        // Half a step of rounding, the error of the roots and two cents.
+        EXPECT_NEAR(reduction() * 100 / brut, exact, 0.005 + 0.001 + 0.001) << brut;
+        EXPECT_NEAR(-employer(7610), reduction() * 6.01 / 39.81, 0.01);
     }
     for (const double brut : {0.0, -100.0}) {
         pay(brut);
-        EXPECT_EQ(employer(Reduction), 0);
+        EXPECT_EQ(reduction(), 0);
     }
 }
 
@@ -308,9 +314,9 @@ TEST_F(StandardPlan, AMonthPaidWholeIsNotPaidAgain)
     EXPECT_EQ(value(6200), 0);
     closePayslip();
 
-    enterCumul(100, 10); // an absence that the first payslip lacked, at 13.19 an hour
+    enterCumul(100, 10); // an absence that the first payslip lacked, of the 154 hours of January
     ASSERT_TRUE(calculate());
-    EXPECT_EQ(cumul(Cumul::Brut), -131.90);
+    EXPECT_EQ(cumul(Cumul::Brut), -129.87);
     enterCumul(100, 0);
     save();
 
@@ -323,17 +329,17 @@ TEST_F(StandardPlan, AMonthPaidWholeIsNotPaidAgain)
 TEST_F(StandardPlan, TheGeneralReductionIsThatOfTheWholeMonth)
 {
     hirePaid("1", 2650);
-    double brut = 2650, reduction = 0;
+    double brut = 2650, reduced = 0;
     for (const double prime : {0, 500, 1200, 3000, -2700}) {
         enter(310, Element::MontantSalarial, prime);
         save();
         calculateAll();
         select("1");
         brut += prime;
-        reduction -= employer(Reduction);
+        reduced += reduction();
         const double x = (3 * 12.02 * 151.67 / brut - 1) / 2;
         const double rate = x > 0 ? 0.02 + 0.3781 * std::pow(x, 1.75) : 0;
-        EXPECT_NEAR(reduction, brut * rate, brut * 0.0001 + 0.02) << brut;
+        EXPECT_NEAR(reduced, brut * rate, brut * 0.0001 + 0.02) << brut;
         closePayslip();
     }
 }
@@ -405,7 +411,7 @@ TEST_F(StandardPlan, AbsencesTakeNoMoreThanTheSalaryAndANegativeNetIsReported)
 {
     hirePaid("1", 2000);
     enterCumul(100, 100);
-    enterCumul(101, 51.67);
+    enterCumul(101, 54);
     save();
     hirePaid("2", 2000);
     enter(100, Element::MontantSalarial, -300);
@@ -433,7 +439,8 @@ TEST_F(StandardPlan, RegularisesCeilingsOverTheYear)
     pay(6000);
     EXPECT_EQ(base(T1), 5010);
     EXPECT_EQ(base(T2), 990);
-    EXPECT_EQ(base(CET), 9000);
+    EXPECT_EQ(base(CET), 8010);
+    EXPECT_EQ(base(CET2), 990);
     EXPECT_EQ(base(CSG), 5915);
     closeMonth();
 
@@ -441,7 +448,8 @@ TEST_F(StandardPlan, RegularisesCeilingsOverTheYear)
     pay(1000);
     EXPECT_EQ(base(T1), 1990);
     EXPECT_EQ(base(T2), -990);
-    EXPECT_EQ(base(CET), -9000);
+    EXPECT_EQ(base(CET), -8010);
+    EXPECT_EQ(base(CET2), -990);
     EXPECT_EQ(base(CSG), 1002.5);
 }
 
@@ -469,15 +477,193 @@ TEST_F(StandardPlan, PaysOvertimeBonusAbsenceLeaveAndTakesAnAdvance)
     ASSERT_TRUE(calculate(&liste));
 
     EXPECT_EQ(value(200), 100);
-    EXPECT_EQ(value(400), 140);
+    EXPECT_EQ(value(400), 137.90);
+    EXPECT_EQ(value(415), 0.02); // a day of 22 is 137.88
     EXPECT_EQ(value(500), 233.34);
-    EXPECT_EQ(cumul(Cumul::Brut), 3243.40);
+    EXPECT_EQ(cumul(Cumul::Brut), 3245.52);
     EXPECT_EQ(cumul(Cumul::HeuresTravaillees), 148.67);
     EXPECT_EQ(cumul(Cumul::CongesAcquis), 2.5);
     EXPECT_EQ(cumul(Cumul::JoursOuvres), 22);
-    EXPECT_NEAR(liste.totalGains, 3243.40, 1e-6);
+    EXPECT_NEAR(liste.totalGains, 3245.52, 1e-6);
     EXPECT_NEAR(liste.totalCotisationsPatronales, cumul(Cumul::CotisationsPatronales), 1e-6);
-    EXPECT_NEAR(cumul(Cumul::NetAPayer), 3243.40 - liste.totalCotisationsSalariales - 500, 1e-6);
+    EXPECT_NEAR(cumul(Cumul::NetAPayer), 3245.52 - liste.totalCotisationsSalariales - 500, 1e-6);
+}
+
+TEST_F(StandardPlan, TheGeneralReductionCountsTheMonthsOfAnotherProgram)
+{
+    hirePaid("1", 2650);
+    ASSERT_TRUE(calculate());
+    const double month = reduction();
+    const auto total = [&](int numero, double annee) {
+        F_CUMSAL& cumul = *CSAL_X_Free_Cum_sal(Get_PCumulSalarie(files()), numero);
+        cumul.VB_.ValeurCum_.Annee = annee;
+        CSAL_X_Ecr_Cum_Sal(Get_PCumulSalarie(files()), cumul);
+    };
+    total(Cumul::Brut, 5 * 2650);
+    total(Cumul::HeuresRemunerees, 5 * 151.67);
+    line(7600).cotisation()->CB_Rub_.Montantpar_.Annee = -5 * month;
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(reduction(), month, 0.06);
+    // A bonus gives some of the year's back.
+    enter(310, Element::MontantSalarial, 3000);
+    ASSERT_TRUE(calculate());
+    const double brut = 6 * 2650 + 3000, x = (3 * 6 * 12.02 * 151.67 / brut - 1) / 2;
+    EXPECT_NEAR(reduction(), brut * (0.02 + 0.3781 * std::pow(x, 1.75)) - 5 * month, 1.5);
+}
+
+// --- Absences, with what the law gives to the cent
+
+TEST_F(StandardPlan, AnAbsenceCostsItsPartOfTheMonth)
+{
+    hirePaid("1", 2000);
+    payFrom(day(1, 1), day(31, 1));
+    enterCumul(100, 21 * 7);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 90.91); // one day of 22
+    enterCumul(100, 0);
+    closeMonth();
+    enterCumul(101, 15 * 7);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 500); // 5 days of 20
+    enter(400, Element::MontantSalarial, 100);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 400); // an amount that was typed stays whole
+}
+
+TEST_F(StandardPlan, WhoIsIllAndPaidKeepsHisNetBeforeTaxAndTheReduction)
+{
+    hirePaid("1", 2000);
+    ASSERT_TRUE(calculate());
+    const double net = cumul(Cumul::NetAPayer), whole = reduction();
+    EXPECT_EQ(net, 1561.25);
+    EXPECT_EQ(whole, 629.40);
+
+    enterCumul(101, 105);
+    ASSERT_TRUE(calculate());
+    enter(420, Element::MontantSalarial, 2000 - cumul(Cumul::Brut));
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 2000);
+    EXPECT_NEAR(reduction(), whole, 0.01);
+
+    enter(430, Element::MontantSalarial, 558.96);
+    enter(8200, Element::MontantSalarial, 521.51);
+    for (const double rate : {0, 10}) {
+        enterCumul(CumulTauxImpot, rate);
+        ASSERT_TRUE(calculate());
+        EXPECT_NEAR(cumul(Cumul::NetAPayer) + value(Tax), net, 0.011) << rate;
+        // The minimum wage falls with the pay, so the coefficient stays.
+        EXPECT_NEAR(reduction(), cumul(Cumul::Brut) * 0.3147, 0.2);
+    }
+    EXPECT_NEAR(base(Tax), cumul(Cumul::NetImposable) + 0.962 * 558.96, 0.01);
+    // Severance pay is not taken back.
+    enter(8050, Element::MontantSalarial, 1500);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(cumul(Cumul::NetAPayer) + value(Tax), net + 1500, 0.011);
+}
+
+TEST_F(StandardPlan, DaysOfAbsenceWithoutPayLowerTheCeiling)
+{
+    hirePaid("1", 6000, ModeleCadre);
+    runMonths(1);
+    select("1");
+    const auto ceiling = [&] {
+        EXPECT_TRUE(calculate());
+        return value(2200, Element::Plafond);
+    };
+    addEvent("0110", {day(16, 2), day(28, 2)}, 70);
+    addEvent("0100", {day(3, 2), day(3, 2)}, 3); // some hours of a day
+    EXPECT_EQ(ceiling(), 2145.54);               // 15 days of 28
+    enter(420, Element::MontantSalarial, 1000);
+    EXPECT_EQ(ceiling(), 4005);
+    enter(420, Element::MontantSalarial, 0);
+    closeMonth();
+    addEvent("0110", {day(1, 3), day(15, 3)}, 70);
+    EXPECT_EQ(ceiling(), 2067.10); // 16 days of 31
+    addEvent("0100", {day(18, 3), day(18, 3)}, 7);
+    EXPECT_EQ(ceiling(), 1937.90);
+}
+
+TEST_F(StandardPlan, ANegativeNetIsNamedUntilItIsTakenBack)
+{
+    hirePaid("1", 2000);
+    enter(8500, Element::MontantSalarial, 2500);
+    save();
+    runMonths(1);
+    const auto warnings = [&] {
+        calculateAll();
+        select("1");
+        return lot.anomalies.join('\n');
+    };
+    EXPECT_TRUE(warnings().contains("938,75"));
+    enter(8550, Element::MontantSalarial, 500);
+    save();
+    EXPECT_TRUE(warnings().contains("438,75"));
+    runMonths(1);
+    EXPECT_TRUE(warnings().contains("438,75"));
+    enter(8550, Element::MontantSalarial, 438.75);
+    save();
+    EXPECT_EQ(warnings(), QString());
+    runMonths(10); // into the next year
+    EXPECT_EQ(warnings(), QString());
+}
+
+TEST_F(StandardPlan, TypedHoursLeaveOutTheLeaveOfWhoIsPaidByTheHour)
+{
+    hirePaid("1", 0);
+    fiche().FP_Salaire_.Type = TypeSalaire::Horaire;
+    enterCumul(Cumul::SalaireHoraire, 15);
+    enterCumul(Cumul::CongesPris, 6);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 2275.05);
+    enterCumul(Cumul::HeuresPeriode, 120);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 2325);
+}
+
+TEST_F(StandardPlan, LeaveIsPaidTheTenthWhenThatIsBetter)
+{
+    hirePaid("1", 2600); // 100 a day
+    enterCumul(Cumul::CongesPris, 6);
+    const struct {
+        double brut, acquis, paye;
+    } cases[] = {{0, 0, 600}, {30000, 30, 600}, {36000, 30, 720}, {12000, 10, 720}};
+    for (const auto& c : cases) {
+        fiche().FP_Conges_.CumulsBrutPrecedent = c.brut;
+        fiche().FP_Conges_.AcquisPrecedent = c.acquis;
+        ASSERT_TRUE(calculate());
+        EXPECT_EQ(value(510), c.paye) << c.brut;
+        EXPECT_EQ(cumul(Cumul::Brut), 2000 + c.paye);
+    }
+}
+
+TEST_F(StandardPlan, AFixedTermContractEndsWithItsTenthAndThatOfTheLeave)
+{
+    hirePaid("1", 2000);
+    fiche().FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "CDD");
+    fiche().FP_Contrat_.DateDebutt = day(1, 1);
+    enter(310, Element::MontantSalarial, 400);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(employer(4320), 24);
+    EXPECT_EQ(value(610), 0);
+    closeMonth();
+    closeMonth();
+    fiche().FP_Societe_.DateDepart = day(31, 3);
+    const struct {
+        const char *contrat, *motif;
+        double prime;
+    } cases[] = {{"CDD", "FIN", 640}, {"CDD", "DEM", 0},      {"CDD", "FAU", 0},
+                 {"CDI", "LIC", 0},   {"APPRENTI", "FIN", 0}, {"SAISON", "FIN", 0}};
+    for (const auto& c : cases) {
+        fiche().FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, c.contrat);
+        fiche().FP_Societe_.MotifDepart = codeDeTableComplet(TypeTable::MotifDepart, c.motif);
+        ASSERT_TRUE(calculate());
+        EXPECT_EQ(value(610), c.prime) << c.contrat << ' ' << c.motif;
+    }
+    // 7.5 days: the tenth of 6,000 and of the indemnity is better than 7.5 x 76.92.
+    fiche().FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "CDD");
+    fiche().FP_Societe_.MotifDepart = codeDeTableComplet(TypeTable::MotifDepart, "FIN");
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(value(520), 664, 0.04);
 }
 
 TEST_F(StandardPlan, SplitsTheNetByTheChoiceOfBanks)

@@ -58,7 +58,8 @@ protected:
         EXPECT_TRUE(GSOC_ModeSQL() && ChargePlanStandard() && ChargeModelesStandard());
         {
             TBaseF set;
-            EXPECT_TRUE(embaucheSalarie(set, {"1", "DUPONT", ModeleNonCadre, 3000}));
+            EXPECT_TRUE(embaucheSalarie(
+                set, {.matricule = "1", .nom = "DUPONT", .salaire = 3000, .impot = 0}));
         }
         reopen();
         return path;

@@ -1,8 +1,8 @@
 // Letters and forms of the report generator, printed for the employees of the sample company.
 #include "features/reports/payroll/sample_reports.h"
 
-#include "core/database/own-format/own_files.h"
 #include "core/database/company/bases.h"
+#include "core/database/own-format/own_files.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/payroll/payslips/payslip_run.h"
 #include "core/payroll/selection/field_dictionary.h"

@@ -27,15 +27,15 @@ TEST_F(ConstantScreens, TheListNarrowsByKindAndMemoAndMayBeOnlyConsulted)
     QTreeWidget& tree = user.screen().find<TTreeVChamp>()->view();
     user.run([&] { tree.setCurrentItem(tree.findItems("Test", Qt::MatchRecursive).at(0)); });
     EXPECT_THAT(codes(), Contains("CET_BASE"));
-    EXPECT_THAT(codes(), Not(Contains("BRUT")));
+    EXPECT_THAT(codes(), Not(Contains("ABS_BULL")));
     user.command("Arborescence");
     EXPECT_EQ(user.screenNumber(), 265);
-    EXPECT_THAT(codes(), Contains("BRUT"));
+    EXPECT_THAT(codes(), Contains("ABS_BULL"));
     user.command("Arborescence");
     user.click("DATE");
     user.click(*user.screen().find<TList2>());
     EXPECT_THAT(codes(), Contains("AGE"));
-    EXPECT_THAT(codes(), Not(Contains("BRUT")));
+    EXPECT_THAT(codes(), Not(Contains("ABS_BULL")));
 
     user.selectRow("SAMEDIS");
     user.command("Modifier");
@@ -81,7 +81,7 @@ TEST_F(ConstantScreens, ThePrintGivesDefinitionsAndUses)
     user.command("Imprimer");
     user.fill("Du code", "TRANCHE_");
     user.fill("Au code", "TRANCHE_");
-    EXPECT_EQ(user.text("Du code") + " " + user.text("Au code"), "TRANCHE_1 TRANCHE_4P");
+    EXPECT_EQ(user.text("Du code") + " " + user.text("Au code"), "TRANCHE_1 TRANCHE_D");
     user.fill("Du code", "CET_BASE");
     user.fill("Au code", "CSG_Z");
     user.click("Imprimer");
@@ -104,7 +104,7 @@ TEST_F(ConstantScreens, DeletingOneThatIsInUseSaysWhatWillReadAZero)
     openList();
     user.selectRow("TRANCHE_2");
     user.command("Supprimer");
-    EXPECT_THAT(user.boxText(), Says("(rubrique 5110, rubrique 5210, CET_BASE)"));
+    EXPECT_THAT(user.boxText(), Says("(rubrique 5110, rubrique 5210, rubrique 5310, CET_BASE)"));
     user.click("Supprimer");
     EXPECT_FALSE(litConstante("TRANCHE_2"));
 

@@ -100,7 +100,7 @@ TEST_F(Items, ANewContributionCreatesItsRateAndReachesOnlyTheEmployeesOfItsModel
     onItem(100, "Créer");
     user.fill("Code", "2100");
     expectMessage(1);
-    user.fill("Code", "6300");
+    user.fill("Code", "6400");
     user.fill("Intitulé", "Retraite supplémentaire");
     user.choose("Type", "Cotisation");
     EXPECT_EQ(user.text("Formule"), "Base × Taux");
@@ -119,18 +119,18 @@ TEST_F(Items, ANewContributionCreatesItsRateAndReachesOnlyTheEmployeesOfItsModel
     user.command("Enregistrer");
     expectMessage(467, "Oui");
 
-    EXPECT_EQ(item(6300)->RU_NoDOrdre, 5'630'000);
-    EXPECT_EQ(item(6300)->RU_plafond.code().text().trimmed(), "PLAFOND");
-    F_RUB created = *item(6300);
+    EXPECT_EQ(item(6400)->RU_NoDOrdre, 5'640'000);
+    EXPECT_EQ(item(6400)->RU_plafond.code().text().trimmed(), "PLAFOND");
+    F_RUB created = *item(6400);
     for (const Element printed : {Element::Base, Element::TauxSalarial, Element::MontantSalarial})
         EXPECT_TRUE(operandeDeRubrique(created, printed).flags & IndicateurElement::Totalise);
-    EXPECT_EQ(paid("0002", 6300), 60);
-    EXPECT_EQ(paid("0001", 6300), 0);
+    EXPECT_EQ(paid("0002", 6400), 60);
+    EXPECT_EQ(paid("0001", 6400), 0);
 
     // The employer's charge, and both shares of what its fund is owed.
     int booked = 0;
     for (const F_MOD& element : records(openFile<F_MOD>(), 1))
-        booked += element.MO_CodeElement.text() == "6300";
+        booked += element.MO_CodeElement.text() == "6400";
     EXPECT_EQ(booked, 3);
 }
 
@@ -282,7 +282,7 @@ TEST_F(Items, ACopyJoinsTheModelsAndTakesTheBreakdownsOfItsSource)
     user.command("Enregistrer");
     expectMessage(467, "Non");
 
-    EXPECT_THAT(modelesDeLaRubrique(*item(301)), ElementsAre(ModeleNonCadre));
+    EXPECT_THAT(modelesDeLaRubrique(*item(301)), ElementsAre(ModeleNonCadre, ModeleApprenti));
     EXPECT_TRUE(onPayslip(salarie, 301));
     EXPECT_EQ(SFINFO(ventilations).used, 2);
 }
@@ -318,7 +318,7 @@ TEST_F(Items, AUserWhoMayOnlyConsultChangesNothing)
     user.click("Bulletins modèles");
     user.click("Retirer");
     EXPECT_EQ(user.screenNumber(), 282);
-    EXPECT_EQ(user.rows().size(), 2);
+    EXPECT_EQ(user.rows().size(), 3);
     EXPECT_FALSE(user.screen().commands().available(Commande::Valider));
 }
 
@@ -327,10 +327,10 @@ TEST_F(Items, TheListFollowsItsTabsAndItsTreeAndTheChooserItsType)
     user.run([] { runCommand(119); });
     const auto all = user.rows().size();
     user.click("HSUP");
-    EXPECT_EQ(user.rows().size(), 2);
+    EXPECT_EQ(user.rows().size(), 4);
     user.command("Arborescence");
     EXPECT_EQ(user.screenNumber(), 281);
-    EXPECT_EQ(user.rows().size(), 2);
+    EXPECT_EQ(user.rows().size(), 4);
     user.click("Autres");
     EXPECT_THAT(user.rows(), Contains(Says("Assurance chômage")));
     EXPECT_THAT(user.rows(), Not(Contains(Says("Salaire de base"))));

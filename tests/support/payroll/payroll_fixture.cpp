@@ -27,7 +27,11 @@ PayrollCompany::PayrollCompany(int annee, int mois) : OpenCompany(annee, mois)
 
 int PayrollCompany::hirePaid(const QString& matricule, double salaire, int modele)
 {
-    EXPECT_TRUE(embaucheSalarie(files(), {matricule, "DUPONT", modele, salaire}));
+    EXPECT_TRUE(embaucheSalarie(files(), {.matricule = matricule,
+                                          .nom = "DUPONT",
+                                          .modele = modele,
+                                          .salaire = salaire,
+                                          .impot = 0}));
     return fiche().SA_No_Salarie;
 }
 

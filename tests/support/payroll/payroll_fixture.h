@@ -28,7 +28,8 @@ class PayrollCompany : public OpenCompany {
 public:
     explicit PayrollCompany(int annee = 2026, int mois = 1);
 
-    // Stored, full time, from the first of the month. Answers his number.
+    // Stored, full time, from the first of the month, with an income-tax rate of 0. Answers his
+    // number.
     int hirePaid(const QString& matricule, double salaire, int modele = ModeleNonCadre);
     F_RENSSAL& fiche() { return *files().add<F_RENSSAL>(); }
 

@@ -438,6 +438,13 @@ void Scenario::selectRow(const QString& cell, Qt::KeyboardModifiers modifiers)
             return selectRow(cell, modifiers);
         return click(*view.viewport(), view.visualRect(target).center(), modifiers);
     }
+    // A long list reads the rows in sight, and some around them.
+    const QStringList read = rows();
+    constexpr int step = 50;
+    for (qsizetype row = 0; row < all.size(); row += step)
+        run([&] { view.scrollTo(all[row]); });
+    if (rows() != read)
+        return selectRow(cell, modifiers);
     fail(QString("no row has \"%1\": %2").arg(cell, rows().join(", ")));
 }
 

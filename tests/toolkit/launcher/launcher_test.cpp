@@ -177,8 +177,8 @@ TEST_F(Launcher, GoesThroughTheMarkedCompaniesAndLogsThoseThatDoNotOpen)
     runToTheEnd(ecranJournalEdition);
     user.takeErrors();
     EXPECT_THAT(seen, ElementsAre("ALBERT", "CLAUDE", "ALBERT", "CLAUDE"));
-    EXPECT_THAT(user.rows(), ElementsAre(Says("Société"), Says("PERDUE"), Says("impossible"),
-                                         Says("Société"), Says("Fin")));
+    EXPECT_THAT(user.rows(), ElementsAre(Says("Société"), Says("PERDUE"), Says("3002"),
+                                         Says("impossible"), Says("Société"), Says("Fin")));
     EXPECT_EQ(GSOC_CheminBase(), own);
 }
 

@@ -366,7 +366,8 @@ TEST(Documents, ADownloadIsWholeOrAbsent)
 {
     QTcpServer server;
     ASSERT_TRUE(server.listen(QHostAddress::LocalHost));
-    userSettings().setValue("Internet/Serveur", QString("127.0.0.1:%1").arg(server.serverPort()));
+    userSettings().setValue("Internet/Serveur",
+                            QString("http://127.0.0.1:%1").arg(server.serverPort()));
     QByteArray answer;
     QObject::connect(&server, &QTcpServer::newConnection, [&] {
         QTcpSocket* socket = server.nextPendingConnection();

@@ -153,8 +153,8 @@ Status OwnBackend::endOfWalk(int index)
     IndexTree keys = tree(index);
     RecordNumber filed = 0;
     for (IndexTree::Place entry = keys.first(); entry.number != 0; ++filed)
-        entry = keys.atOrAfter(
-            placeOf(index, storage_->readRecord(entry.number), entry.number + 1));
+        entry =
+            keys.atOrAfter(placeOf(index, storage_->readRecord(entry.number), entry.number + 1));
     if (filed < used)
         storage_->failDamaged();
     return Status::None;

@@ -68,7 +68,7 @@ private:
     int holds_ = 0;
     RecordNumber current_ = 0;
     RecordNumber walked_ = 0; // records seen since the last first(), by next() alone
-    std::string image_; // of the current record, as it was read: a walk goes on from its keys
+    std::string image_;       // of the current record, as it was read: a walk goes on from its keys
     std::set<RecordNumber> locks_;
 };
 

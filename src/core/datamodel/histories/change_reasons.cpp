@@ -352,14 +352,20 @@ EditReasons reasonsOf(FileOwner& owner, const ChangementSituation& changement)
 {
     const F_RENSSAL& ancienne = changement.ancienne;
     const F_RENSSAL& nouvelle = changement.nouvelle;
+    const ReasonFinder edit(owner, changement);
+    if (!edit.entryChanged() && !edit.departureChanged() && !edit.situation())
+        return {};
+    using namespace TypeHistorique;
+    EnsembleHistoriques ofSituation;
+    for (const int type : {int(Etablissement), int(Affectation), int(Contrat), int(Salaire),
+                           int(InfosSociete), int(DADSU), int(BTP)})
+        ofSituation.set(type);
     const DayNumber debut = HST_DebutDesCorrections(ancienne, nouvelle);
     F_RENSSAL avant = ancienne;
     ValeursSalaire salaire{.HoraireBase = changement.ancienHoraire};
     if (changement.avecPasse)
-        HST_RestaureALaDate(owner, avant, DayNumber(debut - 1), EnsembleHistoriques().set(),
-                            &salaire);
+        HST_RestaureALaDate(owner, avant, DayNumber(debut - 1), ofSituation, &salaire);
 
-    const ReasonFinder edit(owner, changement);
     ChangementSituation sinceClosing{avant,
                                      nouvelle,
                                      changement.date,

@@ -164,8 +164,10 @@ void buildStandardPlan(const QString& path)
     const auto closing = qScopeGuard(closeCompany);
     if (!createCompany(path, {.raison = "Plan de paie standard"}))
         throw Error("Impossible de créer " + path + '.');
-    if (const ResultatPlan loaded = ChargePlanStandard(); !loaded)
-        throw Error(loaded.erreur);
+    for (const auto load : {ChargePlanStandard, ChargeModelesStandard}) {
+        if (const ResultatPlan loaded = load(dossierDuPlanStandard()); !loaded)
+            throw Error(loaded.erreur);
+    }
 }
 
 } // namespace

@@ -6,6 +6,7 @@
 #include "core/datamodel/events/event_creation.h"
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_COL.h"
+#include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_ORG.h"
 #include "core/datamodel/records/F_RIB.h"
@@ -61,6 +62,16 @@ void writeAgreement(PlanWriter& writer, const PlanEntry& entry)
     convention.CO_Intitule = entry.title;
     read(entry, {{"dadsu", into(convention.CO_CodeDADSU)}});
     writer.create(entry, convention);
+}
+
+void typeConstant(PlanWriter& writer, const PlanEntry& entry)
+{
+    const auto constante = writer.file<F_CST>();
+    BSEL_D_PoseCleConstante(*constante, entry.code, 0);
+    require(found(SCHERCHER(constante, 1)), entry);
+    read(entry, {{"valeur",
+                  [&](const PlanClause& clause) { constante->CT_Constante1 = clause.value(0); }}});
+    require(written(SMODIFIER(constante)), entry);
 }
 
 // Each starts from the main one, which the new company has with its defaults.
@@ -249,6 +260,7 @@ void addCompany(Build& build)
     if (build.moment != Moment::Parameters)
         return;
     build.writeAll("societe.txt", writeIdentity);
+    build.writeAll("constantes.txt", typeConstant);
     build.writeAll("conventions.txt", writeAgreement);
     build.writeAll("etablissements.txt", writeEstablishment);
     build.writeAll("banques.txt", writeBank);

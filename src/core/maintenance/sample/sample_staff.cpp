@@ -96,6 +96,8 @@ Readers personnelReaders(F_RENSSAL& fiche, Embauche& embauche)
          {"modele", into(embauche.modele)},
          {"salaire", into(embauche.salaire)},
          {"horaire", into(embauche.horaire)},
+         {"impot",
+          [&embauche](const PlanClause& clause) { embauche.impot = clause.value(0).value(); }},
          {"temps-partiel",
           [&fiche](const PlanClause& clause) {
               fiche.FP_InfosDADSU_.CaractActivite = tempsPartiel;
@@ -134,6 +136,7 @@ void addToSubFile(PlanWriter& writer, const PlanEntry& entry, int genre, R annex
 void hire(PlanWriter& writer, const PlanEntry& entry, const Periode& arrivals)
 {
     Embauche embauche{inMask(NumeroMasque::Matricule, entry.code), entry.title};
+    embauche.impot = 0; // unless he has a rate
     F_RENSSAL fiche;
     read(entry, personnelReaders(fiche, embauche));
     const DayNumber arrival = fiche.FP_Societe_.DateDEmbauche;

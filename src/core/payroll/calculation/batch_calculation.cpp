@@ -5,6 +5,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_HAFF.h"
+#include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/history_sums.h"
@@ -49,6 +50,27 @@ bool warnOfNegativePay(FileOwner& fichiers, ContexteLot& lot)
             contexte.signale(programText(key).arg(formatAmount(amount, decimals)));
     }
     return !contexte.anomalies.isEmpty();
+}
+
+// What earlier payslips that ended below 0 left, and this one doesn't take back. The plan adds it
+// up in a cumul whose number was free before, so a company may have another one there.
+bool warnOfOwedNet(FileOwner& fichiers, ContexteLot& lot)
+{
+    ContexteEvaluation contexte(fichiers, &lot);
+    const F_CST* cumul = contexte.donnees->BSEL_D_LitConstante("NET_DU");
+    const F_CUMSAL* owed = cumul && cumul->CT_TypeCst == ConstanteCumul
+                               ? CSAL_X_Lire_Cum_sal(*contexte.cumuls, cumul->CT_Operande1)
+                               : nullptr;
+    if (!owed)
+        return false;
+    const TValeursPeriodes& du = owed->VB_.ValeurCum_;
+    const int decimals = contexte.decimales.montant;
+    const double ofThisOne = std::max(0.0, -CALCCST_LitValeurCumul(contexte, Cumul::NetAPayer));
+    const double left =
+        ArrondiDecimales(decimals, du.Mois + du.Annee + du.Intermediaire - ofThisOne);
+    if (left > 0)
+        contexte.signale(programText(u"CAL40").arg(formatAmount(left, decimals)));
+    return left > 0;
 }
 
 // Somebody whose hiring was typed after the closing: his days of the closed months stay unpaid.
@@ -159,10 +181,11 @@ IssueCalcul CalculParLot::calculateAndStore(const File<F_SAL>& salarie)
         return IssueCalcul::Echec;
     }
     const bool negative = options_.signalerNegatifs && warnOfNegativePay(fichiers_, lot_);
+    const bool owed = options_.signalerNegatifs && warnOfOwedNet(fichiers_, lot_);
     const bool forgotten = warnOfForgottenDays(fichiers_, lot_, fiche, own.debut);
     const bool misplaced = warnOfPeriod(fichiers_, lot_, own.fin);
-    return resultat && !negative && !forgotten && !misplaced ? IssueCalcul::Calcule
-                                                             : IssueCalcul::AvecAnomalies;
+    return resultat && !negative && !owed && !forgotten && !misplaced ? IssueCalcul::Calcule
+                                                                      : IssueCalcul::AvecAnomalies;
 }
 
 void CalculParLot::note(const QString& matricule, IssueCalcul issue)

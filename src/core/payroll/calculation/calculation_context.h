@@ -27,6 +27,10 @@ struct ContexteCalcul : ContexteEvaluation {
     std::set<int> rubriquesDePrets;
 };
 
+// The net before the income tax that is withheld: the guarantee keeps that one, since sickness
+// benefits bear a tax of their own.
+double netAvantImpot(const ContexteCalcul& contexte);
+
 // A trial (`essai`) leaves out the valuation of events and the stamp, and writes to no file.
 void CALCUL_CalculeBulletin(ContexteCalcul& contexte);
 

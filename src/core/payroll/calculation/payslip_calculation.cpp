@@ -5,12 +5,14 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/calculation/calculation_context.h"
+#include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/calculation/reverse_calculation.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/owner_files.h"
+#include "core/payroll/parameters/item_totals.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -67,10 +69,29 @@ std::optional<double> netOf(const ContexteCalcul& contexte)
     return ArrondiDecimales(contexte.decimales.montant, net->VB_.ValeurCum_.Intermediaire);
 }
 
+} // namespace
+
+double netAvantImpot(const ContexteCalcul& contexte)
+{
+    constexpr int bitImpotRetenu = 1;
+    double net = CALCCST_LitValeurCumul(contexte, Cumul::NetAPayer);
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        const int sens = sensDuCumul(*rubrique, Cumul::NetAPayer);
+        if (sens == 0 || sensDeclare(*rubrique, Declaration::Das, bitImpotRetenu) == 0)
+            continue;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (ligne.estActive())
+            net -= sens * ligne.valeur(Element::MontantSalarial);
+    }
+    return ArrondiDecimales(contexte.decimales.montant, net);
+}
+
+namespace {
+
 // The first pass has found the net without the excluded items: reach it again with them.
 ResultatCalcul guaranteeNet(const ContexteCalcul& first, int adjustment)
 {
-    const double target = netOf(first).value_or(0);
+    const double target = netAvantImpot(first);
     const bool reached =
         SUPERCAL_RechercheMontant(first.fichiers, first.demande, first.donnees, adjustment, target);
 

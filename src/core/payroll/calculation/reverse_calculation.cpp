@@ -31,8 +31,14 @@ void runTrial(ContexteCalcul& contexte)
     CALCUL_CalculeBulletin(contexte);
 }
 
+double netAPayer(const ContexteCalcul& contexte)
+{
+    return CALCCST_LitValeurCumul(contexte, Cumul::NetAPayer);
+}
+
 // `accepts` has the last word, on the payslip as the amount that was found makes it.
-bool solve(ContexteCalcul& contexte, int rubrique, double cible, const SuiviRecherche& suivi,
+bool solve(ContexteCalcul& contexte, int rubrique, double cible,
+           double (*netOf)(const ContexteCalcul&), const SuiviRecherche& suivi,
            const std::function<bool()>& accepts)
 {
     const F_RUB* ajustee = contexte.donnees->rubrique(rubrique);
@@ -45,7 +51,7 @@ bool solve(ContexteCalcul& contexte, int rubrique, double cible, const SuiviRech
     const auto netWith = [&](double montant) {
         ligne->RB_Rub_.Element_MontantSal = Operand::ofValue(montant, Operand::Entered);
         runTrial(contexte);
-        const double net = CALCCST_LitValeurCumul(contexte, Cumul::NetAPayer);
+        const double net = netOf(contexte);
         if (suivi)
             suivi(++iteration, montant, net);
         return net;
@@ -107,9 +113,10 @@ bool SUPERCAL_RechercheMontant(FileOwner& fichiers, const DemandeCalcul& demande
     const int adjustment = parametresPaie().PP_CalculEnvers_.Modes.back().Rubrique;
     const auto guaranteeHolds = [&] {
         return !contexte.arretDeclenche || adjustment == 0 ||
-               SUPERCAL_RechercheMontant(fichiers, demande, contexte.donnees, adjustment, cible);
+               SUPERCAL_RechercheMontant(fichiers, demande, contexte.donnees, adjustment,
+                                         netAvantImpot(contexte));
     };
-    if (solve(contexte, rubrique, cible, suivi, guaranteeHolds))
+    if (solve(contexte, rubrique, cible, netAPayer, suivi, guaranteeHolds))
         return true;
     MAIN_AfficheMessage(Boite::Information, MessageCalculEnvers::NetInaccessible);
     return false;
@@ -120,7 +127,7 @@ bool SUPERCAL_RechercheMontant(FileOwner& fichiers, const DemandeCalcul& demande
                                double cible)
 {
     ContexteCalcul contexte(fichiers, demande, donnees);
-    return solve(contexte, rubrique, cible, {}, [] { return true; });
+    return solve(contexte, rubrique, cible, netAvantImpot, {}, [] { return true; });
 }
 
 } // namespace ravo

@@ -244,12 +244,28 @@ double valueOfConstant(ContexteEvaluation& contexte, const CodeConstante& code, 
     const F_CST* constante = admittedRow(contexte, code, ligne);
     if (!constante)
         return 0;
+    // The journal shows each evaluation.
+    const bool remembered = contexte.garderResultats() && !contexte.journal.active() &&
+                            constante->CT_TypeCst != ConstanteValeur &&
+                            constante->CT_TypeCst != ConstanteCumul;
+    if (remembered) {
+        const auto known = std::ranges::find(contexte.evaluees, constante,
+                                             &std::pair<const F_CST*, double>::first);
+        if (known != contexte.evaluees.end())
+            return known->second;
+    }
     contexte.pile.push_back(constante);
     if (contexte.journal.active())
         contexte.journal.CALCCST_EcritLigne(int(contexte.pile.size()), code.text());
-    const double value = valueOfKind(contexte, *constante);
+    const double exact = valueOfKind(contexte, *constante);
     contexte.pile.pop_back();
-    return ArrondiPuissanceDix(constante->CT_Arrondi, constante->CT_MethodeArrondi, value);
+    const double value =
+        ArrondiPuissanceDix(constante->CT_Arrondi, constante->CT_MethodeArrondi, exact);
+    if (contexte.pile.empty())
+        contexte.evaluees.clear();
+    else if (remembered)
+        contexte.evaluees.emplace_back(constante, value);
+    return value;
 }
 
 // When one constant is watched, the journal is on inside it and nowhere else.

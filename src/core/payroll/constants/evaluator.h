@@ -122,6 +122,9 @@ struct ContexteEvaluation {
     bool ecritureRefusee = false;
     // The constants under evaluation, outermost first.
     std::vector<const F_CST*> pile;
+    // Those that the operand in hand has evaluated. A chain may name one many times over, and
+    // nothing that it reads changes meanwhile.
+    std::vector<std::pair<const F_CST*, double>> evaluees;
 };
 
 Decimales decimalesDePaie();

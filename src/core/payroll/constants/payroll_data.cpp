@@ -172,6 +172,15 @@ const F_ETA* DonneesDePaie::etablissement(const ShortString<5>& code)
     }));
 }
 
+const F_TAB* DonneesDePaie::entreeDeTable(int table, const QString& code)
+{
+    return pointerTo(remembered(tables_, {table, code}, [&] {
+        const auto tables = file<F_TAB>();
+        TABLE_PrepareCle(*tables, table, code);
+        return exactRecord(tables);
+    }));
+}
+
 int DonneesDePaie::effectif()
 {
     if (!effectif_) {

@@ -14,6 +14,7 @@
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_GHR.h"
 #include "core/datamodel/records/F_RUB.h"
+#include "core/datamodel/records/F_TAB.h"
 
 #include <map>
 #include <optional>
@@ -80,6 +81,7 @@ public:
 
     const Modele* modele(int code);
     const F_ETA* etablissement(const ShortString<5>& code);
+    const F_TAB* entreeDeTable(int table, const QString& code);
     // The number of employees on file.
     int effectif();
     // The employee's own, else his establishment's, else the company's.
@@ -112,6 +114,7 @@ private:
     std::vector<const F_RUB*> rubriquesActives_;
     std::map<int, std::unique_ptr<Modele>> modeles_;
     std::map<std::string, std::optional<F_ETA>> etablissements_;
+    std::map<std::pair<int, QString>, std::optional<F_TAB>> tables_;
     std::optional<int> effectif_;
     std::optional<bool> poseDesQuestions_;
     std::optional<std::vector<F_GHR>> natures_;

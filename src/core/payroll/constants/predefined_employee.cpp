@@ -83,13 +83,13 @@ DayNumber latestStoppage(const F_RENSSAL& fiche)
 
 double socialReportCode(const DemandePredefinie& demande, int table, const QString& code)
 {
-    const F_TAB* entree = demande.entreeDeTable(table, code);
+    const F_TAB* entree = demande.contexte.donnees->entreeDeTable(table, code);
     return entree ? demande.text(entree->TA_CodeBilanSocial) : 0;
 }
 
 bool isLocalNationality(const DemandePredefinie& demande)
 {
-    const F_TAB* entree = demande.entreeDeTable(
+    const F_TAB* entree = demande.contexte.donnees->entreeDeTable(
         TypeTable::Nationalite, QString::number(demande.fiche.FP_.Nation).rightJustified(3));
     return entree && entree->TA_CodeBilanSocial.bytes().starts_with('L');
 }

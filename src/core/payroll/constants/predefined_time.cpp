@@ -116,7 +116,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     const F_RENSSAL& f = demande.fiche;
     const Class_PAI& pai = SocieteCourante->DonnePAI();
     const auto contractType = [&] {
-        const F_TAB* entree = demande.entreeDeTable(TypeTable::NatureContrat, f.FP_Contrat_.Nature);
+        const F_TAB* entree = demande.contexte.donnees->entreeDeTable(TypeTable::NatureContrat, f.FP_Contrat_.Nature);
         return entree ? entree->TA_NatureDeContrat : 0;
     };
     switch (demande.sub) {
@@ -137,7 +137,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case AlsaceMoselle:         return f.FP_AlsaceMoselle;
     case CoefficientFonction: {
         const F_TAB* entree =
-            demande.entreeDeTable(TypeTable::FonctionEntreprise, f.FP_CodeFctEntreprise);
+            demande.contexte.donnees->entreeDeTable(TypeTable::FonctionEntreprise, f.FP_CodeFctEntreprise);
         return entree ? entree->TA_Variable.Coefficient.get() : 0;
     }
     default:

@@ -1,7 +1,6 @@
 #include "core/payroll/constants/predefined_value.h"
 
 #include "core/datamodel/company/pay_calendar.h"
-#include "core/datamodel/records/F_TAB.h"
 #include "core/payroll/constants/constant_kinds.h"
 #include "core/payroll/constants/constant_rules.h"
 
@@ -34,13 +33,6 @@ double DemandePredefinie::shown(int number) const
 std::optional<int> DemandePredefinie::rankIn(int first, int count) const
 {
     return code >= first && code < first + count ? std::optional(code - first) : std::nullopt;
-}
-
-const F_TAB* DemandePredefinie::entreeDeTable(int table, const QString& entree) const
-{
-    const auto tables = contexte.donnees->file<F_TAB>();
-    TABLE_PrepareCle(*tables, table, entree);
-    return found(SCHERCHER(tables, 1)) ? &*tables : nullptr;
 }
 
 double valeurPredefinie(ContexteEvaluation& contexte, const F_CST& constante)

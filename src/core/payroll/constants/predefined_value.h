@@ -6,8 +6,6 @@
 
 namespace ravo {
 
-struct F_TAB;
-
 struct DemandePredefinie {
     ContexteEvaluation& contexte;
     const F_RENSSAL& fiche;
@@ -22,8 +20,6 @@ struct DemandePredefinie {
 
     // The position of the code in the run of `count` numbers that starts at `first`.
     std::optional<int> rankIn(int first, int count) const;
-    // Null when the table has no such code. Valid until the next lookup.
-    const F_TAB* entreeDeTable(int table, const QString& entree) const;
 };
 
 // Each answers nothing for a code that is not of its subject.

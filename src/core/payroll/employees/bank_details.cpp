@@ -102,6 +102,38 @@ void TIBANClass::FixeIBANTexte(const QString& iban)
     rib_->Code_Guichet = packed.mid(firstHalfLength);
 }
 
+void TIBANClass::PrendIBAN(const QString& iban)
+{
+    FixeFormatIBAN(true);
+    FixeIBANTexte(iban.toUpper());
+    DecomposeIBAN();
+    // That of another country has no RIB.
+    constexpr int frenchLength = 27;
+    const QString whole = storedIBAN().trimmed();
+    const bool french = whole.startsWith("FR") || whole.startsWith("MC");
+    const QString rib = french && whole.size() == frenchLength ? whole.mid(groupLength) : QString();
+    qsizetype start = 0;
+    for (const ValueRef& zone : {ValueRef(cfonb_->CodeBanque), ValueRef(cfonb_->CodeGuichet),
+                                 ValueRef(cfonb_->NumeroCompte), ValueRef(cfonb_->Cle)}) {
+        zone.setText(rib.mid(start, zone.capacity()));
+        start += zone.capacity();
+    }
+}
+
+void TIBANClass::PrendRIB(FileOwner& owner)
+{
+    if (!DonneFormatIBAN())
+        return;
+    FixeFormatIBAN(false);
+    ChargeCodePays(owner);
+    if (codePays_.isEmpty())
+        codePays_ = "FR";
+    DecomposeIBAN();
+    RecomposeIBAN(true);
+    FixeFormatIBAN(true);
+    DecomposeIBAN();
+}
+
 void TIBANClass::ChargeCodePays(FileOwner& owner)
 {
     const File<F_TAB> tables = ownerFile<F_TAB>(owner);

@@ -53,6 +53,9 @@ public:
     void FixeBIC(const QString& bic) { rib_->Bic = bic; }
     // Blanks between the groups are dropped.
     void FixeIBANTexte(const QString& iban);
+    // For a file that gives one of the two accounts: transfers read either, so the other follows.
+    void PrendIBAN(const QString& iban);
+    void PrendRIB(FileOwner& owner);
 
     // Looks the account's country up in the company's table; call it when that changes.
     void ChargeCodePays(FileOwner& owner);

@@ -18,6 +18,7 @@
 #include "core/payroll/employees/sub_files.h"
 #include "core/payroll/owner_files.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/dates.h"
 #include "core/runtime/text.h"
 
 #include <QScopeGuard>
@@ -127,6 +128,23 @@ void SaisieSalarie::changeEmbauche(DayNumber date)
 void SaisieSalarie::changeDepart(DayNumber date)
 {
     poseDateDeDepart(owner_, fiche, lue, date);
+}
+
+void SaisieSalarie::changeTypeDeSalaire(Byte type)
+{
+    fiche.FP_Salaire_.Type = type;
+    const int cumul = cumulDuSalaire(type);
+    Operand* paie = cumul == 0 ? nullptr : valeurs.operande(cumul);
+    if (creation_ || !paie || paie->isCode() || paie->value() != 0)
+        return;
+    F_RENSSAL ancienne = fiche;
+    ValeursDuContrat anciennes;
+    HST_RestaureALaDate(owner_, ancienne, addDays(HST_DonneDateEffet(fiche), -1),
+                        EnsembleHistoriques().set(TypeHistorique::Salaire), &anciennes.salaire);
+    if (cumulDuSalaire(ancienne.FP_Salaire_.Type) != cumul)
+        return;
+    *paie = *anciennes.operande(cumul);
+    paie->flags |= Operand::Entered;
 }
 
 void SaisieSalarie::changeModele(const F_BMOD& modele)

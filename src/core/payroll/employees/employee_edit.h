@@ -70,6 +70,8 @@ public:
 
     void changeEmbauche(DayNumber date);
     void changeDepart(DayNumber date);
+    // The pay of another type is not kept: his former pay comes back with its type.
+    void changeTypeDeSalaire(Byte type);
     // In a hire, the model gives the type of salary and the hours that were not typed.
     void changeModele(const F_BMOD& modele);
 

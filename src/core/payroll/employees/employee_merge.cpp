@@ -67,6 +67,10 @@ void SaisieSalarie::mergeValeurs(Class_CumulSalarie& stored, Clashes& clashes)
 {
     ValeursDuContrat siennes = litValeursDuContrat(stored, lue.FP_Salaire_.Type);
     DonneesDePaie plan;
+    const auto intitule = [&plan](int numero) {
+        const F_CST* cumul = plan.constanteDuCumul(numero);
+        return cumul ? cumul->CT_Intitule.text() : QString();
+    };
     for (const int numero : cumulsDuContrat) {
         Operand& saisi = *valeurs.operande(numero);
         Operand& lu = *valeursLues.operande(numero);
@@ -77,8 +81,7 @@ void SaisieSalarie::mergeValeurs(Class_CumulSalarie& stored, Clashes& clashes)
         if (!saisi.isEntered()) {
             saisi = sien;
         } else if (!sameValue(saisi, sien)) {
-            const F_CST* cumul = plan.constanteDuCumul(numero);
-            clashes.push_back({.title = cumul ? cumul->CT_Intitule.text() : QString(),
+            clashes.push_back({.title = intitule(numero),
                                .mine = texteDe(saisi),
                                .theirs = texteDe(sien),
                                .takeTheirs = [&saisi, &lu] { saisi = lu; },
@@ -87,9 +90,16 @@ void SaisieSalarie::mergeValeurs(Class_CumulSalarie& stored, Clashes& clashes)
         }
     }
     if (siennes.brutConges != stockees_.brutConges) {
-        if (!brutCongesModifie())
-            valeurs.brutConges = siennes.brutConges;
+        const bool saisi = brutCongesModifie() && valeurs.brutConges != siennes.brutConges;
         valeursLues.brutConges = siennes.brutConges;
+        if (!saisi)
+            valeurs.brutConges = siennes.brutConges;
+        else
+            clashes.push_back(
+                {.title = intitule(Cumul::BrutConges),
+                 .mine = texteDe(Operand::ofValue(valeurs.brutConges)),
+                 .theirs = texteDe(Operand::ofValue(siennes.brutConges)),
+                 .takeTheirs = [this] { valeurs.brutConges = valeursLues.brutConges; }});
     }
     stockees_ = siennes;
 

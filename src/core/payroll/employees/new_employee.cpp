@@ -163,6 +163,22 @@ void prendCodePCS(F_RENSSAL& fiche, const F_TAB& emploi)
         fiche.FP_DAS_.CodeINSEE = emploi.TA_CodeEmploiInsee;
 }
 
+void suitLEtablissement(F_RENSSAL& fiche, const F_ETA& nouveau)
+{
+    FileOwner apart;
+    const File<F_ETA> ancien = apart.files().add<F_ETA>();
+    const bool known = ChercheEtablissement(ancien, fiche.FP_Etab_.Code);
+    const auto follow = [known](auto& valeur, const auto& avant, const auto& apres) {
+        if (!known || valeur == avant)
+            valeur = apres;
+    };
+    follow(fiche.FP_Conges_.MoisCloture, ancien->ET_ClotureConges[0], nouveau.ET_ClotureConges[0]);
+    follow(fiche.FP_InfosBTP_.Etablissement, ancien->ET_Code, nouveau.ET_Code);
+    follow(fiche.FP_Affectation2_Convention.Convention,
+           ShortString<10>(conventionParDefaut(apart, &*ancien)),
+           ShortString<10>(conventionParDefaut(apart, &nouveau)));
+}
+
 QString siretDe(const F_ETA& etablissement)
 {
     return etablissement.ET_SIREN.text() + etablissement.ET_NIC.text();

@@ -52,6 +52,9 @@ void prendCodePCS(F_RENSSAL& fiche, const F_TAB& emploi);
 
 // The establishment's agreement when it exists, else the company's first; empty without any.
 QString conventionParDefaut(FileOwner& owner, const F_ETA* etablissement);
+// On a move, before his code changes: what he has as everybody in his establishment follows, and
+// what is his own stays. So a move that is taken back takes it all back.
+void suitLEtablissement(F_RENSSAL& fiche, const F_ETA& nouveau);
 QString siretDe(const F_ETA& etablissement);
 
 } // namespace ravo

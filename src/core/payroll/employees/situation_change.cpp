@@ -39,20 +39,27 @@ void SuiviSituation::demande()
 // What this edit changes, unless it is back to what it was at his last closing.
 void SuiviSituation::propose()
 {
-    F_RENSSAL avant = ancienne_;
-    ValeursSalaire salaireAvant = anciennesValeurs_;
-    HST_RestaureALaDate(owner_, avant, DayNumber(HST_DebutDesCorrections(ancienne_, nouvelle_) - 1),
-                        EnsembleHistoriques().set(), &salaireAvant);
     const auto changes = [this](const F_RENSSAL& fiche, const ValeursSalaire& salaire) {
         EnsembleHistoriques types = HST_DetecteChangements(fiche, nouvelle_, true);
         if (salaire != nouvellesValeurs_)
             types.set(TypeHistorique::Salaire);
         return types;
     };
-    types = detectes = changes(ancienne_, anciennesValeurs_) & changes(avant, salaireAvant);
-
     const auto sommeil = [](const F_RENSSAL& fiche) { return fiche.FP_Etab_.MiseEnSommeil; };
     const bool touche = sommeil(ancienne_) != sommeil(nouvelle_);
+    detectes = changes(ancienne_, anciennesValeurs_);
+    if (detectes.none())
+        return;
+
+    F_RENSSAL avant = ancienne_;
+    ValeursSalaire salaireAvant = anciennesValeurs_;
+    EnsembleHistoriques lus = detectes;
+    lus.set(TypeHistorique::DADSU, touche || lus[TypeHistorique::DADSU]);
+    HST_RestaureALaDate(owner_, avant, DayNumber(HST_DebutDesCorrections(ancienne_, nouvelle_) - 1),
+                        lus, &salaireAvant);
+    detectes &= changes(avant, salaireAvant);
+    types = detectes;
+
     sommeilChange_ = touche && sommeil(avant) != sommeil(nouvelle_);
     auto& motifChoisi = nouvelle_.FP_AutresDADSU_.MotifChangSit;
     if (touche && !sommeilChange_ && motifChoisi == ancienne_.FP_AutresDADSU_.MotifChangSit)

@@ -115,6 +115,12 @@ void desactiveRubrique(Class_BulletinSalarie& lignes, const F_RUB& rubrique)
         deactivate(lignes, rubrique.RU_Rubrique, &F_BNSSAL::RB_Rub_);
 }
 
+bool aUnBulletinOuvert(const F_SAL& salarie)
+{
+    return salarie.SA_Etat_Paie >= EtatPaie::ACalculer &&
+           salarie.SA_Etat_Paie <= EtatPaie::ACloturer;
+}
+
 void remetACalculer(F_RENSSAL& fiche)
 {
     Byte& etat = fiche.FP_Salaire_.EtaPaie;

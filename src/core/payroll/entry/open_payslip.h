@@ -132,6 +132,8 @@ private:
     int changes_ = 0; // since the last reading
 };
 
+// Nobody may enter anything on the payslip of another: the next opening would lose it.
+bool aUnBulletinOuvert(const F_SAL& salarie);
 // A payslip that was calculated or printed has to be calculated again; other states stay.
 void remetACalculer(F_RENSSAL& fiche);
 

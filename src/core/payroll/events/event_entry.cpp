@@ -4,7 +4,12 @@
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/payslip_events.h"
+#include "core/payroll/events/recording.h"
+#include "core/payroll/events/week_grid.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
+
+#include <set>
 
 namespace ravo {
 
@@ -92,7 +97,11 @@ bool modifieEvenementSaisi(ContexteEvaluation& contexte, const F_GHRSAL& lu, F_G
     oublieDatesDuConge(*contexte.fiche, lu);
     // The calculation would not work out again the value of one that a batch or the grid made.
     if (aUneValeurFixe(saisi) || gardeSaValeur(saisi, *nature)) {
-        valoriseA(contexte, *nature, saisi, saisi.EV_Valeur);
+        const bool typed = saisi.CT_Nombre != lu.CT_Nombre ||
+                           saisi.EV_HeureDebut != lu.EV_HeureDebut ||
+                           saisi.EV_HeureFin != lu.EV_HeureFin;
+        valoriseA(contexte, *nature, saisi,
+                  typed ? valeurPour(contexte, saisi, saisi.CT_Nombre) : saisi.EV_Valeur.get());
         return true;
     }
     saisi.EV_FlagsControl.set(EtatEvenement::Valorise, false);
@@ -109,6 +118,33 @@ bool annuleEvenement(ContexteEvaluation& contexte, const F_GHRSAL& lu)
     annule.EV_FlagsControl.set(EtatEvenement::Annule);
     oublieDatesDuConge(*contexte.fiche, lu);
     return reecritEvenement(contexte, annule);
+}
+
+bool termineLaSaisie(ContexteEvaluation& contexte, std::span<const F_GHRSAL> saisis)
+{
+    valoriseEvenementsSaisis(contexte);
+    return recalculeLesHeures(contexte, saisis);
+}
+
+bool recalculeLesHeures(ContexteEvaluation& contexte, std::span<const F_GHRSAL> saisis)
+{
+    std::set<DayNumber> lundis;
+    for (const F_GHRSAL& e : saisis) {
+        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+        if (!nature || !nature->NE_BaseDeCalcul.test(OptionNature::DansLaGrille))
+            continue;
+        // Hours worked that the grid did not make are beside it.
+        if (nature->NE_Code == parametresTemps().NatureHTrav && !estGenere(e))
+            continue;
+        for (int lundi = DonneLundiDeLaSemaine(e.EV_PeriodeDebut); lundi <= e.EV_PeriodeFin;
+             lundi += GrilleHebdomadaire::JoursParSemaine)
+            lundis.insert(DayNumber(lundi));
+    }
+    return std::ranges::all_of(lundis, [&](DayNumber lundi) {
+        GrilleHebdomadaire semaine(GrilleHebdomadaire::Reelle);
+        semaine.charge(contexte, lundi);
+        return semaine.enregistre(contexte);
+    });
 }
 
 } // namespace ravo

@@ -4,6 +4,8 @@
 
 #include "core/datamodel/records/F_GHRSAL.h"
 
+#include <span>
+
 namespace ravo {
 
 struct ContexteEvaluation;
@@ -20,5 +22,12 @@ bool creeEvenementSaisi(ContexteEvaluation& contexte, F_GHRSAL evenement, bool s
 // Both refuse when the stored event is no longer `lu`, which is what the user saw.
 bool modifieEvenementSaisi(ContexteEvaluation& contexte, const F_GHRSAL& lu, F_GHRSAL saisi);
 bool annuleEvenement(ContexteEvaluation& contexte, const F_GHRSAL& lu);
+
+// Ends every entry: values the events, and stores again the hours worked on their days, which the
+// weekly grid works out from all its lines. `saisis` are the events as they are and as they were.
+[[nodiscard]] bool termineLaSaisie(ContexteEvaluation& contexte, std::span<const F_GHRSAL> saisis);
+// The second half, as after a cancellation.
+[[nodiscard]] bool recalculeLesHeures(ContexteEvaluation& contexte,
+                                      std::span<const F_GHRSAL> saisis);
 
 } // namespace ravo

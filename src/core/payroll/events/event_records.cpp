@@ -71,8 +71,11 @@ DayNumber premierJourOuvert(const F_GHR* nature, const F_RENSSAL& fiche)
     DayNumber jour = direct ? GHR_DateValorisationParMode(fiche) : DayNumber(1);
     if (!direct || parametresTemps().ImpactDirectSurBulletin)
         jour = std::max(jour, addDays(fiche.FP_GHR_DateDerEnreg, 1));
-    if (direct && fiche.FP_Salaire_.EtaPaie == EtatPaie::Cloture)
-        jour = std::max(jour, addDays(fiche.FP_Salaire_.FinPeriodePaie, 1));
+    // Until the next month is opened, the period of whoever was paid is already that month's.
+    if (direct && fiche.FP_Salaire_.EtaPaie == EtatPaie::Cloture) {
+        const DayNumber month = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
+        jour = std::max(jour, addDays(std::min(fiche.FP_Salaire_.FinPeriodePaie.get(), month), 1));
+    }
     return jour;
 }
 

@@ -67,6 +67,9 @@ void ecritValorisations(ContexteEvaluation& contexte, const F_GHR& nature,
 
 void valoriseA(ContexteEvaluation& contexte, const F_GHR& nature, F_GHRSAL evenement, double valeur)
 {
+    constexpr double negligible = 0.005;
+    if (std::abs(evenement.EV_Valeur - valeur) > negligible)
+        evenement.EV_FlagsControl.set(EtatEvenement::CompteEnHeuresSup, false);
     const Operand nombre = std::exchange(evenement.CT_Nombre, Operand::ofValue(valeur));
     GHR_ValoriseEtEcrit(contexte, nature, evenement);
     evenement.CT_Nombre = nombre;

@@ -360,12 +360,16 @@ bool LignesDeGrille::valideSalarie(FileOwner& fichiers, const QString& matricule
     const auto isHis = [&](const LigneDeGrille& ligne) { return ligne.matricule == matricule; };
     LotDeTemps lot(fichiers);
     const IssueTemps issue = lot.traite([&](ContexteEvaluation& contexte) {
-        const bool created = std::ranges::all_of(lignes, [&](const LigneDeGrille& ligne) {
-            return !isHis(ligne) || creeEvenementSaisi(contexte, evenementDe(ligne), false);
-        });
-        if (created)
-            valoriseEvenementsSaisis(contexte);
-        return created;
+        std::vector<F_GHRSAL> saisis;
+        for (const LigneDeGrille& ligne : lignes) {
+            if (isHis(ligne))
+                saisis.push_back(evenementDe(ligne));
+        }
+        return std::ranges::all_of(saisis,
+                                   [&](const F_GHRSAL& saisi) {
+                                       return creeEvenementSaisi(contexte, saisi, false);
+                                   }) &&
+               termineLaSaisie(contexte, saisis);
     });
     lot.valide();
     if (lot.nbFaits() == 0) {

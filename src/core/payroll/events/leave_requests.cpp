@@ -194,7 +194,7 @@ double GHR_NombreADeverser(ContexteEvaluation& contexte, const FWF_CONGE& demand
 bool GHR_DeverseConges(ContexteEvaluation& contexte, DayNumber fin)
 {
     const auto demandes = requestsOf(contexte);
-    bool some = false;
+    std::vector<F_GHRSAL> saisis;
     for (FWF_CONGE& demande :
          demandesDeConge(demandes, contexte.salarie->SA_Matricule, false, fin)) {
         const F_GHR* nature = contexte.donnees->nature(demande.NE_Code);
@@ -215,11 +215,9 @@ bool GHR_DeverseConges(ContexteEvaluation& contexte, DayNumber fin)
         if (!enregistre(contexte, demandes))
             return false;
         say(contexte, u"TPSCDV", demande, nature->NE_Intitule);
-        some = true;
+        saisis.push_back(evenement);
     }
-    if (some)
-        valoriseEvenementsSaisis(contexte);
-    return true;
+    return saisis.empty() || termineLaSaisie(contexte, saisis);
 }
 
 DayNumber GHR_DatePurgeDesConges()

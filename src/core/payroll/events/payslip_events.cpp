@@ -7,12 +7,15 @@
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/analytic_breakdown.h"
+#include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/open_history.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/owner_files.h"
 #include "core/runtime/texts.h"
+
+#include <QScopedValueRollback>
 
 #include <algorithm>
 
@@ -158,23 +161,87 @@ bool isAfterDeparture(const F_RENSSAL& fiche, const F_GHR* nature, const F_GHRSA
            evenement.EV_PeriodeDebut > left;
 }
 
-bool estUneAbsence(const F_GHR* nature, const F_GHRSAL& evenement)
+bool estUneAbsence(DonneesDePaie& donnees, const F_GHR* nature, const F_GHRSAL& evenement)
 {
     const auto origine = evenement.EV_TypeDeLaFicheDOrigine;
     return nature && agitSurLeBulletin(nature) && origine != OrigineEvenement::Regularisation &&
            origine != OrigineEvenement::ArretIndemnise &&
-           (!nature->TA_MotifArret.isBlank() || nature->NE_ImprimableBulletin);
+           (!nature->TA_MotifArret.isBlank() || nature->NE_ImprimableBulletin ||
+            (nature->NE_TypeNombre == TypeNature::Absences &&
+             !donnees.accumulations(nature->NE_Code).empty()));
+}
+
+double plannedHours(ContexteEvaluation& contexte, F_GHRSAL evenement, Periode jours)
+{
+    evenement.EV_PeriodeDebut = jours.debut;
+    evenement.EV_PeriodeFin = jours.fin;
+    evenement.EV_HeureDebut = evenement.EV_HeureFin = 0;
+    constexpr int unweighted = 0;
+    const QScopedValueRollback seen(contexte.evenements.evenement,
+                                    static_cast<const F_GHRSAL*>(&evenement));
+    return CALCCST_HeuresEvenement(contexte, unweighted);
+}
+
+// Together they take more hours than their days have.
+bool exceedTheirDays(ContexteEvaluation& contexte, const F_GHRSAL& a, const F_GHRSAL& b)
+{
+    const auto isPartOfADay = [](const F_GHRSAL& e) {
+        return e.EV_Matin || e.EV_ApresMidi || e.EV_HeureDebut != e.EV_HeureFin;
+    };
+    // Leave is counted in days, and may end with half of one.
+    const auto isLeave = [&](const F_GHRSAL& e) {
+        return contexte.donnees->nature(e.NE_CodeNature)->NE_ImprimableBulletin != 0;
+    };
+    if (isPartOfADay(a) || isPartOfADay(b) || (isLeave(a) && isLeave(b)))
+        return false;
+    constexpr double negligible = 0.005;
+    if (isLeave(a) || isLeave(b)) {
+        const F_GHRSAL& other = isLeave(a) ? b : a;
+        const double planned =
+            plannedHours(contexte, other, {other.EV_PeriodeDebut, other.EV_PeriodeFin});
+        return planned > 0 && other.EV_Valeur > planned - negligible;
+    }
+    const double planned = plannedHours(contexte, a,
+                                        {std::min(a.EV_PeriodeDebut.get(), b.EV_PeriodeDebut.get()),
+                                         std::max(a.EV_PeriodeFin.get(), b.EV_PeriodeFin.get())});
+    return planned > 0 && a.EV_Valeur + b.EV_Valeur > planned + negligible;
 }
 
 // The days that two absences share. One day may be half of each, unless it was typed twice.
-Periode joursComptesDeuxFois(const F_GHRSAL& a, const F_GHRSAL& b)
+Periode joursComptesDeuxFois(ContexteEvaluation& contexte, const F_GHRSAL& a, const F_GHRSAL& b)
 {
     const Periode communs{std::max(a.EV_PeriodeDebut.get(), b.EV_PeriodeDebut.get()),
                           std::min(a.EV_PeriodeFin.get(), b.EV_PeriodeFin.get())};
+    if (communs.fin < communs.debut)
+        return {};
     const bool saisiDeuxFois = a.NE_CodeNature == b.NE_CodeNature && a.EV_Valeur == b.EV_Valeur;
-    return communs.fin > communs.debut || (communs.fin == communs.debut && saisiDeuxFois)
+    return communs.fin > communs.debut || saisiDeuxFois || exceedTheirDays(contexte, a, b)
                ? communs
                : Periode{};
+}
+
+// Overtime that was worked out before the hours of its period were corrected.
+void signaleHeuresSupPerimees(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements,
+                              DayNumber debut)
+{
+    const auto isUncounted = [&](const F_GHRSAL& e) {
+        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+        return nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) &&
+               !estAnnule(e) && estValorise(e) &&
+               !e.EV_FlagsControl.test(EtatEvenement::CompteEnHeuresSup);
+    };
+    for (const F_GHRSAL& heures : evenements) {
+        const Periode jours{heures.EV_PeriodeDebut, heures.EV_PeriodeFin};
+        if (heures.EV_FlagsControl.test(EtatEvenement::Impose) && !estAnnule(heures) &&
+            heures.EV_DateValidite >= debut &&
+            std::ranges::any_of(evenements, [&](const F_GHRSAL& e) {
+                return contient(jours, e.EV_PeriodeFin) && isUncounted(e);
+            })) {
+            contexte.signale(
+                programText(u"CAL18").arg(FormateDate(jours.debut), FormateDate(jours.fin)));
+            return;
+        }
+    }
 }
 
 void EVT_AjouteValeurEvt(const FedElement& fed, double valeur)
@@ -273,9 +340,10 @@ void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte)
             continue;
         if (agitSurLeBulletin(nature))
             integrate(contexte, evenement, periode);
-        if (estUneAbsence(nature, evenement)) {
+        if (estUneAbsence(donnees, nature, evenement)) {
             for (const F_GHRSAL* autre : absences) {
-                if (const Periode jours = joursComptesDeuxFois(*autre, evenement); jours.debut != 0)
+                if (const Periode jours = joursComptesDeuxFois(contexte, *autre, evenement);
+                    jours.debut != 0)
                     contexte.signale(programText(u"CAL16").arg(FormateDate(jours.debut),
                                                                FormateDate(jours.fin)));
             }
@@ -284,6 +352,7 @@ void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte)
         if (nature && nature->NE_ImprimableBulletin)
             conges.push_back(printedLeave(contexte, evenement, periode.debut));
     }
+    signaleHeuresSupPerimees(contexte, evenements, periode.debut);
     if (conges.empty())
         return;
     CALCUL_NoteDatesConges(*contexte.fiche, conges);

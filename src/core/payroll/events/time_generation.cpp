@@ -144,7 +144,15 @@ private:
 
     std::optional<double> GHR_ValeurNatureDuJour(const F_CST& constante) const
     {
-        if (lowByte(constante.CT_Operande1) != (isActual() ? SourceEvenements : SourcePlanning))
+        const int source = lowByte(constante.CT_Operande1);
+        // Until somebody plans it, a day has the hours of its weekly model.
+        if (isActual() && source == SourcePlanning &&
+            natureDeLaConstante(constante) == natureOf(EtatEvenements::Travail) &&
+            evenementsDuJour(fileOf(contexte_, Variant::Planned), contexte_.salarie->SA_No_Salarie,
+                             natureOf(EtatEvenements::Travail), jour_)
+                .empty())
+            return isWorkable_ ? hours_.HTrav.get() : 0;
+        if (source != (isActual() ? SourceEvenements : SourcePlanning))
             return std::nullopt;
         for (const auto total : DayTotals) {
             if (natureDeLaConstante(constante) == natureOf(total))

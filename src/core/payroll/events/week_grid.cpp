@@ -1,6 +1,7 @@
 #include "core/payroll/events/week_grid.h"
 
 #include "core/datamodel/records/F_EVTPOS.h"
+#include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_entry.h"
@@ -84,6 +85,26 @@ void store(ContexteEvaluation& contexte, const F_GHR& nature, F_GHRSAL evenement
     valoriseA(contexte, nature, evenement, valeur);
 }
 
+// Until somebody plans it, a day has the hours of its weekly model.
+double plannedHours(ContexteEvaluation& contexte, const F_GHR& worked, DayNumber jour)
+{
+    if (const auto prevus = recordsOf(contexte, planningOf(contexte), worked, jour);
+        !prevus.empty())
+        return sumOf(prevus);
+    const auto& presence = contexte.fiche->FP_Societe_;
+    F_PARFOR_GHR_PSEM modele;
+    if (jour < presence.DateDEmbauche || (presence.DateDepart != 0 && jour > presence.DateDepart) ||
+        !Get_PARFOR(modeleDuJour(contexte, jour), modele))
+        return 0;
+    const int etat = CALCCST_ConstruitTableJours(contexte.donnees->file<F_GHRCAL>(), {jour, jour},
+                                                 contexte.salarie->SA_No_Salarie)
+                         .GHR_DonneCodeJour(jour);
+    const auto& semaine = modele.GS_.P_;
+    const bool off =
+        (etat == JourFerie && semaine.Jour_Ferie) || (etat == JourFerme && semaine.Jour_Ferme);
+    return off ? 0 : semaine.Jours_[JourDeLaSemaine(jour)].HTrav.get();
+}
+
 F_GHRSAL newRecord(ContexteEvaluation& contexte, const F_GHR& nature, DayNumber jour)
 {
     F_GHRSAL evenement = evenementDuJour(contexte, nature, jour);
@@ -140,6 +161,7 @@ GrilleHebdomadaire::Cellule GrilleHebdomadaire::lit(ContexteEvaluation& contexte
         if (e.NE_CodeNature != nature.NE_Code || (isWork(nature) && !estGenere(e)) ||
             !contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour))
             continue;
+        cellule.vide = false;
         if (e.EV_NombreParJour && e.EV_PeriodeDebut != e.EV_PeriodeFin) {
             cellule.valeur += valueOn(contexte, e, jour);
             cellule.etalee = true;
@@ -181,6 +203,10 @@ void GrilleHebdomadaire::charge(ContexteEvaluation& contexte, DayNumber jour)
         else if (variante_ == Reelle && nature && nature->NE_Imprimable == 2)
             lignes_.front().jours[rang].valeur += e.EV_Valeur;
     }
+    if (const F_GHR* worked = donnees.nature(travail().nature); worked && variante_ == Reelle) {
+        for (int rang = 0; rang < JoursParSemaine; ++rang)
+            prevues_[rang] = plannedHours(contexte, *worked, date(rang));
+    }
     calcule(contexte);
     lues_ = lignes_;
     confirmesLus_ = confirmes_;
@@ -197,10 +223,16 @@ void GrilleHebdomadaire::calcule(ContexteEvaluation& contexte)
 std::optional<double> GrilleHebdomadaire::sommeDeLaLigne(const F_CST& constante,
                                                          Periode periode) const
 {
-    if (lowByte(constante.CT_Operande1) !=
-        (variante_ == Planning ? SourcePlanning : SourceEvenements))
-        return std::nullopt;
     const ShortString<4> nature = natureDeLaConstante(constante);
+    const int source = lowByte(constante.CT_Operande1);
+    if (variante_ == Reelle && source == SourcePlanning && nature == lignes_[travail_].nature) {
+        double sum = 0;
+        for (int jour = 0; jour < JoursParSemaine; ++jour)
+            sum += contient(periode, date(jour)) ? prevues_[jour] : 0;
+        return sum;
+    }
+    if (source != (variante_ == Planning ? SourcePlanning : SourceEvenements))
+        return std::nullopt;
     const auto ligne = std::ranges::find(lignes_, nature, &Ligne::nature);
     if (nature.isBlank() || ligne == lignes_.end())
         return std::nullopt;
@@ -233,7 +265,9 @@ void GrilleHebdomadaire::calculeJour(ContexteEvaluation& contexte, int jour)
     if (variante_ == Reelle)
         etat.valeurs[Pause] = lignes_.front().jours[jour].valeur;
 
-    if (const F_GHR* worked = donnees.nature(travail().nature); worked && !heures.figee) {
+    // A closed day of which nothing was recorded went as planned.
+    if (const F_GHR* worked = donnees.nature(travail().nature);
+        worked && (!heures.figee || heures.vide)) {
         heures.valeur = valueOf(travail(), *worked, heures.nombre);
         for (Ligne& ligne : lignes_) {
             const F_GHR* nature = donnees.nature(ligne.nature);
@@ -304,7 +338,7 @@ void GrilleHebdomadaire::prendLePlanning(ContexteEvaluation& contexte, int jour)
         if (prevus.empty() && !worked)
             continue;
         const F_GHRSAL prevu = prevus.empty() ? F_GHRSAL() : prevus.front();
-        cellule.nombre = prevu.CT_Nombre;
+        cellule.nombre = prevus.empty() ? nature->NE_NombreDefaut : prevu.CT_Nombre;
         cellule.nombre.flags &= Byte(~Operand::Entered);
         cellule.valeur = prevu.EV_Valeur;
         cellule.sommee = false;
@@ -359,6 +393,8 @@ bool GrilleHebdomadaire::enregistreReel(ContexteEvaluation& contexte, const F_GH
     const auto ouvert = std::ranges::find_if(
         evenements, [&](const F_GHRSAL& e) { return !estFige(e, &nature, *contexte.fiche); });
     if (evenements.empty()) {
+        if (cellule.figee && !cellule.nombre.isEntered())
+            return true;
         if (cellule.valeur != 0 || cellule.nombre.isEntered())
             store(contexte, nature, newRecord(contexte, nature, day), cellule.nombre,
                   cellule.valeur, confirme);

@@ -33,6 +33,7 @@ public:
         bool sommee = false;    // several events, or a change of a day that is paid
         bool etalee = false;    // an event that lasts several days, which is changed as a whole
         bool figee = false;     // the day is paid or recorded
+        bool vide = true;       // no record
         bool operator==(const Cellule&) const = default;
     };
     struct Ligne {
@@ -93,6 +94,7 @@ private:
     Jours confirmes_{};
     Jours confirmesLus_{};
     Jours erreurs_{};
+    std::array<double, JoursParSemaine> prevues_{}; // the hours worked, by the planning
 };
 
 // The same hours on each of the days that are kept.

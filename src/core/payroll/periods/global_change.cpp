@@ -233,16 +233,7 @@ void ModificationGlobale::leave(DayNumber date)
 
 void ModificationGlobale::moveTo(const F_ETA& etablissement)
 {
-    if (fiche_.FP_Etab_.Code != etablissement.ET_Code) {
-        fiche_.FP_Conges_.MoisCloture = etablissement.ET_ClotureConges[0];
-        fiche_.FP_InfosBTP_.Etablissement = etablissement.ET_Code;
-        fiche_.FP_Etab_.LieuDifferent = 0;
-    }
-    const auto conventions = donnees_->file<F_COL>();
-    PrepareCleConvention(*conventions, etablissement.CO_Convention);
-    if (!found(SCHERCHER(conventions, 1)))
-        SPREMIERE(conventions, 1);
-    fiche_.FP_Affectation2_Convention.Convention = conventions->CO_Code;
+    suitLEtablissement(fiche_, etablissement);
     fiche_.FP_Etab_.Code = etablissement.ET_Code;
 }
 

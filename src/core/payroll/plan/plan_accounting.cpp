@@ -63,9 +63,11 @@ LigneEcriture lineOf(PlanWriter& writer, const PlanEntry& entry)
             ligne.ecriture.EG_Sens = clause.keyword == "credit";
         } else if (clause.keyword == "caisse") {
             addFund(writer, clause, ligne);
-        } else if (clause.keyword == "rubriques") {
+        } else if (clause.keyword == "rubriques" || clause.keyword == "patronales") {
+            const int share = clause.keyword == "rubriques" ? ElementComptable::MontantSalarial
+                                                            : ElementComptable::MontantPatronal;
             for (const auto& [number, sign] : signedNumbers(clause))
-                addElement(ligne, ElementComptable::MontantSalarial, QString::number(number), sign);
+                addElement(ligne, share, QString::number(number), sign);
             for (int index = 0; index < clause.words.size(); ++index) {
                 PlanClause positive = clause;
                 positive.words[index].remove(u'-').remove(u'+');

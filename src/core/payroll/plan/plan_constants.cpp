@@ -1,4 +1,5 @@
 // The constants and cumuls of a plan.
+#include "core/datamodel/company/closing_modes.h"
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_CST_CUMUL.h"
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
@@ -14,8 +15,7 @@ namespace ravo {
 
 namespace {
 
-constexpr int LeaveYear = 1; // its closing mode, CT_Operande3
-constexpr int LastControlCumul = 29;
+constexpr int LastControlCumul = 30;
 constexpr int LastPredefinedValue = 201;
 
 F_CST named(const PlanEntry& entry)
@@ -60,10 +60,14 @@ void readTest(PlanWriter& writer, const PlanClause& clause, F_CST& c)
 
 void readPredefined(const PlanClause& clause, F_CST& c)
 {
-    clause.expectWords(1, 2);
+    clause.expectWords(1, 3);
+    const auto selector = [&](int index) {
+        return clause.words.size() > index ? clause.integer(index, 0, LargestCode) : 0;
+    };
     c.CT_TypeCst = ConstantePredefinie;
     c.CT_CodeOperateur = clause.integer(0, 0, LastPredefinedValue);
-    c.CT_Operande1 = clause.words.size() > 1 ? clause.integer(1, 0, LargestCode) : 0;
+    c.CT_Operande1 = selector(1);
+    c.CT_Operande2 = selector(2);
 }
 
 void readDate(PlanWriter& writer, const PlanClause& clause, F_CST& c)
@@ -102,19 +106,26 @@ LigneBareme rowOfScale(PlanWriter& writer, const PlanClause& clause, bool last)
     return {writer.value(clause, 0), writer.value(clause, 2)};
 }
 
-// Of all the numbers in the rule: what it reads elsewhere has marks of its own.
-void markMoney(F_CST& c, std::vector<LigneBareme>& bareme)
+enum class Money { None, Thresholds, All };
+
+// Of the numbers in the rule: what it reads elsewhere has marks of its own.
+void markMoney(F_CST& c, std::vector<LigneBareme>& bareme, Money money)
 {
-    std::vector<Operand*> values{&c.CT_Constante1};
-    if (c.CT_TypeCst != ConstantePredefinie)
+    std::vector<Operand*> values;
+    if (money == Money::All)
+        values.push_back(&c.CT_Constante1);
+    if (money == Money::All && c.CT_TypeCst != ConstantePredefinie)
         values.insert(values.end(), {&c.CT_Constante2, &c.CT_Constante3, &c.CT_Constante4});
-    for (LigneBareme& ligne : bareme)
-        values.insert(values.end(), {&ligne.seuil, &ligne.valeur});
+    for (LigneBareme& ligne : bareme) {
+        values.push_back(&ligne.seuil);
+        if (money == Money::All)
+            values.push_back(&ligne.valeur);
+    }
     for (Operand* value : values)
         marqueMonetaire(c, *value, true);
 }
 
-void writeScale(PlanWriter& writer, const PlanEntry& entry, F_CST constante, bool money)
+void writeScale(PlanWriter& writer, const PlanEntry& entry, F_CST constante, Money money)
 {
     const auto rows = std::ranges::count_if(entry.clauses, isRowOfScale);
     if (rows < DetailConstante::MinLignesBareme || rows > DetailConstante::MaxLignesBareme)
@@ -122,8 +133,8 @@ void writeScale(PlanWriter& writer, const PlanEntry& entry, F_CST constante, boo
     DetailConstante detail;
     for (const PlanClause& clause : entry.clauses | std::views::filter(isRowOfScale))
         detail.bareme.push_back(rowOfScale(writer, clause, std::ssize(detail.bareme) == rows - 1));
-    if (money)
-        markMoney(constante, detail.bareme);
+    if (money != Money::None)
+        markMoney(constante, detail.bareme, money);
     rangeBareme(constante, detail.bareme);
     if (!ecritDetail(writer.create(entry, constante), detail))
         entry.refuse("un autre barème commence par les mêmes 8 caractères, ou l'écriture a échoué");
@@ -138,31 +149,52 @@ void startSum(F_CST& c, TypeConstante type, PeriodeConstante periode)
 
 void readItemSum(PlanWriter& writer, const PlanEntry& entry, const PlanClause& clause, F_CST& c)
 {
-    const bool ofMonth = clause.word(0) == "mois";
+    const std::map<QString, int> closedOnes{{"mois", MontantMois},
+                                            {"annee", MontantMois | MontantAnnee}};
+    const auto closed = closedOnes.find(clause.word(0));
+    const bool ofClosed = closed != closedOnes.end();
     startSum(c, ConstanteSommeRubriques,
-             ofMonth ? PeriodeConstante::EnCours : PeriodeConstante::Intermediaire);
-    const int items = std::max(int(clause.words.size()) - 1, ofMonth + 1);
-    for (int index = ofMonth; index < items; ++index) {
+             ofClosed ? PeriodeConstante::EnCours : PeriodeConstante::Intermediaire);
+    const int items = std::max(int(clause.words.size()) - 1, ofClosed + 1);
+    for (int index = ofClosed; index < items; ++index) {
         const bool subtracted = clause.word(index).startsWith('-');
         const PlanClause item{clause.place, clause.keyword, {clause.word(index).mid(subtracted)}};
         F_CST_RUBRIQUE ligne;
         BSEL_D_PoseCleRubriqueConstante(ligne, c.CT_Code, writer.item(item, 0));
         ligne.CRB_Element = Byte(elementAt(clause, items));
         ligne.CRB_Operation = subtracted ? LigneSoustraite : LigneAjoutee;
-        ligne.CRB_MontantsACumuler = Byte(ofMonth ? MontantMois : MontantIntermediaire);
+        ligne.CRB_MontantsACumuler = Byte(ofClosed ? closed->second : MontantIntermediaire);
         writer.create(entry, ligne);
     }
 }
 
 void readCumulSum(PlanWriter& writer, const PlanEntry& entry, const PlanClause& clause, F_CST& c)
 {
-    startSum(c, ConstanteSommeCumuls, PeriodeConstante::EnCours);
-    constexpr std::array<Byte, 5> totals{MontantIntermediaire, MontantMois, MontantTrimestre,
-                                         MontantAnnee, MontantIntermediaire | MontantMois};
-    const Byte total =
-        totals[clause.choice(0, {"bulletin", "mois", "trimestre", "annee", "mois-entier"})];
-    for (int index = 1; index <= clause.words.size(); index += 2) {
-        const bool subtracted = index > 1 && clause.choice(index - 1, {"+", "-"}) == 1;
+    // The year's total gets the current month when that is closed.
+    const std::array<std::pair<const char*, int>, 7> totals{
+        {{"bulletin", MontantIntermediaire},
+         {"mois", MontantMois},
+         {"trimestre", MontantMois | MontantTrimestre},
+         {"annee", MontantMois | MontantAnnee},
+         {"mois-entier", MontantIntermediaire | MontantMois},
+         {"annee-entiere", MontantIntermediaire | MontantMois | MontantAnnee},
+         {"du", MontantIntermediaire}}};
+    QStringList names;
+    for (const auto& [name, total] : totals)
+        names << name;
+    const int chosen = clause.choice(0, names);
+    const Byte total = Byte(totals[chosen].second);
+    const bool betweenDates = chosen == int(totals.size()) - 1;
+    startSum(c, ConstanteSommeCumuls,
+             betweenDates ? PeriodeConstante::DeDateADate : PeriodeConstante::EnCours);
+    if (betweenDates) {
+        c.CT_Constante3 = writer.value(clause, 1);
+        clause.choice(2, {"au"});
+        c.CT_Constante4 = writer.value(clause, 3);
+    }
+    const int first = betweenDates ? 4 : 1;
+    for (int index = first; index <= clause.words.size(); index += 2) {
+        const bool subtracted = index > first && clause.choice(index - 1, {"+", "-"}) == 1;
         if (!writer.value(clause, index).isCode())
             clause.refuse("le code d'un cumul est attendu");
         F_CST_CUMUL ligne;
@@ -224,10 +256,13 @@ void addToGroup(PlanWriter& writer, const PlanEntry& entry, const QString& group
 void writeConstant(PlanWriter& writer, const PlanEntry& entry)
 {
     F_CST constante = named(entry);
-    bool money = false;
+    Money money = Money::None;
     for (const PlanClause& clause : entry.clauses) {
         if (clause.keyword == "monetaire") {
-            money = true;
+            clause.expectWords(0, 1);
+            money = clause.words.isEmpty() ? Money::All : Money::Thresholds;
+            if (money == Money::Thresholds)
+                clause.choice(0, {"seuils"});
         } else if (clause.keyword == "memo") {
             constante.CT_CodeMemo = clause.word(0);
         } else if (clause.keyword == "arrondi") {
@@ -245,8 +280,8 @@ void writeConstant(PlanWriter& writer, const PlanEntry& entry)
         return;
     }
     std::vector<LigneBareme> none;
-    if (money)
-        markMoney(constante, none);
+    if (money != Money::None)
+        markMoney(constante, none, money);
     writer.create(entry, constante);
 }
 
@@ -265,10 +300,16 @@ void writeCumul(PlanWriter& writer, const PlanEntry& entry)
         } else if (clause.keyword == "defaut") {
             constante.CT_Constante1 = writer.value(clause, 0);
             constante.CT_Constante1.flags = Operand::Entered;
+        } else if (clause.keyword == "evalue") {
+            constante.CT_Operande2 |= clause.choice(0, {"avant", "apres"}) == 0
+                                          ? OptionCumul::AvantRubriques
+                                          : OptionCumul::ApresRubriques;
         } else if (clause.keyword == "remise") {
             constante.CT_Operande2 |= OptionCumul::RemisALaCloture;
         } else if (clause.keyword == "annee-conges") {
-            constante.CT_Operande3 = LeaveYear;
+            constante.CT_Operande3 = ModeTotaux::AnneeDeConges;
+        } else if (clause.keyword == "sans-fin") {
+            constante.CT_Operande3 = ModeTotaux::SansFin;
         } else if (clause.keyword == "groupe") {
             groupes << clause.word(0);
         } else {

@@ -93,15 +93,16 @@ void readItemClause(PlanWriter& writer, const PlanClause& clause, F_RUB& rubriqu
 {
     if (const std::optional<Element> element = elementNamed(clause.keyword)) {
         clause.expectWords(1, 1);
+        if (element == Element::Plafond && rubrique.RU_type != RubriqueCotisation)
+            clause.refuseKeyword();
         operandeDeRubrique(rubrique, *element) = writer.value(clause, 0);
     } else if (clause.keyword == "formule") {
         rubrique.RU_Formule = Byte(clause.integer(0, 1, FormuleTotal));
     } else if (clause.keyword == "cumuls" || clause.keyword == "sauf") {
         for (const auto& [cumul, sign] : signedNumbers(clause))
             setCumul(clause, rubrique, cumul, clause.keyword == "sauf" ? 0 : sign);
-    } else if (clause.keyword == "plafond" && rubrique.RU_type == RubriqueCotisation) {
-        clause.expectWords(1, 1);
-        rubrique.RU_plafond = writer.value(clause, 0);
+    } else if (clause.keyword == "sans-plafond") {
+        rubrique.RU_plafond = rubrique.RU_plancher = rubrique.RU_BaseCotisation = {};
     } else if (clause.keyword == "non-imprimee") {
         rubrique.RU_imprimable = NonImprimee;
     } else if (clause.keyword == "hors-garantie") {
@@ -114,6 +115,10 @@ void readItemClause(PlanWriter& writer, const PlanClause& clause, F_RUB& rubriqu
         rubrique.RU_CodeDUCS = clause.word(0);
     } else if (clause.keyword == "risque") {
         rubrique.RU_DASRisque = Byte(clause.integer(0, 1, 9));
+    } else if (clause.keyword == "ordre") {
+        F_RUB place = rubrique;
+        place.RU_Rubrique = clause.integer(0, 1, LargestCode);
+        rubrique.RU_NoDOrdre = CalculeNumeroOrdreRubrique(place);
     } else if (clause.keyword == "memo") {
         rubrique.RU_CodeMemo = clause.word(0);
     } else if (clause.keyword == "declare") {
@@ -167,6 +172,20 @@ void addToModel(PlanWriter& writer, const PlanClause& clause, Class_BulletinMode
         clause.refuse("le modèle est plein");
 }
 
+// What the payslips of the model take, in place of the item's own.
+void giveOperand(PlanWriter& writer, const PlanClause& clause, Class_BulletinModele& modele,
+                 Element element)
+{
+    const auto rubriques = writer.file<F_RUB>();
+    PrepareCleRubrique(*rubriques, clause.integer(0, 1, LargestCode));
+    Operand* operande =
+        found(SCHERCHER(rubriques, 2)) ? operandeDeModele(modele, *rubriques, element) : nullptr;
+    if (!operande)
+        clause.refuse("le modèle n'a pas cette rubrique : " + clause.word(0));
+    *operande = writer.value(clause, 1);
+    operande->flags |= Operand::Entered;
+}
+
 std::set<int> itemsOfModel(PlanWriter& writer, const PlanClause& clause)
 {
     const auto modeles = writer.file<F_BMOD>();
@@ -195,7 +214,10 @@ void writeModel(PlanWriter& writer, const PlanEntry& entry)
     modele.BM_Intitule = entry.titleWithin(modele.BM_Intitule.capacity);
     Class_BulletinModele lignes;
     for (const PlanClause& clause : entry.clauses) {
-        if (clause.keyword == "horaire") {
+        if (const std::optional<Element> element = elementNamed(clause.keyword)) {
+            clause.expectWords(2, 2);
+            giveOperand(writer, clause, lignes, *element);
+        } else if (clause.keyword == "horaire") {
             modele.BM_HoraireStandard = writer.value(clause, 0);
         } else if (clause.keyword == "comme") {
             for (const int code : itemsOfModel(writer, clause))

@@ -20,14 +20,17 @@ namespace {
 constexpr int LastType = 10;
 constexpr int LastSheet = 255;
 constexpr int LongestWait = 31;
-constexpr int LastControlCumul = 29;
+constexpr int LastControlCumul = 30;
 
 void addTarget(PlanWriter& writer, const PlanEntry& entry, const PlanClause& clause)
 {
     F_ACUMULERGHR cible;
     cible.ACG_Nature = entry.code;
     if (clause.keyword == "cumul") {
+        clause.expectWords(1, 2);
         cible.ACG_Constante = clause.integer(0, 1, LargestCode);
+        if (clause.words.size() > 1)
+            cible.ACG_Nombre = writer.value(clause, 1);
     } else {
         cible.ACG_Type = VersRubrique;
         cible.ACG_Rubrique = writer.item(clause, 0);

@@ -9,8 +9,8 @@ namespace ravo {
 namespace {
 
 // In the order of Element.
-const QStringList ElementNames{"nombre",  "base",          "taux",
-                               "montant", "taux-patronal", "montant-patronal"};
+const QStringList ElementNames{"nombre",           "base",   "taux", "montant", "taux-patronal",
+                               "montant-patronal", "plafond"};
 
 } // namespace
 

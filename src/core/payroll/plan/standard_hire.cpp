@@ -1,6 +1,7 @@
 #include "core/payroll/plan/standard_hire.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/lines/cumuls.h"
 #include "core/payroll/employees/employee_edit.h"
 
 namespace ravo {
@@ -29,9 +30,18 @@ void describe(SaisieSalarie& saisie, const Embauche& embauche)
 bool embaucheSalarie(TBaseF& set, const Embauche& embauche)
 {
     FileOwner apart;
-    SaisieSalarie saisie(set.owner() ? *set.owner() : apart);
+    FileOwner& owner = set.owner() ? *set.owner() : apart;
+    SaisieSalarie saisie(owner);
     saisie.commence();
     describe(saisie, embauche);
+    if (embauche.impot) {
+        Class_CumulSalarie& cumuls = Get_PCumulSalarie(owner);
+        F_CUMSAL* taux = CSAL_X_Free_Cum_sal(cumuls, CumulTauxImpot);
+        if (!taux)
+            return false;
+        taux->VB_.ElementCum = Operand::ofValue(*embauche.impot, Operand::Entered);
+        CSAL_X_Ecr_Cum_Sal(cumuls, *taux);
+    }
     return saisie.controle().empty() && !saisie.prepare() && saisie.ecrit();
 }
 

@@ -5,11 +5,15 @@
 #include "core/runtime/stored_types.h"
 
 #include <functional>
+#include <optional>
 
 namespace ravo {
 
 class TBaseF;
 struct F_RENSSAL;
+
+// The cumul that holds the income-tax rate of an employee.
+constexpr int CumulTauxImpot = 58;
 
 struct Embauche {
     QString matricule;
@@ -20,6 +24,8 @@ struct Embauche {
     DayNumber date = 0; // 0 for the first day of the current pay month
     // Adds to the personnel record before it is stored.
     std::function<void(F_RENSSAL&)> complete = {};
+    // His income-tax rate; without one he has the default scale.
+    std::optional<double> impot = {};
 };
 
 // In the main establishment unless `complete` says another. A set that has an owner is left on the

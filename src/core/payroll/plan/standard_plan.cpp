@@ -14,6 +14,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/entry/question_kinds.h"
+#include "core/payroll/periods/period_totals.h"
 #include "core/payroll/plan/plan_writer.h"
 #include "core/platform/paths.h"
 
@@ -130,6 +131,8 @@ void writeCode(PlanWriter& writer, const PlanEntry& entry)
             ValueRef(text->second).setText(clause.word(0));
         } else if (clause.keyword == "locale") {
             code.TA_CodeBilanSocial = "L";
+        } else if (clause.keyword == "bilan") {
+            code.TA_CodeBilanSocial = QString::number(clause.integer(0, 0, 99));
         } else if (clause.keyword == "nature") {
             code.TA_TypeOrganismeDestinataire = Byte(clause.integer(0, 0, LastOrganisationKind));
         } else if (clause.keyword == "effectif") {
@@ -209,6 +212,14 @@ void setParameter(PlanWriter& writer, const PlanEntry& entry)
     F_PAI& pai = SocieteCourante->DonnePAI().fiche();
     if (entry.code == "calcul-envers") {
         setReverseMode(writer, entry, pai);
+    } else if (entry.code == "repos-solde" || entry.code == "repos-reporte") {
+        const PlanClause& compteurs = onlyClause(entry, "compteurs");
+        for (int index = 0; index < compteurs.words.size(); ++index) {
+            const int compteur = compteurs.integer(index, 1, CompteurLibre::Nombre);
+            pai.PP_GHR_ModeCalcul_Compteurs[compteur - 1] = entry.code == "repos-solde"
+                                                                ? CompteurLibre::SoldeCourant
+                                                                : CompteurLibre::ReporteLeReste;
+        }
     } else if (entry.code == "titres-restaurant") {
         pai.PP_RubriqueCmdTitreResto = writer.item(onlyClause(entry, "rubrique"), 0);
     } else if (entry.code == "heures-supplementaires") {
@@ -283,18 +294,29 @@ QString dossierDuPlanStandard()
 
 ResultatPlan ChargePlanStandard(const QString& dossier)
 {
-    return load(dossier,
-                {{"groupes.txt", writeGroup},          {"taux.txt", writeConstant},
-                 {"constantes.txt", writeConstant},    {"cumuls.txt", writeCumul},
-                 {"caisses.txt", writeFund},           {"codes-ducs.txt", writeDucsCode},
-                 {"rubriques.txt", writeItem},         {"constantes-temps.txt", writeConstant},
-                 {"questions.txt", writeQuestion},     {"natures.txt", writeNature},
-                 {"temps.txt", writeTimeSheet},        {"tables.txt", writeCode},
-                 {"tables-grh.txt", writeHrCode},      {"indicateurs.txt", writeIndicator},
-                 {"competences.txt", writeSkillScale}, {"comptes.txt", writeAccount},
-                 {"journaux.txt", writeJournal},       {"ecritures.txt", writeEntryModel},
-                 {"billets.txt", writeDenomination},   {"reponses.txt", writeAssistantQuestion},
-                 {"montants.txt", writeAmount},        {"parametres.txt", setParameter}});
+    return load(dossier, {{"groupes.txt", writeGroup},
+                          {"taux.txt", writeConstant},
+                          {"constantes.txt", writeConstant},
+                          {"valeurs.txt", writeConstant},
+                          {"cumuls.txt", writeCumul},
+                          {"caisses.txt", writeFund},
+                          {"codes-ducs.txt", writeDucsCode},
+                          {"rubriques.txt", writeItem},
+                          {"constantes-temps.txt", writeConstant},
+                          {"questions.txt", writeQuestion},
+                          {"natures.txt", writeNature},
+                          {"temps.txt", writeTimeSheet},
+                          {"tables.txt", writeCode},
+                          {"tables-grh.txt", writeHrCode},
+                          {"indicateurs.txt", writeIndicator},
+                          {"competences.txt", writeSkillScale},
+                          {"comptes.txt", writeAccount},
+                          {"journaux.txt", writeJournal},
+                          {"ecritures.txt", writeEntryModel},
+                          {"billets.txt", writeDenomination},
+                          {"reponses.txt", writeAssistantQuestion},
+                          {"montants.txt", writeAmount},
+                          {"parametres.txt", setParameter}});
 }
 
 ResultatPlan ChargeModelesStandard(const QString& dossier)

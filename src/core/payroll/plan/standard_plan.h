@@ -24,5 +24,6 @@ QString dossierDuPlanStandard();
 
 constexpr int ModeleNonCadre = 1;
 constexpr int ModeleCadre = 2;
+constexpr int ModeleApprenti = 3;
 
 } // namespace ravo

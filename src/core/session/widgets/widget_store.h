@@ -24,7 +24,7 @@ struct TWidget {
     QString pageOptions;
     QMap<QString, QString> parametres;
     int vue = 1;
-    int nbElements = 3; // the rows that it shows, from 1 to lignesMaximum
+    int nbElements = 3;    // the rows that it shows, from 1 to lignesMaximum
     int commande = 0;      // opens the widget
     int commandeLigne = 0; // opens one row
     QString derniereRequete = {};

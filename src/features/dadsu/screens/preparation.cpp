@@ -24,6 +24,7 @@
 #include "toolkit/common/field_rules.h"
 #include "toolkit/fields/choices/choice_fields.h"
 #include "toolkit/launcher/launcher.h"
+#include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/screen_audit.h"
 
 namespace ravo {
@@ -437,7 +438,7 @@ private:
             if (omissions_.isEmpty() || isEmpty())
                 MAIN_AfficheMessage(Boite::Information, isEmpty() ? Vide : Faite, titre_);
             else
-                MAIN_AfficheMessage(Boite::Information, Incomplete, omissions_.join('\n'));
+                MAIN_AfficheMessage(Boite::Information, Incomplete, listeAbregee(omissions_));
             warnOfHiddenEmployees();
         }
     }

@@ -284,8 +284,8 @@ private:
             addressText(declaration.caisse.KE_Intitule2, declaration.rattachement.EC_Adr);
         page_.affiliation = entete.D1_NumeroInterne;
         page_.siret = QString(site.ET_SIREN) + site.ET_NIC;
-        page_.ape = site.ET_CodeNAF2008.isBlank() ? entete.ET_CodeAPE.text()
-                                                  : site.ET_CodeNAF2008.text();
+        page_.ape =
+            site.ET_CodeNAF2008.isBlank() ? entete.ET_CodeAPE.text() : site.ET_CodeNAF2008.text();
         page_.identite = identityOf(declaration);
         page_.monnaie = entete.D1_UniteMonetaire.text().trimmed();
         const Periode periode = PeriodeDUCS(entete);

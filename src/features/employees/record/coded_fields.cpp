@@ -283,11 +283,7 @@ void FicheSalarie::declareEtablissement()
     libelle(libelleAgglomerant, nomDe(personnel_.FP_Fiscales_.EtabAgglomerant));
 
     const auto rejoint = [this, etablissement] {
-        personnel_.FP_Conges_.MoisCloture = etablissement->ET_ClotureConges[0];
-        personnel_.FP_InfosBTP_.Etablissement = etablissement->ET_Code;
-        personnel_.FP_Etab_.LieuDifferent = 0;
-        personnel_.FP_Affectation2_Convention.Convention =
-            conventionParDefaut(*this, &*etablissement);
+        suitLEtablissement(personnel_, *etablissement);
         if (creating())
             personnel_.FP_InfosDADSU_.SiretLieuDeTrav = siretDe(*etablissement);
     };

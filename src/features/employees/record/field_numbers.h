@@ -119,6 +119,7 @@ enum : int {
     Metier = 191,
 
     // Payment
+    TypeDeSalaire = 152,
     BanquePayeuse = 82,
     SecondeBanque = 83,
     PartEnTaux = 169,

@@ -9,6 +9,7 @@
 #include "core/runtime/standard_messages.h"
 #include "core/session/choosers.h"
 #include "features/employees/record/employee_record.h"
+#include "features/employees/record/field_numbers.h"
 #include "features/parameters/constants/constant_codes.h"
 #include "toolkit/common/computed_texts.h"
 #include "toolkit/common/field_rules.h"
@@ -48,6 +49,13 @@ void FicheSalarie::declareSalaire()
     });
     for (const int fonction : {Salaire, Horaire, Periodes})
         onField(fonction, [this](FieldCall& call) { return saisitValeur(call); });
+
+    onValidate(ChampFiche::TypeDeSalaire, [this](FieldCall& call) {
+        const Answer answer = redisplayIfChanged(call);
+        if (call.changed())
+            saisie_.changeTypeDeSalaire(Byte(call.value.integer()));
+        return answer;
+    });
 
     bindTexts(*this, Codes, [this](int cumul) { return noteDeValeur(cumul); });
 

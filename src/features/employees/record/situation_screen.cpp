@@ -65,7 +65,9 @@ public:
             bind(groupe, PremierCommentaire + line, suivi.commentaires[line]);
         bindGroup(groupe, [this](int numero) {
             if (numero == Remarque) {
-                remarque_ = programText(u"HSTCOU").arg(FormateDate(suivi_.dateEffet));
+                remarque_ = suivi_.coupeLeBulletin()
+                                ? programText(u"HSTCOU").arg(FormateDate(suivi_.dateEffet))
+                                : QString();
                 return ValueRef(remarque_);
             }
             const bool known = TABLE_ChercheCode(tables_, TypeTable::MotifPeriode, suivi_.motif);
@@ -73,9 +75,6 @@ public:
             return numero == Libelle ? ValueRef(libelle_) : ValueRef();
         });
 
-        onField(Remarque, {.display = [this](FieldCall&) {
-                    return suivi_.coupeLeBulletin() ? Answer::Yes : Answer::Hidden;
-                }});
         onValidate(Commentaire, [this](FieldCall& call) { return saisitCommentaire(call); });
         onField(Type, [this](FieldCall& call) { return etatDuType(call); });
         bind("codeDNA", codeDNA_);

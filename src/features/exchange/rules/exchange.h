@@ -56,8 +56,8 @@ struct EchangeEcrit {
     bool sansMontant = false;
     // The internal numbers of those whose certificate is in the file.
     std::vector<int> attestations;
-    // Who leaves on a payslip that is not calculated: the file lacks it, so his certificate is still
-    // to be sent.
+    // Who leaves on a payslip that is not calculated: the file lacks it, so his certificate is
+    // still to be sent.
     QStringList sansDernierBulletin;
 
     explicit operator bool() const { return echec.isEmpty(); }

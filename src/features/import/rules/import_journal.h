@@ -163,6 +163,14 @@ enum : int {
     SansRubrique = 933,
     ValeurRemplacee = 934,
     EvenementRepete = 935,
+    ZerosPerdus = 940,
+    NumeroSecuConnu = 941,
+    SansBulletinOuvert = 942,
+    SansNombre = 943,
+    EvenementEnregistre = 944,
+    EcritureExistante = 945,
+    SansEmbauche = 946,
+    BicConserve = 947,
 };
 } // namespace ErreurImportation
 

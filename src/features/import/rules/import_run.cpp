@@ -134,6 +134,7 @@ private:
             return CodeImportation::NonLancee;
         if (stopped_)
             return CodeImportation::Arretee;
+        staff.finit();
         others.finit();
         const bool done = result == ResultatImportation::Faite && !journal_.echec &&
                           pay.enregistre() && !reads.failed() && !transaction.failed();

@@ -15,6 +15,7 @@
 #include <QProcess>
 #include <QRegularExpression>
 #include <QStandardPaths>
+#include <QStringDecoder>
 
 namespace ravo {
 namespace {
@@ -22,13 +23,29 @@ namespace {
 constexpr int timeLimit = 120'000;
 constexpr char16_t marker = u'.';
 
-// One row after the other. A quoted cell may hold separators, line ends and doubled quotes.
-std::vector<QStringList> rowsOf(const QString& text, QChar separator)
-{
+struct Cells {
     std::vector<QStringList> rows;
+    int before = 0;    // the rows of the file that come before these
+    int openQuote = 0; // the row of a quote that takes the next ones for the rest of its cell
+};
+
+// One row after the other. A quoted cell may hold separators, line ends and doubled quotes.
+Cells rowsOf(const QString& text, QChar separator)
+{
+    Cells all;
+    std::vector<QStringList>& rows = all.rows;
     QStringList cells;
     QString cell;
     bool quoted = false;
+    bool overLines = false;
+    // One that was only the first character of a comment ends in the middle of another cell.
+    const auto endsACell = [&](qsizetype at) {
+        return at >= text.size() || text[at] == separator || text[at] == u'\n';
+    };
+    const auto noteOpenQuote = [&] {
+        if (all.openQuote == 0)
+            all.openQuote = int(rows.size()) + 1;
+    };
     for (qsizetype i = 0; i < text.size(); ++i) {
         const QChar c = text[i];
         if (c == u'"' && (quoted || cell.isEmpty() || cell == "=")) {
@@ -36,37 +53,58 @@ std::vector<QStringList> rowsOf(const QString& text, QChar separator)
                 cell += text[++i];
             else
                 quoted = !quoted;
+            if (!quoted && std::exchange(overLines, false) && !endsACell(i + 1))
+                noteOpenQuote();
         } else if (quoted || (c != separator && c != u'\n')) {
             cell += c;
+            overLines |= c == u'\n';
         } else {
             cells << std::exchange(cell, {});
             if (c == u'\n')
                 rows.push_back(std::exchange(cells, {}));
         }
     }
+    if (quoted)
+        noteOpenQuote();
     if (!cells.isEmpty() || !cell.isEmpty())
         rows.push_back(cells << cell);
-    return rows;
+    return all;
+}
+
+QString textOf(const QByteArray& bytes)
+{
+    if (const auto marked = QStringConverter::encodingForData(bytes))
+        return QStringDecoder(*marked).decode(bytes);
+    return QByteArrayView(bytes).isValidUtf8() ? QString::fromUtf8(bytes) : fromCp1252(bytes);
 }
 
 // A text of cells is read as it stands: the converter would take 1/2/2026 for the 2nd of January.
-std::vector<QStringList> rowsOfText(const QByteArray& bytes)
+Cells rowsOfText(const QByteArray& bytes)
 {
-    QString text =
-        QByteArrayView(bytes).isValidUtf8() ? QString::fromUtf8(bytes) : fromCp1252(bytes);
+    QString text = textOf(bytes);
+    if (!text.contains('\n'))
+        text.replace('\r', '\n');
     text.remove(u'\r').remove(QChar::ByteOrderMark);
+    // How some programs tell a spreadsheet their separator
+    static const QRegularExpression declaration("^\"?sep=(.)\"?\n");
+    const QRegularExpressionMatch declared = declaration.match(text);
+    text.remove(0, declared.capturedLength());
     const QString titles = text.section('\n', 0, 0);
-    const QChar separator = std::ranges::max(
-        {u';', u',', u'\t'}, {}, [&](char16_t each) { return titles.count(QChar(each)); });
-    std::vector<QStringList> rows = rowsOf(text, separator);
-    for (QStringList& cells : rows) {
+    const QChar separator =
+        declared.hasMatch() ? declared.captured(1)[0]
+                            : QChar(std::ranges::max({u';', u',', u'\t'}, {}, [&](char16_t each) {
+                                  return titles.count(QChar(each));
+                              }));
+    Cells all = rowsOf(text, separator);
+    all.before = declared.hasMatch();
+    for (QStringList& cells : all.rows) {
         // ="0009" is how a spreadsheet is told that a number is a text.
         for (QString& cell : cells) {
             if (cell.startsWith('='))
                 cell.remove(0, 1).remove('"');
         }
     }
-    return rows;
+    return all;
 }
 
 bool isEmptyRow(const QStringList& cells)
@@ -114,6 +152,14 @@ QString amountOf(const QString& cell)
     return number ? QString::number(value, 'g', significant) : cell;
 }
 
+// Those that were written, in their order.
+QStringList titlesOf(const Cells& cells)
+{
+    QStringList titles = cells.rows.empty() ? QStringList() : cells.rows.front();
+    titles.removeIf([](const QString& title) { return isBlank(title) || title == marker; });
+    return titles;
+}
+
 QString yesOrNo(const QString& cell)
 {
     const QString folded = foldText(cell);
@@ -141,18 +187,23 @@ QString Classeur::lit(const QString& fichier)
     const QString converter = QStandardPaths::findExecutable("ssconvert");
     if (champs_.empty() || !dossier_.isValid())
         return programText(u"IMDLST").arg(liste_);
-    const bool isText = fichier.endsWith(".csv", Qt::CaseInsensitive);
+    const bool isText = fichier.endsWith(".csv", Qt::CaseInsensitive) ||
+                        fichier.endsWith(".txt", Qt::CaseInsensitive);
     if (converter.isEmpty() && !isText)
         return programText(u"IMDCNV");
 
-    // A cell at the end of the first row keeps the rows that are empty before the titles.
-    const QString converted = isText ? fichier : dossier_.filePath("feuille.txt");
+    // A cell at the end of the first row keeps the rows that are empty before the titles. Each
+    // sheet gets a file: in one, they would follow each other.
+    const auto sheetFile = [this](int rank) {
+        return dossier_.filePath(QString("feuille%1.txt").arg(rank));
+    };
+    const QString converted = isText ? fichier : sheetFile(0);
     QProcess process;
     if (!isText)
         process.start(converter,
-                      {"--set", QString("IV1=") + marker, "-T", "Gnumeric_stf:stf_assistant", "-O",
-                       "format=automatic separator=; eol=unix locale=C charset=UTF-8", fichier,
-                       converted});
+                      {"--set", QString("IV1=") + marker, "-S", "-T", "Gnumeric_stf:stf_assistant",
+                       "-O", "format=automatic separator=; eol=unix locale=C charset=UTF-8",
+                       fichier, dossier_.filePath("feuille%n.txt")});
     QFile sheet(converted);
     const bool ready =
         isText || (process.waitForFinished(timeLimit) &&
@@ -163,9 +214,11 @@ QString Classeur::lit(const QString& fichier)
         return programText(u"IMDCLA");
     }
 
-    const QByteArray cells = sheet.readAll();
-    const std::vector<QStringList> rows =
-        isText ? rowsOfText(cells) : rowsOf(QString::fromUtf8(cells), u';');
+    const QByteArray bytes = sheet.readAll();
+    const Cells cells = isText ? rowsOfText(bytes) : rowsOf(QString::fromUtf8(bytes), u';');
+    const std::vector<QStringList>& rows = cells.rows;
+    if (cells.openQuote != 0)
+        return programText(u"IMDGUI").arg(cells.openQuote + cells.before);
     const QStringList titles = rows.empty() ? QStringList() : rows.front();
     findColumns(titles);
     // One title alone may be that of another list, unless the sheet has no other.
@@ -176,11 +229,20 @@ QString Classeur::lit(const QString& fichier)
         return programText(u"IMDTIT").arg(liste_);
     std::size_t row = 1;
     for (; row < rows.size() && !isEmptyRow(rows[row]); ++row)
-        addRow(int(row + 1), rows[row]);
+        addRow(int(row + 1) + cells.before, rows[row]);
     const auto unread =
         std::find_if_not(rows.begin() + std::min(row, rows.size()), rows.end(), isEmptyRow);
     if (unread != rows.end())
-        remarques_.push_back({int(row + 1), "", programText(u"IMDVID"), false});
+        remarques_.push_back({int(row + 1) + cells.before, "", programText(u"IMDVID"), false});
+
+    for (int other = 1; !isText; ++other) {
+        QFile next(sheetFile(other));
+        if (!next.open(QIODevice::ReadOnly))
+            break;
+        const Cells unreadCells = rowsOf(QString::fromUtf8(next.readAll()), u';');
+        if (unreadCells.rows.size() > 1 && titlesOf(unreadCells) == titlesOf(cells))
+            remarques_.push_back({1, "", programText(u"IMDFEU").arg(other + 1), false});
+    }
 
     QFile text(texte());
     const bool stored = text.open(QIODevice::WriteOnly) && text.write(lignes_) == lignes_.size();
@@ -211,6 +273,13 @@ void Classeur::addRow(int rang, const Cellules& cellules)
 {
     QString line = liste_.left(longueurCleImport).leftJustified(longueurCleImport);
     const QString record = colonnes_[0] < 0 ? QString() : cellules.value(colonnes_[0]).simplified();
+    // Merged cells leave it to the first of their rows.
+    constexpr int groupeCle = 101;
+    if (champs_[0].champ.CodeFile == groupeCle && record.isEmpty()) {
+        remarques_.push_back(
+            {rang, champs_[0].cle, texteErreur(ErreurImportation::LigneSansCle), true});
+        return;
+    }
     for (std::size_t i = 0; i < champs_.size(); ++i) {
         const DescripteurChamp& field = champs_[i].champ;
         const QString& title = champs_[i].cle;

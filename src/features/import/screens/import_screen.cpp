@@ -24,6 +24,7 @@
 #include "toolkit/screens/standard/standard_context.h"
 #include "toolkit/windows/open_screen.h"
 
+#include <QFile>
 #include <QFileInfo>
 
 namespace ravo {
@@ -123,7 +124,15 @@ private:
                                           modeleDeClasseur(contenu.code, contenu.titre)));
     }
 
-    bool isWorkbook() const { return QFileInfo(fichier_).suffix().toLower() != "txt"; }
+    // A text with tabs is what a spreadsheet saves; ours has columns of a fixed width.
+    bool isWorkbook() const
+    {
+        if (QFileInfo(fichier_).suffix().toLower() != "txt")
+            return true;
+        QFile text(fichier_);
+        constexpr int enough = 4096;
+        return text.open(QIODevice::ReadOnly) && text.readLine(enough).contains('\t');
+    }
 
     ScreenAnswer run()
     {
@@ -175,9 +184,13 @@ private:
         ActualiseLibellesSociete();
         if (bilan_.isEmpty())
             bilan_ = programText(u"IMDECH").arg(code);
-        MAIN_AfficheBoite(Boite::Information, bilan_);
         if (!lignes_.empty())
-            print();
+            bilan_ += ' ' + programText(u"IMDLIR");
+        MAIN_AfficheBoite(Boite::Information, bilan_);
+        // Nothing else keeps what was refused.
+        while (!lignes_.empty() && !print() &&
+               MAIN_AfficheBoite(Boite::Question, programText(u"IMDABA")) != Reponse::Oui)
+            continue;
         return code == 0 ? ScreenAnswer::Close : ScreenAnswer::Stay;
     }
 
@@ -197,7 +210,8 @@ private:
                                line.genre == LigneImportation::Refus});
     }
 
-    void print()
+    // False when the user gave it up.
+    bool print()
     {
         Ligne line;
         QString outcome;
@@ -217,7 +231,7 @@ private:
                                                                     : programText(u"IMDAVE");
                                  }));
         IMPRESS_FixeChoixBlocs(0, {});
-        IMPRESS_LanceEdition("RAPPIMPORT", std::cref(values));
+        return IMPRESS_LanceEdition("RAPPIMPORT", std::cref(values)) != ResultatEdition::NonLancee;
     }
 
     const bool deLaListe_;

@@ -51,12 +51,6 @@ constexpr int ongletAbsencesPrevues = 3;
 constexpr std::array totaux{Cumul::Brut,      Cumul::CotisationsSalariales, Cumul::NetImposable,
                             Cumul::NetAPayer, Cumul::CotisationsPatronales, Cumul::CoutTotal};
 
-bool hasOpenPayslip(const F_SAL& salarie)
-{
-    return salarie.SA_Etat_Paie >= EtatPaie::ACalculer &&
-           salarie.SA_Etat_Paie <= EtatPaie::ACloturer;
-}
-
 // The record that Fiche locks and steps through is the employee; what is edited is `bulletin_`.
 class FicheBulletin : public Fiche<F_SAL> {
 public:
@@ -192,7 +186,7 @@ private:
     Neighbour filter() override
     {
         const int droit = readOnly() ? droitConsultation : droitModification;
-        const bool takes = hasOpenPayslip(*fichier) &&
+        const bool takes = aUnBulletinOuvert(*fichier) &&
                            UFILED_FonctionAutorisee(droit, fichier->SA_Confidentialite) &&
                            (!demande_.accepte || demande_.accepte(*fichier));
         return takes ? Neighbour::Take : Neighbour::Skip;
@@ -221,7 +215,7 @@ void BSAL_G_SaisitBulletin(const DemandeBulletin& demande)
     const int droit = demande.consultation ? droitConsultation : droitModification;
     if (!readAt(salarie, demande.salarie) || !requireRight(droit, salarie->SA_Confidentialite))
         return;
-    if (!hasOpenPayslip(*salarie)) {
+    if (!aUnBulletinOuvert(*salarie)) {
         BCAL_G_FiltreSalarie(*salarie, false, true); // says why
         return;
     }

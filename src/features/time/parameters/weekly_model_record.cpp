@@ -48,7 +48,7 @@ public:
                                            totaux_.HTrav}[numero - 1];
         });
         onValidate(Horaire, [this](FieldCall& call) {
-            return call.changed() ? followTimes() : Answer::Yes;
+            return call.changed() ? followTimes(call) : Answer::Yes;
         });
         onValidate(Duree, [this](FieldCall& call) { return typeHours(call); });
         FIN_STD_DeclareCommande(commandeRecopier, [this] { return copyToWeekdays(); });
@@ -73,13 +73,14 @@ private:
     {
         FicheDeGroupe::recordLoaded();
         pauseCalculee_ = true;
+        pausesSaisies_ = {};
         for (int jour = 0; jour < DaysInAWeek; ++jour)
             pauseCalculee_ &=
                 heuresDesHoraires(semaine_.JoursH_[jour]).Pause == semaine_.Jours_[jour].Pause;
     }
 
     // Until they are typed, the day starts and ends with the work.
-    Answer followTimes()
+    Answer followTimes(const FieldCall& call)
     {
         THorairesJour& h = horaires();
         if (h.Debut == 0)
@@ -87,7 +88,14 @@ private:
         if (h.Fin == 0)
             h.Fin = h.FinTrav;
         const THeuresJour calculees = heuresDesHoraires(h);
-        const double pause = pauseCalculee_ ? calculees.Pause : heures().Pause;
+        const bool ofTheBreak =
+            call.field.donnee == ValueRef(h.DebutDej) || call.field.donnee == ValueRef(h.FinDej);
+        // A break that was typed stays until its times give a longer one.
+        bool& typed = pausesSaisies_[storedDay(rows_.current())];
+        if (typed && ofTheBreak && calculees.Pause >= heures().Pause)
+            typed = false;
+        const double pause =
+            pauseCalculee_ && !typed ? calculees.Pause.get() : heures().Pause.get();
         heures() = {calculees.Amplitude, pause, std::max(calculees.Amplitude - pause, 0.0)};
         return Answer::YesRedisplay;
     }
@@ -98,8 +106,12 @@ private:
             return Answer::Yes;
         if (call.value.number() < 0 || call.value.number() > HoursInADay)
             return refuseAvec(call, programText(u"TPS24H"));
-        if (call.field.donnee == ValueRef(heures().Pause) && heures().Amplitude != 0)
-            heures().HTrav = std::max(heures().Amplitude - call.value.number(), 0.0);
+        if (call.field.donnee == ValueRef(heures().Pause)) {
+            pausesSaisies_[storedDay(rows_.current())] =
+                call.value.number() >= heuresDesHoraires(horaires()).Pause;
+            if (heures().Amplitude != 0)
+                heures().HTrav = std::max(heures().Amplitude - call.value.number(), 0.0);
+        }
         return Answer::YesRedisplay;
     }
 
@@ -108,6 +120,7 @@ private:
         for (int jour = Lundi; jour <= Vendredi; ++jour) {
             semaine_.JoursH_[jour] = horaires();
             semaine_.Jours_[jour] = heures();
+            pausesSaisies_[jour] = pausesSaisies_[storedDay(rows_.current())];
         }
         return ScreenAnswer::Redisplay;
     }
@@ -117,6 +130,7 @@ private:
                      [this](int row) { jour_ = LibelleCodeTable(tableJours, row + 1); }};
     QString jour_;
     bool pauseCalculee_ = true;
+    std::array<bool, DaysInAWeek> pausesSaisies_{}; // rather than worked out from their times
     THeuresJour totaux_;
 };
 

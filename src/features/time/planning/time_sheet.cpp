@@ -214,28 +214,9 @@ private:
     bool enregistreLaCreation(const F_GHRSAL& saisi)
     {
         return montre_.travaille([&](ContexteEvaluation& contexte) {
-            if (!creeEvenementSaisi(contexte, saisi, true))
-                return false;
-            valoriseEvenementsSaisis(contexte);
-            return recalculeLesHeures(contexte, saisi);
+            return creeEvenementSaisi(contexte, saisi, true) &&
+                   termineLaSaisie(contexte, {&saisi, 1});
         });
-    }
-
-    // The hours worked that day depend on the other lines of the weekly grid.
-    static bool recalculeLesHeures(ContexteEvaluation& contexte, const F_GHRSAL& change)
-    {
-        const F_GHR* nature = contexte.donnees->nature(change.NE_CodeNature);
-        if (!nature || !nature->NE_BaseDeCalcul.test(OptionNature::DansLaGrille) ||
-            nature->NE_Code == parametresTemps().NatureHTrav)
-            return true;
-        for (int lundi = DonneLundiDeLaSemaine(change.EV_PeriodeDebut);
-             lundi <= change.EV_PeriodeFin; lundi += GrilleHebdomadaire::JoursParSemaine) {
-            GrilleHebdomadaire semaine(GrilleHebdomadaire::Reelle);
-            semaine.charge(contexte, DayNumber(lundi));
-            if (!semaine.enregistre(contexte))
-                return false;
-        }
-        return true;
     }
 
     void modifie()
@@ -264,10 +245,8 @@ private:
         if (counted && MAIN_AfficheMessage(Boite::Question, DejaCompte) != Reponse::Oui)
             return true;
         return montre_.travaille([&](ContexteEvaluation& contexte) {
-            if (!modifieEvenementSaisi(contexte, lu, saisi))
-                return false;
-            valoriseEvenementsSaisis(contexte);
-            return recalculeLesHeures(contexte, lu) && recalculeLesHeures(contexte, saisi);
+            return modifieEvenementSaisi(contexte, lu, saisi) &&
+                   termineLaSaisie(contexte, std::array{lu, saisi});
         });
     }
 
@@ -281,7 +260,7 @@ private:
         }
         if (MAIN_AfficheMessage(Boite::Question, Annulation) == Reponse::Oui)
             montre_.travaille([&](ContexteEvaluation& contexte) {
-                return annuleEvenement(contexte, lu) && recalculeLesHeures(contexte, lu);
+                return annuleEvenement(contexte, lu) && recalculeLesHeures(contexte, {&lu, 1});
             });
     }
 
@@ -324,10 +303,7 @@ void saisitPourLesMarques(const DemandeSalarie& demande, bool absences)
     if (saisi.NE_CodeNature.isBlank())
         return;
     traiteLesMarques(*demande.marques, [&](ContexteEvaluation& contexte) {
-        if (!creeEvenementSaisi(contexte, saisi, true))
-            return false;
-        valoriseEvenementsSaisis(contexte);
-        return true;
+        return creeEvenementSaisi(contexte, saisi, true) && termineLaSaisie(contexte, {&saisi, 1});
     });
 }
 

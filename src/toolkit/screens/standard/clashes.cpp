@@ -60,7 +60,7 @@ void chooseBetween(const Clashes& clashes, TMDIChildDeBase& ecran)
     for (Clash clash : clashes) {
         wordAsShown(clash, static_cast<TMyMDIChild&>(ecran));
         if (clash.title.isEmpty())
-            clash.title = programText(u"FSSVAL");
+            clash.title = programText(u"FSSUNE");
         if (MAIN_AfficheBoite(boiteDesDeuxValeurs, programText(u"FSSDEU").arg(clash.title),
                               programText(u"FSSICI").arg(shown(clash.mine)),
                               programText(u"FSSAIL").arg(shown(clash.theirs))) ==

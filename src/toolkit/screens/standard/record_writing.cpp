@@ -152,7 +152,12 @@ void ContexteFiche::save(CommandCall& call, const EntreeCommande& entry)
 {
     bool saved = false;
     do {
-        if (takeOthersChanges() && !passes(call, entry))
+        const bool merged = takeOthersChanges();
+        if (merged && !modified()) {
+            call.outcome = Outcome::NothingToWrite; // they made the very same change
+            return;
+        }
+        if (merged && !passes(call, entry))
             return;
         saved = write(entry);
     } while (std::exchange(overtaken_, false));

@@ -64,8 +64,8 @@ TEST_F(Calculation, ATotalSumsItsTypeSinceTheLastTotal)
 {
     for (const int code : {350, 360, 950})
         defineItem(code, RubriqueBrut, FormuleTotal);
-    defineItem(8900, RubriqueNet, FormuleTotal);
-    for (const int code : {350, 360, 950, 8900})
+    defineItem(8651, RubriqueNet, FormuleTotal);
+    for (const int code : {350, 360, 950, 8651})
         line(code);
     enter(310, Element::MontantSalarial, 100);
     enter(430, Element::MontantSalarial, 0);
@@ -75,9 +75,9 @@ TEST_F(Calculation, ATotalSumsItsTypeSinceTheLastTotal)
     ASSERT_TRUE(calculate(&liste));
     EXPECT_EQ(value(350), 3100);
     EXPECT_EQ(value(360), 0);
-    EXPECT_EQ(value(950), -19.78);
-    EXPECT_EQ(value(8900), 20 - 70); // with the unprinted item 8000
-    EXPECT_NEAR(liste.totalGains, 3080.22, 1e-6);
+    EXPECT_EQ(value(950), -19.48);   // an hour of the 154 of January
+    EXPECT_EQ(value(8651), 20 - 70); // with the unprinted item 8000
+    EXPECT_NEAR(liste.totalGains, 3080.52, 1e-6);
 }
 
 TEST_F(Calculation, SkipsItemsThatAreInactiveOrForbiddenOnThisPayslip)
@@ -111,7 +111,7 @@ TEST_F(Calculation, EmployerCumulsComeFromContributionsOnly)
 TEST_F(Calculation, EvaluatesAFreeCumulAtTheMomentOfItsClass)
 {
     ContexteEvaluation contexte(owner());
-    for (const auto& [numero, moment] : {std::pair(128, 0), {1000, 0x20}, {10000, 0x40}}) {
+    for (const auto& [numero, moment] : {std::pair(140, 0), {1000, 0x20}, {10000, 0x40}}) {
         defineConstant(QString("LIBRE%1").arg(numero), ConstanteCumul,
                        [&, n = numero, m = moment](F_CST& c) {
                            c.CT_Operande1 = n;
@@ -126,7 +126,7 @@ TEST_F(Calculation, EvaluatesAFreeCumulAtTheMomentOfItsClass)
     });
     ASSERT_TRUE(calculate());
     ASSERT_TRUE(calculate());
-    EXPECT_EQ(cumul(128), 0);
+    EXPECT_EQ(cumul(140), 0);
     EXPECT_EQ(cumul(1000), 3000);
     EXPECT_EQ(cumul(10000), 6000);
 }
@@ -249,8 +249,13 @@ TEST_F(Calculation, JournalsTheWatchedItemStepByStep)
 CALCUL DES RUBRIQUES
 
 500 Absence pour congés payés
-    Nombre CP_PRIS
-    = 2,00000 (Résultat de : CP_PRIS )
+    Nombre CP_RETIRE
+        Si  PAIE_TYPE
+        = 1,00000 (Résultat de : PAIE_TYPE )
+        =  = 2,00000
+        Sinon  CP_PRIS
+        = 2,00000 (Résultat de : CP_PRIS )
+    = 2,00000 (Résultat de : CP_RETIRE )
     * Base TAUX_JOUR
         TAUX_HOR
         = 19,77979 (Résultat de : TAUX_HOR )
@@ -271,17 +276,17 @@ CALCUL DES RUBRIQUES
 TEST_F(Calculation, JournalsAWatchedConstantWhereverItIsUsed)
 {
     keepJournal();
-    lot.constanteSurveillee = "TS_CET";
+    lot.constanteSurveillee = "TP_AGS";
     lot.filtre.set(int(TypeJournal::ConstanteSurveillee));
     ASSERT_TRUE(calculate());
-    EXPECT_EQ(journal, QStringList({"    TS_CET", "        = 0,14000",
-                                    "    = 0,14000 (Résultat de : TS_CET )"}));
+    EXPECT_EQ(journal, QStringList({"    TP_AGS", "        = 0,25000",
+                                    "    = 0,25000 (Résultat de : TP_AGS )"}));
 
     // With the net guaranteed there are two passes, and the trials between them say nothing.
     journal.clear();
     enter(430, Element::MontantSalarial, 400);
     ASSERT_TRUE(calculate());
-    EXPECT_EQ(journal.count("    TS_CET"), 2);
+    EXPECT_EQ(journal.count("    TP_AGS"), 2);
 }
 
 TEST_F(Calculation, ReverseCalculationHitsEveryNetOfASweep)

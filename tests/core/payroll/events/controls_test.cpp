@@ -27,10 +27,6 @@ protected:
             nature.NE_TypeNombre = 2;
             nature.NE_SousType = 3;
         });
-        defineConstant("HS", ConstanteCumulControle, [](F_CST& c) {
-            c.CT_Operande1 = heures;
-            c.CT_Intitule = "Heures";
-        });
         definePredefined("TOTAL", Predefinie::TotalControle, 2);
         definePredefined("SEUIL", Predefinie::ValeurDuJour, EtatEvenements::Seuil);
     }
@@ -78,9 +74,9 @@ TEST_F(Controls, ReportDaysWeeksAndWindowsOverTheirThresholds)
     addEvent("0300", {jan(20), jan(20)}, 50);
 
     EXPECT_THAT(reportOf({.mode = ModeEvenements::ControleEvenements, .controles = &controles}),
-                ElementsAre("2 ", "1024 Heures > 8,00", "8192 Heures > 20,00",
-                            "16384 Heures > 30,00", startsWith("1024 Événements non contrôlés"),
-                            theEnd));
+                ElementsAre("2 ", "1024 Total contrôlé 4 > 8,00", "8192 Total contrôlé 4 > 20,00",
+                            "16384 Total contrôlé 4 > 30,00",
+                            startsWith("1024 Événements non contrôlés"), theEnd));
     EXPECT_FALSE(estValorise(all<F_GHRSAL>().back()));
 }
 
@@ -89,8 +85,8 @@ TEST_F(Controls, ConstantsSeeTheTotalItsThresholdAndTheControlCumulsOfTheDay)
     constexpr int global = 30;
     control(ParametresControle::Semaine, heures, 16,
             alert("SEMAINE", "TOTAL", Operand::ofCode(u"SEUIL")));
-    control(ParametresControle::Jour, global, 0, alert("JOUR", "HS", Operand::ofValue(8)));
-    control(ParametresControle::Periode, global, 0, alert("MOIS", "HS", Operand::ofValue(26)));
+    control(ParametresControle::Jour, global, 0, alert("JOUR", "CTRL_04", Operand::ofValue(8)));
+    control(ParametresControle::Periode, global, 0, alert("MOIS", "CTRL_04", Operand::ofValue(26)));
     auto& sousType = controles.types[1].TT_.SousType.SousTypes[2];
     sousType.ActifJour = 1;
     sousType.ControleJour = alert("TYPE", "TOTAL", Operand::ofValue(9));
@@ -116,10 +112,10 @@ TEST_F(Controls, ATimeSheetIsItsPlanningUnlessEveryNatureIsAsked)
 
     DemandeEvenements demande{
         .mode = ModeEvenements::ControleFeuilleDeTemps, .controles = &controles, .trace = true};
-    EXPECT_THAT(reportOf(demande),
-                ElementsAre("2 ", "1024 --> TRACE : HS = 9,000", "1024 Heures > 8,00", theEnd));
+    EXPECT_THAT(reportOf(demande), ElementsAre("2 ", "1024 --> TRACE : CTRL_04 = 9,000",
+                                               "1024 Total contrôlé 4 > 8,00", theEnd));
     demande.toutesNatures = true;
-    EXPECT_THAT(reportOf(demande), ElementsAre("2 ", "1024 --> TRACE : HS = 7,000", theEnd));
+    EXPECT_THAT(reportOf(demande), ElementsAre("2 ", "1024 --> TRACE : CTRL_04 = 7,000", theEnd));
 }
 
 TEST_F(Controls, ANatureChecksWhatWasEntered)

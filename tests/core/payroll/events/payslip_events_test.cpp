@@ -21,9 +21,9 @@ TEST_F(Events, AnAbsenceOfThePeriodLowersThePay)
              [](F_GHRSAL& e) { e.EV_FlagsControl.set(EtatEvenement::Annule); });
     addEvent("0100", {jan(33), jan(33)}, 7);
     ASSERT_TRUE(calculate());
-    EXPECT_EQ(value(400), 280);
-    EXPECT_EQ(cumul(Cumul::Brut), 2753.40);
-    EXPECT_EQ(all<F_GHRSAL>().size(), 2u); // the cancelled one is gone
+    EXPECT_EQ(value(400), 275.80);
+    EXPECT_EQ(cumul(Cumul::Brut), 2757.64); // 20 of the 22 days of January
+    EXPECT_EQ(all<F_GHRSAL>().size(), 2u);  // the cancelled one is gone
 
     changeSheet([](ParametresTemps& temps) { temps.ImpactDirectSurBulletin = 0; });
     changeNature("0100", [](F_GHR& nature) { nature.NE_ImpactDirect = 0; });
@@ -67,6 +67,17 @@ TEST_F(Events, AnEventThatThePayslipCannotPayIsNamed)
     feedItem("0300", 600, Element::MontantSalarial, AjouteALaRubrique);
     Get_PBulletinSalarie(files()).LireLigne<F_BNSSAL>(200)->RB_Rub_.Sal_Active = 0;
     EXPECT_THAT(failures(), testing::ContainsRegex("rubrique 200 est absente.*rubrique 600 est"));
+}
+
+TEST_F(Events, TwoAbsencesThatExceedTheirDayAreNamed)
+{
+    const auto named = [&] { return calculate().anomalies.join('|').contains("jours communs"); };
+    addEvent("0100", {jan(12), jan(12)}, 3);
+    addEvent("1100", {jan(12), jan(12)}, 4);
+    EXPECT_FALSE(named());
+    addEvent("0100", {jan(14), jan(14)}, 7);
+    addEvent("1100", {jan(14), jan(14)}, 6);
+    EXPECT_TRUE(named());
 }
 
 TEST_F(Events, ThePassOfARunReportsOnlyItsFailures)

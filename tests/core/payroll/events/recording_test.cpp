@@ -108,9 +108,9 @@ TEST_F(Events, IndirectEventsArePaidOnceByTheRecordingAndGivenBackByItsUndoing)
     EXPECT_EQ(paid(), std::pair(0.0, 0.0));
     for (int pass = 0; pass < 2; ++pass) {
         ASSERT_TRUE(record(jan(59)));
-        EXPECT_EQ(paid(), std::pair(7 * 20.0, 50.0));
+        EXPECT_EQ(paid(), std::pair(151.69, 50.0));
         EXPECT_FALSE(record(jan(59)));
-        EXPECT_EQ(paid(), std::pair(7 * 20.0, 50.0));
+        EXPECT_EQ(paid(), std::pair(151.69, 50.0));
         ASSERT_TRUE(modifieLeTemps(owner(), GHR_DesenregistreSalarie));
         EXPECT_EQ(paid(), std::pair(0.0, 0.0));
     }

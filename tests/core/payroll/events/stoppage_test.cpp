@@ -1,5 +1,10 @@
 // Work stoppages: one event for each month, which its payslip pays once.
 #include "core/datamodel/records/F_ArretRembo.h"
+#include "core/payroll/employees/pay_state.h"
+#include "core/payroll/entry/absence_table.h"
+#include "core/payroll/events/event_entry.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/recording.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/events/time_batch.h"
 #include "support/database/write_faults.h"
@@ -78,6 +83,72 @@ TEST_F(Stoppages, EachMonthsPayslipLosesItsOwnHours)
     runMonths(1);
     select("1");
     EXPECT_EQ(hours(), 140);
+}
+
+// From 26 January to 4 March, and he may leave on 13 February.
+TEST_F(Stoppages, AnAbsenceCostsTheSameHoweverItWasEntered)
+{
+    const Periode whole{date(26, 1), date(4, 3)};
+    const auto inTheTimeSheet = [&](std::vector<Periode> rows, double total) {
+        return work([&](ContexteEvaluation& c) {
+            for (const Periode& row : rows) {
+                F_GHRSAL event;
+                donneLaNature(event, *c.donnees->nature("0110"));
+                event.EV_PeriodeDebut = row.debut;
+                event.EV_PeriodeFin = row.fin;
+                if (total != 0)
+                    event.CT_Nombre = Operand::ofValue(total, Operand::Entered);
+                if (!creeEvenementSaisi(c, event, false))
+                    return false;
+            }
+            valoriseEvenementsSaisis(c);
+            return true;
+        });
+    };
+    const auto onThePayslip = [&] {
+        select("1");
+        TTabABS absences(owner(), OptionNature::AbsenceReelle);
+        absences.TABABS_ChargeAbsences();
+        absences.fixeNature(0, *absences.nature("0110"));
+        absences.fixeDebut(0, whole.debut);
+        return absences.fixeFin(0, whole.fin) && absences.TABABS_EnregistreAbsences() &&
+               absences.valorise(owner());
+    };
+    const std::function<bool()> roads[] = {
+        [&] {
+            F_ArretDeTravail arret = stoppage(whole.debut, whole.fin);
+            return store(arret);
+        },
+        [&] { return inTheTimeSheet({whole}, 0); }, [&] { return inTheTimeSheet({whole}, 196); },
+        [&] { return inTheTimeSheet(moisDeLArret(whole.debut, whole.fin), 0); }, onThePayslip};
+    const auto leave = [this] {
+        select("1");
+        fiche().FP_Societe_.DateDepart = date(13, 2);
+        fixePeriodeDuMois(fiche(), SocieteCourante->DonnePAI().DonneMoisDePaie());
+        save();
+        return true;
+    };
+    enum Departure { Never, Before, After };
+    for (const Departure departure : {Never, Before, After}) {
+        for (const auto& enter : roads) {
+            reopen(); // in January, which the company goes back to
+            select("1");
+            const Transaction undone;
+            ASSERT_TRUE(departure != Before || leave());
+            ASSERT_TRUE(enter());
+            ASSERT_TRUE(departure != After || leave());
+            std::vector<double> months;
+            for (int month = 1; month <= (departure == Never ? 3 : 2); ++month) {
+                select("1");
+                months.push_back(hours());
+                runMonths(1);
+            }
+            if (departure == Never)
+                EXPECT_THAT(months, ElementsAre(35, 140, 21)) << &enter - roads;
+            else
+                EXPECT_THAT(months, ElementsAre(35, 70)) << &enter - roads << departure;
+        }
+    }
 }
 
 TEST_F(Stoppages, WhatAPayslipHasTakenIsOnlyPutRightByARegularisation)

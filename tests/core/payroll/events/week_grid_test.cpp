@@ -1,6 +1,7 @@
 // The weekly grid, from the planning to the payslip.
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_EVTPOS.h"
+#include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/input_grids.h"
 #include "core/payroll/events/leave_requests.h"
 #include "core/payroll/events/overtime.h"
@@ -123,6 +124,91 @@ TEST_F(WeekGrid, SavingAWeekStoresAllOfIt)
     EXPECT_THAT(line(Heures), ElementsAre(0, 7, 7, 7, 7, 0, 0));
 }
 
+// Typed in the grid, then corrected, cancelled or completed from the other screens
+TEST_F(WeekGrid, TheFinalHoursGiveTheOvertimeHoweverTheyWereEntered)
+{
+    plan({jan(1), jan(31)}, false);
+    const auto hoursOf = [this](DayNumber jour) {
+        for (const F_GHRSAL& e : all<F_GHRSAL>()) {
+            if (e.NE_CodeNature == "1000" && e.EV_PeriodeDebut == jour && !estAnnule(e))
+                return e;
+        }
+        return F_GHRSAL();
+    };
+    const auto correct = [&] {
+        const F_GHRSAL lu = hoursOf(jan(7));
+        F_GHRSAL saisi = lu;
+        saisi.CT_Nombre = Operand::ofValue(7, Operand::Entered);
+        work([=](ContexteEvaluation& c) {
+            return modifieEvenementSaisi(c, lu, saisi) && termineLaSaisie(c, std::array{lu, saisi});
+        });
+    };
+    const auto cancel = [&] {
+        const F_GHRSAL lu = hoursOf(jan(8));
+        work([=](ContexteEvaluation& c) {
+            return annuleEvenement(c, lu) && recalculeLesHeures(c, {&lu, 1});
+        });
+    };
+    const auto enterAnAbsence = [this] {
+        F_PARFOR_GHR_PGRI parametres;
+        LignesDeGrille lignes(parametres);
+        LigneDeGrille ligne{.matricule = "1"};
+        ligne.evenement.SA_No_Salarie = files().add<F_SAL>()->SA_No_Salarie;
+        ligne.evenement.NE_CodeNature = "1100";
+        ligne.evenement.EV_PeriodeDebut = ligne.evenement.EV_PeriodeFin = jan(9);
+        ligne.evenement.CT_Nombre = Operand::ofValue(9, Operand::Entered);
+        ASSERT_TRUE(lignes.ajoute(ligne));
+        LignesDeGrille::Bilan bilan;
+        EXPECT_TRUE(lignes.valide(0, bilan) && bilan.refus.isEmpty());
+    };
+    const std::tuple<const char*, std::function<void()>, double> cases[] = {
+        {"a day corrected", correct, 8},
+        {"a day cancelled", cancel, 8},
+        {"an absence of that day", enterAnAbsence, 1},
+    };
+    for (const auto& [name, change, hours] : cases) {
+        SCOPED_TRACE(name);
+        type(jan(5), [this](ContexteEvaluation& c) {
+            for (int jour = 0; jour < 5; ++jour)
+                grille.saisit(c, Heures, jour, 9);
+        });
+        overtime();
+        EXPECT_EQ(paid(210), 2 * 20 * 1.5);
+        change();
+        select("1");
+        // Whoever forgets the overtime is told.
+        EXPECT_THAT(calculate().anomalies.join('|').toStdString(),
+                    testing::HasSubstr("du 05/01/2026 au 11/01/2026 : refaites-le"));
+        overtime();
+        EXPECT_EQ(paid(200), hours * 20 * 1.25);
+        EXPECT_EQ(value(210), 0);
+        EXPECT_TRUE(calculate().anomalies.isEmpty());
+    }
+}
+
+TEST_F(WeekGrid, AMonthThatNobodyHasPlannedFollowsTheWeeklyModel)
+{
+    load(jan(5));
+    EXPECT_THAT(line(Heures), ElementsAre(7, 7, 7, 7, 7, 0, 0));
+    type(jan(5), [this](ContexteEvaluation& c) {
+        grille.saisit(c, Heures, 0, 9);
+        grille.saisit(c, Absence, 1, 3);
+    });
+    work([](ContexteEvaluation& c) {
+        GHR_GenereEtValoriseTemps(c, {.periode = {jan(1), jan(31)}});
+        return true;
+    });
+    load(jan(5));
+    EXPECT_THAT(line(Heures), ElementsAre(9, 4, 7, 7, 7, 0, 0));
+    runMonths(1);
+    select("1");
+    load(jan(12)); // closed, and as planned
+    EXPECT_THAT(line(Heures), ElementsAre(7, 7, 7, 7, 7, 0, 0));
+    const auto before = all<F_GHRSAL>().size();
+    work([this](ContexteEvaluation& c) { return grille.enregistre(c); });
+    EXPECT_EQ(all<F_GHRSAL>().size(), before);
+}
+
 TEST_F(WeekGrid, AnAbsenceOfTheGridIsTakenOffTheHoursAndTheSalary)
 {
     plan({jan(1), jan(31)});
@@ -131,7 +217,7 @@ TEST_F(WeekGrid, AnAbsenceOfTheGridIsTakenOffTheHoursAndTheSalary)
     EXPECT_EQ(stateOf("1"), EtatPaie::ACalculer);
     load(jan(5));
     EXPECT_THAT(line(Heures), ElementsAre(7, 4, 7, 7, 7, 0, 0));
-    EXPECT_EQ(std::abs(paid(400) - full), 3 * 20);
+    EXPECT_NEAR(std::abs(paid(400) - full), 3 * 3033.40 / 154, 0.02);
 
     // Planning again keeps it.
     plan({jan(1), jan(31)});
@@ -155,7 +241,7 @@ TEST_F(WeekGrid, ChangingADayThatIsPaidOnlyPaysTheDifference)
         EXPECT_EQ(std::ranges::count(contents<F_GHRSAL>(), e), 1);
     const auto after = contents<F_GHRSAL>();
     ASSERT_EQ(after.size(), before.size() + 1);
-    EXPECT_EQ(std::abs(paid(400)), 2 * 20);
+    EXPECT_NEAR(std::abs(paid(400)), 2 * 3033.40 / 140, 0.02);
     load(jan(5));
     EXPECT_EQ(grille.lignes()[Absence].jours[1].valeur, 5);
 }

@@ -373,6 +373,16 @@ TEST_F(Months, OpeningDecidesWhoIsInThePayRun)
     EXPECT_EQ(fiche().FP_Salaire_.DateDePaie, JourDepuisDate(10, 2, 2026));
 }
 
+TEST_F(Months, TheOpeningNamesWhoEnteredAfterTheClosing)
+{
+    calculateAndPrint();
+    ASSERT_TRUE(clotureLeMois().moisCloture);
+    hirePaid("0003", 1000);
+    const BilanOuverture opening = ouvreLeMoisSuivant();
+    EXPECT_EQ(opening.sansBulletin.size(), 1);
+    EXPECT_TRUE(opening.sansBulletin.join(' ').contains("0003"));
+}
+
 TEST_F(Months, KilledAtAnyWriteThenRunAgainIsTheSameAsOneCleanRun)
 {
     setParameters([](F_PAI& pai) { pai.PP_MoisClotureConges = 1; });

@@ -3,11 +3,17 @@
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/records/F_ABSENCE_PARTIC.h"
+#include "core/datamodel/records/F_ACTE.h"
+#include "core/datamodel/records/F_ACTION.h"
 #include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_BNSMOD.h"
 #include "core/datamodel/records/F_CEMET.h"
 #include "core/datamodel/records/F_CHOIX.h"
+#include "core/datamodel/records/F_COTMOD.h"
 #include "core/datamodel/records/F_ENF.h"
 #include "core/datamodel/records/F_FORMNATURESCOUTS.h"
+#include "core/datamodel/records/F_GHRTAB.h"
+#include "core/datamodel/records/F_GROUPEBMOD.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOM.h"
 #include "core/datamodel/records/F_HCOT.h"
@@ -24,6 +30,7 @@
 #include "core/datamodel/tables/funds.h"
 #include "core/maintenance/installation/model_workbooks.h"
 #include "core/payroll/accounting/entry_models.h"
+#include "core/payroll/constants/constant_definition.h"
 #include "core/platform/code_pages.h"
 #include "core/platform/paths.h"
 #include "core/printing/import/format_source.h"
@@ -524,8 +531,207 @@ TEST_F(ImportDonnees, AnAbsenceThatComesAgainIsReported)
                      {"Nombre", "7"}});
     ASSERT_EQ(run(), 0) << said();
     EXPECT_EQ(report.size(), 1) << said();
+    add("ABSENCES", {{"Matricule", "0001"},
+                     {"Nature", "0100"},
+                     {"Du", "12/01/2026"},
+                     {"Au", "12/01/2026"},
+                     {"Nombre", "3"}});
     ASSERT_EQ(run(), 0) << said();
-    EXPECT_THAT(said(), HasSubstr("note 1 : Ce salarié a déjà un événement de cette nature"));
+    EXPECT_THAT(said(), HasSubstr("refus 1 : Cet événement est déjà enregistré"));
+    EXPECT_THAT(said(), HasSubstr("note 2 : Ce salarié a déjà un événement de cette nature"));
+    EXPECT_EQ(all<F_GHRSAL>().size(), 2);
+    parametres.toujoursCreer = 1;
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_EQ(all<F_GHRSAL>().size(), 4);
+}
+
+// What would be taken and then lost, or counted twice, is refused.
+TEST_F(ImportDonnees, NothingIsAcceptedAndThenLost)
+{
+    hirePaid("0003", 2500);
+    const Cells bonus = {{"Matricule", "0003"},
+                         {"Élément", "3"},
+                         {"Rubrique ou constante", "310"},
+                         {"Valeur", "100"}};
+    Cells noZeros = bonus;
+    noZeros["Matricule"] = "3";
+    const Cells absence = {
+        {"Matricule", "0003"}, {"Nature", "0100"}, {"Du", "12/01/2026"}, {"Au", "12/01/2026"}};
+    add("SALARIES", {{"Matricule", "3"}, {"Nom", "ROUX"}});
+    add("VALEURS", noZeros);
+    add("ABSENCES", absence);
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), HasSubstr("refus 1 Matricule: Un salarié a ce matricule avec d'autres"));
+    EXPECT_THAT(said(), HasSubstr("refus 2 Matricule: Un salarié a ce matricule avec d'autres"));
+    EXPECT_THAT(said(), HasSubstr("refus 3 : Il manque le nombre"));
+    EXPECT_EQ(all<F_SAL>().size(), 1);
+    EXPECT_EQ(all<F_GHRSAL>().size(), 0);
+
+    // Between the closing and the opening, and for whoever is not paid
+    for (const Byte etat : {EtatPaie::Cloture, EtatPaie::Parti, EtatPaie::HorsPaie}) {
+        select("0003");
+        fiche().FP_Salaire_.EtaPaie = etat;
+        ASSERT_TRUE(enregistreSalarie(files()));
+        file.clear();
+        add("VALEURS", bonus);
+        add("LP", {{"Matricule", "0003"}, {"Rubrique", "310"}, {"Montant salarial", "450"}});
+        ASSERT_EQ(run(), 0) << said();
+        EXPECT_THAT(said(), HasSubstr("refus 1 : Ce salarié n'a pas de bulletin ouvert"));
+        EXPECT_THAT(said(), HasSubstr("refus 2 : Ce salarié n'a pas de bulletin ouvert"));
+    }
+}
+
+TEST_F(ImportDonnees, BothAccountsOfAnEmployeeFollowTheOneThatIsGiven)
+{
+    add("SALARIES", roux); // an IBAN
+    ASSERT_EQ(run(), 0) << said();
+    const auto account = [this] {
+        select("0002");
+        const auto& rib = fiche().FP_Banque._CFONB_[0];
+        const auto& iban = fiche().FP_Banque_.Sal_[0];
+        return (rib.CodeBanque.text() + ' ' + rib.NumeroCompte.text() + ' ' +
+                iban.Code_Banque.text() + iban.Code_Guichet.text())
+            .trimmed()
+            .toStdString();
+    };
+    EXPECT_EQ(account(), "30006 12345678901 FR7630006000011234567890189");
+    file.clear();
+    add("S5", {{"Matricule", "0002"},
+               {"Code banque 1", "20041"},
+               {"Code guichet 1", "01005"},
+               {"Numéro de compte 1", "0500013M026"},
+               {"Clé RIB 1", "06"}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_EQ(account(), "20041 0500013M026 FR1420041010050500013M02606");
+    EXPECT_THAT(said(), HasSubstr("garde son BIC"));
+    EXPECT_EQ(fiche().FP_Election_.College, 2); // no elector before somebody says so
+}
+
+// A sheet for each month, a comment that begins with a quote, merged cells
+TEST_F(ImportDonnees, AWorkbookAsPeopleMakeThem)
+{
+    const QByteArray titles = "Matricule,Élément,Rubrique ou constante,Valeur\n";
+    hirePaid("0001", 2000);
+    writeFile("Fevrier.csv", titles + "'0001,3,310,100\n,3,310,5\n");
+    writeFile("Janvier.csv", titles + "'0001,3,310,999\n'0001,3,320,999\n");
+    for (const char* name : {"mois.xlsx", "mois.ods", "mois.xls"}) {
+        const QString workbook = QDir::current().filePath(name);
+        ASSERT_EQ(QProcess::execute("ssconvert",
+                                    {"--merge-to=" + workbook, "Fevrier.csv", "Janvier.csv"}),
+                  0);
+        EXPECT_EQ(runWorkbook("VALEURS", workbook), 0);
+        EXPECT_THAT(said(), HasSubstr("La feuille 2 a les mêmes titres"));
+        EXPECT_THAT(said(), HasSubstr("refus 3 Matricule: La ligne n'a pas de matricule"));
+        EXPECT_THAT(said(), HasSubstr("2 ligne(s) lue(s)"));
+        select("0001");
+        ASSERT_TRUE(calculate());
+        EXPECT_EQ(cumul(Cumul::Brut), 2100);
+    }
+
+    const QString csv = QDir::current().filePath("primes.csv");
+    const QString lines = "Matricule;Élément;Rubrique ou constante;Valeur;Note\n"
+                          "0001;3;310;200;\n";
+    const QString more = lines + "0001;3;310;300;\"solde\n0001;3;310;400;\n";
+    for (const QString& text : {more, more + "0001;3;310;400;x\"\n0001;3;310;500;\"y\n"}) {
+        writeFile("primes.csv", text.toUtf8());
+        EXPECT_EQ(runWorkbook("VALEURS", csv), CodeImportation::NonLancee);
+        EXPECT_THAT(said(), HasSubstr(" : un guillemet ouvre cette cellule")) << text.toStdString();
+    }
+    const QString utf16 = QChar(QChar::ByteOrderMark) + lines;
+    const QByteArray forms[] = {
+        ("sep=;\n" + lines).toUtf8(),
+        QString(lines).replace('\n', '\r').toUtf8(),
+        QByteArray(reinterpret_cast<const char*>(utf16.utf16()), utf16.size() * 2),
+    };
+    for (const QByteArray& text : forms) {
+        writeFile("primes.csv", text);
+        EXPECT_EQ(runWorkbook("VALEURS", csv), 0);
+        EXPECT_THAT(said(), HasSubstr("1 ligne(s) lue(s) : 0 fiche(s) créée(s), 1 autre(s)"));
+    }
+}
+
+// Boxes of the screens that a line gives as a list or as a word
+TEST_F(ImportDonnees, ALineTicksTheBoxesOfItsScreen)
+{
+    add("A1", {{"Code", "PONT"}, {"Intitulé", "Pont"}, {"Demande les affectations", "2 3"}});
+    add("MS", {{"Numéro", "8"}, {"Intitulé", "Matin"}, {"Jours fermés non travaillés", "N"}});
+    add("CO", {{"Code", "PRIX"},
+               {"Type", "4"},
+               {"Intitulé", "Prix"},
+               {"Valeur 1", "7,5"},
+               {"Valeur 1 monétaire", "Oui"}});
+    add("CG", {{"Compte", "641903"}, {"Intitulé", "Essai"}});
+    add("EC", {{"Journal", "PAI"},
+               {"Pièce", "1"},
+               {"Compte", "641903"},
+               {"Cumuls", "BRUT"},
+               {"Axes", "1 3"}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_EQ(report.size(), 1) << said();
+    const auto assignments = all<F_GHRTAB>();
+    const auto pont = std::ranges::find(assignments, QString("Pont"),
+                                        [](const F_GHRTAB& e) { return e.GT_Intitule.text(); });
+    ASSERT_NE(pont, assignments.end());
+    EXPECT_EQ(pont->GT_Sequence, 0b0110);
+    const auto& week = all<F_PARFOR_GHR_PSEM>().back().GS_.P_;
+    EXPECT_EQ(week.Jour_Ferie, 1); // as on the screen
+    EXPECT_EQ(week.Jour_Ferme, 0);
+    const auto constants = all<F_CST>();
+    const auto price = std::ranges::find(constants, QString("Prix"),
+                                         [](const F_CST& e) { return e.CT_Intitule.text(); });
+    ASSERT_NE(price, constants.end());
+    EXPECT_TRUE(price->CT_Constante1.flags & OperandeMonetaire);
+    const auto axes = lisModeles(owner().files()).back().lignes[0].selection.SE_Axes;
+    EXPECT_TRUE(axes.test(0) && !axes.test(1) && axes.test(2));
+}
+
+TEST_F(ImportDonnees, AnEntryThatItsJournalHasIsNotAddedAgain)
+{
+    const auto entry = [this](const char* account) {
+        add("EC", {{"Journal", "PAI"},
+                   {"Pièce", "1"},
+                   {"Compte", account},
+                   {"Libellé", "Brut"},
+                   {"Cumuls", "BRUT"}});
+    };
+    for (const char* account : {"641901", "421901", "421902"})
+        add("CG", {{"Compte", account}, {"Intitulé", "Essai"}});
+    entry("641901");
+    entry("421901");
+    ASSERT_EQ(run(), 0) << said();
+    const std::size_t count = lisModeles(owner().files()).size();
+    // One line was corrected: the other would be counted twice.
+    file.clear();
+    entry("641901");
+    entry("421902");
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), HasSubstr("refus 2 : Le journal a déjà cette écriture"));
+    EXPECT_EQ(lisModeles(owner().files()).size(), count);
+}
+
+TEST_F(ImportDonnees, WhatExistsIsKeptWithAllThatBelongsToIt)
+{
+    const auto lines = linesOfACompany();
+    for (const auto& [list, cells] : lines)
+        add(list, cells);
+    hirePaid("0001", 2500);
+    ASSERT_EQ(run(), 0) << said();
+    const auto kept = [this] {
+        return std::tuple(all<F_GROUPEBMOD>(), all<F_ACTION>(), all<F_COTMOD>(), all<F_BNSMOD>());
+    };
+    const auto before = kept();
+    const auto details = all<F_ACTE>().size();
+    parametres.mode = ModeImportation::Conserve;
+    file.clear();
+    add("GP", {{"Code", "AUTRE"}, {"Intitulé", "Autre"}, {"Constantes", "BRUT"}});
+    add("MG", {{"Modèle", "9"}, {"Groupe", "AUTRE"}});
+    add("ML", {{"Modèle", "9"}, {"Rubrique", "399"}, {"Montant salarial", "77"}});
+    add("DA", {{"Action", "ALERTE"}, {"Cible", "2"}, {"Code", "310"}, {"Intitulé", "Autre titre"}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_TRUE(kept() == before) << said();
+    EXPECT_THAT(said(), HasSubstr("refus 2 : Cette fiche existe déjà"));
+    EXPECT_THAT(said(), HasSubstr("refus 3 : Cette fiche existe déjà"));
+    EXPECT_EQ(all<F_ACTE>().size(), details + 1);
 }
 
 TEST_F(ImportDonnees, ThePayMadeElsewhereCompletesTheYear)

@@ -180,7 +180,8 @@ QString ImportPaie::matriculeDuBadge(const QString& badge)
 int ImportPaie::ouvreSalarie(const QString& matricule)
 {
     if (!found(ChercheSalarie(salarie_, matricule)))
-        return SalarieInconnu;
+        return aPerduSesZeros(matricule) ? ZerosPerdus : SalarieInconnu;
+    bulletinOuvert_ = aUnBulletinOuvert(*salarie_);
     if (!UFILED_FonctionAutorisee(Droit::ImporterSalarie, salarie_->SA_Confidentialite))
         return DroitManquant;
     // Held until the transaction ends.
@@ -196,6 +197,8 @@ void ImportPaie::prendValeur()
     valeur_.element = typeElement_;
     if (valeur_.numero == 0)
         journal_.refuse(texteErreur(ElementInconnu));
+    else if (!bulletinOuvert_)
+        journal_.refuse(texteErreur(SansBulletinOuvert));
     else if (valeur_.operande.isEntered()) {
         noteSiDejaDonnee({valeur_.element, valeur_.numero, 0});
         valeurs_.push_back(valeur_);
@@ -210,7 +213,8 @@ void ImportPaie::prendEvenement(bool pointage)
         return journal_.refuse(texteErreur(NatureEvenement));
     if (evenement_.EV_PeriodeDebut == 0 || evenement_.EV_PeriodeFin == 0)
         return journal_.refuse(texteErreur(DateEvenement));
-    if (pointage && estUnSeuil(evenement_.NE_CodeNature))
+    if (pointage && estUnSeuil(evenement_.NE_CodeNature) &&
+        !nature->NE_BaseDeCalcul.test(OptionNature::DansLaGrille))
         return journal_.refuse(texteErreur(HeuresCalculees));
     if (!affectationsCompletes(evenement_))
         return journal_.refuse(texteErreur(AffectationIncomplete));
@@ -223,8 +227,10 @@ void ImportPaie::prendEvenement(bool pointage)
     evenements_.push_back({journal_.ligne, evenement_, pointage});
 }
 
-void ImportPaie::prendTravail(TravailDePaie travail)
+void ImportPaie::prendTravail(TravailDePaie travail, bool duBulletin)
 {
+    if (duBulletin && !bulletinOuvert_)
+        return journal_.refuse(texteErreur(SansBulletinOuvert));
     travaux_.push_back({journal_.ligne, std::move(travail)});
 }
 
@@ -265,14 +271,17 @@ bool ImportPaie::enregistre()
             if (const int error = each.fait(contexte))
                 journal_.refuse(texteErreur(error));
         }
+        std::vector<F_GHRSAL> saisis;
         for (const Evenement& each : evenements_) {
             journal_.ligne = each.ligne;
-            if (!cree(contexte, each))
+            if (!cree(contexte, each, saisis))
                 return false;
         }
-        if (!evenements_.empty())
-            valoriseEvenementsSaisis(contexte);
-        return true;
+        // The hours that a time clock gives are those of the day.
+        std::erase_if(saisis, [](const F_GHRSAL& saisi) {
+            return saisi.NE_CodeNature == parametresTemps().NatureHTrav;
+        });
+        return evenements_.empty() || termineLaSaisie(contexte, saisis);
     });
     lot_.valide();
     for (const QString& anomalie : lot_.anomalies())
@@ -310,7 +319,49 @@ bool ImportPaie::estUnSeuil(const ShortString<4>& nature)
     return !nature.isBlank() && seuils_->contains(nature.text());
 }
 
-bool ImportPaie::cree(ContexteEvaluation& contexte, const Evenement& lu)
+// With the same dates, times and number. The calculation cuts an absence where a payslip ends: its
+// parts are those of one day to the next, and add up.
+bool ImportPaie::estEnregistre(const File<F_GHRSAL>& file, const F_GHRSAL& evenement)
+{
+    if (!dernierAvant_) {
+        constexpr int parNumero = 5;
+        dernierAvant_ = hasRecord(SDERNIERE(file, parNumero)) ? file->IdGHrSal.get() : 0;
+    }
+    std::vector<F_GHRSAL> parts = evenementsDeLaPeriode(
+        file, evenement.SA_No_Salarie, {evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin});
+    std::erase_if(parts, [&](const F_GHRSAL& each) {
+        return each.NE_CodeNature != evenement.NE_CodeNature || estGenere(each) ||
+               each.IdGHrSal > *dernierAvant_;
+    });
+    const auto says = [&](const F_GHRSAL& first, const F_GHRSAL& last) {
+        return first.EV_PeriodeDebut == evenement.EV_PeriodeDebut &&
+               first.EV_HeureDebut == evenement.EV_HeureDebut &&
+               first.EV_ApresMidi == evenement.EV_ApresMidi &&
+               last.EV_PeriodeFin == evenement.EV_PeriodeFin &&
+               last.EV_HeureFin == evenement.EV_HeureFin && last.EV_Matin == evenement.EV_Matin;
+    };
+    const Operand& nombre = evenement.CT_Nombre;
+    const auto sameNumber = [&](const F_GHRSAL& each) {
+        return each.CT_Nombre.isCode() == nombre.isCode() &&
+               (nombre.isCode() ? each.CT_Nombre.code() == nombre.code()
+                                : each.CT_Nombre.value() == nombre.value());
+    };
+    if (std::ranges::any_of(parts, [&](auto& e) { return says(e, e) && sameNumber(e); }))
+        return true;
+    std::ranges::sort(parts, {}, [](const F_GHRSAL& e) { return e.EV_PeriodeDebut.get(); });
+    const auto gap = std::ranges::adjacent_find(parts, [](const F_GHRSAL& a, const F_GHRSAL& b) {
+        return addDays(a.EV_PeriodeFin, 1) != b.EV_PeriodeDebut;
+    });
+    double sum = 0;
+    for (const F_GHRSAL& part : parts)
+        sum += part.CT_Nombre.isCode() ? 0 : part.CT_Nombre.value();
+    constexpr double negligible = 1e-6;
+    return parts.size() > 1 && gap == parts.end() && says(parts.front(), parts.back()) &&
+           !nombre.isCode() && std::abs(sum - nombre.value()) < negligible;
+}
+
+bool ImportPaie::cree(ContexteEvaluation& contexte, const Evenement& lu,
+                      std::vector<F_GHRSAL>& saisis)
 {
     F_GHRSAL evenement = lu.evenement;
     const F_GHR& nature = *donnees_.nature(evenement.NE_CodeNature);
@@ -337,16 +388,27 @@ bool ImportPaie::cree(ContexteEvaluation& contexte, const Evenement& lu)
         evenement.EV_DateCreation = connu->EV_DateCreation;
         evenement.EV_HeureCreation = connu->EV_HeureCreation;
         evenement.EV_Utilisateur = connu->EV_Utilisateur;
+        saisis.insert(saisis.end(), {*connu, evenement});
         return modifieEvenementSaisi(contexte, *connu, evenement);
     }
-    if (lu.pointage)
-        evenement.EV_FlagsControl.set(EtatEvenement::DeLaGrille);
-    else if (!toujoursCreer_ && evenementStocke(stored, evenement, false))
-        journal_.note(LigneImportation::Avertissement, texteErreur(EvenementRepete));
-    evenement.EV_FlagsControl.set(evenementImporte);
+    const Operand& nombre = evenement.CT_Nombre;
+    if (!lu.pointage && !nombre.isEntered() && !nombre.isCode() && nombre.value() == 0) {
+        journal_.refuse(texteErreur(SansNombre));
+        return true;
+    }
     arronditHoraires(contexte, evenement, nature);
+    if (lu.pointage) {
+        evenement.EV_FlagsControl.set(EtatEvenement::DeLaGrille);
+    } else if (!toujoursCreer_ && estEnregistre(stored, evenement)) {
+        journal_.refuse(texteErreur(EvenementEnregistre));
+        return true;
+    } else if (!toujoursCreer_ && evenementStocke(stored, evenement, false)) {
+        journal_.note(LigneImportation::Avertissement, texteErreur(EvenementRepete));
+    }
+    evenement.EV_FlagsControl.set(evenementImporte);
     if (!creeEvenement(contexte, evenement))
         return false;
+    saisis.push_back(evenement);
     DonneesDePaie& donnees = *contexte.donnees;
     const auto evaluate = [&](const Operand& o) { return CALCCST_CalculUneConstante(contexte, o); };
     return GHR_CreeEvenementsSuivants(evaluate, donnees.file<F_GHR>(), donnees.file<F_GHRSAL>(),

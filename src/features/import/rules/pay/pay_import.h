@@ -28,7 +28,8 @@ public:
     void prendValeur();
     // One that a time clock gives takes the place of the one that it gave before.
     void prendEvenement(bool pointage);
-    void prendTravail(TravailDePaie travail);
+    // `duBulletin`: what it gives is lost without an open payslip.
+    void prendTravail(TravailDePaie travail, bool duBulletin = false);
     // Two lines that give the employee one value don't add up: the second replaces the first.
     void noteSiDejaDonnee(const ValeurDonnee& valeur);
     // False when a write failed.
@@ -54,7 +55,9 @@ private:
     int ouvreSalarie(const QString& matricule);
     int controleElement(const QString& texte);
     int pose(ContexteEvaluation& contexte, const Valeur& valeur);
-    bool cree(ContexteEvaluation& contexte, const Evenement& lu);
+    // Adds the event to `saisis`, unless it is refused.
+    bool cree(ContexteEvaluation& contexte, const Evenement& lu, std::vector<F_GHRSAL>& saisis);
+    bool estEnregistre(const File<F_GHRSAL>& file, const F_GHRSAL& evenement);
     bool estUnSeuil(const ShortString<4>& nature);
 
     JournalImportation& journal_;
@@ -66,6 +69,8 @@ private:
     DonneesDePaie donnees_;
 
     QString ouvert_;
+    bool bulletinOuvert_ = false;
+    std::optional<int> dernierAvant_; // the last event that was there before this import
     std::map<std::pair<QString, ValeurDonnee>, int> lignesDesValeurs_;
     Byte typeElement_ = 0;
     ShortString<10> reference_;

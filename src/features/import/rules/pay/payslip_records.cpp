@@ -147,17 +147,20 @@ void ImportFichesDePaie::commence(int genre)
 void ImportFichesDePaie::prend(ImportPaie& paie)
 {
     const auto cumul = [&]<typename R>(std::type_identity<R>, auto numero) {
-        paie.prendTravail([lue = fiches_.ligneDe(R::table()), numero](ContexteEvaluation& c) {
-            return poseCumul<R>(c, lue, numero(lu<R>(lue)));
-        });
+        paie.prendTravail(
+            [lue = fiches_.ligneDe(R::table()), numero](ContexteEvaluation& c) {
+                return poseCumul<R>(c, lue, numero(lu<R>(lue)));
+            },
+            true);
     };
     switch (genre_) {
     case FicheDePaie::Ligne:
-        return paie.prendTravail([lue = fiches_.ligneDe(F_COTSAL::table()),
-                                  libelles = fiches_.ligneDe(F_HCOM::table()),
-                                  montants = montants_](ContexteEvaluation& contexte) {
-            return poseLigne(contexte, lue, libelles, montants);
-        });
+        return paie.prendTravail(
+            [lue = fiches_.ligneDe(F_COTSAL::table()), libelles = fiches_.ligneDe(F_HCOM::table()),
+             montants = montants_](ContexteEvaluation& contexte) {
+                return poseLigne(contexte, lue, libelles, montants);
+            },
+            true);
     case FicheDePaie::Acompte:
         return cumul(std::type_identity<F_CUM2SAL>(),
                      [](const F_CUM2SAL& each) { return int(each.VC_Numero); });

@@ -95,9 +95,13 @@ int ImportSalaries::ouvre(const QString& matricule)
         return Matricule;
     if (found(ChercheSalarie(salarie_, code)))
         return ouvreExistant();
+    if (aPerduSesZeros(code))
+        return ZerosPerdus;
     if (!UFILED_FonctionAutorisee(Droit::Importer, 0) || !UFILED_FonctionAutorisee(Droit::Creer))
         return DroitManquant;
     saisie_.commence();
+    constexpr int nonInscrit = 2;
+    saisie_.fiche.FP_Election_.College = nonInscrit;
     saisie_.fiche.SA_Matricule = code;
     saisie_.fiche.FP_NumeroSQL = numero; // by which the next import finds him
     return 0;
@@ -136,7 +140,7 @@ bool ImportSalaries::autrePersonne() const
 
 bool ImportSalaries::ecrit()
 {
-    poseIBAN();
+    accordeLesComptes();
     poseSalaire();
     if (autrePersonne()) {
         journal_.refuse(
@@ -150,6 +154,7 @@ bool ImportSalaries::ecrit()
         return false;
     if (saisie_.cleSecuPerimee())
         journal_.note(LigneImportation::Avertissement, texteErreur(CleSecu));
+    noteLeNumeroSecu();
     if (const auto refusal = saisie_.prepare()) {
         journal_.refuse(refusal->texte());
         return false;
@@ -163,20 +168,58 @@ bool ImportSalaries::ecrit()
         return false;
     }
     ecrits_.insert(saisie_.fiche.SA_Matricule);
+    // Another line may give the date.
+    if (saisie_.fiche.FP_Societe_.DateDEmbauche != 0)
+        sansEmbauche_.erase(saisie_.fiche.SA_Matricule);
+    else if (hired)
+        sansEmbauche_.emplace(saisie_.fiche.SA_Matricule, journal_.ligne);
     saisie_.termine();
     journal_.crees += hired;
     return true;
 }
 
-void ImportSalaries::poseIBAN()
+void ImportSalaries::finit()
+{
+    for (const auto& [matricule, ligne] : sansEmbauche_) {
+        journal_.ligne = ligne;
+        journal_.cle = matricule.trimmed();
+        journal_.note(LigneImportation::Avertissement, texteErreur(SansEmbauche));
+    }
+}
+
+// One person may have two records, so this is only told.
+void ImportSalaries::noteLeNumeroSecu()
+{
+    const QString numero = saisie_.fiche.FP_Secu_.Numero.text().trimmed();
+    constexpr int complet = 13;
+    if (!saisie_.creation() || numero.size() < complet)
+        return;
+    if (!numerosSecu_) {
+        numerosSecu_.emplace();
+        for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1))
+            numerosSecu_->try_emplace(fiche.FP_Secu_.Numero.text().trimmed(), fiche.SA_Matricule);
+    }
+    const auto [connu, nouveau] = numerosSecu_->try_emplace(numero, saisie_.fiche.SA_Matricule);
+    if (!nouveau)
+        journal_.note(LigneImportation::Avertissement,
+                      texteErreur(NumeroSecuConnu).arg(connu->second.trimmed()));
+}
+
+void ImportSalaries::accordeLesComptes()
 {
     F_RENSSAL& fiche = saisie_.fiche;
     for (std::size_t rang = 0; rang < ibans_.size(); ++rang) {
-        if (ibans_[rang].isBlank())
-            continue;
-        TIBANClass compte(fiche.FP_Banque_.Sal_[rang], fiche.FP_Banque._CFONB_[rang]);
-        compte.FixeFormatIBAN(true);
-        compte.FixeIBANTexte(ibans_[rang].text().toUpper());
+        TRib& banque = fiche.FP_Banque_.Sal_[rang];
+        TRibCFONB& rib = fiche.FP_Banque._CFONB_[rang];
+        const TRibCFONB avant = saisie_.lue.FP_Banque._CFONB_[rang];
+        TIBANClass compte(banque, rib);
+        if (!ibans_[rang].isBlank())
+            compte.PrendIBAN(ibans_[rang]);
+        else if (rib != avant)
+            compte.PrendRIB(owner_);
+        if (!avant.CodeBanque.isBlank() && rib.CodeBanque != avant.CodeBanque &&
+            !banque.Bic.isBlank() && banque.Bic == saisie_.lue.FP_Banque_.Sal_[rang].Bic)
+            journal_.note(LigneImportation::Avertissement, texteErreur(BicConserve));
     }
 }
 

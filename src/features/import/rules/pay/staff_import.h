@@ -25,6 +25,8 @@ public:
     int ouvre(const QString& matricule);
     // False when the line is refused or, as the journal then says, a write failed.
     bool ecrit();
+    // At the end of the file.
+    void finit();
 
 private:
     int ouvreExistant();
@@ -34,7 +36,8 @@ private:
     void declareSalaire();
     void declareRattachements();
     void declareBanques();
-    void poseIBAN();
+    void accordeLesComptes();
+    void noteLeNumeroSecu();
     void poseSalaire();
     bool creeCompteAuxiliaire();
 
@@ -47,7 +50,9 @@ private:
     std::array<ShortString<44>, 2> ibans_;                // typed whole
     std::array<F_RATTACHEMENTCAISSE, 5> rattachements_{}; // typed by fund and number
     Byte option_ = 0;
-    std::set<QString> ecrits_; // by this import
+    std::set<QString> ecrits_;            // by this import
+    std::map<QString, int> sansEmbauche_; // whom it hired without a date, and on which line
+    std::optional<std::map<QString, QString>> numerosSecu_; // and whose they are
 };
 
 } // namespace ravo

@@ -32,10 +32,8 @@ namespace {
 int poseIBAN(const FicheLue& ligne, TRib& rib, TRibCFONB& cfonb)
 {
     TIBANClass compte(rib, cfonb);
-    if (!ligne.iban.isEmpty()) {
-        compte.FixeFormatIBAN(true);
-        compte.FixeIBANTexte(ligne.iban.toUpper());
-    }
+    if (!ligne.iban.isEmpty())
+        compte.PrendIBAN(ligne.iban);
     compte.DecomposeIBAN();
     return compte.CleIBANCorrecte() ? 0 : int(CleIBAN);
 }
@@ -139,6 +137,8 @@ int verifieBanque(FicheLue& ligne)
         CalculeCleRib(rib);
         ligne.avertit(CleRibCorrigee);
     }
+    if (!ligne.nouvelle() && ligne.iban.isEmpty() && ligne.avant<F_RIB>().RI_CFONB_ != rib)
+        TIBANClass(banque.RI_, rib).PrendRIB(ligne.owner);
     const int refus = poseIBAN(ligne, banque.RI_, rib);
     NormaliseInformationsBancaires(banque.RI_);
     return refus;

@@ -52,6 +52,8 @@ int prendSelection(FicheLue& ligne, F_SEL& selection)
     std::ranges::copy(criteres, selection.SE_Ventil.begin());
     selection.SE_NbCriteres = Byte(criteres.size());
     selection.SE_Ventilation = lue.SE_Ventilation;
+    if (lue.SE_Axes != decltype(lue.SE_Axes)())
+        selection.SE_Axes = lue.SE_Axes;
     return 0;
 }
 
@@ -82,11 +84,40 @@ int prendMontants(const QString& codes, int type, LigneEcriture& ligne)
     return 0;
 }
 
+// The same amount of the same people, on one side of one account.
+bool memeLigne(const LigneEcriture& a, const LigneEcriture& b)
+{
+    const auto elements = [](const LigneEcriture& ligne) {
+        std::set<std::tuple<int, QString, bool>> codes;
+        for (const F_MOD& each : ligne.montants)
+            codes.emplace(each.MO_TypeElement, each.MO_CodeElement.text().trimmed(),
+                          each.MO_Ajout != 0);
+        return codes;
+    };
+    return a.ecriture.EG_CompteGeneral == b.ecriture.EG_CompteGeneral &&
+           a.ecriture.CX_Compte == b.ecriture.CX_Compte &&
+           a.ecriture.EG_Sens == b.ecriture.EG_Sens &&
+           a.selection.SE_Ventil == b.selection.SE_Ventil && elements(a) == elements(b);
+}
+
+bool ontUneLigneCommune(const PieceEcriture& a, const PieceEcriture& b)
+{
+    return a.piece.JL_Journal == b.piece.JL_Journal &&
+           std::ranges::any_of(a.lignes, [&](const LigneEcriture& each) {
+               return std::ranges::any_of(
+                   b.lignes, [&](const LigneEcriture& other) { return memeLigne(each, other); });
+           });
+}
+
 } // namespace
 
-LigneEcriture* EcrituresLues::derniere()
+// The line that this one completes.
+LigneEcriture* EcrituresLues::derniere(const FicheLue& ligne)
 {
-    return pieces_.empty() ? nullptr : &pieces_.back().lignes.back();
+    if (pieces_.empty())
+        return nullptr;
+    pieces_.back().rangs.insert(ligne.rang);
+    return &pieces_.back().lignes.back();
 }
 
 int EcrituresLues::ligne(FicheLue& ligne)
@@ -126,7 +157,7 @@ int EcrituresLues::ligne(FicheLue& ligne)
     const bool same = !pieces_.empty() && pieces_.back().piece.JL_Journal == lue.JL_Journal &&
                       pieces_.back().piece.PC_NoPiece == lue.ZR_EG_NoPiece;
     if (!same) {
-        PieceEcriture piece;
+        Piece piece;
         piece.piece.JL_Journal = lue.JL_Journal;
         piece.piece.PC_NoPiece = lue.ZR_EG_NoPiece; // until it is written
         piece.piece.PC_Libelle = lue.EG_Libelle;
@@ -141,19 +172,20 @@ int EcrituresLues::ligne(FicheLue& ligne)
     neuve.ecriture.ZR_EG_IndiceAnalytique =
         lue.ZR_EG_IndiceAnalytique != 0 || neuve.selection.SE_Ventilation != ModeVentilation::Fixe;
     pieces_.back().lignes.push_back(neuve);
+    pieces_.back().rangs.insert(ligne.rang);
     return 0;
 }
 
 int EcrituresLues::montant(FicheLue& ligne)
 {
-    LigneEcriture* line = derniere();
+    LigneEcriture* line = derniere(ligne);
     return line ? ajouteMontant(*line, ligne.lue<F_MOD>()) : int(EcritureAbsente);
 }
 
 int EcrituresLues::section(FicheLue& ligne)
 {
     const F_ANA& lue = ligne.lue<F_ANA>();
-    LigneEcriture* line = derniere();
+    LigneEcriture* line = derniere(ligne);
     if (!line)
         return EcritureAbsente;
     const auto sections = ligne.owner.files().add<F_CPA>();
@@ -167,10 +199,24 @@ int EcrituresLues::section(FicheLue& ligne)
     return 0;
 }
 
-bool EcrituresLues::ecrit(TBaseF& files)
+bool EcrituresLues::ecrit(TBaseF& files, JournalImportation& journal)
 {
-    return std::ranges::all_of(pieces_,
-                               [&](PieceEcriture& piece) { return ecritModele(files, piece); });
+    if (pieces_.empty())
+        return true;
+    const std::vector<PieceEcriture> connues = lisModeles(files);
+    return std::ranges::all_of(pieces_, [&](Piece& piece) {
+        if (std::ranges::none_of(connues, [&](const PieceEcriture& connue) {
+                return ontUneLigneCommune(connue, piece);
+            }))
+            return ecritModele(files, piece);
+        for (const int rang : piece.rangs) {
+            journal.ligne = rang;
+            journal.cle = piece.piece.JL_Journal.text().trimmed();
+            journal.refuse(texteErreur(EcritureExistante));
+            --journal.crees;
+        }
+        return true;
+    });
 }
 
 } // namespace ravo

@@ -9,6 +9,7 @@
 namespace ravo {
 
 struct FicheLue;
+struct JournalImportation;
 
 class EcrituresLues {
 public:
@@ -16,13 +17,17 @@ public:
     int ligne(FicheLue& ligne);
     int montant(FicheLue& ligne);
     int section(FicheLue& ligne);
-    // At the end of the file.
-    [[nodiscard]] bool ecrit(TBaseF& files);
+    // At the end of the file. A piece that would be counted a second time is refused.
+    [[nodiscard]] bool ecrit(TBaseF& files, JournalImportation& journal);
 
 private:
-    LigneEcriture* derniere();
+    struct Piece : PieceEcriture {
+        std::set<int> rangs; // of its lines in the file
+    };
 
-    std::vector<PieceEcriture> pieces_;
+    LigneEcriture* derniere(const FicheLue& ligne);
+
+    std::vector<Piece> pieces_;
     std::set<QString> journaux_; // those that this import fills
 };
 

@@ -177,6 +177,17 @@ int verifieModele(FicheLue& ligne)
     return ligne.lue<F_BMOD>().BM_Code > 0 ? 0 : int(CleInvalide);
 }
 
+// A group would take the place of those that the model has.
+int verifieGroupeDeModele(FicheLue& ligne)
+{
+    const auto modeles = openFile<F_BMOD>();
+    PrepareCleBulletinModele(modeles, ligne.lue<F_GROUPEBMOD>().BM_BulletinModele);
+    return !ligne.nouvelle() || !found(SCHERCHER(modeles, 1)) ||
+                   ligne.peutChanger(modeles, modeles->BM_Intitule)
+               ? 0
+               : int(FicheConservee);
+}
+
 // A model keeps the groups that the file gives it.
 bool completeGroupeDeModele(FicheLue& ligne)
 {
@@ -205,6 +216,24 @@ int verifieGroupe(FicheLue& ligne)
 }
 
 // --- The items of a payslip model: its lines are keyed by its counter, not by its code
+
+// A line that the model has already is kept as any other record is.
+int verifieLigneModele(FicheLue& ligne)
+{
+    const F_COTMOD& lue = ligne.lue<F_COTMOD>();
+    TBaseF& files = ligne.owner.files();
+    const auto modeles = files.add<F_BMOD>();
+    PrepareCleBulletinModele(modeles, lue.CM_NumMod);
+    if (!found(SCHERCHER(modeles, 1)) || ligne.ecriteIci(modeles) ||
+        !Lire_Mod_0(files, BMOD_DonneCompteurNumero(modeles)))
+        return 0;
+    Class_BulletinModele& lignes = Get_PBulletinModele(files);
+    const F_COTMOD* cotisation = BMOD_X_Lire_Rub_Mod<F_COTMOD>(lignes, lue.CM_Numero);
+    const F_BNSMOD* autre = BMOD_X_Lire_Rub_Mod<F_BNSMOD>(lignes, lue.CM_Numero);
+    const bool known = (cotisation && cotisation->CM_Rubrique_.ModeActive != 0) ||
+                       (autre && autre->RM_Rubrique_.ModeActive != 0);
+    return !known || ligne.peutChanger(modeles, modeles->BM_Intitule) ? 0 : int(FicheConservee);
+}
 
 bool completeLigneModele(FicheLue& ligne)
 {

@@ -4,8 +4,10 @@
 #include "core/database/file_set.h"
 #include "core/database/generated.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/funds.h"
@@ -78,6 +80,23 @@ FormeDeCode codeDeSalarie()
                    ? fiches->SA_Matricule.text()
                    : QString();
     };
+}
+
+bool aPerduSesZeros(const QString& matricule)
+{
+    static const QRegularExpression zeros("^[0 ]+");
+    const QString typed = codeDeSalarie()(matricule.trimmed());
+    const QString significant = QString(typed).remove(zeros).trimmed();
+    const auto salaries = openFile<F_SAL>();
+    if (significant.isEmpty() || found(ChercheSalarie(salaries, typed)))
+        return false;
+    constexpr int longest = 10;
+    for (int count = 0; count + significant.size() <= longest; ++count) {
+        const QString code = codeDeSalarie()(QString(count, u'0') + significant);
+        if (!code.isEmpty() && code != typed && found(ChercheSalarie(salaries, code)))
+            return true;
+    }
+    return false;
 }
 
 FormeDeCode codeDAffectation(int rang)

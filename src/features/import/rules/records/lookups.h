@@ -27,6 +27,8 @@ FormeDeCode sousMasque(int masque); // one of the company's
 FormeDeCode codeDeTable(int type);  // of F_TAB
 FormeDeCode codeGRH(int type);      // of F_TABGRH
 FormeDeCode codeDeSalarie();        // or "$" and the number that a database gave him
+// Nobody has that code, but somebody has it with other zeros before it: spreadsheets drop them.
+bool aPerduSesZeros(const QString& matricule);
 FormeDeCode codeDeNature();
 FormeDeCode codeDeTemps(int genre);     // of F_GHRTAB
 FormeDeCode codeDAffectation(int rang); // one that its strict form refuses has "_" in it

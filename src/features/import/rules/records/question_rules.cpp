@@ -74,7 +74,6 @@ int verifieQuestion(FicheLue& ligne)
             avant.QUEST_TypeDeLaQuestion != question.QUEST_TypeDeLaQuestion)
             return QuestionDifferente;
     }
-    question.QUEST_NoOrdre = 0;
     return verifieLien(question);
 }
 
@@ -145,6 +144,9 @@ static int enregistreReponse(FicheLue& ligne, const F_QUESTION& question, Valeur
         if (!found(ChercheSalarie(salaries, matricule)) ||
             !LIRE_SAL(files, salaries->SA_No_Salarie, LireSal::Tout))
             return SalarieInconnu;
+        if (question.QUEST_NatureDeLaQuestion == NatureQuestion::Bulletin &&
+            !aUnBulletinOuvert(*salaries))
+            return SansBulletinOuvert;
         const auto rubriques = openFile<F_RUB>();
         PrepareCleRubrique(rubriques, EntierDepuisChaine(question.QUEST_Entite));
         if (found(SCHERCHER(rubriques, 2)) &&
@@ -236,18 +238,25 @@ int verifieDetailDAction(FicheLue& ligne)
         if (!found(SCHERCHER(rubriques, 2)))
             return RubriqueInconnue;
     }
-    if (exists && action == *actions)
+    if (exists && (action == *actions || !ligne.peutChanger(actions, actions->ACTION_Intitule)))
         return 0;
     if (!exists)
         action.ACTION_Code = acte.ACTION_Code;
     *actions = action;
-    return written(exists ? SMODIFIER(actions) : SCREER(actions)) ? 0 : int(EcritureRefusee);
+    if (!written(exists ? SMODIFIER(actions) : SCREER(actions)))
+        return EcritureRefusee;
+    ligne.noteEcrite(actions);
+    return 0;
 }
 
 // An action keeps the details that the file gives it.
 bool completeDetailDAction(FicheLue& ligne)
 {
     const ShortString<10> action = ligne.lue<F_ACTE>().ACTION_Code;
+    const auto actions = openFile<F_ACTION>();
+    PrepareCleAction(actions, action);
+    if (found(SCHERCHER(actions, 2)) && !ligne.peutChanger(actions, actions->ACTION_Intitule))
+        return true;
     const auto actes = openFile<F_ACTE>();
     PrepareCleActe(actes, action, 0, "");
     return changeGroup(

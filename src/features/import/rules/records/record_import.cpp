@@ -32,6 +32,7 @@
 #include "core/forms/handler_tables.h"
 #include "core/payroll/calculation/item_elements.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/constants/constant_files.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/events/event_records.h"
@@ -247,7 +248,8 @@ void ImportFiches::declareSalarie()
             const auto salarie = owner_.files().add<F_SAL>();
             const Recherche recherche{&F_SAL::table(), "SA_Matricule", 1, {}, codeDeSalarie()};
             if (!trouve(owner_, recherche, champ.valeur))
-                return refuseChamp(SalarieInconnu);
+                return refuseChamp(aPerduSesZeros(champ.valeur.text()) ? ZerosPerdus
+                                                                       : SalarieInconnu);
             if (!UFILED_FonctionAutorisee(importer, salarie->SA_Confidentialite))
                 return refuseChamp(DroitManquant);
             // Held until the transaction ends.
@@ -284,6 +286,36 @@ void ImportFiches::declareOptions()
                               : target.setNumber(yes);
         });
     }
+    // The other assignments that one asks for, and the axes of an accounting line: "1 3"
+    constexpr int affectations = 1520;
+    constexpr int axes = 1522;
+    for (const auto& [controle, ensemble] :
+         {std::pair(affectations, "F_GHRTAB.GT_Sequence"), std::pair(axes, "F_SEL.SE_Axes")}) {
+        controleChamp(controle,
+                      [this, controle = controle, ensemble = ensemble](const ChampLu& champ) {
+                          const int dernier = controle == affectations ? 4 : dernierAxe;
+                          const ValueRef cible = this->champ({.NomDonnee = ensemble});
+                          cible.clear();
+                          marque({.NomDonnee = ensemble});
+                          for (const QString& each : codesCites(champ.valeur.text())) {
+                              const int rang = each.toInt();
+                              if (rang < 1 || rang > dernier)
+                                  return refuseChamp(HorsDesBornes);
+                              cible.setBit(rang - 1, true);
+                          }
+                          return true;
+                      });
+    }
+    // The conversion to another currency changes a constant's amounts of money.
+    constexpr int monetaire = 1521;
+    controleChamp(monetaire, [this](const ChampLu& champ) {
+        F_CST& constante = ficheDe<F_CST>(lue(F_CST::table()));
+        const std::array valeurs{&constante.CT_Constante1, &constante.CT_Constante2,
+                                 &constante.CT_Constante3, &constante.CT_Constante4};
+        const bool yes = QString("O1X").contains(champ.valeur.text().toUpper().left(1));
+        marqueMonetaire(constante, *valeurs[champ.rang - 1], yes);
+        return true;
+    });
     // The greatest value of a list, which its digits give.
     constexpr int liste = 1317;
     controleChamp(liste, [](const ChampLu& champ) {
@@ -520,6 +552,7 @@ void ImportFiches::ecrit()
     const TableDescription& table = *nature_->table;
     FicheLue ligne{
         .owner = owner_,
+        .rang = journal_.ligne,
         .fiche = lue(table),
         .donnes = ligneDe(table).donnes,
         .stockee = bytesOf(stockee_),
@@ -533,6 +566,10 @@ void ImportFiches::ecrit()
         .ecriteIci =
             [this](const RecordFile& file) {
                 return ecrites_.contains({file.table().number(), file.recordNumber()});
+            },
+        .noteEcrite =
+            [this](const RecordFile& file) {
+                ecrites_.insert({file.table().number(), file.recordNumber()});
             },
         .ventilations = ventilations_,
         .ecritures = ecritures_,
@@ -579,7 +616,7 @@ bool ImportFiches::completeConstantes()
 
 void ImportFiches::finit()
 {
-    if (ecritures_.ecrit(owner_.files()) && completeConstantes() &&
+    if (ecritures_.ecrit(owner_.files(), journal_) && completeConstantes() &&
         ventilations_.ecrit(owner_, journal_, options_.remplaceVentilations))
         return;
     journal_.refuse(texteErreur(EcritureRefusee));

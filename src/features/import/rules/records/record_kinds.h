@@ -31,6 +31,7 @@ struct LigneDeFiche {
 // A record that a line has filled, about to be written.
 struct FicheLue {
     FileOwner& owner;
+    int rang; // of its line in the file
     RecordBytes fiche;
     RecordBytes donnes;                       // LigneDeFiche::donnes
     RecordBytes stockee;                      // as it was; empty for a new one
@@ -41,6 +42,8 @@ struct FicheLue {
     std::function<LigneDeFiche&(const TableDescription&)> autre;
     // Whether this import wrote the record that the file is on.
     std::function<bool(const RecordFile&)> ecriteIci;
+    // For one that a check writes by itself.
+    std::function<void(const RecordFile&)> noteEcrite;
     VentilationsLues& ventilations;
     EcrituresLues& ecritures;
     const TParamImportation& options;
@@ -48,6 +51,12 @@ struct FicheLue {
     std::function<bool(const QString& designation)> remplace;
 
     bool nouvelle() const { return stockee.empty(); }
+    // Whether the record that the file is on, to which this one belongs, may be changed.
+    bool peutChanger(const RecordFile& file, const QString& intitule) const
+    {
+        return ecriteIci(file) ||
+               remplace(QString::fromUtf8(file.table().title) + " : " + intitule.trimmed());
+    }
     // Gives the fields that the line leaves out those of another record.
     template <typename R>
     void complete(R source) const

@@ -94,7 +94,9 @@ bool completeCaisse(FicheLue& ligne);
 void prepareModele(RecordBytes fiche);
 int verifieModele(FicheLue& ligne);
 int verifieGroupe(FicheLue& ligne);
+int verifieGroupeDeModele(FicheLue& ligne);
 bool completeGroupeDeModele(FicheLue& ligne);
+int verifieLigneModele(FicheLue& ligne);
 bool completeLigneModele(FicheLue& ligne);
 
 // --- question_rules.cpp
@@ -111,6 +113,7 @@ bool completeDetailDAction(FicheLue& ligne);
 // --- time_rules.cpp
 void cleAffectation(RecordBytes fiche);
 int verifieNature(FicheLue& ligne);
+void prepareSemaine(RecordBytes fiche);
 int totaliseSemaine(FicheLue& ligne);
 void prepareHeuresSup(RecordBytes fiche);
 int verifieHeuresSup(FicheLue& ligne);

@@ -69,6 +69,13 @@ int verifieNature(FicheLue& ligne)
     return nature.NE_CodeSuivante == nature.NE_Code ? int(NatureEvenement) : 0;
 }
 
+// As on the screen, nobody works on its holidays and closed days.
+void prepareSemaine(RecordBytes fiche)
+{
+    auto& semaine = ficheDe<F_PARFOR_GHR_PSEM>(fiche).GS_.P_;
+    semaine.Jour_Ferie = semaine.Jour_Ferme = 1;
+}
+
 int totaliseSemaine(FicheLue& ligne)
 {
     constexpr int minutesParJour = 24 * 60;
