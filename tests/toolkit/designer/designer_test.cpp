@@ -319,10 +319,17 @@ TEST_F(Designer, HostedItSignalsEachVariableOnce)
     TFormulaire& designer = hand->designer;
     QStringList heard;
     int last = 0;
-    designer.variableAdded = [&](TObjetItem& variable, bool copy) {
-        heard << (copy ? QString::number(variable.fieldNumber()) + '>' : "+") +
-                     QString::number(++last);
-        variable.setFieldNumber(last);
+    designer.variableAdded = [&](TObjetItem& variable) {
+        variable.setFieldNumber(++last);
+        heard << '+' + QString::number(last);
+    };
+    designer.describeVariable = [](const TObjetItem& variable) {
+        return QString::number(variable.fieldNumber());
+    };
+    designer.adoptVariable = [&](TObjetItem& copy, const QString& description) {
+        copy.setFieldNumber(++last);
+        heard << description + '>' + QString::number(last);
+        return true;
     };
     designer.variableRemoved = [&](const TObjetItem& variable) {
         heard << '-' + QString::number(variable.fieldNumber());
