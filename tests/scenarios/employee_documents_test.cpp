@@ -95,7 +95,6 @@ TEST_F(EmployeeDocuments, WhatADepartureGivesRightToIsOnThePaperAndInItsTotals)
     user.fill("Transaction", "900"); // corrected
     EXPECT_EQ(user.text("Total des indemnités de rupture"), "1 430,00");
     EXPECT_EQ(user.text("Dont indemnités légales"), "530,00");
-    user.click("Enregistrer");
     answer("Imprimer");
     EXPECT_THAT(pdf.text(), AllOf(Holds("Transaction 900,00"), Holds("apprentissage 30,00"),
                                   Holds("Total des indemnités 1 430,00")));
@@ -106,6 +105,8 @@ TEST_F(EmployeeDocuments, WhatADepartureGivesRightToIsOnThePaperAndInItsTotals)
     user.click("Enregistrer");
     user.click("Fermer");
     start("GUÉRIN", "Documents préparés");
+    user.choose("Document", "Attestations pour l'assurance chômage");
+    user.choose("Montrer", "Tous");
     EXPECT_THAT(user.rows(), UnorderedElementsAre(Says("ROUSSEL"), Says("GUÉRIN")));
 }
 

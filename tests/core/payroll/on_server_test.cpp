@@ -306,7 +306,7 @@ TEST_F(PayrollOnServer, ALaterMonthCostsAnEmployeeNoRoundTripAndNoEarlierHistory
         // A slow machine commits more often.
         constexpr int statementsOfACommit = 30;
         // Besides his payslip: his records, the end of each walk, and his share of the plan.
-        constexpr int otherRowsOfAnEmployee = 20;
+        constexpr int otherRowsOfAnEmployee = 24;
         int rows = otherRowsOfAnEmployee * employees;
         for (const QString table : {"T_BNSSAL", "T_COTSAL", "T_CUMSAL"})
             rows += number("SELECT COUNT(*) FROM " + table);

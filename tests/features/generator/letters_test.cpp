@@ -295,7 +295,8 @@ TEST_F(Letters, AListInALetterIsAboutItsEmployee)
             continue;
         EXPECT_EQ(text.count("Salaire de base"), 1) << qPrintable(text);
         EXPECT_THAT(text, Holds(gross));
-        EXPECT_EQ(text.count("Montant"), last - first + 1); // the titles are on each page
+        EXPECT_EQ(text.count("Montant") - text.count("Montant net"),
+                  last - first + 1); // the titles are on each page
     }
 
     const PrintedPdf pdf;

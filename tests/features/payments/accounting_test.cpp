@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/payroll/accounting/entry_models.h"
+#include "core/payroll/calculation/item_cumuls.h"
 #include "core/platform/paths.h"
 #include "core/printing/print_job.h"
 #include "features/payments/accounting/entry_report.h"
@@ -248,7 +249,6 @@ TEST_F(AccountingJournal, AnEmployersShareThatNoLineTakesIsNamedBeforeTheTransfe
 // A new contribution or a new item paid after them must be booked, or the journal has a gap.
 TEST_F(AccountingJournal, EveryContributionAndNetItemOfThePlanIsInALine)
 {
-    constexpr int onlyTaxable = 8000;
     std::set<QString> booked;
     for (const PieceEcriture& modele : lisModeles(files)) {
         for (const LigneEcriture& ligne : modele.lignes) {
@@ -259,8 +259,9 @@ TEST_F(AccountingJournal, EveryContributionAndNetItemOfThePlanIsInALine)
     QStringList forgotten;
     for (const F_RUB& rubrique : records(files.add<F_RUB>(), 1)) {
         const QString code = QString::number(rubrique.RU_Rubrique);
-        if (rubrique.RU_type != RubriqueBrut && rubrique.RU_Rubrique != onlyTaxable &&
-            !booked.contains(code))
+        const bool paid =
+            rubrique.RU_type == RubriqueCotisation || sensDuCumul(rubrique, Cumul::NetAPayer) != 0;
+        if (rubrique.RU_type != RubriqueBrut && paid && !booked.contains(code))
             forgotten << code;
     }
     EXPECT_THAT(forgotten, IsEmpty());

@@ -30,6 +30,7 @@ namespace {
 const QString folder = "SOC1/";
 constexpr auto folderThere = "C:\\PAIE\\SOC1\\";
 constexpr int lineSlots = 30; // in each part of a payslip
+constexpr int rawSlots = 60;  // the same in raw files
 
 // A file whose records end after their first fields.
 template <DictionaryRecord R>
@@ -79,16 +80,16 @@ F_RENSSAL sheetOf(const F_SAL& employee)
 }
 
 // His lines, without what events give: 108 and 408 bytes each.
-QByteArray payslipOf(const F_SAL& employee)
+QByteArray payslipOf(const F_SAL& employee, int perPart = lineSlots)
 {
     constexpr int today[] = {140, 496}, then[] = {108, 408};
     Class_BulletinSalarie table;
     EXPECT_TRUE(table.LireFichier(employee.SA_CompteurNumero));
-    const auto block = table.block({lineSlots, today[0], lineSlots, today[1]});
+    const auto block = table.block({perPart, today[0], perPart, today[1]});
     QByteArray old;
     auto line = block.begin();
-    for (int i = 0; i < 2 * lineSlots && line != block.end(); ++i) {
-        const int part = i >= lineSlots;
+    for (int i = 0; i < 2 * perPart && line != block.end(); ++i) {
+        const int part = i >= perPart;
         old.append(reinterpret_cast<const char*>(&*line), then[part]);
         line += today[part];
     }
@@ -231,8 +232,9 @@ void writeRawInstallation(const QString& installation, const QString& password)
     for (const F_RUB& item : records(openFile<F_RUB>(), 1))
         items.push_back(item);
     // The plan's come with the new company, so those that were added are enough.
-    if (items.back().RU_Rubrique > 9900)
-        std::erase_if(items, [](const F_RUB& item) { return item.RU_Rubrique <= 9900; });
+    const auto isOfThePlan = [](const F_RUB& item) { return item.RU_Rubrique <= 9900; };
+    if (!std::ranges::all_of(items, isOfThePlan))
+        std::erase_if(items, isOfThePlan);
     const int places = int(all.size()) + 1; // one is free
 
     Block head(502);
@@ -252,7 +254,7 @@ void writeRawInstallation(const QString& installation, const QString& password)
     for (const int lines : {244, 246})
         head.word(lines, 2);
     for (const int lines : {250, 252})
-        head.word(lines, lineSlots);
+        head.word(lines, rawSlots);
     const F_PAI& pay = parametresPaie();
     head.byte(260, pay.PP_MoisEnCours);
     head.word(262, 1);
@@ -328,7 +330,7 @@ void writeRawInstallation(const QString& installation, const QString& password)
     for (int i = 0; i < places; ++i) {
         Block record(814 + 2560);
         const auto block = [&](qsizetype offset) { return 814 + offset; };
-        QByteArray payslip(lineSlots * (108 + 408), '\0');
+        QByteArray payslip(rawSlots * (108 + 408), '\0');
         if (i < int(all.size())) {
             const F_RENSSAL sheet = sheetOf(all[i]);
             const TRibCFONB& bank = sheet.FP_Banque._CFONB_[0];
@@ -350,7 +352,7 @@ void writeRawInstallation(const QString& installation, const QString& password)
                 if (values != cumuls.end())
                     record.put(block(1280 + 32 * k), values->second);
             }
-            payslip = payslipOf(all[i]);
+            payslip = payslipOf(all[i], rawSlots);
         }
         staff.append(record.bytes() + payslip);
     }

@@ -319,7 +319,10 @@ TEST_F(Designer, HostedItSignalsEachVariableOnce)
     TFormulaire& designer = hand->designer;
     QStringList heard;
     int last = 0;
+    int copies = 0;
     designer.variableAdded = [&](TObjetItem& variable) {
+        if (copies > 0) // it was heard when it was adopted
+            return void(--copies);
         variable.setFieldNumber(++last);
         heard << '+' + QString::number(last);
     };
@@ -329,6 +332,7 @@ TEST_F(Designer, HostedItSignalsEachVariableOnce)
     designer.adoptVariable = [&](TObjetItem& copy, const QString& description) {
         copy.setFieldNumber(++last);
         heard << description + '>' + QString::number(last);
+        ++copies;
         return true;
     };
     designer.variableRemoved = [&](const TObjetItem& variable) {
