@@ -1,6 +1,7 @@
 #include "toolkit/launcher/launcher.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/company/company_opening.h"
 #include "core/datamodel/company/run_mode.h"
 #include "core/platform/paths.h"
 #include "core/printing/compiler/mask_compiler.h"
@@ -20,7 +21,9 @@
 namespace ravo::test {
 namespace {
 
+using ::testing::Contains;
 using ::testing::ElementsAre;
+using ::testing::IsEmpty;
 
 constexpr int screen = 9920;
 constexpr int function = 14000;
@@ -180,6 +183,18 @@ TEST_F(Launcher, GoesThroughTheMarkedCompaniesAndLogsThoseThatDoNotOpen)
     EXPECT_THAT(user.rows(), ElementsAre(Says("Société"), Says("PERDUE"), Says("3002"),
                                          Says("impossible"), Says("Société"), Says("Fin")));
     EXPECT_EQ(GSOC_CheminBase(), own);
+}
+
+TEST_F(Launcher, LeavesOutACompanyThatTheUserMayNotOpen)
+{
+    const QString own = GSOC_CheminBase();
+    SocietesMarquees = [&] { return QStringList{own}; };
+    const ModeTraitementScope unattended(ModeTraitement::Lot);
+    launch();
+    currentRights().set(droitOuvrir, noRights);
+    runToTheEnd(ecranJournalEdition);
+    EXPECT_THAT(seen, IsEmpty());
+    EXPECT_THAT(user.rows(), Contains(Says("pas le droit")));
 }
 
 TEST_F(Launcher, KeepsTheOthersOutOfTheCompanyThatItRunsOn)

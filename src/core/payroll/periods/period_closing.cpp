@@ -8,6 +8,7 @@
 #include "core/datamodel/records/F_PARFOR_GHR_PRC.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/sheets/sheets.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/loans/schedule.h"
@@ -40,6 +41,21 @@ std::set<int> employeesWithOpenAdvance()
             numbers.insert(acompte.SA_NumeroSal);
     }
     return numbers;
+}
+
+// Whoever was closed alone has another payslip until the month closes. When it pays nothing, its
+// contract's hours and salary must not count for the year a second time.
+bool resteVideApresUneCloture(const SalarieEnPaie& salarie)
+{
+    // What the year so far leaves over is settled by the next payslip.
+    constexpr double centsOfTheYear = 0.05;
+    const auto isNothing = [&](int cumul) {
+        return std::abs(salarie.cumul(cumul).Intermediaire) < centsOfTheYear;
+    };
+    constexpr int paid[] = {Cumul::Brut, Cumul::NetAPayer, Cumul::CoutTotal, Cumul::HeuresPeriode,
+                            Cumul::CongesPris};
+    return salarie.fiche.FP_Salaire_.Clot & IndicateurCloture::MensuelleDue &&
+           std::ranges::all_of(paid, isNothing);
 }
 
 } // namespace
@@ -111,9 +127,10 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
     if (printed)
         noteTimeRecorded(salarie_.fiche, donnees_, monthly ? periodEnd : date);
     HistoriqueDeCloture historique(salarie_, date, options_.nouveauTypeDeBulletin);
-    const bool closed = printed ? BCLO_G_ClotureBulletin(salarie_, historique, date)
-                                : abandonneBulletin(salarie_, historique);
-    if (!closed || (monthly && !closeMonthOfEmployee(date, forced)))
+    const bool kept = printed && !(monthly && resteVideApresUneCloture(salarie_));
+    const bool closed = kept ? BCLO_G_ClotureBulletin(salarie_, historique, date)
+                             : abandonneBulletin(salarie_, historique);
+    if (!closed || (monthly && !closeMonthOfEmployee(date, !kept)))
         return IssueCloture::Echec;
     if (!monthly)
         SUIVI_Evenement({.code = suiviClotureIndividuelle, .cle = salarie->SA_Matricule});

@@ -275,6 +275,23 @@ TEST_F(Months, APayslipOfAnEarlierMonthSkipsTheMonthTotal)
     EXPECT_FALSE(fiche().FP_Salaire_.Clot & IndicateurCloture::MensuelleDue);
 }
 
+TEST_F(Months, AnEmployeeClosedAloneByMistakeHasNoThirteenthMonth)
+{
+    calculateAndPrint();
+    close({"0001"}, {ModeCloture::Individuelle});
+    calculateAndPrint();
+    ASSERT_TRUE(clotureLeMois().moisCloture);
+    for (const int cumul : {Cumul::Brut, Cumul::SalaireMensuel, Cumul::PeriodesPayees,
+                            Cumul::HoraireDeReference, Cumul::SalaireHoraire}) {
+        const double salary = totalsOf("0001", cumul).Annee, other = totalsOf("0002", cumul).Annee;
+        EXPECT_DOUBLE_EQ(salary,
+                         cumul == Cumul::PeriodesPayees || cumul == Cumul::HoraireDeReference
+                             ? other
+                             : history("0001", cumul)[0])
+            << cumul;
+    }
+}
+
 // Companies of older versions add a second payslip of the same date to the first.
 TEST_F(Months, ASecondPayslipOfAMonthIsDatedInItWhateverTheCompanyDoesWithIt)
 {
