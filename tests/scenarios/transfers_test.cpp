@@ -137,6 +137,13 @@ TEST_F(Transfers, AUserPlanRunsTheCompaniesMarkedForIt)
     EXPECT_GT(countIn(path, EtatPaie::Calcule), 10);
     EXPECT_EQ(countIn(held, EtatPaie::Calcule), 0);
 
+    user.command("Éditer les bulletins");
+    user.choose("Sortie", "Un fichier PDF par salarié");
+    user.click("Lancer");
+    EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == ecranJournalEdition; }, 60000));
+    leave();
+    EXPECT_GT(countIn(path, EtatPaie::ACloturer), 10);
+
     const PrintedPdf pdf;
     user.command("Livre de paie");
     user.click("Imprimer");
@@ -153,8 +160,7 @@ TEST_F(Transfers, AUserPlanRunsTheCompaniesMarkedForIt)
         user.command("Clôturer le mois");
         user.click("Clôturer");
         waitForScreen(ecranJournalEdition);
-        EXPECT_THAT(user.rows(),
-                    IsSupersetOf({Says("DEMO"), Says("FILIALE"), Says("reste ouvert")}));
+        EXPECT_THAT(user.rows(), IsSupersetOf({Says("DEMO"), Says("FILIALE"), Says("Fin")}));
         leave();
     }
     user.command("Transférer en comptabilité");

@@ -317,7 +317,9 @@ ScreenAnswer ContexteEdition::ExecuteEcranEdition()
 
 ScreenAnswer ContexteEdition::runOnCompanies()
 {
-    SortieCommune sortie;
+    std::optional<SortieCommune> sortie;
+    if (sortieCommune)
+        sortie.emplace();
     const ScreenAnswer answer = pourChaqueSociete(
         traitement.fichiers,
         [this] {
@@ -325,8 +327,9 @@ ScreenAnswer ContexteEdition::runOnCompanies()
             LibereSelectionEdition();
             return own;
         },
-        [&] { return sortie.annulee(); });
-    sortie.livre();
+        [&] { return sortie && sortie->annulee(); });
+    if (sortie)
+        sortie->livre();
     return answer;
 }
 

@@ -58,6 +58,10 @@ public:
 
     // --- What a run does
 
+    // What several companies print is one document, for which the user is asked once. Not so when
+    // the run must know what became of each company's pages.
+    bool sortieCommune = true;
+
     QString masque;
     bool imprime = false;          // `masque` is printed in one go, from the callbacks of onLevel()
     bool lanceSansSalarie = false; // an empty selection does not stop the run
