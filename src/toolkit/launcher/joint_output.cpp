@@ -7,7 +7,8 @@
 
 namespace ravo {
 
-SortieCommune::SortieCommune() : hooks_(printHooks())
+SortieCommune::SortieCommune(bool unSeulDocument)
+    : unSeulDocument_(unSeulDocument), hooks_(printHooks())
 {
     printHooks().CrochetChoixImprimante = [this](OutputChoice& choix) { return choisit(choix); };
     printHooks().deliver = [this](SpooledDocument document) {
@@ -28,13 +29,19 @@ bool SortieCommune::choisit(OutputChoice& choix)
     if (annule_)
         return false;
 
+    const QString masque = choix.settings.masque;
+    if (!unSeulDocument_) {
+        choix = *choisi_;
+        choix.settings.masque = masque;
+        return true;
+    }
+
     // A file is asked for by the first company's job, and the others add to it.
     const QString fichier = IMPRESS_DerniereLivraison().fichier;
     if (!premiere && !pages_ && !fichier.isEmpty()) {
         choisi_->fileName = fichier;
         choisi_->append = choisi_->nameGiven = true;
     }
-    const QString masque = choix.settings.masque;
     choix = *choisi_;
     choix.settings.masque = masque;
     choix.settings.ouvreResultat = false;
@@ -53,7 +60,7 @@ bool SortieCommune::ouvre(OutputChoice& choix)
     if (!hooks_.CrochetChoixImprimante || !hooks_.CrochetChoixImprimante(choisi))
         return false;
     const std::optional<Destination> destination = findDestination(choisi.code);
-    if (destination && destination->type == DestinationType::GraphicPrinter) {
+    if (unSeulDocument_ && destination && destination->type == DestinationType::GraphicPrinter) {
         if (!namePagesFile(choisi))
             return false;
         spool_ = createTemporarySpool();
@@ -81,7 +88,7 @@ void SortieCommune::livre()
     printHooks() = hooks_;
     if (document_)
         return livrePages();
-    if (!choisi_ || pages_ || choisi_->settings.mode != ModeSortie::Tableur ||
+    if (!unSeulDocument_ || !choisi_ || pages_ || choisi_->settings.mode != ModeSortie::Tableur ||
         !choisi_->settings.ouvreResultat || !hooks_.openDocument)
         return;
     // The last company's job may have failed, and then names no file.

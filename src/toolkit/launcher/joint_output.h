@@ -11,7 +11,9 @@ namespace ravo {
 // While it lives, the jobs that ask for a destination print into it.
 class SortieCommune {
 public:
-    SortieCommune();
+    // Without one document, each company's pages go to that output by themselves: the run must know
+    // what became of them.
+    explicit SortieCommune(bool unSeulDocument = true);
     ~SortieCommune();
     SortieCommune(const SortieCommune&) = delete;
 
@@ -27,6 +29,7 @@ private:
     Livraison::Genre recueille(SpooledDocument document);
     void livrePages();
 
+    const bool unSeulDocument_;
     const PrintHooks hooks_;
     UserInteraction& user_ = interaction(); // the run itself asks nothing
     std::optional<OutputChoice> choisi_;

@@ -317,9 +317,7 @@ ScreenAnswer ContexteEdition::ExecuteEcranEdition()
 
 ScreenAnswer ContexteEdition::runOnCompanies()
 {
-    std::optional<SortieCommune> sortie;
-    if (sortieCommune)
-        sortie.emplace();
+    SortieCommune sortie(unSeulDocument);
     const ScreenAnswer answer = pourChaqueSociete(
         traitement.fichiers,
         [this] {
@@ -327,9 +325,8 @@ ScreenAnswer ContexteEdition::runOnCompanies()
             LibereSelectionEdition();
             return own;
         },
-        [&] { return sortie && sortie->annulee(); });
-    if (sortie)
-        sortie->livre();
+        [&] { return sortie.annulee(); });
+    sortie.livre();
     return answer;
 }
 

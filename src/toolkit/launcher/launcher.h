@@ -58,9 +58,9 @@ public:
 
     // --- What a run does
 
-    // What several companies print is one document, for which the user is asked once. Not so when
-    // the run must know what became of each company's pages.
-    bool sortieCommune = true;
+    // What several companies print is one document, unless the run must know what became of each
+    // one's pages. The user is asked once where they go.
+    bool unSeulDocument = true;
 
     QString masque;
     bool imprime = false;          // `masque` is printed in one go, from the callbacks of onLevel()

@@ -90,7 +90,7 @@ class EcranEditionBulletins : public ContexteEdition {
 public:
     EcranEditionBulletins()
     {
-        sortieCommune = false; // a payslip is printed once its page is
+        unSeulDocument = false; // a payslip is printed once its page is
         bind(groupeEdition, 1, sortie_);
         bind(groupeEdition, 2, folder_);
         bind(groupeEdition, 3, calculatesFirst_);
