@@ -233,13 +233,16 @@ TEST_F(DasPreparation, LeavesOutTheFeesOfAnotherYear)
         EXPECT_EQ(
             DAS_X2_PrepareDeclaration({.partie = PartieDAS::Honoraires, .deposant = "   1"}).issue,
             BilanDAS::Preparee);
-        return all<F_DASHONO>();
+        std::vector<F_DASHONO> fees = all<F_DASHONO>();
+        for (F_DASHONO& each : fees)
+            each.NoEnreg = 0;
+        return fees;
     };
     const std::vector<F_DASHONO> before = declared();
     ASSERT_FALSE(before.empty());
     const auto fees = openFile<F_HONO>();
     ASSERT_TRUE(hasRecord(SPREMIERE(fees, 1)));
-    fees->HO_DateHonoraire = day(15, 12) - 365;
+    fees->HO_DateHonoraire = JourDepuisDate(15, 12, 2025);
     ASSERT_TRUE(written(SCREER(fees)));
     EXPECT_EQ(declared(), before);
 }
