@@ -137,6 +137,8 @@ private:
         const bool second = das.DateSortie_2 != 0;
         employedFrom_ = second ? das.DateEntree_2 : das.DateEntree_1;
         employedUntil_ = second ? das.DateSortie_2 : das.DateSortie_1;
+        if (employedUntil_ == 0)
+            employedUntil_ = dossier_.fiche().FP_Societe_.DateDepart;
         if (hired != 0 && employedFrom_ < hired && employedUntil_ >= hired)
             employedFrom_ = hired;
     }
@@ -200,6 +202,7 @@ private:
         bind("qualite", qualite_);
         bind("motifHoraire", motifHoraire_);
         bind("motifDepart", motifDepart_);
+        bind("telephone", telephone_);
         bind("contrat", contrat_);
         bind("lieuDeTravail", lieu_);
         bind("debutEmploi", employedFrom_);
@@ -253,6 +256,8 @@ private:
             libelleCode(NatureCode::CodeTable, fiche.FP_Contrat_.Nature, TypeTable::NatureContrat);
         const TAdresseCourte& other = fiche.FP_Etab_.AL_;
         const TAdresse& site = dossier_.etablissement().ET_Adr;
+        const auto& company = parametresSociete().PS_Telephone;
+        telephone_ = company.isBlank() ? site.Telephone1.text() : company.text();
         lieu_ = other.Commune.isBlank() ? site.CodePostal.text() + ' ' + site.Commune.text()
                                         : other.CodePostal.text() + ' ' + other.Commune.text();
         QStringList statuses;
@@ -267,12 +272,9 @@ private:
         readEmployment();
         publics_ = {publicEmployer()};
         std::erase(publics_, QString());
-        months_.clear();
-        std::ranges::copy_if(zones.Sal_12mois_, std::back_inserter(months_),
-                             [](const auto& line) { return line.PeriodeDebut != 0; });
-        bonuses_.clear();
-        std::ranges::copy_if(zones.Primes_, std::back_inserter(bonuses_),
-                             [](const auto& line) { return line.Montant != 0; });
+        gardeLignes(zones.Sal_12mois_, months_,
+                    [](const auto& line) { return line.PeriodeDebut == 0; });
+        gardeLignes(zones.Primes_, bonuses_, [](const auto& line) { return line.Montant == 0; });
     }
 
     // A number that another certificate has taken is offered anew.
@@ -288,6 +290,7 @@ private:
     }
 
     QString identite_, emploi_, statuts_, qualite_, motifHoraire_, motifDepart_, contrat_, lieu_;
+    QString telephone_;
     struct CaisseImprimee {
         QString genre, nom, adresse, affiliation;
     };
@@ -304,9 +307,10 @@ private:
     F_SALIV_A::T_FA_::T_Primes_ bonus_;
 };
 
+constexpr int monsieur = 0;
+
 bool estUneFemme(const F_RENSSAL& fiche)
 {
-    constexpr int monsieur = 0;
     return fiche.FP_Identite_.Civilite != monsieur;
 }
 
@@ -333,6 +337,7 @@ public:
         bind("emploi", shown_.emploi);
         bind("accord", accord_);
         bind("pronom", pronom_);
+        bind("accordSignataire", signatoryAccord_);
         bind("portabilite", portabilite_);
         onLevel(1, lectureDuTableau(held_, [this](const auto& period) { shown_ = period; }));
     }
@@ -342,17 +347,19 @@ private:
     bool seConserve() const override { return false; }
     void prepareMasque() override
     {
-        held_.clear();
-        std::ranges::copy_if(document_.image.periodes, std::back_inserter(held_),
-                             [](const auto& period) { return period.debut != 0; });
+        gardeLignes(document_.image.periodes, held_,
+                    [](const auto& period) { return period.debut == 0; });
         const F_RENSSAL& fiche = dossier_.fiche();
         const bool woman = estUneFemme(fiche);
         accord_ = woman ? "e" : "";
         pronom_ = woman ? "Elle" : "Il";
+        // Whoever signs may be no contact, and then has no title of his own.
+        const std::optional<F_CONTACT> signatory = litContact(document_.image.CodeContact);
+        signatoryAccord_ = !signatory ? "(e)" : signatory->CNT_Civilite != monsieur ? "e" : "";
         portabilite_ = fiche.FP_PortabiliteCouverture ? programText(u"DOCPOR") : QString();
     }
 
-    QString accord_, pronom_, portabilite_;
+    QString accord_, pronom_, signatoryAccord_, portabilite_;
     std::vector<CertificatDeTravail::PeriodeEmploi> held_;
     CertificatDeTravail::PeriodeEmploi shown_;
 };
@@ -368,9 +375,11 @@ public:
         bind("employeurNom", nom_);
         bind("employeurAdresse", adresse_);
         bind("employeurSiret", siret_);
+        bind("employeurApe", ape_);
         bind("somme", somme_);
         bind("montantSomme", montant_);
         bind("accord", accord_);
+        bind("domicile", home_);
         declareTable(5, zones.SomPercues_, [](auto& line) {
             return std::array<ValueRef, 2>{line.Nature, line.Montant};
         });
@@ -387,9 +396,9 @@ public:
 
 private:
     enum Champ { NetAPayer = 131 };
-    enum Employeur { Societe, EtablissementPrincipal, EtablissementDuSalarie };
+    enum Employeur { Societe, EtablissementPrincipal, EtablissementDuSalarie, PapierAEnTete };
 
-    int masque() const override { return 13; }
+    int masque() const override { return employeur_ == PapierAEnTete ? 14 : 13; }
     QString dateManquante() const override
     {
         return document_.image.SC_.SC_DernierJour == 0 ? programText(u"DOCJOU") : QString();
@@ -398,7 +407,7 @@ private:
 
     ShortString<10> contact_;
     Byte employeur_ = Societe;
-    QString nom_, adresse_, siret_, accord_;
+    QString nom_, adresse_, siret_, ape_, accord_, home_;
     std::vector<F_SALIV_D::T_SC_::T_SomPercues_> percues_;
     ShortString<30> somme_;
     Real montant_;
@@ -406,17 +415,22 @@ private:
 
 void EcranSolde::prepareMasque()
 {
-    const auto address = [](const TAdresse& from) {
+    const auto address = [](const auto& from) {
         return QStringList{from.Rue1, from.Rue2, from.CodePostal, from.Commune}
             .join(' ')
             .simplified();
     };
     accord_ = estUneFemme(dossier_.fiche()) ? "e" : "";
+    home_ = address(dossier_.fiche().FP_Adr_);
     const F_PSC& societe = parametresSociete();
     nom_ = societe.PS_Raison;
     adresse_ = address(societe.PS_Adr);
     siret_ = societe.PS_Siret;
-    if (employeur_ != Societe) {
+    const auto activity = [](const auto& current, const auto& former) {
+        return current.isBlank() ? former.text() : current.text();
+    };
+    ape_ = activity(societe.PS_CodeNAF2008, societe.PS_Ape);
+    if (employeur_ == EtablissementPrincipal || employeur_ == EtablissementDuSalarie) {
         const auto site = openFile<F_ETA>();
         if (employeur_ == EtablissementDuSalarie ||
             !ChercheEtablissement(site, societe.ET_Etablissement))
@@ -424,10 +438,10 @@ void EcranSolde::prepareMasque()
         nom_ = site->ET_Intitule;
         adresse_ = address(site->ET_Adr);
         siret_ = site->ET_SIREN.text() + site->ET_NIC.text();
+        ape_ = activity(site->ET_CodeNAF2008, site->ET_APE);
     }
-    percues_.clear();
-    std::ranges::copy_if(document_.image.SC_.SomPercues_, std::back_inserter(percues_),
-                         [](const auto& line) { return line.Montant != 0; });
+    gardeLignes(document_.image.SC_.SomPercues_, percues_,
+                [](const auto& line) { return line.Montant == 0; });
 }
 
 } // namespace
