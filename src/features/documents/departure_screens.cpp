@@ -59,6 +59,7 @@ private:
     static constexpr int tableMotifsHoraire = 174;
     static constexpr int tableIndemnites = 6224;
     static constexpr int tableCaisses = 6225;
+    static constexpr int oneLine = 85; // characters of what the certificate specifies
 
     int masque() const override { return 10; }
     // On a farm he is known by that of its own scheme.
@@ -156,6 +157,37 @@ private:
         return said.join(", ");
     }
 
+    // What was typed about the end of the contract, in one sentence.
+    QString procedure() const
+    {
+        const auto& zones = document_.image.FA_;
+        const auto dated = [](QStringView text, DayNumber day) {
+            return programText(text).arg(FormateDate(day));
+        };
+        const std::pair<bool, QString> said[] = {
+            {zones.EntretienPrealable != 0, dated(u"DOC22", zones.EntretienPrealable)},
+            {zones.DateReunionInstances != 0, dated(u"DOC23", zones.DateReunionInstances)},
+            {zones.CongeDeReclassement, programText(u"DOC24")},
+            {zones.Convention_TRILD, programText(u"DOC25")},
+            {zones.DernierJour_TRILD != 0, dated(u"DOC32", zones.DernierJour_TRILD)},
+            {zones.RefusInteresse, programText(u"DOC26")},
+            {zones.ChomageTotal, programText(u"DOC27")},
+            {zones.DateReprise != 0, dated(u"DOC33", zones.DateReprise)},
+            {zones.Demande_DDTE, programText(u"DOC28")},
+            {zones.Indemnisation.Debut != 0, dated(u"DOC34", zones.Indemnisation.Debut)},
+            {zones.Indemnisation.Fin != 0, dated(u"DOC32", zones.Indemnisation.Fin)},
+            {zones.AvanceFNGSPercue, programText(u"DOC29")},
+            {zones.NiveauQualif != 0, programText(u"DOC30").arg(zones.NiveauQualif)},
+            {!zones.CodeAnalytique.isBlank(), programText(u"DOC31").arg(zones.CodeAnalytique)},
+        };
+        QStringList parts;
+        for (const auto& [holds, text] : said) {
+            if (holds)
+                parts << text;
+        }
+        return parts.join(", ");
+    }
+
     bool fullTime() const
     {
         const auto& zones = document_.image.FA_;
@@ -207,7 +239,8 @@ private:
         bind("lieuDeTravail", lieu_);
         bind("debutEmploi", employedFrom_);
         bind("finEmploi", employedUntil_);
-        bind("public", public_);
+        bind("precision", detail_.first);
+        bind("precisionTexte", detail_.second);
         bind("caisse", fund_.genre);
         bind("caisseNom", fund_.nom);
         bind("caisseAdresse", fund_.adresse);
@@ -232,7 +265,8 @@ private:
         onLevel(1, lectureDuTableau(months_, [this](const auto& line) { month_ = line; }));
         onLevel(2, lectureDuTableau(bonuses_, [this](const auto& line) { bonus_ = line; }));
         onLevel(3, lectureDuTableau(indemnities_, [this](const auto& line) { indemnity_ = line; }));
-        onLevel(4, lectureDuTableau(publics_, [this](const QString& line) { public_ = line; }));
+        onLevel(4, lectureDuTableau(details_, [this](const auto& line) { detail_ = line; }),
+                [this] { return Blocs{detail_.second.size() > oneLine ? 2 : 1}; });
         onLevel(5, lectureDuTableau(funds_, [this](const auto& line) { fund_ = line; }));
     }
 
@@ -270,8 +304,9 @@ private:
         readFunds();
         readIndemnities();
         readEmployment();
-        publics_ = {publicEmployer()};
-        std::erase(publics_, QString());
+        details_ = {{programText(u"DOC20"), publicEmployer()},
+                    {programText(u"DOC21"), procedure()}};
+        std::erase_if(details_, [](const auto& line) { return line.second.isEmpty(); });
         gardeLignes(zones.Sal_12mois_, months_,
                     [](const auto& line) { return line.PeriodeDebut == 0; });
         gardeLignes(zones.Primes_, bonuses_, [](const auto& line) { return line.Montant == 0; });
@@ -295,8 +330,8 @@ private:
         QString genre, nom, adresse, affiliation;
     };
     Day employedFrom_, employedUntil_;
-    std::vector<QString> publics_; // one line, or none
-    QString public_;
+    std::vector<std::pair<QString, QString>> details_; // titles and sentences
+    std::pair<QString, QString> detail_;
     std::vector<CaisseImprimee> funds_;
     CaisseImprimee fund_;
     std::vector<std::pair<QString, double>> indemnities_;
