@@ -132,8 +132,8 @@ TEST_F(AnnualDeclarationScreens, AContactOfTheAddressBookAnswersForTheDeclaratio
 {
     user.run([&] { user.screen().find<TQNExplorerBar>()->select(6800); });
     user.command("Créer");
-    user.fill("Contact", "DIRECTION");
-    EXPECT_EQ(user.text("Nom"), "AUBRY");
+    user.fill("Contact", "CABINET");
+    EXPECT_EQ(user.text("Nom"), "GIRARD");
     EXPECT_FALSE(user.enabled("Nom")); // it is his
     user.fill("Contact", "");
     EXPECT_TRUE(user.enabled("Nom"));
