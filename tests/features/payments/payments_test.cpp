@@ -186,7 +186,7 @@ TEST_F(Payments, TheStatementIsTheNetsByModeAndAccount)
     ASSERT_TRUE(hasRecord(SPREMIERE(fiches, 1)));
     fiches->FP_Salaire_.ModeDePayement = ModePaiement::Cheque;
     ASSERT_TRUE(written(SMODIFIER(fiches)));
-    EXPECT_TRUE(sheetOf(*past).row(fiches->SA_Matricule)[2].contains("Mode actuel"));
+    EXPECT_TRUE(sheetOf(*past).row(fiches->SA_Matricule)[1].contains("mode actuel"));
 }
 
 TEST_F(Payments, EachSepaFileIsValidAndItsTransfersAreTheNets)
