@@ -472,7 +472,7 @@ TEST_F(Payments, AnAdvanceIsTakenBackAtTheAmountThatWasPaid)
     ASSERT_TRUE(found(ChercheSalarie(salarie, "0001")));
     ASSERT_TRUE(LIRE_SAL(files, salarie->SA_No_Salarie, LireSal::Tout));
     Acompte acompte = acompteASaisir(files, numero);
-    acompte.ElementAVerser = Operand::ofCode(u"SMIC");
+    acompte.ElementAVerser = Operand::ofCode(u"TAUX_HOR");
     ASSERT_TRUE(SAL_L_EcritAcompte(files, numero, acompte) && enregistreSalarie(files));
     ASSERT_EQ(report(VirementsAcomptes)->execute(), ResultatEdition::Faite);
     const long long sum = readDocument(filesWritten().front()).sum;
