@@ -244,6 +244,56 @@ TEST_F(EmployeeDocuments, ThoseOfAnAbsenceTakeItsMonthAndAreReprintedTogether)
     expectMessage(111);
 }
 
+TEST_F(EmployeeDocuments, AnAccidentIsCertifiedWithAllThatTheScreenAsks)
+{
+    start("HAMON", "Attestation de salaire, accident du travail");
+    user.click("Continuer");
+    user.click("Il y a d'autres victimes");
+    user.click("Pas encore repris");
+    user.click("Salaires");
+    const GridView* unpaid = nullptr; // the last grid
+    for (const TEditChamps* field : user.screen().fields()) {
+        if (const auto* grid = dynamic_cast<const TTableur0*>(field); grid && grid->isVisible())
+            unpaid = &grid->view();
+    }
+    ASSERT_TRUE(unpaid);
+    for (int column = 0; const char* text : {"02/02/2026", "03/02/2026", "Grève", "456,78"}) {
+        user.click(*unpaid->viewport(), unpaid->cellRect({1, ++column}).center());
+        user.type(text);
+        user.press(Qt::Key_Return);
+    }
+    user.click("Maintien du salaire");
+    user.click("Le salaire est maintenu");
+    user.fill("Du", "01/02/2026");
+    user.fill("au", "10/02/2026");
+    user.click("en entier");
+    answer("Imprimer");
+    EXPECT_THAT(pdf.text(), AllOf(Holds("Autres victimes Oui Pas encore repris Oui"),
+                                  Holds("02/02/2026 03/02/2026 Grève 456,78"),
+                                  Holds("En entier, du 01/02/2026 au 10/02/2026")));
+}
+
+TEST_F(EmployeeDocuments, ACorrectedDepartureReachesTheCertificateThatIsWorkedOutAgain)
+{
+    const auto leaves = [this](const QString& day) {
+        start("N'DIAYE", "Assistant de départ");
+        user.fill("Date de départ", day);
+        user.fill("Motif", "LIC");
+        user.click("Suivant");
+        user.click("Fermer");
+        start("N'DIAYE", "Attestation pour l'assurance chômage");
+    };
+    leaves("13/02/2026");
+    user.click("Continuer");
+    answer("Imprimer");
+    EXPECT_THAT(pdf.text(), Holds("Dernier jour payé 13/02/2026"));
+    leaves("20/02/2026");
+    user.click("Recalculer les montants");
+    answer("Imprimer");
+    EXPECT_THAT(pdf.text(),
+                AllOf(Holds("Dernier jour payé 20/02/2026"), Holds("Fin de l'emploi 20/02/2026")));
+}
+
 TEST_F(EmployeeDocuments, AHiringDeclarationIsSentOnceItIsAccepted)
 {
     const auto etat = [] { return int(all<F_SALIV_E>().at(0).EM_.DUE_Version); };
