@@ -425,7 +425,7 @@ TEST_F(EmployeeDocuments, ASheetSaysAllThatHisRecordHoldsOnPaperAndInAFile)
     const auto fiche = openFile<F_RENSSAL>();
     PrepareCleFichePersonnel(fiche, employee("0001").SA_No_Salarie);
     ASSERT_TRUE(found(SCHERCHER(fiche, 1)));
-    fiche->FP_CodeFctEntreprise = "CADRE";
+    fiche->FP_CodeFctEntreprise = "OUVRIER   ";
     fiche->FP_Arret[1] = {JourDepuisDate(2, 2, 2026), JourDepuisDate(6, 2, 2026), {}};
     fiche->FP_AutresDADSU_.EnRegBaseOblig = 0;
     fiche->FP_AutresDADSU_.CodeRisqueAT = "200";
@@ -444,12 +444,13 @@ TEST_F(EmployeeDocuments, ASheetSaysAllThatHisRecordHoldsOnPaperAndInAFile)
     };
     print("Fiches des salariés");
     user.click("Imprimer");
-    EXPECT_THAT(pdf.text(),
-                AllOf(Holds("Service Direction"), Holds("Arrêt de travail 02/02/2026 - 06/02/2026"),
-                      Holds("Ancienneté dans la société 21 ans 5 mois"),
-                      Holds("Remboursement sur justificatifs, Prise en charge directe"),
-                      Holds("01/01/2025 - 90"), Holds("Réponse de la société"),
-                      Not(Holds("Bâtiment"))));
+    EXPECT_THAT(pdf.text(), AllOf(Holds("Service Direction"),
+                                  Holds("Qualification de la fonction Ouvrier qualifié"),
+                                  Holds("Arrêt de travail 02/02/2026 - 06/02/2026"),
+                                  Holds("Ancienneté dans la société 21 ans 5 mois"),
+                                  Holds("Remboursement sur justificatifs, Prise en charge directe"),
+                                  Holds("01/01/2025 - 90"), Holds("Réponse de la société"),
+                                  Not(Holds("Bâtiment"))));
 
     print("Fiches, dans un fichier");
     user.click("Tout décocher");

@@ -7,6 +7,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/records/F_RIB.h"
 #include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/field_text.h"
@@ -91,7 +92,9 @@ QString qualificationOfFunction(const DossierSalarie& dossier)
     const auto& code = dossier.fiche().FP_CodeFctEntreprise;
     return !code.isBlank() &&
                    TABLE_ChercheCode(functions, TypeTable::FonctionEntreprise, code.text())
-               ? inTable(TypeTable::CodeCerfa, functions->TA_Variable.CodeTableLiee)
+               ? inTable(
+                     TypeTable::CodeCerfa,
+                     codeDeTableComplet(TypeTable::CodeCerfa, functions->TA_Variable.CodeTableLiee))
                : QString();
 }
 
