@@ -49,7 +49,9 @@ class Sandbox : public testing::EmptyTestEventListener {
             std::error_code unreadable;
             fs::create_directories(folder);
             fs::copy(root_->filePath("work").toStdString(), folder,
-                     fs::copy_options::recursive | fs::copy_options::skip_symlinks, unreadable);
+                     fs::copy_options::recursive | fs::copy_options::skip_symlinks |
+                         fs::copy_options::overwrite_existing,
+                     unreadable);
         }
         root_.reset();
     }
