@@ -16,6 +16,7 @@
 #include "core/report-objects/report_totals.h"
 #include "core/runtime/calendar.h"
 #include "core/session/rights.h"
+#include "features/training/training.h"
 #include "support/database/write_faults.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/killed_program.h"
@@ -312,9 +313,13 @@ TEST_F(Training, AStepIsFollowedByThoseThatItAllows)
 TEST_F(Training, AStepThatIsRenamedKeepsItsSessions)
 {
     const auto rename = [this](int row, const char* code) {
-        user.command("Paramètres…");
+        user.run(PARFOR_G_GereParametresFormation);
         user.click("Étapes et dossiers");
-        typeInCell(row, "Étape", code);
+        clickCell(row, "Étape");
+        user.press(Qt::Key_A, Qt::ControlModifier);
+        user.press(Qt::Key_Delete);
+        user.type(code);
+        user.press(Qt::Key_Return);
         user.click("OK");
     };
     const auto steps = [] {
@@ -335,8 +340,8 @@ TEST_F(Training, AStepThatIsRenamedKeepsItsSessions)
     EXPECT_THAT(user.boxText(), Says("FAI"));
     for (int i = 0; i < 3 && user.screenNumber() != 0; ++i) {
         user.press(Qt::Key_Escape);
-        if (user.boxText().contains("nregistrer"))
-            user.click("Non");
+        if (user.boxText().contains("modifications"))
+            user.click("Ne pas enregistrer");
     }
     rename(rank, "REA");
     EXPECT_EQ(steps(), before);

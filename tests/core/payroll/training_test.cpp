@@ -3,6 +3,7 @@
 #include "core/payroll/training/declaration_2483.h"
 
 #include "core/datamodel/employee/employee_deletion.h"
+#include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/paid_history.h"
@@ -58,11 +59,11 @@ protected:
         f.FO_TypeConvention = codeGRHComplet(TypeConvention, "002");
         f.FO_TypeDAction = codeGRHComplet(TypeAction, "001");
         f.FO_CadreFonctionnement = codeGRHComplet(CadreFonctionnement, "001");
-        f.FO_[0] = {.PeriodeDeCalcul = Byte(SocieteCourante->DonneParforPG().DonnePeriodeRef()),
-                    .Annee = 2026,
-                    .Heures = 14,
-                    .Jours = 2,
-                    .HeuresAbsenceSociete = 14};
+        auto& annee = f.FO_[0];
+        annee.PeriodeDeCalcul = Byte(SocieteCourante->DonneParforPG().DonnePeriodeRef());
+        annee.Annee = 2026;
+        annee.Heures = annee.HeuresAbsenceSociete = 14;
+        annee.Jours = 2;
         session.couts = {lineOf(invoice)};
         EXPECT_TRUE(saisitMontant(session.couts[0], Cout::Reel, facture, {}));
         ajouteAutomatiques(session.couts, CoutsAutomatiques::Sessions);
@@ -183,7 +184,8 @@ TEST_F(TrainingCosts, AnotherCourseThenTheRightOneLeavesTheInvoiceAndTheDates)
     for (const char* code : {"SEC", "DSN"}) {
         SVIDER(stages);
         stages->ST_Code = code;
-        stages->ST_[0] = {.Heures = 14, .Jours = 2};
+        stages->ST_[0].Heures = 14;
+        stages->ST_[0].Jours = 2;
         ASSERT_TRUE(written(SCREER(stages)));
         LigneDeCout budget = lineOf(invoice);
         ASSERT_TRUE(saisitMontant(budget, Cout::Budget, 1450, {}));
