@@ -37,6 +37,7 @@ using ::testing::Not;
 using ::testing::SizeIs;
 
 constexpr int ecranRepercussion = 1323;
+constexpr const char* gross = "009";
 
 template <class R>
 qsizetype count()
@@ -268,6 +269,41 @@ TEST_F(Training, TheDeclarationCountsWhatTheSessionsAndThePayslipsHold)
     const QString page = pdf.pages()[1].remove(QChar(0xA0)).remove(QChar(0x202F)).remove(' ');
     EXPECT_THAT(page, Holds("Salairesversés" + salaires));
     EXPECT_THAT(page, Holds("Totaldesdépenses" + depenses));
+}
+
+TEST_F(Training, WhoEnrolledBeforeHisPayCostsItWhenTheCostsAreWorkedOutAgain)
+{
+    calculateFebruary();
+    ASSERT_EQ(sessionCost("BIL2602", gross), 0);
+    user.command("Sessions");
+    user.selectRow("BIL2602");
+    user.press(Qt::Key_Return);
+    user.command("Recalculer les coûts");
+    user.command("Enregistrer");
+    leave();
+    OnFile employee("0005");
+    const auto cumul = [&](int numero) {
+        return employee.cumul(numero).VB_.ValeurCum_.Intermediaire;
+    };
+    const double pay = 24 * cumul(Cumul::Brut) / cumul(Cumul::HeuresRemunerees);
+    EXPECT_NEAR(cost(participation("BIL2602", "0005"), gross), pay, 0.005);
+    EXPECT_NEAR(sessionCost("BIL2602", gross), pay, 0.005);
+}
+
+TEST_F(Training, AnotherCourseThenTheRightOneLeavesTheSessionAsItWas)
+{
+    const MontantsDeCout costs = totalDe(coutsDeLaSession("SEC2601"));
+    user.command("Sessions");
+    user.selectRow("SEC2601");
+    user.press(Qt::Key_Return);
+    user.fill("Stage", "DSN");
+    user.fill("Stage", "SECOURS");
+    EXPECT_EQ(user.text("Du"), "20/01/2026");
+    user.command("Enregistrer");
+    EXPECT_EQ(user.rows().size(), 3)
+        << user.boxText().toStdString(); // nothing for the participants
+    leave();
+    EXPECT_EQ(totalDe(coutsDeLaSession("SEC2601")), costs);
 }
 
 TEST_F(Training, EverySessionPrintHasEachSessionOnce)
