@@ -98,6 +98,16 @@ protected:
         return {};
     }
 
+    // 100 on his own record.
+    static void payTransport(const F_FORMATION& session, const char* matricule)
+    {
+        Participation sienne = participation(session, matricule);
+        sienne.couts.push_back(lineOf(transport));
+        EXPECT_TRUE(saisitMontant(sienne.couts.back(), Cout::ReelIndividuel, 100, {}));
+        EXPECT_TRUE(ecritDependants(sienne));
+        EXPECT_TRUE(PARTIC_G_ActualiseCoutsSession(session));
+    }
+
     static TForm2483 declare()
     {
         TForm2483 forme;
@@ -151,11 +161,7 @@ TEST_F(TrainingCosts, ACostOfOnePersonIsNobodyElses)
         hirePaid(matricule, 2500);
     const F_FORMATION session = openSession("SEC1", JourDepuisDate(12, 1, 2026));
     enrol(session, "1");
-    Participation premiere = participation(session, "1");
-    premiere.couts.push_back(lineOf(transport));
-    ASSERT_TRUE(saisitMontant(premiere.couts.back(), Cout::ReelIndividuel, 100, {}));
-    ASSERT_TRUE(ecritDependants(premiere));
-    ASSERT_TRUE(PARTIC_G_ActualiseCoutsSession(session));
+    payTransport(session, "1");
     enrol(session, "2");
     const auto costs = [&](const char* matricule) {
         return amountOf(participation(session, matricule).couts, transport, Cout::ReelIndividuel);
@@ -225,11 +231,7 @@ TEST_F(TrainingCosts, AnEmployeeWhoIsDeletedLeavesTheCostOfHisSessions)
     hirePaid("1", 2500);
     const F_FORMATION session = openSession("SEC1", JourDepuisDate(12, 1, 2026));
     enrol(session, "1");
-    Participation sienne = participation(session, "1");
-    sienne.couts.push_back(lineOf(transport));
-    ASSERT_TRUE(saisitMontant(sienne.couts.back(), Cout::ReelIndividuel, 100, {}));
-    ASSERT_TRUE(ecritDependants(sienne));
-    ASSERT_TRUE(PARTIC_G_ActualiseCoutsSession(session));
+    payTransport(session, "1");
 
     const F_SAL parti = employee("1");
     TBaseF apart;
