@@ -9,6 +9,7 @@
 #include "core/session/commands.h"
 #include "features/skills/skill_lines_editor.h"
 #include "features/training/paged_rows.h"
+#include "features/training/session_texts.h"
 #include "features/training/training.h"
 #include "features/training/training_codes.h"
 #include "toolkit/common/range_print.h"
@@ -74,6 +75,8 @@ public:
         bind("action", ligne_.action);
         bind("classification", ligne_.classification);
         bind("convention", ligne_.convention);
+        bind("lieu", ligne_.lieu);
+        bind("avis", ligne_.avis);
         bind("heures", ligne_.heures);
         bind("jours", ligne_.jours);
         bind("code", ligne_.code);
@@ -94,7 +97,7 @@ private:
         bool page = false; // starts one
         F_STAGE stage;
         QString groupe, domaine, theme, objectif, organisme, cadre;
-        QString formateur, action, classification, convention;
+        QString formateur, action, classification, convention, lieu, avis;
         double heures = 0;
         double jours = 0;
         // Of what the course has.
@@ -164,7 +167,11 @@ private:
                                      : stage.ST_NomIntervenant.text(),
                     .action = intituleGRH(TypeAction, stage.ST_TypeDAction),
                     .classification = intituleGRH(ActionFormation, stage.ST_ClassificationAF),
-                    .convention = intituleGRH(TypeConvention, stage.ST_TypeConvention)};
+                    .convention = intituleGRH(TypeConvention, stage.ST_TypeConvention),
+                    .lieu = lieuDeFormation(stage.ST_NomLieu, stage.ST_Adr, stage.ST_Batiment,
+                                            stage.ST_EtageSalle),
+                    .avis = avisDeFormation(stage.ST_ImpressionGenerale, stage.ST_Commentaire[0],
+                                            stage.ST_Commentaire[1])};
         ligne.groupe = ordre_ == ParDomaine     ? ligne.domaine
                        : ordre_ == ParOrganisme ? ligne.organisme
                                                 : QString();

@@ -335,16 +335,17 @@ void registerTrainingSessions()
 {
     registerCommand(
         {.numero = traitement, .prealables = {Prealable::Societe}, .run = ListeSessionsFormation});
-    registerChooser(NatureCode::SessionFormation,
-                    {.cherche =
-                         [](const DemandeCode& demande) {
-                             const auto sessions = demande.owner.files().add<F_FORMATION>();
-                             PrepareCleFormation(*sessions, demande.code.text());
-                             return !demande.code.text().isEmpty() && found(SCHERCHER(sessions, 2));
-                         },
-                     .choisit = onTextCode([](QString& code, int) { return FORM_L_ChoisitSession(code); }),
-                     .cree = onTextCode([](QString& code, int) { FORM_G_CreeSession(code); }),
-                     .droitCreation = [](int) { return traitement * 100 + 1; }});
+    registerChooser(
+        NatureCode::SessionFormation,
+        {.cherche =
+             [](const DemandeCode& demande) {
+                 const auto sessions = demande.owner.files().add<F_FORMATION>();
+                 PrepareCleFormation(*sessions, demande.code.text());
+                 return !demande.code.text().isEmpty() && found(SCHERCHER(sessions, 2));
+             },
+         .choisit = onTextCode([](QString& code, int) { return FORM_L_ChoisitSession(code); }),
+         .cree = onTextCode([](QString& code, int) { FORM_G_CreeSession(code); }),
+         .droitCreation = [](int) { return traitement * 100 + 1; }});
     declareScreenSample(ecranListe, ListeSessionsFormation);
     declareSessionSamples();
 }

@@ -6,7 +6,6 @@
 #include "core/datamodel/links/training_totals.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_PARFOR_ETA.h"
-#include "core/datamodel/records/F_PARFOR_PER.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/lookups.h"
@@ -28,6 +27,7 @@
 #include "core/session/rights.h"
 #include "features/company/tables/hr_tables.h"
 #include "features/training/paged_rows.h"
+#include "features/training/session_texts.h"
 #include "features/training/training.h"
 #include "features/training/training_codes.h"
 #include "toolkit/common/code_range.h"
@@ -85,7 +85,10 @@ enum Renseignement {
     ACategories,
     ADemande,
     AService,
-    ATuteur
+    ATuteur,
+    AInscription,
+    ADiplome,
+    AAvis
 };
 constexpr int tableRenseignements = 7218;
 
@@ -140,6 +143,7 @@ private:
         F_FORMATION session;
         QString stage, organisme, formateur, cadre, etape, domaine, theme;
         QString objectif, action, classification, convention, periode, dossier, categories;
+        QString lieu, avis;
         QString complement; // the step and the framework, as far as they are asked for
         int prevus = 0;
         int inscrits = 0;
@@ -288,6 +292,8 @@ private:
                  {"periode", ligne_.periode},
                  {"dossierPresent", ligne_.dossier},
                  {"categories", ligne_.categories},
+                 {"lieu", ligne_.lieu},
+                 {"avis", ligne_.avis},
                  {"heuresAuTravail", ligne_.heuresAuTravail},
                  {"heuresHorsTravail", ligne_.heuresHorsTravail},
                  {"joursHorsTravail", ligne_.joursHorsTravail},
@@ -480,26 +486,12 @@ private:
                         continue;
                     Ligne& critere = ajoute(description, Critere);
                     critere.intitule = criteres[i].text().trimmed();
-                    critere.financement = casesDuCritere(PremierCritereEvaluation + int(i));
+                    critere.financement = casesDuCritere(int(i));
                 }
                 ajoute(description, Signature);
             }
         }
         return !lignes_.empty() || refuse(MessageStandard::RienAImprimer);
-    }
-
-    // "[ ] Satisfaisant", for each answer that the criterion has.
-    static QString casesDuCritere(int type)
-    {
-        QStringList cases;
-        const auto codes = openFile<F_TABGRH>();
-        TABGRH_PrepareCle(*codes, type, "");
-        for (const F_TABGRH& code : recordsFromKey(codes, 1)) {
-            if (code.TG_TypeTable != type)
-                break;
-            cases << "[ ] " + code.TG_Intitule.text().trimmed();
-        }
-        return cases.join("     ");
     }
 
     // What the top of each page says: the steps that were chosen, unless each session has its own.
@@ -551,6 +543,10 @@ private:
                     .periode = periodeDeCalcul(f),
                     .dossier = documentsPresents(f),
                     .categories = inscritsParCategorie(f),
+                    .lieu = lieuDeFormation(f.FO_NomLieu, f.FO_Adr, f.FO_Batiment, f.FO_EtageSalle,
+                                            f.FO_CommentaireLieu),
+                    .avis = avisDeFormation(f.FO_ImpressionGenerale, f.FO_Commentaire[0],
+                                            f.FO_Commentaire[1]),
                     .prevus = session.effectif(),
                     .inscrits = TActualisationCout::CompteParticipants(f.FO_Code),
                     .heures = TotalHeuresConvention(f),
@@ -570,42 +566,6 @@ private:
             ligne.page = true;
         }
         return ligne;
-    }
-
-    // "Année 2026 : 01/01/2026 - 31/12/2026", the period that the budgets are worked out by.
-    static QString periodeDeCalcul(const F_FORMATION& f)
-    {
-        F_PARFOR_PER periode;
-        const int numero = f.FO_[0].PeriodeDeCalcul;
-        return numero != 0 && Get_PARFOR(numero, periode)
-                   ? periode.FT_.FORM_.IntitulePeriode.text().trimmed() + " : " +
-                         libellePeriode(numero)
-                   : QString();
-    }
-
-    static QString documentsPresents(const F_FORMATION& f)
-    {
-        const auto& elements = SocieteCourante->DonneParforPG().fiche().PF_.FORM_.Dossiers;
-        QStringList presents;
-        for (std::size_t i = 0; i < elements.size(); ++i) {
-            if (f.FO_ElementPresent[i] && !elements[i].IntituleDossier.isBlank())
-                presents << elements[i].IntituleDossier.text().trimmed();
-        }
-        return presents.join(", ");
-    }
-
-    // As the declaration counts them, which takes an unknown category for the first.
-    static QString inscritsParCategorie(const F_FORMATION& f)
-    {
-        constexpr int tableCategories = 7207;
-        std::map<int, int> nombres;
-        for (const F_PARTICIPANT& inscrit : participantsDe(f.FO_Code))
-            ++nombres[std::max<int>(inscrit.PA_CategorieDeclaration, 1)];
-        QStringList categories;
-        for (const auto& [categorie, nombre] : nombres)
-            categories << LibelleCodeTable(tableCategories, categorie + 1).trimmed() + " : " +
-                              QString::number(nombre);
-        return categories.join(", ");
     }
 
     Ligne& ajoute(const Ligne& session, int bloc, const QString& genre = {})
@@ -628,7 +588,7 @@ private:
         const SessionDeFormation complete = litSession(f);
         if (export_ && avec(Lieu)) {
             Ligne& ligne = ajoute(session, Detail, "L");
-            ligne.intitule = f.FO_NomLieu;
+            ligne.intitule = session.lieu;
             ligne.code = f.OF_Organisme;
             ligne.financement = session.organisme;
             for (const auto& [nature, texte] : {std::pair(ADomaine, session.domaine),
@@ -657,10 +617,8 @@ private:
         }
         if (export_ ? avec(Couts) : modele_ == DesCouts)
             ajouteCouts(session, complete);
-        const QString commentaire =
-            joints(f.FO_Commentaire[0].text().trimmed(), f.FO_Commentaire[1].text().trimmed());
-        if (export_ && avec(Commentaires) && !commentaire.isEmpty())
-            ajoute(session, Detail, "R").intitule = commentaire;
+        if (export_ && avec(Commentaires) && !session.avis.isEmpty())
+            ajoute(session, Detail, "R").intitule = session.avis;
         if (export_ ? avec(Inscrits) : fiche) {
             for (const EffectifPrevu& effectif : complete.effectifs) {
                 if (effectif.effectif == 0 && effectif.participants == 0)
@@ -730,8 +688,14 @@ private:
               {AObjectif, intituleGRH(Objectif, inscrit.TG_Objectif)},
               {AAction, intituleGRH(TypeAction, inscrit.PA_TypeDAction)},
               {AClassification, intituleGRH(ActionFormation, inscrit.PA_ClassificationAF)},
-              {AService, serviceDe(inscrit.SA_Matricule)},
-              {ATuteur, libelleDeFormation(NatureCode::Salarie, inscrit.PA_Tuteur)}}) {
+              {AService, serviceDe(inscrit)},
+              {ATuteur, libelleDeFormation(NatureCode::Salarie, inscrit.PA_Tuteur)},
+              {AInscription, inscrit.PA_DateInscription == 0
+                                 ? QString()
+                                 : FormateDate(inscrit.PA_DateInscription)},
+              {ADiplome, diplomeDe(inscrit)},
+              {AAvis, avisDeFormation(inscrit.PA_ImpressionGenerale, inscrit.PA_Commentaire1,
+                                      inscrit.PA_Commentaire2)}}) {
             if (Ligne* renseignement = renseigne(session, "PI", nature, texte))
                 renseignement->code = inscrit.SA_Matricule;
         }
@@ -751,12 +715,14 @@ private:
             horaires(detail("PV", programText(u"SESCON").arg(int(annee.PTC_Annee)),
                             annee.PTC_NbHeures, annee.PTC_NbJours),
                      annee.PTC_NbHeuresAbsenceSociete, annee.PTC_NbHeuresHorsTravail,
-                     annee.PTC_NbJoursHorsTravail);
+                     annee.PTC_NbJoursHorsTravail)
+                .financement = intituleGRH(OrganismeFinancement, annee.PTC_OrganismeFinancement);
         for (const auto& [date, absences] : participation.dates)
             horaires(detail("PD", dates(date.PDS_DateDebut, date.PDS_DateFin), date.PDS_NbHeures,
                             date.PDS_NbJours),
                      date.PDS_NbHeuresAbsenceSociete, date.PDS_NbHeuresHorsTravail,
-                     date.PDS_NbJoursHorsTravail);
+                     date.PDS_NbJoursHorsTravail)
+                .financement = intituleGRH(OrganismeFinancement, date.PDS_OrganismeFinancement);
         const auto& criteres = SocieteCourante->DonneParforPG().fiche().PF_.FORM_.Evaluation;
         const std::array avis{inscrit.PA_CritereEvaluation1, inscrit.PA_CritereEvaluation2,
                               inscrit.PA_CritereEvaluation3, inscrit.PA_CritereEvaluation4,
@@ -778,43 +744,19 @@ private:
     }
 
     // The page has no column for what is out of the ordinary: the line says it.
-    void horaires(Ligne& ligne, double auTravail, double heuresDehors, double joursDehors) const
+    Ligne& horaires(Ligne& ligne, double auTravail, double heuresDehors, double joursDehors) const
     {
         ligne.heuresAuTravail = auTravail;
         ligne.heuresHorsTravail = heuresDehors;
         ligne.joursHorsTravail = joursDehors;
         if (export_)
-            return;
+            return ligne;
         if (auTravail != ligne.heures)
             ligne.intitule += programText(u"FOR007").arg(formatAmount(auTravail));
         if (heuresDehors != 0 || joursDehors != 0)
             ligne.intitule +=
                 programText(u"FOR008").arg(formatAmount(heuresDehors), formatAmount(joursDehors));
-    }
-
-    // Who asked for it, when, and how urgent it is.
-    static QString demandeDe(const F_PARTICIPANT& inscrit)
-    {
-        constexpr int tableInitiatives = 7007;
-        if (inscrit.PA_DateDemande == 0 && inscrit.PA_Priorite == 0)
-            return {};
-        QStringList demande{
-            LibelleCodeTable(tableInitiatives, inscrit.PA_AInitiativeDe + 1).trimmed()};
-        if (inscrit.PA_DateDemande != 0)
-            demande << FormateDate(inscrit.PA_DateDemande);
-        if (inscrit.PA_Priorite != 0)
-            demande << programText(u"FOR009").arg(int(inscrit.PA_Priorite));
-        return demande.join(", ");
-    }
-
-    static QString serviceDe(const ShortString<10>& matricule)
-    {
-        constexpr int uniteDepartement = 0;
-        const auto salaries = openFile<F_SAL>();
-        return found(ChercheSalarie(salaries, matricule))
-                   ? libelleDeFormation(NatureCode::UniteOrganisation, salaries->OR_Departement,
-                                        uniteDepartement)
-                   : QString();
+        return ligne;
     }
 
     SelectionSessions selection_;
