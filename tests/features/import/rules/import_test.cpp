@@ -525,7 +525,7 @@ TEST_F(ImportDonnees, AnAbsenceThatComesAgainIsReported)
 {
     hirePaid("0001", 2500);
     add("ABSENCES", {{"Matricule", "0001"},
-                     {"Nature", "0100"},
+                     {"Nature", "100"}, // of 0100, as a spreadsheet leaves it
                      {"Du", "12/01/2026"},
                      {"Au", "12/01/2026"},
                      {"Nombre", "7"}});
@@ -766,6 +766,38 @@ TEST_F(ImportDonnees, ThePayMadeElsewhereCompletesTheYear)
     EXPECT_EQ(yearOf(Cumul::Brut), 1000); // another year
 }
 
+// The general reduction is counted over the year: without what the other program has deducted, the
+// first payslip would deduct it all again.
+TEST_F(ImportDonnees, AReductionThatWasHadElsewhereIsNotHadTwice)
+{
+    const auto parametres = openFile<F_PAI>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(parametres, 1)));
+    parametres->PP_MoisEnCours = 6;
+    ASSERT_TRUE(written(SMODIFIER(parametres)));
+    SocieteCourante->ChargeParametres();
+    hirePaid("0001", 2000);
+    const auto reduction = [this] {
+        select("0001");
+        EXPECT_TRUE(calculate());
+        return value(7600, Element::MontantPatronal) + value(7610, Element::MontantPatronal);
+    };
+    const double month = reduction();
+    ASSERT_LT(month, -100);
+    const auto give = [this](const char* list, Cells cells) {
+        cells.insert({{"Matricule", "0001"}, {"Date", "31/05/2026"}});
+        add(list, cells);
+    };
+    give("HC", {{"Constante", "BRUT"}, {"Valeur", "10000"}});
+    give("HC", {{"Constante", "H_PAYEES"}, {"Valeur", "758,35"}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_NEAR(reduction(), 6 * month, 2);
+    file.clear();
+    give("HR", {{"Rubrique", "7600"}, {"Montant patronal", QString::number(5 * month, 'f', 2)}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_EQ(report.size(), 1) << said();
+    EXPECT_NEAR(reduction(), month, 2);
+}
+
 // With the base alone, the next payslip would give back what was paid on it.
 TEST_F(ImportDonnees, APastContributionComesWithItsCeiling)
 {
@@ -872,7 +904,9 @@ TEST_F(ImportDonnees, TheModelWorkbooksAreImportedAlikeFromEachFormat)
         ASSERT_EQ(runModel("SALARIES", suffix), 0) << said();
         EXPECT_THAT(said(), HasSubstr("3 ligne(s) lue(s)"));
         EXPECT_EQ(report.size(), 1) << said();
-        const auto staff = all<F_RENSSAL>();
+        auto staff = all<F_RENSSAL>();
+        for (F_RENSSAL& each : staff)
+            each.FP_ModiFiche_ = {};
         first = first.empty() ? staff : first;
         EXPECT_EQ(staff, first) << suffix;
     }
