@@ -1,5 +1,4 @@
 #include "core/payroll/periods/closing_history.h"
-#include "core/datamodel/helpers/modification_stamp.h"
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
@@ -331,7 +330,6 @@ bool HistoriqueDeCloture::BCLO_G_HistoriseAffectation()
         }
         bulletin.HA_DateEnregistrementHeures = fiche.FP_GHR_DateDerEnreg;
         bulletin.HA_Devise = parametresPaie().PP_MonnaieTenuePaie.Code;
-        bulletin.HA_ModiFiche_ = modificationActuelle();
         return true;
     });
     return stored && ClasseDuplicataCloture(numero_, salaire.CompteurCloture, previous);
