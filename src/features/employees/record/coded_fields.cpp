@@ -284,15 +284,20 @@ void FicheSalarie::declareEtablissement()
     libelle(ChampFiche::AutreEtablissement, nomDe(personnel_.FP_InfosBTP_.Etablissement));
     libelle(libelleAgglomerant, nomDe(personnel_.FP_Fiscales_.EtabAgglomerant));
 
-    const auto paieDe = [this](const ShortString<5>& code, int numero) {
+    // One without any account is paid for by another.
+    const auto manqueUnCompte = [this](const F_ETA& site, int numero) {
         const File<F_RIB> comptes = files().add<F_RIB>();
-        PrepareCleRib(comptes, 0, code, numero);
-        return found(SCHERCHER(comptes, 1));
+        PrepareCleRib(comptes, 0, site.ET_Code, numero);
+        if (found(SCHERCHER(comptes, 1)))
+            return false;
+        PrepareCleRib(comptes, 0, site.ET_Code, 0);
+        return hasRecord(SCHERCHER(comptes, 1)) && comptes->RI_Type_Rib == 0 &&
+               comptes->ET_Code.text() == site.ET_Code.text();
     };
-    const auto rejoint = [this, etablissement, paieDe] {
+    const auto rejoint = [this, etablissement, manqueUnCompte] {
         const auto& banque = personnel_.FP_Banque;
         const int compte = banque._ChoixEtab ? banque._Choix_Etab_2 : banque._Etablissement_1;
-        if (paieDe(personnel_.FP_Etab_.Code, compte) && !paieDe(etablissement->ET_Code, compte))
+        if (manqueUnCompte(*etablissement, compte))
             MAIN_AfficheBoite(Boite::Information, programText(u"ECH001").arg(compte));
         suitLEtablissement(personnel_, *etablissement);
         if (creating())
