@@ -290,6 +290,17 @@ TEST_F(Training, WhoEnrolledBeforeHisPayCostsItWhenTheCostsAreWorkedOutAgain)
     EXPECT_NEAR(sessionCost("BIL2602", gross), pay, 0.005);
 }
 
+TEST_F(Training, AnExerciseClosesWithWhatItsParticipantsWerePaid)
+{
+    calculateFebruary();
+    user.run(PARFOR_G_GereParametresFormation);
+    user.fill("Exercice en cours", "2027");
+    user.fill("Dernier exercice clos", "2026");
+    user.click("OK");
+    EXPECT_TRUE(exerciceClos(2026)) << user.boxText().toStdString();
+    EXPECT_GT(sessionCost("BIL2602", gross), 0);
+}
+
 TEST_F(Training, AnotherCourseThenTheRightOneLeavesTheSessionAsItWas)
 {
     const MontantsDeCout costs = totalDe(coutsDeLaSession("SEC2601"));

@@ -456,7 +456,13 @@ private:
             if (!written(SMODIFIER(etapes)))
                 return refuse(MessageStandard::EcritureRefusee);
         }
-        if (!suisDansLesSessions(codes))
+        // What the sessions of a closed exercise cost no longer changes: it is brought up to date
+        // first.
+        const int clos = general_.PF_.FORM_.DerCloture;
+        if (!suisDansLesSessions(codes) ||
+            (clos > dernierExerciceCloture() &&
+             !actualiseCoutsDesSessions(
+                 [=](const F_FORMATION& session) { return session.FO_Exercice <= clos; })))
             return refuse(MessageStandard::EcritureRefusee);
         Class_PARFOR_PG& parametres = SocieteCourante->DonneParforPG();
         parametres.CopieDepuisEnregistrement(general_);
