@@ -39,7 +39,7 @@ bool cherche(const DemandeCode& demande)
         if (!found(ChercheSalarie(salarie, code)) || estCodeReserve(salarie))
             continue;
         if (code != typed)
-            demande.code.setText(salarie->SA_Matricule);
+            demande.code.setText(salarie->SA_Matricule.text());
         return true;
     }
     return false;
