@@ -317,6 +317,24 @@ TEST_F(Training, AnotherCourseThenTheRightOneLeavesTheSessionAsItWas)
     EXPECT_EQ(totalDe(coutsDeLaSession("SEC2601")), costs);
 }
 
+TEST_F(Training, AnInvoiceCorrectedUpwardsIsDeductibleAllTheSame)
+{
+    user.command("Sessions");
+    user.selectRow("SEC2601");
+    user.press(Qt::Key_Return);
+    user.click("Coûts");
+    for (const char* typed : {"145", "1400"})
+        typeInCell(0, "Réel total", typed);
+    user.command("Enregistrer");
+    leave();
+    for (const LigneDeCout& ligne : coutsDeLaSession("SEC2601")) {
+        if (ligne.collectif) {
+            EXPECT_EQ(ligne.montants[Cout::Reel], 1400);
+            EXPECT_EQ(ligne.montants[Cout::ReelDeductible], 1400);
+        }
+    }
+}
+
 TEST_F(Training, EverySessionPrintHasEachSessionOnce)
 {
     for (const char* model :
