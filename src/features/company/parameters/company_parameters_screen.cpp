@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/shared_identity.h"
 #include "core/datamodel/helpers/identifiers.h"
 #include "core/datamodel/links/contact_copies.h"
 #include "core/runtime/interaction.h"
@@ -68,9 +69,12 @@ public:
                 PRG_X_ControleSIRET(fiche.PS_Siret, fiche.PS_Raison);
             return Check::GoOn;
         });
+        whileSaving([this] { return reporteSurLesEtablissements(avant_, fiche); });
     }
 
 private:
+    void beforeWrite() override { avant_ = *fichier; }
+
     void declareContact(int champ, ShortString<10>& code, QString& nom)
     {
         onField(champ, [this, &code, &nom](FieldCall& call) {
@@ -95,6 +99,7 @@ private:
     }
 
     File<F_CONTACT> contacts_ = openFile<F_CONTACT>();
+    F_PSC avant_;
     QString principal_;
     QString responsable_;
     QString ducs_;
