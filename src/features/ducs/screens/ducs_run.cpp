@@ -79,8 +79,10 @@ QStringList describe(const std::map<MontantNonDeclare, double>& oublis)
     QStringList lines;
     for (const auto& [key, montant] : sums) {
         const auto& [raison, etablissement, what] = key;
-        lines << programText(QString("C%1").arg(libelleOubli + raison))
-                     .arg(what, etablissement, formatAmount(montant));
+        const QString text = raison == MontantNonDeclare::SansCaisse
+                                 ? "PRV002"
+                                 : QString("C%1").arg(libelleOubli + raison);
+        lines << programText(text).arg(what, etablissement, formatAmount(montant));
     }
     return lines;
 }
