@@ -159,6 +159,7 @@ TEST_F(ImportScreen, ImportedRecordsAreSavedFromTheirScreens)
     user.click("OK");
     ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("lue(s)"); }, 60000));
     user.press(Qt::Key_Return);
+    user.press(Qt::Key_Escape); // it stays there for what was refused
     EtapesDeCoherence etapes;
     etapes.coche(true);
     EXPECT_EQ(controleCoherence(etapes, [](const auto&...) { return true; }),
