@@ -18,6 +18,7 @@ constexpr int ecranEdition = 567;
 constexpr int groupeMasques = 60;
 constexpr int tableElements = 55;
 constexpr int champUneParPage = 83;
+enum ChampImprime { SiGeneree = 85, SiArret, SiVentilee };
 enum Genre { Liste = 0, Detail, Ventilations };
 enum Masque { MasqueDetail = 1, MasqueVentilations, MasqueExport = 5, MasqueListe };
 
@@ -41,10 +42,26 @@ public:
         bind("genre", genre_);
         bind("uneParPage", uneParPage_);
         bind("sousType", sousType_);
+        bind("saisissable", saisissable_);
+        bind("monetaire", monetaire_);
+        bind("controles", controles_);
+        bind("cumulVentile", cumulVentile_);
+        for (std::size_t rang = 0; rang < ensembles_.size(); ++rang)
+            bind(QString("ensemble%1").arg(rang + 1), ensembles_[rang]);
         bind("cible", shown_.cible);
+        bind("codeCible", shown_.code);
         bind("signe", shown_.signe);
         bindRecord(shown_.ligne, "ligne");
         enabledIf(champUneParPage, [this] { return genre_ == Detail; });
+        const auto prints = [this](int champ, std::function<bool()> si) {
+            onField(champ, [si](FieldCall&) { return yesIf(si()); });
+        };
+        prints(SiGeneree, [this] {
+            return nature_->NE_BaseDeCalcul.test(OptionNature::GenerationAutomatique);
+        });
+        prints(SiArret, [this] { return nature_->NE_ArretsDeTravail != 0; });
+        prints(SiVentilee,
+               [this] { return nature_->NE_BaseDeCalcul.test(OptionNature::VentileRubrique); });
         InitEdition({.groupe = groupeMasques, .fichier = nature_});
         onLevel(0, [this, read = lectureDuFichier(nature_, 1, [this] { return wanted(); })](
                        DemandeFiche demande) {
@@ -57,6 +74,7 @@ public:
 private:
     struct Cible {
         F_ACUMULERGHR ligne;
+        QString code;
         QString cible;
         QString signe;
     };
@@ -84,23 +102,62 @@ private:
         if (genre_ == Ventilations)
             return aDesVentilations(GenreVentilation::Nature, nature_->NE_Code);
         sousType_ = libelleSousType(nature_->NE_TypeNombre, nature_->NE_SousType);
+        describe();
         cibles_.clear();
         for (const F_ACUMULERGHR& ligne : donnees_.accumulations(nature_->NE_Code)) {
             const int sens = sensDeLAccumulation(ligne);
-            cibles_.push_back({ligne, nameOf(ligne), sens > 0 ? "+" : sens < 0 ? "-" : ""});
+            cibles_.push_back(targetOf(ligne));
+            cibles_.back().signe = sens > 0 ? "+" : sens < 0 ? "-" : "";
         }
         return true;
     }
 
-    QString nameOf(const F_ACUMULERGHR& ligne)
+    Cible targetOf(const F_ACUMULERGHR& ligne)
     {
-        if (ligne.ACG_Type != VersCumul)
-            return QString("%1 %2 (%3)")
-                .arg(ligne.ACG_Rubrique.get())
-                .arg(intituleRubrique(ligne.ACG_Rubrique),
-                     LibelleCodeTable(tableElements, ligne.ACG_Element + 1));
+        if (ligne.ACG_Type != VersCumul) {
+            const QString code = QString::number(ligne.ACG_Rubrique);
+            return {ligne, code,
+                    QString("%1 %2 (%3)")
+                        .arg(code, intituleRubrique(ligne.ACG_Rubrique),
+                             LibelleCodeTable(tableElements, ligne.ACG_Element + 1))};
+        }
         const F_CST* cumul = donnees_.constanteDuCumul(ligne.ACG_Constante);
-        return cumul ? cumul->CT_Code.text() + ' ' + cumul->CT_Intitule.text() : QString();
+        if (!cumul)
+            return {ligne};
+        const QString code = cumul->CT_Code.text().trimmed();
+        return {ligne, code, code + ' ' + cumul->CT_Intitule.text()};
+    }
+
+    // What the record keeps in sets and flags.
+    void describe()
+    {
+        const F_GHR& nature = *nature_;
+        saisissable_ = !(nature.NE_NombreDefaut.flags & NombreNonSaisissable);
+        monetaire_ = nature.NE_NombreDefaut.flags & NombreMonetaire;
+        const F_CST* ventile = cumulVentileDe(donnees_, nature);
+        cumulVentile_ = ventile ? ventile->CT_Code.text().trimmed() : QString();
+
+        QStringList counted;
+        for (const F_CST& compteur : compteurs_) {
+            const int numero = compteur.CT_Operande1;
+            const bool adds = nature.NE_CtrlAAjouter.test(numero);
+            if (adds || nature.NE_CtrlASoustraire.test(numero))
+                counted << (adds ? "+ " : "- ") + compteur.CT_Intitule.text();
+        }
+        controles_ = counted.join(", ");
+
+        // As an import reads them.
+        const auto members = [](const auto& set) {
+            QStringList numbers;
+            for (int member = 0; member < set.capacity; ++member) {
+                if (set.test(member))
+                    numbers << QString::number(member);
+            }
+            return numbers.isEmpty() ? QString("-") : numbers.join(' ');
+        };
+        ensembles_ = {members(nature.NE_BaseDeCalcul),    members(nature.NE_Axes),
+                      members(nature.NE_CtrlAAjouter),    members(nature.NE_CtrlASoustraire),
+                      members(nature.NE_TravailAAjouter), members(nature.NE_TravailASoustraire)};
     }
 
     const File<F_GHR> nature_ = files().add<F_GHR>();
@@ -108,6 +165,12 @@ private:
     Genre genre_ = Liste;
     bool uneParPage_ = false;
     QString sousType_;
+    const std::vector<F_CST> compteurs_ = cumulsDeControle();
+    bool saisissable_ = true;
+    bool monetaire_ = false;
+    QString controles_;
+    QString cumulVentile_;
+    std::array<QString, 6> ensembles_;
     std::vector<Cible> cibles_;
     Cible shown_;
 };

@@ -455,8 +455,12 @@ TEST_F(ImportDonnees, ADayThatATimeClockGivesAgainReplacesTheFirst)
     };
     punch("08:00", "12:00");
     punch("09:00", "12:00");
-    ASSERT_EQ(all<F_GHRSAL>().size(), 1);
-    EXPECT_EQ(all<F_GHRSAL>()[0].EV_HeureDebut, 9 * 60);
+    std::vector<F_GHRSAL> thatDay = all<F_GHRSAL>(); // the rest of the week went as planned
+    std::erase_if(thatDay,
+                  [](auto& e) { return e.EV_PeriodeDebut != JourDepuisDate(12, 1, 2026); });
+    ASSERT_EQ(thatDay.size(), 1);
+    EXPECT_EQ(thatDay[0].EV_HeureDebut, 9 * 60);
+    EXPECT_EQ(thatDay[0].EV_Valeur, 3);
 
     // So does an event that says when it was made.
     for (const char* hours : {"7", "4"}) {
@@ -471,7 +475,7 @@ TEST_F(ImportDonnees, ADayThatATimeClockGivesAgainReplacesTheFirst)
                    {"Créé par", "ABC"}});
         ASSERT_EQ(run(), 0) << said();
     }
-    ASSERT_EQ(all<F_GHRSAL>().size(), 2);
+    ASSERT_EQ(std::ranges::count(all<F_GHRSAL>(), "0100", &F_GHRSAL::NE_CodeNature), 1);
     EXPECT_EQ(all<F_GHRSAL>()[0].CT_Nombre.value(), 4);
 }
 
