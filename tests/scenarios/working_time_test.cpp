@@ -318,6 +318,62 @@ TEST_F(WorkingTime, TheControlNamesALongDayAndALongWeek)
     EXPECT_FALSE(report.contains("GAUTHIER"));
 }
 
+// As a hurried user would: nothing but the final hours counts.
+TEST_F(WorkingTime, HoursCorrectedCancelledAndTypedAgainElsewhereArePaidOnce)
+{
+    const auto sheet = [this](const std::function<void()>& act) {
+        user.command("Feuilles de temps et grilles");
+        user.selectRow("ÉTIENNE");
+        user.command("Feuille de temps");
+        act();
+        leave();
+    };
+    const auto overtime = [this] {
+        calculateOvertimeAndPayslips();
+        select("0006");
+        return std::pair(paid(200, Element::Nombre), paid(210, Element::Nombre));
+    };
+    openWeek("ÉTIENNE");
+    for (int day = 0; day < 5; ++day)
+        type(Heures, day, "9");
+    user.command("Enregistrer");
+    leave();
+    EXPECT_EQ(overtime(), std::pair(8.0, 2.0));
+
+    sheet([this] {
+        user.command("Tous les événements");
+        user.selectRow("02/02/2026");
+        user.press(Qt::Key_Return);
+        user.fill("Nombre", "7");
+        user.click("OK");
+        user.click("Oui"); // they were counted
+    });
+    EXPECT_EQ(overtime(), std::pair(8.0, 0.0));
+    sheet([this] {
+        user.command("Tous les événements");
+        user.selectRow("03/02/2026");
+        user.command("Annuler l'événement");
+        user.click("Oui");
+    });
+    EXPECT_EQ(overtime(), std::pair(6.0, 0.0));
+    // The day has its hours already.
+    sheet([this] {
+        user.command("Créer");
+        user.selectRow("1000");
+        user.press(Qt::Key_Return);
+        user.fill("Du", "03/02/2026");
+        user.fill("Nombre", "8");
+        user.click("OK");
+    });
+    EXPECT_EQ(overtime(), std::pair(7.0, 0.0));
+
+    // Away on a day of work
+    enterEvent("ÉTIENNE", "0100", "02/02/2026", "7");
+    user.command("Contrôler les événements");
+    EXPECT_THAT(reportOf("Contrôler"),
+                Holds("Du 02/02/2026 au 02/02/2026 : 7,00 h travaillées, et Absence"));
+}
+
 TEST_F(WorkingTime, LinesOfAnInputGridSurviveARestartAndBecomeEvents)
 {
     user.command("Définir les grilles de saisie");
