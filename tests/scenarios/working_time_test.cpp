@@ -374,6 +374,53 @@ TEST_F(WorkingTime, HoursCorrectedCancelledAndTypedAgainElsewhereArePaidOnce)
                 Holds("Du 02/02/2026 au 02/02/2026 : 7,00 h travaillées, et Absence"));
 }
 
+TEST_F(WorkingTime, AnAbsenceOfSeveralEmployeesTakesTheirOvertimeAndALaterCorrectionIsNamed)
+{
+    openWeek("ÉTIENNE");
+    for (int day = 0; day < 5; ++day)
+        type(Heures, day, "9");
+    user.command("Enregistrer");
+    leave();
+    user.command("Feuilles de temps et grilles");
+    for (const char* nom : {"ÉTIENNE", "GAUTHIER"}) {
+        user.selectRow(nom);
+        user.press(Qt::Key_Plus);
+    }
+    user.command("Saisir un événement");
+    user.selectRow("1100");
+    user.press(Qt::Key_Return);
+    user.fill("Du", "03/02/2026");
+    user.fill("Nombre", "9");
+    user.click("OK");
+    EXPECT_THAT(user.boxText(), Says("Salariés traités : 2"));
+    leave();
+    calculateOvertimeAndPayslips();
+    select("0006");
+    EXPECT_NEAR(paid(200), 14.18 * 1.25, 0.01);
+
+    // The payslips alone are calculated again.
+    openWeek("ÉTIENNE");
+    type(Heures, 0, "7");
+    user.command("Enregistrer");
+    leave();
+    user.command("Calculer les bulletins");
+    EXPECT_THAT(finish("Calculer"),
+                AllOf(Says("ÉTIENNE Lucas"), Says("ont changé depuis le calcul des heures")));
+}
+
+TEST_F(WorkingTime, ATypedBreakStaysWhenTheDayIsCorrected)
+{
+    enum Column { Arrivee = 1, Depart = 4, Pause = 6 };
+    user.command("Modèles hebdomadaires");
+    user.command("Créer");
+    for (const auto& [column, text] :
+         {std::pair(Arrivee, "08:00"), {Depart, "16:00"}, {Pause, "1"}, {Depart, "17:00"}})
+        fillCell(user, 0, column, text);
+    EXPECT_THAT(user.rows().value(0), Says("9,00|1,00|8,00"));
+    user.press(Qt::Key_Escape);
+    user.click("Ne pas enregistrer");
+}
+
 TEST_F(WorkingTime, LinesOfAnInputGridSurviveARestartAndBecomeEvents)
 {
     user.command("Définir les grilles de saisie");
@@ -395,6 +442,8 @@ TEST_F(WorkingTime, LinesOfAnInputGridSurviveARestartAndBecomeEvents)
     EXPECT_THAT(user.boxText(), AllOf(Says("Événements à créer : 3"), Says("abandonnées")));
     EXPECT_THAT(user.boxText(), AllOf(Says("DELORME"), Not(Says("AUBRY"))));
     user.click("Oui");
+    user.press(Qt::Key_Return);
+    EXPECT_THAT(user.rows().value(3), Says("DA SILVA Manuel|||0")); // ready for the next ones
     leave();
     calculateOvertimeAndPayslips();
     for (const char* matricule : {"0002", "0003", "0004"}) {
