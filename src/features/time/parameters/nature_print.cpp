@@ -17,6 +17,9 @@ namespace {
 constexpr int ecranEdition = 567;
 constexpr int groupeMasques = 60;
 constexpr int tableElements = 55;
+constexpr int tableOptions = 6009;
+constexpr int tableAxes = 6014;
+constexpr int tableTotauxDuJour = 6016;
 constexpr int champUneParPage = 83;
 enum ChampImprime { SiGeneree = 85, SiArret, SiVentilee };
 enum Genre { Liste = 0, Detail, Ventilations };
@@ -46,6 +49,10 @@ public:
         bind("monetaire", monetaire_);
         bind("controles", controles_);
         bind("cumulVentile", cumulVentile_);
+        bind("options", options_);
+        bind("axes", axes_);
+        bind("ajoute", ajoute_);
+        bind("retire", retire_);
         for (std::size_t rang = 0; rang < ensembles_.size(); ++rang)
             bind(QString("ensemble%1").arg(rang + 1), ensembles_[rang]);
         bind("cible", shown_.cible);
@@ -128,6 +135,16 @@ private:
         return {ligne, code, code + ' ' + cumul->CT_Intitule.text()};
     }
 
+    static QStringList members(const auto& set, const auto& text)
+    {
+        QStringList found;
+        for (int member = 0; member < set.capacity; ++member) {
+            if (set.test(member))
+                found << text(member);
+        }
+        return found;
+    }
+
     // What the record keeps in sets and flags.
     void describe()
     {
@@ -146,18 +163,22 @@ private:
         }
         controles_ = counted.join(", ");
 
-        // As an import reads them.
-        const auto members = [](const auto& set) {
-            QStringList numbers;
-            for (int member = 0; member < set.capacity; ++member) {
-                if (set.test(member))
-                    numbers << QString::number(member);
-            }
-            return numbers.isEmpty() ? QString("-") : numbers.join(' ');
+        const auto names = [](const auto& set, int table) {
+            return members(set, [&](int each) { return LibelleCodeTable(table, each + 1); })
+                .join(", ");
         };
-        ensembles_ = {members(nature.NE_BaseDeCalcul),    members(nature.NE_Axes),
-                      members(nature.NE_CtrlAAjouter),    members(nature.NE_CtrlASoustraire),
-                      members(nature.NE_TravailAAjouter), members(nature.NE_TravailASoustraire)};
+        options_ = names(nature.NE_BaseDeCalcul, tableOptions);
+        axes_ = names(nature.NE_Axes, tableAxes);
+        ajoute_ = names(nature.NE_TravailAAjouter, tableTotauxDuJour);
+        retire_ = names(nature.NE_TravailASoustraire, tableTotauxDuJour);
+        // As an import reads them.
+        const auto numbers = [](const auto& set) {
+            const QStringList found = members(set, [](int each) { return QString::number(each); });
+            return found.isEmpty() ? QString("-") : found.join(' ');
+        };
+        ensembles_ = {numbers(nature.NE_BaseDeCalcul),    numbers(nature.NE_Axes),
+                      numbers(nature.NE_CtrlAAjouter),    numbers(nature.NE_CtrlASoustraire),
+                      numbers(nature.NE_TravailAAjouter), numbers(nature.NE_TravailASoustraire)};
     }
 
     const File<F_GHR> nature_ = files().add<F_GHR>();
@@ -170,6 +191,10 @@ private:
     bool monetaire_ = false;
     QString controles_;
     QString cumulVentile_;
+    QString options_;
+    QString axes_;
+    QString ajoute_; // to the totals of the day
+    QString retire_;
     std::array<QString, 6> ensembles_;
     std::vector<Cible> cibles_;
     Cible shown_;
