@@ -441,7 +441,9 @@ void ImportSalaries::declareDates()
                                           starts ? DayNumber(0) : paie.DebutPeriodePaie.get()});
         if (paie.EtaPaie == EtatPaie::Cloture)
             return refuseChamp(DejaCloture);
-        if (jour < first || jour > mois.fin)
+        if (jour > mois.fin)
+            return refuseChamp(DateAVenir);
+        if (jour < first)
             return refuseChamp(OrdreDesDates);
         if (!starts)
             paie.DateDePaie = jour;
