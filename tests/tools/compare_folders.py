@@ -10,7 +10,7 @@ import sys
 import zipfile
 from pathlib import Path
 
-OF_ONE_RUN = {"RVO.SYS", "RVO.PWD", "BASEOPEN.___"}
+OF_ONE_RUN = {"RVO.SYS", "RVO.PWD", "BASEOPEN.___", "CARNET0.ADR", "RVO.CRN"}
 STAMPS = re.compile(rb"(?<=^(?:LI|FO|TT|FU)\d{6}) +\d+ +\d+"  # the time of a document of the generator
                     rb"|RAVO[0-9A-F]{30}")  # the name of a transfer
 
