@@ -248,8 +248,10 @@ protected:
             held[demande.SA_Matricule] << QString("demande %1").arg(int(demande.CON_Deverse));
         F_PARFOR_GHR_PGRI grille;
         Get_PARFOR(1, grille);
-        for (const LigneDeGrille& each : LignesDeGrille(grille).lignes)
-            held[each.matricule] << "saisi " + line(each.evenement);
+        for (const LigneDeGrille& each : LignesDeGrille(grille).lignes) {
+            if (each.evenement.EV_PeriodeDebut != 0) // not only proposed
+                held[each.matricule] << "saisi " + line(each.evenement);
+        }
         return held;
     }
 
@@ -679,7 +681,8 @@ TEST_F(WorkingTime, TheLinesOfAnInputGridSurviveAKill)
         [this] {
             user.command("A  Absences du mois");
             user.command("Créer les événements");
-            user.click("Oui");
+            if (user.shows("Oui")) // some were left to create
+                user.click("Oui");
         },
         Writes::Records);
     calculateOvertimeAndPayslips();

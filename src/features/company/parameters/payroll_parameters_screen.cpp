@@ -9,6 +9,7 @@
 #include "core/payroll/periods/period_totals.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 #include "core/session/commands.h"
 #include "core/session/run_mode.h"
 #include "toolkit/common/bounded_fields.h"
@@ -336,6 +337,8 @@ private:
                             groupes[rang].push_back(Byte(cumul));
                     }
                     range(groupes);
+                    if (!choisis[1].isEmpty() || !choisis[2].isEmpty())
+                        MAIN_AfficheBoite(Boite::Information, programText(u"TPS105"));
                 }
                 return ScreenAnswer::Stay;
             });
