@@ -4,6 +4,7 @@
 #include "core/datamodel/binder/standard_binder.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_CPX.h"
@@ -441,6 +442,28 @@ void ImportSalaries::declareDates()
         if (isBefore(date, saisie_.fiche.FP_Societe_.DateDEmbauche))
             return refuseChamp(OrdreDesDates);
         saisie_.changeDepart(date);
+        return true;
+    });
+    // The days of his open payslip, which stay within the pay month.
+    constexpr int payPeriod = 1265;
+    controleChamp(payPeriod, [&fiche](const ChampLu& champ) {
+        auto& paie = fiche.FP_Salaire_;
+        const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+        const auto jour = DayNumber(champ.valeur.integer());
+        const bool starts = champ.valeur == ValueRef(paie.DebutPeriodePaie);
+        const DayNumber first = std::max({mois.debut, addDays(paie.DateDeCloture, 1),
+                                          fiche.FP_Societe_.DateDEmbauche.get(),
+                                          starts ? DayNumber(0) : paie.DebutPeriodePaie.get()});
+        if (paie.EtaPaie == EtatPaie::Cloture)
+            return refuseChamp(DejaCloture);
+        if (jour > mois.fin)
+            return refuseChamp(DateAVenir);
+        if (jour < first)
+            return refuseChamp(OrdreDesDates);
+        if (!starts)
+            paie.DateDePaie = jour;
+        else if (isBefore(paie.FinPeriodePaie, jour))
+            paie.FinPeriodePaie = paie.DateDePaie = mois.fin;
         return true;
     });
 }
