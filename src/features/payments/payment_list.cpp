@@ -10,6 +10,7 @@
 #include "core/payroll/periods/advances.h"
 #include "core/platform/switches.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
 
 namespace ravo {
@@ -163,9 +164,16 @@ void ListeDesPaiements::payNet(const F_SAL& salarie)
         partis << designation(salarie);
     if (options_.historique) {
         const DemandeCumul closed{.periode = options_.periode, .sansBulletinEnCours = true};
-        for (const F_HAFF& bulletin : paie_.bulletins(salarie, closed))
-            take(options_.modes.size() > 1 ? int(bulletin.HA_ModePaiement) : currentMode,
-                 paie_.paie(salarie, bulletin).cumuls);
+        for (const F_HAFF& bulletin : paie_.bulletins(salarie, closed)) {
+            const int mode =
+                options_.modes.size() > 1 ? int(bulletin.HA_ModePaiement) : currentMode;
+            const CumulsPayes cumuls = paie_.paie(salarie, bulletin).cumuls;
+            take(mode, cumuls);
+            if (const auto net = cumuls.find(Cumul::NetAPayer);
+                net != cumuls.end() && options_.modes.contains(mode))
+                netsClotures[DonneDebutDeMois(bulletin.HA_Date)][salarie.SA_No_Salarie] +=
+                    net->second;
+        }
     }
     for (auto& [mode, montants] : byMode) {
         montants[0] += recordOf(salarie).FP_RompuBilletage_.Precedent;
