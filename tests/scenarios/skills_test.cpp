@@ -192,6 +192,43 @@ TEST_F(Skills, AnEmployeesSkillsHoldOnceHeIsSaved)
     EXPECT_EQ(count<F_DESCOMP>(), lines + 1);
 }
 
+TEST_F(Skills, WhatIsTypedOnASkillHoldsOnceItsOwnerIsSaved)
+{
+    using P = ProprietaireCompetences;
+    const std::pair<P, std::function<void()>> owners[] = {
+        {P{.code = "0006"}, [this] { open(PageSalarie::Competences, "0006"); }},
+        {exigencesDe(GenrePoste::Poste, "MENUI1")[0], [this] {
+             user.command("Postes");
+             user.selectRow("MENUI1");
+             user.command("Modifier");
+             user.click("Compétences");
+         }}};
+    for (const auto& [owner, openOwner] : owners) {
+        const auto weight = [&] {
+            for (const F_DESCOMP& line : competencesEnregistrees(owner)) {
+                if (line.CCC_Code == "PLANS")
+                    return int(line.CCC_Ponderation);
+            }
+            return -1;
+        };
+        const int before = weight();
+        for (const bool saved : {false, true}) {
+            SCOPED_TRACE(saved);
+            openOwner();
+            user.selectRow("Lecture de plans");
+            user.click("Modifier");
+            user.fill("Pondération", "7");
+            user.command("Fermer");
+            user.click("Enregistrer");
+            EXPECT_THAT(user.currentRow(), Says("7"));
+            EXPECT_EQ(weight(), before);
+            user.command("Fermer");
+            user.click(saved ? "Enregistrer" : "Ne pas enregistrer");
+            EXPECT_EQ(weight(), saved ? 7 : before);
+        }
+    }
+}
+
 TEST_F(Skills, ALanguageThatIsAllTheUserAddedIsSavedToo)
 {
     open(PageSalarie::Competences, "0006");
@@ -239,6 +276,13 @@ TEST_F(Skills, AnInterviewIsSavedWithWhatWasAskedAtIt)
         user.command("Enregistrer");
         EXPECT_EQ(user.rows().size(), 1);
         user.command("Fermer");
+        if (saved) {
+            user.fill("Date", "");
+            user.command("Enregistrer");
+            EXPECT_THAT(user.boxText(), Says("Indiquez la date"));
+            user.click("OK");
+            user.fill("Date", "15/02/2026");
+        }
         user.command("Fermer");
         user.click(saved ? "Enregistrer" : "Ne pas enregistrer");
         EXPECT_EQ(count<F_ENTREVAL>(), interviews + saved);

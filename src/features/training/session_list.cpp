@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_FORMNATURESCOUTS.h"
 #include "core/datamodel/records/F_PARFOR_ETA.h"
 #include "core/datamodel/sheets/sheets.h"
+#include "core/payroll/training/gained_skills.h"
 #include "core/payroll/training/sessions.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
@@ -282,7 +283,12 @@ private:
         session->FO_Statut = etapes_[rang].FE_.FORM_.CodeEtape;
         session->FO_DateModifStatut = DonneDateDuJour();
         session->FO_DossierComplet = dossierComplet(session);
-        if (!written(SMODIFIER(session)))
+        const auto enregistre = [this] {
+            Transaction transaction;
+            return written(SMODIFIER(session)) && apporteCompetences(session) &&
+                   transaction.commit();
+        };
+        if (!enregistre())
             MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
     }
 

@@ -15,6 +15,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/training/replaced_group.h"
+#include "core/payroll/training/wishes.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
@@ -479,6 +480,7 @@ Participation inscrit(const SessionDeFormation& session, const F_SAL& salarie)
     const F_STAGE stage = stageDe(fiche.ST_Stage);
     p.PA_IntituleDiplome = stage.ST_Intitule.text().left(20);
     p.TG_Objectif = stage.TG_Objectif;
+    rattacheAuSouhait(p, souhaitPour(p.SA_Matricule, fiche));
     TBaseF files;
     if (salarie.SA_No_Salarie != 0 && LIRE_SAL(files, salarie.SA_No_Salarie, LireSal::Fiche))
         p.PA_CategorieDeclaration = files.add<F_RENSSAL>()->FP_FORM_CategorieDeclaration;
@@ -635,6 +637,18 @@ bool ecritDependants(const Participation& participation)
     PrepareCleAbsenceParticipation(*fichierAbsences, id, 0, 0, "");
     return remplaceGroupe(fichierAbsences, 1, duParticipant(id), absences) &&
            ecritCoutsDuParticipant(id, participation.couts);
+}
+
+bool enregistreInscription(Participation participation, const F_FORMATION& session)
+{
+    const auto participants = openFile<F_PARTICIPANT>();
+    Transaction transaction;
+    *participants = participation.fiche;
+    if (!written(SCREER(participants)))
+        return false;
+    participation.fiche = *participants;
+    return ecritDependants(participation) && PARTIC_G_ActualiseCoutsSession(session) &&
+           transaction.commit();
 }
 
 bool PARTIC_G_GenereDependants(const F_PARTICIPANT& fiche, const F_FORMATION& session)

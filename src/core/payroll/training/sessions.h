@@ -87,7 +87,7 @@ struct Participation {
     double jours() const;
 };
 
-// What an employee who enrols starts with.
+// What an employee who enrols starts with. It answers his wish for such a session, if he has one.
 Participation inscrit(const SessionDeFormation& session, const F_SAL& salarie);
 Participation litParticipation(const F_PARTICIPANT& fiche);
 std::vector<F_PARTICIPANT> participantsDe(const ShortString<10>& session);
@@ -112,6 +112,8 @@ ReglesDeCout reglesDe(const Participation& participation, const F_FORMATION& ses
 
 // The dependents of a participant whose record is written, in place of the earlier ones.
 [[nodiscard]] bool ecritDependants(const Participation& participation);
+// Writes a new participant with all that is his, and the costs of his session; one transaction.
+[[nodiscard]] bool enregistreInscription(Participation participation, const F_FORMATION& session);
 // Builds them from the session, for a participant who was created outside his screen.
 [[nodiscard]] bool PARTIC_G_GenereDependants(const F_PARTICIPANT& fiche,
                                              const F_FORMATION& session);

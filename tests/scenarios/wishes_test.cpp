@@ -1,0 +1,120 @@
+// Training wishes through the menus: what is decided of one, and the enrolment that answers it.
+#include "core/payroll/training/wishes.h"
+
+#include "core/payroll/training/sessions.h"
+#include "support/print/printed_pdf.h"
+#include "support/program/program_fixture.h"
+#include "support/ui/grid_cells.h"
+
+using namespace testing;
+
+namespace ravo::test {
+namespace {
+
+class Wishes : public ProgramTest {
+protected:
+    static F_SOUHAIT wish() { return souhaitsDe("0009").front(); } // for the course BILAN
+    static QString answer() { return participationDe(wish()).FO_Formation.text().trimmed(); }
+
+    void openWish()
+    {
+        user.command("Souhaits de formation");
+        user.selectRow("0009");
+        user.command("Modifier");
+    }
+
+    void openParticipants()
+    {
+        user.command("Sessions");
+        user.selectRow("BIL2602");
+        user.command("Participants");
+    }
+
+    void leave()
+    {
+        for (int depth = 0; depth < 6 && user.screenNumber() != 0; ++depth)
+            user.press(Qt::Key_Escape);
+        ASSERT_EQ(user.screenNumber(), 0) << user.boxText().toStdString();
+    }
+};
+
+TEST_F(Wishes, ALaterStatusIsGivenToAWish)
+{
+    enum { Status = 0, Reason = 3, Months, Framework = 6 };
+    openWish();
+    fillCell(user, 1, Status, "REP");
+    fillCell(user, 1, Reason, "BUDGET");
+    fillCell(user, 1, Months, "3");
+    fillCell(user, 1, Framework, "001");
+    fillCell(user, 2, Status, "VAL"); // on the same day
+    user.command("Fermer");
+    user.click("Enregistrer");
+    EXPECT_THAT(user.currentRow(), Says("Validé"));
+
+    const std::vector<F_SOUHAITHISTOSTATUTS> statuses = statutsDe(wish());
+    ASSERT_EQ(statuses.size(), 3u);
+    EXPECT_EQ(statuses[1].SHS_NbMoisReport, 3);
+    EXPECT_EQ(statuses[2].SHS_CadreFonctionnement.text().trimmed(), "001"); // as typed last
+    EXPECT_NE(statuses[2].SHS_DateAffectation, 0);
+
+    // Looking at it changes nothing.
+    user.command("Modifier");
+    user.command("Fermer");
+    EXPECT_THAT(user.currentRow(), Says("Validé"));
+    leave();
+
+    const PrintedPdf pdf;
+    user.command("Suivi des souhaits");
+    user.choose("Période", "Année en cours");
+    user.click("Imprimer");
+    EXPECT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }));
+    EXPECT_THAT(pdf.text(), Says("Reporté de 3 mois"));
+    EXPECT_THAT(pdf.text(), Says("Passer au service des ventes"));
+}
+
+TEST_F(Wishes, AnEnrolmentAnswersTheWishForItsCourse)
+{
+    openWish();
+    user.fill("Inscrit à la session", "BIL2602");
+    user.command("Enregistrer");
+    EXPECT_THAT(user.currentRow(), Says("BIL2602"));
+    EXPECT_EQ(answer(), "BIL2602");
+    EXPECT_EQ(participationDe(wish()).PA_Justificatif1, wish().SO_Justificatif1);
+    leave();
+
+    // Without the enrolment the wish waits again, and nobody is asked whether to keep it.
+    openParticipants();
+    user.selectRow("0009");
+    user.command("Supprimer");
+    user.click("Supprimer");
+    EXPECT_EQ(user.screenNumber(), 832);
+    EXPECT_EQ(answer(), "");
+    EXPECT_EQ(souhaitsDe("0009").size(), 1u);
+
+    user.command("Créer");
+    user.fill("Salarié", "0009");
+    user.click("Souhait");
+    EXPECT_THAT(user.text("Souhait exaucé"), Says("15/01/2026"));
+    user.command("Enregistrer");
+    EXPECT_EQ(answer(), "BIL2602");
+
+    user.selectRow("0009");
+    user.command("Modifier");
+    user.click("Souhait");
+    user.click("Détacher");
+    user.command("Enregistrer");
+    EXPECT_EQ(answer(), "");
+
+    user.selectRow("0009");
+    user.command("Modifier");
+    user.click("Souhait");
+    user.click("Choisir le souhait…");
+    EXPECT_EQ(user.rows().size(), 1);
+    user.command("Choisir");
+    user.command("Enregistrer");
+    EXPECT_EQ(answer(), "BIL2602");
+    leave();
+}
+
+} // namespace
+} // namespace ravo::test
