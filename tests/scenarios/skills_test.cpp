@@ -206,12 +206,13 @@ TEST_F(Skills, WhatIsTypedOnASkillHoldsOnceItsOwnerIsSaved)
     for (const auto& [owner, openOwner] : owners) {
         const auto weight = [&] {
             for (const F_DESCOMP& line : competencesEnregistrees(owner)) {
-                if (line.CCC_Code == "PLANS")
+                if (line.CCC_Code.text().trimmed() == "PLANS")
                     return int(line.CCC_Ponderation);
             }
             return -1;
         };
         const int before = weight();
+        ASSERT_GT(before, 0);
         for (const bool saved : {false, true}) {
             SCOPED_TRACE(saved);
             openOwner();

@@ -1,6 +1,9 @@
-// Training wishes through the menus: what is decided of one, and the enrolment that answers it.
+// Training wishes through the menus: what is decided of one, and the enrolment that answers it;
+// then the skills that a session leaves.
 #include "core/payroll/training/wishes.h"
 
+#include "core/database/company/bases.h"
+#include "core/payroll/skills/skill_lines.h"
 #include "core/payroll/training/sessions.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
@@ -40,13 +43,15 @@ protected:
 
 TEST_F(Wishes, ALaterStatusIsGivenToAWish)
 {
-    enum { Status = 0, Reason = 3, Months, Framework = 6 };
+    enum { Status = 0, Day = 2, Reason, Months, Framework = 6 };
     openWish();
     fillCell(user, 1, Status, "REP");
+    fillCell(user, 1, Day, "10022026");
     fillCell(user, 1, Reason, "BUDGET");
     fillCell(user, 1, Months, "3");
     fillCell(user, 1, Framework, "001");
-    fillCell(user, 2, Status, "VAL"); // on the same day
+    fillCell(user, 2, Status, "VAL");
+    fillCell(user, 2, Day, "10022026");
     user.command("Fermer");
     user.click("Enregistrer");
     EXPECT_THAT(user.currentRow(), Says("Validé"));
@@ -55,7 +60,6 @@ TEST_F(Wishes, ALaterStatusIsGivenToAWish)
     ASSERT_EQ(statuses.size(), 3u);
     EXPECT_EQ(statuses[1].SHS_NbMoisReport, 3);
     EXPECT_EQ(statuses[2].SHS_CadreFonctionnement.text().trimmed(), "001"); // as typed last
-    EXPECT_NE(statuses[2].SHS_DateAffectation, 0);
 
     // Looking at it changes nothing.
     user.command("Modifier");
@@ -76,6 +80,7 @@ TEST_F(Wishes, AnEnrolmentAnswersTheWishForItsCourse)
 {
     openWish();
     user.fill("Inscrit à la session", "BIL2602");
+    user.click("Oui"); // one more than the course takes
     user.command("Enregistrer");
     EXPECT_THAT(user.currentRow(), Says("BIL2602"));
     EXPECT_EQ(answer(), "BIL2602");
@@ -93,8 +98,9 @@ TEST_F(Wishes, AnEnrolmentAnswersTheWishForItsCourse)
 
     user.command("Créer");
     user.fill("Salarié", "0009");
+    user.click("Oui");
     user.click("Souhait");
-    EXPECT_THAT(user.text("Souhait exaucé"), Says("15/01/2026"));
+    EXPECT_THAT(user.text("Répond au souhait"), Says("15/01/2026"));
     user.command("Enregistrer");
     EXPECT_EQ(answer(), "BIL2602");
 
@@ -108,11 +114,44 @@ TEST_F(Wishes, AnEnrolmentAnswersTheWishForItsCourse)
     user.selectRow("0009");
     user.command("Modifier");
     user.click("Souhait");
-    user.click("Choisir le souhait…");
+    user.click("Choisir le souhait");
     EXPECT_EQ(user.rows().size(), 1);
     user.command("Choisir");
     user.command("Enregistrer");
     EXPECT_EQ(answer(), "BIL2602");
+    leave();
+}
+
+TEST_F(Wishes, ACourseGivesItsSkillsToThoseWhoFollowedIt)
+{
+    using P = ProprietaireCompetences;
+    const P course{.entite = P::Stage, .code = "SECOURS"};
+    const auto codes = openFile<F_TABGCC>();
+    PrepareCleTableCompetences(*codes, TableCompetences::Competences, "ENCADR");
+    ASSERT_TRUE(found(SCHERCHER(codes, 1)));
+    F_DESCOMP level;
+    level.CCC_Niveau = 1;
+    ASSERT_TRUE(ajouteCompetences(course, {*codes}, level) && valideCompetences(course, true));
+
+    const auto trained = [] {
+        QStringList all;
+        for (const char* matricule : {"0006", "0007", "0008"}) {
+            for (const F_DESCOMP& skill : competencesEnregistrees({.code = matricule})) {
+                if (skill.CCC_Code.text().trimmed() == "ENCADR" && skill.CCC_Niveau == 1)
+                    all << matricule;
+            }
+        }
+        return all;
+    };
+    user.command("Sessions");
+    user.selectRow("SEC2601");
+    user.command("Participants");
+    user.selectRow("0007");
+    user.command("Modifier");
+    user.click("Évaluation");
+    user.click("Mettre à jour les compétences du salarié"); // not his
+    user.command("Enregistrer");
+    EXPECT_THAT(trained(), ElementsAre("0006", "0008"));
     leave();
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_RUB.h"
+#include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/dates.h"
@@ -100,6 +101,8 @@ SaisieOptionsGA::SaisieOptionsGA(ContexteEcran& contexte, const F_CRT& champ, Op
 
     const auto subjectField = [&](int numero, NatureCode nature, int type = 0) {
         contexte.onValidate(numero, [this, nature, type](FieldCall& call) {
+            if (type != 0 && (call.changed() || call.zoom()))
+                call.value.setText(codeGRHComplet(type, call.value.text().trimmed()));
             const Answer answer = controleCode(call, nature, type);
             if (!accepts(answer) || (!call.zoom() && !call.changed()))
                 return answer;

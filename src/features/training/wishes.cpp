@@ -383,6 +383,7 @@ struct ListeSouhaits : ContexteListe {
                                   intituleGRH(Theme, souhait->TG_ThemeSouhait),
                                   intituleGRH(Domaine, souhait->TG_DomaineSouhait),
                                   intituleGRH(Objectif, souhait->TG_Objectif),
+                                  libelleDeCompetenceDemandee(souhait->SO_CompDemandeeLiee),
                                   souhait->SO_Justificatif1};
         const auto connu = std::ranges::find_if(
             objets, [](const QString& objet) { return !objet.trimmed().isEmpty(); });

@@ -172,14 +172,16 @@ std::optional<ValeurGA> TObjetEditionGAFormation::champDesigne(const F_CRT& cham
 {
     constexpr int desGroupes = 10;
     const int table = tableDuCout(champ);
-    const ShortString<10> code = options.code().trimmed();
-    if (table == 0 || code.isBlank() || std::size_t(fiche.rang) >= lignes_.size())
+    const QString code = options.code().trimmed();
+    if (table == 0 || code.isEmpty() || std::size_t(fiche.rang) >= lignes_.size())
         return std::nullopt;
     const Ligne& ligne = lignes_[fiche.rang];
     const std::vector<Ligne> siennes =
         lignesDe(ligne.inscription, false, [&](const LigneDeCout& cout) {
             return (ligne.nature.isBlank() || cout.nature == ligne.nature) &&
-                   (table == TypeTableGRH::NatureCout ? cout.nature : cout.regroupement) == code;
+                   (table == TypeTableGRH::NatureCout ? cout.nature : cout.regroupement)
+                           .text()
+                           .trimmed() == code;
         });
     return ValeurGA{siennes.front().montant(champ.CR_Numero % desGroupes)};
 }
