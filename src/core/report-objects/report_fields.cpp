@@ -120,7 +120,7 @@ void TObjetEdition::declarePrintFields()
     });
     inColumn(ValeurTableau, [this](FieldCall& call, Colonne&) {
         const int numero = call.field.CodeChamp;
-        const bool general = numero >= champsTotauxGeneraux || etat == Etat::TotalDesGroupes;
+        const bool general = numero >= champsTotauxGeneraux;
         const int rang = numero % 10 == 0 ? 10 : numero % 10;
         call.value.setNumber((general ? totauxGeneraux : totauxGroupe)(
             std::max(DeuxChiffresEnNombre(call.field.Code), 1), rang));
@@ -198,19 +198,7 @@ double TObjetEdition::valeurDe(const CelluleEdition& cellule)
     if (shown.genre == GenreColonne::Groupe)
         return ValeurRubriqueLigne(cellule);
 
-    const Periode own = shown.periode;
-    TraiteColonne(cellule);
-    const auto forgetPayIfMoved = [&, moved = shown.periode.debut != own.debut ||
-                                              shown.periode.fin != own.fin] {
-        if (moved) {
-            shown.rubriques.reset();
-            shown.cumuls.reset();
-        }
-    };
-    forgetPayIfMoved();
     const double valeur = ValeurCumul(cellule);
-    forgetPayIfMoved();
-    shown.periode = own;
     return valeur != 0 && hasSign(cellule) ? valeur * facteur : valeur;
 }
 

@@ -250,7 +250,7 @@ void TObjetBordereauUnique::EtapeVersTotauxGroupe()
     etat = lignesImprimees_ < lignesParBordereau ? Etat::Remplissage : Etat::TotauxGroupe;
 }
 
-void TObjetBordereauUnique::EtapeEtat12()
+void TObjetBordereauUnique::EtapeRemplissage()
 {
     ++lignesImprimees_;
     EtapeVersTotauxGroupe();
