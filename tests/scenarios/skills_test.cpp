@@ -88,6 +88,8 @@ TEST_F(Skills, APostTakesWhatItsJobTypeNeedsAndIsGivenUpWhole)
     EXPECT_EQ(count<F_POSTE>(), posts);
 
     user.command("Créer une série");
+    user.fill("Nombre de postes", "300");
+    EXPECT_EQ(user.text("Nombre de postes"), "255");
     user.fill("Nombre de postes", "5");
     user.click("OK");
     user.fill("Code", "TOURN1");
@@ -291,6 +293,18 @@ TEST_F(Skills, AnInterviewIsSavedWithWhatWasAskedAtIt)
         EXPECT_EQ(count<F_PIECESJOINTES>(), documents + saved);
     }
     EXPECT_EQ(user.rows().size(), 1);
+
+    // The employee's last professional interview follows what is put right.
+    const auto last = [] { return OnFile("0006").fiche->FP_DIF_.DIFDernierEntProf; };
+    for (const int year : {2027, 2026}) {
+        user.command("Modifier");
+        user.fill("Date", QString("1501%1").arg(year));
+        user.command("Enregistrer");
+        EXPECT_EQ(last(), JourDepuisDate(15, 1, year));
+    }
+    user.command("Supprimer");
+    user.click("Supprimer");
+    EXPECT_EQ(last(), 0);
 }
 
 TEST_F(Skills, AnEmployeesInterviewsPrintWithoutTheOthers)
@@ -347,6 +361,30 @@ TEST_F(Skills, PostsPrintTheSameTwiceInEachLayout)
             EXPECT_EQ(pdf.pages().size(), first.size());
         }
     }
+}
+
+TEST_F(Skills, APrintOfPostsKeepsToItsLimitsAndNamesWhoHeldThem)
+{
+    const PrintedPdf pdf;
+    user.command("Postes");
+    user.command("Imprimer");
+    user.choose("Disposition", "Une ligne pour chacun");
+    user.click("Dans l'état");
+    user.choose("à", "À pourvoir");
+    user.choose("de", "À pourvoir");
+    user.click("Imprimer");
+    EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == 946; }));
+    EXPECT_THAT(pdf.text(), Holds("POSEU3"));
+    EXPECT_FALSE(pdf.text().contains("POSEU2"));
+
+    user.file = QDir().absoluteFilePath("postes.txt");
+    user.command("Imprimer");
+    user.click("Exporter dans un fichier");
+    user.click("Imprimer");
+    EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == 946; }));
+    QFile file(*user.file);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_THAT(QString::fromUtf8(file.readAll()), Says("Ancien titulaire\t0001"));
 }
 
 TEST_F(Skills, TheReportsAgreeWithTheEmployees)
