@@ -5,6 +5,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/decimals.h"
 #include "core/payroll/training/sessions.h"
+#include "core/runtime/standard_messages.h"
 
 namespace ravo {
 namespace {
@@ -39,6 +40,23 @@ void TObjetEditionGAFormation::EnregistreGestionnaires()
     TObjetEditionGASimple::EnregistreGestionnaires();
     etapes_.declare(*this);
     bind("ordre", ordre_);
+}
+
+Lancement TObjetEditionGAFormation::LanceImpression()
+{
+    if (TObjetEditionGASimple::LanceImpression() == Lancement::Arret)
+        return Lancement::Arret;
+    if (actualiseCoutsDesSessions(
+            [this](const F_FORMATION& session) { return garde(session, periode()); }))
+        return Lancement::Continue;
+    tell(MessageStandard::EcritureRefusee);
+    return Lancement::Arret;
+}
+
+bool TObjetEditionGAFormation::garde(const F_FORMATION& session, const Periode& jours) const
+{
+    return session.FO_DateDebut >= jours.debut && session.FO_DateDebut <= jours.fin &&
+           (etapes_.toutes() || etapes_.garde(session));
 }
 
 std::vector<TObjetEditionGAFormation::Ligne>
@@ -91,11 +109,8 @@ std::vector<FicheGA> TObjetEditionGAFormation::fichesDe(Colonne& colonne)
     });
     lignes_.clear();
     std::vector<Inscription> suivies =
-        inscriptionsDe(salarie->SA_Matricule, [&](const F_FORMATION& session) {
-            return session.FO_DateDebut >= colonne.periode.debut &&
-                   session.FO_DateDebut <= colonne.periode.fin &&
-                   (etapes_.toutes() || etapes_.garde(session));
-        });
+        inscriptionsDe(salarie->SA_Matricule,
+                       [&](const F_FORMATION& session) { return garde(session, colonne.periode); });
     if (ordre_ != Ordre::Date)
         std::ranges::stable_sort(suivies, {}, [this](const Inscription& inscription) {
             const F_FORMATION& session = inscription.session;

@@ -12,6 +12,7 @@ class TObjetEditionGAFormation : public TObjetEditionGASimple {
 protected:
     void CreeEnvironnement() override;
     void EnregistreGestionnaires() override;
+    Lancement LanceImpression() override;
     std::vector<FicheGA> fichesDe(Colonne& colonne) override;
     std::optional<ValeurGA> champDeLaFiche(const F_CRT& champ, const FicheGA& fiche) override;
     std::optional<ValeurGA> champDesigne(const F_CRT& champ, const OptionsGA& options,
@@ -32,6 +33,7 @@ private:
     };
     using GardeCout = std::function<bool(const LigneDeCout&)>;
 
+    bool garde(const F_FORMATION& session, const Periode& jours) const;
     std::vector<Ligne> lignesDe(const Inscription& inscription, bool parNature,
                                 const GardeCout& garde = {}) const;
 

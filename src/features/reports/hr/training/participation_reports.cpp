@@ -17,6 +17,7 @@
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/code_tables.h"
+#include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
 #include "toolkit/common/code_fields.h"
 
@@ -87,6 +88,12 @@ Lancement TObjetEditionParticipants::LanceImpression()
 {
     if (TObjetEditionCalculee::LanceImpression() == Lancement::Arret)
         return Lancement::Arret;
+    const bool avecCouts = genre == Participants || genre == Formations;
+    if (avecCouts &&
+        !actualiseCoutsDesSessions([this](const F_FORMATION& session) { return garde(session); })) {
+        tell(MessageStandard::EcritureRefusee);
+        return Lancement::Arret;
+    }
     if (export_)
         IMPRESS_FixeDestination(destination_code::Export);
     return Lancement::Continue;
