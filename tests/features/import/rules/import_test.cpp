@@ -1031,6 +1031,8 @@ TEST_F(ImportDonnees, AHiringDateThatComesLaterGivesTheSeniority)
 {
     add("SALARIES", {{"Matricule", "0011"}, {"Nom", "Noël"}});
     ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), HasSubstr("note 1 : Sans date d'embauche"));
+    EXPECT_THAT(said(), HasSubstr("note 1 : Sans salaire, son bulletin sera à zéro"));
     file.clear();
     add("SALARIES", {{"Matricule", "0011"}, {"Date d'embauche", "15/03/2018"}});
     ASSERT_EQ(run(), 0) << said();
