@@ -2,6 +2,7 @@
 #include "core/database/company/bases.h"
 #include "core/database/file_set.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/shared_identity.h"
 #include "core/datamodel/records/F_BEN.h"
 #include "core/datamodel/records/F_CEMET.h"
 #include "core/datamodel/records/F_ETA.h"
@@ -101,6 +102,8 @@ int verifieUnite(FicheLue& ligne)
 int verifieEtablissement(FicheLue& ligne)
 {
     F_ETA& etablissement = ligne.lue<F_ETA>();
+    if (ligne.nouvelle())
+        completeEtablissement(etablissement, parametresSociete());
     const int caisse = etablissement.KE_Caisse;
     if (caisse == 0 || (!ligne.nouvelle() && ligne.avant<F_ETA>().KE_Caisse == caisse))
         return 0;
