@@ -153,6 +153,7 @@ int verifieCaisseEtablissement(FicheLue& ligne)
     const std::optional<F_KES> caisse = litCaisse(copie.EC_NoCaisse);
     if (!caisse)
         return CaisseInconnue;
+    copie.KE_CodeCaisse = copie.EC_NoCaisse; // by which the screens know it
     // What the line leaves out is the fund's.
     if (ligne.nouvelle()) {
         F_ETC defauts{};
