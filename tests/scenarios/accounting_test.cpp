@@ -89,7 +89,7 @@ TEST_F(Accounting, AMonthIsTransferredOnceUnlessItIsAskedAgain)
 {
     const auto file = [] { return contentOf(productPath("TRANSFERT/DEMO-02.PNM")); };
     const auto transfer = [this] {
-        user.click("Imprimer");
+        user.click("Transférer en comptabilité");
         return user.boxText();
     };
     user.command("Transférer en comptabilité");
