@@ -7,6 +7,7 @@
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/training/gained_skills.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/dates.h"
@@ -582,7 +583,8 @@ private:
         return (repercussion_.changements == 0 ||
                 repercuteSurParticipants(stockee_, session, repercussion_.changements,
                                          repercussion_.participants)) &&
-               ecritDetailsDeSession(session) && PARTIC_G_ActualiseCoutsSession(fiche);
+               ecritDetailsDeSession(session) && PARTIC_G_ActualiseCoutsSession(fiche) &&
+               apporteCompetences(fiche);
     }
 
     const int exercice_;
