@@ -161,6 +161,11 @@ bool modifieEvenementSaisi(ContexteEvaluation& contexte, const F_GHRSAL& lu, F_G
     keepValidityOpen(saisi, *nature, *contexte.fiche);
     if (sameQuantity(saisi, lu))
         return reecritEvenement(contexte, saisi);
+    // The other day has hours already, and the former one has those that were planned.
+    if (nature->NE_Code == parametresTemps().NatureHTrav &&
+        (saisi.EV_PeriodeDebut != lu.EV_PeriodeDebut || saisi.EV_PeriodeFin != lu.EV_PeriodeFin))
+        return annuleEvenement(contexte, lu) && recalculeLesHeures(contexte, {&lu, 1}) &&
+               creeEvenementSaisi(contexte, saisi, true);
 
     oublieDatesDuConge(*contexte.fiche, lu);
     // The calculation would not work out again the value of one that a batch or the grid made.
