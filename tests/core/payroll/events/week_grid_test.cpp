@@ -187,6 +187,30 @@ TEST_F(WeekGrid, TheFinalHoursGiveTheOvertimeHoweverTheyWereEntered)
     }
 }
 
+// A meal for each day of work, for instance
+TEST_F(WeekGrid, HoursEnteredAgainReplaceTheFirstAndHaveTheirFollowerOnce)
+{
+    defineNature("0900", [](F_GHR& nature) { nature.NE_NombreDefaut = Operand::ofValue(1); });
+    changeNature("1000", [](F_GHR& nature) { nature.NE_CodeSuivante = "0900"; });
+    plan({jan(1), jan(31)});
+    for (const double hours : {9, 8}) {
+        work([=](ContexteEvaluation& c) {
+            F_GHRSAL saisi;
+            donneLaNature(saisi, *c.donnees->nature("1000"));
+            saisi.EV_PeriodeDebut = saisi.EV_PeriodeFin = saisi.EV_DateValidite = jan(6);
+            saisi.CT_Nombre = Operand::ofValue(hours, Operand::Entered);
+            return creeEvenementSaisi(c, saisi, true) && termineLaSaisie(c, {&saisi, 1});
+        });
+    }
+    std::vector<std::pair<QString, double>> thatDay;
+    for (const F_GHRSAL& e : all<F_GHRSAL>()) {
+        if (e.EV_PeriodeDebut == jan(6))
+            thatDay.emplace_back(e.NE_CodeNature.text(), e.EV_Valeur);
+    }
+    EXPECT_THAT(thatDay, testing::UnorderedElementsAre(std::pair(QString("1000"), 8.0),
+                                                       std::pair(QString("0900"), 1.0)));
+}
+
 TEST_F(WeekGrid, AMonthThatNobodyHasPlannedFollowsTheWeeklyModel)
 {
     load(jan(5));
