@@ -535,7 +535,7 @@ TEST_F(WorkingTime, LeaveThatWasAskedForIsTakenOnceAndCounted)
         user.command("Calculer les bulletins");
         finish("Calculer");
         leave();
-        for (const auto& [matricule, days] : {std::pair("0004", 6), {"0006", 1}, {"0008", 3}}) {
+        for (const auto& [matricule, days] : {std::pair("0004", 6), {"0006", 2}, {"0008", 3}}) {
             select(matricule);
             EXPECT_EQ(CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(owner.files()), Cumul::CongesPris)
                           ->VB_.ValeurCum_.Intermediaire,

@@ -34,7 +34,7 @@ enum Message {
 // A piece of the file is balanced at least every so many lines.
 constexpr int longuestPiece = 254;
 
-enum Champ { ChampFichier = 300, ChampJournal, ChampMarque };
+enum Champ { ChampFichier = 300, ChampJournal, ChampMarque, Transferer, Imprimer };
 constexpr int tousLesAxes = 2; // PP_PNMPourAvantage
 
 } // namespace
@@ -72,6 +72,8 @@ void TObjetEditionEcritures::EnregistreGestionnaires()
             return !estTransfert() ? Answer::Hidden : avecFichier ? Answer::Yes : Answer::Disabled;
         }});
     visibleIf(ChampJournal, [this] { return !estTransfert(); });
+    visibleIf(Transferer, [this] { return ecritFichier(); });
+    visibleIf(Imprimer, [this] { return !ecritFichier(); });
     bindComputed("periode", [this] {
         return dejaTransferes ? libelleDePeriode(periode())
                               : programText(u"CPTPER").arg(FormateDate(fin));

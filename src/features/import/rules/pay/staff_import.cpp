@@ -22,6 +22,7 @@
 #include "core/payroll/events/time_tables.h"
 #include "core/printing/import/line_import.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/text.h"
 #include "core/runtime/texts.h"
 #include "core/session/rights.h"
 #include "features/import/rules/records/field_checks.h"
@@ -139,8 +140,20 @@ bool ImportSalaries::autrePersonne() const
            (differe(lue.Nom, donnee.Nom) || differe(lue.Prenom, donnee.Prenom));
 }
 
+void ImportSalaries::suitSonEtablissement()
+{
+    const ShortString<5> code = saisie_.fiche.FP_Etab_.Code;
+    const auto etablissement = openFile<F_ETA>();
+    if (code == saisie_.lue.FP_Etab_.Code || !ChercheEtablissement(etablissement, code))
+        return;
+    saisie_.fiche.FP_Etab_.Code = saisie_.lue.FP_Etab_.Code;
+    suitLEtablissement(saisie_.fiche, *etablissement);
+    saisie_.fiche.FP_Etab_.Code = code;
+}
+
 bool ImportSalaries::ecrit()
 {
+    suitSonEtablissement();
     accordeLesComptes();
     poseSalaire();
     if (autrePersonne()) {
@@ -264,13 +277,15 @@ void ImportSalaries::declare()
     constexpr int name = 101;
     constexpr int plusGrandRang = 2;
     controleChamp(typed, [](const ChampLu& champ) {
-        return champ.valeur.integer() <= plusGrandRang || refuseChamp(Valeur);
+        return champ.valeur.integer() <= plusGrandRang || refuseChamp(Civilite);
     });
     // A name that the width of its column has cut keeps its end.
     controleChamp(name, [this](const ChampLu& champ) {
         const QString stored = saisie_.lue.FP_Identite_.Nom;
         if (!saisie_.creation() && stored.startsWith(champ.valeur.text()))
             champ.valeur.setText(stored);
+        else // as the record's screen writes what is typed
+            champ.valeur.setText(ConvertitCasse(champ.valeur.text()));
         return true;
     });
     declareCodes();
