@@ -757,7 +757,7 @@ TEST_F(Training, WhatIsWrongIsSaidAndLosesNoTyping)
 
 TEST_F(Training, AListOfTheGeneratorHasALineForEachParticipation)
 {
-    const auto add = [this](const QString& field) {
+    const auto add = [this](const QString& field, const QString& group = {}) {
         user.click("Ajouter un champ");
         QTreeWidget& tree = *user.screen().findChild<QTreeWidget*>();
         for (const QString& label : {QString("Formation de la ligne"), field}) {
@@ -767,6 +767,8 @@ TEST_F(Training, AListOfTheGeneratorHasALineForEachParticipation)
             tree.expandItem(items.back());
         }
         user.click("OK");
+        if (!group.isEmpty())
+            user.fill("Regroupement", group);
         user.click("OK");
     };
     user.command("Listes et documents");
@@ -777,6 +779,8 @@ TEST_F(Training, AListOfTheGeneratorHasALineForEachParticipation)
     user.choose("Une ligne par", "Participation à une formation");
     add("Session");
     add("Coût réel de formation");
+    add("Coût réel d'un regroupement", "PEDAGOGIE");
+    add("Coût réel d'un regroupement", "ANNEXES");
     user.click("OK");
     user.command("Imprimer");
     user.choose("Période", "Année en cours");
@@ -786,7 +790,7 @@ TEST_F(Training, AListOfTheGeneratorHasALineForEachParticipation)
     const QString text = pdf.text();
     EXPECT_EQ(text.count("SEC2601"), 3) << text.toStdString();
     EXPECT_EQ(text.count("BIL2602"), 1);
-    EXPECT_THAT(text, Holds("BIL2602 1 600,00"));
+    EXPECT_THAT(text, Holds("BIL2602 1 600,00 1 600,00 0,00"));
 }
 
 } // namespace

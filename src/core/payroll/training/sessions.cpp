@@ -17,6 +17,7 @@
 #include "core/forms/decimals.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/training/replaced_group.h"
+#include "core/payroll/training/wishes.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
@@ -617,6 +618,7 @@ Participation inscrit(const SessionDeFormation& session, const F_SAL& salarie)
     const F_STAGE stage = stageDe(fiche.ST_Stage);
     p.PA_IntituleDiplome = stage.ST_Intitule.text().left(20);
     p.TG_Objectif = stage.TG_Objectif;
+    rattacheAuSouhait(p, souhaitPour(p.SA_Matricule, fiche));
     TBaseF files;
     if (salarie.SA_No_Salarie != 0 && LIRE_SAL(files, salarie.SA_No_Salarie, LireSal::Fiche))
         p.PA_CategorieDeclaration = files.add<F_RENSSAL>()->FP_FORM_CategorieDeclaration;
