@@ -244,6 +244,56 @@ TEST_F(EmployeeDocuments, ThoseOfAnAbsenceTakeItsMonthAndAreReprintedTogether)
     expectMessage(111);
 }
 
+TEST_F(EmployeeDocuments, AnAccidentIsCertifiedWithAllThatTheScreenAsks)
+{
+    start("HAMON", "Attestation de salaire, accident du travail");
+    user.click("Continuer");
+    user.click("Il y a d'autres victimes");
+    user.click("Pas encore repris");
+    user.click("Salaires");
+    const GridView* unpaid = nullptr; // the last grid
+    for (const TEditChamps* field : user.screen().fields()) {
+        if (const auto* grid = dynamic_cast<const TTableur0*>(field); grid && grid->isVisible())
+            unpaid = &grid->view();
+    }
+    ASSERT_TRUE(unpaid);
+    for (int column = 0; const char* text : {"02/02/2026", "03/02/2026", "Grève", "456,78"}) {
+        user.click(*unpaid->viewport(), unpaid->cellRect({1, ++column}).center());
+        user.type(text);
+        user.press(Qt::Key_Return);
+    }
+    user.click("Maintien du salaire");
+    user.click("Le salaire est maintenu");
+    user.fill("Du", "01/02/2026");
+    user.fill("au", "10/02/2026");
+    user.click("en entier");
+    answer("Imprimer");
+    EXPECT_THAT(pdf.text(), AllOf(Holds("Autres victimes Oui Pas encore repris Oui"),
+                                  Holds("02/02/2026 03/02/2026 Grève 456,78"),
+                                  Holds("En entier, du 01/02/2026 au 10/02/2026")));
+}
+
+TEST_F(EmployeeDocuments, ACorrectedDepartureReachesTheCertificateThatIsWorkedOutAgain)
+{
+    const auto leaves = [this](const QString& day) {
+        start("N'DIAYE", "Assistant de départ");
+        user.fill("Date de départ", day);
+        user.fill("Motif", "LIC");
+        user.click("Suivant");
+        user.click("Fermer");
+        start("N'DIAYE", "Attestation pour l'assurance chômage");
+    };
+    leaves("13/02/2026");
+    user.click("Continuer");
+    answer("Imprimer");
+    EXPECT_THAT(pdf.text(), Holds("Dernier jour payé 13/02/2026"));
+    leaves("20/02/2026");
+    user.click("Recalculer les montants");
+    answer("Imprimer");
+    EXPECT_THAT(pdf.text(),
+                AllOf(Holds("Dernier jour payé 20/02/2026"), Holds("Fin de l'emploi 20/02/2026")));
+}
+
 TEST_F(EmployeeDocuments, AHiringDeclarationIsSentOnceItIsAccepted)
 {
     const auto etat = [] { return int(all<F_SALIV_E>().at(0).EM_.DUE_Version); };
@@ -375,7 +425,7 @@ TEST_F(EmployeeDocuments, ASheetSaysAllThatHisRecordHoldsOnPaperAndInAFile)
     const auto fiche = openFile<F_RENSSAL>();
     PrepareCleFichePersonnel(fiche, employee("0001").SA_No_Salarie);
     ASSERT_TRUE(found(SCHERCHER(fiche, 1)));
-    fiche->FP_CodeFctEntreprise = "CADRE";
+    fiche->FP_CodeFctEntreprise = "OUVRIER   ";
     fiche->FP_Arret[1] = {JourDepuisDate(2, 2, 2026), JourDepuisDate(6, 2, 2026), {}};
     fiche->FP_AutresDADSU_.EnRegBaseOblig = 0;
     fiche->FP_AutresDADSU_.CodeRisqueAT = "200";
@@ -394,12 +444,13 @@ TEST_F(EmployeeDocuments, ASheetSaysAllThatHisRecordHoldsOnPaperAndInAFile)
     };
     print("Fiches des salariés");
     user.click("Imprimer");
-    EXPECT_THAT(pdf.text(),
-                AllOf(Holds("Service Direction"), Holds("Arrêt de travail 02/02/2026 - 06/02/2026"),
-                      Holds("Ancienneté dans la société 21 ans 5 mois"),
-                      Holds("Remboursement sur justificatifs, Prise en charge directe"),
-                      Holds("01/01/2025 - 90"), Holds("Réponse de la société"),
-                      Not(Holds("Bâtiment"))));
+    EXPECT_THAT(pdf.text(), AllOf(Holds("Service Direction"),
+                                  Holds("Qualification de la fonction Ouvrier qualifié"),
+                                  Holds("Arrêt de travail 02/02/2026 - 06/02/2026"),
+                                  Holds("Ancienneté dans la société 21 ans 5 mois"),
+                                  Holds("Remboursement sur justificatifs, Prise en charge directe"),
+                                  Holds("01/01/2025 - 90"), Holds("Réponse de la société"),
+                                  Not(Holds("Bâtiment"))));
 
     print("Fiches, dans un fichier");
     user.click("Tout décocher");

@@ -5,6 +5,7 @@
 #include "core/datamodel/tables/code_lookups.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/selection/generator_selection.h"
+#include "core/report-objects/counted_payslips.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/text.h"
 #include "core/runtime/texts.h"
@@ -358,7 +359,7 @@ DemandeCumul TObjetEdition::demandeDe(const Colonne& colonne) const
 {
     if (modePeriode == ModePeriode::Bulletin || (!historique && modePeriode < ModePeriode::Dates))
         return {.selecteur = SelecteurPeriode(modePeriode)};
-    DemandeCumul demande{.periode = colonne.periode};
+    DemandeCumul demande = demandeDuRapport(colonne.periode);
     // Otherwise he has a single row, which takes all his payslips.
     if (traitement.periode.debut != 0 && !traitement.unique)
         demande.filtre = [this, place = colonne.ligne.salarie](const F_SAL&, const F_HAFF& paid) {

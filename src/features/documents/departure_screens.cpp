@@ -62,6 +62,8 @@ private:
     static constexpr int oneLine = 85; // characters of what the certificate specifies
 
     int masque() const override { return 10; }
+    // Up to the wages, then what the end of the contract gives.
+    std::vector<Blocs> parties() const override { return {{1, 4, 5}, {2, 6, 3}}; }
     // On a farm he is known by that of its own scheme.
     QString numeroDAssure() const override
     {

@@ -62,7 +62,14 @@ EcranDocument::EcranDocument(const F_SAL& salarie) : dossier_(salarie)
     bind("numero", numero_);
     visibleIf(Avertissement, [this] { return !avertissement_.isEmpty(); });
     InitEdition({.groupe = withFiles() ? tableDesFichiers : tableDesMasques});
-    onLevel(0, [this](DemandeFiche demande) { return documentSuivant(demande); });
+    onLevel(
+        0, [this](DemandeFiche demande) { return documentSuivant(demande); },
+        [this] {
+            const std::vector<Blocs> parts = parties();
+            Blocs every;
+            every.set();
+            return parts.empty() ? every : parts[partie_];
+        });
     declareCommands();
 }
 
@@ -199,6 +206,11 @@ int EcranDocument::documentSuivant(DemandeFiche demande)
 {
     if (demande == DemandeFiche::NouvellePage)
         return ReponseFiche::Prete;
+    if (demande == DemandeFiche::Suivante && partie_ + 1 < parties().size()) {
+        ++partie_;
+        return ReponseFiche::Prete;
+    }
+    partie_ = 0;
     if (serie_.empty())
         return ReponseFiche::preteSi(demande == DemandeFiche::Premiere);
     if (demande == DemandeFiche::Premiere)

@@ -43,6 +43,9 @@ protected:
     // Once the user has agreed to keep it; false keeps him on the screen.
     virtual bool controle() { return true; }
     virtual bool seConserve() const { return true; }
+    // The blocks of each part of a long document: a table breaks where the page ends, and not where
+    // it would leave room for all that follows. None: the mask prints in one go.
+    virtual std::vector<Blocs> parties() const { return {}; }
     virtual bool modifie() const = 0;
     virtual void garde() = 0;
 
@@ -83,6 +86,7 @@ private:
     bool aConserver_ = false; // worked out, and not kept yet
     std::vector<int> serie_;  // employees; none: the document on the screen
     std::size_t rang_ = 0;
+    std::size_t partie_ = 0;
 };
 
 template <typename D>

@@ -109,6 +109,7 @@ private:
     bool isSheet() const { return genre_ == Fiches || genre_ == FichierFiches; }
     bool isWindow() const { return genre_ == Entrees || genre_ == Sorties; }
     void declareOptions();
+    void tickSections(bool ticked);
     Check prepare(CommandCall& call);
     LectureFiche lectureDuRegistre();
     int nextRecord(DemandeFiche demande, const LectureFiche& read);
@@ -141,8 +142,7 @@ private:
 
 EditionFiches::EditionFiches(int genre, const F_SAL* salarieUnique) : genre_(Byte(genre))
 {
-    for (int section = 0; section < nombreDeSections; ++section)
-        sections_.set(section);
+    tickSections(true);
     const Periode year = SocieteCourante->DonnePAI().DonneDatesPeriode();
     fenetreDebut_ = year.debut;
     fenetreFin_ = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
@@ -196,10 +196,18 @@ void EditionFiches::declareOptions()
     visibleIf(SiFenetre, [this] { return isWindow(); });
     for (const int command : {ToutCocher, ToutDecocher})
         FIN_STD_DeclareCommande(command, [this, command] {
-            for (int section = 0; section < nombreDeSections; ++section)
-                sections_.set(section, command == ToutCocher);
+            tickSections(command == ToutCocher);
             return ScreenAnswer::Redisplay;
         });
+}
+
+// Only a construction firm is shown that section.
+void EditionFiches::tickSections(bool ticked)
+{
+    for (int section = 0; section < nombreDeSections; ++section)
+        sections_.set(section, ticked);
+    if (!parametresPaie().PP_DossierBTP)
+        sections_.set(int(Batiment), false);
 }
 
 Check EditionFiches::prepare(CommandCall& call)

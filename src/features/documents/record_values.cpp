@@ -3,10 +3,9 @@
 #include "core/database/company/bases.h"
 #include "core/database/generated.h"
 #include "core/datamodel/binder/standard_binder.h"
-#include "core/datamodel/company/company.h"
-#include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/records/F_RIB.h"
 #include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/field_text.h"
@@ -66,14 +65,12 @@ QString seniority(double months)
                    rest == 0 ? QString() : programText(u"DOC18").arg(rest)});
 }
 
-QString chosenBits(int table, int bits)
+QString chosenBits(int table, Byte& bits)
 {
-    QStringList chosen;
-    for (const CodeTable::Entry& entry : codeTable(table).entries) {
-        if (bits >> (entry.code - 1) & 1)
-            chosen << LibelleCodeTable(table, entry.code);
-    }
-    return chosen.join(", ");
+    DescripteurChamp set;
+    set.TypeChamp = FieldKind::Set;
+    set.CodeMulti = table;
+    return displayText(set, bits);
 }
 
 QString stoppage(const DossierSalarie& dossier, std::size_t rank)
@@ -91,7 +88,9 @@ QString qualificationOfFunction(const DossierSalarie& dossier)
     const auto& code = dossier.fiche().FP_CodeFctEntreprise;
     return !code.isBlank() &&
                    TABLE_ChercheCode(functions, TypeTable::FonctionEntreprise, code.text())
-               ? inTable(TypeTable::CodeCerfa, functions->TA_Variable.CodeTableLiee)
+               ? inTable(
+                     TypeTable::CodeCerfa,
+                     codeDeTableComplet(TypeTable::CodeCerfa, functions->TA_Variable.CodeTableLiee))
                : QString();
 }
 
@@ -345,8 +344,6 @@ void addAgreedPay(std::vector<ValeurDeFiche>& values, DossierSalarie& dossier,
 std::vector<ValeurDeFiche> valeursDeFiche(SectionDeFiche section, DossierSalarie& dossier,
                                           const std::optional<ValeursSalaire>& salaire)
 {
-    if (section == Batiment && !parametresPaie().PP_DossierBTP)
-        return {};
     std::vector<ValeurDeFiche> values;
     for (const Zone& zone : zones) {
         if (zone.section == section)

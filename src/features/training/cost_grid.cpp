@@ -76,17 +76,21 @@ GrilleDeCouts::GrilleDeCouts(ContexteStandard& ecran, Options options)
 
 void GrilleDeCouts::fixe(const LignesDeCout& lignes)
 {
+    remplace(lignes);
+    modifiee_ = false;
+}
+
+void GrilleDeCouts::remplace(const LignesDeCout& lignes)
+{
     lignes_.fixe(lignes);
     change();
-    modifiee_ = false;
 }
 
 void GrilleDeCouts::recalcule()
 {
     LignesDeCout lignes = lignes_.lignes();
     calculeCouts(lignes, options_.regles());
-    lignes_.fixe(lignes);
-    change();
+    remplace(lignes);
 }
 
 void GrilleDeCouts::change()

@@ -42,6 +42,8 @@ void STAGE_E_ImprimeCatalogue();
 int SESS_L_ChoisitSession(const QString& stage, int numero);
 
 void ListeSessionsFormation();
+// Modal. The list opens on that step, if one is given.
+bool FORM_L_ChoisitSession(QString& code, const QString& etape = {});
 constexpr int tableDesMasquesDeFormation = 58;
 void ouvreDeclaration2483(const TForm2483& forme, bool enregistree);
 void ImprimeSessionsFormation(const QString& statut = {});

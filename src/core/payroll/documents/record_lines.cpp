@@ -48,6 +48,14 @@ QString skill(int type, const QString& code)
     return found(SCHERCHER(skills, 1)) ? skills->TCC_Intitule.text() : code;
 }
 
+QString titled(int type, const QString& code)
+{
+    const auto tables = openFile<F_TAB>();
+    return !code.trimmed().isEmpty() && TABLE_ChercheCode(tables, type, code)
+               ? tables->TA_Intitule.text()
+               : code;
+}
+
 // His sub-records, without those that an unsaved edit has removed.
 template <typename R, typename Describe>
 Lignes subRecords(DossierSalarie& dossier, int kind, Describe describe)
@@ -159,12 +167,6 @@ Lignes answers(DossierSalarie& dossier)
 // The periods in the pension scheme of public employees.
 Lignes publicPension(const F_RENSSAL& fiche)
 {
-    const auto titled = [](int type, const QString& code) {
-        const auto tables = openFile<F_TAB>();
-        return !code.trimmed().isEmpty() && TABLE_ChercheCode(tables, type, code)
-                   ? tables->TA_Intitule.text()
-                   : code;
-    };
     Lignes lines;
     for (const auto& each : fiche.FP_ZIRCANTEC_.Per_) {
         if (each.Debut == 0 && each.Fin == 0 && each.Duree == 0 && each.PlafondSecu == 0 &&
@@ -234,8 +236,15 @@ Lignes lignesDuSalarie(ListeDeFiche liste, DossierSalarie& dossier)
         });
     case ListeDeFiche::Employeurs:
         return subRecords<F_MUL>(dossier, Annexe::Employeurs, [](const F_MUL& each) -> Ligne {
-            return {each.MU_RaisonSocial, FormateDate(each.MU_DebutPeriodeEmploi),
-                    FormateDate(each.MU_FinPeriodeEmploi), formatAmount(each.MU_MontantBrut)};
+            const TAdresseCourte& adresse = each.MU_Adr;
+            return {each.MU_RaisonSocial,
+                    QStringList{adresse.Rue1, adresse.Rue2, adresse.CodePostal, adresse.Commune,
+                                titled(TypeTable::Pays, adresse.Pays)}
+                        .join(' ')
+                        .simplified(),
+                    FormateDate(each.MU_DebutPeriodeEmploi) + " - " +
+                        FormateDate(each.MU_FinPeriodeEmploi),
+                    formatAmount(each.MU_MontantBrut)};
         });
     case ListeDeFiche::Permis:
         return subRecords<F_PER>(dossier, Annexe::Permis, [](const F_PER& each) -> Ligne {

@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/tables/funds.h"
+#include "core/datamodel/tables/table_types.h"
 #include "features/company/establishments/fund_attachments.h"
 #include "toolkit/common/bounded_fields.h"
 #include "toolkit/common/code_fields.h"
@@ -26,6 +27,7 @@ enum Champ {
     Medecine = 219,
     Externe = 220,
     Contact = 221,
+    Pays = 222,
 };
 
 class Etablissement : public FicheCodee<F_ETA> {
@@ -55,6 +57,12 @@ public:
         onValidate(Taux, upTo(wholePercentage));
         onValidate(Contact,
                    [](FieldCall& call) { return controleCode(call, NatureCode::Contact); });
+        bind("pays", pays_);
+        onField(Pays, [this](FieldCall& call) {
+            if (call.displaying())
+                pays_ = libelleCode(NatureCode::CodeTable, fiche.ET_Adr.Pays, TypeTable::Pays);
+            return controleCode(call, NatureCode::CodeTable, TypeTable::Pays);
+        });
         whileSaving([this] { return donneAdresseAuContact(fiche); });
         onValidate(Caisse, [this](FieldCall& call) { return takeMainFund(call); });
         onValidate(Medecine, [](FieldCall&) { return Answer::YesRedisplay; });
@@ -124,6 +132,7 @@ private:
     }
 
     QString convention_;
+    QString pays_;
     QString siret_;
     int moisDeCloture_ = 0; // 0 for the company's
     std::array<int, 3> codesDadsu_{};

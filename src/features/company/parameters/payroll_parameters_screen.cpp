@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/company_labels.h"
+#include "core/datamodel/sheets/default_sheets.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/parameters/code_forms.h"
@@ -96,6 +97,8 @@ public:
             editeurEnsembles(*this, fiche.PP_DefHeuresSup.Ensembles, nullptr);
             return ScreenAnswer::Stay;
         });
+        whileSaving(
+            [this] { return !periodIsFree_ || PARFOR_SuitPremiereAnnee(fiche.PP_AnneeEnCours); });
     }
 
     void init() override

@@ -345,6 +345,7 @@ QString competence(const ShortString<10>& code)
 void TObjetEditionPasseportFormation::EnregistreGestionnaires()
 {
     TObjetEditionParticipants::EnregistreGestionnaires();
+    bind("pageDuSalarie", pageDuGroupe_);
     bind("rubrique", rubrique_);
     bind("intitule", ligne_.intitule);
     bind("precision", ligne_.precision);
