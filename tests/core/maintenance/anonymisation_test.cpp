@@ -151,6 +151,8 @@ TEST_P(Anonymisation, LeavesNoFormerValueInAnyRecord)
         isReplaced(contact.CNT_Nom, contact.CNT_Mel, contact.CNT_Adr.Telephone1);
     for (const F_RIB& compte : all<F_RIB>())
         isReplaced(compte.RI_CFONB_.NumeroCompte, compte.RI_TitulaireCompte);
+    for (const F_CONTACT& contact : all<F_CONTACT>())
+        former.erase(toCp1252(contact.CNT_CodeContact.text().trimmed())); // which may be his name
     EXPECT_GT(former.size(), 80U);
     run();
     for (const TableDescription* table : GSOC_Dictionnaire()->tables) {

@@ -295,7 +295,7 @@ TEST_F(SumsOnServer, AMissingRequestFailsWhatPrintsTheSum)
     EXPECT_EQ(constant("SOMME"), 0);
     EXPECT_TRUE(reads.failed());
     ASSERT_EQ(user.messages.size(), 1u);
-    EXPECT_TRUE(user.messages[0].lines.join(' ').contains("980"));
+    EXPECT_TRUE(user.messages[0].text().contains("980"));
 }
 
 TEST_F(SumsOnServer, CostABatchOneRoundTripForEachEmployee)
