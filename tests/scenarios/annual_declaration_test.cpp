@@ -128,6 +128,18 @@ TEST_F(AnnualDeclarationScreens, ArePrintedFromTheBar)
     }
 }
 
+TEST_F(AnnualDeclarationScreens, AContactOfTheAddressBookAnswersForTheDeclarations)
+{
+    user.run([&] { user.screen().find<TQNExplorerBar>()->select(6800); });
+    user.command("Créer");
+    user.fill("Contact", "CABINET");
+    EXPECT_EQ(user.text("Nom"), "GIRARD");
+    EXPECT_FALSE(user.enabled("Nom")); // it is his
+    user.fill("Contact", "");
+    EXPECT_TRUE(user.enabled("Nom"));
+    user.press(Qt::Key_Escape);
+}
+
 TEST_F(AnnualDeclarationScreens, StayOpenBehindEachScreenThatTheBarOpens)
 {
     auto* const links = user.screen().find<TQNExplorerBar>()->findChild<QTreeWidget*>();

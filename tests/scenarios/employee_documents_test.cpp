@@ -1,10 +1,13 @@
 // The papers of the employees of the sample company, from the list of employees.
+#include "core/datamodel/records/F_REPONSE.h"
 #include "core/datamodel/records/F_SALIV_A.h"
 #include "core/datamodel/records/F_SALIV_E.h"
 #include "core/payroll/documents/hiring_declaration.h"
 #include "core/payroll/letters/letter_templates.h"
 #include "core/payroll/letters/zip_archive.h"
 #include "core/payroll/periods/period_closing.h"
+#include "core/platform/code_pages.h"
+#include "core/platform/switches.h"
 #include "core/runtime/interaction.h"
 #include "core/session/rights.h"
 #include "employee_fixture.h"
@@ -14,6 +17,8 @@
 #include "support/ui/grid_cells.h"
 
 #include <QFile>
+#include <QRegularExpression>
+#include <QScopeGuard>
 
 using namespace testing;
 
@@ -212,6 +217,12 @@ TEST_F(EmployeeDocuments, ThoseOfAnAbsenceTakeItsMonthAndAreReprintedTogether)
     answer("Imprimer");
     EXPECT_THAT(pdf.text(), AllOf(Holds("01/01/2026 31/01/2026 1 761,82"), Holds("2 040,00")));
 
+    start("HAMON", "Attestation de salaire, maladie");
+    user.click("Prolonge un arrêt déjà attesté");
+    user.click("Reprendre tel quel");
+    answer("Imprimer");
+    EXPECT_THAT(pdf.text(), AllOf(Holds("Reprise du travail 12/02/2026"), Not(Holds("1 761,82"))));
+
     start("HAMON", "Attestation de salaire, accident du travail");
     user.click("Continuer");
     answer("Imprimer");
@@ -233,6 +244,56 @@ TEST_F(EmployeeDocuments, ThoseOfAnAbsenceTakeItsMonthAndAreReprintedTogether)
     expectMessage(111);
 }
 
+TEST_F(EmployeeDocuments, AnAccidentIsCertifiedWithAllThatTheScreenAsks)
+{
+    start("HAMON", "Attestation de salaire, accident du travail");
+    user.click("Continuer");
+    user.click("Il y a d'autres victimes");
+    user.click("Pas encore repris");
+    user.click("Salaires");
+    const GridView* unpaid = nullptr; // the last grid
+    for (const TEditChamps* field : user.screen().fields()) {
+        if (const auto* grid = dynamic_cast<const TTableur0*>(field); grid && grid->isVisible())
+            unpaid = &grid->view();
+    }
+    ASSERT_TRUE(unpaid);
+    for (int column = 0; const char* text : {"02/02/2026", "03/02/2026", "Grève", "456,78"}) {
+        user.click(*unpaid->viewport(), unpaid->cellRect({1, ++column}).center());
+        user.type(text);
+        user.press(Qt::Key_Return);
+    }
+    user.click("Maintien du salaire");
+    user.click("Le salaire est maintenu");
+    user.fill("Du", "01/02/2026");
+    user.fill("au", "10/02/2026");
+    user.click("en entier");
+    answer("Imprimer");
+    EXPECT_THAT(pdf.text(), AllOf(Holds("Autres victimes Oui Pas encore repris Oui"),
+                                  Holds("02/02/2026 03/02/2026 Grève 456,78"),
+                                  Holds("En entier, du 01/02/2026 au 10/02/2026")));
+}
+
+TEST_F(EmployeeDocuments, ACorrectedDepartureReachesTheCertificateThatIsWorkedOutAgain)
+{
+    const auto leaves = [this](const QString& day) {
+        start("N'DIAYE", "Assistant de départ");
+        user.fill("Date de départ", day);
+        user.fill("Motif", "LIC");
+        user.click("Suivant");
+        user.click("Fermer");
+        start("N'DIAYE", "Attestation pour l'assurance chômage");
+    };
+    leaves("13/02/2026");
+    user.click("Continuer");
+    answer("Imprimer");
+    EXPECT_THAT(pdf.text(), Holds("Dernier jour payé 13/02/2026"));
+    leaves("20/02/2026");
+    user.click("Recalculer les montants");
+    answer("Imprimer");
+    EXPECT_THAT(pdf.text(),
+                AllOf(Holds("Dernier jour payé 20/02/2026"), Holds("Fin de l'emploi 20/02/2026")));
+}
+
 TEST_F(EmployeeDocuments, AHiringDeclarationIsSentOnceItIsAccepted)
 {
     const auto etat = [] { return int(all<F_SALIV_E>().at(0).EM_.DUE_Version); };
@@ -242,6 +303,11 @@ TEST_F(EmployeeDocuments, AHiringDeclarationIsSentOnceItIsAccepted)
         user.click("Continuer");
     };
     start("VIDAL", "Déclaration d'embauche");
+    user.click("Embauche");
+    user.fill("Situation antérieure", "3");
+    user.click("Correspondance");
+    user.fill("Nom", "Cabinet Morel");
+    user.choose("Accusé de réception", "Par courriel");
     user.click("Employeur");
     EXPECT_EQ(user.text("Effectif avant l'embauche"), "4");
     send();
@@ -268,8 +334,10 @@ TEST_F(EmployeeDocuments, AHiringDeclarationIsSentOnceItIsAccepted)
     expectBox("accepté");
     user.press(Qt::Key_Escape);
     EXPECT_EQ(etat(), DeclarationEmbauche::Transmise);
-    EXPECT_THAT(portal.requests.back().value("texte").toString(),
-                AllOf(Holds("<DEBUT_PERIODE>"), Holds("NOM=VIDAL")));
+    EXPECT_THAT(portal.requests.back().value("texte").toString().simplified(),
+                AllOf(Holds("<DEBUT_PERIODE>"), Holds("NOM=VIDAL"), Holds("SITUATION=3"),
+                      Holds("DUREE= 151"), Holds("NATIONALITE=Française"), Holds("DECLARANT=M"),
+                      Holds("CORRESPONDANCE=Cabinet Morel"), Holds("ACCUSE=3")));
 
     start("VIDAL", "Documents préparés");
     EXPECT_THAT(user.rows(), IsEmpty());
@@ -350,6 +418,68 @@ TEST_F(EmployeeDocuments, SheetsShowThePastAndTheElectorsFileIsWhole)
     QFile file("TRANSFERT/PRUD.TXT");
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     EXPECT_EQ(file.size(), 25 * 566);
+}
+
+TEST_F(EmployeeDocuments, ASheetSaysAllThatHisRecordHoldsOnPaperAndInAFile)
+{
+    const auto fiche = openFile<F_RENSSAL>();
+    PrepareCleFichePersonnel(fiche, employee("0001").SA_No_Salarie);
+    ASSERT_TRUE(found(SCHERCHER(fiche, 1)));
+    fiche->FP_CodeFctEntreprise = "OUVRIER   ";
+    fiche->FP_Arret[1] = {JourDepuisDate(2, 2, 2026), JourDepuisDate(6, 2, 2026), {}};
+    fiche->FP_AutresDADSU_.EnRegBaseOblig = 0;
+    fiche->FP_AutresDADSU_.CodeRisqueAT = "200";
+    fiche->FP_Fiscales_.EnCharge_.Modalite = 6;
+    fiche->FP_ZIRCANTEC_.Per_[2].Debut = JourDepuisDate(1, 1, 2025);
+    fiche->FP_ZIRCANTEC_.Per_[2].Duree = 90;
+    ASSERT_TRUE(written(SMODIFIER(fiche)));
+    F_REPONSE answer;
+    answer.QUEST_Code = "KELMCT0001";
+    answer.REP_ReponseTexte = "Réponse de la société";
+    store(answer);
+
+    const auto print = [this](const QString& kind) {
+        start("AUBRY", "Fiche du salarié");
+        user.choose("Impression", kind);
+    };
+    print("Fiches des salariés");
+    user.click("Imprimer");
+    EXPECT_THAT(pdf.text(), AllOf(Holds("Service Direction"),
+                                  Holds("Qualification de la fonction Ouvrier qualifié"),
+                                  Holds("Arrêt de travail 02/02/2026 - 06/02/2026"),
+                                  Holds("Ancienneté dans la société 21 ans 5 mois"),
+                                  Holds("Remboursement sur justificatifs, Prise en charge directe"),
+                                  Holds("01/01/2025 - 90"), Holds("Réponse de la société"),
+                                  Not(Holds("Bâtiment"))));
+
+    print("Fiches, dans un fichier");
+    user.click("Tout décocher");
+    user.click("Famille");
+    user.file = "fiches.txt";
+    user.click("Imprimer");
+    QFile file("fiches.txt");
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    const QString text = fromCp1252(file.readAll()).simplified();
+    EXPECT_THAT(text, AllOf(Holds("0001 Famille Nombre d'enfants 2"),
+                            Holds("0001 Enfants Gabriel AUBRY 09/10/2008"), Not(Holds("Salaire"))));
+}
+
+TEST_F(EmployeeDocuments, AFileOfACertificateHasTheEmptyLinesOfItsTables)
+{
+    setArguments({"/ASP"});
+    const auto restore = qScopeGuard([] { setArguments({}); });
+    user.file = "maladie.txt";
+    start("HAMON", "Attestation de salaire, maladie");
+    user.click("Continuer");
+    answer("Imprimer");
+    QFile file("maladie.txt");
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    const QStringList lines = fromCp1252(file.readAll()).split('\n');
+    const qsizetype title = lines.indexOf(QRegularExpression("^Du;Au;Montant soumis.*"));
+    ASSERT_GE(title, 0);
+    constexpr int months = 12;
+    EXPECT_THAT(lines.value(title + 1).simplified(), Holds("; ; 0,00"));
+    EXPECT_THAT(lines.value(title + months), Holds("01/01/2026;31/01/2026"));
 }
 
 } // namespace

@@ -101,6 +101,8 @@ inline QStringList references()
 
 class EmployeeScenario : public ProgramTest {
 protected:
+    using ProgramTest::ProgramTest;
+
     // So that a test can count the rows that it makes itself.
     static void forgetSubFilesAndHistories()
     {

@@ -809,5 +809,17 @@ TEST_F(EmployeeRecord, TheTabbedFormHasTheSamePagesAndADetailIsUndoneUnlessValid
               213);
 }
 
+TEST_F(EmployeeRecord, HisExpensesMayBeMetInSeveralWays)
+{
+    open(PageSalarie::DADSU);
+    user.click("Fiscalité");
+    user.click("Pris en charge par l'employeur");
+    user.click("Remboursement sur justificatifs");
+    user.click("Prise en charge directe");
+    save();
+    user.press(Qt::Key_Return);
+    EXPECT_EQ(int(OnFile("0001").fiche->FP_Fiscales_.EnCharge_.Modalite), 0b0110);
+}
+
 } // namespace
 } // namespace ravo::test

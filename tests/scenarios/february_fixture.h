@@ -10,6 +10,8 @@ namespace ravo::test {
 
 class FebruaryScenario : public EmployeeScenario {
 protected:
+    using EmployeeScenario::EmployeeScenario;
+
     void calculateFebruary()
     {
         user.run([] {

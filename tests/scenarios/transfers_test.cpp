@@ -129,8 +129,8 @@ TEST_F(Transfers, AUserPlanRunsTheCompaniesMarkedForIt)
     user.command("Calculer les bulletins");
     user.click("Calculer");
     waitForScreen(ecranJournalEdition);
-    EXPECT_THAT(user.rows(),
-                IsSupersetOf({Says("DEMO"), Says("FILIALE"), Says("PRISE"), Says("autre poste")}));
+    EXPECT_THAT(user.rows(), IsSupersetOf({Says("DEMO"), Says("calculés : 19"), Says("FILIALE"),
+                                           Says("PRISE"), Says("autre poste")}));
     user.press(Qt::Key_Escape);
     EXPECT_THAT(GSOC_CheminBase(), Says("GROUPE.UPP"));
     EXPECT_EQ(countIn(own, EtatPaie::Calcule), countIn(path, EtatPaie::Calcule));

@@ -60,17 +60,20 @@ protected:
         describeEstablishment();
         createModel();
         importStaff();
-        importPast();
         SocieteCourante->DonnePAI().FixeSupressionSal(1);
         ASSERT_TRUE(SocieteCourante->DonnePAI().Sauve());
         lend();
         enterHours();
 
+        const Pay alone = payMonth();
+        importPast();
         Pay year = payMonth();
+        EXPECT_EQ(year.contributions, alone.contributions) << "the past year is not taxed again";
         checkPayments(year);
         checkJournal(year);
-        checkFunds(year);
+        checkFunds(year, "01/01/2026", "Janvier 2026");
         closeMonth();
+        Pay last;
         for (int month = 2; month <= 12; ++month) {
             openMonth();
             if (month == 4)
@@ -81,14 +84,15 @@ protected:
             }
             if (month == 12)
                 leave("ROUX", "31/12/2026");
-            const Pay pay = payMonth();
-            year.gross += pay.gross;
-            year.net += pay.net;
+            last = payMonth();
+            year.gross += last.gross;
+            year.net += last.net;
             closeMonth();
         }
         prepareDAS(year);
         openMonth();
         company.leaveEverything(); // nothing is purged
+        checkFunds(last, "01/12/2026", "Décembre 2026");
         checkYear(year);
         const Pay january = payMonth();
         closeMonth();
@@ -324,19 +328,19 @@ private:
     }
 
     // A fund rounds its amounts, some to the euro.
-    void checkFunds(const Pay& pay)
+    void checkFunds(const Pay& pay, const QString& from, const QString& month)
     {
         user.command("Déclarations aux caisses");
         user.command("Calculer les déclarations");
         user.choose("Forme", "Papier");
         user.choose("Période", "Un mois");
-        fill({{"Du", "01/01/2026"}, {"au", "31/01/2026"}});
+        user.fill("Du", from);
         const PrintedPdf report;
         user.click("Calculer");
         ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == 717; }, 60000))
             << user.boxText().toStdString();
         long long due = 0;
-        for (const QString& row : user.rows())
+        for (const QString& row : user.rows().filter(month))
             due += amountAfter(row, R"(Papier\|[^|]*)");
         EXPECT_NEAR(due, pay.contributions, 200);
         company.leaveEverything();

@@ -52,14 +52,9 @@ void TObjetEdition::prepare()
 {
     const HandlerScope own(handlers());
     Initialise();
-    InitialiseParametres();
+    ecranDeSuivi = ecranPreparation;
     CreeEnvironnement();
     EnregistreGestionnaires();
-}
-
-void TObjetEdition::InitialiseParametres()
-{
-    ecranDeSuivi = ecranPreparation;
 }
 
 void TObjetEdition::CreeEnvironnement()
@@ -77,11 +72,8 @@ void TObjetEdition::fixePeriode(Periode jours)
 
 void TObjetEdition::CalculePeriodeParDefaut()
 {
-    if (const auto jours = EDIPER_BornesPeriodeEdition(modePeriode, looksAhead(genre))) {
-        Day last = jours->fin;
-        TraiteLignePaiement(last);
-        fixePeriode({jours->debut, last});
-    }
+    if (const auto jours = EDIPER_BornesPeriodeEdition(modePeriode, looksAhead(genre)))
+        fixePeriode(*jours);
 }
 
 void TObjetEdition::tell(int message, const QString& parametre) const
@@ -92,8 +84,6 @@ void TObjetEdition::tell(int message, const QString& parametre) const
 
 Lancement TObjetEdition::LanceImpression()
 {
-    if (ControleMultiSociete() == Lancement::Arret)
-        return Lancement::Arret;
     SocieteCourante->DonnePAI().Charge();
     // Each company has its own payroll year.
     const bool ownYear = genre == GenreEdition::RubriquesParPeriode && EstModeTraitementLot();
@@ -129,7 +119,6 @@ ResultatEdition TObjetEdition::execute()
         // What was set for a job that never started must not reach another.
         IMPRESS_FixeDestination({});
         IMPRESS_FixeOptionsFichier(false, false);
-        ApresOptions();
         SupprimeFichiersTravail();
         reponse = ScreenAnswer::Stay;
         TesteSelection(reponse);
@@ -157,7 +146,6 @@ ResultatEdition TObjetEdition::runOnce()
     etat = Etat::Initial;
     phase = Phase::Salaries;
     ReinitialiseZones();
-    AvantSelection();
     PrepareSelection();
     if (mustStop())
         return ResultatEdition::Arretee;
@@ -252,7 +240,6 @@ bool TObjetEdition::choisitFichier(QString& nom)
 
 ValueRef TObjetEdition::resolve(const DescripteurChamp& champ)
 {
-    PrepareChamp(champ);
     if (const auto computed = computed_.find(champ.NomDonnee); computed != computed_.end())
         return computed->second(champ);
     if (champ.CodeFile == GroupeEdition::Colonne || champ.NomDonnee.startsWith(u"colonne.") ||
@@ -266,16 +253,10 @@ ValueRef TObjetEdition::resolve(const DescripteurChamp& champ)
     case GroupeEdition::Colonne:
         return SAL_ResoutChamp(shownEmployee_, champ.CodeChamp);
     case GroupeEdition::Commun:
-        own = AdresseChamps101(champ);
+        own = commonValue(champ);
         break;
     case GroupeEdition::Options:
         own = AdresseChamps242(champ);
-        break;
-    case GroupeEdition::Fiches:
-        own = AdresseChamps243(champ);
-        break;
-    case GroupeEdition::Generateur:
-        own = AdresseChamps244(champ);
         break;
     }
     return own ? own : TObjetTraitement::resolve(champ);

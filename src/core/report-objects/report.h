@@ -40,30 +40,24 @@ namespace GroupeEdition {
 constexpr int Colonne = 50;  // as "colonne.SA_Nom": F_SAL, for the column of the field's code
 constexpr int Commun = 101;  // title and period: see report_options.cpp
 constexpr int Options = 242; // the report's own options and values
-constexpr int Fiches = 243;  // its records
-constexpr int Generateur = 244;
 } // namespace GroupeEdition
 
 // States of the record loop. 41 to 59 and 99 are a report's own.
 namespace Etat {
 constexpr int Debut = 0, PremiereFiche = 2, Fiche = 3, FinGroupe = 4, TotauxGroupe = 5,
-              ApresTotauxGroupe = 6, FinDonnees = 7, TotauxGeneraux = 8, Fin = 9, Garde = 10,
-              GardeFinale = 11, Remplissage = 12, TotalDesGroupes = 16, Bloc20 = 20, Bloc21 = 21,
-              Reprise = 22, Attente = 23, Initial = 25, Retour = 26, Bloc30 = 27, Pause = 28,
-              AvantFiches = 29, PremierSpecifique = 41, DernierSpecifique = 59, Cloture = 99;
+              FinDonnees = 7, TotauxGeneraux = 8, Remplissage = 12, Initial = 25, AvantFiches = 29,
+              PremierSpecifique = 41, DernierSpecifique = 59, Cloture = 99;
 } // namespace Etat
 
 // The blocks that print unless a report chooses others.
 namespace BlocEdition {
 constexpr int Entete = 1, FicheVariante = 2, Fiche = 3, FinGroupe = 5, TotauxGroupe = 6,
-              TotauxGeneraux = 7, PremiereFiche = 8, Fin = 9, EnteteSalaries = 10,
-              EnteteTotaux = 11, TotalDuNiveau = 12, TotalDeLEdition = 13, Remplissage = 18,
-              DebutSalarie = 28;
+              TotauxGeneraux = 7, PremiereFiche = 8, EnteteSalaries = 10, EnteteTotaux = 11,
+              TotalDuNiveau = 12, TotalDeLEdition = 13, Remplissage = 18, DebutSalarie = 28;
 } // namespace BlocEdition
 
 enum class Phase { Salaries = 0, Rupture = 2, Totaux = 3 }; // Rupture: the last pass of a group
 enum class Lancement { Continue = 0, Arret = 1 };
-enum class SuiteGroupe { Encore = 0, Fini = 2 };
 
 // The criterion that stands for the whole company: with `Total`, it asks for the total column.
 constexpr int critereSociete = 10;
@@ -160,7 +154,6 @@ protected:
     // --- Creation, in this order
 
     virtual void Initialise() {}
-    virtual void InitialiseParametres();
     // Files, default options and imposed criteria.
     virtual void CreeEnvironnement();
     virtual void EnregistreGestionnaires() {}
@@ -174,23 +167,14 @@ protected:
         };
     }
     // For what bind() cannot give, such as a value that depends on the field's code.
-    virtual ValueRef AdresseChamps101(const DescripteurChamp& champ);
     virtual ValueRef AdresseChamps242(const DescripteurChamp&) { return {}; }
-    virtual ValueRef AdresseChamps243(const DescripteurChamp&) { return {}; }
-    virtual ValueRef AdresseChamps244(const DescripteurChamp&) { return {}; }
-    // Before a field of a mask or of the screen gets its value.
-    virtual void PrepareChamp(const DescripteurChamp&) {}
-    // May move the end of a period that was just computed.
-    virtual void TraiteLignePaiement(Day& /*fin*/) {}
 
     // --- A run, in this order
 
     // Checks the options and computes the period. An override then picks the mask.
     virtual Lancement LanceImpression();
-    virtual Lancement ControleMultiSociete() { return Lancement::Continue; }
     virtual void MemoriseChoix() {}
     virtual void ReinitialiseZones() {}
-    virtual void AvantSelection() {}
     // Fills `lignes`.
     virtual void PrepareSelection();
     // Before the job it may still set the destination. False ends the run.
@@ -200,10 +184,7 @@ protected:
     virtual bool DebutImpression() { return true; }
     virtual int LectureFicheImpression(DemandeFiche demande);
     virtual Blocs ChoixBlocs();
-    // Despite its name: a page begins.
-    virtual void FinImpression() {}
-    // These three follow any run, however it ended: see `resultat`.
-    virtual void ApresOptions() {}
+    // Both follow any run, however it ended: see `resultat`.
     virtual void SupprimeFichiersTravail();
     virtual void TesteSelection(ScreenAnswer& /*reponse*/) {}
 
@@ -225,7 +206,6 @@ protected:
     virtual bool FicheSuivante(bool premiere) { return premiere; }
 
     int etat = Etat::Initial;
-    int etatSauve = Etat::Debut;
     bool retenue = false;
     bool finDonnees = false;
     bool premiereDuGroupe = false;   // the current record
@@ -235,30 +215,13 @@ protected:
     bool nouvellePage = false;       // set in a step: the new state starts a page
     bool changementDeGroupe = false; // the next pass does
 
-    virtual void EtapeReinitialisation() { etat = Etat::Debut; }
-    virtual void EtapePremiereFiche() { etat = Etat::PremiereFiche; }
-    virtual void EtapeAucuneFiche() { etat = Etat::FinDonnees; }
-    virtual void EtapeApresDebut() {}
-    virtual void EtapeAvantFiche() {}
     virtual void EtapeAfficheFiche() {}
     virtual void EtapeVersTotauxGroupe() { etat = Etat::TotauxGroupe; }
-    virtual void EtapeFinDonnees() { etat = Etat::FinDonnees; }
-    virtual void EtapeConfirmeFiche() {}
-    virtual void EtapeAutreEtat() {}
-    virtual void EtapeApresFiche() {}
     virtual void EtapeRazTotauxGroupe() { totauxGroupe.clear(); }
-    virtual void EtapeApresTotauxGroupe() { etat = Etat::FinDonnees; }
-    virtual void EtapeTotauxGeneraux() {}
-    virtual void EtapeEtat8() { etat = Etat::FinGroupe; }
-    virtual void AvantChangementGroupe() {}
-    virtual void ApresChangementGroupe() {}
     virtual void EtapeFinGroupe();
     // No pass is left. To go on, set a state and answer true.
     virtual bool EtapeFinGroupeSansSuite() { return false; }
-    virtual void EtapeReprise() { etat = etatSauve; }
-    virtual void EtapeRetourEtat() { etat = etatSauve; }
-    virtual void EtapeEtat12() { etat = Etat::TotauxGroupe; }
-    virtual void EtapeEtat27() { etat = etatSauve; }
+    virtual void EtapeRemplissage() { etat = Etat::TotauxGroupe; }
     // False ends the run.
     virtual bool EtapeSpecifique() { return false; }
 
@@ -267,16 +230,8 @@ protected:
     virtual void BlocsEtatDebut(Blocs&) {}
     virtual void BlocsPremiereFiche(Blocs& blocs) { blocs.set(BlocEdition::PremiereFiche); }
     virtual void BlocsPremiereFicheSuite(Blocs&) {}
-    virtual void BlocsEtat29(Blocs&) {}
     virtual void BlocsFiche(Blocs& blocs);
     virtual void BlocsFicheVariante(Blocs& blocs) { blocs.set(BlocEdition::FicheVariante); }
-    virtual void BlocsTotauxGroupe(Blocs& blocs) { blocs.set(BlocEdition::TotauxGroupe); }
-    virtual void BlocsEtat16(Blocs& blocs) { blocs.set(BlocEdition::TotauxGroupe); }
-    virtual void BlocsEtat7(Blocs&) {}
-    virtual void BlocsTotauxGeneraux(Blocs& blocs) { blocs.set(BlocEdition::TotauxGeneraux); }
-    virtual void BlocsFinGroupe(Blocs& blocs) { blocs.set(BlocEdition::FinGroupe); }
-    virtual void BlocsFin(Blocs& blocs) { blocs.set(BlocEdition::Fin); }
-    virtual void BlocsEtat26(Blocs&) {}
     virtual void BlocsSpecifiques(Blocs&) {}
 
     // --- Rows, levels and columns
@@ -306,14 +261,9 @@ protected:
     // Despite its name: whether the report wants a break of its own between these two rows.
     virtual bool SelectionVide(const LigneSelection&, const LigneSelection&) { return false; }
 
-    // Once for a set of employees, then for each of them, who is then the current one.
-    virtual void DebutLigne() {}
-    virtual void AvantLigne() {}
+    // For each employee, who is then the current one: before and after his column has its period.
     virtual void AvantColonneSalarie(Colonne&) {}
-    virtual void FixePeriodeColonne(Colonne& colonne);
     virtual void ApresLigne(Colonne&) {}
-    // Goes to the next row that Accepte takes.
-    virtual SuiteGroupe GroupeSuivant();
 
     // --- Amounts
 
@@ -341,9 +291,7 @@ protected:
     virtual double ValeurCumul(const CelluleEdition& cellule);
     virtual double ValeurRubriqueLigne(const CelluleEdition& cellule);
     virtual double ValeurRubrique(const CelluleEdition& cellule);
-    virtual void EnregistreValeur(const CelluleEdition& cellule, double valeur);
-    // Before ValeurCumul. It may change the column's period, which is put back afterwards.
-    virtual void TraiteColonne(const CelluleEdition&) {}
+    void EnregistreValeur(const CelluleEdition& cellule, double valeur);
     // Whether the cell enters the running totals of its column.
     virtual bool CompteDansLesTotaux(const CelluleEdition&) { return true; }
     // The one of the three that suits the column, with its sign. It files nothing.
@@ -371,7 +319,7 @@ private:
     void addPlacesOfChosenEmployees();
     void orderRows();
     void standOn(const LigneSelection& ligne);
-    SuiteGroupe reachAcceptedRow();
+    bool reachAcceptedRow();
     bool takeColumns();
     void takeEmployees();
     void takeTotals();
@@ -380,6 +328,7 @@ private:
     bool breaksAfter(const LigneSelection& ligne);
     void queueTotals(std::size_t outermost);
 
+    ValueRef commonValue(const DescripteurChamp& champ);
     void declareOptionFields();
     void declarePrintFields();
     Answer editsPeriodBound(FieldCall& call);

@@ -5,6 +5,7 @@
 #include "core/datamodel/tables/code_lookups.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/selection/generator_selection.h"
+#include "core/report-objects/counted_payslips.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/text.h"
 #include "core/runtime/texts.h"
@@ -199,20 +200,15 @@ ContexteEvaluation& TObjetEdition::evaluation()
     return *run_->evaluation;
 }
 
-SuiteGroupe TObjetEdition::GroupeSuivant()
-{
-    ++run_->next;
-    return reachAcceptedRow();
-}
-
-SuiteGroupe TObjetEdition::reachAcceptedRow()
+// False when there is none from the next row on.
+bool TObjetEdition::reachAcceptedRow()
 {
     for (; run_->next < lignes.size() && !mustStop(); ++run_->next) {
         standOn(lignes[run_->next]);
         if (Accepte())
-            return SuiteGroupe::Encore;
+            return true;
     }
-    return SuiteGroupe::Fini;
+    return false;
 }
 
 // --- Columns
@@ -225,12 +221,6 @@ Colonne* TObjetEdition::colonne(int numero)
 Colonne* TObjetEdition::colonneDe(const DescripteurChamp& champ)
 {
     return colonne(std::max(DeuxChiffresEnNombre(champ.Code), 1));
-}
-
-void TObjetEdition::FixePeriodeColonne(Colonne& colonne)
-{
-    const Periode own = colonne.ligne.periode;
-    colonne.periode = own.debut != 0 || own.fin != 0 ? own : periode();
 }
 
 // When no pass is left, the columns stay those of the last one.
@@ -256,7 +246,6 @@ void TObjetEdition::takeEmployees()
     phase = Phase::Salaries;
     debutDeRupture = std::exchange(run_->afterBreak, false);
     run_->breakStartedPage = std::exchange(run_->breakStartsPage, false);
-    DebutLigne();
     while (phase == Phase::Salaries && std::ssize(colonnes) < colonnesParPasse && !mustStop()) {
         const LigneSelection ligne = lignes[run_->next];
         // The same code in another outer group is another group.
@@ -266,15 +255,16 @@ void TObjetEdition::takeEmployees()
 
         standOn(ligne);
         litSalarie(lecture);
-        AvantLigne();
         Colonne& taken = colonnes.emplace_back(Colonne{.ligne = ligne});
         AvantColonneSalarie(taken);
-        FixePeriodeColonne(taken);
+        const Periode own = ligne.periode;
+        taken.periode = own.debut != 0 || own.fin != 0 ? own : periode();
         ApresLigne(taken);
         if (fenetre.avance && !fenetre.avance(ligne.salarie, int(lignes.size())))
             abandonne();
 
-        if (GroupeSuivant() == SuiteGroupe::Fini)
+        ++run_->next;
+        if (!reachAcceptedRow())
             run_->next = lignes.size();
         if (breaksAfter(ligne))
             phase = Phase::Rupture;
@@ -369,7 +359,7 @@ DemandeCumul TObjetEdition::demandeDe(const Colonne& colonne) const
 {
     if (modePeriode == ModePeriode::Bulletin || (!historique && modePeriode < ModePeriode::Dates))
         return {.selecteur = SelecteurPeriode(modePeriode)};
-    DemandeCumul demande{.periode = colonne.periode};
+    DemandeCumul demande = demandeDuRapport(colonne.periode);
     // Otherwise he has a single row, which takes all his payslips.
     if (traitement.periode.debut != 0 && !traitement.unique)
         demande.filtre = [this, place = colonne.ligne.salarie](const F_SAL&, const F_HAFF& paid) {

@@ -1,12 +1,17 @@
 // The handlers that every report's mask may name. A field's code is its column.
 #include "core/report-objects/report_run.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/amount_in_words.h"
 #include "core/datamodel/helpers/roundings.h"
 #include "core/datamodel/records/F_CST.h"
+#include "core/payroll/selection/criteria.h"
 #include "core/printing/output/print_output.h"
+#include "core/report-objects/counted_payslips.h"
 #include "core/runtime/texts.h"
+#include "core/session/rights.h"
 
 namespace ravo {
 
@@ -37,6 +42,40 @@ constexpr int cumulParDefaut = 120;
 enum ChampNiveau { Nom = 10, CodeOuDebut = 11, SiBornes = 12, BorneFin = 13 };
 enum ChampSens { Debit = 51, Credit = 52 };
 enum Label { Salaries = 105, Total = 109, Societe = 119 };
+
+// Of the selection, whose payslip of the month is in no total because it is still to calculate.
+QString notCalculated(const ContexteTraitement& traitement)
+{
+    constexpr int named = 3;
+    QStringList names;
+    int count = 0;
+    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
+        if (DonneEtatPaieAffiche(salarie) != EtatPaie::ACalculer ||
+            !UFILED_FonctionAutorisee(traitement.tri.fonction, salarie.SA_Confidentialite) ||
+            !TRIS_SalarieDansCriteres(salarie, traitement.criteres()))
+            continue;
+        if (++count <= named)
+            names << salarie.SA_Matricule.text().trimmed() + ' ' + salarie.SA_Nom;
+    }
+    if (count == 0)
+        return {};
+    const QString others = count > named ? programText(u"PRV004").arg(count - named) : QString();
+    return programText(u"PRV003").arg(names.join(", ") + others);
+}
+
+// What a report of the open month lacks, and why.
+QString missingPay(const TObjetEdition& edition)
+{
+    const bool ofPay =
+        edition.selectionParPeriode || edition.genre == GenreEdition::EcrituresDetaillees;
+    if (!ofPay || !parametresPaie().PP_Mois_Ouvert ||
+        !EstDansMoisDePaie(edition.debut, edition.fin))
+        return {};
+    if (demandeDuRapport(edition.periode()).sansBulletinEnCours)
+        return programText(u"PRV005").arg(
+            FormateDate(SocieteCourante->DonnePAI().DonneMoisDePaie().fin));
+    return notCalculated(edition.traitement);
+}
 
 // A zero is left blank on a page, and written in a data file.
 Answer printsUnlessZero(double valeur)
@@ -120,7 +159,7 @@ void TObjetEdition::declarePrintFields()
     });
     inColumn(ValeurTableau, [this](FieldCall& call, Colonne&) {
         const int numero = call.field.CodeChamp;
-        const bool general = numero >= champsTotauxGeneraux || etat == Etat::TotalDesGroupes;
+        const bool general = numero >= champsTotauxGeneraux;
         const int rang = numero % 10 == 0 ? 10 : numero % 10;
         call.value.setNumber((general ? totauxGeneraux : totauxGroupe)(
             std::max(DeuxChiffresEnNombre(call.field.Code), 1), rang));
@@ -198,19 +237,7 @@ double TObjetEdition::valeurDe(const CelluleEdition& cellule)
     if (shown.genre == GenreColonne::Groupe)
         return ValeurRubriqueLigne(cellule);
 
-    const Periode own = shown.periode;
-    TraiteColonne(cellule);
-    const auto forgetPayIfMoved = [&, moved = shown.periode.debut != own.debut ||
-                                              shown.periode.fin != own.fin] {
-        if (moved) {
-            shown.rubriques.reset();
-            shown.cumuls.reset();
-        }
-    };
-    forgetPayIfMoved();
     const double valeur = ValeurCumul(cellule);
-    forgetPayIfMoved();
-    shown.periode = own;
     return valeur != 0 && hasSign(cellule) ? valeur * facteur : valeur;
 }
 
@@ -323,6 +350,12 @@ QString TObjetEdition::describeLevels()
         groups << QString("%1 %2 %3")
                       .arg(NomDuNiveau(critere.No), code, LibelleDuGroupe({critere.No, code}))
                       .simplified();
+    }
+    if (run_) {
+        if (!run_->missingPay)
+            run_->missingPay = missingPay(*this);
+        if (!run_->missingPay->isEmpty())
+            groups << *run_->missingPay;
     }
     return groups.join("  ·  ");
 }

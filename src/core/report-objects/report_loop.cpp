@@ -46,7 +46,6 @@ int TObjetEdition::LectureFicheImpression(DemandeFiche demande)
         if (!checksOutput())
             abandonne();
         run_->headingDue = true;
-        FinImpression();
         return ReponseFiche::Prete;
     }
     if (demande == DemandeFiche::Premiere) {
@@ -70,7 +69,7 @@ bool TObjetEdition::step()
 {
     switch (etat) {
     case Etat::Initial:
-        EtapeReinitialisation();
+        etat = Etat::Debut;
         break;
     case Etat::Debut:
         startPass();
@@ -85,46 +84,18 @@ bool TObjetEdition::step()
         nextRecord();
         break;
     case Etat::TotauxGroupe:
-    case Etat::ApresTotauxGroupe:
         leaveGroupTotals();
-        break;
-    case Etat::TotalDesGroupes:
-        etat = Etat::FinDonnees;
         break;
     case Etat::FinDonnees:
         etat = Etat::TotauxGeneraux;
-        EtapeTotauxGeneraux();
         break;
     case Etat::TotauxGeneraux:
-        EtapeEtat8();
+        etat = Etat::FinGroupe;
         break;
     case Etat::FinGroupe:
         return nextPass();
-    case Etat::Fin:
-        etat = Etat::FinGroupe;
-        break;
-    case Etat::Garde:
-        etat = Etat::Debut;
-        break;
     case Etat::Remplissage:
-        EtapeEtat12();
-        break;
-    case Etat::Bloc20:
-    case Etat::Bloc21:
-        etat = Etat::TotauxGeneraux;
-        break;
-    case Etat::Reprise:
-        EtapeReprise();
-        break;
-    case Etat::Retour:
-        EtapeRetourEtat();
-        break;
-    case Etat::Attente:
-    case Etat::Pause:
-        etat = etatSauve;
-        break;
-    case Etat::Bloc30:
-        EtapeEtat27();
+        EtapeRemplissage();
         break;
     default:
         return isOwnState(etat) && EtapeSpecifique();
@@ -141,16 +112,11 @@ void TObjetEdition::startPass()
     premiereDuGroupe = true;
     finDonnees = !FicheSuivante(true);
     retenue = false; // no group precedes the first record
-    if (finDonnees)
-        EtapeAucuneFiche();
-    else
-        EtapePremiereFiche();
-    EtapeApresDebut();
+    etat = finDonnees ? Etat::FinDonnees : Etat::PremiereFiche;
 }
 
 void TObjetEdition::nextRecord()
 {
-    EtapeAvantFiche();
     montantCourant = 0;
     premiereDuGroupe = false;
     finDonnees = finDonnees || !FicheSuivante(false);
@@ -159,13 +125,7 @@ void TObjetEdition::nextRecord()
     if (retenue)
         EtapeVersTotauxGroupe();
     else if (finDonnees)
-        EtapeFinDonnees();
-
-    if (etat == Etat::Fiche)
-        EtapeConfirmeFiche();
-    else if (etat != Etat::Attente)
-        EtapeAutreEtat();
-    EtapeApresFiche();
+        etat = Etat::FinDonnees;
 }
 
 void TObjetEdition::leaveGroupTotals()
@@ -175,18 +135,13 @@ void TObjetEdition::leaveGroupTotals()
     if (retenue && !finDonnees)
         finDonnees = !FicheSuivante(false);
     retenue = false;
-    if (finDonnees)
-        return EtapeApresTotauxGroupe();
-    premiereDuGroupe = true;
-    etat = Etat::Fiche;
+    premiereDuGroupe = !finDonnees;
+    etat = finDonnees ? Etat::FinDonnees : Etat::Fiche;
 }
 
 bool TObjetEdition::nextPass()
 {
-    AvantChangementGroupe();
-    const bool more = takeColumns();
-    ApresChangementGroupe();
-    if (!more)
+    if (!takeColumns())
         return !mustStop() && EtapeFinGroupeSansSuite();
     EtapeFinGroupe();
     return true;
@@ -201,13 +156,6 @@ void TObjetEdition::EtapeFinGroupe()
 
 Blocs TObjetEdition::ChoixBlocs()
 {
-    // The states that no report chooses the blocks of.
-    static const std::map<int, Blocs> fixed{
-        {Etat::Garde, {16}},  {Etat::GardeFinale, {16, 17}},
-        {Etat::Bloc20, {20}}, {Etat::Remplissage, {BlocEdition::Remplissage}},
-        {Etat::Bloc21, {21}}, {Etat::Reprise, {26}},
-        {Etat::Bloc30, {30}}};
-
     Blocs blocs;
     if (std::exchange(run_->headingDue, false))
         BlocsDebutImpression(blocs);
@@ -219,38 +167,24 @@ Blocs TObjetEdition::ChoixBlocs()
         BlocsPremiereFiche(blocs);
         BlocsPremiereFicheSuite(blocs);
         break;
-    case Etat::AvantFiches:
-        BlocsEtat29(blocs);
-        break;
     case Etat::Fiche:
         BlocsFiche(blocs);
         break;
     case Etat::FinGroupe:
-        BlocsFinGroupe(blocs);
+        blocs.set(BlocEdition::FinGroupe);
         break;
     case Etat::TotauxGroupe:
-        BlocsTotauxGroupe(blocs);
-        break;
-    case Etat::FinDonnees:
-        BlocsEtat7(blocs);
+        blocs.set(BlocEdition::TotauxGroupe);
         break;
     case Etat::TotauxGeneraux:
-        BlocsTotauxGeneraux(blocs);
+        blocs.set(BlocEdition::TotauxGeneraux);
         break;
-    case Etat::Fin:
-        BlocsFin(blocs);
-        break;
-    case Etat::TotalDesGroupes:
-        BlocsEtat16(blocs);
-        break;
-    case Etat::Retour:
-        BlocsEtat26(blocs);
+    case Etat::Remplissage:
+        blocs.set(BlocEdition::Remplissage);
         break;
     default:
         if (isOwnState(etat))
             BlocsSpecifiques(blocs);
-        else if (const auto own = fixed.find(etat); own != fixed.end())
-            blocs |= own->second;
     }
     return blocs;
 }

@@ -47,7 +47,7 @@ bool readsPayslips(int genre)
 
 } // namespace
 
-ValueRef TObjetEdition::AdresseChamps101(const DescripteurChamp& champ)
+ValueRef TObjetEdition::commonValue(const DescripteurChamp& champ)
 {
     const Colonne* shown = colonneDe(champ);
     switch (champ.CodeChamp) {

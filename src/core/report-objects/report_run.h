@@ -25,6 +25,8 @@ struct TObjetEdition::Run {
     bool breakStartsPage = false;  // the one that follows this pass
     bool breakStartedPage = false; // the one before it
 
+    std::optional<QString> missingPay; // what the open month lacks
+
     bool headingDue = true;
     std::set<std::tuple<int, int, int, QString, QString>> fieldsSeen; // on this record
 };

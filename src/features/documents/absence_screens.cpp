@@ -6,6 +6,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/documents/salary_certificates.h"
+#include "core/runtime/code_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -15,6 +16,7 @@ namespace ravo {
 namespace {
 
 constexpr int messagePaternite = 6218;
+constexpr int tableReponses = 321;
 
 // The labels of the dates that a reference period needs.
 QString firstMissing(std::initializer_list<std::pair<DayNumber, const char*>> dates)
@@ -61,9 +63,14 @@ public:
             document_.proposeReference();
             return Answer::YesRedisplay;
         });
-        onValidate(Formulaire, [&zones](FieldCall& call) {
-            if (call.value.integer() != AttestationMaladie::Courant &&
-                zones.AM_MotifArret == AttestationMaladie::Paternite)
+        bind("prolongation", prolongation_);
+        enabledIf(Prolongation,
+                  [&zones] { return zones.AM_CerfaL == AttestationMaladie::Courant; });
+        onValidate(Formulaire, [this, &zones](FieldCall& call) {
+            if (call.value.integer() == AttestationMaladie::Courant)
+                return Answer::YesRedisplay;
+            prolongation_ = false;
+            if (zones.AM_MotifArret == AttestationMaladie::Paternite)
                 zones.AM_MotifArret = AttestationMaladie::Maternite;
             return Answer::YesRedisplay;
         });
@@ -88,11 +95,13 @@ private:
         Formulaire = 2,
         Motif = 3,
         SiNaissance = 4,
+        Prolongation = 5,
         DernierJour = 7,
         SiAncienFormulaire = 122
     };
 
-    int masque() const override { return 11; }
+    int masque() const override { return prolongation_ ? 18 : 11; }
+    void prolonge() override { prolongation_ = true; }
     QString dateManquante() const override
     {
         const auto& zones = document_.image.FM_;
@@ -136,7 +145,7 @@ private:
     void keepBackPays(const QString& cas, const Lines& lines)
     {
         for (const auto& line : lines) {
-            if (line.Montant != 0)
+            if (line.Montant != 0 || enFichier())
                 backPays_.push_back({cas, line.Debut, line.Fin, line.Montant});
         }
     }
@@ -150,9 +159,7 @@ private:
         backPays_.clear();
         keepBackPays(programText(u"DOCRGE"), zones.Am_Regul5_);
         keepBackPays(programText(u"DOCRPA"), zones.AM_Regul6_);
-        paid_.clear();
-        std::ranges::copy_if(document_.image.FM_.AM_, std::back_inserter(paid_),
-                             [](const auto& line) { return line.PeriodeDebut != 0; });
+        gardeLignes(zones.AM_, paid_, [](const auto& line) { return line.PeriodeDebut == 0; });
     }
 
     QString identite_;
@@ -161,6 +168,7 @@ private:
         Day debut, fin;
         double montant = 0;
     };
+    bool prolongation_ = false; // of a stoppage that was certified already
     double general_ = 0, particular_ = 0;
     std::vector<Rappel> backPays_;
     Rappel backPay_;
@@ -201,6 +209,15 @@ public:
         }
         onValidate(Constante,
                    [](FieldCall& call) { return controleCode(call, NatureCode::Constante); });
+        // Neither yes nor no for who keeps his allowances.
+        bind("pourToutLeSalaire", whole_);
+        onField(SubrogationEntiere, [this, &zones](FieldCall& call) {
+            if (call.displaying())
+                whole_ = zones.AAT_SubroSalaireIntegral == 1;
+            else if (call.validating())
+                zones.AAT_SubroSalaireIntegral = Byte(call.value.integer());
+            return Answer::Yes;
+        });
         onValidate(Maintien, [](FieldCall&) { return Answer::YesRedisplay; });
         enabledIf(SiMaintien, [&zones] { return zones.AAT_MaintienSalaire != 0; });
         bind("identite", identite_);
@@ -208,17 +225,29 @@ public:
         bind("service", service_);
         bind("minimum", minimum_);
         for (const auto& [name, value] : std::initializer_list<std::pair<const char*, ValueRef>>{
-                 {"refPaie", reference_.DtEchPaie},       {"refDebut", reference_.PeriodeDu},
-                 {"refFin", reference_.PeriodeAu},        {"refBrut", reference_.MtBrut},
-                 {"refAvantages", reference_.AvPourb},    {"refPrimes", reference_.IndPrGrat},
-                 {"refCotisations", reference_.CotSal},   {"refFrais", reference_.FrSoumCot},
-                 {"refTaux", reference_.FrDedSup},        {"rappelVerse", backPay_.DateVers},
-                 {"rappelDebut", backPay_.PerVersDu},     {"rappelFin", backPay_.PerVersAu},
-                 {"rappelBrut", backPay_.MtBrut},         {"rappelCotisations", backPay_.CotSal},
-                 {"absenceDebut", absence_.PerDu},        {"absenceFin", absence_.PerAu},
-                 {"absenceMotif", absence_.Motif},        {"absenceBrut", absence_.MtBrut},
-                 {"absenceCotisations", absence_.CotSal}, {"nationalite", nationality_},
-                 {"genreDeService", serviceKind_},        {"maintien", kept_}})
+                 {"refPaie", reference_.DtEchPaie},
+                 {"refDebut", reference_.PeriodeDu},
+                 {"refFin", reference_.PeriodeAu},
+                 {"refBrut", reference_.MtBrut},
+                 {"refAvantages", reference_.AvPourb},
+                 {"refPrimes", reference_.IndPrGrat},
+                 {"refCotisations", reference_.CotSal},
+                 {"refFrais", reference_.FrSoumCot},
+                 {"refTaux", reference_.FrDedSup},
+                 {"rappelVerse", backPay_.DateVers},
+                 {"rappelDebut", backPay_.PerVersDu},
+                 {"rappelFin", backPay_.PerVersAu},
+                 {"rappelBrut", backPay_.MtBrut},
+                 {"rappelCotisations", backPay_.CotSal},
+                 {"absenceDebut", absence_.PerDu},
+                 {"absenceFin", absence_.PerAu},
+                 {"absenceMotif", absence_.Motif},
+                 {"absenceBrut", absence_.MtBrut},
+                 {"absenceCotisations", absence_.CotSal},
+                 {"nationalite", nationality_},
+                 {"genreDeService", serviceKind_},
+                 {"subrogationEntiere", wholeSubrogation_},
+                 {"maintien", kept_}})
             bind(name, value);
         onLevel(1, lectureDuTableau(references_, [this](const auto& line) { reference_ = line; }));
         onLevel(2, lectureDuTableau(backPays_, [this](const auto& line) { backPay_ = line; }));
@@ -226,7 +255,14 @@ public:
     }
 
 private:
-    enum Champ { TypePaie = 6, DernierJour = 7, Constante = 139, SiMaintien = 142, Maintien = 143 };
+    enum Champ {
+        TypePaie = 6,
+        DernierJour = 7,
+        Constante = 139,
+        SiMaintien = 142,
+        Maintien = 143,
+        SubrogationEntiere = 147
+    };
 
     int masque() const override { return 19; }
     QString dateManquante() const override
@@ -254,16 +290,17 @@ private:
                        .simplified();
         ContexteEvaluation contexte(dossier_);
         minimum_ = CALCCST_CalculUneConstante(contexte, zones.AAT_SalaireMinStagiaire);
-        const auto keep = [](const auto& lines, auto& kept, auto isEmpty) {
-            kept.clear();
-            std::ranges::remove_copy_if(lines, std::back_inserter(kept), isEmpty);
-        };
-        keep(zones.AAT_TabSalRef_, references_, [](const auto& l) { return l.PeriodeDu == 0; });
-        keep(zones.AAT_TabRapSal_, backPays_, [](const auto& l) { return l.PerVersDu == 0; });
-        keep(zones.AAT_TabPerRefNAcc_, absences_, [](const auto& l) { return l.PerDu == 0; });
+        gardeLignes(zones.AAT_TabSalRef_, references_,
+                    [](const auto& line) { return line.PeriodeDu == 0; });
+        gardeLignes(zones.AAT_TabRapSal_, backPays_,
+                    [](const auto& line) { return line.PerVersDu == 0; });
+        gardeLignes(zones.AAT_TabPerRefNAcc_, absences_,
+                    [](const auto& line) { return line.PerDu == 0; });
         serviceKind_ = programText(site.ET_MedecineTrav_Externe == 1 ? u"DOCSEX" : u"DOCSIN");
         nationality_ = nationalityOf(dossier_.fiche());
         kept_ = keptSalary();
+        const Byte whole = zones.AAT_SubroSalaireIntegral;
+        wholeSubrogation_ = whole > 1 ? QString() : LibelleCodeTable(tableReponses, whole + 1);
     }
 
     // French, of another country of the European Union, or of elsewhere.
@@ -289,7 +326,8 @@ private:
             .arg(FormateDate(zones.AAT_MaintienDu), FormateDate(zones.AAT_MaintienAu));
     }
 
-    QString identite_, risque_, service_, serviceKind_, nationality_, kept_;
+    QString identite_, risque_, service_, serviceKind_, nationality_, kept_, wholeSubrogation_;
+    bool whole_ = false;
     double minimum_ = 0;
     std::vector<F_SALIV_F::T_AAT_::T_AAT_TabSalRef_> references_;
     std::vector<F_SALIV_F::T_AAT_::T_AAT_TabRapSal_> backPays_;

@@ -59,8 +59,11 @@ private:
     static constexpr int tableMotifsHoraire = 174;
     static constexpr int tableIndemnites = 6224;
     static constexpr int tableCaisses = 6225;
+    static constexpr int oneLine = 85; // characters of what the certificate specifies
 
     int masque() const override { return 10; }
+    // Up to the wages, then what the end of the contract gives.
+    std::vector<Blocs> parties() const override { return {{1, 4, 5}, {2, 6, 3}}; }
     // On a farm he is known by that of its own scheme.
     QString numeroDAssure() const override
     {
@@ -137,6 +140,8 @@ private:
         const bool second = das.DateSortie_2 != 0;
         employedFrom_ = second ? das.DateEntree_2 : das.DateEntree_1;
         employedUntil_ = second ? das.DateSortie_2 : das.DateSortie_1;
+        if (employedUntil_ == 0)
+            employedUntil_ = dossier_.fiche().FP_Societe_.DateDepart;
         if (hired != 0 && employedFrom_ < hired && employedUntil_ >= hired)
             employedFrom_ = hired;
     }
@@ -152,6 +157,37 @@ private:
         if (zones.AdhesionRegimesParticuliers || zones.DateAdhesion != 0)
             said << programText(u"DOCADH").arg(FormateDate(zones.DateAdhesion)).simplified();
         return said.join(", ");
+    }
+
+    // What was typed about the end of the contract, in one sentence.
+    QString procedure() const
+    {
+        const auto& zones = document_.image.FA_;
+        const auto dated = [](QStringView text, DayNumber day) {
+            return programText(text).arg(FormateDate(day));
+        };
+        const std::pair<bool, QString> said[] = {
+            {zones.EntretienPrealable != 0, dated(u"DOC22", zones.EntretienPrealable)},
+            {zones.DateReunionInstances != 0, dated(u"DOC23", zones.DateReunionInstances)},
+            {zones.CongeDeReclassement, programText(u"DOC24")},
+            {zones.Convention_TRILD, programText(u"DOC25")},
+            {zones.DernierJour_TRILD != 0, dated(u"DOC32", zones.DernierJour_TRILD)},
+            {zones.RefusInteresse, programText(u"DOC26")},
+            {zones.ChomageTotal, programText(u"DOC27")},
+            {zones.DateReprise != 0, dated(u"DOC33", zones.DateReprise)},
+            {zones.Demande_DDTE, programText(u"DOC28")},
+            {zones.Indemnisation.Debut != 0, dated(u"DOC34", zones.Indemnisation.Debut)},
+            {zones.Indemnisation.Fin != 0, dated(u"DOC32", zones.Indemnisation.Fin)},
+            {zones.AvanceFNGSPercue, programText(u"DOC29")},
+            {zones.NiveauQualif != 0, programText(u"DOC30").arg(zones.NiveauQualif)},
+            {!zones.CodeAnalytique.isBlank(), programText(u"DOC31").arg(zones.CodeAnalytique)},
+        };
+        QStringList parts;
+        for (const auto& [holds, text] : said) {
+            if (holds)
+                parts << text;
+        }
+        return parts.join(", ");
     }
 
     bool fullTime() const
@@ -200,11 +236,13 @@ private:
         bind("qualite", qualite_);
         bind("motifHoraire", motifHoraire_);
         bind("motifDepart", motifDepart_);
+        bind("telephone", telephone_);
         bind("contrat", contrat_);
         bind("lieuDeTravail", lieu_);
         bind("debutEmploi", employedFrom_);
         bind("finEmploi", employedUntil_);
-        bind("public", public_);
+        bind("precision", detail_.first);
+        bind("precisionTexte", detail_.second);
         bind("caisse", fund_.genre);
         bind("caisseNom", fund_.nom);
         bind("caisseAdresse", fund_.adresse);
@@ -229,7 +267,8 @@ private:
         onLevel(1, lectureDuTableau(months_, [this](const auto& line) { month_ = line; }));
         onLevel(2, lectureDuTableau(bonuses_, [this](const auto& line) { bonus_ = line; }));
         onLevel(3, lectureDuTableau(indemnities_, [this](const auto& line) { indemnity_ = line; }));
-        onLevel(4, lectureDuTableau(publics_, [this](const QString& line) { public_ = line; }));
+        onLevel(4, lectureDuTableau(details_, [this](const auto& line) { detail_ = line; }),
+                [this] { return Blocs{detail_.second.size() > oneLine ? 2 : 1}; });
         onLevel(5, lectureDuTableau(funds_, [this](const auto& line) { fund_ = line; }));
     }
 
@@ -253,6 +292,8 @@ private:
             libelleCode(NatureCode::CodeTable, fiche.FP_Contrat_.Nature, TypeTable::NatureContrat);
         const TAdresseCourte& other = fiche.FP_Etab_.AL_;
         const TAdresse& site = dossier_.etablissement().ET_Adr;
+        const auto& company = parametresSociete().PS_Telephone;
+        telephone_ = company.isBlank() ? site.Telephone1.text() : company.text();
         lieu_ = other.Commune.isBlank() ? site.CodePostal.text() + ' ' + site.Commune.text()
                                         : other.CodePostal.text() + ' ' + other.Commune.text();
         QStringList statuses;
@@ -265,14 +306,12 @@ private:
         readFunds();
         readIndemnities();
         readEmployment();
-        publics_ = {publicEmployer()};
-        std::erase(publics_, QString());
-        months_.clear();
-        std::ranges::copy_if(zones.Sal_12mois_, std::back_inserter(months_),
-                             [](const auto& line) { return line.PeriodeDebut != 0; });
-        bonuses_.clear();
-        std::ranges::copy_if(zones.Primes_, std::back_inserter(bonuses_),
-                             [](const auto& line) { return line.Montant != 0; });
+        details_ = {{programText(u"DOC20"), publicEmployer()},
+                    {programText(u"DOC21"), procedure()}};
+        std::erase_if(details_, [](const auto& line) { return line.second.isEmpty(); });
+        gardeLignes(zones.Sal_12mois_, months_,
+                    [](const auto& line) { return line.PeriodeDebut == 0; });
+        gardeLignes(zones.Primes_, bonuses_, [](const auto& line) { return line.Montant == 0; });
     }
 
     // A number that another certificate has taken is offered anew.
@@ -288,12 +327,13 @@ private:
     }
 
     QString identite_, emploi_, statuts_, qualite_, motifHoraire_, motifDepart_, contrat_, lieu_;
+    QString telephone_;
     struct CaisseImprimee {
         QString genre, nom, adresse, affiliation;
     };
     Day employedFrom_, employedUntil_;
-    std::vector<QString> publics_; // one line, or none
-    QString public_;
+    std::vector<std::pair<QString, QString>> details_; // titles and sentences
+    std::pair<QString, QString> detail_;
     std::vector<CaisseImprimee> funds_;
     CaisseImprimee fund_;
     std::vector<std::pair<QString, double>> indemnities_;
@@ -304,9 +344,10 @@ private:
     F_SALIV_A::T_FA_::T_Primes_ bonus_;
 };
 
+constexpr int monsieur = 0;
+
 bool estUneFemme(const F_RENSSAL& fiche)
 {
-    constexpr int monsieur = 0;
     return fiche.FP_Identite_.Civilite != monsieur;
 }
 
@@ -333,6 +374,7 @@ public:
         bind("emploi", shown_.emploi);
         bind("accord", accord_);
         bind("pronom", pronom_);
+        bind("accordSignataire", signatoryAccord_);
         bind("portabilite", portabilite_);
         onLevel(1, lectureDuTableau(held_, [this](const auto& period) { shown_ = period; }));
     }
@@ -342,17 +384,19 @@ private:
     bool seConserve() const override { return false; }
     void prepareMasque() override
     {
-        held_.clear();
-        std::ranges::copy_if(document_.image.periodes, std::back_inserter(held_),
-                             [](const auto& period) { return period.debut != 0; });
+        gardeLignes(document_.image.periodes, held_,
+                    [](const auto& period) { return period.debut == 0; });
         const F_RENSSAL& fiche = dossier_.fiche();
         const bool woman = estUneFemme(fiche);
         accord_ = woman ? "e" : "";
         pronom_ = woman ? "Elle" : "Il";
+        // Whoever signs may be no contact, and then has no title of his own.
+        const std::optional<F_CONTACT> signatory = litContact(document_.image.CodeContact);
+        signatoryAccord_ = !signatory ? "(e)" : signatory->CNT_Civilite != monsieur ? "e" : "";
         portabilite_ = fiche.FP_PortabiliteCouverture ? programText(u"DOCPOR") : QString();
     }
 
-    QString accord_, pronom_, portabilite_;
+    QString accord_, pronom_, signatoryAccord_, portabilite_;
     std::vector<CertificatDeTravail::PeriodeEmploi> held_;
     CertificatDeTravail::PeriodeEmploi shown_;
 };
@@ -368,9 +412,11 @@ public:
         bind("employeurNom", nom_);
         bind("employeurAdresse", adresse_);
         bind("employeurSiret", siret_);
+        bind("employeurApe", ape_);
         bind("somme", somme_);
         bind("montantSomme", montant_);
         bind("accord", accord_);
+        bind("domicile", home_);
         declareTable(5, zones.SomPercues_, [](auto& line) {
             return std::array<ValueRef, 2>{line.Nature, line.Montant};
         });
@@ -387,9 +433,9 @@ public:
 
 private:
     enum Champ { NetAPayer = 131 };
-    enum Employeur { Societe, EtablissementPrincipal, EtablissementDuSalarie };
+    enum Employeur { Societe, EtablissementPrincipal, EtablissementDuSalarie, PapierAEnTete };
 
-    int masque() const override { return 13; }
+    int masque() const override { return employeur_ == PapierAEnTete ? 14 : 13; }
     QString dateManquante() const override
     {
         return document_.image.SC_.SC_DernierJour == 0 ? programText(u"DOCJOU") : QString();
@@ -398,7 +444,7 @@ private:
 
     ShortString<10> contact_;
     Byte employeur_ = Societe;
-    QString nom_, adresse_, siret_, accord_;
+    QString nom_, adresse_, siret_, ape_, accord_, home_;
     std::vector<F_SALIV_D::T_SC_::T_SomPercues_> percues_;
     ShortString<30> somme_;
     Real montant_;
@@ -406,17 +452,22 @@ private:
 
 void EcranSolde::prepareMasque()
 {
-    const auto address = [](const TAdresse& from) {
+    const auto address = [](const auto& from) {
         return QStringList{from.Rue1, from.Rue2, from.CodePostal, from.Commune}
             .join(' ')
             .simplified();
     };
     accord_ = estUneFemme(dossier_.fiche()) ? "e" : "";
+    home_ = address(dossier_.fiche().FP_Adr_);
     const F_PSC& societe = parametresSociete();
     nom_ = societe.PS_Raison;
     adresse_ = address(societe.PS_Adr);
     siret_ = societe.PS_Siret;
-    if (employeur_ != Societe) {
+    const auto activity = [](const auto& current, const auto& former) {
+        return current.isBlank() ? former.text() : current.text();
+    };
+    ape_ = activity(societe.PS_CodeNAF2008, societe.PS_Ape);
+    if (employeur_ == EtablissementPrincipal || employeur_ == EtablissementDuSalarie) {
         const auto site = openFile<F_ETA>();
         if (employeur_ == EtablissementDuSalarie ||
             !ChercheEtablissement(site, societe.ET_Etablissement))
@@ -424,10 +475,10 @@ void EcranSolde::prepareMasque()
         nom_ = site->ET_Intitule;
         adresse_ = address(site->ET_Adr);
         siret_ = site->ET_SIREN.text() + site->ET_NIC.text();
+        ape_ = activity(site->ET_CodeNAF2008, site->ET_APE);
     }
-    percues_.clear();
-    std::ranges::copy_if(document_.image.SC_.SomPercues_, std::back_inserter(percues_),
-                         [](const auto& line) { return line.Montant != 0; });
+    gardeLignes(document_.image.SC_.SomPercues_, percues_,
+                [](const auto& line) { return line.Montant == 0; });
 }
 
 } // namespace

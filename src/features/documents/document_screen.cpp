@@ -2,10 +2,13 @@
 
 #include "core/database/transaction.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/platform/switches.h"
+#include "core/printing/output/printers.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
+#include "features/documents/employee_prints.h"
 #include "toolkit/launcher/launcher.h"
 #include "toolkit/screens/standard/standard_screen.h"
 
@@ -17,6 +20,15 @@ enum Choix { Continuer = 200, Recalculer = 202, Nouveau = 203, Enregistrer = 210
 constexpr int questionConserver = 73;
 constexpr int questionFermer = 6210;
 constexpr int messageDateManquante = 6211;
+
+// The masks are the letters of these tables, by the number of the print.
+constexpr int tableDesMasques = 28;
+constexpr int tableDesFichiers = 46;
+
+bool withFiles()
+{
+    return ParametrePresent(u"/ASP");
+}
 
 } // namespace
 
@@ -49,8 +61,15 @@ EcranDocument::EcranDocument(const F_SAL& salarie) : dossier_(salarie)
     bind("avertissement", avertissement_);
     bind("numero", numero_);
     visibleIf(Avertissement, [this] { return !avertissement_.isEmpty(); });
-    InitEdition({.groupe = tableDesMasques});
-    onLevel(0, [this](DemandeFiche demande) { return documentSuivant(demande); });
+    InitEdition({.groupe = withFiles() ? tableDesFichiers : tableDesMasques});
+    onLevel(
+        0, [this](DemandeFiche demande) { return documentSuivant(demande); },
+        [this] {
+            const std::vector<Blocs> parts = parties();
+            Blocs every;
+            every.set();
+            return parts.empty() ? every : parts[partie_];
+        });
     declareCommands();
 }
 
@@ -132,7 +151,8 @@ Check EcranDocument::prepareImpression(CommandCall& call)
 {
     if (!controle())
         return call.stay();
-    document().compacte();
+    if (!enFichier())
+        document().compacte();
     if (seConserve() && (modifie() || aConserver_)) {
         const int answer = MAIN_AfficheMessage(Boite::Question, questionConserver);
         if (answer == Reponse::Oui && !enregistre())
@@ -154,10 +174,23 @@ void EcranDocument::prepare()
     prepareMasque();
 }
 
+bool EcranDocument::enFichier() const
+{
+    return withFiles() && masque() != ImpressionSalarie::Certificat &&
+           masque() != ImpressionSalarie::Embauche;
+}
+
+void EcranDocument::fixeMasque()
+{
+    FixeNumeroMasqueEdition(masque() - 1);
+    if (enFichier())
+        IMPRESS_FixeDestination(destination_code::Export);
+}
+
 void EcranDocument::choisitMasque()
 {
     prepare();
-    FixeNumeroMasqueEdition(masque() - 1);
+    fixeMasque();
 }
 
 void EcranDocument::imprimeSerie(std::vector<int> salaries)
@@ -165,7 +198,7 @@ void EcranDocument::imprimeSerie(std::vector<int> salaries)
     serie_ = std::move(salaries);
     if (serie_.empty())
         return;
-    FixeNumeroMasqueEdition(masque() - 1);
+    fixeMasque();
     lanceEdition();
 }
 
@@ -173,6 +206,11 @@ int EcranDocument::documentSuivant(DemandeFiche demande)
 {
     if (demande == DemandeFiche::NouvellePage)
         return ReponseFiche::Prete;
+    if (demande == DemandeFiche::Suivante && partie_ + 1 < parties().size()) {
+        ++partie_;
+        return ReponseFiche::Prete;
+    }
+    partie_ = 0;
     if (serie_.empty())
         return ReponseFiche::preteSi(demande == DemandeFiche::Premiere);
     if (demande == DemandeFiche::Premiere)
@@ -184,7 +222,8 @@ int EcranDocument::documentSuivant(DemandeFiche demande)
             document().calcule(true);
         else if (!document().charge())
             continue;
-        document().compacte();
+        if (!enFichier())
+            document().compacte();
         prepare();
         return demande == DemandeFiche::Premiere ? ReponseFiche::Prete
                                                  : ReponseFiche::SurNouvellePage;

@@ -26,13 +26,13 @@ public:
     void commenceConserve();
     // Prints the documents of these employees, as they were kept, in one go.
     void imprimeSerie(std::vector<int> salaries);
+    // On the form for a stoppage that goes on, if it has one.
+    virtual void prolonge() {}
 
     virtual DocumentSalarie& document() = 0;
 
 protected:
     enum Champ { Signataire = 11, Contact = 15, Avertissement = 20 };
-    // The masks are the letters of this table, by the number of the print.
-    static constexpr int tableDesMasques = 28;
 
     // What the document cannot do without, in French; empty when nothing is missing.
     virtual QString dateManquante() const { return {}; }
@@ -43,6 +43,9 @@ protected:
     // Once the user has agreed to keep it; false keeps him on the screen.
     virtual bool controle() { return true; }
     virtual bool seConserve() const { return true; }
+    // The blocks of each part of a long document: a table breaks where the page ends, and not where
+    // it would leave room for all that follows. None: the mask prints in one go.
+    virtual std::vector<Blocs> parties() const { return {}; }
     virtual bool modifie() const = 0;
     virtual void garde() = 0;
 
@@ -56,6 +59,17 @@ protected:
     bool enregistre();
     virtual Check prepareImpression(CommandCall& call);
     void choisitMasque();
+    // With "/ASP", into a file that has the empty lines of the tables too. Neither the work
+    // certificate nor the hiring declaration has one.
+    bool enFichier() const;
+    // The lines of a table that the mask shows.
+    template <typename Lines, typename Line, typename IsEmpty>
+    void gardeLignes(const Lines& lines, std::vector<Line>& shown, IsEmpty isEmpty) const
+    {
+        shown.clear();
+        std::ranges::copy_if(lines, std::back_inserter(shown),
+                             [&](const Line& line) { return enFichier() || !isEmpty(line); });
+    }
 
     DossierSalarie dossier_;
     bool nouveau_ = false; // it does not come from the one that was kept
@@ -65,12 +79,14 @@ private:
     int documentSuivant(DemandeFiche demande);
 
     void prepare();
+    void fixeMasque();
 
     QString avertissement_;
     QString numero_;
     bool aConserver_ = false; // worked out, and not kept yet
     std::vector<int> serie_;  // employees; none: the document on the screen
     std::size_t rang_ = 0;
+    std::size_t partie_ = 0;
 };
 
 template <typename D>

@@ -38,6 +38,8 @@ public:
     {
         ChercheEtablissement(principal_, parametresSociete().ET_Etablissement);
         bindRecord(*principal_, "emetteur");
+        bind("identifiantPrincipal", mainIdentifier_);
+        mainIdentifier_ = identifiantPrudhommes(*principal_);
         const QString fax = principal_->ET_Adr.Fax.text();
         telephone_ = "Téléphone " + principal_->ET_Adr.Telephone1.text() +
                      (fax.isEmpty() ? QString() : ", télécopie " + fax);
@@ -61,6 +63,7 @@ public:
 private:
     const std::vector<DeclarationPrudhommes::Etablissement> sites_;
     const File<F_ETA> principal_ = files().add<F_ETA>();
+    QString mainIdentifier_;
     QString telephone_;
     QString responsable_ = parametresSociete().PS_NomResponsable;
     F_ETA shown_;

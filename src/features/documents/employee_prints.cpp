@@ -112,10 +112,15 @@ void ImprimeDocumentSalarie(int genre, const F_SAL& salarie, ModeDocument mode)
     OuvreEcran(impression->ecrans.document, screen);
 }
 
-void imprimeDocumentsConserves(int genre, const std::vector<int>& salaries)
+void imprimeDocumentsConserves(int genre, const std::vector<int>& salaries, bool prolongation)
 {
-    if (const Impression* impression = findImpression(genre))
-        impression->cree({})->imprimeSerie(salaries);
+    const Impression* impression = findImpression(genre);
+    if (!impression)
+        return;
+    const std::shared_ptr<EcranDocument> screen = impression->cree({});
+    if (prolongation)
+        screen->prolonge();
+    screen->imprimeSerie(salaries);
 }
 
 void registerEmployeePrints()

@@ -34,7 +34,8 @@ enum class ModeDocument {
 void ImprimeDocumentSalarie(int genre, const F_SAL& salarie,
                             ModeDocument mode = ModeDocument::Demande);
 // In one go, those that were kept for these employees.
-void imprimeDocumentsConserves(int genre, const std::vector<int>& salaries);
+void imprimeDocumentsConserves(int genre, const std::vector<int>& salaries,
+                               bool prolongation = false);
 // 0 for what is no document.
 int droitDuDocument(int genre);
 // Where it is kept; the work certificate is not.

@@ -49,6 +49,7 @@ private:
         PremiereDuree = 40, // weekly, then monthly and yearly
         ContratCDD = 44,
         FinDeContrat = 45,
+        Situation = 47,
         PremierCode = 100, // then those of tablesDesCodes
         Declarant = 109,
         SiMandataire = 113,
@@ -127,6 +128,10 @@ void EcranDeclaration::declareContract()
             zones.DUE_DateFinContrat = 0;
     });
     enabledIf(FinDeContrat, [&zones, hasEnd] { return hasEnd(zones.DUE_ContratCDD); });
+    onValidate(Situation, [](FieldCall& call) {
+        const QString code = call.value.text().trimmed();
+        return yesIf(code.isEmpty() || (code >= "1" && code <= "9"));
+    });
     onValidate(Salaire, [](FieldCall& call) { return controleCode(call, NatureCode::Constante); });
     onChoice(Declarant, [](int) {});
     enabledIf(SiMandataire, [&zones] { return zones.DUE_TypeDeclarant == 1; });

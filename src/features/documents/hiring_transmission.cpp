@@ -24,6 +24,10 @@ namespace {
 constexpr int libelleDeclaration = 290;
 constexpr int tableDesRapports = 72;
 constexpr int rapportIncomplet = 16;
+constexpr int tableCivilites = 22;
+constexpr int tableNationalites = 6222;
+constexpr int tableDeclarants = 6221;
+const char* const ownHealthService = "999";
 
 QString clock(int minutes)
 {
@@ -65,12 +69,30 @@ ValeursDeclaration::ValeursDeclaration(DeclarationEmbauche& declaration)
         contact = nomDuContact(*person) + ' ' + person->CNT_Prenom.text();
         telephone = person->CNT_Adr.Telephone1;
     }
-    paysNaissance = libelleCode(NatureCode::CodeTable, zones.DUE_PaysNaissance, TypeTable::Pays);
+    const auto inTable = [](int type, const QString& code) {
+        return libelleCode(NatureCode::CodeTable, code, type);
+    };
+    civilite = LibelleCodeTable(tableCivilites, zones.DUE_civilite + 1);
+    nationalite = zones.DUE_CatNationalite ? zones.DUE_NomNationalite.text()
+                                           : LibelleCodeTable(tableNationalites, 1);
+    paysNaissance = inTable(TypeTable::Pays, zones.DUE_PaysNaissance);
+    qualification = inTable(TypeTable::CodeCerfa, zones.DUE_NatureEmploiQualif);
+    formation = inTable(TypeTable::NiveauFormation, zones.DUE_NiveauFormation);
+    formeJuridique = inTable(TypeTable::FormeJuridique, zones.DUE_FormeJuridique);
+    medecine = zones.DUE_MedecineTravExterne ? zones.DUE_CodeMedecineTrav.text() : ownHealthService;
+    const bool byAgent = zones.DUE_TypeDeclarant == 1;
+    typeDeclarant = byAgent ? "P" : "M";
+    declarant = LibelleCodeTable(tableDeclarants, zones.DUE_TypeDeclarant + 1);
+    if (byAgent) {
+        mandataire = zones.DUE_NomDeclarant;
+        declarant += ", " + mandataire;
+    }
     contrat = LibelleCodeTable(6202, zones.DUE_ContratCDD + 1);
     const int durations[] = {zones.DUE_DureeTravailHebdo, zones.DUE_DureeTravailMensuelle,
                              zones.DUE_DureeTravailAnnuelle};
     const int choice = std::min<int>(zones.DUE_ChoixDureeDuTravail, 2);
-    duree = QString("%1 h %2").arg(durations[choice]).arg(LibelleCodeTable(6203, choice + 1));
+    heures = durations[choice];
+    duree = QString("%1 h %2").arg(heures).arg(LibelleCodeTable(6203, choice + 1));
     heure = clock(zones.DUE_HeurePrevisibleEmbauche);
     salaire = declaration.salaireMensuel();
 }
@@ -80,11 +102,21 @@ void declareValeurs(ValeursDeclaration& valeurs,
 {
     declare("contactNom", valeurs.contact);
     declare("contactTelephone", valeurs.telephone);
+    declare("civilite", valeurs.civilite);
+    declare("nationalite", valeurs.nationalite);
     declare("paysNaissance", valeurs.paysNaissance);
+    declare("qualification", valeurs.qualification);
+    declare("formation", valeurs.formation);
     declare("contrat", valeurs.contrat);
     declare("duree", valeurs.duree);
+    declare("heures", valeurs.heures);
     declare("heure", valeurs.heure);
     declare("salaire", valeurs.salaire);
+    declare("formeJuridique", valeurs.formeJuridique);
+    declare("medecine", valeurs.medecine);
+    declare("declarant", valeurs.declarant);
+    declare("typeDeclarant", valeurs.typeDeclarant);
+    declare("mandataire", valeurs.mandataire);
 }
 
 QString texteDPAE(DeclarationEmbauche& declaration)

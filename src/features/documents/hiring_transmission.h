@@ -13,11 +13,21 @@ struct ValeursDeclaration {
 
     QString contact;
     QString telephone;
+    QString civilite;
+    QString nationalite;
     QString paysNaissance;
+    QString qualification;
+    QString formation;
     QString contrat;
     QString duree;
+    int heures = 0; // in the period that the declaration gives them for
     QString heure;
     double salaire = 0;
+    QString formeJuridique;
+    QString medecine; // the code of the occupational health service
+    QString declarant;
+    QString typeDeclarant;
+    QString mandataire; // none when the employer declares himself
 };
 
 // Calls `declare` with each name and value.

@@ -20,11 +20,12 @@ public:
     EditionDocumentsDePeriode();
 
 private:
-    enum Champ { Genre = 145, Debut = 144, Fin = 146 };
+    enum Champ { Genre = 145, Debut = 144, Fin = 146, Prolongation = 147 };
 
     bool estDate(const F_SAL& candidat);
 
     Byte genre_ = 0;
+    bool prolongation_ = false;
     Day debut_{debutPeriode};
     Day fin_{finPeriode};
 };
@@ -34,6 +35,8 @@ EditionDocumentsDePeriode::EditionDocumentsDePeriode()
     bind("genre", genre_);
     bind("debut", debut_);
     bind("fin", fin_);
+    bind("prolongation", prolongation_);
+    enabledIf(Prolongation, [this] { return genres[genre_] == Maladie; });
     const auto ask = [this](int champ, std::function<bool(DayNumber)> inOrder) {
         onValidate(champ, [this, inOrder](FieldCall& call) {
             if (call.changed())
@@ -41,7 +44,13 @@ EditionDocumentsDePeriode::EditionDocumentsDePeriode()
             return yesIf(inOrder(DayNumber(call.value.integer())));
         });
     };
-    ask(Genre, [](DayNumber) { return true; });
+    onValidate(Genre, [this](FieldCall& call) {
+        if (!call.changed())
+            return Answer::Yes;
+        selectionModifiee();
+        prolongation_ = false;
+        return Answer::YesRedisplay;
+    });
     ask(Debut, [this](DayNumber date) { return date <= fin_; });
     ask(Fin, [this](DayNumber date) { return date >= debut_; });
 
@@ -51,7 +60,7 @@ EditionDocumentsDePeriode::EditionDocumentsDePeriode()
         for (bool more = PasseAuPremierSalarie(traitement); more;
              more = PasseAuSalarieSuivant(traitement))
             salaries.push_back(salarie->SA_No_Salarie);
-        imprimeDocumentsConserves(genres[genre_], salaries);
+        imprimeDocumentsConserves(genres[genre_], salaries, prolongation_);
     });
 }
 

@@ -5,13 +5,13 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/forms/lists/file_position.h"
-#include "core/payroll/constants/cumul_numbers.h"
-#include "core/payroll/constants/evaluator.h"
 #include "core/payroll/documents/record_lines.h"
 #include "core/payroll/letters/employee_entities.h"
 #include "core/printing/output/printers.h"
+#include "core/runtime/code_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
+#include "features/documents/record_values.h"
 #include "toolkit/launcher/launcher.h"
 #include "toolkit/launcher/print_context.h"
 
@@ -23,48 +23,52 @@ using namespace ImpressionSalarie;
 constexpr int ecranFiches = 187;
 constexpr int droitFiches = 11704;
 
-constexpr int nombreDeSections = 14;
+constexpr int tableDesSections = 6211;
+constexpr int nombreDeSections = int(SectionDeFiche::Nombre);
 
-// The sheet prints a record for each of these: a block of the mask, or a list that has lines. Both
-// belong to a section that the user chose.
+// The sheet prints a record for each of these that has something to say: the values of a section
+// that the user chose, or one of its lists.
 struct Etape {
-    int section;
+    SectionDeFiche section;
     std::optional<ListeDeFiche> liste = {};
 };
 
-constexpr int toujours = -1;
+using enum SectionDeFiche;
+constexpr SectionDeFiche toujours = SectionDeFiche::Nombre;
 constexpr Etape etapes[] = {
     {toujours, ListeDeFiche::Manques},
-    {0},
-    {1},
-    {2},
-    {2, ListeDeFiche::Enfants},
-    {3},
-    {4},
-    {5},
-    {6},
-    {7},
-    {8},
-    {9, ListeDeFiche::Employeurs},
-    {10, ListeDeFiche::Permis},
-    {10, ListeDeFiche::Langues},
-    {10, ListeDeFiche::Diplomes},
-    {11, ListeDeFiche::Prevoyance},
-    {12, ListeDeFiche::Competences},
-    {13, ListeDeFiche::Reponses},
+    {EtatCivil},
+    {Coordonnees},
+    {Famille},
+    {Famille, ListeDeFiche::Enfants},
+    {Presence},
+    {Poste},
+    {Salaire},
+    {Banque},
+    {Conges},
+    {Sante},
+    {Declarations},
+    {RetraitePublique, ListeDeFiche::RetraitePublique},
+    {Batiment},
+    {Employeurs, ListeDeFiche::Employeurs},
+    {Formation, ListeDeFiche::Permis},
+    {Formation, ListeDeFiche::Langues},
+    {Formation, ListeDeFiche::Diplomes},
+    {Prevoyance, ListeDeFiche::Prevoyance},
+    {Competences, ListeDeFiche::Competences},
+    {Questionnaire, ListeDeFiche::Reponses},
 };
-constexpr int blocDesListes = 20;
 
 struct Masque {
     int table;
     int lettre;
 };
 
-Masque maskOf(int genre)
+Masque maskOf(int genre, bool unParPage)
 {
     switch (genre) {
     case Fiches:
-        return {7, 26};
+        return {7, unParPage ? 26 : 24};
     case FichierFiches:
         return {8, 26};
     case Registre:
@@ -78,66 +82,67 @@ Masque maskOf(int genre)
     }
 }
 
+// What the masks show beside the records, by their names in them.
+constexpr const char* printedWords[] = {"SALFICHE_Nationalite", "SALENTREE_TypeEntree",
+                                        "SALSORTIE_MotifDepart", "SALEMPLOI_NatureContrat",
+                                        "SALEMPLOI_StatutProfessionnel"};
+
 class EditionFiches : public ContexteEdition {
 public:
     explicit EditionFiches(int genre, const F_SAL* salarieUnique = nullptr);
 
 private:
-    enum Champ { Genre = 20, AvecDate = 22, SiAvecDate = 23, SiFiche = 24, SiFenetre = 25 };
+    enum Champ {
+        Genre = 20,
+        AvecDate = 22,
+        SiAvecDate = 23,
+        SiFiche = 24,
+        SiFenetre = 25,
+        SiPapier = 26,
+        SiBatiment = 27
+    };
     enum CommandeFiches { ToutCocher = 210, ToutDecocher = 211 };
+    // Of the mask. Two short values share a line.
+    enum Bloc { Valeurs = 1, Liste = 2, Bandeau = 3 };
+    enum Ligne { Double = 1, Simple = 2 };
 
-    bool isSheet() const { return genre_ == Fiches; }
+    bool isSheet() const { return genre_ == Fiches || genre_ == FichierFiches; }
     bool isWindow() const { return genre_ == Entrees || genre_ == Sorties; }
     void declareOptions();
+    void tickSections(bool ticked);
     Check prepare(CommandCall& call);
     LectureFiche lectureDuRegistre();
     int nextRecord(DemandeFiche demande, const LectureFiche& read);
     int nextEmployee(DemandeFiche demande, const LectureFiche& read);
     // Goes to the first one from there that has something to print.
     bool etapeDepuis(int etape);
+    bool chargeListe(ListeDeFiche liste);
+    bool chargeValeurs(SectionDeFiche section);
+    Blocs blocs() const;
     void loadEmployee();
-    Operand salaryOperand(const std::optional<ValeursSalaire>& past, int cumul);
 
     Byte genre_;
-    BitSet<2> sections_;
+    BitSet<4> sections_;
     int etape_ = 0;
     bool siIncomplet_ = false; // only who lacks something for the annual declaration
+    bool unParPage_ = true;
+    bool nouveau_ = false; // his name comes before his first section
     bool aLaDate_ = false;
     Day date_;
     Day fenetreDebut_;
     Day fenetreFin_;
     DossierSalarie dossier_;
+    std::optional<ValeursSalaire> ancienSalaire_;
     QHash<QString, QString> words_;
     std::vector<LigneDeFiche> lignes_;
     LigneDeFiche ligne_;
     QString titreDeListe_;
     LigneDeFiche titres_;
-    double salaire_ = 0;
-    double horaire_ = 0;
-    QString libelleSalaire_;
 };
-
-// The entities' values that the masks print, by their names in them.
-constexpr const char* printedWords[] = {"SALFICHE_Civilite",
-                                        "SALFICHE_SituationFamiliale",
-                                        "SALFICHE_Nationalite",
-                                        "SALENTREE_TypeEntree",
-                                        "SALSORTIE_MotifDepart",
-                                        "SALEMPLOI_NatureContrat",
-                                        "SALEMPLOI_ConventionCollective",
-                                        "SALEMPLOI_CategorieConvention",
-                                        "SALEMPLOI_StatutProfessionnel",
-                                        "SALBQUE_IBANBanque1",
-                                        "SALBQUE_IBANBanque2",
-                                        "SALBQUE_ModePaiement",
-                                        "SALSANTE_Aptitude",
-                                        "SALSANTE_Reclassement",
-                                        "SALETABL_RaisonSociale"};
 
 EditionFiches::EditionFiches(int genre, const F_SAL* salarieUnique) : genre_(Byte(genre))
 {
-    for (int section = 0; section < nombreDeSections; ++section)
-        sections_.set(section);
+    tickSections(true);
     const Periode year = SocieteCourante->DonnePAI().DonneDatesPeriode();
     fenetreDebut_ = year.debut;
     fenetreFin_ = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
@@ -150,16 +155,16 @@ EditionFiches::EditionFiches(int genre, const F_SAL* salarieUnique) : genre_(Byt
     bindRecord(const_cast<F_ETA&>(dossier_.etablissement()));
     for (const char* word : printedWords)
         bind(word, words_[word]);
-    bind("salaire", salaire_);
-    bind("horaire", horaire_);
-    bind("libelleSalaire", libelleSalaire_);
     declareOptions();
     bind("liste", titreDeListe_);
     for (std::size_t column = 0; column < ligne_.size(); ++column) {
         bind("titre" + QString::number(column + 1), titres_[column]);
         bind("colonne" + QString::number(column + 1), ligne_[column]);
     }
-    onLevel(1, lectureDuTableau(lignes_, [this](const LigneDeFiche& ligne) { ligne_ = ligne; }));
+    const auto show = [this](const LigneDeFiche& ligne) { ligne_ = ligne; };
+    onLevel(1, lectureDuTableau(lignes_, show));
+    onLevel(2, lectureDuTableau(lignes_, show),
+            [this] { return Blocs{ligne_[2].isEmpty() ? Simple : Double}; });
     FIN_STD_DeclareTestCommande(Commande::Lancer,
                                 [this](CommandCall& call) { return prepare(call); });
 }
@@ -168,6 +173,7 @@ void EditionFiches::declareOptions()
 {
     bind("genre", genre_);
     bind("sections", sections_);
+    bind("unParPage", unParPage_);
     bind("aLaDate", aLaDate_);
     bind("siIncomplet", siIncomplet_);
     bind("date", date_);
@@ -185,13 +191,23 @@ void EditionFiches::declareOptions()
     });
     enabledIf(SiAvecDate, [this] { return aLaDate_; });
     visibleIf(SiFiche, [this] { return isSheet(); });
+    visibleIf(SiPapier, [this] { return genre_ == Fiches; });
+    visibleIf(SiBatiment, [this] { return isSheet() && parametresPaie().PP_DossierBTP; });
     visibleIf(SiFenetre, [this] { return isWindow(); });
     for (const int command : {ToutCocher, ToutDecocher})
         FIN_STD_DeclareCommande(command, [this, command] {
-            for (int section = 0; section < nombreDeSections; ++section)
-                sections_.set(section, command == ToutCocher);
+            tickSections(command == ToutCocher);
             return ScreenAnswer::Redisplay;
         });
+}
+
+// Only a construction firm is shown that section.
+void EditionFiches::tickSections(bool ticked)
+{
+    for (int section = 0; section < nombreDeSections; ++section)
+        sections_.set(section, ticked);
+    if (!parametresPaie().PP_DossierBTP)
+        sections_.set(int(Batiment), false);
 }
 
 Check EditionFiches::prepare(CommandCall& call)
@@ -200,19 +216,24 @@ Check EditionFiches::prepare(CommandCall& call)
         MAIN_AfficheMessage(Boite::Information, 138);
         return call.stay();
     }
-    const Masque mask = maskOf(genre_);
+    const Masque mask = maskOf(genre_, unParPage_);
     masque = LibelleCodeI(mask.table, mask.lettre);
     onLevel(
         0,
         [this, read = genre_ == Registre ? lectureDuRegistre() : lectureDesSalaries()](
             DemandeFiche demande) { return nextRecord(demande, read); },
-        [this] {
-            const Etape& etape = etapes[etape_];
-            return Blocs{!isSheet() ? 1 : etape.liste ? blocDesListes : etape.section + 1};
-        });
+        [this] { return blocs(); });
     if (genre_ == FichierFiches || genre_ == FichierListe)
         IMPRESS_FixeDestination(destination_code::Export);
     return Check::GoOn;
+}
+
+Blocs EditionFiches::blocs() const
+{
+    if (!isSheet())
+        return Blocs{1};
+    const int block = etapes[etape_].liste ? Liste : Valeurs;
+    return nouveau_ ? Blocs{Bandeau, block} : Blocs{block};
 }
 
 // The law wants the register in the order of hiring.
@@ -245,31 +266,55 @@ bool EditionFiches::etapeDepuis(int etape)
 {
     for (etape_ = etape; etape_ < int(std::size(etapes)); ++etape_) {
         const auto& [section, liste] = etapes[etape_];
-        if (section == toujours ? !siIncomplet_ : !sections_.test(section))
+        if (section == toujours ? !siIncomplet_ : !sections_.test(int(section)))
             continue;
-        if (!liste)
+        if (liste ? chargeListe(*liste) : chargeValeurs(section))
             return true;
-        lignes_ = lignesDuSalarie(*liste, dossier_);
-        if (lignes_.empty())
-            continue;
-        const QStringList titles = programText(textKey(u"FICL", int(*liste), 1)).split(';');
-        titreDeListe_ = titles.value(0);
-        for (std::size_t column = 0; column < titres_.size(); ++column)
-            titres_[column] = titles.value(int(column) + 1);
-        return true;
     }
     return false;
+}
+
+bool EditionFiches::chargeListe(ListeDeFiche liste)
+{
+    lignes_ = lignesDuSalarie(liste, dossier_);
+    const QStringList titles = programText(textKey(u"FICL", int(liste), 1)).split(';');
+    titreDeListe_ = titles.value(0);
+    for (std::size_t column = 0; column < titres_.size(); ++column)
+        titres_[column] = titles.value(int(column) + 1);
+    return !lignes_.empty();
+}
+
+bool EditionFiches::chargeValeurs(SectionDeFiche section)
+{
+    constexpr int halfLine = 28;
+    titreDeListe_ = section == Batiment ? programText(u"DOC19")
+                                        : LibelleCodeTable(tableDesSections, int(section) + 1);
+    lignes_.clear();
+    bool room = false; // beside the last value
+    for (const ValeurDeFiche& each : valeursDeFiche(section, dossier_, ancienSalaire_)) {
+        const bool isShort = genre_ == Fiches && each.valeur.size() <= halfLine;
+        if (room && isShort) {
+            lignes_.back()[2] = each.titre;
+            lignes_.back()[3] = each.valeur;
+        } else {
+            lignes_.push_back({each.titre, each.valeur});
+        }
+        room = isShort && !room;
+    }
+    return !lignes_.empty();
 }
 
 int EditionFiches::nextRecord(DemandeFiche demande, const LectureFiche& read)
 {
     if (demande == DemandeFiche::NouvellePage)
         return ReponseFiche::Prete;
+    nouveau_ = false;
     if (isSheet() && demande == DemandeFiche::Suivante && etapeDepuis(etape_ + 1))
         return ReponseFiche::Prete;
     int answer = nextEmployee(demande, read);
     while (isSheet() && answer != ReponseFiche::Fin && !etapeDepuis(0))
         answer = nextEmployee(DemandeFiche::Suivante, read);
+    nouveau_ = !unParPage_;
     return answer;
 }
 
@@ -287,44 +332,24 @@ int EditionFiches::nextEmployee(DemandeFiche demande, const LectureFiche& read)
             break;
         answer = read(DemandeFiche::Suivante);
     }
-    const bool newPage = isSheet() && demande == DemandeFiche::Suivante;
+    const bool newPage = genre_ == Fiches && unParPage_ && demande == DemandeFiche::Suivante;
     return answer == ReponseFiche::Prete && newPage ? ReponseFiche::SurNouvellePage : answer;
 }
 
 void EditionFiches::loadEmployee()
 {
     dossier_.lit(*salarie);
-    std::optional<ValeursSalaire> past;
+    ancienSalaire_.reset();
     if (aLaDate_ && date_ != 0) {
         // The values that a change ended held through its date.
         ValeursSalaire values;
-        const ValeursSalaire none;
         HST_RestaureALaDate(dossier_, dossier_.fiche(), addDays(date_, -1),
                             EnsembleHistoriques().set(), &values);
-        if (std::memcmp(&values, &none, sizeof values) != 0)
-            past = values;
+        if (!(values == ValeursSalaire()))
+            ancienSalaire_ = values;
     }
     for (const char* word : printedWords)
         words_[word] = valeurSalarie(dossier_, word);
-
-    const int type = dossier_.fiche().FP_Salaire_.Type;
-    enum { Horaire = 1, SansSalaire = 4 };
-    const int cumul = type == Horaire ? CumulSalaire::SalaireHoraire : CumulSalaire::SalaireBase;
-    ContexteEvaluation contexte(dossier_);
-    salaire_ =
-        type == SansSalaire ? 0 : CALCCST_CalculUneConstante(contexte, salaryOperand(past, cumul));
-    horaire_ = CALCCST_CalculUneConstante(contexte, salaryOperand(past, CumulSalaire::HoraireBase));
-    libelleSalaire_ = programText(type == Horaire ? u"FICSAH" : u"FICSAM");
-}
-
-Operand EditionFiches::salaryOperand(const std::optional<ValeursSalaire>& past, int cumul)
-{
-    if (past)
-        return cumul == CumulSalaire::HoraireBase      ? past->HoraireBase
-               : cumul == CumulSalaire::SalaireHoraire ? past->SalaireHoraire
-                                                       : past->SalaireBase;
-    const F_CUMSAL* current = CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(dossier_), cumul);
-    return current ? current->VB_.ElementCum : Operand();
 }
 
 } // namespace

@@ -52,7 +52,7 @@ void EcranDeLot::conclut(const QStringList& lignes, bool toujours)
 {
     for (const QString& ligne : lignes)
         compteRendu.conclusion(ligne);
-    if (EstModeTraitementLot() || (compteRendu && !toujours && signalements_.empty()))
+    if (compteRendu && !toujours && signalements_.empty() && !EstModeTraitementLot())
         return;
 
     QStringList details;

@@ -85,7 +85,8 @@ private:
     }
     void showError(const QString&, const QString& text) override
     {
-        lines_ << "  " + text.simplified();
+        for (const QString& line : text.split(u'\n', Qt::SkipEmptyParts))
+            lines_ << "  " + line.simplified();
     }
     void beep() override {}
     std::optional<QString> askPassword(const QString&) override { return std::nullopt; }

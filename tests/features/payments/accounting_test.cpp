@@ -150,7 +150,7 @@ TEST_F(AccountingJournal, WhoIsInNoLineStaysToBeBooked)
     ASSERT_TRUE(ecritModele(files, modele));
     ASSERT_EQ(report(Ecritures)->execute(), ResultatEdition::Faite);
     EXPECT_EQ(transferred(), 6);
-    EXPECT_TRUE(user.messages.back().text().contains("aucune ligne"));
+    EXPECT_TRUE(user.messages.back().text().contains("toute la paie"));
     EXPECT_EQ(total(readTransfer(141), ""), 0);
 }
 

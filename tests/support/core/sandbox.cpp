@@ -7,6 +7,8 @@
 #include <QSettings>
 #include <QTemporaryDir>
 
+#include <cstdlib>
+#include <filesystem>
 #include <optional>
 
 void PrintTo(const QString& text, std::ostream* out)
@@ -37,9 +39,20 @@ class Sandbox : public testing::EmptyTestEventListener {
             QSettings::setPath(format, QSettings::UserScope, root_->filePath("config"));
     }
 
-    void OnTestEnd(const testing::TestInfo&) override
+    // scripts/same-behaviour compares what the tests of two versions leave.
+    void OnTestEnd(const testing::TestInfo& test) override
     {
         QDir::setCurrent(QDir::tempPath());
+        if (const char* kept = std::getenv("RAVO_KEEP")) {
+            namespace fs = std::filesystem;
+            const fs::path folder = fs::path(kept) / test.test_suite_name() / test.name();
+            std::error_code unreadable;
+            fs::create_directories(folder);
+            fs::copy(root_->filePath("work").toStdString(), folder,
+                     fs::copy_options::recursive | fs::copy_options::skip_symlinks |
+                         fs::copy_options::overwrite_existing,
+                     unreadable);
+        }
         root_.reset();
     }
 

@@ -70,7 +70,9 @@ PrintedPdf::PrintedPdf() : former_(printHooks())
     printHooks().CrochetChoixImprimante = answerDestinationDialog;
     printHooks().deliver = [this](SpooledDocument document) {
         const bool named = document.settings.mode == ModeSortie::Pdf;
-        path_ = named ? document.pdfPath : QDir::current().filePath("printed.pdf");
+        static int count = 0;
+        path_ = named ? document.pdfPath
+                      : QDir::current().filePath(QString("printed%1.pdf").arg(++count));
         TRealPrint renderer(std::move(document));
         return renderer.PrepareImpression() && renderer.EcritPDF(path_) ? Livraison::Pdf
                                                                         : Livraison::Rien;

@@ -1,6 +1,7 @@
 #include "core/payroll/documents/final_settlement.h"
 
 #include "core/datamodel/helpers/amount_in_words.h"
+#include "core/datamodel/records/F_RIB.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/documents/paid_items.h"
 #include "core/runtime/code_tables.h"
@@ -53,6 +54,9 @@ void SoldeDeToutCompte::commence()
     if (mode == Cheque || mode == Virement)
         payment += "tiré sur ";
     zones.Paiement = payment;
+    const std::optional<F_RIB> banque = dossier.banqueEmployeur();
+    if (banque && mode != Especes)
+        zones.NomBanque = banque->RI_NomBanque;
 }
 
 void SoldeDeToutCompte::fixeNet(double net)

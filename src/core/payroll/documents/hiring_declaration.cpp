@@ -1,6 +1,7 @@
 #include "core/payroll/documents/hiring_declaration.h"
 
 #include "core/datamodel/records/F_CONTACT.h"
+#include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/runtime/system_record.h"
@@ -196,7 +197,7 @@ void DeclarationEmbauche::declareContract()
             tableEntry(TypeTable::FonctionEntreprise, fiche.FP_CodeFctEntreprise)) {
         const QString linked = function->TA_Variable.CodeTableLiee.text().trimmed();
         if (linked.size() == 2 && linked[0].isDigit() && linked[1].isDigit())
-            zones.DUE_NatureEmploiQualif = linked;
+            zones.DUE_NatureEmploiQualif = codeDeTableComplet(TypeTable::CodeCerfa, linked);
     }
     ContexteEvaluation contexte(dossier);
     if (const F_CUMSAL* hours = CSAL_X_Lire_Cum_sal(*contexte.cumuls, cumulHoraireMensuel))

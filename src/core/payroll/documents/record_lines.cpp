@@ -17,7 +17,9 @@
 #include "core/datamodel/records/F_QUESTION.h"
 #include "core/datamodel/records/F_REPONSE.h"
 #include "core/datamodel/records/F_TABGCC.h"
+#include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/funds.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/sub_files.h"
 #include "core/payroll/letters/employee_entities.h"
@@ -44,6 +46,14 @@ QString skill(int type, const QString& code)
     const auto skills = openFile<F_TABGCC>();
     PrepareCleTableCompetences(*skills, type, code);
     return found(SCHERCHER(skills, 1)) ? skills->TCC_Intitule.text() : code;
+}
+
+QString titled(int type, const QString& code)
+{
+    const auto tables = openFile<F_TAB>();
+    return !code.trimmed().isEmpty() && TABLE_ChercheCode(tables, type, code)
+               ? tables->TA_Intitule.text()
+               : code;
 }
 
 // His sub-records, without those that an unsaved edit has removed.
@@ -124,12 +134,24 @@ QString answerText(const F_QUESTION& question, const F_REPONSE& answer)
     }
 }
 
+// What the company itself answered, which goes with each of its employees.
+Lignes companyAnswers(const File<F_QUESTION>& questions, const File<F_REPONSE>& replies)
+{
+    const char* const code = "KELMCT0001";
+    PrepareCleReponse(*replies, "", code);
+    if (!found(SCHERCHER(replies, 1)) || replies->REP_ReponseTexte.isBlank())
+        return {};
+    PrepareCleQuestion(*questions, code);
+    return {{found(SCHERCHER(questions, 2)) ? questions->QUEST_Intitule.text() : QString(code),
+             replies->REP_ReponseTexte}};
+}
+
 Lignes answers(DossierSalarie& dossier)
 {
     constexpr Byte aboutEmployee = 11;
-    Lignes lines;
     const auto replies = dossier.files().add<F_REPONSE>();
     const auto questions = dossier.files().add<F_QUESTION>();
+    Lignes lines = companyAnswers(questions, replies);
     SVIDER(questions);
     questions->QUEST_NatureDeLaQuestion = aboutEmployee;
     for (const F_QUESTION& question : recordsFromKey(questions, 1)) {
@@ -138,6 +160,22 @@ Lignes answers(DossierSalarie& dossier)
         PrepareCleReponse(*replies, dossier.salarie().SA_Matricule, question.QUEST_Code);
         if (found(SCHERCHER(replies, 1)))
             lines.push_back({question.QUEST_Intitule, answerText(question, replies)});
+    }
+    return lines;
+}
+
+// The periods in the pension scheme of public employees.
+Lignes publicPension(const F_RENSSAL& fiche)
+{
+    Lignes lines;
+    for (const auto& each : fiche.FP_ZIRCANTEC_.Per_) {
+        if (each.Debut == 0 && each.Fin == 0 && each.Duree == 0 && each.PlafondSecu == 0 &&
+            each.Exercice == 0 && each.CTravail.isBlank() && each.CFonction.isBlank())
+            continue;
+        lines.push_back({FormateDate(each.Debut) + " - " + FormateDate(each.Fin),
+                         QString::number(each.Duree),
+                         titled(TypeTable::ConditionTravailIrcantec, each.CTravail),
+                         titled(TypeTable::FonctionIrcantec, each.CFonction)});
     }
     return lines;
 }
@@ -198,8 +236,15 @@ Lignes lignesDuSalarie(ListeDeFiche liste, DossierSalarie& dossier)
         });
     case ListeDeFiche::Employeurs:
         return subRecords<F_MUL>(dossier, Annexe::Employeurs, [](const F_MUL& each) -> Ligne {
-            return {each.MU_RaisonSocial, FormateDate(each.MU_DebutPeriodeEmploi),
-                    FormateDate(each.MU_FinPeriodeEmploi), formatAmount(each.MU_MontantBrut)};
+            const TAdresseCourte& adresse = each.MU_Adr;
+            return {each.MU_RaisonSocial,
+                    QStringList{adresse.Rue1, adresse.Rue2, adresse.CodePostal, adresse.Commune,
+                                titled(TypeTable::Pays, adresse.Pays)}
+                        .join(' ')
+                        .simplified(),
+                    FormateDate(each.MU_DebutPeriodeEmploi) + " - " +
+                        FormateDate(each.MU_FinPeriodeEmploi),
+                    formatAmount(each.MU_MontantBrut)};
         });
     case ListeDeFiche::Permis:
         return subRecords<F_PER>(dossier, Annexe::Permis, [](const F_PER& each) -> Ligne {
@@ -221,6 +266,8 @@ Lignes lignesDuSalarie(ListeDeFiche liste, DossierSalarie& dossier)
         return skills(dossier);
     case ListeDeFiche::Manques:
         return missing(dossier);
+    case ListeDeFiche::RetraitePublique:
+        return publicPension(dossier.fiche());
     default:
         return answers(dossier);
     }

@@ -18,6 +18,7 @@ enum class ListeDeFiche {
     Competences,
     Reponses,
     Manques, // what the annual declaration needs and his record lacks
+    RetraitePublique,
 };
 
 using LigneDeFiche = std::array<QString, 4>;

@@ -448,7 +448,7 @@ private:
     {
         const BaseDADSU base(GSOC_CheminBase());
         const auto declarations = base.fichier<F_TDU_DECLARATION>();
-        return p_.sousType != neant && found(SDERNIERE(declarations, 1)) &&
+        return p_.sousType != neant && hasRecord(SDERNIERE(declarations, 1)) &&
                !declareQuelquUn(base, declarations->IdDeclaration);
     }
 

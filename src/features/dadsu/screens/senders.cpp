@@ -1,8 +1,10 @@
 // Whom the administration may call about a declaration.
 #include "core/database/company/bases.h"
+#include "core/datamodel/links/contact_copies.h"
 #include "core/datamodel/records/F_CEMET.h"
 #include "core/session/commands.h"
 #include "features/dadsu/screens/dadsu_screens.h"
+#include "toolkit/common/code_fields.h"
 #include "toolkit/common/coded_record.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
@@ -18,12 +20,25 @@ class ContactEmetteur : public Fiche<F_CEMET> {
 public:
     explicit ContactEmetteur(const OptionsFiche& options) : Fiche(options)
     {
+        onValidate(Contact, [this](FieldCall& call) {
+            const Answer answer = controleCode(call, NatureCode::Contact);
+            if (!accepts(answer) || !call.changed())
+                return answer;
+            const auto contacts = openFile<F_CONTACT>();
+            PrepareCleContact(contacts, call.value.text());
+            if (found(SCHERCHER(contacts, 1)))
+                copieContact(fiche, *contacts);
+            return Answer::YesRedisplay;
+        });
+        enabledIf(SiSansContact, [this] { return fiche.CEM_CodeContact.isBlank(); });
         beforeSaving([this](CommandCall&) {
             return fiche.CEM_Emetteur.isBlank() ? Check::Confirm : Check::GoOn;
         });
     }
 
 private:
+    enum Champ { Contact = 11, SiSansContact = 12 };
+
     // After the others.
     void newRecord() override
     {

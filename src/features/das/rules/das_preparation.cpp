@@ -406,6 +406,12 @@ private:
         std::vector<F_DASHONO> fees;
         int outside = 0;
         for (const F_HONO& honoraire : records(openFile<F_HONO>(), 1)) {
+            // Those of the year before are kept until they have been declared.
+            const DayNumber paid = honoraire.HO_DateHonoraire;
+            if (paid != 0 && (paid < periode_.debut || paid > periode_.fin)) {
+                ++outside;
+                continue;
+            }
             if (fees.empty() || fees.back().BN_Beneficiaire != honoraire.BN_Beneficiaire ||
                 fees.back().ET_Etablissement != honoraire.ET_Etablissement) {
                 F_DASHONO& first = fees.emplace_back();
@@ -416,8 +422,6 @@ private:
             for (std::size_t nature = 0; nature < sums.size(); ++nature)
                 fees.back().*sums[nature] += honoraire.*amounts[nature];
             fees.back().DH_TVANette += honoraire.HO_TVANette;
-            outside += honoraire.HO_DateHonoraire < periode_.debut ||
-                       honoraire.HO_DateHonoraire > periode_.fin;
         }
         for (F_DASHONO& each : fees) {
             for (Real F_DASHONO::*const sum : sums)

@@ -197,14 +197,29 @@ private:
         return found;
     }
 
-    void notDeclared(const F_RUB& rubrique, MontantNonDeclare::Raison raison, double montant)
+    void notDeclared(const F_RUB& rubrique, MontantNonDeclare::Raison raison,
+                     const Cotisations& cotisations)
     {
-        bilan_.oublis[{site_->ET_Code, rubrique.RU_Rubrique, raison}] += montant;
+        double montant = 0;
+        for (const Cotisation& cotisation : cotisations)
+            montant += cotisation.montant;
+        if (enCentimes(montant) != 0)
+            bilan_.oublis[{site_->ET_Code, rubrique.RU_Rubrique, raison}] += montant;
+    }
+
+    // A fund that does not exist is in no range: a run on all of them names it.
+    static bool coversEveryFund(const PlageDUCS& plage)
+    {
+        const PlageDUCS whole = PlageDUCS::entiere();
+        return plage.premiereCaisse == whole.premiereCaisse &&
+               plage.derniereCaisse == whole.derniereCaisse;
     }
 
     void take(const F_RUB& rubrique)
     {
         const F_KES* caisse = tables_.caisse(rubrique.RU_Caisse);
+        if (!caisse && everyFund_)
+            notDeclared(rubrique, MontantNonDeclare::SansCaisse, paid(rubrique, options_.periode));
         if (!caisse || !options_.plage.contient(*caisse))
             return;
         const F_ETC* rattachement = tables_.rattachement(site_->ET_Code, rubrique.RU_Caisse);
@@ -213,15 +228,11 @@ private:
         const Cotisations cotisations = paid(rubrique, periode);
         const F_TAB* code = tables_.code(rubrique);
         if (rubrique.RU_CodeDUCS.isBlank() || !rattachement || !code) {
-            double montant = 0;
-            for (const Cotisation& cotisation : cotisations)
-                montant += cotisation.montant;
-            if (enCentimes(montant) != 0)
-                notDeclared(rubrique,
-                            rubrique.RU_CodeDUCS.isBlank() ? MontantNonDeclare::SansCode
-                            : !rattachement                ? MontantNonDeclare::SansRattachement
-                                                           : MontantNonDeclare::CodeInconnu,
-                            montant);
+            notDeclared(rubrique,
+                        rubrique.RU_CodeDUCS.isBlank() ? MontantNonDeclare::SansCode
+                        : !rattachement                ? MontantNonDeclare::SansRattachement
+                                                       : MontantNonDeclare::CodeInconnu,
+                        cotisations);
             return;
         }
         // An electronic declaration is only remade for what the payslip holds.
@@ -591,6 +602,7 @@ private:
     // First: without a table nothing would seem to be owed, and what is declared would go.
     const ReadGuard reads_;
     const TablesDUCS tables_;
+    const bool everyFund_ = coversEveryFund(options_.plage);
     BilanDUCS bilan_;
     std::map<Cle, Declaration> declarations_;
     // Those that an establishment made by itself, or a fund, of what is now declared with others.

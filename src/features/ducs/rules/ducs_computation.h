@@ -52,7 +52,7 @@ struct OptionsDUCS {
 
 // An amount that is owed to a fund and that no declaration takes.
 struct MontantNonDeclare {
-    enum Raison { SansCode, SansRattachement, CodeInconnu, TauxSansLigne };
+    enum Raison { SansCode, SansRattachement, CodeInconnu, TauxSansLigne, SansCaisse };
 
     QString etablissement;
     int rubrique = 0;

@@ -66,7 +66,10 @@ bool lastWereElectronic()
 
 QString describe(const MontantNonDeclare& oubli, double montant)
 {
-    return programText(QString("C%1").arg(libelleOubli + oubli.raison))
+    const QString text = oubli.raison == MontantNonDeclare::SansCaisse
+                             ? "PRV002"
+                             : QString("C%1").arg(libelleOubli + oubli.raison);
+    return programText(text)
         .arg(oubli.rubrique)
         .arg(oubli.etablissement.trimmed(), QLocale(QLocale::French).toString(montant, 'f', 2));
 }

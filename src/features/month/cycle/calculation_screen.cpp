@@ -168,10 +168,8 @@ private:
 
     void execute(CommandCall&) override
     {
-        if (!parametresPaie().PP_Mois_Ouvert) {
-            AjouteLigneJournalEdition(LigneJournal::MoisNonOuvert);
+        if (!parametresPaie().PP_Mois_Ouvert)
             return conclut({LibelleCodeC(libelleMoisNonOuvert)});
-        }
         OptionsCalcul options{.typeBulletin = typeBulletin_, .ignorerCalcules = ignorerCalcules_};
         if (memePeriode_)
             options.periodeCommune = {dateDePaie, debutPeriode, finPeriode};
@@ -190,10 +188,8 @@ private:
         });
 
         QStringList lines{libelle(libelleFin, QString::number(bilan.calcules))};
-        if (lot.erreur) {
-            AjouteLigneJournalEdition(LigneJournal::ErreursDeCalcul);
+        if (lot.erreur)
             lines << numberedMessage(Boite::Information, messageAnomalies).text().split('\n');
-        }
         if (!refused_.isEmpty())
             lines << programText(u"LOTVER").arg(refused_.count());
         conclut(lines);

@@ -126,10 +126,8 @@ private:
 
     void execute(CommandCall& call) override
     {
-        if (!parametresPaie().PP_Mois_Ouvert) {
-            AjouteLigneJournalEdition(LigneJournal::MoisNonOuvert);
+        if (!parametresPaie().PP_Mois_Ouvert)
             return conclut({LibelleCodeC(libelleMoisNonOuvert)});
-        }
         const std::optional<BulletinsTries> perimes = trieLesBulletinsPerimes(*this);
         if (!perimes) {
             call.result = ScreenAnswer::Redisplay;
@@ -186,8 +184,6 @@ private:
             lines << libelle(Libelle::Restants, QString::number(bilan.restants));
         if (!bilan.echeancesManquees.isEmpty())
             lines << programText(u"CLOPRE") + '\n' + listeAbregee(bilan.echeancesManquees);
-        if (monthly() && !bilan.moisCloture)
-            AjouteLigneJournalEdition(LigneJournal::MoisNonCloture);
         return lines << libelle(bilan.moisCloture ? Libelle::MoisCloture : Libelle::MoisOuvert,
                                 duMoisDePaie());
     }

@@ -53,10 +53,6 @@ private:
         sousProgression([&] { bilan = ouvreLeMoisSuivant(options); },
                         purges ? ecranPurgeSortants : ecranProgression);
 
-        if (bilan.issue == BilanOuverture::MoisNonCloture)
-            AjouteLigneJournalEdition(LigneJournal::MoisDejaOuvert);
-        else if (!bilan)
-            AjouteLigneJournalEdition(LigneJournal::OuvertureImpossible, bilan.matricule);
         conclut(outcome(bilan));
         if (bilan.nouvelleAnnee)
             EMS_G_LanceEcran(choisirLaPurge_ ? ModePurge::AuChoix : ModePurge::AnneesAnciennes);

@@ -95,8 +95,9 @@ JournalDePaie::JournalDePaie(OptionsJournal options)
         if (SELECT_EstMarque(options.piecesExclues, modele.piece.NoEnreg))
             continue;
         for (const LigneEcriture& ligne : modele.lignes) {
-            if (SELECT_EstMarque(options.lignesExclues, ligne.ecriture.NoEnreg) ||
-                ligne.elements().empty())
+            const bool leftOut = SELECT_EstMarque(options.lignesExclues, ligne.ecriture.NoEnreg);
+            lignesLaissees_ |= leftOut;
+            if (leftOut || ligne.elements().empty())
                 continue;
             lignes.push_back({&ligne, {}});
             for (const F_MOD& element : ligne.elements()) {
@@ -108,6 +109,7 @@ JournalDePaie::JournalDePaie(OptionsJournal options)
             }
         }
     }
+    desequilibres_.resize(lignes_.size());
     for (const F_CPG& compte : records(owner_.files().add<F_CPG>(), 1))
         collectifs_[compte.CG_Compte] = compte.ZR_CG_Caracteristique & CompteCollectif;
 }
@@ -142,15 +144,16 @@ void JournalDePaie::ajoute(const F_SAL& salarie)
         return;
     ventilation_.salarie(salarie);
     bool forgotten = false;
+    std::vector<double> balances(lignes_.size());
     for (const F_HAFF& bulletin : payslips) {
         const PaieDuBulletin paie = paie_.paie(salarie, bulletin);
         const F_SAL place = placed(salarie, bulletin);
         bool booked = false;
-        for (std::vector<Ligne>& lignes : lignes_) {
-            for (Ligne& ligne : lignes) {
+        for (std::size_t piece = 0; piece < lignes_.size(); ++piece) {
+            for (Ligne& ligne : lignes_[piece]) {
                 if (!TRIS_SalarieDansCriteres(place, ligne.modele->selection))
                     continue;
-                add(ligne, place, paie);
+                balances[piece] += add(ligne, place, paie);
                 booked = true;
             }
         }
@@ -162,8 +165,22 @@ void JournalDePaie::ajoute(const F_SAL& salarie)
         if (booked && bulletin.HA_Date != DateSansFin)
             bulletins_.push_back(bulletin.NoEnreg);
     }
+    ++salaries_;
     if (forgotten)
         salariesSansEcriture_ << designation(salarie);
+    for (std::size_t piece = 0; piece < balances.size() && !forgotten; ++piece) {
+        if (rounded(balances[piece]) != 0)
+            desequilibres_[piece] << designation(salarie);
+    }
+}
+
+// A line that leaves out some of those whom the others of its piece take: the balance is theirs.
+void JournalDePaie::noteHalfBooked(int piece)
+{
+    const QStringList& half = desequilibres_[piece];
+    const bool explained = lignesLaissees_ || !sansEcriture_.empty() || half.size() == salaries_;
+    if (!explained)
+        salariesSansEcriture_ += half;
 }
 
 bool JournalDePaie::isInSomeLine(const F_SAL& place) const
@@ -221,7 +238,7 @@ double JournalDePaie::valueOf(const F_MOD& element, const PaieDuBulletin& paie)
     return rounded(element.MO_Ajout ? valeur : -valeur);
 }
 
-void JournalDePaie::add(Ligne& ligne, const F_SAL& salarie, const PaieDuBulletin& paie)
+double JournalDePaie::add(Ligne& ligne, const F_SAL& salarie, const PaieDuBulletin& paie)
 {
     const LigneEcriture& modele = *ligne.modele;
     const auto elements = modele.elements();
@@ -238,8 +255,9 @@ void JournalDePaie::add(Ligne& ligne, const F_SAL& salarie, const PaieDuBulletin
     if (byEmployee(modele.selection))
         groupe.salarie = salarie;
 
+    const double signe = modele.ecriture.EG_Sens ? -montant : montant;
     if (!modele.ecriture.ZR_EG_IndiceAnalytique || montant == 0)
-        return;
+        return signe;
     for (int axe = 0; axe <= (options_.tousLesAxes ? dernierAxe : 0); ++axe) {
         if (options_.tousLesAxes && !modele.selection.SE_Axes.test(axe))
             continue;
@@ -251,6 +269,7 @@ void JournalDePaie::add(Ligne& ligne, const F_SAL& salarie, const PaieDuBulletin
                 share;
         }
     }
+    return signe;
 }
 
 EcritureDePaie JournalDePaie::entryOf(const LigneEcriture& modele, const Groupe& groupe)
@@ -289,8 +308,10 @@ void JournalDePaie::termine()
                     piece.ecritures.push_back(entryOf(*ligne.modele, groupe));
             }
         }
-        if (piece.solde() != 0)
+        if (piece.solde() != 0) {
             sansEcriture_.insert(horsDuNet_.begin(), horsDuNet_.end());
+            noteHalfBooked(int(rank));
+        }
         if (!piece.ecritures.empty())
             pieces_.push_back(std::move(piece));
     }

@@ -75,7 +75,7 @@ public:
     // takes, neither as a charge nor as a debt, so that they balance without it; and, when they
     // don't balance, what no line takes of the net.
     const std::set<int>& sansEcriture() const { return sansEcriture_; }
-    // Who has pay that no line takes, those that the user leaves out included.
+    // Who has pay, or a part of it, that no line takes, those that the user leaves out included.
     const QStringList& salariesSansEcriture() const { return salariesSansEcriture_; }
 
 private:
@@ -94,7 +94,9 @@ private:
 
     std::vector<F_HAFF> payslipsOf(const F_SAL& salarie);
     bool isInSomeLine(const F_SAL& place) const;
-    void add(Ligne& ligne, const F_SAL& salarie, const PaieDuBulletin& paie);
+    // Answers what it adds to the balance of the piece.
+    double add(Ligne& ligne, const F_SAL& salarie, const PaieDuBulletin& paie);
+    void noteHalfBooked(int piece);
     void noteForgotten(const PaieDuBulletin& paie);
     double valueOf(const F_MOD& element, const PaieDuBulletin& paie);
     EcritureDePaie entryOf(const LigneEcriture& modele, const Groupe& groupe);
@@ -112,6 +114,9 @@ private:
     std::set<int> sansEcriture_;
     std::set<int> horsDuNet_;
     QStringList salariesSansEcriture_;
+    int salaries_ = 0;
+    std::vector<QStringList> desequilibres_; // by piece, whose entries don't balance
+    bool lignesLaissees_ = false;            // the user has left some out
     std::vector<PieceDePaie> pieces_;
 };
 

@@ -34,7 +34,8 @@ bool acceptsAnomalies(const BilanCalcul& bilan)
     if (bilan.avecAnomalies.isEmpty())
         return true;
     if (EstModeTraitementLot()) {
-        AjouteLigneJournalEdition(LigneJournal::ErreursDeCalcul);
+        AjouteLigneJournalEdition(LigneJournal::ErreursDeCalcul,
+                                  listeAbregee(bilan.avecAnomalies, ' '));
         return false;
     }
     return MAIN_AfficheBoite(Boite::Question,
@@ -74,11 +75,6 @@ void report(const BilanEdition& bilan, const QString& folder)
 {
     if (bilan.edites == 0 && bilan.refus.isEmpty())
         return;
-    if (EstModeTraitementLot()) {
-        for (const QString& refusal : bilan.refus)
-            AjouteLigneJournalEdition(LigneJournal::EditionInterrompue, refusal);
-        return;
-    }
     const QString count = bilan.edites > 1 ? programText(u"BULFIN").arg(bilan.edites)
                                            : programText(bilan.edites ? u"BULFI1" : u"BULFI0");
     MAIN_AfficheBoite(Boite::Information, count,

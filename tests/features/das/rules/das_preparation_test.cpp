@@ -10,6 +10,7 @@
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
+#include "core/datamodel/records/F_HONO.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/calculation/batch_calculation.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -223,6 +224,27 @@ TEST_F(DasPreparation, CountsTheStaffOfEachRiskOnceInAQuarter)
         }
         EXPECT_TRUE(std::ranges::equal(staff, counted[group - 2])) << group;
     }
+}
+
+// The opening of a year keeps the fees of the one that ends, for its declarations.
+TEST_F(DasPreparation, LeavesOutTheFeesOfAnotherYear)
+{
+    const auto declared = [this] {
+        EXPECT_EQ(
+            DAS_X2_PrepareDeclaration({.partie = PartieDAS::Honoraires, .deposant = "   1"}).issue,
+            BilanDAS::Preparee);
+        std::vector<F_DASHONO> fees = all<F_DASHONO>();
+        for (F_DASHONO& each : fees)
+            each.NoEnreg = 0;
+        return fees;
+    };
+    const std::vector<F_DASHONO> before = declared();
+    ASSERT_FALSE(before.empty());
+    const auto fees = openFile<F_HONO>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(fees, 1)));
+    fees->HO_DateHonoraire = JourDepuisDate(15, 12, 2025);
+    ASSERT_TRUE(written(SCREER(fees)));
+    EXPECT_EQ(declared(), before);
 }
 
 TEST(DasOfAnOpenMonth, HoldsItsCalculatedPayslips)

@@ -137,6 +137,18 @@ TEST_F(Ledger, TheQuarterIsJanuaryAndWhatIsCalculatedOfFebruaryWhereItWasPaid)
     EXPECT_EQ(byEmployee(across(sheetOf(*livre), "Total brut")), quarter);
 }
 
+TEST_F(Ledger, ThePartsOfTheOpenMonthAddUpToIt)
+{
+    calculateFebruary();
+    long long net = 0;
+    for (const auto& [first, last] : {std::pair(1, 15), {16, 28}}) {
+        const auto livre = report(LivreDePaie);
+        livre->fixePeriode({JourDepuisDate(first, 2, 2026), JourDepuisDate(last, 2, 2026)});
+        net += across(sheetOf(*livre), "Net à payer").totals.at("");
+    }
+    EXPECT_EQ(net, sumOf(paidInFebruary(Cumul::NetAPayer)));
+}
+
 TEST_F(Ledger, OneWhoIsTickedByHandCountsInEachPlaceWhereHeWasPaid)
 {
     calculateFebruary();

@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/tables/fund_copies.h"
+#include "core/report-objects/counted_payslips.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 
@@ -193,7 +194,7 @@ bool TObjetBordereauUnique::Accepte()
 
 bool TObjetBordereauUnique::cotiseAuxCaisses(const F_SAL& salarie)
 {
-    const RubriquesPayees payees = paie_.rubriques(salarie, {.periode = periode()});
+    const RubriquesPayees payees = paie_.rubriques(salarie, demandeDuRapport(periode()));
     for (const F_RUB& item : records(openFile<F_RUB>(), 1)) {
         if (item.RU_Caisse >= std::max(premiereCaisse, 1) && item.RU_Caisse <= derniereCaisse &&
             payees.valeur(item.RU_Rubrique, ColonneRubrique::MontantGlobal) != 0)
@@ -250,7 +251,7 @@ void TObjetBordereauUnique::EtapeVersTotauxGroupe()
     etat = lignesImprimees_ < lignesParBordereau ? Etat::Remplissage : Etat::TotauxGroupe;
 }
 
-void TObjetBordereauUnique::EtapeEtat12()
+void TObjetBordereauUnique::EtapeRemplissage()
 {
     ++lignesImprimees_;
     EtapeVersTotauxGroupe();

@@ -50,7 +50,7 @@ protected:
     Lancement LanceImpression() override;
     bool FicheSuivante(bool premiere) override;
     void EtapeVersTotauxGroupe() override;
-    void EtapeEtat12() override;
+    void EtapeRemplissage() override;
     void EtapeRazTotauxGroupe() override;
     void TesteSelection(ScreenAnswer& reponse) override;
 

@@ -43,8 +43,11 @@ void TObjetEditionRubriques::EnregistreGestionnaires()
     for (const char* name : {"titreNombre", "titreBase", "titreSalarial", "titrePatronal"})
         bindComputed(name, [text = LibelleCodeTable(tableMontants, ++code)] { return text; });
     bindComputed("repere", [this] { return repere(); });
-    bindComputed("totalDuType",
-                 [this] { return LibelleCodeTable(tableTotaux, rubrique->RU_type); });
+    // The payslip's own gross stands under a total of the lines that the user kept.
+    bindComputed("totalDuType", [this] {
+        const QString total = LibelleCodeTable(tableTotaux, rubrique->RU_type);
+        return exclus->count() == 0 ? total : programText(u"PRV001").arg(total);
+    });
     onField(champValeursRubrique, [this](FieldCall& call) { return EDICHP_ValeursRubrique(call); });
 }
 

@@ -6,6 +6,7 @@
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/platform/paths.h"
+#include "core/report-objects/counted_payslips.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/texts.h"
 #include "core/session/choosers.h"
@@ -149,7 +150,7 @@ TObjetCommandeTicketsRepas::Titres TObjetCommandeTicketsRepas::titresDe(const F_
             add(ligne.HB_Nombre, ligne.HB_Base);
     }
 
-    if (countsOpenPayslip(salarie, {.periode = periode()}) &&
+    if (countsOpenPayslip(salarie, demandeDuRapport(periode())) &&
         wasThere(currentAssignment(salarie))) {
         LIRE_SAL(apart_, salarie.SA_No_Salarie, LireSal::Bulletin);
         if (const F_BNSSAL* ligne =
