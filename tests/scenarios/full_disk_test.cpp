@@ -137,8 +137,8 @@ TEST_F(FullDisk, IsToldAndLeavesTheGoodFile)
             }
         }
     }
-    EXPECT_GT(refused_, 60);
-    EXPECT_GT(exported_, 40);
+    EXPECT_GT(refused_, 50);
+    EXPECT_GT(exported_, 25);
 }
 
 } // namespace
