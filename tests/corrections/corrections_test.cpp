@@ -405,7 +405,7 @@ const std::vector<Correction>& corrections()
         field("the model", "0009", CHAMP(FP_Salaire_.BulletinModele), 2),
         pay("the salary", "0009", &ValeursSalaire::SalaireBase, 2280),
         pay("the hours", "0010", &ValeursSalaire::HoraireBase, 100),
-        raise("a raise", "0009", 100),
+        raise("a raise", "0010", 100),
         providentContract("a provident contract", "0010"),
         field("a complementary payslip", "0004", CHAMP(FP_EtatPaieComplementaire), 1),
         field("the hours of a part-timer", "0010", CHAMP(FP_DadsCRC_.DureeNombre), 80),
@@ -490,7 +490,7 @@ constexpr std::pair<std::string_view, std::string_view> entangled[] = {
     {"the end of the contract", "a departure on the wrong employee"},
     {"a departure on the wrong employee", "the end of a payslip's period"},
     {"the way he is paid", "an advance"},
-    {"the salary", "a raise"},
+    {"the hours", "a raise"},
     {"the model", "an amount typed on an item"},
     {"dormant", "a departure on the wrong employee"},
 };

@@ -4,6 +4,7 @@
 #include "core/session/commands.h"
 #include "february_fixture.h"
 #include "support/core/little_room.h"
+#include "support/ui/opened_addresses.h"
 
 #include <QAction>
 #include <QRadioButton>
@@ -14,8 +15,8 @@ namespace {
 
 using ::testing::ContainsRegex;
 
-// They leave the company or the program.
-const std::set<int> leaving = {0, 1, 26, 28, 72};
+// They leave the company or the program; the bank's files have a test of their own.
+const std::set<int> leaving = {0, 1, 26, 28, 72, 135};
 const QString toAFile = "Exporter dans un fichier";
 
 volatile int refusedWrites = 0;
@@ -119,6 +120,7 @@ TEST_F(FullDisk, IsToldAndLeavesTheGoodFile)
 {
     calculateFebruary();
     const PrintedPdf dialogs;
+    const OpenedAddresses desktop;
     user.file = file_;
     for (const int commande : registeredCommands()) {
         QAction* row = window().menu().action(commande);
