@@ -1,11 +1,16 @@
 // Bringing in data from the menu.
+#include "core/datamodel/records/F_ACUMULERGHR.h"
+#include "core/datamodel/records/F_GHR.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/maintenance/checks/coherence_check.h"
+#include "core/payroll/events/event_records.h"
 #include "core/platform/paths.h"
 #include "employee_fixture.h"
 #include "features/company/tables/code_table_screens.h"
 #include "support/import/import_lines.h"
 #include "support/print/printed_pdf.h"
+
+#include <QProcess>
 
 namespace ravo::test {
 namespace {
@@ -44,6 +49,54 @@ TEST_F(ImportScreen, TheModelWorkbooksHireThreePeopleAndPayABonus)
     EXPECT_THAT(pdf.text(), AllOf(Says("0103"), Says("Ce salarié existe déjà")));
 }
 
+// Two months in one workbook, a number that lost its zeros, an absence without its hours: what is
+// left out is named by row and column, and importing the corrected workbook adds only that.
+TEST_F(ImportScreen, AWorkbookThatIsCorrectedAndImportedAgainCountsEverythingOnce)
+{
+    const auto workbook = [](const char* second, const char* third) {
+        writeFile("Février.csv", QByteArray("Matricule,Nature,Du,Au,Nombre\n"
+                                            "'0009,0100,16/02/2026,16/02/2026,7\n") +
+                                     second + third);
+        writeFile("Janvier.csv", "Matricule,Nature,Du,Au,Nombre\n"
+                                 "'0009,0100,12/01/2026,12/01/2026,7\n");
+        ASSERT_EQ(QProcess::execute("ssconvert",
+                                    {"--merge-to=absences.xlsx", "Février.csv", "Janvier.csv"}),
+                  0);
+    };
+    const auto importAgain = [this] {
+        user.command("Importer des données");
+        user.fill("Fichier", QDir::current().filePath("absences.xlsx"));
+        user.choose("Contenu du classeur", "Absences");
+        user.click("OK");
+        EXPECT_TRUE(user.waitFor([&] { return user.boxText().contains("lue(s)"); }, 60000));
+        const QString summary = user.boxText();
+        user.press(Qt::Key_Return);
+        return summary;
+    };
+    const auto gross = [](const char* matricule) { return OnFile(matricule).brutCalcule(); };
+    const double before9 = gross("0009");
+    const double before4 = gross("0004");
+    const double before2 = gross("0002");
+
+    workbook("2,0100,17/02/2026,17/02/2026,7\n", "'0004,0100,18/02/2026,18/02/2026,\n");
+    EXPECT_THAT(importAgain(), Says("3 ligne(s) lue(s)"));
+    EXPECT_THAT(pdf.text(), AllOf(Says("La feuille 2 a les mêmes titres"), Says("Matricule"),
+                                  Says("d'autres"), Says("Il manque le nombre")));
+    const double after9 = gross("0009");
+    EXPECT_LT(after9, before9);
+    EXPECT_EQ(gross("0002"), before2);
+    EXPECT_EQ(gross("0004"), before4);
+
+    workbook("'0002,0100,17/02/2026,17/02/2026,7\n", "'0004,0100,18/02/2026,18/02/2026,3.5\n");
+    for (const char* refused : {"1 refusée(s)", "3 refusée(s)"}) {
+        EXPECT_THAT(importAgain(), Says(refused));
+        EXPECT_THAT(pdf.text(), Says("déjà enregistré"));
+        EXPECT_EQ(gross("0009"), after9);
+        EXPECT_LT(gross("0002"), before2);
+        EXPECT_LT(gross("0004"), before4);
+    }
+}
+
 // An exported table goes back in as it was, from its own list.
 TEST_F(ImportScreen, AnExportedTableIsImportedFromItsList)
 {
@@ -61,6 +114,59 @@ TEST_F(ImportScreen, AnExportedTableIsImportedFromItsList)
     ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("lue(s)"); }, 60000));
     EXPECT_THAT(user.boxText(), Says(", 0 refusée(s)"));
     EXPECT_EQ(all<F_TAB>(), before);
+}
+
+TEST_F(ImportScreen, ExportedNaturesOfEventsAreImportedAsTheyWere)
+{
+    // But for the signs that a number was given and that a reason is imposed.
+    const auto natures = [] {
+        auto held = all<F_GHR>();
+        for (F_GHR& each : held) {
+            for (Operand* number :
+                 {&each.NE_NombreDefaut, &each.NE_LeControle, &each.NE_SoldeEnCours,
+                  &each.NE_SoldePrecedent, &each.NE_ValeurArrondiHeureArrivee,
+                  &each.NE_ValeurArrondiHeureDepart})
+                number->flags &= ~Operand::Entered;
+            if (each.NE_SaisieMotifArret == MotifAbsent && !each.TA_MotifArret.isEmpty())
+                each.NE_SaisieMotifArret = MotifImpose;
+        }
+        return held;
+    };
+    const auto fed = [] {
+        auto held = all<F_ACUMULERGHR>();
+        for (F_ACUMULERGHR& each : held)
+            each.ACG_Nombre.flags &= ~Operand::Entered;
+        return held;
+    };
+    const auto formerNatures = natures();
+    const auto formerlyFed = fed();
+    user.command("Natures d'événements");
+    user.command("Imprimer");
+    user.fill("Du code", "0100");
+    user.fill("Au code", "1100");
+    user.click("Exporter dans un fichier");
+    user.file = "natures.txt";
+    user.click("Imprimer");
+    while (user.screenNumber() != 0)
+        user.press(Qt::Key_Escape);
+    const auto file = openFile<F_GHR>();
+    for (const F_GHR& each : formerNatures) {
+        readRecord(file, each.NoEnreg);
+        file->NE_Intitule = "?";
+        file->NE_BaseDeCalcul = {};
+        file->NE_CtrlAAjouter = {};
+        file->NE_SoldeEnCours = {};
+        ASSERT_TRUE(written(SMODIFIER(file)));
+    }
+
+    user.command("Importer des données");
+    user.fill("Fichier", QDir::current().filePath("natures.txt"));
+    user.choose("Fiche qui existe déjà", "La modifier");
+    user.click("OK");
+    ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("lue(s)"); }, 60000));
+    EXPECT_THAT(user.boxText(), Says(", 0 refusée(s)"));
+    EXPECT_EQ(natures(), formerNatures);
+    EXPECT_EQ(fed(), formerlyFed);
 }
 
 // A workbook of his own, whose columns the user names once.
@@ -109,6 +215,7 @@ TEST_F(ImportScreen, ImportedRecordsAreSavedFromTheirScreens)
     user.click("OK");
     ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("lue(s)"); }, 60000));
     user.press(Qt::Key_Return);
+    user.press(Qt::Key_Escape); // it stays there for what was refused
     EtapesDeCoherence etapes;
     etapes.coche(true);
     EXPECT_EQ(controleCoherence(etapes, [](const auto&...) { return true; }),

@@ -5,8 +5,10 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_EFFECTIFPARCATEGORIE.h"
 #include "core/datamodel/records/F_FORMNATURESCOUTS.h"
+#include "core/datamodel/records/F_PARFOR_ETA.h"
 #include "core/datamodel/records/F_PARTICNATURESCOUTS.h"
 #include "core/datamodel/sheets/general_sheets.h"
+#include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/history_sums.h"
 #include "core/payroll/training/hourly_rates.h"
@@ -14,14 +16,15 @@
 #include "core/report-objects/report_totals.h"
 #include "core/runtime/calendar.h"
 #include "core/session/rights.h"
+#include "features/training/training.h"
 #include "support/database/write_faults.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/killed_program.h"
 #include "support/program/program_fixture.h"
 #include "toolkit/screens/lists/list_commands.h"
+#include "training_fixture.h"
 
 #include <QProcess>
-#include <QTableView>
 #include <QTreeWidget>
 
 #include <numeric>
@@ -34,6 +37,7 @@ using ::testing::Not;
 using ::testing::SizeIs;
 
 constexpr int ecranRepercussion = 1323;
+constexpr const char* gross = "009";
 
 template <class R>
 qsizetype count()
@@ -69,98 +73,7 @@ Holdings sessionFiles()
     return {{"sessions", all}};
 }
 
-class Training : public ProgramTest {
-protected:
-    std::function<bool()> clicks(const QString& button)
-    {
-        return [this, button] {
-            user.click(button);
-            return user.takeErrors().isEmpty();
-        };
-    }
-
-    void leave()
-    {
-        for (int depth = 0; depth < 6 && user.screenNumber() != 0; ++depth)
-            user.press(Qt::Key_Escape);
-        ASSERT_EQ(user.screenNumber(), 0) << user.boxText().toStdString();
-    }
-
-    void typeInCell(int row, const QString& column, const QString& text)
-    {
-        clickCell(row, column);
-        user.press(Qt::Key_A, Qt::ControlModifier);
-        user.type(text);
-        user.press(Qt::Key_Return);
-    }
-
-    // In the grid that has this column.
-    void clickCell(int row, const QString& column)
-    {
-        for (QTableView* view : user.screen().findChildren<QTableView*>()) {
-            for (int i = 0; view->isVisible() && i < view->model()->columnCount(); ++i) {
-                if (view->model()->headerData(i, Qt::Horizontal).toString() != column)
-                    continue;
-                const QModelIndex cell = view->model()->index(row, i);
-                view->scrollTo(cell);
-                user.click(*view->viewport(), view->visualRect(cell).center());
-                return;
-            }
-        }
-        FAIL() << "no column " << column.toStdString();
-    }
-
-    static std::vector<F_PARTICIPANT> participants(const char* session)
-    {
-        return participantsDe(ShortString<10>(session));
-    }
-    static Participation participation(const char* session, const char* matricule)
-    {
-        for (const F_PARTICIPANT& fiche : participants(session)) {
-            if (fiche.SA_Matricule == matricule)
-                return litParticipation(fiche);
-        }
-        return {};
-    }
-    static double cost(const Participation& participation, const char* nature)
-    {
-        double total = 0;
-        for (const LigneDeCout& ligne : participation.couts) {
-            if (ligne.nature.text().trimmed() == nature)
-                total += ligne.montants[Cout::ReelIndividuel];
-        }
-        return total;
-    }
-
-    static double sessionCost(const char* session, const char* nature)
-    {
-        double total = 0;
-        for (const LigneDeCout& ligne : coutsDeLaSession(session)) {
-            if (ligne.nature.text().trimmed() == nature)
-                total += ligne.montants[Cout::Reel];
-        }
-        return total;
-    }
-
-    // A session of the course on 12 and 13 January, with two employees who were paid that month.
-    void openSession()
-    {
-        user.command("Sessions");
-        user.command("Créer");
-        user.fill("Code", "DSN2601");
-        user.fill("Stage", "DSN");
-        user.command("Enregistrer");
-        user.selectRow("DSN2601");
-        user.command("Participants");
-        user.command("Créer");
-        user.fill("Salarié", "0002");
-        user.command("Enregistrer");
-        user.command("Inscrire des salariés");
-        user.selectRow("0003");
-        user.press(Qt::Key_Return);
-        leave();
-    }
-};
+class Training : public TrainingScenario {};
 
 TEST_F(Training, ACourseSharesItsFeeToTheCentAndACopyThatIsAbandonedLeavesNothing)
 {
@@ -358,6 +271,70 @@ TEST_F(Training, TheDeclarationCountsWhatTheSessionsAndThePayslipsHold)
     EXPECT_THAT(page, Holds("Totaldesdépenses" + depenses));
 }
 
+TEST_F(Training, WhoEnrolledBeforeHisPayCostsItWhenTheCostsAreWorkedOutAgain)
+{
+    calculateFebruary();
+    ASSERT_EQ(sessionCost("BIL2602", gross), 0);
+    user.command("Sessions");
+    user.selectRow("BIL2602");
+    user.press(Qt::Key_Return);
+    user.command("Recalculer les coûts");
+    user.command("Enregistrer");
+    leave();
+    OnFile employee("0005");
+    const auto cumul = [&](int numero) {
+        return employee.cumul(numero).VB_.ValeurCum_.Intermediaire;
+    };
+    const double pay = 24 * cumul(Cumul::Brut) / cumul(Cumul::HeuresRemunerees);
+    EXPECT_NEAR(cost(participation("BIL2602", "0005"), gross), pay, 0.005);
+    EXPECT_NEAR(sessionCost("BIL2602", gross), pay, 0.005);
+}
+
+TEST_F(Training, AnExerciseClosesWithWhatItsParticipantsWerePaid)
+{
+    calculateFebruary();
+    user.run(PARFOR_G_GereParametresFormation);
+    user.fill("Exercice en cours", "2027");
+    user.fill("Dernier exercice clos", "2026");
+    user.click("OK");
+    EXPECT_TRUE(exerciceClos(2026)) << user.boxText().toStdString();
+    EXPECT_GT(sessionCost("BIL2602", gross), 0);
+}
+
+TEST_F(Training, AnotherCourseThenTheRightOneLeavesTheSessionAsItWas)
+{
+    const MontantsDeCout costs = totalDe(coutsDeLaSession("SEC2601"));
+    user.command("Sessions");
+    user.selectRow("SEC2601");
+    user.press(Qt::Key_Return);
+    user.fill("Stage", "DSN");
+    user.fill("Stage", "SECOURS");
+    EXPECT_EQ(user.text("Du"), "20/01/2026");
+    user.command("Enregistrer");
+    EXPECT_EQ(user.rows().size(), 3)
+        << user.boxText().toStdString(); // nothing for the participants
+    leave();
+    EXPECT_EQ(totalDe(coutsDeLaSession("SEC2601")), costs);
+}
+
+TEST_F(Training, AnInvoiceCorrectedUpwardsIsDeductibleAllTheSame)
+{
+    user.command("Sessions");
+    user.selectRow("SEC2601");
+    user.press(Qt::Key_Return);
+    user.click("Coûts");
+    for (const char* typed : {"145", "1400"})
+        typeInCell(0, "Réel total", typed);
+    user.command("Enregistrer");
+    leave();
+    for (const LigneDeCout& ligne : coutsDeLaSession("SEC2601")) {
+        if (ligne.collectif) {
+            EXPECT_EQ(ligne.montants[Cout::Reel], 1400);
+            EXPECT_EQ(ligne.montants[Cout::ReelDeductible], 1400);
+        }
+    }
+}
+
 TEST_F(Training, EverySessionPrintHasEachSessionOnce)
 {
     for (const char* model :
@@ -398,6 +375,43 @@ TEST_F(Training, AStepIsFollowedByThoseThatItAllows)
     EXPECT_EQ(formationDe("BIL2602").FO_Statut, "REA");
 }
 
+TEST_F(Training, AStepThatIsRenamedKeepsItsSessions)
+{
+    const auto rename = [this](int row, const char* code) {
+        user.run(PARFOR_G_GereParametresFormation);
+        user.click("Étapes et dossiers");
+        clickCell(row, "Étape");
+        user.press(Qt::Key_A, Qt::ControlModifier);
+        user.press(Qt::Key_Delete);
+        user.type(code);
+        user.press(Qt::Key_Return);
+        user.click("OK");
+    };
+    const auto steps = [] {
+        QStringList all;
+        for (const F_FORMATION& session : records(openFile<F_FORMATION>(), 1))
+            all << session.FO_Code.text().trimmed() + ' ' + session.FO_Statut.text();
+        return all;
+    };
+    const QStringList before = steps();
+    F_PARFOR_ETA done;
+    int rank = 0;
+    while (Get_PARFOR(rank, done) && done.FE_.FORM_.CodeEtape != "REA")
+        ++rank;
+    rename(rank, "FAI");
+    EXPECT_EQ(steps(), QStringList(before).replaceInStrings("REA", "FAI"));
+    EXPECT_EQ(SocieteCourante->DonneParforPG().DonneDossiers()[2].EtapeControle, "FAI");
+    rename(rank, "");
+    EXPECT_THAT(user.boxText(), Says("FAI"));
+    for (int i = 0; i < 3 && user.screenNumber() != 0; ++i) {
+        user.press(Qt::Key_Escape);
+        if (user.boxText().contains("modifications"))
+            user.click("Ne pas enregistrer");
+    }
+    rename(rank, "REA");
+    EXPECT_EQ(steps(), before);
+}
+
 TEST_F(Training, WhatIsFinancedOtherwiseMayBeLeftOutOfThePrint)
 {
     user.command("Sessions");
@@ -426,7 +440,7 @@ TEST_F(Training, AnExportOpensInASpreadsheetWithTheTotalsOfTheSessions)
     ASSERT_EQ(QProcess::execute("ssconvert",
                                 {"-O", "separator=| format=raw", *user.file, "sessions.csv.txt"}),
               0);
-    enum Column { Kind, Session, Title, Actual = 10, Columns = 13 };
+    enum Column { Kind, Session, Title, Actual = 10, Columns = 16 };
     std::map<QString, double> totals;
     const QStringList rows =
         QString::fromUtf8(contentOf("sessions.csv.txt")).split('\n', Qt::SkipEmptyParts);
@@ -743,7 +757,7 @@ TEST_F(Training, WhatIsWrongIsSaidAndLosesNoTyping)
 
 TEST_F(Training, AListOfTheGeneratorHasALineForEachParticipation)
 {
-    const auto add = [this](const QString& field) {
+    const auto add = [this](const QString& field, const QString& group = {}) {
         user.click("Ajouter un champ");
         QTreeWidget& tree = *user.screen().findChild<QTreeWidget*>();
         for (const QString& label : {QString("Formation de la ligne"), field}) {
@@ -753,6 +767,8 @@ TEST_F(Training, AListOfTheGeneratorHasALineForEachParticipation)
             tree.expandItem(items.back());
         }
         user.click("OK");
+        if (!group.isEmpty())
+            user.fill("Regroupement", group);
         user.click("OK");
     };
     user.command("Listes et documents");
@@ -763,6 +779,8 @@ TEST_F(Training, AListOfTheGeneratorHasALineForEachParticipation)
     user.choose("Une ligne par", "Participation à une formation");
     add("Session");
     add("Coût réel de formation");
+    add("Coût réel d'un regroupement", "PEDAGOGIE");
+    add("Coût réel d'un regroupement", "ANNEXES");
     user.click("OK");
     user.command("Imprimer");
     user.choose("Période", "Année en cours");
@@ -772,7 +790,7 @@ TEST_F(Training, AListOfTheGeneratorHasALineForEachParticipation)
     const QString text = pdf.text();
     EXPECT_EQ(text.count("SEC2601"), 3) << text.toStdString();
     EXPECT_EQ(text.count("BIL2602"), 1);
-    EXPECT_THAT(text, Holds("BIL2602 1 600,00"));
+    EXPECT_THAT(text, Holds("BIL2602 1 600,00 1 600,00 0,00"));
 }
 
 } // namespace

@@ -48,8 +48,12 @@ bool TObjetEditionCalculee::DebutImpression()
 
 int TObjetEditionCalculee::LectureFicheImpression(DemandeFiche demande)
 {
-    if (demande == DemandeFiche::NouvellePage)
+    if (demande == DemandeFiche::NouvellePage) {
+        pageDuGroupe_ = rangs_[courant_].surNouvellePage ? 1 : pageDuGroupe_ + 1;
         return ReponseFiche::Prete;
+    }
+    if (demande == DemandeFiche::Premiere)
+        pageDuGroupe_ = 1;
     courant_ = demande == DemandeFiche::Premiere ? 0 : courant_ + 1;
     if (courant_ >= rangs_.size()) {
         courant_ = rangs_.size() - 1; // its blocks may still be asked for

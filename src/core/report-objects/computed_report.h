@@ -16,6 +16,8 @@ protected:
     // `montre` puts the row's values where the mask reads them.
     void ajouteRang(int bloc, std::function<void()> montre = {}, bool surNouvellePage = false);
     bool sansRang() const { return rangs_.empty(); }
+    // The current page, from 1 at each row that starts one.
+    int pageDuGroupe_ = 0;
 
     void CreeEnvironnement() override;
     bool DebutImpression() override;

@@ -29,6 +29,7 @@ enum CommandeEntretien { Documents = 200, CompetencesDemandees = 201 };
 constexpr int traitement = 400;
 constexpr int editionDesEntretiens = 39;
 constexpr int traitementSuppression = 2213;
+constexpr int messageSansDate = 9200;
 
 QString identite(const F_SAL& salarie)
 {
@@ -119,6 +120,10 @@ private:
     {
         if (readOnly() || (!nouveau() && !modifie()))
             return true;
+        if (entretien_.ECC_DateEntretien == 0) {
+            MAIN_AfficheMessage(Boite::Information, messageSansDate);
+            return false;
+        }
         if (!valideEntretien(entretien_))
             return refuseEcriture();
         lit(entretien_);

@@ -76,17 +76,21 @@ GrilleDeCouts::GrilleDeCouts(ContexteStandard& ecran, Options options)
 
 void GrilleDeCouts::fixe(const LignesDeCout& lignes)
 {
+    remplace(lignes);
+    modifiee_ = false;
+}
+
+void GrilleDeCouts::remplace(const LignesDeCout& lignes)
+{
     lignes_.fixe(lignes);
     change();
-    modifiee_ = false;
 }
 
 void GrilleDeCouts::recalcule()
 {
     LignesDeCout lignes = lignes_.lignes();
     calculeCouts(lignes, options_.regles());
-    lignes_.fixe(lignes);
-    change();
+    remplace(lignes);
 }
 
 void GrilleDeCouts::change()
@@ -201,6 +205,7 @@ Answer GrilleDeCouts::saisit(FieldCall& call, Montant montant)
 {
     LigneDeCout& ligne = lignes_.courante();
     const double valeur = call.value.number();
+    ligne.montants[montant] = call.before.number(); // the cell already holds the new one
     if (valeur < 0 || !saisitMontant(ligne, montant, valeur, options_.regles()))
         return Answer::No;
     change();

@@ -25,6 +25,8 @@ public:
 
     void fixe(const LignesDeCout& lignes);
     LignesDeCout lignes() const { return lignes_.lignes(); }
+    // The same, as a change of the user's.
+    void remplace(const LignesDeCout& lignes);
     bool modifiee() const { return modifiee_; }
     // What the amounts depend on has changed.
     void recalcule();

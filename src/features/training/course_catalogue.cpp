@@ -9,6 +9,7 @@
 #include "core/session/commands.h"
 #include "features/skills/skill_lines_editor.h"
 #include "features/training/paged_rows.h"
+#include "features/training/session_texts.h"
 #include "features/training/training.h"
 #include "features/training/training_codes.h"
 #include "toolkit/common/range_print.h"
@@ -59,12 +60,9 @@ public:
         bind("parPage", parPage_);
         onValidate(6, [](FieldCall&) { return Answer::YesRedisplay; });
         visibleIf(7, [this] { return genre_ == Liste; });
-        filtres_.declare(11, "libelleDomaine", NatureCode::CodeTableGRH, domaine_, Domaine);
-        filtres_.declare(12, "libelleTheme", NatureCode::CodeTableGRH, theme_, Theme);
-        filtres_.declare(14, "libelleOrganisme", NatureCode::OrganismeFormation, organisme_);
-        bind("domaineChoisi", domaine_);
-        bind("themeChoisi", theme_);
-        bind("organismeChoisi", organisme_);
+        declareIntervalle(11, "domaines", domaines_, NatureCode::CodeTableGRH, Domaine);
+        declareIntervalle(13, "themes", themes_, NatureCode::CodeTableGRH, Theme);
+        declareIntervalle(15, "organismes", organismes_, NatureCode::OrganismeFormation);
 
         bindRecord(ligne_.stage);
         bind("groupe", ligne_.groupe);
@@ -73,6 +71,12 @@ public:
         bind("objectif", ligne_.objectif);
         bind("organisme", ligne_.organisme);
         bind("cadre", ligne_.cadre);
+        bind("formateur", ligne_.formateur);
+        bind("action", ligne_.action);
+        bind("classification", ligne_.classification);
+        bind("convention", ligne_.convention);
+        bind("lieu", ligne_.lieu);
+        bind("avis", ligne_.avis);
         bind("heures", ligne_.heures);
         bind("jours", ligne_.jours);
         bind("code", ligne_.code);
@@ -93,6 +97,7 @@ private:
         bool page = false; // starts one
         F_STAGE stage;
         QString groupe, domaine, theme, objectif, organisme, cadre;
+        QString formateur, action, classification, convention, lieu, avis;
         double heures = 0;
         double jours = 0;
         // Of what the course has.
@@ -103,21 +108,30 @@ private:
         double deductible = 0;
     };
 
+    void declareIntervalle(int champ, const QString& nom, IntervalleCodes& intervalle,
+                           NatureCode nature, int type = 0)
+    {
+        declareBornes(
+            *this, nom, champ, intervalle,
+            [=](FieldCall& call) { return controleCodeDeFormation(call, nature, type); },
+            [=](const QString& code) { return libelleDeFormation(nature, code, type); });
+    }
+
     bool prepare() override
     {
         enum Masque { DesListes, DesFiches, Exporte };
         FixeNumeroMasqueEdition(export_ ? Exporte : genre_ == Fiches ? DesFiches : DesListes);
-        const auto garde = [](const ShortString<10>& filtre, const ShortString<10>& code) {
-            return filtre.isBlank() || filtre == code;
-        };
         std::vector<Ligne> stages;
         for (const F_STAGE& stage : records(openFile<F_STAGE>(), 1)) {
-            if (inRange(stage.ST_Code) && garde(domaine_, stage.TG_Domaine) &&
-                garde(theme_, stage.TG_Theme) && garde(organisme_, stage.OF_Organisme))
+            if (inRange(stage.ST_Code) && domaines_.contient(stage.TG_Domaine) &&
+                themes_.contient(stage.TG_Theme) && organismes_.contient(stage.OF_Organisme))
                 stages.push_back(lit(stage));
         }
         if (ordre_ != ParCode)
-            std::ranges::stable_sort(stages, {}, [](const Ligne& l) { return foldText(l.groupe); });
+            std::ranges::stable_sort(stages, {}, [this](const Ligne& l) {
+                return std::pair(foldText(l.groupe),
+                                 ordre_ == ParDomaine ? foldText(l.theme) : QString());
+            });
 
         lignes_.clear();
         QString groupe;
@@ -147,7 +161,17 @@ private:
                     .objectif = intituleGRH(Objectif, stage.TG_Objectif),
                     .organisme =
                         libelleDeFormation(NatureCode::OrganismeFormation, stage.OF_Organisme),
-                    .cadre = intituleGRH(CadreFonctionnement, stage.ST_CadreFonctionnement)};
+                    .cadre = intituleGRH(CadreFonctionnement, stage.ST_CadreFonctionnement),
+                    .formateur = stage.ST_StageInterne
+                                     ? libelleDeFormation(NatureCode::Salarie, stage.SA_Matricule)
+                                     : stage.ST_NomIntervenant.text(),
+                    .action = intituleGRH(TypeAction, stage.ST_TypeDAction),
+                    .classification = intituleGRH(ActionFormation, stage.ST_ClassificationAF),
+                    .convention = intituleGRH(TypeConvention, stage.ST_TypeConvention),
+                    .lieu = lieuDeFormation(stage.ST_NomLieu, stage.ST_Adr, stage.ST_Batiment,
+                                            stage.ST_EtageSalle),
+                    .avis = avisDeFormation(stage.ST_ImpressionGenerale, stage.ST_Commentaire[0],
+                                            stage.ST_Commentaire[1])};
         ligne.groupe = ordre_ == ParDomaine     ? ligne.domaine
                        : ordre_ == ParOrganisme ? ligne.organisme
                                                 : QString();
@@ -167,7 +191,8 @@ private:
             return ligne;
         };
         const F_STAGE& s = stage.stage;
-        if (genre_ == Fiches) {
+        const bool complet = genre_ == Fiches || export_;
+        if (complet) {
             for (const auto& prevue : s.ST_Session_) {
                 if (prevue.Intitule.isBlank() && prevue.DateDebut == 0 && prevue.DateFin == 0)
                     continue;
@@ -194,7 +219,7 @@ private:
             ligne.budget = total.budget;
             ligne.deductible = total.deductible;
         }
-        if (genre_ != Fiches)
+        if (!complet)
             return;
         for (const F_DESCOMP& competence :
              competencesEnregistrees({ProprietaireCompetences::Acquises,
@@ -225,8 +250,7 @@ private:
     Byte ordre_ = ParCode;
     bool details_ = false;
     bool parPage_ = false;
-    ShortString<10> domaine_, theme_, organisme_;
-    CodesDeFormation filtres_{*this, [] { return true; }};
+    IntervalleCodes domaines_, themes_, organismes_;
     std::vector<Ligne> lignes_;
     Ligne ligne_;
 };

@@ -100,6 +100,10 @@ private:
             {"totalTresor", d.totalTresor}};
         for (const auto& [nom, valeur] : valeurs)
             bind(nom, valeur);
+        // What may be carried over comes from the three years before.
+        for (int rang = 0; rang < std::ssize(annees_); ++rang)
+            bind("annee" + QString::number(rang + 1),
+                 annees_[rang] = std::max(forme_.fiche.CER_Annee - rang - 1, 0));
         const QString annee = QString::number(forme_.fiche.CER_Annee);
         const QString titres[] = {LibelleCodeC(871) + annee,
                                   LibelleCodeC(872) + annee,
@@ -127,6 +131,7 @@ private:
 
     TForm2483 forme_;
     bool enregistree_;
+    std::array<int, 3> annees_{};
     std::array<QString, 6> titres_;
     int page_ = 1;
 };

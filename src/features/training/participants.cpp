@@ -8,9 +8,12 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/marks/marked_set.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/training/gained_skills.h"
+#include "core/payroll/training/wishes.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
+#include "core/runtime/texts.h"
 #include "core/session/rights.h"
 #include "features/employees/list/employee_list.h"
 #include "features/training/cost_grid.h"
@@ -43,7 +46,8 @@ enum Message {
     EstSonTuteur = 441,
     AucuneDate = 437,
     DateIncomplete = 7202,
-    SansCadre = 7203
+    SansCadre = 7203,
+    InscriptionRefusee = 7205
 };
 
 // --- Who may enrol
@@ -54,52 +58,51 @@ bool refuse(int message, const QString& detail = {})
     return false;
 }
 
-// Tells why an employee can't take part, or asks whether he may.
+} // namespace
+
+// Several are enrolled at once: each is named.
 bool peutParticiper(const F_FORMATION& session, const F_SAL& salarie)
 {
+    const QString nom = salarie.SA_Matricule.text().trimmed() + "  " +
+                        libelleDeFormation(NatureCode::Salarie, salarie.SA_Matricule);
     if (session.SA_Matricule == salarie.SA_Matricule)
-        return refuse(EstFormateur);
+        return refuse(EstFormateur, nom);
     const std::vector<F_PARTICIPANT> inscrits = participantsDe(session.FO_Code);
     if (std::ranges::any_of(inscrits, [&](const F_PARTICIPANT& autre) {
             return autre.SA_Matricule == salarie.SA_Matricule;
         }))
-        return refuse(DejaInscrit);
+        return refuse(DejaInscrit, nom);
     TBaseF files;
     if (LIRE_SAL(files, salarie.SA_No_Salarie, LireSal::Fiche)) {
         const auto& dates = files.add<F_RENSSAL>()->FP_Societe_;
         const bool absent =
             isBefore(session.FO_DateFin, dates.DateDEmbauche) ||
             (dates.DateDepart != 0 && isBefore(dates.DateDepart, session.FO_DateFin));
-        if (absent &&
-            MAIN_AfficheMessage(Boite::Confirmation, Absent, salarie.SA_Nom.text()) != Reponse::Oui)
+        if (absent && MAIN_AfficheMessage(Boite::Confirmation, Absent, nom) != Reponse::Oui)
             return false;
     }
     const int maximum = stageDe(session.ST_Stage).ST_NbreParticipantsMax;
-    return maximum == 0 || std::ssize(inscrits) < maximum ||
-           MAIN_AfficheMessage(Boite::Question, TropDeParticipants, QString::number(maximum)) ==
-               Reponse::Oui;
+    if (maximum == 0 || std::ssize(inscrits) < maximum)
+        return true;
+    const BoxMessage question =
+        numberedMessage(Boite::Question, TropDeParticipants, QString::number(maximum));
+    return MAIN_AfficheBoite(Boite::Question, question.lines[0], question.lines[1], nom) ==
+           Reponse::Oui;
 }
 
-bool enregistreInscription(Participation participation, const F_FORMATION& session)
-{
-    const auto participants = openFile<F_PARTICIPANT>();
-    Transaction transaction;
-    *participants = participation.fiche;
-    if (!written(SCREER(participants)))
-        return false;
-    participation.fiche = *participants;
-    return ecritDependants(participation) && PARTIC_G_ActualiseCoutsSession(session) &&
-           transaction.commit();
-}
+namespace {
 
 // --- The absences of one date
+
+constexpr int StatutDeLAbsence = 156;
 
 class AbsencesDuJour : public ContexteStandard {
 public:
     explicit AbsencesDuJour(const DateDeParticipation& jour) : jour_(jour)
     {
-        const bool prise = std::ranges::any_of(
-            jour.absences, [](const F_ABSENCE_PARTIC& absence) { return absence.AB_Statut == 1; });
+        const bool prise = std::ranges::any_of(jour.absences, [](const F_ABSENCE_PARTIC& absence) {
+            return absence.AB_Statut == absencePriseEnCompte;
+        });
         const F_ABSENCE_PARTIC premiere =
             jour.absences.empty() ? F_ABSENCE_PARTIC() : jour.absences.front();
         bind("debut", jour_.date.PDS_DateDebut);
@@ -111,6 +114,14 @@ public:
                 {.enter = [=](FieldCall&) { return prise ? Answer::LockCell : Answer::Yes; },
                  .validate = siChange([this](FieldCall& call) { return choisitNature(call); })});
         onField(155, {.enter = [=](FieldCall&) { return prise ? Answer::LockCell : Answer::Yes; }});
+        onField(StatutDeLAbsence,
+                {.enter = [=](FieldCall&) { return prise ? Answer::LockCell : Answer::Yes; },
+                 // The entry of the absence itself says that it counts.
+                 .validate =
+                     [](FieldCall& call) {
+                         return yesIf(!call.changed() ||
+                                      call.value.integer() != absencePriseEnCompte);
+                     }});
         FIN_STD_DeclareCommande(Commande::Valider, [this] {
             resultat = absences_.lignes();
             for (F_ABSENCE_PARTIC& absence : *resultat) {
@@ -153,11 +164,19 @@ private:
     LignesSaisies<F_ABSENCE_PARTIC> absences_{
         *this, 1, 206,
         [this](F_ABSENCE_PARTIC& absence, int colonne) -> ValueRef {
-            return colonne == 1 ? ValueRef(absence.NE_CodeNature)
-                   : colonne == 2
-                       ? ValueRef(libelle_ = libelleDeFormation(NatureCode::NatureEvenement,
-                                                                absence.NE_CodeNature))
-                       : ValueRef(absence.AB_Nombre);
+            switch (colonne) {
+            case 1:
+                return absence.NE_CodeNature;
+            case 2:
+                return libelle_ =
+                           libelleDeFormation(NatureCode::NatureEvenement, absence.NE_CodeNature);
+            case 3:
+                return absence.AB_Nombre;
+            case 4:
+                return absence.AB_Statut;
+            default:
+                return absence.AB_DateGeneration;
+            }
         },
         [](const F_ABSENCE_PARTIC& absence) { return absence.NE_CodeNature.isBlank(); }};
 };
@@ -182,13 +201,22 @@ enum Champ {
     DebutDuJour,
     FinDuJour,
     HeuresHorsTravail,
+    HorairesDuJour,
     CadreDeLAnnee = 353,
     FinancementDeLAnnee,
     FinanceurDeLAnnee,
     PeriodeDeLAnnee,
-    DureeDeLAnnee
+    DureeDeLAnnee,
+    HeuresDeLAnnee,
+    Totaux = 360
 };
-enum Commandes { VoirAbsences = 116, RetirerLaDate = 304, RetirerLAnnee = 305 };
+enum Commandes {
+    VoirAbsences = 116,
+    ChoisirLeSouhait,
+    DetacherLeSouhait,
+    RetirerLaDate = 304,
+    RetirerLAnnee
+};
 
 class FicheParticipant : public Fiche<F_PARTICIPANT> {
 public:
@@ -204,8 +232,10 @@ public:
                           .enter = [this](FieldCall&) { return etatDuSalarie(); },
                           .validate = [this](FieldCall& call) { return choisitSalarie(call); }});
         declareCodes();
+        declareSouhait();
         declareDates();
         declareAnnees();
+        declareTotaux();
         beforeSaving([this](CommandCall& call) {
             if (fiche.SA_Matricule.isBlank())
                 return Check::Confirm;
@@ -213,7 +243,9 @@ public:
         });
         whileSaving([this] {
             Participation participation = saisie();
-            return ecritDependants(participation) && PARTIC_G_ActualiseCoutsSession(session_.fiche);
+            return ecritDependants(participation) &&
+                   PARTIC_G_ActualiseCoutsSession(session_.fiche) &&
+                   apporteCompetences(session_.fiche);
         });
     }
 
@@ -255,7 +287,6 @@ private:
         codes_.lieThemeAuDomaine(DomaineSouhaite, ThemeSouhaite);
         codes_.declare(StageSouhaite, "stage", NatureCode::Stage, fiche.ST_Stage, 0,
                        [this] { prendLeStage(); });
-        bind("entretien", entretien_);
         declare(CodeTypeAction, "typeAction", fiche.PA_TypeDAction, TypeAction);
         declare(CodeClassification, "classification", fiche.PA_ClassificationAF, ActionFormation);
         declare(CodeConvention, "convention", fiche.PA_TypeConvention, TypeConvention);
@@ -297,27 +328,59 @@ private:
         codes_.relit();
     }
 
+    // The wish that this enrolment answers; he has found it himself when there is one.
+    void declareSouhait()
+    {
+        bind("entretien", entretien_);
+        bind("souhait", souhait_);
+        const auto rattache = [this](const F_SOUHAIT& souhait) {
+            rattacheAuSouhait(fiche, souhait);
+            montreSouhait();
+            codes_.relit();
+            return ScreenAnswer::Redisplay;
+        };
+        FIN_STD_DeclareCommande(ChoisirLeSouhait, [=, this] {
+            if (!modifiable() || fiche.SA_Matricule.isBlank())
+                return ScreenAnswer::Stay;
+            const F_SOUHAIT choisi = SOUHAI_L_ChoisitSouhait(fiche.SA_Matricule);
+            return choisi.IdSouhait == 0 ? ScreenAnswer::Stay : rattache(choisi);
+        });
+        FIN_STD_DeclareCommande(DetacherLeSouhait, [=, this] {
+            return modifiable() ? rattache({}) : ScreenAnswer::Stay;
+        });
+    }
+
+    void montreSouhait()
+    {
+        const F_SOUHAIT souhait = souhaitNumero(fiche.PA_IdSouhait);
+        souhait_ = souhait.IdSouhait == 0
+                       ? QString()
+                       : programText(u"CAR100").arg(FormateDate(souhait.SO_DateDemande));
+        entretien_ = libelleDeCompetenceDemandee(fiche.PA_CompDemandeeLiee);
+    }
+
     // A change of a date makes its absences again.
     void declareDates()
     {
         const auto cellule = [this](int champ, FieldHandler valide) {
-            onField(
-                champ,
-                {.enter =
-                     [this](FieldCall&) {
-                         return modifiable() && !(dates_.courante().date.ZR_PDS_FlagInfosGenerales &
-                                                  dateVerrouillee)
-                                    ? Answer::Yes
-                                    : Answer::LockCell;
-                     },
-                 .validate = siChange([this, valide](FieldCall& call) {
-                     const Answer answer = valide(call);
-                     const int champ = call.field.NoFonction;
-                     modifiee_ = true;
-                     if (accepts(answer) && champ != FinancementDuJour && champ != FinanceurDuJour)
-                         refaitAbsences();
-                     return accepts(answer) ? Answer::YesRedisplay : answer;
-                 })});
+            onField(champ,
+                    {.enter =
+                         [this](FieldCall&) {
+                             return modifiable() &&
+                                            !(dates_.courante().date.ZR_PDS_FlagInfosGenerales &
+                                              dateVerrouillee)
+                                        ? Answer::Yes
+                                        : Answer::LockCell;
+                         },
+                     .validate = siChange([this, valide](FieldCall& call) {
+                         const Answer answer = valide(call);
+                         const int champ = call.field.NoFonction;
+                         modifiee_ = true;
+                         if (accepts(answer) && champ != FinancementDuJour &&
+                             champ != FinanceurDuJour && champ != HorairesDuJour)
+                             refaitAbsences();
+                         return accepts(answer) ? Answer::YesRedisplay : answer;
+                     })});
         };
         const auto code = [](int type) {
             return [type](FieldCall& call) {
@@ -328,12 +391,10 @@ private:
         cellule(FinancementDuJour, code(TypeFinancement));
         cellule(FinanceurDuJour, code(OrganismeFinancement));
         cellule(HeuresDuJour, [this](FieldCall& call) {
-            auto& date = dates_.courante().date;
-            if (date.PDS_NbHeuresAbsenceSociete == 0)
-                date.PDS_NbHeuresAbsenceSociete = call.value.number();
-            return yesIf(call.value.number() >= 0);
+            return suitLesHeures(call, dates_.courante().date.PDS_NbHeuresAbsenceSociete);
         });
-        cellule(HeuresHorsTravail, [](FieldCall& call) { return yesIf(call.value.number() >= 0); });
+        for (const int champ : {HeuresHorsTravail, HorairesDuJour})
+            cellule(champ, [](FieldCall& call) { return yesIf(call.value.number() >= 0); });
         cellule(DebutDuJour, [this](FieldCall& call) {
             auto& date = dates_.courante().date;
             const auto debut = DayNumber(call.value.integer());
@@ -365,6 +426,38 @@ private:
             modifiee_ = true;
             return ScreenAnswer::Redisplay;
         });
+    }
+
+    // What stands under the two grids: hours, days, hours on working time, then both outside it.
+    void declareTotaux()
+    {
+        bindGroup(225, [this](int rang) -> ValueRef { return totauxDesDates_.at(rang - 1); });
+        bindGroup(228, [this](int rang) -> ValueRef { return totauxDesAnnees_.at(rang - 1); });
+        onField(Totaux, {.display = [this](FieldCall&) {
+                    using Date = F_PARTICDATESSESSIONS;
+                    using Annee = F_PARTICCONVENTIONS;
+                    totauxDesDates_ = totauxDesAnnees_ = {};
+                    for (const DateDeParticipation& d : dates_.lignes())
+                        additionne(totauxDesDates_, d.date,
+                                   {&Date::PDS_NbHeures, &Date::PDS_NbJours,
+                                    &Date::PDS_NbHeuresAbsenceSociete,
+                                    &Date::PDS_NbHeuresHorsTravail, &Date::PDS_NbJoursHorsTravail});
+                    for (const Annee& annee : annees_.lignes())
+                        additionne(totauxDesAnnees_, annee,
+                                   {&Annee::PTC_NbHeures, &Annee::PTC_NbJours,
+                                    &Annee::PTC_NbHeuresAbsenceSociete,
+                                    &Annee::PTC_NbHeuresHorsTravail,
+                                    &Annee::PTC_NbJoursHorsTravail});
+                    return Answer::Yes;
+                }});
+    }
+
+    using Durees = std::array<double, 5>;
+    template <typename R>
+    static void additionne(Durees& totaux, const R& ligne, const std::array<Real R::*, 5>& champs)
+    {
+        for (std::size_t i = 0; i < totaux.size(); ++i)
+            totaux[i] += ligne.*champs[i];
     }
 
     void refaitAbsences()
@@ -410,6 +503,9 @@ private:
             return Answer::Yes;
         });
         cellule(DureeDeLAnnee, [](FieldCall& call) { return yesIf(call.value.number() >= 0); });
+        cellule(HeuresDeLAnnee, [this](FieldCall& call) {
+            return suitLesHeures(call, annees_.courante().PTC_NbHeuresAbsenceSociete);
+        });
         FIN_STD_DeclareCommande(RetirerLAnnee, [this] {
             if (!modifiable())
                 return ScreenAnswer::Stay;
@@ -468,7 +564,7 @@ private:
         couts_.fixe(participation.couts);
         modifiee_ = false;
         nom_ = libelleDeFormation(NatureCode::Salarie, fiche.SA_Matricule);
-        entretien_ = libelleDeCompetenceDemandee(fiche.PA_CompDemandeeLiee);
+        montreSouhait();
         codes_.relit();
     }
 
@@ -507,8 +603,11 @@ private:
     QString titre_;
     QString nom_;
     QString entretien_;
+    QString souhait_;
     std::array<QString, 5> titres_;
     bool modifiee_ = false;
+    Durees totauxDesDates_{};
+    Durees totauxDesAnnees_{};
     CodesDeFormation codes_{*this, [this] { return modifiable(); }};
     LignesSaisies<DateDeParticipation> dates_{
         *this, 10, 223,
@@ -592,9 +691,11 @@ struct ListeParticipants : ContexteListe {
                             PARTIC_G_ActualiseCoutsSession(session_);
                  },
              .end =
-                 [=, this] {
-                     if (MAIN_AfficheMessage(Boite::Question, GarderLeSouhait) == Reponse::Oui)
-                         SOUHAI_G_SaisitSouhait(efface.SA_Matricule, session_.FO_Code);
+                 [=] {
+                     // The wish that he came from is there still.
+                     if (souhaitNumero(efface.PA_IdSouhait).IdSouhait == 0 &&
+                         MAIN_AfficheMessage(Boite::Question, GarderLeSouhait) == Reponse::Oui)
+                         SOUHAI_G_SaisitSouhait(efface);
                  },
              .reserve = reserveDeletion,
              .designation = libelleDeFormation(NatureCode::Salarie, efface.SA_Matricule)});
@@ -653,7 +754,8 @@ void PARTIC_G_InscritSalaries(const F_FORMATION& session)
         const F_SAL salarie = *salaries;
         if (peutParticiper(session, salarie) &&
             !enregistreInscription(inscrit(complete, salarie), session))
-            refuse(MessageStandard::EcritureRefusee);
+            refuse(InscriptionRefusee,
+                   libelleDeFormation(NatureCode::Salarie, salarie.SA_Matricule));
     }
 }
 

@@ -27,7 +27,12 @@ namespace ravo {
 namespace {
 
 enum Ecran { Liste = 840, FicheDeLaPeriode, Edition, Parametres = 7200, DatesDuCalcul = 1267 };
-enum Message { RecalculerLesBudgets = 351, EtapeEnDouble = 7200, ExerciceACorriger };
+enum Message {
+    RecalculerLesBudgets = 351,
+    EtapeEnDouble = 7200,
+    ExerciceACorriger,
+    EtapeSansCode = 7206
+};
 constexpr int traitement = CommandeFormation::Periodes;
 constexpr int tableDesMasques = 7256;
 constexpr int dernierePeriode = 255;
@@ -87,8 +92,9 @@ public:
     }
 
 private:
-    // A deductible rate never exceeds its rate: lowering one lowers the other, and raising the
-    // deductible part beyond is refused unless there was no rate yet.
+    // A deductible rate never exceeds its rate: lowering one lowers the other, a rate that was all
+    // deductible stays so, and raising the deductible part beyond is refused unless there was no
+    // rate yet.
     void declareTaux()
     {
         struct Paire {
@@ -101,6 +107,9 @@ private:
             {24, &F_PARCAL::FC_TauxPat_Budgete, &F_PARCAL::FC_TauxPat_Deductible}};
         for (const Paire& paire : paires) {
             onValidate(paire.champ, [=, this](FieldCall& call) {
+                const double avant = call.before.number();
+                if (avant != 0 && taux_.*paire.deductible == avant) // all of it was
+                    taux_.*paire.deductible = call.value.number();
                 taux_.*paire.taux = call.value.number();
                 limiteTauxDeductibles(taux_);
                 return garde(call);
@@ -433,6 +442,14 @@ private:
                     return refuse(EtapeEnDouble);
             }
         }
+        const std::map<QString, ShortString<3>> codes = codesChanges();
+        for (const auto& [ancien, nouveau] : codes) {
+            if (nouveau.isBlank() && anyRecord<F_FORMATION>([&](const F_FORMATION& session) {
+                    return session.FO_Statut.text() == ancien;
+                }))
+                return refuse(EtapeSansCode, ancien);
+        }
+        suisDansLesDossiers(codes);
         auto& formats = general_.PF_.FORM_;
         formats.LongueurCodeStage = Byte(formats.FormatCodeStage.text().size());
         formats.LongueurCodeFormation = Byte(formats.FormatCodeFormation.text().size());
@@ -443,6 +460,14 @@ private:
             if (!written(SMODIFIER(etapes)))
                 return refuse(MessageStandard::EcritureRefusee);
         }
+        // What the sessions of a closed exercise cost no longer changes: it is brought up to date
+        // first.
+        const int clos = general_.PF_.FORM_.DerCloture;
+        if (!suisDansLesSessions(codes) ||
+            (clos > dernierExerciceCloture() &&
+             !actualiseCoutsDesSessions(
+                 [=](const F_FORMATION& session) { return session.FO_Exercice <= clos; })))
+            return refuse(MessageStandard::EcritureRefusee);
         Class_PARFOR_PG& parametres = SocieteCourante->DonneParforPG();
         parametres.CopieDepuisEnregistrement(general_);
         if (parametres.Sauve() && transaction.commit())
@@ -452,9 +477,48 @@ private:
         return refuse(MessageStandard::EcritureRefusee);
     }
 
-    static bool refuse(int message)
+    // The codes that steps had, with those that they have now.
+    std::map<QString, ShortString<3>> codesChanges() const
     {
-        MAIN_AfficheMessage(Boite::Information, message);
+        std::map<QString, ShortString<3>> codes;
+        for (std::size_t i = 0; i < etapes_.size(); ++i) {
+            const ShortString<3>& ancien = avant_.second[i].FE_.FORM_.CodeEtape;
+            const ShortString<3>& nouveau = etapes_[i].FE_.FORM_.CodeEtape;
+            if (!ancien.isBlank() && ancien != nouveau)
+                codes.emplace(ancien.text(), nouveau);
+        }
+        return codes;
+    }
+
+    // An element of the file that was just given a step is left to the user.
+    void suisDansLesDossiers(const std::map<QString, ShortString<3>>& codes)
+    {
+        auto& dossiers = general_.PF_.FORM_.Dossiers;
+        const auto& anciens = avant_.first.PF_.FORM_.Dossiers;
+        for (std::size_t i = 0; i < dossiers.size(); ++i) {
+            const auto code = codes.find(dossiers[i].EtapeControle.text());
+            if (code != codes.end() && dossiers[i].EtapeControle == anciens[i].EtapeControle)
+                dossiers[i].EtapeControle = code->second;
+        }
+    }
+
+    static bool suisDansLesSessions(const std::map<QString, ShortString<3>>& codes)
+    {
+        const auto sessions = openFile<F_FORMATION>();
+        for (const F_FORMATION& session : records(sessions, 0)) {
+            const auto code = codes.find(session.FO_Statut.text());
+            if (code == codes.end())
+                continue;
+            sessions->FO_Statut = code->second;
+            if (!written(SMODIFIER(sessions)))
+                return false;
+        }
+        return true;
+    }
+
+    static bool refuse(int message, const QString& detail = {})
+    {
+        MAIN_AfficheMessage(Boite::Information, message, detail);
         return false;
     }
 

@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_FORMNATURESCOUTS.h"
 #include "core/datamodel/records/F_PARFOR_ETA.h"
 #include "core/datamodel/sheets/sheets.h"
+#include "core/payroll/training/gained_skills.h"
 #include "core/payroll/training/sessions.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
@@ -47,8 +48,7 @@ class ListeSessions : public ContexteListe {
 public:
     File<F_FORMATION> session = files().add<F_FORMATION>();
 
-    explicit ListeSessions(ModeListe mode, const QString& code = {}, bool tousExercices = false)
-        : tousExercices_(tousExercices)
+    explicit ListeSessions(ModeListe mode, const QString& code = {}, const QString& aLEtape = {})
     {
         const F_FORMATION choisie = formationDe(code);
         if (!choisie.FO_Code.isBlank())
@@ -59,6 +59,12 @@ public:
             Get_PARFOR(indice, etape);
             etapes_.push_back(etape);
         }
+        const auto voulues = actives();
+        const auto voulue = std::ranges::find_if(voulues, [&](const F_PARFOR_ETA* active) {
+            return active->FE_.FORM_.CodeEtape.text() == aLEtape;
+        });
+        if (voulue != voulues.end())
+            onglet_ = int(voulue - voulues.begin()) + 1;
         FSS_L_InitContexteListe({.fichier = session, .mode = mode});
         FSS_L_DeclareRecherche(session->FO_Code, session->FO_Intitule);
         declareValeurs();
@@ -91,6 +97,7 @@ private:
         bind("heures", heures_);
         bind("total", total_);
         bind("participants", participants_);
+        bind("prevus", prevus_);
         bind("dureeDeLaSession", duree_);
         bind("reel", reel_);
         bind("deductible", deductible_);
@@ -130,7 +137,8 @@ private:
         });
         onListCommand(DatesPrevues, Needs::Row, [this] {
             if (!session->ST_Stage.isBlank())
-                SESS_L_ChoisitSession(session->ST_Stage, 0);
+                SESS_L_ChoisitSession(session->ST_Stage,
+                                      sessionPrevue(stageDe(session->ST_Stage), *session));
         });
         for (int rang = 0; rang < nombreDEtapes; ++rang) {
             onListCommand(PremiereEtape + rang, Needs::Rows, [=, this] { passeA(rang); });
@@ -195,7 +203,7 @@ private:
 
     RowAnswer accepteLigne() override
     {
-        if (!tousExercices_ && session->FO_Exercice != exercice_)
+        if (session->FO_Exercice != exercice_)
             return RowAnswer::Stop;
         const QString etape = etapeChoisie();
         return acceptIf(!isStub(session->ZR_FO_FlagInfosGenerales) &&
@@ -204,8 +212,6 @@ private:
 
     bool prepareCle(Bord bord) override
     {
-        if (tousExercices_)
-            return false;
         PrepareCleFormationExercice(session, Int16(exercice_),
                                     bord == Bord::Debut ? "" : "__________");
         return true;
@@ -243,6 +249,7 @@ private:
     {
         duree_ = TotalHeuresConvention(session);
         participants_ = TActualisationCout::CompteParticipants(session->FO_Code);
+        prevus_ = effectifPrevu(session->FO_Code);
         std::tie(reel_, deductible_) = couts_[session->FO_Code.text()];
         stage_ = libelleDeFormation(NatureCode::Stage, session->ST_Stage);
         dossier_ = dossierComplet(session) ? "" : "*";
@@ -282,11 +289,15 @@ private:
         session->FO_Statut = etapes_[rang].FE_.FORM_.CodeEtape;
         session->FO_DateModifStatut = DonneDateDuJour();
         session->FO_DossierComplet = dossierComplet(session);
-        if (!written(SMODIFIER(session)))
+        const auto ecrit = [&] {
+            Transaction transaction;
+            return written(SMODIFIER(session)) && PARTIC_G_ActualiseCoutsSession(session) &&
+                   apporteCompetences(session) && transaction.commit();
+        };
+        if (!ecrit())
             MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
     }
 
-    const bool tousExercices_;
     int exercice_ = ExerciceFormationCourant();
     int onglet_ = 0;
     std::vector<F_PARFOR_ETA> etapes_;
@@ -297,6 +308,7 @@ private:
     double heures_ = 0;
     double total_ = 0;
     int participants_ = 0;
+    int prevus_ = 0;
     double duree_ = 0;
     double reel_ = 0;
     double deductible_ = 0;
@@ -304,16 +316,16 @@ private:
     QString dossier_;
 };
 
-bool choisitSession(QString& code)
+} // namespace
+
+bool FORM_L_ChoisitSession(QString& code, const QString& etape)
 {
     const auto liste =
-        choisitDansListe<ListeSessions>(traitement, ecranListe, ModeListe::Choix, code);
+        choisitDansListe<ListeSessions>(traitement, ecranListe, ModeListe::Choix, code, etape);
     if (liste)
         code = liste->session->FO_Code;
     return bool(liste);
 }
-
-} // namespace
 
 void ListeSessionsFormation()
 {
@@ -324,16 +336,17 @@ void registerTrainingSessions()
 {
     registerCommand(
         {.numero = traitement, .prealables = {Prealable::Societe}, .run = ListeSessionsFormation});
-    registerChooser(NatureCode::SessionFormation,
-                    {.cherche =
-                         [](const DemandeCode& demande) {
-                             const auto sessions = demande.owner.files().add<F_FORMATION>();
-                             PrepareCleFormation(*sessions, demande.code.text());
-                             return !demande.code.text().isEmpty() && found(SCHERCHER(sessions, 2));
-                         },
-                     .choisit = onTextCode([](QString& code, int) { return choisitSession(code); }),
-                     .cree = onTextCode([](QString& code, int) { FORM_G_CreeSession(code); }),
-                     .droitCreation = [](int) { return traitement * 100 + 1; }});
+    registerChooser(
+        NatureCode::SessionFormation,
+        {.cherche =
+             [](const DemandeCode& demande) {
+                 const auto sessions = demande.owner.files().add<F_FORMATION>();
+                 PrepareCleFormation(*sessions, demande.code.text());
+                 return !demande.code.text().isEmpty() && found(SCHERCHER(sessions, 2));
+             },
+         .choisit = onTextCode([](QString& code, int) { return FORM_L_ChoisitSession(code); }),
+         .cree = onTextCode([](QString& code, int) { FORM_G_CreeSession(code); }),
+         .droitCreation = [](int) { return traitement * 100 + 1; }});
     declareScreenSample(ecranListe, ListeSessionsFormation);
     declareSessionSamples();
 }

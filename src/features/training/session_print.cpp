@@ -4,15 +4,19 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/links/training_totals.h"
+#include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_PARFOR_ETA.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/sheets/sheets.h"
+#include "core/datamodel/tables/lookups.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/training/declaration_2483.h"
 #include "core/payroll/training/session_selection.h"
 #include "core/printing/output/printers.h"
 #include "core/printing/print_job.h"
 #include "core/report-objects/report_period.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
@@ -23,6 +27,7 @@
 #include "core/session/rights.h"
 #include "features/company/tables/hr_tables.h"
 #include "features/training/paged_rows.h"
+#include "features/training/session_texts.h"
 #include "features/training/training.h"
 #include "features/training/training_codes.h"
 #include "toolkit/common/code_range.h"
@@ -37,7 +42,8 @@ namespace {
 using namespace TypeTableGRH;
 
 enum Ecran { EditionSessions = 803, Declaration = 1275 };
-enum Masque { DesSessions, AvecParticipants, DesCouts, Exporte = 13 };
+enum Masque { DesSessions, AvecParticipants, DesCouts, FichesDEvaluation = 4, Exporte = 13 };
+enum Presentation { Evaluations = 3 }; // the others have the number of their mask
 enum Champ {
     ChampSessions = 1,
     ChampPresentation = 6,
@@ -63,6 +69,28 @@ enum Commandes {
     Consulter2483 = 237,
     Calculer2483 = 239
 };
+
+constexpr int CoutsNonDeclares = 7207;
+
+// What describes a session or a participant: the labels of table 7218.
+enum Renseignement {
+    ADomaine = 1,
+    ATheme,
+    AObjectif,
+    AAction,
+    AClassification,
+    AConvention,
+    APeriode,
+    ADossier,
+    ACategories,
+    ADemande,
+    AService,
+    ATuteur,
+    AInscription,
+    ADiplome,
+    AAvis
+};
+constexpr int tableRenseignements = 7218;
 
 bool refuse(int message)
 {
@@ -96,7 +124,10 @@ private:
         Session = 33,
         Categorie = 35,
         Detail = 39, // any other line; `genre` says which
-        Date = 50,
+        Lettre = 47,
+        Critere,
+        Signature,
+        Date,
         Cout_ = 53,
         TotalDesCouts,
         Total = 60
@@ -111,11 +142,16 @@ private:
         bool page = false; // starts one
         F_FORMATION session;
         QString stage, organisme, formateur, cadre, etape, domaine, theme;
+        QString objectif, action, classification, convention, periode, dossier, categories;
+        QString lieu, avis;
         QString complement; // the step and the framework, as far as they are asked for
         int prevus = 0;
         int inscrits = 0;
         double heures = 0;
         double jours = 0;
+        double heuresAuTravail = 0; // those on working time, among the hours
+        double heuresHorsTravail = 0;
+        double joursHorsTravail = 0;
         MontantsDeCout couts{}; // of the session, a nature or a participant
         // Of what the session has.
         QString genre, code, intitule, financement;
@@ -217,8 +253,24 @@ private:
     {
         declareBornes(
             *this, nom, champ, intervalle,
-            [=](FieldCall& call) { return controleCodeDeFormation(call, nature); },
+            [=, this](FieldCall& call) {
+                const QString etape = seuleEtape();
+                if (nature != NatureCode::SessionFormation || !call.zoom() || etape.isEmpty())
+                    return controleCodeDeFormation(call, nature);
+                QString code = call.value.text();
+                const bool choisie = FORM_L_ChoisitSession(code, etape);
+                call.value.setText(code);
+                return choisie ? Answer::YesRedisplay : Answer::No;
+            },
             [=](const QString& code) { return libelleDeFormation(nature, code); });
+    }
+
+    // The step, when the print takes no other.
+    QString seuleEtape() const
+    {
+        const auto choisie = std::ranges::find(choisies_, true);
+        return std::ranges::count(choisies_, true) == 1 ? etapes_[choisie - choisies_.begin()]
+                                                        : QString();
     }
 
     void declareLignes()
@@ -233,6 +285,22 @@ private:
                  {"etape", ligne_.etape},
                  {"domaine", ligne_.domaine},
                  {"theme", ligne_.theme},
+                 {"objectif", ligne_.objectif},
+                 {"action", ligne_.action},
+                 {"classification", ligne_.classification},
+                 {"convention", ligne_.convention},
+                 {"periode", ligne_.periode},
+                 {"dossierPresent", ligne_.dossier},
+                 {"categories", ligne_.categories},
+                 {"lieu", ligne_.lieu},
+                 {"avis", ligne_.avis},
+                 {"heuresAuTravail", ligne_.heuresAuTravail},
+                 {"heuresHorsTravail", ligne_.heuresHorsTravail},
+                 {"joursHorsTravail", ligne_.joursHorsTravail},
+                 {"entreprise", entreprise_},
+                 {"rue", rue_},
+                 {"ville", ville_},
+                 {"lieuEtDate", lieuEtDate_},
                  {"prevus", ligne_.prevus},
                  {"inscritsDeLaSession", ligne_.inscrits},
                  {"heures", ligne_.heures},
@@ -293,6 +361,8 @@ private:
         const Periode periode = parDates() ? selection_.dates : anneeDeFormation(exercice_);
         TForm2483 forme;
         bool calculee = false;
+        if (!actualise())
+            return;
         progression_.pendant([&] {
             const int total = SFINFO(openFile<F_SAL>()).used;
             int faits = 0;
@@ -300,12 +370,36 @@ private:
                 periode, [this](const F_FORMATION& session) { return selection_.garde(session); },
                 [&] { return progression_.avance(++faits, total); });
         });
-        if (calculee)
-            ouvreDeclaration2483(forme, false);
+        if (!calculee)
+            return;
+        signaleNonDeclares(forme.nonDeclares);
+        ouvreDeclaration2483(forme, false);
+    }
+
+    // The participants may have been paid since their session was last saved.
+    bool actualise() const
+    {
+        return actualiseCoutsDesSessions(
+                   [this](const F_FORMATION& session) { return selection_.garde(session); }) ||
+               refuse(MessageStandard::EcritureRefusee);
+    }
+
+    static void signaleNonDeclares(const std::vector<TForm2483::CoutNonDeclare>& couts)
+    {
+        constexpr int nommes = 4;
+        constexpr QStringView raisons[] = {u"FOR002", u"FOR003", u"FOR004"};
+        QStringList lignes;
+        for (const TForm2483::CoutNonDeclare& cout : couts | std::views::take(nommes))
+            lignes << programText(raisons[int(cout.raison)])
+                          .arg(cout.session.text().trimmed(), formatAmount(cout.montant));
+        if (std::ssize(couts) > nommes)
+            lignes << programText(u"FOR005").arg(std::ssize(couts) - nommes);
+        if (!lignes.isEmpty())
+            MAIN_AfficheMessage(Boite::Information, CoutsNonDeclares, lignes.join('\n'));
     }
 
     bool exporte() const { return export_; }
-    bool choisitSaForme() const { return !export_ && modele_ != DesCouts; }
+    bool choisitSaForme() const { return !export_ && modele_ < DesCouts; }
     bool montreInscrits() const { return export_ || (choisitSaForme() && participants_); }
     bool avec(Section section) const { return sections_ >> section & 1; }
     bool parDates() const { return periode_ != ModePeriode::Exercice; }
@@ -330,14 +424,19 @@ private:
         if (!prendSelection(false))
             return false;
         const bool avecFiches = choisitSaForme() && (parPage_ || participants_);
-        FixeNumeroMasqueEdition(export_               ? int(Exporte)
-                                : avecFiches          ? int(AvecParticipants)
-                                : modele_ == DesCouts ? int(DesCouts)
-                                                      : int(DesSessions));
+        if (!actualise())
+            return false;
+        FixeNumeroMasqueEdition(export_                  ? int(Exporte)
+                                : avecFiches             ? int(AvecParticipants)
+                                : modele_ == DesCouts    ? int(DesCouts)
+                                : modele_ == Evaluations ? int(FichesDEvaluation)
+                                                         : int(DesSessions));
         decritLeChoix();
         if (export_)
             IMPRESS_FixeDestination(destination_code::Export);
         lignes_.clear();
+        if (!export_ && modele_ == Evaluations)
+            return prepareEvaluations();
         Ligne total{.bloc = Total};
         for (const F_FORMATION& session : selection_.choisies()) {
             const Ligne ligne = lit(session);
@@ -353,6 +452,46 @@ private:
             return refuse(MessageStandard::RienAImprimer);
         lignes_.push_back(total);
         return true;
+    }
+
+    // A letter for each participant, with the choices of each criterion to tick.
+    bool prepareEvaluations()
+    {
+        const auto etablissements = openFile<F_ETA>();
+        if (ChercheEtablissement(etablissements, parametresSociete().ET_Etablissement)) {
+            const TAdresse& adresse = etablissements->ET_Adr;
+            entreprise_ = etablissements->ET_Intitule;
+            rue_ = (adresse.Rue1.text() + ' ' + adresse.Rue2.text()).trimmed();
+            ville_ = (adresse.CodePostal.text().trimmed() + ' ' + adresse.Commune.text()).trimmed();
+            lieuEtDate_ = programText(u"FOR006").arg(adresse.Commune.text().trimmed(),
+                                                     FormateDate(DonneDateDuJour()));
+        }
+        const auto& criteres = SocieteCourante->DonneParforPG().fiche().PF_.FORM_.Evaluation;
+        const auto salaries = openFile<F_SAL>();
+        for (const F_FORMATION& session : selection_.choisies()) {
+            const Ligne description = lit(session);
+            for (const F_PARTICIPANT& inscrit : participantsDe(session.FO_Code)) {
+                if (!found(ChercheSalarie(salaries, inscrit.SA_Matricule)))
+                    continue;
+                constexpr int civilites = 2;
+                constexpr int civilitesAbregees = 22;
+                Ligne& lettre = ajoute(description, Lettre);
+                lettre.page = true;
+                lettre.code = LibelleCodeTable(civilites, salaries->SA_Civilite + 1);
+                lettre.intitule = LibelleCodeTable(civilitesAbregees, salaries->SA_Civilite + 1) +
+                                  ' ' + salaries->SA_Prenom.text().trimmed() + ' ' +
+                                  salaries->SA_Nom.text().trimmed();
+                for (std::size_t i = 0; i < criteres.size(); ++i) {
+                    if (criteres[i].isBlank())
+                        continue;
+                    Ligne& critere = ajoute(description, Critere);
+                    critere.intitule = criteres[i].text().trimmed();
+                    critere.financement = casesDuCritere(int(i));
+                }
+                ajoute(description, Signature);
+            }
+        }
+        return !lignes_.empty() || refuse(MessageStandard::RienAImprimer);
     }
 
     // What the top of each page says: the steps that were chosen, unless each session has its own.
@@ -397,10 +536,22 @@ private:
                     .cadre = intituleGRH(CadreFonctionnement, f.FO_CadreFonctionnement),
                     .domaine = intituleGRH(Domaine, f.GT_Domaine),
                     .theme = intituleGRH(Theme, f.GT_Theme),
+                    .objectif = intituleGRH(Objectif, f.GT_Objectif),
+                    .action = intituleGRH(TypeAction, f.FO_TypeDAction),
+                    .classification = intituleGRH(ActionFormation, f.FO_ClassificationAF),
+                    .convention = intituleGRH(TypeConvention, f.FO_TypeConvention),
+                    .periode = periodeDeCalcul(f),
+                    .dossier = documentsPresents(f),
+                    .categories = inscritsParCategorie(f),
+                    .lieu = lieuDeFormation(f.FO_NomLieu, f.FO_Adr, f.FO_Batiment, f.FO_EtageSalle,
+                                            f.FO_CommentaireLieu),
+                    .avis = avisDeFormation(f.FO_ImpressionGenerale, f.FO_Commentaire[0],
+                                            f.FO_Commentaire[1]),
                     .prevus = session.effectif(),
                     .inscrits = TActualisationCout::CompteParticipants(f.FO_Code),
                     .heures = TotalHeuresConvention(f),
                     .jours = TotalJoursConvention(f),
+                    .heuresAuTravail = TotalHeuresAbsenceConvention(f),
                     .couts = totalDe(couts)};
         const auto etape = std::ranges::find(etapes_, f.FO_Statut.text());
         if (etape != etapes_.end())
@@ -424,6 +575,7 @@ private:
         ligne.genre = genre;
         ligne.page = false;
         ligne.heures = ligne.jours = 0;
+        ligne.heuresAuTravail = ligne.heuresHorsTravail = ligne.joursHorsTravail = 0;
         ligne.couts = {};
         ligne.financement.clear();
         return ligne;
@@ -436,9 +588,19 @@ private:
         const SessionDeFormation complete = litSession(f);
         if (export_ && avec(Lieu)) {
             Ligne& ligne = ajoute(session, Detail, "L");
-            ligne.intitule = f.FO_NomLieu;
+            ligne.intitule = session.lieu;
             ligne.code = f.OF_Organisme;
             ligne.financement = session.organisme;
+            for (const auto& [nature, texte] : {std::pair(ADomaine, session.domaine),
+                                                {ATheme, session.theme},
+                                                {AObjectif, session.objectif},
+                                                {AAction, session.action},
+                                                {AClassification, session.classification},
+                                                {AConvention, session.convention},
+                                                {APeriode, session.periode},
+                                                {ADossier, session.dossier},
+                                                {ACategories, session.categories}})
+                renseigne(session, "I", nature, texte);
         }
         for (const auto& annee : f.FO_) {
             if (!export_ || !avec(Convention) || (annee.Heures == 0 && annee.Jours == 0))
@@ -447,17 +609,19 @@ private:
             ligne.intitule = programText(u"SESCON").arg(int(annee.Annee));
             ligne.heures = annee.Heures;
             ligne.jours = annee.Jours;
+            ligne.heuresAuTravail = annee.HeuresAbsenceSociete;
         }
         if (export_ ? avec(Dates) : fiche) {
-            for (const F_FORMDATESSESSIONS& date : complete.dates)
-                ajoute(session, Date).date = date;
+            for (const F_FORMDATESSESSIONS& date : complete.dates) {
+                Ligne& ligne = ajoute(session, Date);
+                ligne.date = date;
+                ligne.intitule = horairesDeFormation(date.FDS_HeureDebut, date.FDS_HeureFin);
+            }
         }
         if (export_ ? avec(Couts) : modele_ == DesCouts)
             ajouteCouts(session, complete);
-        const QString commentaire =
-            joints(f.FO_Commentaire[0].text().trimmed(), f.FO_Commentaire[1].text().trimmed());
-        if (export_ && avec(Commentaires) && !commentaire.isEmpty())
-            ajoute(session, Detail, "R").intitule = commentaire;
+        if (export_ && avec(Commentaires) && !session.avis.isEmpty())
+            ajoute(session, Detail, "R").intitule = session.avis;
         if (export_ ? avec(Inscrits) : fiche) {
             for (const EffectifPrevu& effectif : complete.effectifs) {
                 if (effectif.effectif == 0 && effectif.participants == 0)
@@ -473,6 +637,18 @@ private:
             for (const F_PARTICIPANT& inscrit : participantsDe(f.FO_Code))
                 ajouteParticipant(session, inscrit);
         }
+    }
+
+    // "Objectif : S'adapter à son poste", or in two cells of an export.
+    Ligne* renseigne(const Ligne& session, const QString& genre, int nature, const QString& texte)
+    {
+        if (texte.trimmed().isEmpty())
+            return nullptr;
+        const QString libelle = LibelleCodeTable(tableRenseignements, nature).trimmed();
+        Ligne& ligne = ajoute(session, Detail, genre);
+        ligne.intitule = export_ ? libelle : libelle + " : " + texte.trimmed();
+        ligne.financement = texte.trimmed();
+        return &ligne;
     }
 
     void ajouteCouts(const Ligne& session, const SessionDeFormation& complete)
@@ -502,9 +678,30 @@ private:
         ligne.intitule = libelleDeFormation(NatureCode::Salarie, inscrit.SA_Matricule);
         ligne.heures = participation.heures();
         ligne.jours = participation.jours();
+        for (const F_PARTICCONVENTIONS& annee : participation.conventions) {
+            ligne.heuresAuTravail += annee.PTC_NbHeuresAbsenceSociete;
+            ligne.heuresHorsTravail += annee.PTC_NbHeuresHorsTravail;
+            ligne.joursHorsTravail += annee.PTC_NbJoursHorsTravail;
+        }
         siens(ligne, totalDe(participation.couts));
         if (!detail_)
             return;
+        for (const auto& [nature, texte] :
+             {std::pair(ADemande, demandeDe(inscrit)),
+              {AObjectif, intituleGRH(Objectif, inscrit.TG_Objectif)},
+              {AAction, intituleGRH(TypeAction, inscrit.PA_TypeDAction)},
+              {AClassification, intituleGRH(ActionFormation, inscrit.PA_ClassificationAF)},
+              {AService, serviceDe(inscrit)},
+              {ATuteur, libelleDeFormation(NatureCode::Salarie, inscrit.PA_Tuteur)},
+              {AInscription, inscrit.PA_DateInscription == 0
+                                 ? QString()
+                                 : FormateDate(inscrit.PA_DateInscription)},
+              {ADiplome, diplomeDe(inscrit)},
+              {AAvis, avisDeFormation(inscrit.PA_ImpressionGenerale, inscrit.PA_Commentaire1,
+                                      inscrit.PA_Commentaire2)}}) {
+            if (Ligne* renseignement = renseigne(session, "PI", nature, texte))
+                renseignement->code = inscrit.SA_Matricule;
+        }
         const auto detail = [&](const QString& genre, const QString& intitule, double heures,
                                 double jours) -> Ligne& {
             Ligne& ligne = ajoute(session, Detail, genre);
@@ -518,11 +715,21 @@ private:
             return programText(u"SESDAT").arg(FormateDate(debut), FormateDate(fin));
         };
         for (const F_PARTICCONVENTIONS& annee : participation.conventions)
-            detail("PV", programText(u"SESCON").arg(int(annee.PTC_Annee)), annee.PTC_NbHeures,
-                   annee.PTC_NbJours);
+            horaires(detail("PV", programText(u"SESCON").arg(int(annee.PTC_Annee)),
+                            annee.PTC_NbHeures, annee.PTC_NbJours),
+                     annee.PTC_NbHeuresAbsenceSociete, annee.PTC_NbHeuresHorsTravail,
+                     annee.PTC_NbJoursHorsTravail)
+                .financement =
+                financementDeFormation(annee.PTC_TypeFinancement, annee.PTC_OrganismeFinancement);
         for (const auto& [date, absences] : participation.dates)
-            detail("PD", dates(date.PDS_DateDebut, date.PDS_DateFin), date.PDS_NbHeures,
-                   date.PDS_NbJours);
+            horaires(detail("PD",
+                            dates(date.PDS_DateDebut, date.PDS_DateFin) +
+                                horairesDeFormation(date.PDS_HeureDebut, date.PDS_HeureFin),
+                            date.PDS_NbHeures, date.PDS_NbJours),
+                     date.PDS_NbHeuresAbsenceSociete, date.PDS_NbHeuresHorsTravail,
+                     date.PDS_NbJoursHorsTravail)
+                .financement =
+                financementDeFormation(date.PDS_TypeFinancement, date.PDS_OrganismeFinancement);
         const auto& criteres = SocieteCourante->DonneParforPG().fiche().PF_.FORM_.Evaluation;
         const std::array avis{inscrit.PA_CritereEvaluation1, inscrit.PA_CritereEvaluation2,
                               inscrit.PA_CritereEvaluation3, inscrit.PA_CritereEvaluation4,
@@ -543,7 +750,24 @@ private:
         }
     }
 
+    // The page has no column for what is out of the ordinary: the line says it.
+    Ligne& horaires(Ligne& ligne, double auTravail, double heuresDehors, double joursDehors) const
+    {
+        ligne.heuresAuTravail = auTravail;
+        ligne.heuresHorsTravail = heuresDehors;
+        ligne.joursHorsTravail = joursDehors;
+        if (export_)
+            return ligne;
+        if (auTravail != ligne.heures)
+            ligne.intitule += programText(u"FOR007").arg(formatAmount(auTravail));
+        if (heuresDehors != 0 || joursDehors != 0)
+            ligne.intitule +=
+                programText(u"FOR008").arg(formatAmount(heuresDehors), formatAmount(joursDehors));
+        return ligne;
+    }
+
     SelectionSessions selection_;
+    QString entreprise_, rue_, ville_, lieuEtDate_; // of the letters
     int modele_ = DesSessions;
     ModePeriode periode_ = ModePeriode::Exercice;
     int exercice_ = 0;

@@ -7,6 +7,8 @@
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/training/gained_skills.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
@@ -56,10 +58,13 @@ enum Champ {
     Interne = 101,
     PeriodeDeLAnnee = 196,
     DureeDeLAnnee = 197,
+    HeuresDeLAnnee = 199,
     HeuresDuJour = 345,
     DebutDuJour,
     FinDuJour,
-    AutreDuJour
+    AutreDuJour,
+    Totaux = 360,
+    NatureDesAbsences
 };
 enum Commandes {
     ChoisirDates = 111,
@@ -117,7 +122,8 @@ private:
             if (std::ranges::any_of(participantsDe(fiche.FO_Code), [this](const auto& inscrit) {
                     return inscrit.SA_Matricule == fiche.SA_Matricule;
                 })) {
-                MAIN_AfficheMessage(Boite::Information, FormateurInscrit);
+                MAIN_AfficheMessage(Boite::Information, FormateurInscrit,
+                                    libelleDeFormation(NatureCode::Salarie, fiche.SA_Matricule));
                 fiche.SA_Matricule = "";
                 codes_.relit();
             }
@@ -153,6 +159,9 @@ private:
         bind("stageSaisi", stageSaisi_);
         bind("inscrits", participants_);
         bind("dossier", dossier_);
+        // An import may have given one; the absences take that of their framework.
+        bind("natureDesAbsences", natureDesAbsences_);
+        visibleIf(NatureDesAbsences, [this] { return !natureDesAbsences_.isEmpty(); });
         onField(Etape, [this](FieldCall& call) {
             if (call.displaying()) {
                 QStringList lignes;
@@ -248,11 +257,8 @@ private:
                             .validate = siChange(std::move(valide))});
         };
         cellule(HeuresDuJour, [this](FieldCall& call) {
-            F_FORMDATESSESSIONS& jour = dates_.courante();
-            if (jour.FDS_NbHeuresAbsenceSociete == 0)
-                jour.FDS_NbHeuresAbsenceSociete = call.value.number();
             detailsModifies_ = true;
-            return Answer::YesRedisplay;
+            return suitLesHeures(call, dates_.courante().FDS_NbHeuresAbsenceSociete);
         });
         cellule(AutreDuJour, [this](FieldCall& call) {
             detailsModifies_ |= call.changed();
@@ -304,6 +310,19 @@ private:
                 return annee.HeuresAbsenceSociete;
             }
         });
+        bindGroup(225, [this](int rang) -> ValueRef { return totauxDesDates_.at(rang - 1); });
+        bindGroup(213, [this](int rang) -> ValueRef { return totauxDesAnnees_.at(rang - 1); });
+        onField(Totaux, {.display = [this](FieldCall&) {
+                    totauxDesAnnees_ = {TotalHeuresConvention(fiche), TotalJoursConvention(fiche),
+                                        TotalHeuresAbsenceConvention(fiche)};
+                    totauxDesDates_ = {};
+                    for (const F_FORMDATESSESSIONS& jour : dates_.lignes()) {
+                        totauxDesDates_[0] += jour.FDS_NbHeures;
+                        totauxDesDates_[1] += jour.FDS_NbJours;
+                        totauxDesDates_[2] += jour.FDS_NbHeuresAbsenceSociete;
+                    }
+                    return Answer::Yes;
+                }});
         const auto premiere = [this, &annees](FieldCall&) {
             return modifiable() && annees.current() == 0 ? Answer::Yes : Answer::LockCell;
         };
@@ -324,6 +343,14 @@ private:
                                                        suitLesAnnees();
                                                        return Answer::YesRedisplay;
                                                    })});
+        onField(HeuresDeLAnnee,
+                {.enter = premiere, .validate = siChange([this](FieldCall& call) {
+                                        const Answer answer =
+                                            suitLesHeures(call, fiche.FO_[0].HeuresAbsenceSociete);
+                                        if (accepts(answer))
+                                            suitLesAnnees();
+                                        return answer;
+                                    })});
         onField(DureeDeLAnnee + 1,
                 {.enter = premiere, .validate = siChange([this](FieldCall& call) {
                                         if (call.value.number() < 0)
@@ -379,7 +406,7 @@ private:
                 bip_erreur();
                 return ScreenAnswer::Stay;
             }
-            const int numero = SESS_L_ChoisitSession(stage.ST_Code, 0);
+            const int numero = SESS_L_ChoisitSession(stage.ST_Code, sessionPrevue(stage, fiche));
             if (numero == 0)
                 return ScreenAnswer::Stay;
             const auto& prevue = stage.ST_Session_[numero - 1];
@@ -405,6 +432,10 @@ private:
             if (!modifiable())
                 return ScreenAnswer::Stay;
             couts_.recalcule();
+            // The real ones too: the participants may have been paid since.
+            LignesDeCout couts = couts_.lignes();
+            cumuleParticipants(couts, fiche);
+            couts_.remplace(couts);
             return ScreenAnswer::Redisplay;
         });
         FIN_STD_DeclareCommande(OuvrirParticipants, [this](ScreenCall&) {
@@ -460,6 +491,8 @@ private:
     {
         setSubtitle(fiche.FO_Code.text().trimmed() + "  " + fiche.FO_Intitule.text());
         stageSaisi_ = fiche.ST_Stage;
+        natureDesAbsences_ =
+            libelleDeFormation(NatureCode::NatureEvenement, fiche.FO_CodeNatureAbsence);
         codes_.relit();
         relitDetails();
         montreDossier();
@@ -538,6 +571,8 @@ private:
     {
         FicheCodee::beforeWrite();
         fiche.FO_DossierComplet = dossierComplet(fiche);
+        if (!creating() && fiche.FO_Statut != stockee_.fiche.FO_Statut)
+            fiche.FO_DateModifStatut = DonneDateDuJour();
         fiche.FO_NoSession = Int16(numeroDeSession(fiche));
     }
 
@@ -548,7 +583,8 @@ private:
         return (repercussion_.changements == 0 ||
                 repercuteSurParticipants(stockee_, session, repercussion_.changements,
                                          repercussion_.participants)) &&
-               ecritDetailsDeSession(session) && PARTIC_G_ActualiseCoutsSession(fiche);
+               ecritDetailsDeSession(session) && PARTIC_G_ActualiseCoutsSession(fiche) &&
+               apporteCompetences(fiche);
     }
 
     const int exercice_;
@@ -561,6 +597,9 @@ private:
     QString dossier_;
     QString periode_;
     int participants_ = 0;
+    std::array<double, 3> totauxDesDates_{}; // hours, days, and hours on working time
+    std::array<double, 3> totauxDesAnnees_{};
+    QString natureDesAbsences_;
     SessionDeFormation stockee_;
     std::vector<EffectifPrevu> effectifs_;
     bool detailsModifies_ = false;
@@ -610,24 +649,17 @@ public:
                                             ChangementSession::TypeFinancement,
                                             ChangementSession::OrganismeFinancement,
                                             Recalcul};
-        constexpr int suivis = Convention | Dates | Couts | Montants;
         for (std::size_t i = 0; i < options.size(); ++i) {
             const int option = options[i];
             choix_[i] = (changements & option) != 0;
             const int champ = int(i) + 1;
             bind("option" + QString::number(champ), choix_[i]);
-            if (option == Recalcul)
-                enabledIf(champ, [=] { return !(changements & Recalcul); });
-            else
-                visibleIf(champ, [=] { return (changements & option) != 0; });
-            onValidate(champ, [=, this](FieldCall& call) {
-                choix_[i] = call.value.integer() != 0;
-                if ((option & suivis) && choix_[i])
-                    choix_.back() = true;
-                for (std::size_t suivi = 0; option == Recalcul && suivi < options.size(); ++suivi)
-                    choix_[suivi] &= choix_[i] || !(options[suivi] & suivis);
-                return Answer::YesRedisplay;
-            });
+            // Only what has changed; after other hours or other dates, pay is always worked out
+            // again.
+            const Answer etat = !choix_[i]           ? Answer::Hidden
+                                : option == Recalcul ? Answer::Disabled
+                                                     : Answer::Yes;
+            onField(champ, [=](FieldCall& call) { return call.validating() ? Answer::Yes : etat; });
         }
         for (const F_PARTICIPANT& fiche : participantsDe(session.FO_Code))
             participants_.push_back({fiche.IdPartic, fiche.SA_Matricule,
@@ -649,6 +681,8 @@ public:
                 if (choix_[i])
                     repercussion.changements |= options[i];
             }
+            if (repercussion.changements & (Convention | Dates | Couts | Montants))
+                repercussion.changements |= Recalcul;
             for (const Participant& p : participants_) {
                 if (p.choisi)
                     repercussion.participants.insert(p.id);
@@ -680,6 +714,16 @@ Repercussion FORM_G_ChoisitParticipantsAMettreAJour(const F_FORMATION& session, 
     const auto choix = std::make_shared<MiseAJourDesParticipants>(session, changements);
     OuvreEcran(ecran, choix, {.alwaysModal = true});
     return choix->repercussion;
+}
+
+Answer suitLesHeures(FieldCall& call, Real& surLeTempsDeTravail)
+{
+    const double heures = call.value.number();
+    if (heures < 0)
+        return Answer::No;
+    if (surLeTempsDeTravail == 0 || surLeTempsDeTravail == call.before.number())
+        surLeTempsDeTravail = heures;
+    return Answer::YesRedisplay;
 }
 
 void FORM_G_GereSession(const OptionsFiche& options, int exercice, const QString& etape)

@@ -8,6 +8,7 @@
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/helpers/record_creation.h"
 #include "core/datamodel/records/F_AXE.h"
+#include "core/datamodel/records/F_FORMATION.h"
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_PARFOR_ETA.h"
 #include "core/datamodel/records/F_PARFOR_GHR_CCTRL.h"
@@ -15,6 +16,7 @@
 #include "core/datamodel/records/F_PARFOR_GHR_PRC.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/datamodel/records/F_PARFOR_GHR_TST.h"
+#include "core/datamodel/records/F_PARFOR_PER.h"
 #include "core/datamodel/records/F_PLAN.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/sheets/sheets.h"
@@ -23,6 +25,7 @@
 #include "core/forms/input_masks.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/code_tables.h"
+#include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 
 namespace ravo {
@@ -43,6 +46,7 @@ F_PARFOR_GHR_PGEN generalSheet()
 {
     constexpr int skyBlue = 0xFFC080; // colours are stored as blue, green, red
     constexpr int paleGreen = 0xC0FF80;
+    constexpr int red = 0x0000FF;
 
     F_PARFOR_GHR_PGEN fiche;
     PARFOR_PrepareCleGHRPGEN(fiche, 0);
@@ -53,6 +57,7 @@ F_PARFOR_GHR_PGEN generalSheet()
     general.Affectations.fill(plainCodeMask(10));
     general.Ferie_ = {skyBlue, ' '};
     general.Ferme_ = {paleGreen, ' '};
+    general.Erreur_ = {red, 'E'};
     general.ImpactDirectSurBulletin = 1;
     return fiche;
 }
@@ -95,6 +100,22 @@ bool createFirstYearlyPlanning()
     PrepareCleTableEvenement(tables, TableTemps::Plannings,
                              MASQUE_Applique(masqueDesCodes, false, "0"));
     return written(SCREER(tables));
+}
+
+constexpr int premierePeriode = 1;
+
+bool aUneFiche(const File<F_PARFOR_PER>& periodes)
+{
+    PARFOR_PrepareClePeriode(periodes, 0);
+    return hasRecord(SCHERCHER(periodes, 1)) && periodes->FT_TypeFiche == TypeFiche::Periode;
+}
+
+void prendAnnee(F_PARFOR_PER& periode, int annee)
+{
+    auto& p = periode.FT_.FORM_;
+    p.IntitulePeriode = programText(u"FOR001").arg(annee);
+    p.DateDebutPeriode = JourDepuisDate(1, 1, annee);
+    p.DateFinPeriode = JourDepuisDate(31, 12, annee);
 }
 
 } // namespace
@@ -170,15 +191,64 @@ bool PARFOR_CreeEtapesDefaut()
 bool createDefaultSheets()
 {
     Transaction transaction;
-    return PARFOR_InitialiseParametresFormation() && PARFOR_CreeTypesGHRDefaut(true) &&
-           PARFOR_CreeParametresGHRDefaut() && PARFOR_CreeParametresGCCDefaut() &&
-           PARFOR_CreeEtapesDefaut() && CreeAxesParDefaut() && transaction.commit();
+    return PARFOR_InitialiseParametresFormation() && PARFOR_CreePeriodeDefaut() &&
+           PARFOR_CreeTypesGHRDefaut(true) && PARFOR_CreeParametresGHRDefaut() &&
+           PARFOR_CreeParametresGCCDefaut() && PARFOR_CreeEtapesDefaut() && CreeAxesParDefaut() &&
+           transaction.commit();
 }
 
 bool PARFOR_InitialiseParametresFormation()
 {
     const int annee = parametresPaie().PP_AnneeEnCours;
     return SocieteCourante->DonneParforPG().CreeEnregistrementDefaut(annee);
+}
+
+bool PARFOR_CreePeriodeDefaut()
+{
+    const auto periodes = openFile<F_PARFOR_PER>();
+    if (!periodes)
+        return false;
+    if (aUneFiche(periodes))
+        return true;
+
+    Class_PARFOR_PG& formation = SocieteCourante->DonneParforPG();
+    formation.Charge();
+    F_PARFOR_PER periode;
+    PARFOR_PrepareClePeriode(periode, premierePeriode);
+    prendAnnee(periode, formation.DonneEnCours());
+    // A day is deductible up to five times the allowance of 2026.
+    periode.FT_.FORM_.MinimumGaranti = 4.25;
+    periode.FT_.FORM_.NbFoisMiniGaranti = 5;
+    if (!createIfMissing(periodes, periode))
+        return false;
+    if (formation.DonnePeriodeRef() != 0)
+        return true;
+    formation.FixePeriodeRef(premierePeriode);
+    return formation.Sauve();
+}
+
+bool PARFOR_SuitPremiereAnnee(int annee)
+{
+    Class_PARFOR_PG& formation = SocieteCourante->DonneParforPG();
+    formation.Charge();
+    const int avant = formation.DonneEnCours();
+    if (avant == annee || hasRecord(SPREMIERE(openFile<F_FORMATION>(), 0)))
+        return true;
+    Transaction transaction;
+    formation.FixeEnCours(annee);
+    formation.FixeDebutExercice(JourDepuisDate(1, 1, annee));
+    formation.FixeFinExercice(JourDepuisDate(31, 12, annee));
+    if (!formation.Sauve())
+        return false;
+    const auto periodes = openFile<F_PARFOR_PER>();
+    PARFOR_PrepareClePeriode(periodes, premierePeriode);
+    if (found(SCHERCHER(periodes, 1)) &&
+        periodes->FT_.FORM_.DateDebutPeriode == JourDepuisDate(1, 1, avant)) {
+        prendAnnee(*periodes, annee);
+        if (!written(SMODIFIER(periodes)))
+            return false;
+    }
+    return transaction.commit();
 }
 
 bool PARFOR_CreeTypesGHRDefaut(bool avecTitre)

@@ -13,6 +13,10 @@ struct F_PARFOR_GHR_PRC;
 
 // Also gives the company's cached training parameters their defaults.
 [[nodiscard]] bool PARFOR_InitialiseParametresFormation();
+// The training period of the current exercise, unless the company has one.
+[[nodiscard]] bool PARFOR_CreePeriodeDefaut();
+// The exercise and its period follow the payroll year until there is a training session.
+[[nodiscard]] bool PARFOR_SuitPremiereAnnee(int annee);
 // The ten types of events; `avecTitre` names the second.
 [[nodiscard]] bool PARFOR_CreeTypesGHRDefaut(bool avecTitre);
 [[nodiscard]] bool PARFOR_CreeParametresGHRDefaut();

@@ -178,14 +178,8 @@ void writeSession(PlanWriter& writer, const PlanEntry& entry)
     require(ecritDetailsDeSession(session), entry);
     for (const QString& matricule : inscrits) {
         ChercheSalarie(salaries, matricule);
-        Participation participation = inscrit(session, *salaries);
-        const auto participants = openFile<F_PARTICIPANT>();
-        *participants = participation.fiche;
-        require(written(SCREER(participants)), entry);
-        participation.fiche = *participants;
-        require(ecritDependants(participation), entry);
+        require(enregistreInscription(inscrit(session, *salaries), fiche), entry);
     }
-    require(PARTIC_G_ActualiseCoutsSession(fiche), entry);
 }
 
 void writeWish(PlanWriter& writer, const PlanEntry& entry)
@@ -221,7 +215,6 @@ void addTraining(Build& build)
         return;
     build.writeAll("training/periodes.txt", writePeriod);
     Class_PARFOR_PG& parametres = SocieteCourante->DonneParforPG();
-    parametres.FixePeriodeRef(1);
     parametres.FixeFormatCodeStage("AAAAAAAAAA");
     parametres.FixeFormatCodeFormation("AAAAAAAAAA");
     parametres.FixeLongueurCodeStage(10);

@@ -227,8 +227,16 @@ AspectDuJour AspectsDuCalendrier::operator[](int code) const
         return aspectOf(parametresTemps().Ferie_);
     case JourFerme:
         return aspectOf(parametresTemps().Ferme_);
-    case CodeJour::Erreur:
-        return {red, yellow, "E"};
+    case CodeJour::Erreur: {
+        AspectDuJour choisi = aspectOf(parametresTemps().Erreur_);
+        if (parametresTemps().Erreur_.Couleur == 0)
+            choisi.fond = red;
+        if (choisi.fond == red)
+            choisi.texte = yellow;
+        if (choisi.lettre.isEmpty())
+            choisi.lettre = "E";
+        return choisi;
+    }
     case CodeJour::DeuxDemiJournees:
         return {red, yellow, "½"};
     case CodeJour::HorsEmploi:

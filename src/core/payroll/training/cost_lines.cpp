@@ -220,17 +220,18 @@ bool saisitMontant(LigneDeCout& ligne, Montant montant, double valeur, const Reg
         m[montant] = valeur;
     } else {
         double& deductible = m[montant + 2];
+        const bool entiere = deductible != 0 && deductible == m[montant];
         m[montant] = valeur;
         if (ligne.typeCalcul == TypeCalculCout::MinimumGaranti)
             deductible = std::min(valeur, plafond(montant, regles));
-        else if (deductible > valeur || (deductible == 0 && ligne.deductible))
+        else if (entiere || deductible > valeur || (deductible == 0 && ligne.deductible))
             deductible = valeur;
     }
     totalise(ligne, regles);
     return true;
 }
 
-void calculeCouts(LignesDeCout& lignes, const ReglesDeCout& regles)
+void calculeSalaires(LignesDeCout& lignes, const ReglesDeCout& regles)
 {
     std::map<QString, std::vector<LigneDeCout*>> natures;
     for (LigneDeCout& ligne : lignes) {
@@ -239,6 +240,11 @@ void calculeCouts(LignesDeCout& lignes, const ReglesDeCout& regles)
     }
     for (const auto& [code, siennes] : natures)
         calculeNature(siennes, regles);
+}
+
+void calculeCouts(LignesDeCout& lignes, const ReglesDeCout& regles)
+{
+    calculeSalaires(lignes, regles);
     totaliseLignes(lignes, regles);
 }
 

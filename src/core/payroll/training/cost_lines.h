@@ -57,8 +57,14 @@ struct LigneDeCout {
 
     bool estVide() const { return nature.isBlank(); }
     bool estNulle() const { return montants == MontantsDeCout{}; }
+    // What an hour of a participant's pay makes of it; nobody types its real amounts.
+    bool estDeSalaire() const
+    {
+        return typeCalcul == TypeCalculCout::Salaire || typeCalcul == TypeCalculCout::Charges;
+    }
     // The same nature under the same financing.
     bool memeQue(const LigneDeCout& autre) const;
+    bool operator==(const LigneDeCout&) const = default;
 };
 using LignesDeCout = std::vector<LigneDeCout>;
 
@@ -98,6 +104,8 @@ bool peutSaisir(const LigneDeCout& ligne, Cout::Montant montant);
 // The amounts of the natures that are computed, then the totals of each line. A nature on several
 // lines is computed once, and shared in proportion to what they hold.
 void calculeCouts(LignesDeCout& lignes, const ReglesDeCout& regles);
+// Those natures only.
+void calculeSalaires(LignesDeCout& lignes, const ReglesDeCout& regles);
 // The ceilings and the totals only.
 void totaliseLignes(LignesDeCout& lignes, const ReglesDeCout& regles);
 

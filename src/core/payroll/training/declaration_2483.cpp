@@ -121,8 +121,9 @@ double valeurDeConstante(const QString& code)
 class TForm2483::Calcul {
 public:
     Calcul(TForm2483& forme, const Periode& periode, const Filtre& filtre)
-        : f_(forme.fiche), periode_(periode), filtre_(filtre)
+        : f_(forme.fiche), nonDeclares_(forme.nonDeclares), periode_(periode), filtre_(filtre)
     {
+        nonDeclares_.clear();
     }
 
     bool run(bool dejaSaisie, const std::function<bool()>& avance)
@@ -184,6 +185,8 @@ private:
             const LignesDeCout couts = coutsDeLaSession(session.FO_Code);
             if (datee(session))
                 ajouteCouts(session, couts, participants);
+            else // the exercise of its first day leaves it out as well
+                signale(session, totalDe(couts)[Cout::ReelDeductible], Raison::HorsPeriode);
             const bool collectifParUnTiers = std::ranges::any_of(couts, [&](const auto& ligne) {
                 return ligne.collectif && financeParUnTiers(ligne.organisme);
             });
@@ -199,6 +202,12 @@ private:
                            : f_.CER_ConventionFormation) += montant;
     }
 
+    void signale(const F_FORMATION& session, double montant, Raison raison)
+    {
+        if (arrondi(montant) != 0)
+            nonDeclares_.push_back({session.FO_Code, montant, raison});
+    }
+
     void ajouteCouts(const F_FORMATION& session, const LignesDeCout& couts,
                      const std::vector<F_PARTICIPANT>& participants)
     {
@@ -207,16 +216,24 @@ private:
         const bool conventionnee =
             !session.FO_StageInterne && convention != "HC" && convention != "AUT";
         std::vector<QString> actions;
+        double sansAction = 0;
         for (const F_PARTICIPANT& participant : participants) {
+            if (!conventionnee)
+                break;
             const auto action = codes_.de(TypeAction, participant.PA_TypeDAction);
-            if (!conventionnee || !action)
-                continue;
-            actions.push_back(*action);
+            if (action)
+                actions.push_back(*action);
             for (const LigneDeCout& ligne : coutsDuParticipant(participant.IdPartic)) {
-                if (cerfa(NatureCout, ligne.nature) == "CONVEN")
-                    ajouteConvention(*action, ligne.montants[Cout::ReelIndividuelDeductible]);
+                const double montant = ligne.montants[Cout::ReelIndividuelDeductible];
+                if (cerfa(NatureCout, ligne.nature) != "CONVEN")
+                    continue;
+                if (action)
+                    ajouteConvention(*action, montant);
+                else
+                    sansAction += montant;
             }
         }
+        double sansParticipant = 0;
         for (const LigneDeCout& ligne : couts) {
             const QString nature = cerfa(NatureCout, ligne.nature);
             const double montant = ligne.montants[Cout::ReelDeductible];
@@ -229,8 +246,15 @@ private:
             else if (nature == "CONVEN" && ligne.collectif) {
                 for (const QString& action : actions)
                     ajouteConvention(action, montant / participants.size());
+                if (conventionnee && participants.empty())
+                    sansParticipant += montant;
+                else if (conventionnee)
+                    sansAction +=
+                        montant * (participants.size() - actions.size()) / participants.size();
             }
         }
+        signale(session, sansParticipant, Raison::SansParticipant);
+        signale(session, sansAction, Raison::SansTypeDAction);
     }
 
     void ajouteInscription(const F_FORMATION& session, const F_PARTICIPANT& participant,
@@ -504,6 +528,7 @@ private:
     }
 
     F_CERFA2483& f_;
+    std::vector<CoutNonDeclare>& nonDeclares_;
     const Periode periode_;
     const Filtre& filtre_;
     const CodesCerfa codes_;

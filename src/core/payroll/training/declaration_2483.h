@@ -8,6 +8,7 @@
 #include "core/datamodel/records/F_FORMATION.h"
 
 #include <functional>
+#include <vector>
 
 namespace ravo {
 
@@ -45,10 +46,20 @@ public:
         double totalTresor = 0;
     } derivees;
 
+    // What the sessions cost, and no declaration says: the last Calcule found it.
+    enum class Raison { SansParticipant, SansTypeDAction, HorsPeriode };
+    struct CoutNonDeclare {
+        ShortString<10> session;
+        double montant = 0;
+        Raison raison = Raison::SansParticipant;
+    };
+    std::vector<CoutNonDeclare> nonDeclares;
+
     using Filtre = std::function<bool(const F_FORMATION&)>;
 
-    // From the payroll. The identity that was entered for the last declaration stays. False when
-    // `avance`, called after each employee, gives up, or when a file can't be read.
+    // From the payroll, and from the sessions as they are stored. The identity that was entered for
+    // the last declaration stays. False when `avance`, called after each employee, gives up, or
+    // when a file can't be read.
     [[nodiscard]] bool Calcule(const Periode& periode, const Filtre& filtre,
                                const std::function<bool()>& avance);
     // The stored declaration; false when there is none.

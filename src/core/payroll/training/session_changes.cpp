@@ -27,10 +27,9 @@ const LigneDeCout* ligneStockee(const SessionDeFormation& session, int identifia
     return identifiant == 0 || ligne == session.couts.end() ? nullptr : &*ligne;
 }
 
-bool estDeSalaire(const LigneDeCout& ligne)
+std::pair<double, double> montantsIndividuels(const LigneDeCout& ligne)
 {
-    return ligne.typeCalcul == TypeCalculCout::Salaire ||
-           ligne.typeCalcul == TypeCalculCout::Charges;
+    return {ligne.montants[ReelIndividuel], ligne.montants[ReelIndividuelDeductible]};
 }
 
 // A line that the session now has for each participant, and had not.
@@ -48,16 +47,14 @@ int changementsDesCouts(const SessionDeFormation& stockee, const SessionDeFormat
         const LigneDeCout* ancienne = ligneStockee(stockee, ligne.identifiant);
         gardees += ancienne && ancienne->collectif == ligne.collectif;
         if (estNouvelle(stockee, ligne)) {
-            changements |= Couts | (estDeSalaire(ligne) ? Recalcul : 0);
+            changements |= Couts | (ligne.estDeSalaire() ? Recalcul : 0);
         } else if (ancienne && !ligne.collectif) {
             if (ancienne->typeFinancement != ligne.typeFinancement)
                 changements |= TypeFinancement;
             if (ancienne->organisme != ligne.organisme)
                 changements |= OrganismeFinancement;
-            for (const int montant : {ReelIndividuel, ReelIndividuelDeductible}) {
-                if (ancienne->montants[montant] != ligne.montants[montant])
-                    changements |= Montants;
-            }
+            if (montantsIndividuels(*ancienne) != montantsIndividuels(ligne))
+                changements |= Montants;
         }
     }
     return gardees == std::ssize(stockee.couts) ? changements : changements | LignesRetirees;
@@ -76,7 +73,9 @@ LignesDeCout coutsSuivis(const LignesDeCout& siens, const SessionDeFormation& st
             const LigneDeCout* actuelle = ligneStockee(saisie, origine->identifiant);
             if (!actuelle || actuelle->collectif)
                 continue;
-            if ((changements & Montants) && !estDeSalaire(ligne)) {
+            // Only what was typed on the session: his own costs stay his.
+            if ((changements & Montants) && !ligne.estDeSalaire() &&
+                montantsIndividuels(*origine) != montantsIndividuels(*actuelle)) {
                 for (const int montant : {ReelIndividuel, ReelIndividuelDeductible})
                     ligne.montants[montant] = actuelle->montants[montant];
             }
@@ -97,7 +96,7 @@ LignesDeCout coutsSuivis(const LignesDeCout& siens, const SessionDeFormation& st
         sienne.montants = {};
         for (const int montant : {ReelIndividuel, ReelIndividuelDeductible})
             sienne.montants[montant] = ligne.montants[montant];
-        if (estDeSalaire(ligne))
+        if (ligne.estDeSalaire())
             sienne.montants[ReelIndividuel] = ligne.montants[BudgetIndividuel];
     }
     return suivis;
@@ -160,7 +159,8 @@ int changementsDe(const SessionDeFormation& stockee, const SessionDeFormation& s
     for (std::size_t i = 0; i < avant.FO_.size(); ++i) {
         if (avant.FO_[i].Heures != apres.FO_[i].Heures)
             changements |= Convention | Recalcul;
-        if (avant.FO_[i].Jours != apres.FO_[i].Jours ||
+        if (avant.FO_[i].PeriodeDeCalcul != apres.FO_[i].PeriodeDeCalcul ||
+            avant.FO_[i].Jours != apres.FO_[i].Jours ||
             avant.FO_[i].HeuresAbsenceSociete != apres.FO_[i].HeuresAbsenceSociete)
             changements |= Convention;
     }

@@ -4,6 +4,7 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/helpers/roundings.h"
 #include "core/datamodel/links/training_totals.h"
 #include "core/datamodel/records/F_EFFECTIFPARCATEGORIE.h"
 #include "core/datamodel/records/F_FORMNATURESCOUTS.h"
@@ -13,8 +14,10 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/forms/decimals.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/training/replaced_group.h"
+#include "core/payroll/training/wishes.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
@@ -59,7 +62,8 @@ std::vector<F_PARTICCONVENTIONS> conventionsSelon(const F_FORMATION& session,
 {
     std::vector<F_PARTICCONVENTIONS> conventions;
     for (const auto& annee : session.FO_) {
-        if (annee.PeriodeDeCalcul == 0)
+        // A company may have no training period: the hours count all the same.
+        if (annee.PeriodeDeCalcul == 0 && annee.Heures == 0 && annee.Jours == 0)
             continue;
         F_PARTICCONVENTIONS& c = conventions.emplace_back();
         c.PTC_PeriodeDeCalcul = annee.PeriodeDeCalcul;
@@ -141,14 +145,24 @@ F_FORMATION formationDe(const ShortString<10>& code)
     return !code.isBlank() && found(SCHERCHER(formations, 2)) ? *formations : F_FORMATION();
 }
 
+static std::vector<F_EFFECTIFPARCATEGORIE> effectifsPrevus(const ShortString<10>& session)
+{
+    if (session.isBlank())
+        return {};
+    const auto prevus = openFile<F_EFFECTIFPARCATEGORIE>();
+    PrepareCleEffectifFormation(*prevus, session, "");
+    return litGroupe(prevus, 2, [&](const auto& prevu) { return prevu.FO_Formation == session; });
+}
+
+int effectifPrevu(const ShortString<10>& session)
+{
+    return int(somme(effectifsPrevus(session), &F_EFFECTIFPARCATEGORIE::FF_EffectifCategorie));
+}
+
 SessionDeFormation litSession(const F_FORMATION& fiche)
 {
     SessionDeFormation session{.fiche = fiche, .effectifs = categoriesDeSalaries()};
-    const auto prevus = openFile<F_EFFECTIFPARCATEGORIE>();
-    PrepareCleEffectifFormation(*prevus, fiche.FO_Code, "");
-    for (const F_EFFECTIFPARCATEGORIE& prevu : recordsFromKey(prevus, 2)) {
-        if (prevu.FO_Formation != fiche.FO_Code || fiche.FO_Code.isBlank())
-            break;
+    for (const F_EFFECTIFPARCATEGORIE& prevu : effectifsPrevus(fiche.FO_Code)) {
         const auto sien =
             std::ranges::find(session.effectifs, prevu.OR_Categorie, &EffectifPrevu::categorie);
         if (sien != session.effectifs.end())
@@ -192,6 +206,14 @@ std::vector<F_FORMATION> autresSessions(const F_FORMATION& session)
 
 } // namespace
 
+int sessionPrevue(const F_STAGE& stage, const F_FORMATION& session)
+{
+    const auto sienne = std::ranges::find_if(stage.ST_Session_, [&](const auto& prevue) {
+        return prevue.DateDebut == session.FO_DateDebut && prevue.DateFin == session.FO_DateFin;
+    });
+    return sienne == stage.ST_Session_.end() ? 0 : int(sienne - stage.ST_Session_.begin()) + 1;
+}
+
 int sessionPrevueLibre(const F_STAGE& stage, const F_FORMATION& session)
 {
     const Periode annee = anneeDeFormation(session.FO_Exercice);
@@ -233,10 +255,45 @@ F_FORMATION sessionAuxMemesDates(const F_FORMATION& session)
     return {};
 }
 
+namespace {
+
+// The costs that a course plans, in place of those of another. What was typed or paid stays: its
+// lines keep their identity, by which those of the participants follow them.
+void reprendCouts(LignesDeCout& couts, const ShortString<10>& stage)
+{
+    const LignesDeCout anciennes = std::exchange(couts, coutsDuStage(stage));
+    const auto semblable = [](LignesDeCout& lignes, const LigneDeCout& ligne) {
+        return std::ranges::find_if(lignes,
+                                    [&](const LigneDeCout& autre) { return autre.memeQue(ligne); });
+    };
+    for (LigneDeCout& ligne : couts)
+        ligne.identifiant = 0;
+    for (const LigneDeCout& ancienne : anciennes) {
+        const auto reels = ancienne.montants | std::views::drop(int(ReelIndividuel));
+        if (!ancienne.estVide() && std::ranges::any_of(reels, [](double m) { return m != 0; }) &&
+            semblable(couts, ancienne) == couts.end())
+            std::fill_n(couts.emplace_back(ancienne).montants.begin(), int(ReelIndividuel), 0.0);
+    }
+    ajouteAutomatiques(couts, CoutsAutomatiques::Sessions);
+    propageFinancement(couts);
+    for (const LigneDeCout& ancienne : anciennes) {
+        const auto ligne = semblable(couts, ancienne);
+        if (ancienne.estVide() || ligne == couts.end())
+            continue;
+        ligne->identifiant = ancienne.identifiant;
+        std::ranges::copy(ancienne.montants | std::views::drop(int(ReelIndividuel)),
+                          ligne->montants.begin() + ReelIndividuel);
+    }
+}
+
+} // namespace
+
 void prendStage(SessionDeFormation& session, const F_STAGE& stage)
 {
     F_FORMATION& f = session.fiche;
     const F_STAGE ancien = stageDe(f.ST_Stage);
+    const bool datesTypees =
+        (f.FO_DateDebut != 0 || f.FO_DateFin != 0) && sessionPrevue(ancien, f) == 0;
     if (f.FO_Intitule.isBlank() || f.FO_Intitule == ancien.ST_Intitule)
         f.FO_Intitule = stage.ST_Intitule;
     if (f.ST_Stage != stage.ST_Code) {
@@ -268,10 +325,10 @@ void prendStage(SessionDeFormation& session, const F_STAGE& stage)
         f.FO_[i].Jours = stage.ST_[i].Jours;
     }
     f.FO_NoSession = Int16(numeroDeSession(f));
-    f.FO_DateDebut = f.FO_DateFin = 0;
-    if (const int prevue = sessionPrevueLibre(stage, f)) {
-        f.FO_DateDebut = stage.ST_Session_[prevue - 1].DateDebut;
-        f.FO_DateFin = stage.ST_Session_[prevue - 1].DateFin;
+    if (!datesTypees) {
+        const int prevue = sessionPrevueLibre(stage, f);
+        f.FO_DateDebut = prevue ? stage.ST_Session_[prevue - 1].DateDebut.get() : DayNumber(0);
+        f.FO_DateFin = prevue ? stage.ST_Session_[prevue - 1].DateFin.get() : DayNumber(0);
     }
 
     F_FORMDATESSESSIONS jour;
@@ -284,11 +341,7 @@ void prendStage(SessionDeFormation& session, const F_STAGE& stage)
     jour.FDS_NbJours = TotalJoursConvention(f);
     session.dates = {jour};
 
-    session.couts = coutsDuStage(stage.ST_Code);
-    for (LigneDeCout& ligne : session.couts)
-        ligne.identifiant = 0;
-    ajouteAutomatiques(session.couts, CoutsAutomatiques::Sessions);
-    propageFinancement(session.couts);
+    reprendCouts(session.couts, stage.ST_Code);
     calculeCouts(session.couts, reglesDe(session));
 }
 
@@ -383,11 +436,68 @@ bool supprimeDetailsDeSession(const ShortString<10>& session)
            deleteGroup(dates, 1, deLaSession(session)) && ecritCoutsDeLaSession(session, {});
 }
 
-void cumuleParticipants(LignesDeCout& couts, const F_FORMATION& fiche)
+namespace {
+
+std::vector<F_PARTICCONVENTIONS> conventionsDe(int participant)
+{
+    const auto conventions = openFile<F_PARTICCONVENTIONS>();
+    PrepareCleConventionParticipant(*conventions, participant, 0, 0);
+    return litGroupe(conventions, 1, duParticipant(participant));
+}
+
+// The costs of a participant, with his pay as his payslips now make it. Without a payslip in the
+// months of the session, such as one that was purged, what they gave stays.
+LignesDeCout coutsAJour(const F_PARTICIPANT& fiche, const F_FORMATION& session,
+                        const LignesDeCout& budgets)
+{
+    LignesDeCout couts = coutsDuParticipant(fiche.IdPartic);
+    if (std::ranges::none_of(couts, &LigneDeCout::estDeSalaire))
+        return couts;
+    const Participation participation{.fiche = fiche, .conventions = conventionsDe(fiche.IdPartic)};
+    const ReglesDeCout regles = reglesDe(participation, session);
+    if (!regles.taux || (regles.taux->salaire == 0 && regles.taux->charges == 0))
+        return couts;
+    // Who enrolled before he was paid has nothing yet by which to share between several financings.
+    std::set<QString> payees;
+    for (const LigneDeCout& ligne : couts) {
+        if (ligne.montants[ReelIndividuel] != 0)
+            payees.insert(ligne.nature.text());
+    }
+    for (LigneDeCout& ligne : couts) {
+        const auto budget = std::ranges::find_if(
+            budgets, [&](const LigneDeCout& autre) { return autre.memeQue(ligne); });
+        if (ligne.estDeSalaire() && budget != budgets.end() &&
+            !payees.contains(ligne.nature.text()))
+            ligne.montants[ReelIndividuel] = budget->montants[BudgetIndividuel];
+    }
+    calculeSalaires(couts, regles);
+    return couts;
+}
+
+// The pay of the employee who trains them, as his payslips now make it.
+void suitLeFormateur(LignesDeCout& couts, const F_FORMATION& fiche)
+{
+    if (!fiche.FO_StageInterne)
+        return;
+    const auto taux = tauxDe(fiche.SA_Matricule, {fiche.FO_DateDebut, fiche.FO_DateFin});
+    if (!taux || (taux->salaire == 0 && taux->charges == 0))
+        return;
+    LignesDeCout payes = couts;
+    calculeSalaires(payes, {.heures = TotalHeuresConvention(fiche), .formateur = taux});
+    for (std::size_t i = 0; i < couts.size(); ++i) {
+        for (const int montant : {Reel, ReelDeductible})
+            couts[i].montants[montant] = payes[i].montants[montant];
+    }
+}
+
+// The real costs of the participants, added up in the lines of their session.
+void cumule(LignesDeCout& couts, const F_FORMATION& fiche,
+            const std::vector<LignesDeCout>& participants)
 {
     const auto connue = [](const LigneDeCout& ligne) {
         return !codeGRH(TypeTableGRH::NatureCout, ligne.nature).TG_Table.isBlank();
     };
+    suitLeFormateur(couts, fiche);
     LignesDeCout cumulees;
     std::vector<bool> servies;
     for (const LigneDeCout& ligne : couts) {
@@ -402,26 +512,26 @@ void cumuleParticipants(LignesDeCout& couts, const F_FORMATION& fiche)
             gardee.montants[Reel] = gardee.montants[ReelDeductible] = 0;
     }
 
-    for (const F_PARTICIPANT& participant : participantsDe(fiche.FO_Code)) {
-        for (LigneDeCout sienne : coutsDuParticipant(participant.IdPartic)) {
-            if (!connue(sienne))
-                continue;
-            auto ligne = std::ranges::find_if(
-                cumulees, [&](const LigneDeCout& autre) { return autre.memeQue(sienne); });
-            if (ligne == cumulees.end()) {
-                sienne.identifiant = 0;
-                sienne.cadre = "";
-                cumulees.push_back(sienne);
-                servies.push_back(true);
-                cumulees.back().montants[Reel] = sienne.montants[ReelIndividuel];
-                cumulees.back().montants[ReelDeductible] =
-                    sienne.montants[ReelIndividuelDeductible];
-                continue;
-            }
-            servies[ligne - cumulees.begin()] = true;
-            ligne->montants[Reel] += sienne.montants[ReelIndividuel];
-            ligne->montants[ReelDeductible] += sienne.montants[ReelIndividuelDeductible];
+    const auto ajoute = [](double& total, double montant) {
+        total = ArrondiSelonDecimales(GenreDecimales::Montants, total + montant);
+    };
+    for (const LigneDeCout& sienne : participants | std::views::join) {
+        if (!connue(sienne))
+            continue;
+        auto ligne = std::ranges::find_if(
+            cumulees, [&](const LigneDeCout& autre) { return autre.memeQue(sienne); });
+        if (ligne == cumulees.end()) {
+            // A cost of his own: the others, and those who enrol later, have none of it.
+            LigneDeCout& nouvelle = cumulees.emplace_back(sienne);
+            nouvelle.identifiant = 0;
+            nouvelle.cadre = "";
+            nouvelle.montants = {};
+            servies.push_back(true);
+            ligne = std::prev(cumulees.end());
         }
+        servies[ligne - cumulees.begin()] = true;
+        ajoute(ligne->montants[Reel], sienne.montants[ReelIndividuel]);
+        ajoute(ligne->montants[ReelDeductible], sienne.montants[ReelIndividuelDeductible]);
     }
 
     // A line that nobody has left stays only where something else wants it.
@@ -445,11 +555,40 @@ void cumuleParticipants(LignesDeCout& couts, const F_FORMATION& fiche)
     }
 }
 
+} // namespace
+
+void cumuleParticipants(LignesDeCout& couts, const F_FORMATION& fiche)
+{
+    std::vector<LignesDeCout> siens;
+    for (const F_PARTICIPANT& participant : participantsDe(fiche.FO_Code))
+        siens.push_back(coutsAJour(participant, fiche, couts));
+    cumule(couts, fiche, siens);
+}
+
 bool PARTIC_G_ActualiseCoutsSession(const F_FORMATION& fiche)
 {
-    LignesDeCout couts = coutsDeLaSession(fiche.FO_Code);
-    cumuleParticipants(couts, fiche);
-    return ecritCoutsDeLaSession(fiche.FO_Code, couts);
+    const LignesDeCout stockes = coutsDeLaSession(fiche.FO_Code);
+    std::vector<LignesDeCout> siens;
+    for (const F_PARTICIPANT& participant : participantsDe(fiche.FO_Code)) {
+        const LignesDeCout avant = coutsDuParticipant(participant.IdPartic);
+        siens.push_back(coutsAJour(participant, fiche, stockes));
+        if (siens.back() != avant && !ecritCoutsDuParticipant(participant.IdPartic, siens.back()))
+            return false;
+    }
+    LignesDeCout couts = stockes;
+    cumule(couts, fiche, siens);
+    return couts == stockes || ecritCoutsDeLaSession(fiche.FO_Code, couts);
+}
+
+bool actualiseCoutsDesSessions(const std::function<bool(const F_FORMATION&)>& garde)
+{
+    Transaction transaction;
+    for (const F_FORMATION& session : records(openFile<F_FORMATION>(), 1)) {
+        if (!exerciceClos(session.FO_Exercice) && garde(session) &&
+            !PARTIC_G_ActualiseCoutsSession(session))
+            return false;
+    }
+    return transaction.commit();
 }
 
 double Participation::heures() const
@@ -479,6 +618,7 @@ Participation inscrit(const SessionDeFormation& session, const F_SAL& salarie)
     const F_STAGE stage = stageDe(fiche.ST_Stage);
     p.PA_IntituleDiplome = stage.ST_Intitule.text().left(20);
     p.TG_Objectif = stage.TG_Objectif;
+    rattacheAuSouhait(p, souhaitPour(p.SA_Matricule, fiche));
     TBaseF files;
     if (salarie.SA_No_Salarie != 0 && LIRE_SAL(files, salarie.SA_No_Salarie, LireSal::Fiche))
         p.PA_CategorieDeclaration = files.add<F_RENSSAL>()->FP_FORM_CategorieDeclaration;
@@ -489,8 +629,7 @@ Participation inscrit(const SessionDeFormation& session, const F_SAL& salarie)
             continue;
         LigneDeCout& sienne = participation.couts.emplace_back(ligne);
         sienne.identifiant = 0;
-        if (ligne.typeCalcul == TypeCalculCout::Salaire ||
-            ligne.typeCalcul == TypeCalculCout::Charges)
+        if (ligne.estDeSalaire())
             sienne.montants[ReelIndividuel] = ligne.montants[BudgetIndividuel];
         for (const int montant : {BudgetIndividuel, Budget, BudgetIndividuelDeductible,
                                   BudgetDeductible, Reel, ReelDeductible})
@@ -513,9 +652,7 @@ Participation litParticipation(const F_PARTICIPANT& fiche)
 {
     Participation participation{.fiche = fiche};
     const int id = fiche.IdPartic;
-    const auto conventions = openFile<F_PARTICCONVENTIONS>();
-    PrepareCleConventionParticipant(*conventions, id, 0, 0);
-    participation.conventions = litGroupe(conventions, 1, duParticipant(id));
+    participation.conventions = conventionsDe(id);
     const auto absences = openFile<F_ABSENCE_PARTIC>();
     PrepareCleAbsenceParticipation(*absences, id, 0, 0, "");
     const std::vector<F_ABSENCE_PARTIC> toutes = litGroupe(absences, 1, duParticipant(id));
@@ -550,6 +687,19 @@ std::vector<Inscription> inscriptionsDe(const ShortString<10>& matricule,
         return DayNumber(inscription.session.FO_DateDebut);
     });
     return toutes;
+}
+
+bool quitteSesSessions(const ShortString<10>& matricule, const std::function<bool()>& supprime)
+{
+    const std::vector<Inscription> siennes = inscriptionsDe(
+        matricule, [](const F_FORMATION& session) { return !exerciceClos(session.FO_Exercice); });
+    Transaction transaction;
+    return supprime() &&
+           std::ranges::all_of(siennes,
+                               [](const Inscription& inscription) {
+                                   return PARTIC_G_ActualiseCoutsSession(inscription.session);
+                               }) &&
+           transaction.commit();
 }
 
 std::vector<F_PARTICIPANT> participantsDe(const ShortString<10>& session)
@@ -637,6 +787,18 @@ bool ecritDependants(const Participation& participation)
            ecritCoutsDuParticipant(id, participation.couts);
 }
 
+bool enregistreInscription(Participation participation, const F_FORMATION& session)
+{
+    const auto participants = openFile<F_PARTICIPANT>();
+    Transaction transaction;
+    *participants = participation.fiche;
+    if (!written(SCREER(participants)))
+        return false;
+    participation.fiche = *participants;
+    return ecritDependants(participation) && PARTIC_G_ActualiseCoutsSession(session) &&
+           transaction.commit();
+}
+
 bool PARTIC_G_GenereDependants(const F_PARTICIPANT& fiche, const F_FORMATION& session)
 {
     Participation participation = inscrit(litSession(session), salarieDe(fiche.SA_Matricule));
@@ -647,7 +809,6 @@ bool PARTIC_G_GenereDependants(const F_PARTICIPANT& fiche, const F_FORMATION& se
 
 bool PARTIC_G_SupprimeDependants(int participant, bool toutes)
 {
-    constexpr Byte priseEnCompte = 1;
     const auto absences = openFile<F_ABSENCE_PARTIC>();
     PrepareCleAbsenceParticipation(*absences, participant, 0, 0, "");
     const auto dates = openFile<F_PARTICDATESSESSIONS>();
@@ -656,7 +817,7 @@ bool PARTIC_G_SupprimeDependants(int participant, bool toutes)
     PrepareCleConventionParticipant(*conventions, participant, 0, 0);
     return changeGroup(absences, 1, duParticipant(participant),
                        [&](const F_ABSENCE_PARTIC& absence) {
-                           return (absence.AB_Statut == priseEnCompte && !toutes) ||
+                           return (absence.AB_Statut == absencePriseEnCompte && !toutes) ||
                                   written(SDETRUIRE(absences));
                        }) &&
            ecritCoutsDuParticipant(participant, {}) &&

@@ -44,17 +44,19 @@ struct SessionDeFormation {
 // Blank when there is none.
 F_FORMATION formationDe(const ShortString<10>& code);
 SessionDeFormation litSession(const F_FORMATION& fiche);
+int effectifPrevu(const ShortString<10>& session); // of all the categories
 ReglesDeCout reglesDe(const SessionDeFormation& session);
 
-// Of the ten sessions that a course plans, the first that no session of the exercise has taken;
-// 0 for none.
+// Of the ten sessions that a course plans, from 1, the one with the dates of this session, and the
+// first that no session of the exercise has taken; 0 for none.
+int sessionPrevue(const F_STAGE& stage, const F_FORMATION& session);
 int sessionPrevueLibre(const F_STAGE& stage, const F_FORMATION& session);
 // The number of this session among those of its course and exercise.
 int numeroDeSession(const F_FORMATION& session);
 // Another session of the same course and exercise on the same dates; blank for none.
 F_FORMATION sessionAuxMemesDates(const F_FORMATION& session);
-// What a session takes from the course that is chosen for it: its description, its duration, its
-// costs and the dates that are planned.
+// What a session takes from the course that is chosen for it: its description, its duration, the
+// budget of its costs, and the dates that are planned unless others were typed.
 void prendStage(SessionDeFormation& session, const F_STAGE& stage);
 // Whether the documents that the step of the session asks for are there, then those of the steps
 // that follow it for as long as they are.
@@ -65,10 +67,13 @@ bool dossierComplet(const F_FORMATION& session);
 // Its participants too, with all that is theirs.
 [[nodiscard]] bool supprimeDetailsDeSession(const ShortString<10>& session);
 
-// The real costs of the participants, added up in the lines of their session.
+// The real costs of the participants, whose pay is that of their payslips now, added up in the
+// lines of their session.
 void cumuleParticipants(LignesDeCout& couts, const F_FORMATION& fiche);
-// PARTIC_G_: after its participants have changed.
+// PARTIC_G_: the same, stored: after its participants have changed, and before what relies on it.
 [[nodiscard]] bool PARTIC_G_ActualiseCoutsSession(const F_FORMATION& fiche);
+// Of the sessions that pass, but those of a closed exercise.
+[[nodiscard]] bool actualiseCoutsDesSessions(const std::function<bool(const F_FORMATION&)>& garde);
 
 // --- A participant
 
@@ -87,7 +92,7 @@ struct Participation {
     double jours() const;
 };
 
-// What an employee who enrols starts with.
+// What an employee who enrols starts with. It answers his wish for such a session, if he has one.
 Participation inscrit(const SessionDeFormation& session, const F_SAL& salarie);
 Participation litParticipation(const F_PARTICIPANT& fiche);
 std::vector<F_PARTICIPANT> participantsDe(const ShortString<10>& session);
@@ -101,9 +106,15 @@ struct Inscription {
 std::vector<Inscription> inscriptionsDe(const ShortString<10>& matricule,
                                         const std::function<bool(const F_FORMATION&)>& garde);
 
+// Runs the deletion of an employee; his sessions then cost what those who stay do.
+[[nodiscard]] bool quitteSesSessions(const ShortString<10>& matricule,
+                                     const std::function<bool()>& supprime);
+
 // The absences of a day of training: each nature of its framework goes by its own hours.
 std::vector<F_ABSENCE_PARTIC> absencesDeFormation(const F_PARTICDATESSESSIONS& date,
                                                   Byte statutAbsence);
+// AB_Statut of one that the employee's time already counts.
+constexpr Byte absencePriseEnCompte = 1;
 // In PDS_ and PTC_ records that the participant keeps as they are.
 constexpr Byte dateVerrouillee = 4;
 
@@ -112,6 +123,8 @@ ReglesDeCout reglesDe(const Participation& participation, const F_FORMATION& ses
 
 // The dependents of a participant whose record is written, in place of the earlier ones.
 [[nodiscard]] bool ecritDependants(const Participation& participation);
+// A new participant with his dependents; the session then costs what he does.
+[[nodiscard]] bool enregistreInscription(Participation participation, const F_FORMATION& session);
 // Builds them from the session, for a participant who was created outside his screen.
 [[nodiscard]] bool PARTIC_G_GenereDependants(const F_PARTICIPANT& fiche,
                                              const F_FORMATION& session);

@@ -39,7 +39,7 @@ public:
             levels_.back()->heading.place.refuse("this level has no \"end\"");
         if (mask_.root.blocks.empty())
             start.refuse("the mask has no block");
-        if (titled_) {
+        if (titled_ && mask_.footer.elements.empty()) {
             band_ = &mask_.footer;
             include("common/footer.inc", start);
         }

@@ -5,6 +5,7 @@
 #include "core/datamodel/employee/employee_deletion.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/employees/new_employee.h"
+#include "core/payroll/training/sessions.h"
 #include "core/platform/switches.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/interaction.h"
@@ -229,9 +230,11 @@ void ListeSalaries::SAL_L_CommandeSupprimer()
         modeAssistance() ? HistoriquesDePaie::Supprimes : HistoriquesDePaie::Conserves;
     const RecordNumber position = salarie.recordNumber();
     const auto supprime = [&] {
-        return SignaleModificationSalarieReseau(files().add<F_MAILRES>(), salarie,
-                                                ChangementSalarie::Suppression) &&
-               SupprimeSalarie(files(), salarie, historiques);
+        return quitteSesSessions(salarie->SA_Matricule, [&] {
+            return SignaleModificationSalarieReseau(files().add<F_MAILRES>(), salarie,
+                                                    ChangementSalarie::Suppression) &&
+                   SupprimeSalarie(files(), salarie, historiques);
+        });
     };
     FSS_S_OuvreFiche(*this, salarie,
                      {.test = [&] { return refus() == RefusSuppression::Aucun; },

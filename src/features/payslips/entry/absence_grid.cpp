@@ -13,7 +13,7 @@ namespace ravo {
 namespace {
 
 // To which a hundred for each rank is added.
-enum Champ { Validite = 21, Nature, Debut, Fin, Nombre, Motif, DemiJournee = 28 };
+enum Champ { Validite = 21, Nature, Debut, Fin, Nombre, Motif, DemiJournee = 28, Valeur };
 constexpr int requeteLigne = 50;
 constexpr int commandeSupprimer = 51;
 
@@ -90,6 +90,10 @@ GrilleAbsences::GrilleAbsences(ContexteStandard& contexte, TTabABS& table, int r
     column(Motif, &TTabABS::motifModifiable,
            [this](FieldCall& call) { return validateMotif(call); });
 
+    // What its calculation found; nothing before.
+    contexte.onField(100 * rang + Valeur,
+                     {.display = [this](FieldCall&) { return yesIf(ligne_.EV_Valeur != 0); }});
+
     contexte.FIN_STD_DeclareCommande(100 * rang + requeteLigne, [this] {
         const bool grown = rows_.hasCurrent() && table_.TABABS_GenereSuites(rows_.current());
         return grown ? ScreenAnswer::Redisplay : ScreenAnswer::Nothing;
@@ -104,6 +108,7 @@ GrilleAbsences::GrilleAbsences(ContexteStandard& contexte, TTabABS& table, int r
 void GrilleAbsences::load(int row)
 {
     ligne_ = table_.ligne(row);
+    ligne_.CT_Nombre = table_.nombreAffiche(row);
     const std::optional<F_GHR> nature = table_.nature(ligne_.NE_CodeNature);
     nature_ = nature ? nature->NE_Intitule.text() : QString();
     motif_ = ligne_.TA_Motif.isBlank()

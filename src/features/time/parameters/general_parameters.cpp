@@ -209,7 +209,8 @@ private:
     }
     TAffichageJour& jourChome()
     {
-        return joursChomes_.current() == 0 ? temps_.Ferie_ : temps_.Ferme_;
+        TAffichageJour* const jours[] = {&temps_.Ferie_, &temps_.Ferme_, &temps_.Erreur_};
+        return *jours[joursChomes_.current()];
     }
 
     void declareTypes()
@@ -255,10 +256,11 @@ private:
         [this](int) { couleurDuSousType_ = colourOf(sousType().Affiche).name(); }};
     QString jourChome_;
     QString couleurDuJour_;
-    MemoryRows joursChomes_{*this, JoursChomes, [] { return 2; },
+    MemoryRows joursChomes_{*this, JoursChomes, [] { return 3; },
                             [this](int row) {
-                                jourChome_ =
-                                    LibelleCodeTable(tableEtatsDuJour, JourFerie + row + 1);
+                                jourChome_ = row == 2 ? programText(u"FOR010")
+                                                      : LibelleCodeTable(tableEtatsDuJour,
+                                                                         JourFerie + row + 1);
                                 couleurDuJour_ = colourOf(jourChome()).name();
                             }};
 };

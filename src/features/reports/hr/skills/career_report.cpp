@@ -46,7 +46,8 @@ std::vector<TObjetEditionCarrieres::Acquise> TObjetEditionCarrieres::competences
             break;
         if (!(ligne.ZR_CCC_InfosGenerales & MarqueAnnexe::Ajoutee))
             acquises.push_back({ligne.CCC_CodeEntite.text().trimmed(), ligne.CCC_Code,
-                                ligne.CCC_Niveau, ligne.CCC_Ponderation, ligne.CCC_Date});
+                                ligne.CCC_Niveau, ligne.CCC_Ponderation, ligne.CCC_Date,
+                                ligne.CCC_ConnaissanceDeclaree != 0});
     }
     return acquises;
 }

@@ -1,0 +1,281 @@
+// What a training session costs and what the yearly declaration says of it, in a company on the
+// standard plan that nobody has prepared for training.
+#include "core/payroll/training/declaration_2483.h"
+
+#include "core/datamodel/employee/employee_deletion.h"
+#include "core/datamodel/sheets/general_sheets.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/constants/paid_history.h"
+#include "core/payroll/training/session_changes.h"
+#include "core/runtime/amounts.h"
+#include "support/payroll/month_fixture.h"
+
+namespace ravo::test {
+namespace {
+
+using namespace TypeTableGRH;
+using ::testing::ElementsAre;
+using ::testing::IsEmpty;
+
+constexpr const char* invoice = "001";
+constexpr const char* transport = "007";
+constexpr const char* gross = "009";
+constexpr const char* charges = "010";
+
+const auto every = [](const F_FORMATION&) { return true; };
+
+LigneDeCout lineOf(const char* nature)
+{
+    LigneDeCout ligne;
+    prendNature(ligne, codeGRH(NatureCout, codeGRHComplet(NatureCout, nature)));
+    ligne.typeFinancement = codeGRHComplet(TypeFinancement, "003");
+    ligne.organisme = codeGRHComplet(OrganismeFinancement, "002");
+    ligne.cadre = codeGRHComplet(CadreFonctionnement, "001");
+    return ligne;
+}
+
+double amountOf(const LignesDeCout& lignes, const char* nature, Cout::Montant montant)
+{
+    double total = 0;
+    for (const LigneDeCout& ligne : lignes) {
+        if (ligne.nature == codeGRHComplet(NatureCout, nature))
+            total += ligne.montants[montant];
+    }
+    return total;
+}
+
+class TrainingCosts : public MonthTest {
+protected:
+    // Two days of an outside course, with its invoice.
+    static F_FORMATION openSession(const char* code, DayNumber debut, double facture = 1000)
+    {
+        SessionDeFormation session;
+        F_FORMATION& f = session.fiche;
+        f.FO_Code = code;
+        f.FO_Exercice = 2026;
+        f.FO_DateDebut = debut;
+        f.FO_DateFin = addDays(debut, 1);
+        f.FO_TypeConvention = codeGRHComplet(TypeConvention, "002");
+        f.FO_TypeDAction = codeGRHComplet(TypeAction, "001");
+        f.FO_CadreFonctionnement = codeGRHComplet(CadreFonctionnement, "001");
+        auto& annee = f.FO_[0];
+        annee.PeriodeDeCalcul = Byte(SocieteCourante->DonneParforPG().DonnePeriodeRef());
+        annee.Annee = 2026;
+        annee.Heures = annee.HeuresAbsenceSociete = 14;
+        annee.Jours = 2;
+        session.couts = {lineOf(invoice)};
+        EXPECT_TRUE(saisitMontant(session.couts[0], Cout::Reel, facture, {}));
+        ajouteAutomatiques(session.couts, CoutsAutomatiques::Sessions);
+        propageFinancement(session.couts);
+        const auto sessions = openFile<F_FORMATION>();
+        *sessions = f;
+        EXPECT_TRUE(written(SCREER(sessions)));
+        EXPECT_TRUE(ecritDetailsDeSession(session));
+        return *sessions;
+    }
+
+    static F_SAL employee(const char* matricule)
+    {
+        const auto salaries = openFile<F_SAL>();
+        EXPECT_TRUE(found(ChercheSalarie(salaries, matricule)));
+        return *salaries;
+    }
+
+    static void enrol(const F_FORMATION& session, const char* matricule)
+    {
+        EXPECT_TRUE(
+            enregistreInscription(inscrit(litSession(session), employee(matricule)), session));
+    }
+
+    static Participation participation(const F_FORMATION& session, const char* matricule)
+    {
+        for (const F_PARTICIPANT& fiche : participantsDe(session.FO_Code)) {
+            if (fiche.SA_Matricule.text().trimmed() == matricule)
+                return litParticipation(fiche);
+        }
+        ADD_FAILURE() << matricule;
+        return {};
+    }
+
+    // 100 on his own record.
+    static void payTransport(const F_FORMATION& session, const char* matricule)
+    {
+        Participation sienne = participation(session, matricule);
+        sienne.couts.push_back(lineOf(transport));
+        EXPECT_TRUE(saisitMontant(sienne.couts.back(), Cout::ReelIndividuel, 100, {}));
+        EXPECT_TRUE(ecritDependants(sienne));
+        EXPECT_TRUE(PARTIC_G_ActualiseCoutsSession(session));
+    }
+
+    static TForm2483 declare()
+    {
+        TForm2483 forme;
+        EXPECT_TRUE(forme.Calcule(anneeDeFormation(2026), every, [] { return true; }));
+        return forme;
+    }
+};
+
+TEST_F(TrainingCosts, TheDeclarationEqualsThePayslipsAndTheInvoiceOfWhoeverEnrolledBeforeHisPay)
+{
+    hirePaid("1", 2500);
+    hirePaid("2", 3100);
+    const F_FORMATION session = openSession("SEC1", JourDepuisDate(12, 1, 2026));
+    enrol(session, "1");
+    EXPECT_EQ(participation(session, "1").heures(), 14);
+    EXPECT_EQ(amountOf(participation(session, "1").couts, gross, Cout::ReelIndividuel), 0);
+
+    runMonths(1);
+    ASSERT_TRUE(actualiseCoutsDesSessions(every));
+    const Periode janvier = periodOfMonths(1, 2026, 1);
+    double paid = 0;
+    double hour = 0;
+    double charged = 0;
+    for (const char* matricule : {"1", "2"}) {
+        HistoriqueDePaie paie;
+        paie.lit(employee(matricule), janvier);
+        paid += paie.cumul(Cumul::Brut, janvier);
+        if (hour != 0)
+            continue;
+        const double hours = paie.cumul(Cumul::HeuresRemunerees, janvier);
+        hour = paie.cumul(Cumul::Brut, janvier) / hours;
+        charged = paie.cumul(Cumul::CotisationsPatronales, janvier) / hours;
+    }
+    ASSERT_GT(hour, 0);
+    const Participation paidNow = participation(session, "1");
+    EXPECT_NEAR(amountOf(paidNow.couts, gross, Cout::ReelIndividuel), 14 * hour, 0.005);
+    EXPECT_NEAR(amountOf(paidNow.couts, charges, Cout::ReelIndividuel), 14 * charged, 0.005);
+
+    const TForm2483 forme = declare();
+    EXPECT_EQ(forme.fiche.CER_MontantDesSalarairesVerses, ArrondiDecimales(0, paid));
+    EXPECT_EQ(forme.fiche.CER_TotalDepensesFormationExt, 1000);
+    EXPECT_NEAR(forme.fiche.CER_RemunerationBeneficiaires, 14 * (hour + charged), 0.51);
+    EXPECT_EQ(forme.derivees.hommesFormes + forme.derivees.femmesFormees, 1);
+    EXPECT_EQ(forme.derivees.heures, 14);
+    EXPECT_THAT(forme.nonDeclares, IsEmpty());
+}
+
+TEST_F(TrainingCosts, AnEmployeeWhoTrainsOthersCostsWhatHeIsPaidForIt)
+{
+    hirePaid("1", 2500);
+    F_FORMATION session = openSession("SEC1", JourDepuisDate(12, 1, 2026));
+    session.FO_StageInterne = 1;
+    session.SA_Matricule = employee("1").SA_Matricule;
+    constexpr const char* trainer = "004";
+    ASSERT_TRUE(ecritCoutsDeLaSession("SEC1", {lineOf(trainer), lineOf(invoice)}));
+    runMonths(1);
+    ASSERT_TRUE(PARTIC_G_ActualiseCoutsSession(session));
+    const TauxHoraires hour =
+        tauxHoraires(employee("1"), {session.FO_DateDebut, session.FO_DateFin});
+    ASSERT_GT(hour.salaire, 0);
+    const LignesDeCout couts = coutsDeLaSession("SEC1");
+    EXPECT_NEAR(amountOf(couts, trainer, Cout::Reel), 14 * (hour.salaire + hour.charges), 0.005);
+    EXPECT_EQ(amountOf(couts, trainer, Cout::Budget), 0);
+}
+
+TEST_F(TrainingCosts, ACostOfOnePersonIsNobodyElses)
+{
+    for (const char* matricule : {"1", "2", "3"})
+        hirePaid(matricule, 2500);
+    const F_FORMATION session = openSession("SEC1", JourDepuisDate(12, 1, 2026));
+    enrol(session, "1");
+    payTransport(session, "1");
+    enrol(session, "2");
+    const auto costs = [&](const char* matricule) {
+        return amountOf(participation(session, matricule).couts, transport, Cout::ReelIndividuel);
+    };
+    EXPECT_EQ(costs("2"), 0);
+    EXPECT_EQ(amountOf(coutsDeLaSession("SEC1"), transport, Cout::Reel), 100);
+
+    // Nor does it change with what the session later gives to each of them.
+    const SessionDeFormation stockee = litSession(session);
+    SessionDeFormation saisie = stockee;
+    saisie.couts.push_back(lineOf("008"));
+    ASSERT_TRUE(saisitMontant(saisie.couts.back(), Cout::ReelIndividuel, 20, {}));
+    std::set<int> tous;
+    for (const F_PARTICIPANT& fiche : participantsDe("SEC1"))
+        tous.insert(fiche.IdPartic);
+    ASSERT_TRUE(repercuteSurParticipants(
+        stockee, saisie, changementsDe(stockee, saisie) | ChangementSession::Montants, tous));
+    EXPECT_EQ(costs("1"), 100);
+    EXPECT_EQ(costs("2"), 0);
+    EXPECT_EQ(amountOf(participation(session, "2").couts, "008", Cout::ReelIndividuel), 20);
+}
+
+TEST_F(TrainingCosts, AnotherCourseThenTheRightOneLeavesTheInvoiceAndTheDates)
+{
+    const auto stages = openFile<F_STAGE>();
+    for (const char* code : {"SEC", "DSN"}) {
+        SVIDER(stages);
+        stages->ST_Code = code;
+        stages->ST_[0].Heures = 14;
+        stages->ST_[0].Jours = 2;
+        ASSERT_TRUE(written(SCREER(stages)));
+        LigneDeCout budget = lineOf(invoice);
+        ASSERT_TRUE(saisitMontant(budget, Cout::Budget, 1450, {}));
+        ASSERT_TRUE(ecritCoutsDuStage(code, {budget}));
+    }
+    F_FORMATION fiche = openSession("SEC1", JourDepuisDate(12, 1, 2026), 1450);
+    fiche.ST_Stage = "SEC";
+    const SessionDeFormation stockee = litSession(fiche);
+    SessionDeFormation saisie = stockee;
+    for (const char* code : {"DSN", "SEC"}) {
+        prendStage(saisie, stageDe(code));
+        EXPECT_EQ(amountOf(saisie.couts, invoice, Cout::Reel), 1450) << code;
+        EXPECT_EQ(amountOf(saisie.couts, invoice, Cout::Budget), 1450) << code;
+    }
+    EXPECT_EQ(saisie.fiche.FO_DateDebut, fiche.FO_DateDebut);
+    EXPECT_EQ(changementsDe(stockee, saisie), 0);
+}
+
+TEST_F(TrainingCosts, WhatNoYearDeclaresIsNamed)
+{
+    hirePaid("1", 2500);
+    openSession("NOBODY", JourDepuisDate(12, 1, 2026), 700);
+    openSession("LATER", JourDepuisDate(4, 1, 2027), 800);
+    enrol(openSession("GOOD", JourDepuisDate(19, 1, 2026), 900), "1");
+
+    const TForm2483 forme = declare();
+    EXPECT_EQ(forme.fiche.CER_TotalDepensesFormationExt, 900);
+    QStringList named;
+    for (const TForm2483::CoutNonDeclare& cout : forme.nonDeclares)
+        named
+            << QString("%1 %2 %3").arg(cout.session.text()).arg(cout.montant).arg(int(cout.raison));
+    EXPECT_THAT(named, ElementsAre("LATER 800 2", "NOBODY 700 0"));
+}
+
+TEST_F(TrainingCosts, AnEmployeeWhoIsDeletedLeavesTheCostOfHisSessions)
+{
+    hirePaid("1", 2500);
+    const F_FORMATION session = openSession("SEC1", JourDepuisDate(12, 1, 2026));
+    enrol(session, "1");
+    payTransport(session, "1");
+
+    const F_SAL parti = employee("1");
+    TBaseF apart;
+    ASSERT_TRUE(
+        quitteSesSessions(parti.SA_Matricule, [&] { return SupprimeSalarie(apart, parti); }));
+    EXPECT_TRUE(participantsDe("SEC1").empty());
+    EXPECT_EQ(totalDe(coutsDeLaSession("SEC1"))[Cout::Reel], 1000);
+}
+
+TEST_F(TrainingCosts, TheDeductiblePartFollowsTheAmountThatItWasAllOf)
+{
+    const struct {
+        std::vector<std::pair<Cout::Montant, double>> typed;
+        double deductible;
+    } cases[] = {
+        {{{Cout::Reel, 145}, {Cout::Reel, 1450}}, 1450},
+        {{{Cout::Reel, 1450}, {Cout::ReelDeductible, 1000}, {Cout::Reel, 1500}}, 1000},
+        {{{Cout::Reel, 1450}, {Cout::ReelDeductible, 1000}, {Cout::Reel, 900}}, 900},
+    };
+    for (const auto& c : cases) {
+        LigneDeCout ligne = lineOf(invoice);
+        for (const auto& [montant, valeur] : c.typed)
+            EXPECT_TRUE(saisitMontant(ligne, montant, valeur, {}));
+        EXPECT_EQ(ligne.montants[Cout::ReelDeductible], c.deductible);
+    }
+}
+
+} // namespace
+} // namespace ravo::test
