@@ -78,10 +78,7 @@ bool TParametre_MonoFiche::Sauve()
     const RecordNumber stored = file.recordNumber();
     store(file);
     file.setRecordNumber(stored);
-    if (!written(SMODIFIER(file)) || !transaction.commit())
-        return false;
-    load(file);
-    return true;
+    return written(SMODIFIER(file)) && transaction.commit();
 }
 
 bool TParametre_MonoFiche::recreateRecord()
