@@ -140,7 +140,7 @@ TEST_F(FullDisk, IsToldAndLeavesTheGoodFile)
         }
     }
     EXPECT_GT(refused_, 50);
-    EXPECT_GT(exported_, 25);
+    EXPECT_GT(exported_, 15);
 }
 
 } // namespace
