@@ -89,7 +89,7 @@ TEST_F(Accounting, AMonthIsTransferredOnceUnlessItIsAskedAgain)
 {
     const auto file = [] { return contentOf(productPath("TRANSFERT/DEMO-02.PNM")); };
     const auto transfer = [this] {
-        user.click("Imprimer");
+        user.click("Transférer en comptabilité");
         return user.boxText();
     };
     user.command("Transférer en comptabilité");
@@ -166,6 +166,9 @@ TEST_F(Accounting, OfANewCompanyIsTypedAndGivesItsJournal)
     addEntry("4280", "Contrepartie", "Crédit", "BRUT");
     user.selectRow("Brut des ateliers");
     user.click("Modifier");
+    user.click("Salariés");
+    user.fill("Du matricule", "1"); // the company pads it
+    user.fill("au matricule", "1");
     user.click("Analytique");
     user.click("Ventiler cette ligne");
     user.choose("Selon", "L'établissement");

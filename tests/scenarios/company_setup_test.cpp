@@ -101,7 +101,7 @@ TEST_F(CompanySetup, AllThatANewCompanyIsGivenIsOfferedOnceItIsReopened)
 
     user.command("Nouveau salarié");
     EXPECT_THAT(offered("Nationalité"), Contains(Says("Andorrane")));
-    user.fill("Matricule", "1");
+    EXPECT_FALSE(user.enabled("Matricule")); // it numbers by itself
     for (int page = 0; page < 2; ++page)
         user.press(Qt::Key_PageDown, Qt::ControlModifier);
     EXPECT_THAT(offered("Établissement"), Contains(Says("Agence de Nantes")));

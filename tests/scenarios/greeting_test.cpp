@@ -4,6 +4,7 @@
 #include "core/database/company/bases.h"
 #include "core/forms/user_settings.h"
 #include "core/payroll/alerts/alerts.h"
+#include "core/platform/switches.h"
 #include "core/runtime/calendar.h"
 #include "core/session/commands.h"
 #include "core/session/users.h"
@@ -108,6 +109,18 @@ TEST_F(Greeting, AnIconTellsOfNewAlertsToWhomWantsItUntilItIsClicked)
     openCompany();
     EXPECT_FALSE(icon()) << "he has seen it";
     interfaceSettings().ZoneNotificationActive = 0;
+}
+
+struct OpensOnTheMonth {
+    OpensOnTheMonth() { setArguments({"/OUVRE=131"}); }
+    ~OpensOnTheMonth() { setArguments({}); }
+};
+
+class SampleStart : OpensOnTheMonth, public ProgramTest {};
+
+TEST_F(SampleStart, ShowsThePayslipsOfTheMonth)
+{
+    EXPECT_THAT(user.rows(), testing::Contains(Says("FONTAINE")));
 }
 
 } // namespace

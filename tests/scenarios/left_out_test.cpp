@@ -155,7 +155,7 @@ const QStringList complaints{"pas édité",
                              "leur compte manque ou est faux",
                              "déjà les virements d'un autre compte",
                              "toute la paie de ces salariés",
-                             "À calculer, et non compris",
+                             "Non calculés",
                              "restent à calculer",
                              "sans code de déclaration",
                              "sans rattachement à la caisse",
@@ -192,9 +192,9 @@ TEST_F(PlantedErrors, AreEachNamedByTheOutputsThatTheyTouch)
     expectTold(made("Virements vers la comptabilité"),
                {"0001 AUBRY", "0003 CHARPENTIER, 0004 DA SILVA"});
     expectTold(made("Journal comptable"), {"toute la paie de ces salariés", "0011 KOWALSKI",
-                                           "À calculer, et non compris : 0003 CHARPENTIER"});
+                                           "Non calculés : 0003 CHARPENTIER"});
     const QString ledger = made("Livre de paie");
-    expectTold(ledger, {"À calculer, et non compris : 0003 CHARPENTIER"});
+    expectTold(ledger, {"Non calculés : 0003 CHARPENTIER"});
     EXPECT_THAT(ledger, Holds(total(Cumul::Brut, EtatPaie::Calcule)));
     user.command("Bordereau de cotisations");
     user.fill("De la caisse", "2");

@@ -1,5 +1,5 @@
-// A company that a new user makes through the menus, with a payslip model and an employee. It is
-// open in January 2026.
+// A company that a new user makes through the menus, and its first employee. It is open in January
+// 2026, and has what comes with the plan: payslip models, funds, and a number for each employee.
 #pragma once
 
 #include "support/program/program_fixture.h"
@@ -22,16 +22,21 @@ public:
         user.fill("Année", "2026");
         user.choose("Mois en cours", "janvier");
         user.click("Enregistrer");
+        user.fill("SIRET", "73282932000074");
+        user.fill("Code APE", "4332A");
+        user.fill("Adresse", "3 rue des Lices");
         user.fill("Commune", "Angers");
         user.click("Enregistrer");
         leaveEverything();
     }
 
+    static constexpr const char* ownModel = "9";
+
     void createModel()
     {
         user.command("Bulletins modèles");
         user.command("Créer");
-        user.fill("Numéro", "1");
+        user.fill("Numéro", ownModel);
         user.fill("Intitulé", "Employés");
         user.click("Ajouter des rubriques");
         for (const char* item :
@@ -53,13 +58,12 @@ public:
     void hire()
     {
         user.command("Nouveau salarié");
-        user.fill("Matricule", "1");
         user.fill("Nom", "Roux");
         user.fill("Prénom", "Paul");
         turnTo("Date d'embauche");
         user.fill("Date d'embauche", "01/01/2026");
         turnTo("Bulletin modèle");
-        user.fill("Bulletin modèle", "1");
+        user.fill("Bulletin modèle", ownModel);
         user.fill("Salaire mensuel", "2500");
         user.command("Enregistrer");
         leaveEverything();

@@ -75,16 +75,20 @@ TEST_F(Payments, EachPayingAccountHasItsTransferFile)
     const QString nantes = productPath("NANTES.xml");
     user.command("Virements");
     user.files = {angers, angers, nantes};
-    user.click("Imprimer");
+    user.click("Créer le fichier de virements");
     user.click("Créer le fichier");
     EXPECT_THAT(user.boxText(), Says("déjà les virements d'un autre compte"));
+    user.press(Qt::Key_Return);
+    EXPECT_THAT(user.boxText(),
+                AllOf(Says("Angers, Banque de la Maine : 12 paiement(s), 30 748,24"),
+                      Says("Nantes, Banque de la Maine : 6 paiement(s), 11 912,65")));
     user.press(Qt::Key_Return);
     EXPECT_EQ(announced(angers), "12 30748.24");
     EXPECT_EQ(announced(nantes), "6 11912.65");
 
     // Whoever gives up the second file is told that its employees are not paid.
     user.files = {angers};
-    user.click("Imprimer");
+    user.click("Créer le fichier de virements");
     user.click("Créer le fichier");
     EXPECT_THAT(user.boxText(), Says("manque le fichier de 1 compte"));
 }
@@ -99,7 +103,7 @@ TEST_F(Payments, OneAccountPaysEverybodyAndIsCorrectedForThatRunOnly)
     user.fill("BIC", "ABCDFRPPXXX");
     user.click("OK");
     user.files = {path};
-    user.click("Imprimer");
+    user.click("Créer le fichier de virements");
     user.click("Créer le fichier");
     EXPECT_EQ(announced(path), "18 42660.89");
     EXPECT_TRUE(contentOf(path).contains("<BICFI>ABCDFRPPXXX</BICFI>"));
@@ -112,7 +116,7 @@ TEST_F(Payments, TheBanksReceiveTheFilesAsTheyAre)
     PortalServer portal;
     user.password = "secret";
     user.command("Virements");
-    user.click("Imprimer");
+    user.click("Créer le fichier de virements");
     user.click("Créer et envoyer");
     ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("transmis et accepté"); }))
         << qPrintable(user.boxText());
@@ -126,7 +130,9 @@ TEST_F(Payments, TheBanksReceiveTheFilesAsTheyAre)
 
     // The other administrator does not pay everybody a second time without being asked.
     user.click("OK");
-    user.click("Imprimer");
+    EXPECT_THAT(user.boxText(), Says("12 paiement(s)"));
+    user.click("OK");
+    user.click("Créer le fichier de virements");
     user.click("Créer et envoyer");
     for (int file = 0; file < 2; ++file) {
         EXPECT_THAT(user.boxText(), AllOf(Says("payés deux fois"), Says(files[file])));
@@ -149,7 +155,7 @@ TEST_F(Payments, AnAdvanceGoesToTheAccountAskedFor)
     close();
     user.command("Virements des acomptes");
     user.file = productPath("ACOMPTE.xml");
-    user.click("Imprimer");
+    user.click("Créer le fichier de virements");
     user.click("Créer le fichier");
     EXPECT_EQ(announced(*user.file), "1 250.00");
     EXPECT_THAT(QString(contentOf(*user.file)), Says("FR7699901010000000001234579"));
@@ -163,7 +169,7 @@ TEST_F(Payments, AnAdvanceGoesToTheAccountAskedFor)
     user.click("Oui");
     close();
     user.command("Virements des acomptes");
-    user.click("Imprimer");
+    user.click("Créer le fichier de virements");
     user.click("Créer le fichier");
     EXPECT_THAT(user.boxText(), AllOf(Says("déjà noté comme versé"), Says("0013 MARCHAND")));
 }
@@ -180,7 +186,7 @@ TEST_F(Payments, WhatBanksNeedIsCheckedBeforeAnyFile)
         EXPECT_TRUE(user.waitFor([&] { return !check.path().isEmpty(); }));
         EXPECT_THAT(check.text(), AllOf(Holds("AUBRY"), Holds("Le BIC manque")));
     }
-    user.click("Imprimer");
+    user.click("Créer le fichier de virements");
     EXPECT_THAT(user.boxText(), Says("Aucun fichier n'a été créé"));
     EXPECT_EQ(QDir(productPath("TRANSFERT")).entryList({"*-Vir*"}).size(), 0);
 }
@@ -196,7 +202,7 @@ TEST_F(Payments, WhoHasNoAccountIsLeftOutOfTheFileAndNamed)
     const QString angers = productPath("ANGERS.xml");
     user.command("Virements");
     user.files = {angers, productPath("NANTES.xml")};
-    user.click("Imprimer");
+    user.click("Créer le fichier de virements");
     user.fill("Date d'exécution", "");
     EXPECT_THAT(user.boxText(), Says("Indiquez la date"));
     user.press(Qt::Key_Return);
@@ -296,6 +302,35 @@ TEST_F(Payments, MissingBicsComeFromTheOnlineService)
     EXPECT_THAT(receive(), Holds("n'est pas celui du compte"));
     ASSERT_TRUE(hasRecord(SPREMIERE(fiches, 1)));
     EXPECT_EQ(account.Code_Guichet, "0013M02606");
+}
+
+class PaymentsOfClosedMonths : public ProgramTest {
+protected:
+    PaymentsOfClosedMonths() : ProgramTest(SampleCompany::Annual) {}
+};
+
+// A forgotten month is easily caught together with one that was paid already.
+TEST_F(PaymentsOfClosedMonths, AreConfirmedWhenThereAreSeveral)
+{
+    user.command("Ouvrir le mois");
+    user.click("Ouvrir");
+    ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("est ouverte"); }, 60000));
+    for (int depth = 0; depth < 4 && user.screenNumber() != 0; ++depth)
+        user.press(Qt::Key_Escape); // nothing is purged
+    user.command("Virements");
+    user.click("Payer les bulletins édités du mois en cours");
+    user.click("Payer les bulletins clôturés pendant la période");
+    user.choose("Période", "De date à date");
+    user.fill("Du", "01/11/2026");
+    user.fill("au", "31/12/2026");
+    user.click("Créer le fichier de virements");
+    EXPECT_THAT(user.boxText(), AllOf(Says("novembre 2026 : "), Says("décembre 2026 : ")));
+    user.click("Non");
+    EXPECT_EQ(user.screenNumber(), 5662);
+
+    user.fill("Du", "01/12/2026");
+    user.click("Créer le fichier de virements");
+    EXPECT_TRUE(user.shows("Date d'exécution"));
 }
 
 } // namespace

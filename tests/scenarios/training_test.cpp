@@ -290,6 +290,17 @@ TEST_F(Training, WhoEnrolledBeforeHisPayCostsItWhenTheCostsAreWorkedOutAgain)
     EXPECT_NEAR(sessionCost("BIL2602", gross), pay, 0.005);
 }
 
+TEST_F(Training, AnExerciseClosesWithWhatItsParticipantsWerePaid)
+{
+    calculateFebruary();
+    user.run(PARFOR_G_GereParametresFormation);
+    user.fill("Exercice en cours", "2027");
+    user.fill("Dernier exercice clos", "2026");
+    user.click("OK");
+    EXPECT_TRUE(exerciceClos(2026)) << user.boxText().toStdString();
+    EXPECT_GT(sessionCost("BIL2602", gross), 0);
+}
+
 TEST_F(Training, AnotherCourseThenTheRightOneLeavesTheSessionAsItWas)
 {
     const MontantsDeCout costs = totalDe(coutsDeLaSession("SEC2601"));
@@ -304,6 +315,24 @@ TEST_F(Training, AnotherCourseThenTheRightOneLeavesTheSessionAsItWas)
         << user.boxText().toStdString(); // nothing for the participants
     leave();
     EXPECT_EQ(totalDe(coutsDeLaSession("SEC2601")), costs);
+}
+
+TEST_F(Training, AnInvoiceCorrectedUpwardsIsDeductibleAllTheSame)
+{
+    user.command("Sessions");
+    user.selectRow("SEC2601");
+    user.press(Qt::Key_Return);
+    user.click("Coûts");
+    for (const char* typed : {"145", "1400"})
+        typeInCell(0, "Réel total", typed);
+    user.command("Enregistrer");
+    leave();
+    for (const LigneDeCout& ligne : coutsDeLaSession("SEC2601")) {
+        if (ligne.collectif) {
+            EXPECT_EQ(ligne.montants[Cout::Reel], 1400);
+            EXPECT_EQ(ligne.montants[Cout::ReelDeductible], 1400);
+        }
+    }
 }
 
 TEST_F(Training, EverySessionPrintHasEachSessionOnce)

@@ -164,7 +164,7 @@ TEST_F(Transfers, AUserPlanRunsTheCompaniesMarkedForIt)
         leave();
     }
     user.command("Transférer en comptabilité");
-    user.click("Imprimer");
+    user.click("Transférer en comptabilité");
     waitForScreen(ecranJournalEdition);
     EXPECT_THAT(user.rows(), Contains(Says("FILIALE-02.PNM")));
     leave();

@@ -85,6 +85,7 @@ TEST_F(Wishes, ItsDocumentsHoldOnceItIsSaved)
         openWish();
         user.command("Documents");
         user.command("Joindre");
+        user.click("OK");
         EXPECT_EQ(user.rows().size(), 1);
         user.command("Fermer");
         user.command("Fermer");

@@ -1,5 +1,6 @@
-// Fourteen months in a new company, through the menus alone: the staff and what it was paid before
-// come from workbooks; it is paid, booked and declared, takes leave in advance, and two people
+// Fourteen months in a new company, through the menus alone: the parameters of the company and the
+// plan give its establishment and its models, and the staff and what it was paid before come from
+// workbooks; it is paid, booked and declared, takes leave in advance, and two people
 // leave, one of them in December. The same money must stand everywhere, also for the year that is
 // declared once the next has begun.
 #include "new_company.h"
@@ -22,9 +23,9 @@ namespace {
 constexpr auto staff =
     "Matricule,Civilité,Nom,Prénom,Date de naissance,Numéro de sécurité sociale,Clé,Commune,"
     "Date d'embauche,Emploi,Modèle de bulletin,Salaire,Horaire,IBAN,BIC\n"
-    "\"=\"\"0001\"\"\",1,ROUX,Éloïse,02/01/1984,2840101053047,53,Angers,01/01/2026,Conseillère,1,"
+    "\"=\"\"0001\"\"\",Mme,Roux,Éloïse,02/01/1984,2840101053047,53,Angers,01/01/2026,Conseillère,1,"
     "2450.50,151.67,FR7630006000011234567890189,AGRIFRPPXXX\n"
-    "\"=\"\"0002\"\"\",0,MERCIER,Paul,14/05/1990,1900569123085,70,Lyon,01/01/2026,Soudeur,1,"
+    "\"=\"\"0002\"\"\",M.,MERCIER,Paul,14/05/1990,1900569123085,70,Lyon,01/01/2026,Soudeur,1,"
     "2100,151.67,FR7630006000011234567890189,AGRIFRPPXXX\n"
     "\"=\"\"0003\"\"\",1,BONNET,Anne,21/03/1985,2850375114092,43,Paris,01/01/2026,Comptable,1,"
     "2800,151.67,FR7630006000011234567890189,AGRIFRPPXXX\n";
@@ -57,8 +58,7 @@ protected:
     void play()
     {
         company.create();
-        describeEstablishment();
-        createModel();
+        giveAccount();
         importStaff();
         SocieteCourante->DonnePAI().FixeSupressionSal(1);
         ASSERT_TRUE(SocieteCourante->DonnePAI().Sauve());
@@ -109,41 +109,15 @@ private:
             user.fill(label, text);
     }
 
-    void describeEstablishment()
+    void giveAccount()
     {
         user.command("Établissements");
-        user.command("Modifier");
-        fill({{"SIREN", "732829320"}, {"NIC", "00074"}, {"Code APE", "4332A"}});
-        user.click("Enregistrer");
+        EXPECT_THAT(user.rows().value(0), Says("732829320 00074"));
         user.click("Banques");
         user.command("Créer");
         user.click("Saisir l'IBAN plutôt que le RIB");
         fill({{"IBAN", "FR7630006000011234567890189"}, {"BIC", "AGRIFRPPXXX"}});
         user.click("Enregistrer");
-        user.click("Fermer");
-        user.click("Caisses");
-        for (const char* fund : {"1", "2", "3", "4"}) {
-            user.command("Créer");
-            fill({{"Caisse", fund}, {"Numéro d'affiliation", "527000123456"}});
-            user.click("Enregistrer");
-        }
-        company.leaveEverything();
-    }
-
-    void createModel()
-    {
-        user.command("Bulletins modèles");
-        user.command("Créer");
-        fill({{"Numéro", "1"}, {"Intitulé", "Employés"}});
-        user.click("Ajouter des rubriques");
-        for (const int item : {100,  200,  210,  310,  400,  500,  510,  520,  2100, 2200, 2210,
-                               2300, 2400, 2500, 2600, 4100, 4110, 4200, 4300, 4310, 5100, 5110,
-                               5200, 5210, 5300, 6200, 7100, 7110, 7120, 7500, 7510, 7600, 8600}) {
-            user.selectRow(QString::number(item));
-            user.press(Qt::Key_Plus);
-        }
-        user.command("Choisir");
-        user.command("Enregistrer");
         company.leaveEverything();
     }
 
@@ -204,7 +178,7 @@ private:
         user.press(Qt::Key_Return);
         user.click("Absences et heures");
         int column = 0;
-        for (const char* text : {"0200", "", "13/04/2026", "17/04/2026", "5"}) {
+        for (const char* text : {"0200", "", "13/04/2026", "17/04/2026"}) {
             if (*text)
                 fillCell(user, 0, column, text);
             ++column;
@@ -213,12 +187,12 @@ private:
         company.leaveEverything();
     }
 
-    // Five months earn 12.5 days, of which 5 are taken.
+    // Five months earn 12.5 days, of which a week takes 6.
     void checkLeave()
     {
         for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1)) {
             const bool took = fiche.SA_Matricule.text().endsWith("2");
-            EXPECT_NEAR(fiche.FP_Conges_.ResteAPrendre, took ? 7.5 : 12.5, 0.1);
+            EXPECT_NEAR(fiche.FP_Conges_.ResteAPrendre, took ? 6.5 : 12.5, 0.1);
         }
     }
 
@@ -302,9 +276,10 @@ private:
     void checkPayments(const Pay& pay)
     {
         user.command("Virements");
-        user.click("Imprimer");
+        user.click("Créer le fichier de virements");
         user.file = QDir::current().filePath("virements.xml");
         user.click("Créer le fichier");
+        EXPECT_THAT(user.boxText(), Says("3 paiement(s)"));
         company.leaveEverything();
         QFile file("virements.xml");
         ASSERT_TRUE(file.open(QIODevice::ReadOnly));

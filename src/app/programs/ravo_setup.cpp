@@ -6,6 +6,7 @@
 #include "core/maintenance/installation/installation.h"
 #include "core/maintenance/sample/sample_company.h"
 #include "core/runtime/exceptions.h"
+#include "core/session/users.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>
@@ -79,6 +80,9 @@ void addSampleCompanies()
         if (!QFile::exists(ravo::sampleCompanyPath(company)))
             ravo::createSampleCompany(company);
     }
+    // The first steps of a company are done there.
+    if (!ravo::fixeAssistantEnAttente(ravo::codeAdministrateur, false))
+        throw ravo::Error("L'administrateur n'a pas pu être enregistré.");
 }
 
 } // namespace

@@ -48,9 +48,10 @@ QString Backdrop::nextStep()
                    ? "Pour commencer, créez un bulletin modèle : Paramètres › Bulletins modèles."
                    : "Enregistrez votre premier salarié : Salariés › Nouveau salarié.";
     staffedCompany_ = GSOC_CheminBase();
-    return parametresPaie().PP_Mois_Ouvert
-               ? QString()
-               : "Pour passer au mois suivant : Paie du mois › Ouvrir le mois.";
+    return parametresPaie().PP_Mois_Ouvert ? QString()
+                                           : "Passez la paie en comptabilité et déclarez-la, puis "
+                                             "ouvrez le mois suivant : tout "
+                                             "est à gauche, dans l'ordre.";
 }
 
 bool Backdrop::eventFilter(QObject* watched, QEvent* event)

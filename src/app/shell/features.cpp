@@ -70,15 +70,20 @@ void offerDeclaration()
         importeDeclarationDADSU();
 }
 
+// To a company that lacks some of the plan's items.
 void offerMemoCodes()
 {
     if (!aDesCodesMemo())
         return;
     ScopedBases plan(FileType::StandardPlan);
-    if (ouvrePlanStandard(plan))
-        QST_L_LanceQuestionnaire(&plan);
-    else
-        bip_erreur();
+    if (!ouvrePlanStandard(plan))
+        return bip_erreur();
+    const auto own = openFile<F_RUB>();
+    for (const F_RUB& rubrique : records(openFile<F_RUB>(&plan), 1)) {
+        PrepareCleRubrique(*own, rubrique.RU_Rubrique);
+        if (!found(SCHERCHER(own, 2)))
+            return QST_L_LanceQuestionnaire(&plan);
+    }
 }
 
 void bringFromPlan(const TDescripteurBase* plan, const EnsembleMarques& constantes,

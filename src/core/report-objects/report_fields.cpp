@@ -46,7 +46,7 @@ enum Label { Salaries = 105, Total = 109, Societe = 119 };
 // Of the selection, whose payslip of the month is in no total because it is still to calculate.
 QString notCalculated(const ContexteTraitement& traitement)
 {
-    constexpr int named = 3;
+    constexpr int named = 2;
     QStringList names;
     int count = 0;
     for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {

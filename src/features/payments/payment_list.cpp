@@ -10,6 +10,7 @@
 #include "core/payroll/periods/advances.h"
 #include "core/platform/switches.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
 
 namespace ravo {
@@ -163,9 +164,16 @@ void ListeDesPaiements::payNet(const F_SAL& salarie)
         partis << designation(salarie);
     if (options_.historique) {
         const DemandeCumul closed{.periode = options_.periode, .sansBulletinEnCours = true};
-        for (const F_HAFF& bulletin : paie_.bulletins(salarie, closed))
-            take(options_.modes.size() > 1 ? int(bulletin.HA_ModePaiement) : currentMode,
-                 paie_.paie(salarie, bulletin).cumuls);
+        for (const F_HAFF& bulletin : paie_.bulletins(salarie, closed)) {
+            const int mode =
+                options_.modes.size() > 1 ? int(bulletin.HA_ModePaiement) : currentMode;
+            const CumulsPayes cumuls = paie_.paie(salarie, bulletin).cumuls;
+            take(mode, cumuls);
+            if (const auto net = cumuls.find(Cumul::NetAPayer);
+                net != cumuls.end() && options_.modes.contains(mode))
+                netsClotures[DonneDebutDeMois(bulletin.HA_Date)][salarie.SA_No_Salarie] +=
+                    net->second;
+        }
     }
     for (auto& [mode, montants] : byMode) {
         montants[0] += recordOf(salarie).FP_RompuBilletage_.Precedent;
@@ -208,17 +216,20 @@ void ListeDesPaiements::payAdvance(const F_SAL& salarie)
     const F_CUM2SAL* acompte = CSAL_X_Lire_Cum2_Sal<F_CUM2SAL>(Get_PCumulSalarie(owner_), numero);
     if (!acompte || !options_.modes.contains(acompte->VC_Cumul_.ModeDePaiement))
         return;
-    const auto& details = acompte->VC_Cumul_;
+    const auto details = acompte->VC_Cumul_;
     double montant = details.ElementAVerser.value();
     if (details.ElementAVerser.isCode()) {
         *owner_.files().add<F_SAL>() = salarie;
-        recordOf(salarie);
+        LIRE_SAL(owner_.files(), salarie.SA_No_Salarie, LireSal::Tout); // all that it may name
         ContexteEvaluation contexte(owner_);
         montant = CALCCST_CalculConstanteParCode(contexte, nullptr,
                                                  details.ElementAVerser.code().text(), 0);
     }
-    if (rounded(montant) == 0)
+    if (rounded(montant) == 0) {
+        if (details.ElementAVerser.isCode())
+            sansNet << designation(salarie);
         return;
+    }
     add(salarie, details.ModeDePaiement, details.BanqueSalarie ? 1 : 0, montant);
     paiements.back().modeDeLaFiche = details.ModeDePaiement;
     paiements.back().parConstante = details.ElementAVerser.isCode();

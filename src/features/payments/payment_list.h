@@ -81,6 +81,8 @@ public:
     QStringList partis;
     // Who is paid an advance that is already noted as paid.
     QStringList dejaVerses;
+    // The net of the closed payslips: by month, then by employee.
+    std::map<DayNumber, std::map<int, double>> netsClotures;
 
 private:
     using Montants = std::array<double, 3>; // all, to the first bank, to the second

@@ -3,7 +3,9 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/helpers/amount_in_words.h"
+#include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_JNL.h"
+#include "core/datamodel/tables/lookups.h"
 #include "core/payroll/accounting/entry_models.h"
 #include "core/payroll/employees/entered_amounts.h"
 #include "core/payroll/periods/advances.h"
@@ -40,6 +42,7 @@ enum Message {
 };
 constexpr int ecrituresEcrites = 389;
 constexpr int tableDesModes = 65;
+constexpr int tableDesMois = 4;
 const QString fichierDuPont = "TRANSFERT/PONTCPT.PNM";
 
 } // namespace
@@ -174,6 +177,43 @@ void TObjetPaiements::nomme(int message, const QStringList& salaries)
 {
     if (!salaries.isEmpty())
         MAIN_AfficheMessage(Boite::Information, message, quelquesUns(salaries));
+}
+
+bool TObjetPaiements::confirmeLesMois(std::span<const Paiement> paiements) const
+{
+    std::set<int> paid;
+    for (const Paiement& paiement : paiements)
+        paid.insert(paiement.salarie.SA_No_Salarie);
+    QStringList months;
+    for (const auto& [debut, nets] : liste_->netsClotures) {
+        double total = 0;
+        for (const auto& [salarie, net] : nets)
+            total += paid.contains(salarie) ? net : 0;
+        const CalendarDate mois = DateDepuisJour(debut);
+        if (sansBruit(total) != 0)
+            months << programText(u"NOU03")
+                          .arg(LibelleCodeTable(tableDesMois, mois.mois + 1).trimmed())
+                          .arg(mois.annee)
+                          .arg(formatAmount(total));
+    }
+    // Without a window there is nobody to ask.
+    return months.size() < 2 || !fenetre.ouvreEcran ||
+           MAIN_AfficheBoite(Boite::Question, programText(u"NOU02"), months.join('\n'),
+                             programText(u"NOU04")) == Reponse::Oui;
+}
+
+QString TObjetPaiements::resume(std::span<const Paiement> paiements, double total) const
+{
+    FileOwner apart;
+    const CompteEmetteur& emetteur = paiements.front().emetteur;
+    const F_RIB compte = litCompte(apart, emetteur).value_or(F_RIB());
+    const auto site = apart.files().add<F_ETA>();
+    QString name = ChercheEtablissement(site, emetteur.etablissement)
+                       ? site->ET_Intitule.text().trimmed()
+                       : emetteur.etablissement.trimmed();
+    if (!compte.RI_NomBanque.isBlank())
+        name += ", " + compte.RI_NomBanque.text().trimmed();
+    return programText(u"NOU05").arg(name).arg(paiements.size()).arg(formatAmount(total));
 }
 
 void TObjetPaiements::montre(const Paiement& paiement)
@@ -323,6 +363,8 @@ bool TObjetChe::composePaiements()
 {
     constexpr int widthInFigures = 14;
     constexpr int widthInWords = 60;
+    if (!confirmeLesMois(liste_->paiements))
+        return false;
     for (const Paiement& paiement : liste_->paiements) {
         if (paiement.montant <= 0)
             continue;
@@ -344,11 +386,34 @@ bool TObjetChe::composePaiements()
     return true;
 }
 
+QStringList TObjetChe::totauxParCompte() const
+{
+    QStringList lines;
+    std::vector<Paiement> paid = liste_->paiements;
+    std::erase_if(paid, [](const Paiement& paiement) { return paiement.montant <= 0; });
+    for (auto first = paid.begin(); first != paid.end();) {
+        const auto last = std::find_if(
+            first, paid.end(), [&](const Paiement& p) { return p.emetteur != first->emetteur; });
+        const double total =
+            std::accumulate(first, last, 0.0, [](double sum, const Paiement& paiement) {
+                return sum + paiement.montant;
+            });
+        lines << resume({first, last}, total);
+        first = last;
+    }
+    return lines;
+}
+
 void TObjetChe::TesteSelection(ScreenAnswer& reponse)
 {
+    QStringList totals;
+    if (resultat == ResultatEdition::Faite && liste_)
+        totals = totauxParCompte();
     if (resultat == ResultatEdition::Faite && estAcompte() && liste_)
         retientLesMontants(acompte, liste_->paiements);
     TObjetPaiements::TesteSelection(reponse);
+    if (!totals.isEmpty())
+        MAIN_AfficheBoite(Boite::Information, programText(u"NOU07"), totals.join('\n'));
 }
 
 // --- The bridge to the accounting program
@@ -408,6 +473,8 @@ bool TObjetLB::composePaiements()
         MAIN_AfficheMessage(Boite::Information, SansCollectif);
         return false;
     }
+    if (!confirmeLesMois(liste_->paiements))
+        return false;
     const QString compte = estAcompte() ? compteDesAcomptes() : collectif;
     QString treasury;
     for (const F_JNL& journal : records(files().add<F_JNL>(), 1)) {

@@ -43,6 +43,10 @@ protected:
     static void retientLesMontants(int acompte, std::span<const Paiement> paiements);
     // Tells who is concerned; nothing when nobody is.
     static void nomme(int message, const QStringList& salaries);
+    // Asks before closed payslips of several months are paid together: one may have been paid.
+    bool confirmeLesMois(std::span<const Paiement> paiements) const;
+    // "Banque de l'Ouest : 12 paiements, 30 748,24 €"
+    QString resume(std::span<const Paiement> paiements, double total) const;
 
     std::unique_ptr<ListeDesPaiements> liste_;
     Paiement paiement_;
@@ -91,6 +95,8 @@ protected:
     void TesteSelection(ScreenAnswer& reponse) override;
 
 private:
+    QStringList totauxParCompte() const;
+
     QString chiffres_;
     QString premiereLigne_;
     QString secondeLigne_;

@@ -24,7 +24,7 @@ namespace ravo {
 namespace {
 
 enum Commande { Ecrire = 150, EcrireEtEnvoyer = 153, Controler = 234 };
-enum Champ { OptionNationale = 841, OptionSepa, Reaffiche, SiBic, Envoi = 850 };
+enum Champ { OptionNationale = 841, OptionSepa, Reaffiche, SiBic, Envoi = 850, Creer, Imprimer };
 enum Bloc { EnTete = 1, LotDeVirements, Virement, ErreurSalarie, ErreurEtablissement, SansErreur };
 enum Message { CompteIncomplet = 430, CompteUniqueIncomplet = 431 };
 enum MessageDeFin {
@@ -124,6 +124,8 @@ void TObjetVir::EnregistreGestionnaires()
     enabledIf(OptionNationale, [this] { return format == National && sortie != Liste; });
     enabledIf(OptionSepa, [this] { return format == Sepa; });
     enabledIf(Envoi, [this] { return emetteur_.bicValide(); });
+    visibleIf(Creer, [this] { return sortie != Liste; });
+    visibleIf(Imprimer, [this] { return sortie == Liste; });
 
     bind("codeErreur", erreur_.code);
     bind("nomErreur", erreur_.nom);
@@ -218,6 +220,11 @@ bool TObjetVir::preparesFiles()
     }
     if (fichiers_.empty())
         return true;
+    std::vector<Paiement> all;
+    for (const std::vector<Paiement>& fichier : fichiers_)
+        all.insert(all.end(), fichier.begin(), fichier.end());
+    if (!confirmeLesMois(all))
+        return false;
     for (const std::vector<Paiement>& fichier : fichiers_) {
         const CompteEmetteur& emetteur = fichier.front().emetteur;
         montreEmetteur(emetteur);
@@ -290,7 +297,10 @@ bool TObjetVir::composeFichier()
     IMPRESS_FixeDestination(format == Sepa ? destination_code::Xml : destination_code::Export,
                             name);
     IMPRESS_FixeOptionsFichier(false, true);
-    ecrits_.push_back({name, emetteur_.rib.Bic});
+    const double total =
+        std::accumulate(paiements.begin(), paiements.end(), 0.0,
+                        [this](double sum, const Paiement& p) { return sum + montantDe(p); });
+    ecrits_.push_back({name, emetteur_.rib.Bic, resume(paiements, total)});
     if (format == Sepa)
         composeSepa(paiements);
     else
@@ -490,6 +500,9 @@ void TObjetVir::TesteSelection(ScreenAnswer& reponse)
         else if (envoie_)
             EnvoieFichiers();
     }
+    QStringList totals;
+    for (const FichierEcrit& ecrit : ecrits_)
+        totals << ecrit.resume << "    " + ecrit.nom;
     fichiers_.clear();
     ecrits_.clear();
     sansCompte_.clear();
@@ -498,6 +511,8 @@ void TObjetVir::TesteSelection(ScreenAnswer& reponse)
     if (controle_)
         liste_.reset(); // who is not paid does not matter to it
     TObjetEP::TesteSelection(reponse);
+    if (!totals.isEmpty())
+        MAIN_AfficheBoite(Boite::Information, programText(u"NOU06"), totals.join('\n'));
 }
 
 // Nothing is lost when the portal does not take one: the files are there to be sent by other means.

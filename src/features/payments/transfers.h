@@ -39,6 +39,7 @@ private:
     struct FichierEcrit {
         QString nom;
         QString bic;
+        QString resume; // of what it pays
     };
     struct ErreurBanque {
         QString code;

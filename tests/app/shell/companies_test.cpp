@@ -106,9 +106,9 @@ TEST_F(Companies, OneIsCreatedFromTheStandardPlanAndFoundAgainInTheRecentMenu)
     ASSERT_EQ(GSOC_NomBase(), "ETS-MARTIN-FILS.RVB");
     EXPECT_THAT(window().windowTitle(), Says("Éts Martin & Fils"));
     EXPECT_EQ(countOf<F_RUB>(), standardItems);
-    EXPECT_EQ(countOf<F_BMOD>(), 0);
+    EXPECT_EQ(countOf<F_BMOD>(), 3); // ready for the usual contracts
     EXPECT_FALSE(SocieteCourante->DonnePSC().hasPassword());
-    EXPECT_THAT(window().backdrop().advice(), Says("bulletin modèle"));
+    EXPECT_THAT(window().backdrop().advice(), Says("premier salarié"));
 
     // What the next start will read.
     EXPECT_THAT(RecentCompanies().paths(), ElementsAre(GSOC_CheminBase(), sampleCompanyPath()));

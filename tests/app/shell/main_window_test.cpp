@@ -70,12 +70,19 @@ TEST_F(MainWindowTest, AWindowThatAnotherHidesIsFoundInTheViewMenu)
     EXPECT_EQ(&user.screen(), first);
 }
 
-TEST_F(MainWindowTest, HelpShowsTheGuide)
+TEST_F(MainWindowTest, HelpShowsTheChapterOfTheScreen)
 {
     user.press(Qt::Key_F1);
     const auto* help = window().findChild<QTextBrowser*>();
     ASSERT_TRUE(help);
-    EXPECT_THAT(help->toPlainText(), Says("clôturer, ouvrir le mois suivant"));
+    EXPECT_THAT(help->toPlainText(), Says("Chaque mois, les étapes sont les mêmes"));
+    user.command("Virements");
+    user.press(Qt::Key_F1);
+    help = user.frame().findChild<QTextBrowser*>();
+    if (!help && QApplication::activeModalWidget())
+        help = QApplication::activeModalWidget()->findChild<QTextBrowser*>();
+    ASSERT_TRUE(help);
+    EXPECT_THAT(help->toPlainText(), Says("Payer les salaires et les acomptes"));
 }
 
 void expectDistinctHotKeys(const QList<QAction*>& rows)

@@ -70,6 +70,7 @@ TEST_F(PrintScreens, ForbiddenOutputsCannotBeChosen)
     IMPRESS_FixeOptionSortie(false, true);
     startPrint();
     EXPECT_FALSE(user.enabled("Configurer"));
+    user.click("Options"); // what text printers need waits there
     user.click("Imprimante texte");
     EXPECT_TRUE(user.enabled("Choisir"));
     user.click("Fichier PDF");

@@ -273,7 +273,8 @@ bool SOC_T_SaisieCompte(CopieModele& copie)
 
 void SOC_T_InitialiseDepuisSociete()
 {
-    if (!companyHasNoModel()) {
+    // Nobody is on a model before the first employee.
+    if (companyHasNoEmployee() ? companyHasOwnModel() : !companyHasNoModel()) {
         refuse(ModelesPresents);
         return;
     }

@@ -84,6 +84,8 @@ public:
                     bouton.ouvre();
                 return ScreenAnswer::Stay;
             });
+        constexpr int boutonAssistantDePaie = 103;
+        visibleIf(boutonAssistantDePaie, aDesQuestionsDeSociete);
     }
 };
 

@@ -70,6 +70,9 @@ void runStartCommand()
     const int commande = arguments().value(0).toInt();
     if (std::set{72, 104, 251, 254}.contains(commande))
         runCommand(commande);
+    // A shortcut may open the company on one of its screens.
+    else if (const auto shown = switchValue(u"/OUVRE="))
+        runCommand(shown->toInt());
 }
 
 } // namespace

@@ -1,10 +1,14 @@
 #include "app/shell/tools/help_window.h"
 
+#include "core/forms/screen_reader.h"
 #include "core/platform/paths.h"
 #include "toolkit/windows/frame.h"
 #include "toolkit/windows/look/colours.h"
+#include "toolkit/windows/screen_window.h"
 
+#include <QApplication>
 #include <QFileInfo>
+#include <QKeyEvent>
 #include <QPainter>
 #include <QShortcut>
 #include <QTextBlock>
@@ -18,6 +22,69 @@ constexpr QSize windowSize(860, 680);
 constexpr int margin = 24;
 constexpr int pictureWidth = 780;
 constexpr int paragraphGap = 8;
+
+// By the start of the screen's file in data/screens/; the first that fits counts.
+constexpr std::pair<const char*, const char*> chapters[] = {
+    {"reports/payroll/394", "comptabilite"},
+    {"payments/5663", "comptabilite"},
+    {"company/accounting/", "comptabilite"},
+    {"payments/", "paiements"},
+    {"payslips/", "mois"},
+    {"month/", "mois"},
+    {"time/", "temps"},
+    {"employees/documents/", "documents"},
+    {"employees/", "fiche-salarie"},
+    {"documents/", "documents"},
+    {"funds/", "caisses"},
+    {"ducs/", "caisses"},
+    {"company/4105", "caisses"},
+    {"company/4106", "caisses"},
+    {"company/", "societe"},
+    {"shell/home/", "accueil"},
+    {"shell/", "societe"},
+    {"parameters/", "plan"},
+    {"reports/", "etats"},
+    {"generator/", "generateur"},
+    {"designer/", "formulaires"},
+    {"import/", "importation"},
+    {"exchange/", "transferts"},
+    {"dadsu/", "dadsu"},
+    {"das/", "das"},
+    {"loans/", "prets"},
+    {"training/", "formation"},
+    {"skills/", "carrieres"},
+    {"care/", "controles"},
+};
+
+// Of the front screen; a box has that of the screen under it.
+QString chapterInSight()
+{
+    const std::vector<TMyMDIChild*> screens = TMyMDIChild::openScreens();
+    std::vector<TMyMDIChild*> front(screens.rbegin(), screens.rend());
+    if (TMyMDIChild::active())
+        front.insert(front.begin(), TMyMDIChild::active());
+    for (const TMyMDIChild* ecran : front) {
+        const QString file = screenFiles().value(ecran->NumeroEcran()).section("/screens/", -1);
+        for (const auto& [start, chapter] : chapters) {
+            if (file.startsWith(start))
+                return QString("guide/%1.md").arg(chapter);
+        }
+    }
+    return {};
+}
+
+// A modal screen keeps the keys of the main menu from the program.
+class HelpKey : public QObject {
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        const bool asked = event->type() == QEvent::KeyPress &&
+                           static_cast<QKeyEvent*>(event)->key() == Qt::Key_F1 &&
+                           QApplication::activeModalWidget();
+        if (asked)
+            showGuide();
+        return asked;
+    }
+};
 
 void styleTable(QTextTable& table)
 {
@@ -49,9 +116,18 @@ public:
         setWindowTitle("Aide de Ravo");
         setFrameShape(NoFrame);
         resize(windowSize);
-        setSource(contents_);
+        show(QString());
         new QShortcut(QKeySequence::Back, this, this, &QTextBrowser::backward);
         new QShortcut(Qt::Key_Escape, this, this, &QWidget::close);
+    }
+
+    // A chapter, or the contents.
+    void show(const QString& chapter)
+    {
+        setSource(chapter.isEmpty() ? contents_ : contents_.resolved(QUrl(chapter)));
+        QTextBrowser::show();
+        raise();
+        activateWindow();
     }
 
 protected:
@@ -110,12 +186,21 @@ QString guideFile()
 void showGuide()
 {
     static QPointer<GuideWindow> window;
+    const QString chapter = chapterInSight();
+    // A modal screen lets the user read only what is its own.
+    QWidget* modal = QApplication::activeModalWidget();
+    QWidget* owner = modal ? modal : TMDIWindow::instance();
+    if (window && window->parentWidget() != owner)
+        delete window;
     if (!window)
-        window = new GuideWindow(TMDIWindow::instance());
-    window->home();
-    window->show();
-    window->raise();
-    window->activateWindow();
+        window = new GuideWindow(owner);
+    window->show(chapter);
+}
+
+void listenForHelpKey()
+{
+    static HelpKey key;
+    qApp->installEventFilter(&key);
 }
 
 } // namespace ravo

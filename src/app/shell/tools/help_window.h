@@ -8,7 +8,10 @@ namespace ravo {
 // The Markdown file that ships with the program.
 QString guideFile();
 
-// In a window of its own, which stays open beside the work. A second call brings it forward.
+// The chapter of the screen in front, in a window of its own, which stays open beside the work.
 void showGuide();
+
+// F1 in a modal screen too.
+void listenForHelpKey();
 
 } // namespace ravo

@@ -204,6 +204,7 @@ void registerOutsideTools()
              .libelle = [tool] { return tool.locate().isEmpty() ? QString() : tool.libelle; }});
     }
     registerManuals();
+    listenForHelpKey();
 }
 
 } // namespace ravo

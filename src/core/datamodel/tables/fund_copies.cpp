@@ -1,6 +1,7 @@
 // What an establishment copies of a social fund.
 #include "core/datamodel/tables/fund_copies.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/records/F_ETC.h"
 #include "core/datamodel/records/F_KES.h"
 
@@ -31,6 +32,27 @@ bool AdresseOrganismeIdentiqueCaisse(const F_ETC& organisme, const F_KES& caisse
     F_ETC refreshed = organisme;
     CopieCaisseVersAdresseOrganisme(caisse, refreshed);
     return refreshed == organisme;
+}
+
+bool rattacheAuxCaisses(const QString& etablissement, const QString& modele)
+{
+    const auto copies = openFile<F_ETC>();
+    const auto has = [&copies](const QString& site, int caisse) {
+        PrepareCleAdresseOrganisme(copies, site, caisse);
+        return found(SCHERCHER(copies, 1));
+    };
+    for (const F_KES& caisse : records(openFile<F_KES>(), 1)) {
+        if ((!modele.isEmpty() && !has(modele, caisse.KE_Code)) ||
+            has(etablissement, caisse.KE_Code))
+            continue;
+        *copies = {};
+        copies->ET_Code = copies->EC_CodeEtabDeposant = etablissement;
+        copies->KE_CodeCaisse = copies->EC_NoCaisse = caisse.KE_Code;
+        CopieCaisseVersAdresseOrganisme(caisse, *copies);
+        if (!written(SCREER(copies)))
+            return false;
+    }
+    return true;
 }
 
 } // namespace ravo

@@ -2,6 +2,8 @@
 // no part of it.
 #pragma once
 
+#include <QString>
+
 namespace ravo {
 
 struct F_ETC;
@@ -9,5 +11,9 @@ struct F_KES;
 
 void CopieCaisseVersAdresseOrganisme(const F_KES& caisse, F_ETC& organisme);
 bool AdresseOrganismeIdentiqueCaisse(const F_ETC& organisme, const F_KES& caisse);
+
+// What a site owes to a fund that it has no copy of is declared nowhere. A new one gets a copy of
+// each fund that the `modele` has; without a model, of all of them.
+[[nodiscard]] bool rattacheAuxCaisses(const QString& etablissement, const QString& modele = {});
 
 } // namespace ravo

@@ -9,6 +9,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/company_opening.h"
 #include "core/datamodel/sheets/default_sheets.h"
+#include "core/datamodel/tables/fund_copies.h"
 #include "core/maintenance/company/company_lists.h"
 #include "core/maintenance/company/default_skills.h"
 #include "core/maintenance/company/plan_merges.h"
@@ -74,9 +75,23 @@ bool createFromTemplate(const CreationSociete& creation, const TDescripteurBase&
     pai->PP_DerNoOrdreAssedic = 0;
     pai->PP_EmplacementBulletinsPDF.clear();
     const bool ownAccounts = creation.copie.genre == GenreCopie::PaieEtComptabilite;
-    return pai.ValeursParDefaut(
+    return (creation.copie.choix != ModeleChoisi::PlanStandard || copieBulletinsModeles(modele)) &&
+           pai.ValeursParDefaut(
                ownAccounts ? ModeDefauts::ComptesConserves : ModeDefauts::ComptesRepris, &copied) &&
            completeCopy() && transaction.commit();
+}
+
+// What a newcomer would otherwise miss: contributions that no declaration holds, and a number to
+// find for each employee.
+bool prepareForUse(ModeleChoisi choix)
+{
+    Transaction transaction;
+    Class_PAI& pai = SocieteCourante->DonnePAI();
+    pai.Charge();
+    if (choix != ModeleChoisi::AutreSociete)
+        pai->PP_NumAutoSal = 1;
+    return pai.Sauve() && rattacheAuxCaisses(parametresSociete().ET_Etablissement) &&
+           transaction.commit();
 }
 
 // The totals of hours name the plan's cumuls, which come with its constants.
@@ -185,7 +200,8 @@ bool creeSociete(const CreationSociete& creation)
         const Sablier sablier;
         return openBases(nullptr, creation.path) &&
                (fromTemplate ? createFromTemplate(creation, modele)
-                             : PRGROOT_InitialiseNouvelleSociete(creation.raison));
+                             : PRGROOT_InitialiseNouvelleSociete(creation.raison)) &&
+               prepareForUse(creation.copie.choix);
     }();
     closeCompany();
     if (!created)

@@ -107,6 +107,29 @@ public:
                (!accounting || copyFiles(entries));
     }
 
+    // A line names its model by a counter, which a server gives anew.
+    bool copyModels() const
+    {
+        if (!copyFiles(models))
+            return false;
+        const File<F_BMOD> theirs = openFile<F_BMOD>(&modele_);
+        const File<F_BMOD> ours = openFile<F_BMOD>();
+        const auto renumber = [&](UInt16& numero) {
+            PrepareCleBulletinModeleCompteur(theirs, int(numero));
+            if (found(SCHERCHER(theirs, 2))) {
+                PrepareCleBulletinModele(ours, theirs->BM_Code);
+                if (found(SCHERCHER(ours, 1)))
+                    numero = std::uint16_t(ours->BM_CompteurNumero);
+            }
+            return true;
+        };
+        return theirs && ours && SOC_T_CopieEnregistrements<F_BNSMOD>([&](F_BNSMOD& ligne) {
+                   return renumber(ligne.RM_NumMod);
+               }) &&
+               SOC_T_CopieEnregistrements<F_COTMOD>(
+                   [&](F_COTMOD& ligne) { return renumber(ligne.CM_NumMod); });
+    }
+
 private:
     bool copyFiles(std::span<const char* const> names) const
     {
@@ -202,29 +225,6 @@ private:
                });
     }
 
-    // A line names its model by a counter, which a server gives anew.
-    bool copyModels() const
-    {
-        if (!copyFiles(models))
-            return false;
-        const File<F_BMOD> theirs = openFile<F_BMOD>(&modele_);
-        const File<F_BMOD> ours = openFile<F_BMOD>();
-        const auto renumber = [&](UInt16& numero) {
-            PrepareCleBulletinModeleCompteur(theirs, int(numero));
-            if (found(SCHERCHER(theirs, 2))) {
-                PrepareCleBulletinModele(ours, theirs->BM_Code);
-                if (found(SCHERCHER(ours, 1)))
-                    numero = std::uint16_t(ours->BM_CompteurNumero);
-            }
-            return true;
-        };
-        return theirs && ours && SOC_T_CopieEnregistrements<F_BNSMOD>([&](F_BNSMOD& ligne) {
-                   return renumber(ligne.RM_NumMod);
-               }) &&
-               SOC_T_CopieEnregistrements<F_COTMOD>(
-                   [&](F_COTMOD& ligne) { return renumber(ligne.CM_NumMod); });
-    }
-
     const TDescripteurBase& modele_;
     const CopieModele& copie_;
 };
@@ -299,6 +299,11 @@ bool SOC_T_OuvreModele(TDescripteurBase& modele, const QString& path)
     if (psc.DonneNoVersion() != VersionProgramme || pai->PP_EtatSociete == etatSocieteARefaire)
         return refuse(ModeleInutilisable);
     return requireRight(droitModele, psc.DonneConfidentialite());
+}
+
+bool copieBulletinsModeles(const TDescripteurBase& plan)
+{
+    return TemplateCopy(plan, {}).copyModels();
 }
 
 bool SOC_T_CopieModele(const TDescripteurBase& modele, const CopieModele& copie)

@@ -29,4 +29,8 @@ struct CopieModele {
 // One transaction, and no dialog.
 [[nodiscard]] bool SOC_T_CopieModele(const TDescripteurBase& modele, const CopieModele& copie);
 
+// The payslip models of the standard plan, which the copy leaves out: a new company starts with
+// them.
+[[nodiscard]] bool copieBulletinsModeles(const TDescripteurBase& plan);
+
 } // namespace ravo

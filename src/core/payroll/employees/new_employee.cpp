@@ -177,6 +177,9 @@ void suitLEtablissement(F_RENSSAL& fiche, const F_ETA& nouveau)
     follow(fiche.FP_Affectation2_Convention.Convention,
            ShortString<10>(conventionParDefaut(apart, &*ancien)),
            ShortString<10>(conventionParDefaut(apart, &nouveau)));
+    if (!fiche.FP_Etab_.LieuDifferent)
+        follow(fiche.FP_InfosDADSU_.SiretLieuDeTrav, ShortString<14>(siretDe(*ancien)),
+               ShortString<14>(siretDe(nouveau)));
 }
 
 QString siretDe(const F_ETA& etablissement)

@@ -61,6 +61,8 @@ Operand* ValeursDuContrat::operande(int cumul)
         return &horaireReference;
     case Cumul::PeriodesPayees:
         return &periodesPayees;
+    case cumulTauxImpot:
+        return &tauxImpot;
     default:
         return nullptr;
     }
@@ -69,8 +71,9 @@ Operand* ValeursDuContrat::operande(int cumul)
 bool ValeursDuContrat::saisies() const
 {
     ValeursDuContrat copy = *this;
-    return std::ranges::any_of(cumulsDuContrat,
-                               [&](int cumul) { return copy.operande(cumul)->isEntered(); });
+    return tauxImpot.isEntered() || std::ranges::any_of(cumulsDuContrat, [&](int cumul) {
+               return copy.operande(cumul)->isEntered();
+           });
 }
 
 int cumulDuSalaire(int typeSalaire)
@@ -110,6 +113,8 @@ bool ecritValeursDuContrat(Class_CumulSalarie& cumuls, int typeSalaire,
                           cumulDuType(numero, typeSalaire) ? *copy.operande(numero) : Operand()))
             return false;
     }
+    if (valeurs.tauxImpot.isEntered() && !storeElement(cumuls, cumulTauxImpot, valeurs.tauxImpot))
+        return false;
     const Operand& horaire = valeurs.salaire.HoraireBase;
     return !horaire.isEntered() ||
            storeElement(cumuls, Cumul::HeuresPeriode, hoursOfThePeriod(horaire));

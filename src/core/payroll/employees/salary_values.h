@@ -13,6 +13,7 @@ constexpr Byte Aucun = 4;
 } // namespace TypeSalaire
 
 constexpr int cumulHoraireReference = 121;
+constexpr int cumulTauxImpot = 58; // of the standard plan
 inline constexpr std::array cumulsDuContrat{Cumul::SalaireMensuel, Cumul::SalaireHoraire,
                                             Cumul::HoraireContrat, Cumul::HoraireHebdomadaire,
                                             cumulHoraireReference, Cumul::PeriodesPayees};
@@ -22,6 +23,7 @@ struct ValeursDuContrat {
     ValeursSalaire salaire;
     Operand horaireReference;
     Operand periodesPayees;
+    Operand tauxImpot;     // written when it is given: without one, the plan's own value stays
     double brutConges = 0; // of the year
 
     // Null for a cumul that is none of these.

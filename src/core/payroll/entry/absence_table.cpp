@@ -7,6 +7,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/owner_files.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
@@ -147,6 +148,20 @@ bool TTabABS::datesModifiables(int row) const
     const bool past = isStored(ligne) && ligne.EV_DateValidite != 0 &&
                       ligne.EV_DateValidite <= TABABS_LimiteDates(ligne);
     return !isFree(ligne) && !past && !isImposed(ligne);
+}
+
+Operand TTabABS::nombreAffiche(int row) const
+{
+    const F_GHRSAL& ligne = rows_[row];
+    const std::optional<F_GHR> own = nature(ligne.NE_CodeNature);
+    if (!own || !ligne.CT_Nombre.isCode() || ligne.CT_Nombre.code() != own->NE_NombreDefaut.code())
+        return ligne.CT_Nombre;
+    ContexteEvaluation contexte(fichiers_);
+    contexte.evenements.evenement = &ligne;
+    const bool dated = ligne.EV_PeriodeDebut != 0 && ligne.EV_PeriodeFin != 0;
+    return Operand::ofValue(
+        dated ? ArrondiDecimales(2, CALCCST_CalculUneConstante(contexte, ligne.CT_Nombre)) : 0,
+        ligne.CT_Nombre.flags);
 }
 
 bool TTabABS::nombreModifiable(int row) const

@@ -38,6 +38,8 @@ public:
     bool accepte(const F_GHR& nature) const { return nature.NE_BaseDeCalcul.test(option_); }
     bool aDesNatures() const;
 
+    // The number as the user reads it: what his nature counts between his dates, not its code.
+    Operand nombreAffiche(int row) const;
     bool datesModifiables(int row) const;
     bool validiteModifiable(int row) const { return !rows_[row].NE_CodeNature.isBlank(); }
     bool nombreModifiable(int row) const;

@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/shared_identity.h"
 #include "core/datamodel/records/F_ETC.h"
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_RENSSAL.h"
@@ -43,6 +44,7 @@ public:
                                ControleCoherenceIBAN(compte_, compte_.DonneBIC());
             return sound ? Check::GoOn : call.stay();
         });
+        whileSaving([this] { return reporteLeCompte(avant_, fiche); });
     }
 
 private:
@@ -66,7 +68,11 @@ private:
         compte_.DecomposeIBAN();
     }
 
-    void beforeWrite() override { NormaliseInformationsBancaires(fiche.RI_); }
+    void beforeWrite() override
+    {
+        NormaliseInformationsBancaires(fiche.RI_);
+        avant_ = creating() ? F_RIB() : F_RIB(*fichier);
+    }
 
     Neighbour filter() override
     {
@@ -74,6 +80,7 @@ private:
     }
 
     QString etablissement_;
+    F_RIB avant_;
     TIBANClass compte_{fiche.RI_, fiche.RI_CFONB_};
 };
 

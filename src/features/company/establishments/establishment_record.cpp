@@ -1,12 +1,16 @@
 #include "features/company/establishments/establishments.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/shared_identity.h"
 #include "core/datamodel/helpers/identifiers.h"
 #include "core/datamodel/links/contact_copies.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_KES.h"
+#include "core/datamodel/tables/fund_copies.h"
 #include "core/datamodel/tables/funds.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/runtime/interaction.h"
+#include "features/company/establishments/banks.h"
 #include "features/company/establishments/fund_attachments.h"
 #include "toolkit/common/bounded_fields.h"
 #include "toolkit/common/code_fields.h"
@@ -29,6 +33,8 @@ enum Champ {
     Contact = 221,
     Pays = 222,
 };
+
+enum CommandeOrganisme { Caisses = 111, Banques = 200 };
 
 class Etablissement : public FicheCodee<F_ETA> {
 public:
@@ -63,8 +69,21 @@ public:
                 pays_ = libelleCode(NatureCode::CodeTable, fiche.ET_Adr.Pays, TypeTable::Pays);
             return controleCode(call, NatureCode::CodeTable, TypeTable::Pays);
         });
-        whileSaving([this] { return donneAdresseAuContact(fiche); });
+        whileSaving([this] {
+            return donneAdresseAuContact(fiche) &&
+                   (!isNew_ ||
+                    (rattacheAuxCaisses(fiche.ET_Code, principal()) && donneLesComptes(fiche)));
+        });
         onValidate(Caisse, [this](FieldCall& call) { return takeMainFund(call); });
+        const auto organismes = [this](int commande, void (*ouvre)(const QString&)) {
+            FIN_STD_DeclareCommande(commande, [this, ouvre] {
+                // A new one has none before it is saved.
+                creating() ? bip_erreur() : ouvre(fiche.ET_Code);
+                return ScreenAnswer::Stay;
+            });
+        };
+        organismes(Banques, [](const QString& code) { BANQUE_L_GereBanques(code); });
+        organismes(Caisses, ETA_L_RattachementsCaisses);
         onValidate(Medecine, [](FieldCall&) { return Answer::YesRedisplay; });
         enabledIf(Externe, [this] { return fiche.ET_MedecineTrav_Externe != 0; });
     }
@@ -74,13 +93,17 @@ private:
     {
         FicheCodee::newRecord();
         fixeDefautsEtablissement(fiche);
-        fiche.ET_SIREN = parametresSociete().PS_Siret.text();
-        fiche.ET_APE = parametresSociete().PS_Ape;
-        fiche.ET_CodeNAF2008 = parametresSociete().PS_CodeNAF2008;
+        completeEtablissement(fiche, parametresSociete());
     }
+
+    static QString principal() { return parametresSociete().ET_Etablissement; }
+
+    void beforeWrite() override { isNew_ = creating(); }
 
     void recordLoaded() override
     {
+        if (!creating() && FIN_STD_FicheModifiable())
+            completeEtablissement(fiche, parametresSociete());
         setSubtitle(fiche.ET_Intitule);
         siret_ = siret();
     }
@@ -134,6 +157,7 @@ private:
     QString convention_;
     QString pays_;
     QString siret_;
+    bool isNew_ = false;
     int moisDeCloture_ = 0; // 0 for the company's
     std::array<int, 3> codesDadsu_{};
 };

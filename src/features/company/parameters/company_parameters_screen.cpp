@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/shared_identity.h"
 #include "core/datamodel/helpers/identifiers.h"
 #include "core/datamodel/links/contact_copies.h"
 #include "core/datamodel/tables/table_types.h"
@@ -80,9 +81,12 @@ public:
                 PRG_X_ControleSIRET(fiche.PS_Siret, fiche.PS_Raison);
             return Check::GoOn;
         });
+        whileSaving([this] { return reporteSurLesEtablissements(avant_, fiche); });
     }
 
 private:
+    void beforeWrite() override { avant_ = *fichier; }
+
     void declareContact(int champ, ShortString<10>& code, QString& nom)
     {
         onField(champ, [this, &code, &nom](FieldCall& call) {
@@ -107,6 +111,7 @@ private:
     }
 
     File<F_CONTACT> contacts_ = openFile<F_CONTACT>();
+    F_PSC avant_;
     QString principal_;
     QString pays_;
     QString responsable_;

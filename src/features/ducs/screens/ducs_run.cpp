@@ -7,8 +7,10 @@
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/records/F_SAL.h"
+#include "core/datamodel/tables/funds.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/calculation/formulas.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
@@ -24,8 +26,6 @@
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/standard_screen.h"
 #include "toolkit/windows/open_screen.h"
-
-#include <QLocale>
 
 namespace ravo {
 
@@ -64,14 +64,27 @@ bool lastWereElectronic()
     return std::get<bool>(last);
 }
 
-QString describe(const MontantNonDeclare& oubli, double montant)
+// What no declaration holds. A site that is not attached to a fund owes it every item: one line.
+QStringList describe(const std::map<MontantNonDeclare, double>& oublis)
 {
-    const QString text = oubli.raison == MontantNonDeclare::SansCaisse
-                             ? "PRV002"
-                             : QString("C%1").arg(libelleOubli + oubli.raison);
-    return programText(text)
-        .arg(oubli.rubrique)
-        .arg(oubli.etablissement.trimmed(), QLocale(QLocale::French).toString(montant, 'f', 2));
+    const auto rubriques = openFile<F_RUB>();
+    std::map<std::tuple<int, QString, QString>, double> sums;
+    for (const auto& [oubli, montant] : oublis) {
+        QString what = QString::number(oubli.rubrique);
+        PrepareCleRubrique(*rubriques, oubli.rubrique);
+        if (oubli.raison == MontantNonDeclare::SansRattachement && found(SCHERCHER(rubriques, 2)))
+            what = nomDeLaCaisse(rubriques->RU_Caisse);
+        sums[{oubli.raison, oubli.etablissement.trimmed(), what}] += montant;
+    }
+    QStringList lines;
+    for (const auto& [key, montant] : sums) {
+        const auto& [raison, etablissement, what] = key;
+        const QString text = raison == MontantNonDeclare::SansCaisse
+                                 ? "PRV002"
+                                 : QString("C%1").arg(libelleOubli + raison);
+        lines << programText(text).arg(what, etablissement, formatAmount(montant));
+    }
+    return lines;
 }
 
 class EcranCalculDUCS : public ContexteStandard {
@@ -234,14 +247,14 @@ private:
         if (journal_)
             compteRendu.ouvre(LibelleCodeI(tableJournal, masqueJournal));
         BilanDUCS bilan;
+        std::vector<F_SAL> repris;
         progression_.pendant([&] {
             bilan = DUCS_E_LanceCalcul(options_, [&](const F_SAL& salarie, int total) {
-                *salaries_ = salarie;
-                compteRendu.resultat(LibelleCodeC(libelleSalarie));
+                repris.push_back(salarie);
                 return progression_.avance(salarie, total);
             });
         });
-        report(bilan, compteRendu);
+        report(bilan, repris, compteRendu);
         return bilan.issue == BilanDUCS::Calculee ? ScreenAnswer::Close : ScreenAnswer::Stay;
     }
 
@@ -260,19 +273,21 @@ private:
         return names;
     }
 
-    void report(const BilanDUCS& bilan, CompteRendu& compteRendu)
+    // What is missing comes before what went well.
+    void report(const BilanDUCS& bilan, const std::vector<F_SAL>& repris, CompteRendu& compteRendu)
     {
         const bool done = bilan.issue == BilanDUCS::Calculee || bilan.issue == BilanDUCS::Rien;
         QStringList oublis, manquants;
         if (done) {
             if (!options_.neant && !options_.recapitulatif())
                 manquants = notCalculated();
-            for (const auto& [oubli, montant] : bilan.oublis)
-                oublis << describe(oubli, montant);
+            oublis = describe(bilan.oublis);
         }
         if (compteRendu) {
             for (const QString& oubli : oublis)
-                compteRendu.ligne({BlocCompteRendu::Detail}, oubli);
+                compteRendu.conclusion(oubli);
+            if (!oublis.isEmpty())
+                compteRendu.conclusion(programText(u"NOU01"));
             for (const QString& salarie : manquants)
                 compteRendu.ligne({BlocCompteRendu::Detail},
                                   programText(QString("C%1").arg(libelleManquant)).arg(salarie));
@@ -282,6 +297,10 @@ private:
             for (const QString& autre : bilan.autres)
                 compteRendu.ligne({BlocCompteRendu::Detail},
                                   programText(QString("C%1").arg(libelleAutre)).arg(autre));
+            for (const F_SAL& salarie : repris) {
+                *salaries_ = salarie;
+                compteRendu.resultat(LibelleCodeC(libelleSalarie));
+            }
             compteRendu.conclusion(LibelleCodeC(done ? libelleFin : libelleAbandon));
             compteRendu.termine();
         }
@@ -289,10 +308,10 @@ private:
             MAIN_AfficheMessage(Boite::Information, Echec);
         if (bilan.issue == BilanDUCS::Rien && manquants.isEmpty() && oublis.isEmpty())
             MAIN_AfficheMessage(Boite::Information, RienADeclarer);
-        if (!manquants.isEmpty())
-            MAIN_AfficheMessage(Boite::Information, Manquants, listeAbregee(manquants));
         if (!oublis.isEmpty())
             MAIN_AfficheMessage(Boite::Information, Oublis, listeAbregee(oublis));
+        if (!manquants.isEmpty())
+            MAIN_AfficheMessage(Boite::Information, Manquants, listeAbregee(manquants));
         if (!bilan.dejaAuTrimestre.isEmpty())
             MAIN_AfficheMessage(Boite::Information, DejaAuTrimestre,
                                 listeAbregee(bilan.dejaAuTrimestre));

@@ -195,12 +195,16 @@ void FicheSalarie::declareDependances()
     enabledIf(ChampFiche::AttestationTransmise, [this, parti] {
         return parti() && etatComplementairePour(personnel_) != EtatComplementaire::EnCours;
     });
-    // Portability (item 17) and the complementary payslip (item 18), which it implies.
-    onField(ChampFiche::ApresDepart, [this, parti](FieldCall& call) {
+    // Portability (item 17) and the complementary payslip (item 18), which it implies and takes
+    // back.
+    onField(ChampFiche::ApresDepart, [this, parti, before = Byte(0)](FieldCall& call) mutable {
         constexpr int champPortabilite = 17;
         const bool portabilite = call.field.CodeChamp == champPortabilite;
         if (call.validating()) {
+            if (call.changed() && portabilite && call.value.integer() == 0)
+                personnel_.FP_EtatPaieComplementaire = before;
             if (call.changed() && call.value.integer() != 0) {
+                before = personnel_.FP_EtatPaieComplementaire;
                 personnel_.FP_EtatPaieComplementaire = etatComplementairePour(personnel_);
                 call.value.setNumber(portabilite ? 1 : personnel_.FP_EtatPaieComplementaire);
                 return Answer::YesRedisplay;

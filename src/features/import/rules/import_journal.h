@@ -28,6 +28,7 @@ enum : int {
     Constante = 134,
     Matricule = 135,
     Valeur = 136,
+    Civilite = 298,
     Etablissement = 137,
     Service = 139,
     UniteInconnue = 140,

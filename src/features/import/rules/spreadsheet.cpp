@@ -5,6 +5,7 @@
 #include "core/platform/code_pages.h"
 #include "core/printing/import/format_source.h"
 #include "core/printing/import/line_import.h"
+#include "core/runtime/code_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/text.h"
 #include "core/runtime/texts.h"
@@ -168,6 +169,20 @@ QString yesOrNo(const QString& cell)
     return yes ? "O" : no ? "N" : cell;
 }
 
+// "Mme", "madame" or "M" for the number that the record has.
+QString civilityOf(const QString& cell)
+{
+    constexpr int words = 2, abbreviations = 22, count = 3;
+    const auto plain = [](const QString& text) { return foldText(text).remove(u'.').simplified(); };
+    for (int code = 0; code < count; ++code) {
+        for (const int table : {words, abbreviations}) {
+            if (!cell.isEmpty() && plain(cell) == plain(LibelleCodeTable(table, code + 1)))
+                return QString::number(code);
+        }
+    }
+    return cell;
+}
+
 } // namespace
 
 Classeur::Classeur(const FormatImport& format, const QString& liste) : liste_(liste)
@@ -310,6 +325,11 @@ void Classeur::addRow(int rang, const Cellules& cellules)
             cell = amountOf(cell);
         if (field.TypeChamp == FieldKind::Boolean)
             cell = yesOrNo(cell);
+        const bool isCivility = title == "Civilité" && isIntegerType(field.TypeChamp);
+        if (isCivility)
+            cell = civilityOf(cell);
+        if (isCivility && cell.size() > field.LG)
+            return refuse(texteErreur(ErreurImportation::Civilite));
         if (cell.size() > field.LG) {
             const bool word = isIntegerType(field.TypeChamp) && !cell[0].isDigit();
             return refuse(

@@ -191,7 +191,9 @@ private:
         while (!lignes_.empty() && !print() &&
                MAIN_AfficheBoite(Boite::Question, programText(u"IMDABA")) != Reponse::Oui)
             continue;
-        return code == 0 ? ScreenAnswer::Close : ScreenAnswer::Stay;
+        // What was refused is corrected in the file, and imported again from here.
+        return code == 0 && std::ranges::none_of(lignes_, &Ligne::refus) ? ScreenAnswer::Close
+                                                                         : ScreenAnswer::Stay;
     }
 
     static ScreenAnswer refuse(int message)

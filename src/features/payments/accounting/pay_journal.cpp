@@ -304,7 +304,8 @@ void JournalDePaie::termine()
         PieceDePaie piece{.modele = &modeles_[rank], .ecritures = {}};
         for (const Ligne& ligne : lignes_[rank]) {
             for (const auto& [codes, groupe] : ligne.groupes) {
-                if (groupe.montant != 0 || options_.ecrituresNulles)
+                // One for each employee would only fill pages.
+                if (groupe.montant != 0 || (options_.ecrituresNulles && !groupe.salarie))
                     piece.ecritures.push_back(entryOf(*ligne.modele, groupe));
             }
         }

@@ -108,6 +108,7 @@ GrilleAbsences::GrilleAbsences(ContexteStandard& contexte, TTabABS& table, int r
 void GrilleAbsences::load(int row)
 {
     ligne_ = table_.ligne(row);
+    ligne_.CT_Nombre = table_.nombreAffiche(row);
     const std::optional<F_GHR> nature = table_.nature(ligne_.NE_CodeNature);
     nature_ = nature ? nature->NE_Intitule.text() : QString();
     motif_ = ligne_.TA_Motif.isBlank()

@@ -70,11 +70,13 @@ void registerPayslipEntry()
     installCalculationScreens();
     registerListActions();
     registerQuestionnairePage();
-    registerCommand({.numero = commandeAssistantDePaie,
-                     .prealables = {Prealable::Societe},
-                     .run = [] { ASSIST_LanceAssistant(); },
-                     .droit = commandeAssistantDePaie * 100,
-                     .libelle = {}});
+    registerCommand(
+        {.numero = commandeAssistantDePaie,
+         .prealables = {Prealable::Societe},
+         .run = [] { ASSIST_LanceAssistant(); },
+         .droit = commandeAssistantDePaie * 100,
+         .libelle =
+             [] { return aDesQuestionsDeSociete() ? QString("Assis&tant de paie…") : QString(); }});
     declareSamples();
 }
 

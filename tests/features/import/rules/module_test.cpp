@@ -50,7 +50,7 @@ TEST(ImportModule, ImportsIntoOneCompanyThenAnotherWithNoProgramAround)
         QStringList staff;
         for (const F_SAL& salarie : records(openFile<F_SAL>(), 1))
             staff << salarie.SA_Matricule.text().trimmed() + " " + salarie.SA_Nom;
-        EXPECT_EQ(staff, QStringList("0007 Roux")) << name;
+        EXPECT_EQ(staff, QStringList("0007 ROUX")) << name;
     }
 }
 

@@ -4,6 +4,7 @@
 #include "core/datamodel/binder/standard_binder.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_CPX.h"
@@ -21,6 +22,7 @@
 #include "core/payroll/events/time_tables.h"
 #include "core/printing/import/line_import.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/text.h"
 #include "core/runtime/texts.h"
 #include "core/session/rights.h"
 #include "features/import/rules/records/field_checks.h"
@@ -138,8 +140,20 @@ bool ImportSalaries::autrePersonne() const
            (differe(lue.Nom, donnee.Nom) || differe(lue.Prenom, donnee.Prenom));
 }
 
+void ImportSalaries::suitSonEtablissement()
+{
+    const ShortString<5> code = saisie_.fiche.FP_Etab_.Code;
+    const auto etablissement = openFile<F_ETA>();
+    if (code == saisie_.lue.FP_Etab_.Code || !ChercheEtablissement(etablissement, code))
+        return;
+    saisie_.fiche.FP_Etab_.Code = saisie_.lue.FP_Etab_.Code;
+    suitLEtablissement(saisie_.fiche, *etablissement);
+    saisie_.fiche.FP_Etab_.Code = code;
+}
+
 bool ImportSalaries::ecrit()
 {
+    suitSonEtablissement();
     accordeLesComptes();
     poseSalaire();
     if (autrePersonne()) {
@@ -263,13 +277,15 @@ void ImportSalaries::declare()
     constexpr int name = 101;
     constexpr int plusGrandRang = 2;
     controleChamp(typed, [](const ChampLu& champ) {
-        return champ.valeur.integer() <= plusGrandRang || refuseChamp(Valeur);
+        return champ.valeur.integer() <= plusGrandRang || refuseChamp(Civilite);
     });
     // A name that the width of its column has cut keeps its end.
     controleChamp(name, [this](const ChampLu& champ) {
         const QString stored = saisie_.lue.FP_Identite_.Nom;
         if (!saisie_.creation() && stored.startsWith(champ.valeur.text()))
             champ.valeur.setText(stored);
+        else // as the record's screen writes what is typed
+            champ.valeur.setText(ConvertitCasse(champ.valeur.text()));
         return true;
     });
     declareCodes();
@@ -426,6 +442,28 @@ void ImportSalaries::declareDates()
         if (isBefore(date, saisie_.fiche.FP_Societe_.DateDEmbauche))
             return refuseChamp(OrdreDesDates);
         saisie_.changeDepart(date);
+        return true;
+    });
+    // The days of his open payslip, which stay within the pay month.
+    constexpr int payPeriod = 1265;
+    controleChamp(payPeriod, [&fiche](const ChampLu& champ) {
+        auto& paie = fiche.FP_Salaire_;
+        const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+        const auto jour = DayNumber(champ.valeur.integer());
+        const bool starts = champ.valeur == ValueRef(paie.DebutPeriodePaie);
+        const DayNumber first = std::max({mois.debut, addDays(paie.DateDeCloture, 1),
+                                          fiche.FP_Societe_.DateDEmbauche.get(),
+                                          starts ? DayNumber(0) : paie.DebutPeriodePaie.get()});
+        if (paie.EtaPaie == EtatPaie::Cloture)
+            return refuseChamp(DejaCloture);
+        if (jour > mois.fin)
+            return refuseChamp(DateAVenir);
+        if (jour < first)
+            return refuseChamp(OrdreDesDates);
+        if (!starts)
+            paie.DateDePaie = jour;
+        else if (isBefore(paie.FinPeriodePaie, jour))
+            paie.FinPeriodePaie = paie.DateDePaie = mois.fin;
         return true;
     });
 }

@@ -36,6 +36,7 @@ private:
     void declareSalaire();
     void declareRattachements();
     void declareBanques();
+    void suitSonEtablissement();
     void accordeLesComptes();
     void noteLeNumeroSecu();
     void poseSalaire();

@@ -18,6 +18,9 @@ void ASSIST_LanceAssistantPaie(RecordNumber salarie, bool enPassant = false);
 // The pages of the company, which follow its creation. Nothing shows when there is no question.
 void lanceAssistantDeCreation();
 
+// Without any, there is nothing to open for the company.
+bool aDesQuestionsDeSociete();
+
 // From the departure of the employee to his papers, modally.
 void lanceAssistantDeDepart(RecordNumber salarie);
 // Whether a question is asked there, and not with those of each month.

@@ -1,4 +1,6 @@
 // The assistant as a run of pages: the choice of the subjects, the absences, then the questions.
+#include "core/database/company/bases.h"
+#include "core/datamodel/records/F_QUESTION.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "core/session/rights.h"
@@ -188,6 +190,18 @@ void lanceAssistantDeCreation()
     const auto assistant = std::make_shared<Assistant>(NiveauReponses::Societe);
     if (assistant->questionnaire.charge(0) && !assistant->questionnaire.reponses.lignes.empty())
         OuvreEcran(assistant->start(), assistant, {.alwaysModal = true});
+}
+
+bool aDesQuestionsDeSociete()
+{
+    constexpr int byGroup = 3;
+    if (!GSOC_BasesOuvertes())
+        return false;
+    const auto questions = openFile<F_QUESTION>();
+    PrepareCleQuestionGroupe(*questions, Byte(NiveauReponses::Societe), "", "");
+    for (const F_QUESTION& question : recordsFromKey(questions, byGroup))
+        return question.QUEST_NatureDeLaQuestion == Byte(NiveauReponses::Societe);
+    return false;
 }
 
 void declareAssistantSamples(const std::function<RecordNumber()>& salarie)

@@ -1,0 +1,133 @@
+#include "core/datamodel/company/shared_identity.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_COL.h"
+#include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_PSC.h"
+#include "core/datamodel/records/F_RIB.h"
+#include "core/datamodel/tables/bank_accounts.h"
+
+namespace ravo {
+namespace {
+
+constexpr int sirenLength = 9;
+
+// An address is one value, never half of each.
+QString placeOf(const TAdresse& adresse)
+{
+    return QStringList{adresse.Rue1,       adresse.Rue2,
+                       adresse.Commune,    adresse.BureauDistributeur,
+                       adresse.CodePostal, adresse.Pays}
+        .join(u'\n')
+        .trimmed();
+}
+
+void follow(F_ETA& etablissement, const F_PSC& avant, const F_PSC& societe)
+{
+    const auto take = [](auto& own, const QString& before, const QString& now) {
+        if (own.isBlank() || own.text() == before)
+            own = now;
+    };
+    take(etablissement.ET_SIREN, avant.PS_Siret.text().left(sirenLength),
+         societe.PS_Siret.text().left(sirenLength));
+    take(etablissement.ET_APE, avant.PS_Ape, societe.PS_Ape);
+    take(etablissement.ET_CodeNAF2008, avant.PS_CodeNAF2008, societe.PS_CodeNAF2008);
+    if (etablissement.ET_Code != societe.ET_Etablissement)
+        return;
+
+    take(etablissement.ET_Intitule, avant.PS_Raison, societe.PS_Raison);
+    take(etablissement.ET_NIC, avant.PS_Siret.text().mid(sirenLength),
+         societe.PS_Siret.text().mid(sirenLength));
+    TAdresse& adresse = etablissement.ET_Adr;
+    const QString place = placeOf(adresse);
+    if (place.isEmpty() || place == placeOf(avant.PS_Adr)) {
+        const TAdresse own = adresse;
+        adresse = societe.PS_Adr;
+        adresse.Telephone1 = own.Telephone1;
+        adresse.Telephone2 = own.Telephone2;
+        adresse.Telex = own.Telex;
+        adresse.Fax = own.Fax;
+        adresse.Commentaire = own.Commentaire;
+        take(etablissement.ET_CodeInseeCommune, avant.PS_CodeInseeCommune,
+             societe.PS_CodeInseeCommune);
+    }
+    take(adresse.Telephone1, avant.PS_Adr.Telephone1, societe.PS_Adr.Telephone1);
+}
+
+std::vector<F_RIB> accountsOf(const QString& etablissement)
+{
+    std::vector<F_RIB> accounts;
+    const auto comptes = openFile<F_RIB>();
+    PrepareCleRib(comptes, ribEtablissement, etablissement, 0);
+    for (const F_RIB& compte : recordsFromKey(comptes, 1)) {
+        if (compte.RI_Type_Rib != ribEtablissement || compte.ET_Code != etablissement)
+            break;
+        accounts.push_back(compte);
+    }
+    return accounts;
+}
+
+bool giveAccount(const QString& etablissement, const F_RIB& compte)
+{
+    const auto comptes = openFile<F_RIB>();
+    PrepareCleRib(comptes, ribEtablissement, etablissement, compte.RI_Numero);
+    const bool known = found(SCHERCHER(comptes, 1));
+    const RecordNumber place = comptes->NoEnreg;
+    *comptes = compte;
+    comptes->ET_Code = etablissement;
+    comptes->NoEnreg = known ? place : 0;
+    return written(known ? SMODIFIER(comptes) : SCREER(comptes));
+}
+
+} // namespace
+
+void completeEtablissement(F_ETA& etablissement, const F_PSC& societe)
+{
+    follow(etablissement, {}, societe);
+    const auto conventions = openFile<F_COL>();
+    const bool single = hasRecord(SPREMIERE(conventions, 1));
+    const ShortString<10> convention = conventions->CO_Code.text();
+    if (single && etablissement.CO_Convention.isBlank() && !hasRecord(SAVANCER(conventions, 1)))
+        etablissement.CO_Convention = convention;
+}
+
+bool reporteSurLesEtablissements(const F_PSC& avant, const F_PSC& societe)
+{
+    const auto etablissements = openFile<F_ETA>();
+    for (F_ETA& etablissement : records(etablissements, 1)) {
+        const F_ETA stored = etablissement;
+        follow(etablissement, avant, societe);
+        if (etablissement != stored && !written(SMODIFIER(etablissements)))
+            return false;
+    }
+    return true;
+}
+
+bool reporteLeCompte(const F_RIB& avant, const F_RIB& compte)
+{
+    const QString main = parametresSociete().ET_Etablissement;
+    if (compte.ET_Code != main)
+        return true;
+    for (const F_ETA& etablissement : records(openFile<F_ETA>(), 1)) {
+        const QString code = etablissement.ET_Code;
+        const std::vector<F_RIB> own = accountsOf(code);
+        const auto same = std::ranges::find_if(own, [&](const F_RIB& each) {
+            return each.RI_Numero == compte.RI_Numero && each.RI_ == avant.RI_ &&
+                   each.RI_CFONB_ == avant.RI_CFONB_;
+        });
+        if (code != main && (own.empty() || same != own.end()) && !giveAccount(code, compte))
+            return false;
+    }
+    return true;
+}
+
+bool donneLesComptes(const F_ETA& etablissement)
+{
+    const QString code = etablissement.ET_Code;
+    return !accountsOf(code).empty() ||
+           std::ranges::all_of(accountsOf(parametresSociete().ET_Etablissement),
+                               [&](const F_RIB& compte) { return giveAccount(code, compte); });
+}
+
+} // namespace ravo
