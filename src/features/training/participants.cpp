@@ -428,17 +428,6 @@ private:
         });
     }
 
-    // All of them are on working time, until another number is typed for those.
-    static Answer suitLesHeures(FieldCall& call, Real& surLeTempsDeTravail)
-    {
-        const double heures = call.value.number();
-        if (heures < 0)
-            return Answer::No;
-        if (surLeTempsDeTravail == 0 || surLeTempsDeTravail == call.before.number())
-            surLeTempsDeTravail = heures;
-        return Answer::Yes;
-    }
-
     // What stands under the two grids: hours, days, hours on working time, then both outside it.
     void declareTotaux()
     {
