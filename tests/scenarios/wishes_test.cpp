@@ -3,6 +3,7 @@
 #include "core/payroll/training/wishes.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/records/F_PIECESJOINTES.h"
 #include "core/payroll/skills/skill_lines.h"
 #include "core/payroll/training/sessions.h"
 #include "support/print/printed_pdf.h"
@@ -74,6 +75,28 @@ TEST_F(Wishes, ALaterStatusIsGivenToAWish)
     EXPECT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }));
     EXPECT_THAT(pdf.text(), Says("Reporté de 3 mois"));
     EXPECT_THAT(pdf.text(), Says("Passer au service des ventes"));
+}
+
+TEST_F(Wishes, ItsDocumentsHoldOnceItIsSaved)
+{
+    user.file = QDir().absoluteFilePath("devis.txt");
+    EXPECT_TRUE(QFile(*user.file).open(QIODevice::WriteOnly));
+    for (const bool saved : {false, true}) {
+        openWish();
+        user.command("Documents");
+        user.command("Joindre");
+        user.click("OK");
+        EXPECT_EQ(user.rows().size(), 1);
+        user.command("Fermer");
+        user.command("Fermer");
+        user.click(saved ? "Enregistrer" : "Ne pas enregistrer");
+        const auto documents = openFile<F_PIECESJOINTES>();
+        PrepareClePieceJointe(*documents, documentsDuSouhait, wish().IdSouhait);
+        EXPECT_EQ(hasRecord(SCHERCHER(documents, 1)) && documents->PJ_Type == documentsDuSouhait &&
+                      documents->ZR_PJ_InfosGenerales == 0,
+                  saved);
+        leave();
+    }
 }
 
 TEST_F(Wishes, AnEnrolmentAnswersTheWishForItsCourse)

@@ -153,6 +153,7 @@ ScreenAnswer EditeurCompetences::edite()
 {
     if (!rows_->hasCurrent())
         return ScreenAnswer::Stay;
+    FSS_G_FixeConsultationSuivante(options_.modifiable && !options_.modifiable());
     OuvreEcran(options_.ecran, std::make_shared<SaisieLigne>(lignes_, rows_->current(), options_,
                                                              [this](const F_DESCOMP& ligne) {
                                                                  modifiees_[ligne.CCC_Code] = ligne;

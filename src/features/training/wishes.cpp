@@ -104,7 +104,10 @@ public:
 private:
     void declareCodes()
     {
-        codes_.declare(Salarie, "nom", NatureCode::Salarie, fiche.SA_Matricule);
+        codes_.declare(Salarie, "nom", NatureCode::Salarie, fiche.SA_Matricule, 0, [this] {
+            session_ = ""; // it was checked for somebody else
+            codes_.relit();
+        });
         codes_.restreins(Salarie, [this] {
             return creating() && origine_.SA_Matricule.isBlank() ? Answer::Yes : Answer::Disabled;
         });

@@ -283,9 +283,27 @@ ValeurGA GeneratorFields::bankValue(int numero)
     return valueOf(compte.DonneZone(numero - 100 - 30 * account));
 }
 
+// The names that a code table gives to the bits that are set.
+static QString namesOfBits(Byte bits, int table)
+{
+    QStringList names;
+    for (int rank = 0; rank < 8; ++rank) {
+        if (bits >> rank & 1)
+            names << LibelleCodeTable(table, rank + 1).trimmed();
+    }
+    return names.join(", ");
+}
+
 ValeurGA GeneratorFields::computedValue(int numero)
 {
-    enum { EstUneFemme = 1, Age = 2, MoisDePresence = 3, EtatDePaie = 5, RetraiteDuBTP = 6 };
+    enum {
+        EstUneFemme = 1,
+        Age = 2,
+        MoisDePresence = 3,
+        EtatDePaie = 5,
+        RetraiteDuBTP,
+        FraisPrisEnCharge
+    };
     const F_RENSSAL& fiche = *files_.files().add<F_RENSSAL>();
     if (numero == EstUneFemme)
         return {fiche.FP_Identite_.Civilite != 0 ? 1.0 : 0.0};
@@ -293,15 +311,10 @@ ValeurGA GeneratorFields::computedValue(int numero)
         return {double(fiche.FP_Salaire_.EtaPaie)};
     if (numero == MoisDePresence)
         return {double(monthsPresent())};
-    if (numero == RetraiteDuBTP) {
-        constexpr int funds = 4, tableOfFunds = 1708;
-        QStringList his;
-        for (int rank = 0; rank < funds; ++rank) {
-            if (fiche.FP_BTPCaisseRetComplementaire >> rank & 1)
-                his << LibelleCodeTable(tableOfFunds, rank + 1).trimmed();
-        }
-        return {0, his.join(", ")};
-    }
+    if (numero == RetraiteDuBTP)
+        return {0, namesOfBits(fiche.FP_BTPCaisseRetComplementaire, 1708)};
+    if (numero == FraisPrisEnCharge)
+        return {0, namesOfBits(fiche.FP_Fiscales_.EnCharge_.Modalite, 1719)};
     if (numero != Age || fiche.FP_Naissance_.Date == 0)
         return {};
     const CalendarDate naissance = DateDepuisJour(fiche.FP_Naissance_.Date);
