@@ -368,6 +368,16 @@ TEST_F(WorkingTime, HoursCorrectedCancelledAndTypedAgainElsewhereArePaidOnce)
         user.click("OK");
     });
     EXPECT_EQ(overtime(), std::pair(7.0, 0.0));
+    // On the wrong day: its own has hours too.
+    sheet([this] {
+        user.command("Tous les événements");
+        user.selectRow("04/02/2026");
+        user.press(Qt::Key_Return);
+        user.fill("Du", "05/02/2026");
+        user.click("OK");
+        user.click("Oui");
+    });
+    EXPECT_EQ(overtime(), std::pair(5.0, 0.0));
 
     // Away on a day of work
     enterEvent("ÉTIENNE", "0100", "02/02/2026", "7");

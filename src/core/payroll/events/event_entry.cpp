@@ -78,9 +78,19 @@ std::vector<F_GHRSAL> joursTravailles(ContexteEvaluation& contexte, const F_GHR&
     return heures;
 }
 
+// Those of the event that was just written.
+bool creeLesSuivants(ContexteEvaluation& contexte, bool suivants)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    const auto evaluate = [&](const Operand& o) { return CALCCST_CalculUneConstante(contexte, o); };
+    return GHR_CreeEvenementsSuivants(evaluate, donnees.file<F_GHR>(), donnees.file<F_GHRSAL>(),
+                                      suivants, donnees.horodatage);
+}
+
 // A day has its hours worked once. The weekly grid has them: what is typed elsewhere takes their
 // place there.
-bool saisitLesHeures(ContexteEvaluation& contexte, const F_GHR& nature, F_GHRSAL saisies)
+bool saisitLesHeures(ContexteEvaluation& contexte, const F_GHR& nature, F_GHRSAL saisies,
+                     bool suivants)
 {
     const DayNumber jour = saisies.EV_PeriodeDebut;
     GrilleHebdomadaire semaine(GrilleHebdomadaire::Reelle);
@@ -90,6 +100,7 @@ bool saisitLesHeures(ContexteEvaluation& contexte, const F_GHR& nature, F_GHRSAL
         int(std::ranges::find(lignes, nature.NE_Code, &GrilleHebdomadaire::Ligne::nature) -
             lignes.begin());
     const int rang = daysBetween(semaine.semaine().debut, jour);
+    suivants &= !lignes[ligne].jours[rang].nombre.isEntered(); // they have theirs
     if (saisies.CT_Nombre.isCode())
         semaine.saisit(contexte, ligne, rang, saisies.CT_Nombre);
     else
@@ -109,7 +120,7 @@ bool saisitLesHeures(ContexteEvaluation& contexte, const F_GHR& nature, F_GHRSAL
             affectationDe(e, axe) = affectationDe(saisies, axe);
             numeroDAffectation(e, axe) = numeroDAffectation(saisies, axe);
         }
-        return reecritEvenement(contexte, e);
+        return reecritEvenement(contexte, e) && creeLesSuivants(contexte, suivants);
     }
     return true;
 }
@@ -133,18 +144,12 @@ bool creeEvenementSaisi(ContexteEvaluation& contexte, F_GHRSAL evenement, bool s
     keepValidityOpen(evenement, *nature, *contexte.fiche);
     if (nature->NE_Code == parametresTemps().NatureHTrav) {
         if (evenement.EV_PeriodeDebut == evenement.EV_PeriodeFin)
-            return saisitLesHeures(contexte, *nature, evenement);
+            return saisitLesHeures(contexte, *nature, evenement, suivants);
         return std::ranges::all_of(
             joursTravailles(contexte, *nature, evenement),
             [&](const F_GHRSAL& duJour) { return creeEvenementSaisi(contexte, duJour, suivants); });
     }
-    if (!creeEvenement(contexte, evenement))
-        return false;
-
-    DonneesDePaie& donnees = *contexte.donnees;
-    const auto evaluate = [&](const Operand& o) { return CALCCST_CalculUneConstante(contexte, o); };
-    return GHR_CreeEvenementsSuivants(evaluate, donnees.file<F_GHR>(), donnees.file<F_GHRSAL>(),
-                                      suivants, donnees.horodatage);
+    return creeEvenement(contexte, evenement) && creeLesSuivants(contexte, suivants);
 }
 
 bool modifieEvenementSaisi(ContexteEvaluation& contexte, const F_GHRSAL& lu, F_GHRSAL saisi)
@@ -161,6 +166,11 @@ bool modifieEvenementSaisi(ContexteEvaluation& contexte, const F_GHRSAL& lu, F_G
     keepValidityOpen(saisi, *nature, *contexte.fiche);
     if (sameQuantity(saisi, lu))
         return reecritEvenement(contexte, saisi);
+    // The other day has hours already, and the former one has those that were planned.
+    if (nature->NE_Code == parametresTemps().NatureHTrav &&
+        (saisi.EV_PeriodeDebut != lu.EV_PeriodeDebut || saisi.EV_PeriodeFin != lu.EV_PeriodeFin))
+        return annuleEvenement(contexte, lu) && recalculeLesHeures(contexte, {&lu, 1}) &&
+               creeEvenementSaisi(contexte, saisi, false);
 
     oublieDatesDuConge(*contexte.fiche, lu);
     // The calculation would not work out again the value of one that a batch or the grid made.
