@@ -9,6 +9,7 @@
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/entered_amounts.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/provident.h"
 #include "core/payroll/events/event_entry.h"
@@ -17,6 +18,7 @@
 #include "core/payroll/events/time_batch.h"
 #include "core/payroll/loans/loan_entry.h"
 #include "core/payroll/parameters/item_usage.h"
+#include "core/payroll/periods/salary_raise.h"
 #include "core/payroll/plan/standard_hire.h"
 #include "core/runtime/dates.h"
 
@@ -157,6 +159,51 @@ Correction typedInCumul(const char* name, const char* employee, int cumul, doubl
                     }
                 });
             }};
+}
+
+Correction endOfPeriod(const char* name, const char* employee, DayNumber wrong)
+{
+    return state<DayNumber>(
+        name,
+        [=](DayNumber end) {
+            enterPayslip(employee, [=](BulletinEnSaisie& bulletin) { bulletin.entete.fin = end; });
+        },
+        wrong, day(28, 2));
+}
+
+// An advance that is typed, and noted as paid when `paid`.
+Correction advance(const char* name, const char* employee, bool paid)
+{
+    const auto type = [=](double amount) {
+        FileOwner owner;
+        TBaseF& set = owner.files();
+        const auto salaries = set.add<F_SAL>();
+        ASSERT_TRUE(found(ChercheSalarie(salaries, employee)));
+        ASSERT_TRUE(LIRE_SAL(set, salaries->SA_No_Salarie, LireSal::Tout));
+        constexpr int numero = NumeroCumul::PremierAcompte;
+        Acompte acompte = acompteASaisir(set, numero);
+        acompte.ElementAVerser = Operand::ofValue(amount, Operand::Entered);
+        EXPECT_TRUE(SAL_L_EcritAcompte(set, numero, acompte));
+        EXPECT_TRUE(!paid || verseAcompte(set, numero, amount, day(16, 2)));
+        EXPECT_TRUE(enregistreSalarie(set));
+    };
+    return state<double>(name, type, 200, 0);
+}
+
+// A raise of the wrong employee, whose salary is then typed again.
+Correction raise(const char* name, const char* employee, double wrong)
+{
+    Correction raised = pay(name, employee, &ValeursSalaire::SalaireBase, 0);
+    raised.mistake = [=] {
+        FileOwner owner;
+        RegleAugmentation regle;
+        regle.tranches[int(GenreSalaire::Mensuel)].montant = Operand::ofValue(wrong);
+        AugmentationDesSalaires lot(owner, regle, {.simulation = false});
+        ASSERT_TRUE(found(ChercheSalarie(owner.files().add<F_SAL>(), employee)));
+        EXPECT_EQ(lot.augmente(GenreSalaire::Mensuel).issue, Augmentation::Augmente);
+        EXPECT_TRUE(lot.valide());
+    };
+    return raised;
 }
 
 Correction presence(const char* name, const char* employee, int item, bool right)
@@ -350,7 +397,7 @@ const std::vector<Correction>& corrections()
         field("the job", "0009", CHAMP(FP_Affectation_.EmploiOccupe), "Dessinateur"),
         field("the coefficient", "0009", CHAMP(FP_Affectation_.Coefficient), "190"),
         field("the nature of the contract", "0009", CHAMP(FP_Contrat_.Nature), "02"),
-        field("the end of the contract", "0007", CHAMP(FP_Contrat_.DateFint), day(30, 6)),
+        field("the end of the contract", "0009", CHAMP(FP_Contrat_.DateFint), day(30, 6)),
         field("the professional status", "0009", CHAMP(FP_InfosDADSU_.StatutProf), "01"),
         field("part time", "0009", CHAMP(FP_InfosDADSU_.CaractActivite), 2),
         field("dormant", "0009", CHAMP(FP_Etab_.MiseEnSommeil), 1),
@@ -358,6 +405,7 @@ const std::vector<Correction>& corrections()
         field("the model", "0009", CHAMP(FP_Salaire_.BulletinModele), 2),
         pay("the salary", "0009", &ValeursSalaire::SalaireBase, 2280),
         pay("the hours", "0010", &ValeursSalaire::HoraireBase, 100),
+        raise("a raise", "0010", 100),
         providentContract("a provident contract", "0010"),
         field("a complementary payslip", "0004", CHAMP(FP_EtatPaieComplementaire), 1),
         field("the hours of a part-timer", "0010", CHAMP(FP_DadsCRC_.DureeNombre), 80),
@@ -368,6 +416,10 @@ const std::vector<Correction>& corrections()
                              [=](SaisieSalarie& saisie) { saisie.changeTypeDeSalaire(type); });
             },
             TypeSalaire::Horaire, 0),
+        endOfPeriod("the end of a payslip's period", "0009", day(20, 2)),
+        endOfPeriod("the same, after its month", "0010", day(10, 3)),
+        advance("an advance", "0009", false),
+        advance("an advance noted as paid", "0010", true),
         typedInCumul("hours typed, then emptied", "0009", Cumul::HeuresPeriode, 100),
         typedInCumul("days of leave typed, then emptied", "0009", Cumul::CongesAcquis, 9),
         field("the post", "0009", CHAMP(PCC_Poste), "ATELIER"),
@@ -433,6 +485,21 @@ std::vector<const Correction*> mix(std::size_t count, unsigned seed)
     return chosen;
 }
 
+// On one employee, where what follows from the one meets the other.
+constexpr std::pair<std::string_view, std::string_view> entangled[] = {
+    {"the end of the contract", "a departure on the wrong employee"},
+    {"a departure on the wrong employee", "the end of a payslip's period"},
+    {"the way he is paid", "an advance"},
+    {"the hours", "a raise"},
+    {"the model", "an amount typed on an item"},
+    {"dormant", "a departure on the wrong employee"},
+};
+
+const Correction* named(std::string_view name)
+{
+    return &*std::ranges::find(corrections(), name, &Correction::name);
+}
+
 // In parts that run side by side.
 constexpr int parts = 6;
 class Corrections : public ::testing::TestWithParam<int> {};
@@ -443,6 +510,9 @@ TEST_P(Corrections, LeaveNoTrace)
     for (std::size_t each = GetParam(); each < corrections().size(); each += parts)
         expectNoTrace({&corrections()[each]}, withoutMistakes);
     expectNoTrace(mix(8, GetParam()), withoutMistakes);
+    const auto& [one, other] = entangled[GetParam()];
+    expectNoTrace({named(one), named(other)}, withoutMistakes);
+    expectNoTrace({named(other), named(one)}, withoutMistakes);
 }
 INSTANTIATE_TEST_SUITE_P(Part, Corrections, ::testing::Range(0, parts));
 

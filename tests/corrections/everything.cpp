@@ -104,7 +104,8 @@ void Everything::readFiles(const TDescripteurBase* bases)
         for (Status status = SPREMIERE(file, 0); hasRecord(status); status = SAVANCER(file, 0)) {
             const QString line = lineOf(file);
             // A cumul that adds up to nothing is none: all that is left is whose and which.
-            if (table->name != "F_CUMSAL" || line.count(separator) > 1)
+            const bool isCumul = table->name == "F_CUMSAL" || table->name == "F_CUM2SAL";
+            if (!isCumul || line.count(separator) > 1)
                 lines << line;
         }
         lines.sort();

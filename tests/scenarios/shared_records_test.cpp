@@ -6,6 +6,7 @@
 #include "core/datamodel/records/dictionary.h"
 #include "core/forms/lists/file_position.h"
 #include "core/forms/screen_reader.h"
+#include "support/core/little_room.h"
 #include "support/core/recorded_interaction.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/record_context.h"
@@ -19,26 +20,23 @@ namespace {
 
 constexpr int boxOfBothValues = 1381;
 
-// A text or an amount that somebody may type, and the value that it is part of.
-struct PlainField {
+// A value of the record, and the one that it is part of.
+struct PartOfValue {
     FieldDescription field;
     int value;
     ValueRef shown = {}; // on the screen
 };
 
-QString typedAt(int step)
-{
-    return QString("Tapé %1").arg(step);
-}
-
+// One of a series, all of which fit in the value and differ.
 void type(const ValueRef& value, int step)
 {
-    value.isText() ? value.setText(typedAt(step)) : value.setNumber(step);
+    value.isText() ? value.setText(QString::number(step).left(value.capacity()))
+                   : value.setNumber(step);
 }
 
 QString textOf(const ValueRef& value)
 {
-    return value.isText() ? value.text() : typedAt(int(value.number()));
+    return value.isText() ? value.text() : QString::number(value.number());
 }
 
 // The record behind the fields, as the base has it: a cursor of another window.
@@ -76,55 +74,59 @@ struct OtherWindow {
     bool found = false;
 };
 
-// Those that are in no key, nor a code of something else.
-std::vector<PlainField> plainFields(const TableDescription& table)
+// Those that are in no key.
+std::vector<PartOfValue> valuesOf(const TableDescription& table)
 {
-    constexpr int shortest = 16;
     const auto notes = companyDictionaryNotes();
     const auto own = std::ranges::find(notes, &table, [](auto* each) { return &each->table; });
     const auto heads = companyDictionaryValues()[std::size_t(own - notes.begin())];
-    std::vector<PlainField> fields;
+    std::vector<PartOfValue> fields;
     for (int rank = 0; rank < int(table.fields.size()); ++rank) {
         const bool isKey = std::ranges::any_of(table.indexes, [=](const IndexDescription& index) {
             return std::ranges::count(index.segments, rank, &KeySegment::field) != 0;
         });
         const FieldDescription& field = table.fields[rank];
-        if (!isKey &&
-            (field.type == FieldType::Real || (isShortString(field.type) && field.size > shortest)))
+        if (!isKey)
             fields.push_back({field, heads.empty() ? rank : heads[rank]});
     }
     return fields;
 }
 
-// What its user types in a field of the page that no handler checks.
-std::optional<PlainField> typedField(const TMyMDIChild& ecran, const TableDescription& table,
-                                     const std::vector<PlainField>& fields)
+bool isPlain(const FieldDescription& field)
 {
-    for (const TEditChamps* shown : ecran.fields()) {
-        const DescripteurChamp& champ = shown->descripteur();
-        if ((champ.TypeChamp != FieldKind::Text && champ.TypeChamp != FieldKind::Double) ||
-            champ.NoFonction != 0 || !shown->editable() ||
-            recordOfName(champ.NomDonnee) != QString::fromLatin1(table.name))
-            continue;
-        const auto field = fieldOfName(table, champ.NomDonnee);
-        const auto plain = std::ranges::find_if(
-            fields, [&](const PlainField& t) { return field && t.field.offset == field->offset; });
-        if (plain != fields.end())
-            return PlainField{plain->field, plain->value, champ.donnee};
-    }
-    return std::nullopt;
+    constexpr int shortest = 16;
+    return field.type == FieldType::Real || (isShortString(field.type) && field.size > shortest);
 }
 
-// One value is changed underneath and another in the window, then one on both sides.
-bool tryScreen(TMyMDIChild& ecran, ContexteFiche& fiche, RecordedInteraction& user)
+// What its user may type in the page, first where no handler checks it.
+std::vector<PartOfValue> typedFields(const TMyMDIChild& ecran, RecordBytes edited,
+                                     const std::vector<PartOfValue>& fields)
 {
-    OtherWindow other(fiche);
-    const std::vector<PlainField> fields = plainFields(other.file.table());
-    const auto mine = typedField(ecran, other.file.table(), fields);
-    const auto theirs =
-        std::ranges::find_if(fields, [&](const auto& t) { return mine && t.value != mine->value; });
-    if (!other.found || theirs == fields.end())
-        return false;
+    std::vector<PartOfValue> typed, checked;
+    for (const TEditChamps* shown : ecran.fields()) {
+        const DescripteurChamp& champ = shown->descripteur();
+        const std::span<Byte> bytes = champ.donnee.bytes();
+        const auto offset = bytes.data() - reinterpret_cast<Byte*>(edited.data());
+        const auto field = std::ranges::find_if(fields, [&](const PartOfValue& each) {
+            return each.field.offset == offset && each.field.size == bytes.size();
+        });
+        if (!shown->editable() || bytes.empty() || field == fields.end() ||
+            champ.donnee.type() == ValueRef::Type::Bytes)
+            continue;
+        const bool free = isPlain(field->field) && champ.NoFonction == 0;
+        (free ? typed : checked).push_back({field->field, field->value, champ.donnee});
+    }
+    std::ranges::copy(checked, std::back_inserter(typed));
+    return typed;
+}
+
+enum class Trial { Refused, Done };
+
+// One value is changed underneath and another in the window, then one on both sides; then there is
+// no room to save.
+Trial tryField(TMyMDIChild& ecran, ContexteFiche& fiche, RecordedInteraction& user,
+               OtherWindow& other, const PartOfValue& mine, const PartOfValue& theirs)
+{
     const auto save = [&] {
         user.messages.clear();
         // A save may show a screen of its own, such as that of the histories.
@@ -140,44 +142,75 @@ bool tryScreen(TMyMDIChild& ecran, ContexteFiche& fiche, RecordedInteraction& us
         });
         return std::ranges::count(user.messages, boxOfBothValues, &BoxMessage::box);
     };
-    other.write(theirs->field, 11);
-    type(mine->shown, 12);
-    EXPECT_EQ(save(), 0);
-    EXPECT_EQ(other.read(theirs->field), typedAt(11));
-    EXPECT_EQ(other.read(mine->field), typedAt(12));
+    const ValueCopy before(mine.shown);
+    other.write(theirs.field, 1);
+    type(mine.shown, 2);
+    const QString typed = textOf(mine.shown);
+    const auto questions = save();
+    if (other.read(mine.field) != typed) {
+        before.storeInto(mine.shown);
+        return Trial::Refused;
+    }
+    EXPECT_EQ(questions, 0);
+    EXPECT_EQ(other.read(theirs.field), "1");
 
-    type(mine->shown, 13);
-    other.write(mine->field, 14);
+    type(mine.shown, 3);
+    other.write(mine.field, 4);
     EXPECT_EQ(save(), 1);
-    EXPECT_EQ(other.read(mine->field), typedAt(13));
-    return true;
+    EXPECT_EQ(other.read(mine.field), "3");
+
+    type(mine.shown, 5);
+    {
+        const LittleRoom fullDisk(1000);
+        save();
+    }
+    EXPECT_TRUE(std::exchange(user.errors, {}).join(' ').contains("disque") ||
+                !user.messages.empty());
+    EXPECT_EQ(other.read(mine.field), "3");
+    type(mine.shown, 3);
+    return Trial::Done;
+}
+
+// Nothing for a page that shows no value of the record.
+std::optional<Trial> tryScreen(TMyMDIChild& ecran, ContexteFiche& fiche, RecordedInteraction& user)
+{
+    OtherWindow other(fiche);
+    if (!other.found)
+        return std::nullopt;
+    std::optional<Trial> trial;
+    const std::vector<PartOfValue> fields = valuesOf(other.file.table());
+    const RecordBytes edited = fiche.temporaries().DonneTemporaire(other.file.table().number());
+    for (const PartOfValue& mine : typedFields(ecran, edited, fields)) {
+        const auto theirs = std::ranges::find_if(fields, [&](const PartOfValue& each) {
+            return isPlain(each.field) && each.value != mine.value;
+        });
+        if (theirs != fields.end() && trial != Trial::Done)
+            trial = tryField(ecran, fiche, user, other, mine, *theirs);
+    }
+    return trial;
 }
 
 TEST(SharedRecords, EveryRecordScreenKeepsWhatOthersSavedAndAsksWhereBothDid)
 {
     const SampleSession session(QDir::currentPath());
     RecordedInteraction user;
-    QStringList tried, untried;
+    int tried = 0;
     for (const int numero : screenFiles().uniqueKeys()) {
         if (!hasScreenSample(numero))
             continue;
         SCOPED_TRACE(screenFiles().values(numero).join(", ").toStdString());
-        bool done = false;
-        bool isRecord = false;
+        std::optional<Trial> trial;
         visitScreen(numero, [&](TMyMDIChild& ecran, int) {
             auto* fiche = dynamic_cast<ContexteFiche*>(&ecran.Contexte());
-            if (done || !fiche || fiche->creating() || fiche->position() == 0 ||
-                !fiche->FIN_STD_FicheModifiable())
-                return;
-            isRecord = true;
-            done = tryScreen(ecran, *fiche, user);
+            if (trial != Trial::Done && fiche && !fiche->creating() && fiche->position() != 0 &&
+                fiche->FIN_STD_FicheModifiable())
+                trial = std::max(trial, tryScreen(ecran, *fiche, user));
         });
-        if (isRecord)
-            (done ? tried : untried) << QString::number(numero);
+        EXPECT_NE(trial, Trial::Refused) << "no value that is typed there is saved";
+        tried += trial == Trial::Done;
         EXPECT_EQ(std::exchange(user.errors, {}).join("; "), "");
     }
-    RecordProperty("without a plain field", untried.join(' ').toStdString());
-    EXPECT_GT(tried.size(), 15) << "not tried: " << untried.join(' ').toStdString();
+    EXPECT_GT(tried, 60);
 }
 
 } // namespace

@@ -1,6 +1,8 @@
 #include "features/generator/catalogue.h"
 
 #include "core/database/own-format/own_files.h"
+#include "core/datamodel/company/company.h"
+#include "core/payroll/payslips/payslip_forms.h"
 #include "core/payroll/selection/field_dictionary.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
@@ -179,9 +181,12 @@ private:
             MAIN_AfficheMessage(Boite::Information, messageProtege, supprime.ET_Titre);
             return;
         }
-        const auto users = utilisateursDesDocuments();
-        if (const auto his = users.find(supprime.ET_Nom.text().trimmed()); his != users.end()) {
-            MAIN_AfficheMessage(Boite::Information, messageUtilise, his->second.join(", "));
+        const QString nom = supprime.ET_Nom.text().trimmed();
+        QStringList users = utilisateursDesDocuments()[nom];
+        if (SocieteCourante)
+            users += utilisateursDuFormulaire(nom);
+        if (!users.isEmpty()) {
+            MAIN_AfficheMessage(Boite::Information, messageUtilise, users.join(", "));
             return;
         }
         withLock([&] {

@@ -3,11 +3,14 @@
 #include "core/database/database.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/records/F_CONTACT.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_HCUM.h"
+#include "core/datamodel/records/F_RIB.h"
 #include "core/maintenance/checks/coherence_check.h"
 #include "core/maintenance/conversion/anonymisation.h"
 #include "core/payroll/payslips/duplicate_store.h"
+#include "core/platform/code_pages.h"
 #include "core/platform/switches.h"
 #include "core/runtime/dates.h"
 #include "support/core/recorded_interaction.h"
@@ -113,29 +116,44 @@ TEST_P(Anonymisation, GivesEverybodyInventedDataAndKeepsThePay)
     EXPECT_EQ(etablissements[1].ET_Adr.CodePostal, "75011");
 }
 
-// Wherever a screen or an upgrade has copied them. The histories keep theirs, as the guide says.
-TEST_P(Anonymisation, LeavesNoNumberNorAddressOfAPersonInAnyRecord)
+// What the user and the guide call replaced, wherever a screen or an upgrade has copied it. The
+// histories keep theirs, as the guide says.
+TEST_P(Anonymisation, LeavesNoFormerValueInAnyRecord)
 {
     std::set<QByteArray> former;
-    for (F_RENSSAL fiche : all<F_RENSSAL>()) {
-        const auto file = openFile<F_RENSSAL>();
-        ASSERT_TRUE(found(readRecord(file, fiche.NoEnreg)));
-        const QString rank = QString::number(fiche.NoEnreg);
-        file->FP_IdentifiantEpargne = fiche.FP_Secu_.Numero;
-        file->FP_AdresseMelProfessionnelle = "pro" + rank + "@martin.fr";
-        file->FP_NumeroDePortable = "06990100" + rank;
-        file->FP_APrevenirPersonne01 = "Proche " + rank;
-        file->FP_.Etranger_.NoCarte = "CARTE" + rank;
-        ASSERT_TRUE(written(SMODIFIER(file)));
-        for (const QString& text :
-             {fiche.FP_Secu_.Numero.text(), file->FP_AdresseMelProfessionnelle.text(),
-              file->FP_NumeroDePortable.text(), file->FP_APrevenirPersonne01.text(),
-              file->FP_.Etranger_.NoCarte.text(), fiche.FP_InfosDADSU_.SiretLieuDeTrav.text()}) {
-            if (text.trimmed().size() > 6)
-                former.insert(text.trimmed().toLatin1());
+    const auto isReplaced = [&](const auto&... texts) {
+        for (const QString& text : {QString(texts.text())...}) {
+            if (text.trimmed().size() > 4)
+                former.insert(toCp1252(text.trimmed()));
         }
+    };
+    const auto file = openFile<F_RENSSAL>();
+    for (F_RENSSAL& fiche : records(file, 1)) {
+        const QString rank = QString::number(fiche.NoEnreg);
+        fiche.FP_IdentifiantEpargne = fiche.FP_Secu_.Numero;
+        fiche.FP_AdresseMelProfessionnelle = "pro" + rank + "@martin.fr";
+        fiche.FP_NumeroDePortable = "06990100" + rank;
+        fiche.FP_APrevenirPersonne01 = "Proche " + rank;
+        fiche.FP_.Etranger_.NoCarte = "CARTE" + rank;
+        ASSERT_TRUE(written(SMODIFIER(file)));
+        isReplaced(fiche.FP_Identite_.Nom, fiche.FP_Identite_.NomJeuneFille, fiche.FP_Secu_.Numero,
+                   fiche.FP_EMail, fiche.FP_AdresseMelProfessionnelle, fiche.FP_NumeroDePortable,
+                   fiche.FP_TelephoneProfessionnel, fiche.FP_Adr_.Telephone1,
+                   fiche.FP_APrevenirPersonne01, fiche.FP_APrevenirTelephone01,
+                   fiche.FP_.Etranger_.NoCarte, fiche.FP_InfosDADSU_.SiretLieuDeTrav,
+                   fiche.FP_Banque._CFONB_[0].NumeroCompte, fiche.FP_Banque._CFONB_[1].NumeroCompte,
+                   fiche.FP_Banque._LibelleCompte_1);
     }
-    EXPECT_GT(former.size(), 50U);
+    const F_PSC& societe = parametresSociete();
+    isReplaced(societe.PS_Raison, societe.PS_Siret, societe.PS_Mel, societe.PS_Telephone,
+               societe.PS_NomResponsable, societe.PS_ResponsableDUCS1);
+    for (const F_CONTACT& contact : all<F_CONTACT>())
+        isReplaced(contact.CNT_Nom, contact.CNT_Mel, contact.CNT_Adr.Telephone1);
+    for (const F_RIB& compte : all<F_RIB>())
+        isReplaced(compte.RI_CFONB_.NumeroCompte, compte.RI_TitulaireCompte);
+    for (const F_CONTACT& contact : all<F_CONTACT>())
+        former.erase(toCp1252(contact.CNT_CodeContact.text().trimmed())); // which may be his name
+    EXPECT_GT(former.size(), 80U);
     run();
     for (const TableDescription* table : GSOC_Dictionnaire()->tables) {
         const RecordFile file;
@@ -146,7 +164,8 @@ TEST_P(Anonymisation, LeavesNoNumberNorAddressOfAPersonInAnyRecord)
             const QByteArray bytes(reinterpret_cast<const char*>(file.buffer().data()),
                                    qsizetype(file.buffer().size()));
             for (const QByteArray& value : former)
-                ASSERT_FALSE(bytes.contains(value)) << table->name << ' ' << value.toStdString();
+                EXPECT_FALSE(bytes.contains(value))
+                    << table->name << ' ' << fromCp1252(value).toStdString();
         }
     }
 }

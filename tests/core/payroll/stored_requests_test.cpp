@@ -1,5 +1,6 @@
 // The stored requests that ship with the program, against what the engine finds by walking.
 
+#include "core/database/read_guard.h"
 #include "core/database/sql/tables/server_database.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
@@ -281,6 +282,20 @@ TEST_F(SumsOnServer, AMissingOrFailingRequestStoresNoPayslip)
         EXPECT_EQ(bilan.echecs.size(), 3) << text;
         EXPECT_TRUE(lot.anomalies.join(' ').contains("980")) << text;
     }
+}
+
+TEST_F(SumsOnServer, AMissingRequestFailsWhatPrintsTheSum)
+{
+    defineSum(ConstanteSommeCumuls, PeriodeConstante::Trimestre);
+    installRequest(980, "");
+    reopen();
+    select("B");
+    const ReadGuard reads;
+    EXPECT_EQ(constant("SOMME"), 0);
+    EXPECT_EQ(constant("SOMME"), 0);
+    EXPECT_TRUE(reads.failed());
+    ASSERT_EQ(user.messages.size(), 1u);
+    EXPECT_TRUE(user.messages[0].text().contains("980"));
 }
 
 TEST_F(SumsOnServer, CostABatchOneRoundTripForEachEmployee)

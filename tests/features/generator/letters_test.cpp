@@ -202,6 +202,9 @@ TEST_F(Letters, APayslipIsPrintedWithTheFormOfItsModel)
     const QStringList pages = printed("BUL00001");
     ASSERT_EQ(pages.size(), std::ssize(gross));
     EXPECT_THAT(pages.front(), Holds(formatAmount(double(gross.begin()->second) / 100)));
+    // Which a deletion of the form would name.
+    EXPECT_THAT(utilisateursDuFormulaire("BUL00001").join(", "), Holds("bulletin modèle "));
+    EXPECT_THAT(utilisateursDuFormulaire("BUL00009"), ::testing::IsEmpty());
     EXPECT_THAT(printed("BUL00009"), ::testing::Contains(Holds("BUL00009")));
 }
 

@@ -11,6 +11,7 @@
 
 #include <cerrno>
 #include <csignal>
+#include <random>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -129,21 +130,27 @@ int failWrites(const std::function<bool()>& action, const std::function<void()>&
     }
 }
 
+// False when the action ended before that write.
+bool killAtWrite(int rank, const std::function<bool()>& action, Writes kind)
+{
+    const bool killed = diesIn([&] {
+        takeOwnSession();
+        killing = true;
+        // A server's disk is out of reach: the writes that lead to it stand in.
+        const FailingWrite fault(rank,
+                                 GSOC_ModeSQL() && kind == Writes::Disk ? Writes::Records : kind);
+        return action();
+    });
+    waitForKilledSessions();
+    return killed;
+}
+
 int killAtWrites(const std::function<bool()>& action, const std::function<void()>& check,
                  Writes kind, NextRank next)
 {
     for (int rank = 1;; rank = next(rank)) {
         SCOPED_TRACE("killed at write " + std::to_string(rank));
-        const bool killed = diesIn([&] {
-            takeOwnSession();
-            killing = true;
-            // A server's disk is out of reach: the writes that lead to it stand in.
-            const FailingWrite fault(rank, GSOC_ModeSQL() && kind == Writes::Disk ? Writes::Records
-                                                                                  : kind);
-            return action();
-        });
-        waitForKilledSessions();
-        if (!killed)
+        if (!killAtWrite(rank, action, kind))
             return rank - 1;
         check();
     }
@@ -196,6 +203,22 @@ int killAtSomeWrites(const std::function<bool()>& action, const std::function<vo
                      Writes kind)
 {
     return killAtWrites(action, check, kind, doubled);
+}
+
+void killAtRandomWrites(int tries, const std::function<bool()>& action,
+                        const std::function<void()>& check, Writes kind)
+{
+    int beyond = 1;
+    for (; killAtWrite(beyond, action, kind); beyond *= 2)
+        check();
+    check();
+    std::mt19937 random(tries);
+    for (int killed = 0; killed < tries;) {
+        const int rank = 1 + int(random() % unsigned(beyond));
+        SCOPED_TRACE("killed at write " + std::to_string(rank));
+        killed += killAtWrite(rank, action, kind);
+        check();
+    }
 }
 
 bool killAtMoment(Moment moment, const QString& base, const std::function<bool()>& action)

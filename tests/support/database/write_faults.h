@@ -45,6 +45,11 @@ int failSomeWrites(const std::function<bool()>& action, const std::function<void
 int killAtSomeWrites(const std::function<bool()>& action, const std::function<void()>& check,
                      Writes kind = Writes::Records);
 
+// The same with so many writes at random, after those that tell how many there are. `check` also
+// runs where the action had ended.
+void killAtRandomWrites(int tries, const std::function<bool()>& action,
+                        const std::function<void()>& check, Writes kind = Writes::Records);
+
 enum class Moment {
     AfterCommit,      // the base's journal has just been deleted
     AfterReplacement, // another file has just taken the base's name

@@ -4,6 +4,7 @@
 
 #include <QFile>
 #include <QFileInfo>
+#include <cerrno>
 #include <sqlite3.h>
 
 namespace ravo::sqlite {
@@ -12,6 +13,13 @@ namespace {
 
 // How long to wait for another workstation's transaction before giving up.
 constexpr int busyTimeoutMs = 30'000;
+
+// SQLite knows one reason only for a file that cannot grow.
+int withReason(int result, sqlite3* connection)
+{
+    const int reason = (result & 0xff) == SQLITE_IOERR ? sqlite3_system_errno(connection) : 0;
+    return reason == ENOSPC || reason == EDQUOT || reason == EFBIG ? SQLITE_FULL : result;
+}
 
 } // namespace
 
@@ -46,7 +54,8 @@ bool Statement::step()
 
 int Statement::reset()
 {
-    return handle_ ? sqlite3_reset(handle_.get()) : preparation_;
+    return handle_ ? withReason(sqlite3_reset(handle_.get()), sqlite3_db_handle(handle_.get()))
+                   : preparation_;
 }
 
 int Statement::run()
@@ -103,7 +112,8 @@ int Connection::execute(const std::string& script)
 {
     if (!isOpen())
         return SQLITE_MISUSE;
-    return sqlite3_exec(handle_.get(), script.c_str(), nullptr, nullptr, nullptr);
+    return withReason(sqlite3_exec(handle_.get(), script.c_str(), nullptr, nullptr, nullptr),
+                      handle_.get());
 }
 
 Statement Connection::prepare(const std::string& text)

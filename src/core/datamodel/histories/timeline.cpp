@@ -11,7 +11,10 @@ namespace ravo {
 
 Chronologie::Chronologie(const RecordFile& historique, int type, const F_RENSSAL& fiche,
                          Etat actuel, DayNumber depuis)
-    : historique_(historique), actuel_(std::move(actuel)), depuis_(depuis)
+    : historique_(historique), actuel_(std::move(actuel)), depuis_(depuis),
+      veilleDuDepart_(fiche.FP_Societe_.DateDepart == 0
+                          ? DayNumber()
+                          : DayNumber(fiche.FP_Societe_.DateDepart - 1))
 {
     const auto compared = [type](const FieldDescription& field) {
         const auto holds = [&field](const KeptField& kept) {
@@ -116,6 +119,15 @@ bool Chronologie::change(const Valeur& valeur, std::size_t rang) const
     return rang < lignes_.size() && !egale(valeur, lignes_[rang].etat, suivant(rang));
 }
 
+bool Chronologie::neSuitQueLeDepart(const Valeur& valeur, std::size_t rang) const
+{
+    for (; rang < lignes_.size(); ++rang) {
+        if (change(valeur, rang) && lignes_[rang].date() != veilleDuDepart_)
+            return false;
+    }
+    return true;
+}
+
 void Chronologie::change(const Etat& apres, DayNumber date, DateDEffet effet, bool nouvelles,
                          std::optional<DayNumber> deplacee)
 {
@@ -129,12 +141,17 @@ void Chronologie::change(const Etat& apres, DayNumber date, DateDEffet effet, bo
             continue;
         DayNumber jour = date;
         bool dejaChangee = false;
-        for (std::size_t rang = rangDe(depuis_); rang < lignes_.size(); ++rang) {
+        bool revenue = false;
+        for (std::size_t rang = rangDe(depuis_); rang < lignes_.size() && !revenue; ++rang) {
             if (!change(valeur, rang))
                 continue;
             dejaChangee = true;
-            if (effet == DateDEffet::Proposee)
-                jour = lignes_[rang].date();
+            if (effet != DateDEffet::Proposee)
+                continue;
+            jour = lignes_[rang].date();
+            // Back to what it was, it takes back what his departure had made of it meanwhile.
+            revenue =
+                egale(valeur, lignes_[rang].etat, apres) && neSuitQueLeDepart(valeur, rang + 1);
         }
         if (!dejaChangee && !nouvelles)
             continue;

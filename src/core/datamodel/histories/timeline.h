@@ -55,6 +55,8 @@ private:
     std::size_t rangDe(DayNumber date) const;
     // Whether it changed on that day.
     bool change(const Valeur& valeur, std::size_t rang) const;
+    // Whether it changed only with his departure from that row on.
+    bool neSuitQueLeDepart(const Valeur& valeur, std::size_t rang) const;
     Ligne& ligneDu(DayNumber date);
     void retireLesVides();
 
@@ -64,6 +66,7 @@ private:
     std::vector<RecordNumber> retirees_;
     Etat actuel_;
     DayNumber depuis_;
+    DayNumber veilleDuDepart_;
 };
 
 } // namespace ravo

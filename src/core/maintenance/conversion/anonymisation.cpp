@@ -211,6 +211,14 @@ void remplaceSiRempli(ShortString<N>& champ, const QString& valeur)
         champ = valeur;
 }
 
+// Those of a contact, as whatever names him has copied them.
+void remplaceTelephones(TAdresse& adresse)
+{
+    remplaceSiRempli(adresse.Telephone1, telephoneA);
+    remplaceSiRempli(adresse.Telephone2, telephoneB);
+    remplaceSiRempli(adresse.Fax, telephoneC);
+}
+
 class Anonymisation {
 public:
     explicit Anonymisation(QStringList noms) : noms_(std::move(noms)) {}
@@ -391,8 +399,8 @@ private:
         for (auto* nom : {&fiche.FP_Banque._NomGuichet_1, &fiche.FP_Banque._NomGuichet_2})
             remplaceSiRempli(*nom, banque);
         remplaceSiRempli(fiche.FP_Banque._LibelleCompte_2, titulaire);
-        remplaceSiRempli(fiche.FP_Adr_.Telephone1,
-                         CONVERSION_X_SuivantChiffre(fiche.FP_Adr_.Telephone1));
+        // The next number may well be a colleague's.
+        remplaceSiRempli(fiche.FP_Adr_.Telephone1, telephoneA);
     }
 
     void enfants(const F_RENSSAL& fiche)
@@ -419,10 +427,12 @@ private:
             remplaceSiRempli(caisse.KE_No_Affiliation,
                              CONVERSION_X_SuivantChiffre(caisse.KE_No_Affiliation));
             remplaceSiRempli(caisse.KE_Mel, mel);
+            remplaceTelephones(caisse.KE_Adr);
             modifieCompte(caisse.KE_.RIB_, caisse.KE_CFONB_);
         });
         const auto caisses = openFile<F_KES>();
         pourChaque<F_ETC>([&](F_ETC& organisme) {
+            remplaceTelephones(organisme.EC_Adr);
             PoseCleNumero(*caisses, organisme.EC_NoCaisse);
             if (!found(SCHERCHER(caisses, 1)))
                 return;

@@ -1,7 +1,9 @@
 // The constants that add up cumuls, items or events over a period.
 #include "core/database/company/bases.h"
+#include "core/database/read_guard.h"
 #include "core/database/sql/sql_verbs.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/helpers/failure_reports.h"
 #include "core/datamodel/records/F_EVTPOS.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HBNS.h"
@@ -104,7 +106,14 @@ std::optional<double> sumOnServer(ContexteEvaluation& contexte, int requete,
             return value;
     }
     contexte.ecritureRefusee = true;
-    contexte.signale(programText(request.isEmpty() ? u"CAL20" : u"CAL02").arg(requete));
+    const QString reason = programText(request.isEmpty() ? u"CAL20" : u"CAL02").arg(requete);
+    contexte.signale(reason);
+    // Nor must a letter or a report print 0 for it.
+    if (request.isEmpty() && !contexte.calculDeBulletin && !ReadGuard::hasTold()) {
+        ReadGuard::noteFailure();
+        if (ReadGuard::hasTold())
+            reportRefusal(reason);
+    }
     return std::nullopt;
 }
 

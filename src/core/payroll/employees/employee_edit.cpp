@@ -238,6 +238,13 @@ void SaisieSalarie::completeFiche()
     fiche.FP_Secu_.Numero = trimmedRight(fiche.FP_Secu_.Numero.text());
     if (creation_)
         SAL_G_CompleteLibelleCompte(fiche);
+    // It is that of the contract, until it is typed apart.
+    const Operand& salaire = valeurs.salaire.SalaireBase;
+    Operand& moyen = fiche.FP_InfosDADSU_.SalaireMoyen;
+    if ((creation_ || salaire.isEntered()) && moyen == lue.FP_InfosDADSU_.SalaireMoyen) {
+        moyen = salaire;
+        moyen.flags &= ~Operand::Entered;
+    }
 }
 
 std::optional<RefusSalarie> SaisieSalarie::prepareBulletin()

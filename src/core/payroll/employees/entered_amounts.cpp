@@ -35,6 +35,16 @@ bool sameAmount(const Acompte& a, const Acompte& b)
     return a.ElementAVerser == other;
 }
 
+// Nothing is asked for, to be paid, or taken back.
+bool isEmpty(const Acompte& acompte)
+{
+    const auto nothing = [](const Operand& amount) {
+        return !amount.isCode() && amount.value() == 0;
+    };
+    return acompte.EtatAcompte == EtatAcompte::Aucun && nothing(acompte.ElementAcompte) &&
+           nothing(acompte.ElementAVerser);
+}
+
 Operand constantNamedBy(QStringView key)
 {
     const QString code = programText(key).trimmed();
@@ -56,7 +66,8 @@ Acompte acompteASaisir(TBaseF& set, int numero)
     Acompte nouveau{};
     nouveau.ModeDePaiement = fiche.FP_Salaire_.ModeDePayement;
     nouveau.BanqueSalarie = compte == deuxComptes ? 0 : compte;
-    return SAL_L_LitAcompte(set, numero).value_or(nouveau);
+    const std::optional<Acompte> stored = SAL_L_LitAcompte(set, numero);
+    return stored && !isEmpty(*stored) ? *stored : nouveau;
 }
 
 bool remplaceUnAcompteVerse(TBaseF& set, int numero, const Acompte& saisi)
@@ -78,6 +89,8 @@ bool SAL_L_EcritAcompte(TBaseF& set, int numero, const Acompte& saisi)
         acompte.ElementAVerser = saisi.ElementAVerser;
         acompte.ModeDePaiement = saisi.ModeDePaiement;
         acompte.BanqueSalarie = saisi.BanqueSalarie;
+        if (isEmpty(acompte))
+            acompte.ModeDePaiement = acompte.BanqueSalarie = 0;
     });
 }
 

@@ -1,7 +1,9 @@
 #include "core/payroll/payslips/payslip_forms.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/payroll/periods/period_totals.h"
+#include "core/runtime/texts.h"
 
 namespace ravo {
 
@@ -41,6 +43,30 @@ PresentationBulletin presentationDuBulletin(SalarieEnPaie& salarie, bool pdf)
     const auto made =
         std::ranges::find_if(choices, [](const auto& choice) { return bool(choice); });
     return made == choices.end() ? PresentationBulletin() : **made;
+}
+
+QStringList utilisateursDuFormulaire(const QString& formulaire)
+{
+    QStringList users;
+    const auto draws = [&](std::pair<int, QString> paper, std::pair<int, QString> pdf) {
+        return std::ranges::any_of(std::array{paper, pdf}, [&](const auto& choice) {
+            const auto made = chosen(choice.first, choice.second);
+            return made && made->formulaire == formulaire;
+        });
+    };
+    const auto models = openFile<F_BMOD>();
+    if (!models)
+        return users;
+    for (const F_BMOD& model : records(models, 1)) {
+        if (draws({model.BM_ChoixTypeBulletin, model.BM_CodeBulletinPerso},
+                  {model.BM_ChoixTypeBulletinPDF, model.BM_CodeBulletinPersoPDF}))
+            users << programText(u"SUR1").arg(model.BM_Intitule.text().trimmed());
+    }
+    const F_PAI& company = parametresPaie();
+    if (draws({company.PP_TypeBulletin, company.PP_DefautBulletinPersonnalise},
+              {company.PP_TypeBulletinPDF, company.PP_DefBulletinPersonnaPDF}))
+        users << programText(u"SUR2");
+    return users;
 }
 
 } // namespace ravo

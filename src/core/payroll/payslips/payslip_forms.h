@@ -20,6 +20,8 @@ struct PresentationBulletin {
 };
 
 PresentationBulletin presentationDuBulletin(SalarieEnPaie& salarie, bool pdf);
+// What has payslips of the open company drawn with that form, as the user knows it.
+QStringList utilisateursDuFormulaire(const QString& formulaire);
 
 // The payslips drawn with the report generator, which fills this.
 struct BulletinsDessines {

@@ -47,6 +47,8 @@ bool ChangementDuPersonnel::suitChangement(const F_RENSSAL& avant, const Valeurs
     // A declared change needs what he was before it.
     suivi.types = suivi.aDeclarer ? types | suivi.detectes : types;
     suivi.sansDeclaration = !suivi.aDeclarer;
+    // Nobody asks for rows where what he was is back.
+    suivi.detectes |= types;
     return suivi.enregistre(salarie_.fiche);
 }
 

@@ -120,7 +120,6 @@ Answer FicheSalarie::saisitValeur(FieldCall& call)
         return Answer::No;
     }
     if (cumul == Cumul::SalaireMensuel) {
-        personnel_.FP_InfosDADSU_.SalaireMoyen = valeur;
         const double minimum = personnel_.FP_Affectation_.SalaireMinima;
         if (!valeur.isCode() && minimum > 0 && valeur.value() < minimum)
             MAIN_AfficheMessage(Boite::Information, MessageStandard::SalaireSousLeMinimum);

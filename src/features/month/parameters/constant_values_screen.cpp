@@ -5,9 +5,11 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/records/F_CST.h"
 #include "core/payroll/constants/constant_rules.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "core/session/rights.h"
+#include "toolkit/screens/standard/clashes.h"
 #include "toolkit/screens/standard/standard_context.h"
 #include "toolkit/windows/open_screen.h"
 
@@ -58,6 +60,28 @@ private:
                constantes_->CT_TypeCst == ConstanteValeur && !constantes_->CT_Constante1.isCode();
     }
 
+    // What others have changed since it was read stands, unless the user changed it too.
+    Clashes takeOthersChanges()
+    {
+        Clashes clashes;
+        for (auto& [field, value] : values_) {
+            if (!findConstant(field) || constantes_->CT_Constante1.value() == value.stored.value())
+                continue;
+            const bool mine = value.changed();
+            value.stored = Operand::ofValue(constantes_->CT_Constante1.value());
+            if (!mine)
+                value.typed = value.stored;
+            if (value.changed())
+                clashes.push_back({.title = constantes_->CT_Intitule.text(),
+                                   .mine = formatAmount(value.typed.value()),
+                                   .theirs = formatAmount(value.stored.value()),
+                                   .takeTheirs = [&value] { value.typed = value.stored; },
+                                   .own = ValueRef(value.typed),
+                                   .other = ValueRef(value.stored)});
+        }
+        return clashes;
+    }
+
     // Answers the code of the constant that could not be written.
     std::optional<QString> VALCST_EnregistreValeurs()
     {
@@ -84,6 +108,7 @@ private:
 
     ScreenAnswer save()
     {
+        chooseBetween(takeOthersChanges(), ecran());
         const std::optional<QString> refused = VALCST_EnregistreValeurs();
         if (refused && !refused->isEmpty())
             MAIN_AfficheBoite(Boite::Information, programText(u"CSTREF").arg(*refused));

@@ -421,6 +421,45 @@ TEST_F(Months, KilledAtAnyWriteThenRunAgainIsTheSameAsOneCleanRun)
     }
 }
 
+// The company is not opened between the crash and the moment when its backup takes its place.
+// RAVO_TRIES=100 makes as many tries.
+TEST_F(Months, ABackupPutBackAfterAClosingDiedIsTheBackup)
+{
+    const int asked = qEnvironmentVariableIntValue("RAVO_TRIES");
+    const QString path = GSOC_CheminBase();
+    calculateAndPrint();
+    const QByteArray atBackup = snapshot();
+    GSOC_FermeBases();
+    const QByteArray backup = contentOf(path);
+    reopen();
+    for (int hired = 0; hired < 20; ++hired)
+        hirePaid(QString::number(1000 + hired), 2500);
+    calculateAndPrint();
+    GSOC_FermeBases();
+    const QByteArray later = contentOf(path);
+
+    int tries = 0, leftJournals = 0;
+    killAtRandomWrites(
+        asked == 0 ? 5 : asked,
+        [&] {
+            reopen();
+            return clotureLeMois().moisCloture;
+        },
+        [&] {
+            ++tries;
+            leftJournals += QFile::exists(path + "-journal");
+            writeFile(path, backup);
+            reopen();
+            EXPECT_TRUE(snapshot() == atBackup);
+            GSOC_FermeBases();
+            writeFile(path, later);
+        },
+        Writes::Disk);
+    EXPECT_GT(leftJournals, 3);
+    std::cout << tries << " backups put back, " << leftJournals << " beside a journal\n";
+    reopen();
+}
+
 TEST_F(Months, ARefusedWriteLeavesTheEmployeeAsHeWas)
 {
     calculateAndPrint();

@@ -121,10 +121,11 @@ convertitMonnaie(const MonnaiesDeConversion& monnaies,
         return {ResultatConversion::SansMarques};
 
     ResultatConversion resultat;
-    Transaction transaction;
+    // First, since a full disk is told at once.
     CopieDeSociete copie(sauvegarde);
     if (!copie)
         return {ResultatConversion::SauvegardeImpossible, sauvegarde};
+    Transaction transaction;
     SocieteCourante->ChargeParametres();
     const F_PAI pai = parametresPaie();
     const F_PSC psc = parametresSociete();

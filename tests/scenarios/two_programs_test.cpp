@@ -1,0 +1,192 @@
+// Two programs on one company: nothing typed in either is lost, or undone without a question.
+#include "app/shell/features.h"
+#include "core/datamodel/records/F_DUCS1.h"
+#include "core/runtime/program.h"
+#include "core/session/rights_files.h"
+#include "core/workstation/workstation.h"
+#include "employee_fixture.h"
+#include "features/payslips/entry/payslip_screen.h"
+#include "support/core/child_process.h"
+#include "support/print/printed_pdf.h"
+#include "toolkit/common/employee_actions.h"
+
+#include <QThread>
+
+namespace ravo::test {
+namespace {
+
+// The program of a colleague, which plays the steps that it is asked for and tells what it shows.
+class OtherProgram {
+public:
+    using Steps = std::map<QString, std::function<void(Scenario&)>>;
+
+    explicit OtherProgram(const Steps& steps) : pid_(forkWithoutThreads())
+    {
+        if (pid_ == 0) {
+            work(steps);
+            ::_exit(1);
+        }
+    }
+    ~OtherProgram()
+    {
+        ::kill(pid_, SIGKILL);
+        waitpid(pid_, nullptr, 0);
+    }
+
+    QString play(const QString& step)
+    {
+        writeFile("step.new", step.toUtf8());
+        QFile::rename("step.new", "step");
+        for (int waited = 0; QFile::exists("step") && waited < 6000; ++waited)
+            QThread::msleep(10);
+        EXPECT_FALSE(QFile::exists("step")) << step.toStdString();
+        return contentOf("shown");
+    }
+
+private:
+    static QString nextStep()
+    {
+        while (!QFile::exists("step"))
+            QThread::msleep(10);
+        return contentOf("step");
+    }
+
+    static void work(const Steps& steps)
+    {
+        nextStep(); // the installation is there
+        Workstation workstation;
+        registerFeatures();
+        if (!workstation.admit(UserSession::open(findUser("MDU").value())))
+            return;
+        Scenario user{makeProgramWindow};
+        user.run([&] {
+            static_cast<ProgramWindow&>(user.frame())
+                .root.ROOTUNIT_OuvreSociete(sampleCompanyPath());
+        });
+        setCurrentUserCode(codeAdministrateur); // she has his rights
+        if (!UFILED_ChargeDroitsUtilisateur(codeAdministrateur))
+            return;
+        for (QFile::remove("step");; QFile::remove("step")) {
+            const QString step = nextStep();
+            QString refusal;
+            try {
+                steps.at(step)(user);
+            } catch (const std::exception& error) {
+                refusal = error.what();
+            }
+            writeFile("shown", (refusal + '|' + user.boxText()).toUtf8());
+        }
+    }
+
+    const pid_t pid_;
+};
+
+void openEmployee()
+{
+    ouvreFicheSalarie({.record = employee("0009").NoEnreg});
+}
+
+void changeConstant(Scenario& user, const QString& value)
+{
+    user.command("Valeurs des constantes");
+    user.fill("SMIC horaire", value);
+}
+
+void computeDeclarations(Scenario& user)
+{
+    const PrintedPdf pdf;
+    user.command("Déclarations aux caisses");
+    user.command("Calculer les déclarations");
+    user.choose("Période", "Un mois");
+    user.fill("Du", "01/01/2026");
+    user.fill("au", "31/01/2026");
+    user.click("Calculer");
+    EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == 717; }));
+}
+
+double due()
+{
+    constexpr int pensionFund = 2;
+    for (const F_DUCS1& declaration : all<F_DUCS1>()) {
+        if (declaration.EC_Caisse == pensionFund)
+            return declaration.D1_MontantAPayer;
+    }
+    return 0;
+}
+
+void closeAll(Scenario& user)
+{
+    for (int depth = 0; depth < 9 && user.screenNumber() != 0; ++depth)
+        user.press(Qt::Key_Escape);
+}
+
+struct WithColleague {
+    OtherProgram colleague{{
+        {"start", {}},
+        {"close", closeAll},
+        {"type in his record",
+         [](Scenario& user) {
+             user.run(openEmployee);
+             user.fill("Prénom", "Autre");
+         }},
+        {"calculate",
+         [](Scenario& user) {
+             user.command("Calculer les bulletins");
+             user.click("Calculer");
+             user.waitFor([&] { return user.boxText().contains("calculés"); });
+         }},
+        {"change a constant",
+         [](Scenario& user) {
+             changeConstant(user, "13");
+             user.click("Enregistrer");
+         }},
+        {"declare", computeDeclarations},
+    }};
+};
+
+class TwoPrograms : public WithColleague, public EmployeeScenario {
+protected:
+    TwoPrograms()
+    {
+        EXPECT_TRUE(OPUT_CreeUtilisateur("MDU", "Marie Dupont", "") &&
+                    UFILED_CreeDroitsDefaut("MDU"));
+        colleague.play("start");
+        colleague.play("close");
+    }
+};
+
+TEST_F(TwoPrograms, WhoIsHeldByOneIsLeftAloneByTheOtherAndNamed)
+{
+    user.run(openEmployee);
+    user.fill("Prénom", "Jeanne");
+    EXPECT_THAT(colleague.play("type in his record"), Says("cannot be entered"));
+    colleague.play("close");
+    EXPECT_THAT(colleague.play("calculate"), Says("utilisée sur un autre poste : 1"));
+    user.press(Qt::Key_S, Qt::ControlModifier);
+    user.press(Qt::Key_Return); // what his histories keep
+    EXPECT_EQ(OnFile("0009").fiche->FP_Identite_.Prenom, "Jeanne");
+}
+
+TEST_F(TwoPrograms, AConstantThatBothChangedIsAskedAbout)
+{
+    changeConstant(user, "14");
+    colleague.play("change a constant");
+    user.click("Enregistrer");
+    EXPECT_THAT(user.boxText(), testing::AllOf(Says("14,00"), Says("13,00")));
+    user.press(Qt::Key_Escape);
+}
+
+TEST_F(TwoPrograms, ADeclarationThatIsOpenKeepsWhatWasTyped)
+{
+    computeDeclarations(user);
+    user.selectRow("AGIRC-ARRCO");
+    const double computed = due();
+    user.command("Modifier");
+    user.fill("Acomptes versés", "100");
+    colleague.play("declare");
+    user.command("Enregistrer");
+    EXPECT_NEAR(due(), computed - 100, 0.005);
+}
+
+} // namespace
+} // namespace ravo::test
