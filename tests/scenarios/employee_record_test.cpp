@@ -571,6 +571,13 @@ TEST_F(EmployeeRecord, ADepartureEndsHisPeriodsAndHisPay)
     EXPECT_EQ(after.FP_DAS_, before.FP_DAS_);
     EXPECT_EQ(after.FP_Salaire_.FinPeriodePaie, JourDepuisDate(28, 2, 2026));
     EXPECT_TRUE(all<F_HST_CHANGEMENT>() == reasons);
+
+    // January is closed, without the leave that he had left.
+    open("0002", {.commande = commandeDePage(PageSalarie::EntreeSortie)});
+    user.fill("Date de départ", "30/01/2026");
+    user.click("Oui");
+    EXPECT_THAT(user.boxText(), Says("complémentaire"));
+    user.press(Qt::Key_Return);
 }
 
 TEST_F(EmployeeRecord, AValueOfHisOwnOnAnItemIsPaid)

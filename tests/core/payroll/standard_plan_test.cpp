@@ -3,6 +3,7 @@
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/employees/employee_edit.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/platform/paths.h"
 #include "support/core/sandbox.h"
@@ -269,6 +270,32 @@ TEST_F(StandardPlan, ALeaverIsPaidHisUntakenLeaveOnce)
     fiche().FP_Conges_.ResteAPrendre = 8;
     ASSERT_TRUE(calculate());
     EXPECT_EQ(value(520), 800);
+}
+
+TEST_F(StandardPlan, BothStaysOfAMonthArePaid)
+{
+    hirePaid("1", 2200);
+    save();
+    runMonths(1);
+    const auto edit = [this](const std::function<void(SaisieSalarie&)>& change) {
+        select("1");
+        SaisieSalarie saisie(owner());
+        ASSERT_TRUE(saisie.charge());
+        change(saisie);
+        ASSERT_FALSE(saisie.prepare());
+        ASSERT_TRUE(saisie.ecrit());
+        saisie.termine();
+    };
+    edit([](SaisieSalarie& saisie) { saisie.changeDepart(day(13, 2)); });
+    edit([](SaisieSalarie& saisie) { saisie.changeEmbauche(day(20, 2)); });
+    EXPECT_EQ(calculateAll().avecAnomalies.size(), 1) << "his first stay is not paid";
+    select("1");
+    payFrom(day(1, 2), day(13, 2));
+    EXPECT_EQ(cumul(Cumul::Brut), 1100);
+    closePayslip();
+    EXPECT_EQ(fiche().FP_Salaire_.DebutPeriodePaie, day(20, 2));
+    save();
+    EXPECT_TRUE(calculateAll().avecAnomalies.isEmpty());
 }
 
 TEST_F(StandardPlan, AfterHisDepartureHeIsPaidOnlyWhatIsTyped)

@@ -4,6 +4,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
@@ -99,6 +100,25 @@ bool warnOfForgottenDays(FileOwner& fichiers, ContexteLot& lot, const F_RENSSAL&
         contexte.signale(programText(inThisYear ? u"CAL15" : u"CAL17")
                              .arg(FormateDate(embauche), FormateDate(debut)));
     return othersWerePaid;
+}
+
+// Somebody who left after his last payslip, and came back: this one pays only his new stay.
+bool warnOfUnpaidStay(FileOwner& fichiers, ContexteLot& lot, const F_RENSSAL& fiche,
+                      DayNumber debut)
+{
+    const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
+    const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
+    if (cloture == 0 || !isBefore(cloture, embauche))
+        return false;
+    F_RENSSAL avant = fiche;
+    HST_RestaureALaDate(fichiers, avant, DayNumber(embauche - 2));
+    const DayNumber depart = avant.FP_Societe_.DateDepart;
+    const bool unpaid = depart != 0 && isBefore(cloture, depart) && isBefore(depart, debut);
+    if (unpaid)
+        ContexteEvaluation(fichiers, &lot)
+            .signale(
+                programText(u"SAI102").arg(FormateDate(addDays(cloture, 1)), FormateDate(depart)));
+    return unpaid;
 }
 
 // An advance that his payslips of the month took back, until somebody emptied their line.
@@ -205,7 +225,8 @@ IssueCalcul CalculParLot::calculateAndStore(const File<F_SAL>& salarie)
     }
     const bool negative = options_.signalerNegatifs && warnOfNegativePay(fichiers_, lot_);
     const bool owed = options_.signalerNegatifs && warnOfOwedNet(fichiers_, lot_);
-    const bool forgotten = warnOfForgottenDays(fichiers_, lot_, fiche, own.debut);
+    const bool forgotten = warnOfForgottenDays(fichiers_, lot_, fiche, own.debut) ||
+                           warnOfUnpaidStay(fichiers_, lot_, fiche, own.debut);
     const bool misplaced = warnOfPeriod(fichiers_, lot_, own.fin);
     const bool lost = warnOfLostAdvance(fichiers_, lot_);
     return resultat && !negative && !owed && !forgotten && !misplaced && !lost

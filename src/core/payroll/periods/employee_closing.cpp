@@ -124,7 +124,9 @@ bool BCLO_G_ClotureBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& histori
         return false;
     auto& salaire = fiche.FP_Salaire_;
     salaire.DateDeCloture = date;
-    salaire.DebutPeriodePaie = addDays(date, 1);
+    // He may have come back later in the month.
+    salaire.DebutPeriodePaie =
+        std::max<DayNumber>(addDays(date, 1), fiche.FP_Societe_.DateDEmbauche);
     salaire.DateDePaie = salaire.FinPeriodePaie = DonneFinDeMois(salaire.DebutPeriodePaie);
     return true;
 }
