@@ -21,6 +21,7 @@
 #include "support/database/write_faults.h"
 
 #include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_RIB.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/lookups.h"
@@ -476,6 +477,23 @@ TEST_F(EmployeeRecord, ChildrenFollowTheFateOfTheEdit)
     user.click("Oui");
     abandon();
     EXPECT_EQ(all<F_ENF>(), enfants);
+}
+
+// The number of an account means another one there, or none.
+TEST_F(EmployeeRecord, AMoveSaysThatThePayingAccountDoesNotFollow)
+{
+    const auto accounts = openFile<F_RIB>();
+    PrepareCleRib(accounts, 0, ShortString<5>("   1"), 1);
+    ASSERT_TRUE(found(SCHERCHER(accounts, 1)));
+    accounts->RI_Numero = 4;
+    ASSERT_TRUE(written(SCREER(accounts)));
+    open("0003", {.commande = commandeDePage(PageSalarie::Banque)});
+    user.fill("Banque payeuse", "4");
+    page(PageSalarie::EntreeSortie);
+    user.fill("Établissement", "2");
+    EXPECT_THAT(user.boxText(), Says("Le compte n° 4"));
+    user.press(Qt::Key_Return);
+    EXPECT_EQ(user.text("Établissement"), "2");
 }
 
 TEST_F(EmployeeRecord, ARaiseAndAMoveLeaveTheOldValuesInTheHistories)

@@ -7,6 +7,8 @@
 #include "support/import/import_lines.h"
 #include "support/print/printed_pdf.h"
 
+#include <QProcess>
+
 namespace ravo::test {
 namespace {
 
@@ -42,6 +44,54 @@ TEST_F(ImportScreen, TheModelWorkbooksHireThreePeopleAndPayABonus)
     EXPECT_THAT(user.boxText(), Says("3 refusée(s)"));
     user.press(Qt::Key_Return);
     EXPECT_THAT(pdf.text(), AllOf(Says("0103"), Says("Ce salarié existe déjà")));
+}
+
+// Two months in one workbook, a number that lost its zeros, an absence without its hours: what is
+// left out is named by row and column, and importing the corrected workbook adds only that.
+TEST_F(ImportScreen, AWorkbookThatIsCorrectedAndImportedAgainCountsEverythingOnce)
+{
+    const auto workbook = [](const char* second, const char* third) {
+        writeFile("Février.csv", QByteArray("Matricule,Nature,Du,Au,Nombre\n"
+                                            "'0009,0100,16/02/2026,16/02/2026,7\n") +
+                                     second + third);
+        writeFile("Janvier.csv", "Matricule,Nature,Du,Au,Nombre\n"
+                                 "'0009,0100,12/01/2026,12/01/2026,7\n");
+        ASSERT_EQ(QProcess::execute("ssconvert",
+                                    {"--merge-to=absences.xlsx", "Février.csv", "Janvier.csv"}),
+                  0);
+    };
+    const auto importAgain = [this] {
+        user.command("Importer des données");
+        user.fill("Fichier", QDir::current().filePath("absences.xlsx"));
+        user.choose("Contenu du classeur", "Absences");
+        user.click("OK");
+        EXPECT_TRUE(user.waitFor([&] { return user.boxText().contains("lue(s)"); }, 60000));
+        const QString summary = user.boxText();
+        user.press(Qt::Key_Return);
+        return summary;
+    };
+    const auto gross = [](const char* matricule) { return OnFile(matricule).brutCalcule(); };
+    const double before9 = gross("0009");
+    const double before4 = gross("0004");
+    const double before2 = gross("0002");
+
+    workbook("2,0100,17/02/2026,17/02/2026,7\n", "'0004,0100,18/02/2026,18/02/2026,\n");
+    EXPECT_THAT(importAgain(), Says("3 ligne(s) lue(s)"));
+    EXPECT_THAT(pdf.text(), AllOf(Says("La feuille 2 a les mêmes titres"), Says("Matricule"),
+                                  Says("d'autres"), Says("Il manque le nombre")));
+    const double after9 = gross("0009");
+    EXPECT_LT(after9, before9);
+    EXPECT_EQ(gross("0002"), before2);
+    EXPECT_EQ(gross("0004"), before4);
+
+    workbook("'0002,0100,17/02/2026,17/02/2026,7\n", "'0004,0100,18/02/2026,18/02/2026,3.5\n");
+    for (const char* refused : {"1 refusée(s)", "3 refusée(s)"}) {
+        EXPECT_THAT(importAgain(), Says(refused));
+        EXPECT_THAT(pdf.text(), Says("déjà enregistré"));
+        EXPECT_EQ(gross("0009"), after9);
+        EXPECT_LT(gross("0002"), before2);
+        EXPECT_LT(gross("0004"), before4);
+    }
 }
 
 // An exported table goes back in as it was, from its own list.

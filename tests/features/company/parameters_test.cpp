@@ -77,6 +77,28 @@ TEST_F(Parameters, AWrongSiretOnlyWarnsAndTheCompanyPrints)
     EXPECT_THAT(pdf.text(), Holds("SIRET 99912345800014"));
 }
 
+TEST_F(Parameters, TheCountryOfTheCompanyIsACodeAndItsPrintHasTheWholeAddress)
+{
+    menu(120);
+    user.click("Coordonnées");
+    user.fill("Pays", "BEL");
+    user.fill("Télécopie", "02 500 00 00");
+    user.click("Enregistrer");
+    EXPECT_EQ(parametresSociete().PS_CodePays, "BEL");
+    EXPECT_EQ(parametresSociete().PS_Adr.Pays, "Belgique");
+    const PrintedPdf pdf;
+    menu(121);
+    user.click("Imprimer");
+    EXPECT_THAT(pdf.text(), testing::AllOf(Holds("Belgique"), Holds("02 500 00 00")));
+
+    // What a closing keeps
+    menu(127);
+    user.click("Comptabilité");
+    user.click("Garder après la clôture celle qui est propre à un salarié");
+    user.click("Enregistrer");
+    EXPECT_EQ(parametresPaie().PP_ReportConges, 3);
+}
+
 TEST_F(Parameters, ANewCompanyHasFourActiveTrainingSteps)
 {
     F_PARFOR_ETA etape;

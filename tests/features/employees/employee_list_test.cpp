@@ -241,12 +241,18 @@ TEST_F(EmployeeList, APersonnelColumnShowsOnlyWhatTheUserMaySee)
 {
     deny(DroitSalarie::Modifier, 3);
     deny(DroitSalarie::Consulter, 3);
+    select("0001");
+    fiche().FP_ModiFiche_.date = JourDepuisDate(20, 1, 2026);
+    save();
     const TListProperty columns = colonnesDesSalaries();
-    const auto hired = std::ranges::find(columns, "Date d'embauche", &TProperty::longName);
-    ASSERT_NE(hired, columns.end());
     menu(117);
-    user.run([&] { user.screen().find<TList2>()->AjouteColonne(hired->champ, hired->longName); });
-    EXPECT_THAT(user.rows().at(0), Says("01/01/2026"));
+    for (const char* title : {"Date d'embauche", "Fiche modifiée le"}) {
+        const auto column = std::ranges::find(columns, title, &TProperty::longName);
+        ASSERT_NE(column, columns.end()) << title;
+        user.run(
+            [&] { user.screen().find<TList2>()->AjouteColonne(column->champ, column->longName); });
+    }
+    EXPECT_THAT(user.rows().at(0), testing::AllOf(Says("01/01/2026"), Says("20/01/2026")));
     EXPECT_THAT(user.rows().at(1), Not(Says("01/01/2026")));
 }
 

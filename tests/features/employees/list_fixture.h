@@ -18,6 +18,7 @@
 #include "toolkit/fields/lists/list_field.h"
 #include "toolkit/fields/lists/tree_field.h"
 
+#include <QScopedValueRollback>
 #include <QTreeWidget>
 
 namespace ravo::test {
@@ -105,6 +106,7 @@ protected:
         return SAL_L_LitAcompte(files(), numero).value_or(Acompte{});
     }
 
+    QScopedValueRollback<std::decay_t<decltype(currentRights())>> rights_{currentRights()};
     Scenario user;
 };
 

@@ -262,7 +262,7 @@ TEST_F(Items, AnOrderNumberBelongsToOneItemOfAType)
     const int first = item(100)->RU_NoDOrdre;
     EXPECT_EQ(item(310)->RU_NoDOrdre, first + 1);
     EXPECT_THAT(user.rows().at(1), Says("Prime exceptionnelle"));
-    EXPECT_EQ(numeroOrdreApres(RubriqueBrut, first), first + 5001);
+    EXPECT_EQ(numeroOrdreApres(RubriqueBrut, first), first + 2);
 }
 
 TEST_F(Items, ACopyJoinsTheModelsAndTakesTheBreakdownsOfItsSource)

@@ -74,6 +74,7 @@ TProperty propertyOf(const QXmlStreamAttributes& field, const QXmlStreamAttribut
     DescripteurChamp& champ = property.champ;
     champ.EtatChamp = FieldFlag::InList;
     champ.colonne = number(list, "Largeur", defaultWidth);
+    champ.NomDonnee = list.value("Donnee").toString();
     champ.CodeFile = number(list, "CFile");
     champ.CodeChamp = number(list, "CChamp");
     champ.NoFonction = number(list, "Function");

@@ -1,5 +1,6 @@
 // Reading, preparing and writing an employee. His checks are in employee_checks.cpp.
 #include "core/payroll/employees/employee_edit.h"
+#include "core/datamodel/helpers/modification_stamp.h"
 
 #include "core/database/audit/audit_trail.h"
 #include "core/database/transaction.h"
@@ -272,6 +273,7 @@ bool SaisieSalarie::ecritEmbauche(RecordNumber reservation)
 {
     // The lines that come with his model and his first cumuls are not the user's changes.
     const auto audit = auditOnly(SuiviFichePersonnel);
+    fiche.FP_ModiFiche_ = modificationActuelle();
     *stockee_ = fiche;
     if (!creeSalarie(set_, LireSal::Tout, reservation))
         return false;
@@ -286,6 +288,7 @@ bool SaisieSalarie::ecritChangement()
     if (!situation_->enregistre(fiche))
         return false;
     const auto audit = auditOnly(SuiviFichePersonnel | SuiviCumuls);
+    fiche.FP_ModiFiche_ = modificationActuelle();
     *stockee_ = fiche;
     if (fiche.FP_Salaire_.EtaPaie == EtatPaie::ACloturer)
         repartitLeNet();

@@ -1,4 +1,5 @@
 #include "core/payroll/employees/provident.h"
+#include "core/datamodel/helpers/modification_stamp.h"
 
 #include "core/database/company/bases.h"
 #include "core/database/file_set.h"
@@ -43,6 +44,7 @@ bool rewrite(const File<F_PREVOYANCESALARIE>& copies, const F_PREVOYANCESALARIE&
     *copies = copie;
     copies.setRecordNumber(position);
     copies->ZR_PS_FlagInfosGenerales = 0;
+    copies->PS_ModiFiche_ = modificationActuelle();
     return written(SMODIFIER(copies));
 }
 
@@ -208,6 +210,7 @@ bool propageContrat(const F_PREVOYANCE& avant, const F_PREVOYANCE& apres,
         if (historique && !keepInHistory(apart, fiche, ancienne, {*historique, motifChangement}, 0))
             return false;
         reprendContrat(apres, *copies);
+        copies->PS_ModiFiche_ = modificationActuelle();
         if (!written(SMODIFIER(copies)))
             return false;
     }

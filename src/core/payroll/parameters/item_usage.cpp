@@ -310,11 +310,8 @@ int numeroOrdreApres(int type, int precedent, const TDescripteurBase* bases)
     int dernier = precedent;
     PrepareCleRubriqueOrdre(*rubriques, type, precedent + 1);
     for (const F_RUB& suivante : recordsFromKey(rubriques, DonneIndexParcours(true))) {
-        if (suivante.RU_type != type)
+        if (suivante.RU_type != type || suivante.RU_NoDOrdre > dernier + 1)
             break;
-        // After a run of consecutive numbers, room is left on both sides.
-        if (suivante.RU_NoDOrdre > dernier + 1)
-            return dernier == precedent ? dernier + 1 : (dernier + suivante.RU_NoDOrdre + 1) / 2;
         dernier = suivante.RU_NoDOrdre;
     }
     return dernier + 1;

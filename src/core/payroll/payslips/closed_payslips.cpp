@@ -1,4 +1,5 @@
 #include "core/payroll/payslips/closed_payslips.h"
+#include "core/datamodel/helpers/modification_stamp.h"
 
 #include "core/database/transaction.h"
 #include "core/datamodel/records/F_HBNS.h"
@@ -60,13 +61,24 @@ std::optional<EcartsDeLigne> store(const File<R>& file, const LigneCloturee& lin
     return written(SMODIFIER(file)) ? std::optional(changes) : std::nullopt;
 }
 
+// The payslip says who last corrected it, and when.
+bool stamp(SalarieEnPaie& salarie, DayNumber date, int type)
+{
+    const auto bulletins = salarie.donnees.file<F_HAFF>();
+    PrepareCleHistoAffectation(*bulletins, salarie.salarie->SA_No_Salarie, date, type);
+    if (!found(SCHERCHER(bulletins, 1)))
+        return true;
+    bulletins->HA_ModiFiche_ = modificationActuelle();
+    return written(SMODIFIER(bulletins));
+}
+
 template <typename R>
-bool correctItem(SalarieEnPaie& salarie, const LigneCloturee& line, Day R::*date)
+bool correctItem(SalarieEnPaie& salarie, const LigneCloturee& line, Day R::*date, Byte R::*type)
 {
     const auto file = salarie.donnees.file<R>();
     const auto changes = store(file, line);
     const F_RUB* rubrique = salarie.donnees.rubrique(line.code);
-    return changes &&
+    return changes && stamp(salarie, (*file).*date, (*file).*type) &&
            (!rubrique || reporteEcarts(salarie.bulletin, *rubrique, *changes,
                                        totalsOf(salarie, (*file).*date, rubrique->RU_Cloture)));
 }
@@ -75,7 +87,7 @@ bool correctCumul(SalarieEnPaie& salarie, const LigneCloturee& line)
 {
     const auto file = salarie.donnees.file<F_HCUM>();
     const auto changes = store(file, line);
-    return changes &&
+    return changes && stamp(salarie, file->HU_Date, file->HU_TypeDuBulletin) &&
            (&cumulTable(line.code) != &F_CUMSAL::table() ||
             reporteEcart(salarie.cumuls, line.code, changes->at(Element::MontantSalarial),
                          totalsOf(salarie, file->HU_Date, salarie.modeDuCumul(line.code))));
@@ -207,10 +219,11 @@ std::optional<QString> corrigeHistorique(SalarieEnPaie& salarie, const LigneClot
     if (!lock || !salarie.lit())
         return programText(lock.status() == Status::Locked ? u"BULVER" : u"BULILL");
     Transaction transaction;
-    const bool stored = ligne.genre == LigneCloturee::Cumul ? correctCumul(salarie, ligne)
-                        : ligne.genre == LigneCloturee::Cotisation
-                            ? correctItem(salarie, ligne, &F_HCOT::HC_Date)
-                            : correctItem(salarie, ligne, &F_HBNS::HB_Date);
+    const bool stored =
+        ligne.genre == LigneCloturee::Cumul ? correctCumul(salarie, ligne)
+        : ligne.genre == LigneCloturee::Cotisation
+            ? correctItem(salarie, ligne, &F_HCOT::HC_Date, &F_HCOT::HC_TypeDuBulletin)
+            : correctItem(salarie, ligne, &F_HBNS::HB_Date, &F_HBNS::HB_TypeDuBulletin);
     remetACalculer(salarie.fiche); // it may rest on these totals
     if (!stored || !salarie.ecrit() || !transaction.commit())
         return programText(u"BULECR");

@@ -1,4 +1,5 @@
 #include "core/payroll/periods/global_change.h"
+#include "core/datamodel/helpers/modification_stamp.h"
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
@@ -268,6 +269,7 @@ SalarieModifie::Ligne ModificationGlobale::changeProvidentContract()
     } else if (!options_.simulation && has && !had) {
         *contrats = demande_.contrat;
         contrats->SA_Matricule = fiche_.SA_Matricule;
+        contrats->PS_ModiFiche_ = modificationActuelle();
         failed_ |= !written(SCREER(contrats)) || !retireChangementsAnnules(fiche_);
     }
     const auto text = [&](int count) {

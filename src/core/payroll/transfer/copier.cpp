@@ -243,7 +243,7 @@ QString colonneDuCode(int code, int contrepartie)
     const QString shown =
         contrepartie == 0
             ? own
-            : QString::number(contrepartie).rightJustified(codeWidth) + '(' + own.trimmed() + ')';
+            : QString::number(contrepartie).rightJustified(codeWidth) + '(' + own + ')';
     return shown.rightJustified(columnWidth);
 }
 

@@ -8,6 +8,7 @@
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/tables/fund_copies.h"
 #include "core/datamodel/tables/funds.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/runtime/interaction.h"
 #include "features/company/establishments/banks.h"
 #include "features/company/establishments/fund_attachments.h"
@@ -30,6 +31,7 @@ enum Champ {
     Medecine = 219,
     Externe = 220,
     Contact = 221,
+    Pays = 222,
 };
 
 enum CommandeOrganisme { Caisses = 111, Banques = 200 };
@@ -61,6 +63,12 @@ public:
         onValidate(Taux, upTo(wholePercentage));
         onValidate(Contact,
                    [](FieldCall& call) { return controleCode(call, NatureCode::Contact); });
+        bind("pays", pays_);
+        onField(Pays, [this](FieldCall& call) {
+            if (call.displaying())
+                pays_ = libelleCode(NatureCode::CodeTable, fiche.ET_Adr.Pays, TypeTable::Pays);
+            return controleCode(call, NatureCode::CodeTable, TypeTable::Pays);
+        });
         whileSaving([this] {
             return donneAdresseAuContact(fiche) &&
                    (!isNew_ ||
@@ -147,6 +155,7 @@ private:
     }
 
     QString convention_;
+    QString pays_;
     QString siret_;
     bool isNew_ = false;
     int moisDeCloture_ = 0; // 0 for the company's

@@ -5,6 +5,7 @@
 #include "core/datamodel/company/shared_identity.h"
 #include "core/datamodel/helpers/identifiers.h"
 #include "core/datamodel/links/contact_copies.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/session/commands.h"
@@ -29,6 +30,7 @@ enum Champ {
     ContactDucs = 106,
     ContactCompteRendu = 107,
     ContactEmetteur = 108,
+    Pays = 222,
 };
 constexpr int listeDesContacts = 487;
 constexpr int highestLevel = 15;
@@ -51,6 +53,16 @@ public:
             return call.validating() && call.value.text().trimmed().isEmpty() ? Answer::No : answer;
         });
         onValidate(Confidentialite, upTo(highestLevel));
+        bind("pays", pays_);
+        onField(Pays, [this](FieldCall& call) {
+            const Answer answer = controleCode(call, NatureCode::CodeTable, TypeTable::Pays);
+            if (call.displaying())
+                pays_ = libelleCode(NatureCode::CodeTable, fiche.PS_CodePays, TypeTable::Pays);
+            else if (call.validating() && accepts(answer))
+                fiche.PS_Adr.Pays =
+                    libelleCode(NatureCode::CodeTable, call.value.text(), TypeTable::Pays);
+            return answer;
+        });
         enabledIf(SansResponsable, [this] { return fiche.PS_CodeContactResponsable.isEmpty(); });
         enabledIf(SansContactDucs, [this] { return fiche.PS_CodeContactDUCS.isEmpty(); });
         declareContact(ContactResponsable, fiche.PS_CodeContactResponsable, responsable_);
@@ -101,6 +113,7 @@ private:
     File<F_CONTACT> contacts_ = openFile<F_CONTACT>();
     F_PSC avant_;
     QString principal_;
+    QString pays_;
     QString responsable_;
     QString ducs_;
     QString compteRendu_;

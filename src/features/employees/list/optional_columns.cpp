@@ -104,6 +104,13 @@ TListProperty colonnesDesSalaries()
         titles.insert(usuelle.titre);
     }
     columns.front().obligatoire = true;
+    for (const auto& [nom, titre, genre] :
+         {std::tuple("F_RENSSAL.FP_ModiFiche_.date", "Fiche modifiée le", FieldKind::Date),
+          {"F_RENSSAL.FP_ModiFiche_.utilisateur", "Fiche modifiée par", FieldKind::Text}}) {
+        columns.push_back(column(nom, titre, 0, 0, champColonnePersonnel));
+        columns.back().champ.NomDonnee = nom;
+        columns.back().champ.TypeChamp = genre;
+    }
 
     F_RENSSAL fiche;
     for (int groupe = GroupeChamps::PremierDuPersonnel; groupe <= GroupeChamps::DernierDuPersonnel;

@@ -3,12 +3,14 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_POSTE.h"
+#include "core/datamodel/records/F_RIB.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/skills/posts.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 #include "core/session/choosers.h"
 #include "features/employees/declaration_codes.h"
 #include "features/employees/record/employee_record.h"
@@ -282,7 +284,21 @@ void FicheSalarie::declareEtablissement()
     libelle(ChampFiche::AutreEtablissement, nomDe(personnel_.FP_InfosBTP_.Etablissement));
     libelle(libelleAgglomerant, nomDe(personnel_.FP_Fiscales_.EtabAgglomerant));
 
-    const auto rejoint = [this, etablissement] {
+    // One without any account is paid for by another.
+    const auto manqueUnCompte = [this](const F_ETA& site, int numero) {
+        const File<F_RIB> comptes = files().add<F_RIB>();
+        PrepareCleRib(comptes, 0, site.ET_Code, numero);
+        if (found(SCHERCHER(comptes, 1)))
+            return false;
+        PrepareCleRib(comptes, 0, site.ET_Code, 0);
+        return hasRecord(SCHERCHER(comptes, 1)) && comptes->RI_Type_Rib == 0 &&
+               comptes->ET_Code.text() == site.ET_Code.text();
+    };
+    const auto rejoint = [this, etablissement, manqueUnCompte] {
+        const auto& banque = personnel_.FP_Banque;
+        const int compte = banque._ChoixEtab ? banque._Choix_Etab_2 : banque._Etablissement_1;
+        if (manqueUnCompte(*etablissement, compte))
+            MAIN_AfficheBoite(Boite::Information, programText(u"ECH001").arg(compte));
         suitLEtablissement(personnel_, *etablissement);
         if (creating())
             personnel_.FP_InfosDADSU_.SiretLieuDeTrav = siretDe(*etablissement);

@@ -9,6 +9,7 @@
 #include "core/datamodel/records/F_PER.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_TABGCC.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/payroll/employees/sub_files.h"
 #include "core/payroll/skills/skill_lines.h"
 #include "core/runtime/interaction.h"
@@ -209,7 +210,7 @@ struct FicheEnfant : FicheAnnexe<F_ENF> {
 };
 
 struct FicheEmployeur : FicheAnnexe<F_MUL> {
-    enum Fonction { Commune = 5, Fin = 6, Debut = 7 };
+    enum Fonction { Commune = 5, Fin = 6, Debut = 7, Pays = 8 };
 
     explicit FicheEmployeur(const Demande& demande)
         : FicheAnnexe(demande, &F_MUL::MU_Numero, &F_MUL::ZR_MU_FlagInfosGenerales, 48)
@@ -218,6 +219,12 @@ struct FicheEmployeur : FicheAnnexe<F_MUL> {
             if (creating() && fiche.MU_Adr.BureauDistributeur.isBlank())
                 fiche.MU_Adr.BureauDistributeur = call.value.text();
             return Answer::YesRedisplay;
+        });
+        bind("pays", pays_);
+        onField(Pays, [this](FieldCall& call) {
+            if (call.displaying())
+                pays_ = libelleCode(NatureCode::CodeTable, fiche.MU_Adr.Pays, TypeTable::Pays);
+            return controleCode(call, NatureCode::CodeTable, TypeTable::Pays);
         });
         onValidate(Fin, [this](FieldCall& call) {
             return yesIf(dateInOrder(typedDate(call), fiche.MU_DebutPeriodeEmploi));
@@ -230,6 +237,8 @@ struct FicheEmployeur : FicheAnnexe<F_MUL> {
             return Answer::YesRedisplay;
         });
     }
+
+    QString pays_;
 };
 
 struct FichePermis : FicheCompetence<F_PER> {

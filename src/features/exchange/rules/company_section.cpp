@@ -157,8 +157,10 @@ void ecritEtablissements(DonneesEchange& donnees)
     if (!donnees.etablissements.empty())
         donnees.lignes.ecrit("ETABLISSEMENTS");
     for (const auto& [code, etablissement] : donnees.etablissements) {
+        const bool principal = etablissement.ET_Code == parametresSociete().ET_Etablissement;
         donnees.lignes.ecrit("ETABLISSEMENT",
-                             {{"Pays", donnees.codes.pays(etablissement.ET_Adr.Pays)}},
+                             {{"Pays", donnees.codes.pays(etablissement.ET_Adr.Pays)},
+                              {"Principal", principal ? "1" : "0"}},
                              etablissement);
         if (sections.infosEtablissement)
             ecritInformations(donnees, etablissement);

@@ -75,6 +75,7 @@ void SectionSalaries::ecritIdentite()
          {"PaysNaissance", codes.pays(f.FP_CodePays)},
          {"Nationalite", codes.pays(nationalite)},
          {"Pays", codes.pays(f.FP_Adr_.Pays)},
+         {"SecondPays", codes.pays(f.FP_Adr2_.Pays)},
          {"SirenLieu", sirenDe(siretLieu)},
          {"NicLieu", nicDe(siretLieu)},
          {"NatureContrat",

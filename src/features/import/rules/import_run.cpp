@@ -262,9 +262,10 @@ private:
     void takePastPay()
     {
         const RecordBytes line = fiches_->lue(ficheDeReprise(reprise_));
-        if (const auto value = valeurDonnee(reprise_, line))
+        const LigneDeFiche& payslip = fiches_->ligneDe(F_HAFF::table());
+        if (const auto value = valeurDonnee(reprise_, line, payslip))
             pay_->noteSiDejaDonnee(*value);
-        pay_->prendTravail(reprisePaie(reprise_, line, fiches_->ligneDe(F_HAFF::table())));
+        pay_->prendTravail(reprisePaie(reprise_, line, payslip));
     }
 
     // What waits for an employee is written first: the record may be one that it is calculated by.

@@ -13,7 +13,7 @@ namespace ravo {
 namespace {
 
 // To which a hundred for each rank is added.
-enum Champ { Validite = 21, Nature, Debut, Fin, Nombre, Motif, DemiJournee = 28 };
+enum Champ { Validite = 21, Nature, Debut, Fin, Nombre, Motif, DemiJournee = 28, Valeur };
 constexpr int requeteLigne = 50;
 constexpr int commandeSupprimer = 51;
 
@@ -89,6 +89,10 @@ GrilleAbsences::GrilleAbsences(ContexteStandard& contexte, TTabABS& table, int r
            [this](FieldCall& call) { return validateNombre(call); });
     column(Motif, &TTabABS::motifModifiable,
            [this](FieldCall& call) { return validateMotif(call); });
+
+    // What its calculation found; nothing before.
+    contexte.onField(100 * rang + Valeur,
+                     {.display = [this](FieldCall&) { return yesIf(ligne_.EV_Valeur != 0); }});
 
     contexte.FIN_STD_DeclareCommande(100 * rang + requeteLigne, [this] {
         const bool grown = rows_.hasCurrent() && table_.TABABS_GenereSuites(rows_.current());

@@ -163,6 +163,8 @@ TEST_F(ExchangeFile, HoldsEveryPayslipOfTheYearAndIsTheSameFromAServer)
         first = written(everybody());
         EXPECT_EQ(paidIn(first), paidByCompany());
         EXPECT_GT(paidIn(first).size(), 15);
+        const auto principal = [](const QStringList& line) { return line.back() == "1"; };
+        EXPECT_EQ(std::ranges::count_if(named(first, "ETABLISSEMENT"), principal), 1);
     }
     const SqlServer server;
     const OpenSample sample(SampleCompany::Annual);

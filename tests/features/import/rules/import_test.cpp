@@ -11,9 +11,11 @@
 #include "core/datamodel/records/F_CHOIX.h"
 #include "core/datamodel/records/F_COTMOD.h"
 #include "core/datamodel/records/F_ENF.h"
+#include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_FORMNATURESCOUTS.h"
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_GROUPEBMOD.h"
+#include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOM.h"
 #include "core/datamodel/records/F_HCOT.h"
@@ -22,6 +24,7 @@
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/datamodel/records/F_PARTICDATESSESSIONS.h"
 #include "core/datamodel/records/F_PARTICNATURESCOUTS.h"
+#include "core/datamodel/records/F_PLAN.h"
 #include "core/datamodel/records/F_SALIV_D.h"
 #include "core/datamodel/records/F_STAGENATURESCOUTS.h"
 #include "core/datamodel/records/F_TAB.h"
@@ -525,7 +528,7 @@ TEST_F(ImportDonnees, AnAbsenceThatComesAgainIsReported)
 {
     hirePaid("0001", 2500);
     add("ABSENCES", {{"Matricule", "0001"},
-                     {"Nature", "0100"},
+                     {"Nature", "100"}, // of 0100, as a spreadsheet leaves it
                      {"Du", "12/01/2026"},
                      {"Au", "12/01/2026"},
                      {"Nombre", "7"}});
@@ -661,6 +664,12 @@ TEST_F(ImportDonnees, ALineTicksTheBoxesOfItsScreen)
                {"Valeur 1", "7,5"},
                {"Valeur 1 monétaire", "Oui"}});
     add("CG", {{"Compte", "641903"}, {"Intitulé", "Essai"}});
+    add("PA", {{"Numéro", "1"},
+               {"Intitulé", "Chantiers"},
+               {"Forme des codes", "EEEE"},
+               {"Cadrage des codes", "1"},
+               {"Remplir E des codes", "0"}});
+    add("ET", {{"Code", "7"}, {"Pays", "BEL"}, {"Télécopie", "0241000000"}});
     add("EC", {{"Journal", "PAI"},
                {"Pièce", "1"},
                {"Compte", "641903"},
@@ -681,6 +690,12 @@ TEST_F(ImportDonnees, ALineTicksTheBoxesOfItsScreen)
                                          [](const F_CST& e) { return e.CT_Intitule.text(); });
     ASSERT_NE(price, constants.end());
     EXPECT_TRUE(price->CT_Constante1.flags & OperandeMonetaire);
+    const TMasqueCode& chantiers = all<F_PLAN>().back().PLAN_Format_;
+    EXPECT_EQ(chantiers.Forme, "EEEE");
+    EXPECT_EQ(chantiers.Justification, 1);
+    EXPECT_EQ(chantiers._Numerique, '0');
+    EXPECT_EQ(all<F_ETA>().back().ET_Adr.Pays, "BEL");
+    EXPECT_EQ(all<F_ETA>().back().ET_Adr.Fax, "0241000000");
     const auto axes = lisModeles(owner().files()).back().lignes[0].selection.SE_Axes;
     EXPECT_TRUE(axes.test(0) && !axes.test(1) && axes.test(2));
 }
@@ -764,6 +779,50 @@ TEST_F(ImportDonnees, ThePayMadeElsewhereCompletesTheYear)
     ASSERT_EQ(all<F_HBNS>().size(), 1);
     EXPECT_EQ(all<F_HBNS>()[0].HB_Montant, 70);
     EXPECT_EQ(yearOf(Cumul::Brut), 1000); // another year
+
+    // A second payslip of that day is one of its own.
+    file.clear();
+    add("HR", {{"Matricule", "0001"},
+               {"Date", "31/12/2025"},
+               {"Rubrique", "310"},
+               {"Montant salarial", "30"},
+               {"Rang du bulletin", "1"}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_EQ(all<F_HAFF>().size(), 2);
+    ASSERT_EQ(all<F_HBNS>().size(), 2);
+    EXPECT_EQ(all<F_HBNS>()[0].HB_Montant + all<F_HBNS>()[1].HB_Montant, 100);
+}
+
+// The general reduction is counted over the year: without what the other program has deducted, the
+// first payslip would deduct it all again.
+TEST_F(ImportDonnees, AReductionThatWasHadElsewhereIsNotHadTwice)
+{
+    const auto parametres = openFile<F_PAI>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(parametres, 1)));
+    parametres->PP_MoisEnCours = 6;
+    ASSERT_TRUE(written(SMODIFIER(parametres)));
+    SocieteCourante->ChargeParametres();
+    hirePaid("0001", 2000);
+    const auto reduction = [this] {
+        select("0001");
+        EXPECT_TRUE(calculate());
+        return value(7600, Element::MontantPatronal) + value(7610, Element::MontantPatronal);
+    };
+    const double month = reduction();
+    ASSERT_LT(month, -100);
+    const auto give = [this](const char* list, Cells cells) {
+        cells.insert({{"Matricule", "0001"}, {"Date", "31/05/2026"}});
+        add(list, cells);
+    };
+    give("HC", {{"Constante", "BRUT"}, {"Valeur", "10000"}});
+    give("HC", {{"Constante", "H_PAYEES"}, {"Valeur", "758,35"}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_NEAR(reduction(), 6 * month, 2);
+    file.clear();
+    give("HR", {{"Rubrique", "7600"}, {"Montant patronal", QString::number(5 * month, 'f', 2)}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_EQ(report.size(), 1) << said();
+    EXPECT_NEAR(reduction(), month, 2);
 }
 
 // With the base alone, the next payslip would give back what was paid on it.
@@ -872,7 +931,9 @@ TEST_F(ImportDonnees, TheModelWorkbooksAreImportedAlikeFromEachFormat)
         ASSERT_EQ(runModel("SALARIES", suffix), 0) << said();
         EXPECT_THAT(said(), HasSubstr("3 ligne(s) lue(s)"));
         EXPECT_EQ(report.size(), 1) << said();
-        const auto staff = all<F_RENSSAL>();
+        auto staff = all<F_RENSSAL>();
+        for (F_RENSSAL& each : staff)
+            each.FP_ModiFiche_ = {};
         first = first.empty() ? staff : first;
         EXPECT_EQ(staff, first) << suffix;
     }

@@ -3,6 +3,7 @@
 #include "core/database/generated.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/helpers/modification_stamp.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_HAFF.h"
@@ -195,18 +196,27 @@ int reprendCumul(ContexteEvaluation& contexte, const F_CUMSAL& lue)
 
 // --- A closed month
 
+// A day may have more than one payslip, where a new closing makes another one.
+int rangDuBulletin(const LigneDeFiche& affectation)
+{
+    const auto* bulletin = reinterpret_cast<const F_HAFF*>(affectation.octets.data());
+    return parametresPaie().PP_TypeDeCloture ? bulletin->HA_TypeDuBulletin : 0;
+}
+
 // The payslip of that day, which says where he worked.
 bool ecritAffectation(ContexteEvaluation& contexte, DayNumber date, const LigneDeFiche& lue)
 {
     const auto bulletins = contexte.donnees->file<F_HAFF>();
-    PrepareCleHistoAffectation(bulletins, contexte.salarie->SA_No_Salarie, date, 0);
+    const int rang = rangDuBulletin(lue);
+    PrepareCleHistoAffectation(bulletins, contexte.salarie->SA_No_Salarie, date, rang);
     if (found(SCHERCHER(bulletins, 1))) {
         const F_HAFF stored = *bulletins;
         lue.poseDans(bulletins.buffer());
+        bulletins->HA_TypeDuBulletin = Byte(rang);
         return *bulletins == stored || written(SMODIFIER(bulletins));
     }
     const F_SAL& salarie = *contexte.salarie;
-    PrepareCleHistoAffectation(bulletins, salarie.SA_No_Salarie, date, 0);
+    PrepareCleHistoAffectation(bulletins, salarie.SA_No_Salarie, date, rang);
     bulletins.setRecordNumber(0);
     bulletins->SA_Matricule = salarie.SA_Matricule;
     bulletins->OR_Departement = salarie.OR_Departement;
@@ -221,7 +231,9 @@ bool ecritAffectation(ContexteEvaluation& contexte, DayNumber date, const LigneD
     bulletins->HA_FinPaiement = date;
     bulletins->HA_Devise = parametresPaie().PP_MonnaieTenuePaie.Code;
     bulletins->HA_FlagsBulletin = bulletinTransfere; // the other program has booked it
+    bulletins->HA_ModiFiche_ = modificationActuelle();
     lue.poseDans(bulletins.buffer());
+    bulletins->HA_TypeDuBulletin = Byte(rang);
     return written(SCREER(bulletins));
 }
 
@@ -241,7 +253,8 @@ int reprendMoisDeRubrique(ContexteEvaluation& contexte, const F_HCOT& lue,
 {
     const auto months = contexte.donnees->file<R>();
     const auto key = [&] {
-        prepareKey(months, contexte.salarie->SA_No_Salarie, lue.HC_Rubrique, lue.HC_Date, 0);
+        prepareKey(months, contexte.salarie->SA_No_Salarie, lue.HC_Rubrique, lue.HC_Date,
+                   rangDuBulletin(affectation));
     };
     key();
     const bool exists = found(SCHERCHER(months, 1));
@@ -309,7 +322,7 @@ int reprendMoisCumul(ContexteEvaluation& contexte, const F_HCUM& lue,
     const auto months = contexte.donnees->file<F_HCUM>();
     F_HCUM key;
     PrepareCleHistoConstante(key, contexte.salarie->SA_No_Salarie, lue.HU_Constante, lue.HU_Date,
-                             0);
+                             rangDuBulletin(affectation));
     key.SA_Matricule = contexte.salarie->SA_Matricule;
     *months = key;
     const bool exists = found(SCHERCHER(months, 1));
@@ -376,8 +389,10 @@ const TableDescription& ficheDeReprise(int genre)
     }
 }
 
-std::optional<ValeurDonnee> valeurDonnee(int genre, RecordBytes lue)
+std::optional<ValeurDonnee> valeurDonnee(int genre, RecordBytes lue,
+                                         const LigneDeFiche& affectation)
 {
+    const auto bulletin = [&](DayNumber date) { return date * 10 + rangDuBulletin(affectation); };
     const auto* ligne = reinterpret_cast<const F_COTSAL*>(lue.data());
     const auto* cumul = reinterpret_cast<const F_CUMSAL*>(lue.data());
     const auto* moisRubrique = reinterpret_cast<const F_HCOT*>(lue.data());
@@ -388,9 +403,9 @@ std::optional<ValeurDonnee> valeurDonnee(int genre, RecordBytes lue)
     case ReprisePaie::Cumul:
         return ValeurDonnee{genre, cumul->VB_Numero, 0};
     case ReprisePaie::MoisRubrique:
-        return ValeurDonnee{genre, moisRubrique->HC_Rubrique, moisRubrique->HC_Date};
+        return ValeurDonnee{genre, moisRubrique->HC_Rubrique, bulletin(moisRubrique->HC_Date)};
     case ReprisePaie::MoisCumul:
-        return ValeurDonnee{genre, moisCumul->HU_Constante, moisCumul->HU_Date};
+        return ValeurDonnee{genre, moisCumul->HU_Constante, bulletin(moisCumul->HU_Date)};
     default:
         return std::nullopt;
     }

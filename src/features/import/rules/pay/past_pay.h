@@ -20,8 +20,9 @@ enum : int { Ligne = 20, Cumul = 22, MoisRubrique = 23, MoisCumul = 24, Arret = 
 
 // What a line gives a value to: its kind, its item or cumul, and its day.
 using ValeurDonnee = std::array<int, 3>;
-// None for a stoppage.
-std::optional<ValeurDonnee> valeurDonnee(int genre, RecordBytes lue);
+// None for a stoppage. `affectation`: as for reprisePaie.
+std::optional<ValeurDonnee> valeurDonnee(int genre, RecordBytes lue,
+                                         const LigneDeFiche& affectation);
 
 // Does it to the context's employee. Answers an error, or 0.
 using TravailDePaie = std::function<int(ContexteEvaluation&)>;

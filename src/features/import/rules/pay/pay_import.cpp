@@ -438,7 +438,9 @@ void ImportPaie::declare()
     constexpr int nature = 166;
     constexpr int date = 169;
     constexpr int reason = 172;
+    // As on the screens, 100 is 0100: a spreadsheet drops the zeros that a code starts with.
     controleChamp(nature, [this](const ChampLu& champ) {
+        champ.valeur.setText(codeDeNature()(champ.valeur.text().trimmed()));
         const F_GHR* known = donnees_.nature(champ.valeur.text());
         if (!known)
             return refuseChamp(NatureEvenement);

@@ -3,6 +3,7 @@
 #include "core/database/file_set.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/helpers/modification_stamp.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_DESCOMP.h"
 #include "core/datamodel/records/F_DIP.h"
@@ -122,6 +123,7 @@ int verifieContratSalarie(FicheLue& ligne)
     if (ligne.nouvelle()) {
         F_PREVOYANCESALARIE defauts{};
         reprendContrat(*modele, defauts);
+        defauts.PS_ModiFiche_ = modificationActuelle();
         ligne.complete(defauts);
     }
     contrat.PS_ContratIndiv = contrat.PS_DebutContrat != modele->CP_DebutContrat ||

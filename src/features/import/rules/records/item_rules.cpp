@@ -153,7 +153,7 @@ int verifieCaisse(FicheLue& ligne)
         return FormeInvalide;
     code.Longueur = Byte(code.Forme.text().size());
     // The codes on file have the stored form.
-    if (!ligne.nouvelle() && ligne.avant<F_KES>().KE_DUCS_.Code.Forme != code.Forme) {
+    if (!ligne.nouvelle() && ligne.avant<F_KES>().KE_DUCS_.Code != code) {
         code = ligne.avant<F_KES>().KE_DUCS_.Code;
         ligne.avertit(FormeConservee);
     }

@@ -50,12 +50,29 @@ std::vector<int> nombres(const QString& texte)
     return tous;
 }
 
-// False when the field holds no form. The rest of the mask follows from it.
+// The alignment and the characters that fill a code, when the line gives others than the stored.
+void poseRemplissage(TMasqueCode& masque, const TMasqueCode& lue, const TMasqueCode& avant)
+{
+    if (lue.Justification != avant.Justification)
+        masque.Justification = lue.Justification;
+    for (const auto& [signe, lettre] : {std::pair(&TMasqueCode::_Numerique, 'E'),
+                                        {&TMasqueCode::_Alphabetique, 'L'},
+                                        {&TMasqueCode::_Alphanum, 'A'}}) {
+        if (lue.*signe != avant.*signe && masque.Forme.text().contains(lettre))
+            masque.*signe = lue.*signe;
+    }
+}
+
+// False when the field holds no form. What the line leaves out of the mask follows from it.
 bool poseMasque(TMasqueCode& masque, const TMasqueCode& avant, int longueur)
 {
-    const QString forme = masque.Forme.text().trimmed().toUpper();
+    const TMasqueCode lue = masque;
+    const QString forme = lue.Forme.text().trimmed().toUpper();
     masque = avant;
-    return forme == avant.Forme.text() || fixeFormeDeCode(masque, forme, longueur);
+    if (forme != avant.Forme.text() && !fixeFormeDeCode(masque, forme, longueur))
+        return false;
+    poseRemplissage(masque, lue, avant);
+    return true;
 }
 
 } // namespace
@@ -109,14 +126,16 @@ int verifieParametresDePaie(FicheLue& ligne)
         return ParametreFige;
     lue.PP_FinAnnee = (lue.PP_DebutAnnee + mois - 2) % mois + 1;
     for (int masque = 1; masque <= NumeroMasque::Matricule; ++masque) {
-        const QString forme = lue.PP_.Masque[masque - 1].Forme;
-        lue.PP_.Masque[masque - 1] = avant.PP_.Masque[masque - 1];
-        if (forme == avant.PP_.Masque[masque - 1].Forme.text())
+        TMasqueCode& code = lue.PP_.Masque[masque - 1];
+        const TMasqueCode& ancien = avant.PP_.Masque[masque - 1];
+        const TMasqueCode lu = std::exchange(code, ancien);
+        if (lu == ancien)
             continue;
         if (formeDesCodesFigee(masque))
             return ParametreFige;
-        if (!fixeFormeDesCodes(lue, masque, forme))
+        if (lu.Forme != ancien.Forme && !fixeFormeDesCodes(lue, masque, lu.Forme))
             return FormeInvalide;
+        poseRemplissage(code, lu, ancien);
     }
     const TMasqueCode& beneficiaires = avant.PP_Beneficiaire;
     if (!poseMasque(lue.PP_Beneficiaire, beneficiaires, 10))

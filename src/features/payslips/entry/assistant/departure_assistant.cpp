@@ -72,6 +72,7 @@ private:
     void declareDeparture();
     void declareCommands();
     int page() const { return pages_[rank_]; }
+    std::size_t firstQuestion() const;
     int show();
     ScreenAnswer move(int direction);
     // What the page that is left has to write.
@@ -174,8 +175,11 @@ bool AssistantDepart::charge()
     setSubtitle(identiteSalarie(*salarie_));
     std::erase_if(questionnaire_.reponses.lignes,
                   [](const LigneReponse& ligne) { return !ofDeparture(ligne); });
-    const bool second = questionnaire_.reponses.lignes.size() > indemnitesParPage;
-    if (second && std::ranges::count(pages_, int(AutresIndemnites)) == 0)
+    const auto shown = [this] {
+        return indemnitesParPage + std::ranges::count(pages_, int(AutresIndemnites)) *
+                                       TGestionReponses::questionsParPage;
+    };
+    while (shown() < questionnaire_.reponses.lignes.size())
         pages_.insert(std::ranges::find(pages_, int(Bulletin)), AutresIndemnites);
     const auto total = [this](int cumul) {
         return questionnaire_.bulletin.cumul(cumul).VB_.ValeurCum_.Intermediaire.get();
@@ -185,10 +189,19 @@ bool AssistantDepart::charge()
     return true;
 }
 
+std::size_t AssistantDepart::firstQuestion() const
+{
+    if (page() != AutresIndemnites)
+        return 0;
+    const auto here = pages_.begin() + rank_;
+    return indemnitesParPage +
+           std::count(pages_.begin(), here, AutresIndemnites) * TGestionReponses::questionsParPage;
+}
+
 int AssistantDepart::show()
 {
     std::vector<int> questions;
-    const std::size_t first = page() == AutresIndemnites ? indemnitesParPage : 0;
+    const std::size_t first = firstQuestion();
     const std::size_t last =
         std::min(questionnaire_.reponses.lignes.size(),
                  page() == AutresIndemnites ? first + TGestionReponses::questionsParPage
@@ -211,12 +224,12 @@ ScreenAnswer AssistantDepart::move(int direction)
 
 bool AssistantDepart::leave()
 {
-    const bool lastQuestions = page() == Indemnites && pages_[rank_ + 1] != AutresIndemnites;
+    const bool questions = page() == Indemnites || page() == AutresIndemnites;
     if (page() == Depart)
         return writeDeparture();
     if (page() == DernierMois)
         return confirmeAbsencesIncompletes(questionnaire_.bulletin) && calculate(CalculerLeMois);
-    if (lastQuestions || page() == AutresIndemnites)
+    if (questions && pages_[rank_ + 1] != AutresIndemnites)
         return calculate(CalculerLesIndemnites);
     return true;
 }
