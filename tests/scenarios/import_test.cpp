@@ -60,8 +60,9 @@ TEST_F(ImportScreen, AWorkbookThatIsCorrectedAndImportedAgainCountsEverythingOnc
                                     {"--merge-to=absences.xlsx", "Février.csv", "Janvier.csv"}),
                   0);
     };
+    // A refusal leaves the window open, for the corrected workbook.
+    user.command("Importer des données");
     const auto importAgain = [this] {
-        user.command("Importer des données");
         user.fill("Fichier", QDir::current().filePath("absences.xlsx"));
         user.choose("Contenu du classeur", "Absences");
         user.click("OK");
