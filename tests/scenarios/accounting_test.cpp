@@ -166,6 +166,9 @@ TEST_F(Accounting, OfANewCompanyIsTypedAndGivesItsJournal)
     addEntry("4280", "Contrepartie", "Crédit", "BRUT");
     user.selectRow("Brut des ateliers");
     user.click("Modifier");
+    user.click("Salariés");
+    user.fill("Du matricule", "1"); // the company pads it
+    user.fill("au matricule", "1");
     user.click("Analytique");
     user.click("Ventiler cette ligne");
     user.choose("Selon", "L'établissement");

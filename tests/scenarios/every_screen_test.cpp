@@ -70,6 +70,7 @@ void expectCalledHandlers(const HandlerUses& uses)
     const std::map<int, std::set<int>> calledOtherwise{
         {188, {14}},                                 // on the lists of employees that have trees
         {543, {151}},                                // on those that have a column for the state
+        {567, {85, 86, 87}},                         // by a mask
         {885, {21, 22, 23, 25, 26, 27, 34, 35, 36}}, // by columns that the user's grid adds
         {1203, {5}},                                 // by a mask
         {1481, {1}}};                                // by the masks

@@ -120,6 +120,34 @@ TEST_F(ReportGenerator, EachEstablishmentHasTheTotalsOfItsPayslips)
     EXPECT_THAT(pdf.text(), Holds("Total général (19) " + formatAmount(all)));
 }
 
+TEST_F(ReportGenerator, AListOfEventsHasALineForEachDay)
+{
+    user.command("Listes et documents");
+    user.command("Créer");
+    user.selectRow("Liste");
+    user.click("OK");
+    user.fill("Titre", "Jours d'absence");
+    user.choose("Une ligne par", "Événement");
+    user.click("Lesquelles");
+    user.choose("Classement", "Par jour");
+    user.click("OK");
+    user.click("Colonnes");
+    for (const char* field : {"Nature", "Début", "Valeur"}) {
+        user.click("Ajouter un champ");
+        pick("Événement de la ligne", field);
+        user.click("OK");
+        user.press(Qt::Key_Escape);
+    }
+    user.click("OK");
+    user.command("Imprimer");
+    user.choose("Période", "Mois en cours");
+    const PrintedPdf pdf;
+    user.click("Imprimer");
+    EXPECT_THAT(pdf.text(), Holds("0010 HAMON Yannick\n0110 09/02/2026 7,00\n"
+                                  "0110 10/02/2026 7,00\n0110 11/02/2026 7,00"));
+    EXPECT_THAT(pdf.text(), Holds("0110 21,00")); // in all
+}
+
 // Two ranges of one field and an amount: the same employees in a list and on paper.
 TEST_F(ReportGenerator, AListAndThePayslipsHaveTheSameEmployees)
 {

@@ -1,6 +1,9 @@
 // Bringing in data from the menu.
+#include "core/datamodel/records/F_ACUMULERGHR.h"
+#include "core/datamodel/records/F_GHR.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/maintenance/checks/coherence_check.h"
+#include "core/payroll/events/event_records.h"
 #include "core/platform/paths.h"
 #include "employee_fixture.h"
 #include "features/company/tables/code_table_screens.h"
@@ -60,11 +63,10 @@ TEST_F(ImportScreen, AWorkbookThatIsCorrectedAndImportedAgainCountsEverythingOnc
                                     {"--merge-to=absences.xlsx", "Février.csv", "Janvier.csv"}),
                   0);
     };
-    // A refusal leaves the window open, for the corrected workbook.
     user.command("Importer des données");
-    const auto importAgain = [this] {
-        user.fill("Fichier", QDir::current().filePath("absences.xlsx"));
-        user.choose("Contenu du classeur", "Absences");
+    user.fill("Fichier", QDir::current().filePath("absences.xlsx"));
+    user.choose("Contenu du classeur", "Absences");
+    const auto importAgain = [this] { // the screen stays open while lines are refused
         user.click("OK");
         EXPECT_TRUE(user.waitFor([&] { return user.boxText().contains("lue(s)"); }, 60000));
         const QString summary = user.boxText();
@@ -112,6 +114,59 @@ TEST_F(ImportScreen, AnExportedTableIsImportedFromItsList)
     ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("lue(s)"); }, 60000));
     EXPECT_THAT(user.boxText(), Says(", 0 refusée(s)"));
     EXPECT_EQ(all<F_TAB>(), before);
+}
+
+TEST_F(ImportScreen, ExportedNaturesOfEventsAreImportedAsTheyWere)
+{
+    // But for the signs that a number was given and that a reason is imposed.
+    const auto natures = [] {
+        auto held = all<F_GHR>();
+        for (F_GHR& each : held) {
+            for (Operand* number :
+                 {&each.NE_NombreDefaut, &each.NE_LeControle, &each.NE_SoldeEnCours,
+                  &each.NE_SoldePrecedent, &each.NE_ValeurArrondiHeureArrivee,
+                  &each.NE_ValeurArrondiHeureDepart})
+                number->flags &= ~Operand::Entered;
+            if (each.NE_SaisieMotifArret == MotifAbsent && !each.TA_MotifArret.isEmpty())
+                each.NE_SaisieMotifArret = MotifImpose;
+        }
+        return held;
+    };
+    const auto fed = [] {
+        auto held = all<F_ACUMULERGHR>();
+        for (F_ACUMULERGHR& each : held)
+            each.ACG_Nombre.flags &= ~Operand::Entered;
+        return held;
+    };
+    const auto formerNatures = natures();
+    const auto formerlyFed = fed();
+    user.command("Natures d'événements");
+    user.command("Imprimer");
+    user.fill("Du code", "0100");
+    user.fill("Au code", "1100");
+    user.click("Exporter dans un fichier");
+    user.file = "natures.txt";
+    user.click("Imprimer");
+    while (user.screenNumber() != 0)
+        user.press(Qt::Key_Escape);
+    const auto file = openFile<F_GHR>();
+    for (const F_GHR& each : formerNatures) {
+        readRecord(file, each.NoEnreg);
+        file->NE_Intitule = "?";
+        file->NE_BaseDeCalcul = {};
+        file->NE_CtrlAAjouter = {};
+        file->NE_SoldeEnCours = {};
+        ASSERT_TRUE(written(SMODIFIER(file)));
+    }
+
+    user.command("Importer des données");
+    user.fill("Fichier", QDir::current().filePath("natures.txt"));
+    user.choose("Fiche qui existe déjà", "La modifier");
+    user.click("OK");
+    ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("lue(s)"); }, 60000));
+    EXPECT_THAT(user.boxText(), Says(", 0 refusée(s)"));
+    EXPECT_EQ(natures(), formerNatures);
+    EXPECT_EQ(fed(), formerlyFed);
 }
 
 // A workbook of his own, whose columns the user names once.

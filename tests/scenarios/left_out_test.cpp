@@ -72,7 +72,7 @@ protected:
     {
         user.command("Virements");
         user.files = files;
-        user.click("Imprimer");
+        user.click("Créer le fichier de virements");
         const QString words = told("Créer le fichier");
         close();
         return words;
@@ -155,10 +155,10 @@ const QStringList complaints{"pas édité",
                              "leur compte manque ou est faux",
                              "déjà les virements d'un autre compte",
                              "toute la paie de ces salariés",
-                             "À calculer, et non compris",
+                             "Non calculés",
                              "restent à calculer",
                              "sans code de déclaration",
-                             "sans rattachement à la caisse",
+                             "sans rattachement à cette caisse",
                              "pour une caisse qui n'existe pas",
                              "rattachés à aucune des caisses",
                              "n'est pas calculé",
@@ -189,12 +189,12 @@ TEST_F(PlantedErrors, AreEachNamedByTheOutputsThatTheyTouch)
     expectTold(transferred({first, first, productPath("B.xml")}),
                {"déjà les virements d'un autre compte", "leur compte manque ou est faux",
                 "0001 AUBRY", "0003 CHARPENTIER, 0004 DA SILVA"});
-    expectTold(made("Virements vers la comptabilité"),
+    expectTold(made("Virements vers la comptabilité", "Transférer en comptabilité"),
                {"0001 AUBRY", "0003 CHARPENTIER, 0004 DA SILVA"});
     expectTold(made("Journal comptable"), {"toute la paie de ces salariés", "0011 KOWALSKI",
-                                           "À calculer, et non compris : 0003 CHARPENTIER"});
+                                           "Non calculés : 0003 CHARPENTIER"});
     const QString ledger = made("Livre de paie");
-    expectTold(ledger, {"À calculer, et non compris : 0003 CHARPENTIER"});
+    expectTold(ledger, {"Non calculés : 0003 CHARPENTIER"});
     EXPECT_THAT(ledger, Holds(total(Cumul::Brut, EtatPaie::Calcule)));
     user.command("Bordereau de cotisations");
     user.fill("De la caisse", "2");
@@ -204,8 +204,8 @@ TEST_F(PlantedErrors, AreEachNamedByTheOutputsThatTheyTouch)
     expectTold(declaredToFunds("01/02/2026"),
                {"restent à calculer", "0003 CHARPENTIER", "2300, établissement 1",
                 "sans code de déclaration", "2400, établissement 1",
-                "pour une caisse qui n'existe pas", "5100, établissement 2",
-                "sans rattachement à la caisse"});
+                "pour une caisse qui n'existe pas", "Établissement 2, AGIRC-ARRCO",
+                "sans rattachement à cette caisse"});
 
     user.command("Déclaration annuelle (DAS)");
     user.click("Tout préparer");

@@ -25,7 +25,8 @@ TEST_F(TrainingOfANewCompany, EndsInADeclarationOfThePayslipsAndTheInvoice)
     user.fill("Du", "12/01/2026");
     user.fill("au", "13/01/2026");
     user.click("Convention et dates");
-    typeInCell(0, "Heures", "14");
+    typeInCell(0, "Heures", "140");
+    typeInCell(0, "Heures", "14"); // on working time, as nothing else was typed
     user.click("Coûts");
     typeInCell(2, "Nature", "001"); // after the salary and the charges
     for (int row = 0; row < 3; ++row) {
@@ -43,6 +44,9 @@ TEST_F(TrainingOfANewCompany, EndsInADeclarationOfThePayslipsAndTheInvoice)
     user.command("Enregistrer");
     leave();
     ASSERT_EQ(participants("EXC1").size(), 1);
+    const Participation enrolled = litParticipation(participants("EXC1")[0]);
+    EXPECT_EQ(enrolled.conventions.at(0).PTC_NbHeuresAbsenceSociete, 14);
+    EXPECT_EQ(enrolled.dates.at(0).date.PDS_NbHeuresAbsenceSociete, 14);
 
     user.command("Calculer les bulletins");
     company.finish("Calculer", "calculé");

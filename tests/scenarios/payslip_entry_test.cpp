@@ -1,5 +1,6 @@
 // The administrator enters February's pay of the sample company.
 #include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_RENSSAL.h"
@@ -68,6 +69,34 @@ protected:
 };
 
 } // namespace
+
+TEST_F(PayslipEntry, ACompanyMayOpenPayslipsOnTheirVariablesAndGroupItsCumuls)
+{
+    const auto openGroup = [this](const QString& number) {
+        user.click("Groupes et mémos");
+        user.click("Cumuls#" + number);
+    };
+    user.command("Paramètres de paie");
+    user.click("Options");
+    user.click("Ouvrir les bulletins sur les variables du mois");
+    openGroup("2");
+    user.selectRow("H_PERIODE");
+    user.click("Ajouter");
+    user.click("OK");
+    // A cumul is in one group only.
+    openGroup("1");
+    user.selectRow("H_PERIODE");
+    user.click("Ajouter");
+    user.click("OK");
+    user.click("Enregistrer");
+    EXPECT_EQ(parametresPaie().PP_VarPaie_.NbItems[0], 1);
+    EXPECT_EQ(parametresPaie().PP_VarPaie_.NbItems[1], 0);
+
+    user.command("Liste des salariés");
+    user.command("Bulletin");
+    user.press(Qt::Key_Escape); // its assistant
+    EXPECT_EQ(user.screenNumber(), EcranBulletin::Variables);
+}
 
 TEST_F(PayslipEntry, ABonusIsEnteredCalculatedAndGivenBack)
 {

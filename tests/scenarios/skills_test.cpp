@@ -88,6 +88,8 @@ TEST_F(Skills, APostTakesWhatItsJobTypeNeedsAndIsGivenUpWhole)
     EXPECT_EQ(count<F_POSTE>(), posts);
 
     user.command("Créer une série");
+    user.fill("Nombre de postes", "300");
+    EXPECT_EQ(user.text("Nombre de postes"), "255");
     user.fill("Nombre de postes", "5");
     user.click("OK");
     user.fill("Code", "TOURN1");
@@ -192,6 +194,44 @@ TEST_F(Skills, AnEmployeesSkillsHoldOnceHeIsSaved)
     EXPECT_EQ(count<F_DESCOMP>(), lines + 1);
 }
 
+TEST_F(Skills, WhatIsTypedOnASkillHoldsOnceItsOwnerIsSaved)
+{
+    using P = ProprietaireCompetences;
+    const std::pair<P, std::function<void()>> owners[] = {
+        {P{.code = "0006"}, [this] { open(PageSalarie::Competences, "0006"); }},
+        {exigencesDe(GenrePoste::Poste, "MENUI1")[0], [this] {
+             user.command("Postes");
+             user.selectRow("MENUI1");
+             user.command("Modifier");
+             user.click("Compétences");
+         }}};
+    for (const auto& [owner, openOwner] : owners) {
+        const auto weight = [&] {
+            for (const F_DESCOMP& line : competencesEnregistrees(owner)) {
+                if (line.CCC_Code.text().trimmed() == "PLANS")
+                    return int(line.CCC_Ponderation);
+            }
+            return -1;
+        };
+        const int before = weight();
+        ASSERT_GT(before, 0);
+        for (const bool saved : {false, true}) {
+            SCOPED_TRACE(saved);
+            openOwner();
+            user.selectRow("Lecture de plans");
+            user.click("Modifier");
+            user.fill("Pondération", "7");
+            user.command("Fermer");
+            user.click("Enregistrer");
+            EXPECT_THAT(user.currentRow(), Says("7"));
+            EXPECT_EQ(weight(), before);
+            user.command("Fermer");
+            user.click(saved ? "Enregistrer" : "Ne pas enregistrer");
+            EXPECT_EQ(weight(), saved ? 7 : before);
+        }
+    }
+}
+
 TEST_F(Skills, ALanguageThatIsAllTheUserAddedIsSavedToo)
 {
     open(PageSalarie::Competences, "0006");
@@ -239,6 +279,13 @@ TEST_F(Skills, AnInterviewIsSavedWithWhatWasAskedAtIt)
         user.command("Enregistrer");
         EXPECT_EQ(user.rows().size(), 1);
         user.command("Fermer");
+        if (saved) {
+            user.fill("Date", "");
+            user.command("Enregistrer");
+            EXPECT_THAT(user.boxText(), Says("Indiquez la date"));
+            user.click("OK");
+            user.fill("Date", "15/02/2026");
+        }
         user.command("Fermer");
         user.click(saved ? "Enregistrer" : "Ne pas enregistrer");
         EXPECT_EQ(count<F_ENTREVAL>(), interviews + saved);
@@ -246,6 +293,18 @@ TEST_F(Skills, AnInterviewIsSavedWithWhatWasAskedAtIt)
         EXPECT_EQ(count<F_PIECESJOINTES>(), documents + saved);
     }
     EXPECT_EQ(user.rows().size(), 1);
+
+    // The employee's last professional interview follows what is put right.
+    const auto last = [] { return OnFile("0006").fiche->FP_DIF_.DIFDernierEntProf; };
+    for (const int year : {2027, 2026}) {
+        user.command("Modifier");
+        user.fill("Date", QString("1501%1").arg(year));
+        user.command("Enregistrer");
+        EXPECT_EQ(last(), JourDepuisDate(15, 1, year));
+    }
+    user.command("Supprimer");
+    user.click("Supprimer");
+    EXPECT_EQ(last(), 0);
 }
 
 TEST_F(Skills, AnEmployeesInterviewsPrintWithoutTheOthers)
@@ -302,6 +361,30 @@ TEST_F(Skills, PostsPrintTheSameTwiceInEachLayout)
             EXPECT_EQ(pdf.pages().size(), first.size());
         }
     }
+}
+
+TEST_F(Skills, APrintOfPostsKeepsToItsLimitsAndNamesWhoHeldThem)
+{
+    const PrintedPdf pdf;
+    user.command("Postes");
+    user.command("Imprimer");
+    user.choose("Disposition", "Une ligne pour chacun");
+    user.click("Dans l'état");
+    user.choose("à", "À pourvoir");
+    user.choose("de", "À pourvoir");
+    user.click("Imprimer");
+    EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == 946; }));
+    EXPECT_THAT(pdf.text(), Holds("POSEU3"));
+    EXPECT_FALSE(pdf.text().contains("POSEU2"));
+
+    user.file = QDir().absoluteFilePath("postes.txt");
+    user.command("Imprimer");
+    user.click("Exporter dans un fichier");
+    user.click("Imprimer");
+    EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == 946; }));
+    QFile file(*user.file);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_THAT(QString::fromUtf8(file.readAll()), Says("Ancien titulaire\t0001"));
 }
 
 TEST_F(Skills, TheReportsAgreeWithTheEmployees)

@@ -290,6 +290,17 @@ TEST_F(Training, WhoEnrolledBeforeHisPayCostsItWhenTheCostsAreWorkedOutAgain)
     EXPECT_NEAR(sessionCost("BIL2602", gross), pay, 0.005);
 }
 
+TEST_F(Training, AnExerciseClosesWithWhatItsParticipantsWerePaid)
+{
+    calculateFebruary();
+    user.run(PARFOR_G_GereParametresFormation);
+    user.fill("Exercice en cours", "2027");
+    user.fill("Dernier exercice clos", "2026");
+    user.click("OK");
+    EXPECT_TRUE(exerciceClos(2026)) << user.boxText().toStdString();
+    EXPECT_GT(sessionCost("BIL2602", gross), 0);
+}
+
 TEST_F(Training, AnotherCourseThenTheRightOneLeavesTheSessionAsItWas)
 {
     const MontantsDeCout costs = totalDe(coutsDeLaSession("SEC2601"));
@@ -304,6 +315,24 @@ TEST_F(Training, AnotherCourseThenTheRightOneLeavesTheSessionAsItWas)
         << user.boxText().toStdString(); // nothing for the participants
     leave();
     EXPECT_EQ(totalDe(coutsDeLaSession("SEC2601")), costs);
+}
+
+TEST_F(Training, AnInvoiceCorrectedUpwardsIsDeductibleAllTheSame)
+{
+    user.command("Sessions");
+    user.selectRow("SEC2601");
+    user.press(Qt::Key_Return);
+    user.click("Coûts");
+    for (const char* typed : {"145", "1400"})
+        typeInCell(0, "Réel total", typed);
+    user.command("Enregistrer");
+    leave();
+    for (const LigneDeCout& ligne : coutsDeLaSession("SEC2601")) {
+        if (ligne.collectif) {
+            EXPECT_EQ(ligne.montants[Cout::Reel], 1400);
+            EXPECT_EQ(ligne.montants[Cout::ReelDeductible], 1400);
+        }
+    }
 }
 
 TEST_F(Training, EverySessionPrintHasEachSessionOnce)
@@ -728,7 +757,7 @@ TEST_F(Training, WhatIsWrongIsSaidAndLosesNoTyping)
 
 TEST_F(Training, AListOfTheGeneratorHasALineForEachParticipation)
 {
-    const auto add = [this](const QString& field) {
+    const auto add = [this](const QString& field, const QString& group = {}) {
         user.click("Ajouter un champ");
         QTreeWidget& tree = *user.screen().findChild<QTreeWidget*>();
         for (const QString& label : {QString("Formation de la ligne"), field}) {
@@ -738,6 +767,8 @@ TEST_F(Training, AListOfTheGeneratorHasALineForEachParticipation)
             tree.expandItem(items.back());
         }
         user.click("OK");
+        if (!group.isEmpty())
+            user.fill("Regroupement", group);
         user.click("OK");
     };
     user.command("Listes et documents");
@@ -748,6 +779,8 @@ TEST_F(Training, AListOfTheGeneratorHasALineForEachParticipation)
     user.choose("Une ligne par", "Participation à une formation");
     add("Session");
     add("Coût réel de formation");
+    add("Coût réel d'un regroupement", "PEDAGOGIE");
+    add("Coût réel d'un regroupement", "ANNEXES");
     user.click("OK");
     user.command("Imprimer");
     user.choose("Période", "Année en cours");
@@ -757,7 +790,7 @@ TEST_F(Training, AListOfTheGeneratorHasALineForEachParticipation)
     const QString text = pdf.text();
     EXPECT_EQ(text.count("SEC2601"), 3) << text.toStdString();
     EXPECT_EQ(text.count("BIL2602"), 1);
-    EXPECT_THAT(text, Holds("BIL2602 1 600,00"));
+    EXPECT_THAT(text, Holds("BIL2602 1 600,00 1 600,00 0,00"));
 }
 
 } // namespace

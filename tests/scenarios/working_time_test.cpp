@@ -248,8 +248,10 @@ protected:
             held[demande.SA_Matricule] << QString("demande %1").arg(int(demande.CON_Deverse));
         F_PARFOR_GHR_PGRI grille;
         Get_PARFOR(1, grille);
-        for (const LigneDeGrille& each : LignesDeGrille(grille).lignes)
-            held[each.matricule] << "saisi " + line(each.evenement);
+        for (const LigneDeGrille& each : LignesDeGrille(grille).lignes) {
+            if (each.evenement.EV_PeriodeDebut != 0) // not only proposed
+                held[each.matricule] << "saisi " + line(each.evenement);
+        }
         return held;
     }
 
@@ -318,6 +320,119 @@ TEST_F(WorkingTime, TheControlNamesALongDayAndALongWeek)
     EXPECT_FALSE(report.contains("GAUTHIER"));
 }
 
+// As a hurried user would: nothing but the final hours counts.
+TEST_F(WorkingTime, HoursCorrectedCancelledAndTypedAgainElsewhereArePaidOnce)
+{
+    const auto sheet = [this](const std::function<void()>& act) {
+        user.command("Feuilles de temps et grilles");
+        user.selectRow("ÉTIENNE");
+        user.command("Feuille de temps");
+        act();
+        leave();
+    };
+    const auto overtime = [this] {
+        calculateOvertimeAndPayslips();
+        select("0006");
+        return std::pair(paid(200, Element::Nombre), paid(210, Element::Nombre));
+    };
+    openWeek("ÉTIENNE");
+    for (int day = 0; day < 5; ++day)
+        type(Heures, day, "9");
+    user.command("Enregistrer");
+    leave();
+    EXPECT_EQ(overtime(), std::pair(8.0, 2.0));
+
+    sheet([this] {
+        user.command("Tous les événements");
+        user.selectRow("02/02/2026");
+        user.press(Qt::Key_Return);
+        user.fill("Nombre", "7");
+        user.click("OK");
+        user.click("Oui"); // they were counted
+    });
+    EXPECT_EQ(overtime(), std::pair(8.0, 0.0));
+    sheet([this] {
+        user.command("Tous les événements");
+        user.selectRow("03/02/2026");
+        user.command("Annuler l'événement");
+        user.click("Oui");
+    });
+    EXPECT_EQ(overtime(), std::pair(6.0, 0.0));
+    // The day has its hours already.
+    sheet([this] {
+        user.command("Créer");
+        user.selectRow("1000");
+        user.press(Qt::Key_Return);
+        user.fill("Du", "03/02/2026");
+        user.fill("Nombre", "8");
+        user.click("OK");
+    });
+    EXPECT_EQ(overtime(), std::pair(7.0, 0.0));
+    // On the wrong day: its own has hours too.
+    sheet([this] {
+        user.command("Tous les événements");
+        user.selectRow("04/02/2026");
+        user.press(Qt::Key_Return);
+        user.fill("Du", "05/02/2026");
+        user.click("OK");
+        user.click("Oui");
+    });
+    EXPECT_EQ(overtime(), std::pair(5.0, 0.0));
+
+    // Away on a day of work
+    enterEvent("ÉTIENNE", "0100", "02/02/2026", "7");
+    user.command("Contrôler les événements");
+    EXPECT_THAT(reportOf("Contrôler"),
+                Holds("Du 02/02/2026 au 02/02/2026 : 7,00 h travaillées, et Absence"));
+}
+
+TEST_F(WorkingTime, AnAbsenceOfSeveralEmployeesTakesTheirOvertimeAndALaterCorrectionIsNamed)
+{
+    openWeek("ÉTIENNE");
+    for (int day = 0; day < 5; ++day)
+        type(Heures, day, "9");
+    user.command("Enregistrer");
+    leave();
+    user.command("Feuilles de temps et grilles");
+    for (const char* nom : {"ÉTIENNE", "GAUTHIER"}) {
+        user.selectRow(nom);
+        user.press(Qt::Key_Plus);
+    }
+    user.command("Saisir un événement");
+    user.selectRow("1100");
+    user.press(Qt::Key_Return);
+    user.fill("Du", "03/02/2026");
+    user.fill("Nombre", "9");
+    user.click("OK");
+    EXPECT_THAT(user.boxText(), Says("Salariés traités : 2"));
+    leave();
+    calculateOvertimeAndPayslips();
+    select("0006");
+    EXPECT_NEAR(paid(200), 14.18 * 1.25, 0.01);
+
+    // The payslips alone are calculated again.
+    openWeek("ÉTIENNE");
+    type(Heures, 0, "7");
+    user.command("Enregistrer");
+    leave();
+    user.command("Calculer les bulletins");
+    EXPECT_THAT(finish("Calculer"),
+                AllOf(Says("ÉTIENNE Lucas"), Says("ont changé depuis le calcul des heures")));
+}
+
+TEST_F(WorkingTime, ATypedBreakStaysWhenTheDayIsCorrected)
+{
+    enum Column { Arrivee = 1, Depart = 4, Pause = 6 };
+    user.command("Modèles hebdomadaires");
+    user.command("Créer");
+    for (const auto& [column, text] :
+         {std::pair(Arrivee, "08:00"), {Depart, "16:00"}, {Pause, "1"}, {Depart, "17:00"}})
+        fillCell(user, 0, column, text);
+    EXPECT_THAT(user.rows().value(0), Says("9,00|1,00|8,00"));
+    user.press(Qt::Key_Escape);
+    user.click("Ne pas enregistrer");
+}
+
 TEST_F(WorkingTime, LinesOfAnInputGridSurviveARestartAndBecomeEvents)
 {
     user.command("Définir les grilles de saisie");
@@ -339,6 +454,8 @@ TEST_F(WorkingTime, LinesOfAnInputGridSurviveARestartAndBecomeEvents)
     EXPECT_THAT(user.boxText(), AllOf(Says("Événements à créer : 3"), Says("abandonnées")));
     EXPECT_THAT(user.boxText(), AllOf(Says("DELORME"), Not(Says("AUBRY"))));
     user.click("Oui");
+    user.press(Qt::Key_Return);
+    EXPECT_THAT(user.rows().value(3), Says("DA SILVA Manuel|||0")); // ready for the next ones
     leave();
     calculateOvertimeAndPayslips();
     for (const char* matricule : {"0002", "0003", "0004"}) {
@@ -574,7 +691,8 @@ TEST_F(WorkingTime, TheLinesOfAnInputGridSurviveAKill)
         [this] {
             user.command("A  Absences du mois");
             user.command("Créer les événements");
-            user.click("Oui");
+            if (user.shows("Oui")) // some were left to create
+                user.click("Oui");
         },
         Writes::Records);
     calculateOvertimeAndPayslips();

@@ -2,6 +2,8 @@
 
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_RUB.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
@@ -17,10 +19,13 @@ enum Famille {
     Periode = 102,
     GenreDuBulletin = 103,
     GenreDeLImpression = 104,
+    NatureDeCout = 105,
+    GroupeDeCouts = 106,
 };
 enum Champ {
     Rubrique = 101,
     Constante = 102,
+    CodeDuCout = 103,
     Mois = 150,
     Trimestre = 151,
     Annees = 152,
@@ -34,6 +39,8 @@ constexpr int tableTrimestre = 7603;
 QString labelOfSubject(const F_CRT& champ, const OptionsGA& options)
 {
     FileOwner apart;
+    if (const int table = tableDuCout(champ))
+        return libelleCode(NatureCode::CodeTableGRH, options.code(), table);
     if (champ.CR_Groupe == GroupeGA::Rubriques) {
         const auto rubriques = apart.files().add<F_RUB>();
         PrepareCleRubrique(*rubriques, options.occurrence());
@@ -87,12 +94,16 @@ SaisieOptionsGA::SaisieOptionsGA(ContexteEcran& contexte, const F_CRT& champ, Op
     contexte.bind("optionAnnees", options.anneesAvant);
     contexte.bind("optionDebut", options.debut);
     contexte.bind("optionFin", options.fin);
-    if (champ.CR_Groupe == GroupeGA::Rubriques || champ.CR_Groupe == GroupeGA::Constantes)
+    const int tableOfCost = tableDuCout(champ);
+    if (champ.CR_Groupe == GroupeGA::Rubriques || champ.CR_Groupe == GroupeGA::Constantes ||
+        tableOfCost != 0)
         libelle_ = labelOfSubject(champ, options);
 
-    const auto subjectField = [&](int numero, NatureCode nature) {
-        contexte.onValidate(numero, [this, nature](FieldCall& call) {
-            const Answer answer = controleCode(call, nature);
+    const auto subjectField = [&](int numero, NatureCode nature, int type = 0) {
+        contexte.onValidate(numero, [this, nature, type](FieldCall& call) {
+            if (type != 0 && (call.changed() || call.zoom()))
+                call.value.setText(codeGRHComplet(type, call.value.text().trimmed()));
+            const Answer answer = controleCode(call, nature, type);
             if (!accepts(answer) || (!call.zoom() && !call.changed()))
                 return answer;
             OptionsGA typed = options_;
@@ -107,6 +118,7 @@ SaisieOptionsGA::SaisieOptionsGA(ContexteEcran& contexte, const F_CRT& champ, Op
     };
     subjectField(Rubrique, NatureCode::Rubrique);
     subjectField(Constante, NatureCode::Constante);
+    subjectField(CodeDuCout, NatureCode::CodeTableGRH, tableOfCost);
 
     const auto shownFor = [&](int numero, auto... genres) {
         contexte.visibleIf(numero, [=, this] { return ((options_.periode == genres) || ...); });
@@ -128,6 +140,8 @@ JeuModes SaisieOptionsGA::familles() const
     JeuModes shown;
     if (champ_.CR_Groupe == GroupeGA::Rubriques || champ_.CR_Groupe == GroupeGA::Constantes)
         shown.add(champ_.CR_Groupe);
+    else if (const int table = tableDuCout(champ_))
+        shown.add(table == TypeTableGRH::NatureCout ? NatureDeCout : GroupeDeCouts);
     else if (aPlusieursFiches(champ_.CR_Groupe) && champ_.CR_Groupe != GroupeGA::Tables)
         shown.add(Occurrence);
     else if (champ_.CR_Historique != 0)
@@ -146,6 +160,8 @@ bool SaisieOptionsGA::complet() const
         (ligne_ == LigneGA::Constante && champ_.CR_Groupe == GroupeGA::Constantes &&
          options_.code().trimmed().isEmpty()))
         return true;
+    if (tableDuCout(champ_) == TypeTableGRH::RegroupementNatures)
+        return !labelOfSubject(champ_, options_).isEmpty();
     return (champ_.CR_Groupe != GroupeGA::Rubriques && champ_.CR_Groupe != GroupeGA::Constantes) ||
            !labelOfSubject(champ_, options_).isEmpty();
 }
@@ -161,6 +177,8 @@ QString decritChamp(const F_CRT& champ, const OptionsGA& options)
         parts << programText(u"GALIGC");
     else if (champ.CR_Groupe == GroupeGA::Constantes)
         parts << options.code().trimmed() + u' ' + labelOfSubject(champ, options);
+    else if (tableDuCout(champ) != 0)
+        parts << labelOfSubject(champ, options);
     else if (options.occurrence() != 0 && champ.CR_Historique != 0)
         parts << programText(u"GAAU").arg(FormateDate(options.occurrence()));
     else if (options.occurrence() > 1)

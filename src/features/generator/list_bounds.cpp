@@ -11,7 +11,17 @@ namespace {
 
 constexpr int ecranBornes = 7602;
 constexpr int dernierCode = 9999;
-enum Champ { ParCaisse = 100, Rubrique = 101, Constante = 102, Nature = 103, Caisse = 104 };
+constexpr Byte evenementsCumules = 0x80; // in ET_TriSecondaire
+enum Champ {
+    ParCaisse = 100,
+    Rubrique = 101,
+    Constante = 102,
+    Nature = 103,
+    Caisse = 104,
+    Tri = 105,
+    Puis = 106,
+    Detail = 107
+};
 
 Int16& numberIn(auto& bytes)
 {
@@ -26,9 +36,17 @@ ShortString<13>& codeIn(auto& bytes)
 struct SaisieBornes : ContexteStandard {
     FETATS etat;
 
-    SaisieBornes(const FETATS& initial, LigneGA ligne) : etat(initial)
+    SaisieBornes(const FETATS& initial, LigneGA ligne)
+        : etat(initial), classement_(classementDesEvenements(initial))
     {
         bindRecord(etat);
+        bind("tri", classement_.tri);
+        bind("puis", classement_.puis);
+        bind("detail", classement_.detail);
+        onValidate(Tri, [](FieldCall&) { return Answer::YesRedisplay; });
+        enabledIf(Puis, [this] { return classement_.parAxe(); });
+        // The first two orders are sums.
+        enabledIf(Detail, [this] { return classement_.tri > TriEvenements::ParEvenement; });
         for (const auto& [name, bytes] :
              {std::pair{"borneInf", &etat.ET_BorneInf}, {"borneSup", &etat.ET_BorneSup}}) {
             if (ligne == LigneGA::Rubrique)
@@ -46,8 +64,18 @@ struct SaisieBornes : ContexteStandard {
             });
         onValidate(ParCaisse, [](FieldCall&) { return Answer::YesRedisplay; });
         enabledIf(Caisse, [this] { return etat.ET_ParCaisse != 0; });
-        FIN_STD_DeclareCommande(Commande::Valider, [] { return ScreenAnswer::Close; });
+        FIN_STD_DeclareCommande(Commande::Valider, [this, ligne] {
+            if (ligne == LigneGA::Evenement) {
+                etat.ET_TriEvenements = classement_.tri + 1;
+                etat.ET_TriSecondaire =
+                    classement_.puis | (classement_.detail ? 0 : evenementsCumules);
+            }
+            return ScreenAnswer::Close;
+        });
     }
+
+private:
+    ClassementEvenements classement_;
 };
 
 } // namespace
@@ -71,6 +99,7 @@ void ouvreBornes(FETATS& etat, LigneGA ligne)
     etat.ET_TypeRubrique = 0;
     etat.ET_ParCaisse = 0;
     etat.ET_PremiereCaisse = etat.ET_DerniereCaisse = 0;
+    etat.ET_TriEvenements = etat.ET_TriSecondaire = 0;
     etat.ET_AvecBornes = aDesBornes(ligne);
     if (ligne == LigneGA::Rubrique)
         numberIn(etat.ET_BorneSup) = etat.ET_DerniereCaisse = dernierCode;
@@ -83,6 +112,16 @@ void ouvreBornes(FETATS& etat, LigneGA ligne)
 bool aDesBornes(LigneGA ligne)
 {
     return ligne == LigneGA::Rubrique || ligne == LigneGA::Constante || ligne == LigneGA::Evenement;
+}
+
+ClassementEvenements classementDesEvenements(const FETATS& etat)
+{
+    ClassementEvenements classement;
+    if (etat.ET_TriEvenements != 0)
+        classement.tri = etat.ET_TriEvenements - 1;
+    classement.puis = etat.ET_TriSecondaire & ~evenementsCumules;
+    classement.detail = !(etat.ET_TriSecondaire & evenementsCumules);
+    return classement;
 }
 
 bool saisitBornes(FETATS& etat, LigneGA ligne)

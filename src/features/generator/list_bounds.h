@@ -1,6 +1,7 @@
 // Which items, constants or natures a list has lines for. Its record in the catalogue says it.
 #pragma once
 
+#include "core/report-objects/event_lines.h"
 #include "core/session/records/FETATS.h"
 #include "features/generator/list_template.h"
 
@@ -14,6 +15,9 @@ void ouvreBornes(FETATS& etat, LigneGA ligne);
 bool aDesBornes(LigneGA ligne);
 // Modal; true when the user validates, which alone changes `etat`.
 bool saisitBornes(FETATS& etat, LigneGA ligne);
+
+// In which order a list of events has them.
+ClassementEvenements classementDesEvenements(const FETATS& etat);
 
 void declareEcranDesBornes();
 

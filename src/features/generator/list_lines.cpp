@@ -1,11 +1,14 @@
 #include "features/generator/list_lines.h"
 
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_KES.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/events/time_tables.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/texts.h"
 #include "features/generator/list_bounds.h"
@@ -266,27 +269,47 @@ std::optional<ValeurGA> TObjetEditionGAHistoriques::champDeLaFiche(const F_CRT& 
 void TObjetEditionGAEvenements::PrepareSelection()
 {
     TObjetEditionGASimple::PrepareSelection();
+    classement_ = classementDesEvenements(*etat_);
+    cles_.clear();
+    groupes_.clear();
     natures_.clear();
     for (const F_GHR& nature : records(apart_.add<F_GHR>(), 1)) {
         if (ravo::estDansLesBornes(*etat_, nature.NE_Code.text().trimmed()))
-            natures_.push_back(nature);
+            natures_[nature.NE_Code] = nature;
     }
 }
 
 std::vector<FicheGA> TObjetEditionGAEvenements::fichesDe(Colonne& colonne)
 {
-    std::vector<FicheGA> lines;
-    evenements_ =
+    // From 1.
+    const auto rankOf = [](auto& known, const auto& each) {
+        const auto place = std::ranges::find(known, each);
+        if (place != known.end())
+            return int(place - known.begin()) + 1;
+        known.push_back(each);
+        return int(known.size());
+    };
+    const auto nature = [this](const ShortString<4>& code) -> const F_GHR* {
+        const auto known = natures_.find(code);
+        return known == natures_.end() ? nullptr : &known->second;
+    };
+    std::vector<F_GHRSAL> events =
         evenementsFinissant(apart_.add<F_GHRSAL>(), salarie->SA_No_Salarie, colonne.periode);
+    std::erase_if(events, [&](const F_GHRSAL& event) {
+        const F_GHR* own = nature(event.NE_CodeNature);
+        return estAnnule(event) || !own ||
+               (classement_.parAxe() && classement_.groupeDe(event, *own).isEmpty());
+    });
+    evenements_ =
+        lignesDEvenements(*evaluation().donnees, nature, events, colonne.periode, classement_);
+
+    std::vector<FicheGA> lines;
     for (std::size_t rank = 0; rank < evenements_.size(); ++rank) {
-        const F_GHRSAL& event = evenements_[rank];
-        const auto nature = std::ranges::find_if(natures_, [&](const F_GHR& each) {
-            return each.NE_Code.text() == event.NE_CodeNature.text();
-        });
-        if (nature != natures_.end() && !estAnnule(event))
-            lines.push_back({.cle = int(nature - natures_.begin()) + 1,
-                             .periode = {event.EV_PeriodeDebut, event.EV_PeriodeFin},
-                             .rang = int(rank)});
+        const LigneDEvenements& each = evenements_[rank];
+        lines.push_back({.cle = rankOf(cles_, Cle{each.groupe, each.nature}),
+                         .groupe = each.groupe.isEmpty() ? 0 : rankOf(groupes_, each.groupe),
+                         .periode = {each.evenement.EV_PeriodeDebut, each.evenement.EV_PeriodeFin},
+                         .rang = int(rank)});
     }
     return lines;
 }
@@ -294,11 +317,24 @@ std::vector<FicheGA> TObjetEditionGAEvenements::fichesDe(Colonne& colonne)
 std::optional<ValeurGA> TObjetEditionGAEvenements::champDeLaFiche(const F_CRT& champ,
                                                                   const FicheGA& fiche)
 {
-    enum Champ { Nature = 1, Intitule, Debut, Fin, Valeur, Motif, Commentaire };
+    enum Champ {
+        Nature = 1,
+        Intitule,
+        Debut,
+        Fin,
+        Valeur,
+        Motif,
+        Commentaire,
+        HeureDebut,
+        HeureFin,
+        PremiereAffectation, // its code, title and number, then the next
+        DernierNumero = PremiereAffectation + 3 * TableTemps::NombreAffectations - 1
+    };
     if (champ.CR_Groupe != GroupeGA::Evenements || fiche.cle == 0)
         return std::nullopt;
-    const F_GHR& nature = natures_[fiche.cle - 1];
-    switch (champ.CR_Numero) {
+    const F_GHR& nature = *cles_[fiche.cle - 1].nature;
+    const int numero = champ.CR_Numero;
+    switch (numero) {
     case Nature:
         return ValeurGA{0, nature.NE_Code};
     case Intitule:
@@ -306,26 +342,59 @@ std::optional<ValeurGA> TObjetEditionGAEvenements::champDeLaFiche(const F_CRT& c
     default:
         break;
     }
-    const F_GHRSAL& event = evenements_[fiche.rang];
-    switch (champ.CR_Numero) {
+    F_GHRSAL event = evenements_[fiche.rang].evenement;
+    const auto time = [](int minutes) {
+        return ValeurGA{
+            0, minutes == 0
+                   ? QString()
+                   : QString("%1:%2").arg(minutes / 60).arg(minutes % 60, 2, 10, QChar('0'))};
+    };
+    switch (numero) {
     case Debut:
         return ValeurGA{double(event.EV_PeriodeDebut)};
     case Fin:
         return ValeurGA{double(event.EV_PeriodeFin)};
     case Valeur:
-        return ValeurGA{valeurEvenement(event)};
+        return ValeurGA{evenements_[fiche.rang].valeur};
     case Motif:
         return ValeurGA{0, event.TA_Motif};
     case Commentaire:
         return ValeurGA{0, event.EV_Commentaire};
+    case HeureDebut:
+        return time(event.EV_HeureDebut);
+    case HeureFin:
+        return time(event.EV_HeureFin);
     default:
+        break;
+    }
+    if (numero < PremiereAffectation || numero > DernierNumero)
         return std::nullopt;
+    enum Part { Code, Titre, Numero };
+    const int rang = (numero - PremiereAffectation) / 3;
+    const QString code = affectationDe(event, rang);
+    switch ((numero - PremiereAffectation) % 3) {
+    case Code:
+        return ValeurGA{0, code};
+    case Titre: {
+        const auto entree = litTableTemps(rang, code);
+        return ValeurGA{0, entree ? entree->GT_Intitule.text() : QString()};
+    }
+    default:
+        return ValeurGA{double(numeroDAffectation(event, rang))};
     }
 }
 
 bool TObjetEditionGAEvenements::nommeLaFiche(const F_CRT& champ)
 {
     return champ.CR_Groupe == GroupeGA::Evenements && champ.CR_Numero <= 2;
+}
+
+QString TObjetEditionGAEvenements::libelleDuGroupe(int groupe)
+{
+    const QString& code = groupes_[groupe - 1];
+    const auto known = std::ranges::find(cles_, code, &Cle::groupe);
+    return programText(u"GATOT").arg(
+        classement_.libelleDuGroupe(code, known == cles_.end() ? nullptr : known->nature));
 }
 
 // ---

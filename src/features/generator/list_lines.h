@@ -4,6 +4,7 @@
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_GHR.h"
 #include "core/datamodel/records/F_GHRSAL.h"
+#include "core/report-objects/event_lines.h"
 #include "features/generator/list_report.h"
 
 namespace ravo {
@@ -70,10 +71,21 @@ protected:
     std::vector<FicheGA> fichesDe(Colonne& colonne) override;
     std::optional<ValeurGA> champDeLaFiche(const F_CRT& champ, const FicheGA& fiche) override;
     bool nommeLaFiche(const F_CRT& champ) override;
+    QString libelleDuGroupe(int groupe) override;
 
 private:
-    std::vector<F_GHR> natures_;
-    std::vector<F_GHRSAL> evenements_; // of the current employee
+    // What the totals have a line for: a nature, within its group.
+    struct Cle {
+        QString groupe;
+        const F_GHR* nature;
+        bool operator==(const Cle&) const = default;
+    };
+
+    ClassementEvenements classement_;
+    std::map<QString, F_GHR> natures_;
+    std::vector<Cle> cles_;                    // by FicheGA::cle, from 1
+    std::vector<QString> groupes_;             // by FicheGA::groupe, from 1
+    std::vector<LigneDEvenements> evenements_; // of the current employee
 };
 
 void registerLists();

@@ -213,6 +213,8 @@ std::optional<double> TObjetEditionGASimple::montantPaye(const F_CRT& champ,
 ValeurGA TObjetEditionGASimple::valeurDuChamp(const F_CRT& champ, OptionsGA options)
 {
     const FicheGA& about = fiche();
+    if (const std::optional<ValeurGA> own = champDesigne(champ, options, about))
+        return *own;
     if (const std::optional<ValeurGA> own = champDeLaFiche(champ, about))
         return *own;
     double signe = 1;

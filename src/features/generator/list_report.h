@@ -75,6 +75,11 @@ protected:
     virtual std::vector<FicheGA> fichesDe(Colonne&) { return {FicheGA()}; }
     // A field of what the line is about; nothing for any other field.
     virtual std::optional<ValeurGA> champDeLaFiche(const F_CRT&, const FicheGA&) { return {}; }
+    // The same for a column that names what it is about, such as the nature of a cost.
+    virtual std::optional<ValeurGA> champDesigne(const F_CRT&, const OptionsGA&, const FicheGA&)
+    {
+        return {};
+    }
     // Whether it says what the line is about, and so prints with its totals.
     virtual bool nommeLaFiche(const F_CRT&) { return false; }
     virtual QString libelleDuGroupe(int /*groupe*/) { return {}; }

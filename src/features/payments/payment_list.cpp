@@ -216,17 +216,20 @@ void ListeDesPaiements::payAdvance(const F_SAL& salarie)
     const F_CUM2SAL* acompte = CSAL_X_Lire_Cum2_Sal<F_CUM2SAL>(Get_PCumulSalarie(owner_), numero);
     if (!acompte || !options_.modes.contains(acompte->VC_Cumul_.ModeDePaiement))
         return;
-    const auto& details = acompte->VC_Cumul_;
+    const auto details = acompte->VC_Cumul_;
     double montant = details.ElementAVerser.value();
     if (details.ElementAVerser.isCode()) {
         *owner_.files().add<F_SAL>() = salarie;
-        recordOf(salarie);
+        LIRE_SAL(owner_.files(), salarie.SA_No_Salarie, LireSal::Tout); // all that it may name
         ContexteEvaluation contexte(owner_);
         montant = CALCCST_CalculConstanteParCode(contexte, nullptr,
                                                  details.ElementAVerser.code().text(), 0);
     }
-    if (rounded(montant) == 0)
+    if (rounded(montant) == 0) {
+        if (details.ElementAVerser.isCode())
+            sansNet << designation(salarie);
         return;
+    }
     add(salarie, details.ModeDePaiement, details.BanqueSalarie ? 1 : 0, montant);
     paiements.back().modeDeLaFiche = details.ModeDePaiement;
     paiements.back().parConstante = details.ElementAVerser.isCode();

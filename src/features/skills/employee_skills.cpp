@@ -50,13 +50,14 @@ public:
     }
 
     bool modified() const override { return annexeEnAttente_ || competences_.modifie(); }
-    // The record screen settles the marks, with those of the sub-files.
     void recordLoaded() override { saved(); }
+    bool commit() override { return competences_.valide(); }
     void saved() override
     {
         competences_.oublieModifications();
         annexeEnAttente_ = false;
     }
+    // The record screen undoes the marks, with those of the sub-files.
     bool rollback() override
     {
         saved();

@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/links/marked_records.h"
 #include "core/payroll/skills/interviews.h"
 #include "core/payroll/skills/posts.h"
@@ -29,11 +30,11 @@ enum CommandeEntretien { Documents = 200, CompetencesDemandees = 201 };
 constexpr int traitement = 400;
 constexpr int editionDesEntretiens = 39;
 constexpr int traitementSuppression = 2213;
+constexpr int messageSansDate = 9200;
 
 QString identite(const F_SAL& salarie)
 {
-    return salarie.SA_Matricule.text().trimmed() + "  " + salarie.SA_Nom.text() + ' ' +
-           salarie.SA_Prenom.text();
+    return salarie.SA_Matricule.text().trimmed() + "  " + nomComplet(salarie);
 }
 
 bool refuseEcriture()
@@ -119,6 +120,10 @@ private:
     {
         if (readOnly() || (!nouveau() && !modifie()))
             return true;
+        if (entretien_.ECC_DateEntretien == 0) {
+            MAIN_AfficheMessage(Boite::Information, messageSansDate);
+            return false;
+        }
         if (!valideEntretien(entretien_))
             return refuseEcriture();
         lit(entretien_);

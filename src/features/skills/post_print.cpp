@@ -26,7 +26,8 @@ enum Bloc {
     TitreHistorique,
     CompetenceCommentee,
     ProfilCommente,
-    Commentaire
+    Commentaire,
+    CommentaireTitulaire
 };
 
 enum Option {
@@ -63,12 +64,15 @@ public:
         bindRecord(ligne_.titulaire.periode, "titulaire");
         bind("titulaire", ligne_.titulaire.nom);
         bind("present", ligne_.titulaire.present);
+        bind("emploiTenu", ligne_.titulaire.emploiType);
+        bind("superieurAlors", ligne_.titulaire.superieur);
         bindTexts(*this, groupeLibellesPoste,
                   [this](int numero) { return libelleDuPoste(poste_, numero); });
         // A field of a mask has 250 characters at most.
         bindTexts(*this, 203, [this](int numero) {
-            const QString texte =
-                numero == 1 ? poste_.PCC_Commentaire : ligne_.exigence.CCC_Commentaire;
+            const QString texte = numero == 1   ? poste_.PCC_Commentaire
+                                  : numero == 2 ? ligne_.exigence.CCC_Commentaire
+                                                : ligne_.titulaire.periode.APO_Commentaire;
             return texte.mid(250);
         });
         onLevel(
@@ -82,7 +86,8 @@ private:
         bind("commentaires", commentaires_);
         bind("options", options_);
         bind("pageParPoste", pageParPoste_);
-        onValidate(7, [](FieldCall&) { return Answer::YesRedisplay; });
+        for (const int fonction : {7, 9})
+            onValidate(fonction, [](FieldCall&) { return Answer::YesRedisplay; });
         for (const int fonction : {6, 8})
             enabledIf(fonction, [this] { return detail_ != 0; });
     }
@@ -101,7 +106,7 @@ private:
         types_.active = [this] { return filtreActif(ParType); };
     }
 
-    bool filtreActif(Option option) const { return detail_ && options_.test(option); }
+    bool filtreActif(Option option) const { return options_.test(option); }
 
     template <typename Value>
     void filtre(int fonction, Option option, std::array<Value, 2>& bornes,
@@ -119,7 +124,7 @@ private:
     {
         if (!inRange(poste.PCC_Poste))
             return false;
-        if (genre_ != GenrePoste::Poste || !detail_)
+        if (genre_ != GenrePoste::Poste)
             return true;
         return (!options_.test(ParDate) || (!isBefore(poste.PCC_DateCreation, dates_[0]) &&
                                             !isBefore(dates_[1], poste.PCC_DateCreation))) &&
@@ -190,11 +195,15 @@ private:
             ajoute(exigences[0], TitreCompetences, Competence, CompetenceCommentee);
         if (avec(AvecProfils))
             ajoute(exigences[1], TitreProfils, Profil, ProfilCommente);
-        if (!poste || !avec(AvecHistorique) || export_)
+        if (!poste || !avec(AvecHistorique))
             return;
-        lignes_.push_back({.bloc = TitreHistorique});
-        for (const AncienTitulaire& titulaire : anciensTitulaires(poste_.PCC_Poste))
+        if (!export_)
+            lignes_.push_back({.bloc = TitreHistorique});
+        for (const AncienTitulaire& titulaire : anciensTitulaires(poste_.PCC_Poste)) {
             lignes_.push_back({.bloc = Historique, .titulaire = titulaire});
+            if (!export_ && !titulaire.periode.APO_Commentaire.isBlank())
+                lignes_.push_back({.bloc = CommentaireTitulaire, .titulaire = titulaire});
+        }
     }
 
     void ajoute(const ProprietaireCompetences& exigences, int titre, int bloc, int blocCommente)

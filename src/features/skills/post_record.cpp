@@ -248,6 +248,8 @@ private:
         bindRecord(ancien_.periode, "titulaire");
         bind("titulaire", ancien_.nom);
         bind("present", ancien_.present);
+        bind("emploiTenu", ancien_.emploiType);
+        bind("superieurAlors", ancien_.superieur);
         MemoryRows::declare(*this, listeDesAnciens, anciens_,
                             [this](const AncienTitulaire& ancien) { ancien_ = ancien; });
     }
@@ -340,7 +342,7 @@ QString libelleDuPoste(const F_POSTE& poste, int numero)
 
 bool demandeSerieDePostes(SerieDePostes& serie)
 {
-    serie.nombre = std::max<Byte>(serie.nombre, 1);
+    serie.nombre = std::max(serie.nombre, 1);
     return OuvreEcran(EcranSerie, std::make_shared<DemandeSerie>(serie)) == Commande::Valider;
 }
 

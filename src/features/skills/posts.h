@@ -19,7 +19,7 @@ PlageDeCodes::Choix choixDePoste(GenrePoste genre);
 
 // What is asked before a series of posts is created.
 struct SerieDePostes {
-    Byte nombre = 0; // 0: a single post
+    int nombre = 0; // 0: a single post
     Byte depuisCode = 0;
     ShortString<10> code;
 };

@@ -15,18 +15,19 @@ namespace {
 
 constexpr int commandeAnnexe = 248;
 
-bool refuseEcriture()
+void refuseEcriture()
 {
     MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
-    return false;
 }
 
 // One line, and its neighbours.
 class SaisieLigne : public ContexteStandard {
 public:
+    using Garde = std::function<void(const F_DESCOMP&)>;
+
     SaisieLigne(const std::vector<F_DESCOMP>& lignes, int rang,
-                const EditeurCompetences::Options& options)
-        : lignes_(lignes), rang_(rang), options_(options)
+                const EditeurCompetences::Options& options, Garde garde)
+        : lignes_(lignes), rang_(rang), options_(options), garde_(std::move(garde))
     {
         bindRecord(ligne_);
         bindRecord(code_);
@@ -46,8 +47,6 @@ public:
         montreCommandes();
     }
 
-    bool ecrite = false;
-
 private:
     void lit()
     {
@@ -63,12 +62,9 @@ private:
 
     bool ecrit()
     {
-        if (ligne_ == lignes_[rang_])
-            return true;
-        if (!modifieCompetence(ligne_))
-            return refuseEcriture();
-        lignes_[rang_] = ligne_;
-        return ecrite = true;
+        if (ligne_ != lignes_[rang_])
+            garde_(lignes_[rang_] = ligne_);
+        return true;
     }
 
     ScreenAnswer passe(int pas)
@@ -89,6 +85,7 @@ private:
     std::vector<F_DESCOMP> lignes_;
     int rang_;
     const EditeurCompetences::Options& options_;
+    const Garde garde_;
     F_DESCOMP ligne_;
     F_TABGCC code_;
 };
@@ -114,7 +111,7 @@ EditeurCompetences::EditeurCompetences(ContexteStandard& ecran, Options options)
         ligne_ = ligne;
         code_ = codeDeLaLigne(ligne);
     });
-    rows_->beforeFill = [this] { lignes_ = competencesDe(options_.proprietaire()); };
+    rows_->beforeFill = [this] { relit(); };
     rows_->onSelection = [this] { montreCommandes(); };
     ecran_.FIN_STD_DeclareCommande(options_.commande, [this] { return ajoute(); });
     ecran_.FIN_STD_DeclareCommande(options_.commande + 1, [this] { return edite(); });
@@ -132,6 +129,11 @@ void EditeurCompetences::montreCommandes()
 void EditeurCompetences::relit()
 {
     lignes_ = competencesDe(options_.proprietaire());
+    for (F_DESCOMP& ligne : lignes_) {
+        const auto modifiee = modifiees_.find(ligne.CCC_Code.text());
+        if (modifiee != modifiees_.end())
+            ligne = modifiee->second;
+    }
 }
 
 ScreenAnswer EditeurCompetences::ajoute()
@@ -151,8 +153,11 @@ ScreenAnswer EditeurCompetences::edite()
 {
     if (!rows_->hasCurrent())
         return ScreenAnswer::Stay;
-    const auto saisie = std::make_shared<SaisieLigne>(lignes_, rows_->current(), options_);
-    OuvreEcran(options_.ecran, saisie);
+    OuvreEcran(options_.ecran, std::make_shared<SaisieLigne>(lignes_, rows_->current(), options_,
+                                                             [this](const F_DESCOMP& ligne) {
+                                                                 modifiees_[ligne.CCC_Code] = ligne;
+                                                                 modifie_ = true;
+                                                             }));
     return ScreenAnswer::Redisplay;
 }
 
@@ -172,16 +177,24 @@ ScreenAnswer EditeurCompetences::retire()
     if (!reservation)
         return ScreenAnswer::Stay;
     Transaction transaction;
-    if ((!avecElle || avecElle()) && retireCompetence(ligne) && transaction.commit())
+    if ((!avecElle || avecElle()) && retireCompetence(ligne) && transaction.commit()) {
         modifie_ = true;
-    else
+        modifiees_.erase(ligne.CCC_Code);
+    } else {
         refuseEcriture();
+    }
     return ScreenAnswer::Redisplay;
 }
 
 bool EditeurCompetences::valide()
 {
-    return valideCompetences(options_.proprietaire(), true);
+    const ProprietaireCompetences proprietaire = options_.proprietaire();
+    return std::ranges::all_of(modifiees_ | std::views::values,
+                               [&](F_DESCOMP ligne) {
+                                   ligne.CCC_CodeEntite = proprietaire.code; // a copy has its own
+                                   return modifieCompetence(ligne);
+                               }) &&
+           valideCompetences(proprietaire, true);
 }
 
 bool EditeurCompetences::annule()
@@ -196,7 +209,8 @@ void declareLineScreens()
             const auto lignes = openFile<F_DESCOMP>();
             SPREMIERE(lignes, 1);
             static const EditeurCompetences::Options options;
-            OuvreEcran(ecran, std::make_shared<SaisieLigne>(std::vector{*lignes}, 0, options));
+            OuvreEcran(ecran, std::make_shared<SaisieLigne>(std::vector{*lignes}, 0, options,
+                                                            [](const F_DESCOMP&) {}));
         });
 }
 

@@ -9,6 +9,8 @@
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/screens/standard/standard_context.h"
 
+#include <map>
+
 namespace ravo {
 
 class EditeurCompetences {
@@ -38,7 +40,12 @@ public:
     // Both inside the transaction of the screen.
     [[nodiscard]] bool valide();
     [[nodiscard]] bool annule();
-    void oublieModifications() { modifie_ = false; }
+    // Once the owner is saved or abandoned.
+    void oublieModifications()
+    {
+        modifie_ = false;
+        modifiees_.clear();
+    }
 
 private:
     ScreenAnswer ajoute();
@@ -49,6 +56,7 @@ private:
     ContexteStandard& ecran_;
     const Options options_;
     std::vector<F_DESCOMP> lignes_;
+    std::map<QString, F_DESCOMP> modifiees_; // by code, until the owner is saved
     F_DESCOMP ligne_;
     F_TABGCC code_;
     MemoryRows* rows_;

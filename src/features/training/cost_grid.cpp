@@ -205,6 +205,7 @@ Answer GrilleDeCouts::saisit(FieldCall& call, Montant montant)
 {
     LigneDeCout& ligne = lignes_.courante();
     const double valeur = call.value.number();
+    ligne.montants[montant] = call.before.number(); // the cell already holds the new one
     if (valeur < 0 || !saisitMontant(ligne, montant, valeur, options_.regles()))
         return Answer::No;
     change();

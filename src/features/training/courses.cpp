@@ -88,6 +88,8 @@ public:
                    ecritEffectifsDuStage(fiche.ST_Code, effectifs_) && competences_.valide();
         });
         afterClosing([this](CommandCall& call) {
+            if (call.outcome == Outcome::Done)
+                competences_.oublieModifications();
             if (call.result == ScreenAnswer::Close)
                 annuleCompetences();
         });

@@ -8,9 +8,12 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/marks/marked_set.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/training/gained_skills.h"
+#include "core/payroll/training/wishes.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
+#include "core/runtime/texts.h"
 #include "core/session/rights.h"
 #include "features/employees/list/employee_list.h"
 #include "features/training/cost_grid.h"
@@ -55,8 +58,9 @@ bool refuse(int message, const QString& detail = {})
     return false;
 }
 
-// Tells why an employee can't take part, or asks whether he may. Several are enrolled at once: each
-// is named.
+} // namespace
+
+// Several are enrolled at once: each is named.
 bool peutParticiper(const F_FORMATION& session, const F_SAL& salarie)
 {
     const QString nom = salarie.SA_Matricule.text().trimmed() + "  " +
@@ -85,6 +89,8 @@ bool peutParticiper(const F_FORMATION& session, const F_SAL& salarie)
     return MAIN_AfficheBoite(Boite::Question, question.lines[0], question.lines[1], nom) ==
            Reponse::Oui;
 }
+
+namespace {
 
 // --- The absences of one date
 
@@ -204,7 +210,13 @@ enum Champ {
     HeuresDeLAnnee,
     Totaux = 360
 };
-enum Commandes { VoirAbsences = 116, RetirerLaDate = 304, RetirerLAnnee = 305 };
+enum Commandes {
+    VoirAbsences = 116,
+    ChoisirLeSouhait,
+    DetacherLeSouhait,
+    RetirerLaDate = 304,
+    RetirerLAnnee
+};
 
 class FicheParticipant : public Fiche<F_PARTICIPANT> {
 public:
@@ -220,6 +232,7 @@ public:
                           .enter = [this](FieldCall&) { return etatDuSalarie(); },
                           .validate = [this](FieldCall& call) { return choisitSalarie(call); }});
         declareCodes();
+        declareSouhait();
         declareDates();
         declareAnnees();
         declareTotaux();
@@ -230,7 +243,9 @@ public:
         });
         whileSaving([this] {
             Participation participation = saisie();
-            return ecritDependants(participation) && PARTIC_G_ActualiseCoutsSession(session_.fiche);
+            return ecritDependants(participation) &&
+                   PARTIC_G_ActualiseCoutsSession(session_.fiche) &&
+                   apporteCompetences(session_.fiche);
         });
     }
 
@@ -272,7 +287,6 @@ private:
         codes_.lieThemeAuDomaine(DomaineSouhaite, ThemeSouhaite);
         codes_.declare(StageSouhaite, "stage", NatureCode::Stage, fiche.ST_Stage, 0,
                        [this] { prendLeStage(); });
-        bind("entretien", entretien_);
         declare(CodeTypeAction, "typeAction", fiche.PA_TypeDAction, TypeAction);
         declare(CodeClassification, "classification", fiche.PA_ClassificationAF, ActionFormation);
         declare(CodeConvention, "convention", fiche.PA_TypeConvention, TypeConvention);
@@ -312,6 +326,37 @@ private:
         fiche.PA_ClassificationAF = stage.ST_ClassificationAF;
         fiche.PA_TypeConvention = stage.ST_TypeConvention;
         codes_.relit();
+    }
+
+    // The wish that this enrolment answers; he has found it himself when there is one.
+    void declareSouhait()
+    {
+        bind("entretien", entretien_);
+        bind("souhait", souhait_);
+        const auto rattache = [this](const F_SOUHAIT& souhait) {
+            rattacheAuSouhait(fiche, souhait);
+            montreSouhait();
+            codes_.relit();
+            return ScreenAnswer::Redisplay;
+        };
+        FIN_STD_DeclareCommande(ChoisirLeSouhait, [=, this] {
+            if (!modifiable() || fiche.SA_Matricule.isBlank())
+                return ScreenAnswer::Stay;
+            const F_SOUHAIT choisi = SOUHAI_L_ChoisitSouhait(fiche.SA_Matricule);
+            return choisi.IdSouhait == 0 ? ScreenAnswer::Stay : rattache(choisi);
+        });
+        FIN_STD_DeclareCommande(DetacherLeSouhait, [=, this] {
+            return modifiable() ? rattache({}) : ScreenAnswer::Stay;
+        });
+    }
+
+    void montreSouhait()
+    {
+        const F_SOUHAIT souhait = souhaitNumero(fiche.PA_IdSouhait);
+        souhait_ = souhait.IdSouhait == 0
+                       ? QString()
+                       : programText(u"CAR100").arg(FormateDate(souhait.SO_DateDemande));
+        entretien_ = libelleDeCompetenceDemandee(fiche.PA_CompDemandeeLiee);
     }
 
     // A change of a date makes its absences again.
@@ -381,17 +426,6 @@ private:
             modifiee_ = true;
             return ScreenAnswer::Redisplay;
         });
-    }
-
-    // All of them are on working time, until another number is typed for those.
-    static Answer suitLesHeures(FieldCall& call, Real& surLeTempsDeTravail)
-    {
-        const double heures = call.value.number();
-        if (heures < 0)
-            return Answer::No;
-        if (surLeTempsDeTravail == 0 || surLeTempsDeTravail == call.before.number())
-            surLeTempsDeTravail = heures;
-        return Answer::Yes;
     }
 
     // What stands under the two grids: hours, days, hours on working time, then both outside it.
@@ -530,7 +564,7 @@ private:
         couts_.fixe(participation.couts);
         modifiee_ = false;
         nom_ = libelleDeFormation(NatureCode::Salarie, fiche.SA_Matricule);
-        entretien_ = libelleDeCompetenceDemandee(fiche.PA_CompDemandeeLiee);
+        montreSouhait();
         codes_.relit();
     }
 
@@ -569,6 +603,7 @@ private:
     QString titre_;
     QString nom_;
     QString entretien_;
+    QString souhait_;
     std::array<QString, 5> titres_;
     bool modifiee_ = false;
     Durees totauxDesDates_{};
@@ -656,9 +691,11 @@ struct ListeParticipants : ContexteListe {
                             PARTIC_G_ActualiseCoutsSession(session_);
                  },
              .end =
-                 [=, this] {
-                     if (MAIN_AfficheMessage(Boite::Question, GarderLeSouhait) == Reponse::Oui)
-                         SOUHAI_G_SaisitSouhait(efface.SA_Matricule, session_.FO_Code);
+                 [=] {
+                     // The wish that he came from is there still.
+                     if (souhaitNumero(efface.PA_IdSouhait).IdSouhait == 0 &&
+                         MAIN_AfficheMessage(Boite::Question, GarderLeSouhait) == Reponse::Oui)
+                         SOUHAI_G_SaisitSouhait(efface);
                  },
              .reserve = reserveDeletion,
              .designation = libelleDeFormation(NatureCode::Salarie, efface.SA_Matricule)});

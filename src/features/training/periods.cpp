@@ -92,8 +92,9 @@ public:
     }
 
 private:
-    // A deductible rate never exceeds its rate: lowering one lowers the other, and raising the
-    // deductible part beyond is refused unless there was no rate yet.
+    // A deductible rate never exceeds its rate: lowering one lowers the other, a rate that was all
+    // deductible stays so, and raising the deductible part beyond is refused unless there was no
+    // rate yet.
     void declareTaux()
     {
         struct Paire {
@@ -106,6 +107,9 @@ private:
             {24, &F_PARCAL::FC_TauxPat_Budgete, &F_PARCAL::FC_TauxPat_Deductible}};
         for (const Paire& paire : paires) {
             onValidate(paire.champ, [=, this](FieldCall& call) {
+                const double avant = call.before.number();
+                if (avant != 0 && taux_.*paire.deductible == avant) // all of it was
+                    taux_.*paire.deductible = call.value.number();
                 taux_.*paire.taux = call.value.number();
                 limiteTauxDeductibles(taux_);
                 return garde(call);
@@ -456,7 +460,13 @@ private:
             if (!written(SMODIFIER(etapes)))
                 return refuse(MessageStandard::EcritureRefusee);
         }
-        if (!suisDansLesSessions(codes))
+        // What the sessions of a closed exercise cost no longer changes: it is brought up to date
+        // first.
+        const int clos = general_.PF_.FORM_.DerCloture;
+        if (!suisDansLesSessions(codes) ||
+            (clos > dernierExerciceCloture() &&
+             !actualiseCoutsDesSessions(
+                 [=](const F_FORMATION& session) { return session.FO_Exercice <= clos; })))
             return refuse(MessageStandard::EcritureRefusee);
         Class_PARFOR_PG& parametres = SocieteCourante->DonneParforPG();
         parametres.CopieDepuisEnregistrement(general_);

@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_FORMNATURESCOUTS.h"
 #include "core/datamodel/records/F_PARFOR_ETA.h"
 #include "core/datamodel/sheets/sheets.h"
+#include "core/payroll/training/gained_skills.h"
 #include "core/payroll/training/sessions.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
@@ -291,7 +292,7 @@ private:
         const auto ecrit = [&] {
             Transaction transaction;
             return written(SMODIFIER(session)) && PARTIC_G_ActualiseCoutsSession(session) &&
-                   transaction.commit();
+                   apporteCompetences(session) && transaction.commit();
         };
         if (!ecrit())
             MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);

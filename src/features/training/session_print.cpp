@@ -612,8 +612,11 @@ private:
             ligne.heuresAuTravail = annee.HeuresAbsenceSociete;
         }
         if (export_ ? avec(Dates) : fiche) {
-            for (const F_FORMDATESSESSIONS& date : complete.dates)
-                ajoute(session, Date).date = date;
+            for (const F_FORMDATESSESSIONS& date : complete.dates) {
+                Ligne& ligne = ajoute(session, Date);
+                ligne.date = date;
+                ligne.intitule = horairesDeFormation(date.FDS_HeureDebut, date.FDS_HeureFin);
+            }
         }
         if (export_ ? avec(Couts) : modele_ == DesCouts)
             ajouteCouts(session, complete);
@@ -716,13 +719,17 @@ private:
                             annee.PTC_NbHeures, annee.PTC_NbJours),
                      annee.PTC_NbHeuresAbsenceSociete, annee.PTC_NbHeuresHorsTravail,
                      annee.PTC_NbJoursHorsTravail)
-                .financement = intituleGRH(OrganismeFinancement, annee.PTC_OrganismeFinancement);
+                .financement =
+                financementDeFormation(annee.PTC_TypeFinancement, annee.PTC_OrganismeFinancement);
         for (const auto& [date, absences] : participation.dates)
-            horaires(detail("PD", dates(date.PDS_DateDebut, date.PDS_DateFin), date.PDS_NbHeures,
-                            date.PDS_NbJours),
+            horaires(detail("PD",
+                            dates(date.PDS_DateDebut, date.PDS_DateFin) +
+                                horairesDeFormation(date.PDS_HeureDebut, date.PDS_HeureFin),
+                            date.PDS_NbHeures, date.PDS_NbJours),
                      date.PDS_NbHeuresAbsenceSociete, date.PDS_NbHeuresHorsTravail,
                      date.PDS_NbJoursHorsTravail)
-                .financement = intituleGRH(OrganismeFinancement, date.PDS_OrganismeFinancement);
+                .financement =
+                financementDeFormation(date.PDS_TypeFinancement, date.PDS_OrganismeFinancement);
         const auto& criteres = SocieteCourante->DonneParforPG().fiche().PF_.FORM_.Evaluation;
         const std::array avis{inscrit.PA_CritereEvaluation1, inscrit.PA_CritereEvaluation2,
                               inscrit.PA_CritereEvaluation3, inscrit.PA_CritereEvaluation4,

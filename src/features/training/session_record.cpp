@@ -7,6 +7,7 @@
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/training/gained_skills.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/dates.h"
@@ -57,6 +58,7 @@ enum Champ {
     Interne = 101,
     PeriodeDeLAnnee = 196,
     DureeDeLAnnee = 197,
+    HeuresDeLAnnee = 199,
     HeuresDuJour = 345,
     DebutDuJour,
     FinDuJour,
@@ -255,11 +257,8 @@ private:
                             .validate = siChange(std::move(valide))});
         };
         cellule(HeuresDuJour, [this](FieldCall& call) {
-            F_FORMDATESSESSIONS& jour = dates_.courante();
-            if (jour.FDS_NbHeuresAbsenceSociete == 0)
-                jour.FDS_NbHeuresAbsenceSociete = call.value.number();
             detailsModifies_ = true;
-            return Answer::YesRedisplay;
+            return suitLesHeures(call, dates_.courante().FDS_NbHeuresAbsenceSociete);
         });
         cellule(AutreDuJour, [this](FieldCall& call) {
             detailsModifies_ |= call.changed();
@@ -344,6 +343,14 @@ private:
                                                        suitLesAnnees();
                                                        return Answer::YesRedisplay;
                                                    })});
+        onField(HeuresDeLAnnee,
+                {.enter = premiere, .validate = siChange([this](FieldCall& call) {
+                                        const Answer answer =
+                                            suitLesHeures(call, fiche.FO_[0].HeuresAbsenceSociete);
+                                        if (accepts(answer))
+                                            suitLesAnnees();
+                                        return answer;
+                                    })});
         onField(DureeDeLAnnee + 1,
                 {.enter = premiere, .validate = siChange([this](FieldCall& call) {
                                         if (call.value.number() < 0)
@@ -576,7 +583,8 @@ private:
         return (repercussion_.changements == 0 ||
                 repercuteSurParticipants(stockee_, session, repercussion_.changements,
                                          repercussion_.participants)) &&
-               ecritDetailsDeSession(session) && PARTIC_G_ActualiseCoutsSession(fiche);
+               ecritDetailsDeSession(session) && PARTIC_G_ActualiseCoutsSession(fiche) &&
+               apporteCompetences(fiche);
     }
 
     const int exercice_;
@@ -706,6 +714,16 @@ Repercussion FORM_G_ChoisitParticipantsAMettreAJour(const F_FORMATION& session, 
     const auto choix = std::make_shared<MiseAJourDesParticipants>(session, changements);
     OuvreEcran(ecran, choix, {.alwaysModal = true});
     return choix->repercussion;
+}
+
+Answer suitLesHeures(FieldCall& call, Real& surLeTempsDeTravail)
+{
+    const double heures = call.value.number();
+    if (heures < 0)
+        return Answer::No;
+    if (surLeTempsDeTravail == 0 || surLeTempsDeTravail == call.before.number())
+        surLeTempsDeTravail = heures;
+    return Answer::YesRedisplay;
 }
 
 void FORM_G_GereSession(const OptionsFiche& options, int exercice, const QString& etape)

@@ -20,6 +20,10 @@ struct Repercussion {
 // Asks the user; he may leave the participants as they are.
 Repercussion FORM_G_ChoisitParticipantsAMettreAJour(const F_FORMATION& session, int changements);
 
+// Validates a number of hours. All of them are on working time, until another number is typed for
+// those.
+Answer suitLesHeures(FieldCall& call, Real& surLeTempsDeTravail);
+
 // Enrols the employees that the user ticks.
 void PARTIC_G_InscritSalaries(const F_FORMATION& session);
 

@@ -84,6 +84,22 @@ QString inscritsParCategorie(const F_FORMATION& session)
     return categories.join(", ");
 }
 
+QString horairesDeFormation(int debut, int fin)
+{
+    const auto heure = [](int minutes) {
+        return QTime(0, 0).addSecs(60 * minutes).toString("HH:mm");
+    };
+    return debut == 0 && fin == 0 ? QString()
+                                  : programText(u"FOR011").arg(heure(debut), heure(fin));
+}
+
+QString financementDeFormation(const QString& type, const QString& organisme)
+{
+    return joints({intituleGRH(TypeTableGRH::TypeFinancement, type),
+                   intituleGRH(TypeTableGRH::OrganismeFinancement, organisme)},
+                  ", ");
+}
+
 QString demandeDe(const F_PARTICIPANT& inscrit)
 {
     constexpr int tableInitiatives = 7007;

@@ -19,6 +19,10 @@ QString documentsPresents(const F_FORMATION& session);
 // As the declaration counts them, which takes an unknown category for the first.
 QString inscritsParCategorie(const F_FORMATION& session);
 
+// " de 09:00 à 17:00", after a date.
+QString horairesDeFormation(int debut, int fin);
+QString financementDeFormation(const QString& type, const QString& organisme);
+
 // Who asked for it, when, and how urgent it is.
 QString demandeDe(const F_PARTICIPANT& inscrit);
 QString serviceDe(const F_PARTICIPANT& inscrit);

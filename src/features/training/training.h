@@ -2,12 +2,16 @@
 // code fields of other screens.
 #pragma once
 
+#include "core/runtime/stored_types.h"
+
 #include <QString>
 
 namespace ravo {
 
 struct F_FORMATION;
 struct F_PARTICIPANT;
+struct F_SAL;
+struct F_SOUHAIT;
 class TForm2483;
 
 // The main commands, whose rights are a hundred times their numbers.
@@ -21,7 +25,8 @@ enum : int {
     Declaration,
     ImprimerCatalogue = 280,
     Catalogue,
-    ImprimerSessions
+    ImprimerSessions,
+    Souhaits = 286
 };
 } // namespace CommandeFormation
 
@@ -49,7 +54,12 @@ void ouvreDeclaration2483(const TForm2483& forme, bool enregistree);
 void ImprimeSessionsFormation(const QString& statut = {});
 // FORM_, PARTIC_, SOUHAI_: a session, its participants, and a wish. Modal.
 void PARTIC_L_ListeParticipants(const F_FORMATION& session);
-void SOUHAI_G_SaisitSouhait(const QString& matricule, const QString& session);
+// The wish that remains of an enrolment, which is gone.
+void SOUHAI_G_SaisitSouhait(const F_PARTICIPANT& origine);
+// One of an employee's wishes that no enrolment answers yet; blank for none.
+F_SOUHAIT SOUHAI_L_ChoisitSouhait(const ShortString<10>& matricule);
+// Tells why an employee can't take part in a session, or asks whether he may.
+bool peutParticiper(const F_FORMATION& session, const F_SAL& salarie);
 void PARFOR_G_GereParametresFormation();
 
 // The dates of a training period, or nothing.

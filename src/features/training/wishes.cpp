@@ -1,75 +1,126 @@
-// A wish to be trained, with the history of its statuses.
+// The wishes to be trained: their list, and the record of one with the history of its statuses.
+#include "core/payroll/training/wishes.h"
+
 #include "core/database/company/bases.h"
-#include "core/datamodel/records/F_SOUHAIT.h"
-#include "core/datamodel/records/F_SOUHAITHISTOSTATUTS.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/links/marked_records.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/training/replaced_group.h"
 #include "core/payroll/training/sessions.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/interaction.h"
+#include "core/session/commands.h"
 #include "core/session/reservations.h"
+#include "core/session/rights.h"
+#include "features/employees/documents/documents.h"
 #include "features/training/training.h"
 #include "features/training/training_codes.h"
+#include "toolkit/common/coded_record.h"
 #include "toolkit/common/editable_rows.h"
+#include "toolkit/common/record_deletion.h"
+#include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
-#include "toolkit/screens/standard/record_context.h"
-#include "toolkit/windows/open_screen.h"
+#include "toolkit/windows/command_states.h"
 
 namespace ravo {
 namespace {
 
 using namespace TypeTableGRH;
 
-constexpr int ecranSouhait = 849;
+enum Ecran { Liste = 828, FicheDuSouhait = 849 };
+constexpr int traitement = CommandeFormation::Souhaits;
 constexpr int traitementSouhaits = 2203;
+constexpr int etatDesSouhaits = 270;
+constexpr int commandeDocuments = 200;
 
-enum Champ { DateDemande = 30, Statut = 150, Motif, CadreDuStatut, FinancementDuStatut };
+enum Champ {
+    SessionDuSouhait = 21,
+    Salarie,
+    CodeObjectif = 29,
+    DateDemande,
+    CodeDomaine = 36,
+    CodeTheme,
+    CodeDuStage,
+    CodeTypeAction = 40,
+    CodeClassification,
+    Statut = 150,
+    Motif,
+    CadreDuStatut,
+    FinancementDuStatut
+};
 
 class FicheSouhait : public Fiche<F_SOUHAIT> {
 public:
-    FicheSouhait(const QString& matricule, const F_FORMATION& session)
-        : Fiche({.mode = ModeFiche::Creation}), matricule_(matricule), session_(session)
+    // `origine` is the enrolment that a new one takes over.
+    explicit FicheSouhait(const OptionsFiche& options, const F_PARTICIPANT& origine = {},
+                          Reservation reservation = {})
+        : Fiche(options), origine_(origine), reservation_(std::move(reservation))
     {
-        bind("nom", nom_ = libelleDeFormation(NatureCode::Salarie, matricule));
-        const auto declare = [this](int champ, const char* nom, ShortString<10>& code, int type) {
-            codes_.declare(champ, nom, NatureCode::CodeTableGRH, code, type);
-        };
-        declare(29, "objectif", fiche.TG_Objectif, Objectif);
-        declare(36, "domaine", fiche.TG_DomaineSouhait, Domaine);
-        declare(37, "theme", fiche.TG_ThemeSouhait, Theme);
-        declare(40, "typeAction", fiche.SO_TypeDAction, TypeAction);
-        declare(41, "classification", fiche.SO_ClassificationAF, ActionFormation);
-        codes_.lieThemeAuDomaine(36, 37);
-        codes_.declare(38, "stage", NatureCode::Stage, fiche.ST_Stage, 0, [this] { prendStage(); });
+        declareCodes();
+        declareSession();
+        declareStatuts();
+        bind("competence", competence_);
         onValidate(DateDemande, [this](FieldCall& call) {
             F_SOUHAITHISTOSTATUTS& premier = statuts_.premiere();
-            if (premier.SHS_DateAffectation == fiche.SO_DateDemande)
+            if (creating() && premier.SHS_DateAffectation == fiche.SO_DateDemande)
                 premier.SHS_DateAffectation = DayNumber(call.value.integer());
             return Answer::YesRedisplay;
         });
-        declareStatuts();
+        FIN_STD_DeclareCommande(commandeDocuments, [this] {
+            documents_ |=
+                PIECESJOINTES_GereDocuments({.proprietaire = ProprietaireDocuments::Souhait,
+                                             .numero = fiche.IdSouhait,
+                                             .designation = titre(),
+                                             .consultation = !FIN_STD_FicheModifiable()});
+            return ScreenAnswer::Redisplay;
+        });
         beforeSaving([this](CommandCall&) {
             const auto vide = [](const auto&... textes) { return (textes.isBlank() && ...); };
-            return vide(fiche.TG_Objectif, fiche.TG_DomaineSouhait, fiche.TG_ThemeSouhait,
-                        fiche.ST_Stage, fiche.SO_Justificatif1, fiche.SO_Justificatif2)
+            return fiche.SA_Matricule.isBlank() ||
+                           vide(fiche.TG_Objectif, fiche.TG_DomaineSouhait, fiche.TG_ThemeSouhait,
+                                fiche.ST_Stage, fiche.SO_Justificatif1, fiche.SO_Justificatif2)
                        ? Check::Confirm
                        : Check::GoOn;
         });
         whileSaving([this] {
-            std::vector<F_SOUHAITHISTOSTATUTS> statuts = statuts_.lignes();
-            for (F_SOUHAITHISTOSTATUTS& statut : statuts) {
-                statut.IdSouhaitHistoStatuts = 0;
-                statut.SO_IdSouhait = fiche.IdSouhait;
-            }
-            const auto fichier = openFile<F_SOUHAITHISTOSTATUTS>();
-            PrepareCleStatutSouhait(*fichier, fiche.IdSouhait, 0, "", 0);
-            return remplaceGroupe(
-                fichier, 1,
-                [this](const auto& statut) { return statut.SO_IdSouhait == fiche.IdSouhait; },
-                statuts);
+            return ecritStatuts() && inscritALaSession() &&
+                   reglePiecesJointes(documentsDuSouhait, fiche.IdSouhait, true);
+        });
+        afterClosing([this](CommandCall& call) {
+            if (call.outcome == Outcome::Done)
+                litAnnexes();
+            else if (call.outcome == Outcome::NotWritten && std::exchange(documents_, false) &&
+                     !reglePiecesJointes(documentsDuSouhait, fiche.IdSouhait, false))
+                bip_erreur();
         });
     }
 
+    void init() override
+    {
+        Fiche::init();
+        MENU_ActiveCommande(!creating(), commandeDocuments);
+    }
+
 private:
+    void declareCodes()
+    {
+        codes_.declare(Salarie, "nom", NatureCode::Salarie, fiche.SA_Matricule);
+        codes_.restreins(Salarie, [this] {
+            return creating() && origine_.SA_Matricule.isBlank() ? Answer::Yes : Answer::Disabled;
+        });
+        const auto declare = [this](int champ, const char* nom, ShortString<10>& code, int type) {
+            codes_.declare(champ, nom, NatureCode::CodeTableGRH, code, type);
+        };
+        declare(CodeObjectif, "objectif", fiche.TG_Objectif, Objectif);
+        declare(CodeDomaine, "domaine", fiche.TG_DomaineSouhait, Domaine);
+        declare(CodeTheme, "theme", fiche.TG_ThemeSouhait, Theme);
+        declare(CodeTypeAction, "typeAction", fiche.SO_TypeDAction, TypeAction);
+        declare(CodeClassification, "classification", fiche.SO_ClassificationAF, ActionFormation);
+        codes_.lieThemeAuDomaine(CodeDomaine, CodeTheme);
+        codes_.declare(CodeDuStage, "stage", NatureCode::Stage, fiche.ST_Stage, 0,
+                       [this] { prendStage(); });
+    }
+
     void prendStage()
     {
         const F_STAGE stage = stageDe(fiche.ST_Stage);
@@ -82,6 +133,54 @@ private:
         fiche.SO_ClassificationAF = stage.ST_ClassificationAF;
         codes_.relit();
     }
+
+    // --- The session that answers the wish
+
+    void declareSession()
+    {
+        codes_.declare(SessionDuSouhait, "titreSession", NatureCode::SessionFormation, session_, 0,
+                       [this] {
+                           if (peutSInscrire())
+                               return;
+                           session_ = "";
+                           codes_.relit();
+                       });
+        codes_.restreins(SessionDuSouhait, [this] {
+            return inscription_.IdPartic == 0 && !fiche.SA_Matricule.isBlank() &&
+                           UFILED_FonctionAutorisee(DroitFormation::Inscrire)
+                       ? Answer::Yes
+                       : Answer::Disabled;
+        });
+        bind("session", session_);
+    }
+
+    bool peutSInscrire() const
+    {
+        const F_FORMATION session = formationDe(session_);
+        const auto salaries = openFile<F_SAL>();
+        if (session_.isBlank())
+            return true;
+        if (found(ChercheSalarie(salaries, fiche.SA_Matricule)) &&
+            !exerciceClos(session.FO_Exercice))
+            return peutParticiper(session, salaries);
+        bip_erreur();
+        return false;
+    }
+
+    bool inscritALaSession()
+    {
+        if (inscription_.IdPartic != 0 || session_.isBlank())
+            return true;
+        const auto salaries = openFile<F_SAL>();
+        if (!found(ChercheSalarie(salaries, fiche.SA_Matricule)))
+            return false;
+        const F_FORMATION session = formationDe(session_);
+        Participation participation = inscrit(litSession(session), salaries);
+        rattacheAuSouhait(participation.fiche, fiche);
+        return enregistreInscription(participation, session);
+    }
+
+    // --- Its statuses
 
     void declareStatuts()
     {
@@ -99,78 +198,244 @@ private:
                                         ? Answer::Yes
                                         : Answer::LockCell;
                          },
-                     .validate =
-                         [type = type, this](FieldCall& call) {
-                             modifies_ = true;
-                             return controleCodeDeFormation(call, NatureCode::CodeTableGRH, type);
-                         }});
+                     .validate = siChange([champ = champ, type = type, this](FieldCall& call) {
+                         const Answer answer =
+                             controleCodeDeFormation(call, NatureCode::CodeTableGRH, type);
+                         if (accepts(answer) && !call.value.text().trimmed().isEmpty())
+                             suitLaSaisie(champ, call.value.text());
+                         return answer;
+                     })});
     }
+
+    // A new status is of today, under the framework and the financing typed last.
+    void suitLaSaisie(int champ, const QString& code)
+    {
+        F_SOUHAITHISTOSTATUTS& statut = statuts_.courante();
+        if (champ == CadreDuStatut)
+            dernierCadre_ = code;
+        if (champ == FinancementDuStatut)
+            dernierFinancement_ = code;
+        if (champ != Statut)
+            return;
+        if (statut.SHS_DateAffectation == 0)
+            statut.SHS_DateAffectation = DonneDateDuJour();
+        if (!dernierCadre_.isBlank())
+            statut.SHS_CadreFonctionnement = dernierCadre_;
+        if (!dernierFinancement_.isBlank())
+            statut.SHS_TypeFinancement = dernierFinancement_;
+    }
+
+    bool ecritStatuts() const
+    {
+        std::vector<F_SOUHAITHISTOSTATUTS> statuts = statuts_.lignes();
+        for (F_SOUHAITHISTOSTATUTS& statut : statuts) {
+            statut.IdSouhaitHistoStatuts = 0;
+            statut.SO_IdSouhait = fiche.IdSouhait;
+        }
+        const auto fichier = openFile<F_SOUHAITHISTOSTATUTS>();
+        PrepareCleStatutSouhait(*fichier, fiche.IdSouhait, Jour31Decembre1979, "", 0);
+        return remplaceGroupe(
+            fichier, 1,
+            [this](const auto& statut) { return statut.SO_IdSouhait == fiche.IdSouhait; }, statuts);
+    }
+
+    // --- Loading
 
     void newRecord() override
     {
-        fiche.SA_Matricule = matricule_;
-        fiche.SO_DateDemande = DonneDateDuJour();
-        fiche.ST_Stage = session_.ST_Stage;
-        fiche.TG_DomaineSouhait = session_.GT_Domaine;
-        fiche.TG_ThemeSouhait = session_.GT_Theme;
-        fiche.TG_Objectif = session_.GT_Objectif;
-        fiche.SO_TypeDAction = session_.FO_TypeDAction;
-        fiche.SO_ClassificationAF = session_.FO_ClassificationAF;
+        const F_FORMATION session = formationDe(origine_.FO_Formation);
+        fiche.SA_Matricule = origine_.SA_Matricule;
+        fiche.SO_DateDemande =
+            origine_.PA_DateDemande != 0 ? DayNumber(origine_.PA_DateDemande) : DonneDateDuJour();
+        fiche.SO_AInitiativeDe = origine_.PA_AInitiativeDe;
+        fiche.SO_Priorite = origine_.PA_Priorite;
+        fiche.SO_Justificatif1 = origine_.PA_Justificatif1;
+        fiche.SO_Justificatif2 = origine_.PA_Justificatif2;
+        fiche.ST_Stage = session.ST_Stage;
+        fiche.TG_DomaineSouhait = session.GT_Domaine;
+        fiche.TG_ThemeSouhait = session.GT_Theme;
+        fiche.TG_Objectif = session.GT_Objectif;
+        fiche.SO_TypeDAction = session.FO_TypeDAction;
+        fiche.SO_ClassificationAF = session.FO_ClassificationAF;
     }
 
     void recordLoaded() override
     {
-        setSubtitle(nom_);
-        codes_.relit();
-        const auto codes = openFile<F_TABGRH>();
-        TABGRH_PrepareCle(*codes, StatutSouhait, "");
-        for (const F_TABGRH& code : recordsFromKey(codes, 1)) {
-            if (code.TG_TypeTable != StatutSouhait)
-                break;
-            if (code.TG_.TypeStatutSouhait != 0)
-                continue;
-            F_SOUHAITHISTOSTATUTS premier;
-            premier.SHS_CodeStatut = code.TG_Table;
-            premier.SHS_DateAffectation = fiche.SO_DateDemande;
-            statuts_.fixe({premier});
-            break;
-        }
+        // What a crash left of an earlier edit.
+        if (!creating() && FIN_STD_FicheModifiable() &&
+            !reglePiecesJointes(documentsDuSouhait, fiche.IdSouhait, false))
+            bip_erreur();
+        litAnnexes();
+        dernierCadre_ = dernierFinancement_ = "";
+        setSubtitle(titre());
     }
 
-    bool otherChanges() override { return modifies_; }
+    void litAnnexes()
+    {
+        if (creating() && fiche.IdSouhait == 0)
+            statuts_.fixe({premierStatut(fiche)});
+        else
+            statuts_.fixe(statutsDe(fiche));
+        lus_ = statuts_.lignes();
+        documents_ = false;
+        inscription_ = participationDe(fiche);
+        session_ = inscription_.FO_Formation;
+        competence_ = libelleDeCompetenceDemandee(fiche.SO_CompDemandeeLiee);
+        codes_.relit();
+    }
 
-    const QString matricule_;
-    const F_FORMATION session_;
-    QString nom_;
-    QString libelle_;
-    bool modifies_ = true; // he has just chosen to keep it
-    CodesDeFormation codes_{*this, [] { return true; }};
+    QString titre() const { return libelleDeFormation(NatureCode::Salarie, fiche.SA_Matricule); }
+
+    // An enrolment that has just been deleted is worth keeping as it is.
+    bool otherChanges() override
+    {
+        return documents_ || (creating() && !origine_.SA_Matricule.isBlank()) ||
+               statuts_.lignes() != lus_ || session_ != inscription_.FO_Formation;
+    }
+
+    // Its interview is still being edited.
+    Neighbour filter() override
+    {
+        return fichier->ZR_SO_FlagInfosGenerales & souhaitProvisoire ? Neighbour::Skip
+                                                                     : Neighbour::Take;
+    }
+
+    const F_PARTICIPANT origine_;
+    const Reservation reservation_;
+    ShortString<10> session_;
+    F_PARTICIPANT inscription_;
+    QString competence_;
+    QString intituleStatut_;
+    ShortString<10> dernierCadre_;
+    ShortString<10> dernierFinancement_;
+    std::vector<F_SOUHAITHISTOSTATUTS> lus_;
+    bool documents_ = false;
+    CodesDeFormation codes_{*this, [this] { return FIN_STD_FicheModifiable(); }};
     LignesSaisies<F_SOUHAITHISTOSTATUTS> statuts_{
         *this, 1, 201,
         [this](F_SOUHAITHISTOSTATUTS& statut, int colonne) -> ValueRef {
             constexpr int intitule = 20;
             return colonne == intitule
-                       ? ValueRef(libelle_ = intituleGRH(StatutSouhait, statut.SHS_CodeStatut))
+                       ? ValueRef(intituleStatut_ =
+                                      intituleGRH(StatutSouhait, statut.SHS_CodeStatut))
                        : ResoutChampStatutSouhait(statut, colonne);
         },
         [](const F_SOUHAITHISTOSTATUTS& statut) { return statut.SHS_CodeStatut.isBlank(); }};
 };
 
+void ouvreSouhait(const OptionsFiche& options, const F_PARTICIPANT& origine = {})
+{
+    if (Reservation reservation = ReserveTraitement(traitementSouhaits))
+        ouvreFiche<FicheSouhait>(FicheDuSouhait, options, origine, std::move(reservation));
+}
+
+// Of everybody; or, to choose one, those of an employee that no enrolment answers.
+struct ListeSouhaits : ContexteListe {
+    File<F_SOUHAIT> souhait = files().add<F_SOUHAIT>();
+
+    explicit ListeSouhaits(ModeListe mode, const ShortString<10>& matricule = {})
+        : matricule_(matricule)
+    {
+        PrepareCleSouhait(*souhait, matricule, Jour31Decembre1979);
+        FSS_L_InitContexteListe({.fichier = souhait, .mode = mode, .sansCreation = true});
+        FSS_L_DeclareRecherche(souhait->SA_Matricule, {});
+        bind("nom", nom_);
+        bind("objet", objet_);
+        bind("statut", statut_);
+        bind("depuis", depuis_);
+        bind("session", session_);
+        if (mode != ModeListe::Gestion)
+            return;
+        onListCommand(Commande::Creer, [this] {
+            ouvreSouhait({.mode = ModeFiche::Creation, .serie = FSS_L_OptionSerie()});
+        });
+        onListCommand(Commande::Modifier, [] { ouvreSouhait({}); });
+        onListCommand(Commande::Supprimer, [this] {
+            supprimeFiche(
+                *this, souhait,
+                {.designation = libelleDeFormation(NatureCode::Salarie, souhait->SA_Matricule)});
+        });
+        onListCommand(Commande::Imprimer, [] { runCommand(etatDesSouhaits); });
+    }
+
+    RowAnswer accepteLigne() override
+    {
+        if (!matricule_.isBlank() && souhait->SA_Matricule != matricule_)
+            return RowAnswer::Stop;
+        return acceptIf(!(souhait->ZR_SO_FlagInfosGenerales & souhaitProvisoire) &&
+                        (matricule_.isBlank() || participationDe(souhait).IdPartic == 0));
+    }
+
+    bool prepareCle(Bord bord) override
+    {
+        if (matricule_.isBlank())
+            return false;
+        PrepareCleSouhait(*souhait, matricule_,
+                          bord == Bord::Debut ? Jour31Decembre1979 : DateSansFin);
+        return true;
+    }
+
+    // What he asks for, as precisely as it is known.
+    void chargeLigne() override
+    {
+        nom_ = libelleDeFormation(NatureCode::Salarie, souhait->SA_Matricule);
+        const QString objets[] = {libelleDeFormation(NatureCode::Stage, souhait->ST_Stage),
+                                  intituleGRH(Theme, souhait->TG_ThemeSouhait),
+                                  intituleGRH(Domaine, souhait->TG_DomaineSouhait),
+                                  intituleGRH(Objectif, souhait->TG_Objectif),
+                                  libelleDeCompetenceDemandee(souhait->SO_CompDemandeeLiee),
+                                  souhait->SO_Justificatif1};
+        const auto connu = std::ranges::find_if(
+            objets, [](const QString& objet) { return !objet.trimmed().isEmpty(); });
+        objet_ = connu == std::end(objets) ? QString() : *connu;
+        const std::vector<F_SOUHAITHISTOSTATUTS> statuts = statutsDe(souhait);
+        const F_SOUHAITHISTOSTATUTS dernier =
+            statuts.empty() ? F_SOUHAITHISTOSTATUTS() : statuts.back();
+        statut_ = intituleGRH(StatutSouhait, dernier.SHS_CodeStatut);
+        depuis_ = dernier.SHS_DateAffectation;
+        session_ = participationDe(souhait).FO_Formation;
+    }
+
+    const ShortString<10> matricule_;
+    QString nom_;
+    QString objet_;
+    QString statut_;
+    Day depuis_;
+    QString session_;
+};
+
+void listeSouhaits()
+{
+    EXECUTE2_OuvreListe<ListeSouhaits>(traitement, Liste, ModeListe::Gestion);
+}
+
 } // namespace
 
-void SOUHAI_G_SaisitSouhait(const QString& matricule, const QString& session)
+void SOUHAI_G_SaisitSouhait(const F_PARTICIPANT& origine)
 {
-    if (const Reservation reservation = ReserveTraitement(traitementSouhaits))
-        OuvreEcran(ecranSouhait, std::make_shared<FicheSouhait>(matricule, formationDe(session)),
+    if (Reservation reservation = ReserveTraitement(traitementSouhaits))
+        OuvreEcran(FicheDuSouhait,
+                   std::make_shared<FicheSouhait>(OptionsFiche{.mode = ModeFiche::Creation},
+                                                  origine, std::move(reservation)),
                    {.alwaysModal = true});
+}
+
+F_SOUHAIT SOUHAI_L_ChoisitSouhait(const ShortString<10>& matricule)
+{
+    const auto liste =
+        choisitDansListe<ListeSouhaits>(traitement, Liste, ModeListe::Choix, matricule);
+    return liste ? *liste->souhait : F_SOUHAIT();
 }
 
 void registerTrainingWishes()
 {
-    declareScreenSample(ecranSouhait, [] {
+    registerCommand(
+        {.numero = traitement, .prealables = {Prealable::Societe}, .run = listeSouhaits});
+    declareScreenSample(Liste, listeSouhaits);
+    declareScreenSample(FicheDuSouhait, [] {
         const auto participants = openFile<F_PARTICIPANT>();
         SPREMIERE(participants, 2);
-        SOUHAI_G_SaisitSouhait(participants->SA_Matricule, participants->FO_Formation);
+        SOUHAI_G_SaisitSouhait(participants);
     });
 }
 

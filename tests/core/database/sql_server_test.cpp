@@ -435,6 +435,9 @@ TEST_F(OnServer, TheAdministrationsPasswordIsAskedForARefusedAccountOfTheInstall
     EXPECT_EQ(asked, QStringList(refused.value(ConnectionKey::Server)));
     // A company that is gone, or a server that is full, has nothing to do with the account.
     EXPECT_FALSE(opens(connectionItems("PERDUE")));
+    sql("CREATE ROLE complet LOGIN PASSWORD 'juste' CONNECTION LIMIT 0");
+    EXPECT_FALSE(opens(connectionItems("DEMO").GSOC_ChaineAvecMotDePasse("complet", "juste")));
+    EXPECT_EQ(asked.size(), 1);
 
     TStringConnection received = refused;
     received.set(ConnectionKey::Server, refused.value(ConnectionKey::Server) + "/.");

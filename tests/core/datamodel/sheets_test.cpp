@@ -1,10 +1,13 @@
 // The parameter sheets and analytic axes of a company.
+#include "core/datamodel/company/payroll_parameters.h"
 #include "core/datamodel/records/F_AXE.h"
+#include "core/datamodel/records/F_FORMATION.h"
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_PARFOR_GHR_CCTRL.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PRC.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/datamodel/records/F_PARFOR_GHR_TST.h"
+#include "core/datamodel/records/F_PARFOR_PER.h"
 #include "core/datamodel/records/F_PLAN.h"
 #include "core/datamodel/sheets/default_sheets.h"
 #include "core/datamodel/sheets/general_sheets.h"
@@ -37,6 +40,25 @@ TEST_F(Sheets, ANewCompanyHasItsDefaults)
     ASSERT_TRUE(Get_PARFOR(0, semaine));
     EXPECT_EQ(semaine.GS_.P_.Jours_[Jeudi].HTrav, 8);
     EXPECT_EQ(semaine.GS_.P_.JoursH_[Vendredi].FinTrav, 1020);
+}
+
+TEST_F(Sheets, TrainingStartsInThePayrollYearAndFollowsItUntilThereIsASession)
+{
+    const auto period = [] {
+        F_PARFOR_PER stored;
+        EXPECT_TRUE(Get_PARFOR(SocieteCourante->DonneParforPG().DonnePeriodeRef(), stored));
+        return Periode{stored.FT_.FORM_.DateDebutPeriode, stored.FT_.FORM_.DateFinPeriode};
+    };
+    EXPECT_EQ(period(), periodOfMonths(1, 2026, 12));
+    ASSERT_TRUE(PARFOR_SuitPremiereAnnee(2027));
+    EXPECT_EQ(period(), periodOfMonths(1, 2027, 12));
+    EXPECT_EQ(SocieteCourante->DonneParforPG().DonneEnCours(), 2027);
+
+    const auto sessions = openFile<F_FORMATION>();
+    sessions->FO_Code = "SEC1";
+    ASSERT_TRUE(written(SCREER(sessions)));
+    ASSERT_TRUE(PARFOR_SuitPremiereAnnee(2026));
+    EXPECT_EQ(SocieteCourante->DonneParforPG().DonneEnCours(), 2027);
 }
 
 TEST_F(Sheets, RunningTheDefaultsAgainWritesNothing)

@@ -170,6 +170,26 @@ TEST_F(EmployeeEdit, APrintedPayslipGoesToTheAccountThatIsChosenNow)
     EXPECT_FALSE(saisie.changeSeulementDeCompte());
 }
 
+// Who has left is out of the payroll once no further payslip is to come.
+TEST_F(EmployeeEdit, ACalculatedPayslipIsNotGivenUpWithTheDeparture)
+{
+    hirePaid("0001", 2000);
+    fiche().FP_Societe_.DateDepart = january(1);
+    fiche().FP_EtatPaieComplementaire = EtatComplementaire::EnCours;
+    enter(310, Element::MontantSalarial, 700);
+    ASSERT_TRUE(calculate());
+    save();
+    const auto refused = [this] {
+        startChange("0001");
+        saisie.fiche.FP_EtatPaieComplementaire = EtatComplementaire::Aucun;
+        return !saisie.controle().empty();
+    };
+    EXPECT_TRUE(refused());
+    fiche().FP_Salaire_.EtaPaie = EtatPaie::ACalculer; // the next month, with nothing in it
+    save();
+    EXPECT_FALSE(refused());
+}
+
 TEST_F(EmployeeEdit, DatesKeepTheirOrderAndTakeTheirFollowersWithThem)
 {
     startHire("0001");
@@ -280,6 +300,9 @@ TEST_F(CorrectedEdits, LeaveWhatTheRightValuesWouldHaveLeft)
         const auto expected = traceOf(right);
         EXPECT_TRUE(left == expected) << (&corrected - &mistakes.front().first) / 2;
     }
+    edit(leave(january(15), "DEM"));
+    edit(hire(january(20)));
+    EXPECT_EQ(fiche().FP_Etab_.DateDeSortie, 0) << "a new stay has no end";
 }
 
 TEST_F(CorrectedEdits, KeepTheEndOfAFixedTermContractAndTheDatesThatWereHisOwn)

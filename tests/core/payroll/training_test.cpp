@@ -155,6 +155,24 @@ TEST_F(TrainingCosts, TheDeclarationEqualsThePayslipsAndTheInvoiceOfWhoeverEnrol
     EXPECT_THAT(forme.nonDeclares, IsEmpty());
 }
 
+TEST_F(TrainingCosts, AnEmployeeWhoTrainsOthersCostsWhatHeIsPaidForIt)
+{
+    hirePaid("1", 2500);
+    F_FORMATION session = openSession("SEC1", JourDepuisDate(12, 1, 2026));
+    session.FO_StageInterne = 1;
+    session.SA_Matricule = employee("1").SA_Matricule;
+    constexpr const char* trainer = "004";
+    ASSERT_TRUE(ecritCoutsDeLaSession("SEC1", {lineOf(trainer), lineOf(invoice)}));
+    runMonths(1);
+    ASSERT_TRUE(PARTIC_G_ActualiseCoutsSession(session));
+    const TauxHoraires hour =
+        tauxHoraires(employee("1"), {session.FO_DateDebut, session.FO_DateFin});
+    ASSERT_GT(hour.salaire, 0);
+    const LignesDeCout couts = coutsDeLaSession("SEC1");
+    EXPECT_NEAR(amountOf(couts, trainer, Cout::Reel), 14 * (hour.salaire + hour.charges), 0.005);
+    EXPECT_EQ(amountOf(couts, trainer, Cout::Budget), 0);
+}
+
 TEST_F(TrainingCosts, ACostOfOnePersonIsNobodyElses)
 {
     for (const char* matricule : {"1", "2", "3"})

@@ -93,7 +93,7 @@ protected:
     }
 
     static int addToCatalogue(const QString& nom, LigneGA ligne = LigneGA::Salarie,
-                              bool parCaisse = false)
+                              bool parCaisse = false, Byte triEvenements = 0)
     {
         const File<FETATS> catalogue = ouvreCatalogueGA();
         catalogue->ET_Nom = nom;
@@ -101,19 +101,20 @@ protected:
         catalogue->ET_Type = Byte(ligne);
         ouvreBornes(*catalogue, ligne);
         catalogue->ET_ParCaisse = parCaisse;
+        catalogue->ET_TriEvenements = triEvenements;
         EXPECT_TRUE(written(SCREER(catalogue)));
         return int(catalogue.recordNumber());
     }
 
     // For January.
     static Sheet listOf(LigneGA ligne, const std::vector<ColonneGA>& colonnes,
-                        bool parCaisse = false)
+                        bool parCaisse = false, Byte triEvenements = 0)
     {
         ListeGA liste;
         liste.colonnes = colonnes;
         const QString nom = GA_NouveauNom(GenreDocumentGA::Liste);
         EXPECT_TRUE(GAEDITE_EnregistreListe(nom, liste));
-        const int numero = addToCatalogue(nom, ligne, parCaisse);
+        const int numero = addToCatalogue(nom, ligne, parCaisse, triEvenements);
         const auto edition = creeEdition(editionDuDocument(*etatDuCatalogue(numero)), numero);
         edition->modePeriode = ModePeriode::Dates;
         edition->fixePeriode(january);
@@ -375,6 +376,32 @@ TEST_F(Generator, EventsAreTotalledByNature)
     ASSERT_FALSE(expected.empty());
     for (const auto& [nature, value] : expected)
         EXPECT_EQ(cents(sheet.rows(nature).back()[2]), value) << qPrintable(nature);
+}
+
+TEST_F(Generator, EventsMayBeSummedOrHaveALineForEachDay)
+{
+    const auto events = files.add<F_GHRSAL>();
+    int leave = 0;
+    for (F_GHRSAL& event : records(events, 1)) {
+        if (event.NE_CodeNature == "0200" && event.EV_PeriodeFin <= january.fin) {
+            event.GT_Affectation1 = "HALLES";
+            ASSERT_TRUE(written(SMODIFIER(events)));
+            leave += int(valeurEvenement(event));
+        }
+    }
+    ASSERT_GT(leave, 1);
+    const std::vector<ColonneGA> columns{column(1, field(63, 1)), column(2, field(63, 3)),
+                                         column(3, field(63, 5)), column(4, field(63, 10))};
+    const auto list = [&](int tri) {
+        return listOf(LigneGA::Evenement, columns, false, Byte(tri + 1));
+    };
+    const Sheet days = list(TriEvenements::ParJour);
+    EXPECT_EQ(std::ranges::count(days.rows("0200"), "1,00", [](auto& row) { return row[2]; }),
+              leave);
+    const Sheet groups = list(TriEvenements::ParAxe);
+    EXPECT_EQ(groups.rows("0200").front()[3], "HALLES");
+    EXPECT_TRUE(groups.rows("0110").empty());
+    EXPECT_FALSE(groups.rows("Total").empty());
 }
 
 TEST_F(Generator, NoTypeOfListShowsAConfidentialEmployee)

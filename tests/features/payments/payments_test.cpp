@@ -186,7 +186,7 @@ TEST_F(Payments, TheStatementIsTheNetsByModeAndAccount)
     ASSERT_TRUE(hasRecord(SPREMIERE(fiches, 1)));
     fiches->FP_Salaire_.ModeDePayement = ModePaiement::Cheque;
     ASSERT_TRUE(written(SMODIFIER(fiches)));
-    EXPECT_TRUE(sheetOf(*past).row(fiches->SA_Matricule)[2].contains("Mode actuel"));
+    EXPECT_TRUE(sheetOf(*past).row(fiches->SA_Matricule)[1].contains("mode actuel"));
 }
 
 TEST_F(Payments, EachSepaFileIsValidAndItsTransfersAreTheNets)
@@ -472,7 +472,7 @@ TEST_F(Payments, AnAdvanceIsTakenBackAtTheAmountThatWasPaid)
     ASSERT_TRUE(found(ChercheSalarie(salarie, "0001")));
     ASSERT_TRUE(LIRE_SAL(files, salarie->SA_No_Salarie, LireSal::Tout));
     Acompte acompte = acompteASaisir(files, numero);
-    acompte.ElementAVerser = Operand::ofCode(u"SMIC");
+    acompte.ElementAVerser = Operand::ofCode(u"TAUX_HOR");
     ASSERT_TRUE(SAL_L_EcritAcompte(files, numero, acompte) && enregistreSalarie(files));
     ASSERT_EQ(report(VirementsAcomptes)->execute(), ResultatEdition::Faite);
     const long long sum = readDocument(filesWritten().front()).sum;

@@ -3,8 +3,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/helpers/record_marks.h"
-#include "core/datamodel/records/F_SOUHAITHISTOSTATUTS.h"
-#include "core/runtime/dates.h"
+#include "core/datamodel/links/references.h"
 
 namespace ravo {
 namespace {
@@ -64,6 +63,16 @@ bool DemarquePiecesJointes(const File<F_PIECESJOINTES>& pieces, int type, int nu
     });
 }
 
+bool reglePiecesJointes(int type, int numero, bool confirme)
+{
+    enum { Ajoutee, Retiree };
+    const auto pieces = openFile<F_PIECESJOINTES>();
+    Transaction transaction;
+    return SupprimePiecesJointesMarquees(pieces, type, numero, confirme ? Retiree : Ajoutee) &&
+           DemarquePiecesJointes(pieces, type, numero, confirme ? Ajoutee : Retiree) &&
+           transaction.commit();
+}
+
 bool SupprimeDescriptionsMarquees(const File<F_DESCOMP>& descriptions, int typeFiche,
                                   int typeEntite, ShortString<10> entite, int bit)
 {
@@ -95,16 +104,9 @@ bool ChercheSouhaitLie(const File<F_SOUHAIT>& souhaits, const F_COMPETENCESDEMAN
 
 bool SupprimeSouhait(const File<F_SOUHAIT>& souhaits, const TDescripteurBase* base)
 {
-    constexpr int documentsDuSouhait = 120;
-    const int numero = souhaits->IdSouhait;
-    const auto statuts = openFile<F_SOUHAITHISTOSTATUTS>(base);
-    PrepareCleStatutSouhait(statuts, numero, Jour31Decembre1979, {}, 0);
     Transaction transaction(souhaits);
-    return deleteTogether(
-               statuts, 1,
-               [&](const F_SOUHAITHISTOSTATUTS& s) { return s.SO_IdSouhait == numero; }) &&
-           SupprimePiecesJointes(openFile<F_PIECESJOINTES>(base), documentsDuSouhait, numero) &&
-           written(SDETRUIRE(souhaits)) && transaction.commit();
+    return supprimeDependances(souhaits, base) && written(SDETRUIRE(souhaits)) &&
+           transaction.commit();
 }
 
 bool SupprimeCompetenceDemandee(const File<F_COMPETENCESDEMANDEES>& demandes,

@@ -23,6 +23,9 @@ struct TDescripteurBase;
 [[nodiscard]] bool DemarquePiecesJointes(const File<F_PIECESJOINTES>& pieces, int type, int numero,
                                          int bit);
 
+// Confirms what was marked among an owner's documents, or undoes it.
+[[nodiscard]] bool reglePiecesJointes(int type, int numero, bool confirme);
+
 [[nodiscard]] bool SupprimeDescriptionsMarquees(const File<F_DESCOMP>& descriptions, int typeFiche,
                                                 int typeEntite, ShortString<10> entite, int bit);
 [[nodiscard]] bool DemarqueDescriptions(const File<F_DESCOMP>& descriptions, int typeFiche,
@@ -35,7 +38,8 @@ bool ChercheParticipantLie(const File<F_PARTICIPANT>& participants,
                            const F_COMPETENCESDEMANDEES& demande);
 bool ChercheSouhaitLie(const File<F_SOUHAIT>& souhaits, const F_COMPETENCESDEMANDEES& demande);
 
-// With its statuses and its documents. The wish is the one in the buffer.
+// With its statuses and its documents; an enrolment that answered it stays. The wish is the one in
+// the buffer.
 [[nodiscard]] bool SupprimeSouhait(const File<F_SOUHAIT>& souhaits,
                                    const TDescripteurBase* base = nullptr);
 // A request takes its wish with it; its participation stays, and forgets it.

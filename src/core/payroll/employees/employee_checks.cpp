@@ -1,9 +1,12 @@
 // What forbids saving an employee.
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/identifiers.h"
+#include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/tables/lookups.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/bank_details.h"
 #include "core/payroll/employees/employee_edit.h"
 #include "core/payroll/employees/subordinates.h"
@@ -57,6 +60,22 @@ bool wrongIbanKey(FileOwner& owner, F_RENSSAL& fiche, int rang)
     return !compte.CleIBANCorrecte();
 }
 
+// After a departure, he leaves the payroll as soon as no further payslip is to come.
+bool losesAPayslip(FileOwner& owner, const F_RENSSAL& fiche, const F_RENSSAL& lue)
+{
+    const Byte state = lue.FP_Salaire_.EtaPaie;
+    if (lue.FP_EtatPaieComplementaire != EtatComplementaire::EnCours ||
+        fiche.FP_EtatPaieComplementaire != EtatComplementaire::Aucun ||
+        fiche.FP_Societe_.DateDepart == 0 ||
+        (state != EtatPaie::Calcule && state != EtatPaie::ACloturer))
+        return false;
+    Class_CumulSalarie& cumuls = Get_PCumulSalarie(owner);
+    return std::ranges::any_of(std::array{Cumul::Brut, Cumul::NetAPayer}, [&](int numero) {
+        const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(cumuls, numero);
+        return cumul && cumul->VB_.ValeurCum_.Intermediaire != 0;
+    });
+}
+
 } // namespace
 
 QString RefusSalarie::texte() const
@@ -94,6 +113,7 @@ std::vector<RefusSalarie> SaisieSalarie::controle(RecordNumber reservation)
                  ValeurNegative, valeur);
     }
     refuseIf(superiorLoops(fiche, lue), SuperieurEnBoucle, fiche.FP_MatriculeSuperieurHie);
+    refuseIf(losesAPayslip(owner_, fiche, lue), BulletinAClore, fiche.FP_EtatPaieComplementaire);
     refuseIf(wrongIbanKey(owner_, fiche, 0), ClePremierIBAN);
     refuseIf(wrongIbanKey(owner_, fiche, 1), CleSecondIBAN);
     return refus;

@@ -40,6 +40,7 @@ struct RefusSalarie {
         NaissanceFuture = 5202,
         ValeurNegative = 5203,
         EtablissementInconnu = 5204,
+        BulletinAClore = 9700,
     };
 
     Motif motif;

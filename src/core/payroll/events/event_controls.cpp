@@ -6,6 +6,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_run.h"
+#include "core/payroll/events/payslip_events.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/code_tables.h"
@@ -15,6 +16,7 @@
 #include <QScopedValueRollback>
 
 #include <cmath>
+#include <set>
 
 namespace ravo {
 
@@ -77,6 +79,8 @@ public:
         }
         checkTotals(Portee::Periode, 0, 0);
         checkGlobally(Portee::Periode, 0);
+        if (controlsEvents())
+            nameWorkOnDaysOff();
 
         if (someNotControlled_)
             EVT_AjouteLigneJournal(contexte_, GenreDeLigne::Jour, LibelleCodeC(LabelNotControlled));
@@ -95,22 +99,12 @@ private:
 
     bool AccepteNature(const F_GHR& nature) const
     {
+        if (demande_.naturesExclues.contains(nature.NE_Code.text()))
+            return false;
         return !controlsEvents() || demande_.toutesNatures ||
                !(nature.NE_BaseDeCalcul.test(OptionNature::DansLaGrille) ||
                  nature.NE_Code == parametresTemps().NatureHTrav ||
                  nature.NE_Code == parametresTemps().NaturePause);
-    }
-
-    double valueOnDay(const F_GHR& nature, const F_GHRSAL& evenement, DayNumber jour) const
-    {
-        const int days = daysBetween(evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin) + 1;
-        if (days == 1 || !nature.NE_NombreParJour)
-            return evenement.EV_Valeur / days;
-        for (const F_VALEURSGHRSAL& ligne : valorisationsDe(*contexte_.donnees, evenement)) {
-            if (estLigneDuJour(ligne) && ligne.VG_DateValeur == jour)
-                return ligne.VG_Valeur;
-        }
-        return 0;
     }
 
     void AjouteCumulsControle(const F_GHR& nature, DayNumber jour, int type, double valeur)
@@ -149,12 +143,58 @@ private:
     {
         for (int rank = evenement.EV_PeriodeDebut; rank <= evenement.EV_PeriodeFin; ++rank) {
             const auto jour = DayNumber(rank);
-            const double valeur = valueOnDay(nature, evenement, jour);
+            const double valeur = valeurDuJour(*contexte_.donnees, evenement, jour);
             AjouteCumulsControle(nature, DebutSemaineControle(jour), CleControle::Semaine, valeur);
             if (!byDay)
                 continue;
             totals_[{jour, nature.NE_TypeNombre, nature.NE_SousType}] += valeur;
             AjouteCumulsControle(nature, jour, CleControle::Cumul, valeur);
+        }
+    }
+
+    // Hours worked on days on which the employee is away: those that somebody typed, and in their
+    // week those that the planning gives, which overtime counts too. Leave counts there as work.
+    void nameWorkOnDaysOff()
+    {
+        std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(
+            contexte_.donnees->file<F_GHRSAL>(), contexte_.salarie->SA_No_Salarie, periode_);
+        std::erase_if(evenements, [this](const F_GHRSAL& e) {
+            return demande_.naturesExclues.contains(e.NE_CodeNature.text());
+        });
+        const std::map<DayNumber, const F_GHR*> away =
+            joursDAbsence(contexte_, evenements, periode_);
+        std::erase_if(evenements, [](const F_GHRSAL& e) {
+            return e.NE_CodeNature != parametresTemps().NatureHTrav;
+        });
+        std::set<DayNumber> typedWeeks;
+        for (const F_GHRSAL& e : evenements) {
+            if (e.CT_Nombre.isEntered())
+                typedWeeks.insert(DebutSemaineControle(e.EV_PeriodeDebut));
+        }
+        std::map<DayNumber, double> worked;
+        for (const F_GHRSAL& e : evenements) {
+            const DayNumber jour = e.EV_PeriodeDebut;
+            const auto absence = away.find(jour);
+            if (absence != away.end() && e.EV_Valeur > 0 &&
+                (e.CT_Nombre.isEntered() || (typedWeeks.contains(DebutSemaineControle(jour)) &&
+                                             !absence->second->NE_ImprimableBulletin)))
+                worked[jour] += e.EV_Valeur;
+        }
+        for (auto day = worked.begin(); day != worked.end();) {
+            const DayNumber debut = day->first;
+            DayNumber fin = debut;
+            double hours = 0;
+            do {
+                fin = day->first;
+                hours += day->second;
+                ++day;
+            } while (day != worked.end() && day->first == addDays(fin, 1) &&
+                     away.at(day->first) == away.at(debut));
+            EVT_AjouteLigneJournal(
+                contexte_, GenreDeLigne::Jour,
+                programText(u"TPS100").arg(FormateDate(debut), FormateDate(fin),
+                                           CALCCST_FormateReel(0, 2, hours).trimmed(),
+                                           away.at(debut)->NE_Intitule.text()));
         }
     }
 

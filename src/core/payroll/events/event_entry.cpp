@@ -1,10 +1,12 @@
 #include "core/payroll/events/event_entry.h"
 
+#include "core/datamodel/events/week_calendar.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/events/recording.h"
+#include "core/payroll/events/time_tables.h"
 #include "core/payroll/events/week_grid.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
@@ -53,6 +55,76 @@ bool sameQuantity(const F_GHRSAL& a, const F_GHRSAL& b)
     return fields(a) == fields(b);
 }
 
+// The hours of a longer period are shared out among the days that are to be worked.
+std::vector<F_GHRSAL> joursTravailles(ContexteEvaluation& contexte, const F_GHR& nature,
+                                      const F_GHRSAL& saisies)
+{
+    std::vector<DayNumber> days;
+    for (int jour = saisies.EV_PeriodeDebut; jour <= saisies.EV_PeriodeFin; ++jour) {
+        if (heuresPrevues(contexte, nature, DayNumber(jour)) > 0)
+            days.push_back(DayNumber(jour));
+    }
+    if (days.empty())
+        days = {saisies.EV_PeriodeDebut};
+    std::vector<F_GHRSAL> heures;
+    for (const DayNumber jour : days) {
+        F_GHRSAL& duJour = heures.emplace_back(saisies);
+        duJour.EV_PeriodeDebut = duJour.EV_PeriodeFin = duJour.EV_DateValidite = jour;
+        duJour.EV_HeureDebut = duJour.EV_HeureFin = 0;
+        if (!saisies.CT_Nombre.isCode() && !nature.NE_NombreParJour)
+            duJour.CT_Nombre =
+                Operand::ofValue(saisies.CT_Nombre.value() / double(days.size()), Operand::Entered);
+    }
+    return heures;
+}
+
+// Those of the event that was just written.
+bool creeLesSuivants(ContexteEvaluation& contexte, bool suivants)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    const auto evaluate = [&](const Operand& o) { return CALCCST_CalculUneConstante(contexte, o); };
+    return GHR_CreeEvenementsSuivants(evaluate, donnees.file<F_GHR>(), donnees.file<F_GHRSAL>(),
+                                      suivants, donnees.horodatage);
+}
+
+// A day has its hours worked once. The weekly grid has them: what is typed elsewhere takes their
+// place there.
+bool saisitLesHeures(ContexteEvaluation& contexte, const F_GHR& nature, F_GHRSAL saisies,
+                     bool suivants)
+{
+    const DayNumber jour = saisies.EV_PeriodeDebut;
+    GrilleHebdomadaire semaine(GrilleHebdomadaire::Reelle);
+    semaine.charge(contexte, jour);
+    const auto& lignes = semaine.lignes();
+    const int ligne =
+        int(std::ranges::find(lignes, nature.NE_Code, &GrilleHebdomadaire::Ligne::nature) -
+            lignes.begin());
+    const int rang = daysBetween(semaine.semaine().debut, jour);
+    suivants &= !lignes[ligne].jours[rang].nombre.isEntered(); // they have theirs
+    if (saisies.CT_Nombre.isCode())
+        semaine.saisit(contexte, ligne, rang, saisies.CT_Nombre);
+    else
+        semaine.saisit(contexte, ligne, rang, saisies.CT_Nombre.value());
+    if (!semaine.enregistre(contexte))
+        return false;
+    // What the grid does not show.
+    for (F_GHRSAL& e : evenementsDuJour(contexte.donnees->file<F_GHRSAL>(),
+                                        contexte.salarie->SA_No_Salarie, nature.NE_Code, jour)) {
+        if (!estGenere(e) || estAnnule(e) || estFige(e, &nature, *contexte.fiche))
+            continue;
+        e.EV_HeureDebut = saisies.EV_HeureDebut;
+        e.EV_HeureFin = saisies.EV_HeureFin;
+        e.TA_Motif = saisies.TA_Motif;
+        e.EV_Commentaire = saisies.EV_Commentaire;
+        for (int axe = 0; axe < TableTemps::NombreAffectations; ++axe) {
+            affectationDe(e, axe) = affectationDe(saisies, axe);
+            numeroDAffectation(e, axe) = numeroDAffectation(saisies, axe);
+        }
+        return reecritEvenement(contexte, e) && creeLesSuivants(contexte, suivants);
+    }
+    return true;
+}
+
 } // namespace
 
 bool estFige(const F_GHRSAL& evenement, const F_GHR* nature, const F_RENSSAL& fiche)
@@ -70,13 +142,14 @@ bool creeEvenementSaisi(ContexteEvaluation& contexte, F_GHRSAL evenement, bool s
     evenement.EV_DateCreation = 0;
     arronditHoraires(contexte, evenement, *nature);
     keepValidityOpen(evenement, *nature, *contexte.fiche);
-    if (!creeEvenement(contexte, evenement))
-        return false;
-
-    DonneesDePaie& donnees = *contexte.donnees;
-    const auto evaluate = [&](const Operand& o) { return CALCCST_CalculUneConstante(contexte, o); };
-    return GHR_CreeEvenementsSuivants(evaluate, donnees.file<F_GHR>(), donnees.file<F_GHRSAL>(),
-                                      suivants, donnees.horodatage);
+    if (nature->NE_Code == parametresTemps().NatureHTrav) {
+        if (evenement.EV_PeriodeDebut == evenement.EV_PeriodeFin)
+            return saisitLesHeures(contexte, *nature, evenement, suivants);
+        return std::ranges::all_of(
+            joursTravailles(contexte, *nature, evenement),
+            [&](const F_GHRSAL& duJour) { return creeEvenementSaisi(contexte, duJour, suivants); });
+    }
+    return creeEvenement(contexte, evenement) && creeLesSuivants(contexte, suivants);
 }
 
 bool modifieEvenementSaisi(ContexteEvaluation& contexte, const F_GHRSAL& lu, F_GHRSAL saisi)
@@ -93,6 +166,11 @@ bool modifieEvenementSaisi(ContexteEvaluation& contexte, const F_GHRSAL& lu, F_G
     keepValidityOpen(saisi, *nature, *contexte.fiche);
     if (sameQuantity(saisi, lu))
         return reecritEvenement(contexte, saisi);
+    // The other day has hours already, and the former one has those that were planned.
+    if (nature->NE_Code == parametresTemps().NatureHTrav &&
+        (saisi.EV_PeriodeDebut != lu.EV_PeriodeDebut || saisi.EV_PeriodeFin != lu.EV_PeriodeFin))
+        return annuleEvenement(contexte, lu) && recalculeLesHeures(contexte, {&lu, 1}) &&
+               creeEvenementSaisi(contexte, saisi, false);
 
     oublieDatesDuConge(*contexte.fiche, lu);
     // The calculation would not work out again the value of one that a batch or the grid made.
@@ -133,7 +211,7 @@ bool recalculeLesHeures(ContexteEvaluation& contexte, std::span<const F_GHRSAL> 
         const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
         if (!nature || !nature->NE_BaseDeCalcul.test(OptionNature::DansLaGrille))
             continue;
-        // Hours worked that the grid did not make are beside it.
+        // Hours that were typed are in the grid already; those of earlier versions are beside it.
         if (nature->NE_Code == parametresTemps().NatureHTrav && !estGenere(e))
             continue;
         for (int lundi = DonneLundiDeLaSemaine(e.EV_PeriodeDebut); lundi <= e.EV_PeriodeFin;

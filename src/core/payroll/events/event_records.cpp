@@ -49,6 +49,19 @@ bool gardeSaValeur(const F_GHRSAL& evenement, const F_GHR& nature)
     return estGenere(evenement) && nature.NE_BaseDeCalcul.test(OptionNature::ValeurConservee);
 }
 
+double valeurDuJour(DonneesDePaie& donnees, const F_GHRSAL& evenement, DayNumber jour)
+{
+    const int days = daysBetween(evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin) + 1;
+    if (days <= 1 || (evenement.EV_NombreParJour && !estValorise(evenement)))
+        return valeurEvenement(evenement);
+    if (!evenement.EV_NombreParJour)
+        return valeurEvenement(evenement) / days;
+    double sum = 0;
+    for (const F_VALEURSGHRSAL& ligne : valorisationsDe(donnees, evenement))
+        sum += estLigneDuJour(ligne) && ligne.VG_DateValeur == jour ? ligne.VG_Valeur.get() : 0;
+    return sum;
+}
+
 const ParametresTemps& parametresTemps()
 {
     return SocieteCourante->DonneParforGHR()->PG_.GHR_ParametresGeneraux;

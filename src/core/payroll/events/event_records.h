@@ -36,6 +36,7 @@ constexpr int CompteEnHeuresSup = 4;
 constexpr int ReposAcquis = 5;   // those hours, once turned into days
 constexpr int JoursCalcules = 6; // such a day
 constexpr int CreeParLot = 7;    // by the automatic generation
+constexpr int Importe = 8;       // hours worked are then those of a time clock, absences left out
 constexpr int JourConfirme = 9;  // its day went as planned
 constexpr int DeLaGrille = 10;   // generated from the planning, or typed in the weekly grid
 constexpr int ADeclarer = 11;    // it makes a period of the annual declaration
@@ -99,6 +100,8 @@ inline bool estAnnule(const F_GHRSAL& e)
 
 // One that is not valued yet is worth the number that was typed.
 double valeurEvenement(const F_GHRSAL& evenement);
+// What it gives one of its days. One that is not counted by the day is shared out equally.
+double valeurDuJour(DonneesDePaie& donnees, const F_GHRSAL& evenement, DayNumber jour);
 
 inline bool estGenere(const F_GHRSAL& e)
 {

@@ -10,6 +10,8 @@
 
 #include "core/datamodel/company/payroll_parameters.h"
 
+#include <QStringList>
+
 #include <map>
 
 namespace ravo {
@@ -54,6 +56,7 @@ struct DemandeEvenements {
     // The two controls.
     const ParametresControle* controles = nullptr;
     bool toutesNatures = false; // in any other mode: whatever their impact
+    QStringList naturesExclues = {};
     bool trace = false;
 };
 

@@ -118,12 +118,22 @@ void updateCounter(ContexteEvaluation& contexte, const F_GHR& nature)
     compteur.COM_CongesNP1_EnCours = std::max(pending - left, 0.0);
 
     *compteurs = compteur;
-    if (enregistre(contexte, compteurs))
-        contexte.journal.print(programText(u"TPSCPT").arg(
-            nature.NE_Intitule.text(),
-            CALCCST_FormateReel(0, DayDecimals, compteur.COM_SoldeN_cloture),
-            CALCCST_FormateReel(0, DayDecimals, compteur.COM_SoldeNP1_cloture),
-            CALCCST_FormateReel(0, DayDecimals, validated)));
+    if (!enregistre(contexte, compteurs))
+        return;
+    const auto days = [](double number) { return CALCCST_FormateReel(0, DayDecimals, number); };
+    contexte.journal.print(
+        programText(u"TPSCPT").arg(nature.NE_Intitule.text(), days(compteur.COM_SoldeN_cloture),
+                                   days(compteur.COM_SoldeNP1_cloture), days(validated)));
+    if (closed != 0)
+        contexte.journal.print(
+            programText(u"CAR104").arg(nature.NE_Intitule.text(), FormateDate(closed)));
+    if (compteur.COM_CongesNP1_valides != 0)
+        contexte.journal.print(programText(u"CAR105").arg(nature.NE_Intitule.text(),
+                                                          days(compteur.COM_CongesNP1_valides)));
+    if (pending != 0)
+        contexte.journal.print(programText(u"CAR106").arg(nature.NE_Intitule.text(),
+                                                          days(compteur.COM_CongesN_EnCours),
+                                                          days(compteur.COM_CongesNP1_EnCours)));
 }
 
 F_GHRSAL eventOf(const ContexteEvaluation& contexte, const F_GHR& nature, const FWF_CONGE& demande)

@@ -164,7 +164,7 @@ bool isAfterDeparture(const F_RENSSAL& fiche, const F_GHR* nature, const F_GHRSA
 bool estUneAbsence(DonneesDePaie& donnees, const F_GHR* nature, const F_GHRSAL& evenement)
 {
     const auto origine = evenement.EV_TypeDeLaFicheDOrigine;
-    return nature && agitSurLeBulletin(nature) && origine != OrigineEvenement::Regularisation &&
+    return nature && origine != OrigineEvenement::Regularisation &&
            origine != OrigineEvenement::ArretIndemnise &&
            (!nature->TA_MotifArret.isBlank() || nature->NE_ImprimableBulletin ||
             (nature->NE_TypeNombre == TypeNature::Absences &&
@@ -254,6 +254,32 @@ void EVT_AjouteValeurEvt(const FedElement& fed, double valeur)
 
 } // namespace
 
+std::map<DayNumber, const F_GHR*> joursDAbsence(ContexteEvaluation& contexte,
+                                                const std::vector<F_GHRSAL>& evenements,
+                                                Periode periode)
+{
+    constexpr double negligible = 0.005;
+    std::map<DayNumber, const F_GHR*> days;
+    for (const F_GHRSAL& e : evenements) {
+        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+        if (estAnnule(e) || e.EV_Valeur <= 0 || !estUneAbsence(*contexte.donnees, nature, e))
+            continue;
+        for (int rank = std::max(e.EV_PeriodeDebut.get(), periode.debut);
+             rank <= std::min(e.EV_PeriodeFin.get(), periode.fin); ++rank) {
+            const auto jour = DayNumber(rank);
+            const bool half = (jour == e.EV_PeriodeDebut && e.EV_ApresMidi) ||
+                              (jour == e.EV_PeriodeFin && e.EV_Matin);
+            // Leave is counted in days.
+            const bool whole = e.EV_PeriodeDebut != e.EV_PeriodeFin ||
+                               nature->NE_ImprimableBulletin ||
+                               e.EV_Valeur > plannedHours(contexte, e, {jour, jour}) - negligible;
+            if (whole && !half)
+                days.emplace(jour, nature);
+        }
+    }
+    return days;
+}
+
 int rubriqueManquante(const ContexteEvaluation& contexte, int cumul)
 {
     const F_CST* constante = contexte.donnees->constanteDuCumul(cumul);
@@ -340,7 +366,7 @@ void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte)
             continue;
         if (agitSurLeBulletin(nature))
             integrate(contexte, evenement, periode);
-        if (estUneAbsence(donnees, nature, evenement)) {
+        if (agitSurLeBulletin(nature) && estUneAbsence(donnees, nature, evenement)) {
             for (const F_GHRSAL* autre : absences) {
                 if (const Periode jours = joursComptesDeuxFois(contexte, *autre, evenement);
                     jours.debut != 0)

@@ -42,10 +42,10 @@ Periode unrecordedUntil(const ContexteEvaluation& contexte, DayNumber fin)
     return {std::max<DayNumber>(addDays(contexte.fiche->FP_GHR_DateDerEnreg, 1), 1), fin};
 }
 
-// The date recorded is then that of the employee's last event.
-bool recordsOwnDate()
+bool recordsOwnDate(const DemandeEnregistrement& demande)
 {
-    return parametresTemps().EnregistrementIndividuel || ParametrePresent(u"/BORVELIN");
+    return demande.chacunSaDate.value_or(parametresTemps().EnregistrementIndividuel) ||
+           ParametrePresent(u"/BORVELIN");
 }
 
 bool allValued(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements)
@@ -183,7 +183,7 @@ bool GHR_ClotureSalarie(ContexteEvaluation& contexte, const DemandeEnregistremen
     if (!allValued(contexte, evenements))
         return false;
 
-    DayNumber date = recordsOwnDate() ? DayNumber(0) : periode.fin;
+    DayNumber date = recordsOwnDate(demande) ? DayNumber(0) : periode.fin;
     for (const F_GHRSAL& evenement : evenements)
         date = std::max(date, evenement.EV_DateValidite.get());
     if (evenements.empty()) {

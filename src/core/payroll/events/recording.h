@@ -7,6 +7,8 @@
 
 #include <QStringList>
 
+#include <optional>
+
 namespace ravo {
 
 struct ContexteEvaluation;
@@ -24,6 +26,8 @@ struct DemandeEnregistrement {
     // First values the events, and works out overtime, rest and automatic events again.
     bool recalcul = false;
     QStringList naturesExclues = {};
+    // The date recorded is that of his last event. Unless it says, as the parameters do.
+    std::optional<bool> chacunSaDate = {};
 };
 bool GHR_ClotureSalarie(ContexteEvaluation& contexte, const DemandeEnregistrement& demande);
 

@@ -318,7 +318,8 @@ private:
         if (contributions_[total] == 0 || !nature)
             return;
         std::optional<F_GHRSAL> record = generated(nature->NE_Code);
-        if (record && creates_ && record->CT_Nombre.isEntered())
+        if (record && ((creates_ && record->CT_Nombre.isEntered()) ||
+                       record->EV_FlagsControl.test(EtatEvenement::Importe)))
             return;
         if (record && isActual()) {
             valoriseA(contexte_, *nature, *record, values_[total]);

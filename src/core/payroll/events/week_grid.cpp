@@ -59,15 +59,6 @@ double sumOf(const std::vector<F_GHRSAL>& evenements)
     return sum;
 }
 
-// What an event that is counted by the day gives that one.
-double valueOn(ContexteEvaluation& contexte, const F_GHRSAL& evenement, DayNumber jour)
-{
-    double sum = 0;
-    for (const F_VALEURSGHRSAL& ligne : valorisationsDe(*contexte.donnees, evenement))
-        sum += estLigneDuJour(ligne) && ligne.VG_DateValeur == jour ? ligne.VG_Valeur.get() : 0;
-    return sum;
-}
-
 void store(ContexteEvaluation& contexte, const F_GHR& nature, F_GHRSAL evenement,
            const Operand& nombre, double valeur, bool confirme)
 {
@@ -75,7 +66,8 @@ void store(ContexteEvaluation& contexte, const F_GHR& nature, F_GHRSAL evenement
     evenement.EV_FlagsControl.set(EtatEvenement::Valorise);
     evenement.EV_FlagsControl.set(EtatEvenement::JourConfirme, confirme);
     // The times were those of the weekly model.
-    if (isWork(nature) && nombre.isEntered())
+    if (isWork(nature) && nombre.isEntered() &&
+        !evenement.EV_FlagsControl.test(EtatEvenement::Importe))
         evenement.EV_HeureDebut = evenement.EV_HeureFin = 0;
     if (evenement.NoEnreg == 0) {
         evenement.EV_FlagsControl.set(EtatEvenement::DeLaGrille);
@@ -85,10 +77,20 @@ void store(ContexteEvaluation& contexte, const F_GHR& nature, F_GHRSAL evenement
     valoriseA(contexte, nature, evenement, valeur);
 }
 
-// Until somebody plans it, a day has the hours of its weekly model.
-double plannedHours(ContexteEvaluation& contexte, const F_GHR& worked, DayNumber jour)
+F_GHRSAL newRecord(ContexteEvaluation& contexte, const F_GHR& nature, DayNumber jour)
 {
-    if (const auto prevus = recordsOf(contexte, planningOf(contexte), worked, jour);
+    F_GHRSAL evenement = evenementDuJour(contexte, nature, jour);
+    donneLaNature(evenement, nature);
+    evenement.EV_DateValidite = validiteDuJour(&nature, *contexte.fiche, jour);
+    return evenement;
+}
+
+} // namespace
+
+// Until somebody plans it, a day has the hours of its weekly model.
+double heuresPrevues(ContexteEvaluation& contexte, const F_GHR& travail, DayNumber jour)
+{
+    if (const auto prevus = recordsOf(contexte, planningOf(contexte), travail, jour);
         !prevus.empty())
         return sumOf(prevus);
     const auto& presence = contexte.fiche->FP_Societe_;
@@ -104,16 +106,6 @@ double plannedHours(ContexteEvaluation& contexte, const F_GHR& worked, DayNumber
         (etat == JourFerie && semaine.Jour_Ferie) || (etat == JourFerme && semaine.Jour_Ferme);
     return off ? 0 : semaine.Jours_[JourDeLaSemaine(jour)].HTrav.get();
 }
-
-F_GHRSAL newRecord(ContexteEvaluation& contexte, const F_GHR& nature, DayNumber jour)
-{
-    F_GHRSAL evenement = evenementDuJour(contexte, nature, jour);
-    donneLaNature(evenement, nature);
-    evenement.EV_DateValidite = validiteDuJour(&nature, *contexte.fiche, jour);
-    return evenement;
-}
-
-} // namespace
 
 double GrilleHebdomadaire::Ligne::total() const
 {
@@ -163,11 +155,12 @@ GrilleHebdomadaire::Cellule GrilleHebdomadaire::lit(ContexteEvaluation& contexte
             continue;
         cellule.vide = false;
         if (e.EV_NombreParJour && e.EV_PeriodeDebut != e.EV_PeriodeFin) {
-            cellule.valeur += valueOn(contexte, e, jour);
+            cellule.valeur += valeurDuJour(*contexte.donnees, e, jour);
             cellule.etalee = true;
         } else if (e.EV_PeriodeDebut == jour) {
             cellule.valeur += e.EV_Valeur;
             cellule.nombre = e.CT_Nombre;
+            cellule.pointee |= isWork(nature) && e.EV_FlagsControl.test(EtatEvenement::Importe);
             cellule.sommee |= ++count > 1 || (cellule.figee && e.EV_DateValidite > jour);
         }
     }
@@ -205,7 +198,7 @@ void GrilleHebdomadaire::charge(ContexteEvaluation& contexte, DayNumber jour)
     }
     if (const F_GHR* worked = donnees.nature(travail().nature); worked && variante_ == Reelle) {
         for (int rang = 0; rang < JoursParSemaine; ++rang)
-            prevues_[rang] = plannedHours(contexte, *worked, date(rang));
+            prevues_[rang] = heuresPrevues(contexte, *worked, date(rang));
     }
     calcule(contexte);
     lues_ = lignes_;
@@ -277,8 +270,9 @@ void GrilleHebdomadaire::calculeJour(ContexteEvaluation& contexte, int jour)
             etat.valeurs[Travail] = heures.valeur;
             if (!ligne.saisieAilleurs && !cellule.etalee && !cellule.figee)
                 cellule.valeur = valueOf(ligne, *nature, cellule.nombre);
-            heures.valeur += cellule.valeur * (nature->NE_TravailAAjouter.test(Travail) -
-                                               nature->NE_TravailASoustraire.test(Travail));
+            if (!heures.pointee)
+                heures.valeur += cellule.valeur * (nature->NE_TravailAAjouter.test(Travail) -
+                                                   nature->NE_TravailASoustraire.test(Travail));
         }
     }
     if (variante_ == Reelle)
@@ -310,6 +304,7 @@ void GrilleHebdomadaire::saisit(ContexteEvaluation& contexte, int ligne, int jou
     cellule.valeur = valeur;
     cellule.nombre = Operand::ofValue(valeur, Operand::Entered);
     cellule.sommee |= cellule.figee;
+    cellule.pointee = false;
     confirmes_[jour] = false;
     if (recalcule)
         calculeJour(contexte, jour);
@@ -321,6 +316,7 @@ void GrilleHebdomadaire::saisit(ContexteEvaluation& contexte, int ligne, int jou
     Cellule& cellule = lignes_[ligne].jours[jour];
     cellule.nombre = nombre;
     cellule.nombre.flags |= Operand::Entered;
+    cellule.pointee = false;
     confirmes_[jour] = false;
     calculeJour(contexte, jour);
 }
@@ -341,7 +337,7 @@ void GrilleHebdomadaire::prendLePlanning(ContexteEvaluation& contexte, int jour)
         cellule.nombre = prevus.empty() ? nature->NE_NombreDefaut : prevu.CT_Nombre;
         cellule.nombre.flags &= Byte(~Operand::Entered);
         cellule.valeur = prevu.EV_Valeur;
-        cellule.sommee = false;
+        cellule.sommee = cellule.pointee = false;
         if (worked)
             continue;
         auto saisis = recordsOf(contexte, donnees.file<F_GHRSAL>(), *nature, date(jour));
@@ -390,25 +386,28 @@ bool GrilleHebdomadaire::enregistreReel(ContexteEvaluation& contexte, const F_GH
     }
 
     const bool confirme = confirmes_[jour];
+    const auto keep = [&](F_GHRSAL evenement, const Operand& nombre, double valeur) {
+        if (isWork(nature))
+            evenement.EV_FlagsControl.set(EtatEvenement::Importe, cellule.pointee);
+        store(contexte, nature, evenement, nombre, valeur, confirme);
+    };
     const auto ouvert = std::ranges::find_if(
         evenements, [&](const F_GHRSAL& e) { return !estFige(e, &nature, *contexte.fiche); });
     if (evenements.empty()) {
         if (cellule.figee && !cellule.nombre.isEntered())
             return true;
         if (cellule.valeur != 0 || cellule.nombre.isEntered())
-            store(contexte, nature, newRecord(contexte, nature, day), cellule.nombre,
-                  cellule.valeur, confirme);
+            keep(newRecord(contexte, nature, day), cellule.nombre, cellule.valeur);
     } else if (evenements.size() == 1 && ouvert != evenements.end()) {
         if (ouvert->CT_Nombre != cellule.nombre || !same(somme, cellule.valeur) ||
             ouvert->EV_FlagsControl.test(EtatEvenement::JourConfirme) != confirme)
-            store(contexte, nature, *ouvert, cellule.nombre, cellule.valeur, confirme);
+            keep(*ouvert, cellule.nombre, cellule.valeur);
     } else if (!same(somme, cellule.valeur)) {
         // What is paid stays: only the difference is still to pay.
         const F_GHRSAL difference =
             ouvert != evenements.end() ? *ouvert : newRecord(contexte, nature, day);
         const double valeur = difference.EV_Valeur + cellule.valeur - somme;
-        store(contexte, nature, difference, Operand::ofValue(valeur, Operand::Entered), valeur,
-              confirme);
+        keep(difference, Operand::ofValue(valeur, Operand::Entered), valeur);
     }
     return true;
 }

@@ -33,6 +33,7 @@ public:
         bool sommee = false;    // several events, or a change of a day that is paid
         bool etalee = false;    // an event that lasts several days, which is changed as a whole
         bool figee = false;     // the day is paid or recorded
+        bool pointee = false;   // hours of a time clock: no absence is taken off them
         bool vide = true;       // no record
         bool operator==(const Cellule&) const = default;
     };
@@ -96,6 +97,9 @@ private:
     Jours erreurs_{};
     std::array<double, JoursParSemaine> prevues_{}; // the hours worked, by the planning
 };
+
+// The hours that the employee was to work on that day, `travail` being their nature.
+double heuresPrevues(ContexteEvaluation& contexte, const F_GHR& travail, DayNumber jour);
 
 // The same hours on each of the days that are kept.
 struct GenerationSurPeriode {

@@ -6,6 +6,7 @@
 #include "core/datamodel/histories/kept_fields.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/dictionary.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/forms/lists/column_definitions.h"
 #include "core/payroll/plan/plan_text.h"
 #include "core/payroll/selection/generator_fields.h"
@@ -203,6 +204,19 @@ bool aPlusieursFiches(int groupe)
 {
     static const std::set<int> groups{7, 13, 14, 22, 23, 27, 38, 54};
     return groups.contains(groupe);
+}
+
+int tableDuCout(const F_CRT& champ)
+{
+    constexpr int firstOfNature = 3, lastOfNature = 6, ofGroups = 10;
+    const int numero = champ.CR_Numero;
+    if (champ.CR_Groupe != GroupeGA::CoutsDeFormation)
+        return 0;
+    if (numero >= firstOfNature && numero <= lastOfNature)
+        return TypeTableGRH::NatureCout;
+    return numero >= firstOfNature + ofGroups && numero <= lastOfNature + ofGroups
+               ? int(TypeTableGRH::RegroupementNatures)
+               : 0;
 }
 
 bool aUnePeriode(const F_CRT& champ)

@@ -26,6 +26,9 @@ constexpr int libelleDuTotal = 1, effectif = 23, codeDeRupture = 1, libelleDeRup
               liste = 253, texteLibre = 255;
 } // namespace GroupeGA
 bool aPlusieursFiches(int groupe);
+// Whether a column may say which nature of training costs it is about, or must say which group of
+// them; 0 for neither, else the type of that code among the HR tables.
+int tableDuCout(const F_CRT& champ);
 // Whether its value is that of a period: an amount of an item, a constant, a cost.
 bool aUnePeriode(const F_CRT& champ);
 

@@ -24,6 +24,7 @@
 #include "core/payroll/employees/bank_details.h"
 #include "core/payroll/selection/criteria.h"
 #include "core/payroll/training/sessions.h"
+#include "core/runtime/code_tables.h"
 #include "core/runtime/dates.h"
 
 #include <QScopedValueRollback>
@@ -284,7 +285,7 @@ ValeurGA GeneratorFields::bankValue(int numero)
 
 ValeurGA GeneratorFields::computedValue(int numero)
 {
-    enum { EstUneFemme = 1, Age = 2, MoisDePresence = 3, EtatDePaie = 5 };
+    enum { EstUneFemme = 1, Age = 2, MoisDePresence = 3, EtatDePaie = 5, RetraiteDuBTP = 6 };
     const F_RENSSAL& fiche = *files_.files().add<F_RENSSAL>();
     if (numero == EstUneFemme)
         return {fiche.FP_Identite_.Civilite != 0 ? 1.0 : 0.0};
@@ -292,6 +293,15 @@ ValeurGA GeneratorFields::computedValue(int numero)
         return {double(fiche.FP_Salaire_.EtaPaie)};
     if (numero == MoisDePresence)
         return {double(monthsPresent())};
+    if (numero == RetraiteDuBTP) {
+        constexpr int funds = 4, tableOfFunds = 1708;
+        QStringList his;
+        for (int rank = 0; rank < funds; ++rank) {
+            if (fiche.FP_BTPCaisseRetComplementaire >> rank & 1)
+                his << LibelleCodeTable(tableOfFunds, rank + 1).trimmed();
+        }
+        return {0, his.join(", ")};
+    }
     if (numero != Age || fiche.FP_Naissance_.Date == 0)
         return {};
     const CalendarDate naissance = DateDepuisJour(fiche.FP_Naissance_.Date);

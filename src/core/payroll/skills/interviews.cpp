@@ -40,15 +40,23 @@ bool regleMarques(int numero, bool confirme)
 {
     const int perdu = confirme ? Retire : Ajoute;
     const int garde = confirme ? Ajoute : Retire;
-    const auto pieces = openFile<F_PIECESJOINTES>();
-    return SupprimePiecesJointesMarquees(pieces, documentsDeLEntretien, numero, perdu) &&
-           DemarquePiecesJointes(pieces, documentsDeLEntretien, numero, garde) &&
+    return reglePiecesJointes(documentsDeLEntretien, numero, confirme) &&
            SupprimeCompetencesDemandeesMarquees(numero, perdu) &&
            DemarqueCompetencesDemandees(numero, garde);
 }
 
-bool avanceDernierEntretien(const F_ENTREVAL& entretien)
+// The day that it gives to the employee's last professional interview; 0 for another one.
+DayNumber jourProfessionnel(const F_ENTREVAL& entretien)
 {
+    return entretien.ECC_EntretienProfessionnel ? DayNumber(entretien.ECC_DateEntretien) : 0;
+}
+
+// A later day moves that of his last one. When the interview that gave it changes or goes, the
+// latest of the others gives it.
+bool suitDernierEntretien(const F_ENTREVAL& entretien, DayNumber avant, DayNumber apres)
+{
+    if (avant == apres)
+        return true;
     const auto salaries = openFile<F_SAL>();
     const auto personnel = openFile<F_RENSSAL>();
     if (!found(ChercheSalarie(salaries, entretien.SA_Matricule)))
@@ -56,10 +64,19 @@ bool avanceDernierEntretien(const F_ENTREVAL& entretien)
     PrepareCleFichePersonnel(*personnel, salaries->SA_No_Salarie);
     if (!found(SCHERCHER(personnel, 1)))
         return false;
-    Day& dernier = personnel->FP_DIF_.DIFDernierEntProf;
-    if (dernier != 0 && !isBefore(dernier, entretien.ECC_DateEntretien))
+    DayNumber dernier = personnel->FP_DIF_.DIFDernierEntProf;
+    if (avant != 0 && dernier == avant) {
+        dernier = 0;
+        for (const F_ENTREVAL& autre : entretiensDe(entretien.SA_Matricule)) {
+            if (autre.NoEnreg != entretien.NoEnreg && jourProfessionnel(autre) != 0)
+                dernier = jourProfessionnel(autre); // they come by date
+        }
+    }
+    if (apres != 0 && (dernier == 0 || isBefore(dernier, apres)))
+        dernier = apres;
+    if (dernier == personnel->FP_DIF_.DIFDernierEntProf)
         return true;
-    dernier = entretien.ECC_DateEntretien;
+    personnel->FP_DIF_.DIFDernierEntProf = dernier;
     return written(SMODIFIER(personnel));
 }
 
@@ -155,11 +172,13 @@ bool valideEntretien(F_ENTREVAL& entretien)
     Transaction transaction;
     if (!regleMarques(entretien.ECC_CompteurNumero, true) || !readAt(fichier, entretien.NoEnreg))
         return false;
-    const bool nouveau = fichier->ZR_ECC_InfosGenerales & entretienProvisoire;
+    const DayNumber avant = fichier->ZR_ECC_InfosGenerales & entretienProvisoire
+                                ? DayNumber(0)
+                                : jourProfessionnel(*fichier);
     *fichier = entretien;
     fichier->ZR_ECC_InfosGenerales &= Byte(~entretienProvisoire);
     if (!written(SMODIFIER(fichier)) ||
-        (nouveau && entretien.ECC_EntretienProfessionnel && !avanceDernierEntretien(entretien)) ||
+        !suitDernierEntretien(entretien, avant, jourProfessionnel(entretien)) ||
         !transaction.commit())
         return false;
     entretien.ZR_ECC_InfosGenerales &= Byte(~entretienProvisoire);
@@ -184,8 +203,11 @@ bool supprimeLiensDeLEntretien(const F_ENTREVAL& entretien)
 {
     const int numero = entretien.ECC_CompteurNumero;
     Transaction transaction;
+    const bool provisoire = entretien.ZR_ECC_InfosGenerales & entretienProvisoire;
     return SupprimePiecesJointes(openFile<F_PIECESJOINTES>(), documentsDeLEntretien, numero) &&
-           SupprimeCompetencesDemandees(numero) && transaction.commit();
+           SupprimeCompetencesDemandees(numero) &&
+           (provisoire || suitDernierEntretien(entretien, jourProfessionnel(entretien), 0)) &&
+           transaction.commit();
 }
 
 bool nettoieEntretiens(const QString& matricule)

@@ -29,10 +29,11 @@ std::vector<F_COMPETENCESDEMANDEES> competencesDemandeesA(int entretien, bool en
 // Written at once, since its documents hang on its number. It takes place today, with whoever holds
 // the post above the employee's.
 [[nodiscard]] bool commenceEntretien(F_ENTREVAL& entretien, const F_SAL& salarie);
-// A new professional interview moves the employee's last one, forward only.
+// The day of the employee's last professional interview follows them: so does a deletion.
 [[nodiscard]] bool valideEntretien(F_ENTREVAL& entretien);
 [[nodiscard]] bool abandonneEntretien(const F_ENTREVAL& entretien);
-// What hangs on it: its documents, and its requests with their wishes.
+// What hangs on it, before it goes itself: its documents, its requests with their wishes, and the
+// day of the employee's last professional interview.
 [[nodiscard]] bool supprimeLiensDeLEntretien(const F_ENTREVAL& entretien);
 // Undoes what a crash left of his interviews.
 [[nodiscard]] bool nettoieEntretiens(const QString& matricule);

@@ -88,9 +88,16 @@ std::vector<AncienTitulaire> anciensTitulaires(const QString& code)
     for (const F_HST_POSTE& periode : recordsFromKey(passes, 2)) {
         if (periode.PCC_Poste != cherche)
             break;
-        AncienTitulaire ancien{periode};
-        if (found(ChercheSalarie(salaries, periode.SA_Matricule))) {
-            ancien.nom = salaries->SA_Prenom.text() + ' ' + salaries->SA_Nom.text();
+        const auto nom = [&](const ShortString<10>& matricule) {
+            return !matricule.isBlank() && found(ChercheSalarie(salaries, matricule))
+                       ? salaries->SA_Prenom.text() + ' ' + salaries->SA_Nom.text()
+                       : QString();
+        };
+        AncienTitulaire ancien{.periode = periode,
+                               .superieur = nom(periode.APO_MatriculeSuperieurHie)};
+        if (const auto type = litPoste(GenrePoste::EmploiType, periode.APO_EmploiType))
+            ancien.emploiType = type->PCC_Intitule;
+        if (ancien.nom = nom(periode.SA_Matricule); !ancien.nom.isEmpty()) {
             ancien.present = salaries->SA_Etat_Paie != EtatPaie::HorsPaie &&
                              salaries->SA_Etat_Paie != EtatPaie::Parti;
         }

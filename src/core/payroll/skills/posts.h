@@ -41,6 +41,9 @@ struct AncienTitulaire {
     F_HST_POSTE periode;
     QString nom;
     bool present = false; // in the company
+    // Of the time when he held it.
+    QString emploiType;
+    QString superieur;
 };
 // In the order in which they left it.
 std::vector<AncienTitulaire> anciensTitulaires(const QString& code);

@@ -106,7 +106,7 @@ bool modifieCompetence(const F_DESCOMP& ligne)
     const auto lignes = openFile<F_DESCOMP>();
     Transaction transaction;
     if (!litLigne(lignes, ligne))
-        return false;
+        return transaction.commit();
     const RecordNumber position = lignes.recordNumber();
     *lignes = ligne;
     lignes->NoEnreg = position;

@@ -1,6 +1,7 @@
 // The skills that a post needs, that a course gives or that an employee has, and the profiles of a
-// post: lines of F_DESCOMP under one owner. While the owner is edited his lines are written at
-// once, with a mark that lasts until he is saved or abandoned.
+// post: lines of F_DESCOMP under one owner. While the owner is edited his lines are added and
+// removed at once, with a mark that lasts until he is saved or abandoned; what is typed on a line
+// that exists waits for his own save.
 #pragma once
 
 #include "core/datamodel/records/F_DESCOMP.h"
@@ -48,6 +49,7 @@ std::vector<F_DESCOMP> competencesEnregistrees(const ProprietaireCompetences& pr
 // `modele` gives a new line its level, weight and date; the code gives it its comment.
 [[nodiscard]] bool ajouteCompetences(const ProprietaireCompetences& proprietaire,
                                      const std::vector<F_TABGCC>& codes, const F_DESCOMP& modele);
+// One that is gone meanwhile stays gone.
 [[nodiscard]] bool modifieCompetence(const F_DESCOMP& ligne);
 [[nodiscard]] bool retireCompetence(const F_DESCOMP& ligne);
 

@@ -249,8 +249,8 @@ private:
                 if (conventionnee && participants.empty())
                     sansParticipant += montant;
                 else if (conventionnee)
-                    sansAction += montant * (participants.size() - actions.size()) /
-                                  participants.size();
+                    sansAction +=
+                        montant * (participants.size() - actions.size()) / participants.size();
             }
         }
         signale(session, sansParticipant, Raison::SansParticipant);

@@ -57,8 +57,9 @@ public:
 
     using Filtre = std::function<bool(const F_FORMATION&)>;
 
-    // From the payroll, and from the sessions as they are stored. The identity that was entered for the last declaration stays. False when
-    // `avance`, called after each employee, gives up, or when a file can't be read.
+    // From the payroll, and from the sessions as they are stored. The identity that was entered for
+    // the last declaration stays. False when `avance`, called after each employee, gives up, or
+    // when a file can't be read.
     [[nodiscard]] bool Calcule(const Periode& periode, const Filtre& filtre,
                                const std::function<bool()>& avance);
     // The stored declaration; false when there is none.

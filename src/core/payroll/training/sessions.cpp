@@ -17,6 +17,7 @@
 #include "core/forms/decimals.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/training/replaced_group.h"
+#include "core/payroll/training/wishes.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
@@ -473,6 +474,22 @@ LignesDeCout coutsAJour(const F_PARTICIPANT& fiche, const F_FORMATION& session,
     return couts;
 }
 
+// The pay of the employee who trains them, as his payslips now make it.
+void suitLeFormateur(LignesDeCout& couts, const F_FORMATION& fiche)
+{
+    if (!fiche.FO_StageInterne)
+        return;
+    const auto taux = tauxDe(fiche.SA_Matricule, {fiche.FO_DateDebut, fiche.FO_DateFin});
+    if (!taux || (taux->salaire == 0 && taux->charges == 0))
+        return;
+    LignesDeCout payes = couts;
+    calculeSalaires(payes, {.heures = TotalHeuresConvention(fiche), .formateur = taux});
+    for (std::size_t i = 0; i < couts.size(); ++i) {
+        for (const int montant : {Reel, ReelDeductible})
+            couts[i].montants[montant] = payes[i].montants[montant];
+    }
+}
+
 // The real costs of the participants, added up in the lines of their session.
 void cumule(LignesDeCout& couts, const F_FORMATION& fiche,
             const std::vector<LignesDeCout>& participants)
@@ -480,6 +497,7 @@ void cumule(LignesDeCout& couts, const F_FORMATION& fiche,
     const auto connue = [](const LigneDeCout& ligne) {
         return !codeGRH(TypeTableGRH::NatureCout, ligne.nature).TG_Table.isBlank();
     };
+    suitLeFormateur(couts, fiche);
     LignesDeCout cumulees;
     std::vector<bool> servies;
     for (const LigneDeCout& ligne : couts) {
@@ -600,6 +618,7 @@ Participation inscrit(const SessionDeFormation& session, const F_SAL& salarie)
     const F_STAGE stage = stageDe(fiche.ST_Stage);
     p.PA_IntituleDiplome = stage.ST_Intitule.text().left(20);
     p.TG_Objectif = stage.TG_Objectif;
+    rattacheAuSouhait(p, souhaitPour(p.SA_Matricule, fiche));
     TBaseF files;
     if (salarie.SA_No_Salarie != 0 && LIRE_SAL(files, salarie.SA_No_Salarie, LireSal::Fiche))
         p.PA_CategorieDeclaration = files.add<F_RENSSAL>()->FP_FORM_CategorieDeclaration;

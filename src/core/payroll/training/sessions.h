@@ -92,7 +92,7 @@ struct Participation {
     double jours() const;
 };
 
-// What an employee who enrols starts with.
+// What an employee who enrols starts with. It answers his wish for such a session, if he has one.
 Participation inscrit(const SessionDeFormation& session, const F_SAL& salarie);
 Participation litParticipation(const F_PARTICIPANT& fiche);
 std::vector<F_PARTICIPANT> participantsDe(const ShortString<10>& session);

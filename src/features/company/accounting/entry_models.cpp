@@ -3,6 +3,7 @@
 #include "features/company/accounting/accounting.h"
 
 #include "core/database/transaction.h"
+#include "core/forms/input_masks.h"
 #include "core/payroll/accounting/entry_models.h"
 #include "core/payroll/selection/criteria.h"
 #include "core/runtime/interaction.h"
@@ -37,7 +38,8 @@ enum Champ {
     Analytique,
     Mode,
     SaisieSection,
-    Part
+    Part,
+    Matricule = 43
 };
 enum Groupe { Montants = 201, Cles, Criteres, Sections, Axes };
 
@@ -156,6 +158,12 @@ private:
         bind("parSalarie", parSalarie_ = !dernier_.Rupture);
         bind("premierMatricule", dernier_.BorneInf);
         bind("dernierMatricule", dernier_.BorneSup);
+        // In the form that the company gives to its employees' numbers, as their records hold them.
+        onValidate(Matricule, siChange([](FieldCall& call) {
+                       if (const QString code = call.value.text().trimmed(); !code.isEmpty())
+                           call.value.setText(MASQUE_Applique(masqueMatricule, false, code));
+                       return Answer::Yes;
+                   }));
         onValidate(Critere_, [](FieldCall&) { return Answer::YesRedisplay; });
         onValidate(Borne, [this](FieldCall& call) {
             const int genre = criteres_.courante().No;

@@ -7,8 +7,10 @@
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/parameters/code_forms.h"
+#include "core/payroll/periods/period_totals.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 #include "core/session/commands.h"
 #include "core/session/run_mode.h"
 #include "toolkit/common/bounded_fields.h"
@@ -46,7 +48,14 @@ enum Champ {
     Annee = 129,
     Maximum = 200
 };
-enum CommandeEnsemble { Travaillees = 201, Absences, Supplementaires, Remunerees };
+enum CommandeEnsemble {
+    Travaillees = 201,
+    Absences,
+    Supplementaires,
+    Remunerees,
+    Participation,
+    PremierGroupe = 211
+};
 enum Message { MaximumRefuse = 895, FormeRefusee = 896, PasUnCumul = 892 };
 enum Fichier { Salaries = 5, Modeles = 28 };
 constexpr int ComptesComposes = 1; // of PP_PNMPourAvantage
@@ -97,6 +106,9 @@ public:
             editeurEnsembles(*this, fiche.PP_DefHeuresSup.Ensembles, nullptr);
             return ScreenAnswer::Stay;
         });
+        declareParticipation();
+        declareGroupes();
+        declareCompteurs();
         whileSaving(
             [this] { return !periodIsFree_ || PARFOR_SuitPremiereAnnee(fiche.PP_AnneeEnCours); });
     }
@@ -104,8 +116,11 @@ public:
     void init() override
     {
         Fiche::init();
-        for (const int commande : {Travaillees, Absences, Supplementaires, Remunerees})
+        for (const int commande :
+             {Travaillees, Absences, Supplementaires, Remunerees, Participation})
             MENU_RetireCommande(!editeurEnsembles, commande);
+        for (std::size_t groupe = 0; groupe < fiche.PP_Groupes.size(); ++groupe)
+            MENU_RetireCommande(!editeurEnsembles, PremierGroupe + int(groupe));
     }
 
     bool tabShown(int control, int index) override
@@ -288,11 +303,90 @@ private:
         });
     }
 
+    void declareParticipation()
+    {
+        FIN_STD_DeclareCommande(Participation, [this] {
+            EnsembleCumuls plus{fiche.PP_Part_CstAAjouter, fiche.PP_Part_CstAAjouterBis,
+                                fiche.PP_Part_CstAAjouterUtilis};
+            EnsembleCumuls moins{fiche.PP_Part_CstASoustraire, fiche.PP_Part_CstASoustraireBis,
+                                 fiche.PP_Part_CstASoustraireUtilis};
+            if (editeurEnsembles(*this, plus, &moins)) {
+                fiche.PP_Part_CstAAjouter = plus[0];
+                fiche.PP_Part_CstAAjouterBis = plus[1];
+                fiche.PP_Part_CstAAjouterUtilis = plus[2];
+                fiche.PP_Part_CstASoustraire = moins[0];
+                fiche.PP_Part_CstASoustraireBis = moins[1];
+                fiche.PP_Part_CstASoustraireUtilis = moins[2];
+            }
+            return ScreenAnswer::Stay;
+        });
+    }
+
+    // A cumul is in one group. The list has those of the first, then those of the next.
+    void declareGroupes()
+    {
+        for (std::size_t rang = 0; rang < fiche.PP_Groupes.size(); ++rang)
+            FIN_STD_DeclareCommande(PremierGroupe + int(rang), [this, rang] {
+                std::vector<std::vector<Byte>> groupes = cumulsDesGroupes();
+                EnsembleCumuls choisis;
+                for (const Byte cumul : groupes[rang])
+                    BSEL_D_AjouteCumulEnsemble(choisis, cumul);
+                if (editeurEnsembles(*this, choisis, nullptr)) {
+                    for (std::vector<Byte>& groupe : groupes)
+                        std::erase_if(groupe, [&](Byte cumul) { return choisis[0].test(cumul); });
+                    groupes[rang].clear();
+                    for (int cumul = 1; cumul < choisis[0].capacity; ++cumul) {
+                        if (choisis[0].test(cumul))
+                            groupes[rang].push_back(Byte(cumul));
+                    }
+                    range(groupes);
+                    if (!choisis[1].isEmpty() || !choisis[2].isEmpty())
+                        MAIN_AfficheBoite(Boite::Information, programText(u"TPS105"));
+                }
+                return ScreenAnswer::Stay;
+            });
+    }
+
+    std::vector<std::vector<Byte>> cumulsDesGroupes() const
+    {
+        const auto& liste = fiche.PP_VarPaie_;
+        std::vector<std::vector<Byte>> groupes(fiche.PP_Groupes.size());
+        std::size_t place = 0;
+        for (std::size_t rang = 0; rang < groupes.size(); ++rang) {
+            for (int left = liste.NbItems[rang]; left > 0 && place < std::size(liste.Items.bytes);
+                 --left)
+                groupes[rang].push_back(liste.Items.bytes[place++]);
+        }
+        return groupes;
+    }
+
+    void range(const std::vector<std::vector<Byte>>& groupes)
+    {
+        auto& liste = fiche.PP_VarPaie_;
+        liste.Items = {};
+        std::size_t place = 0;
+        for (std::size_t rang = 0; rang < groupes.size(); ++rang) {
+            liste.NbItems[rang] = Byte(groupes[rang].size());
+            for (const Byte cumul : groupes[rang])
+                liste.Items.bytes[place++] = cumul;
+        }
+    }
+
+    void declareCompteurs()
+    {
+        for (int rang = 0; rang < CompteurLibre::Nombre; ++rang) {
+            const F_CST* acquis = donnees_.constanteDuCumul(CompteurLibre::PremierAcquis + rang);
+            compteurs_[rang] = acquis ? acquis->CT_Intitule.text() : QString();
+            bind(QString("compteur%1").arg(rang + 1), compteurs_[rang]);
+        }
+    }
+
     const PageParametres page_;
     const bool periodIsFree_;
     DonneesDePaie donnees_;
     std::array<ShortString<10>, 3> zonesLibres_;
     std::array<QString, 3> titresDesComptes_;
+    std::array<QString, CompteurLibre::Nombre> compteurs_;
     int historiques_ = SurDemande;
     bool reportConges_ = false;
 };

@@ -1,6 +1,7 @@
 #include "features/employees/list/employee_list.h"
 
 #include "core/datamodel/employee/employee_access.h"
+#include "core/forms/input_masks.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -29,10 +30,19 @@ std::shared_ptr<ListeSalaries> listOf(const ProfilListe& profil)
     }
 }
 
+// A number typed where no mask gives it the company's form is found all the same, and takes it.
 bool cherche(const DemandeCode& demande)
 {
     const File<F_SAL> salarie = demande.owner.files().add<F_SAL>();
-    return found(ChercheSalarie(salarie, demande.code.text())) && !estCodeReserve(salarie);
+    const QString typed = demande.code.text();
+    for (const QString& code : {typed, MASQUE_Applique(masqueMatricule, false, typed.trimmed())}) {
+        if (!found(ChercheSalarie(salarie, code)) || estCodeReserve(salarie))
+            continue;
+        if (code != typed)
+            demande.code.setText(salarie->SA_Matricule.text());
+        return true;
+    }
+    return false;
 }
 
 bool choisit(const DemandeCode& demande)

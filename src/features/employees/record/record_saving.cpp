@@ -29,6 +29,7 @@ int pageOf(RefusSalarie::Motif motif)
     switch (motif) {
     case RefusSalarie::SansEtablissement:
     case RefusSalarie::EtablissementInconnu:
+    case RefusSalarie::BulletinAClore:
         return PageSalarie::EntreeSortie;
     case RefusSalarie::SuperieurEnBoucle:
         return PageSalarie::Hierarchie;

@@ -42,6 +42,7 @@ public:
         bind("trace", trace_);
         onValidate(Debut, [this](FieldCall& call) { return saisieDebut(call, fin_); });
         onValidate(Fin, [this](FieldCall& call) { return saisieFin(call, debut_); });
+        offreDExclureDesNatures();
         FIN_STD_DeclareCommande(commandeSeuils, [this] {
             montreSeuils();
             return ScreenAnswer::Stay;
@@ -51,6 +52,8 @@ public:
     void montreSeuils() { WINSTD_OuvreEcranStandard(*this, DesSeuils); }
 
 private:
+    QString periodeTraitee() const override { return surLaPeriode(Periode{debut_, fin_}); }
+
     bool travaille(ContexteEvaluation& contexte) override
     {
         const Periode periode{debut_, fin_};
@@ -61,6 +64,7 @@ private:
                                                .periode = periode,
                                                .controles = &parametres_,
                                                .toutesNatures = toutesNatures_,
+                                               .naturesExclues = naturesExclues,
                                                .trace = trace_});
         return true;
     }

@@ -4,6 +4,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/leave_requests.h"
@@ -15,6 +16,7 @@
 #include "core/runtime/interaction.h"
 #include "features/month/time/leave_list.h"
 #include "features/month/time/time_batch_screen.h"
+#include "features/time/parameters/natures.h"
 #include "toolkit/launcher/report_screen.h"
 #include "toolkit/windows/screen_services.h"
 
@@ -53,6 +55,8 @@ protected:
         return jusquAu > enregistre || dejaEnregistre(contexte, DejaFait, enregistre);
     }
 
+    QString periodeTraitee() const override { return surLaPeriode(jusquAu.get()); }
+
     Day jusquAu;
 };
 
@@ -84,29 +88,55 @@ public:
     {
         avecCompteRendu = true;
         bind("recalcul", recalcul_);
+        bind("chacunSaDate", chacunSaDate_);
+        bind("finHeuresSup", finHeuresSup_);
+        bind("finRepos", finRepos_);
+        Get_PARFOR(0, groupe_.heuresSup);
+        Get_PARFOR(0, groupe_.repos);
+        montreLesPeriodes(jusquAu);
+        visibleIf(champPeriodes, [this] { return recalcul_; });
         onValidate(champRecalcul, [](FieldCall&) { return Answer::YesRedisplay; });
         enabledIf(champExclusion, [this] { return recalcul_; });
-        offreDExclureDesNatures(OptionNature::GenerationAutomatique);
+        offreDExclureDesNatures(naturesAvec(OptionNature::GenerationAutomatique));
         demandeAvant(ConfirmeEnregistrement);
         onValidate(champDate, [this](FieldCall& call) {
             const auto jour = DayNumber(call.value.integer());
             if (call.changed() && jour != 0 &&
                 !contient(SocieteCourante->DonnePAI().DonneMoisDePaie(), jour))
                 MAIN_AfficheMessage(Boite::Information, HorsDuMois);
-            return yesIf(jour != 0);
+            if (jour == 0)
+                return Answer::No;
+            montreLesPeriodes(jour);
+            return Answer::YesRedisplay;
         });
     }
 
 private:
     static constexpr int champExclusion = 52;
+    static constexpr int champPeriodes = 53;
+
+    // Those of group 0; each employee then has his own.
+    void montreLesPeriodes(DayNumber jour)
+    {
+        const auto periodes =
+            EVT_PeriodeReposCompensateur(groupe_.heuresSup, groupe_.repos, jour, false);
+        finHeuresSup_ = periodes ? periodes->heuresSup.fin : DayNumber(0);
+        finRepos_ = periodes ? periodes->repos.fin : DayNumber(0);
+    }
 
     bool travaille(ContexteEvaluation& contexte) override
     {
-        return GHR_ClotureSalarie(
-            contexte, {.date = jusquAu, .recalcul = recalcul_, .naturesExclues = naturesExclues});
+        return GHR_ClotureSalarie(contexte, {.date = jusquAu,
+                                             .recalcul = recalcul_,
+                                             .naturesExclues = naturesExclues,
+                                             .chacunSaDate = chacunSaDate_});
     }
 
     bool recalcul_ = true;
+    bool chacunSaDate_ = parametresTemps().EnregistrementIndividuel;
+    ParametresHeuresSup groupe_;
+    Day finHeuresSup_;
+    Day finRepos_;
 };
 
 class EcranDesenregistrement : public EcranDeTemps {
@@ -128,7 +158,7 @@ class EcranGeneration : public EcranJusquAu {
 public:
     EcranGeneration() : EcranJusquAu(Population::Actifs, FinDesEvenements)
     {
-        offreDExclureDesNatures(OptionNature::GenerationAutomatique);
+        offreDExclureDesNatures(naturesAvec(OptionNature::GenerationAutomatique));
     }
 
 private:

@@ -52,6 +52,13 @@ void TObjetConge::EnregistreGestionnaires()
     });
     bindComputed("aTempsPartiel",
                  [this] { return QString(fiche->FP_DAS_.Cipdz == aTempsPartiel ? "X" : ""); });
+    // A request may begin or end with half a day.
+    bindComputed("apresMidi",
+                 [this] { return demande_.CON_ApresMidi ? programText(u"CAR102") : QString(); });
+    bindComputed("matin",
+                 [this] { return demande_.CON_Matin ? programText(u"CAR103") : QString(); });
+    bindComputed("demandeur", [this] { return nomDuSalarie(demande_.CON_MatriculeDemandeur); });
+    bindComputed("responsable", [this] { return nomDuSalarie(demande_.CON_MatriculeResponsable); });
     bindRecord(demande_, "demande");
     bindRecord(nature_, "nature");
 }
@@ -108,6 +115,22 @@ bool TObjetConge::FicheSuivante(bool premiere)
         validite_ = GHR_ValiditeDuConge(evaluation(), demande_);
     }
     return true;
+}
+
+void TObjetConge::BlocsFicheVariante(Blocs& blocs)
+{
+    constexpr int commentaire = 3;
+    TObjetEditionRien::BlocsFicheVariante(blocs);
+    if (!demande_.CON_Commentaire.isBlank())
+        blocs.set(commentaire);
+}
+
+QString TObjetConge::nomDuSalarie(const ShortString<10>& matricule)
+{
+    const auto salaries = apart_.add<F_SAL>();
+    return !matricule.isBlank() && found(ChercheSalarie(salaries, matricule))
+               ? salaries->SA_Nom.text() + ' ' + salaries->SA_Prenom.text()
+               : QString();
 }
 
 } // namespace ravo

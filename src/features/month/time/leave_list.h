@@ -25,11 +25,13 @@ protected:
     Lancement LanceImpression() override;
     void AvantColonneSalarie(Colonne& colonne) override;
     bool FicheSuivante(bool premiere) override;
+    void BlocsFicheVariante(Blocs& blocs) override;
 
 private:
     enum class Etats : Byte { Toutes, ADeverser, Deversees };
 
     std::vector<FWF_CONGE> demandesDe(const F_SAL& salarie);
+    QString nomDuSalarie(const ShortString<10>& matricule);
 
     Etats etats_ = Etats::Toutes;
     bool tempsPartiel_ = false; // the part-timers alone

@@ -59,6 +59,8 @@ private:
             .fin;
     }
 
+    QString periodeTraitee() const override { return surLaPeriode(jusquAu_.get()); }
+
     bool travaille(ContexteEvaluation& contexte) override
     {
         const F_RENSSAL& fiche = *contexte.fiche;

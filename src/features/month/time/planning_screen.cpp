@@ -76,6 +76,8 @@ private:
         semaineFin_ = range_.fin();
     }
 
+    QString periodeTraitee() const override { return surLaPeriode(range_.jours()); }
+
     bool travaille(ContexteEvaluation& contexte) override
     {
         GHR_GenereEtValoriseTemps(contexte, {.periode = range_.jours(),

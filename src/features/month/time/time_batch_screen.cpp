@@ -14,6 +14,7 @@ namespace {
 
 enum MasqueDeLot { GroupeDesMasques = 14, Temps = 4 };
 constexpr int commandeNatures = 201;
+constexpr int blocPeriode = 4; // of data/masks/reports/run_report.inc
 
 bool estEnregistrable(const F_SAL& salarie)
 {
@@ -53,10 +54,10 @@ void EcranDeTemps::demandeAvant(int message, const std::function<bool()>& si)
     });
 }
 
-void EcranDeTemps::offreDExclureDesNatures(int option)
+void EcranDeTemps::offreDExclureDesNatures(const FiltreNature& parmi)
 {
     FIN_STD_DeclareCommande(commandeNatures, [=, this] {
-        GHR_M_ExclutDesNatures(naturesExclues, naturesAvec(option));
+        GHR_M_ExclutDesNatures(naturesExclues, parmi);
         return ScreenAnswer::Redisplay;
     });
 }
@@ -67,8 +68,20 @@ bool EcranDeTemps::dejaEnregistre(ContexteEvaluation& contexte, int libelle, Day
     return false;
 }
 
+QString EcranDeTemps::surLaPeriode(DayNumber jusquAu)
+{
+    return programText(u"TPS103").arg(FormateDate(jusquAu));
+}
+
+QString EcranDeTemps::surLaPeriode(Periode jours)
+{
+    return programText(u"TPS104").arg(FormateDate(jours.debut), FormateDate(jours.fin));
+}
+
 void EcranDeTemps::execute(CommandCall&)
 {
+    if (const QString periode = periodeTraitee(); !periode.isEmpty())
+        compteRendu.ligne({blocPeriode}, periode);
     const ContexteEvaluation* courant = nullptr;
     ContexteLot lot;
     if (compteRendu)

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "features/month/batch_screen.h"
+#include "features/time/parameters/time_fields.h"
 
 #include <QStringList>
 
@@ -21,6 +22,10 @@ protected:
 
     // Answers false to leave the employee as he was; contexte.signale() says why.
     virtual bool travaille(ContexteEvaluation& contexte) = 0;
+    // What the report says that the run is about.
+    virtual QString periodeTraitee() const { return {}; }
+    static QString surLaPeriode(DayNumber jusquAu);
+    static QString surLaPeriode(Periode jours);
     // A line that the work writes in the run's report, which leaves out an empty one.
     virtual QString ligneDuRapport(const ContexteEvaluation& /*contexte*/, const QString& ligne)
     {
@@ -30,7 +35,7 @@ protected:
     // Asks before the run; the user may give it up.
     void demandeAvant(int message, const std::function<bool()>& si = {});
     // The button that lets the user leave natures out.
-    void offreDExclureDesNatures(int option);
+    void offreDExclureDesNatures(const FiltreNature& parmi = {});
     // Tells that all is recorded up to that day, and answers false.
     static bool dejaEnregistre(ContexteEvaluation& contexte, int libelle, DayNumber jour);
 

@@ -3,7 +3,6 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/company_folders.h"
-#include "core/datamodel/records/F_CPG.h"
 #include "core/platform/paths.h"
 #include "core/platform/switches.h"
 #include "core/printing/output/printers.h"
@@ -13,6 +12,7 @@
 #include "core/runtime/text.h"
 #include "core/runtime/texts.h"
 #include "features/payments/payment_list.h"
+#include "toolkit/common/code_fields.h"
 
 #include <QDir>
 
@@ -172,15 +172,15 @@ QString TObjetEditionEcritures::forgottenItems() const
 
 // --- The printed lines
 
-QString TObjetEditionEcritures::intituleDe(const QString& compte)
+QString TObjetEditionEcritures::intituleDe(const QString& compte, const QString& auxiliaire)
 {
-    const auto [place, isNew] = intitules_.try_emplace(compte);
-    if (isNew) {
-        const auto comptes = files().add<F_CPG>();
-        PrepareCleCompte(comptes, compte);
-        if (found(SCHERCHER(comptes, 1)))
-            place->second = comptes->CG_Intitule;
-    }
+    const auto [place, isNew] = intitules_.try_emplace({compte, auxiliaire});
+    if (!isNew)
+        return place->second;
+    if (!auxiliaire.isEmpty())
+        place->second = libelleCode(NatureCode::CompteAuxiliaire, auxiliaire);
+    if (place->second.isEmpty())
+        place->second = libelleCode(NatureCode::CompteGeneral, compte);
     return place->second;
 }
 
@@ -219,7 +219,7 @@ void TObjetEditionEcritures::ajouteEcriture(const PieceDePaie& piece,
               .compte = ecritFichier()
                             ? compteTransfere(modele.EG_CompteGeneral, ecriture.compteAuxiliaire)
                             : modele.EG_CompteGeneral.text(),
-              .intitule = intituleDe(modele.EG_CompteGeneral),
+              .intitule = intituleDe(modele.EG_CompteGeneral, ecriture.compteAuxiliaire),
               .marque = ecriture.compteAuxiliaire.isEmpty() ? "" : "X",
               .auxiliaire = ecriture.compteAuxiliaire,
               .reference = texte(reference, ecriture, piece),

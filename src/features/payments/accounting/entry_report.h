@@ -52,7 +52,8 @@ private:
     [[nodiscard]] bool MarqueBulletinsTransferes();
     QString texte(const QString& modele, const EcritureDePaie& ecriture,
                   const PieceDePaie& piece) const;
-    QString intituleDe(const QString& compte);
+    // That of the auxiliary account, if there is one.
+    QString intituleDe(const QString& compte, const QString& auxiliaire = {});
     QString forgottenItems() const;
     void conclut(int message, const QString& parametre = {}) const;
 
@@ -67,7 +68,7 @@ private:
     double creditPiece_ = 0;
     double totalDebit_ = 0;
     double totalCredit_ = 0;
-    std::map<QString, QString> intitules_;
+    std::map<std::pair<QString, QString>, QString> intitules_;
 };
 
 } // namespace ravo

@@ -157,7 +157,9 @@ private:
         return whole && bilan.edites > 0 && bilan.refus.isEmpty();
     }
 
-    SortieBulletin sortie_ = SortieBulletin::Apercu;
+    // A run on several companies would wait at the preview of each.
+    SortieBulletin sortie_ =
+        EstModeTraitementLot() ? SortieBulletin::Imprimante : SortieBulletin::Apercu;
     QString folder_ = dossierDesBulletinsPdf();
     bool calculatesFirst_ = parametresPaie().PP_ModeCalculEditionBulletin != 0;
     bool skipsIssued_ = false;

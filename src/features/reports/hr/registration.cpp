@@ -144,10 +144,11 @@ void registerStaffReports()
     registerEmployeeAction(ActionSalarie::PasseportFormation, [](const DemandeSalarie& demande) {
         LanceEditionParNumero(Edition::Passeport, int(demande.salarie->NoEnreg));
     });
-    constexpr int ecranDesListes = 7607;
+    constexpr int ecranDesListes = 9201;
     constexpr int droitDesListes = 19300;
     enregistreEdition(
         {FormationsGA, ecranDesListes, droitDesListes, "", fabriqueDe<TObjetEditionGAFormation>});
+    declareScreenSample(ecranDesListes, [] { LanceEditionParNumero(FormationsGA, 1); });
 
     const std::pair<int, int> variants[] = {{300, TObjetEvStd::AuChoix},
                                             {331, TObjetEvStd::HeuresSup},

@@ -278,6 +278,13 @@ void TObjetBTPCongesPayes::EnregistreGestionnaires()
     bindComputed("horaireMensuel", [this] { return cumulDuContrat(Cumul::HoraireContrat); });
     bindComputed("horaireHebdo", [this] { return cumulDuContrat(Cumul::HoraireHebdomadaire); });
     bindComputed("salaireMensuel", [this] { return cumulDuContrat(Cumul::SalaireMensuel); });
+    // One bit for each pension fund: the last two are those of the managers.
+    bindComputed("retraiteCadres",
+                 [this] { return (fiche->FP_BTPCaisseRetComplementaire & 0x0C) != 0; });
+    bindComputed("apprenti", [this] {
+        constexpr int apprenti = 2;
+        return fiche->FP_DAS_.CategProfessionnelle == apprenti;
+    });
     bindComputed("deduction10", [this] { return fiche->FP_Fiscales_.DeductionSupp_.Taux == 10; });
     bindComputed("motifDepart", [this] {
         const QString code = fiche->FP_Societe_.MotifDepart;

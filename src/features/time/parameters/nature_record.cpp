@@ -1,6 +1,7 @@
 // The record of a nature, with what its events feed.
 #include "features/time/parameters/natures.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/formulas.h"
@@ -134,12 +135,8 @@ private:
             effets_[total] =
                 operationOf(fiche.NE_TravailAAjouter, fiche.NE_TravailASoustraire, total);
         cumulVentile_ = {};
-        for (const auto& [numero, cumul] : donnees_.constantesDesCumuls()) {
-            if (BSEL_D_CumulDansEnsemble({fiche.NE_CstesAnalytiques, fiche.NE_CstesAnalytiquesBis,
-                                          fiche.NE_CstesAnalytiquesUtilis},
-                                         numero))
-                cumulVentile_.setCode(cumul.CT_Code);
-        }
+        if (const F_CST* cumul = cumulVentileDe(donnees_, fiche))
+            cumulVentile_.setCode(cumul->CT_Code);
     }
 
     QString libelle(int numero)
@@ -401,14 +398,6 @@ private:
 
     void declareControls()
     {
-        const auto constantes = files().add<F_CST>();
-        BSEL_D_PoseCleTypeNumero(*constantes, ConstanteCumulControle, 0);
-        for (const F_CST& constante : recordsFromKey(constantes, 2)) {
-            if (constante.CT_TypeCst != ConstanteCumulControle ||
-                constante.CT_Operande1 >= fiche.NE_CtrlAAjouter.capacity)
-                break;
-            compteurs_.push_back(constante);
-        }
         bindRecord(compteur_, "compteur");
         bind("operation", operation_);
         MemoryRows::declare(*this, 2, compteurs_, [this](const F_CST& compteur) {
@@ -467,7 +456,7 @@ private:
     F_CST constante_;
     MemoryRows cumuls_{*this, 1, [this] { return int(lignes_.cumuls.size()); },
                        [this](int row) { loadCumul(row); }};
-    std::vector<F_CST> compteurs_;
+    std::vector<F_CST> compteurs_ = cumulsDeControle();
     F_CST compteur_;
     Byte operation_ = Aucune;
 
@@ -479,6 +468,32 @@ private:
 };
 
 } // namespace
+
+std::vector<F_CST> cumulsDeControle()
+{
+    std::vector<F_CST> cumuls;
+    const auto constantes = openFile<F_CST>();
+    BSEL_D_PoseCleTypeNumero(*constantes, ConstanteCumulControle, 0);
+    for (const F_CST& constante : recordsFromKey(constantes, 2)) {
+        if (constante.CT_TypeCst != ConstanteCumulControle ||
+            constante.CT_Operande1 >= F_GHR().NE_CtrlAAjouter.capacity)
+            break;
+        cumuls.push_back(constante);
+    }
+    return cumuls;
+}
+
+const F_CST* cumulVentileDe(DonneesDePaie& donnees, const F_GHR& nature)
+{
+    const EnsembleCumuls ventiles{nature.NE_CstesAnalytiques, nature.NE_CstesAnalytiquesBis,
+                                  nature.NE_CstesAnalytiquesUtilis};
+    const F_CST* found = nullptr;
+    for (const auto& [numero, cumul] : donnees.constantesDesCumuls()) {
+        if (BSEL_D_CumulDansEnsemble(ventiles, numero))
+            found = &cumul;
+    }
+    return found;
+}
 
 void GHR_M_OuvreFiche(const OptionsFiche& options)
 {

@@ -1,10 +1,13 @@
 // The natures of events: their list, which is also their chooser, their record and their print.
 #pragma once
 
+#include "core/datamodel/records/F_CST.h"
 #include "features/time/parameters/time_fields.h"
 #include "toolkit/screens/standard/record_context.h"
 
 namespace ravo {
+
+class DonneesDePaie;
 
 // Changes `code` and answers true when the user confirms a row.
 bool GHR_M_ChoisitElement(QString& code, const FiltreNature& filtre = {});
@@ -14,6 +17,11 @@ void GHR_M_ExclutDesNatures(QStringList& exclues, const FiltreNature& filtre);
 bool GHR_M_FiltreArrets(const F_GHR& nature);
 // Those that have this member of NE_BaseDeCalcul.
 FiltreNature naturesAvec(int option);
+
+// The totals that natures may feed for the controls of events, by number.
+std::vector<F_CST> cumulsDeControle();
+// The cumul that a nature shares out among analytic accounts; null for none.
+const F_CST* cumulVentileDe(DonneesDePaie& donnees, const F_GHR& nature);
 
 void GHR_M_OuvreFiche(const OptionsFiche& options);
 // Modally; `code` then is the one that was written.

@@ -2,6 +2,7 @@
 #include "features/time/parameters/groups.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_PARFOR_PER.h"
 #include "core/datamodel/sheets/general_sheets.h"
@@ -9,7 +10,9 @@
 #include "core/payroll/events/event_controls.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/overtime.h"
+#include "core/payroll/events/time_tables.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/code_tables.h"
 #include "core/runtime/texts.h"
 #include "core/session/commands.h"
 #include "features/time/parameters/group_record.h"
@@ -260,13 +263,49 @@ public:
         heuresSup_.charge(0);
         bind("travail", travail_);
         bind("pause", pause_);
+        bind("signeFerie", signeFerie_);
+        bind("signeFerme", signeFerme_);
+        for (std::size_t rang = 0; rang < masques_.size(); ++rang) {
+            masques_[rang] = describe(parametresTemps().Affectations[rang]);
+            bind(QString("masque%1").arg(rang + 1), masques_[rang]);
+        }
         declareTypes();
         declareControls();
     }
 
 private:
     static constexpr int SubTypes = 10;
+    static constexpr int tableCadrages = 862;
     static constexpr int Controls = 31;
+
+    // "F #ff0000"
+    static QString describe(const TAffichageJour& affichage)
+    {
+        const int colour = inverseRougeEtBleu(affichage.Couleur) & 0xFFFFFF;
+        return QString("%1 #%2")
+            .arg(QChar(affichage.Caract))
+            .arg(colour, 6, 16, QChar('0'))
+            .trimmed();
+    }
+
+    // "EEEE, à droite, complété par E=0": with what each sign of the form is filled.
+    static QString describe(const TMasqueCode& masque)
+    {
+        if (masque.Forme.isBlank())
+            return {};
+        QStringList fills;
+        for (const auto& [sign, fill] : {std::pair('E', masque._Numerique),
+                                         {'L', masque._Alphabetique},
+                                         {'A', masque._Alphanum}}) {
+            if (fill != ' ' && fill != '_')
+                fills << QString("%1=%2").arg(QChar(sign)).arg(QChar(fill));
+        }
+        const QString side =
+            LibelleCodeTable(tableCadrages, masque.Justification + 1).trimmed().toLower();
+        return fills.isEmpty()
+                   ? masque.Forme.text() + ", " + side
+                   : programText(u"TPS102").arg(masque.Forme.text(), side, fills.join(' '));
+    }
 
     void declareTypes()
     {
@@ -317,6 +356,9 @@ private:
     const ParametresControle controles_ = parametresDeControle();
     QString travail_ = intituleNature(parametresTemps().NatureHTrav);
     QString pause_ = intituleNature(parametresTemps().NaturePause);
+    QString signeFerie_ = describe(parametresTemps().Ferie_);
+    QString signeFerme_ = describe(parametresTemps().Ferme_);
+    std::array<QString, TableTemps::NombreAffectations> masques_; // of the assignments' codes
     QString type_;
     decltype(F_PARFOR_GHR_TST::TT_.SousType.SousTypes)::value_type sousType_;
     int portee_ = 0;

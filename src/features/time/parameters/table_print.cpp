@@ -38,6 +38,7 @@ public:
             return GHRTAB_M_ChoisitTable(genre, code);
         });
         bind("titre", titre_);
+        bind("demande", demande_);
         bind("detail", detail);
         InitEdition({.groupe = groupeMasques, .fichier = entree});
         onLevel(0, lectureDuFichier(entree, 1, [this] {
@@ -49,6 +50,12 @@ protected:
     // Reads what goes with the entry; false leaves it out.
     virtual bool charge()
     {
+        QStringList others;
+        for (int rang = 0; rang < TableTemps::NombreAffectations; ++rang) {
+            if (entree->GT_Sequence & (1 << rang))
+                others << titreTableTemps(rang);
+        }
+        demande_ = others.join(", ");
         return !detail || aDesVentilations(GenreVentilation::Affectation, entree->GT_Code, genre_);
     }
 
@@ -81,6 +88,7 @@ private:
 
     const int genre_;
     QString titre_;
+    QString demande_; // the other assignments that an event must then have
 };
 
 class EditionDesPlannings : public EditionTables {

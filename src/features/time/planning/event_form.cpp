@@ -5,6 +5,7 @@
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/time_tables.h"
+#include "core/runtime/code_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "features/parameters/constants/constant_codes.h"
@@ -24,12 +25,13 @@ namespace ravo {
 namespace {
 
 constexpr int tableMotifs = 0;
+constexpr int tableElements = 55;
 enum Ecran { FicheEvenement = 570, FicheAbsence = 1132, ListeValorisations = 1228 };
 enum Message { SansDate = 347, SansAffectation, SansNombre };
 enum Groupe { Textes = 210, Affectations, Numeros };
 // clang-format off
 enum Champ { Nombre = 16, Horaire, Date, Affectation, NumeroAffectation = 22, Motif, Commentaire,
-             Validite };
+             Validite, UniteDeLaCaisse };
 // clang-format on
 
 class FicheEvt : public ContexteStandard {
@@ -104,6 +106,8 @@ private:
             call.value.setNumber(std::max(jour, e_.EV_PeriodeFin.get()));
             return Answer::Yes;
         });
+        visibleIf(UniteDeLaCaisse,
+                  [this] { return parametresPaie().PP_DossierBTP || e_.EV_UniteCaisseCP != 0; });
         const Byte motif = nature_.NE_SaisieMotifArret;
         onField(Motif, {.display =
                             [motif](FieldCall&) {
@@ -211,6 +215,10 @@ public:
                     continue;
                 Ligne& shown = lignes_[0].emplace_back();
                 shown.ligne = ligne;
+                shown.evenement = e;
+                shown.motif = libelleCode(NatureCode::CodeTable, e.TA_Motif, tableMotifs);
+                if (ligne.VG_Rubrique != 0)
+                    shown.element = LibelleCodeTable(tableElements, ligne.VG_Element + 1);
                 const F_GHR* nature = donnees.nature(ligne.VG_Nature);
                 shown.nature = nature ? nature->NE_Intitule.text() : ligne.VG_Nature.text();
                 const F_CST* cumul = ligne.VG_Constante != 0
@@ -227,6 +235,9 @@ public:
         bindRecord(montree_.ligne, "ligne");
         bind("nature", montree_.nature);
         bind("cible", montree_.cible);
+        bind("element", montree_.element);
+        bind("motif", montree_.motif);
+        bindRecord(montree_.evenement, "evenement");
         for (int liste = 0; liste < int(lignes_.size()); ++liste)
             MemoryRows::declare(*this, liste + 1, lignes_[liste],
                                 [this](const Ligne& ligne) { montree_ = ligne; });
@@ -237,8 +248,11 @@ private:
     enum Liste { Toutes, VersUnCumul, VersUneRubrique, SansCible };
     struct Ligne {
         F_VALEURSGHRSAL ligne;
+        F_GHRSAL evenement; // that it comes from
         QString nature;
         QString cible;
+        QString element;
+        QString motif;
     };
 
     std::array<std::vector<Ligne>, 4> lignes_;

@@ -3,6 +3,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/sheets/sheets.h"
@@ -205,7 +206,7 @@ private:
     QString nomDe(const QString& matricule) const
     {
         const std::optional<F_SAL> salarie = salarieDe(matricule);
-        return salarie ? salarie->SA_Nom.text() + ' ' + salarie->SA_Prenom.text() : QString();
+        return salarie ? nomComplet(*salarie) : QString();
     }
 
     Answer saisieSalarie(FieldCall& call) const
@@ -391,10 +392,18 @@ private:
         declare(Vider, [this] {
             if (MAIN_AfficheMessage(Boite::Question, ToutEffacer) == Reponse::Oui &&
                 written(lignes_.supprime([](const LigneDeGrille&) { return true; })))
-                prepare();
+                recommence();
         });
         declare(Commande::Valider, [this] { validate(); });
         FIN_STD_DeclareCommande(Commande::Fermer, [] { return ScreenAnswer::Close; });
+    }
+
+    void recommence()
+    {
+        nature_ = grille_.GG_.Gril_.NatureEvenement;
+        salarie_ = {};
+        debut_ = fin_ = lignes_.periode.debut = lignes_.periode.fin = 0;
+        prepare();
     }
 
     void add(LigneDeGrille nouvelle)
@@ -443,7 +452,9 @@ private:
         if (MAIN_AfficheMessage(Boite::Question, Valider, count) != Reponse::Oui)
             return;
         LignesDeGrille::Bilan bilan;
-        written(lignes_.valide(droitDesGrilles, bilan));
+        // The grid is then ready for the next ones; lines that were refused stay.
+        if (written(lignes_.valide(droitDesGrilles, bilan)) && lignes_.lignes.empty())
+            recommence();
         MAIN_AfficheBoite(Boite::Information, programText(u"TPSGRC").arg(bilan.evenements),
                           listeAbregee(bilan.refus));
     }

@@ -2,6 +2,8 @@
 #include "core/datamodel/records/F_EVTPOS.h"
 #include "core/payroll/constants/predefined_codes.h"
 #include "core/payroll/events/event_controls.h"
+#include "core/payroll/events/time_batch.h"
+#include "core/payroll/events/week_grid.h"
 #include "event_fixture.h"
 
 namespace ravo::test {
@@ -98,6 +100,38 @@ TEST_F(Controls, ConstantsSeeTheTotalItsThresholdAndTheControlCumulsOfTheDay)
     EXPECT_THAT(reportOf({.mode = ModeEvenements::ControleEvenements, .controles = &controles}),
                 ElementsAre("2 ", "1024 JOUR", "1024 TYPE", "1024 JOUR", "8192 SEMAINE",
                             "4096 MOIS", theEnd));
+}
+
+// 45 hours worked, and ill all week.
+TEST_F(Controls, WorkOnADayOfAbsenceIsNamed)
+{
+    const auto type = [this](DayNumber lundi, int days, double hours) {
+        ASSERT_TRUE(modifieLeTemps(owner(), [=](ContexteEvaluation& c) {
+            enum { HeuresTravaillees = 1 };
+            GrilleHebdomadaire grille(GrilleHebdomadaire::Reelle);
+            grille.charge(c, lundi);
+            for (int jour = 0; jour < days; ++jour)
+                grille.saisit(c, HeuresTravaillees, jour, hours);
+            return grille.enregistre(c);
+        }));
+    };
+    type(jan(5), 5, 9);
+    type(jan(12), 2, 9); // the other days went as planned
+    type(jan(19), 2, 9);
+    addEvent("0100", {jan(5), jan(9)}, 35);
+    addEvent("0100", {jan(14), jan(14)}, 7);
+    addEvent("0100", {jan(15), jan(15)}, 3); // and worked the rest of the day
+    addEvent("0200", {jan(21), jan(21)}, 1); // counts as work
+    run({.impactDirect = true});
+    const ModeEvenements mode = ModeEvenements::ControleEvenements;
+    EXPECT_THAT(
+        reportOf({.mode = mode, .controles = &controles}),
+        ElementsAre(
+            "2 ", startsWith("1024 Du 05/01/2026 au 09/01/2026 : 45,00 h travaillées, et Absence"),
+            startsWith("1024 Du 14/01/2026 au 14/01/2026 : 7,00 h travaillées, et Absence"),
+            theEnd));
+    EXPECT_THAT(reportOf({.mode = mode, .controles = &controles, .naturesExclues = {"0100"}}),
+                ElementsAre("2 ", theEnd));
 }
 
 TEST_F(Controls, ATimeSheetIsItsPlanningUnlessEveryNatureIsAsked)

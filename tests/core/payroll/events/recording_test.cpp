@@ -89,9 +89,10 @@ TEST_F(Events, IndirectEventsArePaidOnceByTheRecordingAndGivenBackByItsUndoing)
     feedItem("0900", 310, Element::MontantSalarial, AjouteALaRubrique);
     line(310);
     save();
-    const auto record = [&](DayNumber jour) {
+    const auto record = [&](DayNumber jour, bool chacunSaDate = false) {
         return modifieLeTemps(owner(), [=](ContexteEvaluation& c) {
-            return GHR_ClotureSalarie(c, {.date = jour, .recalcul = true});
+            return GHR_ClotureSalarie(
+                c, {.date = jour, .recalcul = true, .chacunSaDate = chacunSaDate});
         });
     };
     const auto paid = [&] {
@@ -114,7 +115,8 @@ TEST_F(Events, IndirectEventsArePaidOnceByTheRecordingAndGivenBackByItsUndoing)
         ASSERT_TRUE(modifieLeTemps(owner(), GHR_DesenregistreSalarie));
         EXPECT_EQ(paid(), std::pair(0.0, 0.0));
     }
-    ASSERT_TRUE(record(jan(59)));
+    ASSERT_TRUE(record(jan(59), true));
+    EXPECT_EQ(fiche().FP_GHR_DateDerEnreg, jan(41)); // that of his last event
     runMonths(1);
     select("1");
     EXPECT_EQ(paid(), std::pair(0.0, 0.0));

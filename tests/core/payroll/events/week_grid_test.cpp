@@ -1,6 +1,7 @@
 // The weekly grid, from the planning to the payslip.
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_EVTPOS.h"
+#include "core/payroll/entry/absence_table.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/input_grids.h"
 #include "core/payroll/events/leave_requests.h"
@@ -186,6 +187,30 @@ TEST_F(WeekGrid, TheFinalHoursGiveTheOvertimeHoweverTheyWereEntered)
     }
 }
 
+// A meal for each day of work, for instance
+TEST_F(WeekGrid, HoursEnteredAgainReplaceTheFirstAndHaveTheirFollowerOnce)
+{
+    defineNature("0900", [](F_GHR& nature) { nature.NE_NombreDefaut = Operand::ofValue(1); });
+    changeNature("1000", [](F_GHR& nature) { nature.NE_CodeSuivante = "0900"; });
+    plan({jan(1), jan(31)});
+    for (const double hours : {9, 8}) {
+        work([=](ContexteEvaluation& c) {
+            F_GHRSAL saisi;
+            donneLaNature(saisi, *c.donnees->nature("1000"));
+            saisi.EV_PeriodeDebut = saisi.EV_PeriodeFin = saisi.EV_DateValidite = jan(6);
+            saisi.CT_Nombre = Operand::ofValue(hours, Operand::Entered);
+            return creeEvenementSaisi(c, saisi, true) && termineLaSaisie(c, {&saisi, 1});
+        });
+    }
+    std::vector<std::pair<QString, double>> thatDay;
+    for (const F_GHRSAL& e : all<F_GHRSAL>()) {
+        if (e.EV_PeriodeDebut == jan(6))
+            thatDay.emplace_back(e.NE_CodeNature.text(), e.EV_Valeur);
+    }
+    EXPECT_THAT(thatDay, testing::UnorderedElementsAre(std::pair(QString("1000"), 8.0),
+                                                       std::pair(QString("0900"), 1.0)));
+}
+
 TEST_F(WeekGrid, AMonthThatNobodyHasPlannedFollowsTheWeeklyModel)
 {
     load(jan(5));
@@ -224,6 +249,43 @@ TEST_F(WeekGrid, AnAbsenceOfTheGridIsTakenOffTheHoursAndTheSalary)
     load(jan(5));
     EXPECT_THAT(line(Heures), ElementsAre(7, 4, 7, 7, 7, 0, 0));
     EXPECT_THAT(line(Absence), ElementsAre(0, 3, 0, 0, 0, 0, 0));
+}
+
+// A nature may be both in the grid and among the absences of the payslip.
+TEST_F(WeekGrid, AnAbsenceTypedOnThePayslipIsTakenOffTheHoursToo)
+{
+    const auto natures = openFile<F_GHR>();
+    PrepareCleNatureEvenement(*natures, "1100");
+    ASSERT_TRUE(found(SCHERCHER(natures, 1)));
+    natures->NE_BaseDeCalcul.set(OptionNature::AbsenceReelle);
+    ASSERT_TRUE(written(SMODIFIER(natures)));
+    plan({jan(1), jan(31)});
+    type(jan(5), [this](ContexteEvaluation& c) {
+        for (int jour = 0; jour < 5; ++jour)
+            grille.saisit(c, Heures, jour, 9);
+    });
+    overtime();
+    EXPECT_GT(paid(200), 0);
+
+    TTabABS absences(owner(), OptionNature::AbsenceReelle);
+    const auto save = [&] {
+        ASSERT_TRUE(absences.TABABS_EnregistreAbsences());
+        ASSERT_TRUE(absences.valorise(owner()));
+        absences.TABABS_ChargeAbsences();
+        overtime();
+    };
+    select("1");
+    absences.TABABS_ChargeAbsences();
+    absences.fixeNature(0, *absences.nature("1100"));
+    absences.fixeDebut(0, jan(6));
+    absences.fixeFin(0, jan(7));
+    absences.fixeNombre(0, Operand::ofValue(18));
+    save();
+    EXPECT_EQ(paid(200), 0);
+
+    absences.TABABS_SupprimeLigne(0);
+    save();
+    EXPECT_GT(paid(200), 0);
 }
 
 TEST_F(WeekGrid, ChangingADayThatIsPaidOnlyPaysTheDifference)

@@ -93,6 +93,27 @@ TEST_F(Interviews, SavingSettlesAllThatWasAdded)
     EXPECT_EQ(lastProfessional(), JourDepuisDate(15, 1, 2026));
 }
 
+TEST_F(Interviews, TheDayOfTheLastProfessionalOneFollowsThem)
+{
+    const auto save = [this](F_ENTREVAL interview, int month, int year) {
+        interview.ECC_EntretienProfessionnel = 1;
+        interview.ECC_DateEntretien = JourDepuisDate(15, month, year);
+        EXPECT_TRUE(valideEntretien(interview));
+        return interview;
+    };
+    const F_ENTREVAL first = save(begin(), 1, 2026);
+    F_ENTREVAL second = save(begin(), 3, 2027); // a mistyped year
+    EXPECT_EQ(lastProfessional(), JourDepuisDate(15, 3, 2027));
+    second = save(second, 3, 2026);
+    EXPECT_EQ(lastProfessional(), JourDepuisDate(15, 3, 2026));
+
+    second.ECC_EntretienProfessionnel = 0;
+    EXPECT_TRUE(valideEntretien(second));
+    EXPECT_EQ(lastProfessional(), JourDepuisDate(15, 1, 2026));
+    EXPECT_TRUE(supprimeLiensDeLEntretien(first));
+    EXPECT_EQ(lastProfessional(), 0);
+}
+
 TEST_F(Interviews, AbandoningAndDeletingLeaveNothing)
 {
     const F_ENTREVAL interview = begin();

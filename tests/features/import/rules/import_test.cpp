@@ -12,6 +12,7 @@
 #include "core/datamodel/records/F_COTMOD.h"
 #include "core/datamodel/records/F_ENF.h"
 #include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_ETC.h"
 #include "core/datamodel/records/F_FORMNATURESCOUTS.h"
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_GROUPEBMOD.h"
@@ -341,6 +342,10 @@ TEST_F(ImportDonnees, WhatALineNamesMustExist)
          {{"Code", "699"}, {"Type", "2"}, {"Formule", "3"}, {"Caisse", "1"}, {"Code DUCS", "7"}},
          "Ce code DUCS"},
         {"CO", {{"Code", "ABS"}, {"Type", "14"}, {"Valeur 1", "9999"}}, "Cette nature"},
+        {"CO", {{"Code", "SOMME"}, {"Type", "9"}, {"Valeur 1", "9999"}}, "Cette rubrique"},
+        {"S5",
+         {{"Matricule", "0001"}, {"Premier jour de la période de paie", "01/02/2026"}},
+         "après le mois de paie"},
         {"QU",
          {{"Code", "PRIME"}, {"Nature", "11"}, {"Réponse", "4"}, {"Rubrique ou constante", "9"}},
          "Cette rubrique"},
@@ -381,6 +386,20 @@ TEST_F(ImportDonnees, AHireIsWhatHisCategorySays)
 }
 
 // The question is about an element of an item, or a cumul.
+TEST_F(ImportDonnees, ThePaidDaysOfAMonthStayWithinIt)
+{
+    hirePaid("0001", 2500);
+    add("S5", {{"Matricule", "0001"},
+               {"Premier jour de la période de paie", "05/01/2026"},
+               {"Dernier jour de la période de paie", "20/01/2026"}});
+    add("S5", {{"Matricule", "0001"}, {"Dernier jour de la période de paie", "03/02/2026"}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_EQ(report.filter("refus 2").size(), 1) << said();
+    const auto& paie = all<F_RENSSAL>()[0].FP_Salaire_;
+    EXPECT_EQ(FormateDate(paie.DebutPeriodePaie) + FormateDate(paie.FinPeriodePaie),
+              "05/01/202620/01/2026");
+}
+
 TEST_F(ImportDonnees, AnAnswerGoesToThePayslip)
 {
     hirePaid("0001", 2500);
@@ -458,8 +477,12 @@ TEST_F(ImportDonnees, ADayThatATimeClockGivesAgainReplacesTheFirst)
     };
     punch("08:00", "12:00");
     punch("09:00", "12:00");
-    ASSERT_EQ(all<F_GHRSAL>().size(), 1);
-    EXPECT_EQ(all<F_GHRSAL>()[0].EV_HeureDebut, 9 * 60);
+    std::vector<F_GHRSAL> thatDay = all<F_GHRSAL>(); // the rest of the week went as planned
+    std::erase_if(thatDay,
+                  [](auto& e) { return e.EV_PeriodeDebut != JourDepuisDate(12, 1, 2026); });
+    ASSERT_EQ(thatDay.size(), 1);
+    EXPECT_EQ(thatDay[0].EV_HeureDebut, 9 * 60);
+    EXPECT_EQ(thatDay[0].EV_Valeur, 3);
 
     // So does an event that says when it was made.
     for (const char* hours : {"7", "4"}) {
@@ -474,7 +497,7 @@ TEST_F(ImportDonnees, ADayThatATimeClockGivesAgainReplacesTheFirst)
                    {"Créé par", "ABC"}});
         ASSERT_EQ(run(), 0) << said();
     }
-    ASSERT_EQ(all<F_GHRSAL>().size(), 2);
+    ASSERT_EQ(std::ranges::count(all<F_GHRSAL>(), "0100", &F_GHRSAL::NE_CodeNature), 1);
     EXPECT_EQ(all<F_GHRSAL>()[0].CT_Nombre.value(), 4);
 }
 
@@ -669,6 +692,7 @@ TEST_F(ImportDonnees, ALineTicksTheBoxesOfItsScreen)
                {"Forme des codes", "EEEE"},
                {"Cadrage des codes", "1"},
                {"Remplir E des codes", "0"}});
+    add("CE", {{"Établissement", "1"}, {"Caisse", "1"}});
     add("ET", {{"Code", "7"}, {"Pays", "BEL"}, {"Télécopie", "0241000000"}});
     add("EC", {{"Journal", "PAI"},
                {"Pièce", "1"},
@@ -696,6 +720,12 @@ TEST_F(ImportDonnees, ALineTicksTheBoxesOfItsScreen)
     EXPECT_EQ(chantiers._Numerique, '0');
     EXPECT_EQ(all<F_ETA>().back().ET_Adr.Pays, "BEL");
     EXPECT_EQ(all<F_ETA>().back().ET_Adr.Fax, "0241000000");
+    // As one that is typed, it pays the company's funds.
+    const auto fundsOf = [copies = all<F_ETC>()](const QString& site) {
+        return std::ranges::count(copies, site,
+                                  [](const F_ETC& e) { return e.ET_Code.text().trimmed(); });
+    };
+    EXPECT_EQ(fundsOf("7"), 1);
     const auto axes = lisModeles(owner().files()).back().lignes[0].selection.SE_Axes;
     EXPECT_TRUE(axes.test(0) && !axes.test(1) && axes.test(2));
 }
@@ -1031,6 +1061,8 @@ TEST_F(ImportDonnees, AHiringDateThatComesLaterGivesTheSeniority)
 {
     add("SALARIES", {{"Matricule", "0011"}, {"Nom", "Noël"}});
     ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), HasSubstr("note 1 : Sans date d'embauche"));
+    EXPECT_THAT(said(), HasSubstr("note 1 : Sans salaire, son bulletin sera à zéro"));
     file.clear();
     add("SALARIES", {{"Matricule", "0011"}, {"Date d'embauche", "15/03/2018"}});
     ASSERT_EQ(run(), 0) << said();

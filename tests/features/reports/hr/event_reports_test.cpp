@@ -51,6 +51,32 @@ TEST_F(EventReports, EachVariantListsItsEvents)
     EXPECT_EQ(groups.rows("0200").front()[2], "6,00");
 }
 
+TEST_F(EventReports, EventsMayHaveALineADayWithTheirNaturesSideBySide)
+{
+    const auto natures = openFile<F_GHR>();
+    for (F_GHR& nature : records(natures, 1)) {
+        nature.NE_CumulEdition = nature.NE_Code == "0200" ? 1 : nature.NE_Code == "0110" ? 2 : 0;
+        ASSERT_TRUE(written(SMODIFIER(natures)));
+    }
+    const Periode january{JourDepuisDate(1, 1, 2026), JourDepuisDate(31, 1, 2026)};
+    const std::map<QString, double> byDay{{"tri", TriEvenements::ParJour}};
+    const Sheet days = sheet(Evenements, TObjetEvStd::AuChoix, byDay, january);
+    std::vector<QString> leave;
+    for (const QStringList& row : days.rows("0200")) {
+        if (!row[2].isEmpty())
+            leave.push_back(row[2] + ' ' + row[4]);
+    }
+    EXPECT_THAT(leave, ElementsAre("26/01/2026 1,00", "27/01/2026 1,00", "28/01/2026 1,00",
+                                   "29/01/2026 1,00", "30/01/2026 1,00", "31/01/2026 1,00"));
+
+    std::map<QString, double> inColumns = byDay;
+    inColumns["enColonnes"] = 1;
+    const Sheet columns = sheet(Evenements, TObjetEvStd::AuChoix, inColumns, january);
+    enum { Leave = 4, Illness };
+    EXPECT_EQ(cents(columns.rows("Total").back()[Leave]), 600);
+    EXPECT_EQ(cents(columns.rows("Total").back()[Illness]), 2100);
+}
+
 TEST_F(EventReports, AnAssignmentIsOrderedByItsNumbers)
 {
     int number = 12;

@@ -152,7 +152,8 @@ TEST_F(TradeReports, TheHistoryIsCutWhereTheTradeInformationChanged)
     EXPECT_THAT(sheet.row("01/10/2025").mid(0, 2), ElementsAre("01/10/2025", "19/01/2026"));
     const QStringList now = sheet.row("20/01/2026");
     EXPECT_EQ(now[1], "28/02/2026");
-    EXPECT_EQ(cents(now[9]), paidInJanuary(salary, "0006"));
+    EXPECT_EQ(now[3], "ETAM");
+    EXPECT_EQ(cents(now[13]), paidInJanuary(salary, "0006"));
 }
 
 TEST_F(StaffReports, ThePostsOfAnEmployeeGoBackFromTheOneHeHolds)

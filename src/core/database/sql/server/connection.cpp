@@ -41,8 +41,10 @@ int engineError(const QSqlError& error)
 bool isRefusal(const QSqlError& error)
 {
     static const QRegularExpression refused(
-        "authenti|pg_hba|fe_sendauth|\\b(role|rôle)\\b|permission denied|droit refusé",
-        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+        "^(?!.*(too many|trop de)).*(authenti|pg_hba|fe_sendauth|\\b(role|rôle)\\b|permission "
+        "denied|droit refusé)",
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption |
+            QRegularExpression::DotMatchesEverythingOption);
     const QString sqlServerLogin = "18456", oracleLogin = "1017";
     const QStringList codes = error.nativeErrorCode().split(';');
     return error.text().contains(refused) || codes.contains(sqlServerLogin) ||

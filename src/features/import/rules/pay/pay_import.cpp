@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/binder/standard_binder.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/events/event_creation.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_GHRTAB.h"
@@ -37,7 +38,6 @@ constexpr int groupeEvenement = 215;
 constexpr int typeCumul = 255; // in place of an element
 constexpr int sansElement = 254;
 constexpr int premierAutreCumul = 257;
-constexpr int evenementImporte = 8; // in EV_FlagsControl
 
 namespace Droit {
 constexpr int ImporterSalarie = 11705;
@@ -218,6 +218,15 @@ void ImportPaie::prendEvenement(bool pointage)
         return journal_.refuse(texteErreur(HeuresCalculees));
     if (!affectationsCompletes(evenement_))
         return journal_.refuse(texteErreur(AffectationIncomplete));
+    // What is imported are the hours of the day, as those of a time clock.
+    const bool heures = evenement_.NE_CodeNature == parametresTemps().NatureHTrav;
+    pointage |= heures && evenement_.EV_PeriodeDebut == evenement_.EV_PeriodeFin;
+    if (heures && !evenement_.CT_Nombre.isEntered() &&
+        evenement_.EV_HeureDebut != evenement_.EV_HeureFin)
+        evenement_.CT_Nombre = Operand::ofValue(
+            DureeEnHeures(evenement_.EV_HeureDebut, evenement_.EV_HeureFin), Operand::Entered);
+    if (heures && pointage && completeLaJournee())
+        return;
     if (evenement_.EV_DateValidite == 0) {
         evenement_.EV_DateValidite = evenement_.EV_PeriodeFin;
         // It may be history, so it is stored as it is written.
@@ -225,6 +234,33 @@ void ImportPaie::prendEvenement(bool pointage)
             journal_.note(LigneImportation::Avertissement, texteErreur(MoisClos));
     }
     evenements_.push_back({journal_.ligne, evenement_, pointage});
+}
+
+// A day that is clocked in two parts has the hours of both.
+bool ImportPaie::completeLaJournee()
+{
+    const F_GHRSAL& seconde = evenement_;
+    const auto premiere = std::ranges::find_if(evenements_, [&](const Evenement& each) {
+        return each.pointage && each.evenement.NE_CodeNature == seconde.NE_CodeNature &&
+               each.evenement.EV_PeriodeDebut == seconde.EV_PeriodeDebut;
+    });
+    if (premiere == evenements_.end())
+        return false;
+    F_GHRSAL& jour = premiere->evenement;
+    const bool apart =
+        seconde.EV_HeureDebut != seconde.EV_HeureFin &&
+        (seconde.EV_HeureDebut >= jour.EV_HeureFin || seconde.EV_HeureFin <= jour.EV_HeureDebut);
+    if (!apart || jour.CT_Nombre.isCode() || seconde.CT_Nombre.isCode()) {
+        journal_.note(LigneImportation::Avertissement,
+                      texteErreur(ValeurRemplacee).arg(premiere->ligne));
+        *premiere = {journal_.ligne, seconde, true};
+        return true;
+    }
+    jour.CT_Nombre =
+        Operand::ofValue(jour.CT_Nombre.value() + seconde.CT_Nombre.value(), Operand::Entered);
+    jour.EV_HeureDebut = std::min(jour.EV_HeureDebut.get(), seconde.EV_HeureDebut.get());
+    jour.EV_HeureFin = std::max(jour.EV_HeureFin.get(), seconde.EV_HeureFin.get());
+    return true;
 }
 
 void ImportPaie::prendTravail(TravailDePaie travail, bool duBulletin)
@@ -277,10 +313,6 @@ bool ImportPaie::enregistre()
             if (!cree(contexte, each, saisis))
                 return false;
         }
-        // The hours that a time clock gives are those of the day.
-        std::erase_if(saisis, [](const F_GHRSAL& saisi) {
-            return saisi.NE_CodeNature == parametresTemps().NatureHTrav;
-        });
         return evenements_.empty() || termineLaSaisie(contexte, saisis);
     });
     lot_.valide();
@@ -385,6 +417,9 @@ bool ImportPaie::cree(ContexteEvaluation& contexte, const Evenement& lu,
         evenement.NoEnreg = connu->NoEnreg;
         evenement.IdGHrSal = connu->IdGHrSal;
         evenement.EV_FlagsControl = connu->EV_FlagsControl;
+        evenement.EV_Valeur = connu->EV_Valeur;
+        if (lu.pointage)
+            evenement.EV_FlagsControl.set(EtatEvenement::Importe);
         evenement.EV_DateCreation = connu->EV_DateCreation;
         evenement.EV_HeureCreation = connu->EV_HeureCreation;
         evenement.EV_Utilisateur = connu->EV_Utilisateur;
@@ -396,6 +431,9 @@ bool ImportPaie::cree(ContexteEvaluation& contexte, const Evenement& lu,
         journal_.refuse(texteErreur(SansNombre));
         return true;
     }
+    // Hours worked of several days are shared out among them.
+    if (nature.NE_Code == parametresTemps().NatureHTrav && !lu.pointage)
+        return creeEvenementSaisi(contexte, evenement, true);
     arronditHoraires(contexte, evenement, nature);
     if (lu.pointage) {
         evenement.EV_FlagsControl.set(EtatEvenement::DeLaGrille);
@@ -405,7 +443,7 @@ bool ImportPaie::cree(ContexteEvaluation& contexte, const Evenement& lu,
     } else if (!toujoursCreer_ && evenementStocke(stored, evenement, false)) {
         journal_.note(LigneImportation::Avertissement, texteErreur(EvenementRepete));
     }
-    evenement.EV_FlagsControl.set(evenementImporte);
+    evenement.EV_FlagsControl.set(EtatEvenement::Importe);
     if (!creeEvenement(contexte, evenement))
         return false;
     saisis.push_back(evenement);

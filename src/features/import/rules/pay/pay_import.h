@@ -52,6 +52,7 @@ private:
         bool pointage = false;
     };
 
+    bool completeLaJournee();
     int ouvreSalarie(const QString& matricule);
     int controleElement(const QString& texte);
     int pose(ContexteEvaluation& contexte, const Valeur& valeur);

@@ -4,6 +4,7 @@
 #include "core/datamodel/binder/standard_binder.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_CPX.h"
@@ -186,6 +187,12 @@ bool ImportSalaries::ecrit()
         sansEmbauche_.erase(saisie_.fiche.SA_Matricule);
     else if (hired)
         sansEmbauche_.emplace(saisie_.fiche.SA_Matricule, journal_.ligne);
+    const Operand* salaire =
+        saisie_.valeurs.operande(cumulDuSalaire(saisie_.fiche.FP_Salaire_.Type));
+    if (!salaire || salaire->isCode() || salaire->value() != 0)
+        sansSalaire_.erase(saisie_.fiche.SA_Matricule);
+    else if (hired)
+        sansSalaire_.emplace(saisie_.fiche.SA_Matricule, journal_.ligne);
     saisie_.termine();
     journal_.crees += hired;
     return true;
@@ -193,11 +200,15 @@ bool ImportSalaries::ecrit()
 
 void ImportSalaries::finit()
 {
-    for (const auto& [matricule, ligne] : sansEmbauche_) {
-        journal_.ligne = ligne;
-        journal_.cle = matricule.trimmed();
-        journal_.note(LigneImportation::Avertissement, texteErreur(SansEmbauche));
-    }
+    const auto dit = [this](const std::map<QString, int>& salaries, const QString& message) {
+        for (const auto& [matricule, ligne] : salaries) {
+            journal_.ligne = ligne;
+            journal_.cle = matricule.trimmed();
+            journal_.note(LigneImportation::Avertissement, message);
+        }
+    };
+    dit(sansEmbauche_, texteErreur(SansEmbauche));
+    dit(sansSalaire_, programText(u"ECH003"));
 }
 
 // One person may have two records, so this is only told.
@@ -441,6 +452,28 @@ void ImportSalaries::declareDates()
         if (isBefore(date, saisie_.fiche.FP_Societe_.DateDEmbauche))
             return refuseChamp(OrdreDesDates);
         saisie_.changeDepart(date);
+        return true;
+    });
+    // The days of his open payslip, which stay within the pay month.
+    constexpr int payPeriod = 1265;
+    controleChamp(payPeriod, [&fiche](const ChampLu& champ) {
+        auto& paie = fiche.FP_Salaire_;
+        const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+        const auto jour = DayNumber(champ.valeur.integer());
+        const bool starts = champ.valeur == ValueRef(paie.DebutPeriodePaie);
+        const DayNumber first = std::max({mois.debut, addDays(paie.DateDeCloture, 1),
+                                          fiche.FP_Societe_.DateDEmbauche.get(),
+                                          starts ? DayNumber(0) : paie.DebutPeriodePaie.get()});
+        if (paie.EtaPaie == EtatPaie::Cloture)
+            return refuseChamp(DejaCloture);
+        if (jour > mois.fin)
+            return refuseChamp(DateAVenir);
+        if (jour < first)
+            return refuseChamp(OrdreDesDates);
+        if (!starts)
+            paie.DateDePaie = jour;
+        else if (isBefore(paie.FinPeriodePaie, jour))
+            paie.FinPeriodePaie = paie.DateDePaie = mois.fin;
         return true;
     });
 }

@@ -159,6 +159,23 @@ static int verifieCodeCite(F_CST& constante)
     return found(SCHERCHER(natures, 1)) ? 0 : int(NatureEvenement);
 }
 
+// The item of a sum may stand on the constant itself, with its element.
+static int verifieRubriqueCitee(const F_CST& constante)
+{
+    const Operand& rubrique = constante.CT_Constante1;
+    if (rubrique.isCode() || rubrique.value() == 0)
+        return 0;
+    const auto rubriques = openFile<F_RUB>();
+    PrepareCleRubrique(rubriques, int(rubrique.value()));
+    if (!found(SCHERCHER(rubriques, 2)))
+        return RubriqueInconnue;
+    const int element = lowByte(constante.CT_Operande1);
+    return element <= int(Element::BaseCotisation) &&
+                   hasElement(rubriques->RU_type, rubriques->RU_Formule, Element(element))
+               ? 0
+               : int(SansFormule);
+}
+
 int verifieConstante(FicheLue& ligne)
 {
     static const QRegularExpression form("^[0-9A-Z_]+$");
@@ -179,6 +196,10 @@ int verifieConstante(FicheLue& ligne)
         return ConstanteDuPlan;
     if (type == ConstanteCumul || type == ConstanteCumulUtilisateur) {
         if (const int refus = verifieTypeCumul(ligne, constante))
+            return refus;
+    }
+    if (type == ConstanteSommeRubriques) {
+        if (const int refus = verifieRubriqueCitee(constante))
             return refus;
     }
     constexpr int longueurAvecSuites = 8;

@@ -26,6 +26,7 @@
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/training/replaced_group.h"
 #include "core/payroll/training/sessions.h"
+#include "core/payroll/training/wishes.h"
 #include "core/runtime/dates.h"
 #include "features/import/rules/import_journal.h"
 #include "features/import/rules/records/record_rules.h"
@@ -246,6 +247,11 @@ int verifieParticipant(FicheLue& ligne)
         return ExerciceClos;
     participant.PA_Exercice = session.FO_Exercice;
     participant.PA_TypeFiche = 0;
+    if (ligne.nouvelle()) {
+        F_PARTICIPANT selonSonSouhait;
+        rattacheAuSouhait(selonSonSouhait, souhaitPour(participant.SA_Matricule, session));
+        ligne.complete(selonSonSouhait);
+    }
     return 0;
 }
 
@@ -314,22 +320,9 @@ int verifieAbsence(FicheLue& ligne)
 // A wish starts with the first status of its kind.
 bool completeSouhait(FicheLue& ligne)
 {
-    const auto souhaits = ligne.owner.files().add<F_SOUHAIT>();
-    const auto codes = ligne.owner.files().add<F_TABGRH>();
-    TABGRH_PrepareCle(codes, TypeTableGRH::StatutSouhait, {});
-    for (const F_TABGRH& code : recordsFromKey(codes, 1)) {
-        if (code.TG_TypeTable != TypeTableGRH::StatutSouhait)
-            break;
-        if (code.TG_.TypeStatutSouhait != 0)
-            continue;
-        const auto statuts = ligne.owner.files().add<F_SOUHAITHISTOSTATUTS>();
-        SVIDER(statuts);
-        statuts->SO_IdSouhait = souhaits->IdSouhait;
-        statuts->SHS_CodeStatut = code.TG_Table;
-        statuts->SHS_DateAffectation = souhaits->SO_DateDemande;
-        return written(SCREER(statuts));
-    }
-    return true;
+    const auto statuts = ligne.owner.files().add<F_SOUHAITHISTOSTATUTS>();
+    *statuts = premierStatut(*ligne.owner.files().add<F_SOUHAIT>());
+    return statuts->SHS_CodeStatut.isBlank() || written(SCREER(statuts));
 }
 
 } // namespace ravo

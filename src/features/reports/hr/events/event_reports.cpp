@@ -2,11 +2,10 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
-#include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/event_records.h"
-#include "core/payroll/events/time_tables.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/text.h"
@@ -22,7 +21,6 @@ constexpr int champNature = 827;
 constexpr int cumulDeLaLettre = 224;
 constexpr int tableCivilites = 22;
 constexpr int tableVariantes = 5430;
-constexpr int tableTriSecondaire = 125;
 constexpr int messageDeuxNatures = 5405;
 constexpr int blocSousTitre = 27;
 
@@ -117,7 +115,9 @@ bool TObjetEditionEvenements::FicheSuivante(bool premiere)
     variante = true;
     if (premiere) {
         rang_ = 0;
-        if (phase == Phase::Totaux) {
+        if (phase == Phase::Totaux && naturesEnColonnes()) {
+            lignes_ = {LigneEvenement()};
+        } else if (phase == Phase::Totaux) {
             lignes_.clear();
             for (const auto& [code, nature] : natures()) {
                 const GroupeTotal& groupe = colonnes.front().groupe;
@@ -143,7 +143,7 @@ void TObjetEditionEvenements::prend(std::size_t rang)
 {
     ligne_ = lignes_[rang];
     *naturePrinted_ = ligne_.nature ? *ligne_.nature : F_GHR();
-    cleLigne = {int(naturePrinted_->NoEnreg)};
+    cleLigne = {naturesEnColonnes() ? 0 : int(naturePrinted_->NoEnreg)};
 }
 
 void TObjetEditionEvenements::EtapeAfficheFiche()
@@ -153,6 +153,9 @@ void TObjetEditionEvenements::EtapeAfficheFiche()
 
 void TObjetEditionEvenements::BlocsFicheVariante(Blocs& blocs)
 {
+    // A total of columns says it all.
+    if (phase == Phase::Totaux && naturesEnColonnes())
+        return void(blocs.set(BlocEdition::Fiche));
     TObjetEditionRien::BlocsFicheVariante(blocs);
     if (ligne_.sousTitre)
         blocs.set(blocSousTitre);
@@ -165,6 +168,8 @@ QString TObjetEditionEvenements::libelleDeGroupe(const LigneEvenement& ligne) co
 
 double TObjetEditionEvenements::ValeurCumul(const CelluleEdition& cellule)
 {
+    if (naturesEnColonnes())
+        return ligne_.colonnes[cellule.numero - 1];
     switch (cellule.type) {
     case Prevu:
         return ligne_.prevu;
@@ -177,20 +182,33 @@ double TObjetEditionEvenements::ValeurCumul(const CelluleEdition& cellule)
     }
 }
 
-double TObjetEditionEvenements::totalDe(const GroupeTotal& groupe, int type) const
+double TObjetEditionEvenements::totalDe(const GroupeTotal& groupe, int type, int colonne) const
 {
-    const auto filed = [&](int which) { return totaux.ValeurElement(groupe, {cleLigne, which}); };
+    const auto filed = [&](int which) {
+        return totaux.ValeurElement(groupe, {cleLigne, which, colonne});
+    };
     return type == Ecart ? sansBruit(filed(Realise) - filed(Prevu)) : filed(type);
+}
+
+double TObjetEditionEvenements::sommeDeColonne(int colonne,
+                                               const std::optional<QString>& groupe) const
+{
+    double sum = 0;
+    for (const LigneEvenement& ligne : lignes_) {
+        if (!groupe || ligne.groupe == *groupe)
+            sum += ligne.colonnes[colonne - 1];
+    }
+    return sansBruit(sum);
 }
 
 double TObjetEditionEvenements::ValeurRubriqueLigne(const CelluleEdition& cellule)
 {
-    return totalDe(cellule.colonne.groupe, cellule.type);
+    return totalDe(cellule.colonne.groupe, cellule.type, cellule.numero);
 }
 
 double TObjetEditionEvenements::ValeurRubrique(const CelluleEdition& cellule)
 {
-    return totalDe({}, cellule.type);
+    return totalDe({}, cellule.type, cellule.numero);
 }
 
 // --- The listing
@@ -199,9 +217,9 @@ void TObjetEvStd::CreeEnvironnement()
 {
     TObjetEditionEvenements::CreeEnvironnement();
     if (sousGenre == ParAffectation)
-        tri_ = ParAxe;
+        classement_.tri = TriEvenements::ParAxe;
     else if (sousGenre == ParGroupeDeNatures)
-        tri_ = ParGroupe;
+        classement_.tri = TriEvenements::ParGroupe;
     const int rank = sousGenre == AuChoix ? 1 : sousGenre + 1;
     titre = LibelleCodeTable(tableVariantes, rank);
 }
@@ -209,11 +227,24 @@ void TObjetEvStd::CreeEnvironnement()
 void TObjetEvStd::EnregistreGestionnaires()
 {
     TObjetEditionEvenements::EnregistreGestionnaires();
-    bind("tri", tri_);
-    bind("triSecondaire", triSecondaire_);
+    bind("tri", classement_.tri);
+    bind("triSecondaire", classement_.puis);
+    bind("chaqueEvenement", classement_.detail);
+    bind("enColonnes", classement_.enColonnes);
+    bindComputed("classement", [this] { return classement_.libelle(); });
     bindComputed("sousGroupe", [this] { return ligne_.sousGroupe; });
-    bindComputed("libelleSousGroupe", [this] { return libelleSousGroupe(); });
-    bind("chaqueEvenement", detail_);
+    bindComputed("libelleSousGroupe",
+                 [this] { return classement_.libelleDuSousGroupe(ligne_.sousGroupe); });
+    for (int colonne = 1; colonne <= LigneDEvenements::nombreDeColonnes; ++colonne) {
+        const auto named = [colonne](const char* name) { return name + QString::number(colonne); };
+        bindComputed(named("titreColonne"), [this, colonne] { return titreDeColonne(colonne); });
+        bindComputed(named("totalDuGroupe"),
+                     [this, colonne] { return sommeDeColonne(colonne, ligne_.groupe); });
+        bindComputed(named("total"), [this, colonne] {
+            return phase == Phase::Totaux ? totalDe(colonnes.front().groupe, Realise, colonne)
+                                          : sommeDeColonne(colonne);
+        });
+    }
     bind("parNature", parNature_);
     bind("heuresDeRepos", heuresDeRepos_);
     bind("pageParSalarie", pageParGroupe);
@@ -226,10 +257,28 @@ void TObjetEvStd::EnregistreGestionnaires()
              .validate = [](FieldCall&) { return Answer::YesRedisplay; }});
     };
     only(831, {AuChoix});
-    visibleIf(835, [this] { return parAxe(); });
+    visibleIf(835, [this] { return classement_.parAxe(); });
     only(832, {ParAffectation, AuChoix});
     only(833, {Absences, AbsencesPrevues});
     only(834, {Repos});
+    // No nature may have a column.
+    visibleIf(836, [this] {
+        return (sousGenre == Tous || sousGenre == AuChoix) &&
+               std::ranges::any_of(natures(),
+                                   [](const auto& each) { return each.second.NE_CumulEdition; });
+    });
+    only(837, {AbsencesPrevues});
+}
+
+QString TObjetEvStd::titreDeColonne(int colonne)
+{
+    QStringList titles;
+    for (const auto& [code, nature] : natures()) {
+        if (nature.NE_CumulEdition == colonne && !natureExclue(nature))
+            titles << (nature.NE_IntituleCourt.isEmpty() ? nature.NE_Intitule.text()
+                                                         : nature.NE_IntituleCourt.text());
+    }
+    return titles.join(", ");
 }
 
 Lancement TObjetEvStd::LanceImpression()
@@ -242,7 +291,7 @@ Lancement TObjetEvStd::LanceImpression()
         masque = heuresDeRepos_ ? "EVRC1" : "EVRC2";
         break;
     case ParAffectation:
-        masque = detail_ ? "EVAFF1" : "EVAFF2";
+        masque = classement_.detail ? "EVAFF1" : "EVAFF2";
         break;
     case ParGroupeDeNatures:
         masque = "EVNAT1";
@@ -257,10 +306,10 @@ Lancement TObjetEvStd::LanceImpression()
         masque = "EVHTHS1";
         break;
     default:
-        masque = pageParGroupe ? "EVSTD1" : "EVSTD2";
+        masque = classement_.enColonnes ? "EVCOLS" : pageParGroupe ? "EVSTD1" : "EVSTD2";
     }
     if (sousGenre == Absences || sousGenre == AbsencesPrevues)
-        tri_ = parNature_ ? ParNatureEtDate : ParEvenement;
+        classement_.tri = parNature_ ? TriEvenements::ParNatureEtDate : TriEvenements::ParEvenement;
     return TObjetEditionEvenements::LanceImpression();
 }
 
@@ -294,81 +343,31 @@ std::vector<F_GHRSAL> TObjetEvStd::evenementsDe(const F_SAL& salarie)
         evenementsFinissant(apart_.add<F_GHRSAL>(), salarie.SA_No_Salarie, periode());
     std::erase_if(events, [this](const F_GHRSAL& event) {
         const F_GHR* own = nature(event.NE_CodeNature);
-        const bool placed =
-            !parAxe() || !affectationDe(const_cast<F_GHRSAL&>(event), tri_ - ParAxe).isEmpty();
-        return estAnnule(event) || !own || natureExclue(*own) || !placed || !retient(event, *own);
+        return estAnnule(event) || !own || natureExclue(*own) || !retient(event, *own) ||
+               (classement_.parAxe() && classement_.groupeDe(event, *own).isEmpty());
     });
     return events;
-}
-
-QString TObjetEvStd::groupeDe(const F_GHRSAL& evenement, const F_GHR& nature) const
-{
-    if (parAxe())
-        return affectationDe(const_cast<F_GHRSAL&>(evenement), tri_ - ParAxe);
-    if (tri_ == ParNatureEtDate)
-        return nature.NE_Code;
-    return tri_ == ParGroupe ? nature.GT_CodeRegroupement.text() : QString();
-}
-
-QString TObjetEvStd::sousGroupeDe(F_GHRSAL evenement) const
-{
-    if (!parAxe() || triSecondaire_ == Aucun)
-        return {};
-    if (triSecondaire_ < Numero)
-        return affectationDe(evenement, triSecondaire_ - AffectationSecondaire);
-    const int numero = numeroDAffectation(evenement, triSecondaire_ - Numero);
-    // Aligned, so that 9 comes before 10.
-    return numero == 0
-               ? QString()
-               : QString::number(numero).rightJustified(F_GHRSAL().GT_Affectation1.capacity);
-}
-
-QString TObjetEvStd::libelleSousGroupe() const
-{
-    if (triSecondaire_ >= Numero)
-        return LibelleCodeTable(tableTriSecondaire, triSecondaire_ + 1);
-    const auto entry = litTableTemps(triSecondaire_ - AffectationSecondaire, ligne_.sousGroupe);
-    return entry ? entry->GT_Intitule.text() : QString();
 }
 
 std::vector<LigneEvenement> TObjetEvStd::lignesDe(const F_SAL& salarie)
 {
     std::vector<LigneEvenement> lines;
-    for (const F_GHRSAL& event : evenementsDe(salarie)) {
-        const F_GHR* own = nature(event.NE_CodeNature);
-        lines.push_back({.nature = own,
-                         .evenement = event,
-                         .realise = valeurEvenement(event),
-                         .groupe = groupeDe(event, *own),
-                         .sousGroupe = sousGroupeDe(event)});
-    }
-    const bool summed = tri_ <= ParGroupe || !detail_;
-    if (tri_ == ParEvenement)
-        return lines;
-    std::ranges::stable_sort(lines, {}, [summed](const LigneEvenement& line) {
-        return std::tuple(line.groupe, line.sousGroupe, summed ? codeOf(*line.nature) : QString());
-    });
-    std::vector<LigneEvenement> kept;
-    for (const LigneEvenement& line : lines) {
-        const bool follows = !kept.empty() && kept.back().groupe == line.groupe &&
-                             kept.back().sousGroupe == line.sousGroupe;
-        if (summed && follows && kept.back().nature == line.nature) {
-            kept.back().realise = sansBruit(kept.back().realise + line.realise);
-            continue;
-        }
-        kept.push_back(line);
-        kept.back().sousTitre = !follows && !isBlank(line.sousGroupe);
-    }
-    return kept;
+    const auto own = [this](const ShortString<4>& code) { return nature(code); };
+    for (const LigneDEvenements& each : lignesDEvenements(
+             *evaluation().donnees, own, evenementsDe(salarie), periode(), classement_))
+        lines.push_back({.nature = each.nature,
+                         .evenement = each.evenement,
+                         .realise = each.valeur,
+                         .groupe = each.groupe,
+                         .sousGroupe = each.sousGroupe,
+                         .sousTitre = each.debutDeSousGroupe,
+                         .colonnes = each.colonnes});
+    return lines;
 }
 
 QString TObjetEvStd::libelleDeGroupe(const LigneEvenement& ligne) const
 {
-    if (tri_ == ParNatureEtDate)
-        return TObjetEditionEvenements::libelleDeGroupe(ligne);
-    const int genre = tri_ == ParGroupe ? int(TableTemps::Groupes) : tri_ - ParAxe;
-    const std::optional<F_GHRTAB> entry = litTableTemps(genre, ligne.groupe);
-    return entry ? entry->GT_Intitule.text() : ligne.groupe;
+    return classement_.libelleDuGroupe(ligne.groupe, ligne.nature);
 }
 
 // --- The letter
@@ -379,7 +378,7 @@ void TObjetLettreAbsences::CreeEnvironnement()
     titre = LibelleCodeTable(tableVariantes, AbsencesPrevues + 2);
     avecTotaux = false;
     pageParGroupe = true;
-    tri_ = ParNatureEtDate;
+    classement_.tri = TriEvenements::ParNatureEtDate;
 }
 
 void TObjetLettreAbsences::EnregistreGestionnaires()

@@ -4,6 +4,7 @@
 
 #include "core/datamodel/records/F_GHR.h"
 #include "core/datamodel/records/F_GHRSAL.h"
+#include "core/report-objects/event_lines.h"
 #include "core/report-objects/simple_reports.h"
 
 namespace ravo {
@@ -23,6 +24,7 @@ struct LigneEvenement {
     QString sousGroupe = {}; // within its group
     bool sousTitre = false;  // the first of its sub-group
     std::array<double, 7> autres = {}; // of other natures, side by side
+    std::array<double, LigneDEvenements::nombreDeColonnes> colonnes = {}; // by NE_CumulEdition
 };
 
 // Handler 141 prints the planned value of a line, 143 the real one, 145 what parts them. A pass of
@@ -60,11 +62,17 @@ protected:
     Answer choisitNature(FieldCall& call);
     virtual bool propose(const F_GHR&) const { return true; }
 
+    // Its lines have no nature of their own, and the totals have a single one.
+    virtual bool naturesEnColonnes() const { return false; }
+
+    double totalDe(const GroupeTotal& groupe, int type, int colonne = 0) const;
+    // Of the current employee, or of one group of his lines.
+    double sommeDeColonne(int colonne, const std::optional<QString>& groupe = {}) const;
+
     LigneEvenement ligne_;
     TBaseF apart_;
 
 private:
-    double totalDe(const GroupeTotal& groupe, int type) const;
     void prend(std::size_t rang);
 
     std::map<QString, F_GHR> natures_;
@@ -87,14 +95,6 @@ public:
         AbsencesPrevues,
         AuChoix = 255
     };
-    enum Tri : Byte {
-        ParNature,
-        ParGroupe,
-        ParEvenement,
-        ParAxe,
-        DernierAxe = 6,
-        ParNatureEtDate = 11
-    };
 
 protected:
     void CreeEnvironnement() override;
@@ -104,23 +104,16 @@ protected:
     std::vector<LigneEvenement> lignesDe(const F_SAL& salarie) override;
     QString libelleDeGroupe(const LigneEvenement& ligne) const override;
 
+    bool naturesEnColonnes() const override { return classement_.enColonnes; }
+
     virtual bool retient(const F_GHRSAL& evenement, const F_GHR& nature) const;
 
-    Tri tri_ = ParEvenement;
-    bool detail_ = true; // each event, and not their sums
+    ClassementEvenements classement_;
     bool parNature_ = false;
     bool heuresDeRepos_ = false;
 
 private:
-    // The second order, within an assignment: another one, or the number typed with one.
-    enum TriSecondaire : Byte { Aucun, AffectationSecondaire, Numero = 5 };
-
-    bool parAxe() const { return tri_ >= ParAxe && tri_ <= DernierAxe; }
-    QString groupeDe(const F_GHRSAL& evenement, const F_GHR& nature) const;
-    QString sousGroupeDe(F_GHRSAL evenement) const;
-    QString libelleSousGroupe() const;
-
-    Byte triSecondaire_ = Aucun;
+    QString titreDeColonne(int colonne);
 };
 
 // A letter to each employee, with what he took of two natures.

@@ -54,6 +54,10 @@ void TObjetEditionEvt::EnregistreGestionnaires()
     bind("naturesSurPages", naturesSurPages_);
     bind("pageParSalarie", pageParGroupe);
     bind("comparee", ligne_.comparee);
+    bindComputed("titreComparee", [this] {
+        const F_GHR* own = nature(natureComparee_);
+        return own ? titleOf(*own) : QString();
+    });
     bindComputed("semaine",
                  [this] { return DonneNumeroSemaine(ligne_.evenement.EV_PeriodeDebut); });
     bindComputed("jourDeSemaine", [this] {
@@ -117,16 +121,15 @@ std::vector<F_GHRSAL> TObjetEditionEvt::evenementsDe(const F_SAL& salarie)
     return events;
 }
 
-TObjetEditionEvt::ParJour TObjetEditionEvt::parJour(const std::vector<F_GHRSAL>& evenements) const
+TObjetEditionEvt::ParJour TObjetEditionEvt::parJour(const std::vector<F_GHRSAL>& evenements)
 {
     ParJour values;
     for (const F_GHRSAL& event : evenements) {
-        const int days = daysBetween(event.EV_PeriodeDebut, event.EV_PeriodeFin) + 1;
-        if (estAnnule(event) || days < 1)
+        if (estAnnule(event))
             continue;
-        const double value = valeurEvenement(event) / (event.EV_NombreParJour ? 1 : days);
-        for (int day = 0; day < days; ++day)
-            values[event.NE_CodeNature][addDays(event.EV_PeriodeDebut, day)] += value;
+        for (int day = event.EV_PeriodeDebut; day <= event.EV_PeriodeFin; ++day)
+            values[event.NE_CodeNature][DayNumber(day)] +=
+                valeurDuJour(*evaluation().donnees, event, DayNumber(day));
     }
     return values;
 }

@@ -36,7 +36,7 @@ protected:
     bool naturesSurPages_ = false;
 
 private:
-    ParJour parJour(const std::vector<F_GHRSAL>& evenements) const;
+    ParJour parJour(const std::vector<F_GHRSAL>& evenements);
     double somme(const ParJour& valeurs, int liste, DayNumber jour);
 
     std::vector<const F_GHR*> colonnes_; // the other natures

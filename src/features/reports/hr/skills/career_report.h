@@ -33,6 +33,7 @@ protected:
         int niveau = 0;
         int ponderation = 0;
         Day depuis;
+        bool declaree = false; // by himself
     };
 
     // The blocks that these reports share.

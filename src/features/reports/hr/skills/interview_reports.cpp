@@ -1,6 +1,7 @@
 #include "features/reports/hr/skills/interview_reports.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_STAGE.h"
@@ -110,6 +111,7 @@ void TObjetEntretiens::EnregistreGestionnaires()
     bind("salarie", salarie_);
     bind("responsable", responsable_);
     bind("poste", poste_);
+    bind("posteResponsable", posteResponsable_);
     bindRecord(demande_);
     bindComputed("competence", [this] {
         return libelleCode(NatureCode::Competence, demande_.TCC_CodeCompetence);
@@ -141,12 +143,29 @@ Lancement TObjetEntretiens::LanceImpression()
     return Lancement::Continue;
 }
 
+// That of whoever held it, on that day.
+QString TObjetEntretiens::posteDuResponsable(const F_ENTREVAL& entretien)
+{
+    const ShortString<10>& responsable = entretien.ECC_MatriculeManager;
+    const auto salaries = openFile<F_SAL>();
+    if (nomVisible(responsable).isEmpty() || !found(ChercheSalarie(salaries, responsable)))
+        return {};
+    // A past post was his until the day of the change.
+    const auto passes = openFile<F_HST_POSTE>();
+    PrepareCleHistoriquePoste(*passes, responsable, addDays(entretien.ECC_DateEntretien, 1));
+    const bool passe = hasRecord(SCHERCHER(passes, 1)) && passes->SA_Matricule == responsable;
+    return titreDe(GenrePoste::Poste, passe ? passes->PCC_Poste : salaries->PCC_poste);
+}
+
 void TObjetEntretiens::ajouteDemandes(const F_ENTREVAL& entretien)
 {
-    enum { Demande = 42, Commentaire };
+    enum { Demande = 42, Commentaire, Formation };
     for (const F_COMPETENCESDEMANDEES& demande :
          competencesDemandeesA(entretien.ECC_CompteurNumero, true)) {
         ajouteRang(Demande, [this, demande] { demande_ = demande; });
+        if (!demande.ST_Stage.isBlank() || !demande.TG_Theme.isBlank() ||
+            !demande.TG_Domaine.isBlank() || !demande.TG_Objectif.isBlank())
+            ajouteRang(Formation);
         if (!demande.CD_Commentaire.isBlank())
             ajouteRang(Commentaire);
     }
@@ -181,6 +200,7 @@ bool TObjetEntretiens::composeRangs()
                 salarie_ = nomVisible(entretien.SA_Matricule);
                 responsable_ = nomVisible(entretien.ECC_MatriculeManager);
                 poste_ = titreDe(GenrePoste::Poste, entretien.ECC_Poste);
+                posteResponsable_ = posteDuResponsable(entretien);
             };
             // A detailed sheet has a page of its own.
             const bool nouvellePage = fiches && detail_ && !std::exchange(premier, false);

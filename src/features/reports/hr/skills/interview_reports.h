@@ -40,6 +40,7 @@ protected:
     bool composeRangs() override;
 
 private:
+    QString posteDuResponsable(const F_ENTREVAL& entretien);
     void ajouteDemandes(const F_ENTREVAL& entretien);
 
     Byte parResponsable_ = 0;
@@ -51,6 +52,7 @@ private:
     QString salarie_;
     QString responsable_;
     QString poste_;
+    QString posteResponsable_;
     F_COMPETENCESDEMANDEES demande_;
 };
 

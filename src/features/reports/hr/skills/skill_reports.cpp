@@ -72,6 +72,7 @@ void TObjetEditionCompetencesAcquises::EnregistreGestionnaires()
     bind("niveau", acquise_.niveau);
     bind("ponderation", acquise_.ponderation);
     bind("depuis", acquise_.depuis);
+    bind("declaree", acquise_.declaree);
     bind("emploi", emploi_);
     bind("anciennete", anciennete_);
 }

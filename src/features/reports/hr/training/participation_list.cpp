@@ -5,6 +5,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/decimals.h"
 #include "core/payroll/training/sessions.h"
+#include "core/runtime/standard_messages.h"
 
 namespace ravo {
 namespace {
@@ -28,8 +29,39 @@ ValeurGA valeur(ValueRef champ)
 
 } // namespace
 
+void TObjetEditionGAFormation::CreeEnvironnement()
+{
+    TObjetEditionGASimple::CreeEnvironnement();
+    etapes_.lit();
+}
+
+void TObjetEditionGAFormation::EnregistreGestionnaires()
+{
+    TObjetEditionGASimple::EnregistreGestionnaires();
+    etapes_.declare(*this);
+    bind("ordre", ordre_);
+}
+
+Lancement TObjetEditionGAFormation::LanceImpression()
+{
+    if (TObjetEditionGASimple::LanceImpression() == Lancement::Arret)
+        return Lancement::Arret;
+    if (actualiseCoutsDesSessions(
+            [this](const F_FORMATION& session) { return garde(session, periode()); }))
+        return Lancement::Continue;
+    tell(MessageStandard::EcritureRefusee);
+    return Lancement::Arret;
+}
+
+bool TObjetEditionGAFormation::garde(const F_FORMATION& session, const Periode& jours) const
+{
+    return session.FO_DateDebut >= jours.debut && session.FO_DateDebut <= jours.fin &&
+           (etapes_.toutes() || etapes_.garde(session));
+}
+
 std::vector<TObjetEditionGAFormation::Ligne>
-TObjetEditionGAFormation::lignesDe(const Inscription& inscription, bool parNature) const
+TObjetEditionGAFormation::lignesDe(const Inscription& inscription, bool parNature,
+                                   const GardeCout& garde) const
 {
     std::vector<Ligne> lignes;
     const auto ligneDe = [&](const LigneDeCout& cout) -> Ligne& {
@@ -40,6 +72,8 @@ TObjetEditionGAFormation::lignesDe(const Inscription& inscription, bool parNatur
     const F_FORMATION& session = inscription.session;
     const int inscrits = std::max(TActualisationCout::CompteParticipants(session.FO_Code), 1);
     for (const LigneDeCout& cout : coutsDeLaSession(session.FO_Code)) {
+        if (garde && !garde(cout))
+            continue;
         Ligne& ligne = ligneDe(cout);
         const auto part = [&](Cout::Montant montant) {
             return ArrondiSelonDecimales(GenreDecimales::Montants,
@@ -56,6 +90,8 @@ TObjetEditionGAFormation::lignesDe(const Inscription& inscription, bool parNatur
         }
     }
     for (const LigneDeCout& cout : coutsDuParticipant(inscription.fiche.IdPartic)) {
+        if (garde && !garde(cout))
+            continue;
         Ligne& ligne = ligneDe(cout);
         ligne.reel += cout.montants[Cout::ReelIndividuel];
         ligne.reelDeductible += cout.montants[Cout::ReelIndividuelDeductible];
@@ -72,11 +108,18 @@ std::vector<FicheGA> TObjetEditionGAFormation::fichesDe(Colonne& colonne)
                each.champ->CR_Numero <= IntituleNature;
     });
     lignes_.clear();
-    for (const Inscription& inscription :
-         inscriptionsDe(salarie->SA_Matricule, [&](const F_FORMATION& session) {
-             return session.FO_DateDebut >= colonne.periode.debut &&
-                    session.FO_DateDebut <= colonne.periode.fin;
-         }))
+    std::vector<Inscription> suivies =
+        inscriptionsDe(salarie->SA_Matricule,
+                       [&](const F_FORMATION& session) { return garde(session, colonne.periode); });
+    if (ordre_ != Ordre::Date)
+        std::ranges::stable_sort(suivies, {}, [this](const Inscription& inscription) {
+            const F_FORMATION& session = inscription.session;
+            return (ordre_ == Ordre::Session ? session.FO_Code
+                    : ordre_ == Ordre::Stage ? session.ST_Stage
+                                             : session.OF_Organisme)
+                .text();
+        });
+    for (const Inscription& inscription : suivies)
         std::ranges::move(lignesDe(inscription, parNature), std::back_inserter(lignes_));
     std::vector<FicheGA> fiches;
     for (std::size_t rang = 0; rang < lignes_.size(); ++rang)
@@ -115,17 +158,47 @@ std::optional<ValeurGA> TObjetEditionGAFormation::champDeLaFiche(const F_CRT& ch
         return ValeurGA{0, ligne.nature};
     case IntituleNature:
         return ValeurGA{0, intituleGRH(TypeTableGRH::NatureCout, ligne.nature)};
-    case Budget:
-        return ValeurGA{ligne.budget};
-    case BudgetDeductible:
-        return ValeurGA{ligne.budgetDeductible};
-    case Reel:
-        return ValeurGA{ligne.reel};
-    case ReelDeductible:
-        return ValeurGA{ligne.reelDeductible};
     default:
-        return std::nullopt;
+        return ValeurGA{ligne.montant(champ.CR_Numero)};
     }
+}
+
+double TObjetEditionGAFormation::Ligne::montant(int champ) const
+{
+    switch (champ) {
+    case Budget:
+        return budget;
+    case BudgetDeductible:
+        return budgetDeductible;
+    case Reel:
+        return reel;
+    case ReelDeductible:
+        return reelDeductible;
+    default:
+        return 0;
+    }
+}
+
+// The cost of one nature, or of one group of natures. A line that is about a nature has its own
+// alone.
+std::optional<ValeurGA> TObjetEditionGAFormation::champDesigne(const F_CRT& champ,
+                                                               const OptionsGA& options,
+                                                               const FicheGA& fiche)
+{
+    constexpr int desGroupes = 10;
+    const int table = tableDuCout(champ);
+    const QString code = options.code().trimmed();
+    if (table == 0 || code.isEmpty() || std::size_t(fiche.rang) >= lignes_.size())
+        return std::nullopt;
+    const Ligne& ligne = lignes_[fiche.rang];
+    const std::vector<Ligne> siennes =
+        lignesDe(ligne.inscription, false, [&](const LigneDeCout& cout) {
+            return (ligne.nature.isBlank() || cout.nature == ligne.nature) &&
+                   (table == TypeTableGRH::NatureCout ? cout.nature : cout.regroupement)
+                           .text()
+                           .trimmed() == code;
+        });
+    return ValeurGA{siennes.front().montant(champ.CR_Numero % desGroupes)};
 }
 
 } // namespace ravo

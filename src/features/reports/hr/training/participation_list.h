@@ -10,10 +10,17 @@ namespace ravo {
 
 class TObjetEditionGAFormation : public TObjetEditionGASimple {
 protected:
+    void CreeEnvironnement() override;
+    void EnregistreGestionnaires() override;
+    Lancement LanceImpression() override;
     std::vector<FicheGA> fichesDe(Colonne& colonne) override;
     std::optional<ValeurGA> champDeLaFiche(const F_CRT& champ, const FicheGA& fiche) override;
+    std::optional<ValeurGA> champDesigne(const F_CRT& champ, const OptionsGA& options,
+                                         const FicheGA& fiche) override;
 
 private:
+    enum class Ordre : Byte { Date, Session, Stage, Organisme };
+
     struct Ligne {
         Inscription inscription;
         ShortString<10> nature; // empty: all of them
@@ -21,10 +28,17 @@ private:
         double budgetDeductible = 0;
         double reel = 0;
         double reelDeductible = 0;
+
+        double montant(int champ) const;
     };
+    using GardeCout = std::function<bool(const LigneDeCout&)>;
 
-    std::vector<Ligne> lignesDe(const Inscription& inscription, bool parNature) const;
+    bool garde(const F_FORMATION& session, const Periode& jours) const;
+    std::vector<Ligne> lignesDe(const Inscription& inscription, bool parNature,
+                                const GardeCout& garde = {}) const;
 
+    EtapesChoisies etapes_;
+    Ordre ordre_ = Ordre::Date;
     std::vector<Ligne> lignes_; // of the current employee
 };
 

@@ -8,9 +8,7 @@
 #include "core/datamodel/records/F_DIP.h"
 #include "core/datamodel/records/F_HST_AFFECTATION.h"
 #include "core/datamodel/records/F_LANGUE_SALARIE.h"
-#include "core/datamodel/records/F_PARFOR_ETA.h"
 #include "core/datamodel/records/F_PER.h"
-#include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/decimals.h"
 #include "core/payroll/skills/skill_lines.h"
@@ -19,6 +17,7 @@
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/code_tables.h"
+#include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
 #include "toolkit/common/code_fields.h"
 
@@ -28,7 +27,7 @@ namespace {
 using namespace TypeTableGRH;
 using namespace GenreEdition;
 
-enum Champ { ExerciceChoisi = 801, PremiereEtape = 811 };
+constexpr int ExerciceChoisi = 801;
 enum Bloc { Salarie = 1, Suivie, TotalSalarie, TotalGeneral };
 constexpr int tableDesCivilites = 22;
 constexpr int tableDesAppels = 2;
@@ -46,36 +45,24 @@ void TObjetEditionParticipants::CreeEnvironnement()
 {
     TObjetEditionCalculee::CreeEnvironnement();
     exerciceFormation_ = ExerciceFormationCourant();
-    for (std::size_t i = 0; i < etapes_.size(); ++i) {
-        F_PARFOR_ETA etape;
-        Get_PARFOR(int(i), etape);
-        etapes_[i] = etape.FE_.FORM_.CodeEtape;
-        libelles_[i] = etape.FE_.FORM_.IntituleEtape;
-        choisies_[i] = !etapes_[i].isEmpty();
-    }
+    etapes_.lit();
 }
 
 void TObjetEditionParticipants::EnregistreGestionnaires()
 {
     bind("exerciceFormation", exerciceFormation_);
-    const auto option = [this](int champ, std::function<bool()> montree) {
-        onField(
-            champ,
-            {.display = [montree](FieldCall&) { return montree() ? Answer::Yes : Answer::Hidden; },
-             .validate =
-                 [this](FieldCall& call) {
-                     if (call.changed())
-                         selectionModifiee();
-                     return Answer::Yes;
-                 }});
-    };
-    option(ExerciceChoisi, [this] { return modePeriode == ModePeriode::Exercice; });
-    for (std::size_t i = 0; i < etapes_.size(); ++i) {
-        const QString rang = QString::number(i + 1);
-        bind("etape" + rang, choisies_[i]);
-        bind("libelleEtape" + rang, libelles_[i]);
-        option(PremiereEtape + int(i), [=, this] { return !etapes_[i].isEmpty(); });
-    }
+    onField(ExerciceChoisi, {.display =
+                                 [this](FieldCall&) {
+                                     return modePeriode == ModePeriode::Exercice ? Answer::Yes
+                                                                                 : Answer::Hidden;
+                                 },
+                             .validate =
+                                 [this](FieldCall& call) {
+                                     if (call.changed())
+                                         selectionModifiee();
+                                     return Answer::Yes;
+                                 }});
+    etapes_.declare(*this);
     bind("export", export_);
     bindComputed("periode", [this] {
         return modePeriode == ModePeriode::Exercice
@@ -101,6 +88,12 @@ Lancement TObjetEditionParticipants::LanceImpression()
 {
     if (TObjetEditionCalculee::LanceImpression() == Lancement::Arret)
         return Lancement::Arret;
+    const bool avecCouts = genre == Participants || genre == Formations;
+    if (avecCouts &&
+        !actualiseCoutsDesSessions([this](const F_FORMATION& session) { return garde(session); })) {
+        tell(MessageStandard::EcritureRefusee);
+        return Lancement::Arret;
+    }
     if (export_)
         IMPRESS_FixeDestination(destination_code::Export);
     return Lancement::Continue;
@@ -112,11 +105,7 @@ bool TObjetEditionParticipants::garde(const F_FORMATION& session) const
             ? session.FO_Exercice != exerciceFormation_
             : session.FO_DateDebut < debut || session.FO_DateDebut > fin)
         return false;
-    if (genre == Convocations)
-        return true;
-    const auto etape = std::ranges::find(etapes_, session.FO_Statut.text());
-    return !session.FO_Statut.isBlank() && etape != etapes_.end() &&
-           choisies_[etape - etapes_.begin()];
+    return genre == Convocations || etapes_.garde(session);
 }
 
 std::vector<Inscription> TObjetEditionParticipants::inscriptionsDe(const F_SAL& candidat) const
@@ -161,10 +150,8 @@ TObjetEditionParticipants::ligneDe(const Inscription& inscription) const
     const auto participation = litParticipation(inscription.fiche);
     Ligne ligne{.inscription = inscription,
                 .stage = stageDe(inscription.session.ST_Stage).ST_Intitule,
+                .etape = etapes_.libelleDe(inscription.session),
                 .nombre = 1};
-    const auto etape = std::ranges::find(etapes_, inscription.session.FO_Statut.text());
-    if (etape != etapes_.end())
-        ligne.etape = libelles_[etape - etapes_.begin()];
     if (genre == Convocations) {
         for (const DateDeParticipation& jour : participation.dates) {
             if (!auTitreDuDIF(jour.date.PDS_CadreFonctionnement))
@@ -420,12 +407,15 @@ void TObjetEditionPasseportFormation::compose(const F_SAL& candidat)
     ajouteRubrique(FormationsSuivies, lignes);
 
     lignes.clear();
+    constexpr int tableDesNiveaux = 339;
     for (const F_DESCOMP& ligne : competencesEnregistrees({.code = matricule.text()})) {
         if (!estUneSimpleCompetence(ligne.CCC_Code))
             continue;
-        lignes.push_back({.intitule = competence(ligne.CCC_Code),
-                          .precision = ligne.CCC_Commentaire,
-                          .debut = ligne.CCC_Date});
+        lignes.push_back(
+            {.intitule = competence(ligne.CCC_Code),
+             .precision = ligne.CCC_Commentaire,
+             .mention = LibelleCodeTable(tableDesNiveaux, ligne.CCC_Niveau + 1).trimmed(),
+             .debut = ligne.CCC_Date});
     }
     ajouteRubrique(Competences, lignes);
 

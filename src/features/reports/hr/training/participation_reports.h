@@ -4,6 +4,7 @@
 
 #include "core/payroll/training/sessions.h"
 #include "core/report-objects/computed_report.h"
+#include "features/reports/hr/training/session_steps.h"
 
 namespace ravo {
 
@@ -48,9 +49,7 @@ private:
     void ajouteTotal(int bloc, Ligne total);
 
     int exerciceFormation_ = 0;
-    std::array<QString, 7> etapes_;
-    std::array<QString, 7> libelles_;
-    std::array<bool, 7> choisies_{};
+    EtapesChoisies etapes_;
     bool export_ = false;
     EnTeteSalarie entete_;
     Ligne ligne_;

@@ -1,12 +1,15 @@
 #include "features/reports/hr/training/wish_reports.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/training/sessions.h"
+#include "core/payroll/training/wishes.h"
 #include "core/printing/output/printers.h"
 #include "core/printing/print_job.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/texts.h"
 #include "features/company/tables/hr_tables.h"
 #include "features/reports/hr/training/report_kinds.h"
 #include "features/training/training_codes.h"
@@ -19,30 +22,7 @@ using namespace TypeTableGRH;
 
 enum Commande { ExclureStatuts = 233 };
 enum Champ { PremierIntervalle = 841, Option = 871, PremiereBorne };
-enum Bloc { Souhait = 1, CoutDuStage, Statut, Entretien, Total };
-
-// All the statuses of a wish, the earliest first.
-std::vector<F_SOUHAITHISTOSTATUTS> statutsDe(const F_SOUHAIT& souhait)
-{
-    std::vector<F_SOUHAITHISTOSTATUTS> tous;
-    const auto file = openFile<F_SOUHAITHISTOSTATUTS>();
-    SVIDER(file);
-    file->SO_IdSouhait = souhait.IdSouhait;
-    for (const F_SOUHAITHISTOSTATUTS& each : recordsFromKey(file, 1)) {
-        if (each.SO_IdSouhait != souhait.IdSouhait)
-            break;
-        tous.push_back(each);
-    }
-    return tous;
-}
-
-F_PARTICIPANT participationDe(const F_SOUHAIT& souhait)
-{
-    const auto file = openFile<F_PARTICIPANT>();
-    SVIDER(file);
-    file->PA_IdSouhait = souhait.IdSouhait;
-    return found(SCHERCHER(file, 5)) ? *file : F_PARTICIPANT();
-}
+enum Bloc { Souhait = 1, CoutDuStage, Statut, Entretien, Total, Precisions, Justification };
 
 bool entre(const Day& jour, const Day& debut, const Day& fin)
 {
@@ -138,6 +118,10 @@ void TObjetSouhaits::EnregistreGestionnaires()
              {"motif", ligne_.motif},
              {"cadre", ligne_.cadre},
              {"financement", ligne_.financement},
+             {"objectif", ligne_.objectif},
+             {"typeAction", ligne_.typeAction},
+             {"classification", ligne_.classification},
+             {"report", ligne_.report},
              {"entretien", ligne_.entretien},
              {"session", ligne_.session},
              {"nature", ligne_.nature},
@@ -235,10 +219,13 @@ bool TObjetSouhaits::ValideEvenement(const F_SAL& candidat, bool)
 TObjetSouhaits::Ligne TObjetSouhaits::ligneDe(const F_SOUHAIT& souhait, const F_SAL& candidat) const
 {
     Ligne ligne{.souhait = souhait,
-                .identite = candidat.SA_Nom.text() + ' ' + candidat.SA_Prenom.text(),
+                .identite = nomComplet(candidat),
                 .stage = stageDe(souhait.ST_Stage).ST_Intitule,
                 .domaine = intituleGRH(Domaine, souhait.TG_DomaineSouhait),
                 .theme = intituleGRH(Theme, souhait.TG_ThemeSouhait),
+                .objectif = intituleGRH(Objectif, souhait.TG_Objectif),
+                .typeAction = intituleGRH(TypeAction, souhait.SO_TypeDAction),
+                .classification = intituleGRH(ActionFormation, souhait.SO_ClassificationAF),
                 .nombre = 1};
     const DayNumber aujourdhui = DonneDateDuJour();
     for (const F_SOUHAITHISTOSTATUTS& statut : statutsDe(souhait)) {
@@ -255,9 +242,14 @@ void TObjetSouhaits::ajoute(const Ligne& ligne)
         valeurs.motif = intituleGRH(MotifRefusReport, valeurs.statut.SHS_CodeMotifReport);
         valeurs.cadre = intituleGRH(CadreFonctionnement, valeurs.statut.SHS_CadreFonctionnement);
         valeurs.financement = intituleGRH(TypeFinancement, valeurs.statut.SHS_TypeFinancement);
+        if (const int mois = valeurs.statut.SHS_NbMoisReport)
+            valeurs.report = programText(u"CAR101").arg(mois);
         ajouteRang(bloc, [this, valeurs] { ligne_ = valeurs; });
     };
     rang(Souhait, ligne);
+    rang(Precisions, ligne);
+    if (!ligne.souhait.SO_Justificatif1.isBlank() || !ligne.souhait.SO_Justificatif2.isBlank())
+        rang(Justification, ligne);
     if (genre == EditionFormation::SouhaitsDesEntretiens) {
         // Each wish has its own interview and session, or none.
         Ligne entretien = ligne;

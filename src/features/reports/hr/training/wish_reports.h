@@ -27,6 +27,7 @@ private:
         F_SOUHAIT souhait;
         F_SOUHAITHISTOSTATUTS statut;
         QString identite, stage, domaine, theme, intituleStatut, motif, cadre, financement;
+        QString objectif, typeAction, classification, report;
         QString entretien, session;
         QString nature;
         double budget = 0;

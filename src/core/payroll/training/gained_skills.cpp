@@ -1,0 +1,58 @@
+#include "core/payroll/training/gained_skills.h"
+
+#include "core/database/company/bases.h"
+#include "core/payroll/skills/skill_lines.h"
+#include "core/payroll/training/sessions.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
+
+namespace ravo {
+
+namespace {
+
+using P = ProprietaireCompetences;
+
+bool donne(const ShortString<10>& matricule, F_DESCOMP competence, const Day& jour)
+{
+    const auto siennes = openFile<F_DESCOMP>();
+    PrepareCleDescriptionCompetence(*siennes, P::Acquises, P::Salarie, matricule,
+                                    competence.CCC_Code);
+    if (found(SCHERCHER(siennes, 1))) {
+        if (siennes->CCC_Niveau >= competence.CCC_Niveau)
+            return true;
+        siennes->CCC_Niveau = competence.CCC_Niveau;
+        siennes->CCC_Date = jour;
+        return written(SMODIFIER(siennes));
+    }
+    competence.NoEnreg = 0;
+    competence.CCC_TypeEntite = P::Salarie;
+    competence.CCC_CodeEntite = matricule;
+    competence.CCC_Date = jour;
+    *siennes = competence;
+    return written(SCREER(siennes));
+}
+
+} // namespace
+
+bool apporteCompetences(const F_FORMATION& session)
+{
+    constexpr int nonObtenu = 2; // PA_ObtentionDiplome
+    if (session.ST_Stage.isBlank() || session.FO_DateFin == 0 ||
+        !isBefore(session.FO_DateFin, DonneDateDuJour()))
+        return true;
+    const std::vector<F_DESCOMP> apportees =
+        competencesEnregistrees({P::Acquises, P::Stage, session.ST_Stage});
+    if (apportees.empty())
+        return true;
+    for (const F_PARTICIPANT& participant : participantsDe(session.FO_Code)) {
+        if (!participant.PA_MAJCompetencesSalarie || participant.PA_ObtentionDiplome == nonObtenu)
+            continue;
+        for (const F_DESCOMP& competence : apportees) {
+            if (!donne(participant.SA_Matricule, competence, session.FO_DateFin))
+                return false;
+        }
+    }
+    return true;
+}
+
+} // namespace ravo

@@ -1,0 +1,175 @@
+#include "core/report-objects/event_lines.h"
+
+#include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/records/F_GHR.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/time_tables.h"
+#include "core/report-objects/report_totals.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/text.h"
+#include "core/runtime/texts.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int tableClassements = 5431;
+constexpr int tableTriSecondaire = 125;
+
+// One of the days of an event, as an event of its own.
+F_GHRSAL dayOf(F_GHRSAL evenement, DayNumber jour)
+{
+    if (jour != evenement.EV_PeriodeDebut)
+        evenement.EV_ApresMidi = 0;
+    if (jour != evenement.EV_PeriodeFin)
+        evenement.EV_Matin = 0;
+    evenement.EV_PeriodeDebut = evenement.EV_PeriodeFin = jour;
+    return evenement;
+}
+
+} // namespace
+
+// --- The order
+
+QString ClassementEvenements::groupeDe(F_GHRSAL evenement, const F_GHR& nature) const
+{
+    if (parAxe())
+        return affectationDe(evenement, axe());
+    if (tri == TriEvenements::ParNatureEtDate)
+        return nature.NE_Code;
+    return tri == TriEvenements::ParGroupe ? nature.GT_CodeRegroupement.text() : QString();
+}
+
+QString ClassementEvenements::sousGroupeDe(F_GHRSAL evenement) const
+{
+    if (!parAxe() || puis == Aucun)
+        return {};
+    if (puis < Numero)
+        return affectationDe(evenement, puis - Affectation);
+    const int numero = numeroDAffectation(evenement, puis - Numero);
+    // Aligned, so that 9 comes before 10.
+    return numero == 0
+               ? QString()
+               : QString::number(numero).rightJustified(F_GHRSAL().GT_Affectation1.capacity);
+}
+
+QString ClassementEvenements::libelleDuGroupe(const QString& groupe, const F_GHR* nature) const
+{
+    if (!parAxe() && tri != TriEvenements::ParGroupe)
+        return nature ? nature->NE_Intitule.text() : QString();
+    const auto entry = litTableTemps(parAxe() ? axe() : int(TableTemps::Groupes), groupe);
+    return entry ? entry->GT_Intitule.text() : groupe;
+}
+
+QString ClassementEvenements::libelleDuSousGroupe(const QString& sousGroupe) const
+{
+    if (puis >= Numero)
+        return LibelleCodeTable(tableTriSecondaire, puis + 1);
+    const auto entry = litTableTemps(puis - Affectation, sousGroupe);
+    return entry ? entry->GT_Intitule.text() : QString();
+}
+
+QString ClassementEvenements::libelle() const
+{
+    const QString first = LibelleCodeTable(tableClassements, tri + 1);
+    return parAxe() && puis != Aucun
+               ? programText(u"TPS101").arg(first, LibelleCodeTable(tableTriSecondaire, puis + 1))
+               : first;
+}
+
+// --- The lines
+
+class LignesEnOrdre {
+public:
+    LignesEnOrdre(const ClassementEvenements& classement) : classement_(classement) {}
+
+    void ajoute(const F_GHRSAL& evenement, const F_GHR& nature, double valeur)
+    {
+        LigneDEvenements& line = lines_.emplace_back(
+            LigneDEvenements{.nature = &nature,
+                             .evenement = evenement,
+                             .valeur = valeur,
+                             .groupe = classement_.groupeDe(evenement, nature),
+                             .sousGroupe = classement_.sousGroupeDe(evenement)});
+        const int column = nature.NE_CumulEdition;
+        if (column >= 1 && column <= int(line.colonnes.size()))
+            line.colonnes[column - 1] = valeur;
+    }
+
+    std::vector<LigneDEvenements> termine()
+    {
+        if (classement_.tri == TriEvenements::ParEvenement)
+            return std::move(lines_);
+        std::ranges::stable_sort(lines_, {}, [this](const LigneDEvenements& line) {
+            return std::tuple(line.groupe, line.sousGroupe, dayIn(line), natureIn(line));
+        });
+        std::vector<LigneDEvenements> kept;
+        for (const LigneDEvenements& line : lines_) {
+            const bool follows = !kept.empty() && kept.back().groupe == line.groupe &&
+                                 kept.back().sousGroupe == line.sousGroupe;
+            if (follows && summed() && dayIn(kept.back()) == dayIn(line) &&
+                natureIn(kept.back()) == natureIn(line)) {
+                add(kept.back(), line);
+                continue;
+            }
+            kept.push_back(line);
+            kept.back().debutDeSousGroupe = !follows && !isBlank(line.sousGroupe);
+        }
+        return kept;
+    }
+
+private:
+    bool byDay() const { return classement_.tri == TriEvenements::ParJour; }
+    bool shared() const { return classement_.enColonnes && (byDay() || classement_.parAxe()); }
+    bool summed() const
+    {
+        return classement_.tri <= TriEvenements::ParGroupe || !classement_.detail || shared();
+    }
+
+    DayNumber dayIn(const LigneDEvenements& line) const
+    {
+        return byDay() ? line.evenement.EV_PeriodeDebut.get() : DayNumber(0);
+    }
+    QString natureIn(const LigneDEvenements& line) const
+    {
+        return summed() && !shared() ? line.evenement.NE_CodeNature.text() : QString();
+    }
+
+    static void add(LigneDEvenements& sum, const LigneDEvenements& line)
+    {
+        sum.valeur = sansBruit(sum.valeur + line.valeur);
+        for (std::size_t column = 0; column < sum.colonnes.size(); ++column)
+            sum.colonnes[column] = sansBruit(sum.colonnes[column] + line.colonnes[column]);
+        if (sum.nature != line.nature)
+            sum.nature = nullptr;
+    }
+
+    const ClassementEvenements& classement_;
+    std::vector<LigneDEvenements> lines_;
+};
+
+std::vector<LigneDEvenements>
+lignesDEvenements(DonneesDePaie& donnees,
+                  const std::function<const F_GHR*(const ShortString<4>&)>& nature,
+                  const std::vector<F_GHRSAL>& evenements, Periode periode,
+                  const ClassementEvenements& classement)
+{
+    LignesEnOrdre lines(classement);
+    for (const F_GHRSAL& evenement : evenements) {
+        const F_GHR& own = *nature(evenement.NE_CodeNature);
+        if (classement.tri != TriEvenements::ParJour) {
+            lines.ajoute(evenement, own, valeurEvenement(evenement));
+            continue;
+        }
+        const bool oneDay = evenement.EV_PeriodeDebut == evenement.EV_PeriodeFin;
+        for (int jour = std::max(evenement.EV_PeriodeDebut.get(), periode.debut);
+             jour <= evenement.EV_PeriodeFin; ++jour) {
+            const double valeur = valeurDuJour(donnees, evenement, DayNumber(jour));
+            if (valeur != 0 || oneDay)
+                lines.ajoute(dayOf(evenement, DayNumber(jour)), own, valeur);
+        }
+    }
+    return lines.termine();
+}
+
+} // namespace ravo

@@ -1,0 +1,204 @@
+// Hours worked reach the payslip by many roads: the weekly grid, the time sheet, a time clock, a
+// file of events. Whatever the order, the final hours give the pay.
+#include "core/database/transaction.h"
+#include "core/datamodel/records/F_EVTPOS.h"
+#include "core/datamodel/records/F_VALEURSGHRSAL.h"
+#include "core/payroll/events/event_entry.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/event_run.h"
+#include "core/payroll/events/overtime.h"
+#include "core/payroll/events/time_batch.h"
+#include "core/payroll/events/time_generation.h"
+#include "core/payroll/events/week_grid.h"
+#include "core/runtime/calendar.h"
+#include "features/import/rules/import_run.h"
+#include "support/core/sandbox.h"
+#include "support/import/import_lines.h"
+#include "support/payroll/payroll_fixture.h"
+
+#include <random>
+
+namespace ravo::test {
+namespace {
+
+// Of January 2026, whose 5th is a Monday.
+DayNumber jan(int jour)
+{
+    return JourDepuisDate(jour, 1, 2026);
+}
+
+class WorkedHours : public PayrollTest {
+protected:
+    WorkedHours()
+    {
+        hirePaid("0001", 3033.40); // 20 an hour
+        EXPECT_TRUE(installImportFormats());
+        parametres.fichierImport = "heures.txt";
+        parametres.fichierDefinition = "STANDARD";
+        parametres.mode = ModeImportation::Remplace;
+    }
+
+    void work(const TravailDeTemps& travail)
+    {
+        select("0001");
+        ASSERT_TRUE(modifieLeTemps(owner(), travail));
+    }
+
+    void type(DayNumber jour, double heures)
+    {
+        work([=](ContexteEvaluation& c) {
+            enum { HeuresTravaillees = 1 };
+            GrilleHebdomadaire grille(GrilleHebdomadaire::Reelle);
+            grille.charge(c, jour);
+            grille.saisit(c, HeuresTravaillees, daysBetween(grille.semaine().debut, jour), heures);
+            return grille.enregistre(c);
+        });
+    }
+
+    void enterEvent(const char* nature, Periode jours, double nombre)
+    {
+        work([=](ContexteEvaluation& c) {
+            F_GHRSAL saisi;
+            donneLaNature(saisi, *c.donnees->nature(ShortString<4>(nature)));
+            saisi.EV_PeriodeDebut = jours.debut;
+            saisi.EV_PeriodeFin = saisi.EV_DateValidite = jours.fin;
+            saisi.CT_Nombre = Operand::ofValue(nombre, Operand::Entered);
+            return creeEvenementSaisi(c, saisi, true) && termineLaSaisie(c, {&saisi, 1});
+        });
+    }
+
+    void cancel(const char* nature, DayNumber jour)
+    {
+        work([=](ContexteEvaluation& c) {
+            const auto events =
+                evenementsDuJour(c.donnees->file<F_GHRSAL>(), c.salarie->SA_No_Salarie,
+                                 ShortString<4>(nature), jour);
+            return std::ranges::all_of(events, [&](const F_GHRSAL& e) {
+                return annuleEvenement(c, e) && recalculeLesHeures(c, {&e, 1});
+            });
+        });
+    }
+
+    void import(const QString& list, Cells cells)
+    {
+        cells["Matricule"] = "0001";
+        writeFile("heures.txt", importLine(list, cells));
+        ASSERT_EQ(importeDonnees(parametres), 0);
+    }
+    void punch(const QString& jour, const QString& from, const QString& to)
+    {
+        import("PT", {{"Nature", "1000"}, {"Du", jour}, {"Au", jour}, {"De", from}, { "À", to }});
+    }
+
+    void overtime()
+    {
+        work([](ContexteEvaluation& c) {
+            const ParametresHeuresSup groupe = parametresHeuresSup(*c.donnees, *c.fiche);
+            GHR_TraiteHSSalarie(c, groupe, periodeDesHeuresSup(*c.fiche, groupe, 0));
+            return true;
+        });
+    }
+
+    // Overtime at 25 % and at 50 %, hours of absence, overtime of the year.
+    std::vector<double> paid()
+    {
+        overtime();
+        select("0001");
+        EXPECT_TRUE(calculate());
+        return {value(200, Element::Nombre), value(210, Element::Nombre),
+                value(400, Element::Nombre), fiche().FP_GHR_ContingentHSEnCours};
+    }
+
+    template <typename R>
+    void forgetAll()
+    {
+        const auto file = openFile<R>();
+        while (hasRecord(SPREMIERE(file, 1)))
+            ASSERT_TRUE(written(SDETRUIRE(file)));
+    }
+
+    TParamImportation parametres;
+};
+
+TEST_F(WorkedHours, TheFinalHoursGiveThePayWhateverTheRoadAndTheOrder)
+{
+    // 9, 9, 9, 7 and 6 hours: 5 above 35. Then 7 hours of absence the next Monday.
+    const std::vector<std::function<void()>> steps = {
+        [this] { type(jan(5), 9); },
+        [this] {
+            enterEvent("1000", {jan(6), jan(6)}, 9);
+        },
+        [this] { punch("07/01/2026", "08:00", "17:00"); },
+        [this] {
+            enterEvent("1000", {jan(8), jan(8)}, 12);
+            cancel("1000", jan(8));
+        },
+        [this] { type(jan(9), 9); },
+        [this] {
+            enterEvent("1100", {jan(9), jan(9)}, 3);
+        },
+        [this] {
+            import("EV", {{"Nature", "0100"}, {"Du", "12/01/2026"}, {"Au", "12/01/2026"}, {
+                              "Nombre",
+                              "7"
+                          }});
+        }};
+    std::vector<std::size_t> order(steps.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::mt19937 random(7);
+    for (int pass = 0; pass < 12; ++pass) {
+        forgetAll<F_GHRSAL>();
+        forgetAll<F_VALEURSGHRSAL>();
+        forgetAll<F_EVTPOS>();
+        std::string trace = pass % 2 ? "planned" : "not planned";
+        if (pass % 2)
+            work([](ContexteEvaluation& c) {
+                GHR_GenereEtValoriseTemps(c, {.periode = {jan(1), jan(31)}, .automatique = true});
+                return true;
+            });
+        for (const std::size_t step : order) {
+            steps[step]();
+            trace += ' ' + std::to_string(step);
+            if (random() % 4 == 0) {
+                paid();
+                trace += " paid";
+            }
+        }
+        SCOPED_TRACE(trace);
+        const std::vector<double> first = paid();
+        EXPECT_THAT(first, testing::ElementsAre(5, 0, 10, testing::_));
+        EXPECT_EQ(paid(), first);
+        std::ranges::shuffle(order, random);
+    }
+}
+
+TEST_F(WorkedHours, ADayClockedInTwoPartsHasTheHoursOfBoth)
+{
+    const auto part = [](const QString& from, const QString& to) {
+        return importLine("PT", {{"Matricule", "0001"},
+                                 {"Nature", "1000"},
+                                 {"Du", "05/01/2026"},
+                                 {"Au", "05/01/2026"},
+                                 {"De", from},
+                                 {"À", to}});
+    };
+    writeFile("heures.txt", part("08:00", "12:00") + part("13:00", "19:00"));
+    for (int pass = 0; pass < 2; ++pass) {
+        ASSERT_EQ(importeDonnees(parametres), 0);
+        EXPECT_EQ(paid().front(), 3); // 10 hours, and 28 as planned
+    }
+    // What the clock says was worked: an absence takes nothing off it.
+    enterEvent("1100", {jan(5), jan(5)}, 2);
+    EXPECT_EQ(paid().front(), 3);
+}
+
+TEST_F(WorkedHours, TheHoursOfAWeekEnteredAtOnceAreThoseOfItsDays)
+{
+    enterEvent("1000", {jan(5), jan(11)}, 45);
+    EXPECT_THAT(paid(), testing::ElementsAre(8, 2, 0, testing::_));
+    type(jan(5), 7);
+    EXPECT_EQ(paid().front(), 8);
+}
+
+} // namespace
+} // namespace ravo::test
