@@ -73,6 +73,9 @@ protected:
         checkJournal(year);
         checkFunds(year, "01/01/2026", "Janvier 2026");
         closeMonth();
+        user.command("Transférer en comptabilité");
+        company.finish("Transférer en comptabilité", "Les écritures sont dans le fichier");
+        company.leaveEverything();
         Pay last;
         for (int month = 2; month <= 12; ++month) {
             openMonth();

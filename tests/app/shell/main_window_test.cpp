@@ -5,6 +5,7 @@
 #include "core/session/commands.h"
 #include "support/program/program_fixture.h"
 #include "toolkit/screens/bars/menu_catalogue.h"
+#include "toolkit/screens/bars/navigation_bar.h"
 
 #include <QMenu>
 #include <QMenuBar>
@@ -68,6 +69,16 @@ TEST_F(MainWindowTest, AWindowThatAnotherHidesIsFoundInTheViewMenu)
     EXPECT_TRUE(rows[1]->isChecked());
     user.run([&] { rows[0]->trigger(); });
     EXPECT_EQ(&user.screen(), first);
+}
+
+TEST_F(MainWindowTest, TheBarIsTheRoadOfTheMonth)
+{
+    QStringList road;
+    for (const NavigationItem& item : window().navigation().groups().at(0).items)
+        road << item.name;
+    EXPECT_EQ(road.join(", "), "Salariés, Saisie des bulletins, Acomptes, Calculer les bulletins, "
+                               "Éditer les bulletins, Payer les salaires, Clôturer le mois, "
+                               "Passer en comptabilité, Déclarer aux caisses, Ouvrir le mois");
 }
 
 TEST_F(MainWindowTest, HelpShowsTheChapterOfTheScreen)

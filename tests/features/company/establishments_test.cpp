@@ -42,6 +42,46 @@ protected:
     }
 };
 
+// What is typed for the company is typed once, and corrected once.
+TEST_F(Establishments, FollowTheParametersWhereNothingElseWasTyped)
+{
+    const auto identify = [this](const QString& siret, const QString& town) {
+        menu(120);
+        user.fill("SIRET", siret);
+        user.fill("Commune", town);
+        user.click("Enregistrer");
+    };
+    const auto site = [](const char* code) {
+        const auto stored = openFile<F_ETA>();
+        EXPECT_TRUE(ChercheEtablissement(stored, code));
+        return (stored->ET_SIREN.text() + ' ' + stored->ET_NIC.text() + ' ' +
+                stored->ET_Adr.Commune.text())
+            .trimmed();
+    };
+    identify("73282931200006", "Anger");
+    EXPECT_EQ(site("   1"), "732829312 00006 Anger");
+    createEstablishment();
+    user.command("Fermer");
+    EXPECT_EQ(site("   2"), "732829312");
+
+    // It pays at both, until one has an account of its own.
+    menu(116);
+    user.command("Banques");
+    user.command("Créer");
+    user.fill("Banque", "Banque de la Maine");
+    user.click("Enregistrer");
+    user.command("Fermer");
+    user.selectRow("Agence de Nantes");
+    user.command("Banques");
+    EXPECT_THAT(user.rows(), ElementsAre(Says("Banque de la Maine")));
+    user.command("Fermer");
+    user.command("Fermer");
+
+    identify("73282932000074", "Angers");
+    EXPECT_EQ(site("   1"), "732829320 00074 Angers");
+    EXPECT_EQ(site("   2"), "732829320");
+}
+
 TEST_F(Establishments, AnEstablishmentGetsItsAgreementRateBankAndFundAndTakesThemAway)
 {
     createEstablishment();

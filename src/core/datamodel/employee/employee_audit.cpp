@@ -259,9 +259,11 @@ void SUIVI_Salarie(const TBaseF& set, ChangementSalarie changement)
     if (!SUIVI_Suit(SuiviFichePersonnel))
         return;
     const File<F_RENSSAL> stored = openFile<F_RENSSAL>(set.bases());
-    if (stored && found(readRecord(stored, fiche.recordNumber())))
-        SUIVI_CompareFiches(F_RENSSAL::notes(), fiche->SA_Matricule, stored.buffer(),
-                            fiche.buffer(), champsAChoix);
+    if (!stored || !found(readRecord(stored, fiche.recordNumber())))
+        return;
+    stored->FP_ModiFiche_ = fiche->FP_ModiFiche_; // each row tells who and when
+    SUIVI_CompareFiches(F_RENSSAL::notes(), fiche->SA_Matricule, stored.buffer(), fiche.buffer(),
+                        champsAChoix);
 }
 
 void SUIVI_Salarie(const TBaseF& set, const Class_BulletinSalarie& bulletin, int numero)

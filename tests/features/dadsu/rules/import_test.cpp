@@ -65,9 +65,11 @@ TEST_F(AnnualCompany, IsAsItWasAfterReadingItsOwnDeclaration)
 {
     const auto staff = [] {
         std::map<QString, QByteArray> found;
-        for (const F_RENSSAL& each : records(openFile<F_RENSSAL>(), 1))
+        for (F_RENSSAL each : records(openFile<F_RENSSAL>(), 1)) {
+            each.FP_ModiFiche_ = {}; // who wrote it last
             found[each.SA_Matricule] = QByteArray(reinterpret_cast<const char*>(&each), sizeof each)
                                            .mid(sizeof(RecordPosition));
+        }
         return found;
     };
     const auto before = staff();
