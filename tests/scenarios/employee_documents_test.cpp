@@ -1,4 +1,5 @@
 // The papers of the employees of the sample company, from the list of employees.
+#include "core/datamodel/records/F_QUESTION.h"
 #include "core/datamodel/records/F_REPONSE.h"
 #include "core/datamodel/records/F_SALIV_A.h"
 #include "core/datamodel/records/F_SALIV_E.h"
@@ -197,6 +198,33 @@ TEST_F(EmployeeDocuments, TheAssistantOfADepartureGivesPapersThatAgree)
     user.press(Qt::Key_Return);
     ASSERT_TRUE(clotureLeMois().moisCloture);
     papersAgree([this](const char* paper) { start("N'DIAYE", paper); }, "Recalculer les montants");
+}
+
+// A company may add questions of its own to the four of the plan.
+TEST_F(EmployeeDocuments, TheAssistantAsksEveryQuestionOfADeparture)
+{
+    const auto questions = openFile<F_QUESTION>();
+    PrepareCleQuestion(questions, ShortString<10>("Z_TERME"));
+    ASSERT_TRUE(found(SCHERCHER(questions, 2)));
+    for (const char* code : {"Z_U1", "Z_U2", "Z_U3", "Z_U4", "Z_U5"}) {
+        questions->QUEST_Code = code;
+        questions->QUEST_Intitule = QString("Somme %1 ?").arg(code);
+        ASSERT_TRUE(written(SCREER(questions)));
+    }
+    start("N'DIAYE", "Assistant de départ");
+    user.fill("Date de départ", "28/02/2026");
+    user.fill("Motif", "LIC");
+    user.click("Suivant");
+    user.click("Suivant");
+    user.click("Calculer");
+    user.click("Suivant"); // three questions, then five
+    EXPECT_TRUE(user.shows("Réponse#5"));
+    user.click("Suivant");
+    EXPECT_FALSE(user.shows("Réponse#2"));
+    user.fill("Réponse", "120");
+    user.click("Suivant");
+    user.click("Calculer");
+    EXPECT_TRUE(user.shows("Salaire brut"));
 }
 
 TEST_F(EmployeeDocuments, ThoseOfAnAbsenceTakeItsMonthAndAreReprintedTogether)

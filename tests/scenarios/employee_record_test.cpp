@@ -7,6 +7,7 @@
 #include "core/datamodel/records/F_ENF.h"
 #include "core/datamodel/records/F_HST_ADRESSE.h"
 #include "core/datamodel/records/F_HST_CHANGEMENT.h"
+#include "core/datamodel/records/F_HST_NATIONALITE.h"
 #include "core/datamodel/records/F_HST_SALAIRE.h"
 #include "core/datamodel/records/F_POSTE.h"
 #include "core/datamodel/records/F_RATTACHEMENTCAISSE.h"
@@ -511,8 +512,10 @@ TEST_F(EmployeeRecord, ARaiseAndAMoveLeaveTheOldValuesInTheHistories)
     user.click("Enregistrer");
     EXPECT_EQ(user.text("Salaire"), "1");
     EXPECT_EQ(user.text("Famille"), "0");
+    user.click("Nationalité"); // kept on demand only
     user.click("Valider");
 
+    EXPECT_EQ(all<F_HST_NATIONALITE>().size(), 1u);
     EXPECT_EQ(OnFile("0003").salaire(), 2900);
     ASSERT_EQ(all<F_HST_SALAIRE>().size(), 1u);
     EXPECT_EQ(all<F_HST_SALAIRE>()[0].AR_SalaireBase.value(), 2750);

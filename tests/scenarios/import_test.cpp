@@ -63,10 +63,10 @@ TEST_F(ImportScreen, AWorkbookThatIsCorrectedAndImportedAgainCountsEverythingOnc
                                     {"--merge-to=absences.xlsx", "Février.csv", "Janvier.csv"}),
                   0);
     };
-    const auto importAgain = [this] {
-        user.command("Importer des données");
-        user.fill("Fichier", QDir::current().filePath("absences.xlsx"));
-        user.choose("Contenu du classeur", "Absences");
+    user.command("Importer des données");
+    user.fill("Fichier", QDir::current().filePath("absences.xlsx"));
+    user.choose("Contenu du classeur", "Absences");
+    const auto importAgain = [this] { // the screen stays open while lines are refused
         user.click("OK");
         EXPECT_TRUE(user.waitFor([&] { return user.boxText().contains("lue(s)"); }, 60000));
         const QString summary = user.boxText();

@@ -72,7 +72,7 @@ protected:
     {
         user.command("Virements");
         user.files = files;
-        user.click("Imprimer");
+        user.click("Créer le fichier de virements");
         const QString words = told("Créer le fichier");
         close();
         return words;
@@ -158,7 +158,7 @@ const QStringList complaints{"pas édité",
                              "Non calculés",
                              "restent à calculer",
                              "sans code de déclaration",
-                             "sans rattachement à la caisse",
+                             "sans rattachement à cette caisse",
                              "pour une caisse qui n'existe pas",
                              "rattachés à aucune des caisses",
                              "n'est pas calculé",
@@ -189,7 +189,7 @@ TEST_F(PlantedErrors, AreEachNamedByTheOutputsThatTheyTouch)
     expectTold(transferred({first, first, productPath("B.xml")}),
                {"déjà les virements d'un autre compte", "leur compte manque ou est faux",
                 "0001 AUBRY", "0003 CHARPENTIER, 0004 DA SILVA"});
-    expectTold(made("Virements vers la comptabilité"),
+    expectTold(made("Virements vers la comptabilité", "Transférer en comptabilité"),
                {"0001 AUBRY", "0003 CHARPENTIER, 0004 DA SILVA"});
     expectTold(made("Journal comptable"), {"toute la paie de ces salariés", "0011 KOWALSKI",
                                            "Non calculés : 0003 CHARPENTIER"});
@@ -204,8 +204,8 @@ TEST_F(PlantedErrors, AreEachNamedByTheOutputsThatTheyTouch)
     expectTold(declaredToFunds("01/02/2026"),
                {"restent à calculer", "0003 CHARPENTIER", "2300, établissement 1",
                 "sans code de déclaration", "2400, établissement 1",
-                "pour une caisse qui n'existe pas", "5100, établissement 2",
-                "sans rattachement à la caisse"});
+                "pour une caisse qui n'existe pas", "Établissement 2, AGIRC-ARRCO",
+                "sans rattachement à cette caisse"});
 
     user.command("Déclaration annuelle (DAS)");
     user.click("Tout préparer");

@@ -44,15 +44,21 @@ enum ChampSens { Debit = 51, Credit = 52 };
 enum Label { Salaries = 105, Total = 109, Societe = 119 };
 
 // Of the selection, whose payslip of the month is in no total because it is still to calculate.
-QString notCalculated(const ContexteTraitement& traitement)
+QString notCalculated(TObjetEdition& edition)
 {
+    ContexteTraitement& traitement = edition.traitement;
+    const auto isChosen = [&](const F_SAL& salarie) {
+        if (traitement.unique)
+            return salarie.SA_No_Salarie == edition.salarie->SA_No_Salarie;
+        return !edition.selectionManuelle || traitement.tri.marques().contains(salarie.NoEnreg);
+    };
     constexpr int named = 2;
     QStringList names;
     int count = 0;
     for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
         if (DonneEtatPaieAffiche(salarie) != EtatPaie::ACalculer ||
             !UFILED_FonctionAutorisee(traitement.tri.fonction, salarie.SA_Confidentialite) ||
-            !TRIS_SalarieDansCriteres(salarie, traitement.criteres()))
+            !TRIS_SalarieDansCriteres(salarie, traitement.criteres()) || !isChosen(salarie))
             continue;
         if (++count <= named)
             names << salarie.SA_Matricule.text().trimmed() + ' ' + salarie.SA_Nom;
@@ -64,7 +70,7 @@ QString notCalculated(const ContexteTraitement& traitement)
 }
 
 // What a report of the open month lacks, and why.
-QString missingPay(const TObjetEdition& edition)
+QString missingPay(TObjetEdition& edition)
 {
     const bool ofPay =
         edition.selectionParPeriode || edition.genre == GenreEdition::EcrituresDetaillees;
@@ -74,7 +80,7 @@ QString missingPay(const TObjetEdition& edition)
     if (demandeDuRapport(edition.periode()).sansBulletinEnCours)
         return programText(u"PRV005").arg(
             FormateDate(SocieteCourante->DonnePAI().DonneMoisDePaie().fin));
-    return notCalculated(edition.traitement);
+    return notCalculated(edition);
 }
 
 // A zero is left blank on a page, and written in a data file.

@@ -1,6 +1,7 @@
 #include "features/alerts/alert_screens.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/maintenance/conversion/anonymisation.h"
 #include "core/payroll/alerts/alerts.h"
 #include "core/runtime/interaction.h"
@@ -132,9 +133,8 @@ private:
     {
         const auto salaries = openFile<F_SAL>();
         PrepareCleSalarie(*salaries, matricule);
-        return !matricule.isEmpty() && found(SCHERCHER(salaries, 1))
-                   ? QString("%1 %2").arg(salaries->SA_Nom.text(), salaries->SA_Prenom.text())
-                   : QString();
+        return !matricule.isEmpty() && found(SCHERCHER(salaries, 1)) ? nomComplet(*salaries)
+                                                                     : QString();
     }
 
     void newRecord() override

@@ -1,5 +1,6 @@
 #include "features/documents/letter_screens.h"
 
+#include "core/datamodel/employee/full_name.h"
 #include "core/payroll/letters/employee_entities.h"
 #include "core/payroll/letters/word_document.h"
 #include "core/platform/paths.h"
@@ -81,8 +82,7 @@ private:
 bool PublipostageSalarie(const F_SAL& salarie, const QString& modele)
 {
     const QString title = QFileInfo(modele).completeBaseName();
-    const QString document =
-        nomDeCourrier(title + " - " + salarie.SA_Nom.text() + ' ' + salarie.SA_Prenom.text());
+    const QString document = nomDeCourrier(title + " - " + nomComplet(salarie));
     TQNOLEWord letter;
     bool done = false;
     {

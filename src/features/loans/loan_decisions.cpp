@@ -1,6 +1,7 @@
 // What each decision asks, for one loan or for the marked ones.
 #include "core/database/company/bases.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/runtime/calendar.h"
@@ -67,7 +68,7 @@ public:
     {
         const auto salaries = openFile<F_SAL>();
         if (found(ChercheSalarie(salaries, pret.SA_Matricule)))
-            salarie_ = QString("%1 %2").arg(salaries->SA_Nom.text(), salaries->SA_Prenom.text());
+            salarie_ = nomComplet(*salaries);
         const std::vector<F_AMORTIS> echeances = echeancesDe(openFile<F_AMORTIS>(), pret.PR_NoPret);
         if (const auto due = PRET_L_ProchaineEcheance(echeances))
             prochaine_ = due->AP_DateEcheance;

@@ -1,6 +1,7 @@
 // The lists of loans: one employee's, everybody's, and the chooser.
 #include "core/database/company/bases.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/payroll/employees/hidden_employees.h"
 #include "core/platform/switches.h"
 #include "core/runtime/interaction.h"
@@ -149,7 +150,7 @@ private:
     void chargeLigne() override
     {
         chercheSalarie();
-        nom_ = QString("%1 %2").arg(salarie_->SA_Nom.text(), salarie_->SA_Prenom.text());
+        nom_ = nomComplet(*salarie_);
         const auto siennes = echeancesDe(echeances_, pret->PR_NoPret);
         const auto prochaine = PRET_L_ProchaineEcheance(siennes);
         etat_ = etatDe(pret, prochaine);

@@ -2,6 +2,7 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_HST_CONTRAT.h"
 #include "core/datamodel/records/F_TAB.h"
@@ -169,7 +170,7 @@ TExportEpargneSalariale::Fiche TExportEpargneSalariale::ficheDe(const F_SAL& sal
     const DayNumber left = record.FP_Societe_.DateDepart;
 
     Fiche each{.salarie = salarie,
-               .nom = (record.FP_Identite_.Nom.text() + ' ' + record.FP_Identite_.Prenom.text()),
+               .nom = nomComplet(record),
                .identifiant = record.FP_IdentifiantEpargne.isBlank()
                                   ? QString(record.FP_Secu_.Numero)
                                   : QString(record.FP_IdentifiantEpargne),

@@ -2,6 +2,7 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/company_folders.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/bank_accounts.h"
 #include "core/datamodel/tables/code_tables.h"
@@ -357,7 +358,7 @@ void TObjetVir::montreSepa(const Paiement& paiement)
 {
     using namespace ChampSepa;
     montre(paiement);
-    const QString name = paiement.salarie.SA_Nom.text() + ' ' + paiement.salarie.SA_Prenom.text();
+    const QString name = nomComplet(paiement.salarie);
     champs_[NomSalarie] = texteBancaire(name, true).left(70);
     champs_[Montant] = decimal(montantDe(paiement));
     champs_[IbanSalarie] = paiement.compte.iban;
@@ -391,10 +392,7 @@ void TObjetVir::composeNational(std::span<const Paiement> paiements)
         total += std::llround(montantDe(paiement) * 100);
         ajouteRang(Virement, [this, paiement, cents] {
             montre(paiement);
-            nomNational_ =
-                texteBancaire(
-                    paiement.salarie.SA_Nom.text() + ' ' + paiement.salarie.SA_Prenom.text(), false)
-                    .left(24);
+            nomNational_ = texteBancaire(nomComplet(paiement.salarie), false).left(24);
             domiciliation_ =
                 texteBancaire(paiement.compte.banque + ' ' + paiement.compte.guichet, false)
                     .left(24);
@@ -436,8 +434,7 @@ bool TObjetVir::composeControle()
     std::set<std::pair<QString, int>> payers;
     FileOwner apart;
     for (const Paiement& paiement : liste_->paiements) {
-        faultsOf(paiement.compte, paiement.salarie.SA_Matricule,
-                 paiement.salarie.SA_Nom.text() + ' ' + paiement.salarie.SA_Prenom.text(),
+        faultsOf(paiement.compte, paiement.salarie.SA_Matricule, nomComplet(paiement.salarie),
                  paiement.banque + 1, salaries);
         const auto& [payer, numero] = paiement.emetteur;
         if (payers.emplace(payer, numero).second) {

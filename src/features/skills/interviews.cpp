@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/links/marked_records.h"
 #include "core/payroll/skills/interviews.h"
 #include "core/payroll/skills/posts.h"
@@ -33,8 +34,7 @@ constexpr int messageSansDate = 9200;
 
 QString identite(const F_SAL& salarie)
 {
-    return salarie.SA_Matricule.text().trimmed() + "  " + salarie.SA_Nom.text() + ' ' +
-           salarie.SA_Prenom.text();
+    return salarie.SA_Matricule.text().trimmed() + "  " + nomComplet(salarie);
 }
 
 bool refuseEcriture()

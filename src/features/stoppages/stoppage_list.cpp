@@ -1,4 +1,5 @@
 #include "core/database/company/bases.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/links/stoppages.h"
 #include "core/datamodel/records/F_GHR.h"
 #include "core/datamodel/records/F_RENSSAL.h"
@@ -78,7 +79,7 @@ private:
     {
         litSalarie();
         matricule_ = salarie_->SA_Matricule;
-        nom_ = QString("%1 %2").arg(salarie_->SA_Nom.text(), salarie_->SA_Prenom.text());
+        nom_ = nomComplet(*salarie_);
         PrepareCleNatureEvenement(*natures_, arret_->NE_CodeNature);
         const bool known = found(SCHERCHER(natures_, 1));
         nature_ = known ? natures_->NE_Intitule.text() : QString();

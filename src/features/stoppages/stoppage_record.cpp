@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/database/lines_edit.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/links/stoppages.h"
 #include "core/datamodel/records/F_ArretRembo.h"
 #include "core/payroll/constants/evaluator.h"
@@ -303,7 +304,7 @@ private:
         salarie_ = *salaries;
         matricule_ = matricule;
         arret_.SA_NumeroSal = salaries->SA_No_Salarie;
-        nom_ = QString("%1 %2").arg(salaries->SA_Nom.text(), salaries->SA_Prenom.text());
+        nom_ = nomComplet(*salaries);
         setSubtitle(nom_);
     }
 

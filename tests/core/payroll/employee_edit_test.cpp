@@ -300,6 +300,9 @@ TEST_F(CorrectedEdits, LeaveWhatTheRightValuesWouldHaveLeft)
         const auto expected = traceOf(right);
         EXPECT_TRUE(left == expected) << (&corrected - &mistakes.front().first) / 2;
     }
+    edit(leave(january(15), "DEM"));
+    edit(hire(january(20)));
+    EXPECT_EQ(fiche().FP_Etab_.DateDeSortie, 0) << "a new stay has no end";
 }
 
 TEST_F(CorrectedEdits, KeepTheEndOfAFixedTermContractAndTheDatesThatWereHisOwn)

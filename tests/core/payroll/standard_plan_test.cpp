@@ -262,6 +262,13 @@ TEST_F(StandardPlan, ALeaverIsPaidHisUntakenLeaveOnce)
     closeMonth();
     EXPECT_EQ(fiche().FP_Conges_.ResteAPrendre, 0);
     EXPECT_EQ(fiche().FP_Conges_.AcquisEnCours, 0);
+    payFrom(day(1, 2), day(28, 2));
+    EXPECT_EQ(value(520), 0);
+
+    // Nobody knew that he had left when his last month was closed.
+    fiche().FP_Conges_.ResteAPrendre = 8;
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(520), 800);
 }
 
 TEST_F(StandardPlan, AfterHisDepartureHeIsPaidOnlyWhatIsTyped)

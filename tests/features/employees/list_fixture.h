@@ -32,6 +32,7 @@ class EmployeeList : public ::testing::Test, public PayrollCompany {
 protected:
     EmployeeList()
     {
+        currentRights() = {}; // what an earlier test denied
         registerCompanyScreens();
         registerEmployees();
         staff("0001", "MARTIN", "ADM", [](F_RENSSAL& fiche) { fiche.FP_NiveauHierarchique = 2; });

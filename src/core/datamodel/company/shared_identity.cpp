@@ -16,9 +16,8 @@ constexpr int sirenLength = 9;
 // An address is one value, never half of each.
 QString placeOf(const TAdresse& adresse)
 {
-    return QStringList{adresse.Rue1,       adresse.Rue2,
-                       adresse.Commune,    adresse.BureauDistributeur,
-                       adresse.CodePostal, adresse.Pays}
+    return QStringList{adresse.Rue1, adresse.Rue2, adresse.Commune, adresse.BureauDistributeur,
+                       adresse.CodePostal}
         .join(u'\n')
         .trimmed();
 }
@@ -49,9 +48,11 @@ void follow(F_ETA& etablissement, const F_PSC& avant, const F_PSC& societe)
         adresse.Telex = own.Telex;
         adresse.Fax = own.Fax;
         adresse.Commentaire = own.Commentaire;
+        adresse.Pays = own.Pays;
         take(etablissement.ET_CodeInseeCommune, avant.PS_CodeInseeCommune,
              societe.PS_CodeInseeCommune);
     }
+    take(adresse.Pays, avant.PS_CodePays, societe.PS_CodePays); // by its code, not by its name
     take(adresse.Telephone1, avant.PS_Adr.Telephone1, societe.PS_Adr.Telephone1);
 }
 

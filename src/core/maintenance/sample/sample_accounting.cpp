@@ -2,6 +2,7 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/records/F_AXE.h"
 #include "core/datamodel/records/F_CPA.h"
 #include "core/datamodel/records/F_CPX.h"
@@ -117,7 +118,7 @@ void completeEmployees(PlanWriter& writer, const std::map<QString, QString>& bic
             continue;
         F_CPX compte;
         compte.CX_Compte = inMask(NumeroMasque::CompteAuxiliaire, salarie.SA_Matricule);
-        compte.CX_Intitule = salarie.SA_Nom.text() + ' ' + salarie.SA_Prenom.text();
+        compte.CX_Intitule = nomComplet(salarie);
         compte.CX_Collectif = parametresPaie().PP_CollectifSalarie;
         writer.create(nobody, compte);
         fiche.FP_Salaire_.CompteAuxiliaire = compte.CX_Compte;

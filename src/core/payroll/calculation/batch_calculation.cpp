@@ -5,6 +5,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_HAFF.h"
+#include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
@@ -16,6 +17,8 @@
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
+
+#include <set>
 
 namespace ravo {
 
@@ -96,6 +99,26 @@ bool warnOfForgottenDays(FileOwner& fichiers, ContexteLot& lot, const F_RENSSAL&
         contexte.signale(programText(inThisYear ? u"CAL15" : u"CAL17")
                              .arg(FormateDate(embauche), FormateDate(debut)));
     return othersWerePaid;
+}
+
+// An advance that his payslips of the month took back, until somebody emptied their line.
+bool warnOfLostAdvance(FileOwner& fichiers, ContexteLot& lot)
+{
+    ContexteEvaluation contexte(fichiers, &lot);
+    std::set<int> items;
+    for (const F_CUM2SAL* acompte : contexte.cumuls->lignes<F_CUM2SAL>())
+        items.insert(acompte->VC_Cumul_.RubriqueAcompte);
+    for (const int item : items) {
+        const F_RUB* rubrique = item != 0 ? contexte.donnees->rubrique(item) : nullptr;
+        if (!rubrique)
+            continue;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (!ligne ||
+            ligne.valeur(Element::MontantSalarial) + ligne.totaux(Element::MontantSalarial)->mois ==
+                0)
+            contexte.signale(programText(u"SAI101").arg(item));
+    }
+    return !contexte.anomalies.isEmpty();
 }
 
 bool warnOfPeriod(FileOwner& fichiers, ContexteLot& lot, DayNumber fin)
@@ -184,8 +207,10 @@ IssueCalcul CalculParLot::calculateAndStore(const File<F_SAL>& salarie)
     const bool owed = options_.signalerNegatifs && warnOfOwedNet(fichiers_, lot_);
     const bool forgotten = warnOfForgottenDays(fichiers_, lot_, fiche, own.debut);
     const bool misplaced = warnOfPeriod(fichiers_, lot_, own.fin);
-    return resultat && !negative && !owed && !forgotten && !misplaced ? IssueCalcul::Calcule
-                                                                      : IssueCalcul::AvecAnomalies;
+    const bool lost = warnOfLostAdvance(fichiers_, lot_);
+    return resultat && !negative && !owed && !forgotten && !misplaced && !lost
+               ? IssueCalcul::Calcule
+               : IssueCalcul::AvecAnomalies;
 }
 
 void CalculParLot::note(const QString& matricule, IssueCalcul issue)

@@ -112,6 +112,14 @@ std::vector<Sejour> sejours(F_RENSSAL& fiche, const F_RENSSAL& actuelle)
                                                : Sejour{&das.DateEntree_1, &das.DateSortie_1}};
 }
 
+// Those that a return empties when they are the former departure. The annual declaration keeps both
+// stays.
+std::vector<Day*> finsDuSejour(F_RENSSAL& fiche)
+{
+    return {&fiche.FP_Etab_.DateDeSortie, &fiche.FP_Contrat_.DateFint,
+            &fiche.FP_Affectation_.DateSortie, &fiche.FP_Societe_.DernierJTravEtPaye};
+}
+
 // His record before it took that date, which is stored.
 F_RENSSAL avantLe(FileOwner& owner, F_RENSSAL fiche, DayNumber date)
 {
@@ -176,6 +184,10 @@ void poseDateDEmbauche(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue,
     if (HST_EstRetour(fiche, embauche)) {
         presence.DateDEmbauche = embauche;
         fiche.FP_InfosBTP_.DateEmbauche = fiche.FP_Etab_.DateDEntree = embauche;
+        for (Day* fin : finsDuSejour(fiche)) {
+            if (*fin == presence.DateDepart)
+                *fin = 0;
+        }
         presence.DateDepart = 0;
         presence.MotifDepart.clear();
         return;
@@ -203,6 +215,12 @@ void poseDateDEmbauche(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue,
     if (presence.DateDepart == 0 && avant.FP_Societe_.DateDEmbauche == embauche) {
         presence.DateDepart = avant.FP_Societe_.DateDepart;
         presence.MotifDepart = avant.FP_Societe_.MotifDepart;
+        F_RENSSAL ancienne = avant;
+        const std::vector<Day*> fins = finsDuSejour(fiche);
+        for (std::size_t rang = 0; rang < fins.size(); ++rang) {
+            if (*fins[rang] == 0)
+                *fins[rang] = *finsDuSejour(ancienne)[rang];
+        }
     }
 }
 

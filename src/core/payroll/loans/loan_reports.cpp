@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/roundings.h"
 #include "core/datamodel/records/F_CST.h"
@@ -153,10 +154,10 @@ std::deque<PretSelectionne> selectionne(const SelectionPrets& s)
             !s.departements.contient(salarie.OR_Departement) ||
             !s.etablissements.contient(salarie.ET_Etablissement))
             continue;
-        PretSelectionne& garde = gardes.emplace_back(PretSelectionne{
-            pret, QString("%1 %2").arg(salarie.SA_Nom.text(), salarie.SA_Prenom.text()),
-            salarie.SA_No_Salarie, salarie.OR_Categorie, salarie.OR_Departement,
-            salarie.ET_Etablissement, echeancesDe(echeances, pret.PR_NoPret)});
+        PretSelectionne& garde = gardes.emplace_back(
+            PretSelectionne{pret, nomComplet(salarie), salarie.SA_No_Salarie, salarie.OR_Categorie,
+                            salarie.OR_Departement, salarie.ET_Etablissement,
+                            echeancesDe(echeances, pret.PR_NoPret)});
         if (!gardeDates(s, garde))
             gardes.pop_back();
     }

@@ -2,6 +2,7 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/company_folders.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/periods/duplicates.h"
@@ -77,7 +78,7 @@ QString dossierDesBulletinsPdf()
 QString nomDuBulletinPdf(const F_SAL& salarie, const F_RENSSAL& fiche)
 {
     const QString matricule = escaped(salarie.SA_Matricule);
-    const QString name = readable(salarie.SA_Nom.text() + ' ' + salarie.SA_Prenom.text());
+    const QString name = readable(nomComplet(salarie));
     const QString month = toQDate(fiche.FP_Salaire_.FinPeriodePaie).toString(u"yyyy-MM");
 
     QStringList parts{matricule, name, month};

@@ -158,6 +158,7 @@ AcomptesIntegres integreAcomptes(SalarieEnPaie& salarie, const F_RUB& rubrique, 
         if (!record(salarie, *acompte, aujourdhui))
             return {AcomptesIntegres::Echec};
         settle(*acompte, EtatAcompte::Integre);
+        acompte->VC_Cumul_.RubriqueAcompte = Int16(rubrique.RU_Rubrique);
         CSAL_X_Ecr_Cum2_Sal(salarie.cumuls, *acompte);
     }
     salarie.fixeEtat(EtatPaie::ACalculer);

@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/employees/new_employee.h"
@@ -96,9 +97,7 @@ Organigramme::Organigramme(const std::function<bool(const F_SAL&)>& montre)
         const bool parti = depart != 0 && isBefore(depart, debutDuMois);
         d.personnes.push_back(
             {cleDe(fiche.SA_Matricule),
-             parti || !montres.value(fiche.SA_No_Salarie)
-                 ? QString()
-                 : fiche.FP_Identite_.Nom.text() + ' ' + fiche.FP_Identite_.Prenom.text(),
+             parti || !montres.value(fiche.SA_No_Salarie) ? QString() : nomComplet(fiche),
              cleDe(fiche.FP_MatriculeSuperieurHie), cleDe(fiche.PCC_Poste),
              cleDe(fiche.FP_EmploiType)});
     }

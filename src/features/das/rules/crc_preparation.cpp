@@ -110,7 +110,7 @@ public:
         const DayNumber hired = fiche->FP_Societe_.DateDEmbauche;
         const DayNumber end = line.RS_DateDSortie;
         if (end != 0 && end == fiche->FP_Societe_.DateDepart)
-            periode_.fin = DAS_X2_PeriodeDeclaration(false).fin;
+            periode_.fin = anneeDeclaree(line).fin;
         else if (end != 0 && end == avantSonRetour(fiche).FP_Societe_.DateDepart)
             periode_.fin = addDays(hired, -1);
         paie_.lit(*salarie, periode_, true);
@@ -368,9 +368,22 @@ BilanDAS CRC_X_LancePreparation(const DemandeCRC& demande)
     return PreparationCRC(demande).run();
 }
 
+int anneesDepuis(const F_CRC& ligne)
+{
+    constexpr int century = 100;
+    bool known = false;
+    const int declared = ligne.RS_AnneeDeclaration.text().toInt(&known);
+    return known ? (parametresPaie().PP_AnneeEnCours - declared) % century : 0;
+}
+
+Periode anneeDeclaree(const F_CRC& ligne)
+{
+    return periodeDeclaree(anneesDepuis(ligne));
+}
+
 bool CRC_X_RecalculeSalarie(F_CRC& ligne)
 {
-    const Periode year = DAS_X2_PeriodeDeclaration(false);
+    const Periode year = anneeDeclaree(ligne);
     const DemandeCRC demande{
         .caisse = ligne.RS_NoCaisse,
         .periode = {std::max<DayNumber>(ligne.RS_DateDEntree, year.debut),

@@ -23,6 +23,10 @@ struct DemandeCRC {
 
 BilanDAS CRC_X_LancePreparation(const DemandeCRC& demande);
 
+// How many payroll years ago is the one that the line declares, and its days.
+int anneesDepuis(const F_CRC& ligne);
+Periode anneeDeclaree(const F_CRC& ligne);
+
 // Computes the amounts of a line again, for its own fund, establishment and dates. False when the
 // payslips could not be read, and the line is then as it was.
 bool CRC_X_RecalculeSalarie(F_CRC& ligne);

@@ -547,4 +547,17 @@ Periode DAS_X2_PeriodeDeclaration(bool moisClos)
     return {paie.DonneDatesPeriode().debut, before ? addDays(mois.debut, -1) : mois.fin};
 }
 
+Periode periodeDeclaree(int anneesAvant)
+{
+    return anneesAvant == 0 ? DAS_X2_PeriodeDeclaration(false)
+                            : SocieteCourante->DonnePAI().DonneDatesPeriode(-anneesAvant);
+}
+
+Periode periodeDeLaDAS()
+{
+    const auto parametres = openFile<F_DAS0>();
+    const int declared = ChargeParametresDAS(parametres) ? int(parametres->D0_AnneeDeclaree) : 0;
+    return periodeDeclaree(declared == 0 ? 0 : parametresPaie().PP_AnneeEnCours - declared);
+}
+
 } // namespace ravo

@@ -60,6 +60,10 @@ BilanDAS DAS_X2_PrepareDeclaration(const DemandeDAS& demande);
 // From the start of the payroll year to the end of its current month or, with `moisClos`, to the
 // last month that is closed.
 Periode DAS_X2_PeriodeDeclaration(bool moisClos);
+// So many payroll years ago: a declaration is still corrected and printed once its year is over.
+Periode periodeDeclaree(int anneesAvant);
+// That of the prepared DAS.
+Periode periodeDeLaDAS();
 
 // His record with the dates of the departure that came before his last hiring; with none if he
 // never left.

@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/forms/lists/file_position.h"
 #include "core/forms/lists/list_descriptor.h"
 #include "core/forms/marks/marked_set.h"
@@ -152,7 +153,7 @@ private:
     {
         if (matricule.isEmpty() || !found(ChercheSalarie(autres_, matricule)))
             return {};
-        return autres_->SA_Nom.text() + ' ' + autres_->SA_Prenom.text();
+        return nomComplet(*autres_);
     }
 
     void actualise()

@@ -1,5 +1,6 @@
 // The date fields of the employee record, and the questions that go with them.
 #include "core/payroll/employees/employee_dates.h"
+#include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "features/employees/record/employee_record.h"
@@ -11,6 +12,7 @@ namespace {
 
 constexpr int messageReporterDepart = 130;
 constexpr int messageRecalculerAnciennete = 911;
+constexpr int messageDepartDejaPaye = 9900;
 
 RegleDate ruleOf(F_RENSSAL& fiche, const FieldCall& call)
 {
@@ -68,6 +70,10 @@ Answer FicheSalarie::saisitDepart(FieldCall& call)
         MAIN_AfficheMessage(Boite::Question, messageReporterDepart) == Reponse::Oui;
     if (reporte && !reporteDateDeDepart(personnel_))
         MAIN_AfficheMessage(Boite::Information, MessageStandard::VerifierLesDates);
+    // The payslip that would have paid his untaken leave didn't know that he left.
+    const DayNumber cloture = personnel_.FP_Salaire_.DateDeCloture;
+    if (depart != 0 && cloture != 0 && !isBefore(cloture, depart))
+        MAIN_AfficheMessage(Boite::Information, messageDepartDejaPaye);
     return Answer::YesRedisplay;
 }
 

@@ -1,4 +1,5 @@
 // The list of one of an employee's sub-files.
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/records/F_DIP.h"
 #include "core/datamodel/records/F_ENF.h"
 #include "core/datamodel/records/F_MUL.h"
@@ -30,7 +31,7 @@ public:
     {
         prepareCle(Bord::Debut);
         FSS_L_InitContexteListe({.fichier = annexe_});
-        setSubtitle(personnel.FP_Identite_.Nom.text() + ' ' + personnel.FP_Identite_.Prenom.text());
+        setSubtitle(nomComplet(personnel));
         onListCommand(Commande::Modifier, [this] {
             FSS_G_FixeConsultationSuivante(!modifiable_);
             changed |= saisitAnnexe(genre_, personnel_, {.record = annexe_.recordNumber()});

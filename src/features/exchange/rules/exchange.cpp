@@ -2,6 +2,7 @@
 
 #include "core/database/read_guard.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/runtime/program.h"
 #include "core/runtime/texts.h"
@@ -112,8 +113,7 @@ private:
     {
         const Periode jours = joursAttestes(salarie_);
         if (salarie_.salarie.SA_Etat_Paie == EtatPaie::ACalculer)
-            ecrit_.sansDernierBulletin
-                << salarie_.salarie.SA_Nom.text() + ' ' + salarie_.salarie.SA_Prenom.text();
+            ecrit_.sansDernierBulletin << nomComplet(salarie_.salarie);
         else
             ecrit_.attestations.push_back(salarie_.salarie.SA_No_Salarie);
         donnees_.lignes.ecrit("ATTESTATION", {{"Debut", Exter_DateTexte(jours.debut)},

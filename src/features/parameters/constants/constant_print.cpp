@@ -5,6 +5,7 @@
 #include "core/payroll/constants/constant_texts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/code_tables.h"
+#include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
@@ -145,6 +146,10 @@ private:
             lines = {c.CT_CodeDeMiseAJour, c.CT_MotifDeMiseAJour, c.CT_DescriptifDeMiseAJour,
                      c.CT_SpecificitesPopulation, c.CT_SpecificitesCommentaire};
             lines.removeAll(QString());
+            const auto jour = [](DayNumber date) { return date ? FormateDate(date) : "…"; };
+            if (c.CT_DateDeDebutDApplication != 0 || c.CT_DateDeFinDApplication != 0)
+                lines << programText(u"ECH002").arg(jour(c.CT_DateDeDebutDApplication),
+                                                    jour(c.CT_DateDeFinDApplication));
             return lines;
         }
         const int type = c.CT_TypeCst;

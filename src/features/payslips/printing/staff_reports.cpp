@@ -1,5 +1,6 @@
 #include "features/payslips/printing/staff_reports.h"
 
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/constants/history_sums.h"
 #include "core/payroll/periods/advances.h"
@@ -114,8 +115,7 @@ private:
         const auto& values = acompte.VC_Cumul_;
         if (values.EtatAcompte == EtatAcompte::Aucun || values.ValeurAVerser == 0)
             return;
-        rows_.push_back({salarie->SA_Matricule,
-                         salarie->SA_Nom.text() + ' ' + salarie->SA_Prenom.text(),
+        rows_.push_back({salarie->SA_Matricule, nomComplet(*salarie),
                          acompte.VC_Numero - NumeroCumul::PremierAcompte + 1,
                          LibelleCodeTable(tableEtatsAcompte, values.EtatAcompte + 1),
                          values.DateDePaiement, values.ValeurAVerser});

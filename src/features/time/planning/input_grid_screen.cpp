@@ -3,6 +3,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/sheets/sheets.h"
@@ -205,7 +206,7 @@ private:
     QString nomDe(const QString& matricule) const
     {
         const std::optional<F_SAL> salarie = salarieDe(matricule);
-        return salarie ? salarie->SA_Nom.text() + ' ' + salarie->SA_Prenom.text() : QString();
+        return salarie ? nomComplet(*salarie) : QString();
     }
 
     Answer saisieSalarie(FieldCall& call) const

@@ -510,6 +510,14 @@ TEST_F(Months, AnAdvanceIsTakenFromTheNetOnce)
     EXPECT_EQ(integrate().issue, AcomptesIntegres::Aucun);
     EXPECT_EQ(history("0001", NumeroCumul::PremierAcompte + 1), std::vector{50.0});
 
+    // Whoever empties its line is told.
+    for (const double typed : {0, 150}) {
+        select("0001");
+        enter(acompte, Element::MontantSalarial, typed);
+        save();
+        EXPECT_EQ(calculateAll().avecAnomalies.isEmpty(), typed != 0);
+    }
+
     runMonths(2);
     const std::vector<double> paid = history("0001", Cumul::NetAPayer);
     EXPECT_NEAR(paid.at(0), net - 150, 1e-6);

@@ -8,6 +8,7 @@
 #include "core/datamodel/records/F_HST_INFOSSOCIETE.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/periods/period_opening.h"
 #include "core/runtime/dates.h"
 #include "support/core/recorded_interaction.h"
 #include "support/database/write_faults.h"
@@ -119,6 +120,18 @@ TEST_F(CrcDeclaration, TwoStaysShareTheAmountsOfTheYear)
     }
     ASSERT_TRUE(CRC_X_SupprimeLignes(fund));
     EXPECT_FALSE(hasRecord(SPREMIERE(openFile<F_CRC>(), 1)));
+}
+
+TEST_F(CrcDeclaration, IsStillCorrectedOnceItsYearIsOver)
+{
+    ASSERT_EQ(prepare().issue, BilanDAS::Preparee);
+    const auto lines = openFile<F_CRC>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(lines, 1)));
+    const double before = lines->RS_.SalaireTotal;
+    ASSERT_TRUE(ouvreLeMoisSuivant());
+    ASSERT_TRUE(CRC_X_RecalculeSalarie(*lines));
+    EXPECT_EQ(lines->RS_.SalaireTotal, before);
+    EXPECT_EQ(anneesDepuis(*lines), 1);
 }
 
 TEST_F(CrcDeclaration, WhoLeftAndCameBackHasALineForEachStay)

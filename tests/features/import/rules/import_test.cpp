@@ -12,6 +12,7 @@
 #include "core/datamodel/records/F_COTMOD.h"
 #include "core/datamodel/records/F_ENF.h"
 #include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_ETC.h"
 #include "core/datamodel/records/F_FORMNATURESCOUTS.h"
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_GROUPEBMOD.h"
@@ -691,6 +692,7 @@ TEST_F(ImportDonnees, ALineTicksTheBoxesOfItsScreen)
                {"Forme des codes", "EEEE"},
                {"Cadrage des codes", "1"},
                {"Remplir E des codes", "0"}});
+    add("CE", {{"Établissement", "1"}, {"Caisse", "1"}});
     add("ET", {{"Code", "7"}, {"Pays", "BEL"}, {"Télécopie", "0241000000"}});
     add("EC", {{"Journal", "PAI"},
                {"Pièce", "1"},
@@ -718,6 +720,12 @@ TEST_F(ImportDonnees, ALineTicksTheBoxesOfItsScreen)
     EXPECT_EQ(chantiers._Numerique, '0');
     EXPECT_EQ(all<F_ETA>().back().ET_Adr.Pays, "BEL");
     EXPECT_EQ(all<F_ETA>().back().ET_Adr.Fax, "0241000000");
+    // As one that is typed, it pays the company's funds.
+    const auto fundsOf = [copies = all<F_ETC>()](const QString& site) {
+        return std::ranges::count(copies, site,
+                                  [](const F_ETC& e) { return e.ET_Code.text().trimmed(); });
+    };
+    EXPECT_EQ(fundsOf("7"), 1);
     const auto axes = lisModeles(owner().files()).back().lignes[0].selection.SE_Axes;
     EXPECT_TRUE(axes.test(0) && !axes.test(1) && axes.test(2));
 }
@@ -1053,6 +1061,8 @@ TEST_F(ImportDonnees, AHiringDateThatComesLaterGivesTheSeniority)
 {
     add("SALARIES", {{"Matricule", "0011"}, {"Nom", "Noël"}});
     ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), HasSubstr("note 1 : Sans date d'embauche"));
+    EXPECT_THAT(said(), HasSubstr("note 1 : Sans salaire, son bulletin sera à zéro"));
     file.clear();
     add("SALARIES", {{"Matricule", "0011"}, {"Date d'embauche", "15/03/2018"}});
     ASSERT_EQ(run(), 0) << said();

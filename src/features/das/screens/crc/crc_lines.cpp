@@ -51,8 +51,7 @@ bool noteCorrection(int etape)
 
 class LigneSalarie : public Fiche<F_CRC> {
 public:
-    explicit LigneSalarie(const OptionsFiche& options)
-        : Fiche(options), annee_(DAS_X2_PeriodeDeclaration(false))
+    explicit LigneSalarie(const OptionsFiche& options) : Fiche(options)
     {
         enum Fonction {
             Entree = 10,
@@ -149,6 +148,7 @@ private:
     void recordLoaded() override
     {
         setSubtitle(fiche.SA_NomPatronymique);
+        annee_ = anneeDeclaree(fiche);
         lu_ = sejour(fiche);
         const auto lines = openFile<F_CRC>();
         CRC_CleLigneSalarie(lines, fiche.RS_NoCaisse, fiche.ET_Etablissement, fiche.SA_Matricule, 0,
@@ -195,7 +195,7 @@ private:
         return true;
     }
 
-    const Periode annee_;
+    Periode annee_; // that of the line
     Periode lu_;
     std::vector<Periode> autres_; // his other lines in this fund and establishment
     QString typeEntree_;

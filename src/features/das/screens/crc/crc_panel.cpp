@@ -1,6 +1,7 @@
 // The panel of the pension funds' declarations: prepare, correct, write the file.
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_CRC.h"
 #include "core/datamodel/records/F_CRC0.h"
 #include "core/datamodel/records/F_CRC2.h"
 #include "core/datamodel/records/F_KES.h"
@@ -95,12 +96,25 @@ public:
             return yesIf(dateInOrder(typedDate(call), annee_.debut, annee_.fin));
         });
         FIN_STD_DeclareCommande(1, [this] {
+            if (!remplaceUneAutreAnnee())
+                return ScreenAnswer::Stay;
             prepare();
             return ScreenAnswer::Close;
         });
     }
 
 private:
+    // Only the current year can be prepared, and it takes the place of the one before.
+    bool remplaceUneAutreAnnee() const
+    {
+        for (const F_CRC& line : records(openFile<F_CRC>(), 1)) {
+            const int ago = line.RS_NoCaisse == caisse_ ? anneesDepuis(line) : 0;
+            if (ago != 0)
+                return accepteDeRemplacer(parametresPaie().PP_AnneeEnCours - ago);
+        }
+        return true;
+    }
+
     void prepare()
     {
         std::vector<LigneCompteRenduDAS> lignes;

@@ -95,9 +95,7 @@ private:
         const bool prepared = SFINFO(openFile<F_DAS>()).used + SFINFO(openFile<F_DAS2>()).used +
                                   SFINFO(openFile<F_DASHONO>()).used >
                               0;
-        return annee == 0 || annee == nouvelle || !prepared ||
-               MAIN_AfficheBoite(Boite::Question,
-                                 programText(u"DASANN").arg(annee).arg(nouvelle)) == Reponse::Oui;
+        return annee == 0 || annee == nouvelle || !prepared || accepteDeRemplacer(annee);
     }
 
     void prepare()
@@ -271,6 +269,13 @@ private:
 };
 
 } // namespace
+
+bool accepteDeRemplacer(int annee)
+{
+    return MAIN_AfficheBoite(Boite::Question, programText(u"DASANN").arg(annee).arg(
+                                                  parametresPaie().PP_AnneeEnCours)) ==
+           Reponse::Oui;
+}
 
 BilanDAS prepareDeclaration(const std::function<BilanDAS(const AvanceDAS&)>& prepare)
 {

@@ -73,7 +73,7 @@ void TObjetEditionDas::CreeEnvironnement()
     ecranDeSuivi = ecranImpression;
     historique = false;
     modePeriode = ModePeriode::Dates;
-    fixePeriode(DAS_X2_PeriodeDeclaration(false));
+    fixePeriode(periodeDeLaDAS());
     avecTotaux = avecTotalGeneral = true;
     lecture = LireSal::Fiche;
     TRIS_RazCriteres(traitement.criteres());
@@ -196,7 +196,7 @@ QString TObjetEditionDas::presence(int numero)
     const bool second = numero > 20;
     if (!second && fiche->FP_DAS_.Cipdz == horsPeriode)
         return "99/99/9999";
-    const PresenceDAS stays = DAS_X2_Presence(*fiche, DAS_X2_PeriodeDeclaration(false));
+    const PresenceDAS stays = DAS_X2_Presence(*fiche, periodeDeLaDAS());
     const Periode& stay = second ? stays.seconde : stays.premiere;
     const DayNumber bound = numero % 10 == 3 ? stay.fin : stay.debut;
     return bound == 0 ? QString() : FormateDate(bound);

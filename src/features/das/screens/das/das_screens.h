@@ -24,6 +24,8 @@ void DASP_G_Lance(int mode);
 
 // Holds the company and lets the user stop. He is told of a failure.
 using AvanceDAS = std::function<bool(const F_SAL&, int total)>;
+// Asks whether the prepared declaration of that year, which cannot be prepared again, may go.
+bool accepteDeRemplacer(int annee);
 BilanDAS prepareDeclaration(const std::function<BilanDAS(const AvanceDAS&)>& prepare);
 
 struct LigneCompteRenduDAS {

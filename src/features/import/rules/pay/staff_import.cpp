@@ -187,6 +187,12 @@ bool ImportSalaries::ecrit()
         sansEmbauche_.erase(saisie_.fiche.SA_Matricule);
     else if (hired)
         sansEmbauche_.emplace(saisie_.fiche.SA_Matricule, journal_.ligne);
+    const Operand* salaire =
+        saisie_.valeurs.operande(cumulDuSalaire(saisie_.fiche.FP_Salaire_.Type));
+    if (!salaire || salaire->isCode() || salaire->value() != 0)
+        sansSalaire_.erase(saisie_.fiche.SA_Matricule);
+    else if (hired)
+        sansSalaire_.emplace(saisie_.fiche.SA_Matricule, journal_.ligne);
     saisie_.termine();
     journal_.crees += hired;
     return true;
@@ -194,11 +200,15 @@ bool ImportSalaries::ecrit()
 
 void ImportSalaries::finit()
 {
-    for (const auto& [matricule, ligne] : sansEmbauche_) {
-        journal_.ligne = ligne;
-        journal_.cle = matricule.trimmed();
-        journal_.note(LigneImportation::Avertissement, texteErreur(SansEmbauche));
-    }
+    const auto dit = [this](const std::map<QString, int>& salaries, const QString& message) {
+        for (const auto& [matricule, ligne] : salaries) {
+            journal_.ligne = ligne;
+            journal_.cle = matricule.trimmed();
+            journal_.note(LigneImportation::Avertissement, message);
+        }
+    };
+    dit(sansEmbauche_, texteErreur(SansEmbauche));
+    dit(sansSalaire_, programText(u"ECH003"));
 }
 
 // One person may have two records, so this is only told.

@@ -53,6 +53,7 @@ private:
     Byte option_ = 0;
     std::set<QString> ecrits_;            // by this import
     std::map<QString, int> sansEmbauche_; // whom it hired without a date, and on which line
+    std::map<QString, int> sansSalaire_;
     std::optional<std::map<QString, QString>> numerosSecu_; // and whose they are
 };
 

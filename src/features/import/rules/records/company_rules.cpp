@@ -2,6 +2,7 @@
 #include "core/database/company/bases.h"
 #include "core/database/file_set.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/shared_identity.h"
 #include "core/datamodel/records/F_BEN.h"
 #include "core/datamodel/records/F_CEMET.h"
 #include "core/datamodel/records/F_ETA.h"
@@ -101,6 +102,8 @@ int verifieUnite(FicheLue& ligne)
 int verifieEtablissement(FicheLue& ligne)
 {
     F_ETA& etablissement = ligne.lue<F_ETA>();
+    if (ligne.nouvelle())
+        completeEtablissement(etablissement, parametresSociete());
     const int caisse = etablissement.KE_Caisse;
     if (caisse == 0 || (!ligne.nouvelle() && ligne.avant<F_ETA>().KE_Caisse == caisse))
         return 0;
@@ -150,6 +153,7 @@ int verifieCaisseEtablissement(FicheLue& ligne)
     const std::optional<F_KES> caisse = litCaisse(copie.EC_NoCaisse);
     if (!caisse)
         return CaisseInconnue;
+    copie.KE_CodeCaisse = copie.EC_NoCaisse; // by which the screens know it
     // What the line leaves out is the fund's.
     if (ligne.nouvelle()) {
         F_ETC defauts{};

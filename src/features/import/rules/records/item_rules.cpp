@@ -153,9 +153,12 @@ int verifieCaisse(FicheLue& ligne)
         return FormeInvalide;
     code.Longueur = Byte(code.Forme.text().size());
     // The codes on file have the stored form.
-    if (!ligne.nouvelle() && ligne.avant<F_KES>().KE_DUCS_.Code != code) {
+    if (!ligne.nouvelle()) {
+        auto stockee = ligne.avant<F_KES>().KE_DUCS_.Code;
+        stockee.Longueur = code.Longueur;
+        if (code != stockee)
+            ligne.avertit(FormeConservee);
         code = ligne.avant<F_KES>().KE_DUCS_.Code;
-        ligne.avertit(FormeConservee);
     }
     prendContact(ligne, &F_KES::KE_CodeContact);
     return 0;

@@ -2,7 +2,9 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/binder/standard_binder.h"
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/company/payroll_parameters.h"
+#include "core/datamodel/company/shared_identity.h"
 #include "core/datamodel/records/F_ACUMULERGHR.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_CONTACT.h"
@@ -29,6 +31,7 @@
 #include "core/datamodel/records/F_TABGCC.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
+#include "core/datamodel/tables/fund_copies.h"
 #include "core/forms/handler_tables.h"
 #include "core/payroll/calculation/item_elements.h"
 #include "core/payroll/calculation/payslip_line.h"
@@ -584,6 +587,8 @@ void ImportFiches::ecrit()
         return;
     }
     journal_.crees += ligne.nouvelle();
+    if (table.number() == F_ETA::table().number() && ligne.nouvelle())
+        etablissements_.push_back(ligne.lue<F_ETA>());
     if (table.number() == F_CST::table().number() && ligne.lue<F_CST>().CT_NoOrdre == 0)
         constantes_.try_emplace(ligne.lue<F_CST>().CT_Code.text(),
                                 ligne.nouvelle() ? journal_.ligne : 0);
@@ -614,9 +619,20 @@ bool ImportFiches::completeConstantes()
     return true;
 }
 
+// Like one that is typed, a new establishment has the company's funds and accounts, but for those
+// that the file gives it.
+bool ImportFiches::completeEtablissements()
+{
+    const QString principal = parametresSociete().ET_Etablissement;
+    return std::ranges::all_of(etablissements_, [&](const F_ETA& each) {
+        return rattacheAuxCaisses(each.ET_Code, principal) && donneLesComptes(each);
+    });
+}
+
 void ImportFiches::finit()
 {
-    if (ecritures_.ecrit(owner_.files(), journal_) && completeConstantes() &&
+    if (completeEtablissements() && ecritures_.ecrit(owner_.files(), journal_) &&
+        completeConstantes() &&
         ventilations_.ecrit(owner_, journal_, options_.remplaceVentilations))
         return;
     journal_.refuse(texteErreur(EcritureRefusee));

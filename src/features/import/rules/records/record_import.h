@@ -3,6 +3,7 @@
 #pragma once
 
 #include "core/database/file_set.h"
+#include "core/datamodel/records/F_ETA.h"
 #include "core/forms/field_descriptor.h"
 #include "features/import/rules/import_journal.h"
 #include "features/import/rules/records/breakdown_import.h"
@@ -50,6 +51,7 @@ private:
     bool range(const FicheLue& ligne);
     QString designation(const RecordFile& fichier) const;
     bool completeConstantes();
+    bool completeEtablissements();
 
     JournalImportation& journal_;
     const TParamImportation& options_;
@@ -66,6 +68,7 @@ private:
 
     std::set<std::pair<int, RecordNumber>> ecrites_; // by this import
     std::map<QString, int> constantes_;              // that it wrote: the line of a new one, or 0
+    std::vector<F_ETA> etablissements_;              // that it created
     VentilationsLues ventilations_;
     EcrituresLues ecritures_;
 };

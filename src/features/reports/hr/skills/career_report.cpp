@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/employees/sub_files.h"
 #include "core/runtime/texts.h"
@@ -20,8 +21,7 @@ bool TObjetEditionCarrieres::recueille()
         if (!found(SCHERCHER(personnel, 1)))
             return;
         rangs_[salarie.SA_Matricule.text().trimmed()] = personnes.size();
-        personnes.push_back({salarie.SA_Matricule.text().trimmed(),
-                             salarie.SA_Nom.text() + ' ' + salarie.SA_Prenom.text(),
+        personnes.push_back({salarie.SA_Matricule.text().trimmed(), nomComplet(salarie),
                              personnel->PCC_Poste, personnel->FP_EmploiType,
                              personnel->FP_Societe_.DateDEmbauche,
                              personnel->FP_Conges_.AnciennetePoste});
@@ -80,8 +80,7 @@ QString TObjetEditionCarrieres::nomVisible(const QString& matricule)
     if (!noms_.contains(cle)) {
         const auto salaries = openFile<F_SAL>();
         const bool visible = found(ChercheSalarie(salaries, matricule)) && estVisible(salaries);
-        noms_[cle] =
-            visible ? salaries->SA_Nom.text() + ' ' + salaries->SA_Prenom.text() : QString();
+        noms_[cle] = visible ? nomComplet(*salaries) : QString();
     }
     return noms_[cle];
 }

@@ -1,6 +1,7 @@
 #include "features/reports/hr/training/wish_reports.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/training/sessions.h"
 #include "core/payroll/training/wishes.h"
@@ -218,7 +219,7 @@ bool TObjetSouhaits::ValideEvenement(const F_SAL& candidat, bool)
 TObjetSouhaits::Ligne TObjetSouhaits::ligneDe(const F_SOUHAIT& souhait, const F_SAL& candidat) const
 {
     Ligne ligne{.souhait = souhait,
-                .identite = candidat.SA_Nom.text() + ' ' + candidat.SA_Prenom.text(),
+                .identite = nomComplet(candidat),
                 .stage = stageDe(souhait.ST_Stage).ST_Intitule,
                 .domaine = intituleGRH(Domaine, souhait.TG_DomaineSouhait),
                 .theme = intituleGRH(Theme, souhait.TG_ThemeSouhait),
