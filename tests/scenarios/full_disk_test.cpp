@@ -15,7 +15,7 @@ namespace {
 
 using ::testing::ContainsRegex;
 
-// They leave the company or the program; the bank's files have a test of their own.
+// They leave the company or the program; each account of the last one wants a file of its own.
 const std::set<int> leaving = {0, 1, 26, 28, 72, 135};
 const QString toAFile = "Exporter dans un fichier";
 
