@@ -78,7 +78,10 @@ bool TParametre_MonoFiche::Sauve()
     const RecordNumber stored = file.recordNumber();
     store(file);
     file.setRecordNumber(stored);
-    return written(SMODIFIER(file)) && transaction.commit();
+    if (!written(SMODIFIER(file)) || !transaction.commit())
+        return false;
+    load(file);
+    return true;
 }
 
 bool TParametre_MonoFiche::recreateRecord()

@@ -3,8 +3,10 @@
 // changing one. Accessors never touch the file.
 #pragma once
 
-#include "core/database/record_file.h"
+#include "core/database/record_edit.h"
 #include "core/runtime/stored_types.h"
+
+#include <optional>
 
 namespace ravo {
 
@@ -18,8 +20,8 @@ public:
 
     // With no record, or no file, the object keeps its values.
     void Charge();
-    // Rewrites the record; fields that the object does not hold keep their stored value. False when
-    // there is no record or the write is refused.
+    // Puts what was changed in the object since it was read over the record as it is now. False
+    // when there is no record or the write is refused.
     [[nodiscard]] bool Sauve();
     // Whether the last reading found the record.
     bool EnregistrementPresent() const { return present_; }
@@ -83,11 +85,31 @@ protected:
     {
     }
 
+    [[nodiscard]] bool recreateRecord()
+    {
+        read_.reset();
+        return TParametre_MonoFiche::recreateRecord();
+    }
+
     R record_{};
 
 private:
-    void load(const RecordFile& file) override { CopieDepuisEnregistrement(*file.as<R>()); }
-    void store(const RecordFile& file) override { CopieVersEnregistrement(*file.as<R>()); }
+    void load(const RecordFile& file) override
+    {
+        CopieDepuisEnregistrement(*file.as<R>());
+        read_ = record_;
+    }
+    void store(const RecordFile& file) override
+    {
+        if (read_) {
+            const R changed = record_;
+            CopieDepuisEnregistrement(*file.as<R>());
+            record_ = withChanges(record_, *read_, changed);
+        }
+        CopieVersEnregistrement(*file.as<R>());
+    }
+
+    std::optional<R> read_; // nothing: the whole object is new
 };
 
 namespace detail {

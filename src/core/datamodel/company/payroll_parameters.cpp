@@ -54,26 +54,6 @@ void Class_PAI::CopieVersEnregistrement(F_PAI& record) const
     record.PP_ChangementSituationActif = DonneChangementSituationActif();
 }
 
-void Class_PAI::load(const RecordFile& file)
-{
-    CopieDepuisEnregistrement(*file.as<F_PAI>());
-    pieceAsRead_ = record_.PP_DerNoPiece;
-    linkAsRead_ = record_.PP_DerNoLien;
-}
-
-// Saving other parameters must not take back the numbers that were drawn elsewhere meanwhile.
-void Class_PAI::store(const RecordFile& file)
-{
-    F_PAI& stored = *file.as<F_PAI>();
-    if (record_.PP_DerNoPiece == pieceAsRead_)
-        record_.PP_DerNoPiece = stored.PP_DerNoPiece;
-    if (record_.PP_DerNoLien == linkAsRead_)
-        record_.PP_DerNoLien = stored.PP_DerNoLien;
-    pieceAsRead_ = stored.PP_DerNoPiece;
-    linkAsRead_ = stored.PP_DerNoLien;
-    CopieVersEnregistrement(stored);
-}
-
 void Class_PAI::Assigne(const Class_PAI& other)
 {
     const Byte workflow = record_.PP_WorkflowConges;
@@ -109,11 +89,8 @@ std::optional<int> Class_PAI::drawNumber(UInt16 F_PAI::*counter)
     const int highest = GSOC_ModeSQL(Base()) ? 32767 : 65535;
     const int last = record_.*counter;
     record_.*counter = last >= highest ? 1 : last + 1;
-    if (Sauve() && transaction.commit()) {
-        pieceAsRead_ = record_.PP_DerNoPiece;
-        linkAsRead_ = record_.PP_DerNoLien;
+    if (Sauve() && transaction.commit())
         return record_.*counter;
-    }
     record_.*counter = last;
     return std::nullopt;
 }

@@ -209,14 +209,10 @@ public:
     // clang-format on
 
 private:
-    void load(const RecordFile& file) override;
-    void store(const RecordFile& file) override;
     std::optional<int> drawNumber(UInt16 F_PAI::*counter);
     Periode yearFrom(int premierMois, int decalage) const;
     bool createDefaultAccount() const;
 
-    int pieceAsRead_ = 0;
-    int linkAsRead_ = 0;
     Day today_;
     Int16 workValue_; // field 240: for the screens, never stored
 };
