@@ -524,7 +524,7 @@ private:
             !annees.empty() && std::ranges::all_of(annees, [&](const F_PARTICCONVENTIONS& annee) {
                 return annee.PTC_CadreFonctionnement == annees.front().PTC_CadreFonctionnement;
             });
-        if (unCadre && dates_.lignes().size() == 1) {
+        if (unCadre && dates_.lignes().size() <= 1) {
             DateDeParticipation& jour = dates_.premiere();
             F_PARTICDATESSESSIONS& date = jour.date;
             if (!(date.ZR_PDS_FlagInfosGenerales & dateVerrouillee)) {

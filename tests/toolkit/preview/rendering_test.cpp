@@ -9,7 +9,9 @@
 #include "toolkit/preview/character_printer.h"
 #include "toolkit/preview/documents.h"
 #include "toolkit/preview/pdf.h"
+#include "toolkit/preview/render/object_painter.h"
 
+#include <QPainter>
 #include <QPrinter>
 #include <QTcpServer>
 #include <QTcpSocket>
@@ -222,6 +224,44 @@ TEST_F(Rendering, OldSpoolsAndZonesAreStillRead)
     writeFile("zones.spo", spoolOf(zones + "#Fabsent.hed;1;1;\r\n#C1;x\r\nSignature\r\n"));
     EXPECT_EQ(pagesOf("zones.spo").join("").simplified(),
               QString("Cher Paul, {2026} ").repeated(7) + "Signature");
+}
+
+TEST_F(Rendering, ATurnedTextStandsAtTheSidesOfThePageThatItNames)
+{
+    using namespace form_text;
+    constexpr int dots = 200, twipsPerDot = 10;
+    const struct {
+        int angle;
+        std::uint8_t side, height;
+        bool right, bottom;
+    } cases[] = {{90, Left, Top, false, false},
+                 {90, Right, Bottom, true, true},
+                 {270, Left, Bottom, false, true},
+                 {270, Right, Top, true, false}};
+    for (const auto& c : cases) {
+        FormObject object;
+        object.width = object.height = dots * twipsPerDot;
+        object.text = "Net";
+        object.size = 120;
+        object.angle = c.angle;
+        object.textFlags = c.side | SingleLine;
+        object.vertical = c.height;
+        QImage page(dots, dots, QImage::Format_Grayscale8);
+        page.fill(Qt::white);
+        QPainter painter(&page);
+        painter.scale(1.0 / twipsPerDot, 1.0 / twipsPerDot);
+        ObjectPainter({}).draw(painter, object, false);
+        painter.end();
+
+        QRect ink;
+        for (int y = 0; y < dots; ++y) {
+            for (int x = 0; x < dots; ++x)
+                ink |= qGray(page.pixel(x, y)) < 128 ? QRect(x, y, 1, 1) : QRect();
+        }
+        ASSERT_FALSE(ink.isEmpty());
+        EXPECT_EQ(ink.center().x() > dots / 2, c.right) << c.angle << ' ' << int(c.side);
+        EXPECT_EQ(ink.center().y() > dots / 2, c.bottom) << c.angle << ' ' << int(c.height);
+    }
 }
 
 TEST_F(Rendering, AMaskPrintsLettersAndDrawnForms)

@@ -195,11 +195,21 @@ QString cleDeTri(const SelectionPrets& s, const PretSelectionne& p)
     }
 }
 
+// Debts and positions are those of an employee, whatever the order.
+bool parSalarie(const SelectionPrets& s)
+{
+    return s.etat == EtatPrets::Endettement || s.etat == EtatPrets::Salaries;
+}
+
 void trie(const SelectionPrets& s, std::deque<PretSelectionne>& prets)
 {
+    using enum TriPrets;
+    constexpr std::array ofLoan{Numero, Type, ModeDePaiement, Preteur, Objet, DateDeDecision};
+    const bool wouldPartHisLoans =
+        parSalarie(s) && std::ranges::find(ofLoan, s.tri) != ofLoan.end();
     std::ranges::stable_sort(prets, {}, [&](const PretSelectionne& p) {
-        return std::tuple(foldText(cleDeTri(s, p)), foldText(p.pret.SA_Matricule.text()),
-                          int(p.pret.PR_NoPret));
+        return std::tuple(wouldPartHisLoans ? QString() : foldText(cleDeTri(s, p)),
+                          foldText(p.pret.SA_Matricule.text()), int(p.pret.PR_NoPret));
     });
 }
 
@@ -220,12 +230,6 @@ QString unite(int type, const QString& code)
     const auto unites = openFile<F_ORG>();
     return codeEtLibelle(code, UTILGA_ChercheTable(unites, type, code) ? unites->OR_Intitule.text()
                                                                        : QString());
-}
-
-// Debts and positions are those of an employee, whatever the order.
-bool parSalarie(const SelectionPrets& s)
-{
-    return s.etat == EtatPrets::Endettement || s.etat == EtatPrets::Salaries;
 }
 
 // Empty when the order makes no groups.

@@ -92,7 +92,12 @@ void writeLine(Interchange& file, const ElementDUCS& ligne)
 {
     file.segment("COT", {{"1"}, {ligne["codeEDI"], "", "ZZZ", ligne["code"]}});
     file.segment("DTM", {{"263", ligne["debut"] + '-' + ligne["fin"], range}});
-    file.segment("PCD", {{"ZZZ", ligne["taux"]}});
+    // A flat-rate code counts people where the others give their rate.
+    const QStringList declared = ligne["contenu"].split(' ');
+    if (declared.contains("taux"))
+        file.segment("PCD", {{"ZZZ", ligne["taux"]}});
+    else if (declared.contains("nombre"))
+        file.segment("PCD", {{"ZZZ", ligne["assures"]}});
     file.segment("MOA", {{Montant::Base, ligne["base"]}});
     file.segment("MOA", {{Montant::Cotisation, ligne["montant"]}});
     file.segment("QTY", {{"291", ligne["assures"]}});

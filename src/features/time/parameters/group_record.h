@@ -66,14 +66,21 @@ auto selonLeType(int type, const Use& use)
     }
 }
 
+template <typename R>
+std::set<int> numerosPris()
+{
+    std::set<int> taken{0};
+    for (R& groupe : records(openFile<R>(), 1))
+        taken.insert(teteDe(groupe).numero);
+    return taken;
+}
+
 // The one after the last, then the lowest that is free; 0 when all are taken.
 template <typename R>
 int numeroLibre()
 {
     constexpr int highest = 255;
-    std::set<int> taken{0};
-    for (R& groupe : records(openFile<R>(), 1))
-        taken.insert(teteDe(groupe).numero);
+    const std::set<int> taken = numerosPris<R>();
     int numero = *taken.rbegin() < highest ? *taken.rbegin() : 0;
     while (taken.contains(numero))
         ++numero;
@@ -117,7 +124,7 @@ protected:
     // Another workstation may have taken the number meanwhile.
     void beforeWrite() override
     {
-        if (this->creating())
+        if (this->creating() && numerosPris<R>().contains(tete_.numero))
             tete_.numero = Byte(numeroLibre<R>());
     }
 

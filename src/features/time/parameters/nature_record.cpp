@@ -44,7 +44,7 @@ enum Champ {
     ParJour = 14, Reaffiche = 19, ImpactDirect = 23, Options, Compteur = 51, Motif, Suivante = 54, Periodicite,
     ApresRubrique = 57, RubriqueVentilee = 59, CumulVentile, Repartition, CumulEdition,
     EffetSurLeJour = 65, DeLaGrille = 68, Arrondi, NombreAlimente = 76, Soldes = 78, Arret, SiArret,
-    RubriqueIndemnites, OptionDeGrille, SiAbsence,
+    RubriqueIndemnites, OptionDeGrille, SiAbsence, SiAxePrincipal,
 };
 enum Libelle { DuGroupe = 2, DuMotif, DeLaSuivante, DeLaRubriqueSuivie, DeLaRubriqueVentilee,
                DuCumulVentile, DeLaRubrique = 19, DesIndemnites };
@@ -424,6 +424,7 @@ private:
     void declareBreakdown()
     {
         bind("cumulVentile", cumulVentile_);
+        enabledIf(SiAxePrincipal, [this] { return fiche.NE_Axes.test(0); });
         champSi(
             *this, RubriqueVentilee, [this] { return has(VentileRubrique); }, saisieRubrique);
         champSi(*this, Repartition, [this] { return has(VentileRubrique); });

@@ -275,9 +275,9 @@ private:
     // Red was summed or changed after it was paid, blue was typed; grey cannot be changed.
     static void colour(FieldCall& call, bool open, const GrilleHebdomadaire::Cellule& cellule)
     {
+        const QColor typed = cellule.figee ? QColor(0, 128, 255) : QColor(0, 0, 255);
         const QColor text = cellule.sommee               ? QColor(200, 0, 0)
-                            : cellule.nombre.isEntered() ? QColor(0, 0, 255)
-                            : cellule.figee              ? QColor(0, 128, 255)
+                            : cellule.nombre.isEntered() ? typed
                                                          : QColor(Qt::black);
         ColoreCellule(call.field, open && !cellule.figee ? Qt::white : QColor(230, 230, 230), text);
     }

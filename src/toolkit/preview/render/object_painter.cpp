@@ -199,6 +199,22 @@ void drawSingleLine(QPainter& painter, const FormObject& object, const Typeface&
         drawLeader(painter, face, object.leader, x + width, box.right(), top + face.ascent());
 }
 
+// The sides of an object are those of the page. Along a text that climbs, its left is the top of
+// the letters and its bottom their beginning; the reverse where the text goes down.
+FormObject turned(const FormObject& object)
+{
+    using namespace form_text;
+    const bool climbs = (object.angle % 360 + 360) % 360 < 180;
+    const int side = object.textFlags & Right ? 1 : object.textFlags & Centre ? 0 : -1;
+    const int height = object.vertical & Top ? -1 : object.vertical & Bottom ? 1 : 0;
+    const int across = climbs ? side : -side, along = climbs ? -height : height;
+    FormObject shown = object;
+    shown.textFlags &= ~(Left | Centre | Right);
+    shown.textFlags |= along < 0 ? Left : along > 0 ? Right : Centre;
+    shown.vertical = across < 0 ? Top : across > 0 ? Bottom : Middle;
+    return shown;
+}
+
 void drawText(QPainter& painter, const FormObject& object, const Typeface& face, const QRectF& box,
               const QString& text)
 {
@@ -214,10 +230,12 @@ void drawText(QPainter& painter, const FormObject& object, const Typeface& face,
     painter.save();
     painter.translate(area.center());
     painter.rotate(-object.angle);
-    if (const int tilt = std::abs(object.angle) % 180; tilt > 45 && tilt < 135)
+    const int tilt = std::abs(object.angle) % 180;
+    const bool upright = tilt > 45 && tilt < 135;
+    if (upright)
         area = area.transposed();
     area.moveCenter({});
-    drawSingleLine(painter, object, face, area, text);
+    drawSingleLine(painter, upright ? turned(object) : object, face, area, text);
     painter.restore();
 }
 

@@ -158,7 +158,8 @@ void Generateur::addProvidentContract(PeriodeComplete& complete, const Salarie& 
         F_TDU_BASEPREV& bases = declared->bases.emplace_back();
         bases.Debut = start;
         bases.Fin = end;
-        const QString base = declared->contrat.Base;
+        const QString own = termes.ACP_Base.text().trimmed();
+        const QString base = own.size() > 1 ? own.left(2) : declared->contrat.Base.text();
         if (base < QString("01") || base > QString("04"))
             bases.Code = base;
         const Periode jours = payslipsOf(employee.paie, {start, end}, counted);

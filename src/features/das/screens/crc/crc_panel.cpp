@@ -18,6 +18,7 @@
 #include "features/das/screens/das/annual_prints.h"
 #include "features/das/screens/das/das_screens.h"
 #include "features/das/screens/das/declaration_panel.h"
+#include "features/parameters/constants/constant_codes.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/field_rules.h"
 #include "toolkit/screens/screen_audit.h"
@@ -219,8 +220,9 @@ public:
         bindRecord(*parametres_);
         constexpr int champDuree = 1;
         onValidate(champDuree, [](FieldCall& call) {
+            const Answer answer = CST_ControleCodeConstante(call);
             const Operand* typed = call.value.operand();
-            return yesIf(typed && (typed->isCode() || typed->value() != 0));
+            return typed && (typed->isCode() || typed->value() != 0) ? answer : Answer::No;
         });
         FIN_STD_DeclareCommande(1, [this] {
             if (written(parametres_->NoEnreg == 0 ? SCREER(parametres_) : SMODIFIER(parametres_)))
