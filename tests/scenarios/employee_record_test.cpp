@@ -302,6 +302,22 @@ TEST_F(EmployeeRecord, WhatIsWrongIsRefusedAndTheRestIsKept)
     EXPECT_EQ(garnier.fiche->FP_Banque_.Sal_[0].Code_Banque, "FR763000600001123");
 }
 
+// Closing goes on past a refused value, which the save would lack.
+TEST_F(EmployeeRecord, ClosingSavesNothingWithoutTheValueThatWasRefused)
+{
+    open("0002");
+    user.fill("Prénom", "Jeanne");
+    page(PageSalarie::EntreeSortie);
+    user.click("Date de départ");
+    user.type("31062026");
+    user.press(Qt::Key_Escape);
+    user.click("Enregistrer");
+    EXPECT_THAT(user.boxText(), Says("a été refusée"));
+    user.press(Qt::Key_Return);
+    EXPECT_EQ(user.focusedLabel(), "Date de départ");
+    EXPECT_EQ(OnFile("0002").fiche->FP_Identite_.Prenom, "Karim");
+}
+
 TEST_F(EmployeeRecord, AModelChosenLastFillsOnlyWhatWasNotTyped)
 {
     const auto start = [this] {

@@ -14,6 +14,7 @@
 namespace ravo::test {
 namespace {
 
+using ::testing::Contains;
 using ::testing::ElementsAre;
 using ::testing::IsEmpty;
 
@@ -164,6 +165,24 @@ TEST_F(LostServer, EachCommandSaysOnceHowToGoOnAndTheCompanyOpensAgain)
     user.command("Liste des salariés");
     EXPECT_EQ(user.rows(), rows);
     EXPECT_THAT(user.takeErrors(), IsEmpty());
+
+    // What was typed can't be saved any more.
+    user.press(Qt::Key_Return);
+    user.fill("Prénom", "Jeanne");
+    stopServer();
+    startServer();
+    for (int attempt = 0; attempt < 2; ++attempt) {
+        user.command("Ouvrir une société");
+        user.click("Enregistrer");
+        user.click("Valider"); // what his histories keep
+        EXPECT_THAT(user.boxText(), Says("seul « Ne pas enregistrer » permet")) << attempt;
+        user.press(Qt::Key_Return);
+        EXPECT_THAT(user.takeErrors(), Contains(Holds("rouvrez la société"))) << attempt;
+    }
+    reopen();
+    user.click("Ne pas enregistrer");
+    user.command("Liste des salariés");
+    EXPECT_EQ(user.rows(), rows);
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "toolkit/windows/boxes.h"
 
+#include "core/database/engine_errors.h"
 #include "core/forms/screen_reader.h"
 #include "core/platform/paths.h"
 #include "core/runtime/texts.h"
@@ -102,7 +103,17 @@ WindowInteraction::~WindowInteraction()
 
 int WindowInteraction::showMessage(const BoxMessage& message)
 {
-    return MAIN_AfficheBoiteMessage(message);
+    const TMyMDIChild* asking = TMyMDIChild::current();
+    const bool refused = asking && asking->valueRefused();
+    const int answer = MAIN_AfficheBoiteMessage(message);
+    if (message.box != Boite::Enregistrer || answer != Reponse::Enregistrer)
+        return answer;
+    setLostServerTold(false); // whoever asks to save is told why it fails
+    if (!refused)
+        return answer;
+    // It would be missing from what is saved.
+    MAIN_AfficheBoite(Boite::Information, programText(u"FSSREJ"));
+    return Reponse::Annuler;
 }
 
 // Not a screen: this also reports the screens that cannot be read.

@@ -1,6 +1,7 @@
 #include "toolkit/screens/standard/standard_context.h"
 
 #include "core/database/engine_errors.h"
+#include "core/database/sql/sql_database.h"
 #include "core/database/transaction.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
@@ -21,6 +22,12 @@ constexpr int champVerrou = 303;
 bool networkMode = true;
 bool nextScreenLocked = false;
 bool nextIsConsultation = false;
+
+bool serverIsLost(const RecordFile& file)
+{
+    auto* server = dynamic_cast<SqlDatabase*>(file.database());
+    return server && !server->answers();
+}
 
 bool runningScreenIsLockedOut()
 {
@@ -169,12 +176,7 @@ bool ContexteStandard::mayLeave()
 
 int ContexteStandard::askToSave() const
 {
-    const int answer = MAIN_AfficheBoite(Boite::Enregistrer);
-    setLostServerTold(false); // whoever asks to save is told why it fails
-    if (answer != Reponse::Enregistrer || !static_cast<TMyMDIChild&>(ecran()).valueRefused())
-        return answer;
-    MAIN_AfficheBoite(Boite::Information, programText(u"FSSREJ"));
-    return Reponse::Annuler;
+    return MAIN_AfficheBoite(Boite::Enregistrer);
 }
 
 // A command with a test and no action, such as closing a screen that saves nothing by itself.
@@ -230,8 +232,12 @@ bool ContexteStandard::writeAtomically(const RecordFile& file, const std::functi
                                        const std::function<bool()>& after,
                                        const QString& failureKey)
 {
-    if (beforeWrite_ && !beforeWrite_())
+    if (beforeWrite_ && !beforeWrite_()) {
+        // Another user who is in the way has been named.
+        if (serverIsLost(file))
+            MAIN_AfficheBoite(Boite::Fiche, programText(failureKey), programText(u"FSSPER"));
         return false;
+    }
     Status status = Status::Failed;
     bool succeeded = false;
     bool storageFailed = false;
