@@ -1,7 +1,6 @@
 #include "features/documents/document_list.h"
 
 #include "core/database/company/bases.h"
-#include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/forms/lists/file_position.h"
 #include "core/payroll/documents/hiring_declaration.h"
@@ -74,9 +73,7 @@ private:
 ListeDocuments::ListeDocuments()
     : documents_(SALIV_PrepareCle(files(), 0, fichierDuDocument(genres[0])))
 {
-    const Periode year = SocieteCourante->DonnePAI().DonneDatesPeriode();
-    debut_ = year.debut;
-    fin_ = std::max<DayNumber>(year.fin, DonneDateDeTravail());
+    debut_ = fin_ = DonneDateDeTravail();
     bindRecord(*salarie_);
     bind("genre", genre_);
     bind("filtre", filtre_);

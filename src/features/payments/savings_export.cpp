@@ -96,7 +96,8 @@ Answer TExportEpargneSalariale::saisitConstante(FieldCall& call, QString& libell
         call.value.setText(code);
     }
     const Operand& typed = *call.value.operand();
-    return !typed.isCode() || show(typed) ? Answer::YesRedisplay : Answer::No;
+    const bool known = show(typed);
+    return known || !typed.isCode() ? Answer::YesRedisplay : Answer::No;
 }
 
 Lancement TExportEpargneSalariale::LanceImpression()

@@ -351,7 +351,7 @@ TEST(OldCompanyOnAServer, AScriptThatFailsIsNamedAndChangesNothing)
     writeFile("REQUETES/MAJPaieSQL205.SQL", "INSERT INTO T_INCONNUE VALUES (1)\nGO\n");
 
     EXPECT_EQ(VER_X_MiseAJourStructure(), ResultatMiseAJour::Refusee);
-    EXPECT_THAT(user.errors, ::testing::Contains("VER_XKQ : 0.205"));
+    EXPECT_THAT(user.errors, ::testing::Contains("VER_X : 0.205"));
     EXPECT_TRUE(contentOf("ESSAI_MAJ370.TXT").contains("MAJPaieSQL205.SQL"));
     EXPECT_EQ(server.runSql("ESSAI", "SELECT count(*) FROM T_INFOBASE WHERE Information = "
                                      "'ERRACCES'"),

@@ -197,14 +197,15 @@ bool upgradeCompany(int from, int to)
 {
     const QString path = GSOC_CheminBase();
     const QString before = litIdentiteStockee().version;
+    const bool served = GSOC_ModeSQL();
     MiseAJour run(from, to);
     const bool done = run.run();
     if (run.failed()) {
-        MessageAvecTrace(QString("%1 : 0.%2").arg("VER_XKQ").arg(run.failed()));
+        const bool ofBases = !served && run.failed() >= firstOfBases;
+        MessageAvecTrace(QString("%1 : 0.%2").arg(ofBases ? "VER_XKQ" : "VER_X").arg(run.failed()));
         noteErreurServeur();
     }
     const QString journal = journalMiseAJour().ecris(path, before);
-    const bool served = GSOC_ModeSQL();
     if (!done)
         MAIN_AfficheMessage(Boite::Information, journal.isEmpty() ? Arretee : Echouee,
                             fileNameOf(journal));

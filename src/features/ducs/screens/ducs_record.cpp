@@ -321,6 +321,8 @@ private:
                 paiement.DatePrelevement = fiche.D1_.DatedePaiement;
             }
         } else if (call.field.donnee == ValueRef(paiement.Montant)) {
+            const F_ETC caisse = rattachementDUCS(fiche.ET_Etablissement, fiche.EC_Caisse);
+            call.value.setNumber(arrondiDUCS(call.value.number(), caisse.EC_PDUCS_.Montant));
             paiement.Montant = call.value.number();
         } else if (call.field.donnee == ValueRef(paiement.TypePaiement) &&
                    call.value.text() == "30") {

@@ -301,7 +301,8 @@ void VentilationDeLaPaie::shareElement(const F_MOD& cle, double valeur, const Li
     };
     take(parts(constante ? GenreVentilation::CumulDuSalarie : GenreVentilation::RubriqueDuSalarie,
                salarie_.SA_Matricule, element, axe, paie));
-    if (isNone(rest))
+    // Shares in hours may come to more than he worked: the others then get nothing, not less.
+    if (isNone(rest) || rest * valeur < 0)
         return;
     if (axe != 0) {
         if (own)
