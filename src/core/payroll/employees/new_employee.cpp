@@ -36,9 +36,12 @@ QString numberAfter(const QString& code)
     return QString::number(code.trimmed().toLongLong() + 1);
 }
 
+// The lowest level, or the first that the user may choose when he may hire nobody there.
 Byte firstAllowedLevel()
 {
-    for (Byte niveau = 0; niveau < niveauxProposes; ++niveau) {
+    if (UFILED_FonctionAutorisee(droitCreation, 0))
+        return 0;
+    for (Byte niveau = 1; niveau < niveauxProposes; ++niveau) {
         if (UFILED_FonctionAutorisee(droitConfidentialite, niveau) &&
             UFILED_FonctionAutorisee(droitCreation, niveau))
             return niveau;

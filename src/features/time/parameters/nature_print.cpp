@@ -73,7 +73,8 @@ public:
         onLevel(0, [this, read = lectureDuFichier(nature_, 1, [this] { return wanted(); })](
                        DemandeFiche demande) {
             const int answer = read(demande);
-            const bool turns = genre_ == Detail && uneParPage_ && demande == DemandeFiche::Suivante;
+            const bool turns =
+                genre_ == Detail && uneParPage_ && !export_ && demande == DemandeFiche::Suivante;
             return answer == ReponseFiche::Prete && turns ? ReponseFiche::SurNouvellePage : answer;
         });
     }
