@@ -113,7 +113,16 @@ public:
         onField(150,
                 {.enter = [=](FieldCall&) { return prise ? Answer::LockCell : Answer::Yes; },
                  .validate = siChange([this](FieldCall& call) { return choisitNature(call); })});
-        onField(155, {.enter = [=](FieldCall&) { return prise ? Answer::LockCell : Answer::Yes; }});
+        onField(155, {.enter =
+                          [=, this](FieldCall&) {
+                              return prise || nombreImpose() ? Answer::LockCell : Answer::Yes;
+                          },
+                      .validate =
+                          [](FieldCall& call) {
+                              const bool coded = call.zoom() || call.value.operand()->isCode();
+                              return coded ? controleCode(call, NatureCode::Constante)
+                                           : Answer::Yes;
+                          }});
         onField(StatutDeLAbsence,
                 {.enter = [=](FieldCall&) { return prise ? Answer::LockCell : Answer::Yes; },
                  // The entry of the absence itself says that it counts.
@@ -155,6 +164,14 @@ private:
         if (hasCode(issue))
             absences_.courante().AB_Nombre = nature->NE_NombreDefaut;
         return issue == IssueCode::Refuse ? Answer::No : Answer::YesRedisplay;
+    }
+
+    bool nombreImpose()
+    {
+        const auto natures = openFile<F_GHR>();
+        PrepareCleNatureEvenement(natures, absences_.courante().NE_CodeNature);
+        return found(SCHERCHER(natures, 1)) &&
+               natures->NE_NombreDefaut.flags & NombreNonSaisissable;
     }
 
     DateDeParticipation jour_;

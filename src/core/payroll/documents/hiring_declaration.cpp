@@ -84,14 +84,16 @@ TexteCoupe coupeAuMot(const QString& texte, int limit)
     if (texte.size() <= limit)
         return {texte};
     const auto isSeparator = [](QChar c) { return separateurs.contains(c); };
+    // A word that ends at the limit fits: the separator after it may stand beyond.
     qsizetype cut = -1;
     for (qsizetype i = 0; i < texte.size(); ++i) {
-        if (isSeparator(texte[i]) && (i < limit || cut < 0))
+        if (isSeparator(texte[i]) && (i <= limit || cut < 0))
             cut = i;
     }
     if (cut < 0)
         return {texte};
-    return {texte.left(cut < limit ? cut + 1 : cut), texte.mid(cut + 1).trimmed()};
+    const QString debut = texte.left(cut < limit ? cut + 1 : cut);
+    return {debut, texte.mid(debut.size()).trimmed()};
 }
 
 void DeclarationEmbauche::calcule(bool nouveau)

@@ -172,6 +172,7 @@ enum : int {
     EcritureExistante = 945,
     SansEmbauche = 946,
     BicConserve = 947,
+    FormeUtilisee = 948,
 };
 } // namespace ErreurImportation
 

@@ -1,3 +1,4 @@
+#include "core/payroll/documents/hiring_declaration.h"
 #include "core/payroll/documents/unemployment_certificate.h"
 #include "support/company/company_fixture.h"
 #include "support/database/write_faults.h"
@@ -29,6 +30,22 @@ TEST_F(Certificates, OneIsKeptWithItsNumberOrNotAtAll)
     EXPECT_GT(killAtEachWrite(save, oldOrNew, Writes::Disk), 0);
     EXPECT_EQ(failEachWrite(save, [&] { oldOrNew(); }), 2);
     EXPECT_EQ(stored().first, 1);
+}
+
+TEST(HiringDeclaration, CutsALongNameBetweenWords)
+{
+    const struct {
+        QString text, start, rest;
+    } cases[] = {
+        {"AB DE", "AB DE", ""},         {"AB DE FG", "AB DE", "FG"},
+        {"AB DEF GH", "AB ", "DEF GH"}, {"ABCDEFG HI", "ABCDEFG", "HI"},
+        {"ABCDE-FG", "ABCDE", "-FG"},   {"ABCDEFGH", "ABCDEFGH", ""},
+    };
+    for (const auto& [text, start, rest] : cases) {
+        const TexteCoupe cut = coupeAuMot(text, 5);
+        EXPECT_EQ(cut.debut, start);
+        EXPECT_EQ(cut.suite, rest);
+    }
 }
 
 } // namespace

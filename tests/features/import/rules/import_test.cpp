@@ -229,6 +229,20 @@ TEST_F(ImportDonnees, ARefusedLineIsNamedAndChangesNothingWhileTheOthersGoIn)
     EXPECT_EQ(report.size(), 14) << said();
 }
 
+TEST_F(ImportDonnees, CodesInUseKeepTheirFormAndTheRestOfTheLineIsTaken)
+{
+    hirePaid("0001", 2500);
+    const TMasqueCode before = all<F_PAI>().front().PP_.Masque[9];
+    add("PP", {{"Premier mois de l'année", "1"},
+               {"Forme des matricules", "LLL"},
+               {"Langue 1", "Breton"}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), HasSubstr("note 1 : La forme de codes"));
+    const F_PAI after = all<F_PAI>().front();
+    EXPECT_EQ(after.PP_.Masque[9], before);
+    EXPECT_EQ(after.PP_Tab_Langue[0], "Breton");
+}
+
 TEST_F(ImportDonnees, AValidityDateInAClosedMonthIsRefused)
 {
     hirePaid("0001", 2500);

@@ -114,7 +114,8 @@ int verifiePlan(FicheLue& ligne)
 
 // --- Pay
 
-// The year and the forms of the codes stay as they are once something depends on them.
+// The year and the forms of the codes stay as they are once something depends on them. A line that
+// gives other forms is taken for the rest.
 int verifieParametresDePaie(FicheLue& ligne)
 {
     constexpr int mois = 12;
@@ -125,14 +126,17 @@ int verifieParametresDePaie(FicheLue& ligne)
     if (lue.PP_DebutAnnee != avant.PP_DebutAnnee && hasRecord(SPREMIERE(openFile<F_SAL>(), 1)))
         return ParametreFige;
     lue.PP_FinAnnee = (lue.PP_DebutAnnee + mois - 2) % mois + 1;
+    bool conservee = false;
     for (int masque = 1; masque <= NumeroMasque::Matricule; ++masque) {
         TMasqueCode& code = lue.PP_.Masque[masque - 1];
         const TMasqueCode& ancien = avant.PP_.Masque[masque - 1];
         const TMasqueCode lu = std::exchange(code, ancien);
         if (lu == ancien)
             continue;
-        if (formeDesCodesFigee(masque))
-            return ParametreFige;
+        if (formeDesCodesFigee(masque)) {
+            conservee = true;
+            continue;
+        }
         if (lu.Forme != ancien.Forme && !fixeFormeDesCodes(lue, masque, lu.Forme))
             return FormeInvalide;
         poseRemplissage(code, lu, ancien);
@@ -140,7 +144,13 @@ int verifieParametresDePaie(FicheLue& ligne)
     const TMasqueCode& beneficiaires = avant.PP_Beneficiaire;
     if (!poseMasque(lue.PP_Beneficiaire, beneficiaires, 10))
         return FormeInvalide;
-    return lue.PP_Beneficiaire != beneficiaires && existe<F_BEN>() ? int(ParametreFige) : 0;
+    if (lue.PP_Beneficiaire != beneficiaires && existe<F_BEN>()) {
+        lue.PP_Beneficiaire = beneficiaires;
+        conservee = true;
+    }
+    if (conservee)
+        ligne.avertit(FormeUtilisee);
+    return 0;
 }
 
 namespace {
@@ -381,13 +391,18 @@ int verifieParametresTemps(FicheLue& ligne)
     const F_PARFOR_GHR_PGEN vide{};
     const auto& anciens = (ligne.nouvelle() ? vide : ligne.avant<F_PARFOR_GHR_PGEN>())
                               .PG_.GHR_ParametresGeneraux.Affectations;
+    bool conservee = false;
     for (int rang = 0; rang < std::ssize(lus); ++rang) {
         if (!poseMasque(lus[rang], anciens[rang], longueur))
             return FormeInvalide;
         if (lus[rang] != anciens[rang] && affectationADesCodes(rang) &&
-            !elargitLaForme(anciens[rang].Forme, lus[rang].Forme))
-            return ParametreFige;
+            !elargitLaForme(anciens[rang].Forme, lus[rang].Forme)) {
+            lus[rang] = anciens[rang];
+            conservee = true;
+        }
     }
+    if (conservee)
+        ligne.avertit(FormeUtilisee);
     return 0;
 }
 
