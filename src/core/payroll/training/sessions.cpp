@@ -712,6 +712,22 @@ std::vector<F_PARTICIPANT> participantsDe(const ShortString<10>& session)
                      [&](const F_PARTICIPANT& p) { return p.FO_Formation == session; });
 }
 
+F_ABSENCE_PARTIC absenceDeNature(const ShortString<4>& code, const F_PARTICDATESSESSIONS& date)
+{
+    F_ABSENCE_PARTIC absence;
+    absence.PA_IdPartic = date.PA_IdPartic;
+    absence.PDS_IdDateSession = date.IdParticDatesSessions;
+    absence.NE_CodeNature = code;
+    absence.AB_PeriodeDebut = date.PDS_DateDebut;
+    absence.AB_PeriodeFin = date.PDS_DateFin;
+    const auto natures = openFile<F_GHR>();
+    PrepareCleNatureEvenement(*natures, code);
+    if (found(SCHERCHER(natures, 1)) &&
+        natures->NE_BaseDeCalcul.test(OptionNature::AbsenceDeFormation))
+        absence.AB_Nombre = natures->NE_NombreDefaut;
+    return absence;
+}
+
 std::vector<F_ABSENCE_PARTIC> absencesDeFormation(const F_PARTICDATESSESSIONS& date,
                                                   Byte statutAbsence)
 {
@@ -722,18 +738,8 @@ std::vector<F_ABSENCE_PARTIC> absencesDeFormation(const F_PARTICDATESSESSIONS& d
     const auto ajoute = [&](const ShortString<4>& code, double heures) {
         if (code.isBlank() || heures == 0)
             return;
-        F_ABSENCE_PARTIC& absence = absences.emplace_back();
-        absence.PA_IdPartic = date.PA_IdPartic;
-        absence.PDS_IdDateSession = date.IdParticDatesSessions;
-        absence.NE_CodeNature = code;
-        absence.AB_PeriodeDebut = date.PDS_DateDebut;
-        absence.AB_PeriodeFin = date.PDS_DateFin;
-        absence.AB_Statut = statutAbsence ? immediate : enAttente;
-        const auto natures = openFile<F_GHR>();
-        PrepareCleNatureEvenement(*natures, code);
-        if (found(SCHERCHER(natures, 1)) &&
-            natures->NE_BaseDeCalcul.test(OptionNature::AbsenceDeFormation))
-            absence.AB_Nombre = natures->NE_NombreDefaut;
+        absences.push_back(absenceDeNature(code, date));
+        absences.back().AB_Statut = statutAbsence ? immediate : enAttente;
     };
     ajoute(cadre.TG_.NatureAbsenceSociete, date.PDS_NbHeures);
     ajoute(cadre.TG_.NatureHorsTempsTravail, date.PDS_NbHeuresHorsTravail);

@@ -110,6 +110,8 @@ std::vector<Inscription> inscriptionsDe(const ShortString<10>& matricule,
 [[nodiscard]] bool quitteSesSessions(const ShortString<10>& matricule,
                                      const std::function<bool()>& supprime);
 
+// One of that nature, for that day of training.
+F_ABSENCE_PARTIC absenceDeNature(const ShortString<4>& code, const F_PARTICDATESSESSIONS& date);
 // The absences of a day of training: each nature of its framework goes by its own hours.
 std::vector<F_ABSENCE_PARTIC> absencesDeFormation(const F_PARTICDATESSESSIONS& date,
                                                   Byte statutAbsence);

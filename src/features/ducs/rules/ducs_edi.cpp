@@ -113,11 +113,14 @@ void writeTransport(Interchange& file, const ElementDUCS& ligne)
 
 void writeHeadCounts(Interchange& file, const ElementDUCS& effectifs)
 {
-    file.segment("PNA", {{"BG"}, {}, {effectifs["siret"], "", insee}});
+    file.segment("PNA",
+                 {{"BG"}, {}, {effectifs["siret"], "", insee}, {}, {}, {"1", effectifs["nom"]}});
     file.segment("QTY", {{"ZZZ", effectifs["hommes"], "0"}});
     file.segment("QTY", {{"ZZZ", effectifs["femmes"], "1"}});
     for (const ElementDUCS* effectif : effectifs.enfantsNommes("Effectif"))
         file.segment("QTY", {{"ZZZ", (*effectif)["nombre"], (*effectif)["code"]}});
+    if (!effectifs["affiliation"].isEmpty())
+        file.segment("RFF", {{"ACD", effectifs["affiliation"]}});
 }
 
 void writeEstablishment(Interchange& file, const ElementDUCS& etablissement)

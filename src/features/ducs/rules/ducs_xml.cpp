@@ -238,22 +238,24 @@ private:
         const auto sites = openFile<F_ETA>();
         for (const F_DUCS1EFF& effectif : effectifs) {
             ChercheEtablissement(sites, effectif.D1E_Etablissement);
-            addHeadCounts(siretDe(*sites), effectif.D1E_Effectifs_Hommes,
+            addHeadCounts(*sites, entete.EC_Caisse, effectif.D1E_Effectifs_Hommes,
                           effectif.D1E_Effectifs_Femmes, effectif.D1E_EffAss_, effectif.D1E_EffCT_);
         }
         if (effectifs.empty())
-            addHeadCounts(siretDe(partie.etablissement), entete.D1_Effectifs_.Hommes,
+            addHeadCounts(partie.etablissement, entete.EC_Caisse, entete.D1_Effectifs_.Hommes,
                           entete.D1_Effectifs_.Femmes, entete.D1_EffAss_, entete.D1_EffCT_);
     }
 
-    void addHeadCounts(const QString& siret, int hommes, int femmes,
+    void addHeadCounts(const F_ETA& site, int caisse, int hommes, int femmes,
                        const TEffectifsChomage& chomage, const TEffectifsContrats& contrats)
     {
         QString variations;
         for (int motif = 0; motif < motifsDeVariation; ++motif)
             variations += chomage.VariationEff.test(motif) ? u'1' : u'0';
         fiches.push_back(
-            {Effectifs, {siret, QString::number(hommes), QString::number(femmes), variations}});
+            {Effectifs,
+             {siretDe(site), QString::number(hommes), QString::number(femmes), variations,
+              site.ET_Intitule, rattachementDUCS(site.ET_Code, caisse).EC_No_Affiliation}});
         for (int numero = premierContrat; numero <= dernierContrat; ++numero) {
             const int nombre = TObjetDUCS::DonneEffectif(chomage, contrats, numero);
             if (nombre != 0)

@@ -7,6 +7,7 @@
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/periods/employee_closing.h"
 #include "core/payroll/periods/period_closing.h"
+#include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/session/rights.h"
 #include "features/month/batch_screen.h"
@@ -121,7 +122,10 @@ private:
         else if (problems.contains(issue))
             signale(LibelleCodeC(problems.at(issue)));
         else if (detail_ == Detail::Complet)
-            compteRendu.resultat(LibelleCodeC(usual.at(issue)));
+            compteRendu.resultat(
+                issue == Cloture && !monthly()
+                    ? programText(u"CLODAT").arg(FormateDate(salarie->SA_DateDeCloture))
+                    : LibelleCodeC(usual.at(issue)));
     }
 
     void execute(CommandCall& call) override

@@ -19,6 +19,7 @@
 namespace ravo::test {
 namespace {
 
+using ::testing::ContainsRegex;
 using ::testing::ElementsAre;
 using ::testing::HasSubstr;
 
@@ -173,14 +174,20 @@ TEST_F(ElectronicDeclaration, OfAYearCountsEachKindOfContractAndPaysIntoTheFunds
     PrepareCleAdresseOrganismeNumero(*organismes, entetes->ET_Etablissement, entetes->EC_Caisse);
     ASSERT_TRUE(found(SCHERCHER(organismes, 2)));
     organismes->EC_CFONB_ = {"99903", "00001", "00000000001", "42"};
+    organismes->EC_No_Affiliation = "A49-7";
     ASSERT_TRUE(written(SMODIFIER(organismes)));
     ASSERT_TRUE(ecritXmlDUCS(declarationsRetenues({.plage = PlageDUCS::entiere(),
                                                    .periode = periodOfMonths(1, 2026, 12),
                                                    .sortie = SelectionDUCS::EDI,
                                                    .annuelleAssedic = true}),
                              EmetteurDUCS::deLaSociete(), fichiers.xml));
-    const QByteArray edi = convertitEnEDI(litXmlDUCS(fichiers.xml), QDateTime::currentDateTime());
+    const ElementDUCS document = litXmlDUCS(fichiers.xml);
+    const ElementDUCS* site =
+        document.enfantsNommes("Declaration").at(0)->enfantsNommes("Etablissement").at(0);
+    EXPECT_EQ((*site->enfantsNommes("Effectifs").at(0))["nom"], (*site)["nom"]);
+    const QByteArray edi = convertitEnEDI(document, QDateTime::currentDateTime());
     EXPECT_THAT(edi.toStdString(), HasSubstr("QTY+ZZZ:12:11'"));
+    EXPECT_THAT(edi.toStdString(), ContainsRegex("QTY.ZZZ:[0-9:]+'RFF.ACD:A49-7'"));
     EXPECT_THAT(edi.toStdString(), HasSubstr("MOA+125:98765.00'"));
     EXPECT_THAT(edi.toStdString(), HasSubstr("FII+BF+99903000010000000000142:"));
     EXPECT_THAT(edi.toStdString(), HasSubstr("RFF+PQ:99S2'"));

@@ -35,6 +35,7 @@
 #include "core/maintenance/installation/model_workbooks.h"
 #include "core/payroll/accounting/entry_models.h"
 #include "core/payroll/constants/constant_definition.h"
+#include "core/payroll/training/sessions.h"
 #include "core/platform/code_pages.h"
 #include "core/platform/paths.h"
 #include "core/printing/import/format_source.h"
@@ -766,6 +767,37 @@ TEST_F(ImportDonnees, AnEntryThatItsJournalHasIsNotAddedAgain)
     ASSERT_EQ(run(), 0) << said();
     EXPECT_THAT(said(), HasSubstr("refus 2 : Le journal a déjà cette écriture"));
     EXPECT_EQ(lisModeles(owner().files()).size(), count);
+}
+
+TEST_F(ImportDonnees, AParticipantIsAbsentOnceForAllHisSession)
+{
+    hirePaid("0001", 2500);
+    for (auto [list, cells] : linesOfACompany()) {
+        if (list == "FS") {
+            cells["Nature d'absence"] = "0500";
+            cells["Statut des absences"] = "1";
+        }
+        if (list != "FJ")
+            add(list, cells);
+    }
+    ASSERT_EQ(run(), 0) << said();
+
+    // Again, once it is in his time, then before.
+    file.clear();
+    add("FP", {{"Salarié", "0001"}, {"Session", "SOUD1"}});
+    for (const Byte statut : {absencePriseEnCompte, Byte(0)}) {
+        const auto absences = openFile<F_ABSENCE_PARTIC>();
+        ASSERT_TRUE(hasRecord(SPREMIERE(absences, 1)));
+        absences->AB_Statut = statut;
+        ASSERT_TRUE(written(SMODIFIER(absences)));
+        ASSERT_EQ(run(), 0) << said();
+        ASSERT_EQ(all<F_ABSENCE_PARTIC>().size(), 1);
+        const F_ABSENCE_PARTIC absence = all<F_ABSENCE_PARTIC>()[0];
+        EXPECT_EQ(absence.NE_CodeNature, "0500");
+        EXPECT_EQ(absence.AB_PeriodeFin - absence.AB_PeriodeDebut, 1);
+        EXPECT_EQ(absence.AB_Statut, statut);
+        EXPECT_EQ(absence.PDS_IdDateSession, all<F_PARTICDATESSESSIONS>()[0].IdParticDatesSessions);
+    }
 }
 
 TEST_F(ImportDonnees, WhatExistsIsKeptWithAllThatBelongsToIt)

@@ -54,12 +54,16 @@ protected:
         constexpr int champCaisse = 1;
         onValidate(champCaisse, [this](FieldCall& call) {
             const auto caisse = saisieCaisse(call);
-            if (!caisse || caisse->KE_Code == 0)
+            if (!caisse || caisse->KE_Code == 0 ||
+                (caisse->KE_Code != caisse_ && !accepte(*caisse)))
                 return Answer::No;
             take(*caisse);
             return Answer::YesRedisplay;
         });
     }
+
+    // Another fund than the one that the screen shows.
+    virtual bool accepte(const F_KES& /*caisse*/) const { return true; }
 
     void take(const F_KES& caisse)
     {
@@ -160,6 +164,16 @@ public:
     }
 
 private:
+    bool accepte(const F_KES& caisse) const override
+    {
+        const auto lines = openFile<F_CRC>();
+        CRC_CleLigneSalarie(lines, caisse.KE_Code, {}, {}, 0, 0, {});
+        if (hasRecord(SCHERCHER(lines, 1)) && lines->RS_NoCaisse == caisse.KE_Code)
+            return true;
+        refuseDeclaration(LibelleCodeC(Texte::CaisseNonPreparee));
+        return false;
+    }
+
     ScreenAnswer write()
     {
         const Reservation reservation = ReserveSocieteExclusive();

@@ -201,6 +201,25 @@ int verifieDateDeParticipant(FicheLue& ligne)
     return 0;
 }
 
+// A session may itself say how its participants are absent, from its first day to its last.
+static std::optional<F_ABSENCE_PARTIC> absenceDeLaSession(const F_FORMATION& session,
+                                                          const F_PARTICDATESSESSIONS& date)
+{
+    if (session.FO_CodeNatureAbsence.isBlank() || session.FO_StatutAbsence == 0 ||
+        session.FO_DateDebut == 0)
+        return std::nullopt;
+    F_ABSENCE_PARTIC absence = absenceDeNature(session.FO_CodeNatureAbsence, date);
+    absence.AB_PeriodeDebut = session.FO_DateDebut;
+    absence.AB_PeriodeFin = session.FO_DateFin != 0 ? session.FO_DateFin : session.FO_DateDebut;
+    return absence;
+}
+
+static bool memeAbsence(const F_ABSENCE_PARTIC& a, const F_ABSENCE_PARTIC& b)
+{
+    return a.NE_CodeNature == b.NE_CodeNature && a.AB_PeriodeDebut == b.AB_PeriodeDebut &&
+           a.AB_PeriodeFin == b.AB_PeriodeFin;
+}
+
 bool completeDateDeParticipant(FicheLue& ligne)
 {
     const int participant = ligne.lue<F_PARTICDATESSESSIONS>().PA_IdPartic;
@@ -218,16 +237,32 @@ bool completeDateDeParticipant(FicheLue& ligne)
     premiere(dates);
     for (const F_PARTICDATESSESSIONS& date : litGroupe(dates, 1, duParticipant))
         jours.insert(date.IdParticDatesSessions);
+    const F_FORMATION session = formationDe(ligne.owner.files().add<F_PARTICIPANT>()->FO_Formation);
+    const F_PARTICDATESSESSIONS& date = *ligne.owner.files().add<F_PARTICDATESSESSIONS>();
+    const std::optional<F_ABSENCE_PARTIC> deLaSession = absenceDeLaSession(session, date);
+    // That of the session covers all his days, and hangs on this one when it has lost its own.
+    bool couvert = false;
+    std::optional<F_ABSENCE_PARTIC> sansJour;
     const auto absences = openFile<F_ABSENCE_PARTIC>();
     PrepareCleAbsenceParticipation(absences, participant, 0, 0, "");
     if (!changeGroup(absences, 1, duParticipant, [&](const F_ABSENCE_PARTIC& absence) {
-            return jours.contains(absence.PDS_IdDateSession) || written(SDETRUIRE(absences));
+            const bool sienne = deLaSession && memeAbsence(absence, *deLaSession);
+            couvert |= sienne;
+            if (jours.contains(absence.PDS_IdDateSession))
+                return true;
+            if (sienne)
+                sansJour = absence;
+            return written(SDETRUIRE(absences));
         }))
         return false;
-    if (!ligne.nouvelle())
+    if (sansJour) {
+        sansJour->NoEnreg = 0;
+        sansJour->PDS_IdDateSession = date.IdParticDatesSessions;
+        *absences = *sansJour;
+        return written(SCREER(absences));
+    }
+    if (!ligne.nouvelle() || couvert)
         return true;
-    const F_FORMATION session = formationDe(ligne.owner.files().add<F_PARTICIPANT>()->FO_Formation);
-    const F_PARTICDATESSESSIONS& date = *ligne.owner.files().add<F_PARTICDATESSESSIONS>();
     return std::ranges::all_of(absencesDeFormation(date, session.FO_StatutAbsence),
                                [&](const F_ABSENCE_PARTIC& absence) {
                                    *absences = absence;
@@ -255,12 +290,40 @@ int verifieParticipant(FicheLue& ligne)
     return 0;
 }
 
+// That of his session takes the place of his absences, but for those that his time already counts.
+static bool remplaceAbsences(int participant, const F_FORMATION& session)
+{
+    const auto duParticipant = [&](const auto& fiche) { return fiche.PA_IdPartic == participant; };
+    const auto dates = openFile<F_PARTICDATESSESSIONS>();
+    PrepareCleDateSessionParticipant(dates, participant, 0, 0);
+    const std::vector<F_PARTICDATESSESSIONS> jours = litGroupe(dates, 1, duParticipant);
+    std::optional<F_ABSENCE_PARTIC> nouvelle =
+        absenceDeLaSession(session, jours.empty() ? F_PARTICDATESSESSIONS() : jours.front());
+    if (!nouvelle)
+        return true;
+    nouvelle->PA_IdPartic = participant;
+
+    bool comptee = false;
+    const auto absences = openFile<F_ABSENCE_PARTIC>();
+    PrepareCleAbsenceParticipation(absences, participant, 0, 0, "");
+    if (!changeGroup(absences, 1, duParticipant, [&](const F_ABSENCE_PARTIC& absence) {
+            if (absence.AB_Statut != absencePriseEnCompte)
+                return written(SDETRUIRE(absences));
+            comptee |= memeAbsence(absence, *nouvelle);
+            return true;
+        }))
+        return false;
+    *absences = *nouvelle;
+    return comptee || written(SCREER(absences));
+}
+
 // A new one has the dates, the costs and the absences of his session.
 bool completeParticipant(FicheLue& ligne)
 {
     const F_PARTICIPANT participant = *ligne.owner.files().add<F_PARTICIPANT>();
     const F_FORMATION session = formationDe(participant.FO_Formation);
     return (!ligne.nouvelle() || PARTIC_G_GenereDependants(participant, session)) &&
+           remplaceAbsences(participant.IdPartic, session) &&
            PARTIC_G_ActualiseCoutsSession(session);
 }
 
