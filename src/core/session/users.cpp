@@ -1,6 +1,7 @@
 #include "core/session/users.h"
 
 #include "core/database/own-format/own_files.h"
+#include "core/database/read_guard.h"
 #include "core/platform/code_pages.h"
 #include "core/platform/desktop.h"
 #include "core/platform/paths.h"
@@ -131,11 +132,21 @@ bool isValidUserCode(const QString& code)
     return form.match(code).hasMatch();
 }
 
+bool isFreeUserCode(const QString& code)
+{
+    const ReadGuard reads;
+    const File<F_USER> users = OPUT_OuvreFichierUtilisateurs();
+    // A damaged index may have lost him, which only the end of a walk tells.
+    for (Status read = SPREMIERE(users, ParCode); hasRecord(read);)
+        read = SAVANCER(users, ParCode);
+    return users && !findUser(code) && !reads.failed();
+}
+
 bool OPUT_CreeUtilisateur(const QString& code, const QString& name,
                           const std::optional<QString>& password)
 {
     const File<F_USER> users = OPUT_OuvreFichierUtilisateurs();
-    if (!users || findUser(code) || (password && !setUserPassword(code, *password)))
+    if (!users || !isFreeUserCode(code) || (password && !setUserPassword(code, *password)))
         return false;
     *users = nouvelUtilisateur();
     users->US_Code = padded(code);

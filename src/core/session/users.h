@@ -30,6 +30,9 @@ F_USER nouvelUtilisateur();
 // One to three letters or digits, since it goes into file names.
 bool isValidUserCode(const QString& code);
 
+// Whether the whole file was read, and has nobody of that code: he would lose his password.
+bool isFreeUserCode(const QString& code);
+
 // The login name is the code. The record and its password are both written, or neither. With no
 // password given, his line of the password file stays as it is.
 [[nodiscard]] bool OPUT_CreeUtilisateur(const QString& code, const QString& name,

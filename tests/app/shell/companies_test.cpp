@@ -197,13 +197,15 @@ TEST_F(Companies, AnOlderFileOpensUpgradedAndKeepsItsOriginalBesideIt)
         ASSERT_TRUE(SocieteCourante->DonnePSC().Sauve());
     });
     const QByteArray before = contentOf(productPath("OLDER.RVB"));
+    writeFile(productPath("OLDER.BAK"), "à moi");
     open("OLDER.RVB");
-    EXPECT_THAT(user.boxText(), Says("gardé sous le nom OLDER.BAK"));
+    EXPECT_THAT(user.boxText(), Says("gardé sous le nom OLDER (2).BAK"));
     closeScreens();
     ASSERT_EQ(GSOC_NomBase(), "OLDER.RVB");
     ASSERT_TRUE(SocieteCourante);
     EXPECT_EQ(SocieteCourante->DonnePSC().DonneNoVersion(), "2.09  ");
-    EXPECT_TRUE(contentOf(productPath("OLDER.BAK")) == before);
+    EXPECT_TRUE(contentOf(productPath("OLDER (2).BAK")) == before);
+    EXPECT_EQ(contentOf(productPath("OLDER.BAK")), "à moi");
 }
 
 TEST_F(Companies, APasswordBindsUsersAndTheAdministratorOnlyWhenItSaysSo)
@@ -305,6 +307,18 @@ TEST_F(Companies, RightsDecideWhichLevelsAndWhetherPlansOpen)
 // A server frees the entries of a killed program by itself, and its companies are neither filled
 // from another nor reindexed.
 class CompaniesOnTheEngine : public OnTheEngine, public Companies {};
+
+TEST_F(CompaniesOnTheEngine, WhatAKilledProgramLeftEmptyIsNoCompany)
+{
+    user.run([this] {
+        window().root.ROOTUNIT_FermeSociete();
+        EXPECT_TRUE(createBases(nullptr, productPath("REPRISE.RVB")));
+    });
+    open("REPRISE.RVB");
+    EXPECT_THAT(user.boxText(), Says("REPRISE.RVB est vide"));
+    closeScreens();
+    EXPECT_FALSE(GSOC_BasesOuvertes());
+}
 
 TEST_F(CompaniesOnTheEngine, OtherUsersAreWaitedForAndOnlyAKilledOneCanBeFreed)
 {

@@ -71,6 +71,33 @@ TEST_F(Users, AUserWithAllRightsButOneIsRefusedThatOneAndTheUsersList)
     EXPECT_FALSE(userHasEntry("MDU"));
 }
 
+TEST_F(Users, ADamagedFileGivesNobodysCodeAndPasswordAway)
+{
+    ASSERT_TRUE(OPUT_CreeUtilisateur("MDU", "Marie Dupont", "Tilleul7"));
+    ASSERT_TRUE(OPUT_CreeUtilisateur("JPM", "Jean Martin", "Erable8"));
+    user.command("Liste des utilisateurs");
+    const QByteArray sound = contentOf(nomFichierUtilisateurs());
+    // The root of an index begins with its number of entries, of which some or all are lost.
+    for (const char* left : {"0000", "0001"}) {
+        QByteArray damaged = sound;
+        for (qsizetype block = damaged.size() - 1024; block > 0; block -= 1024) {
+            if (damaged.mid(block, 2) == QByteArray::fromHex("0003"))
+                damaged.replace(block, 2, QByteArray::fromHex(left));
+        }
+        ASSERT_NE(damaged, sound);
+        writeFile(nomFichierUtilisateurs(), damaged);
+        EXPECT_FALSE(OPUT_CreeUtilisateur("MDU", "Autre", "autre"));
+        EXPECT_TRUE(userPasswordMatches("MDU", "Tilleul7"));
+        user.command("Créer");
+        user.takeErrors();
+        user.fill("Code", "MDU");
+        EXPECT_FALSE(user.takeErrors().isEmpty());
+        EXPECT_FALSE(user.focusedLabel() == "Nom");
+        writeFile(nomFichierUtilisateurs(), sound);
+        user.click("Fermer");
+    }
+}
+
 TEST_F(Users, ColoursAreKeptInHisRecord)
 {
     ASSERT_TRUE(OPUT_CreeUtilisateur("MDU", "Marie Dupont", ""));

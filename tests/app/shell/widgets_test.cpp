@@ -9,13 +9,20 @@
 #include "core/session/widgets/widget_store.h"
 #include "features/reports/payroll/registration.h"
 #include "support/core/recorded_interaction.h"
+#include "support/core/sandbox.h"
 #include "support/features/report_sheet.h"
 #include "support/sample/sample_fixture.h"
+#include "toolkit/fields/web/page.h"
 
 #include <QDir>
 #include <QFile>
 #include <QRegularExpression>
+#include <QTcpServer>
+#include <QTcpSocket>
+#include <atomic>
+#include <future>
 #include <gmock/gmock.h>
+#include <thread>
 
 namespace ravo::test {
 namespace {
@@ -55,6 +62,40 @@ protected:
     RecordedInteraction user;
     OpenSample sample;
 };
+
+TEST(WidgetStyleSheets, ReadTheirIncludesAndReachNoNetwork)
+{
+    // It hangs up on whoever asks, who would wait for an answer.
+    std::promise<quint16> port;
+    std::atomic<int> asked = 0;
+    std::jthread network([&](const std::stop_token& end) {
+        QTcpServer server;
+        port.set_value(server.listen(QHostAddress::LocalHost) ? server.serverPort() : 0);
+        constexpr int patienceMs = 50;
+        while (!end.stop_requested()) {
+            if (server.waitForNewConnection(patienceMs)) {
+                ++asked;
+                delete server.nextPendingConnection();
+            }
+        }
+    });
+    const QByteArray address = "http://127.0.0.1:" + QByteArray::number(port.get_future().get());
+    const QByteArray head =
+        R"(<xsl:stylesheet version="1.0" xmlns:xsl="http://www.w3.org/1999/XSL/Transform">)";
+    writeFile("page.xml", R"(<?xml-stylesheet type="text/xsl" href="page.xsl"?><a><b>7</b></a>)");
+    writeFile("mots.xsl", head + R"(<xsl:template name="mot">Bonjour</xsl:template>
+                                    </xsl:stylesheet>)");
+    writeFile("d7.xml", "<!DOCTYPE a SYSTEM '" + address + "/7'><a>sept</a>");
+    writeFile("page.xsl", "<!DOCTYPE x [<!ENTITY e SYSTEM '" + address + "/'>]>" + head +
+                              R"x(<xsl:import href="mots.xsl"/><xsl:template match="/"><html><body>
+        <xsl:call-template name="mot"/><xsl:value-of select="document(concat('d', a/b, '.xml'))"/>
+        &e;</body></html></xsl:template></xsl:stylesheet>)x");
+    const PageWeb page = lisPageWeb(QUrl::fromLocalFile(QDir().absoluteFilePath("page.xml")));
+    EXPECT_TRUE(page.html.contains("Bonjour"));
+    network.request_stop();
+    network.join();
+    EXPECT_EQ(asked, 0);
+}
 
 TEST_F(WidgetsOnAServer, ReadTheCompanyWithinTheUsersLevels)
 {

@@ -283,6 +283,10 @@ TEST_F(OwnFormat, AnIndexThatLostRecordsIsDamageAndNotAShorterList)
             status = SAVANCER(file, 1);
         EXPECT_EQ(status, Status::Failed);
         EXPECT_EQ(std::exchange(user.errors, {}).size(), 1);
+        if (QByteArrayView(entries) == "0000") { // or what is there could be made again
+            EXPECT_EQ(add("a"), Status::Failed);
+            EXPECT_EQ(std::exchange(user.errors, {}).size(), 1);
+        }
         ASSERT_TRUE(opened(SREINDEXER(file)));
         EXPECT_EQ(names(file), QStringList({"a", "b", "c"}));
         SFERMER(file);

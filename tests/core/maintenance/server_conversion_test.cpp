@@ -17,6 +17,7 @@
 #include "core/payroll/calculation/batch_calculation.h"
 #include "core/payroll/payslips/duplicate_store.h"
 #include "core/runtime/file_names.h"
+#include "support/core/child_process.h"
 #include "support/core/recorded_interaction.h"
 #include "support/core/sandbox.h"
 #include "support/sample/sample_fixture.h"
@@ -221,6 +222,27 @@ TEST_F(ServerConversion, AnOddNameGoesToANewCompanyAndTheSourceStays)
     EXPECT_EQ(recordsOf("RETOUR.RVB"), before_);
     ASSERT_TRUE(openCompany("RETOUR.RVB"));
     EXPECT_EQ(giveEmployeeNumber(), lastEmployee_ + 1);
+}
+
+TEST_F(ServerConversion, ACompanyThatIsOpenElsewhereIsNotReplacedAndKeepsItsDocuments)
+{
+    const QString target = QFileInfo(source).path() + "/AUTRE.RVB";
+    ASSERT_TRUE(QFile::copy(source, target));
+    const QStringList documents = {companyFolderOf(target) + "PHOTO/1.jpg",
+                                   duplicatesFolderOf(target) + "/00010001.DUP"};
+    for (const QString& document : documents)
+        writeFile(document, "à eux");
+    const ChildProcess colleague([&](const auto& ready) {
+        ScopedBases bases;
+        if (openBases(&bases, target))
+            ready();
+    });
+    ASSERT_TRUE(colleague.isReady());
+    EXPECT_FALSE(convert(target));
+    EXPECT_THAT(errors(), HasSubstr("Un autre utilisateur travaille"));
+    EXPECT_EQ(recordsOf(target), before_);
+    for (const QString& document : documents)
+        EXPECT_EQ(contentOf(document), "à eux") << document.toStdString();
 }
 
 TEST_F(ServerConversion, WhatTheServerRefusesIsSetAsideOrStopsTheRun)

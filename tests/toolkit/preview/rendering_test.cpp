@@ -428,6 +428,23 @@ TEST(Documents, ADownloadIsWholeOrAbsent)
     EXPECT_EQ(contentOf("doc.pdf"), "whole");
 }
 
+TEST(Documents, ADownloadIsEncryptedUnlessTheSettingSaysOtherwise)
+{
+    QTcpServer server;
+    ASSERT_TRUE(server.listen(QHostAddress::LocalHost));
+    userSettings().setValue("Internet/Serveur", QString("127.0.0.1:%1").arg(server.serverPort()));
+    QByteArray received;
+    QObject::connect(&server, &QTcpServer::newConnection, [&] {
+        QTcpSocket* socket = server.nextPendingConnection();
+        QObject::connect(socket, &QIODevice::readyRead, [&, socket] {
+            received += socket->readAll();
+            socket->disconnectFromHost();
+        });
+    });
+    EXPECT_FALSE(TelechargeFichier("doc.pdf", "doc.pdf"));
+    EXPECT_TRUE(received.startsWith('\x16')) << "the greeting of TLS";
+}
+
 TEST(Documents, ANumberedLabelNamesTheLatestDocument)
 {
     const KeyedTexts former = programTexts();

@@ -2,6 +2,7 @@
 
 #include "app/shell/users/account_chooser.h"
 #include "core/database/audit/audit_trail.h"
+#include "core/database/read_guard.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/text.h"
@@ -144,7 +145,8 @@ private:
     {
         if (!isValidUserCode(code))
             return refuse(CodeInvalide);
-        return !findUser(code) || refuse(MessageStandard::CodeUtilise);
+        const ReadGuard reads; // the user is told of a damaged file
+        return isFreeUserCode(code) || (!reads.failed() && refuse(MessageStandard::CodeUtilise));
     }
 
     bool isComplete() const

@@ -129,10 +129,20 @@ Status OwnBackend::load(RecordBytes buffer, RecordNumber number)
     return Status::Read;
 }
 
+// Records that an index has lost altogether would seem not to exist, and could be made again.
+void OwnBackend::checkNotEmptied(int index)
+{
+    if (storage_->header().highest > storage_->header().freeCount &&
+        tree(index).first().number == 0)
+        storage_->failDamaged();
+}
+
 // A record that does not have the key that it is filed under would send a walk back, or make it
 // skip others.
 Status OwnBackend::load(RecordBytes buffer, int index, const IndexTree::Place& entry)
 {
+    if (entry.number == 0)
+        checkNotEmptied(index);
     const Status status = load(buffer, entry.number);
     if (hasRecord(status)) {
         std::string key = structure().fullKey(index, image_);
@@ -248,6 +258,8 @@ Status OwnBackend::create(RecordBytes buffer, WriteMode)
         if (storage_->header().freeCount == 0 &&
             storage_->header().highest == storage_->header().capacity)
             return Status::Full;
+        for (int index = 1; index <= structure().indexCount(); ++index)
+            checkNotEmptied(index);
         Header& header = storage_->changeHeader();
         if (header.freeCount > 0) {
             current_ = tree(deletedIndex).first().number;

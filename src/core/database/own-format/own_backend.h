@@ -52,6 +52,7 @@ private:
     IndexTree::Place placeOf(int index, std::string_view image, RecordNumber number) const;
     bool exists(RecordNumber number);
     RecordNumber existingFrom(RecordNumber number, int step);
+    void checkNotEmptied(int index);
     Status load(RecordBytes buffer, RecordNumber number);
     Status load(RecordBytes buffer, int index, const IndexTree::Place& entry);
     Status endOfWalk(int index);
