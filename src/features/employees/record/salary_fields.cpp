@@ -120,6 +120,12 @@ Answer FicheSalarie::saisitValeur(FieldCall& call)
         return Answer::No;
     }
     if (cumul == Cumul::SalaireMensuel) {
+        // It follows at once what the save would give it.
+        Operand& moyen = personnel_.FP_InfosDADSU_.SalaireMoyen;
+        if (sameValue(moyen, precedente)) {
+            moyen = valeur;
+            moyen.flags &= ~Operand::Entered;
+        }
         const double minimum = personnel_.FP_Affectation_.SalaireMinima;
         if (!valeur.isCode() && minimum > 0 && valeur.value() < minimum)
             MAIN_AfficheMessage(Boite::Information, MessageStandard::SalaireSousLeMinimum);
