@@ -45,6 +45,14 @@ protected:
         EXPECT_EQ(user.takeErrors().join("; "), "");
     }
 
+    // Null for a command that cannot be chosen now, or that leaves the company or the program.
+    QAction* usableRow(int commande)
+    {
+        QAction* row = window().menu().action(commande);
+        return row && row->isVisible() && row->isEnabled() && !leaving.contains(commande) ? row
+                                                                                          : nullptr;
+    }
+
     std::size_t messagesSeen = 0;
 };
 
@@ -52,8 +60,8 @@ void EveryCommand::sendEach()
 {
     int sent = 0;
     for (const int commande : registeredCommands()) {
-        QAction* row = window().menu().action(commande);
-        if (!row || !row->isVisible() || !row->isEnabled() || leaving.contains(commande))
+        QAction* row = usableRow(commande);
+        if (!row)
             continue;
         SCOPED_TRACE(row->text().toStdString());
         user.run([row] { row->trigger(); });
@@ -78,9 +86,8 @@ TEST_F(EveryCommand, IsSoundOrGreyedWithNoCompany)
     const int welcome = user.screenNumber();
     int sent = 0;
     for (const int commande : registeredCommands()) {
-        QAction* row = window().menu().action(commande);
-        if (!row || !row->isVisible() || !row->isEnabled() || leaving.contains(commande) ||
-            opening.contains(commande))
+        QAction* row = usableRow(commande);
+        if (!row || opening.contains(commande))
             continue;
         user.run([row] { row->trigger(); });
         for (int depth = 0; depth < 6 && user.screenNumber() != welcome; ++depth)
@@ -102,8 +109,8 @@ TEST_F(EveryCommand, ChangesNothingForWhoeverMayOnlyConsult)
     };
     int seen = 0;
     for (const int commande : registeredCommands()) {
-        QAction* row = window().menu().action(commande);
-        if (!row || !row->isVisible() || !row->isEnabled() || leaving.contains(commande))
+        QAction* row = usableRow(commande);
+        if (!row)
             continue;
         SCOPED_TRACE(row->text().toStdString());
         user.run([row] { row->trigger(); });

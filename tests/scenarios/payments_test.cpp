@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_RIB.h"
 #include "core/platform/paths.h"
 #include "february_fixture.h"
+#include "support/core/little_room.h"
 #include "support/online/portal_server.h"
 
 #include <QDir>
@@ -91,6 +92,24 @@ TEST_F(Payments, EachPayingAccountHasItsTransferFile)
     user.click("Créer le fichier de virements");
     user.click("Créer le fichier");
     EXPECT_THAT(user.boxText(), Says("manque le fichier de 1 compte"));
+}
+
+TEST_F(Payments, AFullDiskKeepsTheTransfersOfLastMonthAndSaysSo)
+{
+    const QByteArray good = "the transfers of last month";
+    const QStringList files{productPath("ANGERS.xml"), productPath("NANTES.xml")};
+    for (const QString& file : files)
+        writeFile(file, good);
+    user.command("Virements");
+    user.files = {files.begin(), files.end()};
+    user.click("Créer le fichier de virements");
+    {
+        const LittleRoom disk(1000);
+        user.click("Créer le fichier");
+    }
+    EXPECT_THAT(user.boxText() + user.takeErrors().join(' '), Says("disque"));
+    for (const QString& file : files)
+        EXPECT_EQ(contentOf(file), good);
 }
 
 TEST_F(Payments, OneAccountPaysEverybodyAndIsCorrectedForThatRunOnly)
