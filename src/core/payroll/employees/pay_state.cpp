@@ -2,7 +2,9 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_SAL.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -47,6 +49,14 @@ Byte etatDePaieAttendu(const F_RENSSAL& fiche)
     return EtatPaie::ACalculer;
 }
 
+bool attendSonBulletin(const F_SAL& salarie, const F_RENSSAL& fiche)
+{
+    const DayNumber left = fiche.FP_Societe_.DateDepart;
+    const bool paidToTheEnd = left != 0 && fiche.FP_Salaire_.DateDeCloture >= left &&
+                              fiche.FP_EtatPaieComplementaire == EtatComplementaire::Aucun;
+    return salarie.SA_Etat_Paie == EtatPaie::ACalculer && !paidToTheEnd;
+}
+
 void FixePeriodeDePaieSalarie(F_RENSSAL& fiche)
 {
     auto& paie = fiche.FP_Salaire_;
@@ -87,6 +97,14 @@ void fixePeriodeDuMois(F_RENSSAL& fiche, Periode mois)
     paie.DebutPeriodePaie = first;
     paie.DateDePaie = paie.FinPeriodePaie =
         std::max(first, leaves ? std::min(mois.fin, left) : mois.fin);
+}
+
+void datePaieDuBulletin(F_HAFF& bulletin, const F_RENSSAL& fiche)
+{
+    const auto& paie = fiche.FP_Salaire_;
+    bulletin.HA_DatePaiement = paie.DateDePaie;
+    bulletin.HA_DebutPaiement = paie.DebutPeriodePaie;
+    bulletin.HA_FinPaiement = paie.FinPeriodePaie;
 }
 
 void rameneAuMoisDePaie(F_RENSSAL& fiche)
