@@ -185,19 +185,20 @@ void FormDesigner::printTheSampleAsAMask()
     ContexteEcran files;
     File<F_SAL> salarie = files.files().add<F_SAL>();
     QStringList names;
-    IMPRESS_FixeLectureFiche(0, [&](DemandeFiche mode) {
+    const auto read = [&](DemandeFiche mode) {
         if (mode == DemandeFiche::NouvellePage)
             return ReponseFiche::Prete;
-        const bool read = hasRecord(mode == DemandeFiche::Premiere ? SPREMIERE(salarie, 1)
+        const bool some = hasRecord(mode == DemandeFiche::Premiere ? SPREMIERE(salarie, 1)
                                                                    : SAVANCER(salarie, 1));
-        if (read)
+        if (some)
             names << salarie->SA_Nom.text() + ' ' + salarie->SA_Prenom.text();
-        return ReponseFiche::preteSi(read);
-    });
+        return ReponseFiche::preteSi(some);
+    };
     const PrintedPdf pdf;
-    ASSERT_EQ(
-        IMPRESS_LanceEdition("EXEMPLE", [&](const auto& field) { return files.resolve(field); }),
-        ResultatEdition::Faite);
+    ASSERT_EQ(IMPRESS_LanceEdition("EXEMPLE",
+                                   [&](const auto& field) { return files.resolve(field); },
+                                   {.levels = {{0, {read}}}}),
+              ResultatEdition::Faite);
 
     constexpr int BadgesPerPage = 6;
     const QStringList pages = pdf.pages();

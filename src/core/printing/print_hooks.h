@@ -7,17 +7,6 @@
 
 namespace ravo {
 
-// Where a job's output goes.
-struct OutputChoice {
-    QString code; // of the destination
-    QString fileName;
-    bool append = false;
-    bool nameGiven = false;
-    ParametresImpression settings;
-    QString title;
-    int leastLines = 0; // per page, or the destination is refused
-};
-
 // The pages of a finished job.
 struct SpooledDocument {
     SpoolFile spool;

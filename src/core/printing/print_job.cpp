@@ -21,36 +21,15 @@
 
 namespace ravo {
 
-struct JobRequest {
-    PrintLevels levels{};
-    QString code{};
-    QString fileName{};
-    bool append = false;
-    bool nameGiven = false;
-    QIODevice* exportDevice = nullptr;
-    std::optional<ParametresImpression> settings{};
-    FabriqueImpression factory{};
-    bool oemByDefault = false;
-    DayNumber date = 0;
-    SuiviEdition follower{};
-};
-
 namespace {
 
 constexpr int TitleLimit = 50;
 
-JobRequest pending;
 ParametresImpression lastSettings;
 Livraison lastDelivery;
 QString lastXmlFile;
 PrintJob* runningJob = nullptr;
-
-ParametresImpression& pendingSettings()
-{
-    if (!pending.settings)
-        pending.settings.emplace();
-    return *pending.settings;
-}
+JobOptions pending;
 
 void readMaskArgument(const QString& argument, OutputChoice& choice)
 {
@@ -67,27 +46,14 @@ void readMaskArgument(const QString& argument, OutputChoice& choice)
     }
 }
 
-void writeQuietly(ModeSortie mode, const QString& fileName)
-{
-    IMPRESS_FixeDestination(destination_code::Graphic, fileName);
-    ParametresImpression& settings = pendingSettings();
-    settings.optionSortie = true;
-    settings.mode = mode;
-    settings.modeCaractere = false;
-    settings.ouvreResultat = false;
-}
-
 } // namespace
 
 class PrintJob {
 public:
-    explicit PrintJob(JobRequest request) : request_(std::move(request))
+    explicit PrintJob(JobOptions options) : options_(std::move(options)), choice_(options_.output)
     {
-        choice_.code = request_.code;
-        choice_.fileName = request_.fileName;
-        choice_.append = request_.append;
-        choice_.nameGiven = request_.nameGiven;
-        choice_.settings = request_.settings.value_or(ParametresImpression{});
+        for (auto& [number, level] : options_.levels)
+            levels_.at(number) = level;
     }
 
     // The mask is opened before the output, so that a missing mask never empties a file.
@@ -112,11 +78,12 @@ public:
         if (mask->orientation != Orientation::ParDefaut)
             settings.orientation = mask->orientation;
 
-        std::optional<OutputFile> file = openOutput(*destination, choice_, request_.exportDevice);
+        std::optional<OutputFile> file = openOutput(*destination, choice_, options_.exportDevice);
         if (!file)
             return false;
         file->oem = !graphic && file->device && !choice_.fileName.isEmpty() &&
-                    !request_.code.isEmpty() && !IOEDIT_EstAnsi(false, false, settings.masque);
+                    !options_.output.code.isEmpty() &&
+                    !IOEDIT_EstAnsi(false, false, settings.masque);
         writer_ = std::make_unique<LineWriter>(*destination, std::move(*file), characterMode,
                                                settings.orientation, mask->modelNumber);
         if (mask->grid)
@@ -124,12 +91,12 @@ public:
         if (screen)
             writer_->useScreenPage(destination->linesPerPage);
         if (graphic)
-            listener_ = std::make_shared<PrintListener>(request_.factory);
+            listener_ = std::make_shared<PrintListener>(options_.factory);
         openXmlOutput();
         followRecords();
         interpreter_ = std::make_unique<Interpreter>(
-            std::move(mask), request_.levels, *writer_,
-            Interpreter::Surroundings{listener_.get(), xml_.get(), request_.date,
+            std::move(mask), levels_, *writer_,
+            Interpreter::Surroundings{listener_.get(), xml_.get(), options_.date,
                                       settings.mode == ModeSortie::Tableur});
         lastSettings = settings;
         return true;
@@ -137,12 +104,12 @@ public:
 
     Interpreter::Outcome run(const FieldBinder& binder)
     {
-        if (!request_.follower.autour)
+        if (!options_.follower.autour)
             return interpret(binder);
         // An exception must not cross the event loop of the follower's screen.
         Interpreter::Outcome outcome = Interpreter::Outcome::Stopped;
         std::exception_ptr thrown;
-        request_.follower.autour([&] {
+        options_.follower.autour([&] {
             try {
                 outcome = interpret(binder);
             } catch (...) {
@@ -189,15 +156,15 @@ private:
     // Once the user has asked to stop, every level is at its end.
     void followRecords()
     {
-        for (NiveauEdition& level : request_.levels) {
-            if (!request_.follower.avance || !level.lectureFiche)
+        for (NiveauEdition& level : levels_) {
+            if (!options_.follower.avance || !level.lectureFiche)
                 continue;
             level.lectureFiche = [this, read = level.lectureFiche](DemandeFiche demande) {
                 if (demande == DemandeFiche::NouvellePage)
                     return read(demande);
                 const int answer = givenUp_ ? ReponseFiche::Fin : read(demande);
                 if (answer != ReponseFiche::Fin)
-                    givenUp_ = !request_.follower.avance(writer_->page());
+                    givenUp_ = !options_.follower.avance(writer_->page());
                 return givenUp_ ? ReponseFiche::Fin : answer;
             };
         }
@@ -260,7 +227,7 @@ private:
             return Livraison::Rien;
         }
         SpooledDocument document{writer_->takeSpool(), settings, choice_.fileName,
-                                 request_.oemByDefault, listener_};
+                                 options_.oemByDefault, listener_};
         if (settings.optionSortie && settings.mode == ModeSortie::Spool && !settings.ouvreResultat)
             return Livraison::Spool;
         document.title = title();
@@ -283,8 +250,9 @@ private:
         return Livraison::Fichier;
     }
 
-    JobRequest request_;
-    OutputChoice choice_;
+    const JobOptions options_;
+    PrintLevels levels_{};
+    OutputChoice choice_; // as the user may have changed it
     std::unique_ptr<LineWriter> writer_;
     std::shared_ptr<PrintListener> listener_; // graphic printer only
     std::unique_ptr<XmlOutput> xml_;
@@ -293,20 +261,26 @@ private:
     bool givenUp_ = false;
 };
 
+OutputChoice pagesTo(ModeSortie mode, const QString& fileName)
+{
+    return {.code = destination_code::Graphic,
+            .fileName = fileName,
+            .settings = {.optionSortie = true, .mode = mode, .ouvreResultat = false}};
+}
+
 TravailEdition::TravailEdition() = default;
 TravailEdition::TravailEdition(TravailEdition&&) noexcept = default;
 TravailEdition& TravailEdition::operator=(TravailEdition&&) noexcept = default;
 TravailEdition::~TravailEdition() = default;
 
 ResultatEdition IMPRESS_LanceEdition(TravailEdition& travail, const QString& masque,
-                                     const FieldBinder& champs)
+                                     const FieldBinder& champs, JobOptions options)
 {
     ResultatEdition result = ResultatEdition::Arretee;
     try {
         const bool resumed = bool(travail);
         if (!resumed)
-            travail.job = std::make_unique<PrintJob>(std::move(pending));
-        pending = {};
+            travail.job = std::make_unique<PrintJob>(std::move(options));
         if (!resumed && !travail.job->start(masque)) {
             lastDelivery = {};
             result = ResultatEdition::NonLancee;
@@ -323,14 +297,15 @@ ResultatEdition IMPRESS_LanceEdition(TravailEdition& travail, const QString& mas
         QNEXCEPTION_TraiteException(exception);
     }
     travail.job.reset();
-    pending = {};
     return result;
 }
 
-ResultatEdition IMPRESS_LanceEdition(const QString& masque, const FieldBinder& champs)
+ResultatEdition IMPRESS_LanceEdition(const QString& masque, const FieldBinder& champs,
+                                     JobOptions options)
 {
     TravailEdition travail;
-    const ResultatEdition result = IMPRESS_LanceEdition(travail, masque, champs);
+    const ResultatEdition result =
+        IMPRESS_LanceEdition(travail, masque, champs, std::move(options));
     return travail ? ResultatEdition::Arretee : result;
 }
 
@@ -345,108 +320,52 @@ PrintHooks& printHooks()
     return hooks;
 }
 
-void IMPRESS_FixeLectureFiche(int niveau, LectureFiche lecture)
+ParametresImpression IMPRESS_DonneParametresImpression()
 {
-    pending.levels.at(niveau).lectureFiche = std::move(lecture);
+    return lastSettings;
 }
 
-void IMPRESS_FixeChoixBlocs(int niveau, ChoixBlocs choix)
+ResultatEdition IMPRESS_LanceEdition(const QString& masque, const FieldBinder& champs)
 {
-    pending.levels.at(niveau).choixBlocs = std::move(choix);
+    return IMPRESS_LanceEdition(masque, champs, std::exchange(pending, {}));
 }
 
 void IMPRESS_FixeNiveaux(const std::map<int, NiveauEdition>& niveaux)
 {
     for (const auto& [number, level] : niveaux)
-        pending.levels.at(number) = level;
-}
-
-void IMPRESS_FixeRepetition(int niveau, Repetition repetition)
-{
-    pending.levels.at(niveau).repetition = std::move(repetition);
-}
-
-LectureFiche IMPRESS_DonneLectureFiche(int niveau)
-{
-    return pending.levels.at(niveau).lectureFiche;
-}
-
-ChoixBlocs IMPRESS_DonneChoixBlocs(int niveau)
-{
-    return pending.levels.at(niveau).choixBlocs;
+        pending.levels[number] = level;
 }
 
 void IMPRESS_FixeDestination(const QString& code, const QString& fichier)
 {
-    pending.code = code.left(2);
-    pending.fileName = fichier;
+    pending.output.code = code;
+    pending.output.fileName = fichier;
 }
 
 void IMPRESS_FixeOptionsFichier(bool ajout, bool nomDonne)
 {
-    pending.append = ajout;
-    pending.nameGiven = nomDonne;
-}
-
-void IMPRESS_FixeSortieExport(QIODevice* sortie)
-{
-    pending.exportDevice = sortie;
+    pending.output.append = ajout;
+    pending.output.nameGiven = nomDonne;
 }
 
 void IMPRESS_FixeSortiePDF(const QString& fichier)
 {
-    writeQuietly(ModeSortie::Pdf, fichier);
+    pending.output = pagesTo(ModeSortie::Pdf, fichier);
 }
 
 void IMPRESS_FixeSortieSpool(const QString& fichier)
 {
-    writeQuietly(ModeSortie::Spool, fichier);
-}
-
-void IMPRESS_FixeParametresImpression(const ParametresImpression& parametres)
-{
-    pending.settings = parametres;
-}
-
-ParametresImpression IMPRESS_DonneParametresImpression()
-{
-    return pending.settings.value_or(lastSettings);
-}
-
-void IMPRESS_FixeOptionSortie(bool autorise, bool valeur)
-{
-    pendingSettings().optionSortie = valeur;
-    pendingSettings().interdits.apercu = !autorise;
+    pending.output = pagesTo(ModeSortie::Spool, fichier);
 }
 
 void IMPRESS_AutoriseOptionSortie(bool autorise)
 {
-    pendingSettings().interdits.autresSorties = !autorise;
-}
-
-void IMPRESS_AutoriseOptionSortie5(bool autorise)
-{
-    pendingSettings().interdits.fichiers = !autorise;
-}
-
-void IMPRESS_AutoriseExportTableur(bool autorise)
-{
-    pendingSettings().interdits.tableur = !autorise;
+    pending.output.settings.interdits.autresSorties = !autorise;
 }
 
 void IMPRESS_AutoriseExportTexte(bool autorise)
 {
-    pendingSettings().interdits.texte = !autorise;
-}
-
-void IMPRESS_FixeObjetPage(FabriqueImpression fabrique)
-{
-    pending.factory = std::move(fabrique);
-}
-
-void IMPRESS_FixeOEMParDefaut(bool oem)
-{
-    pending.oemByDefault = oem;
+    pending.output.settings.interdits.texte = !autorise;
 }
 
 void IMPRESS_FixeSuivi(SuiviEdition suivi)
@@ -454,18 +373,11 @@ void IMPRESS_FixeSuivi(SuiviEdition suivi)
     pending.follower = std::move(suivi);
 }
 
-void IMPRESS_FixeDateJob(DayNumber date)
-{
-    pending.date = date;
-}
-
-IMPRESS_SauveParametres::IMPRESS_SauveParametres() : saved_(std::make_unique<JobRequest>(pending))
-{
-}
+IMPRESS_SauveParametres::IMPRESS_SauveParametres() : saved_(pending) {}
 
 IMPRESS_SauveParametres::~IMPRESS_SauveParametres()
 {
-    pending = std::move(*saved_);
+    pending = std::move(saved_);
 }
 
 QString IMPRESS_DonneNomFichier(const TravailEdition& travail)

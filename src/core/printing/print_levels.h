@@ -55,10 +55,16 @@ int readFrom(Container& records, Iterator& position, DemandeFiche demande)
     return ReponseFiche::preteSi(position != records.end());
 }
 
+// Of a level that has a single record, where blocks are chosen.
+inline int uneFiche(DemandeFiche demande)
+{
+    return ReponseFiche::preteSi(demande != DemandeFiche::Suivante);
+}
+
 struct NiveauEdition {
-    LectureFiche lectureFiche; // without one, the level has a single record
-    ChoixBlocs choixBlocs;     // without one, every block prints
-    Repetition repetition;
+    LectureFiche lectureFiche{}; // without one, the level has a single record
+    ChoixBlocs choixBlocs{};     // without one, every block prints
+    Repetition repetition{};
 };
 
 } // namespace ravo

@@ -40,6 +40,19 @@ struct ParametresImpression {
     bool ouvreResultat = true;  // a PDF, a sheet or a spool file is shown once it is written
 };
 
+// Where a job's output goes.
+struct OutputChoice {
+    // Of the destination; an empty or unknown one lets the user choose. The usual codes are in
+    // output/printers.h.
+    QString code{};
+    QString fileName{};
+    bool append = false;
+    bool nameGiven = false; // the file name is used as it stands, without asking the user
+    ParametresImpression settings{};
+    QString title{};
+    int leastLines = 0; // per page, or the destination is refused
+};
+
 // What came out of a job.
 struct Livraison {
     enum Genre { Rien, Fichier, Spool, Apercu, Papier, Pdf };

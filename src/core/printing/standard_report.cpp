@@ -53,11 +53,9 @@ bool RAPPORT_Standard(TravailEdition& travail, const LigneRapport& ligne)
 {
     current = ligne;
     chooseBlocks(ligne.genre);
-    if (!travail) {
-        IMPRESS_FixeLectureFiche(0, readRecord);
-        IMPRESS_FixeChoixBlocs(0, [] { return currentBlocks; });
-    }
-    return IMPRESS_LanceEdition(travail, "RAPPSTD", bindField) == ResultatEdition::Faite;
+    return IMPRESS_LanceEdition(travail, "RAPPSTD", bindField,
+                                {.levels = {{0, {readRecord, [] { return currentBlocks; }}}}}) ==
+           ResultatEdition::Faite;
 }
 
 } // namespace ravo

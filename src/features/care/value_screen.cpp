@@ -136,16 +136,17 @@ private:
             MAIN_AfficheBoite(Boite::Information, programText(u"IMPVID"));
             return ScreenAnswer::Stay;
         }
-        IMPRESS_FixeLectureFiche(0, [this](DemandeFiche demande) { return lit(demande); });
-        IMPRESS_FixeChoixBlocs(0, [this] { return Blocs{bloc_}; });
-        progression_.suitLaProchaineEdition();
-        const ResultatEdition resultat =
-            IMPRESS_LanceEdition(masque_, [this](const DescripteurChamp& champ) {
-                const NamedField& named = namedField(champ.NomDonnee);
-                return named.table == &fichier_.table()
-                           ? fieldValue(fichier_.buffer(), *named.field)
-                           : resolve(champ);
-            });
+        const auto value = [this](const DescripteurChamp& champ) {
+            const NamedField& named = namedField(champ.NomDonnee);
+            return named.table == &fichier_.table() ? fieldValue(fichier_.buffer(), *named.field)
+                                                    : resolve(champ);
+        };
+        const ResultatEdition resultat = IMPRESS_LanceEdition(
+            masque_, value,
+            {.levels = {{0,
+                         {[this](DemandeFiche demande) { return lit(demande); },
+                          [this] { return Blocs{bloc_}; }}}},
+             .follower = progression_.suivi()});
         return resultat == ResultatEdition::Faite ? ScreenAnswer::Close : ScreenAnswer::Stay;
     }
 

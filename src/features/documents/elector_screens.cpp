@@ -90,15 +90,14 @@ void imprimeElecteurs(const DeclarationPrudhommes& declaration)
     values.bind("college", elector.college);
     values.bind("section", elector.section);
     values.bind("electeurs", count);
-    const IMPRESS_SauveParametres others;
-    IMPRESS_FixeLectureFiche(0, lectureDuTableau(sites, [&](const auto& each) {
-                                 site = each.fiche;
-                                 electors = each.electeurs;
-                                 count = int(electors.size());
-                             }));
-    IMPRESS_FixeLectureFiche(1,
-                             lectureDuTableau(electors, [&](const auto& each) { elector = each; }));
-    IMPRESS_LanceEdition(LibelleCodeI(tableDesMasques, masqueElecteurs), std::cref(values));
+    const auto readSite = lectureDuTableau(sites, [&](const auto& each) {
+        site = each.fiche;
+        electors = each.electeurs;
+        count = int(electors.size());
+    });
+    const auto readElector = lectureDuTableau(electors, [&](const auto& each) { elector = each; });
+    IMPRESS_LanceEdition(LibelleCodeI(tableDesMasques, masqueElecteurs), std::cref(values),
+                         {.levels = {{0, {readSite}}, {1, {readElector}}}});
 }
 
 class EcranPrudhommes : public ContexteEdition {

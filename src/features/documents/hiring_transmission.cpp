@@ -121,17 +121,15 @@ void declareValeurs(ValeursDeclaration& valeurs,
 
 QString texteDPAE(DeclarationEmbauche& declaration)
 {
-    const IMPRESS_SauveParametres others;
     ValeursDeclaration valeurs(declaration);
     NamedValues names;
     names.bindRecord(declaration.image);
     declareValeurs(valeurs, [&](const QString& name, ValueRef value) { names.bind(name, value); });
     QBuffer text;
     text.open(QIODevice::WriteOnly);
-    IMPRESS_FixeDestination(destination_code::Export);
-    IMPRESS_FixeOptionsFichier(false, true);
-    IMPRESS_FixeSortieExport(&text);
-    const ResultatEdition result = IMPRESS_LanceEdition("DPAE", std::cref(names));
+    const ResultatEdition result = IMPRESS_LanceEdition(
+        "DPAE", std::cref(names),
+        {.output = {.code = destination_code::Export, .nameGiven = true}, .exportDevice = &text});
     return result == ResultatEdition::Faite ? QString::fromLatin1(text.data()) : QString();
 }
 
@@ -181,19 +179,18 @@ void imprimeZonesManquantes(const std::vector<DeclarationIncomplete>& declaratio
     NamedValues names;
     names.bind("salarie", shown.salarie);
     names.bind("zone", zone);
-    IMPRESS_FixeLectureFiche(
-        0, lectureDuTableau(declarations, [&](const auto& each) { shown = each; }));
     std::vector<QString> zones;
-    IMPRESS_FixeLectureFiche(1, [&, read = lectureDuTableau(zones, [&](const QString& each) {
-                                        zone = each;
-                                    })](DemandeFiche demande) {
+    const auto readZone = [&, read = lectureDuTableau(zones, [&](const QString& each) {
+                                  zone = each;
+                              })](DemandeFiche demande) {
         if (demande == DemandeFiche::Premiere)
             zones.assign(shown.zones.begin(), shown.zones.end());
         return read(demande);
-    });
-    IMPRESS_LanceEdition(LibelleCodeI(tableDesRapports, rapportIncomplet), std::cref(names));
-    for (const int level : {0, 1})
-        IMPRESS_FixeLectureFiche(level, {});
+    };
+    IMPRESS_LanceEdition(
+        LibelleCodeI(tableDesRapports, rapportIncomplet), std::cref(names),
+        {.levels = {{0, {lectureDuTableau(declarations, [&](const auto& each) { shown = each; })}},
+                    {1, {readZone}}}});
 }
 
 } // namespace ravo

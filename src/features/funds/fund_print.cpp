@@ -119,17 +119,18 @@ void imprimeEtablissementsMisAJour(const F_KES& caisse, const QStringList& etabl
     std::array<QString, 3> values{
         QString("%1 %2").arg(caisse.KE_Code).arg(caisse.KE_Intitule1.text())};
     auto current = etablissements.begin();
-    IMPRESS_FixeLectureFiche(0, [&](DemandeFiche demande) {
+    const auto read = [&](DemandeFiche demande) {
         const int answer = readFrom(etablissements, current, demande);
         if (answer != ReponseFiche::Fin) {
             values[1] = *current;
             values[2] = libelleCode(NatureCode::Etablissement, *current);
         }
         return answer;
-    });
+    };
     IMPRESS_LanceEdition(
         LibelleCodeI(groupeMasques, masqueMiseAJour),
-        [&](const DescripteurChamp& champ) { return ValueRef(values.at(champ.CodeChamp - 1)); });
+        [&](const DescripteurChamp& champ) { return ValueRef(values.at(champ.CodeChamp - 1)); },
+        {.levels = {{0, {read}}}});
 }
 
 } // namespace ravo

@@ -258,16 +258,13 @@ bool GA_ImprimeSpecimen(ListeGA liste, const QString& titre)
     const QString masque = GA_ConstruitMasque(liste, titre);
     if (masque.isEmpty())
         return false;
-    IMPRESS_FixeLectureFiche(0, [](DemandeFiche demande) {
-        return ReponseFiche::preteSi(demande != DemandeFiche::Suivante);
-    });
-    IMPRESS_FixeChoixBlocs(0, [] { return Blocs{2}; });
     QString value;
-    IMPRESS_LanceEdition(masque, [&](const DescripteurChamp& champ) -> ValueRef {
+    const auto valueOf = [&](const DescripteurChamp& champ) -> ValueRef {
         const auto rank = std::size_t(champ.NomDonnee.mid(1).toInt()) - 1;
         const bool isColumn = champ.NomDonnee.startsWith(u'c') && rank < liste.colonnes.size();
         return value = isColumn ? QString(liste.colonnes[rank].largeur, u'X') : QString();
-    });
+    };
+    IMPRESS_LanceEdition(masque, valueOf, {.levels = {{0, {uneFiche, [] { return Blocs{2}; }}}}});
     return true;
 }
 

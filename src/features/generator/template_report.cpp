@@ -111,24 +111,26 @@ void imprimeSpecimenGA(const FETATS& etat)
     }
     QStringList values;
     TableauDeLettre tableau(*print);
+    std::map<int, NiveauEdition> levels;
     if (!print->liste.isEmpty()) {
         LigneDeTableau& line = tableau.lignes.emplace_back();
         const std::optional<ListeGA> liste = GAEDITE_ChargeListe(print->liste);
         for (const ColonneGA& colonne : liste->colonnes)
             line.textes.emplace_back(colonne.largeur, u'X');
-        IMPRESS_FixeNiveaux({{1, tableau.niveau()}});
+        levels[1] = tableau.niveau();
     }
     for (const ColonneGA& champ : print->champs.colonnes) {
         values << QString(champ.largeur, u'X');
         print->masque.replace(GA_ChampDuMasque(champ, int(values.size())).chopped(1),
                               QString("{c%1 text").arg(values.size()));
     }
-    IMPRESS_LanceEdition(install(maskOf(etat, *print)), [&](const DescripteurChamp& champ) {
+    const auto value = [&](const DescripteurChamp& champ) {
         if (const ValueRef text = tableau.resolve(champ.NomDonnee))
             return text;
         const int rank = champ.NomDonnee.mid(1).toInt();
         return rank >= 1 && rank <= values.size() ? ValueRef(values[rank - 1]) : ValueRef();
-    });
+    };
+    IMPRESS_LanceEdition(install(maskOf(etat, *print)), value, {.levels = std::move(levels)});
 }
 
 namespace {
@@ -171,17 +173,15 @@ bool ecritBulletinDessine(const F_SAL& salarie, const QString& formulaire, const
     if (masque.isEmpty())
         return false;
     std::vector<ValeurImprimeeGA> values = valuesOf(print->champs, salarie);
-    const IMPRESS_SauveParametres saved;
-    IMPRESS_FixeLectureFiche(0, [](DemandeFiche demande) {
-        return ReponseFiche::preteSi(demande != DemandeFiche::Suivante);
-    });
-    IMPRESS_FixeChoixBlocs(0, [] { return Blocs{2}; });
-    IMPRESS_FixeSortieSpool(spool);
-    return IMPRESS_LanceEdition(masque, [&](const DescripteurChamp& champ) {
-               const auto rang = std::size_t(champ.NomDonnee.mid(1).toInt()) - 1;
-               return rang < values.size() ? values[rang].reference(print->champs.colonnes[rang])
-                                           : ValueRef();
-           }) == ResultatEdition::Faite;
+    const auto value = [&](const DescripteurChamp& champ) {
+        const auto rang = std::size_t(champ.NomDonnee.mid(1).toInt()) - 1;
+        return rang < values.size() ? values[rang].reference(print->champs.colonnes[rang])
+                                    : ValueRef();
+    };
+    return IMPRESS_LanceEdition(masque, value,
+                                {.levels = {{0, {uneFiche, [] { return Blocs{2}; }}}},
+                                 .output = pagesTo(ModeSortie::Spool, spool)}) ==
+           ResultatEdition::Faite;
 }
 
 void registerTemplateReport()

@@ -57,6 +57,11 @@ bool Progression::avance(int faits, int total)
 
 void Progression::suitLaProchaineEdition(int ecran, const F_SAL* courant, int total)
 {
+    IMPRESS_FixeSuivi(suivi(ecran, courant, total));
+}
+
+SuiviEdition Progression::suivi(int ecran, const F_SAL* courant, int total)
+{
     const auto around = [this, ecran](const std::function<void()>& pages) {
         pendant(pages, ecran);
     };
@@ -66,7 +71,7 @@ void Progression::suitLaProchaineEdition(int ecran, const F_SAL* courant, int to
             countOneOf(total);
         return show(courant, total);
     };
-    IMPRESS_FixeSuivi({around, step});
+    return {around, step};
 }
 
 // A second pass starts again from 1.

@@ -1,7 +1,6 @@
 // The progress screens, which open over a screen while it works and let the user stop.
 //
-//     progression.suitLaProchaineEdition();
-//     IMPRESS_LanceEdition(masque, champs);
+//     IMPRESS_LanceEdition(masque, champs, {.follower = progression.suivi()});
 #pragma once
 
 #include "core/report-objects/progress_screens.h"
@@ -12,6 +11,7 @@
 namespace ravo {
 
 struct F_SAL;
+struct SuiviEdition;
 
 // A member of the context, whose group 208 it takes.
 class Progression {
@@ -25,8 +25,9 @@ public:
     // The same for work that is not on employees.
     bool avance(int faits, int total);
 
-    // The next print job makes its pages under that screen; a stop delivers nothing. `courant` is
-    // the record through which the job walks its `total` employees, if it does.
+    // A print job given this makes its pages under that screen; a stop delivers nothing. `courant`
+    // is the record through which the job walks its `total` employees, if it does.
+    SuiviEdition suivi(int ecran = ecranImpression, const F_SAL* courant = nullptr, int total = 0);
     void suitLaProchaineEdition(int ecran = ecranImpression, const F_SAL* courant = nullptr,
                                 int total = 0);
 

@@ -39,13 +39,12 @@ ResultatEdition CompteRendu::ouvre(const QString& masque)
     blocs_ = {};
     named_ = 0;
     ending_ = false;
-    IMPRESS_FixeLectureFiche(0, [this](DemandeFiche demande) {
+    const auto read = [this](DemandeFiche demande) {
         if (demande != DemandeFiche::Suivante)
             return ReponseFiche::Prete;
         return ending_ ? ReponseFiche::Fin : ReponseFiche::Prete + ReponseFiche::Suspend;
-    });
-    IMPRESS_FixeChoixBlocs(0, [this] { return blocs_; });
-    return resume();
+    };
+    return resume({.levels = {{0, {read, [this] { return blocs_; }}}}});
 }
 
 ResultatEdition CompteRendu::termine()
@@ -80,11 +79,12 @@ bool CompteRendu::resultat(const QString& texte)
     return ligne({BlocCompteRendu::Resultat}, texte);
 }
 
-ResultatEdition CompteRendu::resume()
+ResultatEdition CompteRendu::resume(JobOptions options)
 {
-    return IMPRESS_LanceEdition(travail_, masque_, [this](const DescripteurChamp& champ) {
-        return contexte_.resolve(champ);
-    });
+    return IMPRESS_LanceEdition(
+        travail_, masque_,
+        [this](const DescripteurChamp& champ) { return contexte_.resolve(champ); },
+        std::move(options));
 }
 
 } // namespace ravo

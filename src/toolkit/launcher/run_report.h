@@ -44,7 +44,7 @@ public:
     bool conclusion(const QString& texte) { return ligne({BlocCompteRendu::Conclusion}, texte); }
 
 private:
-    ResultatEdition resume();
+    ResultatEdition resume(JobOptions options = {});
 
     ContexteEcran& contexte_;
     TravailEdition travail_;

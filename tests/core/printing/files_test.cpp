@@ -49,8 +49,8 @@ TEST_F(JobTest, ACutMaskIsRefusedAndADamagedOneComesToAnEnd)
         const auto run = [&, code = code](const QByteArray& mask) {
             writeFile(path, mask);
             user.errors.clear();
-            IMPRESS_FixeParametresImpression(
-                {.optionSortie = true, .mode = ModeSortie::Spool, .ouvreResultat = false});
+            options.output.settings = {
+                .optionSortie = true, .mode = ModeSortie::Spool, .ouvreResultat = false};
             const ResultatEdition result = printTo(code);
             EXPECT_FALSE(user.errors.contains(programText(u"IMPDSK")));
             return result == ResultatEdition::Faite;

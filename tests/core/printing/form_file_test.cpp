@@ -283,7 +283,7 @@ protected:
     int pagesOf(const Form& form)
     {
         writeFile("Newetats/ESSAI.FOR", formFile(form));
-        IMPRESS_FixeSortieSpool("out.spo");
+        options.output = pagesTo(ModeSortie::Spool, "out.spo");
         EXPECT_EQ(launch(), ResultatEdition::Faite);
         EXPECT_THAT(user.errors, testing::IsEmpty());
         return IMPRESS_DerniereLivraison().pages;

@@ -41,14 +41,15 @@ protected:
 
     ResultatEdition launch(const QString& mask = "ESSAI")
     {
-        IMPRESS_FixeNiveaux(levels);
-        return IMPRESS_LanceEdition(mask, binder());
+        options.levels = levels;
+        return IMPRESS_LanceEdition(mask, binder(), std::exchange(options, {}));
     }
 
     ResultatEdition printTo(const QString& code, const QString& file = "out.txt")
     {
-        IMPRESS_FixeDestination(code, file);
-        IMPRESS_FixeOptionsFichier(false, true);
+        options.output.code = code;
+        options.output.fileName = file;
+        options.output.nameGiven = true;
         return launch();
     }
 
@@ -64,6 +65,7 @@ protected:
     int rows = 1;
     int row = 0;
     std::map<int, ValueRef> values;
+    JobOptions options; // of the next job
     std::map<int, NiveauEdition> levels{
         {0, {[this](DemandeFiche mode) { return next(mode, row, rows); }, {}, {}}}};
 };

@@ -212,15 +212,14 @@ TEST_F(JobTest, ExportsAppendConvertAndFeedTheCallersDevice)
     const QString longName = QString(120, 'n') + ".txt";
     writeFile("PARAMIMPEXP.INI", "[Export Formats fixes]\r\nESSAI=OEM\r\n");
     for (int run = 0; run < 2; ++run) {
-        IMPRESS_FixeDestination("AA", longName);
-        IMPRESS_FixeOptionsFichier(true, true);
+        options.output = {.code = "AA", .fileName = longName, .append = true, .nameGiven = true};
         launch();
     }
     EXPECT_EQ(contentOf(longName), "\x82\r\n\x82\r\n");
 
     QBuffer device;
     device.open(QIODevice::WriteOnly);
-    IMPRESS_FixeSortieExport(&device);
+    options.exportDevice = &device;
     printTo("AA", "");
     EXPECT_EQ(device.data(), "\xE9\r\n");
 }
@@ -230,7 +229,7 @@ TEST_F(JobTest, ValuesNeverBecomeSpoolCommands)
     useMask("forms text\nblock 0\nline \"{1.2 text 8}\"");
     QString hostile = "#F\t/x\t\f\r";
     values = {{2, hostile}};
-    IMPRESS_FixeSortieSpool("a.spo");
+    options.output = pagesTo(ModeSortie::Spool, "a.spo");
     ASSERT_EQ(launch(), ResultatEdition::Faite);
     EXPECT_EQ(contentOf("a.spo"), QByteArray("SPOKELM020312    2WD  -1").leftJustified(78) +
                                       "\r\n\x1D\x1E#F /x   \r\n\f\r\n");
@@ -240,8 +239,10 @@ TEST_F(JobTest, ARunningReportIsOneDocumentWhileOtherJobsRun)
 {
     useMask("forms sheet\nblock 0\nline \"other\"");
     TravailEdition report;
-    IMPRESS_FixeDestination(TextFile, "report.txt");
-    IMPRESS_FixeOptionsFichier(false, true);
+    printHooks().CrochetChoixImprimante = [](OutputChoice& choice) {
+        choice = {.code = TextFile, .fileName = "report.txt", .nameGiven = true};
+        return true;
+    };
     ASSERT_TRUE(RAPPORT_Standard(report, {GenreRapport::Debut}));
     for (int line = 1; line <= 150; ++line) {
         ASSERT_TRUE(
@@ -283,8 +284,7 @@ TEST_F(JobTest, AFailedJobSaysSoLeavesNothingAndTheNextOneWorks)
     levels[0].choixBlocs = [&] { return row < 9 ? Blocs{0} : throw std::runtime_error("no"); };
     EXPECT_EQ(printTo("WD", ""), ResultatEdition::Arretee);
     for (const auto& [code, append] : {std::pair{"AA", true}, {"AA", false}, {"WD", false}}) {
-        IMPRESS_FixeDestination(code, "out.txt");
-        IMPRESS_FixeOptionsFichier(append, true);
+        options.output = {.code = code, .fileName = "out.txt", .append = append, .nameGiven = true};
         EXPECT_EQ(launch(), ResultatEdition::Arretee);
         EXPECT_EQ(contentOf("out.txt"), "precious");
         EXPECT_EQ(QDir().entryList({"out.txt*"}).size(), 1);
@@ -295,10 +295,10 @@ TEST_F(JobTest, AFailedJobSaysSoLeavesNothingAndTheNextOneWorks)
     EXPECT_EQ(printed("AA").trimmed(), "1");
 }
 
-TEST_F(JobTest, SettersServeOneJob)
+TEST_F(JobTest, OptionsServeOneJob)
 {
     useMask("forms sheet\nblock 0\nline \"{date}\"");
-    IMPRESS_FixeDateJob(JourDepuisDate(5, 2, 2031));
+    options.date = JourDepuisDate(5, 2, 2031);
     EXPECT_EQ(printed("AA"), "05/02/2031\r\n");
 
     OutputChoice asked;
@@ -309,8 +309,10 @@ TEST_F(JobTest, SettersServeOneJob)
         return true;
     };
     user.file = "second";
+    const auto caller = std::make_shared<int>();
+    options.factory = [caller](NotificationImpression&) {};
     EXPECT_EQ(launch("ESSAI;P;L66;TTitre"), ResultatEdition::Faite);
-    EXPECT_FALSE(IMPRESS_DonneLectureFiche(0)) << "it may refer to what its caller has left";
+    EXPECT_EQ(caller.use_count(), 1) << "it may refer to what its caller has left";
     EXPECT_EQ(asked.leastLines, 66);
     EXPECT_EQ(asked.title, "Titre");
     EXPECT_EQ(contentOf("second.TXT"), QDate::currentDate().toString("dd/MM/yyyy\r\n").toLatin1());
@@ -328,10 +330,10 @@ TEST_F(JobTest, FieldsAreFoundByNameAndAnUnknownOneStopsThePrint)
     names.bind(longName, row);
     const auto print = [&](const QString& fields) {
         useMask("forms text\nblock 0\nline \"" + fields + '"');
-        IMPRESS_FixeDestination(TextFile, "out.txt");
-        IMPRESS_FixeOptionsFichier(false, true);
-        IMPRESS_FixeNiveaux(levels);
-        return IMPRESS_LanceEdition("ESSAI", std::cref(names));
+        return IMPRESS_LanceEdition(
+            "ESSAI", std::cref(names),
+            {.levels = levels,
+             .output = {.code = TextFile, .fileName = "out.txt", .nameGiven = true}});
     };
 
     EXPECT_EQ(print("{total integer 2}"), ResultatEdition::Arretee);

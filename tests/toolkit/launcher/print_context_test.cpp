@@ -112,12 +112,12 @@ TEST(MaskWriting, AMaskBuiltAtRunTimePrintsThroughAFieldMap)
 
     std::vector<Byte> record(20);
     record[11] = 42;
-    IMPRESS_FixeChoixBlocs(0, [] { return Blocs{7}; });
-    IMPRESS_FixeRepetition(0, [](int count, const Blocs&) { return count == 1; });
-    IMPRESS_FixeDestination(destination_code::Export, "out.txt");
-    IMPRESS_FixeOptionsFichier(false, true);
     IMPRESS_LanceEdition(
-        "BATI", [&](const DescripteurChamp& champ) { return OBJETTRT_ChampsA(champ, {}, record); });
+        "BATI", [&](const DescripteurChamp& champ) { return OBJETTRT_ChampsA(champ, {}, record); },
+        {.levels =
+             {{0,
+               {{}, [] { return Blocs{7}; }, [](int count, const Blocs&) { return count == 1; }}}},
+         .output = {.code = destination_code::Export, .fileName = "out.txt", .nameGiven = true}});
     EXPECT_EQ(contentOf("out.txt"), (QByteArray(200, 'a') + "  42").repeated(2));
 
     DescripteurChamp unmapped;

@@ -49,27 +49,33 @@ protected:
 
     ResultatEdition printList(const QString& options = {})
     {
-        IMPRESS_FixeLectureFiche(0, [this](DemandeFiche mode) {
+        levels[0].lectureFiche = [this](DemandeFiche mode) {
             if (mode != DemandeFiche::NouvellePage)
                 row = mode == DemandeFiche::Premiere ? 1 : row + 1;
             return ReponseFiche::preteSi(row <= rows);
-        });
-        IMPRESS_FixeObjetPage(
-            [codes = notified](NotificationImpression& each) { *codes += char(each.code); });
-        return IMPRESS_LanceEdition("LISTE" + options, [this](const DescripteurChamp& field) {
+        };
+        const auto value = [this](const DescripteurChamp& field) {
             return std::array<ValueRef, 4>{row, name, entry, salary}.at(field.CodeChamp - 1);
-        });
+        };
+        return IMPRESS_LanceEdition("LISTE" + options, value,
+                                    {.levels = levels,
+                                     .output = std::exchange(output, {}),
+                                     .factory = [codes = notified](NotificationImpression& each) {
+                                         *codes += char(each.code);
+                                     }});
     }
 
     QString spoolList(const QString& path = "liste.spo")
     {
-        IMPRESS_FixeSortieSpool(path);
+        output = pagesTo(ModeSortie::Spool, path);
         EXPECT_EQ(printList(), ResultatEdition::Faite);
         return path;
     }
 
     static QStringList temporaryFiles() { return QDir("UTIL").entryList(QDir::Files); }
 
+    std::map<int, NiveauEdition> levels;
+    OutputChoice output; // of the next list
     int rows = 0;
     int row = 0;
     QString name = "Éléonore";

@@ -26,8 +26,7 @@ protected:
 
     void open()
     {
-        IMPRESS_FixeDestination(destination_code::Graphic);
-        IMPRESS_FixeOptionSortie(true, true);
+        output = {.code = destination_code::Graphic, .settings = {.optionSortie = true}};
         ASSERT_EQ(printList(), ResultatEdition::Faite);
         findWindow();
     }

@@ -51,7 +51,7 @@ TEST_F(Rendering, AListBecomesThreeA4PagesOfText)
 {
     for (const auto& [mask, count] : {std::pair(DrawnList, 120), std::pair(CharacterList, 200)}) {
         useMask(mask, count);
-        IMPRESS_FixeSortiePDF("liste.pdf");
+        output = pagesTo(ModeSortie::Pdf, "liste.pdf");
         ASSERT_EQ(printList(), ResultatEdition::Faite);
         EXPECT_EQ(IMPRESS_DerniereLivraison().genre, Livraison::Pdf);
 
@@ -97,11 +97,11 @@ TEST_F(Rendering, ChildrenStayInsideThePageAndNothingRepeats)
           row total | Fin {1.1 integer})",
             30);
     int child = 0;
-    IMPRESS_FixeLectureFiche(1, [&](DemandeFiche mode) {
+    levels[1].lectureFiche = [&](DemandeFiche mode) {
         if (mode != DemandeFiche::NouvellePage)
             child = mode == DemandeFiche::Premiere ? 1 : child + 1;
         return ReponseFiche::preteSi(child <= 2 * row);
-    });
+    };
     const QStringList pages = pagesOf(spoolList());
     const QString text = pages.join("");
     EXPECT_EQ(text.count("Éléonore"), 30 * 31);
@@ -302,10 +302,9 @@ TEST_F(Rendering, AMaskPrintsLettersAndDrawnForms)
 
 TEST_F(Rendering, AFailedDeliveryIsReportedAndAnswersStopped)
 {
-    IMPRESS_FixeSortiePDF("/proc/nowhere/liste.pdf");
+    output = pagesTo(ModeSortie::Pdf, "/proc/nowhere/liste.pdf");
     EXPECT_EQ(printList(), ResultatEdition::Arretee);
-    IMPRESS_FixeDestination(destination_code::Graphic);
-    IMPRESS_FixeParametresImpression({.peripherique = "absente"});
+    output = {.code = destination_code::Graphic, .settings = {.peripherique = "absente"}};
     EXPECT_EQ(printList(), ResultatEdition::Arretee);
 
     EXPECT_THAT(user.errors,
@@ -360,7 +359,7 @@ TEST_F(Rendering, TheScreenDestinationShowsTextPagesOf132Columns)
                     ElementsAre(Holds(QString(21, 'b') + u'»'), Holds("aaa")));
         return Livraison::Apercu;
     };
-    IMPRESS_FixeDestination("EC");
+    output.code = "EC";
     EXPECT_EQ(printList(), ResultatEdition::Faite);
     EXPECT_EQ(IMPRESS_DerniereLivraison().genre, Livraison::Apercu);
 }
@@ -394,10 +393,8 @@ TEST_F(Rendering, ATextPrinterGetsItsSequencesAndNoFileThatAValueNames)
     writeFile("secret", "SECRET");
     name = "\tsecret\té";
     useMask("forms text\nblock 0\nline \"{sequence0}│\\tlogo.bin\\t{1.2 text 9}\"", 1);
-    IMPRESS_FixeSortieSpool("texte.spo");
-    ParametresImpression settings = IMPRESS_DonneParametresImpression();
-    settings.modeCaractere = true;
-    IMPRESS_FixeParametresImpression(settings);
+    output = pagesTo(ModeSortie::Spool, "texte.spo");
+    output.settings.modeCaractere = true;
     ASSERT_EQ(printList(), ResultatEdition::Faite);
     EXPECT_EQ(characterOutput("texte.spo", false), "\x1B@\x1B\x0E\xB3LOGO secret \x82\r\n\f");
 }

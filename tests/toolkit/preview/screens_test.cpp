@@ -67,7 +67,7 @@ TEST_F(PrintScreens, ForbiddenOutputsCannotBeChosen)
     installProgramTexts(texts);
     EXPECT_FALSE(SELIMP_ExportExcelInterdit("LIST"));
 
-    IMPRESS_FixeOptionSortie(false, true);
+    output.settings = {.optionSortie = true, .interdits = {.apercu = true}};
     startPrint();
     EXPECT_FALSE(user.enabled("Configurer"));
     user.click("Options"); // what text printers need waits there

@@ -91,16 +91,14 @@ bool ecritPagesDuBulletin(ContenuBulletin& contenu, const QString& spool)
             blocks.set(firstLineBlock + *title);
         return blocks;
     };
-    // What is set for another job, and its callbacks, are as they were afterwards.
-    const IMPRESS_SauveParametres saved;
-    IMPRESS_FixeLectureFiche(0, read);
-    IMPRESS_FixeChoixBlocs(0, choose);
-    IMPRESS_FixeSortieSpool(spool);
     const bool detailed = contenu.forme == FormeBulletin::Detaillee;
-    return IMPRESS_LanceEdition(detailed ? "BULLETINDETAIL" : "BULLETIN",
-                                [&](const DescripteurChamp& champ) {
-                                    return valueOf(contenu, line, champ.CodeFile, champ.CodeChamp);
-                                }) == ResultatEdition::Faite;
+    return IMPRESS_LanceEdition(
+               detailed ? "BULLETINDETAIL" : "BULLETIN",
+               [&](const DescripteurChamp& champ) {
+                   return valueOf(contenu, line, champ.CodeFile, champ.CodeChamp);
+               },
+               {.levels = {{0, {read, choose}}}, .output = pagesTo(ModeSortie::Spool, spool)}) ==
+           ResultatEdition::Faite;
 }
 
 } // namespace ravo

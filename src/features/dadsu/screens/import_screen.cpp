@@ -58,10 +58,8 @@ private:
         NamedValues values;
         values.bind("ligne", line);
         values.bind("fichier", fichier_);
-        IMPRESS_FixeLectureFiche(
-            0, lectureDuTableau(rows, [&line](const QString& each) { line = each; }));
-        IMPRESS_FixeChoixBlocs(0, {});
-        IMPRESS_LanceEdition("RAPPIMPDADSU", std::cref(values));
+        const auto read = lectureDuTableau(rows, [&line](const QString& each) { line = each; });
+        IMPRESS_LanceEdition("RAPPIMPDADSU", std::cref(values), {.levels = {{0, {read}}}});
     }
 
     QString fichier_;

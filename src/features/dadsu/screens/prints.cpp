@@ -270,10 +270,10 @@ void print(const char* mask, const Etat& etat)
         values.bind(QString("entete%1").arg(i + 1), headings[i]);
         values.bind(QString("cellule%1").arg(i + 1), shown.cellules[i]);
     }
-    IMPRESS_FixeLectureFiche(
-        0, lectureDuTableau(etat.lignes, [&shown](const LigneEtat& ligne) { shown = ligne; }));
-    IMPRESS_FixeChoixBlocs(0, [&shown] { return Blocs{shown.bloc}; });
-    IMPRESS_LanceEdition(mask, std::cref(values));
+    const auto read =
+        lectureDuTableau(etat.lignes, [&shown](const LigneEtat& ligne) { shown = ligne; });
+    IMPRESS_LanceEdition(mask, std::cref(values),
+                         {.levels = {{0, {read, [&shown] { return Blocs{shown.bloc}; }}}}});
 }
 
 void printAnomalies(int declaration)

@@ -373,25 +373,22 @@ bool ecritXmlDUCS(const std::vector<DeclarationDUCS>& declarations, const Emette
         sequence.add(declaration);
 
     QDir().mkpath(QFileInfo(path).path());
-    const IMPRESS_SauveParametres others;
     auto current = sequence.fiches.begin();
-    IMPRESS_FixeLectureFiche(
-        0, [&](DemandeFiche demande) { return readFrom(sequence.fiches, current, demande); });
-    IMPRESS_FixeChoixBlocs(0, [&] { return Blocs{current->bloc}; });
-    IMPRESS_FixeDestination(destination_code::Xml, path);
-    IMPRESS_FixeOptionsFichier(false, true);
+    const auto read = [&](DemandeFiche demande) {
+        return readFrom(sequence.fiches, current, demande);
+    };
     QString empty;
-    const ResultatEdition result =
-        IMPRESS_LanceEdition(LibelleCodeI(tableMasques, masqueEDI), [&](const auto& champ) {
-            const int rank = champ.CodeChamp - 1;
-            if (champ.CodeFile != groupeValeurs)
-                return ValueRef();
-            return rank < current->valeurs.size() ? ValueRef(current->valeurs[rank])
-                                                  : ValueRef(empty);
-        });
-    IMPRESS_FixeLectureFiche(0, nullptr);
-    IMPRESS_FixeChoixBlocs(0, nullptr);
-    return result == ResultatEdition::Faite;
+    const auto value = [&](const DescripteurChamp& champ) {
+        const int rank = champ.CodeChamp - 1;
+        if (champ.CodeFile != groupeValeurs)
+            return ValueRef();
+        return rank < current->valeurs.size() ? ValueRef(current->valeurs[rank]) : ValueRef(empty);
+    };
+    return IMPRESS_LanceEdition(
+               LibelleCodeI(tableMasques, masqueEDI), value,
+               {.levels = {{0, {read, [&] { return Blocs{current->bloc}; }}}},
+                .output = {.code = destination_code::Xml, .fileName = path, .nameGiven = true}}) ==
+           ResultatEdition::Faite;
 }
 
 QByteArray rapportDUCS(const FichiersDUCS& fichiers)

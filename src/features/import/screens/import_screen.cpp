@@ -225,15 +225,15 @@ private:
         values.bind("colonne", line.colonne);
         values.bind("message", line.message);
         values.bind("suite", outcome);
-        IMPRESS_FixeLectureFiche(0, lectureDuTableau(lignes_, [&](const Ligne& each) {
-                                     line = each;
-                                     // A remark on the sheet itself has no record.
-                                     outcome = each.refus           ? programText(u"IMDREF")
-                                               : each.cle.isEmpty() ? QString()
-                                                                    : programText(u"IMDAVE");
-                                 }));
-        IMPRESS_FixeChoixBlocs(0, {});
-        return IMPRESS_LanceEdition("RAPPIMPORT", std::cref(values)) != ResultatEdition::NonLancee;
+        const auto read = lectureDuTableau(lignes_, [&](const Ligne& each) {
+            line = each;
+            // A remark on the sheet itself has no record.
+            outcome = each.refus           ? programText(u"IMDREF")
+                      : each.cle.isEmpty() ? QString()
+                                           : programText(u"IMDAVE");
+        });
+        return IMPRESS_LanceEdition("RAPPIMPORT", std::cref(values), {.levels = {{0, {read}}}}) !=
+               ResultatEdition::NonLancee;
     }
 
     const bool deLaListe_;

@@ -80,19 +80,22 @@ private:
         });
         std::vector<Destination>::iterator printer;
         std::map<int, QByteArray>::iterator sequence;
-        IMPRESS_FixeLectureFiche(
-            0, [&](DemandeFiche demande) { return readFrom(printers, printer, demande); });
-        IMPRESS_FixeLectureFiche(1, [&](DemandeFiche demande) {
+        const auto readPrinter = [&](DemandeFiche demande) {
+            return readFrom(printers, printer, demande);
+        };
+        const auto readSequence = [&](DemandeFiche demande) {
             return readFrom(printer->sequences, sequence, demande);
-        });
+        };
         QString text;
-        return IMPRESS_LanceEdition(LibelleCodeI(MaskGroup, 1), [&](const DescripteurChamp& champ) {
+        const auto value = [&](const DescripteurChamp& champ) {
             if (champ.CodeFile == groupeImprimante)
                 return champImprimante(*printer, champ.CodeChamp);
             text = champ.CodeChamp == 1 ? sequenceLabel(sequence->first)
                                         : sequenceNotation(sequence->second);
             return ValueRef(text);
-        });
+        };
+        return IMPRESS_LanceEdition(LibelleCodeI(MaskGroup, 1), value,
+                                    {.levels = {{0, {readPrinter}}, {1, {readSequence}}}});
     }
 
     Byte first_ = 1;

@@ -19,9 +19,8 @@ using namespace das_texts;
 // One row for each record that `lecture` gives.
 void print(const char* mask, const NamedValues& values, LectureFiche lecture)
 {
-    IMPRESS_FixeLectureFiche(0, std::move(lecture));
-    IMPRESS_FixeChoixBlocs(0, [] { return Blocs{1}; });
-    IMPRESS_LanceEdition(mask, std::cref(values));
+    IMPRESS_LanceEdition(mask, std::cref(values),
+                         {.levels = {{0, {std::move(lecture), [] { return Blocs{1}; }}}}});
 }
 
 } // namespace
