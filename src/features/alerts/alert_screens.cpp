@@ -164,12 +164,11 @@ private:
     QString etablissement_;
 };
 
-void ouvreDefinition(ModeFiche mode, const ShortString<10>& matricule = {})
+void ouvreDefinition(OptionsFiche options, const ShortString<10>& matricule = {})
 {
-    OuvreEcran(Definition,
-               std::make_shared<FicheAlerte>(
-                   OptionsFiche{.mode = mode, .navigationIndex = parIdentifiant}, matricule),
-               {.workspace = true});
+    options.serie = false;
+    options.navigationIndex = parIdentifiant;
+    OuvreEcran(Definition, std::make_shared<FicheAlerte>(options, matricule), {.workspace = true});
 }
 
 class ListeDefinitions : public ContexteListe {
@@ -180,9 +179,11 @@ public:
     {
         FSS_L_InitContexteListe({.fichier = definition, .index = parIdentifiant});
         FSS_L_DeclareRecherche({}, definition->AL_Commentaire);
-        onListCommand(Commande::Creer,
-                      [this] { ouvreDefinition(ModeFiche::Creation, matricule_); });
-        onListCommand(Commande::Modifier, [] { ouvreDefinition(ModeFiche::Modification); });
+        onListCommand(Commande::Creer, [this](const OptionsFiche& options) {
+            ouvreDefinition(options, matricule_);
+        });
+        onListCommand(Commande::Modifier,
+                      [](const OptionsFiche& options) { ouvreDefinition(options); });
         onListCommand(Commande::Supprimer, [this] {
             const int identifiant = definition->IdAlerte;
             FSS_S_OuvreFiche(*this, definition,
@@ -220,7 +221,7 @@ void ALRT_L_ListeDefinitions(const ShortString<10>& matricule)
 
 void ALRT_L_SaisitAlerte(const ShortString<10>& matricule)
 {
-    ouvreDefinition(ModeFiche::Creation, matricule);
+    ouvreDefinition({.mode = ModeFiche::Creation}, matricule);
 }
 
 void registerAlerts()

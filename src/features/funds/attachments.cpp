@@ -61,17 +61,15 @@ public:
 private:
     void declareCommands()
     {
-        onListCommand(Commande::Creer, [this] {
+        onListCommand(Commande::Creer, [this](const OptionsFiche& options) {
             if (caisse_ == 0) {
                 MAIN_AfficheMessage(Boite::Information, messageSansCaisse);
                 return;
             }
-            ouvreFiche<FicheRattachement>(
-                FicheNumero,
-                OptionsFiche{.mode = ModeFiche::Creation, .serie = FSS_L_OptionSerie()}, caisse_);
+            ouvreFiche<FicheRattachement>(FicheNumero, options, caisse_);
         });
-        onListCommand(Commande::Modifier, [this] {
-            ouvreFiche<FicheRattachement>(FicheNumero, OptionsFiche{}, caisse_);
+        onListCommand(Commande::Modifier, [this](const OptionsFiche& options) {
+            ouvreFiche<FicheRattachement>(FicheNumero, options, caisse_);
         });
         onListCommand(Commande::Supprimer, [this] {
             FSS_S_OuvreFiche(*this, numero,

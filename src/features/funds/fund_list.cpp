@@ -48,12 +48,13 @@ public:
                                  .inverse = options.inverse});
         FSS_L_DeclareRecherche(caisse->KE_Code, caisse->KE_Intitule1);
         bind(groupeDuPlan, champDuPlan, indicateur_);
-        onListCommand(Commande::Modifier,
-                      [this] { KES_G_OuvreCaisse({}, options_.marqueesSeules); });
+        const auto ouvre = [this](const OptionsFiche& options) {
+            KES_G_OuvreCaisse(options, options_.marqueesSeules);
+        };
+        onListCommand(Commande::Modifier, ouvre);
         onListCommand(Commande::Imprimer, KES_E_EditeCaisses);
         if (!planEnLectureSeule()) {
-            onListCommand(Commande::Creer, [this] { cree(ModeFiche::Creation); });
-            onListCommand(Commande::Dupliquer, [this] { cree(ModeFiche::Copy); });
+            onListCommand({Commande::Creer, Commande::Dupliquer}, ouvre);
             onListCommand(Commande::Supprimer, [this] { supprime(); });
         }
         declarePlanCommands();
@@ -93,11 +94,6 @@ private:
 
     void ligneChoisie() override { MENU_CocheCommande(isStandard(), Standard); }
 
-    void cree(ModeFiche mode)
-    {
-        KES_G_OuvreCaisse({.mode = mode, .serie = FSS_L_OptionSerie()}, options_.marqueesSeules);
-    }
-
     void supprime()
     {
         const Reservation rubriques = ReserveTraitement(reservationRubriques);
@@ -117,7 +113,8 @@ private:
 
     void declarePlanCommands()
     {
-        onListCommand(Parametrer, [] { KES_G_OuvreCaisse({}, true); });
+        onListCommand(Parametrer,
+                      [](const OptionsFiche& options) { KES_G_OuvreCaisse(options, true); });
         onListCommand(MarquerStandard, [this] {
             for ([[maybe_unused]] const F_KES& each : records(caisse, 1)) {
                 if (isStandard())

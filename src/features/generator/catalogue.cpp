@@ -87,7 +87,8 @@ struct ListeDocumentsGA : ContexteListe {
         FSS_L_InitContexteListe({.fichier = etat, .mode = mode});
         FSS_L_DeclareRecherche(etat->ET_Nom, etat->ET_Titre);
         onListCommand(Commande::Creer, [this] { cree(); });
-        onListCommand(Commande::Modifier, [this] { edite(); });
+        onListCommand(Commande::Modifier,
+                      [this](const OptionsFiche& options) { edite(options.consultation); });
         onListCommand(Commande::Dupliquer, [this] { duplique(); });
         onListCommand(Commande::Supprimer, [this] { supprime(); });
         onListCommand(Commande::Imprimer, [this] { imprimeSpecimen(); });
@@ -137,13 +138,13 @@ private:
             return;
         const RecordNumber place = etat.recordNumber();
         prepareNouveauDocument(etat, *genre);
-        if (documentGA(*genre)->edite(etat))
+        if (documentGA(*genre)->edite(etat, false))
             FSS_L_GardePosition();
         else if (place != 0)
             readRecord(etat, place);
     }
 
-    void edite()
+    void edite(bool consultation)
     {
         const DocumentGA* document = documentGA(etat->ET_Genre);
         if (!document || !document->edite) {
@@ -152,7 +153,7 @@ private:
         }
         withLock([&] {
             const RecordNumber place = etat.recordNumber();
-            if (!document->edite(etat))
+            if (!document->edite(etat, consultation))
                 readRecord(etat, place);
         });
         FSS_L_GardePosition();

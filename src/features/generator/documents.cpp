@@ -33,7 +33,7 @@ QString fileOf(const QString& nom, const char* extension)
 
 } // namespace
 
-void enregistreDocumentGA(int genre, std::function<bool(const File<FETATS>&)> edite, int edition)
+void enregistreDocumentGA(int genre, decltype(DocumentGA::edite) edite, int edition)
 {
     const auto kind = std::ranges::find(documents(), genre, &DocumentGA::genre);
     kind->edite = std::move(edite);

@@ -29,13 +29,12 @@ struct DocumentGA {
     QString prefixe = {}; // of its names: "LST00001"
     // Edits the document that the catalogue is on, or makes one when it has no name. True when it
     // was saved; the catalogue is then on it.
-    std::function<bool(const File<FETATS>&)> edite = {};
+    std::function<bool(const File<FETATS>&, bool consultation)> edite = {};
     int edition = 0; // the report that prints it; its sub-kind is the catalogue's record
 };
 
 // Whoever builds the editor of a kind gives it, and the report if there is one.
-void enregistreDocumentGA(int genre, std::function<bool(const File<FETATS>&)> edite,
-                          int edition = 0);
+void enregistreDocumentGA(int genre, decltype(DocumentGA::edite) edite, int edition = 0);
 // Null for an unknown kind.
 const DocumentGA* documentGA(int genre);
 // 255 less its type for a list; 0 for a document that nothing prints.

@@ -98,8 +98,8 @@ MaskDescriptor dataOf(const ColonneGA& champ)
 
 class EditeurDeFormulaire : public EditeurDeModele {
 public:
-    EditeurDeFormulaire(const File<FETATS>& etat, FormulaireGA formulaire)
-        : EditeurDeModele(etat), ouvert_(std::move(formulaire.dessin))
+    EditeurDeFormulaire(const File<FETATS>& etat, FormulaireGA formulaire, bool consultation)
+        : EditeurDeModele(etat, consultation), ouvert_(std::move(formulaire.dessin))
     {
         champs = std::move(formulaire.champs);
         source = formulaire.source;
@@ -232,7 +232,7 @@ bool choisitBulletin(QString& code)
 
 } // namespace
 
-bool GA_LanceFormulaire(const File<FETATS>& etat)
+bool GA_LanceFormulaire(const File<FETATS>& etat, bool consultation)
 {
     const bool bulletin = etat->ET_Genre == GenreDocumentGA::Bulletin;
     const bool isNew = etat->ET_Nom.isBlank();
@@ -244,7 +244,8 @@ bool GA_LanceFormulaire(const File<FETATS>& etat)
         MAIN_AfficheMessage(Boite::Information, messageIllisible, etat->ET_Titre);
         return false;
     }
-    const auto editor = std::make_shared<EditeurDeFormulaire>(etat, std::move(*formulaire));
+    const auto editor =
+        std::make_shared<EditeurDeFormulaire>(etat, std::move(*formulaire), consultation);
     OuvreEcran(bulletin ? ecranBulletin : ecranFormulaire, editor, {.alwaysModal = true});
     return editor->enregistre;
 }

@@ -8,7 +8,7 @@ namespace ravo {
 
 // Makes one, of the kind in `etat`, when that has no name. True when it was saved; `etat` is then
 // on it.
-bool GA_LanceFormulaire(const File<FETATS>& etat);
+bool GA_LanceFormulaire(const File<FETATS>& etat, bool consultation = false);
 
 void registerFormEditor();
 

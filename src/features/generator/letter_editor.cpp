@@ -21,8 +21,8 @@ constexpr int messageIllisible = 7615;
 
 class EditeurDeLettre : public EditeurDeModele {
 public:
-    EditeurDeLettre(const File<FETATS>& etat, LettreGA lettre)
-        : EditeurDeModele(etat), ouverte_(std::move(lettre.texte))
+    EditeurDeLettre(const File<FETATS>& etat, LettreGA lettre, bool consultation)
+        : EditeurDeModele(etat, consultation), ouverte_(std::move(lettre.texte))
     {
         champs = std::move(lettre.champs);
         source = lettre.source;
@@ -122,7 +122,7 @@ private:
 
 } // namespace
 
-bool GA_LanceLettre(const File<FETATS>& etat)
+bool GA_LanceLettre(const File<FETATS>& etat, bool consultation)
 {
     std::optional<LettreGA> lettre;
     if (etat->ET_Nom.isBlank())
@@ -133,7 +133,7 @@ bool GA_LanceLettre(const File<FETATS>& etat)
         MAIN_AfficheMessage(Boite::Information, messageIllisible, etat->ET_Titre);
         return false;
     }
-    const auto editor = std::make_shared<EditeurDeLettre>(etat, std::move(*lettre));
+    const auto editor = std::make_shared<EditeurDeLettre>(etat, std::move(*lettre), consultation);
     OuvreEcran(ecranLettre, editor, {.alwaysModal = true});
     return editor->enregistre;
 }

@@ -7,7 +7,7 @@
 namespace ravo {
 
 // Makes one when `etat` has no name. True when it was saved; `etat` is then on it.
-bool GA_LanceLettre(const File<FETATS>& etat);
+bool GA_LanceLettre(const File<FETATS>& etat, bool consultation = false);
 
 void registerLetterEditor();
 

@@ -195,8 +195,8 @@ private:
 
 class ConcepteurDeListe : public ContexteStandard {
 public:
-    ConcepteurDeListe(const File<FETATS>& etat, ListeGA liste)
-        : etat_(etat), fiche_(*etat), liste_(std::move(liste))
+    ConcepteurDeListe(const File<FETATS>& etat, ListeGA liste, bool consultation = false)
+        : ContexteStandard(consultation), etat_(etat), fiche_(*etat), liste_(std::move(liste))
     {
         bind("ligne", liste_.ligne);
         bind("marge", liste_.marge);
@@ -509,7 +509,7 @@ void declareConcepteurDeListe()
     });
 }
 
-bool GA_LanceListe(const File<FETATS>& etat)
+bool GA_LanceListe(const File<FETATS>& etat, bool consultation)
 {
     std::optional<ListeGA> liste;
     if (etat->ET_Nom.isBlank()) {
@@ -523,7 +523,7 @@ bool GA_LanceListe(const File<FETATS>& etat)
     }
     if (!liste)
         return false;
-    const auto concepteur = std::make_shared<ConcepteurDeListe>(etat, *liste);
+    const auto concepteur = std::make_shared<ConcepteurDeListe>(etat, *liste, consultation);
     OuvreEcran(Concepteur, concepteur, {.alwaysModal = true});
     return concepteur->enregistree;
 }

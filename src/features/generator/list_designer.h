@@ -8,7 +8,7 @@ namespace ravo {
 
 // Edits the list that the catalogue is on, or makes one when it has no name. True when it was
 // saved; the catalogue is then on it.
-bool GA_LanceListe(const File<FETATS>& etat);
+bool GA_LanceListe(const File<FETATS>& etat, bool consultation = false);
 void declareConcepteurDeListe();
 
 // Modal; true when the user validates, which alone changes `colonne`. A calculated one may name the

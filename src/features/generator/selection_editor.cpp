@@ -57,8 +57,9 @@ bool fillCatalogueRecord(const QString& nom)
 
 class EditeurSelection : public ContexteStandard {
 public:
-    EditeurSelection(const QString& code, bool copie)
-        : duMoment_(code == selectionDuMoment()), creation_(code.isEmpty() || copie || duMoment_)
+    EditeurSelection(const QString& code, bool copie, bool consultation)
+        : ContexteStandard(consultation), duMoment_(code == selectionDuMoment()),
+          creation_(code.isEmpty() || copie || duMoment_)
     {
         if (!code.isEmpty())
             load(code, copie || duMoment_);
@@ -250,9 +251,9 @@ QString selectionDuMoment()
     return "@@" + userFileTag();
 }
 
-QString SELGA_G_EditeSelection(const QString& code, bool copie)
+QString SELGA_G_EditeSelection(const QString& code, bool copie, bool consultation)
 {
-    const auto editeur = std::make_shared<EditeurSelection>(code, copie);
+    const auto editeur = std::make_shared<EditeurSelection>(code, copie, consultation);
     OuvreEcran(ecranSelection, editeur, {.alwaysModal = true});
     return editeur->codeEcrit;
 }

@@ -35,7 +35,9 @@ struct ListeSelections : ContexteListe {
         FSS_L_InitContexteListe({.fichier = selection, .mode = mode});
         FSS_L_DeclareRecherche(selection->SG_Nom, selection->SG_Intitule);
         onListCommand(Commande::Creer, [this] { edite({}); });
-        onListCommand(Commande::Modifier, [this] { edite(selection->SG_Nom); });
+        onListCommand(Commande::Modifier, [this](const OptionsFiche& options) {
+            edite(selection->SG_Nom, false, options.consultation);
+        });
         onListCommand(Commande::Dupliquer, [this] { edite(selection->SG_Nom, true); });
         onListCommand(Commande::Supprimer, Needs::Rows, [this] { supprime(); });
     }
@@ -44,10 +46,10 @@ private:
     // The first record, "everybody", has no name and no file.
     bool hasFile() const { return !selection->SG_Nom.isBlank(); }
 
-    void edite(const QString& nom, bool copie = false)
+    void edite(const QString& nom, bool copie = false, bool consultation = false)
     {
         const RecordNumber place = selection.recordNumber();
-        const QString ecrite = SELGA_G_EditeSelection(nom.trimmed(), copie);
+        const QString ecrite = SELGA_G_EditeSelection(nom.trimmed(), copie, consultation);
         if (ecrite.isEmpty())
             readRecord(selection, place);
         FSS_L_GardePosition();

@@ -9,7 +9,7 @@ namespace ravo {
 QString selectionDuMoment();
 // With an empty code a creation; the screen keeps or writes it. Answers the code that was written.
 // That of the moment takes a code only to become one of the list.
-QString SELGA_G_EditeSelection(const QString& code, bool copie = false);
+QString SELGA_G_EditeSelection(const QString& code, bool copie = false, bool consultation = false);
 
 void gereSelectionsGA();
 // The catalogue stays on the selection that he chose, which is loaded.

@@ -36,7 +36,8 @@ struct SaisieProprietes : ContexteEcran {
 
 } // namespace
 
-EditeurDeModele::EditeurDeModele(const File<FETATS>& etat) : etat_(etat), fiche_(*etat)
+EditeurDeModele::EditeurDeModele(const File<FETATS>& etat, bool consultation)
+    : ContexteStandard(consultation), etat_(etat), fiche_(*etat)
 {
     setSubtitle(fiche_.ET_Titre);
     declare(commande::InsereChamp, [this] {

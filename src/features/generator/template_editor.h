@@ -19,7 +19,7 @@ constexpr int InsereListe = 167; // in a letter
 class EditeurDeModele : public ContexteStandard {
 public:
     // `etat` has no name for a new template.
-    explicit EditeurDeModele(const File<FETATS>& etat);
+    EditeurDeModele(const File<FETATS>& etat, bool consultation);
 
     bool enregistre = false;
 

@@ -110,7 +110,8 @@ private:
         };
         if (mode == ModeListe::Choix || consultation_)
             return;
-        onListCommand(Commande::Modifier, [] { PRET_G_GerePret({}); });
+        onListCommand(Commande::Modifier,
+                      [](const OptionsFiche& options) { PRET_G_GerePret(options); });
         onListCommand(Commande::Supprimer, [this] { supprime(); });
     }
 

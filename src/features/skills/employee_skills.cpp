@@ -121,13 +121,12 @@ private:
     void ouvreAnnexe(const F_TABGCC& code)
     {
         const RecordNumber existante = annexe(code);
-        FSS_G_FixeConsultationSuivante(!fiche_.FIN_STD_FicheModifiable());
         annexeEnAttente_ |=
             saisitAnnexe(annexeDe(code), personnel_,
                          {.mode = existante != 0 ? ModeFiche::Modification : ModeFiche::Creation,
-                          .record = existante},
+                          .record = existante,
+                          .consultation = !fiche_.FIN_STD_FicheModifiable()},
                          code.TCC_Code);
-        FSS_G_PrendConsultationSuivante();
     }
 
     // What goes with a skill that is deleted: its licence, if the user agrees.

@@ -47,9 +47,8 @@ bool refuseEcriture()
 class SaisieEntretien : public ContexteStandard {
 public:
     SaisieEntretien(const F_ENTREVAL& entretien, QString salarie, bool consultation)
-        : salarie_(std::move(salarie))
+        : ContexteStandard(consultation), salarie_(std::move(salarie))
     {
-        readOnly_ |= consultation;
         bindRecord(entretien_);
         bind("responsable", responsable_);
         bind("libellePoste", libellePoste_);
@@ -180,7 +179,8 @@ public:
         bind("poste", poste_);
         bind("documents", documents_);
         droit = [this] { return int(salarie_->SA_Confidentialite); };
-        onListCommand(Commande::Modifier, [this] { ouvre(); });
+        onListCommand(Commande::Modifier,
+                      [this](const OptionsFiche& options) { ouvre(options.consultation); });
         onListCommand(Commande::Imprimer, [this] {
             LanceEditionParNumero(editionDesEntretiens, int(salarie_->NoEnreg));
         });
@@ -224,7 +224,7 @@ private:
     }
 
     // Nobody else changes the employee while one of his interviews is open.
-    bool edite(const std::function<bool(F_ENTREVAL&)>& prepare)
+    bool edite(const std::function<bool(F_ENTREVAL&)>& prepare, bool consultation = false)
     {
         if (fenetreDuSalarie(salarie_.recordNumber())) {
             MAIN_AfficheMessage(Boite::Information, MessageStandard::SalarieVerrouille,
@@ -237,7 +237,8 @@ private:
         F_ENTREVAL entretien = entretien_;
         if (!nettoieEntretiens(salarie_->SA_Matricule) || !prepare(entretien))
             return refuseEcriture();
-        const auto saisie = std::make_shared<SaisieEntretien>(entretien, identite(salarie_), false);
+        const auto saisie =
+            std::make_shared<SaisieEntretien>(entretien, identite(salarie_), consultation);
         OuvreEcran(Entretien, saisie, {.alwaysModal = true});
         if (found(readRecord(entretien_, saisie->position())))
             FSS_L_GardePosition();
@@ -249,14 +250,14 @@ private:
         edite([this](F_ENTREVAL& entretien) { return commenceEntretien(entretien, salarie_); });
     }
 
-    void ouvre()
+    void ouvre(bool consultation)
     {
         if (consultation_)
             OuvreEcran(Entretien,
                        std::make_shared<SaisieEntretien>(entretien_, identite(salarie_), true),
                        {.alwaysModal = true});
         else
-            edite([](F_ENTREVAL&) { return true; });
+            edite([](F_ENTREVAL&) { return true; }, consultation);
     }
 
     void supprime()

@@ -42,14 +42,9 @@ public:
         PrepareClePoste(*poste, int(genre), courant);
         FSS_L_InitContexteListe({.fichier = poste, .mode = mode});
         FSS_L_DeclareRecherche(poste->PCC_Poste, poste->PCC_Intitule);
-        const auto ouvre = [this](ModeFiche modeFiche) {
-            return [=, this] {
-                EMPTY_G_GereTypeEmploi(genre_, {.mode = modeFiche, .serie = FSS_L_OptionSerie()});
-            };
-        };
-        onListCommand(Commande::Creer, ouvre(ModeFiche::Creation));
-        onListCommand(Commande::Modifier, ouvre(ModeFiche::Modification));
-        onListCommand(Commande::Dupliquer, ouvre(ModeFiche::Copy));
+        onListCommand(
+            {Commande::Creer, Commande::Modifier, Commande::Dupliquer},
+            [this](const OptionsFiche& options) { EMPTY_G_GereTypeEmploi(genre_, options); });
         onListCommand(Commande::Imprimer, [this] { EMPTY_E_ImprimeTypesEmploi(genre_); });
         onListCommand(Commande::Supprimer, [this] { supprime(); });
         if (genre != GenrePoste::Poste)

@@ -145,13 +145,10 @@ public:
         FSS_L_InitContexteListe(
             {.fichier = code, .mode = mode, .marques = marques, .choixCoche = marques != nullptr});
         FSS_L_DeclareRecherche(code->TCC_Code, code->TCC_Intitule);
-        const auto ouvre = [this](ModeFiche modeFiche) {
+        onListCommand({Commande::Creer, Commande::Modifier}, [this](const OptionsFiche& options) {
             ouvreFiche<FicheCodeCompetence>(
-                table_ == TableCompetences::Profils ? Profil : Competence,
-                OptionsFiche{.mode = modeFiche, .serie = FSS_L_OptionSerie()}, table_, genre_);
-        };
-        onListCommand(Commande::Creer, [=] { ouvre(ModeFiche::Creation); });
-        onListCommand(Commande::Modifier, [=] { ouvre(ModeFiche::Modification); });
+                table_ == TableCompetences::Profils ? Profil : Competence, options, table_, genre_);
+        });
         onListCommand(Commande::Imprimer, [this] { TABGCC_E_ImprimeTable(table_); });
         onListCommand(Commande::Supprimer, [this] { supprimeFiche(*this, code); });
     }

@@ -27,7 +27,8 @@ public:
 
     SaisieLigne(const std::vector<F_DESCOMP>& lignes, int rang,
                 const EditeurCompetences::Options& options, Garde garde)
-        : lignes_(lignes), rang_(rang), options_(options), garde_(std::move(garde))
+        : ContexteStandard(options.modifiable && !options.modifiable()), lignes_(lignes),
+          rang_(rang), options_(options), garde_(std::move(garde))
     {
         bindRecord(ligne_);
         bindRecord(code_);
@@ -153,7 +154,6 @@ ScreenAnswer EditeurCompetences::edite()
 {
     if (!rows_->hasCurrent())
         return ScreenAnswer::Stay;
-    FSS_G_FixeConsultationSuivante(options_.modifiable && !options_.modifiable());
     OuvreEcran(options_.ecran, std::make_shared<SaisieLigne>(lignes_, rows_->current(), options_,
                                                              [this](const F_DESCOMP& ligne) {
                                                                  modifiees_[ligne.CCC_Code] = ligne;

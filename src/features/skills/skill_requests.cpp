@@ -191,21 +191,16 @@ public:
         FSS_L_InitContexteListe({.fichier = demande_});
         setSubtitle(salarie);
         bind("competence", competence_);
-        const auto ouvre = [this](ModeFiche mode) {
-            return [=, this] {
-                if (mode == ModeFiche::Creation)
-                    change_ = true;
-                OuvreEcran(Demande,
-                           std::make_shared<FicheDemande>(OptionsFiche{.mode = mode}, entretien_));
-            };
+        const auto ouvre = [=, this](OptionsFiche options) {
+            change_ |= options.mode == ModeFiche::Creation;
+            options.serie = false;
+            options.consultation |= consultation;
+            OuvreEcran(Demande, std::make_shared<FicheDemande>(options, entretien_));
         };
-        onListCommand(Commande::Modifier, [=] {
-            FSS_G_FixeConsultationSuivante(consultation);
-            ouvre(ModeFiche::Modification)();
-        });
+        onListCommand(Commande::Modifier, ouvre);
         if (consultation)
             return;
-        onListCommand(Commande::Creer, ouvre(ModeFiche::Creation));
+        onListCommand(Commande::Creer, ouvre);
         onListCommand(Commande::Supprimer, [this] { retire(); });
     }
 

@@ -46,7 +46,9 @@ public:
         if (marques)
             return;
         onListCommand(Commande::Creer, [] { ARRET_G_OuvreFiche({}); });
-        onListCommand(Commande::Modifier, [this] { ARRET_G_OuvreFiche(arret_); });
+        onListCommand(Commande::Modifier, [this](const OptionsFiche& options) {
+            ARRET_G_OuvreFiche(arret_, options.consultation);
+        });
         onListCommand(Commande::Supprimer, [this] { supprime(); });
         onListCommand(transmettre, [] {
             EnsembleMarques arrets;

@@ -59,7 +59,8 @@ struct SaisieRegul : ContexteEcran {
 
 class SaisieArret : public ContexteStandard {
 public:
-    explicit SaisieArret(const F_ArretDeTravail& arret) : arret_(arret)
+    SaisieArret(const F_ArretDeTravail& arret, bool consultation)
+        : ContexteStandard(consultation), arret_(arret)
     {
         bindRecord(arret_);
         bind("matricule", matricule_);
@@ -510,9 +511,9 @@ private:
 
 } // namespace
 
-void ARRET_G_OuvreFiche(const F_ArretDeTravail& arret)
+void ARRET_G_OuvreFiche(const F_ArretDeTravail& arret, bool consultation)
 {
-    OuvreEcran(FicheArret, std::make_shared<SaisieArret>(arret), {.workspace = true});
+    OuvreEcran(FicheArret, std::make_shared<SaisieArret>(arret, consultation), {.workspace = true});
 }
 
 bool ARRET_G_SaisitRegularisation(F_ArretRegul& ligne)

@@ -18,7 +18,7 @@ void ARRET_L_Lance();
 // up; the marks then stay as they were.
 bool ARRET_L_MarqueArrets(EnsembleMarques& marques);
 // A new one when the record is blank.
-void ARRET_G_OuvreFiche(const F_ArretDeTravail& arret);
+void ARRET_G_OuvreFiche(const F_ArretDeTravail& arret, bool consultation = false);
 // False when nothing was typed.
 bool ARRET_G_SaisitRegularisation(F_ArretRegul& ligne);
 

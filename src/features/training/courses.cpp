@@ -330,11 +330,10 @@ struct ListeStages : ContexteListe {
         FSS_L_DeclareRecherche(stage->ST_Code, stage->ST_Intitule);
         bind("domaine", domaine_);
         bind("organisme", organisme_);
-        onListCommand(Commande::Creer, [this] {
-            ouvreStage({.mode = ModeFiche::Creation, .serie = FSS_L_OptionSerie()});
+        onListCommand({Commande::Creer, Commande::Modifier}, ouvreStage);
+        onListCommand(Commande::Dupliquer, [](const OptionsFiche& options) {
+            ouvreStage({.mode = options.mode, .record = options.record});
         });
-        onListCommand(Commande::Dupliquer, [] { ouvreStage({.mode = ModeFiche::Copy}); });
-        onListCommand(Commande::Modifier, [] { ouvreStage({}); });
         onListCommand(Commande::Imprimer, STAGE_E_ImprimeCatalogue);
         onListCommand(Commande::Supprimer, [this] {
             const ShortString<10> code = stage->ST_Code;

@@ -652,9 +652,9 @@ private:
                           .modifiable = [this] { return modifiable(); }}};
 };
 
-void ouvreParticipant(const OptionsFiche& options, const F_FORMATION& session)
+void ouvreParticipant(OptionsFiche options, const F_FORMATION& session)
 {
-    FSS_G_FixeConsultationSuivante(exerciceClos(session.FO_Exercice));
+    options.consultation |= exerciceClos(session.FO_Exercice);
     OuvreEcran(
         FicheDuParticipant, std::make_shared<FicheParticipant>(options, session),
         {.modes = GrilleDeCouts::modes(GrilleDeCouts::Genre::Participant), .workspace = true});
@@ -676,11 +676,11 @@ struct ListeParticipants : ContexteListe {
         bind("total", total_);
         bind("session",
              titre_ = session.FO_Code.text().trimmed() + "  " + session.FO_Intitule.text());
-        onListCommand(Commande::Creer, [this] {
-            ouvreParticipant({.mode = ModeFiche::Creation, .serie = FSS_L_OptionSerie()}, session_);
+        onListCommand({Commande::Creer, Commande::Modifier}, [this](OptionsFiche options) {
+            if (options.mode == ModeFiche::Modification)
+                options.navigationIndex = 2;
+            ouvreParticipant(options, session_);
         });
-        onListCommand(Commande::Modifier,
-                      [this] { ouvreParticipant({.navigationIndex = 2}, session_); });
         onListCommand(233, Needs::Nothing, [this] {
             if (requireRight(DroitFormation::Inscrire))
                 PARTIC_G_InscritSalaries(session_);

@@ -310,13 +310,9 @@ struct ListePeriodes : ContexteListe {
         PARFOR_PrepareClePeriode(periode, Byte(numero));
         FSS_L_InitContexteListe({.fichier = periode, .mode = mode});
         FSS_L_DeclareRecherche(periode->FT_IndiceFiche, periode->FT_.FORM_.IntitulePeriode);
-        onListCommand(Commande::Creer, [] {
-            OuvreEcran(FicheDeLaPeriode,
-                       std::make_shared<FichePeriode>(OptionsFiche{.mode = ModeFiche::Creation}),
-                       {.workspace = true});
-        });
-        onListCommand(Commande::Modifier, [] {
-            OuvreEcran(FicheDeLaPeriode, std::make_shared<FichePeriode>(OptionsFiche{}),
+        onListCommand({Commande::Creer, Commande::Modifier}, [](OptionsFiche options) {
+            options.serie = false;
+            OuvreEcran(FicheDeLaPeriode, std::make_shared<FichePeriode>(options),
                        {.workspace = true});
         });
         onListCommand(Commande::Imprimer,

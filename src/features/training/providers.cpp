@@ -99,13 +99,9 @@ struct ListeOrganismes : ContexteListe {
         PrepareCleOrganismeFormation(organisme, code);
         FSS_L_InitContexteListe({.fichier = organisme, .mode = mode});
         FSS_L_DeclareRecherche(organisme->OF_Organisme, organisme->OF_Nom);
-        onListCommand(Commande::Creer, [this] {
-            ouvreFiche<FicheOrganisme>(
-                FicheDeLOrganisme,
-                OptionsFiche{.mode = ModeFiche::Creation, .serie = FSS_L_OptionSerie()});
+        onListCommand({Commande::Creer, Commande::Modifier}, [](const OptionsFiche& options) {
+            ouvreFiche<FicheOrganisme>(FicheDeLOrganisme, options);
         });
-        onListCommand(Commande::Modifier,
-                      [] { ouvreFiche<FicheOrganisme>(FicheDeLOrganisme, OptionsFiche{}); });
         onListCommand(Commande::Imprimer,
                       [] { OuvreEcran(Edition, std::make_shared<EditionOrganismes>()); });
         onListCommand(Commande::Supprimer, [this] {

@@ -107,17 +107,11 @@ private:
 
     void declareCommandes()
     {
-        const auto creation = [this](ModeFiche mode) {
-            if (peutOuvrir())
-                FORM_G_GereSession({.mode = mode, .serie = FSS_L_OptionSerie()}, exercice_,
-                                   etapeChoisie());
-        };
-        onListCommand(Commande::Creer, [=] { creation(ModeFiche::Creation); });
-        onListCommand(Commande::Dupliquer, [=] { creation(ModeFiche::Copy); });
-        onListCommand(Commande::Modifier, [this] {
-            if (peutOuvrir())
-                FORM_G_GereSession({}, exercice_, etapeChoisie());
-        });
+        onListCommand({Commande::Creer, Commande::Dupliquer, Commande::Modifier},
+                      [this](const OptionsFiche& options) {
+                          if (peutOuvrir())
+                              FORM_G_GereSession(options, exercice_, etapeChoisie());
+                      });
         onListCommand(Commande::Imprimer, [this] { ImprimeSessionsFormation(etapeChoisie()); });
         onListCommand(Commande::Supprimer, [this] {
             const ShortString<10> code = session->FO_Code;

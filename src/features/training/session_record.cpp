@@ -726,9 +726,9 @@ Answer suitLesHeures(FieldCall& call, Real& surLeTempsDeTravail)
     return Answer::YesRedisplay;
 }
 
-void FORM_G_GereSession(const OptionsFiche& options, int exercice, const QString& etape)
+void FORM_G_GereSession(OptionsFiche options, int exercice, const QString& etape)
 {
-    FSS_G_FixeConsultationSuivante(exerciceClos(exercice));
+    options.consultation |= exerciceClos(exercice);
     OuvreEcran(FicheSession, std::make_shared<FicheDeSession>(options, exercice, etape),
                {.modes = modesDeLaSession(), .workspace = true});
 }

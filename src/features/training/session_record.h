@@ -7,7 +7,7 @@
 namespace ravo {
 
 // In the workspace. A new session belongs to the exercise, and starts in the step if it is given.
-void FORM_G_GereSession(const OptionsFiche& options, int exercice, const QString& etape);
+void FORM_G_GereSession(OptionsFiche options, int exercice, const QString& etape);
 // Modal; `code` then is that of the session written, if any was.
 void FORM_G_CreeSession(QString& code);
 void declareSessionSamples();

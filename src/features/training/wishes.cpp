@@ -349,10 +349,8 @@ struct ListeSouhaits : ContexteListe {
         bind("session", session_);
         if (mode != ModeListe::Gestion)
             return;
-        onListCommand(Commande::Creer, [this] {
-            ouvreSouhait({.mode = ModeFiche::Creation, .serie = FSS_L_OptionSerie()});
-        });
-        onListCommand(Commande::Modifier, [] { ouvreSouhait({}); });
+        onListCommand({Commande::Creer, Commande::Modifier},
+                      [](const OptionsFiche& options) { ouvreSouhait(options); });
         onListCommand(Commande::Supprimer, [this] {
             supprimeFiche(
                 *this, souhait,

@@ -85,8 +85,8 @@ constexpr int DefinitionsAlertes = 316; // those that concern him alone
 constexpr int SaisirAlerte = 317;
 } // namespace ActionSalarie
 
-// The list is the running screen: a context made now has it as its parent, so Position::OnParent
-// finds the employee, and ContexteStandard::neighbour() and followRecord() work on its rows.
+// The list is the running screen: a context made now has it as its parent, so that
+// ContexteStandard::neighbour() and followRecord() work on its rows.
 struct DemandeSalarie {
     File<F_SAL> salarie; // the list's own variable, on the employee
     // The action; for SaisirBulletin, the entry screen: 226, 169 or 274.

@@ -20,7 +20,7 @@ constexpr int ecranListe = 951;
 constexpr int ecranFiche = 952;
 
 struct FicheAgent : Fiche<F_AGENT> {
-    explicit FicheAgent(ModeFiche mode) : Fiche({.mode = mode})
+    explicit FicheAgent(const OptionsFiche& options) : Fiche(options)
     {
         bind(55, 1, fiche.Code);
         bind(55, 2, fiche.Nom);
@@ -36,14 +36,12 @@ struct ListeAgents : ContexteListe {
         FSS_L_DeclareRecherche(agent->Code, agent->Nom);
         bind(5, 1, agent->Code);
         bind(5, 2, agent->Nom);
-        onListCommand(Commande::Creer, [this] { ouvre(ModeFiche::Creation); });
-        onListCommand(Commande::Modifier, [this] { ouvre(ModeFiche::Modification); });
+        onListCommand({Commande::Creer, Commande::Modifier}, [this](OptionsFiche options) {
+            options.serie = false;
+            OuvreEcran(ecranFiche, std::make_shared<FicheAgent>(options),
+                       {.workspace = !ecran().modal()});
+        });
         onListCommand(Commande::Supprimer, [this] { FSS_S_OuvreFiche(*this, agent); });
-    }
-
-    void ouvre(ModeFiche mode) const
-    {
-        OuvreEcran(ecranFiche, std::make_shared<FicheAgent>(mode), {.workspace = !ecran().modal()});
     }
 
     RowAnswer accepteLigne() override { return acceptIf(agent->Nom != "Caché"); }

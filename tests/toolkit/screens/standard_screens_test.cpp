@@ -160,7 +160,7 @@ TEST_F(StandardScreens, ARefusedValueIsNeverReportedAsSaved)
 struct Reglages : ContexteStandard {
     enum { Ajouter = 250 };
 
-    Reglages()
+    explicit Reglages(bool consultation = false) : ContexteStandard(consultation)
     {
         bind(200, 1, code);
         declareSaving([this] { return code != saved; },
@@ -175,12 +175,12 @@ struct Reglages : ContexteStandard {
         declareChanging({Ajouter});
     }
 
-    static std::shared_ptr<Reglages> open(Scenario& user)
+    static std::shared_ptr<Reglages> open(Scenario& user, bool consultation = false)
     {
         user.defineScreen(9921, R"(<Ecran Title="Réglages" Boutons="ok-annuler">
             <Champ Label="Code" CodeFile="200" CodeChamp="1"/>
             <Boutons><Bouton Label="Ajouter" Message="250"/></Boutons></Ecran>)");
-        auto contexte = std::make_shared<Reglages>();
+        auto contexte = std::make_shared<Reglages>(consultation);
         user.open(9921, contexte);
         return contexte;
     }
@@ -206,9 +206,7 @@ TEST_F(StandardScreens, AScreenThatSavesByItselfAsksBeforeItLosesTyping)
 
 TEST_F(StandardScreens, AScreenOpenForConsultationChangesNothing)
 {
-    FSS_G_FixeConsultationSuivante(true);
-    FSS_G_FixeConsultationSuivante(false); // somebody who has nothing against it
-    const auto seen = Reglages::open(user);
+    const auto seen = Reglages::open(user, true);
     EXPECT_TRUE(seen->readOnly());
     EXPECT_FALSE(user.enabled("Code"));
     EXPECT_FALSE(user.enabled("Ajouter"));

@@ -283,14 +283,11 @@ public:
             setSubtitle(libelleCode(NatureCode::PlanAnalytique, QString::number(plan)));
         FSS_L_InitContexteListe({.fichier = compte, .mode = mode});
         FSS_L_DeclareRecherche(Chart<R>::code(*compte), titleOf(*compte));
-        onListCommand(Commande::Creer, [this] {
-            ouvreFiche<typename FicheOf<R>::Type>(
-                Chart<R>::fiche,
-                OptionsFiche{.mode = ModeFiche::Creation, .serie = FSS_L_OptionSerie()}, QString(),
-                plan_);
+        onListCommand(Commande::Creer, [this](const OptionsFiche& options) {
+            ouvreFiche<typename FicheOf<R>::Type>(Chart<R>::fiche, options, QString(), plan_);
         });
-        onListCommand(Commande::Modifier, [] {
-            ouvreFiche<typename FicheOf<R>::Type>(Chart<R>::fiche, OptionsFiche{});
+        onListCommand(Commande::Modifier, [](const OptionsFiche& options) {
+            ouvreFiche<typename FicheOf<R>::Type>(Chart<R>::fiche, options);
         });
         onListCommand(Commande::Imprimer, editeComptes<R>);
         onListCommand(Commande::Supprimer, [this] {

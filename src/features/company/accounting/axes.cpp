@@ -93,8 +93,8 @@ struct ListeAxes : ContexteListe {
     explicit ListeAxes(ModeListe mode)
     {
         FSS_L_InitContexteListe({.fichier = axe, .mode = mode});
-        onListCommand(Commande::Modifier, [] {
-            OuvreEcran(FicheAxe, std::make_shared<Axe>(OptionsFiche{}), {.workspace = true});
+        onListCommand(Commande::Modifier, [](const OptionsFiche& options) {
+            OuvreEcran(FicheAxe, std::make_shared<Axe>(options), {.workspace = true});
         });
     }
 };
@@ -192,21 +192,15 @@ struct ListePlans : ContexteListe {
         PrepareClePlan(plan, code);
         FSS_L_InitContexteListe({.fichier = plan, .mode = mode});
         FSS_L_DeclareRecherche(plan->PLAN_Code, plan->PLAN_Intitule);
-        onListCommand(Commande::Creer, [this] {
-            ouvre({.mode = ModeFiche::Creation, .serie = FSS_L_OptionSerie()});
+        onListCommand({Commande::Creer, Commande::Modifier}, [](const OptionsFiche& options) {
+            OuvreEcran(FichePlan, std::make_shared<Plan>(options), {.workspace = true});
         });
-        onListCommand(Commande::Modifier, [this] { ouvre({}); });
         onListCommand(Commande::Imprimer, editePlans);
         onListCommand(Commande::Supprimer, [this] {
             FSS_S_OuvreFiche(*this, plan,
                              {.test = [code = int(plan->PLAN_Code)] { return !planInUse(code); },
                               .testFirst = true});
         });
-    }
-
-    void ouvre(const OptionsFiche& options)
-    {
-        OuvreEcran(FichePlan, std::make_shared<Plan>(options), {.workspace = true});
     }
 };
 

@@ -101,12 +101,12 @@ struct ListeBillets : ContexteListe {
     {
         prepareCle(Bord::Debut);
         FSS_L_InitContexteListe({.fichier = billet, .mode = mode});
-        onListCommand(Commande::Creer, [this] {
+        onListCommand(Commande::Creer, [this](const OptionsFiche& options) {
             if (FichierBilletNonVide(*this))
-                return ouvre({.mode = ModeFiche::Creation, .serie = FSS_L_OptionSerie()});
+                return ouvre(options);
             MAIN_AfficheMessage(Boite::Information, MessageStandard::FichierPlein);
         });
-        onListCommand(Commande::Modifier, [this] { ouvre({}); });
+        onListCommand(Commande::Modifier, ouvre);
         onListCommand(Commande::Supprimer, [this] { FSS_S_OuvreFiche(*this, billet); });
         onListCommand(Commande::Imprimer, editeBillets);
     }

@@ -45,7 +45,8 @@ enum Groupe { Montants = 201, Cles, Criteres, Sections, Axes };
 
 class LigneDeModele : public ContexteStandard {
 public:
-    explicit LigneDeModele(const LigneEcriture& modele) : ligne(modele)
+    explicit LigneDeModele(const LigneEcriture& modele, bool consultation = false)
+        : ContexteStandard(consultation), ligne(modele)
     {
         bindRecord(ligne.ecriture);
         bindRecord(ligne.selection);
@@ -282,7 +283,8 @@ private:
 
 class PieceDeModele : public ContexteStandard {
 public:
-    explicit PieceDeModele(PieceEcriture modele) : modele_(std::move(modele)), ouvert_(modele_)
+    PieceDeModele(PieceEcriture modele, bool consultation)
+        : ContexteStandard(consultation), modele_(std::move(modele)), ouvert_(modele_)
     {
         bindRecord(modele_.piece);
         bindRecord(ecriture_);
@@ -330,8 +332,7 @@ private:
             ligne.ecriture.EG_Libelle = modele_.piece.PC_Libelle;
             ligne.ecriture.EG_Reference = modele_.piece.PC_Reference;
         }
-        FSS_G_FixeConsultationSuivante(readOnly());
-        const auto contexte = std::make_shared<LigneDeModele>(ligne);
+        const auto contexte = std::make_shared<LigneDeModele>(ligne, readOnly());
         if (OuvreEcran(FicheLigne, contexte, {.alwaysModal = true}) != Commande::Valider)
             return ScreenAnswer::Redisplay;
         if (isNew)
@@ -378,9 +379,9 @@ struct ListeModeles : ContexteListe {
         FSS_L_InitContexteListe({.fichier = piece, .mode = mode});
         FSS_L_DeclareRecherche(piece->JL_Journal, piece->PC_Libelle);
         onListCommand(Commande::Creer, [] { edits({}); });
-        onListCommand(Commande::Modifier, [this] {
+        onListCommand(Commande::Modifier, [this](const OptionsFiche& options) {
             FileOwner apart;
-            edits(lisModele(apart.files(), *piece));
+            edits(lisModele(apart.files(), *piece), options.consultation);
         });
         onListCommand(Commande::Imprimer, [] { runCommand(174); });
         onListCommand(Commande::Supprimer, [this] {
@@ -391,9 +392,10 @@ struct ListeModeles : ContexteListe {
 
     RowAnswer accepteLigne() override { return acceptIf(piece->PC_TypeEcriture == typeModele); }
 
-    static void edits(const PieceEcriture& modele)
+    static void edits(const PieceEcriture& modele, bool consultation = false)
     {
-        OuvreEcran(FichePiece, std::make_shared<PieceDeModele>(modele), {.alwaysModal = true});
+        OuvreEcran(FichePiece, std::make_shared<PieceDeModele>(modele, consultation),
+                   {.alwaysModal = true});
     }
 
     static bool supprimeLignes(const F_ENT& removed)

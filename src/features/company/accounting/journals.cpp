@@ -68,12 +68,9 @@ struct ListeJournaux : ContexteListe {
         PrepareCleJournal(journal, code);
         FSS_L_InitContexteListe({.fichier = journal, .mode = mode});
         FSS_L_DeclareRecherche(journal->JL_Code, journal->JL_Intitule);
-        onListCommand(Commande::Creer, [this] {
-            ouvreFiche<Journal>(FicheJournal, OptionsFiche{.mode = ModeFiche::Creation,
-                                                           .serie = FSS_L_OptionSerie()});
+        onListCommand({Commande::Creer, Commande::Modifier}, [](const OptionsFiche& options) {
+            ouvreFiche<Journal>(FicheJournal, options);
         });
-        onListCommand(Commande::Modifier,
-                      [] { ouvreFiche<Journal>(FicheJournal, OptionsFiche{}); });
         onListCommand(Commande::Imprimer, editeJournaux);
         onListCommand(Commande::Supprimer, [this] {
             FSS_S_OuvreFiche(*this, journal,

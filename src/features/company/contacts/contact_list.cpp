@@ -69,12 +69,9 @@ struct ListeContacts : ContexteListe {
         contact->CNT_CodeContact = code;
         FSS_L_InitContexteListe({.fichier = contact, .mode = mode, .requete = requeteListe});
         FSS_L_DeclareRecherche(contact->CNT_CodeContact, contact->CNT_Nom);
-        onListCommand(Commande::Creer, [this] {
-            ouvreFiche<ContactEdite>(FicheContact, OptionsFiche{.mode = ModeFiche::Creation,
-                                                                .serie = FSS_L_OptionSerie()});
+        onListCommand({Commande::Creer, Commande::Modifier}, [](const OptionsFiche& options) {
+            ouvreFiche<ContactEdite>(FicheContact, options);
         });
-        onListCommand(Commande::Modifier,
-                      [] { ouvreFiche<ContactEdite>(FicheContact, OptionsFiche{}); });
         onListCommand(Commande::Imprimer, [] { ImprimeContacts({}); });
         onListCommand(Commande::Supprimer, [this] { supprimeFiche(*this, contact); });
     }

@@ -95,8 +95,10 @@ public:
         FSS_L_InitContexteListe({.fichier = banque, .mode = mode});
         setSubtitle(libelleCode(NatureCode::Etablissement, etablissement_));
         bind(200, 1, iban_);
-        onListCommand(Commande::Creer, [this] { ouvre(ModeFiche::Creation); });
-        onListCommand(Commande::Modifier, [this] { ouvre(ModeFiche::Modification); });
+        onListCommand({Commande::Creer, Commande::Modifier}, [this](OptionsFiche options) {
+            options.serie = false;
+            ouvreFiche<Banque>(FicheBanque, options, etablissement_);
+        });
         onListCommand(Commande::Supprimer, [this] {
             FSS_S_OuvreFiche(*this, banque,
                              {.test = [this] { return !paysEmployees() && !paysFunds(); },
@@ -121,11 +123,6 @@ private:
     }
 
     void chargeLigne() override { iban_ = ibanDe(*this, banque); }
-
-    void ouvre(ModeFiche mode)
-    {
-        ouvreFiche<Banque>(FicheBanque, OptionsFiche{.mode = mode}, etablissement_);
-    }
 
     bool paysEmployees() const
     {

@@ -53,10 +53,7 @@ public:
         bind(200, 1, siret_);
         if (filtre_.exclus)
             return;
-        onListCommand(Commande::Creer, [this] {
-            ETA_G_OuvreEtablissement({.mode = ModeFiche::Creation, .serie = FSS_L_OptionSerie()});
-        });
-        onListCommand(Commande::Modifier, [] { ETA_G_OuvreEtablissement({}); });
+        onListCommand({Commande::Creer, Commande::Modifier}, ETA_G_OuvreEtablissement);
         onListCommand(Commande::Supprimer, [this] { supprimeFiche(*this, etablissement); });
         onListCommand(Rattachements, Needs::Row,
                       [this] { ETA_L_RattachementsCaisses(etablissement->ET_Code); });

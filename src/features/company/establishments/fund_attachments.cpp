@@ -137,8 +137,10 @@ public:
         FSS_L_InitContexteListe({.fichier = organisme_});
         setSubtitle(libelleCode(NatureCode::Etablissement, etablissement_));
         bind(200, 1, nom_);
-        onListCommand(Commande::Creer, [this] { ouvre(ModeFiche::Creation); });
-        onListCommand(Commande::Modifier, [this] { ouvre(ModeFiche::Modification); });
+        onListCommand({Commande::Creer, Commande::Modifier}, [this](OptionsFiche options) {
+            options.serie = false;
+            ouvreFiche<Rattachement>(FicheRattachement, options, etablissement_);
+        });
         onListCommand(Commande::Supprimer, [this] {
             FSS_S_OuvreFiche(*this, organisme_,
                              {.designation = nomDeLaCaisse(organisme_->KE_CodeCaisse)});
@@ -159,11 +161,6 @@ private:
     }
 
     void chargeLigne() override { nom_ = nomDeLaCaisse(organisme_->KE_CodeCaisse); }
-
-    void ouvre(ModeFiche mode)
-    {
-        ouvreFiche<Rattachement>(FicheRattachement, OptionsFiche{.mode = mode}, etablissement_);
-    }
 
     File<F_ETC> organisme_ = files().add<F_ETC>();
     QString etablissement_;

@@ -43,7 +43,9 @@ QString nomEtablissement(const F_PSC& societe)
 
 class ParametresSociete : public Fiche<F_PSC> {
 public:
-    ParametresSociete() : Fiche({.record = SocieteCourante->DonnePSC().DonneNumeroEnregistrement()})
+    explicit ParametresSociete(bool consultation)
+        : Fiche({.record = SocieteCourante->DonnePSC().DonneNumeroEnregistrement(),
+                 .consultation = consultation})
     {
         bind(200, 1, principal_);
         onField(Principal, [this](FieldCall& call) {
@@ -139,15 +141,20 @@ void RemetIdentifiantNeutre()
         MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
 }
 
+bool affiche(bool consultation)
+{
+    SocieteCourante->DonnePSC().Charge();
+    const auto contexte = std::make_shared<ParametresSociete>(consultation);
+    OuvreEcran(Parametres, contexte);
+    SocieteCourante->ChargeParametres();
+    return contexte->hasWritten();
+}
+
 } // namespace
 
 bool PSC_G_AfficheParametresSociete()
 {
-    SocieteCourante->DonnePSC().Charge();
-    const auto contexte = std::make_shared<ParametresSociete>();
-    OuvreEcran(Parametres, contexte);
-    SocieteCourante->ChargeParametres();
-    return contexte->hasWritten();
+    return affiche(false);
 }
 
 void PSC_E_LanceFiche()
@@ -160,10 +167,8 @@ void registerCompanyParameters()
     registerCommand({.numero = 120,
                      .prealables = {Prealable::FermerTout},
                      .run = PSC_G_AfficheParametresSociete});
-    registerCommand({.numero = 148, .prealables = {Prealable::FermerTout}, .run = [] {
-                         FSS_G_FixeConsultationSuivante(true);
-                         PSC_G_AfficheParametresSociete();
-                     }});
+    registerCommand(
+        {.numero = 148, .prealables = {Prealable::FermerTout}, .run = [] { affiche(true); }});
     registerCommand({.numero = 532, .run = RemetIdentifiantNeutre});
     registerCommand({.numero = 121, .run = PSC_E_LanceFiche});
     declareScreenSample(Parametres, PSC_G_AfficheParametresSociete);

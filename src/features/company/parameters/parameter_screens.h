@@ -19,7 +19,8 @@ enum class ModeParametres {
 enum class PageParametres { Toutes = -1, Calcul = 1, BulletinImprime = 3, Codification = 4 };
 
 bool PAI_G_AfficheParametresPaie(ModeParametres mode = ModeParametres::Modification,
-                                 PageParametres page = PageParametres::Toutes);
+                                 PageParametres page = PageParametres::Toutes,
+                                 bool consultation = false);
 bool PSC_G_AfficheParametresSociete();
 void PSC_E_LanceFiche();
 

@@ -84,8 +84,10 @@ bool maximaFit(const F_PAI& paie)
 
 class ParametresPaie : public Fiche<F_PAI> {
 public:
-    ParametresPaie(ModeParametres mode, PageParametres page)
-        : Fiche({.record = SocieteCourante->DonnePAI().DonneNumeroEnregistrement()}), page_(page),
+    ParametresPaie(ModeParametres mode, PageParametres page, bool consultation)
+        : Fiche({.record = SocieteCourante->DonnePAI().DonneNumeroEnregistrement(),
+                 .consultation = consultation}),
+          page_(page),
           periodIsFree_(mode != ModeParametres::Modification || !holdsRecords(Salaries))
     {
         declarePeriod();
@@ -393,10 +395,10 @@ private:
 
 } // namespace
 
-bool PAI_G_AfficheParametresPaie(ModeParametres mode, PageParametres page)
+bool PAI_G_AfficheParametresPaie(ModeParametres mode, PageParametres page, bool consultation)
 {
     SocieteCourante->DonnePAI().Charge();
-    const auto contexte = std::make_shared<ParametresPaie>(mode, page);
+    const auto contexte = std::make_shared<ParametresPaie>(mode, page, consultation);
     OuvreEcran(ecranParametres, contexte);
     SocieteCourante->ChargeParametres();
     ActualiseLibellesSociete();
@@ -410,16 +412,16 @@ void setEditeurEnsembles(EditeurEnsembles editeur)
 
 void registerPayrollParameters()
 {
-    const auto run = [] {
+    const auto run = [](bool consultation) {
         PAI_G_AfficheParametresPaie(modeExecution() == ModeExecution::PlanStandard
                                         ? ModeParametres::PlanStandard
-                                        : ModeParametres::Modification);
+                                        : ModeParametres::Modification,
+                                    PageParametres::Toutes, consultation);
     };
-    registerCommand({.numero = 127, .prealables = {Prealable::FermerTout}, .run = run});
-    registerCommand({.numero = 149, .prealables = {Prealable::FermerTout}, .run = [=] {
-                         FSS_G_FixeConsultationSuivante(true);
-                         run();
-                     }});
+    for (const auto& [numero, consultation] : {std::pair(127, false), {149, true}})
+        registerCommand({.numero = numero,
+                         .prealables = {Prealable::FermerTout},
+                         .run = std::bind_front(run, consultation)});
     for (const auto& [numero, page] : {std::pair(206, PageParametres::BulletinImprime),
                                        {211, PageParametres::Calcul},
                                        {213, PageParametres::Codification}}) {
@@ -427,7 +429,7 @@ void registerPayrollParameters()
                              PAI_G_AfficheParametresPaie(ModeParametres::Modification, page);
                          }});
     }
-    declareScreenSample(ecranParametres, run);
+    declareScreenSample(ecranParametres, std::bind_front(run, false));
 }
 
 } // namespace ravo

@@ -69,12 +69,9 @@ struct ListeConventions : ContexteListe {
         PrepareCleConvention(convention, code);
         FSS_L_InitContexteListe({.fichier = convention, .mode = mode, .requete = requeteListe});
         FSS_L_DeclareRecherche(convention->CO_Code, convention->CO_Intitule);
-        onListCommand(Commande::Creer, [this] {
-            ouvreFiche<Convention>(FicheConvention, OptionsFiche{.mode = ModeFiche::Creation,
-                                                                 .serie = FSS_L_OptionSerie()});
+        onListCommand({Commande::Creer, Commande::Modifier}, [](const OptionsFiche& options) {
+            ouvreFiche<Convention>(FicheConvention, options);
         });
-        onListCommand(Commande::Modifier,
-                      [] { ouvreFiche<Convention>(FicheConvention, OptionsFiche{}); });
         onListCommand(Commande::Imprimer, editeConventions);
         onListCommand(Commande::Supprimer, [this] { supprimeFiche(*this, convention); });
     }

@@ -92,8 +92,8 @@ public:
         FSS_L_InitContexteListe({.fichier = code, .index = table_.index(), .mode = mode});
         FSS_L_DeclareRecherche(code->TA_Code, code->TA_Intitule);
         bind(200, 1, affiche_);
-        onListCommand(Commande::Creer, [this] { ouvre(ModeFiche::Creation); });
-        onListCommand(Commande::Modifier, [this] { ouvre(ModeFiche::Modification); });
+        onListCommand({Commande::Creer, Commande::Modifier},
+                      [this](const OptionsFiche& options) { TABLE_G_OuvreCode(table_, options); });
         onListCommand(Commande::Imprimer, [this] { TAB_E_ImprimeTable(table_); });
         onListCommand(Commande::Supprimer, [this] { supprimeFiche(*this, code); });
     }
@@ -118,11 +118,6 @@ private:
     {
         table_.prepareCle(code, bord == Bord::Debut ? depart_ : "__________");
         return true;
-    }
-
-    void ouvre(ModeFiche mode)
-    {
-        TABLE_G_OuvreCode(table_, {.mode = mode, .serie = FSS_L_OptionSerie()});
     }
 
     TableDeCodes table_;

@@ -146,8 +146,9 @@ public:
         FSS_L_DeclareRecherche(code->TG_Table, code->TG_Intitule);
         if (marques)
             return;
-        onListCommand(Commande::Creer, [this] { ouvre(ModeFiche::Creation); });
-        onListCommand(Commande::Modifier, [this] { ouvre(ModeFiche::Modification); });
+        onListCommand({Commande::Creer, Commande::Modifier}, [this](const OptionsFiche& options) {
+            ouvreFiche<FicheTableGRH>(FicheCode, options, type_);
+        });
         onListCommand(Commande::Imprimer, [this] { TABGRH_E_ImprimeTable(type_); });
         onListCommand(Commande::Supprimer, [this] { supprimeFiche(*this, code); });
     }
@@ -170,12 +171,6 @@ private:
     {
         TABGRH_PrepareCle(code, type_, bord == Bord::Debut ? depart_ : "__________");
         return true;
-    }
-
-    void ouvre(ModeFiche mode)
-    {
-        ouvreFiche<FicheTableGRH>(FicheCode,
-                                  OptionsFiche{.mode = mode, .serie = FSS_L_OptionSerie()}, type_);
     }
 
     int type_;

@@ -174,8 +174,10 @@ public:
         PrepareCleOrganisation(unite, Byte(type), code);
         FSS_L_InitContexteListe({.fichier = unite, .mode = mode});
         FSS_L_DeclareRecherche(unite->OR_Code, unite->OR_Intitule);
-        onListCommand(Commande::Creer, [this] { ouvre(ModeFiche::Creation); });
-        onListCommand(Commande::Modifier, [this] { ouvre(ModeFiche::Modification); });
+        onListCommand({Commande::Creer, Commande::Modifier}, [this](const OptionsFiche& options) {
+            OuvreEcran(FicheUnite, std::make_shared<Unite>(options, type_),
+                       {.modes = Unite::modes(type_), .workspace = true});
+        });
         onListCommand(Commande::Imprimer, [this] { EditionUnitesOrganisation(type_); });
         onListCommand(Commande::Supprimer, [this] { supprimeFiche(*this, unite); });
         onListCommand(commandeVentilation, [this] {
@@ -220,13 +222,6 @@ private:
         }
         showTab();
         return ScreenAnswer::Redisplay;
-    }
-
-    void ouvre(ModeFiche mode)
-    {
-        const OptionsFiche options{.mode = mode, .serie = FSS_L_OptionSerie()};
-        OuvreEcran(FicheUnite, std::make_shared<Unite>(options, type_),
-                   {.modes = Unite::modes(type_), .workspace = true});
     }
 
     int type_;

@@ -56,13 +56,8 @@ struct ListeContactsEmetteur : ContexteListe {
     explicit ListeContactsEmetteur(ModeListe mode)
     {
         FSS_L_InitContexteListe({.fichier = contact, .mode = mode});
-        onListCommand(Commande::Creer, [this] {
-            ouvreFiche<ContactEmetteur>(
-                EcranDADSU::ContactEmetteur,
-                OptionsFiche{.mode = ModeFiche::Creation, .serie = FSS_L_OptionSerie()});
-        });
-        onListCommand(Commande::Modifier, [] {
-            ouvreFiche<ContactEmetteur>(EcranDADSU::ContactEmetteur, OptionsFiche{});
+        onListCommand({Commande::Creer, Commande::Modifier}, [](const OptionsFiche& options) {
+            ouvreFiche<ContactEmetteur>(EcranDADSU::ContactEmetteur, options);
         });
         onListCommand(Commande::Supprimer, [this] {
             FSS_S_OuvreFiche(*this, contact, {.designation = contact->CEM_Emetteur});

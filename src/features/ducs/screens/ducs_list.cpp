@@ -204,8 +204,7 @@ public:
         bind("codeAPE", filtres_.codeAPE);
         bind("groupeInterne", filtres_.groupe);
         onListCommand(Commande::Creer, [this] { create(nullptr); });
-        onListCommand(Commande::Modifier,
-                      [] { DUCS_G2_SaisitDeclaration({.mode = ModeFiche::Modification}); });
+        onListCommand(Commande::Modifier, DUCS_G2_SaisitDeclaration);
         onListCommand(Commande::Dupliquer, Needs::Row, [this] {
             const F_DUCS1 modele = *declaration_;
             create(&modele);
@@ -338,7 +337,7 @@ private:
         *declaration_ = nouvelle->entete;
         readRecord(declaration_, nouvelle->entete.NoEnreg);
         FSS_L_GardePosition();
-        DUCS_G2_SaisitDeclaration({.mode = ModeFiche::Modification});
+        DUCS_G2_SaisitDeclaration({.record = declaration_.recordNumber()});
     }
 
     void supprime()

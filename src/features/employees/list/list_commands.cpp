@@ -23,6 +23,8 @@
 #include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/standard/deletion.h"
 
+#include <QScopedValueRollback>
+
 namespace ravo {
 
 using namespace ActionSalarie;
@@ -107,7 +109,10 @@ void ListeSalaries::SAL_L_OuvreSelonNature()
 
 void ListeSalaries::declareRecordCommands()
 {
-    onListCommand(Commande::Modifier, [this] { SAL_L_OuvreSelonNature(); });
+    onListCommand(Commande::Modifier, [this](const OptionsFiche& options) {
+        const QScopedValueRollback seen(consultation_, options.consultation);
+        SAL_L_OuvreSelonNature();
+    });
     if (profil_.traitement == traitementSalaries) {
         onListCommand(Commande::Creer, [this] { ouvreFiche(ModeFiche::Creation); });
         onListCommand(Commande::Dupliquer, [this] { ouvreFiche(ModeFiche::Copy); });
@@ -157,7 +162,8 @@ void ListeSalaries::declareRecordCommands()
 void ListeSalaries::ouvreFiche(ModeFiche mode, int page)
 {
     const bool creation = mode == ModeFiche::Creation;
-    const bool consultation = mode == ModeFiche::Modification && !autorise(DroitSalarie::Modifier);
+    const bool consultation =
+        consultation_ || (mode == ModeFiche::Modification && !autorise(DroitSalarie::Modifier));
     const OuvertureSalarie ouverture{.mode = mode,
                                      .record = creation ? 0 : salarie.recordNumber(),
                                      .commande = page,
@@ -195,10 +201,10 @@ void ListeSalaries::ouvreDansLeMode(int numero)
         return reportMissingRight();
     if (!ParametrePresent(u"/OLDFP") && genre() != GenreListe::Acomptes)
         return ouvreFiche(ModeFiche::Modification, commandeDePage(*page));
-    SAL_G_IncrusteEcran(
-        ecran(),
-        {.record = salarie.recordNumber(), .consultation = !autorise(DroitSalarie::Modifier)},
-        numero);
+    SAL_G_IncrusteEcran(ecran(),
+                        {.record = salarie.recordNumber(),
+                         .consultation = consultation_ || !autorise(DroitSalarie::Modifier)},
+                        numero);
 }
 
 void ListeSalaries::ouvreCarriere()
@@ -359,7 +365,7 @@ void ListeSalaries::appelle(int action, int commande, int droit, bool consultati
     (*findEmployeeAction(action))({.salarie = salarie,
                                    .commande = commande,
                                    .genre = genre(),
-                                   .consultation = consultation,
+                                   .consultation = consultation || consultation_,
                                    .accepte = accepte,
                                    .marques = profil_.marquage ? &marques : nullptr});
 }

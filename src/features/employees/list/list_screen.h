@@ -107,8 +107,9 @@ private:
     QSet<QString> enAlerte_;
     std::optional<TGBitmapWidgets> widget_; // only those whom that widget names
     bool ficheCompacte_ = false;
-    int modeAffichage_; // a screen of the classic form
-    int ouverture_;     // the command that Enter stands for
+    int modeAffichage_;         // a screen of the classic form
+    int ouverture_;             // the command that Enter stands for
+    bool consultation_ = false; // while it runs: the user may only look
 
     std::map<std::pair<int, QString>, QString> titres_; // by GenreCritere and code
     int codeEtat_ = 0;

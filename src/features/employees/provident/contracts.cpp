@@ -144,11 +144,10 @@ private:
 void PREVOYANCE_GereContrat(const OptionsFiche& options)
 {
     // Who only looks changes nothing under the open employees.
-    const bool consultation = FSS_G_PrendConsultationSuivante();
-    Reservation reservation = consultation ? Reservation() : ReserveTraitement(traitementExclusif);
-    if (!consultation && !reservation)
+    Reservation reservation =
+        options.consultation ? Reservation() : ReserveTraitement(traitementExclusif);
+    if (!options.consultation && !reservation)
         return;
-    FSS_G_FixeConsultationSuivante(consultation);
     ouvreFiche<Contrat>(FicheContrat, options, std::move(reservation));
 }
 
@@ -199,10 +198,7 @@ struct ListeContrats : ContexteListe {
         FSS_L_InitContexteListe({.fichier = contrat, .mode = mode});
         FSS_L_DeclareRecherche(contrat->CP_Code, contrat->CP_Intitule);
         bindLabels(*this, *contrat);
-        onListCommand(Commande::Creer, [this] {
-            PREVOYANCE_GereContrat({.mode = ModeFiche::Creation, .serie = FSS_L_OptionSerie()});
-        });
-        onListCommand(Commande::Modifier, [] { PREVOYANCE_GereContrat({}); });
+        onListCommand({Commande::Creer, Commande::Modifier}, PREVOYANCE_GereContrat);
         onListCommand(Commande::Imprimer, PREVOYANCE_EditeContrats);
         onListCommand(Commande::Supprimer, [this] { supprimeFiche(*this, contrat); });
     }

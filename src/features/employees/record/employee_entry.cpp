@@ -182,7 +182,6 @@ private:
 // Settles which record it is, and whether the user may open it.
 bool prepare(OuvertureSalarie& ouverture)
 {
-    ouverture.consultation |= FSS_G_PrendConsultationSuivante();
     if (ouverture.mode != ModeFiche::Modification && !requireRight(DroitSalarie::Creer))
         return false;
     if (ouverture.mode == ModeFiche::Creation) {
@@ -190,8 +189,6 @@ bool prepare(OuvertureSalarie& ouverture)
         return true;
     }
 
-    if (ouverture.record == 0 && EcranCourant())
-        ouverture.record = OFIC_DonneFichier<F_SAL>(EcranCourant()->Contexte()).recordNumber();
     TBaseF set;
     const File<F_SAL> salarie = set.add<F_SAL>();
     if (!readAt(salarie, ouverture.record) || estCodeReserve(*salarie)) {
@@ -266,7 +263,6 @@ void OuvreSalarieMulti(const OuvertureSalarie& ouverture)
                          (ouverture.commande != 0 && PageAutorisee(ouverture.commande));
     if (anyPage)
         return ouvre<FenetreSalarie>(ouverture, EcranSalarieMulti);
-    FSS_G_PrendConsultationSuivante();
     reportMissingRight();
 }
 

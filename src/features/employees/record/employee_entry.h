@@ -16,9 +16,8 @@ constexpr int FicheDesAcomptes = 479;
 
 struct OuvertureSalarie {
     ModeFiche mode = ModeFiche::Modification; // or Creation, or Copy
-    // The F_SAL record to show or to copy; 0: the one that the running screen has in that file.
-    RecordNumber record = 0;
-    int commande = 0; // of the first page; 0 for the first of all
+    RecordNumber record = 0;                  // of F_SAL, to show or to copy
+    int commande = 0;                         // of the first page; 0 for the first of all
     bool consultation = false;
     bool serie = false;
     bool modal = false; // otherwise in the workspace, unless the running screen is modal
@@ -28,7 +27,6 @@ struct OuvertureSalarie {
 
 // These check the user's right on the employee, and say so when it is missing. A list that is the
 // running screen gives the order of "previous" and "next", and follows the employee shown.
-// FSS_G_FixeConsultationSuivante counts as `consultation`.
 
 // The explorer window, or the classic form when the program was started with /OLDFP.
 void ouvreFicheSalarie(const OuvertureSalarie& ouverture);

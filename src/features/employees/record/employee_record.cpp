@@ -51,8 +51,10 @@ private:
 
 OptionsFiche optionsOf(const OuvertureSalarie& ouverture)
 {
-    FSS_G_FixeConsultationSuivante(ouverture.consultation);
-    return {.mode = ouverture.mode, .record = ouverture.record, .serie = ouverture.serie};
+    return {.mode = ouverture.mode,
+            .record = ouverture.record,
+            .serie = ouverture.serie,
+            .consultation = ouverture.consultation};
 }
 
 bool isNumericMask()

@@ -32,9 +32,9 @@ public:
         prepareCle(Bord::Debut);
         FSS_L_InitContexteListe({.fichier = annexe_});
         setSubtitle(nomComplet(personnel));
-        onListCommand(Commande::Modifier, [this] {
-            FSS_G_FixeConsultationSuivante(!modifiable_);
-            changed |= saisitAnnexe(genre_, personnel_, {.record = annexe_.recordNumber()});
+        onListCommand(Commande::Modifier, [this](OptionsFiche options) {
+            options.consultation |= !modifiable_;
+            changed |= saisitAnnexe(genre_, personnel_, options);
         });
         if (modifiable) {
             onListCommand(Commande::Creer, [this] { ajoute(); });

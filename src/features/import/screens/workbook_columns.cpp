@@ -40,7 +40,8 @@ const ColonneGA* colonneDe(const ListeGA& liste, const QString& donnee)
 
 class ColonnesDuClasseur : public ContexteStandard {
 public:
-    explicit ColonnesDuClasseur(const File<FETATS>& etat) : etat_(etat), titre_(etat->ET_Titre)
+    ColonnesDuClasseur(const File<FETATS>& etat, bool consultation)
+        : ContexteStandard(consultation), etat_(etat), titre_(etat->ET_Titre)
     {
         const std::optional<ListeGA> stored = GAEDITE_ChargeListe(etat_->ET_Nom);
         for (Byte rank = 0; stored && rank < contenus_.size(); ++rank) {
@@ -146,9 +147,9 @@ QString fichierDuFormat(const QString& format)
     return "imports/" + format + ".dti";
 }
 
-bool editeColonnes(const File<FETATS>& etat)
+bool editeColonnes(const File<FETATS>& etat, bool consultation)
 {
-    const auto colonnes = std::make_shared<ColonnesDuClasseur>(etat);
+    const auto colonnes = std::make_shared<ColonnesDuClasseur>(etat, consultation);
     OuvreEcran(ecranColonnes, colonnes, {.alwaysModal = true});
     return colonnes->enregistree;
 }
@@ -201,7 +202,7 @@ void oublieFormat(const ContenuImport& contenu)
 void registerWorkbookColumns()
 {
     enregistreDocumentGA(GenreDocumentGA::Import, editeColonnes);
-    declareScreenSample(ecranColonnes, [] { editeColonnes(ouvreCatalogueGA()); });
+    declareScreenSample(ecranColonnes, [] { editeColonnes(ouvreCatalogueGA(), false); });
 }
 
 } // namespace ravo

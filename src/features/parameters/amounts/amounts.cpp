@@ -100,8 +100,9 @@ struct Correspondance {
 class SaisieLigne : public ContexteStandard {
 public:
     SaisieLigne(std::vector<Ligne>& lignes, std::size_t courante, const Correspondance& amount,
-                int appartenance)
-        : lignes_(lignes), courante_(courante), ligne_(lignes.at(courante)),
+                int appartenance, bool consultation = false)
+        : ContexteStandard(consultation), lignes_(lignes), courante_(courante),
+          ligne_(lignes.at(courante)),
           parts_(amount.nature != Appartenance::Cumul && appartenance != 0),
           codes_{amount.codes.isEmpty()
                      ? QString()
@@ -312,10 +313,9 @@ private:
         FIN_STD_DeclareCommande(ModifierRubrique, [this] {
             if (!rows_->hasCurrent())
                 return ScreenAnswer::Stay;
-            FSS_G_FixeConsultationSuivante(readOnly());
             OuvreEcran(LigneDeRubrique,
                        std::make_shared<SaisieLigne>(lignes_, rows_->current(), correspondance_,
-                                                     fiche.MT_CodeDAppartenance),
+                                                     fiche.MT_CodeDAppartenance, readOnly()),
                        {.alwaysModal = true});
             return ScreenAnswer::Redisplay;
         });
@@ -438,9 +438,9 @@ public:
         enum { Definir = 131 };
         FSS_L_InitContexteListe({.fichier = montant_, .mode = mode});
         FSS_L_DeclareRecherche(montant_->MT_Code, montant_->MT_Intitule);
-        onListCommand(Commande::Creer, [this] { creeMontant(FSS_L_OptionSerie()); });
-        onListCommand(Commande::Modifier,
-                      [] { ouvreFiche<Montant>(FicheMontant, OptionsFiche{}); });
+        onListCommand({Commande::Creer, Commande::Modifier}, [](const OptionsFiche& options) {
+            ouvreFiche<Montant>(FicheMontant, options);
+        });
         onListCommand(Commande::Supprimer, [this] {
             const int montant = montant_->IdMontant;
             FSS_S_OuvreFiche(

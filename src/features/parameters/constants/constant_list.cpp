@@ -196,27 +196,29 @@ private:
         MENU_ActiveCommande(any && aDesOperandes(*constante), Operandes);
     }
 
-    void ouvre(ModeFiche mode)
+    void ouvre(const OptionsFiche& options)
     {
+        const bool creation = options.mode == ModeFiche::Creation;
         const F_CST current = *constante;
-        CST_G_GereConstante({.mode = mode,
-                             .constante = mode == ModeFiche::Creation ? nullptr : &current,
-                             .serie = mode == ModeFiche::Creation && FSS_L_OptionSerie(),
+        CST_G_GereConstante({.mode = options.mode,
+                             .constante = creation ? nullptr : &current,
+                             .serie = creation && options.serie,
                              .force = force_,
-                             .workspace = !MAIN_EcranEstModal()});
+                             .workspace = !MAIN_EcranEstModal(),
+                             .consultation = options.consultation});
     }
 
     void declareRecordCommands()
     {
-        onListCommand(Commande::Creer, [this] { ouvre(ModeFiche::Creation); });
-        onListCommand(Commande::Modifier, [this] { ouvre(ModeFiche::Modification); });
-        onListCommand(Commande::Dupliquer, [this] {
+        onListCommand({Commande::Creer, Commande::Modifier},
+                      [this](const OptionsFiche& options) { ouvre(options); });
+        onListCommand(Commande::Dupliquer, [this](const OptionsFiche& options) {
             const int type = BSEL_D_TypeConstanteEffectif(*constante);
             if (type == ConstantePredefinie || type == ConstanteCumul ||
                 type == ConstanteCumulControle)
                 MAIN_AfficheMessage(Boite::Information, messageCopieRefusee);
             else
-                ouvre(ModeFiche::Copy);
+                ouvre(options);
         });
         onListCommand(Commande::Supprimer, [this] { CST_X_SupprimeConstante(); });
         onListCommand(Commande::Imprimer, [] { CST_E_ImprimeConstantes(); });

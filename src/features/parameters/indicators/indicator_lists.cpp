@@ -47,10 +47,7 @@ struct ListeIndicateurs : ContexteListe {
         PrepareCleIndicateurBilan(*indicateur, code);
         FSS_L_InitContexteListe({.fichier = indicateur, .mode = mode});
         FSS_L_DeclareRecherche(indicateur->IB_Code, indicateur->IB_Intitule);
-        onListCommand(Commande::Creer, [this] {
-            BIL_G_OuvreIndicateur({.mode = ModeFiche::Creation, .serie = FSS_L_OptionSerie()});
-        });
-        onListCommand(Commande::Modifier, [] { BIL_G_OuvreIndicateur({}); });
+        onListCommand({Commande::Creer, Commande::Modifier}, BIL_G_OuvreIndicateur);
         onListCommand(Commande::Supprimer, [this] {
             FSS_S_OuvreFiche(*this, indicateur,
                              {.test = [this] { return !utilise(); }, .testFirst = true});
@@ -172,13 +169,11 @@ public:
         FSS_L_InitContexteListe({.fichier = ligne_});
         FSS_L_DeclareRecherche(ligne_->IB_Code, {});
         bind("intitule", intitule_);
-        const auto ouvre = [=](ModeFiche mode) {
-            OuvreEcran(ecranFiche,
-                       std::make_shared<FicheDeLigne>(OptionsFiche{.mode = mode}, salarie),
+        onListCommand({Commande::Creer, Commande::Modifier}, [=](OptionsFiche options) {
+            options.serie = false;
+            OuvreEcran(ecranFiche, std::make_shared<FicheDeLigne>(options, salarie),
                        {.workspace = true});
-        };
-        onListCommand(Commande::Creer, [=] { ouvre(ModeFiche::Creation); });
-        onListCommand(Commande::Modifier, [=] { ouvre(ModeFiche::Modification); });
+        });
         onListCommand(Commande::Supprimer, [this] { FSS_S_OuvreFiche(*this, ligne_); });
     }
 

@@ -171,7 +171,8 @@ private:
 
     void declareCommands()
     {
-        onListCommand(Commande::Modifier, [] { RUB_G_GereRubrique({}); });
+        const auto ouvre = [](const OptionsFiche& options) { RUB_G_GereRubrique(options); };
+        onListCommand(Commande::Modifier, ouvre);
         onListCommand(Commande::Imprimer, RUB_E_EditeRubriques);
         onListCommand(CodesMemo, Needs::Nothing, [this] { onglets_.modifie(); });
         onListCommand(Ventiler, [this] {
@@ -187,12 +188,7 @@ private:
         });
         if (planEnLectureSeule())
             return;
-        onListCommand(Commande::Creer, [this] {
-            RUB_G_GereRubrique({.mode = ModeFiche::Creation, .serie = FSS_L_OptionSerie()});
-        });
-        onListCommand(Commande::Dupliquer, [this] {
-            RUB_G_GereRubrique({.mode = ModeFiche::Copy, .serie = FSS_L_OptionSerie()});
-        });
+        onListCommand({Commande::Creer, Commande::Dupliquer}, ouvre);
         onListCommand(Commande::Supprimer, [this] { supprime(); });
     }
 
@@ -217,7 +213,9 @@ private:
     void declarePlanCommands()
     {
         constexpr auto flags = &F_RUB::ZR_RU_FlagInfosGenerales;
-        onListCommand(Parametrer, [] { RUB_G_GereRubrique({}, false, true); });
+        onListCommand(Parametrer, [](const OptionsFiche& options) {
+            RUB_G_GereRubrique(options, false, true);
+        });
         onListCommand(MarquerStandard, [this] {
             for (const F_RUB& each : records(rubrique, 1)) {
                 if (each.*flags & IndicateurPlan::Standard)

@@ -35,9 +35,8 @@ public:
                                  .choixCoche = true,
                                  .requete = 11});
         FSS_L_DeclareRecherche(modele->BM_Code, modele->BM_Intitule);
-        onListCommand(Commande::Creer, [this] { ouvre(ModeFiche::Creation); });
-        onListCommand(Commande::Dupliquer, [this] { ouvre(ModeFiche::Copy); });
-        onListCommand(Commande::Modifier, [this] { ouvre(ModeFiche::Modification); });
+        onListCommand({Commande::Creer, Commande::Dupliquer, Commande::Modifier},
+                      BMOD_G_GereBulletinModele);
         onListCommand(Commande::Imprimer, BMOD_E_EditeBulletinsModeles);
         onListCommand(Commande::Supprimer, [this] { supprime(); });
     }
@@ -46,11 +45,6 @@ private:
     RowAnswer accepteLigne() override
     {
         return acceptIf(!isStub(modele->ZR_BM_FlagInfosGenerales) && modele->BM_Code >= depart_);
-    }
-
-    void ouvre(ModeFiche mode)
-    {
-        BMOD_G_GereBulletinModele({.mode = mode, .serie = FSS_L_OptionSerie()});
     }
 
     void supprime()

@@ -149,10 +149,7 @@ public:
             {.fichier = question, .mode = mode, .marques = marques, .requete = 804});
         FSS_L_DeclareRecherche(question->QUEST_Code, question->QUEST_Intitule);
         bind(211, 1, indicateurs_);
-        onListCommand(Commande::Creer, [this] {
-            QUEST_G_GereQuestion({.mode = ModeFiche::Creation, .serie = FSS_L_OptionSerie()});
-        });
-        onListCommand(Commande::Modifier, [] { QUEST_G_GereQuestion({}); });
+        onListCommand({Commande::Creer, Commande::Modifier}, QUEST_G_GereQuestion);
         onListCommand(Commande::Imprimer, QUEST_E_ImprimeQuestionnaire);
         onListCommand(Commande::Supprimer, [this] { supprime(); });
         declareTree();

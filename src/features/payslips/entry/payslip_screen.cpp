@@ -55,7 +55,8 @@ constexpr std::array totaux{Cumul::Brut,      Cumul::CotisationsSalariales, Cumu
 class FicheBulletin : public Fiche<F_SAL> {
 public:
     explicit FicheBulletin(const DemandeBulletin& demande)
-        : Fiche({.record = demande.salarie}), demande_(demande)
+        : Fiche({.record = demande.salarie, .consultation = demande.consultation}),
+          demande_(demande)
     {
         bind(groupeBulletin, 1, nom_);
         bind(groupeBulletin, 2, etat_);
@@ -222,7 +223,6 @@ void BSAL_G_SaisitBulletin(const DemandeBulletin& demande)
     if (const ContexteFiche* ouverte = fenetreDuSalarie(demande.salarie))
         return ouverte->ecran().bringForward();
 
-    FSS_G_FixeConsultationSuivante(demande.consultation);
     const int ecran =
         demande.ecran == EcranBulletin::Variables ? demande.ecran : EcranBulletin::Saisie;
     OuvreEcran(ecran, std::make_shared<FicheBulletin>(demande), {.workspace = true});

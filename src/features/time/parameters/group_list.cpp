@@ -54,11 +54,11 @@ public:
         bind("numero", tete.numero);
         bind("titre", tete.titre);
         bind("lettre", lettre_);
-        for (const auto& [commande, ouverture] : {std::pair(Commande::Creer, ModeFiche::Creation),
-                                                  {Commande::Modifier, ModeFiche::Modification},
-                                                  {Commande::Dupliquer, ModeFiche::Copy}})
-            onListCommand(commande,
-                          [this, m = ouverture] { PARGRS_G_OuvreGroupe(tete.type, {m}); });
+        onListCommand({Commande::Creer, Commande::Modifier, Commande::Dupliquer},
+                      [this](OptionsFiche options) {
+                          options.serie = false;
+                          PARGRS_G_OuvreGroupe(tete.type, options);
+                      });
         onListCommand(Commande::Supprimer, [this] { supprime(); });
         if (tete.type != TypeFiche::Grille) {
             onListCommand(Commande::Imprimer, [this] { PARGRS_E_ImprimeFiches(tete.type); });

@@ -84,15 +84,11 @@ private:
 
     void declareCommands()
     {
-        const auto opens = [this](int commande, ModeFiche mode) {
-            onListCommand(commande, [=, this] {
-                if (mode == ModeFiche::Modification || requirePlanModifiable())
-                    GHR_M_OuvreFiche({.mode = mode, .serie = FSS_L_OptionSerie()});
-            });
-        };
-        opens(Commande::Creer, ModeFiche::Creation);
-        opens(Commande::Modifier, ModeFiche::Modification);
-        opens(Commande::Dupliquer, ModeFiche::Copy);
+        onListCommand({Commande::Creer, Commande::Modifier, Commande::Dupliquer},
+                      [](const OptionsFiche& options) {
+                          if (options.mode == ModeFiche::Modification || requirePlanModifiable())
+                              GHR_M_OuvreFiche(options);
+                      });
         onListCommand(Commande::Imprimer, GHR_M_LanceEdition);
         onListCommand(Commande::Supprimer, [this] { supprime(); });
         onListCommand(Ventiler, [this] {

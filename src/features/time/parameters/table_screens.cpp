@@ -170,14 +170,10 @@ public:
         FSS_L_DeclareRecherche(entree->GT_Code, entree->GT_Intitule);
         bind("modele", modele_);
         bind("heuresSup", heuresSup_);
-        for (const auto& [commande, ouverture] : {std::pair(Commande::Creer, ModeFiche::Creation),
-                                                  {Commande::Modifier, ModeFiche::Modification},
-                                                  {Commande::Dupliquer, ModeFiche::Copy}}) {
-            onListCommand(commande, [this, mode = ouverture] {
-                ouvreFiche<FicheTable>(ecranDeFiche(genre_), genre_,
-                                       OptionsFiche{.mode = mode, .serie = FSS_L_OptionSerie()});
-            });
-        }
+        onListCommand({Commande::Creer, Commande::Modifier, Commande::Dupliquer},
+                      [this](const OptionsFiche& options) {
+                          ouvreFiche<FicheTable>(ecranDeFiche(genre_), genre_, options);
+                      });
         onListCommand(Commande::Imprimer, [this] { GHRTAB_M_LanceEdition(genre_); });
         onListCommand(Commande::Supprimer, [this] { supprime(); });
         onListCommand(commandeVentilation, [this] {

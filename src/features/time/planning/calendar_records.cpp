@@ -130,15 +130,11 @@ public:
         bind("modele", modele_);
         bind("debut", debut_);
         bind("fin", fin_);
-        const auto opens = [=, this](int commande, ModeFiche mode) {
-            onListCommand(commande, [=, this] {
-                ouvreFiche<FicheCalendrier>(FichePeriode, OptionsFiche{.mode = mode}, salarie_,
-                                            jour, false);
-            });
-        };
-        opens(Commande::Creer, ModeFiche::Creation);
-        opens(Commande::Modifier, ModeFiche::Modification);
-        opens(Commande::Dupliquer, ModeFiche::Copy);
+        onListCommand({Commande::Creer, Commande::Modifier, Commande::Dupliquer},
+                      [=, this](OptionsFiche options) {
+                          options.serie = false;
+                          ouvreFiche<FicheCalendrier>(FichePeriode, options, salarie_, jour, false);
+                      });
         onListCommand(Commande::Supprimer,
                       [this] { FSS_S_OuvreFiche(*this, jour_, {.reserve = reserveDeletion}); });
     }

@@ -12,6 +12,7 @@
 #include "toolkit/fields/lists/list_field.h"
 #include "toolkit/screens/lists/list_import.h"
 #include "toolkit/screens/standard/deletion.h"
+#include "toolkit/screens/standard/record_context.h"
 #include "toolkit/windows/command_states.h"
 #include "toolkit/windows/screen_window.h"
 
@@ -129,17 +130,32 @@ void ContexteListe::changeSource(RecordFile fichier, int index)
     FSS_L_GardePosition();
 }
 
+ContexteListe::Needs ContexteListe::needsOf(int commande)
+{
+    if (commande == Creer || commande == Importer)
+        return Needs::Nothing;
+    return commande == Supprimer ? Needs::Rows : Needs::Row;
+}
+
 void ContexteListe::onListCommand(int commande, std::function<void()> action)
 {
-    Needs needs = commande == Supprimer ? Needs::Rows : Needs::Row;
-    if (commande == Creer || commande == Importer)
-        needs = Needs::Nothing;
-    onListCommand(commande, needs, std::move(action));
+    onListCommand(commande, needsOf(commande), std::move(action));
 }
 
 void ContexteListe::onListCommand(int commande, Needs needs, std::function<void()> action)
 {
-    commandes_[commande] = {needs, std::move(action)};
+    commandes_[commande] = {needs, [action = std::move(action)](const OptionsFiche&) { action(); }};
+}
+
+void ContexteListe::onListCommand(int commande, OuvreFiche ouvre)
+{
+    commandes_[commande] = {needsOf(commande), std::move(ouvre)};
+}
+
+void ContexteListe::onListCommand(std::initializer_list<int> commandes, const OuvreFiche& ouvre)
+{
+    for (const int commande : commandes)
+        onListCommand(commande, ouvre);
 }
 
 TList2* ContexteListe::controleListe() const
@@ -380,8 +396,11 @@ Answer ContexteListe::FSS_L_ProcListe(FieldCall& call)
     return FSS_L_ExecuteCommandeListe(call.command);
 }
 
-Answer ContexteListe::FSS_L_ExecuteCommandeListe(int commande)
+Answer ContexteListe::FSS_L_ExecuteCommandeListe(int demandee)
 {
+    // A consultation is a modification whose screen is read-only.
+    const bool consultation = demandee == Consulter;
+    const int commande = consultation ? Modifier : demandee;
     if (!offers(commande))
         return Answer::Yes;
     const ListCommand declared = commandes_.at(commande);
@@ -393,9 +412,15 @@ Answer ContexteListe::FSS_L_ExecuteCommandeListe(int commande)
     if (addsRecord(commande) && !hasRoom(fichierListe()))
         return Answer::Yes;
 
+    const ModeFiche mode = commande == Creer       ? ModeFiche::Creation
+                           : commande == Dupliquer ? ModeFiche::Copy
+                                                   : ModeFiche::Modification;
     const std::function<void()> action = [&] {
         FSS_L_GardePosition();
-        declared.action();
+        declared.action({.mode = mode,
+                         .record = mode == ModeFiche::Creation ? 0 : fichierListe().recordNumber(),
+                         .serie = serie_,
+                         .consultation = consultation});
     };
     forEachSelected(commande, [&] { commande == Supprimer ? guardDeletion(action) : action(); });
     // Behind a window that the command opened, the list waits until it comes back to the front.

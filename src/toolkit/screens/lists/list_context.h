@@ -6,7 +6,7 @@
 //         {
 //             FSS_L_InitContexteListe({.fichier = banque, .mode = mode});
 //             FSS_L_DeclareRecherche(banque->Code, banque->Nom);
-//             onListCommand(Commande::Modifier, [this] { ouvreBanque(banque); });
+//             onListCommand({Commande::Creer, Commande::Modifier}, ouvreBanque);
 //         }
 //     };
 //
@@ -26,6 +26,7 @@ class QTimer;
 namespace ravo {
 
 class TList2;
+struct OptionsFiche;
 
 enum class ModeListe {
     Gestion = 0,
@@ -73,6 +74,11 @@ public:
     // usual needs, and any other needs a row.
     void onListCommand(int commande, std::function<void()> action);
     void onListCommand(int commande, Needs needs, std::function<void()> action);
+    // For a command that opens a record: on the selected row, on a copy of it or, to create, on
+    // none. The options also say whether to create a series, and whether the user may only look.
+    using OuvreFiche = std::function<void(const OptionsFiche& options)>;
+    void onListCommand(int commande, OuvreFiche ouvre);
+    void onListCommand(std::initializer_list<int> commandes, const OuvreFiche& ouvre);
 
     // --- Services
 
@@ -138,7 +144,7 @@ private:
     enum class GenreRecherche { Aucune, Recherche, Filtre };
     struct ListCommand {
         Needs needs;
-        std::function<void()> action;
+        OuvreFiche action;
     };
 
     RowAnswer filtre();
@@ -147,6 +153,7 @@ private:
     void prepareControle(TList2& controle);
     void composeMenu();
     void startPolling();
+    static Needs needsOf(int commande);
     Answer FSS_L_ExecuteCommandeListe(int commande);
     void forEachSelected(int commande, const std::function<void()>& action);
     ScreenAnswer choisit();

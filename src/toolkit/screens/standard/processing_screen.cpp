@@ -92,11 +92,7 @@ Answer guardCommand(const ContexteStandard& contexte, FieldCall& call)
             answer = Answer::No;
             return false;
         }
-        // A consultation is a modification whose screen is read-only.
-        const bool consultation = command == Commande::Consulter;
-        const QScopedValueRollback seen(call.command, consultation ? Commande::Modifier : command);
-        FSS_G_FixeConsultationSuivante(consultation);
-        const auto end = qScopeGuard([] { FSS_G_PrendConsultationSuivante(); });
+        const QScopedValueRollback seen(call.command, command);
         answer = call.callPrevious();
         return true;
     });

@@ -45,12 +45,12 @@ void ContexteFiche::FSS_G_InitContexteFiche(const RecordFile& file, RecordBytes 
     edited_ = edited;
     edit_ = RecordEdit(file ? &file.table() : nullptr, edited);
     options_ = options;
+    readOnly_ |= options.consultation;
     changing_.erase(Commande::Valider); // it closes, and says what it did not save
     mode_ = copying() ? ModeFiche::Creation : options.mode;
     FIN_STD_FixeMessageConfirmation(MessageStandard::Abandon);
     FIN_STD_FixeBoiteConfirmation(Boite::Avertissement);
 
-    const RecordNumber record = options.record != 0 ? options.record : file_.recordNumber();
     OFIC_FixeModeAccesFichiers(*this, LoadMode::Complete);
     OFIC_FixeSuiviFichiers(*this, suiviFiche);
     const bool blank = options.mode == ModeFiche::Creation;
@@ -58,8 +58,8 @@ void ContexteFiche::FSS_G_InitContexteFiche(const RecordFile& file, RecordBytes 
         OFIC_ChargeParRequete(*this, file_, options.requete,
                               blank ? JoinedLoad::StructureOnly : JoinedLoad::ByParentRecord);
     if (!creating())
-        loadRecord(record);
-    else if (!blank && readAt(file_, record))
+        loadRecord(options.record);
+    else if (!blank && readAt(file_, options.record))
         std::ranges::copy(file_.data(), edited_.begin() + sizeof(RecordPosition));
 
     const auto bound = [this](auto action) {

@@ -19,12 +19,12 @@ enum class ModeFiche {
 
 struct OptionsFiche {
     ModeFiche mode = ModeFiche::Modification;
-    // The record to edit or copy; 0: the one that the opening screen has in that file.
-    RecordNumber record = 0;
-    bool serie = false; // after each creation, start another
+    RecordNumber record = 0; // to edit or copy
+    bool serie = false;      // after each creation, start another
     int navigationIndex = 1;
     int searchIndex = 1; // the index of the code
     int requete = 0;     // the joined SQL request
+    bool consultation = false;
 };
 
 // What the record filter says of a neighbour.
@@ -165,9 +165,7 @@ template <DictionaryRecord R>
 class Fiche : public ContexteFiche {
 public:
     explicit Fiche(const OptionsFiche& options)
-        : fichier(files().template add<R>(
-              options.mode == ModeFiche::Creation ? Position::None : Position::OnParent)),
-          fiche(temporaries().template add<R>())
+        : fichier(files().template add<R>()), fiche(temporaries().template add<R>())
     {
         FSS_G_InitContexteFiche(fichier, {reinterpret_cast<std::uint8_t*>(&fiche), sizeof(R)},
                                 options);

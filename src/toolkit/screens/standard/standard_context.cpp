@@ -21,7 +21,6 @@ constexpr int champVerrou = 303;
 
 bool networkMode = true;
 bool nextScreenLocked = false;
-bool nextIsConsultation = false;
 
 bool serverIsLost(const RecordFile& file)
 {
@@ -69,18 +68,8 @@ void FIN_STD_Initialise()
     HandlerTable::startup().addField(champVerrou, showLock);
 }
 
-void FSS_G_FixeConsultationSuivante(bool consultation)
-{
-    nextIsConsultation |= consultation;
-}
-
-bool FSS_G_PrendConsultationSuivante()
-{
-    return std::exchange(nextIsConsultation, false);
-}
-
-ContexteStandard::ContexteStandard()
-    : readOnly_(FSS_G_PrendConsultationSuivante()), changing_{Commande::Valider}
+ContexteStandard::ContexteStandard(bool consultation)
+    : readOnly_(consultation), changing_{Commande::Valider}
 {
     if (std::exchange(nextScreenLocked, false))
         lockState_ = LockState::HeldElsewhere;

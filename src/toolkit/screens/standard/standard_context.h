@@ -68,18 +68,12 @@ struct EntreeCommande {
     std::function<void(CommandCall&)> end;
 };
 
-// The next standard screen opens for consultation only. It never takes back what another has asked
-// for: whoever asked for a screen that may not have come calls the second, which answers the
-// request and clears it.
-void FSS_G_FixeConsultationSuivante(bool consultation);
-bool FSS_G_PrendConsultationSuivante();
-
 enum class LockState { Free = 0, HeldElsewhere = 1, Gone = 2 };
 
 class ContexteStandard : public ContexteEcran {
 public:
-    // The command table is the screen's handler 1.
-    ContexteStandard();
+    // The command table is the screen's handler 1. For consultation, the screen changes nothing.
+    explicit ContexteStandard(bool consultation = false);
 
     void FIN_STD_DeclareCommande(int commande, ScreenHandler action);
     void FIN_STD_DeclareCommande(int commande, std::function<ScreenAnswer()> action);

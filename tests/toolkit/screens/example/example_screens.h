@@ -75,8 +75,9 @@ public:
         bindGroup(5, [this](int numero) { return champSalarie(*salarie_, numero); });
         FSS_L_InitContexteListe({.fichier = salarie_});
         FSS_L_DeclareRecherche(salarie_->Matricule, salarie_->Nom);
-        onListCommand(Commande::Creer, [this] { ouvre(ModeFiche::Creation); });
-        onListCommand(Commande::Modifier, [this] { ouvre(ModeFiche::Modification); });
+        onListCommand({Commande::Creer, Commande::Modifier}, [](const OptionsFiche& options) {
+            OuvreEcran(ecranFiche, std::make_shared<FicheSalarie>(options), {.workspace = true});
+        });
         onListCommand(Commande::Supprimer, [this] {
             FSS_S_OuvreFiche(
                 *this, salarie_,
@@ -86,12 +87,6 @@ public:
     }
 
 private:
-    void ouvre(ModeFiche mode)
-    {
-        const OptionsFiche options{.mode = mode, .serie = FSS_L_OptionSerie()};
-        OuvreEcran(ecranFiche, std::make_shared<FicheSalarie>(options), {.workspace = true});
-    }
-
     File<TestEmployee> salarie_ = files().add<TestEmployee>();
     File<TestChild> enfants_ = files().add<TestChild>();
 };

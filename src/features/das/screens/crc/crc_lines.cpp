@@ -209,17 +209,11 @@ public:
         FSS_L_InitContexteListe({.fichier = ligne_, .mode = mode});
         FSS_L_DeclareRecherche(ligne_->SA_Matricule, ligne_->SA_NomPatronymique);
         bind("heure", heure_);
-        const auto ouvre = [](ModeFiche mode) {
-            corrigeFiche<LigneSalarie>(FicheSalarie, OptionsFiche{.mode = mode});
-        };
-        onListCommand(Commande::Modifier, [this, ouvre] {
+        // A copy is a further stay of the same employee.
+        onListCommand({Commande::Modifier, Commande::Dupliquer}, [this](OptionsFiche options) {
+            options.serie = false;
             if (aSaCaisse())
-                ouvre(ModeFiche::Modification);
-        });
-        // A further stay of the same employee.
-        onListCommand(Commande::Dupliquer, [this, ouvre] {
-            if (aSaCaisse())
-                ouvre(ModeFiche::Copy);
+                corrigeFiche<LigneSalarie>(FicheSalarie, options);
         });
         onListCommand(Commande::Supprimer, [this] {
             FSS_S_OuvreFiche(*this, ligne_,
@@ -325,8 +319,9 @@ struct ListeLignesEtablissements : ContexteListe {
         FSS_L_InitContexteListe({.fichier = ligne, .mode = mode});
         FSS_L_DeclareRecherche(ligne->ET_CodeEtab, ligne->RE_RaisonSocial);
         bind("heure", heure);
-        onListCommand(Commande::Modifier,
-                      [] { corrigeFiche<LigneEtablissement>(FicheSite, OptionsFiche{}); });
+        onListCommand(Commande::Modifier, [](const OptionsFiche& options) {
+            corrigeFiche<LigneEtablissement>(FicheSite, options);
+        });
         onListCommand(Commande::Supprimer, [this] {
             FSS_S_OuvreFiche(*this, ligne,
                              {.test = [this] { return !aDesSalaries(); },

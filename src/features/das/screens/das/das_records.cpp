@@ -287,11 +287,10 @@ struct ListeSalariesDAS : ListeParModification {
         fixeTri(byMatricule, 3);
         FSS_L_InitContexteListe({.fichier = das, .index = byMatricule, .mode = mode});
         FSS_L_DeclareRecherche(das->SA_Matricule, das->SA_No_Salarie);
-        onListCommand(Commande::Creer, [] {
-            corrigeFiche<SalarieDAS>(FicheSalarie, OptionsFiche{.mode = ModeFiche::Creation});
+        onListCommand({Commande::Creer, Commande::Modifier}, [](OptionsFiche options) {
+            options.serie = false;
+            corrigeFiche<SalarieDAS>(FicheSalarie, options);
         });
-        onListCommand(Commande::Modifier,
-                      [] { corrigeFiche<SalarieDAS>(FicheSalarie, OptionsFiche{}); });
     }
 
     RowAnswer accepteLigne() override
@@ -374,12 +373,10 @@ struct ListeEtablissementsDAS : ListeParModification {
         FSS_L_InitContexteListe({.fichier = das, .mode = mode});
         FSS_L_DeclareRecherche(das->ET_Code, nom);
         bind("nom", nom);
-        onListCommand(Commande::Creer, [] {
-            corrigeFiche<EtablissementDAS>(FicheEtablissement,
-                                           OptionsFiche{.mode = ModeFiche::Creation});
+        onListCommand({Commande::Creer, Commande::Modifier}, [](OptionsFiche options) {
+            options.serie = false;
+            corrigeFiche<EtablissementDAS>(FicheEtablissement, options);
         });
-        onListCommand(Commande::Modifier,
-                      [] { corrigeFiche<EtablissementDAS>(FicheEtablissement, OptionsFiche{}); });
     }
 
     RowAnswer accepteLigne() override { return acceptIf(!isStub(das->ZR_DE_FlagInfosGenerales)); }
@@ -420,8 +417,9 @@ struct ListeHonorairesDAS : ContexteListe {
     {
         FSS_L_InitContexteListe({.fichier = das, .mode = mode});
         FSS_L_DeclareRecherche(das->BN_Beneficiaire, nom);
-        onListCommand(Commande::Modifier,
-                      [] { corrigeFiche<HonoraireDAS>(FicheHonoraires, OptionsFiche{}); });
+        onListCommand(Commande::Modifier, [](const OptionsFiche& options) {
+            corrigeFiche<HonoraireDAS>(FicheHonoraires, options);
+        });
         bind("nom", nom);
         bind("total", total);
     }

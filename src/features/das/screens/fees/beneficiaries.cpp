@@ -95,12 +95,9 @@ struct ListeBeneficiaires : ContexteListe {
         FSS_L_InitContexteListe({.fichier = beneficiaire, .mode = mode});
         FSS_L_DeclareRecherche(beneficiaire->BN_Code, nom);
         bind("nom", nom);
-        onListCommand(Commande::Creer, [this] {
-            ouvreFiche<Beneficiaire>(FicheBeneficiaire, OptionsFiche{.mode = ModeFiche::Creation,
-                                                                     .serie = FSS_L_OptionSerie()});
+        onListCommand({Commande::Creer, Commande::Modifier}, [](const OptionsFiche& options) {
+            ouvreFiche<Beneficiaire>(FicheBeneficiaire, options);
         });
-        onListCommand(Commande::Modifier,
-                      [] { ouvreFiche<Beneficiaire>(FicheBeneficiaire, OptionsFiche{}); });
         onListCommand(Commande::Supprimer, [this] {
             FSS_S_OuvreFiche(*this, beneficiaire,
                              {.test = [this] { return !aDesHonoraires(); },

@@ -72,12 +72,9 @@ struct ListeHonoraires : ContexteListe {
         FSS_L_DeclareRecherche(honoraire->BN_Beneficiaire, nom);
         bind("nom", nom);
         bind("total", total);
-        onListCommand(Commande::Creer, [this] {
-            ouvreFiche<Honoraire>(FicheHonoraire, OptionsFiche{.mode = ModeFiche::Creation,
-                                                               .serie = FSS_L_OptionSerie()});
+        onListCommand({Commande::Creer, Commande::Modifier}, [](const OptionsFiche& options) {
+            ouvreFiche<Honoraire>(FicheHonoraire, options);
         });
-        onListCommand(Commande::Modifier,
-                      [] { ouvreFiche<Honoraire>(FicheHonoraire, OptionsFiche{}); });
         onListCommand(Commande::Imprimer, Needs::Nothing, [] { HONO_E_LanceEcran(false); });
         onListCommand(Commande::Supprimer, [this] {
             FSS_S_OuvreFiche(*this, honoraire,

@@ -90,11 +90,9 @@ public:
         FSS_L_DeclareRecherche(groupe->GRP_Code, groupe->GRP_Intitule);
         bind(135, 1, groupe->GRP_Code);
         bind(135, 2, groupe->GRP_Intitule);
-        onListCommand(Commande::Creer, [this] {
-            ouvreFiche<Groupe>(FicheGroupe, OptionsFiche{.mode = ModeFiche::Creation,
-                                                         .serie = FSS_L_OptionSerie()});
+        onListCommand({Commande::Creer, Commande::Modifier}, [](const OptionsFiche& options) {
+            ouvreFiche<Groupe>(FicheGroupe, options);
         });
-        onListCommand(Commande::Modifier, [] { ouvreFiche<Groupe>(FicheGroupe, OptionsFiche{}); });
         onListCommand(Commande::Imprimer, [] { ImprimeCumulsGroupes(); });
         onListCommand(Commande::Supprimer, [this] {
             const RecordNumber position = groupe.recordNumber();

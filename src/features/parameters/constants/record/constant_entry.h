@@ -21,6 +21,7 @@ struct OuvertureConstante {
     bool serie = false;
     bool force = true; // the codes typed in its values must exist
     bool workspace = false;
+    bool consultation = false;
 };
 
 // The code of the constant that a modal screen wrote; empty when it wrote none.

@@ -77,7 +77,8 @@ int CST_G_EcranDuType(int type, int numero)
 FicheConstante::FicheConstante(const OuvertureConstante& ouverture, int type)
     : Fiche({.mode = ouverture.mode,
              .record = ouverture.constante ? RecordNumber(ouverture.constante->NoEnreg) : 0,
-             .serie = ouverture.serie}),
+             .serie = ouverture.serie,
+             .consultation = ouverture.consultation}),
       ouverture_(ouverture), type_(type), codePropose_(ouverture.code)
 {
     onField(Code, [this](FieldCall& call) { return CST_G_ChampCode(call); });

@@ -274,8 +274,8 @@ void FicheConstante::declareLines()
     onValidate(ListeRubriques, commandesDeListe(
                                    Rubriques, [this] { ajouteRubriques(); },
                                    [&, this](std::size_t row) {
-                                       FSS_G_FixeConsultationSuivante(readOnly());
-                                       modifieLignesDeRubriques(rubriques, row, periode());
+                                       modifieLignesDeRubriques(rubriques, row, periode(),
+                                                                readOnly());
                                    },
                                    [&] { retireLignes(rubriques, Rubriques, true); }));
 
@@ -289,8 +289,7 @@ void FicheConstante::declareLines()
     onValidate(ListeCumuls, commandesDeListe(
                                 Cumuls, [this] { ajouteCumuls(); },
                                 [&, this](std::size_t row) {
-                                    FSS_G_FixeConsultationSuivante(readOnly());
-                                    modifieLignesDeCumuls(cumuls, row, periode());
+                                    modifieLignesDeCumuls(cumuls, row, periode(), readOnly());
                                 },
                                 [&] { retireLignes(cumuls, Cumuls, false); }));
 }

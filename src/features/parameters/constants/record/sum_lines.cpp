@@ -47,8 +47,10 @@ struct Ligne {
 
 class EditionLigne : public ContexteStandard {
 public:
-    EditionLigne(std::vector<Ligne>& lignes, std::size_t rang, PeriodeConstante periode)
-        : lignes_(lignes), rang_(rang), periode_(periode), ligne_(lignes[rang])
+    EditionLigne(std::vector<Ligne>& lignes, std::size_t rang, PeriodeConstante periode,
+                 bool consultation = false)
+        : ContexteStandard(consultation), lignes_(lignes), rang_(rang), periode_(periode),
+          ligne_(lignes[rang])
     {
         bind(groupe, 1, ligne_.rubrique);
         bind(groupe, 2, ligne_.cumul);
@@ -126,14 +128,14 @@ private:
 } // namespace
 
 void modifieLignesDeRubriques(std::vector<F_CST_RUBRIQUE>& lignes, std::size_t rang,
-                              PeriodeConstante periode)
+                              PeriodeConstante periode, bool consultation)
 {
     std::vector<Ligne> edited;
     for (const F_CST_RUBRIQUE& ligne : lignes) {
         edited.push_back({ligne.CRB_CodeRubrique, {}, ligne.CRB_Element, ligne.CRB_Operation});
         edited.back().fixeMasque(ligne.CRB_MontantsACumuler);
     }
-    OuvreEcran(ecranRubrique, std::make_shared<EditionLigne>(edited, rang, periode));
+    OuvreEcran(ecranRubrique, std::make_shared<EditionLigne>(edited, rang, periode, consultation));
     for (std::size_t row = 0; row < lignes.size(); ++row) {
         lignes[row].CRB_CodeRubrique = edited[row].rubrique;
         lignes[row].CRB_Element = Byte(edited[row].element);
@@ -143,14 +145,14 @@ void modifieLignesDeRubriques(std::vector<F_CST_RUBRIQUE>& lignes, std::size_t r
 }
 
 void modifieLignesDeCumuls(std::vector<F_CST_CUMUL>& lignes, std::size_t rang,
-                           PeriodeConstante periode)
+                           PeriodeConstante periode, bool consultation)
 {
     std::vector<Ligne> edited;
     for (const F_CST_CUMUL& ligne : lignes) {
         edited.push_back({0, ligne.CC_CodeConstanteCumulIndi.text(), 0, ligne.CC_Operation});
         edited.back().fixeMasque(ligne.CC_MontantsACumuler);
     }
-    OuvreEcran(ecranCumul, std::make_shared<EditionLigne>(edited, rang, periode));
+    OuvreEcran(ecranCumul, std::make_shared<EditionLigne>(edited, rang, periode, consultation));
     for (std::size_t row = 0; row < lignes.size(); ++row) {
         lignes[row].CC_Operation = Byte(edited[row].operation);
         lignes[row].CC_MontantsACumuler = edited[row].masque();

@@ -6,9 +6,9 @@
 namespace ravo {
 
 void modifieLignesDeRubriques(std::vector<F_CST_RUBRIQUE>& lignes, std::size_t rang,
-                              PeriodeConstante periode);
+                              PeriodeConstante periode, bool consultation);
 void modifieLignesDeCumuls(std::vector<F_CST_CUMUL>& lignes, std::size_t rang,
-                           PeriodeConstante periode);
+                           PeriodeConstante periode, bool consultation);
 
 void declareSumLineSamples();
 
