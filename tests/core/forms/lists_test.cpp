@@ -204,7 +204,7 @@ TEST_F(FileWalk, ASharedSelectionIsTakenOnceAndBelongsToItsScreen)
     QString taken;
     GBITMAP_DeclareSelection(list, {staff.file, 3, [&] { taken += code(); }, {115}});
     for (const char* selected : {"B", "D", "E"})
-        GBITMAP_SelectionCourante()->add(staff.numberOf(selected));
+        GBITMAP_SelectionCourante(list)->add(staff.numberOf(selected));
     GBITMAP_DeclareSelection(child, {staff.file, 7});
     GBITMAP_DeclareSelection(other, {staff.file, 9});
 
@@ -215,8 +215,8 @@ TEST_F(FileWalk, ASharedSelectionIsTakenOnceAndBelongsToItsScreen)
     while (GBITMAP_TraiteSuivant(list)) {
     }
     EXPECT_EQ(taken, "BDE");
-    EXPECT_EQ(GBITMAP_Valeur(child), 0);
-    EXPECT_EQ(GBITMAP_Valeur(other), 9);
+    EXPECT_EQ(GBITMAP_ValeurCourante(child), 0);
+    EXPECT_EQ(GBITMAP_ValeurCourante(other), 9);
     GBITMAP_LibereContexte(other);
 }
 

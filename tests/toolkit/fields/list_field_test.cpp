@@ -36,7 +36,7 @@ struct Agents : ContexteEcran {
         onValidate(10, [this](FieldCall& call) {
             if (call.command == 0)
                 return Answer::Yes;
-            if (GBITMAP_Valeur(*this) < 2)
+            if (GBITMAP_ValeurCourante(*this) < 2)
                 note(call.command);
             while (GBITMAP_TraiteSuivant(*this))
                 note(call.command);

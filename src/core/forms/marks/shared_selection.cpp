@@ -21,15 +21,13 @@ struct Selection {
 
 // Shared, because the procedure of a selection may well replace that selection.
 std::vector<std::shared_ptr<Selection>> selections;
-std::weak_ptr<Selection> current;
 
-std::shared_ptr<Selection> makeCurrent(const ContexteEcran& contexte,
+std::shared_ptr<Selection> selectionOf(const ContexteEcran& contexte,
                                        SelectionDe de = SelectionDe::Contexte)
 {
     const auto owner = de == SelectionDe::Contexte ? &Selection::contexte : &Selection::parent;
     const auto found = std::ranges::find(selections, &contexte, owner);
-    current = found == selections.end() ? nullptr : *found;
-    return current.lock();
+    return found == selections.end() ? nullptr : *found;
 }
 
 } // namespace
@@ -42,7 +40,6 @@ void GBITMAP_DeclareSelection(const ContexteEcran& contexte, DeclarationSelectio
     selection->parent = contexte.parent();
     selection->declaration = std::move(declaration);
     selection->declaration.valeur = std::max(selection->declaration.valeur, 0);
-    current = selection;
     selections.push_back(std::move(selection));
 }
 
@@ -60,22 +57,23 @@ void GBITMAP_LibereContexte(const ContexteEcran& contexte)
     }
 }
 
-void GBITMAP_CopieSelection(EnsembleMarques* source, EnsembleMarques* cible, bool remet)
+void GBITMAP_CopieSelection(const ContexteEcran& contexte, EnsembleMarques* source,
+                            EnsembleMarques* cible, bool remet)
 {
-    EnsembleMarques* selection = GBITMAP_SelectionCourante();
+    EnsembleMarques* selection = GBITMAP_SelectionCourante(contexte);
     if (!selection)
         return;
     if (remet)
-        GBITMAP_RemetCourant();
+        GBITMAP_RemetCourant(contexte);
     if (cible)
         SELECT_TransfereTout(source ? source : selection, cible, true);
     else
         SELECT_TransfereTout(source, selection, false);
 }
 
-void GBITMAP_RecupereSelection(EnsembleMarques* ensemble)
+void GBITMAP_RecupereSelection(const ContexteEcran& contexte, EnsembleMarques* ensemble)
 {
-    const EnsembleMarques* selection = GBITMAP_SelectionCourante();
+    const EnsembleMarques* selection = GBITMAP_SelectionCourante(contexte);
     if (!selection || !ensemble || !ensemble->isEmpty())
         return;
     for (const PositionMarque position : selection->positions())
@@ -84,7 +82,7 @@ void GBITMAP_RecupereSelection(EnsembleMarques* ensemble)
 
 bool GBITMAP_TraiteSuivant(const ContexteEcran& contexte, SelectionDe de)
 {
-    const auto selection = makeCurrent(contexte, de);
+    const auto selection = selectionOf(contexte, de);
     if (!selection)
         return false;
     const DeclarationSelection& declaration = selection->declaration;
@@ -98,38 +96,32 @@ bool GBITMAP_TraiteSuivant(const ContexteEcran& contexte, SelectionDe de)
     return true;
 }
 
-void GBITMAP_RemetCourant()
+void GBITMAP_RemetCourant(const ContexteEcran& contexte)
 {
-    if (const auto selection = current.lock(); selection && selection->dernier != 0)
+    if (const auto selection = selectionOf(contexte); selection && selection->dernier != 0)
         selection->marques.add(selection->dernier);
 }
 
-EnsembleMarques* GBITMAP_SelectionCourante()
+EnsembleMarques* GBITMAP_SelectionCourante(const ContexteEcran& contexte)
 {
-    const auto selection = current.lock();
+    const auto selection = selectionOf(contexte);
     return selection ? &selection->marques : nullptr;
 }
 
-int GBITMAP_ValeurCourante()
+int GBITMAP_ValeurCourante(const ContexteEcran& contexte)
 {
-    const auto selection = current.lock();
+    const auto selection = selectionOf(contexte);
     return selection ? selection->declaration.valeur : 0;
 }
 
-bool GBITMAP_EstVide()
+bool GBITMAP_EstVide(const ContexteEcran& contexte)
 {
-    return SELECT_Compte(GBITMAP_SelectionCourante()) == 0;
-}
-
-int GBITMAP_Valeur(const ContexteEcran& contexte)
-{
-    makeCurrent(contexte);
-    return GBITMAP_ValeurCourante();
+    return SELECT_Compte(GBITMAP_SelectionCourante(contexte)) == 0;
 }
 
 void GBITMAP_VideSelection(const ContexteEcran& contexte)
 {
-    if (const auto selection = makeCurrent(contexte)) {
+    if (const auto selection = selectionOf(contexte)) {
         selection->marques.clear();
         selection->nombrePris = 0;
     }
@@ -137,31 +129,31 @@ void GBITMAP_VideSelection(const ContexteEcran& contexte)
 
 bool GBITMAP_AccepteCommande(int commande, const ContexteEcran& contexte)
 {
-    const auto selection = makeCurrent(contexte);
+    const auto selection = selectionOf(contexte);
     return selection && std::ranges::count(selection->declaration.commandes, commande) > 0;
 }
 
 bool GBITMAP_PremierTraite(const ContexteEcran& contexte)
 {
-    const auto selection = makeCurrent(contexte);
+    const auto selection = selectionOf(contexte);
     return !selection || selection->nombrePris <= 1;
 }
 
 bool GBITMAP_Marqueur(const ContexteEcran& contexte)
 {
-    const auto selection = makeCurrent(contexte);
+    const auto selection = selectionOf(contexte);
     return selection && selection->marqueur;
 }
 
 void GBITMAP_FixeMarqueur(const ContexteEcran& contexte, bool marqueur)
 {
-    if (const auto selection = makeCurrent(contexte))
+    if (const auto selection = selectionOf(contexte))
         selection->marqueur = marqueur;
 }
 
 std::any* GBITMAP_ObjetAttache(const ContexteEcran& contexte)
 {
-    const auto selection = makeCurrent(contexte);
+    const auto selection = selectionOf(contexte);
     return selection ? &selection->objet : nullptr;
 }
 

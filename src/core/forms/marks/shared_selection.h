@@ -1,8 +1,7 @@
 // The rows selected in a screen's list, published so that a command can run on each in turn.
 //
-// A list publishes its selection before every command. The routines that take a context make its
-// selection the current one; the others act on the current one, and answer a neutral value when
-// there is none.
+// A list publishes its selection before every command. For a context that has none, these answer a
+// neutral value.
 #pragma once
 
 #include "core/forms/marks/marked_set.h"
@@ -28,12 +27,13 @@ void GBITMAP_DeclareSelection(const ContexteEcran& contexte, DeclarationSelectio
 // Frees the selection of the context and those of the screens opened from it.
 void GBITMAP_LibereContexte(const ContexteEcran& contexte);
 
-// With both sets, moves `source` into `cible`. With only `source`, copies it into the current
-// selection; with only `cible`, moves the current selection into it.
-void GBITMAP_CopieSelection(EnsembleMarques* source, EnsembleMarques* cible, bool remet = false);
+// With both sets, moves `source` into `cible`. With only `source`, copies it into the selection;
+// with only `cible`, moves the selection into it.
+void GBITMAP_CopieSelection(const ContexteEcran& contexte, EnsembleMarques* source,
+                            EnsembleMarques* cible, bool remet = false);
 
-// Copies the current selection into a set that has no mark yet.
-void GBITMAP_RecupereSelection(EnsembleMarques* ensemble);
+// Copies the selection into a set that has no mark yet.
+void GBITMAP_RecupereSelection(const ContexteEcran& contexte, EnsembleMarques* ensemble);
 
 enum class SelectionDe { SousEcran = 0, Contexte = 1 };
 
@@ -43,14 +43,13 @@ enum class SelectionDe { SousEcran = 0, Contexte = 1 };
 bool GBITMAP_TraiteSuivant(const ContexteEcran& contexte, SelectionDe de = SelectionDe::Contexte);
 
 // Marks again the record taken last.
-void GBITMAP_RemetCourant();
+void GBITMAP_RemetCourant(const ContexteEcran& contexte);
 
-EnsembleMarques* GBITMAP_SelectionCourante();
-int GBITMAP_ValeurCourante();
-bool GBITMAP_EstVide();
+EnsembleMarques* GBITMAP_SelectionCourante(const ContexteEcran& contexte);
+bool GBITMAP_EstVide(const ContexteEcran& contexte);
 
 // The number of rows that were selected; it stays the same while a run takes them one by one.
-int GBITMAP_Valeur(const ContexteEcran& contexte);
+int GBITMAP_ValeurCourante(const ContexteEcran& contexte);
 
 // Ends a run: nothing is left to take.
 void GBITMAP_VideSelection(const ContexteEcran& contexte);

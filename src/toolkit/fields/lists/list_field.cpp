@@ -229,7 +229,7 @@ void TList2::publishSelection()
     if (selected.size() < 2)
         return;
     for (const RowPosition position : selected)
-        GBITMAP_SelectionCourante()->add(position);
+        GBITMAP_SelectionCourante(contexte)->add(position);
 }
 
 bool TList2::TraiteSelection()

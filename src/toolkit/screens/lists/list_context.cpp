@@ -434,8 +434,8 @@ Answer ContexteListe::FSS_L_ExecuteCommandeListe(int demandee)
 // other screen the selection is still whole when the command gets here.
 void ContexteListe::forEachSelected(int commande, const std::function<void()>& action)
 {
-    const int selected = GBITMAP_Valeur(*this);
-    const bool whole = selected > 1 && SELECT_Compte(GBITMAP_SelectionCourante()) == selected;
+    const int selected = GBITMAP_ValeurCourante(*this);
+    const bool whole = selected > 1 && SELECT_Compte(GBITMAP_SelectionCourante(*this)) == selected;
     if (!whole || !GBITMAP_AccepteCommande(commande, *this))
         return action();
     if (commande == Supprimer) {

@@ -61,7 +61,7 @@ class ContexteFicheSimple : public ContexteStandard {
 public:
     ContexteFicheSimple(const ContexteEcran& owner, const RecordFile& file, Suppression suppression)
         : owner_(owner), file_(file), suppression_(std::move(suppression)),
-          position_(file.recordNumber()), rows_(GBITMAP_Valeur(owner))
+          position_(file.recordNumber()), rows_(GBITMAP_ValeurCourante(owner))
     {
         lock();
         seen_.assign(file_.buffer().begin(), file_.buffer().end());
@@ -206,7 +206,8 @@ void deleteSelectedRows(const ContexteEcran& owner, const std::function<bool()>&
     std::optional<Progress> progress;
     while (GBITMAP_TraiteSuivant(owner) && once() && !refusals.sawError()) {
         if (!progress && GBITMAP_Marqueur(owner))
-            progress.emplace(programText(u"FSSENC"), SELECT_Compte(GBITMAP_SelectionCourante()));
+            progress.emplace(programText(u"FSSENC"),
+                             SELECT_Compte(GBITMAP_SelectionCourante(owner)));
         if (progress && !progress->step())
             break;
     }

@@ -62,7 +62,7 @@ bool bringOpenRecordForward(const ContexteStandard& contexte, const FieldCall& c
 void forEachSelectedRow(const ContexteEcran& contexte, int command, bool reportRefusal,
                         const std::function<bool()>& once)
 {
-    if (command == 0 || GBITMAP_Valeur(contexte) <= 1) {
+    if (command == 0 || GBITMAP_ValeurCourante(contexte) <= 1) {
         once();
     } else if (!GBITMAP_AccepteCommande(command, contexte)) {
         if (reportRefusal)
