@@ -84,8 +84,7 @@ bool choisitSelectionGA()
     const auto create = [&liste] {
         return liste = std::make_shared<ListeSelections>(ModeListe::Choix);
     };
-    EXECUTE2_FixeNumeroTraitement(traitement);
-    const int answer = EXECUTE2_OuvreEcran(ecranListe, create, {.alwaysModal = true});
+    const int answer = EXECUTE2_OuvreEcran(traitement, ecranListe, create, {.alwaysModal = true});
     if (answer == ListeSelections::PourCetteFois)
         listeSelectionsGA()->SG_Nom = liste->ecrite;
     else if (answer != Commande::Choisir)

@@ -588,8 +588,8 @@ TEST_F(StandardScreens, ASubScreenEditsTheSameRecordWithoutSavingIt)
         R"(<Ecran Title="Nom" Boutons="ok-annuler"><Champ Label="Usage" CodeFile="55" CodeChamp="2"/></Ecran>)");
     int result = 0;
     user.run([&] {
-        WINSTD_PrepareTitre("d'usage", 0);
-        result = WINSTD_OuvreEcranStandard(record(), 9912);
+        result = WINSTD_OuvreEcranStandard(
+            record(), 9912, {.init = [] { WINSTD_CompleteTitreEcranActif("d'usage", 0); }});
     });
     EXPECT_EQ(user.screen().title(), "Nom d'usage");
     user.fill("Usage", "Autre");

@@ -120,8 +120,7 @@ void SAL_L_OuvreListe(GenreListe genre, int ecran)
     const ProfilListe profil = profilDeListe(genre, ecran);
     if (!confirmeHistorique(profil))
         return;
-    EXECUTE2_FixeNumeroTraitement(profil.traitement);
-    EXECUTE2_OuvreEcran(profil.ecran, [&] { return listOf(profil); },
+    EXECUTE2_OuvreEcran(profil.traitement, profil.ecran, [&] { return listOf(profil); },
                         {.modes = famillesDeListe, .workspace = true});
 }
 

@@ -107,8 +107,7 @@ private:
 
 int LISTE_ExecuteListeGenerique(const TContexteListeGenerique& description)
 {
-    EXECUTE2_FixeNumeroTraitement(description.traitement);
-    return EXECUTE2_OuvreEcran(description.ecran,
+    return EXECUTE2_OuvreEcran(description.traitement, description.ecran,
                                [&] { return std::make_shared<ListeGenerique>(description); },
                                {.modes = description.modes, .workspace = !description.modal});
 }

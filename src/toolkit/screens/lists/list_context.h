@@ -193,8 +193,7 @@ std::shared_ptr<Liste> choisitDansListe(int traitement, int ecran, Arguments&&..
     const auto create = [&] {
         return liste = std::make_shared<Liste>(std::forward<Arguments>(arguments)...);
     };
-    EXECUTE2_FixeNumeroTraitement(traitement);
-    const int result = EXECUTE2_OuvreEcran(ecran, create, {.alwaysModal = true});
+    const int result = EXECUTE2_OuvreEcran(traitement, ecran, create, {.alwaysModal = true});
     return result == Commande::Choisir ? liste : nullptr;
 }
 

@@ -18,8 +18,6 @@ namespace {
 
 constexpr int functionsPerProcessing = 100;
 
-int pendingProcessing = 0;
-
 int subCodeOf(int command)
 {
     static const std::map<int, int> subCodes = {{Commande::Creer, 1},     {Commande::Modifier, 2},
@@ -101,16 +99,10 @@ Answer guardCommand(const ContexteStandard& contexte, FieldCall& call)
 
 } // namespace
 
-void EXECUTE2_FixeNumeroTraitement(int traitement)
-{
-    pendingProcessing = traitement;
-}
-
-int EXECUTE2_OuvreEcran(int numero,
+int EXECUTE2_OuvreEcran(int traitement, int numero,
                         const std::function<std::shared_ptr<ContexteStandard>()>& create,
                         ScreenOptions options)
 {
-    const int traitement = pendingProcessing;
     std::shared_ptr<ContexteStandard> contexte;
     if (requireRight(traitement * functionsPerProcessing))
         contexte = create();

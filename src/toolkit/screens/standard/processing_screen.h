@@ -8,11 +8,9 @@
 
 namespace ravo {
 
-// For every processing screen opened afterwards; 0 checks no command.
-void EXECUTE2_FixeNumeroTraitement(int traitement);
-
-// OuvreEcran, with the list's handler 10 guarded. `create` runs only when the user has the right.
-int EXECUTE2_OuvreEcran(int numero,
+// OuvreEcran, with the list's handler 10 guarded by the rights of a processing; 0 checks no
+// command. `create` runs only when the user has the right.
+int EXECUTE2_OuvreEcran(int traitement, int numero,
                         const std::function<std::shared_ptr<ContexteStandard>()>& create,
                         ScreenOptions options = {});
 
@@ -20,11 +18,10 @@ int EXECUTE2_OuvreEcran(int numero,
 template <class Contexte, class... Arguments>
 void EXECUTE2_OuvreListe(int traitement, int numero, Arguments&&... arguments)
 {
-    EXECUTE2_FixeNumeroTraitement(traitement);
     const auto create = [&] {
         return std::make_shared<Contexte>(std::forward<Arguments>(arguments)...);
     };
-    EXECUTE2_OuvreEcran(numero, create, {.workspace = true});
+    EXECUTE2_OuvreEcran(traitement, numero, create, {.workspace = true});
 }
 
 // Moves an open screen to another processing; false, with a message, without the right.

@@ -20,7 +20,6 @@ constexpr int champVerrouFichier = 302;
 constexpr int champVerrou = 303;
 
 bool networkMode = true;
-bool nextScreenLocked = false;
 
 bool serverIsLost(const RecordFile& file)
 {
@@ -57,11 +56,6 @@ void fixeModeReseau(bool actif)
     networkMode = actif;
 }
 
-void FIN_STD_FixeVerrouSuivant(bool verrouille)
-{
-    nextScreenLocked = verrouille;
-}
-
 void FIN_STD_Initialise()
 {
     HandlerTable::startup().addField(champVerrouFichier, showLock);
@@ -71,8 +65,6 @@ void FIN_STD_Initialise()
 ContexteStandard::ContexteStandard(bool consultation)
     : readOnly_(consultation), changing_{Commande::Valider}
 {
-    if (std::exchange(nextScreenLocked, false))
-        lockState_ = LockState::HeldElsewhere;
     onRequest(1, [this](ScreenCall& call) { return FIN_STD_ExecuteCommande(call); });
 }
 

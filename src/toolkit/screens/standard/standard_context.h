@@ -188,9 +188,6 @@ private:
 bool modeReseau();
 void fixeModeReseau(bool actif);
 
-// The next standard context starts as held elsewhere.
-void FIN_STD_FixeVerrouSuivant(bool verrouille);
-
 // Both act on the record in the buffer, which a lock reads again. Unlocking answers true on
 // failure.
 LockState FIN_STD_VerrouilleFiche(const RecordFile& file);

@@ -12,19 +12,12 @@ namespace {
 
 constexpr int deepestLevel = 10;
 
-struct PendingTitle {
-    QString text;
-    int count = 0;
-};
-
 int level = 0;
-PendingTitle pendingTitle;
 
 } // namespace
 
 int WINSTD_OuvreEcranStandard(ContexteEcran& contexte, int numero, ScreenOptions options)
 {
-    const PendingTitle title = std::exchange(pendingTitle, {});
     if (level >= deepestLevel) {
         bip_erreur();
         return resultatNonModal;
@@ -42,7 +35,6 @@ int WINSTD_OuvreEcranStandard(ContexteEcran& contexte, int numero, ScreenOptions
         if (init)
             init();
         ecran.FixeContexteAide(help);
-        FIN_STD_ComposeTitre(ecran, title.text, title.count);
     };
     options.sharedContext = true;
     options.alwaysModal = true;
@@ -54,11 +46,6 @@ int WINSTD_OuvreEcranStandard(int numero, ScreenOptions options)
 {
     ContexteEcran contexte;
     return WINSTD_OuvreEcranStandard(contexte, numero, std::move(options));
-}
-
-void WINSTD_PrepareTitre(const QString& texte, int count)
-{
-    pendingTitle = {texte, count};
 }
 
 void WINSTD_FixeTitreEcranActif(const QString& texte)

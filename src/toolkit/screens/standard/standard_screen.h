@@ -14,9 +14,6 @@ int WINSTD_OuvreEcranStandard(ContexteEcran& contexte, int numero, ScreenOptions
 // The same with no context: `options.binder` gives the values.
 int WINSTD_OuvreEcranStandard(int numero, ScreenOptions options = {});
 
-// Completes the title of the next of those screens, as FIN_STD_ComposeTitre does.
-void WINSTD_PrepareTitre(const QString& texte, int count);
-
 void WINSTD_FixeTitreEcranActif(const QString& texte);
 void WINSTD_CompleteTitreEcranActif(const QString& texte, int count);
 
