@@ -97,7 +97,6 @@ void placeEmployee(PlanWriter& writer, const PlanEntry& entry)
     read(entry,
          {{"poste", postCodeInto(GenrePoste::Poste, fiche.PCC_Poste)},
           {"acquis", [&](const PlanClause& clause) { writeLine(writer, entry, clause, sien); }}});
-    salarie.PCC_poste = fiche.PCC_Poste;
     const auto poste = litPoste(GenrePoste::Poste, fiche.PCC_Poste);
     require(poste.has_value(), entry);
     fiche.FP_EmploiType = poste->PCC_EmploiType;

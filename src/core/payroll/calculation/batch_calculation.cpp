@@ -206,7 +206,7 @@ IssueCalcul CalculParLot::calculateAndStore(const File<F_SAL>& salarie)
 
     F_RENSSAL& fiche = *set.add<F_RENSSAL>();
     rameneAuMoisDePaie(fiche);
-    salarie->SA_DateDePaie = fiche.FP_Salaire_.DateDePaie;
+    CopieDateDePaie(*salarie, fiche);
     const DatesDePaie own = datesDePaie(fiche);
     const int type = options_.typeBulletin.value_or(fiche.FP_TypeDuBulletin);
     const ResultatCalcul resultat = SUPERCAL_CalculeBulletinSalarie(

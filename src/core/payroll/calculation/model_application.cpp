@@ -85,10 +85,7 @@ QString modifieBulletin(TBaseF& set, const ChangementDeBulletin& change)
 
     int parts = LireSal::Bulletin;
     if (aRecalculer && estCalcule(*salarie)) {
-        FixeEtatPaieSalarie(salarie->SA_Etat_Paie, salarie->SA_EtatPaieComplementaire,
-                            EtatPaie::ACalculer);
-        FixeEtatPaieSalarie(fiche->FP_Salaire_.EtaPaie, fiche->FP_EtatPaieComplementaire,
-                            EtatPaie::ACalculer);
+        FixeEtatDePaie(salarie, fiche, EtatPaie::ACalculer);
         parts |= LireSal::Fiche;
     }
     const bool stored = (!(parts & LireSal::Fiche) || written(SMODIFIER(salarie))) &&

@@ -3,6 +3,7 @@
 #include "core/database/read_guard.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/calculation/calculation_context.h"
 #include "core/payroll/calculation/item_cumuls.h"
@@ -51,14 +52,9 @@ void CALCUL_ReinitialiseBulletin(ContexteCalcul& contexte)
 
 void CALCUL_EstampilleCalcul(ContexteCalcul& contexte)
 {
-    F_SAL& salarie = *contexte.salarie;
-    F_RENSSAL& fiche = *contexte.fiche;
-    FixeEtatPaieSalarie(salarie.SA_Etat_Paie, salarie.SA_EtatPaieComplementaire, EtatPaie::Calcule,
-                        ownerFile<F_SAL>(contexte.fichiers)->SA_EtatPaieComplementaire);
-    FixeEtatPaieSalarie(fiche.FP_Salaire_.EtaPaie, fiche.FP_EtatPaieComplementaire,
-                        EtatPaie::Calcule,
-                        ownerFile<F_RENSSAL>(contexte.fichiers)->FP_EtatPaieComplementaire);
-    fiche.FP_TypeDuBulletin = Byte(contexte.demande.typeBulletin);
+    FixeEtatDePaie(*contexte.salarie, *contexte.fiche, EtatPaie::Calcule,
+                   ownerFile<F_RENSSAL>(contexte.fichiers)->FP_EtatPaieComplementaire);
+    contexte.fiche->FP_TypeDuBulletin = Byte(contexte.demande.typeBulletin);
 }
 
 std::optional<double> netOf(const ContexteCalcul& contexte)

@@ -1,6 +1,7 @@
 #include "core/payroll/events/recording.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_EVTPOS.h"
 #include "core/datamodel/records/F_HAFF.h"
@@ -102,8 +103,7 @@ void purgeCounted(ContexteEvaluation& contexte, Periode periode)
         if (!e.EV_FlagsControl.test(EtatEvenement::CompteEnHeuresSup) || stillToPay)
             continue;
         supprimeEvenement(contexte, e);
-        contexte.salarie->SA_Cloture |= IndicateurCloture::Provisoire;
-        contexte.fiche->FP_Salaire_.Clot |= IndicateurCloture::Provisoire;
+        MarqueCloture(*contexte.salarie, *contexte.fiche, IndicateurCloture::Provisoire);
     }
 }
 

@@ -139,13 +139,8 @@ bool modifieLeTemps(FileOwner& fichiers, const TravailDeTemps& travail)
 
 void remetACalculer(ContexteEvaluation& contexte)
 {
-    F_SAL& salarie = *contexte.salarie;
-    if (!isCalculated(salarie))
-        return;
-    FixeEtatPaieSalarie(salarie.SA_Etat_Paie, salarie.SA_EtatPaieComplementaire,
-                        EtatPaie::ACalculer);
-    FixeEtatPaieSalarie(contexte.fiche->FP_Salaire_.EtaPaie,
-                        contexte.fiche->FP_EtatPaieComplementaire, EtatPaie::ACalculer);
+    if (isCalculated(*contexte.salarie))
+        FixeEtatDePaie(*contexte.salarie, *contexte.fiche, EtatPaie::ACalculer);
 }
 
 } // namespace ravo

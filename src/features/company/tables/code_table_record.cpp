@@ -4,6 +4,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/database/transaction.h"
+#include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
@@ -80,10 +81,7 @@ bool reporteFonction(TBaseF& files, const F_TAB& fonction)
             PrepareCleSalarie(salaries, fiche.SA_Matricule);
             if (!found(SCHERCHER(salaries, 1)))
                 return false;
-            FixeEtatPaieSalarie(salaries->SA_Etat_Paie, salaries->SA_EtatPaieComplementaire,
-                                EtatPaie::ACalculer);
-            fiche.FP_Salaire_.EtaPaie = salaries->SA_Etat_Paie;
-            fiche.FP_EtatPaieComplementaire = salaries->SA_EtatPaieComplementaire;
+            FixeEtatDePaie(salaries, fiche, EtatPaie::ACalculer);
             if (!written(SMODIFIER(salaries)))
                 return false;
         }

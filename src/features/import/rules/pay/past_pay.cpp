@@ -2,6 +2,7 @@
 
 #include "core/database/generated.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/modification_stamp.h"
 #include "core/datamodel/lines/cumuls.h"
@@ -68,8 +69,7 @@ bool aDesMoisClos(const ContexteEvaluation& contexte)
 void marqueMoisClos(const ContexteEvaluation& contexte)
 {
     constexpr Byte closed = IndicateurCloture::DejaCloture | IndicateurCloture::DansLAnnee;
-    contexte.salarie->SA_Cloture |= closed;
-    contexte.fiche->FP_Salaire_.Clot |= closed;
+    MarqueCloture(*contexte.salarie, *contexte.fiche, closed);
 }
 
 template <typename Sums>

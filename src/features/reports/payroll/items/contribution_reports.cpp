@@ -221,7 +221,6 @@ void TObjetBordereauUnique::litOrganisme()
         return;
     SVIDER(organisme_);
     CopieCaisseVersAdresseOrganisme(*caisse, *organisme_);
-    organisme_->EC_No_Affiliation = caisse->KE_No_Affiliation;
 }
 
 Answer TObjetBordereauUnique::imprimeEffectif(FieldCall& call)
