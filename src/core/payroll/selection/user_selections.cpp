@@ -3,18 +3,12 @@
 #include "core/database/company/bases.h"
 #include "core/database/database.h"
 #include "core/datamodel/employee/employee_access.h"
-#include "core/datamodel/records/F_ETA.h"
-#include "core/datamodel/records/F_ETAHST.h"
-#include "core/datamodel/records/F_ORG.h"
-#include "core/datamodel/records/F_RUB.h"
 #include "core/payroll/owner_files.h"
 #include "core/payroll/selection/generator_evaluation.h"
 #include "core/session/processings.h"
 
 namespace ravo {
 namespace {
-
-constexpr int selectionScreensRequest = 600;
 
 struct KeptSelection {
     RecordFile file;
@@ -187,23 +181,6 @@ bool TRIS_SelectionTrieeActive(const FileOwner& owner, const RecordFile& fichier
 {
     return fichier && fichier != OFIC_DonneFichierParent<F_SAL>(owner) &&
            fichier != OFIC_DonneFichier<F_SAL>(owner);
-}
-
-Sel_d2_MaClassFichier::Sel_d2_MaClassFichier(FileOwner* owner, bool parRequete, Position selection)
-    : TBaseFG(owner), parRequete_(parRequete)
-{
-    add<F_SEL>(selection);
-    add<F_ETA>();
-    add<F_ETAHST>();
-    add<F_ORG>();
-    add<F_SAL>();
-    add<F_RUB>();
-}
-
-void Sel_d2_MaClassFichier::TraduitNumero(int& request, int, int number, bool&)
-{
-    if (parRequete_ && number == F_SEL::table().number())
-        request = selectionScreensRequest;
 }
 
 } // namespace ravo

@@ -55,18 +55,4 @@ void TRIS_LibereSelectionsSociete();
 // Whether `fichier` is a work file, and not the employee file of the owner's parent screen.
 bool TRIS_SelectionTrieeActive(const FileOwner& owner, const RecordFile& fichier);
 
-// The files of the screens that select employees.
-class Sel_d2_MaClassFichier : public TBaseFG {
-public:
-    // With `parRequete`, a server loads file 25 through the request of the selection screens.
-    explicit Sel_d2_MaClassFichier(FileOwner* owner, bool parRequete = false,
-                                   Position selection = Position::OnParent);
-
-protected:
-    void TraduitNumero(int& request, int mode, int number, bool& joins) override;
-
-private:
-    bool parRequete_;
-};
-
 } // namespace ravo
