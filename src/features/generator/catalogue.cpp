@@ -18,6 +18,7 @@
 #include "toolkit/launcher/report_screen.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/record_context.h"
 
 namespace ravo {
 

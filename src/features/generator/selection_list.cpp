@@ -8,6 +8,7 @@
 #include "features/generator/selections.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/record_context.h"
 
 namespace ravo {
 
