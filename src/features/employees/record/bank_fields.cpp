@@ -6,7 +6,6 @@
 #include "core/session/choosers.h"
 #include "features/company/establishments/banks.h"
 #include "features/employees/record/employee_record.h"
-#include "features/employees/record/field_numbers.h"
 #include "features/parameters/constants/constant_codes.h"
 #include "toolkit/common/field_rules.h"
 #include "toolkit/windows/screen_services.h"
@@ -21,21 +20,12 @@ constexpr Byte deuxComptes = 2;
 
 void FicheSalarie::declareBanques()
 {
-    enum Fonction {
-        Format = 86,
-        ZoneRIB = 87,
-        CleRIB = 88,
-        Titulaire = 201,
-        Pays = 252,
-        IBAN = 253,
-        BIC = 254
-    };
+    enum Fonction { Format = 86, ZoneRIB = 87, CleRIB = 88, Pays = 252, IBAN = 253, BIC = 254 };
     for (int rang = 0; rang < std::ssize(comptes_); ++rang) {
         bindGroup(groupePremierCompte + rang,
                   [this, rang](int zone) { return comptes_[rang].DonneZone(zone); });
-        libelle(Pays + rang, [this, rang] {
-            return libelleDeTable(TypeTable::Pays, personnel_.FP_Banque_.Sal_[rang].CodePays);
-        });
+        auto& pays = personnel_.FP_Banque_.Sal_[rang].CodePays;
+        libelle(pays, [this, &pays] { return libelleDeTable(TypeTable::Pays, pays); });
     }
     const auto onAccount = [this](int fonction,
                                   std::function<Answer(FieldCall&, TIBANClass&)> handler) {
@@ -95,7 +85,7 @@ void FicheSalarie::declareBanques()
         }
         return answer;
     });
-    onField(Titulaire, {.display = [this](FieldCall&) {
+    onField(personnel_.FP_Banque._LibelleCompte_1, {.display = [this](FieldCall&) {
                 if (creating())
                     SAL_G_CompleteLibelleCompte(personnel_);
                 return Answer::Yes;
@@ -106,11 +96,11 @@ void FicheSalarie::declareVersement()
 {
     // The share that goes to one of two accounts.
     const auto partage = [this] { return personnel_.FP_Banque._SalChoixPaiement == deuxComptes; };
-    enabledIf(ChampFiche::PartEnTaux, partage);
-    enabledIf(ChampFiche::CompteDeLaPart, partage);
-    dependant(ChampFiche::PartVersee, partage, {},
+    enabledIf(personnel_.FP_PaiementBanqueEnTaux, partage);
+    enabledIf(personnel_.FP_ChoixPaiementBanque1Ou2, partage);
+    dependant(personnel_.FP_PaiementBanque, partage, {},
               [](FieldCall& call) { return yesIf(controleOperande(call)); });
-    onValidate(ChampFiche::ChoixDuCompte, [this](FieldCall& call) {
+    onValidate(personnel_.FP_Banque._SalChoixPaiement, [this](FieldCall& call) {
         if (call.changed() && call.value.integer() != deuxComptes) {
             personnel_.FP_PaiementBanque = {};
             personnel_.FP_PaiementBanqueEnTaux = 0;
@@ -118,8 +108,9 @@ void FicheSalarie::declareVersement()
         return Answer::YesRedisplay;
     });
 
-    const auto banquePayeuse = [this](int fonction, const Byte& numero) {
-        onValidate(fonction, [this](FieldCall& call) {
+    for (Byte* numero :
+         {&personnel_.FP_Banque._Etablissement_1, &personnel_.FP_Banque._Choix_Etab_2}) {
+        onValidate(*numero, [this](FieldCall& call) {
             if (!call.zoom())
                 return redisplayIfChanged(call);
             const auto banque =
@@ -127,17 +118,15 @@ void FicheSalarie::declareVersement()
             return banque && call.value.setNumber(banque->RI_Numero) ? Answer::YesRedisplay
                                                                      : Answer::No;
         });
-        libelle(fonction, [this, &numero] {
+        libelle(*numero, [this, numero] {
             const File<F_RIB> banques = files().add<F_RIB>();
-            PrepareCleRib(banques, 0, personnel_.FP_Etab_.Code, numero);
+            PrepareCleRib(banques, 0, personnel_.FP_Etab_.Code, *numero);
             if (!found(SCHERCHER(banques, 1)))
                 return programText(u"SALBNQ");
             return (banques->RI_NomBanque.text() + ' ' + banques->RI_CFONB_.NumeroCompte.text())
                 .trimmed();
         });
-    };
-    banquePayeuse(ChampFiche::BanquePayeuse, personnel_.FP_Banque._Etablissement_1);
-    banquePayeuse(ChampFiche::SecondeBanque, personnel_.FP_Banque._Choix_Etab_2);
+    }
 }
 
 } // namespace ravo
