@@ -20,21 +20,23 @@ constexpr Byte deuxComptes = 2;
 
 void FicheSalarie::declareBanques()
 {
-    enum Fonction { Format = 86, ZoneRIB = 87, CleRIB = 88, Pays = 252, IBAN = 253, BIC = 254 };
+    using namespace ZoneBancaire;
     for (int rang = 0; rang < std::ssize(comptes_); ++rang) {
         bindGroup(groupePremierCompte + rang,
                   [this, rang](int zone) { return comptes_[rang].DonneZone(zone); });
         auto& pays = personnel_.FP_Banque_.Sal_[rang].CodePays;
         libelle(pays, [this, &pays] { return libelleDeTable(TypeTable::Pays, pays); });
     }
-    const auto onAccount = [this](int fonction,
+    const auto onAccount = [this](std::initializer_list<int> zones,
                                   std::function<Answer(FieldCall&, TIBANClass&)> handler) {
-        onField(fonction, [this, handler](FieldCall& call) {
-            return handler(call, comptes_.at(call.field.CodeFile - groupePremierCompte));
-        });
+        for (TIBANClass& compte : comptes_) {
+            for (const int zone : zones)
+                onField(FieldKey::value(compte.DonneZone(zone)),
+                        [&compte, handler](FieldCall& call) { return handler(call, compte); });
+        }
     };
 
-    onAccount(Format, [](FieldCall& call, TIBANClass& compte) {
+    onAccount({Format}, [](FieldCall& call, TIBANClass& compte) {
         if (!call.validating() || !call.changed())
             return Answer::Yes;
         compte.RecomposeIBAN(call.value.integer() != 0);
@@ -42,16 +44,16 @@ void FicheSalarie::declareBanques()
         compte.DecomposeIBAN();
         return Answer::YesRedisplay;
     });
-    onAccount(ZoneRIB, [](FieldCall& call, TIBANClass& compte) {
+    onAccount({CodeBanque, CodeGuichet, NumeroCompte}, [](FieldCall& call, TIBANClass& compte) {
         return compte.DonneFormatIBAN() && !call.validating() ? Answer::Disabled
                                                               : compte.ControleZoneIBAN(call);
     });
-    onAccount(CleRIB, [](FieldCall& call, TIBANClass& compte) {
+    onAccount({CleRib}, [](FieldCall& call, TIBANClass& compte) {
         return compte.DonneFormatIBAN() && !call.validating() ? Answer::Disabled
                                                               : compte.GereChampRIB(call);
     });
     const auto aControler = std::make_shared<const TIBANClass*>();
-    onAccount(IBAN, [aControler](FieldCall& call, TIBANClass& compte) {
+    onAccount({IbanFormate}, [aControler](FieldCall& call, TIBANClass& compte) {
         if (!call.validating())
             return compte.DonneFormatIBAN() ? Answer::Yes : Answer::Disabled;
         if (!call.changed())
@@ -63,7 +65,7 @@ void FicheSalarie::declareBanques()
         return Answer::YesRedisplay;
     });
     // Passing through the field checks it once for each IBAN that was typed.
-    onAccount(BIC, [aControler](FieldCall& call, TIBANClass& compte) {
+    onAccount({Bic}, [aControler](FieldCall& call, TIBANClass& compte) {
         if (!call.validating() || !(call.changed() || *aControler == &compte))
             return Answer::Yes;
         if (!ControleCoherenceIBAN(compte, call.value.text()))
@@ -71,7 +73,7 @@ void FicheSalarie::declareBanques()
         *aControler = nullptr;
         return Answer::Yes;
     });
-    onAccount(Pays, [this](FieldCall& call, TIBANClass& compte) {
+    onAccount({Pays}, [this](FieldCall& call, TIBANClass& compte) {
         if (!call.validating()) {
             TABLE_DefinitMasqueCode(TypeTable::Pays);
             ReformateChamp(call.field);

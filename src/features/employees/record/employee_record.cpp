@@ -136,7 +136,7 @@ ValueRef FicheSalarie::resolve(const DescripteurChamp& champ)
         const auto texte = textes.find(cle);
         return texte == textes.end() ? ValueRef() : texte->second.montre = texte->second.calcule();
     };
-    const QString prefixe = "libelle.";
+    constexpr QLatin1String prefixe("libelle.");
     if (!champ.NomDonnee.startsWith(prefixe)) {
         const ValueRef texte = shown(textes_, champ.NomDonnee);
         return texte ? texte : Fiche::resolve(champ);
