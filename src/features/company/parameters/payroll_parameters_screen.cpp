@@ -418,16 +418,32 @@ void registerPayrollParameters()
                                         : ModeParametres::Modification,
                                     PageParametres::Toutes, consultation);
     };
-    for (const auto& [numero, consultation] : {std::pair(127, false), {149, true}})
-        registerCommand({.numero = numero,
-                         .prealables = {Prealable::FermerTout},
-                         .run = std::bind_front(run, consultation)});
-    for (const auto& [numero, page] : {std::pair(206, PageParametres::BulletinImprime),
-                                       {211, PageParametres::Calcul},
-                                       {213, PageParametres::Codification}}) {
-        registerCommand({.numero = numero, .prealables = {Prealable::Societe}, .run = [page] {
-                             PAI_G_AfficheParametresPaie(ModeParametres::Modification, page);
-                         }});
+    registerCommand({.numero = 127,
+                     .prealables = {Prealable::FermerTout},
+                     .besoin = Besoin::SocieteOuPlan,
+                     .run = std::bind_front(run, false),
+                     .droit = 12700});
+    registerCommand({.numero = 149,
+                     .prealables = {Prealable::FermerTout},
+                     .run = std::bind_front(run, true),
+                     .droit = 14900});
+    const struct {
+        int commande;
+        PageParametres page;
+        std::vector<Travail> travaux = {};
+    } pages[] = {
+        {206, PageParametres::BulletinImprime},
+        {211, PageParametres::Calcul, {Travail::Seul}},
+        {213, PageParametres::Codification, {Travail::Seul}},
+    };
+    for (const auto& [commande, page, travaux] : pages) {
+        registerCommand(
+            {.numero = commande,
+             .prealables = {Prealable::Societe},
+             .travaux = travaux,
+             .run = [page =
+                         page] { PAI_G_AfficheParametresPaie(ModeParametres::Modification, page); },
+             .droit = commande * 100});
     }
     declareScreenSample(ecranParametres, std::bind_front(run, false));
 }
