@@ -24,7 +24,7 @@ constexpr int lastMonth = 4;
 
 QStringList linesOf(int genre, int month)
 {
-    const std::unique_ptr<TObjetEdition> report = creeEdition(genre);
+    const std::unique_ptr<TObjetEditionGA> report = creeEdition(genre);
     report->modePeriode = ModePeriode::Dates;
     report->fixePeriode(periodOfMonths(month, 2026, 1));
     QStringList lines;

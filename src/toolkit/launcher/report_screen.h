@@ -24,6 +24,6 @@ void registerReport(int commande, DescriptionEdition description,
                     std::function<QString()> libelle = {});
 
 // Lets the user untick natures in the report's `exclus`. Working time fills it.
-extern std::function<void(TObjetEdition&)> ChoisitNaturesExclues;
+extern std::function<void(TObjetEditionGA&)> ChoisitNaturesExclues;
 
 } // namespace ravo

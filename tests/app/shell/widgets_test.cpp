@@ -163,7 +163,7 @@ TEST_F(WidgetsOnAServer, GiveTheGrossOfTheLedger)
     const QString gross = january.match(page).captured(1);
 
     registerPayrollReports();
-    const std::unique_ptr<TObjetEdition> ledger = creeEdition(GenreEdition::LivreDePaie);
+    const std::unique_ptr<TObjetEditionGA> ledger = creeEdition(GenreEdition::LivreDePaie);
     ledger->modePeriode = ModePeriode::Dates;
     ledger->fixePeriode({JourDepuisDate(1, 1, 2026), JourDepuisDate(31, 1, 2026)});
     long long company = 0; // its column is the largest

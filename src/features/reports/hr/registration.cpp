@@ -25,7 +25,7 @@ namespace ravo {
 
 namespace {
 
-void choisitNaturesExclues(TObjetEdition& edition)
+void choisitNaturesExclues(TObjetEditionGA& edition)
 {
     const auto natures = openFile<F_GHR>();
     QStringList codes;

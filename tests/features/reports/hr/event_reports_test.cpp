@@ -23,7 +23,7 @@ protected:
     static Sheet sheet(int genre, int variante = 0, const std::map<QString, double>& options = {},
                        Periode periode = {JourDepuisDate(1, 2, 2026), JourDepuisDate(28, 2, 2026)})
     {
-        const std::unique_ptr<TObjetEdition> edition = creeEdition(genre, variante);
+        const std::unique_ptr<TObjetEditionGA> edition = creeEdition(genre, variante);
         edition->modePeriode = ModePeriode::Dates;
         edition->fixePeriode(periode);
         for (const auto& [name, value] : options) {

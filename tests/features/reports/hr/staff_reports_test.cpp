@@ -22,9 +22,9 @@ class StaffReports : public ::testing::Test {
 protected:
     StaffReports() { registerStaffReports(); }
 
-    static std::unique_ptr<TObjetEdition> report(int genre, Periode periode)
+    static std::unique_ptr<TObjetEditionGA> report(int genre, Periode periode)
     {
-        std::unique_ptr<TObjetEdition> edition = creeEdition(genre);
+        std::unique_ptr<TObjetEditionGA> edition = creeEdition(genre);
         edition->modePeriode = ModePeriode::Dates;
         edition->fixePeriode(periode);
         return edition;

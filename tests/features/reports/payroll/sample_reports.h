@@ -36,9 +36,9 @@ protected:
         registerPayments();
     }
 
-    static std::unique_ptr<TObjetEdition> report(int genre, ModePeriode mode = ModePeriode::Dates)
+    static std::unique_ptr<TObjetEditionGA> report(int genre, ModePeriode mode = ModePeriode::Dates)
     {
-        std::unique_ptr<TObjetEdition> edition = creeEdition(genre);
+        std::unique_ptr<TObjetEditionGA> edition = creeEdition(genre);
         edition->modePeriode = mode;
         edition->fixePeriode(january);
         return edition;

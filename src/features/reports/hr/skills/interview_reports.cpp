@@ -8,7 +8,6 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/lists/file_position.h"
 #include "core/payroll/skills/interviews.h"
-#include "core/printing/output/printers.h"
 #include "core/runtime/dates.h"
 #include "toolkit/common/code_fields.h"
 
@@ -136,11 +135,7 @@ Lancement TObjetEntretiens::LanceImpression()
 {
     masque = genre == GenreEdition::Entretiens ? (detail_ ? "EntEvaD" : "EntEva")
                                                : (detail_ ? "EntSuiS" : "EntSui");
-    if (TObjetEditionCarrieres::LanceImpression() == Lancement::Arret)
-        return Lancement::Arret;
-    if (export_)
-        IMPRESS_FixeDestination(destination_code::Export);
-    return Lancement::Continue;
+    return TObjetEditionCarrieres::LanceImpression();
 }
 
 // That of whoever held it, on that day.

@@ -12,8 +12,6 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/decimals.h"
 #include "core/payroll/skills/skill_lines.h"
-#include "core/printing/output/printers.h"
-#include "core/printing/print_job.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/code_tables.h"
@@ -94,8 +92,6 @@ Lancement TObjetEditionParticipants::LanceImpression()
         tell(MessageStandard::EcritureRefusee);
         return Lancement::Arret;
     }
-    if (export_)
-        IMPRESS_FixeDestination(destination_code::Export);
     return Lancement::Continue;
 }
 

@@ -5,8 +5,6 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/training/sessions.h"
 #include "core/payroll/training/wishes.h"
-#include "core/printing/output/printers.h"
-#include "core/printing/print_job.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
@@ -154,11 +152,7 @@ void TObjetSouhaits::suitLaPeriode()
 Lancement TObjetSouhaits::LanceImpression()
 {
     suitLaPeriode();
-    if (TObjetEditionCalculee::LanceImpression() == Lancement::Arret)
-        return Lancement::Arret;
-    if (export_)
-        IMPRESS_FixeDestination(destination_code::Export);
-    return Lancement::Continue;
+    return TObjetEditionCalculee::LanceImpression();
 }
 
 bool TObjetSouhaits::garde(const F_SOUHAIT& souhait) const
