@@ -249,6 +249,8 @@ void registerServerConversion(const AccesAuxSocietes& acces)
 {
     registerCommand({.numero = commandeConversion,
                      .prealables = {Prealable::FermerTout},
+                     .besoin = Besoin::Rien,
+                     .portee = Portee::Programme,
                      .run = [acces] { RVBTOSQL_ConvertitBase(acces); },
                      .droit = commandeConversion * 100});
     for (const int ecran : {ChoixSociete, ChoixBase, Conversion})

@@ -98,7 +98,10 @@ void ChoisitPolice(const char* controls)
 void registerFontCommands()
 {
     for (int numero = 646; const char* controls : {"QLineEdit", "QLabel", "QComboBox"})
-        registerCommand({.numero = numero++, .run = [=] { ChoisitPolice(controls); }});
+        registerCommand(
+            {.numero = numero++, .besoin = Besoin::Rien, .portee = Portee::Aucune, .run = [=] {
+                 ChoisitPolice(controls);
+             }});
 }
 
 void PRG_X_OuvrePreferences()

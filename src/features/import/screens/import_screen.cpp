@@ -281,6 +281,7 @@ void registerImport()
     importDesListes() = {.remplit = fills, .ouvre = openListImport};
     registerCommand({.numero = commandeImportation,
                      .prealables = {Prealable::FermerTout},
+                     .besoin = Besoin::SocieteSeule,
                      .run = openImport,
                      .droit = droitImportation});
     registerEmployeeAction(ActionSalarie::Importer, [](const DemandeSalarie&) { openImport(); });
