@@ -9,7 +9,9 @@
 #include "core/forms/lists/file_position.h"
 #include "core/payroll/skills/interviews.h"
 #include "core/runtime/dates.h"
+#include "core/session/start_up.h"
 #include "toolkit/common/code_fields.h"
+#include "toolkit/launcher/report_screen.h"
 
 namespace ravo {
 
@@ -212,5 +214,14 @@ bool TObjetEntretiens::composeRangs()
     }
     return true;
 }
+
+const AtStartUp atStartUp([] {
+    registerReport(
+        402, {GenreEdition::EntretiensSuivi, 7007, 0, "EntSui", fabriqueDe<TObjetEntretiens>});
+    registerReport(403,
+                   {GenreEdition::Entretiens, 7008, 0, "EntEva", fabriqueDe<TObjetEntretiens>});
+    registerReport(
+        406, {GenreEdition::SansEntretien, 7006, 0, "SansEnt", fabriqueDe<TObjetSansEntretien>});
+});
 
 } // namespace ravo

@@ -17,7 +17,11 @@
 #include "core/runtime/code_tables.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
+#include "core/session/start_up.h"
+#include "features/reports/hr/training/report_kinds.h"
 #include "toolkit/common/code_fields.h"
+#include "toolkit/common/employee_actions.h"
+#include "toolkit/launcher/report_screen.h"
 
 namespace ravo {
 namespace {
@@ -435,5 +439,19 @@ void TObjetEditionPasseportFormation::compose(const F_SAL& candidat)
                           .fin = permis.PE_DateDExpiration});
     ajouteRubrique(Permis, lignes);
 }
+
+const AtStartUp atStartUp([] {
+    registerReport(269, {GenreEdition::Participants, 7269, 0, "FORMSUIVIES",
+                         fabriqueDe<TObjetEditionParticipants>});
+    registerReport(274, {GenreEdition::Convocations, 7274, 0, "FORMDIF",
+                         fabriqueDe<TObjetEditionParticipants>});
+    registerReport(271,
+                   {GenreEdition::Formations, 7271, 0, "FORMANALYSE", fabriqueDe<TObjetFormation>});
+    registerReport(273, {EditionFormation::Passeport, 7273, 0, "FORMPASSEPORT",
+                         fabriqueDe<TObjetEditionPasseportFormation>});
+    registerEmployeeAction(ActionSalarie::PasseportFormation, [](const DemandeSalarie& demande) {
+        LanceEditionParNumero(EditionFormation::Passeport, int(demande.salarie->NoEnreg));
+    });
+});
 
 } // namespace ravo

@@ -8,10 +8,12 @@
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
+#include "core/session/start_up.h"
 #include "features/company/tables/hr_tables.h"
 #include "features/reports/hr/training/report_kinds.h"
 #include "features/training/training_codes.h"
 #include "toolkit/common/code_range.h"
+#include "toolkit/launcher/report_screen.h"
 
 namespace ravo {
 namespace {
@@ -286,5 +288,12 @@ bool TObjetSouhaits::composeRangs()
         ajouteRang(Total, [this, total] { ligne_ = total; });
     return finie;
 }
+
+const AtStartUp atStartUp([] {
+    for (const auto& [commande, genre] : {std::pair(270, EditionFormation::Souhaits),
+                                          {272, EditionFormation::SuiviDesSouhaits},
+                                          {275, EditionFormation::SouhaitsDesEntretiens}})
+        registerReport(commande, {genre, 7270, 0, "SOUHAITS", fabriqueDe<TObjetSouhaits>});
+});
 
 } // namespace ravo

@@ -13,6 +13,10 @@
 #include "core/runtime/code_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
+#include "core/session/commands.h"
+#include "core/session/start_up.h"
+#include "toolkit/launcher/report_screen.h"
+#include "toolkit/screens/screen_audit.h"
 #include "toolkit/windows/open_screen.h"
 
 #include <set>
@@ -246,5 +250,14 @@ void BIL_E_Lance()
 {
     OuvreEcran(ecran, std::make_shared<EditionStatistiques>());
 }
+
+const AtStartUp atStartUp([] {
+    registerCommand({.numero = 185,
+                     .prealables = {Prealable::Societe},
+                     .travaux = {Travail::Ventilation},
+                     .run = BIL_E_Lance,
+                     .droit = 18500});
+    declareScreenSample(ecran, BIL_E_Lance);
+});
 
 } // namespace ravo
