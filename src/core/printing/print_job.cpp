@@ -29,7 +29,6 @@ ParametresImpression lastSettings;
 Livraison lastDelivery;
 QString lastXmlFile;
 PrintJob* runningJob = nullptr;
-JobOptions pending;
 
 void readMaskArgument(const QString& argument, OutputChoice& choice)
 {
@@ -323,61 +322,6 @@ PrintHooks& printHooks()
 ParametresImpression IMPRESS_DonneParametresImpression()
 {
     return lastSettings;
-}
-
-ResultatEdition IMPRESS_LanceEdition(const QString& masque, const FieldBinder& champs)
-{
-    return IMPRESS_LanceEdition(masque, champs, std::exchange(pending, {}));
-}
-
-void IMPRESS_FixeNiveaux(const std::map<int, NiveauEdition>& niveaux)
-{
-    for (const auto& [number, level] : niveaux)
-        pending.levels[number] = level;
-}
-
-void IMPRESS_FixeDestination(const QString& code, const QString& fichier)
-{
-    pending.output.code = code;
-    pending.output.fileName = fichier;
-}
-
-void IMPRESS_FixeOptionsFichier(bool ajout, bool nomDonne)
-{
-    pending.output.append = ajout;
-    pending.output.nameGiven = nomDonne;
-}
-
-void IMPRESS_FixeSortiePDF(const QString& fichier)
-{
-    pending.output = pagesTo(ModeSortie::Pdf, fichier);
-}
-
-void IMPRESS_FixeSortieSpool(const QString& fichier)
-{
-    pending.output = pagesTo(ModeSortie::Spool, fichier);
-}
-
-void IMPRESS_AutoriseOptionSortie(bool autorise)
-{
-    pending.output.settings.interdits.autresSorties = !autorise;
-}
-
-void IMPRESS_AutoriseExportTexte(bool autorise)
-{
-    pending.output.settings.interdits.texte = !autorise;
-}
-
-void IMPRESS_FixeSuivi(SuiviEdition suivi)
-{
-    pending.follower = std::move(suivi);
-}
-
-IMPRESS_SauveParametres::IMPRESS_SauveParametres() : saved_(pending) {}
-
-IMPRESS_SauveParametres::~IMPRESS_SauveParametres()
-{
-    pending = std::move(saved_);
 }
 
 QString IMPRESS_DonneNomFichier(const TravailEdition& travail)

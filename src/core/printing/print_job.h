@@ -60,31 +60,6 @@ struct JobOptions {
 // The pages go to that file, a PDF or a spool file, and the job neither asks nor shows anything.
 OutputChoice pagesTo(ModeSortie mode, const QString& fileName);
 
-// --- Of the next job that is given no options: for the report classes
-
-void IMPRESS_FixeNiveaux(const std::map<int, NiveauEdition>& niveaux);
-void IMPRESS_FixeDestination(const QString& code, const QString& fichier = {});
-void IMPRESS_FixeOptionsFichier(bool ajout, bool nomDonne);
-void IMPRESS_FixeSortiePDF(const QString& fichier);
-void IMPRESS_FixeSortieSpool(const QString& fichier);
-void IMPRESS_AutoriseOptionSortie(bool autorise);
-void IMPRESS_AutoriseExportTexte(bool autorise);
-void IMPRESS_FixeSuivi(SuiviEdition suivi);
-
-// Puts back, when it ends, all that was set for the next job: for a job run in between.
-class IMPRESS_SauveParametres {
-public:
-    IMPRESS_SauveParametres();
-    ~IMPRESS_SauveParametres();
-
-private:
-    JobOptions saved_;
-};
-
-ResultatEdition IMPRESS_LanceEdition(const QString& masque, const FieldBinder& champs);
-
-// ---
-
 // Runs a mask, or resumes the job that `travail` holds. A job keeps the options that it started
 // with, so what its callbacks capture must live as long as it does.
 // `masque` is a name, then options: ";L66" least lines per page, ";TTitre" title of the dialog.
@@ -92,7 +67,7 @@ ResultatEdition IMPRESS_LanceEdition(TravailEdition& travail, const QString& mas
                                      const FieldBinder& champs, JobOptions options = {});
 // For a job that is never suspended.
 ResultatEdition IMPRESS_LanceEdition(const QString& masque, const FieldBinder& champs,
-                                     JobOptions options);
+                                     JobOptions options = {});
 
 // What the job that ended last has produced.
 const Livraison& IMPRESS_DerniereLivraison();

@@ -99,9 +99,7 @@ ResultatEdition TObjetEditionGA::execute()
     const HandlerScope own(handlers());
     do {
         resultat = runOnce();
-        // What was set for a job that never started must not reach another.
-        IMPRESS_FixeDestination({});
-        IMPRESS_FixeOptionsFichier(false, false);
+        output = {};
         SupprimeFichiersTravail();
         reponse = ScreenAnswer::Stay;
         TesteSelection(reponse);
@@ -214,8 +212,7 @@ bool TObjetEditionGA::choisitFichier(QString& nom)
 {
     while (DemandeNomFichier(ModeFichier::Enregistrer, nom)) {
         if (StagedFile(productPath(nom)).error() == 0) {
-            IMPRESS_FixeDestination(destination_code::Export, nom);
-            IMPRESS_FixeOptionsFichier(false, true);
+            output = {.code = destination_code::Export, .fileName = nom, .nameGiven = true};
             return true;
         }
         MAIN_AfficheMessage(Boite::Information, messageFichierImpossible, nom);

@@ -48,6 +48,7 @@ ResultatEdition TObjetEdition::execute()
     resultat = ResultatEdition::NonLancee;
     if (composes())
         resultat = imprime();
+    output = {};
     oublieRangs();
     if (resultat == ResultatEdition::Faite)
         reponse = ScreenAnswer::Close;
@@ -104,13 +105,15 @@ ResultatEdition TObjetEdition::imprime()
                             NiveauEdition{[this](DemandeFiche demande) { return litRang(demande); },
                                           [this] { return blocDuRang(); },
                                           {}});
-    IMPRESS_FixeNiveaux(niveaux);
     if (export_)
-        IMPRESS_FixeDestination(destination_code::Export);
-    if (fenetre.suitImpression)
-        fenetre.suitImpression(ecranDeSuivi);
+        output.code = destination_code::Export;
     return IMPRESS_LanceEdition(titre.isEmpty() ? masque : masque + ";T" + titre,
-                                [this](const DescripteurChamp& champ) { return resolve(champ); });
+                                [this](const DescripteurChamp& champ) { return resolve(champ); },
+                                {.levels = std::move(niveaux),
+                                 .output = output,
+                                 .follower = fenetre.suitImpression
+                                                 ? fenetre.suitImpression(ecranDeSuivi)
+                                                 : SuiviEdition()});
 }
 
 void TObjetEdition::fixeMasque(int table, int numero)

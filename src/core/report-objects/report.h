@@ -30,7 +30,7 @@ struct F_SAL;
 
 // What a window adds to a run. Without one, nothing shows and nobody stops it.
 struct FenetreEdition {
-    std::function<void(int ecran)> suitImpression; // the next print job
+    std::function<SuiviEdition(int ecran)> suitImpression;
     std::function<void(const std::function<void()>& travail, int ecran)> sousProgression;
     std::function<bool(const F_SAL& salarie, int total)> avance; // false stops
     // Opens a modal screen on the report's values and handlers, and answers its button.
@@ -48,6 +48,7 @@ public:
     QString masque;
     int ecranDeSuivi = 0; // the progress screen
     FenetreEdition fenetre;
+    OutputChoice output; // of one run
 
     // The mask that the message I<table><letter> names, from 0 for A.
     void fixeMasque(int table, int numero = 0);

@@ -198,7 +198,7 @@ void EcranDocument::fixeMasque()
 {
     edition_.fixeMasque(withFiles() ? tableDesFichiers : tableDesMasques, masque() - 1);
     if (enFichier())
-        IMPRESS_FixeDestination(destination_code::Export);
+        edition_.output.code = destination_code::Export;
 }
 
 void EcranDocument::choisitMasque()

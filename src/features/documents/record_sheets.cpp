@@ -215,7 +215,7 @@ Check EditionFiches::prepare(CommandCall& call)
             DemandeFiche demande) { return nextRecord(demande, read); },
         [this] { return blocs(); });
     if (genre_ == FichierFiches || genre_ == FichierListe)
-        IMPRESS_FixeDestination(destination_code::Export);
+        edition.output.code = destination_code::Export;
     return Check::GoOn;
 }
 

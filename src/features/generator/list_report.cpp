@@ -407,7 +407,6 @@ std::vector<LigneDeTableau> TObjetEditionGASimple::tableauDe(RecordNumber employ
     traitement.unique = true;
     modePeriode = ModePeriode::Dates;
     fixePeriode(jours);
-    const IMPRESS_SauveParametres letter;
     execute();
     return std::move(tableau_);
 }

@@ -438,8 +438,7 @@ Lancement TObjetLB::LanceImpression()
     if (TObjetPaiements::LanceImpression() == Lancement::Arret)
         return Lancement::Arret;
     QDir().mkpath(productPath("TRANSFERT"));
-    IMPRESS_FixeDestination(destination_code::Export, fichierDuPont);
-    IMPRESS_FixeOptionsFichier(false, true);
+    output = {.code = destination_code::Export, .fileName = fichierDuPont, .nameGiven = true};
     return Lancement::Continue;
 }
 

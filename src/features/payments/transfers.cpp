@@ -300,9 +300,9 @@ bool TObjetVir::composeFichier()
         MAIN_AfficheMessage(Boite::Information, NomDejaPris, name);
         name = proposed;
     }
-    IMPRESS_FixeDestination(format == Sepa ? destination_code::Xml : destination_code::Export,
-                            name);
-    IMPRESS_FixeOptionsFichier(false, true);
+    output = {.code = format == Sepa ? destination_code::Xml : destination_code::Export,
+              .fileName = name,
+              .nameGiven = true};
     const double total =
         std::accumulate(paiements.begin(), paiements.end(), 0.0,
                         [this](double sum, const Paiement& p) { return sum + montantDe(p); });

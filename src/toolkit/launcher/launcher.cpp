@@ -392,7 +392,7 @@ ResultatEdition ContexteEdition::print()
         return compteRendu.ouvre(masque);
 
     edition.fenetre.suitImpression = [this](int) {
-        progression.suitLaProchaineEdition(ecranImpression, &*salarie, nbSalaries);
+        return progression.suivi(ecranImpression, &*salarie, nbSalaries);
     };
     return edition.execute();
 }

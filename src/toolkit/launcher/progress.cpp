@@ -55,11 +55,6 @@ bool Progression::avance(int faits, int total)
     return show(nullptr, total);
 }
 
-void Progression::suitLaProchaineEdition(int ecran, const F_SAL* courant, int total)
-{
-    IMPRESS_FixeSuivi(suivi(ecran, courant, total));
-}
-
 SuiviEdition Progression::suivi(int ecran, const F_SAL* courant, int total)
 {
     const auto around = [this, ecran](const std::function<void()>& pages) {

@@ -28,8 +28,6 @@ public:
     // A print job given this makes its pages under that screen; a stop delivers nothing. `courant`
     // is the record through which the job walks its `total` employees, if it does.
     SuiviEdition suivi(int ecran = ecranImpression, const F_SAL* courant = nullptr, int total = 0);
-    void suitLaProchaineEdition(int ecran = ecranImpression, const F_SAL* courant = nullptr,
-                                int total = 0);
 
 private:
     void countOneOf(int total);

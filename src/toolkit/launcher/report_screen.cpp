@@ -32,7 +32,7 @@ public:
             return report->ValideEvenement(candidat, seul);
         });
         report->fenetre = {
-            .suitImpression = [this](int ecran) { progression.suitLaProchaineEdition(ecran); },
+            .suitImpression = [this](int ecran) { return progression.suivi(ecran); },
             .sousProgression = [this](const auto& travail,
                                       int ecran) { progression.pendant(travail, ecran); },
             .avance = [this](const F_SAL& courant, int total) { return avance(courant, total); },

@@ -90,7 +90,7 @@ protected:
         const auto edition = creeEdition(genre, document);
         edition->modePeriode = ModePeriode::Dates;
         edition->fixePeriode(january);
-        IMPRESS_FixeSortiePDF("lettres.pdf");
+        edition->output = pagesTo(ModeSortie::Pdf, "lettres.pdf");
         EXPECT_EQ(edition->execute(), ResultatEdition::Faite)
             << user.errors.join(' ').toStdString();
         return pdfPages("lettres.pdf");
@@ -154,7 +154,7 @@ TEST_F(Letters, EachEmployeeGetsEveryParagraphWithHisValues)
 
     // Pages that are kept can still be shown once the letter was saved again.
     const auto edition = creeEdition(GenreEdition::DocumentGA, 1);
-    IMPRESS_FixeSortieSpool("lettres.spo");
+    edition->output = pagesTo(ModeSortie::Spool, "lettres.spo");
     ASSERT_EQ(edition->execute(), ResultatEdition::Faite);
     const std::optional<LettreGA> again = chargeLettreGA("DOW00001");
     ASSERT_TRUE(enregistreLettreGA("DOW00001", *again->texte, again->champs, again->source));
@@ -335,7 +335,7 @@ TEST_F(Letters, ADocumentAroundAnotherKnowsTheGroupThatPrints)
     installPrintOutputs();
     const auto edition = creeEdition(GenreEdition::DocumentGA, document);
     TRIS_AjouteCritereSansMarque(edition->traitement, GenreCritere::Etablissement, 1, true);
-    IMPRESS_FixeSortiePDF("lettres.pdf");
+    edition->output = pagesTo(ModeSortie::Pdf, "lettres.pdf");
     ASSERT_EQ(edition->execute(), ResultatEdition::Faite);
     std::map<QString, int> employees;
     for (const F_SAL& salarie : records(files.add<F_SAL>(), 1))
@@ -411,7 +411,7 @@ TEST_F(Letters, AMissingDocumentIsNeitherSkippedNorReplaced)
     EXPECT_EQ(utilisateursDesDocuments().at("LST00001"), QStringList("Courrier"));
 
     const auto edition = creeEdition(GenreEdition::DocumentGA, document);
-    IMPRESS_FixeSortiePDF("lettres.pdf");
+    edition->output = pagesTo(ModeSortie::Pdf, "lettres.pdf");
     EXPECT_NE(edition->execute(), ResultatEdition::Faite);
     EXPECT_THAT(user.messages.back().text(), Holds("LST00001"));
     EXPECT_EQ(GA_NouveauNom(GenreDocumentGA::Liste), "LST00002");

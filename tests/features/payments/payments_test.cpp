@@ -292,9 +292,9 @@ TEST_F(Payments, TheCheckNamesAMissingBic)
     fiches->FP_Banque_.Sal_[0].Bic.clear();
     ASSERT_TRUE(written(SMODIFIER(fiches)));
     const QString path = "check.csv";
-    IMPRESS_FixeDestination(destination_code::Spreadsheet, path);
-    IMPRESS_FixeOptionsFichier(false, true);
     const auto [edition, transfers] = payment(Virements);
+    transfers->output = {
+        .code = destination_code::Spreadsheet, .fileName = path, .nameGiven = true};
     ASSERT_TRUE(transfers->EvenementCommande(234));
     EXPECT_TRUE(readSheet(path).row("0001")[3].startsWith("Le BIC manque"));
 }

@@ -43,8 +43,7 @@ Sheet sheetOf(TObjetEdition& edition)
 {
     const QString path = "report.csv";
     QFile::remove(path);
-    IMPRESS_FixeDestination(destination_code::Spreadsheet, path);
-    IMPRESS_FixeOptionsFichier(false, true);
+    edition.output = {.code = destination_code::Spreadsheet, .fileName = path, .nameGiven = true};
     EXPECT_EQ(edition.execute(), ResultatEdition::Faite);
     return readSheet(path);
 }

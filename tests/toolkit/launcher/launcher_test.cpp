@@ -63,9 +63,8 @@ struct Listing : ContexteEdition {
             }
             return Answer::Yes;
         });
-        FIN_STD_DeclareTestCommande(Commande::Lancer, [](CommandCall&) {
-            IMPRESS_FixeDestination("AA", "noms.txt");
-            IMPRESS_FixeOptionsFichier(false, true);
+        FIN_STD_DeclareTestCommande(Commande::Lancer, [this](CommandCall&) {
+            edition.output = {.code = "AA", .fileName = "noms.txt", .nameGiven = true};
             return Check::GoOn;
         });
     }

@@ -136,7 +136,7 @@ private:
         if (!ChercheFicheFiltree(question, 1, true, [this] { return takeQuestion(); }))
             return nothingToPrint();
         if (feuille)
-            IMPRESS_FixeDestination(destination_code::Export);
+            output.code = destination_code::Export;
         return true;
     }
 

@@ -111,8 +111,8 @@ Lancement TObjetEditionEcritures::LanceImpression()
     }
     masque = !paie.PP_PNMPour6 ? "PC0" : paie.PP_PNMPourAvantage == tousLesAxes ? "PC1MM" : "PC1M";
     QDir().mkpath(productPath("TRANSFERT"));
-    IMPRESS_FixeDestination(destination_code::Export, fichierDeTransfert());
-    IMPRESS_FixeOptionsFichier(false, true);
+    output = {
+        .code = destination_code::Export, .fileName = fichierDeTransfert(), .nameGiven = true};
     return Lancement::Continue;
 }
 

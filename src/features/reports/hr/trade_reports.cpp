@@ -317,8 +317,7 @@ Lancement TObjetBTPCongesPayes::LanceImpression()
     if (TObjetBTPEtatsSimples::LanceImpression() == Lancement::Arret)
         return Lancement::Arret;
     masque = formulaire_ ? "dnacpf" : "dnacp";
-    IMPRESS_AutoriseOptionSortie(false);
-    IMPRESS_AutoriseExportTexte(false);
+    output.settings.interdits = {.autresSorties = true, .texte = true};
 
     constexpr int trimestresDUneAnnee = 4;
     trimestres_.clear();

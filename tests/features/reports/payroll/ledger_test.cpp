@@ -198,8 +198,8 @@ TEST_F(Ledger, AFailedReadLeavesNoFile)
     matricules.BorneInf = matricules.BorneSup = "0017";
     failEachRead(
         [&] {
-            IMPRESS_FixeDestination(destination_code::Spreadsheet, "livre.csv");
-            IMPRESS_FixeOptionsFichier(false, true);
+            livre->output = {
+                .code = destination_code::Spreadsheet, .fileName = "livre.csv", .nameGiven = true};
             return livre->execute() == ResultatEdition::Faite;
         },
         [&] {
