@@ -42,12 +42,6 @@ bool changeRequests(const File<F_COMPETENCESDEMANDEES>& demandes, int entretien,
 
 } // namespace
 
-bool SupprimePiecesJointes(const File<F_PIECESJOINTES>& pieces, int type, int numero)
-{
-    return changeDocuments(pieces, type, numero,
-                           [&](F_PIECESJOINTES&) { return written(SDETRUIRE(pieces)); });
-}
-
 bool SupprimePiecesJointesMarquees(const File<F_PIECESJOINTES>& pieces, int type, int numero,
                                    int bit)
 {
@@ -102,43 +96,12 @@ bool ChercheSouhaitLie(const File<F_SOUHAIT>& souhaits, const F_COMPETENCESDEMAN
     return souhaits && found(SCHERCHER(souhaits, 2));
 }
 
-bool SupprimeSouhait(const File<F_SOUHAIT>& souhaits, const TDescripteurBase* base)
-{
-    Transaction transaction(souhaits);
-    return supprimeDependances(souhaits, base) && written(SDETRUIRE(souhaits)) &&
-           transaction.commit();
-}
-
-bool SupprimeCompetenceDemandee(const File<F_COMPETENCESDEMANDEES>& demandes,
-                                const TDescripteurBase* base)
-{
-    const auto souhaits = openFile<F_SOUHAIT>(base);
-    const auto participants = openFile<F_PARTICIPANT>(base);
-    Transaction transaction(demandes);
-    if (ChercheSouhaitLie(souhaits, demandes) && !SupprimeSouhait(souhaits, base))
-        return false;
-    if (ChercheParticipantLie(participants, demandes)) {
-        participants->PA_CompDemandeeLiee = 0;
-        if (!written(SMODIFIER(participants)))
-            return false;
-    }
-    return written(SDETRUIRE(demandes)) && transaction.commit();
-}
-
-bool SupprimeCompetencesDemandees(int entretien, const TDescripteurBase* base)
-{
-    const auto demandes = openFile<F_COMPETENCESDEMANDEES>(base);
-    return changeRequests(demandes, entretien, [&](F_COMPETENCESDEMANDEES&) {
-        return SupprimeCompetenceDemandee(demandes, base);
-    });
-}
-
 bool SupprimeCompetencesDemandeesMarquees(int entretien, int bit)
 {
     const auto demandes = openFile<F_COMPETENCESDEMANDEES>();
     return changeRequests(demandes, entretien, [&](F_COMPETENCESDEMANDEES& demande) {
         return !isMarked(demande.ZR_CD_FlagInfosGenerales, bit) ||
-               SupprimeCompetenceDemandee(demandes);
+               supprimeAvecDependances(demandes);
     });
 }
 

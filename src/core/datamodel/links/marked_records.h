@@ -15,9 +15,6 @@
 
 namespace ravo {
 
-struct TDescripteurBase;
-
-[[nodiscard]] bool SupprimePiecesJointes(const File<F_PIECESJOINTES>& pieces, int type, int numero);
 [[nodiscard]] bool SupprimePiecesJointesMarquees(const File<F_PIECESJOINTES>& pieces, int type,
                                                  int numero, int bit);
 [[nodiscard]] bool DemarquePiecesJointes(const File<F_PIECESJOINTES>& pieces, int type, int numero,
@@ -31,22 +28,13 @@ struct TDescripteurBase;
 [[nodiscard]] bool DemarqueDescriptions(const File<F_DESCOMP>& descriptions, int typeFiche,
                                         int typeEntite, ShortString<10> entite, int bit);
 
-// In the company open, or in the one of `base`: what an interview asks for, and what becomes of it.
+// What an interview asks for, and what becomes of it.
 
 // True when the participation or the wish that answers this request is now in the buffer.
 bool ChercheParticipantLie(const File<F_PARTICIPANT>& participants,
                            const F_COMPETENCESDEMANDEES& demande);
 bool ChercheSouhaitLie(const File<F_SOUHAIT>& souhaits, const F_COMPETENCESDEMANDEES& demande);
 
-// With its statuses and its documents; an enrolment that answered it stays. The wish is the one in
-// the buffer.
-[[nodiscard]] bool SupprimeSouhait(const File<F_SOUHAIT>& souhaits,
-                                   const TDescripteurBase* base = nullptr);
-// A request takes its wish with it; its participation stays, and forgets it.
-[[nodiscard]] bool SupprimeCompetenceDemandee(const File<F_COMPETENCESDEMANDEES>& demandes,
-                                              const TDescripteurBase* base = nullptr);
-[[nodiscard]] bool SupprimeCompetencesDemandees(int entretien,
-                                                const TDescripteurBase* base = nullptr);
 [[nodiscard]] bool SupprimeCompetencesDemandeesMarquees(int entretien, int bit);
 // Also confirms the wish of each request that needs training.
 [[nodiscard]] bool DemarqueCompetencesDemandees(int entretien, int bit);
