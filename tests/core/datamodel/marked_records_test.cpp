@@ -18,15 +18,13 @@ class MarkedRecords : public CompanyTest {};
 
 TEST_F(MarkedRecords, MarkedDocumentsOfOneOwnerAreDeletedOrConfirmed)
 {
-    const auto pieces = openFile<F_PIECESJOINTES>();
     for (const auto& [numero, flags] : {std::pair{1, 1}, {1, 2}, {1, 2}, {1, 0}, {2, 3}})
         create<F_PIECESJOINTES>([&](F_PIECESJOINTES& piece) {
             PrepareClePieceJointe(piece, 102, numero);
             piece.ZR_PJ_InfosGenerales = flags;
         });
 
-    ASSERT_TRUE(SupprimePiecesJointesMarquees(pieces, 102, 1, 1));
-    ASSERT_TRUE(DemarquePiecesJointes(pieces, 102, 1, 0));
+    ASSERT_TRUE(reglePiecesJointes(102, 1, true));
 
     std::vector<int> flags;
     for (const F_PIECESJOINTES& piece : all<F_PIECESJOINTES>())

@@ -39,11 +39,8 @@ std::vector<F_ENTREVAL> entretiens(const QString& matricule, Keep keep)
 // Confirms what the edit marked, or undoes it.
 bool regleMarques(int numero, bool confirme)
 {
-    const int perdu = confirme ? Retire : Ajoute;
-    const int garde = confirme ? Ajoute : Retire;
     return reglePiecesJointes(documentsDeLEntretien, numero, confirme) &&
-           SupprimeCompetencesDemandeesMarquees(numero, perdu) &&
-           DemarqueCompetencesDemandees(numero, garde);
+           regleCompetencesDemandees(numero, confirme);
 }
 
 // The day that it gives to the employee's last professional interview; 0 for another one.
