@@ -3,6 +3,7 @@
 #include "core/platform/module_path.h"
 #include "core/platform/paths.h"
 #include "core/runtime/dates.h"
+#include "features/dadsu/rules/records/F_TDU_ETABLISSEMENT.h"
 #include "features/dadsu/rules/records/F_TDU_PERIODE.h"
 #include "features/dadsu/rules/work_base.h"
 #include "support/print/printed_pdf.h"
@@ -82,6 +83,31 @@ TEST_F(AnnualDeclarationScreens, PrepareCheckCorrectAndTransfer)
     user.command("Supprimer");
     user.click("Oui");
     EXPECT_THAT(user.rows(), SizeIs(0));
+}
+
+TEST_F(AnnualDeclarationScreens, CountWhomEachSiteEmployedOnTheLastDay)
+{
+    user.command("Liste des salariés");
+    user.selectRow("CHARPENTIER");
+    user.command("Modifier");
+    while (!user.shows("Établissement"))
+        user.press(Qt::Key_PageDown, Qt::ControlModifier);
+    user.fill("Établissement", "2"); // from the next year on
+    user.command("Enregistrer");
+    user.click("Valider");
+    user.command("Nouveau salarié"); // who never came
+    user.fill("Nom", "Petit");
+    user.fill("Prénom", "Anne");
+    user.command("Enregistrer");
+    while (user.screenNumber() != 1355)
+        user.press(Qt::Key_Escape);
+
+    prepare();
+    std::vector<int> counts;
+    const BaseDADSU base(GSOC_CheminBase());
+    for (const F_TDU_ETABLISSEMENT& each : records(base.fichier<F_TDU_ETABLISSEMENT>(), 1))
+        counts.push_back(each.Effectif);
+    EXPECT_THAT(counts, ElementsAre(14, 5));
 }
 
 class DeclarationOfAnOpenYear : public ProgramTest {};

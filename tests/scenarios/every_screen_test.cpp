@@ -25,7 +25,14 @@ struct HandlerUse {
     std::set<int> declared;
     std::set<int> called;
 };
-using HandlerUses = std::map<std::type_index, HandlerUse>;
+
+struct HandlerUses {
+    // A line for each field that has a handler, for scripts/behaviour.
+    QFile fields{"fields-with-handlers.txt"};
+    std::map<std::type_index, HandlerUse> numbers;
+    // Where the handler of a value is declared, and whether any field shows that value.
+    std::map<std::string, bool> values;
+};
 
 void noteCalls(const ScreenItem& item, std::set<int>& called)
 {
@@ -34,7 +41,41 @@ void noteCalls(const ScreenItem& item, std::set<int>& called)
         noteCalls(child, called);
 }
 
-void noteHandlers(TMyMDIChild& ecran, HandlerUses& uses)
+bool shows(TMyMDIChild& ecran, const ScreenItem& item, const FieldKey& value)
+{
+    DescripteurChamp champ = item.champ;
+    return (ecran.bind(champ) && value.matches(champ)) ||
+           std::ranges::any_of(item.children,
+                               [&](const ScreenItem& child) { return shows(ecran, child, value); });
+}
+
+void noteValues(TMyMDIChild& ecran, std::map<std::string, bool>& values)
+{
+    for (const FieldKey& key : ecran.Contexte().ownHandlers().fieldKeys()) {
+        if (key.number() != 0)
+            continue;
+        const std::source_location& declared = key.declared();
+        bool& shown =
+            values[QString("%1:%2").arg(declared.file_name()).arg(declared.line()).toStdString()];
+        shown = shown || shows(ecran, ecran.description().root, key);
+    }
+}
+
+void listFields(TMyMDIChild& ecran, const ScreenItem& item, QFile& fields)
+{
+    DescripteurChamp champ = item.champ;
+    ecran.bind(champ);
+    if (ecran.handlers().hasField(champ))
+        fields.write(QString("%1 %2 %3 %4\n")
+                         .arg(ecran.NumeroEcran())
+                         .arg(item.text, champ.NomDonnee)
+                         .arg(champ.Valeur)
+                         .toUtf8());
+    for (const ScreenItem& child : item.children)
+        listFields(ecran, child, fields);
+}
+
+void noteNumbers(TMyMDIChild& ecran, std::map<std::type_index, HandlerUse>& uses)
 {
     constexpr int highestHandler = 2000;
     const ContexteEcran& contexte = ecran.Contexte();
@@ -67,6 +108,8 @@ bool isReport(int screen)
 // from a common base, which has them for its other screens.
 void expectCalledHandlers(const HandlerUses& uses)
 {
+    for (const auto& [declared, shown] : uses.values)
+        EXPECT_TRUE(shown) << "no field shows the value that has a handler at " << declared;
     const std::map<int, std::set<int>> calledOtherwise{
         {188, {14}},                                 // on the lists of employees that have trees
         {543, {151}},                                // on those that have a column for the state
@@ -75,7 +118,7 @@ void expectCalledHandlers(const HandlerUses& uses)
         {1203, {5}},                                 // by a mask
         {1481, {1}}};                                // by the masks
     std::map<int, std::vector<int>> idle;
-    for (const auto& [contexte, use] : uses) {
+    for (const auto& [contexte, use] : uses.numbers) {
         for (const int number : use.declared) {
             if (!use.called.contains(number))
                 idle[number].push_back(*use.screens.begin());
@@ -93,6 +136,7 @@ void visitEveryScreen()
 {
     RecordedInteraction user;
     HandlerUses handlers;
+    ASSERT_TRUE(handlers.fields.open(QFile::WriteOnly));
     ASSERT_FALSE(screenFiles().isEmpty());
     for (const int numero : screenFiles().uniqueKeys()) {
         SCOPED_TRACE(screenFiles().values(numero).join(", ").toStdString());
@@ -101,8 +145,12 @@ void visitEveryScreen()
             EXPECT_EQ(lookDefects(ecran).join("; "), "") << "page " << page;
             if (hasScreenSample(ecran.NumeroEcran())) {
                 EXPECT_EQ(wiringDefects(ecran).join("; "), "") << "page " << page;
+                if (page == 1) {
+                    noteValues(ecran, handlers.values);
+                    listFields(ecran, ecran.description().root, handlers.fields);
+                }
                 if (page == 1 && !isReport(numero))
-                    noteHandlers(ecran, handlers);
+                    noteNumbers(ecran, handlers.numbers);
             }
         }));
         EXPECT_EQ(std::exchange(user.errors, {}).join("; "), "");

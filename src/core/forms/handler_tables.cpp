@@ -19,11 +19,38 @@ Answer callFrom(const std::vector<FieldHandler>& handlers, std::size_t index, Fi
     return handlers[index](call);
 }
 
+auto numbered(int number)
+{
+    return [number](int key) { return key == number; };
+}
+
+Answer callAll(const std::vector<FieldHandler>& handlers, FieldCall& call)
+{
+    FieldHandler outer = std::move(call.previous);
+    const Answer answer = callFrom(handlers, 0, call);
+    call.previous = std::move(outer);
+    return answer;
+}
+
 } // namespace
 
-void HandlerTable::addField(int number, FieldHandler handler)
+FieldKey FieldKey::value(ValueRef value, Place declared)
 {
-    fields_.push_back({number, std::move(handler)});
+    return {value, declared};
+}
+
+bool FieldKey::matches(const DescripteurChamp& champ) const
+{
+    if (!value_)
+        return number_ != 0 && number_ == champ.NoFonction;
+    const auto own = value_.bytes();
+    const auto shown = champ.donnee.bytes();
+    return own.data() == shown.data() && own.size() == shown.size();
+}
+
+void HandlerTable::addField(const FieldKey& key, FieldHandler handler)
+{
+    fields_.push_back({key, std::move(handler)});
 }
 
 void HandlerTable::addScreen(int number, ScreenHandler handler)
@@ -43,58 +70,77 @@ void HandlerTable::clear()
     lists_.clear();
 }
 
-template <class T>
-void HandlerTable::collect(Entries<T> HandlerTable::*entries, int number,
+template <class T, class Key, class Match>
+void HandlerTable::collect(Entries<T, Key> HandlerTable::*entries, const Match& match,
                            std::vector<T>& found) const
 {
-    for (const Entry<T>& entry : this->*entries | std::views::reverse) {
-        if (entry.number == number)
+    for (const Entry<T, Key>& entry : this->*entries | std::views::reverse) {
+        if (match(entry.key))
             found.push_back(entry.value);
     }
     for (const HandlerTable* table : inherited_) {
         if (table != &startup())
-            table->collect(entries, number, found);
+            table->collect(entries, match, found);
     }
 }
 
-template <class T>
-std::vector<T> HandlerTable::newestFirst(Entries<T> HandlerTable::*entries, int number) const
+template <class T, class Key, class Match>
+std::vector<T> HandlerTable::newestFirst(Entries<T, Key> HandlerTable::*entries,
+                                         const Match& match) const
 {
     std::vector<T> found;
-    collect(entries, number, found);
+    collect(entries, match, found);
     if (this != &startup())
-        startup().collect(entries, number, found);
+        startup().collect(entries, match, found);
     return found;
 }
 
 bool HandlerTable::hasField(int number) const
 {
-    return !newestFirst(&HandlerTable::fields_, number).empty();
+    const auto match = [=](const FieldKey& key) { return key.number() == number; };
+    return !newestFirst(&HandlerTable::fields_, match).empty();
+}
+
+bool HandlerTable::hasField(const DescripteurChamp& champ) const
+{
+    const auto match = [&](const FieldKey& key) { return key.matches(champ); };
+    return !newestFirst(&HandlerTable::fields_, match).empty();
+}
+
+std::vector<FieldKey> HandlerTable::fieldKeys() const
+{
+    std::vector<FieldKey> keys;
+    for (const auto& entry : fields_)
+        keys.push_back(entry.key);
+    return keys;
 }
 
 bool HandlerTable::declaresScreen(int number) const
 {
-    return std::ranges::count(screens_, number, &Entry<ScreenHandler>::number) > 0;
+    return std::ranges::count(screens_, number, &Entry<ScreenHandler>::key) > 0;
+}
+
+Answer HandlerTable::callField(FieldCall& call) const
+{
+    const auto match = [&](const FieldKey& key) { return key.matches(call.field); };
+    return callAll(newestFirst(&HandlerTable::fields_, match), call);
 }
 
 Answer HandlerTable::callField(int number, FieldCall& call) const
 {
-    const std::vector<FieldHandler> handlers = newestFirst(&HandlerTable::fields_, number);
-    FieldHandler outer = std::move(call.previous);
-    const Answer answer = callFrom(handlers, 0, call);
-    call.previous = std::move(outer);
-    return answer;
+    const auto match = [=](const FieldKey& key) { return key.number() == number; };
+    return callAll(newestFirst(&HandlerTable::fields_, match), call);
 }
 
 ScreenAnswer HandlerTable::callScreen(int number, ScreenCall& call) const
 {
-    const std::vector<ScreenHandler> handlers = newestFirst(&HandlerTable::screens_, number);
+    const auto handlers = newestFirst(&HandlerTable::screens_, numbered(number));
     return handlers.empty() ? ScreenAnswer::Close : handlers.front()(call);
 }
 
 std::shared_ptr<DescripteurListe> HandlerTable::list(int number) const
 {
-    const auto lists = newestFirst(&HandlerTable::lists_, number);
+    const auto lists = newestFirst(&HandlerTable::lists_, numbered(number));
     return lists.empty() ? nullptr : lists.front();
 }
 

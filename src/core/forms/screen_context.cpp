@@ -69,29 +69,29 @@ HandlerTable& ContexteEcran::handlers()
     return inOwnInit ? running->handlers() : handlers_;
 }
 
-void ContexteEcran::onField(int number, FieldHandler handler)
+void ContexteEcran::onField(const FieldKey& key, FieldHandler handler)
 {
-    handlers().addField(number, std::move(handler));
+    handlers().addField(key, std::move(handler));
 }
 
-void ContexteEcran::onField(int number, FieldEvents events)
+void ContexteEcran::onField(const FieldKey& key, FieldEvents events)
 {
-    onField(number, handlerOf(std::move(events)));
+    onField(key, handlerOf(std::move(events)));
 }
 
-void ContexteEcran::onValidate(int number, FieldHandler validate)
+void ContexteEcran::onValidate(const FieldKey& key, FieldHandler validate)
 {
-    onField(number, FieldEvents{.validate = std::move(validate)});
+    onField(key, FieldEvents{.validate = std::move(validate)});
 }
 
-void ContexteEcran::enabledIf(int number, std::function<bool()> condition)
+void ContexteEcran::enabledIf(const FieldKey& key, std::function<bool()> condition)
 {
-    onField(number, conditional(std::move(condition), Answer::Disabled));
+    onField(key, conditional(std::move(condition), Answer::Disabled));
 }
 
-void ContexteEcran::visibleIf(int number, std::function<bool()> condition)
+void ContexteEcran::visibleIf(const FieldKey& key, std::function<bool()> condition)
 {
-    onField(number, conditional(std::move(condition), Answer::Hidden));
+    onField(key, conditional(std::move(condition), Answer::Hidden));
 }
 
 void ContexteEcran::onRequest(int number, ScreenHandler handler)

@@ -40,13 +40,13 @@ public:
     // n); }).
     void bindGroup(int group, std::function<ValueRef(int number)> numbering);
 
-    // The handler of the fields whose NoFonction is `number`.
-    void onField(int number, FieldHandler handler);
-    void onField(int number, FieldEvents events);
-    void onValidate(int number, FieldHandler validate);
+    // The handler of the fields that show a value, or that have a number: see FieldKey.
+    void onField(const FieldKey& key, FieldHandler handler);
+    void onField(const FieldKey& key, FieldEvents events);
+    void onValidate(const FieldKey& key, FieldHandler validate);
     // The usual one-line handlers. A change of these fields redisplays the screen.
-    void enabledIf(int number, std::function<bool()> condition);
-    void visibleIf(int number, std::function<bool()> condition);
+    void enabledIf(const FieldKey& key, std::function<bool()> condition);
+    void visibleIf(const FieldKey& key, std::function<bool()> condition);
     // The handler of the screens whose ExitEcran is `number`.
     void onRequest(int number, ScreenHandler handler);
 

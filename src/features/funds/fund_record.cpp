@@ -28,18 +28,11 @@ constexpr int zoneOptiqueNormalisee = 3;
 constexpr auto virement = "031";
 
 enum Champ {
-    Code = 3,
-    BureauDistributeur = 6,
-    Regroupement = 12,
     NomRegroupement = 13,
-    DuPlan = 21,
     ZoneIban = 86,
     CleRib = 87,
     ZoneBanque = 96,
-    ZoneOptique = 112,
-    Version = 113,
     SiSpecifique = 114,
-    Paiement = 115,
     SiVersion = 116,
     Banque = 117,
     PartDeBanque = 119,
@@ -47,7 +40,6 @@ enum Champ {
     TypeSpecifique = 121,
     Destinataire = 123,
     Prevoyance = 125,
-    Contact = 130,
     SansContact = 131,
     FormatIban = 220,
     Pays = 221,
@@ -142,19 +134,19 @@ bool FicheCaisse::requireCode() const
 
 void FicheCaisse::declareGeneralFields()
 {
-    onField(Code, [this](FieldCall& call) {
+    onField(fiche.KE_Code, [this](FieldCall& call) {
         if (provisoire_ != 0)
             return call.validating() ? Answer::Yes : Answer::Disabled;
         return FSS_G_SaisieDuCodeEnReseau(call, fiche.ZR_KE_FlagInfosGenerales);
     });
-    onField(BureauDistributeur, {.enter = [this](FieldCall& call) {
+    onField(fiche.KE_Adr.BureauDistributeur, {.enter = [this](FieldCall& call) {
                 if (creating() && call.value.text().isEmpty())
                     call.value.setText(fiche.KE_Adr.Commune.text());
                 return Answer::Yes;
             }});
-    visibleIf(DuPlan, maintenanceDuPlan);
+    visibleIf(fiche.KE_CodeKELM, maintenanceDuPlan);
     // Without a list of contacts there is no code to type.
-    onField(Contact, [this](FieldCall& call) {
+    onField(fiche.KE_CodeContact, [this](FieldCall& call) {
         if (call.validating())
             return takeContact(call);
         const bool offered = findChooser(NatureCode::Contact) || !fiche.KE_CodeContact.isEmpty();
@@ -201,16 +193,17 @@ Answer FicheCaisse::takeContact(FieldCall& call)
 void FicheCaisse::declareDucsFields()
 {
     bind(groupeEcran, 2, regroupement_);
-    onValidate(Regroupement, [](FieldCall& call) { return KES_ControleCaisse(call); });
+    onValidate(fiche.KE_DUCS_.P_.CaisseRegroupement,
+               [](FieldCall& call) { return KES_ControleCaisse(call); });
     onField(NomRegroupement, [this](FieldCall&) {
         regroupement_ = nomDeLaCaisse(fiche.KE_DUCS_.P_.CaisseRegroupement);
         return Answer::Yes;
     });
-    onField(ZoneOptique, {.display = [this](FieldCall& call) {
+    onField(fiche.KE_DUCS_.P_.ZoneLibreOptique, {.display = [this](FieldCall& call) {
                 (versionDucs() ? AjouteCodes : RetireCodes)(call.field, 1u << zoneOptiqueVide);
                 return Answer::Yes;
             }});
-    onValidate(Version, [this](FieldCall& call) { return takeVersion(call); });
+    onValidate(fiche.KE_DucsV2.Version, [this](FieldCall& call) { return takeVersion(call); });
     enabledIf(SiVersion, [this] { return versionDucs(); });
     enabledIf(SiSpecifique,
               [this] { return versionDucs() && fiche.KE_DucsV2.P_.TypeSpecifique & Specifique; });
@@ -254,7 +247,7 @@ double FicheCaisse::totalDesParts() const
 
 void FicheCaisse::declareBankFields()
 {
-    onField(Paiement, [this](FieldCall& call) {
+    onField(fiche.KE_EditionVCPA, [this](FieldCall& call) {
         if (!call.validating())
             return enabledWhen(versionDucs() &&
                                !(fiche.KE_DucsV2.P_.TypeSpecifique & SansMontants));

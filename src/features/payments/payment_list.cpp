@@ -7,6 +7,7 @@
 #include "core/datamodel/tables/bank_accounts.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/pay_state.h"
 #include "core/payroll/periods/advances.h"
 #include "core/platform/switches.h"
 #include "core/runtime/amounts.h"
@@ -152,7 +153,8 @@ void ListeDesPaiements::payNet(const F_SAL& salarie)
         options_.bulletinEnCours ? int(salarie.SA_Etat_Paie) : int(EtatPaie::HorsPaie);
     if (state == EtatPaie::ACloturer)
         take(currentMode, netOfOpenPayslip(salarie));
-    else if ((state == EtatPaie::ACalculer || state == EtatPaie::Calcule) &&
+    else if ((state == EtatPaie::Calcule ||
+              (options_.bulletinEnCours && attendSonBulletin(salarie, recordOf(salarie)))) &&
              !salarie.SA_MiseEnSommeil && options_.modes.contains(currentMode))
         nonEdites << designation(salarie);
     const bool closed = options_.bulletinEnCours && !options_.historique &&

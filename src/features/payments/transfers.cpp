@@ -87,11 +87,28 @@ QString texteBancaire(const QString& texte, bool avecApostrophes)
     return plain.simplified();
 }
 
+// Account 1 of site 11 and account 11 of site 1 have the same tag: the second one adds its rank, in
+// every run, so that each knows its own file again.
 QString TObjetVir::nomDuFichier(const CompteEmetteur& emetteur) const
 {
     constexpr int tagLength = 11;
-    const QString tag =
-        QString("_%1%2").arg(emetteur.etablissement.trimmed()).arg(emetteur.numero).left(tagLength);
+    const auto tagOf = [](const CompteEmetteur& compte) {
+        return QString("_%1%2")
+            .arg(compte.etablissement.trimmed())
+            .arg(compte.numero)
+            .left(tagLength);
+    };
+    QString tag = tagOf(emetteur);
+    int rank = 1;
+    FileOwner apart;
+    for (const F_RIB& each : records(apart.files().add<F_RIB>(), 1)) {
+        const CompteEmetteur compte{each.ET_Code, each.RI_Numero};
+        if (compte == emetteur)
+            break;
+        rank += each.RI_Type_Rib == ribEtablissement && tagOf(compte) == tag;
+    }
+    if (rank > 1)
+        tag += QString("-%1").arg(rank);
     return QString("TRANSFERT/%1-Vir%2%3%4%5")
         .arg(DonneNomBaseSansExtension(), estAcompte() ? "A" : "S")
         .arg(int(parametresPaie().PP_MoisEnCours), 2, 10, QChar(u'0'))
@@ -261,18 +278,6 @@ bool TObjetVir::confirmeLEnvoi()
     return !fichiers_.empty();
 }
 
-// Account 1 of site 11 and account 11 of site 1 have the same tag.
-QString TObjetVir::nomLibre(const CompteEmetteur& emetteur) const
-{
-    const QString name = nomDuFichier(emetteur);
-    QString free = name;
-    for (int rank = 2; std::ranges::find(ecrits_, free, &FichierEcrit::nom) != ecrits_.end();
-         ++rank)
-        free = QString(name).insert(name.lastIndexOf(format == Sepa ? ".sepa" : "."),
-                                    QString("-%1").arg(rank));
-    return free;
-}
-
 double TObjetVir::montantDe(const Paiement& paiement) const
 {
     return sortie == Essai ? roundingStep(parametresPaie().PP_NbDecimales_Montant)
@@ -283,7 +288,7 @@ bool TObjetVir::composeFichier()
 {
     const std::vector<Paiement>& paiements = fichiers_.at(courant_);
     montreEmetteur(paiements.front().emetteur);
-    const QString proposed = nomLibre(paiements.front().emetteur);
+    const QString proposed = nomDuFichier(paiements.front().emetteur);
     QString name = proposed;
     QDir().mkpath(productPath("TRANSFERT"));
     // What is sent at once keeps its name.

@@ -51,7 +51,6 @@ private:
     bool ecritFichier() const { return !controle_ && sortie != Liste; }
     bool preparesFiles();
     bool confirmeLEnvoi();
-    QString nomLibre(const CompteEmetteur& emetteur) const;
     bool composeFichier();
     void composeSepa(std::span<const Paiement> paiements);
     void composeNational(std::span<const Paiement> paiements);

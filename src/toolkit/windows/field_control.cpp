@@ -230,7 +230,7 @@ Answer TEditChamps::AppelleProcedure(FieldCall& call)
         return Answer::No;
     const RunningScreen running(&ecran_);
     try {
-        return ecran_.handlers().callField(call.field.NoFonction, call);
+        return ecran_.handlers().callField(call);
     } catch (const EQNBase&) {
         throw;
     } catch (const std::exception& failure) {

@@ -73,6 +73,30 @@ TEST_F(PayPeriod, StaysInThePayrollYearAndLeavesTheMonthOnlyWhenTheUserSaysSo)
     }
 }
 
+TEST_F(PayPeriod, AnIndividualClosingUntilTheDepartureLeavesNoPayslipToCome)
+{
+    using namespace EtatComplementaire;
+    const auto feb = [](int jour) { return JourDepuisDate(jour, 2, 2026); };
+    const struct {
+        DayNumber left, closed;
+        Byte complementary;
+        bool expected;
+    } cases[] = {
+        {0, feb(15), Aucun, true},         {feb(15), feb(0), Aucun, true},
+        {feb(15), feb(15), Aucun, false},  {feb(20), feb(15), Aucun, true},
+        {feb(15), feb(15), EnCours, true},
+    };
+    for (const auto& c : cases) {
+        F_SAL salarie;
+        salarie.SA_Etat_Paie = EtatPaie::ACalculer;
+        F_RENSSAL fiche;
+        fiche.FP_Salaire_.DateDeCloture = c.closed;
+        fiche.FP_Societe_.DateDepart = c.left;
+        fiche.FP_EtatPaieComplementaire = c.complementary;
+        EXPECT_EQ(attendSonBulletin(salarie, fiche), c.expected) << c.left << ' ' << c.closed;
+    }
+}
+
 // Whoever is entered once the month is closed has what the others have.
 TEST_F(PayPeriod, SeniorityCountsTheClosedMonth)
 {

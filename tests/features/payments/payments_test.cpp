@@ -443,11 +443,24 @@ TEST_F(Payments, TwoAccountsNeverShareAFile)
     const auto [edition, transfers] = payment(Virements);
     edition->fenetre.ouvreEcran = [](int) { return 153; };
     ASSERT_EQ(edition->execute(), ResultatEdition::Faite);
-    long long paid = 0;
-    for (const QString& path : filesWritten())
-        paid += readDocument(path).sum;
-    EXPECT_EQ(paid, netsOf(ModePaiement::Virement));
-    EXPECT_EQ(std::ssize(portal.requests), filesWritten().size());
+    const auto paid = [] {
+        long long sum = 0;
+        for (const QString& path : filesWritten())
+            sum += readDocument(path).sum;
+        return sum;
+    };
+    EXPECT_EQ(paid(), netsOf(ModePaiement::Virement));
+    const qsizetype count = filesWritten().size();
+    EXPECT_EQ(std::ssize(portal.requests), count);
+
+    // The last one sent again alone takes its own file, and not that of the other.
+    agrees.answers.assign(count - 1, Reponse::Non);
+    agrees.answers.push_back(Reponse::Oui);
+    ASSERT_EQ(edition->execute(), ResultatEdition::Faite);
+    EXPECT_EQ(std::ssize(portal.requests), count + 1);
+    EXPECT_EQ(portal.requests[count].value("ordre.fichier"),
+              portal.requests[count - 1].value("ordre.fichier"));
+    EXPECT_EQ(paid(), netsOf(ModePaiement::Virement));
 }
 
 TEST_F(Payments, TheBridgeLeavesOutWhomNoTransferPays)

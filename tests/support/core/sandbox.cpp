@@ -39,7 +39,7 @@ class Sandbox : public testing::EmptyTestEventListener {
             QSettings::setPath(format, QSettings::UserScope, root_->filePath("config"));
     }
 
-    // scripts/same-behaviour compares what the tests of two versions leave.
+    // scripts/behaviour compares what the tests of two versions leave.
     void OnTestEnd(const testing::TestInfo& test) override
     {
         QDir::setCurrent(QDir::tempPath());

@@ -2,10 +2,10 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
-#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_RIB.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/constants/history_sums.h"
+#include "core/payroll/employees/pay_state.h"
 
 namespace ravo {
 
@@ -48,9 +48,7 @@ std::optional<F_RIB> DossierSalarie::banqueEmployeur()
 
 bool DossierSalarie::attendUnBulletin(DayNumber jour) const
 {
-    const Byte etat = salarie_->SA_Etat_Paie;
-    return parametresPaie().PP_Mois_Ouvert &&
-           (etat == EtatPaie::ACalculer || etat == EtatPaie::ClotureIntermediaire) &&
+    return parametresPaie().PP_Mois_Ouvert && attendSonBulletin(salarie_, fiche_) &&
            jour >= SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
 }
 

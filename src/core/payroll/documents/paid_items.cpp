@@ -1,6 +1,7 @@
 #include "core/payroll/documents/paid_items.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/payroll/employees/pay_state.h"
 #include "core/runtime/amounts.h"
 
 namespace ravo {
@@ -51,10 +52,7 @@ PaieDesDocuments::PaieDesDocuments(DossierSalarie& dossier, DayNumber depuis)
         BulletinDeDocument& bulletin = bulletins_.emplace_back(paid.affectation, &paid);
         if (!paid.ouvert)
             continue;
-        const auto& salaire = dossier.fiche().FP_Salaire_;
-        bulletin.HA_DatePaiement = salaire.DateDePaie;
-        bulletin.HA_DebutPaiement = salaire.DebutPeriodePaie;
-        bulletin.HA_FinPaiement = salaire.FinPeriodePaie;
+        datePaieDuBulletin(bulletin, dossier.fiche());
         bulletin.HA_Devise = parametresPaie().PP_MonnaieTenuePaie.Code;
     }
 }

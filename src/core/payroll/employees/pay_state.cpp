@@ -2,7 +2,9 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_SAL.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -83,6 +85,14 @@ Byte etatDePaieAttendu(const F_RENSSAL& fiche, const Periode& mois)
     return EtatPaie::ACalculer;
 }
 
+bool attendSonBulletin(const F_SAL& salarie, const F_RENSSAL& fiche)
+{
+    const DayNumber left = fiche.FP_Societe_.DateDepart;
+    const bool paidToTheEnd = left != 0 && fiche.FP_Salaire_.DateDeCloture >= left &&
+                              fiche.FP_EtatPaieComplementaire == EtatComplementaire::Aucun;
+    return salarie.SA_Etat_Paie == EtatPaie::ACalculer && !paidToTheEnd;
+}
+
 bool peutResterEdite(const F_RENSSAL& avant, const F_RENSSAL& fiche)
 {
     const auto& paie = fiche.FP_Salaire_;
@@ -110,6 +120,14 @@ void fixePeriodeDuMois(F_RENSSAL& fiche, Periode mois)
     paie.DebutPeriodePaie = mois.debut;
     paie.DateDePaie = paie.FinPeriodePaie = mois.fin;
     coupeLaPeriode(fiche);
+}
+
+void datePaieDuBulletin(F_HAFF& bulletin, const F_RENSSAL& fiche)
+{
+    const auto& paie = fiche.FP_Salaire_;
+    bulletin.HA_DatePaiement = paie.DateDePaie;
+    bulletin.HA_DebutPaiement = paie.DebutPeriodePaie;
+    bulletin.HA_FinPaiement = paie.FinPeriodePaie;
 }
 
 void rameneAuMoisDePaie(F_RENSSAL& fiche)

@@ -5,11 +5,17 @@
 
 namespace ravo {
 
+struct F_HAFF;
 struct F_RENSSAL;
+struct F_SAL;
 
 // The state that his hiring and departure dates give him in that month: out of the payroll, gone,
 // or to be calculated.
 Byte etatDePaieAttendu(const F_RENSSAL& fiche, const Periode& mois);
+
+// Whether he has a payslip of the open month that is still to be calculated. An individual closing
+// makes room for another one, unless it has paid him until his departure.
+bool attendSonBulletin(const F_SAL& salarie, const F_RENSSAL& fiche);
 
 // After an edit: his payslip is ready to close, and need not be calculated again.
 bool peutResterEdite(const F_RENSSAL& avant, const F_RENSSAL& fiche);
@@ -18,6 +24,9 @@ void suitSesDates(const F_RENSSAL& avant, F_RENSSAL& fiche, bool recalcule);
 
 // His period becomes the days of `mois` on which he is in the company, or one day if there is none.
 void fixePeriodeDuMois(F_RENSSAL& fiche, Periode mois);
+
+// Notes on a payslip the days that it pays, and when it is paid.
+void datePaieDuBulletin(F_HAFF& bulletin, const F_RENSSAL& fiche);
 
 // An individual closing moves his period to the days that follow, which may be those of the next
 // month or come after his departure. Another payslip before the next month opens is still one of

@@ -19,6 +19,7 @@
 #include "core/payroll/accounting/entry_models.h"
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/employees/pay_state.h"
 #include "core/payroll/loans/schedule.h"
 #include "core/payroll/periods/duplicates.h"
 #include "core/runtime/amounts.h"
@@ -323,11 +324,8 @@ bool HistoriqueDeCloture::BCLO_G_HistoriseAffectation()
         bulletin.HA_ModePaiement = salaire.ModeDePayement;
         // Added to one that paid the whole month, it has the next month's days, which it doesn't
         // pay.
-        if (!completes_ || salaire.DebutPeriodePaie <= date_) {
-            bulletin.HA_DatePaiement = salaire.DateDePaie;
-            bulletin.HA_DebutPaiement = salaire.DebutPeriodePaie;
-            bulletin.HA_FinPaiement = salaire.FinPeriodePaie;
-        }
+        if (!completes_ || salaire.DebutPeriodePaie <= date_)
+            datePaieDuBulletin(bulletin, fiche);
         bulletin.HA_DateEnregistrementHeures = fiche.FP_GHR_DateDerEnreg;
         bulletin.HA_Devise = parametresPaie().PP_MonnaieTenuePaie.Code;
         return true;

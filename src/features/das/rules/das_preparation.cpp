@@ -5,7 +5,6 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/company_labels.h"
-#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_DAS2SUITE.h"
 #include "core/datamodel/records/F_HST_INFOSSOCIETE.h"
 #include "core/datamodel/records/F_RENSSAL.h"
@@ -14,6 +13,7 @@
 #include "core/datamodel/tables/fee_amounts.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/pay_state.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
@@ -120,7 +120,7 @@ private:
             PrepareCleFichePersonnel(fiche, salarie.SA_No_Salarie);
             if (!found(SCHERCHER(fiche, 1)))
                 continue;
-            if (parametresPaie().PP_Mois_Ouvert && salarie.SA_Etat_Paie == EtatPaie::ACalculer &&
+            if (parametresPaie().PP_Mois_Ouvert && attendSonBulletin(salarie, fiche) &&
                 !salarie.SA_MiseEnSommeil)
                 remark(RemarqueDAS::NonCalcule,
                        QString("%1 %2").arg(salarie.SA_Matricule.text().trimmed(), salarie.SA_Nom));

@@ -13,16 +13,8 @@ namespace {
 
 bool sameSource(const F_DUCS1& entete, const F_DUCS1& autre)
 {
-    return entete.ET_CodeAPE == autre.ET_CodeAPE &&
-           entete.ET_Etablissement == autre.ET_Etablissement &&
+    return entete.ET_Etablissement == autre.ET_Etablissement &&
            entete.EC_Caisse == autre.EC_Caisse && entete.D1_GroupeInterne == autre.D1_GroupeInterne;
-}
-
-bool covers(const F_DUCS1& entete, const F_DUCS1& autre)
-{
-    const Periode whole = PeriodeDUCS(entete);
-    const Periode part = PeriodeDUCS(autre);
-    return whole != part && !isBefore(part.debut, whole.debut) && !isBefore(whole.fin, part.fin);
 }
 
 // The parts of the year that a change of rate separates; none when none applies.
@@ -76,7 +68,7 @@ public:
         annuelle_.D1_EditionVCPA = 0;
         annuelle_.Banque_ = {};
         annuelle_.D1_ReferenceSociale = {};
-        for (const F_DUCS1& periode : periodesIncluses(annuelle_))
+        for (const F_DUCS1& periode : periodesIncluses(annuelle_, tables_))
             gather(periode, true);
         return finish(effectifs);
     }
@@ -86,7 +78,7 @@ public:
     {
         const std::vector<F_DUCS1EFF> effectifs = effectifsDUCS(derniere);
         gather(derniere, false);
-        for (const F_DUCS1& periode : periodesIncluses(annuelle_)) {
+        for (const F_DUCS1& periode : periodesIncluses(annuelle_, tables_)) {
             if (!memeDeclaration(periode, derniere) && !covers(derniere, periode))
                 gather(periode, true);
         }
@@ -141,7 +133,17 @@ private:
         annuelle_.D1_MontantAPayer = 0;
         if (annuelle_.D1_DUCSVersion != 0)
             fixeMontantAPayer(annuelle_, DUCS_E_SommeLignes(lignes_));
-        return ecritDUCS(annuelle_, lignes_, effectifs);
+        return removeFormer() && ecritDUCS(annuelle_, lignes_, effectifs);
+    }
+
+    // The one that was made before the APE code was corrected.
+    bool removeFormer() const
+    {
+        return std::ranges::all_of(
+            declarationsDeMemeSource(annuelle_, tables_), [this](const F_DUCS1& other) {
+                return other.ET_CodeAPE == annuelle_.ET_CodeAPE ||
+                       PeriodeDUCS(other) != PeriodeDUCS(annuelle_) || supprimeDUCS(other);
+            });
     }
 
     const OptionsDUCS& options_;
@@ -164,20 +166,36 @@ std::optional<int> kindOf(const F_DUCS1& entete, const OptionsDUCS& options,
 
 } // namespace
 
-std::vector<F_DUCS1> periodesIncluses(const F_DUCS1& entete)
+bool covers(const F_DUCS1& entete, const F_DUCS1& autre)
 {
-    std::vector<F_DUCS1> parts;
-    if (entete.D1_Mois != 0)
-        return parts;
+    const Periode whole = PeriodeDUCS(entete);
+    const Periode part = PeriodeDUCS(autre);
+    return whole != part && !isBefore(part.debut, whole.debut) && !isBefore(whole.fin, part.fin);
+}
+
+std::vector<F_DUCS1> declarationsDeMemeSource(const F_DUCS1& entete, const TablesDUCS& tables)
+{
+    std::vector<F_DUCS1> found;
     const auto entetes = openFile<F_DUCS1>();
-    PrepareCleDUCS1(*entetes, entete.ET_CodeAPE, entete.ET_Etablissement, entete.EC_Caisse,
-                    entete.D1_GroupeInterne, 0, 0, 0);
-    for (const F_DUCS1& part : recordsFromKey(entetes, 1)) {
-        if (!sameSource(part, entete))
-            break;
-        if (covers(entete, part))
-            parts.push_back(part);
+    for (const QString& code : tables.codesAPE) {
+        PrepareCleDUCS1(*entetes, code, entete.ET_Etablissement, entete.EC_Caisse,
+                        entete.D1_GroupeInterne, 0, 0, 0);
+        for (const F_DUCS1& other : recordsFromKey(entetes, 1)) {
+            if (!sameSource(other, entete))
+                break;
+            if (other.ET_CodeAPE == code)
+                found.push_back(other);
+        }
     }
+    return found;
+}
+
+std::vector<F_DUCS1> periodesIncluses(const F_DUCS1& entete, const TablesDUCS& tables)
+{
+    if (entete.D1_Mois != 0)
+        return {};
+    std::vector<F_DUCS1> parts = declarationsDeMemeSource(entete, tables);
+    std::erase_if(parts, [&](const F_DUCS1& part) { return !covers(entete, part); });
     const std::vector<F_DUCS1> all = parts;
     std::erase_if(parts, [&](const F_DUCS1& part) {
         return std::ranges::any_of(all, [&](const F_DUCS1& other) { return covers(other, part); });
@@ -186,7 +204,7 @@ std::vector<F_DUCS1> periodesIncluses(const F_DUCS1& entete)
 }
 
 bool totaliseDUCS(F_DUCS1& entete, std::vector<F_DUCS2>& lignes, const F_ETC& rattachement,
-                  const QString& organisme)
+                  const QString& organisme, const TablesDUCS& tables)
 {
     if (entete.D1_DUCSVersion == 0)
         return true;
@@ -195,7 +213,7 @@ bool totaliseDUCS(F_DUCS1& entete, std::vector<F_DUCS2>& lignes, const F_ETC& ra
             ligne.D2_Montant = ligne.D2_Taux = 0;
         entete.D1_AcomptesVerses = entete.D1_RegulDiverses = 0;
     } else {
-        for (const F_DUCS1& periode : periodesIncluses(entete)) {
+        for (const F_DUCS1& periode : periodesIncluses(entete, tables)) {
             entete.D1_AcomptesVerses += periode.D1_AcomptesVerses + periode.D1_MontantAPayer;
             entete.D1_RegulDiverses += periode.D1_RegulDiverses;
         }

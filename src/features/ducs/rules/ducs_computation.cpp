@@ -487,12 +487,13 @@ private:
                 }
             }
         } else {
-            for (auto& [key, declaration] : declarations_)
-                done = done && finish(declaration);
+            // First what goes: a recapitulation adds up what it finds.
             for (const auto& [key, own] : replaced_)
                 done =
                     done && (declarations_.contains(key) || !chercheDUCS(own) || supprimeDUCS(own));
             done = done && removeOutdated();
+            for (auto& [key, declaration] : declarations_)
+                done = done && finish(declaration);
         }
         if (!done || !transaction.commit())
             bilan_ = {.issue = BilanDUCS::Echec};
@@ -500,23 +501,37 @@ private:
             bilan_.issue = bilan_.declarations > 0 ? BilanDUCS::Calculee : BilanDUCS::Rien;
     }
 
-    // What the payslips, as they now are, no longer lead to would be declared and paid twice.
+    // What the payslips, as they now are, no longer lead to would be declared and paid twice. So
+    // would the month that was paid in a way that its quarter doesn't deduct.
     bool removeOutdated()
     {
         std::vector<F_DUCS1> outdated;
         for (const F_DUCS1& entete : records(openFile<F_DUCS1>(), 1)) {
-            if (isOfThisRun(entete) && !declarations_.contains(keyOf(entete)))
+            const std::optional<F_DUCS1> whole = wholeOf(entete);
+            if (!whole || declarations_.contains(keyOf(*whole)))
+                continue;
+            if (PeriodeDUCS(*whole) == PeriodeDUCS(entete))
                 outdated.push_back(entete);
+            else if (covers(*whole, entete))
+                nameOther(entete);
         }
         return std::ranges::all_of(outdated, [this](const F_DUCS1& entete) {
             if (entete.ZR_D1_FlagInfosGenerales & calculeeEtIntacte)
                 return supprimeDUCS(entete);
-            bilan_.autres << nameOf(entete);
+            nameOther(entete);
             return true;
         });
     }
 
-    bool isOfThisRun(const F_DUCS1& entete) const
+    void nameOther(const F_DUCS1& entete)
+    {
+        const QString name = nameOf(entete);
+        if (!bilan_.autres.contains(name))
+            bilan_.autres << name;
+    }
+
+    // That of the period in hand which it is, or is a part of; none when it has another scope.
+    std::optional<F_DUCS1> wholeOf(const F_DUCS1& entete) const
     {
         const F_ETA* site = tables_.etablissement(entete.ET_Etablissement);
         const F_KES* caisse = tables_.caisse(entete.EC_Caisse);
@@ -524,12 +539,14 @@ private:
             entete.D1_TypeDUCS == TypeDUCS::Papier || entete.D1_TypeDUCS == TypeDUCS::EDI;
         if (!kind || !site || !caisse || !options_.plage.contient(*site) ||
             !options_.plage.contient(*caisse))
-            return false;
+            return std::nullopt;
         const F_ETC* rattachement = tables_.rattachement(site->ET_Code, entete.EC_Caisse);
         const GenreDUCS genre = rattachement ? genreOf(*rattachement) : genreOf(*caisse);
-        F_DUCS1 current = entete;
-        fixePeriodeDUCS(current, genre, periodeOf(genre));
-        return memeDeclaration(current, entete);
+        F_DUCS1 whole = entete;
+        fixePeriodeDUCS(whole, genre, periodeOf(genre));
+        if (!memeDeclaration(whole, entete))
+            whole.ET_CodeAPE = site->ET_APE; // what was paid under another code is deducted
+        return whole;
     }
 
     QString nameOf(const F_DUCS1& entete) const
@@ -574,11 +591,12 @@ private:
             effectifs.push_back(effectif);
 
         const QString whose = nameOf(entete);
-        if (!totaliseDUCS(entete, corps, declaration.rattachement, organisme))
+        if (!totaliseDUCS(entete, corps, declaration.rattachement, organisme, tables_))
             bilan_.sansPaiement << whose;
-        F_DUCS1 trimestre = entete;
-        trimestre.D1_Mois = 0;
-        if (entete.D1_Mois != 0 && chercheDUCS(trimestre))
+        const auto isItsQuarter = [&](const F_DUCS1& other) {
+            return genreDeDeclaration(other) == GenreDUCS::Trimestre && covers(other, entete);
+        };
+        if (std::ranges::any_of(declarationsDeMemeSource(entete, tables_), isItsQuarter))
             bilan_.dejaAuTrimestre << whose;
         ++bilan_.declarations;
         return ecritDUCS(entete, corps, effectifs) &&

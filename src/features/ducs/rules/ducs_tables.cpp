@@ -1,6 +1,7 @@
 #include "features/ducs/rules/ducs_tables.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/records/F_DUCS1.h"
 #include "core/datamodel/records/F_DUCS2.h"
 #include "core/datamodel/tables/ducs_keys.h"
 #include "core/datamodel/tables/table_types.h"
@@ -22,6 +23,10 @@ TablesDUCS::TablesDUCS()
 {
     for (const F_ETA& etablissement : records(openFile<F_ETA>(), 1))
         etablissements.emplace(etablissement.ET_Code, etablissement);
+    for (const auto& [code, etablissement] : etablissements)
+        codesAPE.insert(etablissement.ET_APE);
+    for (const F_DUCS1& entete : records(openFile<F_DUCS1>(), 1))
+        codesAPE.insert(entete.ET_CodeAPE);
     for (const F_KES& caisse : records(openFile<F_KES>(), 1))
         caisses.emplace(caisse.KE_Code, caisse);
     for (const F_ETC& rattachement : records(openFile<F_ETC>(), 2)) {

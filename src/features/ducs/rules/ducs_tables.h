@@ -11,6 +11,7 @@
 #include <QString>
 
 #include <map>
+#include <set>
 #include <tuple>
 #include <vector>
 
@@ -26,6 +27,8 @@ public:
     std::vector<F_RUB> cotisations;
     std::map<QString, F_ETA> etablissements;
     std::map<int, F_KES> caisses;
+    // The key of a declaration begins with that of its establishment, which may be corrected since.
+    std::set<QString> codesAPE;
 
     const F_ETA* etablissement(const QString& code) const;
     const F_KES* caisse(int numero) const;

@@ -3,7 +3,7 @@
 #include "core/database/read_guard.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/full_name.h"
-#include "core/datamodel/employee/payroll_state.h"
+#include "core/payroll/employees/pay_state.h"
 #include "core/runtime/program.h"
 #include "core/runtime/texts.h"
 #include "features/exchange/rules/certificates.h"
@@ -112,7 +112,7 @@ private:
     void ecritAttestation()
     {
         const Periode jours = joursAttestes(salarie_);
-        if (salarie_.salarie.SA_Etat_Paie == EtatPaie::ACalculer)
+        if (attendSonBulletin(salarie_.salarie, salarie_.fiche))
             ecrit_.sansDernierBulletin << nomComplet(salarie_.salarie);
         else
             ecrit_.attestations.push_back(salarie_.salarie.SA_No_Salarie);

@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/tables/user_amounts.h"
 #include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/employees/pay_state.h"
 
 namespace ravo {
 
@@ -58,7 +59,10 @@ void SectionBulletins::ecritBulletin(const F_RENSSAL& fiche, const BulletinPaye&
 {
     if (sansMontant_)
         return;
-    donnees_.lignes.ecrit("BULLETIN", {}, fiche, bulletin.affectation);
+    F_HAFF affectation = bulletin.affectation;
+    if (bulletin.ouvert)
+        datePaieDuBulletin(affectation, fiche);
+    donnees_.lignes.ecrit("BULLETIN", {}, fiche, affectation);
     ++bulletins_;
     if (donnees_.demande.parLignes) {
         ecritLignes(bulletin);

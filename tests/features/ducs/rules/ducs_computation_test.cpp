@@ -92,6 +92,22 @@ std::vector<R> all()
     return found;
 }
 
+double toPay()
+{
+    double sum = 0;
+    for (const F_DUCS1& entete : records(openFile<F_DUCS1>(), 1))
+        sum += entete.D1_MontantAPayer;
+    return sum;
+}
+
+void changeCode(const char* code)
+{
+    const auto sites = openFile<F_ETA>();
+    ASSERT_TRUE(ChercheEtablissement(sites, Nantes));
+    sites->ET_APE = code;
+    ASSERT_TRUE(written(SMODIFIER(sites)));
+}
+
 class Declarations : public ::testing::Test {
 protected:
     RecordedInteraction user;
@@ -203,18 +219,6 @@ TEST_F(Declarations, ThatCorrectedDataNoLongerLeadsToAreRemoved)
     const OptionsDUCS january = everything(GenreDUCS::Mois, month(1));
     OptionsDUCS electronic = january;
     electronic.edi = true;
-    const auto total = [] {
-        double sum = 0;
-        for (const F_DUCS1& entete : records(openFile<F_DUCS1>(), 1))
-            sum += entete.D1_MontantAPayer;
-        return sum;
-    };
-    const auto sites = openFile<F_ETA>();
-    const auto changeCode = [&](const char* code) {
-        ASSERT_TRUE(ChercheEtablissement(sites, Nantes));
-        sites->ET_APE = code;
-        ASSERT_TRUE(written(SMODIFIER(sites)));
-    };
     const auto movePayslips = [](const QString& site) {
         const auto places = openFile<F_HAFF>();
         for (F_HAFF& place : records(places, 1)) {
@@ -232,17 +236,17 @@ TEST_F(Declarations, ThatCorrectedDataNoLongerLeadsToAreRemoved)
 
     for (const OptionsDUCS& options : {january, electronic}) {
         ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations, 8);
-        const double due = total();
+        const double due = toPay();
         changeCode("111A");
         ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations, 8);
-        EXPECT_NEAR(total(), due, 0.001) << "another APE code";
+        EXPECT_NEAR(toPay(), due, 0.001) << "another APE code";
         changeCode("454C");
 
         gather(RuptureDUCS::GroupeInterne);
         ASSERT_GT(DUCS_E_LanceCalcul(options).declarations, 0);
         gather(RuptureDUCS::Etablissement);
         ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations, 8);
-        EXPECT_NEAR(total(), due, 0.001) << "grouped no longer";
+        EXPECT_NEAR(toPay(), due, 0.001) << "grouped no longer";
         EXPECT_EQ(all<F_DUCS1>().size(), 8u);
     }
     movePayslips(Angers);
@@ -311,6 +315,28 @@ TEST_F(Declarations, OfAMonthNameTheQuarterThatHoldsItAlready)
     options = everything(GenreDUCS::Mois, month(1));
     EXPECT_EQ(DUCS_E_LanceCalcul(options).dejaAuTrimestre,
               (QStringList{"1, Mutuelle", "2, Mutuelle"}));
+}
+
+// The month was paid before the APE code of its establishment was corrected.
+TEST_F(Declarations, OfAQuarterDeductItsMonthsOrNameThem)
+{
+    const OptionsDUCS january = everything(GenreDUCS::Mois, month(1));
+    OptionsDUCS quarter = everything(GenreDUCS::Trimestre, periodOfMonths(1, 2026, 3));
+    ASSERT_EQ(DUCS_E_LanceCalcul(january).declarations, 8);
+    const double due = toPay();
+    changeCode("111A");
+    EXPECT_EQ(DUCS_E_LanceCalcul(quarter).autres, QStringList());
+    EXPECT_NEAR(toPay(), due, 0.001);
+    EXPECT_EQ(DUCS_E_LanceCalcul(january).dejaAuTrimestre.size(), 8);
+
+    const auto attachments = openFile<F_ETC>();
+    for (F_ETC& rattachement : records(attachments, 1)) {
+        rattachement.EC_CodeEtabDeposant = Angers;
+        ASSERT_TRUE(written(SMODIFIER(attachments)));
+    }
+    quarter.rupture = RuptureDUCS::Societe;
+    quarter.plage.premiereCaisse = 4;
+    EXPECT_EQ(DUCS_E_LanceCalcul(quarter).autres, QStringList("2, Mutuelle"));
 }
 
 TEST_F(Declarations, NameWhatNoFundIsTold)
@@ -452,6 +478,30 @@ TEST(AnnualDeclarations, AddUpToTheirPeriodsAndFollowWhoMoves)
     EXPECT_EQ(header(Nantes, 1, 2, 2).D1_Effectifs_.NbAssures -
                   header(Nantes, 1, 2, 3).D1_Effectifs_.NbAssures,
               1);
+}
+
+TEST(AnnualDeclarations, HoldTheWholeYearOnceWhenAnAPECodeIsCorrected)
+{
+    RecordedInteraction user;
+    const OpenSample sample(SampleCompany::Annual);
+    roundToTheCent();
+    const auto declare = [](int trimestre) {
+        OptionsDUCS options =
+            everything(GenreDUCS::Trimestre, periodOfMonths(3 * trimestre - 2, 2026, 3));
+        options.plage.premiereCaisse = 4;
+        ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations, 2) << trimestre;
+    };
+    changeCode("111A");
+    for (int trimestre = 1; trimestre <= 4; ++trimestre)
+        declare(trimestre);
+    changeCode("454C");
+    declare(4);
+
+    EXPECT_EQ(all<F_DUCS1>().size(), 2u * (4 + 1));
+    double owed = 0;
+    for (const auto& [key, montant] : payslips(periodOfMonths(1, 2026, 12)))
+        owed += std::get<0>(key) == Nantes && std::get<1>(key) == 4 ? montant : 0;
+    EXPECT_NEAR(sommeDesLignes(header(Nantes, 4, 0, 0)), owed, 0.05);
 }
 
 TEST_F(Declarations, PurgeAndDuplicate)

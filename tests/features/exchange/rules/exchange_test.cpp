@@ -4,6 +4,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/company_opening.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_ArretDeTravail.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HBNS.h"
@@ -276,6 +277,26 @@ TEST_F(ExchangeFile, ACertificateIsSentWithTheYearThatPrecedesAndMarked)
     ASSERT_TRUE(Exter_OuvreConnexion(demande.genre));
     EXPECT_EQ(Exter_EnvoieFichier(demande, ecrit, "externe.txt").raison, QString());
     EXPECT_EQ(sent(), 1);
+}
+
+// His last payslip is still open, and its period ends with him.
+TEST_F(ExchangeFile, TheCertificateOfALeaverHasTheDaysOfHisLastPayslip)
+{
+    const OpenSample sample;
+    const auto fiches = openFile<F_RENSSAL>();
+    const auto salaries = openFile<F_SAL>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(fiches, 1)) && hasRecord(SPREMIERE(salaries, 1)));
+    ASSERT_EQ(fiches->SA_Matricule, salaries->SA_Matricule);
+    const DayNumber left = JourDepuisDate(15, 2, 2026);
+    fiches->FP_Societe_.DateDepart = fiches->FP_Salaire_.FinPeriodePaie = left;
+    salaries->SA_Etat_Paie = EtatPaie::Calcule;
+    ASSERT_TRUE(ravo::written(SMODIFIER(fiches)) && ravo::written(SMODIFIER(salaries)));
+
+    DemandeEchange demande = everybody(GenreEchange::Attestations);
+    demande.bulletinEnCours = true;
+    const QStringList last = named(written(demande), "BULLETIN").at(0);
+    EXPECT_EQ(last.mid(1, 3),
+              QStringList({salaries->SA_Matricule.text(), "2026-02-01", "2026-02-15"}));
 }
 
 } // namespace

@@ -13,6 +13,7 @@
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/provident.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/runtime/amounts.h"
@@ -272,7 +273,7 @@ void Generateur::reportMissingPay(Salarie& employee)
         return each.affectation.HA_Date <= declaree_.fin;
     });
     const bool due = genre_ != GenreDADSU::Mensuelle && !salarie.SA_MiseEnSommeil &&
-                     salarie.SA_Etat_Paie == EtatPaie::ACalculer &&
+                     attendSonBulletin(salarie, employee.actuelle.fiche) &&
                      EstDansMoisDePaie(declaree_.debut, declaree_.fin);
     if (!parametres_.rapport || (site ? isExcluded(*site) || !due : !paid && !due))
         return;
