@@ -4,7 +4,6 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company_folders.h"
 #include "core/datamodel/employee/employee_audit.h"
-#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/failure_reports.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/lines/payslip_lines.h"
@@ -309,26 +308,6 @@ void CopieFichePersonnelVersSalarie(F_SAL& salarie, const F_RENSSAL& fiche)
     salarie.SA_DateDePaie = fiche.FP_Salaire_.DateDePaie;
     salarie.SA_DateDeCloture = fiche.FP_Salaire_.DateDeCloture;
     salarie.SA_Bulletin = fiche.FP_Salaire_.BulletinModele;
-}
-
-void FixeEtatDePaie(F_SAL& salarie, F_RENSSAL& fiche, Byte etat,
-                    std::optional<Byte> complementairePrecedent)
-{
-    FixeEtatPaieSalarie(fiche.FP_Salaire_.EtaPaie, fiche.FP_EtatPaieComplementaire, etat,
-                        complementairePrecedent);
-    salarie.SA_Etat_Paie = fiche.FP_Salaire_.EtaPaie;
-    salarie.SA_EtatPaieComplementaire = fiche.FP_EtatPaieComplementaire;
-}
-
-void MarqueCloture(F_SAL& salarie, F_RENSSAL& fiche, Byte indicateurs)
-{
-    fiche.FP_Salaire_.Clot |= indicateurs;
-    salarie.SA_Cloture |= indicateurs;
-}
-
-void CopieDateDePaie(F_SAL& salarie, const F_RENSSAL& fiche)
-{
-    salarie.SA_DateDePaie = fiche.FP_Salaire_.DateDePaie;
 }
 
 QString DonneNomFichierPhoto(const F_SAL& salarie)

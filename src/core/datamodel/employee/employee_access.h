@@ -57,12 +57,6 @@ Status ChercheSalarie(const File<F_SAL>& salaries, const QString& matricule);
 int DonneCompteurNumeroSalarie(F_SAL& salarie);
 // The fields that F_SAL repeats for lists and selections.
 void CopieFichePersonnelVersSalarie(F_SAL& salarie, const F_RENSSAL& fiche);
-// These change one of them in both records, for those who write them without the rest. The first
-// is FixeEtatPaieSalarie.
-void FixeEtatDePaie(F_SAL& salarie, F_RENSSAL& fiche, Byte etat,
-                    std::optional<Byte> complementairePrecedent = {});
-void MarqueCloture(F_SAL& salarie, F_RENSSAL& fiche, Byte indicateurs);
-void CopieDateDePaie(F_SAL& salarie, const F_RENSSAL& fiche);
 QString DonneNomFichierPhoto(const F_SAL& salarie);
 
 // Called after a personnel record was written or deleted, while the set is still on that employee.

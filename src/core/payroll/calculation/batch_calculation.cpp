@@ -10,7 +10,6 @@
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
-#include "core/payroll/constants/history_sums.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/owner_files.h"
@@ -206,7 +205,7 @@ IssueCalcul CalculParLot::calculateAndStore(const File<F_SAL>& salarie)
 
     F_RENSSAL& fiche = *set.add<F_RENSSAL>();
     rameneAuMoisDePaie(fiche);
-    CopieDateDePaie(*salarie, fiche);
+    salarie->SA_DateDePaie = fiche.FP_Salaire_.DateDePaie;
     const DatesDePaie own = datesDePaie(fiche);
     const int type = options_.typeBulletin.value_or(fiche.FP_TypeDuBulletin);
     const ResultatCalcul resultat = SUPERCAL_CalculeBulletinSalarie(

@@ -3,7 +3,6 @@
 #include "core/database/read_guard.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
-#include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/calculation/calculation_context.h"
 #include "core/payroll/calculation/item_cumuls.h"
@@ -52,8 +51,7 @@ void CALCUL_ReinitialiseBulletin(ContexteCalcul& contexte)
 
 void CALCUL_EstampilleCalcul(ContexteCalcul& contexte)
 {
-    FixeEtatDePaie(*contexte.salarie, *contexte.fiche, EtatPaie::Calcule,
-                   ownerFile<F_RENSSAL>(contexte.fichiers)->FP_EtatPaieComplementaire);
+    contexte.salarie->SA_Etat_Paie = contexte.fiche->FP_Salaire_.EtaPaie = EtatPaie::Calcule;
     contexte.fiche->FP_TypeDuBulletin = Byte(contexte.demande.typeBulletin);
 }
 

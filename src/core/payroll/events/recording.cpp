@@ -1,7 +1,6 @@
 #include "core/payroll/events/recording.h"
 
 #include "core/datamodel/company/company.h"
-#include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_EVTPOS.h"
 #include "core/datamodel/records/F_HAFF.h"
@@ -103,7 +102,7 @@ void purgeCounted(ContexteEvaluation& contexte, Periode periode)
         if (!e.EV_FlagsControl.test(EtatEvenement::CompteEnHeuresSup) || stillToPay)
             continue;
         supprimeEvenement(contexte, e);
-        MarqueCloture(*contexte.salarie, *contexte.fiche, IndicateurCloture::Provisoire);
+        contexte.fiche->FP_Salaire_.Clot |= IndicateurCloture::Provisoire;
     }
 }
 
@@ -198,7 +197,7 @@ bool GHR_ClotureSalarie(ContexteEvaluation& contexte, const DemandeEnregistremen
     if (!GHR_TransfereHistoriqueTemps(contexte, bilan))
         return false;
     advanceCounts(contexte, groupe, date);
-    remetACalculer(contexte);
+    remetACalculer(fiche);
     return true;
 }
 
@@ -221,7 +220,7 @@ bool GHR_DesenregistreSalarie(ContexteEvaluation& contexte)
     fiche.FP_GHR_CumulAnnuelHS = cumul > 0 ? cumul : fiche.FP_GHR_DernierContingentHS.get();
     fiche.FP_GHR_SoldeRCReel -= resteDeRepos(contexte, groupe, repos);
     fiche.FP_GHR_ContingentHSEnCours = fiche.FP_GHR_SoldeRCCalcul = 0;
-    remetACalculer(contexte);
+    remetACalculer(fiche);
     return true;
 }
 

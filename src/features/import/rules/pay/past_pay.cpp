@@ -2,7 +2,6 @@
 
 #include "core/database/generated.h"
 #include "core/datamodel/company/company.h"
-#include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/modification_stamp.h"
 #include "core/datamodel/lines/cumuls.h"
@@ -63,13 +62,13 @@ void remplaceTout(Sums& stored, const Sums& given)
 // Totals that come from a closing are not replaced: the months that made them are on file.
 bool aDesMoisClos(const ContexteEvaluation& contexte)
 {
-    return contexte.salarie->SA_Cloture & IndicateurCloture::DejaCloture;
+    return contexte.fiche->FP_Salaire_.Clot & IndicateurCloture::DejaCloture;
 }
 
 void marqueMoisClos(const ContexteEvaluation& contexte)
 {
     constexpr Byte closed = IndicateurCloture::DejaCloture | IndicateurCloture::DansLAnnee;
-    MarqueCloture(*contexte.salarie, *contexte.fiche, closed);
+    contexte.fiche->FP_Salaire_.Clot |= closed;
 }
 
 template <typename Sums>
