@@ -41,6 +41,7 @@
 #include "core/printing/import/format_source.h"
 #include "core/session/rights.h"
 #include "features/import/rules/import_run.h"
+#include "features/import/rules/records/record_kinds.h"
 #include "support/core/sandbox.h"
 #include "support/database/write_faults.h"
 #include "support/import/import_lines.h"
@@ -378,6 +379,23 @@ TEST_F(ImportDonnees, WhatALineNamesMustExist)
         const auto told = report.filter(refusal);
         ASSERT_EQ(told.size(), 1) << list.toStdString() << '\n' << said();
         EXPECT_THAT(told[0].toStdString(), HasSubstr(reason));
+    }
+}
+
+// What the schema adds to a record is then imported with no line of its own.
+TEST(ImportFormat, EndsTheListsOfARecordWithItsNewFields)
+{
+    const auto lists = readImportFormat(dataFolder() + "imports/STANDARD.txt");
+    std::set<const TableDescription*> completed{&F_TAB::table(), &F_TABGRH::table()};
+    for (const ListeImport& list : lists)
+        completed.insert(list.fiche);
+    for (const ListeImport& list : lists) {
+        for (const auto& [title, field] : list.champs) {
+            const NatureFiche* kind = natureFiche(INTEG_NatureDeCheck(field.NoFonction));
+            EXPECT_TRUE(!kind || kind->sansFichier || completed.contains(kind->table))
+                << list.titre.toStdString() << ": its columns are those of one table of codes, or "
+                << "its record is to be named beside its title";
+        }
     }
 }
 
