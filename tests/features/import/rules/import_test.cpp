@@ -350,7 +350,11 @@ TEST_F(ImportDonnees, WhatALineNamesMustExist)
 {
     hirePaid("0001", 2500);
     const std::vector<std::tuple<QString, Cells, std::string>> lines{
-        {"HO", {{"Date", "15/01/2026"}, {"Bénéficiaire", "PERSONNE"}}, "Ce bénéficiaire"},
+        {"HO",
+         {{"Établissement", parametresSociete().ET_Etablissement},
+          {"Date", "15/01/2026"},
+          {"Bénéficiaire", "PERSONNE"}},
+         "Ce bénéficiaire"},
         {"MO", {{"Code", "0"}, {"Intitulé", "Sans numéro"}}, "Le code de la fiche"},
         {"CA", {{"Plan", "8"}, {"Section", "TRI"}}, "Ce plan analytique"},
         {"CX", {{"Compte", "S1"}, {"Collectif", "641999"}}, "Ce compte n'est pas un compte coll"},
@@ -379,6 +383,38 @@ TEST_F(ImportDonnees, WhatALineNamesMustExist)
         const auto told = report.filter(refusal);
         ASSERT_EQ(told.size(), 1) << list.toStdString() << '\n' << said();
         EXPECT_THAT(told[0].toStdString(), HasSubstr(reason));
+    }
+}
+
+// It would belong to nobody, or to the employee of the line above.
+TEST_F(ImportDonnees, ARecordWithoutWhatItHangsOnIsRefused)
+{
+    hirePaid("0001", 2500);
+    const auto everything = linesOfACompany();
+    for (const auto& [list, cells] : everything)
+        add(list, cells);
+    ASSERT_EQ(run(), 0) << said();
+    file.clear();
+    add("DE", {{"Salarié", "0001"}, {"Date", "31/12/2025"}});
+    QStringList orphans;
+    for (auto [list, cells] : everything) {
+        static const QStringList lists =
+            QString("BQ CE CF FR FE FK FG FD FN K5 K6 E1 E2 E3 E4 E5 DM DC DS DE EN PS").split(' ');
+        if (!lists.contains(list))
+            continue;
+        for (const char* parent : {"Salarié", "Établissement", "Stage", "Session", "Période"})
+            cells.erase(parent);
+        add(list, cells);
+        orphans << list;
+    }
+    add("RP", {{"Question", "TAILLE"}, {"Réponse", "Grande"}});
+    ASSERT_EQ(run(), 0) << said();
+    for (int line = 2; const QString& list : orphans) {
+        const auto told = report.filter(QString("refus %1 ").arg(line++));
+        ASSERT_EQ(told.size(), 1) << list.toStdString() << '\n' << said();
+        const bool ofEmployee = QString("KEDP").contains(list[0]) && list != "K6";
+        EXPECT_THAT(told[0].toStdString(),
+                    HasSubstr(ofEmployee ? "Ce matricule est vide" : "Le code de la fiche manque"));
     }
 }
 
