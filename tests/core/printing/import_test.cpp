@@ -83,6 +83,11 @@ TEST_F(Import, EachLineFindsItsLayoutAndABlankKeepsTheValue)
               ResultatImportation::Faite);
     EXPECT_THAT(seen, ElementsAre("S Élise 3 0", "V Élise 3 15/01/2026 450",
                                   "S Paul 3 15/01/2026 450", "V Paul 3 15/01/2026 SMIC"));
+    EXPECT_THAT(errors, ElementsAre("1:12 23"));
+
+    // What is left of a line may be another layout.
+    run("SAnne  |  4V02/02/26\nSLise  |  5   ");
+    EXPECT_THAT(seen, ElementsAre("V Anne 4 02/02/2026 SMIC", "S Lise 5 02/02/2026 SMIC"));
     EXPECT_THAT(errors, IsEmpty());
 }
 

@@ -38,6 +38,7 @@
 #include "core/payroll/training/sessions.h"
 #include "core/platform/code_pages.h"
 #include "core/platform/paths.h"
+#include "core/platform/switches.h"
 #include "core/printing/import/format_source.h"
 #include "core/session/rights.h"
 #include "features/import/rules/import_run.h"
@@ -416,6 +417,35 @@ TEST_F(ImportDonnees, ARecordWithoutWhatItHangsOnIsRefused)
         EXPECT_THAT(told[0].toStdString(),
                     HasSubstr(ofEmployee ? "Ce matricule est vide" : "Le code de la fiche manque"));
     }
+}
+
+// Each is told before the next line is read, and nothing of it is kept.
+TEST_F(ImportDonnees, ALineSaysWhyItIsNotTakenWhole)
+{
+    add("QU", {{"Code", "ANCIEN"}, {"Nature", "11"}, {"Intitulé", "Ancienne"}});
+    add("QU", {{"Code", "ANCIEN"}, {"En activité", "0"}});
+    add("RP", {{"Question", "ANCIEN"}, {"Réponse", "1"}});
+    add("O1", {{"Code", "ATEL"}, {"Intitulé", "Atelier"}});
+    file.chop(2);
+    add("O1", {{"Code", "POSE"}, {"Intitulé", "Pose"}});
+    add("O2", {{"Code", "TRI"}, {"Intitulé", "Tri"}});
+    file.insert(file.size() - 2, "et la suite");
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), HasSubstr("refus 3 : Cette question n'est plus en activité"));
+    EXPECT_THAT(said(), HasSubstr("refus 4 : La ligne contient deux fiches"));
+    EXPECT_THAT(said(), HasSubstr("note 5 : La ligne continue après son dernier champ"));
+    EXPECT_EQ(std::ranges::count(all<F_ORG>(), "Tri", &F_ORG::OR_Intitule), 1);
+}
+
+TEST_F(ImportDonnees, OnlyTheDiagnosticModeChangesTheConstantsOfThePlan)
+{
+    add("CO", {{"Code", "MONCUMUL"}, {"Type", "6"}, {"Opérateur 1", "700"}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), HasSubstr("refus 1 : Cette constante est définie par le programme"));
+    const auto restore = qScopeGuard([kept = arguments()] { setArguments(kept); });
+    setArguments({"/DAZED"});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_EQ(std::ranges::count(all<F_CST>(), "MONCUMUL", &F_CST::CT_Code), 1) << said();
 }
 
 // What the schema adds to a record is then imported with no line of its own.
