@@ -62,6 +62,10 @@ constexpr int codeModele = 1504;
 constexpr int codeRegroupement = 1518;
 constexpr int codeContact = 1519;
 
+// The employee whom a record hangs on. An answer may be the company's.
+constexpr int salarieDUneReponse = 1089;
+constexpr std::array salarieDUneFiche{38, 40, 1121, 1123, 1132};
+
 // A field that names another record.
 struct Lien {
     std::vector<int> controles;
@@ -229,6 +233,15 @@ void ImportFiches::declare()
     }
     declareSalarie();
     declareOptions();
+    const FormatImport format =
+        FormatImport::charge(options_.fichierDefinition.text()).value_or(FormatImport());
+    QString liste;
+    for (const FormatImport::Element& element : format.elements()) {
+        if (element.genre == FormatImport::Element::Selecteur)
+            liste = element.cle;
+        if (element.genre == FormatImport::Element::Champ)
+            colonnes_[liste].push_back(element.champ);
+    }
     constexpr int premier = 1001;
     constexpr int dernier = 1516;
     for (int controle = premier; controle <= dernier; ++controle) {
@@ -242,11 +255,10 @@ void ImportFiches::declare()
     }
 }
 
-// The employee whom a record hangs on.
 void ImportFiches::declareSalarie()
 {
     constexpr int importer = 11705;
-    for (const int controle : {38, 40, 1089, 1121, 1123, 1132}) {
+    const auto declare = [this](int controle) {
         controleChamp(controle, [this](const ChampLu& champ) {
             const auto salarie = owner_.files().add<F_SAL>();
             const Recherche recherche{&F_SAL::table(), "SA_Matricule", 1, {}, codeDeSalarie()};
@@ -258,7 +270,9 @@ void ImportFiches::declareSalarie()
             // Held until the transaction ends.
             return found(SLOCK(salarie)) || refuseChamp(SalarieVerrouille);
         });
-    }
+    };
+    std::ranges::for_each(salarieDUneFiche, declare);
+    declare(salarieDUneReponse);
 }
 
 // An export writes "Oui" or nothing for an option that is stored as a letter or as a number.
@@ -550,8 +564,41 @@ bool ImportFiches::range(const FicheLue& ligne)
     return true;
 }
 
+// An error when the line leaves blank the column of what its record hangs on: an employee, or a
+// record that the key names.
+int ImportFiches::sansParent() const
+{
+    const TableDescription& table = *nature_->table;
+    const auto isLink = [](int controle) {
+        return std::ranges::any_of(liens(), [controle](const Lien& lien) {
+            return std::ranges::count(lien.controles, controle) != 0;
+        });
+    };
+    const auto colonnes = colonnes_.find(IMPORTE_CleDeLaFiche());
+    if (colonnes == colonnes_.end())
+        return 0;
+    for (const DescripteurChamp& colonne : colonnes->second) {
+        const NamedField& named = namedField(colonne.NomDonnee);
+        const auto ligne = named.field ? fiches_.find(named.table->number()) : fiches_.end();
+        if (!named.field || (ligne != fiches_.end() && ligne->second.donnes[named.field->offset]))
+            continue;
+        if (std::ranges::count(salarieDUneFiche, colonne.NoFonction) != 0)
+            return Matricule;
+        const bool inKey =
+            named.table == &table && !nature_->unique &&
+            std::ranges::any_of(table.indexes[0].segments, [&](const KeySegment& segment) {
+                return table.fields[segment.field].offset == named.field->offset;
+            });
+        if (inKey && isLink(colonne.NoFonction))
+            return CleInvalide;
+    }
+    return 0;
+}
+
 void ImportFiches::ecrit()
 {
+    if (const int erreur = sansParent())
+        return journal_.refuse(texteErreur(erreur));
     const TableDescription& table = *nature_->table;
     FicheLue ligne{
         .owner = owner_,
@@ -650,6 +697,7 @@ void ImportFiches::termine()
     textes_ = {};
     nature_ = nullptr;
     cle_.clear();
+    SVIDER(owner_.files().add<F_SAL>());
 }
 
 } // namespace ravo
