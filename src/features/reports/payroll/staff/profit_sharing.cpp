@@ -66,11 +66,10 @@ double TObjetParticipation::ValeurCumul(const CelluleEdition& cellule)
 
 const AtStartUp atStartUp([] {
     constexpr int ecran = 5405;
-    using namespace GenreEdition;
-    registerReport(214,
-                   {Participation, ecran, 0, "PARTICIPATION", fabriqueDe<TObjetParticipation>});
-    enregistreEdition(
-        {ReductionDesCotisations, ecran, 0, "PARTICIPATION", fabriqueDe<TObjetReductionCBS>});
+    registerReport(214, {GenreEdition::Participation, ecran, 0, "PARTICIPATION",
+                         fabriqueDe<TObjetParticipation>});
+    enregistreEdition({GenreEdition::ReductionDesCotisations, ecran, 0, "PARTICIPATION",
+                       fabriqueDe<TObjetReductionCBS>});
 });
 
 } // namespace ravo
