@@ -47,8 +47,7 @@ void registerStaffReports()
     using namespace GenreEdition;
     enum Ecran {
         Postes = 5409,
-        Batiment,
-        Certificat,
+        Certificat = 5411,
         ListeEvenements,
         Lettre,
         PlanningSalaries,
@@ -106,8 +105,14 @@ void registerStaffReports()
 
     const std::pair<int, DescriptionEdition> trade[] = {
         {428, {CertificatBTP, Certificat, 0, "dnacp", fabriqueDe<TObjetBTPCongesPayes>}},
-        {429, {EtatAnnuelBTP, Batiment, 0, "ETATBTP", fabriqueDe<TObjetBTPEtatAnnuel>}},
-        {430, {HistoriqueBTP, Batiment, 0, "HISTBTP", fabriqueDe<TObjetEditionHistoriqueBTP>}},
+        {429,
+         {.genre = EtatAnnuelBTP,
+          .masque = "ETATBTP",
+          .fabrique = fabriqueDe<TObjetBTPEtatAnnuel>}},
+        {430,
+         {.genre = HistoriqueBTP,
+          .masque = "HISTBTP",
+          .fabrique = fabriqueDe<TObjetEditionHistoriqueBTP>}},
     };
     for (const auto& [commande, description] : trade)
         registerReport({.numero = commande,
