@@ -18,7 +18,7 @@ namespace {
 
 enum Ecran { Intervalle = 1032, ChoixSemaine = 1033 };
 enum Groupe { Textes = 202, PremiereAnnee };
-enum Champ { JourDeLIntervalle = 8, ModeleDeLIntervalle, ModeleDeLaSemaine = 40 };
+enum Champ { JourDeLIntervalle = 8, ModeleDeLaSemaine = 40 };
 constexpr int commandeAppliquer = 223;
 constexpr int DaysInAWeek = 7;
 
@@ -178,9 +178,8 @@ void SemainesDeLAnnee::declareRange()
     contexte_.bind("dernierJour", dernierJour_);
     contexte_.bind("modele", modele_);
     contexte_.bind("pas", pas_);
-    contexte_.onValidate(ModeleDeLIntervalle, [](FieldCall& call) {
-        return saisieGroupe(call, TypeFiche::ModeleHebdomadaire);
-    });
+    contexte_.onValidate(
+        modele_, [](FieldCall& call) { return saisieGroupe(call, TypeFiche::ModeleHebdomadaire); });
     contexte_.onValidate(JourDeLIntervalle, [this](FieldCall& call) {
         if (!aControler(call))
             return Answer::Yes;
