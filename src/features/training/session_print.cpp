@@ -231,8 +231,8 @@ private:
                 return Answer::YesRedisplay;
             });
         };
-        autre(selection_.internes, selection_.internes);
-        autre(selection_.externes, selection_.externes);
+        autre(selection_.internes, selection_.externes);
+        autre(selection_.externes, selection_.internes);
         using enum NatureCode;
         declareIntervalle("sessions", selection_.sessions, SessionFormation);
         declareIntervalle("stages", selection_.stages, Stage);
