@@ -18,6 +18,7 @@
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/deletion.h"
+#include "toolkit/screens/standard/standard_screen.h"
 #include "toolkit/windows/command_states.h"
 
 namespace ravo {
@@ -37,7 +38,7 @@ constexpr int reservationVentilation = 2025;
 enum Traitement { DesGroupes = 158, DesAffectations = 225, DesPlannings = 359, Impression = 367 };
 // clang-format off
 enum Ecran { Liste = 575, FicheAffectation, Edition, FicheGroupe = 660, ListePlannings = 774,
-             FichePlanning = 1017, ChoixSemaine = 1033, EditionDuMois, EditionPlannings = 1135 };
+             FichePlanning = 1017, Intervalle = 1032, ChoixSemaine, EditionDuMois, EditionPlannings = 1135 };
 // clang-format on
 enum Champ { AutreAffectation = 10 };
 
@@ -298,6 +299,10 @@ void declareSamples()
     declareScreenSample(Edition, [] { GHRTAB_M_LanceEdition(0); });
     declareScreenSample(EditionPlannings, [] { GHRTAB_M_LanceEdition(Plannings); });
     declareScreenSample(EditionDuMois, GHRTAB_M_ImprimePlanningsModeles);
+    declareScreenSample(Intervalle, [] {
+        FicheTable planning(Plannings, {.mode = ModeFiche::Creation});
+        WINSTD_OuvreEcranStandard(planning, Intervalle);
+    });
     declareScreenSample(ChoixSemaine, [] { ChoisitSemaine(0); });
 }
 
