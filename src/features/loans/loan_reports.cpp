@@ -4,6 +4,7 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/loans/loan_reports.h"
+#include "core/report-objects/report.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
@@ -17,7 +18,6 @@
 #include "toolkit/common/employee_actions.h"
 #include "toolkit/common/field_rules.h"
 #include "toolkit/fields/choices/choice_fields.h"
-#include "toolkit/launcher/print_context.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/windows/open_screen.h"
 
@@ -70,7 +70,7 @@ int masqueDe(const SelectionPrets& selection)
                                                   : int(selection.etat);
 }
 
-class EditionPrets : public ContexteImpression {
+class EditionPrets : public TObjetEdition {
 public:
     explicit EditionPrets(EtatPrets etat)
     {
@@ -80,7 +80,6 @@ public:
         selection_.baseDeSalaire = Operand::ofCode(LibelleCodeC(libelleBase).leftJustified(10));
         declareOptions();
         declareValues();
-        InitEdition({.groupe = masques});
         if (etat == EtatPrets::Statistiques)
             onLevel(0,
                     lectureDuTableau(
@@ -92,14 +91,11 @@ public:
                     lectureDuTableau(etat_.lignes,
                                      [this](const LigneEtatPrets& ligne) { montre(ligne); }),
                     [this] { return Blocs{ligne_.genre}; });
-        FIN_STD_DeclareTestCommande(Commande::Valider, [this](CommandCall& call) {
-            return prepare() ? Check::GoOn : call.stay();
-        });
     }
 
     void init() override
     {
-        ContexteImpression::init();
+        TObjetEdition::init();
         TABGRH_DefinitMasqueCode(TypeTableGRH::TypeDePret);
     }
 
@@ -310,7 +306,7 @@ private:
         return false;
     }
 
-    bool prepare()
+    bool composeRangs() override
     {
         selection_.tri = tris[tri_];
         selection_.dates = {du_, au_ == 0 ? DateSansFin : au_.get()};
@@ -330,7 +326,7 @@ private:
 
         periode_ = texteDeLaPeriode();
         choisis_ = texteDeLaSelection();
-        FixeNumeroMasqueEdition(masqueDe(selection_));
+        fixeMasque(masques, masqueDe(selection_));
         if (selection_.etat == EtatPrets::Statistiques) {
             legende_ = programText(selection_.parObjet ? u"PREOBJ" : u"PRETYP");
             statistiques_ = calculeStatistiquesPrets(selection_);

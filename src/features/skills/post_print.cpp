@@ -57,7 +57,6 @@ public:
         declareOptions();
         declareFiltres();
 
-        InitEdition({.groupe = groupeDesMasques});
         bindRecord(poste_);
         bindRecord(ligne_.exigence, "exigence");
         bindRecord(ligne_.code, "code");
@@ -133,13 +132,14 @@ private:
                (!options_.test(ParType) || types_.contient(poste.PCC_EmploiType));
     }
 
-    bool prepare() override
+    bool composeRangs() override
     {
         choisis_.clear();
         std::ranges::copy_if(tous_, std::back_inserter(choisis_),
                              [this](const F_POSTE& poste) { return retient(poste); });
         const int disposition = export_ ? 2 : detail_ ? 1 : 0;
-        FixeNumeroMasqueEdition(disposition + (genre_ == GenrePoste::Poste ? masquesParGenre : 0));
+        fixeMasque(groupeDesMasques,
+                   disposition + (genre_ == GenrePoste::Poste ? masquesParGenre : 0));
         return !choisis_.empty() || nothingToPrint();
     }
 

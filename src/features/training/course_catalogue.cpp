@@ -8,7 +8,6 @@
 #include "core/runtime/text.h"
 #include "core/session/commands.h"
 #include "features/skills/skill_lines_editor.h"
-#include "features/training/paged_rows.h"
 #include "features/training/session_texts.h"
 #include "features/training/training.h"
 #include "features/training/training_codes.h"
@@ -87,8 +86,6 @@ public:
         bind("repartition", ligne_.repartition);
         bind("budget", ligne_.budget);
         bind("deductible", ligne_.deductible);
-        InitEdition({.groupe = tableDesMasques});
-        onLevel(0, lectureParPages(lignes_, ligne_), [this] { return Blocs{ligne_.bloc}; });
     }
 
 private:
@@ -117,10 +114,10 @@ private:
             [=](const QString& code) { return libelleDeFormation(nature, code, type); });
     }
 
-    bool prepare() override
+    bool composeRangs() override
     {
         enum Masque { DesListes, DesFiches, Exporte };
-        FixeNumeroMasqueEdition(export_ ? Exporte : genre_ == Fiches ? DesFiches : DesListes);
+        fixeMasque(tableDesMasques, export_ ? Exporte : genre_ == Fiches ? DesFiches : DesListes);
         std::vector<Ligne> stages;
         for (const F_STAGE& stage : records(openFile<F_STAGE>(), 1)) {
             if (inRange(stage.ST_Code) && domaines_.contient(stage.TG_Domaine) &&
@@ -149,7 +146,10 @@ private:
             if (genre_ == Fiches || details_ || export_)
                 ajouteDetails(stage);
         }
-        return !lignes_.empty() || nothingToPrint();
+        for (const Ligne& ligne : lignes_)
+            ajouteRang(
+                ligne.bloc, [this, &ligne] { ligne_ = ligne; }, ligne.page);
+        return true;
     }
 
     Ligne lit(const F_STAGE& stage) const

@@ -255,7 +255,6 @@ struct EditionPeriodes : EditionIntervalle {
         bindRecord(ligne_.periode);
         bindRecord(ligne_.taux);
         bind("categorie", ligne_.categorie);
-        InitEdition({.groupe = tableDesMasques});
         onLevel(0, lectureDuTableau(lignes_, [this](const Ligne& ligne) { ligne_ = ligne; }),
                 [this] { return Blocs{ligne_.bloc}; });
     }
@@ -273,9 +272,9 @@ struct EditionPeriodes : EditionIntervalle {
         return lues;
     }
 
-    bool prepare() override
+    bool composeRangs() override
     {
-        FixeNumeroMasqueEdition(export_);
+        fixeMasque(tableDesMasques, export_);
         lignes_.clear();
         const std::vector<EffectifPrevu> categories = categoriesDeSalaries();
         for (const F_PARFOR_PER& periode : periodes()) {

@@ -14,6 +14,7 @@
 #include "core/payroll/training/session_selection.h"
 #include "core/printing/output/printers.h"
 #include "core/printing/print_job.h"
+#include "core/report-objects/report.h"
 #include "core/report-objects/report_period.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -26,12 +27,10 @@
 #include "core/session/commands.h"
 #include "core/session/rights.h"
 #include "features/company/tables/hr_tables.h"
-#include "features/training/paged_rows.h"
 #include "features/training/session_texts.h"
 #include "features/training/training.h"
 #include "features/training/training_codes.h"
 #include "toolkit/common/code_range.h"
-#include "toolkit/launcher/print_context.h"
 #include "toolkit/launcher/progress.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/windows/open_screen.h"
@@ -90,7 +89,7 @@ bool refuse(int message)
 
 // --- The print
 
-class EditionDesSessions : public ContexteImpression {
+class EditionDesSessions : public TObjetEdition {
 public:
     explicit EditionDesSessions(const QString& statut)
     {
@@ -98,12 +97,6 @@ public:
         declareEtapes(statut);
         declareOptions();
         declareLignes();
-        InitEdition({.groupe = tableDesMasquesDeFormation});
-        onLevel(0, lectureParPages(lignes_, ligne_), [this] { return Blocs{ligne_.bloc}; });
-        FIN_STD_DeclareTestCommande(Commande::Valider, [this](CommandCall& call) {
-            return prepare() ? Check::GoOn : call.stay();
-        });
-        declareCommandes();
     }
 
 private:
@@ -314,36 +307,38 @@ private:
             bind(nom, valeur);
     }
 
-    void declareCommandes()
+    bool EvenementCommande(int commande) override
     {
-        for (const auto& [commande, type, marques] :
-             {std::tuple(ExclureCadres, int(CadreFonctionnement), &selection_.cadresExclus),
-              {ExclureFinancements, int(TypeFinancement), &selection_.financementsExclus}})
-            FIN_STD_DeclareCommande(commande, [type = type, marques = marques] {
-                TABGRH_L_MarqueCodes(type, *marques);
-                return ScreenAnswer::Stay;
-            });
-        for (const auto& [commande, sections] :
-             {std::pair(ToutesLesSections, toutesSections), {AucuneSection, Byte(0)}})
-            FIN_STD_DeclareCommande(commande, [sections = sections, this] {
-                sections_ = sections;
-                return ScreenAnswer::Redisplay;
-            });
-        FIN_STD_DeclareCommande(Consulter2483, [] {
-            if (!requireRight(CommandeFormation::Declaration * 100))
-                return ScreenAnswer::Stay;
-            TForm2483 forme;
-            if (forme.Consulte())
-                ouvreDeclaration2483(forme, true);
-            else
-                refuse(MessageStandard::RienAImprimer);
-            return ScreenAnswer::Stay;
-        });
-        FIN_STD_DeclareCommande(Calculer2483, [this] {
+        switch (commande) {
+        case ExclureCadres:
+            TABGRH_L_MarqueCodes(CadreFonctionnement, selection_.cadresExclus);
+            return true;
+        case ExclureFinancements:
+            TABGRH_L_MarqueCodes(TypeFinancement, selection_.financementsExclus);
+            return true;
+        case ToutesLesSections:
+        case AucuneSection:
+            sections_ = commande == AucuneSection ? Byte(0) : toutesSections;
+            return true;
+        case Consulter2483:
+            if (requireRight(CommandeFormation::Declaration * 100))
+                consulteDeclaration();
+            return true;
+        case Calculer2483:
             if (requireRight(CommandeFormation::Declaration * 100) && prendSelection(true))
                 calculeDeclaration();
-            return ScreenAnswer::Stay;
-        });
+            return true;
+        }
+        return false;
+    }
+
+    static void consulteDeclaration()
+    {
+        TForm2483 forme;
+        if (forme.Consulte())
+            ouvreDeclaration2483(forme, true);
+        else
+            refuse(MessageStandard::RienAImprimer);
     }
 
     void calculeDeclaration()
@@ -409,22 +404,30 @@ private:
         return !inverse || refuse(MessageStandard::IntervalleInverse);
     }
 
-    bool prepare()
+    bool composeRangs() override
+    {
+        lignes_.clear();
+        if (!composeLignes())
+            return false;
+        for (const Ligne& ligne : lignes_)
+            ajouteRang(
+                ligne.bloc, [this, &ligne] { ligne_ = ligne; }, ligne.page);
+        return true;
+    }
+
+    bool composeLignes()
     {
         if (!prendSelection(false))
             return false;
         const bool avecFiches = choisitSaForme() && (parPage_ || participants_);
         if (!actualise())
             return false;
-        FixeNumeroMasqueEdition(export_                  ? int(Exporte)
-                                : avecFiches             ? int(AvecParticipants)
-                                : modele_ == DesCouts    ? int(DesCouts)
-                                : modele_ == Evaluations ? int(FichesDEvaluation)
-                                                         : int(DesSessions));
+        fixeMasque(tableDesMasquesDeFormation, export_                  ? int(Exporte)
+                                               : avecFiches             ? int(AvecParticipants)
+                                               : modele_ == DesCouts    ? int(DesCouts)
+                                               : modele_ == Evaluations ? int(FichesDEvaluation)
+                                                                        : int(DesSessions));
         decritLeChoix();
-        if (export_)
-            IMPRESS_FixeDestination(destination_code::Export);
-        lignes_.clear();
         if (!export_ && modele_ == Evaluations)
             return prepareEvaluations();
         Ligne total{.bloc = Total};
@@ -762,7 +765,6 @@ private:
     ModePeriode periode_ = ModePeriode::Exercice;
     int exercice_ = 0;
     Day du_, au_;
-    bool export_ = false;
     bool parPage_ = false;
     bool participants_ = false;
     bool detail_ = false; // of each participant

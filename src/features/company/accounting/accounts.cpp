@@ -248,16 +248,14 @@ public:
             else
                 return ChoisitCompteAnalytique(code, allPlans);
         });
-        InitEdition(
-            {.groupe = tableDesMasques, .numeroMasque = Chart<R>::masque, .fichier = comptes_});
         onLevel(0, lectureDuFichier(comptes_, 1,
                                     [this] { return inRange(Chart<R>::code(*comptes_).text()); }));
     }
 
 private:
-    bool prepare() override
+    bool composeRangs() override
     {
-        FixeNumeroMasqueEdition(masqueDEdition(Chart<R>::masque, export_));
+        fixeMasque(tableDesMasques, masqueDEdition(Chart<R>::masque, export_));
         return hasRecord(SPREMIERE(comptes_, 1)) || nothingToPrint();
     }
 

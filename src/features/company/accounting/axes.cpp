@@ -167,14 +167,13 @@ struct EditionDesPlans : EditionIntervalle {
             code = numberCode(plan);
             return chosen;
         });
-        InitEdition({.groupe = tableDesMasques, .numeroMasque = masquePlans, .fichier = plans});
         onLevel(0, lectureDuFichier(plans, 1,
                                     [this] { return inRange(numberCode(plans->PLAN_Code)); }));
     }
 
-    bool prepare() override
+    bool composeRangs() override
     {
-        FixeNumeroMasqueEdition(masqueDEdition(masquePlans, export_));
+        fixeMasque(tableDesMasques, masqueDEdition(masquePlans, export_));
         return hasRecord(SPREMIERE(plans, 1)) || nothingToPrint();
     }
 };

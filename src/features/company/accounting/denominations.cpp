@@ -3,7 +3,6 @@
 
 #include "core/datamodel/records/F_BILLET.h"
 #include "core/datamodel/tables/lookups.h"
-#include "core/printing/output/printers.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/session/commands.h"
@@ -62,23 +61,19 @@ private:
     }
 };
 
-struct EditionBillets : ContexteImpression {
+struct EditionBillets : TObjetEdition {
     File<F_BILLET> billets = files().add<F_BILLET>();
-    bool export_ = false;
 
     EditionBillets()
     {
         bind("export", export_);
-        InitEdition({.groupe = tableDesMasques, .numeroMasque = masqueBillets, .fichier = billets});
-        FIN_STD_DeclareTestCommande(Commande::Valider, [this](CommandCall& call) {
-            if (!ChercheFicheFiltree(billets, 1, true, listed()) && !nothingToPrint())
-                return call.stay();
-            FixeNumeroMasqueEdition(masqueDEdition(masqueBillets, export_));
-            if (export_)
-                IMPRESS_FixeDestination(destination_code::Export);
-            return Check::GoOn;
-        });
         onLevel(0, lectureDuFichier(billets, 1, listed()));
+    }
+
+    bool composeRangs() override
+    {
+        fixeMasque(tableDesMasques, masqueDEdition(masqueBillets, export_));
+        return ChercheFicheFiltree(billets, 1, true, listed()) || nothingToPrint();
     }
 
     FiltreFiche listed() const

@@ -43,14 +43,12 @@ struct EditionJournaux : EditionIntervalle {
         for (const F_JNL& journal : records(journaux, 1))
             codes.push_back({journal.JL_Code, journal.JL_Intitule});
         declareRange(codes, [](QString& code, const QString&) { return ChoisitJournal(code); });
-        InitEdition(
-            {.groupe = tableDesMasques, .numeroMasque = masqueJournaux, .fichier = journaux});
         onLevel(0, lectureDuFichier(journaux, 1, [this] { return inRange(journaux->JL_Code); }));
     }
 
-    bool prepare() override
+    bool composeRangs() override
     {
-        FixeNumeroMasqueEdition(masqueDEdition(masqueJournaux, export_));
+        fixeMasque(tableDesMasques, masqueDEdition(masqueJournaux, export_));
         return hasRecord(SPREMIERE(journaux, 1)) || nothingToPrint();
     }
 };

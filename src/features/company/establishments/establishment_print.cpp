@@ -104,7 +104,6 @@ public:
             return call.validating() ? Answer::YesRedisplay : Answer::Yes;
         });
         bindPrintedValues();
-        InitEdition({.groupe = 3, .fichier = etablissements_});
         onLevel(0, lectureDuFichier(etablissements_, 1, [this] { return takeEstablishment(); }));
     }
 
@@ -129,9 +128,9 @@ private:
         bind(groupeTarif, 4, tarif_.CodeBureau);
     }
 
-    bool prepare() override
+    bool composeRangs() override
     {
-        FixeNumeroMasqueEdition((aDeclarer_ ? Sommaire : genre_) + (export_ ? premierExport : 0));
+        fixeMasque(3, (aDeclarer_ ? Sommaire : genre_) + (export_ ? premierExport : 0));
         onLevel(1, lectureDesLignes(), [this] {
             Blocs lines{1};
             if (genre_ == CaissesParNumero && !paiements_.isEmpty())

@@ -6,6 +6,7 @@
 #include "core/datamodel/helpers/identifiers.h"
 #include "core/datamodel/links/contact_copies.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/report-objects/report.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/session/commands.h"
@@ -13,7 +14,6 @@
 #include "features/company/contacts/contacts.h"
 #include "toolkit/common/bounded_fields.h"
 #include "toolkit/common/code_fields.h"
-#include "toolkit/launcher/print_context.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/record_context.h"
 #include "toolkit/windows/open_screen.h"
@@ -121,14 +121,14 @@ private:
     QString emetteur_;
 };
 
-struct EditionSociete : ContexteImpression {
+struct EditionSociete : TObjetEdition {
     File<F_PSC> societe = files().add<F_PSC>();
     QString principal = nomEtablissement(parametresSociete());
 
     EditionSociete()
     {
         bind(200, 1, principal);
-        InitEdition({.groupe = 4, .fichier = societe});
+        fixeMasque(4);
         onLevel(0, lectureDuFichier(societe, 1));
     }
 };

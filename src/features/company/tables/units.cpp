@@ -131,8 +131,7 @@ public:
         bind(groupeOptions, 12, titre_);
         bind(groupeOptions, 13, codeExport_);
         bind(groupeOptions, 14, statut_);
-        setSubtitle(titre_);
-        InitEdition({.groupe = 4, .fichier = unites_});
+        sousTitre = titre_;
         onLevel(0, lectureDuFichier(unites_, 1, [this] { return takeUnit(); }),
                 [this] { return detaillee_ ? Blocs{2} : Blocs{1}; });
         onLevel(1,
@@ -147,9 +146,9 @@ private:
         return unites_->OR_Type == type_ && inRange(unites_->OR_Code);
     }
 
-    bool prepare() override
+    bool composeRangs() override
     {
-        FixeNumeroMasqueEdition(export_ ? Exporte : Imprime);
+        fixeMasque(4, export_ ? Exporte : Imprime);
         codeExport_ = detaillee_ ? QString('A') + "DSUC"[type_] : QString("O%1").arg(type_ + 1);
         return !detaillee_ || requireVentilations(files(), type_ + 1, [this](const QString& code) {
             return inRange(code);

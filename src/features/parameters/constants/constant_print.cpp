@@ -56,7 +56,6 @@ public:
         plage_.bornesAbregees = true;
         declareOptions();
 
-        InitEdition({.groupe = groupeDesMasques, .fichier = constantes_});
         bind(200, 1, type_);
         bind(200, 2, valeur_);
         bind(200, 3, ligne_);
@@ -84,8 +83,6 @@ private:
             return call.validating() ? Answer::YesRedisplay : Answer::Yes;
         });
         enabledIf(Date, [this] { return mode_ == MisesAJour || mode_ == DateDEffet; });
-        FIN_STD_DeclareCommande(commandeTousLesTypes, [this] { return tickKinds(true); });
-        FIN_STD_DeclareCommande(commandeAucunType, [this] { return tickKinds(false); });
         tickKinds(true);
     }
 
@@ -106,16 +103,23 @@ private:
         });
     }
 
-    ScreenAnswer tickKinds(bool ticked)
+    bool EvenementCommande(int commande) override
+    {
+        if (commande != commandeTousLesTypes && commande != commandeAucunType)
+            return false;
+        tickKinds(commande == commandeTousLesTypes);
+        return true;
+    }
+
+    void tickKinds(bool ticked)
     {
         for (int type = ConstanteCalcul; type <= ConstanteCumulUtilisateur; ++type)
             types_.set(type, ticked);
-        return ScreenAnswer::Redisplay;
     }
 
-    bool prepare() override
+    bool composeRangs() override
     {
-        FixeNumeroMasqueEdition(export_ ? masqueExport : 0);
+        fixeMasque(groupeDesMasques, export_ ? masqueExport : 0);
         return ChercheFicheFiltree(constantes_, 1, true, [this] { return loadIfWanted(); }) ||
                nothingToPrint();
     }

@@ -67,7 +67,6 @@ protected:
             return QUEST_L_ChoisitQuestion(code, single ? natures.begin()->first
                                                         : int(NatureQuestion::Toutes));
         });
-        InitEdition({.groupe = 4, .fichier = question});
         onLevel(0, lectureDuFichier(question, 1, [this] { return takeQuestion(); }));
         onLevel(1, lectureDuTableau(details_, [this](const QString& texte) { detail_ = texte; }));
         bind("feuille", feuille);
@@ -129,11 +128,11 @@ private:
         return group.isEmpty() ? QString::number(number) : QString("%1.%2").arg(group).arg(number);
     }
 
-    bool prepare() override
+    bool composeRangs() override
     {
         numeros_.clear();
         compteurs_.clear();
-        FixeNumeroMasqueEdition(feuille ? FeuilleDeReponses : export_ ? exporte_ : imprime_);
+        fixeMasque(4, feuille ? FeuilleDeReponses : export_ ? exporte_ : imprime_);
         if (!ChercheFicheFiltree(question, 1, true, [this] { return takeQuestion(); }))
             return nothingToPrint();
         if (feuille)
@@ -233,7 +232,7 @@ public:
             titre_ = matricule_.trimmed() + "  " + salarie->SA_Nom + "  " + salarie->SA_Prenom;
             LIRE_SAL(files(), salarie->SA_No_Salarie, LireSal::Tout);
         }
-        setSubtitle(titre_);
+        sousTitre = titre_;
         bind(groupe, 14, titre_);
         bind(groupe, 15, matricule_);
     }

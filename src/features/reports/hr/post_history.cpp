@@ -5,6 +5,8 @@
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/runtime/texts.h"
+#include "core/session/start_up.h"
+#include "toolkit/launcher/report_screen.h"
 
 namespace ravo {
 
@@ -167,5 +169,10 @@ double TObjetHistoriqueDesPostes::salaire(bool premier)
     }
     return amount;
 }
+
+const AtStartUp atStartUp([] {
+    registerReport(407, {GenreEdition::HistoriqueDesPostes, 5409, 0, "HisPos",
+                         fabriqueDe<TObjetHistoriqueDesPostes>});
+});
 
 } // namespace ravo

@@ -68,7 +68,6 @@ public:
         prints(SiArret, [this] { return nature_->NE_ArretsDeTravail != 0; });
         prints(SiVentilee,
                [this] { return nature_->NE_BaseDeCalcul.test(OptionNature::VentileRubrique); });
-        InitEdition({.groupe = groupeMasques, .fichier = nature_});
         onLevel(0, [this, read = lectureDuFichier(nature_, 1, [this] { return wanted(); })](
                        DemandeFiche demande) {
             const int answer = read(demande);
@@ -86,18 +85,18 @@ private:
         QString signe;
     };
 
-    bool prepare() override
+    bool composeRangs() override
     {
         if (genre_ == Ventilations) {
-            FixeNumeroMasqueEdition(MasqueVentilations);
+            fixeMasque(groupeMasques, MasqueVentilations);
             onLevel(1, lectureVentilations(files(), GenreVentilation::Nature,
                                            [this] { return nature_->NE_Code.text(); }));
             return requireVentilations(files(), GenreVentilation::Nature,
                                        [this](const QString& code) { return inRange(code); });
         }
-        FixeNumeroMasqueEdition(export_            ? MasqueExport
-                                : genre_ == Detail ? MasqueDetail
-                                                   : MasqueListe);
+        fixeMasque(groupeMasques, export_            ? MasqueExport
+                                  : genre_ == Detail ? MasqueDetail
+                                                     : MasqueListe);
         onLevel(1, lectureDuTableau(cibles_, [this](const Cible& cible) { shown_ = cible; }));
         return hasRecord(SPREMIERE(nature_, 1)) || nothingToPrint();
     }

@@ -53,8 +53,7 @@ public:
             setCodes(matricules());
             return Answer::YesRedisplay;
         });
-        InitEdition(
-            {.groupe = 37, .numeroMasque = etablissements ? ListeEtablissements : ListeSalaries});
+        fixeMasque(37, etablissements ? ListeEtablissements : ListeSalaries);
         if (etablissements)
             onLevel(0, lectureDuFichier(lieu_, 1, [this] { return takeSite(); }));
         else
@@ -81,7 +80,7 @@ private:
         return codes;
     }
 
-    bool prepare() override
+    bool composeRangs() override
     {
         nombre_ = 0;
         totaux_ = {};

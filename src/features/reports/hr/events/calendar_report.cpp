@@ -7,7 +7,9 @@
 #include "core/payroll/events/time_tables.h"
 #include "core/printing/print_job.h"
 #include "core/runtime/code_tables.h"
+#include "core/session/start_up.h"
 #include "features/time/parameters/time_fields.h"
+#include "toolkit/launcher/report_screen.h"
 
 namespace ravo {
 
@@ -192,5 +194,10 @@ void TObjetCalendrier::BlocsSpecifiques(Blocs& blocs)
     if (etat != Etat::Cloture)
         blocs.set(blocTotaux);
 }
+
+const AtStartUp atStartUp([] {
+    registerReport(498,
+                   {GenreEdition::Calendrier, 5418, 0, "CALENDRIER", fabriqueDe<TObjetCalendrier>});
+});
 
 } // namespace ravo

@@ -11,6 +11,8 @@
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
+#include "core/session/start_up.h"
+#include "toolkit/launcher/report_screen.h"
 
 #include <QLocale>
 
@@ -359,5 +361,16 @@ std::vector<LigneEvenement> TObjetEvtTaBor::lignesDe(const F_SAL& salarie)
     }
     return weeks;
 }
+
+const AtStartUp atStartUp([] {
+    const auto registers = [](int commande, const DescriptionEdition& description) {
+        registerReport({.numero = commande, .travaux = {Travail::Planning}}, description);
+    };
+    using namespace GenreEdition;
+    registers(368, {Positions, 5414, 0, "EvtPOS", fabriqueDe<TObjetEvtPOS>});
+    registers(369, {BordereauDesTemps, 5415, 0, "EvtBors", fabriqueDe<TObjetEvtBor>});
+    registers(370, {FeuilleDeTemps, 5416, 0, "EvtFeus", fabriqueDe<TObjetEvtFeu>});
+    registers(371, {TableauDeBord, 5417, 0, "EvtTBorc", fabriqueDe<TObjetEvtTaBor>});
+});
 
 } // namespace ravo

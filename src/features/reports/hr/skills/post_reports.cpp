@@ -5,9 +5,11 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/runtime/dates.h"
+#include "core/session/start_up.h"
 #include "features/skills/posts.h"
 #include "features/skills/skill_codes.h"
 #include "features/skills/skill_lines_editor.h"
+#include "toolkit/launcher/report_screen.h"
 #include "toolkit/screens/lists/memory_rows.h"
 
 namespace ravo {
@@ -277,5 +279,12 @@ bool TObjetPostesVacants::composeRangs()
     }
     return true;
 }
+
+const AtStartUp atStartUp([] {
+    registerReport(405, {GenreEdition::CompetencesRequises, 1218, 0, "ComPoste",
+                         fabriqueDe<TObjetEditionCompetencesRequises>});
+    registerReport(
+        452, {GenreEdition::PostesVacants, 7005, 0, "PosVac", fabriqueDe<TObjetPostesVacants>});
+});
 
 } // namespace ravo

@@ -4,9 +4,11 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/runtime/text.h"
+#include "core/session/start_up.h"
 #include "features/skills/skill_codes.h"
 #include "features/skills/skill_lines_editor.h"
 #include "toolkit/common/code_fields.h"
+#include "toolkit/launcher/report_screen.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/windows/screen_services.h"
 
@@ -236,5 +238,12 @@ bool TObjetCompetencesRecherche::composeRangs()
         ajouteRang(Total);
     return true;
 }
+
+const AtStartUp atStartUp([] {
+    registerReport(404, {GenreEdition::CompetencesAcquises, 1217, 0, "CompSui",
+                         fabriqueDe<TObjetEditionCompetencesAcquises>});
+    registerReport(425, {GenreEdition::RechercheDeCompetences, 7004, 0, "RecSalS",
+                         fabriqueDe<TObjetCompetencesRecherche>});
+});
 
 } // namespace ravo

@@ -12,14 +12,16 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/decimals.h"
 #include "core/payroll/skills/skill_lines.h"
-#include "core/printing/output/printers.h"
-#include "core/printing/print_job.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
+#include "core/session/start_up.h"
+#include "features/reports/hr/training/report_kinds.h"
 #include "toolkit/common/code_fields.h"
+#include "toolkit/common/employee_actions.h"
+#include "toolkit/launcher/report_screen.h"
 
 namespace ravo {
 namespace {
@@ -93,8 +95,6 @@ Lancement TObjetEditionParticipants::LanceImpression()
         tell(MessageStandard::EcritureRefusee);
         return Lancement::Arret;
     }
-    if (export_)
-        IMPRESS_FixeDestination(destination_code::Export);
     return Lancement::Continue;
 }
 
@@ -438,5 +438,19 @@ void TObjetEditionPasseportFormation::compose(const F_SAL& candidat)
                           .fin = permis.PE_DateDExpiration});
     ajouteRubrique(Permis, lignes);
 }
+
+const AtStartUp atStartUp([] {
+    registerReport(269, {GenreEdition::Participants, 7269, 0, "FORMSUIVIES",
+                         fabriqueDe<TObjetEditionParticipants>});
+    registerReport(274, {GenreEdition::Convocations, 7274, 0, "FORMDIF",
+                         fabriqueDe<TObjetEditionParticipants>});
+    registerReport(271,
+                   {GenreEdition::Formations, 7271, 0, "FORMANALYSE", fabriqueDe<TObjetFormation>});
+    registerReport(273, {EditionFormation::Passeport, 7273, 0, "FORMPASSEPORT",
+                         fabriqueDe<TObjetEditionPasseportFormation>});
+    registerEmployeeAction(ActionSalarie::PasseportFormation, [](const DemandeSalarie& demande) {
+        LanceEditionParNumero(EditionFormation::Passeport, int(demande.salarie->NoEnreg));
+    });
+});
 
 } // namespace ravo

@@ -5,15 +5,15 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/training/sessions.h"
 #include "core/payroll/training/wishes.h"
-#include "core/printing/output/printers.h"
-#include "core/printing/print_job.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
+#include "core/session/start_up.h"
 #include "features/company/tables/hr_tables.h"
 #include "features/reports/hr/training/report_kinds.h"
 #include "features/training/training_codes.h"
 #include "toolkit/common/code_range.h"
+#include "toolkit/launcher/report_screen.h"
 
 namespace ravo {
 namespace {
@@ -155,11 +155,7 @@ void TObjetSouhaits::suitLaPeriode()
 Lancement TObjetSouhaits::LanceImpression()
 {
     suitLaPeriode();
-    if (TObjetEditionCalculee::LanceImpression() == Lancement::Arret)
-        return Lancement::Arret;
-    if (export_)
-        IMPRESS_FixeDestination(destination_code::Export);
-    return Lancement::Continue;
+    return TObjetEditionCalculee::LanceImpression();
 }
 
 bool TObjetSouhaits::garde(const F_SOUHAIT& souhait) const
@@ -293,5 +289,12 @@ bool TObjetSouhaits::composeRangs()
         ajouteRang(Total, [this, total] { ligne_ = total; });
     return finie;
 }
+
+const AtStartUp atStartUp([] {
+    for (const auto& [commande, genre] : {std::pair(270, EditionFormation::Souhaits),
+                                          {272, EditionFormation::SuiviDesSouhaits},
+                                          {275, EditionFormation::SouhaitsDesEntretiens}})
+        registerReport(commande, {genre, 7270, 0, "SOUHAITS", fabriqueDe<TObjetSouhaits>});
+});
 
 } // namespace ravo

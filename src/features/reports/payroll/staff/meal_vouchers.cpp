@@ -10,6 +10,8 @@
 #include "core/runtime/amounts.h"
 #include "core/runtime/texts.h"
 #include "core/session/choosers.h"
+#include "core/session/start_up.h"
+#include "toolkit/launcher/report_screen.h"
 
 namespace ravo {
 
@@ -205,5 +207,10 @@ double TObjetCommandeTicketsRepas::ValeurCumul(const CelluleEdition& cellule)
         return 0;
     }
 }
+
+const AtStartUp atStartUp([] {
+    registerReport(412, {GenreEdition::TitresRestaurant, 5404, 0, "TITRES2",
+                         fabriqueDe<TObjetCommandeTicketsRepas>});
+});
 
 } // namespace ravo
