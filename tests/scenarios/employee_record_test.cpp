@@ -174,8 +174,8 @@ TEST_F(EmployeeRecord, AHireReopensIdenticalOnEveryPage)
     int typed = 0;
     onEveryPage([&](TEditChamps& field) {
         const DescripteurChamp& champ = field.descripteur();
-        if (champ.NoFonction != 0 || champ.TypeChamp == FieldKind::List || !field.editable() ||
-            !field.findChild<QLineEdit*>() || !champ.has(FieldFlag::Input) ||
+        if (user.screen().handlers().hasField(champ) || champ.TypeChamp == FieldKind::List ||
+            !field.editable() || !field.findChild<QLineEdit*>() || !champ.has(FieldFlag::Input) ||
             field.item().text == "SIRET du lieu")
             return;
         user.click(*field.editor());

@@ -104,12 +104,19 @@ MainWindow::~MainWindow()
 
 void MainWindow::registerViewCommands()
 {
-    registerCommand({.numero = BarreVerticale,
-                     .run = [this] { navigation_->Affiche(navigation_->isHidden()); }});
-    registerCommand({.numero = FermerTout, .run = [this] { FermeEnfants(); }});
-    registerCommand({.numero = EnMosaique, .run = [this] { Mosaique(); }});
-    registerCommand({.numero = EnCascade, .run = [this] { Cascade(); }});
-    registerCommand({.numero = Colonnes, .run = choisitLesColonnes});
+    registerCommand(
+        {.numero = BarreVerticale, .besoin = Besoin::Rien, .portee = Portee::Aucune, .run = [this] {
+             navigation_->Affiche(navigation_->isHidden());
+         }});
+    registerCommand({.numero = FermerTout,
+                     .besoin = Besoin::Rien,
+                     .portee = Portee::Aucune,
+                     .run = [this] { FermeEnfants(); },
+                     .droit = FermerTout * 100});
+    registerCommand(
+        {.numero = EnMosaique, .portee = Portee::Aucune, .run = [this] { Mosaique(); }});
+    registerCommand({.numero = EnCascade, .portee = Portee::Aucune, .run = [this] { Cascade(); }});
+    registerCommand({.numero = Colonnes, .portee = Portee::Aucune, .run = choisitLesColonnes});
 }
 
 void MainWindow::refresh()

@@ -4,11 +4,14 @@
 //
 //     registerCommand({.numero = 140,
 //                      .prealables = {Prealable::FermerTout, Prealable::Periode},
+//                      .travaux = {Travail::Bulletins},
 //                      .run = BCAL_G_LanceCalculBulletins});
 //
-// A right code that opens a screen directly, such as 11701, is registered the same way, and the
-// shell checks that right.
+// Most commands are a report or a list, and say neither what they need nor what they exclude. A
+// right code that opens a screen directly, such as 11701, is registered the same way.
 #pragma once
+
+#include "core/session/exclusions.h"
 
 #include <QString>
 
@@ -25,17 +28,50 @@ enum class Prealable {
     EspaceDisque, // some room is left on the disk
 };
 
+// What must be open; the menus grey the command until then.
+enum class Besoin {
+    Societe,       // a company or a user's plan
+    SocieteSeule,  // a company: with a plan open, no menu has the command
+    SocieteOuPlan, // a company or any plan
+    Rien,
+};
+
+// Where the other users' programs see that it runs, and judge whether they must wait.
+enum class Portee {
+    Societe,
+    ToutesLesSocietes,
+    Programme, // nobody else is in the program, or comes in
+    Aucune,    // nobody waits; and commands that change the company cannot be registered in it
+};
+
+// How the menus show a command. One that is not active is refused, wherever it comes from.
+enum class EtatCommande { Active, Grisee, Retiree };
+
 struct MainCommand {
     int numero = 0;
-    std::vector<Prealable> prealables;
+    std::vector<Prealable> prealables = {};
+    Besoin besoin = Besoin::Societe;
+    bool periodeOuverte = false; // greyed without one, as with Prealable::Periode
+    Portee portee = Portee::Societe;
+    std::vector<Travail> travaux = {};
+    bool libreSurServeur = false; // `travaux` only count where no server holds the company
     // Opens a screen in the workspace (MAIN_ExecuteEcranMDI), or runs a processing to its end.
     std::function<void()> run;
-    // A function that the user must hold besides those that the shell checks by itself.
+    // The functions that the user must hold, if any. The first is often the number times 100.
     int droit = 0;
+    int autreDroit = 0;
     // For a row whose text changes, such as a recent company. An empty text removes the row. It is
     // also asked with no company open.
-    std::function<QString()> libelle;
+    std::function<QString()> libelle = {};
+    // For a condition of its own, also asked with no company open.
+    std::function<EtatCommande()> etat = {};
 };
+
+// For `etat`: the row is there only if the condition holds.
+inline EtatCommande retireeSauf(bool condition)
+{
+    return condition ? EtatCommande::Active : EtatCommande::Retiree;
+}
 
 void registerCommand(MainCommand command);
 

@@ -3,6 +3,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/run_mode.h"
 #include "core/runtime/program.h"
+#include "core/session/exclusions.h"
 #include "core/session/records/F_INSTANCE.h"
 #include "core/session/users.h"
 
@@ -11,22 +12,14 @@
 namespace ravo {
 namespace {
 
-// What needs the company for itself: closings, openings, imports...
-constexpr std::array processingsOfTheCompany{44, 46, 233, 139, 141, 195, 196, 384, 2533};
-constexpr std::array parametersOfTheCompany{120, 127, 234};
-
 Verdict CompatibiliteOuverture(const F_INSTANCE& session, const F_INSTANCE& held)
 {
     const bool own = held.IN_Utilisateur == session.IN_Utilisateur;
     if (held.IN_Numero == NumeroTraitementGeneral)
         return own ? Verdict::Compatible : Verdict::Conflit;
-    const auto needs = [&](const auto& numbers) {
-        return std::ranges::count(numbers, int(held.IN_Numero)) > 0;
-    };
-    const bool inTheWay =
-        held.IN_Proprietaire == session.IN_Proprietaire &&
-        ((held.IN_Numero == NumeroSession && own && !EstModeTraitementLot()) ||
-         needs(processingsOfTheCompany) || (!GSOC_ModeSQL() && needs(parametersOfTheCompany)));
+    const bool inTheWay = held.IN_Proprietaire == session.IN_Proprietaire &&
+                          ((held.IN_Numero == NumeroSession && own && !EstModeTraitementLot()) ||
+                           prendLaSociete(held.IN_Numero, GSOC_ModeSQL()));
     return inTheWay ? Verdict::Conflit : Verdict::Compatible;
 }
 

@@ -196,7 +196,7 @@ public:
         bind("nomA", a_);
         bind("modele", modele_);
         for (const bool premiere : {true, false}) {
-            onValidate(premiere ? 1 : 2, [this, premiere](FieldCall& call) {
+            onValidate(premiere ? de_ : a_, [this, premiere](FieldCall& call) {
                 QString nom = call.value.text();
                 if (call.zoom() && !choisitNom(nom, noms_))
                     return Answer::No;

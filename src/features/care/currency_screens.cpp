@@ -33,7 +33,7 @@ enum Commandes {
     ImprimerConstantes = 202,
     ImprimerRubriques = 203,
 };
-enum Champ { CodeTenue = 11, CodeEquivalence = 13, Cotation = 16, Option = 20, BoutonReprendre };
+enum Champ { Option = 20, BoutonReprendre };
 enum Message {
     Confirmation = 390,
     DejaConvertie = 392,
@@ -69,13 +69,13 @@ public:
         for (std::size_t etape = 0; etape < etapes_.size(); ++etape)
             bind(QString("etape%1").arg(etape + 1), etapes_[etape]);
 
-        onValidate(CodeTenue, [this](FieldCall& call) {
+        onValidate(monnaies_.tenue.Code, [this](FieldCall& call) {
             return quotedAfter(call, monnaies_.equivalence.Code, monnaies_.equivalence.Code);
         });
-        onValidate(CodeEquivalence, [this](FieldCall& call) {
+        onValidate(monnaies_.equivalence.Code, [this](FieldCall& call) {
             return quotedAfter(call, monnaies_.tenue.Code, call.value.text());
         });
-        onValidate(Cotation, [this](FieldCall& call) {
+        onValidate(monnaies_.cotation, [this](FieldCall& call) {
             const QString code = call.value.text();
             if (code == monnaies_.tenue.Code.text() || code == monnaies_.equivalence.Code.text())
                 return Answer::Yes;

@@ -24,15 +24,7 @@ namespace {
 
 enum Ecran { ChoixSociete = 1224, ChoixBase, Conversion, Erreur };
 enum Message { CheminTropLong = 295, RemplaceSociete = 8701, SansSociete = 8703, SansAutreNom };
-enum Champ {
-    NouvelleSociete = 1,
-    Source,
-    Cible,
-    Boutons,
-    Avancement,
-    CompteRendu,
-    CorrigeErreurs = 17
-};
+enum Champ { Boutons = 4, Avancement, CompteRendu };
 constexpr int commandeConversion = 27;
 constexpr int commandeDemarrer = 200;
 constexpr int longestPath = 255;
@@ -65,14 +57,14 @@ public:
         bind("ligne", ligne_);
         proposeTarget();
 
-        onValidate(NouvelleSociete, [this](FieldCall& call) {
+        onValidate(nouvelleSociete_, [this](FieldCall& call) {
             if (call.changed()) {
                 nouvelleSociete_ = call.value.integer() != 0;
                 proposeTarget();
             }
             return Answer::YesRedisplay;
         });
-        onValidate(Source, [this](FieldCall& call) {
+        onValidate(source_, [this](FieldCall& call) {
             const QString path = call.value.text();
             // Still empty, it doesn't keep the user from ticking the box.
             if (!path.isEmpty() && !QFileInfo(path).isFile()) {
@@ -86,23 +78,23 @@ public:
             }
             return Answer::YesRedisplay;
         });
-        onField(Cible, {.display =
-                            [this](FieldCall&) {
-                                return nouvelleSociete_ ? Answer::Yes : Answer::Disabled;
-                            },
-                        .validate =
-                            [this](FieldCall& call) {
-                                if (call.value.text().isEmpty())
-                                    return Answer::No;
-                                base_ = GetDataBaseNameFromRvb(call.value.text());
-                                return Answer::YesRedisplay;
-                            }});
+        onField(cible_, {.display =
+                             [this](FieldCall&) {
+                                 return nouvelleSociete_ ? Answer::Yes : Answer::Disabled;
+                             },
+                         .validate =
+                             [this](FieldCall& call) {
+                                 if (call.value.text().isEmpty())
+                                     return Answer::No;
+                                 base_ = GetDataBaseNameFromRvb(call.value.text());
+                                 return Answer::YesRedisplay;
+                             }});
         onField(Boutons, FieldEvents{.display = [this](FieldCall&) {
                     showButtons();
                     return Answer::Yes;
                 }});
         enabledIf(Avancement, [] { return false; });
-        enabledIf(CorrigeErreurs, [this] { return !finished_; });
+        enabledIf(corrige_, [this] { return !finished_; });
         visibleIf(CompteRendu, [this] { return !compteRendu_.isEmpty(); });
         onRequest(1, [this](ScreenCall& call) { return run(call.request); });
     }
@@ -249,6 +241,8 @@ void registerServerConversion(const AccesAuxSocietes& acces)
 {
     registerCommand({.numero = commandeConversion,
                      .prealables = {Prealable::FermerTout},
+                     .besoin = Besoin::Rien,
+                     .portee = Portee::Programme,
                      .run = [acces] { RVBTOSQL_ConvertitBase(acces); },
                      .droit = commandeConversion * 100});
     for (const int ecran : {ChoixSociete, ChoixBase, Conversion})

@@ -56,7 +56,7 @@ public:
             document_.proposePeriodes();
             return Answer::YesRedisplay;
         });
-        onValidate(TypePaie, [this, &zones](FieldCall& call) {
+        onValidate(zones.AM_TypePaie, [this, &zones](FieldCall& call) {
             if (!call.changed())
                 return Answer::Yes;
             zones.AM_TypePaie = Byte(call.value.integer());
@@ -64,9 +64,9 @@ public:
             return Answer::YesRedisplay;
         });
         bind("prolongation", prolongation_);
-        enabledIf(Prolongation,
+        enabledIf(prolongation_,
                   [&zones] { return zones.AM_CerfaL == AttestationMaladie::Courant; });
-        onValidate(Formulaire, [this, &zones](FieldCall& call) {
+        onValidate(zones.AM_CerfaL, [this, &zones](FieldCall& call) {
             if (call.value.integer() == AttestationMaladie::Courant)
                 return Answer::YesRedisplay;
             prolongation_ = false;
@@ -74,14 +74,14 @@ public:
                 zones.AM_MotifArret = AttestationMaladie::Maternite;
             return Answer::YesRedisplay;
         });
-        onValidate(Motif, [&zones](FieldCall& call) {
+        onValidate(zones.AM_MotifArret, [&zones](FieldCall& call) {
             if (call.value.integer() != AttestationMaladie::Paternite ||
                 zones.AM_CerfaL == AttestationMaladie::Courant)
                 return Answer::YesRedisplay;
             MAIN_AfficheMessage(Boite::Information, messagePaternite);
             return Answer::No;
         });
-        enabledIf(SiNaissance,
+        enabledIf(zones.AM_DateNaissanceEnfant,
                   [&zones] { return zones.AM_MotifArret != AttestationMaladie::Maladie; });
         enabledIf(SiAncienFormulaire,
                   [&zones] { return zones.AM_CerfaL == AttestationMaladie::Ancien; });
@@ -90,15 +90,7 @@ public:
     }
 
 private:
-    enum Champ {
-        TypePaie = 1,
-        Formulaire = 2,
-        Motif = 3,
-        SiNaissance = 4,
-        Prolongation = 5,
-        DernierJour = 7,
-        SiAncienFormulaire = 122
-    };
+    enum Champ { DernierJour = 7, SiAncienFormulaire = 122 };
 
     int masque() const override { return prolongation_ ? 18 : 11; }
     void prolonge() override { prolongation_ = true; }
@@ -207,18 +199,18 @@ public:
                 return Answer::YesRedisplay;
             });
         }
-        onValidate(Constante,
+        onValidate(zones.AAT_SalaireMinStagiaire,
                    [](FieldCall& call) { return controleCode(call, NatureCode::Constante); });
         // Neither yes nor no for who keeps his allowances.
         bind("pourToutLeSalaire", whole_);
-        onField(SubrogationEntiere, [this, &zones](FieldCall& call) {
+        onField(whole_, [this, &zones](FieldCall& call) {
             if (call.displaying())
                 whole_ = zones.AAT_SubroSalaireIntegral == 1;
             else if (call.validating())
                 zones.AAT_SubroSalaireIntegral = Byte(call.value.integer());
             return Answer::Yes;
         });
-        onValidate(Maintien, [](FieldCall&) { return Answer::YesRedisplay; });
+        onValidate(zones.AAT_MaintienSalaire, [](FieldCall&) { return Answer::YesRedisplay; });
         enabledIf(SiMaintien, [&zones] { return zones.AAT_MaintienSalaire != 0; });
         bind("identite", identite_);
         bind("risque", risque_);
@@ -255,14 +247,7 @@ public:
     }
 
 private:
-    enum Champ {
-        TypePaie = 6,
-        DernierJour = 7,
-        Constante = 139,
-        SiMaintien = 142,
-        Maintien = 143,
-        SubrogationEntiere = 147
-    };
+    enum Champ { TypePaie = 6, DernierJour = 7, SiMaintien = 142 };
 
     int masque() const override { return 19; }
     QString dateManquante() const override

@@ -38,18 +38,7 @@ public:
     }
 
 private:
-    enum Champ {
-        Caisse = 101,
-        HoraireHebdo = 104,
-        HoraireAnnuel = 107,
-        SiTempsPartiel = 105,
-        SiAutreMotif = 106,
-        AutreQualite = 125,
-        Qualite = 126,
-        AutreStatut = 127,
-        Statuts = 128,
-        Indemnite = 129,
-    };
+    enum Champ { Caisse = 101, Indemnite = 129 };
     static constexpr int motifAutre = 2;
     static constexpr int qualiteAutre = 7;
     static constexpr int statutAutre = 13;
@@ -201,26 +190,29 @@ private:
     void declareHours()
     {
         auto& zones = document_.image.FA_;
-        for (const auto& [champ, his] : {std::pair(HoraireHebdo, &zones.Horaire_Interesse),
-                                         {HoraireAnnuel, &zones.HoraireAnnuelInteresse}}) {
-            onValidate(champ, [his = his](FieldCall& call) {
+        for (const auto& [all, his] :
+             {std::pair(&zones.Horaire_Etab, &zones.Horaire_Interesse),
+              {&zones.HoraireAnnuelEtablissement, &zones.HoraireAnnuelInteresse}}) {
+            onValidate(*all, [his = his](FieldCall& call) {
                 if (call.changed() && *his == 0)
                     *his = call.value.number();
                 return Answer::YesRedisplay;
             });
         }
-        enabledIf(SiTempsPartiel, [this] { return !fullTime(); });
-        enabledIf(SiAutreMotif,
+        enabledIf(zones.MotifDifferenceB, [this] { return !fullTime(); });
+        enabledIf(zones.MotifDifferenceS,
                   [this, &zones] { return !fullTime() && zones.MotifDifferenceB == motifAutre; });
     }
 
     void declareChoices()
     {
         auto& zones = document_.image.FA_;
-        onValidate(Qualite, [](FieldCall&) { return Answer::YesRedisplay; });
-        enabledIf(AutreQualite, [&zones] { return zones.QualiteEmploi == qualiteAutre; });
-        onValidate(Statuts, [](FieldCall&) { return Answer::YesRedisplay; });
-        enabledIf(AutreStatut, [&zones] { return zones.StatutInteresse.test(statutAutre); });
+        onValidate(zones.QualiteEmploi, [](FieldCall&) { return Answer::YesRedisplay; });
+        enabledIf(zones.QualiteEmploiAutre,
+                  [&zones] { return zones.QualiteEmploi == qualiteAutre; });
+        onValidate(zones.StatutInteresse, [](FieldCall&) { return Answer::YesRedisplay; });
+        enabledIf(zones.StatutParticulierAutre,
+                  [&zones] { return zones.StatutInteresse.test(statutAutre); });
         onValidate(Indemnite, [this](FieldCall& call) {
             if (call.changed())
                 document_.corrigeIndemnite(call.field.donnee, call.value.number());
@@ -420,7 +412,7 @@ public:
         declareTable(5, zones.SomPercues_, [](auto& line) {
             return std::array<ValueRef, 2>{line.Nature, line.Montant};
         });
-        onValidate(NetAPayer, [this](FieldCall& call) {
+        onValidate(zones.NetAPayer, [this](FieldCall& call) {
             if (call.changed())
                 document_.fixeNet(call.value.number());
             return Answer::YesRedisplay;
@@ -432,7 +424,6 @@ public:
     }
 
 private:
-    enum Champ { NetAPayer = 131 };
     enum Employeur { Societe, EtablissementPrincipal, EtablissementDuSalarie, PapierAEnTete };
 
     int masque() const override { return employeur_ == PapierAEnTete ? 14 : 13; }

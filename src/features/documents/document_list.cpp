@@ -38,13 +38,7 @@ protected:
     Answer FSS_L_ProcListe(FieldCall& call) override;
 
 private:
-    enum Champ {
-        ChampGenre = 21,
-        ChampFiltre = 22,
-        SiPeriode = 23,
-        SiEmbauche = 24,
-        ChampMarquees = 25
-    };
+    enum Champ { SiPeriode = 23, SiEmbauche = 24 };
     enum Filtre : Byte { ATransmettre, DansLaPeriode, Tous };
 
     int genre() const { return genres[genre_]; }
@@ -109,7 +103,7 @@ ListeDocuments::ListeDocuments()
 
 void ListeDocuments::declareFilters()
 {
-    onValidate(ChampGenre, [this](FieldCall& call) {
+    onValidate(genre_, [this](FieldCall& call) {
         if (!call.changed())
             return Answer::Yes;
         genre_ = Byte(call.value.integer());
@@ -121,7 +115,8 @@ void ListeDocuments::declareFilters()
         changeSource(documents_, 1);
         return Answer::YesRedisplay;
     });
-    for (const int champ : {ChampFiltre, SiPeriode, ChampMarquees})
+    for (const FieldKey& champ :
+         {FieldKey(filtre_), FieldKey(marqueesSeules_), FieldKey(SiPeriode)})
         onValidate(champ, [](FieldCall&) { return Answer::YesRedisplay; });
     enabledIf(SiPeriode, [this] { return filtre_ == DansLaPeriode; });
     onField(SiEmbauche, [this](FieldCall&) {

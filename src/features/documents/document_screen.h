@@ -32,7 +32,7 @@ public:
     virtual DocumentSalarie& document() = 0;
 
 protected:
-    enum Champ { Signataire = 11, Contact = 15, Avertissement = 20 };
+    enum Champ { Signataire = 11, Avertissement = 20 };
 
     // What the document cannot do without, in French; empty when nothing is missing.
     virtual QString dateManquante() const { return {}; }
@@ -119,7 +119,7 @@ template <typename Zones>
 void EcranDocument::declareSignataire(Zones& zones, ShortString<10>& contact)
 {
     enabledIf(Signataire, [&contact] { return contact.isEmpty(); });
-    onValidate(Contact, [&zones](FieldCall& call) {
+    onValidate(contact, [&zones](FieldCall& call) {
         const Answer answer = controleCode(call, NatureCode::Contact);
         if (!accepts(answer) || !call.changed())
             return answer;

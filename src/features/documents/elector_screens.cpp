@@ -106,7 +106,7 @@ public:
     EcranPrudhommes();
 
 private:
-    enum Champ { Date = 51, Retenu = 52 };
+    enum Champ { Retenu = 52 };
 
     struct Site {
         ShortString<5> code;
@@ -140,7 +140,7 @@ EcranPrudhommes::EcranPrudhommes() : date_(JourDepuisDate(29, 3, 2002))
         selectionModifiee();
         return Answer::Yes;
     });
-    onValidate(Date, [this](FieldCall& call) {
+    onValidate(date_, [this](FieldCall& call) {
         if (call.changed())
             selectionModifiee();
         return Answer::Yes;

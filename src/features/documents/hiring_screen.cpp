@@ -38,25 +38,7 @@ public:
     }
 
 private:
-    enum Champ {
-        Civilite = 13,
-        NomMarital = 15,
-        NomNationalite = 21,
-        MedecineExterne = 29,
-        SiMedecineExterne = 30,
-        PremierSalarie = 34,
-        ChoixDuree = 39,
-        PremiereDuree = 40, // weekly, then monthly and yearly
-        ContratCDD = 44,
-        FinDeContrat = 45,
-        Situation = 47,
-        PremierCode = 100, // then those of tablesDesCodes
-        Declarant = 109,
-        SiMandataire = 113,
-        Salaire = 119,
-        ContactDeclaration = 120,
-        Nationalite = 128,
-    };
+    static constexpr int siMedecineExterne = 30;
     static constexpr int groupeLibelles = 222;
 
     int masque() const override { return 16; }
@@ -69,7 +51,7 @@ private:
     void declareContact();
 
     // After a choice on which other zones depend: `clear` empties those that no longer apply.
-    void onChoice(int champ, std::function<void(int)> clear)
+    void onChoice(const FieldKey& champ, std::function<void(int)> clear)
     {
         onValidate(champ, [clear = std::move(clear)](FieldCall& call) {
             if (!call.changed())
@@ -86,25 +68,25 @@ private:
 void EcranDeclaration::declareEmployee()
 {
     auto& zones = document_.image.EM_;
-    onChoice(Civilite, [&zones](int civilite) {
+    onChoice(zones.DUE_civilite, [&zones](int civilite) {
         if (civilite != civiliteMadame)
             zones.DUE_NomMarital.clear();
     });
-    enabledIf(NomMarital, [&zones] { return zones.DUE_civilite == civiliteMadame; });
-    onChoice(Nationalite, [&zones](int categorie) {
+    enabledIf(zones.DUE_NomMarital, [&zones] { return zones.DUE_civilite == civiliteMadame; });
+    onChoice(zones.DUE_CatNationalite, [&zones](int categorie) {
         if (categorie == 0)
             zones.DUE_NomNationalite.clear();
     });
-    enabledIf(NomNationalite, [&zones] { return zones.DUE_CatNationalite != 0; });
-    onChoice(MedecineExterne, [&zones](int externe) {
+    enabledIf(zones.DUE_NomNationalite, [&zones] { return zones.DUE_CatNationalite != 0; });
+    onChoice(zones.DUE_MedecineTravExterne, [&zones](int externe) {
         if (!externe) {
             zones.DUE_CodeMedecineTrav.clear();
             zones.DUE_NomMedecineTrav.clear();
             zones.DUE_AdrMedecineTrav.clear();
         }
     });
-    enabledIf(SiMedecineExterne, [&zones] { return zones.DUE_MedecineTravExterne != 0; });
-    onChoice(PremierSalarie, [&zones](int premier) {
+    enabledIf(siMedecineExterne, [&zones] { return zones.DUE_MedecineTravExterne != 0; });
+    onChoice(zones.DUE_1erSalarieEtab, [&zones](int premier) {
         if (premier)
             zones.DUE_EffEtab_AvantLEmbauche = 0;
     });
@@ -115,26 +97,27 @@ void EcranDeclaration::declareContract()
     auto& zones = document_.image.EM_;
     const std::array durations{&zones.DUE_DureeTravailHebdo, &zones.DUE_DureeTravailMensuelle,
                                &zones.DUE_DureeTravailAnnuelle};
-    onChoice(ChoixDuree, [durations](int choice) {
+    onChoice(zones.DUE_ChoixDureeDuTravail, [durations](int choice) {
         for (int each = 0; each < int(durations.size()); ++each)
             *durations[each] = each == choice ? durations[each]->get() : 0;
     });
     for (int each = 0; each < int(durations.size()); ++each)
-        enabledIf(PremiereDuree + each,
+        enabledIf(*durations[each],
                   [&zones, each] { return zones.DUE_ChoixDureeDuTravail == each; });
     const auto hasEnd = [](int contrat) { return contrat == 1 || contrat == 3; };
-    onChoice(ContratCDD, [&zones, hasEnd](int contrat) {
+    onChoice(zones.DUE_ContratCDD, [&zones, hasEnd](int contrat) {
         if (!hasEnd(contrat))
             zones.DUE_DateFinContrat = 0;
     });
-    enabledIf(FinDeContrat, [&zones, hasEnd] { return hasEnd(zones.DUE_ContratCDD); });
-    onValidate(Situation, [](FieldCall& call) {
+    enabledIf(zones.DUE_DateFinContrat, [&zones, hasEnd] { return hasEnd(zones.DUE_ContratCDD); });
+    onValidate(zones.DUE_SituationSalarieAvant, [](FieldCall& call) {
         const QString code = call.value.text().trimmed();
         return yesIf(code.isEmpty() || (code >= "1" && code <= "9"));
     });
-    onValidate(Salaire, [](FieldCall& call) { return controleCode(call, NatureCode::Constante); });
-    onChoice(Declarant, [](int) {});
-    enabledIf(SiMandataire, [&zones] { return zones.DUE_TypeDeclarant == 1; });
+    onValidate(zones.DUE_SalaireBrutMensuel,
+               [](FieldCall& call) { return controleCode(call, NatureCode::Constante); });
+    onChoice(zones.DUE_TypeDeclarant, [](int) {});
+    enabledIf(zones.DUE_NomDeclarant, [&zones] { return zones.DUE_TypeDeclarant == 1; });
 }
 
 void EcranDeclaration::declareCodes()
@@ -144,7 +127,7 @@ void EcranDeclaration::declareCodes()
         zones.DUE_NatureEmploiQualif, zones.DUE_URSSAFDest,     zones.DUE_URSSAFRec,
         zones.DUE_PaysNaissance,      zones.DUE_FormeJuridique, zones.DUE_NiveauFormation};
     for (int each = 0; each < int(codes.size()); ++each)
-        onValidate(PremierCode + each, [each](FieldCall& call) {
+        onValidate(FieldKey::value(codes[each]), [each](FieldCall& call) {
             return controleCode(call, NatureCode::CodeTable, tablesDesCodes[each]);
         });
     bindTexts(*this, groupeLibelles, [codes](int number) {
@@ -156,7 +139,7 @@ void EcranDeclaration::declareCodes()
 void EcranDeclaration::declareContact()
 {
     auto& zones = document_.image.EM_;
-    onValidate(ContactDeclaration, [this, &zones](FieldCall& call) {
+    onValidate(zones.DUE_Contact, [this, &zones](FieldCall& call) {
         const Answer answer = controleCode(call, NatureCode::Contact);
         if (!accepts(answer) || !call.changed())
             return answer;

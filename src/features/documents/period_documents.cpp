@@ -20,8 +20,6 @@ public:
     EditionDocumentsDePeriode();
 
 private:
-    enum Champ { Genre = 145, Debut = 144, Fin = 146, Prolongation = 147 };
-
     bool estDate(const F_SAL& candidat);
 
     Byte genre_ = 0;
@@ -36,23 +34,23 @@ EditionDocumentsDePeriode::EditionDocumentsDePeriode()
     bind("debut", debut_);
     bind("fin", fin_);
     bind("prolongation", prolongation_);
-    enabledIf(Prolongation, [this] { return genres[genre_] == Maladie; });
-    const auto ask = [this](int champ, std::function<bool(DayNumber)> inOrder) {
+    enabledIf(prolongation_, [this] { return genres[genre_] == Maladie; });
+    const auto ask = [this](const FieldKey& champ, std::function<bool(DayNumber)> inOrder) {
         onValidate(champ, [this, inOrder](FieldCall& call) {
             if (call.changed())
                 selectionModifiee();
             return yesIf(inOrder(DayNumber(call.value.integer())));
         });
     };
-    onValidate(Genre, [this](FieldCall& call) {
+    onValidate(genre_, [this](FieldCall& call) {
         if (!call.changed())
             return Answer::Yes;
         selectionModifiee();
         prolongation_ = false;
         return Answer::YesRedisplay;
     });
-    ask(Debut, [this](DayNumber date) { return date <= fin_; });
-    ask(Fin, [this](DayNumber date) { return date >= debut_; });
+    ask(debut_, [this](DayNumber date) { return date <= fin_; });
+    ask(fin_, [this](DayNumber date) { return date >= debut_; });
 
     fixeFiltre([this](const F_SAL& candidat, bool) { return estDate(candidat); });
     FIN_STD_DeclareFinCommande(Commande::Lancer, [this](CommandCall&) {

@@ -92,15 +92,7 @@ public:
     explicit EditionFiches(int genre, const F_SAL* salarieUnique = nullptr);
 
 private:
-    enum Champ {
-        Genre = 20,
-        AvecDate = 22,
-        SiAvecDate = 23,
-        SiFiche = 24,
-        SiFenetre = 25,
-        SiPapier = 26,
-        SiBatiment = 27
-    };
+    enum Champ { SiFiche = 24, SiFenetre = 25, SiBatiment = 27 };
     enum CommandeFiches { ToutCocher = 210, ToutDecocher = 211 };
     // Of the mask. Two short values share a line.
     enum Bloc { Valeurs = 1, Liste = 2, Bandeau = 3 };
@@ -179,19 +171,19 @@ void EditionFiches::declareOptions()
     bind("date", date_);
     bind("fenetreDebut", fenetreDebut_);
     bind("fenetreFin", fenetreFin_);
-    onValidate(Genre, [this](FieldCall& call) {
+    onValidate(genre_, [this](FieldCall& call) {
         if (call.changed())
             selectionModifiee();
         return Answer::YesRedisplay;
     });
-    onValidate(AvecDate, [this](FieldCall& call) {
+    onValidate(aLaDate_, [this](FieldCall& call) {
         if (call.changed() && call.value.integer() == 0)
             date_ = 0;
         return Answer::YesRedisplay;
     });
-    enabledIf(SiAvecDate, [this] { return aLaDate_; });
+    enabledIf(date_, [this] { return aLaDate_; });
     visibleIf(SiFiche, [this] { return isSheet(); });
-    visibleIf(SiPapier, [this] { return genre_ == Fiches; });
+    visibleIf(unParPage_, [this] { return genre_ == Fiches; });
     visibleIf(SiBatiment, [this] { return isSheet() && parametresPaie().PP_DossierBTP; });
     visibleIf(SiFenetre, [this] { return isWindow(); });
     for (const int command : {ToutCocher, ToutDecocher})

@@ -11,7 +11,8 @@ namespace ravo {
 
 void registerFunds()
 {
-    registerCommand({.numero = traitementCaisses, .run = KES_L_GereCaisses});
+    registerCommand(
+        {.numero = traitementCaisses, .besoin = Besoin::SocieteOuPlan, .run = KES_L_GereCaisses});
     registerChooser(
         NatureCode::Caisse,
         {.cherche =

@@ -4,6 +4,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/payroll/payslips/payslip_forms.h"
 #include "core/payroll/selection/field_dictionary.h"
+#include "core/platform/switches.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/text.h"
@@ -283,14 +284,20 @@ void registerCatalogue()
 {
     for (const int genre : {Liste, Ecran, Fusion})
         enregistreDocumentGA(genre, GA_LanceListe);
-    const std::pair<int, std::vector<int>> catalogues[] = {{Catalogue, principaux},
-                                                           {Bulletins, {Bulletin}},
-                                                           {Etats, {EtatDesMenus}},
-                                                           {Imports, {Import}}};
-    for (const auto& [commande, genres] : catalogues)
-        registerCommand({.numero = commande,
-                         .prealables = {Prealable::EspaceDisque},
-                         .run = [commande, genres] { gereCatalogueGA(commande, genres); }});
+    const auto add = [](MainCommand command, const std::vector<int>& genres) {
+        command.prealables = {Prealable::EspaceDisque};
+        command.run = [numero = command.numero, genres] { gereCatalogueGA(numero, genres); };
+        registerCommand(std::move(command));
+    };
+    add({.numero = Catalogue,
+         .besoin = Besoin::Rien,
+         .portee = Portee::ToutesLesSocietes,
+         .droit = 100 * Catalogue},
+        principaux);
+    add({.numero = Bulletins, .besoin = Besoin::Rien}, {Bulletin});
+    add({.numero = Etats, .etat = [] { return retireeSauf(!ParametrePresent(u"/GAACCES")); }},
+        {EtatDesMenus});
+    add({.numero = Imports}, {Import});
     // It asks before it opens a screen that checks the right.
     registerCommand({.numero = AutresDocuments,
                      .run =
@@ -304,10 +311,15 @@ void registerCatalogue()
         if (const auto etat = choisitDocumentGA(Execution, principaux))
             imprimeDocumentGA(*etat);
     };
-    // No menu shows the other two.
-    for (const int commande : {Execution, EditionsGenerales, EditionsGA})
+    registerCommand({.numero = Execution,
+                     .prealables = {Prealable::Societe, Prealable::EspaceDisque},
+                     .run = execute,
+                     .droit = 100 * Execution});
+    // No menu shows these two.
+    for (const int commande : {EditionsGenerales, EditionsGA})
         registerCommand({.numero = commande,
                          .prealables = {Prealable::Societe, Prealable::EspaceDisque},
+                         .travaux = {Travail::Ventilation},
                          .run = execute});
     registerForms();
     declareScreenSample(ListeDocuments, [] { gereCatalogueGA(Catalogue, principaux); });

@@ -96,8 +96,12 @@ bool choisitSelectionGA()
 
 void registerSelections()
 {
-    registerCommand(
-        {.numero = traitement, .prealables = {Prealable::EspaceDisque}, .run = gereSelectionsGA});
+    registerCommand({.numero = traitement,
+                     .prealables = {Prealable::EspaceDisque},
+                     .besoin = Besoin::Rien,
+                     .portee = Portee::ToutesLesSocietes,
+                     .run = gereSelectionsGA,
+                     .droit = traitement * 100});
     ChoisitSelectionGA = choisitSelectionGA;
     declareScreenSample(ecranListe, gereSelectionsGA);
     declareScreenSample(7600, [] { GA_ChoisitChamp(); });

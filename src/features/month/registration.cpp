@@ -1,5 +1,6 @@
 #include "features/month/registration.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/payroll/events/leave_requests.h"
 #include "core/payroll/periods/period_closing.h"
@@ -24,32 +25,55 @@ void closeTheMonth()
 void registerPeriodic()
 {
     using enum Prealable;
-    const struct {
-        int commande;
-        int ecran;
-        std::vector<Prealable> prealables;
-        std::function<void()> run;
-    } entries[] = {
-        {52, 366, {FermerTout}, [] { EMS_G_LanceEcran(ModePurge::Historiques); }},
-        {128, 198, {}, PAI_E_LanceEdition},
-        {129, 234, {}, CST_GS_Lance},
-        {138, 289, {FermerTout, Periode}, [] { BCLO_G_LanceCloture(ModeCloture::Individuelle); }},
-        {139, 290, {Periode, FermerTout}, closeTheMonth},
-        {140, 312, {FermerTout, Periode}, BCAL_G_LanceCalculBulletins},
-        {141, 291, {FermerTout}, BOUV_G_LanceOuverture},
-        {144, 402, {FermerTout, Societe}, BAUG_G_LanceTraitement},
-        {170, 333, {FermerTout, Societe}, BAUG_G_LanceAugmentation},
-        {456, 1158, {FermerTout, Societe}, BAUG_G_LanceModification},
-        {495, 1178, {FermerTout, Societe}, BAUG_G_LanceRemiseACalculer},
+    using enum Travail;
+    const auto add = [](int ecran, const MainCommand& command) {
+        registerCommand(command);
+        declareScreenSample(ecran, command.run);
     };
-    for (const auto& entry : entries) {
-        registerCommand(
-            {.numero = entry.commande, .prealables = entry.prealables, .run = entry.run});
-        declareScreenSample(entry.ecran, entry.run);
-    }
-    registerCommand({.numero = 57, .prealables = {FermerTout}, .run = [] {
-                         EMS_G_LanceEcran(ModePurge::Duplicatas);
-                     }});
+    add(366, {.numero = 52,
+              .prealables = {FermerTout},
+              .besoin = Besoin::SocieteSeule,
+              .travaux = {Seul},
+              .run = [] { EMS_G_LanceEcran(ModePurge::Historiques); },
+              .droit = 5200});
+    add(198,
+        {.numero = 128, .besoin = Besoin::SocieteSeule, .run = PAI_E_LanceEdition, .droit = 12800});
+    add(234, {.numero = 129, .run = CST_GS_Lance});
+    add(289, {.numero = 138, .prealables = {FermerTout, Periode}, .run = [] {
+                  BCLO_G_LanceCloture(ModeCloture::Individuelle);
+              }});
+    add(290, {.numero = 139, .prealables = {Periode, FermerTout}, .run = closeTheMonth});
+    add(312, {.numero = 140,
+              .prealables = {FermerTout, Periode},
+              .travaux = {Bulletins, LectureDuPlan},
+              .run = BCAL_G_LanceCalculBulletins});
+    add(291, {.numero = 141,
+              .prealables = {FermerTout},
+              .besoin = Besoin::SocieteSeule,
+              .run = BOUV_G_LanceOuverture,
+              .etat = [] {
+                  return retireeSauf(!GSOC_BasesOuvertes() || !parametresPaie().PP_Mois_Ouvert);
+              }});
+    add(402, {.numero = 144,
+              .prealables = {FermerTout, Societe},
+              .periodeOuverte = true,
+              .travaux = {Seul},
+              .run = BAUG_G_LanceTraitement});
+    add(333, {.numero = 170,
+              .prealables = {FermerTout, Societe},
+              .travaux = {Bulletins, LectureDuPlan},
+              .run = BAUG_G_LanceAugmentation});
+    add(1158, {.numero = 456,
+               .prealables = {FermerTout, Societe},
+               .travaux = {UneFois, Bulletins, LectureDuPlan},
+               .run = BAUG_G_LanceModification});
+    add(1178,
+        {.numero = 495, .prealables = {FermerTout, Societe}, .run = BAUG_G_LanceRemiseACalculer});
+    registerCommand({.numero = 57,
+                     .prealables = {FermerTout},
+                     .travaux = {Seul},
+                     .run = [] { EMS_G_LanceEcran(ModePurge::Duplicatas); },
+                     .droit = 5700});
     declareScreenSample(398, [] { QST_L_LanceQuestionnaire(); });
     declareCalculationSamples();
     declareOpeningSamples();

@@ -25,20 +25,34 @@ void registerPayments()
         {175, {EcrituresDetaillees, Comptabilite, 0, "PC3", fabriqueDe<TObjetEditionEcritures>}},
     };
     for (const auto& [commande, description] : accounting)
-        registerReport(commande, description, {Prealable::FermerTout, Prealable::Societe});
-    const std::pair<int, DescriptionEdition> reports[] = {
-        {134, {EtatDesPaiements, EcranPaiements, 0, "ETATPAIE", fabriqueDe<TObjetEP>}},
-        {135, {Virements, EcranVirements, 0, "VD1", fabriqueDe<TObjetVir>}},
-        {136, {Cheques, EcranCheques, 0, "ChqEur1", fabriqueDe<TObjetChe>}},
-        {137, {PontBancaire, EcranPont, 0, "PONTCPT", fabriqueDe<TObjetLB>}},
-        {143, {EtatDesAcomptes, EcranPaiements, 0, "ETATACOMPTE", fabriqueDe<TObjetEP>}},
+        registerReport(
+            {.numero = commande, .prealables = {Prealable::FermerTout, Prealable::Societe}},
+            description);
+
+    const std::pair<MainCommand, DescriptionEdition> ofTheMonth[] = {
+        {{.numero = 134, .travaux = {Travail::LectureDuPlan}},
+         {EtatDesPaiements, EcranPaiements, 0, "ETATPAIE", fabriqueDe<TObjetEP>}},
+        {{.numero = 135, .besoin = Besoin::SocieteSeule},
+         {Virements, EcranVirements, 0, "VD1", fabriqueDe<TObjetVir>}},
+        {{.numero = 136}, {Cheques, EcranCheques, 0, "ChqEur1", fabriqueDe<TObjetChe>}},
+        {{.numero = 137, .besoin = Besoin::SocieteSeule},
+         {PontBancaire, EcranPont, 0, "PONTCPT", fabriqueDe<TObjetLB>}},
+    };
+    for (auto [command, description] : ofTheMonth) {
+        command.periodeOuverte = true;
+        registerReport(command, description);
+    }
+    registerReport({.numero = 143, .travaux = {Travail::Acomptes, Travail::LectureDuPlan}},
+                   {EtatDesAcomptes, EcranPaiements, 0, "ETATACOMPTE", fabriqueDe<TObjetEP>});
+    const std::pair<int, DescriptionEdition> advances[] = {
         {145, {VirementsAcomptes, EcranVirements, 0, "VD1", fabriqueDe<TObjetVir>}},
         {146, {ChequesAcomptes, EcranCheques, 0, "ChqEur1", fabriqueDe<TObjetChe>}},
         {147, {PontBancaireAcomptes, EcranPont, 0, "PONTCPT", fabriqueDe<TObjetLB>}},
-        {434, {ExportEpargne, EcranEpargne, 0, "EPARSAL2", fabriqueDe<TExportEpargneSalariale>}},
     };
-    for (const auto& [commande, description] : reports)
-        registerReport(commande, description);
+    for (const auto& [commande, description] : advances)
+        registerReport({.numero = commande, .travaux = {Travail::Acomptes}}, description);
+    registerReport(
+        434, {ExportEpargne, EcranEpargne, 0, "EPARSAL2", fabriqueDe<TExportEpargneSalariale>});
     declarePayingAccountSample();
     registerIbanAssistant();
 }

@@ -24,14 +24,22 @@ constexpr int commandeVisualiserEdition = 1029;
 
 void registerMainCommands()
 {
-    const auto add = [](int numero, std::vector<Prealable> prealables, std::function<void()> run) {
-        registerCommand({.numero = numero, .prealables = prealables, .run = run, .libelle = {}});
-    };
-    add(commandeEditionBulletins, {Prealable::FermerTout, Prealable::Periode},
-        [] { BCUM_E_ImprimeBulletinObjets(); });
-    add(commandeVerificationCumuls, {Prealable::FermerTout}, VERIFCUM_Lance);
-    add(commandeVerificationBulletins, {Prealable::FermerTout, Prealable::Societe}, VERIFCUM_Lance);
-    add(commandeVisualiserEdition, {}, [] { TQNViewerSPO(); });
+    registerCommand({.numero = commandeEditionBulletins,
+                     .prealables = {Prealable::FermerTout, Prealable::Periode},
+                     .travaux = {Travail::Bulletins, Travail::LectureDuPlan},
+                     .run = [] { BCUM_E_ImprimeBulletinObjets(); }});
+    registerCommand({.numero = commandeVerificationCumuls,
+                     .prealables = {Prealable::FermerTout},
+                     .besoin = Besoin::SocieteSeule,
+                     .run = VERIFCUM_Lance});
+    registerCommand({.numero = commandeVerificationBulletins,
+                     .prealables = {Prealable::FermerTout, Prealable::Societe},
+                     .travaux = {Travail::Seul},
+                     .run = VERIFCUM_Lance,
+                     .droit = commandeVerificationBulletins * 100});
+    registerCommand({.numero = commandeVisualiserEdition, .besoin = Besoin::Rien, .run = [] {
+                         TQNViewerSPO();
+                     }});
 }
 
 void registerEmployeeOutputs()

@@ -141,9 +141,11 @@ void registerPosts()
 {
     enregistreListe(GenrePoste::EmploiType, NatureCode::TypeEmploi);
     enregistreListe(GenrePoste::Poste, NatureCode::Poste);
-    registerCommand({.numero = droitCreerPoste, .prealables = {Prealable::Societe}, .run = [] {
-                         EMPTY_G_GereTypeEmploi(GenrePoste::Poste, {.mode = ModeFiche::Creation});
-                     }});
+    registerCommand(
+        {.numero = droitCreerPoste,
+         .prealables = {Prealable::Societe},
+         .run = [] { EMPTY_G_GereTypeEmploi(GenrePoste::Poste, {.mode = ModeFiche::Creation}); },
+         .droit = droitCreerPoste});
     declarePostScreens();
     declarePostPrints();
 }

@@ -245,8 +245,9 @@ void TABGCC_E_ImprimeTable(int table)
 void registerSkillCodes()
 {
     for (int table = 0; table < int(commandes.size()); ++table)
-        registerCommand(
-            {.numero = commandes.at(table), .run = [table] { TABGCC_L_GereCodes(table); }});
+        registerCommand({.numero = commandes.at(table),
+                         .besoin = table == 0 ? Besoin::SocieteOuPlan : Besoin::Societe,
+                         .run = [table] { TABGCC_L_GereCodes(table); }});
     registerChooser(
         NatureCode::Competence,
         {.cherche = cherche,

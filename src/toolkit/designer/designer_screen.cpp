@@ -170,9 +170,9 @@ void registerFormDesigner()
 {
     SAISVARS_FixeFabriqueType(FieldKind::FormDesigner, factoryOf<TFormulaire2>());
     registerCommand({.numero = DesignerCommand,
-                     .prealables = {},
+                     .besoin = Besoin::Rien,
                      .run = FORMGA_LanceFormulaires,
-                     .libelle = {}});
+                     .droit = DesignerCommand * 100});
     declareSamples();
 }
 

@@ -122,17 +122,20 @@ void LanceEditionParNumero(int genre, int sousGenre, int commande)
     });
 }
 
-void registerReport(int commande, DescriptionEdition description, std::vector<Prealable> prealables,
-                    std::function<QString()> libelle)
+void registerReport(int commande, DescriptionEdition description)
 {
-    const auto open = [genre = description.genre] { LanceEditionParNumero(genre); };
-    description.fonction = commande * rightsPerCommand;
-    registerCommand({.numero = commande,
-                     .prealables = std::move(prealables),
-                     .run = open,
-                     .libelle = std::move(libelle)});
+    registerReport(MainCommand{.numero = commande}, std::move(description));
+}
+
+void registerReport(MainCommand command, DescriptionEdition description)
+{
+    command.run = [genre = description.genre] { LanceEditionParNumero(genre); };
+    if (command.prealables.empty())
+        command.prealables = {Prealable::Societe};
     if (!hasScreenSample(description.ecran))
-        declareScreenSample(description.ecran, open);
+        declareScreenSample(description.ecran, command.run);
+    description.fonction = command.numero * rightsPerCommand;
+    registerCommand(std::move(command));
     enregistreEdition(std::move(description));
 }
 

@@ -18,10 +18,11 @@ constexpr int ExclureNatures = 234;
 void LanceEditionParNumero(int genre, int sousGenre = 0, int commande = 0);
 
 // Registers a kind, the main command that opens it, whose number times 100 is its right, and the
-// sample of its screen. `libelle` is for a command that some companies do not have.
-void registerReport(int commande, DescriptionEdition description,
-                    std::vector<Prealable> prealables = {Prealable::Societe},
-                    std::function<QString()> libelle = {});
+// sample of its screen.
+void registerReport(int commande, DescriptionEdition description);
+// For a command that says more of itself. `run` is given, and Prealable::Societe unless it names
+// others.
+void registerReport(MainCommand command, DescriptionEdition description);
 
 // Lets the user untick natures in the report's `exclus`. Working time fills it.
 extern std::function<void(TObjetEdition&)> ChoisitNaturesExclues;

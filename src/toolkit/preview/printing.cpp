@@ -17,9 +17,11 @@ void installPrinting()
     printHooks().CrochetChoixImprimante = SELIMP_ChoixImprimanteTravail;
     RAPPORT_FixeProcedure(RAPPORT_Standard);
     registerCommand({.numero = PrinterListCommand,
-                     .prealables = {},
+                     .besoin = Besoin::Rien,
+                     .portee = Portee::ToutesLesSocietes,
+                     .travaux = {Travail::UneFois},
                      .run = ROOTUNIT_ListeImprimantes,
-                     .libelle = {}});
+                     .droit = PrinterListCommand * 100});
     declarePrinterSamples();
     declareDestinationSamples();
 }

@@ -121,6 +121,13 @@ TEST_P(Modules, JoinTheCompanyOfTheirCallerOrSayWhyNot)
                   entete.motPasseUtilisateur = "faux";
               }),
               Connexion | UtilisateurRefuse);
+
+    enum { SaisieDesBulletins = 131, Cloture = 139 };
+    for (const auto& [held, answer] :
+         {std::pair(int(SaisieDesBulletins), int(Succes)), {Cloture, Ouverture | SocieteOccupee}}) {
+        const Reservation colleague = PRCI_DebutTraitement({.numero = held, .utilisateur = "LUI"});
+        EXPECT_EQ(join([](auto& entete) { entete.autonome = 1; }), answer) << held;
+    }
     EXPECT_EQ(user.errors, QStringList());
 }
 

@@ -2,16 +2,14 @@
 // the other users are doing.
 #pragma once
 
+#include "core/session/commands.h"
 #include "core/session/processings.h"
 
 namespace ravo {
 
-enum class EtatCommande { Active, Grisee, Retiree };
-
-// How the menus show it. A command that is not active is refused, wherever it comes from.
 EtatCommande etatCommande(int commande);
 
-// The right that the shell checks by itself; a refusal is reported.
+// Whether the user holds its rights; a refusal is reported.
 bool PRGROOT_DroitCommande(int commande);
 
 bool PRGROOT_CompatibiliteTraitement(const F_INSTANCE& nouveau, const F_INSTANCE& existant,

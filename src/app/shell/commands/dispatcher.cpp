@@ -68,8 +68,7 @@ void PRGROOT_ExecuteCommande(const MainCommand& command)
     DEBUGW_EcritTraceEntiers(u" >>>>>>>>>>>>>>>>>>> PRGROOT <<<<<<<<<< ", command.numero);
     if (etatCommande(command.numero) != EtatCommande::Active)
         return reportMissingRight();
-    if (PRGROOT_ActiveEcranOuvert(command.numero) || !PRGROOT_DroitCommande(command.numero) ||
-        !requireRight(command.droit))
+    if (PRGROOT_ActiveEcranOuvert(command.numero) || !PRGROOT_DroitCommande(command.numero))
         return;
     const auto reservation = std::make_shared<Reservation>(reserveCommande(command.numero));
     if (*reservation && std::ranges::all_of(command.prealables, satisfied))

@@ -14,7 +14,6 @@ namespace {
 
 constexpr int groupe = 100;
 enum Champ { Saisie = 1, Raison = 2, Ancien = 4, Nouveau = 5, Obligatoire = 6, Confirmation = 7 };
-enum Handler { AncienMotDePasse = 1, MotDePasseObligatoire = 2 };
 enum Message { MotDePasseFaux = 861, SaisiesDifferentes = 862, NonEnregistre = 863 };
 
 bool isExempt(const Class_PSC& societe)
@@ -39,8 +38,8 @@ public:
         bind(groupe, Nouveau, nouveau_);
         bind(groupe, Confirmation, confirmation_);
         bind(groupe, Obligatoire, obligatoire_);
-        visibleIf(AncienMotDePasse, [this] { return !exempt_; });
-        visibleIf(MotDePasseObligatoire, isAdministrator);
+        visibleIf(ancien_, [this] { return !exempt_; });
+        visibleIf(obligatoire_, isAdministrator);
         onRequest(1, [this](ScreenCall& call) {
             return call.request == commandeValider ? change() : ScreenAnswer::Close;
         });

@@ -51,7 +51,7 @@ public:
         bind("nom", nom_);
         bind("dossier", dossier_);
         bind("fichier", fichier_);
-        onValidate(Installation, [this](FieldCall& call) {
+        onValidate(installation_, [this](FieldCall& call) {
             if (call.changed()) {
                 connues_ = 0;
                 charge(call.value.text());
@@ -71,7 +71,7 @@ public:
     std::optional<RepriseChoisie> choix;
 
 private:
-    enum Handler { Installation = 1, Liste = 2 };
+    static constexpr int Liste = 2;
     static constexpr int commandeChercher = 201;
 
     void charge(const QString& installation)

@@ -72,10 +72,10 @@ public:
         bind(groupeSociete, 3, dossier_);
         bind(groupeSociete, 4, nom_);
         onField(
-            Plan,
+            plan_,
             {.display = [](FieldCall&) { return mayCreatePlan() ? Answer::Yes : Answer::Hidden; },
              .validate = [this](FieldCall& call) { return chooseKind(call); }});
-        onValidate(Raison, [this](FieldCall& call) {
+        onValidate(creation.raison, [this](FieldCall& call) {
             if (nom_ == fileNameFor(creation.raison))
                 nom_ = fileNameFor(call.value.text());
             return Answer::YesRedisplay;
@@ -86,8 +86,6 @@ public:
     }
 
 private:
-    enum Handler { Plan = 1, Raison = 2 };
-
     static bool mayCreatePlan() { return typesAutorises() & maskOf(FileType::UserPlan); }
 
     Answer chooseKind(FieldCall& call)
@@ -126,19 +124,17 @@ public:
         bind(groupeModele, 1, choix_);
         bind(groupeModele, 2, copieComplete_);
         bind(groupeModele, 3, chemin_);
-        onValidate(Choix, [this](FieldCall& call) {
+        onValidate(choix_, [this](FieldCall& call) {
             if (call.changed())
                 choose(ModeleChoisi(call.value.integer()));
             return Answer::YesRedisplay;
         });
-        enabledIf(CopieComplete, [this] { return hasAccounting(choix()); });
-        onField(Chemin, FieldEvents{.display = [this](FieldCall&) { return showButtons(); }});
+        enabledIf(copieComplete_, [this] { return hasAccounting(choix()); });
+        onField(chemin_, FieldEvents{.display = [this](FieldCall&) { return showButtons(); }});
         onRequest(1, [this](ScreenCall& call) { return run(call.request); });
     }
 
 private:
-    enum Handler { Chemin = 6, Choix = 10, CopieComplete = 13 };
-
     ModeleChoisi choix() const { return ModeleChoisi(choix_); }
 
     // The standard plan has the accounts, the journal and the entries of a payroll.
@@ -248,7 +244,6 @@ std::optional<GenreCopie> demandeGenreCopie(bool sansSalarie)
 
 bool SOC_T_SaisieCompte(CopieModele& copie)
 {
-    constexpr int handlerCompte = 100;
     constexpr int confirmed = int(GenreCopie::PaieEtComptabilite);
     copie.intituleCompte = LibelleCodeC(labelCompteSalaries);
 
@@ -256,7 +251,7 @@ bool SOC_T_SaisieCompte(CopieModele& copie)
     const File<F_CPX> comptes = contexte->files().add<F_CPX>();
     contexte->bind(groupeSociete, 3, copie.compte);
     contexte->bind(groupeSociete, 4, copie.intituleCompte);
-    contexte->onValidate(handlerCompte, [&](FieldCall& call) {
+    contexte->onValidate(copie.compte, [&](FieldCall& call) {
         PrepareCleCompte(comptes, call.value.text());
         copie.intituleCompte = found(SCHERCHER(comptes, 1)) ? comptes->CX_Intitule.text()
                                                             : LibelleCodeC(labelCompteSalaries);

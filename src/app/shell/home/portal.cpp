@@ -26,8 +26,7 @@ public:
     explicit TObjPortailRH(const RecentCompanies& recent) : recent_(recent)
     {
         bind("page", page_);
-        constexpr int champPage = 1;
-        onField(champPage, [this](FieldCall&) {
+        onField(page_, [this](FieldCall&) {
             page_ = adresse();
             return Answer::Yes;
         });

@@ -14,10 +14,12 @@
 #include "core/database/company/bases.h"
 #include "core/database/company/catalogue.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/company_opening.h"
 #include "core/maintenance/upgrade/structure_upgrade.h"
 #include "core/session/commands.h"
 #include "core/session/company_paths.h"
 #include "core/session/rights.h"
+#include "core/session/run_mode.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/windows/frame.h"
 #include "toolkit/windows/screen_window.h"
@@ -27,17 +29,19 @@ namespace {
 
 using namespace CommandeRacine;
 
-void registerSwitch(int numero, void (RootWindow::*action)())
+void registerSwitch(MainCommand command, void (RootWindow::*action)())
 {
-    registerCommand({.numero = numero, .prealables = {Prealable::FermerTout}, .run = [action] {
-                         (RootWindow::instance()->*action)();
-                     }});
+    command.prealables = {Prealable::FermerTout};
+    command.run = [action] { (RootWindow::instance()->*action)(); };
+    registerCommand(std::move(command));
 }
 
 void registerRecentCompanies()
 {
     for (int rank = 0; rank < RecentCompanies::capacity; ++rank) {
         registerCommand({.numero = PremiereRecente + rank,
+                         .besoin = Besoin::Rien,
+                         .portee = Portee::Aucune,
                          .run =
                              [rank] {
                                  RootWindow::instance()->openListed(
@@ -110,43 +114,96 @@ void declareSamples()
 
 void registerRoot()
 {
-    registerSwitch(Creer, &RootWindow::ROOTUNIT_CreeSociete);
+    registerSwitch({.numero = Creer,
+                    .besoin = Besoin::Rien,
+                    .portee = Portee::Programme,
+                    .travaux = {Travail::UneFois},
+                    .droit = Creer * 100,
+                    .autreDroit = droitOuvrir},
+                   &RootWindow::ROOTUNIT_CreeSociete);
     VER_X_PrepareFichiers();
-    for (const auto& [numero, format] : {std::pair{RepriseCopie, FormatAncien::Fichiers},
-                                         {RepriseConversion, FormatAncien::Bruts}}) {
-        registerCommand(
-            {.numero = numero, .prealables = {Prealable::FermerTout}, .run = [format = format] {
-                 RootWindow::instance()->takeOldCompany(format);
-             }});
-    }
-    registerSwitch(Ouvrir, &RootWindow::chooseCompany);
-    registerSwitch(Fermer, &RootWindow::ROOTUNIT_FermeSociete);
+    registerCommand({.numero = RepriseCopie,
+                     .prealables = {Prealable::FermerTout},
+                     .besoin = Besoin::Rien,
+                     .run = [] { RootWindow::instance()->takeOldCompany(FormatAncien::Fichiers); },
+                     .droit = RepriseCopie * 100});
+    registerCommand({.numero = RepriseConversion,
+                     .prealables = {Prealable::FermerTout},
+                     .besoin = Besoin::Rien,
+                     .portee = Portee::ToutesLesSocietes,
+                     .travaux = {Travail::UneFois},
+                     .run = [] { RootWindow::instance()->takeOldCompany(FormatAncien::Bruts); },
+                     .droit = RepriseConversion * 100});
+    registerSwitch(
+        {.numero = Ouvrir, .besoin = Besoin::Rien, .portee = Portee::Aucune, .droit = droitOuvrir},
+        &RootWindow::chooseCompany);
+    registerSwitch({.numero = Fermer, .besoin = Besoin::SocieteOuPlan, .portee = Portee::Aucune},
+                   &RootWindow::ROOTUNIT_FermeSociete);
     for (const int numero : {PlanStandard, PlanDePaie, PlanEnMiseAJour}) {
-        registerCommand({.numero = numero, .prealables = {Prealable::FermerTout}, .run = [=] {
+        registerCommand({.numero = numero,
+                         .prealables = {Prealable::FermerTout},
+                         .besoin = Besoin::Rien,
+                         .portee = Portee::ToutesLesSocietes,
+                         .run = [=] {
                              if (requireRight(numero * 100, TousLesDroits))
                                  RootWindow::instance()->openStandardPlan();
                          }});
     }
-    registerSwitch(PlanDepuisSociete, &RootWindow::openStandardPlan);
-    registerSwitch(QuitterPlan, &RootWindow::leavePlan);
+    registerSwitch(
+        {.numero = PlanDepuisSociete, .besoin = Besoin::Rien, .portee = Portee::ToutesLesSocietes},
+        &RootWindow::openStandardPlan);
+    const auto withAPlan = [] { return retireeSauf(modeExecution() != ModeExecution::Normal); };
+    registerSwitch({.numero = QuitterPlan,
+                    .besoin = Besoin::Rien,
+                    .portee = Portee::Aucune,
+                    .etat = withAPlan},
+                   &RootWindow::leavePlan);
     registerRecentCompanies();
 
-    registerCommand({.numero = Quitter, .run = [] { TMDIWindow::instance()->close(); }});
-    registerCommand({.numero = Gerer, .run = [] { RootWindow::instance()->manageCompanies(); }});
-    registerCommand({.numero = MotDePasse, .run = changeMotDePasseSociete});
+    registerCommand(
+        {.numero = Quitter, .besoin = Besoin::Rien, .portee = Portee::Aucune, .run = [] {
+             TMDIWindow::instance()->close();
+         }});
+    registerCommand({.numero = Gerer,
+                     .besoin = Besoin::Rien,
+                     .portee = Portee::Programme,
+                     .travaux = {Travail::UneFois},
+                     .run = [] { RootWindow::instance()->manageCompanies(); },
+                     .droit = Gerer * 100});
+    registerCommand({.numero = MotDePasse,
+                     .besoin = Besoin::SocieteSeule,
+                     .run = changeMotDePasseSociete,
+                     .droit = MotDePasse * 100});
     registerCommand({.numero = Remplir,
                      .prealables = {Prealable::FermerTout},
-                     .run = SOC_T_InitialiseDepuisSociete});
-    registerCommand({.numero = EtatFichiers, .run = etatDesFichiers});
+                     .portee = Portee::Programme,
+                     .run = SOC_T_InitialiseDepuisSociete,
+                     .droit = Remplir * 100,
+                     .etat = [] { return retireeSauf(!GSOC_ModeSQL()); }});
+    registerCommand({.numero = EtatFichiers, .run = etatDesFichiers, .droit = EtatFichiers * 100});
     // A server looks after its own indexes.
     registerCommand({.numero = Reorganiser,
                      .prealables = {Prealable::FermerTout},
                      .run = reorganiseLesFichiers,
+                     .droit = Reorganiser * 100,
                      .libelle = [] { return GSOC_ModeSQL() ? "" : "&Réorganiser les fichiers…"; }});
-    registerCommand({.numero = OptionsOuverture, .run = DIALOPEN_ParametresDialogue});
-    registerCommand({.numero = Preferences, .run = PRG_X_OuvrePreferences});
+    registerCommand({.numero = OptionsOuverture,
+                     .besoin = Besoin::Rien,
+                     .portee = Portee::ToutesLesSocietes,
+                     .run = DIALOPEN_ParametresDialogue,
+                     .droit = OptionsOuverture * 100});
+    registerCommand({.numero = Preferences,
+                     .besoin = Besoin::Rien,
+                     .portee = Portee::Aucune,
+                     .run = PRG_X_OuvrePreferences});
+    const auto forTheAdministrator = [] {
+        return isAdministrator() ? EtatCommande::Active : EtatCommande::Grisee;
+    };
     for (const int numero : {3, 4, 6})
-        registerCommand({.numero = numero, .run = [=] { sendToActiveScreen(numero); }});
+        registerCommand({.numero = numero,
+                         .portee = Portee::Aucune,
+                         .run = [=] { sendToActiveScreen(numero); },
+                         .etat = forTheAdministrator});
     registerFontCommands();
     registerOutsideTools();
     declareSamples();

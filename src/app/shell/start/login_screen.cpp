@@ -12,7 +12,6 @@ namespace {
 
 constexpr int groupe = 200;
 constexpr int messageRefused = 850;
-enum Handler { Nom = 1, MotDePasse = 2, Mode = 3 };
 enum Commande { Valider = 1, Connexions = 10 };
 
 class ContexteIdentification : public ContexteEcran {
@@ -28,9 +27,9 @@ public:
         bind(groupe, 3, password_);
         bind(groupe, 4, enregistrementSysteme().dateDeTravail);
         bind(groupe, 5, version_);
-        enabledIf(Nom, [this] { return !bySystemAccount_; });
-        enabledIf(MotDePasse, [this] { return !bySystemAccount_; });
-        onValidate(Mode, [](FieldCall&) { return Answer::YesRedisplay; });
+        enabledIf(login_, [this] { return !bySystemAccount_; });
+        enabledIf(password_, [this] { return !bySystemAccount_; });
+        onValidate(bySystemAccount_, [](FieldCall&) { return Answer::YesRedisplay; });
         onRequest(1, [this](ScreenCall& call) { return run(call.request); });
     }
 

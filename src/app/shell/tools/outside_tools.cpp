@@ -151,11 +151,12 @@ void recompileScreens(const QString& script)
 
 void registerManual(int numero, const QString& folder, std::function<int()> label)
 {
-    registerCommand({.numero = numero, .run = [=] {
-                         if (!OuvreDocumentDossier(label(), folder))
-                             MAIN_AfficheMessage(Boite::Information, messageDocumentAbsent,
-                                                 NomDocumentLibelle(label(), folder));
-                     }});
+    registerCommand(
+        {.numero = numero, .besoin = Besoin::Rien, .portee = Portee::Aucune, .run = [=] {
+             if (!OuvreDocumentDossier(label(), folder))
+                 MAIN_AfficheMessage(Boite::Information, messageDocumentAbsent,
+                                     NomDocumentLibelle(label(), folder));
+         }});
 }
 
 void registerManuals()
@@ -175,6 +176,8 @@ struct Tool {
     std::function<QString()> locate; // empty when the tool is not there
     std::function<void(const QString& path)> start;
     int droit = 0;
+    Besoin besoin = Besoin::Societe;
+    Portee portee = Portee::Societe;
 };
 
 } // namespace
@@ -183,10 +186,11 @@ void registerOutsideTools()
 {
     const auto start = [](const QString& path) { startProgram(path); };
     const Tool tools[] = {
-        {Aide, "&Aide", helpFile, PRGROOT_Aide},
-        {Calculatrice, "&Calculatrice", calculator, start},
+        {Aide, "&Aide", helpFile, PRGROOT_Aide, 0, Besoin::Rien, Portee::Aucune},
+        {Calculatrice, "&Calculatrice", calculator, start, 0, Besoin::Rien, Portee::Aucune},
         {Recompilation, "Recompiler les écra&ns",
-         [] { return firstExisting({"CompilationRSC.Bat"}); }, recompileScreens},
+         [] { return firstExisting({"CompilationRSC.Bat"}); }, recompileScreens,
+         Recompilation * 100, Besoin::Rien, Portee::ToutesLesSocietes},
         {Guide, "&Guide de la paie", [] { return configuredPath("Outils/Quelvar"); }, showDocument,
          Guide * 100},
         {Transmission, "&Transmettre les déclarations",
@@ -199,6 +203,8 @@ void registerOutsideTools()
     for (const Tool& tool : tools) {
         registerCommand(
             {.numero = tool.numero,
+             .besoin = tool.besoin,
+             .portee = tool.portee,
              .run = [tool] { tool.start(tool.locate()); },
              .droit = tool.droit,
              .libelle = [tool] { return tool.locate().isEmpty() ? QString() : tool.libelle; }});

@@ -19,7 +19,6 @@ namespace {
 
 constexpr int groupe = 200;
 constexpr int commandeOk = 1;
-constexpr int champAlertes = 1;
 constexpr int shortestDelay = 5; // seconds
 constexpr double twipsPerTenthOfMillimetre = 1440.0 / 254;
 constexpr int accesLocal = 1;
@@ -45,7 +44,8 @@ public:
         bind(groupe, 2028, edited_.ControleSIRET);
         bind(groupe, 2030, edited_.ZoneNotificationActive);
         bind(groupe, 2031, acces_);
-        visibleIf(champAlertes, [] { return findCommand(CommandeMesAlertes) != nullptr; });
+        visibleIf(FieldKey::value(edited_.ZoneNotificationActive),
+                  [] { return findCommand(CommandeMesAlertes) != nullptr; });
     }
 
     void apply()
@@ -98,7 +98,10 @@ void ChoisitPolice(const char* controls)
 void registerFontCommands()
 {
     for (int numero = 646; const char* controls : {"QLineEdit", "QLabel", "QComboBox"})
-        registerCommand({.numero = numero++, .run = [=] { ChoisitPolice(controls); }});
+        registerCommand(
+            {.numero = numero++, .besoin = Besoin::Rien, .portee = Portee::Aucune, .run = [=] {
+                 ChoisitPolice(controls);
+             }});
 }
 
 void PRG_X_OuvrePreferences()

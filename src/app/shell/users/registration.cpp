@@ -8,8 +8,10 @@
 #include "app/shell/users/rights_screen.h"
 #include "app/shell/users/user_screen.h"
 #include "app/shell/users/users_list.h"
+#include "core/database/company/bases.h"
 #include "core/runtime/program.h"
 #include "core/session/commands.h"
+#include "core/session/rights.h"
 #include "core/session/users.h"
 #include "toolkit/launcher/running_processings.h"
 #include "toolkit/screens/screen_audit.h"
@@ -61,15 +63,36 @@ void declareSamples()
 
 void registerUsers()
 {
-    registerCommand({.numero = ToutesLesFonctions, .run = [] {
-                         if (const int commande = choisitCommande())
-                             runCommand(commande);
-                     }});
-    registerCommand({.numero = Utilisateurs, .run = USR_ListeUtilisateurs});
-    registerCommand({.numero = MaFiche, .run = ouvreMaFiche});
-    registerCommand({.numero = Connexions, .run = [] { OuvreEcranUtilisateursConnectes(); }});
-    registerCommand({.numero = Importer, .run = ouvreImportConfiguration});
+    registerCommand(
+        {.numero = ToutesLesFonctions, .besoin = Besoin::Rien, .portee = Portee::Aucune, .run = [] {
+             if (const int commande = choisitCommande())
+                 runCommand(commande);
+         }});
+    registerCommand({.numero = Utilisateurs,
+                     .besoin = Besoin::Rien,
+                     .portee = Portee::ToutesLesSocietes,
+                     .run = USR_ListeUtilisateurs,
+                     .etat = [] { return retireeSauf(isAdministrator()); }});
+    registerCommand({.numero = MaFiche,
+                     .besoin = Besoin::Rien,
+                     .portee = Portee::ToutesLesSocietes,
+                     .run = ouvreMaFiche,
+                     .droit = MaFiche * 100});
+    const auto withNoCompany = [] {
+        return retireeSauf(isAdministrator() && !GSOC_BasesOuvertes());
+    };
+    registerCommand({.numero = Connexions,
+                     .besoin = Besoin::Rien,
+                     .run = [] { OuvreEcranUtilisateursConnectes(); },
+                     .etat = withNoCompany});
+    registerCommand({.numero = Importer,
+                     .besoin = Besoin::Rien,
+                     .portee = Portee::Programme,
+                     .run = ouvreImportConfiguration,
+                     .etat = withNoCompany});
     registerCommand({.numero = TraitementsEnCours,
+                     .besoin = Besoin::Rien,
+                     .portee = Portee::Aucune,
                      .run = AfficheTraitementsEnCours,
                      .droit = droitTraitementsEnCours});
     declareSamples();

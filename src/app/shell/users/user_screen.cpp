@@ -15,14 +15,7 @@ namespace ravo {
 namespace {
 
 constexpr int groupe = 200;
-enum Handler {
-    Code = 1,
-    MotDePasse = 3,
-    Suivi = 4,
-    Reaffiche = 5,
-    Connexion = 7,
-    Administrateur = 10
-};
+enum Handler { MotDePasse = 3, Reaffiche = 5 };
 enum Message { CodeInvalide = 852, ConnexionUtilisee, ConfirmationFausse, NomManquant };
 
 QString firstFreeCode()
@@ -56,15 +49,15 @@ public:
         bind(groupe, 11, note_);
 
         onField(
-            Code,
+            user_.US_Code,
             {.display = [this](FieldCall&) { return creating() ? Answer::Yes : Answer::Disabled; },
              .validate = [this](FieldCall& call) { return takeCode(call); }});
         enabledIf(MotDePasse, [this] { return !user_.US_CompteSysteme && !withoutPassword_; });
-        onValidate(Connexion, [this](FieldCall& call) {
+        onValidate(user_.US_Connexion, [this](FieldCall& call) {
             return call.zoom() ? pickAccount(call) : Answer::Yes;
         });
-        visibleIf(Suivi, [this] { return SUIVI_Actif() || user_.US_Suivi; });
-        visibleIf(Administrateur, [this] { return isTheAdministrator(); });
+        visibleIf(user_.US_Suivi, [this] { return SUIVI_Actif() || user_.US_Suivi; });
+        visibleIf(user_.US_CompteSystemeParDefaut, [this] { return isTheAdministrator(); });
         onValidate(Reaffiche, [](FieldCall&) { return Answer::YesRedisplay; });
 
         FSS_G_InitContexteFiche(file_, {reinterpret_cast<std::uint8_t*>(&user_), sizeof user_},

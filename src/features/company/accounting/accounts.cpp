@@ -366,7 +366,8 @@ bool findAccount(const DemandeCode& demande)
 template <typename R>
 void registerChart(NatureCode nature)
 {
-    registerCommand({.numero = Chart<R>::commande, .run = gereComptes<R>});
+    registerCommand(
+        {.numero = Chart<R>::commande, .travaux = {Travail::Ventilation}, .run = gereComptes<R>});
     registerChooser(nature,
                     {.cherche = [](const DemandeCode& demande) { return findAccount<R>(demande); },
                      .choisit = onTextCode([](QString& code, int plan) {

@@ -115,12 +115,14 @@ void choisitLeCode(int genre, bool historique)
 void registerBreakdowns()
 {
     for (int genre = 1; genre <= genreCount; ++genre) {
-        registerCommand(
-            {.numero = premiereCommande + genre - 1, .run = [=] { choisitLeCode(genre, false); }});
-        const int historical = premiereCommandeHistorique + genre - 1;
-        registerCommand({.numero = historical,
-                         .run = [=] { choisitLeCode(genre, true); },
-                         .droit = historical * 100});
+        for (const bool historique : {false, true}) {
+            const int numero =
+                (historique ? premiereCommandeHistorique : premiereCommande) + genre - 1;
+            registerCommand({.numero = numero,
+                             .travaux = {Travail::Ventilation},
+                             .run = [=] { choisitLeCode(genre, historique); },
+                             .droit = numero * 100});
+        }
     }
     declareScreenSample(ecranChoix, [] { choisitLeCode(1, true); });
     declareBreakdownSample();

@@ -128,7 +128,7 @@ void editeModeles()
 
 void registerModelPrint()
 {
-    registerCommand({.numero = traitement, .run = editeModeles});
+    registerCommand({.numero = traitement, .run = editeModeles, .droit = traitement * 100});
     declareScreenSample(ecranEdition, editeModeles);
 }
 

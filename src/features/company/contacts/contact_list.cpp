@@ -119,7 +119,8 @@ void ImprimeContacts(const QString& code)
 
 void registerContacts()
 {
-    registerCommand({.numero = traitement, .run = CONTACT_L_GereContacts});
+    registerCommand(
+        {.numero = traitement, .besoin = Besoin::SocieteSeule, .run = CONTACT_L_GereContacts});
     registerChooser(
         NatureCode::Contact,
         {.cherche = findContact,

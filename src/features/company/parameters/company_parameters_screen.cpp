@@ -9,6 +9,7 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/session/commands.h"
+#include "core/session/rights.h"
 #include "features/company/contacts/contacts.h"
 #include "toolkit/common/bounded_fields.h"
 #include "toolkit/common/code_fields.h"
@@ -152,13 +153,22 @@ void registerCompanyParameters()
 {
     registerCommand({.numero = 120,
                      .prealables = {Prealable::FermerTout},
-                     .run = PSC_G_AfficheParametresSociete});
-    registerCommand({.numero = 148, .prealables = {Prealable::FermerTout}, .run = [] {
-                         FSS_G_FixeConsultationSuivante(true);
-                         PSC_G_AfficheParametresSociete();
+                     .besoin = Besoin::SocieteOuPlan,
+                     .run = PSC_G_AfficheParametresSociete,
+                     .droit = 12000});
+    registerCommand({.numero = 148,
+                     .prealables = {Prealable::FermerTout},
+                     .run =
+                         [] {
+                             FSS_G_FixeConsultationSuivante(true);
+                             PSC_G_AfficheParametresSociete();
+                         },
+                     .droit = 14800});
+    registerCommand({.numero = 532, .run = RemetIdentifiantNeutre, .etat = [] {
+                         return retireeSauf(isAdministrator());
                      }});
-    registerCommand({.numero = 532, .run = RemetIdentifiantNeutre});
-    registerCommand({.numero = 121, .run = PSC_E_LanceFiche});
+    registerCommand(
+        {.numero = 121, .besoin = Besoin::SocieteSeule, .run = PSC_E_LanceFiche, .droit = 12100});
     declareScreenSample(Parametres, PSC_G_AfficheParametresSociete);
     declareScreenSample(Edition, PSC_E_LanceFiche);
 }

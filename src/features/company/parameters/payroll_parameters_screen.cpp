@@ -402,17 +402,36 @@ void registerPayrollParameters()
                                         ? ModeParametres::PlanStandard
                                         : ModeParametres::Modification);
     };
-    registerCommand({.numero = 127, .prealables = {Prealable::FermerTout}, .run = run});
-    registerCommand({.numero = 149, .prealables = {Prealable::FermerTout}, .run = [=] {
-                         FSS_G_FixeConsultationSuivante(true);
-                         run();
-                     }});
-    for (const auto& [numero, page] : {std::pair(206, PageParametres::BulletinImprime),
-                                       {211, PageParametres::Calcul},
-                                       {213, PageParametres::Codification}}) {
-        registerCommand({.numero = numero, .prealables = {Prealable::Societe}, .run = [page] {
-                             PAI_G_AfficheParametresPaie(ModeParametres::Modification, page);
-                         }});
+    registerCommand({.numero = 127,
+                     .prealables = {Prealable::FermerTout},
+                     .besoin = Besoin::SocieteOuPlan,
+                     .run = run,
+                     .droit = 12700});
+    registerCommand({.numero = 149,
+                     .prealables = {Prealable::FermerTout},
+                     .run =
+                         [=] {
+                             FSS_G_FixeConsultationSuivante(true);
+                             run();
+                         },
+                     .droit = 14900});
+    const struct {
+        int commande;
+        PageParametres page;
+        std::vector<Travail> travaux = {};
+    } pages[] = {
+        {206, PageParametres::BulletinImprime},
+        {211, PageParametres::Calcul, {Travail::Seul}},
+        {213, PageParametres::Codification, {Travail::Seul}},
+    };
+    for (const auto& [commande, page, travaux] : pages) {
+        registerCommand(
+            {.numero = commande,
+             .prealables = {Prealable::Societe},
+             .travaux = travaux,
+             .run = [page =
+                         page] { PAI_G_AfficheParametresPaie(ModeParametres::Modification, page); },
+             .droit = commande * 100});
     }
     declareScreenSample(ecranParametres, run);
 }

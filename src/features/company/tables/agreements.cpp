@@ -108,7 +108,8 @@ void GereConventionCollective(QString& code)
 
 void registerAgreements()
 {
-    registerCommand({.numero = traitement, .run = COL_L_GereConventions});
+    registerCommand(
+        {.numero = traitement, .besoin = Besoin::SocieteOuPlan, .run = COL_L_GereConventions});
     registerChooser(
         NatureCode::ConventionCollective,
         {.cherche =

@@ -25,17 +25,18 @@ constexpr int typeCount = BaseContratSocial + 1;
 constexpr struct {
     int type;
     int commande;
+    Besoin besoin = Besoin::SocieteOuPlan;
 } commandes[] = {
     {MotifAbsence, 125},
     {MotifDepart, 126},
     {NatureContrat, 123},
     {TypeEntree, 124},
-    {Nationalite, 109},
-    {Langue, 110},
-    {ConditionTravailIrcantec, 49},
-    {FonctionIrcantec, 48},
+    {Nationalite, 109, Besoin::SocieteSeule},
+    {Langue, 110, Besoin::Societe},
+    {ConditionTravailIrcantec, 49, Besoin::Societe},
+    {FonctionIrcantec, 48, Besoin::Societe},
     {CodeCerfa, 494},
-    {FonctionEntreprise, 337},
+    {FonctionEntreprise, 337, Besoin::SocieteSeule},
     {EmploiInsee, 393},
     {Pays, 409},
     {RegimeBase, 450},
@@ -226,8 +227,10 @@ std::optional<F_TAB> TAB_L_ChoisitCode(const TableDeCodes& table, const QString&
 
 void registerCodeTables()
 {
-    for (const auto [type, commande] : commandes)
-        registerCommand({.numero = commande, .run = [type = type] { TAB_L_GereCodes({type}); }});
+    for (const auto [type, commande, besoin] : commandes)
+        registerCommand({.numero = commande, .besoin = besoin, .run = [type = type] {
+                             TAB_L_GereCodes({type});
+                         }});
     registerChooser(NatureCode::CodeTable, {.cherche = cherche,
                                             .choisit = choisit,
                                             .cree = onTextCode([](QString& code, int type) {

@@ -8,19 +8,19 @@ namespace ravo {
 
 void registerDadsu()
 {
-    const auto add = [](int numero, std::function<void()> run,
-                        std::vector<Prealable> prealables = {}) {
+    const auto add = [](MainCommand command, std::function<void()> run) {
         constexpr int functionsPerCommand = 100;
-        registerCommand({.numero = numero,
-                         .prealables = std::move(prealables),
-                         .run = std::move(run),
-                         .droit = numero * functionsPerCommand});
+        command.run = std::move(run);
+        command.droit = command.numero * functionsPerCommand;
+        registerCommand(std::move(command));
     };
-    add(441, [] { LanceExplorateurDADSU(FamilleDADSU::Annuelle); });
-    add(440, [] { LanceExplorateurDADSU(FamilleDADSU::Mensuelle); });
-    add(516, [] { LanceExplorateurDADSU(FamilleDADSU::Assurances); });
-    add(521, importeDeclarationDADSU, {Prealable::FermerTout});
-    add(470, ASSISTDADSU_Assistant);
+    add({.numero = 441, .travaux = {Travail::UneFois}},
+        [] { LanceExplorateurDADSU(FamilleDADSU::Annuelle); });
+    add({.numero = 440, .besoin = Besoin::SocieteSeule, .travaux = {Travail::UneFois}},
+        [] { LanceExplorateurDADSU(FamilleDADSU::Mensuelle); });
+    add({.numero = 516}, [] { LanceExplorateurDADSU(FamilleDADSU::Assurances); });
+    add({.numero = 521, .prealables = {Prealable::FermerTout}}, importeDeclarationDADSU);
+    add({.numero = 470}, ASSISTDADSU_Assistant);
     registerEmployeeAction(ActionSalarie::DeclarationAnnuelle, [](const DemandeSalarie&) {
         LancePreparationDADSU(FamilleDADSU::Annuelle);
     });

@@ -8,8 +8,11 @@ namespace ravo {
 
 void registerDucs()
 {
-    registerCommand(
-        {.numero = 186, .prealables = {Prealable::Societe}, .run = DUCS_L_GereDeclarations});
+    registerCommand({.numero = 186,
+                     .prealables = {Prealable::Societe},
+                     .besoin = Besoin::SocieteSeule,
+                     .travaux = {Travail::LectureDuPlan},
+                     .run = DUCS_L_GereDeclarations});
     declareDucsListSamples();
     declareDucsRecordSamples();
     declareDucsRunSamples();

@@ -49,13 +49,12 @@ QString nameOf(const QString& chemin)
 // Asks for the title, and for the kind of an employee's document.
 bool decrit(F_PIECESJOINTES& document)
 {
-    constexpr int fonctionGenre = 13;
     const auto contexte = std::make_shared<ContexteEcran>();
     QString nom = nameOf(document.PJ_Fichier);
     contexte->bind(groupeEcran, 2, document.PJ_Type);
     contexte->bind(groupeEcran, 4, nom);
     contexte->bind(groupeEcran, 5, document.PJ_Titre);
-    contexte->onField(fonctionGenre, {.display = [](FieldCall& call) {
+    contexte->onField(document.PJ_Type, {.display = [](FieldCall& call) {
                           RetireCodes(call.field, 1u << Tous);
                           return Answer::Yes;
                       }});
@@ -68,14 +67,13 @@ public:
     explicit Documents(const DemandeDocuments& demande)
         : demande_(demande), filtre_(duSalarie() ? Byte(Paie) : Byte(demande.proprietaire))
     {
-        constexpr int fonctionFiltre = 11;
         prepareCle(Bord::Debut);
         FSS_L_InitContexteListe({.fichier = document_});
         setSubtitle(demande.designation);
         bind(groupeEcran, 1, demande_.designation);
         bind(groupeEcran, 2, filtre_);
         bind(groupeEcran, 4, nom_);
-        onValidate(fonctionFiltre, [this](FieldCall& call) {
+        onValidate(filtre_, [this](FieldCall& call) {
             filtre_ = Byte(call.value.integer());
             return Answer::YesRedisplay;
         });

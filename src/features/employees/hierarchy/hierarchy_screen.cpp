@@ -26,9 +26,6 @@ namespace ravo {
 namespace {
 
 constexpr int ecranHierarchie = 1375;
-constexpr int champPremierRole = 206; // deputy, second deputy, assistant
-constexpr int champNiveau = 209;
-constexpr int champAvertissement = 210;
 constexpr int ajouter = 250;
 constexpr int retirer = 251;
 constexpr int messageSubordonnes = 470;
@@ -92,17 +89,17 @@ private:
         for (int role = 0; role < std::ssize(noms_); ++role) {
             bind(200, 2 + role, liens_.roles[role]);
             bind(200, 109 + role, noms_[role]);
-            onField(champPremierRole + role,
+            onField(liens_.roles[role],
                     {.display = [this](FieldCall&) { return enabled(liens_.niveau != 0); },
                      .validate = [this, role](FieldCall& call) { return valideRole(call, role); }});
         }
-        onField(champNiveau, {.display =
-                                  [this](FieldCall&) {
-                                      actualise();
-                                      return enabled(liste_);
-                                  },
-                              .validate = [](FieldCall&) { return Answer::YesRedisplay; }});
-        visibleIf(champAvertissement, [this] { return !avertissement_.isEmpty(); });
+        onField(liens_.niveau, {.display =
+                                    [this](FieldCall&) {
+                                        actualise();
+                                        return enabled(liste_);
+                                    },
+                                .validate = [](FieldCall&) { return Answer::YesRedisplay; }});
+        visibleIf(avertissement_, [this] { return !avertissement_.isEmpty(); });
         bindRecord(ligne_, "subordonne");
         MemoryRows::declare(*this, 1, lignes_, [this](const F_SAL& ligne) { ligne_ = ligne; });
 

@@ -42,7 +42,8 @@ private:
     // --- Fields
     void bindValues();
     // A field of the form: entered only in an edit and while `ouvert` holds.
-    void champ(int fonction, FieldHandler valide = {}, std::function<bool(FieldCall&)> ouvert = {});
+    void champ(const FieldKey& valeur, FieldHandler valide = {},
+               std::function<bool(FieldCall&)> ouvert = {});
     void declareChampsCommuns();
     void declareCodes();
     void declareSalaire();

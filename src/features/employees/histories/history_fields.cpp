@@ -35,29 +35,15 @@ enum Groupe {
 };
 
 enum Fonction {
-    ContratPrevoyance = 11,
     Ordinaire = 12,
-    DateHistorique = 13,
     CodeDeTable = 15,
     Etablissement = 16,
     Unite = 17,
     Poste = 18,
-    Superieur = 19,
-    Modele = 20,
-    Caisse = 21,
     ValeurSalaire = 23,
-    Nationalite = 24,
-    FinDeConge = 25,
     Situation = 26,
-    Constante = 29,
-    Classification = 30,
-    Convention = 42,
-    NomDeNaissance = 44,
     SelonNature = 45,
-    BasePrevoyance = 46,
-    Civilite = 48,
     DetailAccident = 49,
-    Inaptitude = 50,
 };
 
 // The numbers of groups Saisie and Ligne.
@@ -272,10 +258,10 @@ ValueRef EcranHistorique::valeurDe(int groupe, int numero)
 
 // --- Rules
 
-void EcranHistorique::champ(int fonction, FieldHandler valide,
+void EcranHistorique::champ(const FieldKey& valeur, FieldHandler valide,
                             std::function<bool(FieldCall&)> ouvert)
 {
-    onField(fonction, [=, this](FieldCall& call) {
+    onField(valeur, [=, this](FieldCall& call) {
         if (call.validating() && !enSaisie_)
             return Answer::No;
         if (call.validating())
@@ -330,17 +316,19 @@ void EcranHistorique::declareChampsCommuns()
     constexpr int madame = 1;
     constexpr int apte = 1;
     champ(Ordinaire);
-    champ(DateHistorique, [this](FieldCall& call) { return saisitDateHistorique(call); });
-    champ(FinDeConge, {}, [this](FieldCall&) { return fiche_.FP_Conges_.DateDebutConges1 != 0; });
-    champ(NomDeNaissance, {},
+    champ(saisie_.date, [this](FieldCall& call) { return saisitDateHistorique(call); });
+    champ(fiche_.FP_Conges_.DateFinConges1, {},
+          [this](FieldCall&) { return fiche_.FP_Conges_.DateDebutConges1 != 0; });
+    champ(fiche_.FP_Identite_.NomJeuneFille, {},
           [this](FieldCall&) { return fiche_.FP_Identite_.Civilite == madame; });
-    champ(Civilite, [this](FieldCall& call) {
+    champ(fiche_.FP_Identite_.Civilite, [this](FieldCall& call) {
         if (call.changed() && call.value.integer() != madame)
             fiche_.FP_Identite_.NomJeuneFille.clear();
         return Answer::YesRedisplay;
     });
     champ(DetailAccident, {}, [this](FieldCall&) { return fiche_.FP_AccidentT_.ok != 0; });
-    champ(Inaptitude, {}, [this](FieldCall&) { return fiche_.FP_Medecine_.Aptitude != apte; });
+    champ(fiche_.FP_Medecine_.Date, {},
+          [this](FieldCall&) { return fiche_.FP_Medecine_.Aptitude != apte; });
 }
 
 void EcranHistorique::declareCodes()
@@ -353,7 +341,7 @@ void EcranHistorique::declareCodes()
     };
     champ(CodeDeTable, codeDeTable, withTableMask);
     champ(
-        Nationalite,
+        nationalite_,
         [=, this](FieldCall& call) {
             const Answer answer = codeDeTable(call);
             if (answer == Answer::YesRedisplay)
@@ -362,15 +350,17 @@ void EcranHistorique::declareCodes()
         },
         withTableMask);
     champ(
-        Classification, [this](FieldCall& call) { return saisitClassification(call, fiche_); },
-        withTableMask);
+        fiche_.FP_CodeClassification,
+        [this](FieldCall& call) { return saisitClassification(call, fiche_); }, withTableMask);
 
     champ(Etablissement,
           [](FieldCall& call) { return controleCode(call, NatureCode::Etablissement); });
-    champ(Convention,
+    champ(fiche_.FP_Affectation2_Convention.Convention,
           [](FieldCall& call) { return controleCode(call, NatureCode::ConventionCollective); });
-    champ(Modele, [](FieldCall& call) { return controleCode(call, NatureCode::BulletinModele); });
-    champ(Superieur, [](FieldCall& call) { return controleCode(call, NatureCode::Salarie); });
+    champ(fiche_.FP_Salaire_.BulletinModele,
+          [](FieldCall& call) { return controleCode(call, NatureCode::BulletinModele); });
+    champ(fiche_.FP_MatriculeSuperieurHie,
+          [](FieldCall& call) { return controleCode(call, NatureCode::Salarie); });
     champ(Unite, [](FieldCall& call) {
         return controleCode(call, NatureCode::UniteOrganisation, call.field.CodeChamp - 1);
     });
@@ -378,7 +368,8 @@ void EcranHistorique::declareCodes()
         Poste,
         [](FieldCall& call) { return controleCode(call, natureDuPoste(call.field.CodeChamp)); },
         withPostMask);
-    champ(Constante, [](FieldCall& call) { return yesIf(controleOperande(call)); });
+    champ(fiche_.FP_DadsCRC_.DureeNombre,
+          [](FieldCall& call) { return yesIf(controleOperande(call)); });
 }
 
 void EcranHistorique::declareSalaire()
@@ -405,7 +396,7 @@ void EcranHistorique::declarePrevoyance()
         return {termes.ACP_Prevoyance, termes.ACP_Caisse, termes.ACP_NatureDuContrat,
                 termes.ACP_Base};
     });
-    champ(ContratPrevoyance, [&termes](FieldCall& call) {
+    champ(termes.ACP_Prevoyance, [&termes](FieldCall& call) {
         if (!call.changed() && !call.zoom())
             return Answer::Yes;
         const std::optional<F_PREVOYANCE> contrat = saisieContratPrevoyance(call);
@@ -422,12 +413,12 @@ void EcranHistorique::declarePrevoyance()
         }
         return contrat ? Answer::YesRedisplay : Answer::No;
     });
-    champ(Caisse,
+    champ(termes.ACP_Caisse,
           [](FieldCall& call) { return saisieCaisse(call) ? Answer::YesRedisplay : Answer::No; });
     const auto base = [&termes](FieldCall& call) {
         return PREVOYANCE_ChampBase(call, termes.ACP_NatureDuContrat);
     };
-    champ(BasePrevoyance, base, [base](FieldCall& call) { return accepts(base(call)); });
+    champ(termes.ACP_Base, base, [base](FieldCall& call) { return accepts(base(call)); });
     champ(SelonNature, {}, [&termes](FieldCall&) {
         return termes.ACP_NatureDuContrat != NatureRetraiteSupplementaire;
     });

@@ -47,6 +47,24 @@ constexpr ProfilListe profils[] = {
 // The navigation bar knows three of the lists by other numbers.
 constexpr std::pair<int, int> synonyms[] = {{117, 70}, {131, 73}, {223, 74}};
 
+std::vector<Travail> travauxDe(GenreListe genre)
+{
+    switch (genre) {
+    case Acomptes:
+        return {Travail::SaisieDesAcomptes};
+    case Indicateurs:
+    case HistoriqueIndicateurs:
+        return {Travail::Indicateurs};
+    case Temps:
+        return {Travail::Temps};
+    case Calendriers:
+    case Compteurs:
+        return {Travail::Planning};
+    default:
+        return {};
+    }
+}
+
 std::vector<Prealable> prealablesDe(const ProfilListe& profil)
 {
     constexpr int historiqueBulletins = 171;
@@ -87,6 +105,7 @@ void offerListsOf(int ouverture)
             continue;
         MainCommand command{.numero = profil.commandePrincipale,
                             .prealables = prealablesDe(profil),
+                            .travaux = travauxDe(profil.genre),
                             .run = [&profil] { SAL_L_OuvreListe(profil.genre, profil.ecran); }};
         registerCommand(command);
         for (const auto& [numero, synonym] : synonyms) {

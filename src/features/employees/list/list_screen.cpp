@@ -27,7 +27,6 @@ using namespace CommandeListe;
 namespace {
 
 constexpr int champEtat = 151;
-constexpr int champFiltres = 153;
 constexpr int champMarques = 154;
 constexpr int tableCriteres = 38;
 constexpr int tableEtats = 1740;
@@ -229,7 +228,7 @@ void ListeSalaries::declareColumns()
             LIRE_SAL(files(), salarie->SA_No_Salarie, LireSal::Fiche);
         return Answer::Yes;
     });
-    onField(champFiltres, [this](FieldCall&) {
+    onField(libelleFiltres_, [this](FieldCall&) {
         libelleFiltres_ = descriptionDesFiltres();
         return libelleFiltres_.isEmpty() ? Answer::Hidden : Answer::Yes;
     });

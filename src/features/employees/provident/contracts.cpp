@@ -40,28 +40,29 @@ public:
         : FicheCodee(options, [](F_PREVOYANCE& fiche) { return ValueRef(fiche.CP_Code); }, {}),
           reservation_(std::move(reservation))
     {
-        enum Fonction { Debut = 4, Fin = 5, Base = 6, Nature = 7, Caisse = 8, SelonNature = 9 };
+        constexpr int selonNature = 9;
         constexpr int groupePropagation = 203;
         bindLabels(*this, fiche);
         bind(groupePropagation, 1, dateEffet_);
 
-        onValidate(Debut, [this](FieldCall& call) {
+        onValidate(fiche.CP_DebutContrat, [this](FieldCall& call) {
             if (call.changed())
                 pushEnd(typedDate(call), fiche.CP_FinContrat);
             return redisplayIfChanged(call);
         });
-        onValidate(Fin, [this](FieldCall& call) {
+        onValidate(fiche.CP_FinContrat, [this](FieldCall& call) {
             return yesIf(dateInOrder(typedDate(call), fiche.CP_DebutContrat));
         });
-        onValidate(Caisse, [](FieldCall& call) {
+        onValidate(fiche.CP_Caisse, [](FieldCall& call) {
             return saisieCaisse(call) ? Answer::YesRedisplay : Answer::No;
         });
-        onField(Base, [this](FieldCall& call) {
+        onField(fiche.CP_Base, [this](FieldCall& call) {
             const Answer answer = PREVOYANCE_ChampBase(call, fiche.CP_NatureDuContrat);
             return aUneBase() ? answer : Answer::Disabled;
         });
-        onValidate(Nature, [this](FieldCall& call) { return changeDeNature(call); });
-        enabledIf(SelonNature, [this] { return aUneBase(); });
+        onValidate(fiche.CP_NatureDuContrat,
+                   [this](FieldCall& call) { return changeDeNature(call); });
+        enabledIf(selonNature, [this] { return aUneBase(); });
 
         FIN_STD_FixeProcsEnregistrement([this] { return demandePropagation(); });
         whileSaving([this] { return propage(); });
@@ -116,9 +117,7 @@ private:
 
     bool demandePropagation()
     {
-        constexpr int fonctionDateEffet = 11;
-        onValidate(fonctionDateEffet,
-                   [](FieldCall& call) { return yesIf(call.value.integer() != 0); });
+        onValidate(dateEffet_, [](FieldCall& call) { return yesIf(call.value.integer() != 0); });
         reporter_ = !creating() && termesDifferents(avant_, fiche)
                         ? WINSTD_OuvreEcranStandard(*this, Propagation)
                         : Non;

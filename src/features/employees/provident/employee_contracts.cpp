@@ -39,12 +39,11 @@ void bindCopy(ContexteEcran& contexte, Copie& copie)
 // None when the user wants no history.
 std::optional<EffetPrevoyance> demandeEffet(const F_RENSSAL& personnel)
 {
-    constexpr int fonctionDate = 1;
     EffetPrevoyance effet{HST_DonneDateEffet(personnel)};
     const auto contexte = std::make_shared<ContexteEcran>();
     contexte->bind(groupeLibelles, 1, effet.date);
     contexte->bind(groupeLibelles, 2, effet.motif);
-    contexte->onValidate(fonctionDate,
+    contexte->onValidate(effet.date,
                          [](FieldCall& call) { return yesIf(call.value.integer() != 0); });
     const bool voulu = OuvreEcran(ecranEffet, contexte, {.alwaysModal = true}) == Commande::Valider;
     return voulu ? std::optional(effet) : std::nullopt;
@@ -71,7 +70,7 @@ public:
     {
         readOnly_ = !usage_.modifiable;
         bindCopy(*this, copie_);
-        onField(Contrat, [this](FieldCall& call) { return PREVOYANCE_ChampContrat(call); });
+        onField(copie_.CP_Code, [this](FieldCall& call) { return PREVOYANCE_ChampContrat(call); });
         onField(Terme, [this](FieldCall& call) { return PREVOYANCE_ChampCopie(call); });
 
         FIN_STD_DeclareCommande(Enregistrer, [this] { return enregistre(); });
@@ -91,7 +90,7 @@ public:
     }
 
 private:
-    enum Fonction { Contrat = 26, Terme = 28 };
+    static constexpr int Terme = 28;
     enum Bouton { Enregistrer = 230, SuivreLeContrat = 232 };
     enum Champ {
         Debut = 3,

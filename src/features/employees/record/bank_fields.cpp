@@ -6,7 +6,6 @@
 #include "core/session/choosers.h"
 #include "features/company/establishments/banks.h"
 #include "features/employees/record/employee_record.h"
-#include "features/employees/record/field_numbers.h"
 #include "features/parameters/constants/constant_codes.h"
 #include "toolkit/common/field_rules.h"
 #include "toolkit/windows/screen_services.h"
@@ -21,30 +20,23 @@ constexpr Byte deuxComptes = 2;
 
 void FicheSalarie::declareBanques()
 {
-    enum Fonction {
-        Format = 86,
-        ZoneRIB = 87,
-        CleRIB = 88,
-        Titulaire = 201,
-        Pays = 252,
-        IBAN = 253,
-        BIC = 254
-    };
+    using namespace ZoneBancaire;
     for (int rang = 0; rang < std::ssize(comptes_); ++rang) {
         bindGroup(groupePremierCompte + rang,
                   [this, rang](int zone) { return comptes_[rang].DonneZone(zone); });
-        libelle(Pays + rang, [this, rang] {
-            return libelleDeTable(TypeTable::Pays, personnel_.FP_Banque_.Sal_[rang].CodePays);
-        });
+        auto& pays = personnel_.FP_Banque_.Sal_[rang].CodePays;
+        libelle(pays, [this, &pays] { return libelleDeTable(TypeTable::Pays, pays); });
     }
-    const auto onAccount = [this](int fonction,
+    const auto onAccount = [this](std::initializer_list<int> zones,
                                   std::function<Answer(FieldCall&, TIBANClass&)> handler) {
-        onField(fonction, [this, handler](FieldCall& call) {
-            return handler(call, comptes_.at(call.field.CodeFile - groupePremierCompte));
-        });
+        for (TIBANClass& compte : comptes_) {
+            for (const int zone : zones)
+                onField(FieldKey::value(compte.DonneZone(zone)),
+                        [&compte, handler](FieldCall& call) { return handler(call, compte); });
+        }
     };
 
-    onAccount(Format, [](FieldCall& call, TIBANClass& compte) {
+    onAccount({Format}, [](FieldCall& call, TIBANClass& compte) {
         if (!call.validating() || !call.changed())
             return Answer::Yes;
         compte.RecomposeIBAN(call.value.integer() != 0);
@@ -52,16 +44,16 @@ void FicheSalarie::declareBanques()
         compte.DecomposeIBAN();
         return Answer::YesRedisplay;
     });
-    onAccount(ZoneRIB, [](FieldCall& call, TIBANClass& compte) {
+    onAccount({CodeBanque, CodeGuichet, NumeroCompte}, [](FieldCall& call, TIBANClass& compte) {
         return compte.DonneFormatIBAN() && !call.validating() ? Answer::Disabled
                                                               : compte.ControleZoneIBAN(call);
     });
-    onAccount(CleRIB, [](FieldCall& call, TIBANClass& compte) {
+    onAccount({CleRib}, [](FieldCall& call, TIBANClass& compte) {
         return compte.DonneFormatIBAN() && !call.validating() ? Answer::Disabled
                                                               : compte.GereChampRIB(call);
     });
     const auto aControler = std::make_shared<const TIBANClass*>();
-    onAccount(IBAN, [aControler](FieldCall& call, TIBANClass& compte) {
+    onAccount({IbanFormate}, [aControler](FieldCall& call, TIBANClass& compte) {
         if (!call.validating())
             return compte.DonneFormatIBAN() ? Answer::Yes : Answer::Disabled;
         if (!call.changed())
@@ -73,7 +65,7 @@ void FicheSalarie::declareBanques()
         return Answer::YesRedisplay;
     });
     // Passing through the field checks it once for each IBAN that was typed.
-    onAccount(BIC, [aControler](FieldCall& call, TIBANClass& compte) {
+    onAccount({Bic}, [aControler](FieldCall& call, TIBANClass& compte) {
         if (!call.validating() || !(call.changed() || *aControler == &compte))
             return Answer::Yes;
         if (!ControleCoherenceIBAN(compte, call.value.text()))
@@ -81,7 +73,7 @@ void FicheSalarie::declareBanques()
         *aControler = nullptr;
         return Answer::Yes;
     });
-    onAccount(Pays, [this](FieldCall& call, TIBANClass& compte) {
+    onAccount({Pays}, [this](FieldCall& call, TIBANClass& compte) {
         if (!call.validating()) {
             TABLE_DefinitMasqueCode(TypeTable::Pays);
             ReformateChamp(call.field);
@@ -95,7 +87,7 @@ void FicheSalarie::declareBanques()
         }
         return answer;
     });
-    onField(Titulaire, {.display = [this](FieldCall&) {
+    onField(personnel_.FP_Banque._LibelleCompte_1, {.display = [this](FieldCall&) {
                 if (creating())
                     SAL_G_CompleteLibelleCompte(personnel_);
                 return Answer::Yes;
@@ -106,11 +98,11 @@ void FicheSalarie::declareVersement()
 {
     // The share that goes to one of two accounts.
     const auto partage = [this] { return personnel_.FP_Banque._SalChoixPaiement == deuxComptes; };
-    enabledIf(ChampFiche::PartEnTaux, partage);
-    enabledIf(ChampFiche::CompteDeLaPart, partage);
-    dependant(ChampFiche::PartVersee, partage, {},
+    enabledIf(personnel_.FP_PaiementBanqueEnTaux, partage);
+    enabledIf(personnel_.FP_ChoixPaiementBanque1Ou2, partage);
+    dependant(personnel_.FP_PaiementBanque, partage, {},
               [](FieldCall& call) { return yesIf(controleOperande(call)); });
-    onValidate(ChampFiche::ChoixDuCompte, [this](FieldCall& call) {
+    onValidate(personnel_.FP_Banque._SalChoixPaiement, [this](FieldCall& call) {
         if (call.changed() && call.value.integer() != deuxComptes) {
             personnel_.FP_PaiementBanque = {};
             personnel_.FP_PaiementBanqueEnTaux = 0;
@@ -118,8 +110,9 @@ void FicheSalarie::declareVersement()
         return Answer::YesRedisplay;
     });
 
-    const auto banquePayeuse = [this](int fonction, const Byte& numero) {
-        onValidate(fonction, [this](FieldCall& call) {
+    for (Byte* numero :
+         {&personnel_.FP_Banque._Etablissement_1, &personnel_.FP_Banque._Choix_Etab_2}) {
+        onValidate(*numero, [this](FieldCall& call) {
             if (!call.zoom())
                 return redisplayIfChanged(call);
             const auto banque =
@@ -127,17 +120,15 @@ void FicheSalarie::declareVersement()
             return banque && call.value.setNumber(banque->RI_Numero) ? Answer::YesRedisplay
                                                                      : Answer::No;
         });
-        libelle(fonction, [this, &numero] {
+        libelle(*numero, [this, numero] {
             const File<F_RIB> banques = files().add<F_RIB>();
-            PrepareCleRib(banques, 0, personnel_.FP_Etab_.Code, numero);
+            PrepareCleRib(banques, 0, personnel_.FP_Etab_.Code, *numero);
             if (!found(SCHERCHER(banques, 1)))
                 return programText(u"SALBNQ");
             return (banques->RI_NomBanque.text() + ' ' + banques->RI_CFONB_.NumeroCompte.text())
                 .trimmed();
         });
-    };
-    banquePayeuse(ChampFiche::BanquePayeuse, personnel_.FP_Banque._Etablissement_1);
-    banquePayeuse(ChampFiche::SecondeBanque, personnel_.FP_Banque._Choix_Etab_2);
+    }
 }
 
 } // namespace ravo

@@ -22,7 +22,6 @@
 namespace ravo {
 namespace {
 
-constexpr int groupeLibelles = 200;
 constexpr int messageReprendrePoste = 475;
 constexpr int messageRoleEnDouble = 918;
 
@@ -65,12 +64,13 @@ Answer FicheSalarie::saisitCode(FieldCall& call, NatureCode nature, int type,
 }
 
 // Greyed while there is neither a list to pick from nor any code that could be typed.
-void FicheSalarie::codeSansListe(int numero, NatureCode nature, int type, const RecordFile& fichier,
+void FicheSalarie::codeSansListe(ValueRef code, NatureCode nature, int type,
+                                 const RecordFile& fichier,
                                  std::function<std::optional<QString>(const QString&)> titre,
-                                 ValueRef code, std::function<void()> choisi)
+                                 std::function<void()> choisi)
 {
-    libelle(numero, [=] { return titre(code.text()).value_or(""); });
-    onField(numero, [=, this](FieldCall& call) {
+    libelle(code, [=] { return titre(code.text()).value_or(""); });
+    onField(FieldKey::value(code), [=, this](FieldCall& call) {
         const bool typed = !call.value.text().trimmed().isEmpty();
         if (!call.validating()) {
             if (nature == NatureCode::Poste || nature == NatureCode::TypeEmploi)
@@ -94,14 +94,14 @@ QString FicheSalarie::libelleDeTable(int type, const QString& code)
     return libelleCode(NatureCode::CodeTable, code, type);
 }
 
-// The handler and the label have the same number. Without its condition, the code is cleared.
-void FicheSalarie::codeDeTable(int numero, int type, ValueRef code, std::function<bool()> condition,
+// Without its condition, the code is cleared.
+void FicheSalarie::codeDeTable(ValueRef code, int type, std::function<bool()> condition,
                                std::function<void()> choisi)
 {
-    libelle(numero, [=, this] {
+    libelle(code, [=, this] {
         return !condition || condition() ? libelleDeTable(type, code.text()) : QString();
     });
-    onField(numero, [=, this](FieldCall& call) {
+    onField(FieldKey::value(code), [=, this](FieldCall& call) {
         if (call.validating())
             return saisitCode(call, NatureCode::CodeTable, type, choisi);
         defineTableMask(call, type);
@@ -119,47 +119,45 @@ void FicheSalarie::declareCodesDeTables()
     F_RENSSAL& p = personnel_;
     const File<F_TAB> tables = files().add<F_TAB>();
 
-    codeDeTable(ChampFiche::MotifDepart, MotifDepart, p.FP_Societe_.MotifDepart,
+    codeDeTable(p.FP_Societe_.MotifDepart, MotifDepart,
                 [&p] { return p.FP_Societe_.DateDepart != 0; });
-    codeDeTable(ChampFiche::TypeEntree, TypeEntree, p.FP_Etab_.TypeDEntree,
-                [&p] { return p.FP_Etab_.DateDEntree != 0; });
-    codeDeTable(ChampFiche::NatureContrat, NatureContrat, p.FP_Contrat_.Nature);
-    codeDeTable(ChampFiche::FonctionEntreprise, FonctionEntreprise, p.FP_CodeFctEntreprise, {},
-                [&p, tables] {
-                    p.FP_Affectation_.EmploiOccupe = tables->TA_Intitule;
-                    const ShortString<10> emploi = tables->TA_CodeTableBis;
-                    if (TABLE_ChercheCode(tables, EmploiInsee, emploi)) {
-                        p.FP_CodeEmploi = emploi;
-                        prendCodePCS(p, tables);
-                    }
-                });
-    codeDeTable(ChampFiche::PaysDeNaissance, Pays, p.FP_CodePays);
-    codeDeTable(ChampFiche::CodeEmploi, EmploiInsee, p.FP_CodeEmploi, {},
-                [&p, tables] { prendCodePCS(p, tables); });
-    codeDeTable(ChampFiche::RegimeBase, RegimeBase, p.FP_InfosDADSU_.RegimeBaseOblig,
+    codeDeTable(p.FP_Etab_.TypeDEntree, TypeEntree, [&p] { return p.FP_Etab_.DateDEntree != 0; });
+    codeDeTable(p.FP_Contrat_.Nature, NatureContrat);
+    codeDeTable(p.FP_CodeFctEntreprise, FonctionEntreprise, {}, [&p, tables] {
+        p.FP_Affectation_.EmploiOccupe = tables->TA_Intitule;
+        const ShortString<10> emploi = tables->TA_CodeTableBis;
+        if (TABLE_ChercheCode(tables, EmploiInsee, emploi)) {
+            p.FP_CodeEmploi = emploi;
+            prendCodePCS(p, tables);
+        }
+    });
+    codeDeTable(p.FP_CodePays, Pays);
+    codeDeTable(p.FP_CodeEmploi, EmploiInsee, {}, [&p, tables] { prendCodePCS(p, tables); });
+    codeDeTable(p.FP_InfosDADSU_.RegimeBaseOblig, RegimeBase,
                 [&p] { return p.FP_AutresDADSU_.EnRegBaseOblig != 0; });
-    codeDeTable(ChampFiche::StatutProfessionnel, StatutProfessionnel, p.FP_InfosDADSU_.StatutProf);
-    codeDeTable(ChampFiche::PeriodeTravail, PeriodeTravailBTP, p.FP_InfosBTP_.NaturePeriodeTrav);
-    codeDeTable(ChampFiche::QualificationBTP, QualificationBTP, p.FP_InfosBTP_.QualificationProf);
-    codeDeTable(ChampFiche::PaysDuLieu, Pays, p.FP_Etab_.AL_.Pays);
-    codeDeTable(ChampFiche::Pays, Pays, p.FP_Adr_.Pays);
-    codeDeTable(ChampFiche::ConditionIrcantec, ConditionTravailIrcantec, {});
-    codeDeTable(ChampFiche::FonctionIrcantec, FonctionIrcantec, {});
-    codeDeTable(ChampFiche::Metier, Metier, p.FP_InfosDADSUBTP_.CodeMetier);
-    codeDeTable(ChampFiche::RegimeChomage, RegimeChomage, p.FP_CodeRegimeAssuranceChomage);
+    codeDeTable(p.FP_InfosDADSU_.StatutProf, StatutProfessionnel);
+    codeDeTable(p.FP_InfosBTP_.NaturePeriodeTrav, PeriodeTravailBTP);
+    codeDeTable(p.FP_InfosBTP_.QualificationProf, QualificationBTP);
+    codeDeTable(p.FP_Etab_.AL_.Pays, Pays);
+    codeDeTable(p.FP_Adr_.Pays, Pays);
+    for (auto& periode : p.FP_ZIRCANTEC_.Per_) {
+        codeDeTable(periode.CTravail, ConditionTravailIrcantec);
+        codeDeTable(periode.CFonction, FonctionIrcantec);
+    }
+    codeDeTable(p.FP_InfosDADSUBTP_.CodeMetier, Metier);
+    codeDeTable(p.FP_CodeRegimeAssuranceChomage, RegimeChomage);
     // The PCS code follows the job when the table gives it.
-    enabledIf(ChampFiche::CodeInsee, [&p, tables] {
+    enabledIf(p.FP_DAS_.CodeINSEE, [&p, tables] {
         return !TABLE_ChercheCode(tables, EmploiInsee, p.FP_CodeEmploi) ||
                tables->TA_CodeEmploiInsee.isBlank();
     });
 
     // A risk always has a scheme.
     auto& risques = p.FP_AutresDADSU_;
-    int fonction = ChampFiche::PremierRisque;
     for (auto* code : {&risques.CodeRisqueMalad, &risques.CodeRisqueAT, &risques.CodeRisqueVPat,
                        &risques.CodeRisqueVSal}) {
-        libelle(fonction, [this, code] { return libelleDeTable(RegimeBase, *code); });
-        onField(fonction++, [this, code](FieldCall& call) {
+        libelle(*code, [this, code] { return libelleDeTable(RegimeBase, *code); });
+        onField(*code, [this, code](FieldCall& call) {
             if (!call.validating()) {
                 defineTableMask(call, RegimeBase);
                 return Answer::Yes;
@@ -170,24 +168,21 @@ void FicheSalarie::declareCodesDeTables()
         });
     }
 
-    constexpr int premierLibelleArret = 401;
-    for (int arret = 0; arret < std::ssize(p.FP_Arret); ++arret) {
-        libelle(premierLibelleArret + arret, [this, &periode = p.FP_Arret[arret]] {
-            return periode.Debut != 0 ? libelleDeTable(MotifAbsence, periode.Type) : QString();
+    for (TPeriodeArret& arret : p.FP_Arret) {
+        libelle(arret.Type, [this, &arret] {
+            return arret.Debut != 0 ? libelleDeTable(MotifAbsence, arret.Type) : QString();
+        });
+        onField(arret.Type, [this, &arret](FieldCall& call) {
+            if (call.validating())
+                return saisitCode(call, NatureCode::CodeTable, MotifAbsence);
+            defineTableMask(call, MotifAbsence);
+            return arret.Debut != 0 ? Answer::Yes : Answer::Disabled;
         });
     }
-    onField(ChampFiche::MotifArret, [this](FieldCall& call) {
-        if (call.validating())
-            return saisitCode(call, NatureCode::CodeTable, MotifAbsence);
-        defineTableMask(call, MotifAbsence);
-        return arretDuChamp(personnel_, call.field).Debut != 0 ? Answer::Yes : Answer::Disabled;
-    });
 
-    constexpr int champNationalite = 21;
-    bind(groupeLibelles, champNationalite, nationalite_);
-    libelle(ChampFiche::Nationalite,
-            [this, &p] { return libelleDeTable(Nationalite, codeNationalite(p)); });
-    onField(ChampFiche::Nationalite, [this, &p](FieldCall& call) {
+    bind("nationalite", nationalite_);
+    libelle(nationalite_, [this, &p] { return libelleDeTable(Nationalite, codeNationalite(p)); });
+    onField(nationalite_, [this, &p](FieldCall& call) {
         if (!call.validating()) {
             nationalite_ = codeNationalite(p);
             defineTableMask(call, Nationalite);
@@ -208,25 +203,26 @@ void FicheSalarie::declareCodesDeTables()
 // Their lists offer only a part of their tables.
 void FicheSalarie::declareCodesRestreints()
 {
-    const auto code = [this](int numero, int type, const FieldHandler& saisit) {
-        onField(numero, [=](FieldCall& call) {
+    const auto code = [this](const FieldKey& champ, int type, const FieldHandler& saisit) {
+        onField(champ, [=](FieldCall& call) {
             if (call.validating())
                 return call.changed() || call.zoom() ? saisit(call) : Answer::Yes;
             defineTableMask(call, type);
             return Answer::Yes;
         });
     };
-    libelle(ChampFiche::MotifChangement, [this] {
+    libelle(personnel_.FP_AutresDADSU_.MotifChangSit, [this] {
         const QString motif = personnel_.FP_AutresDADSU_.MotifChangSit;
         const QString titre = libelleDeTable(TypeTable::MotifPeriode, motif);
         return titre.isEmpty() ? titreDuCodeDNA(motif).value_or("") : titre;
     });
-    code(ChampFiche::MotifChangement, TypeTable::MotifPeriode, [](FieldCall& call) {
+    code(personnel_.FP_AutresDADSU_.MotifChangSit, TypeTable::MotifPeriode, [](FieldCall& call) {
         return saisitMotifDePeriode(call) == IssueCode::Refuse ? Answer::No : Answer::YesRedisplay;
     });
 
-    libelle(ChampFiche::Classification, [this] { return titreDeLaClassification(personnel_); });
-    code(ChampFiche::Classification, TypeTable::Classification,
+    libelle(personnel_.FP_CodeClassification,
+            [this] { return titreDeLaClassification(personnel_); });
+    code(personnel_.FP_CodeClassification, TypeTable::Classification,
          [this](FieldCall& call) { return saisitClassification(call, personnel_); });
 }
 
@@ -236,11 +232,10 @@ void FicheSalarie::declareAffectation()
 {
     constexpr int affectationPlanning = 6;
 
-    libelle(ChampFiche::Convention, [this] {
-        return libelleCode(NatureCode::ConventionCollective,
-                           personnel_.FP_Affectation2_Convention.Convention);
-    });
-    onValidate(ChampFiche::Convention, [this](FieldCall& call) {
+    auto& convention = personnel_.FP_Affectation2_Convention.Convention;
+    libelle(convention,
+            [&convention] { return libelleCode(NatureCode::ConventionCollective, convention); });
+    onValidate(convention, [this](FieldCall& call) {
         return saisitCode(call, NatureCode::ConventionCollective);
     });
 
@@ -248,10 +243,10 @@ void FicheSalarie::declareAffectation()
     const std::array niveaux{&affectation.Departement, &affectation.Service, &affectation.Unite,
                              &affectation.Categorie};
     for (int niveau = 0; niveau < std::ssize(niveaux); ++niveau) {
-        libelle(ChampFiche::PremiereUnite + niveau, [niveau, code = niveaux[niveau]] {
+        libelle(*niveaux[niveau], [niveau, code = niveaux[niveau]] {
             return libelleCode(NatureCode::UniteOrganisation, *code, niveau);
         });
-        onValidate(ChampFiche::PremiereUnite + niveau, [this, niveau](FieldCall& call) {
+        onValidate(*niveaux[niveau], [this, niveau](FieldCall& call) {
             return saisitCode(call, NatureCode::UniteOrganisation, niveau);
         });
     }
@@ -262,8 +257,8 @@ void FicheSalarie::declareAffectation()
         return found(SCHERCHER(plannings, 1)) ? std::optional(plannings->GT_Intitule.text())
                                               : std::nullopt;
     };
-    codeSansListe(ChampFiche::Planning, NatureCode::TableEvenements, affectationPlanning, plannings,
-                  titreDuPlanning, personnel_.FP_GHR_CodePAM);
+    codeSansListe(personnel_.FP_GHR_CodePAM, NatureCode::TableEvenements, affectationPlanning,
+                  plannings, titreDuPlanning);
 
     constexpr int groupePlanning = 219;
     const auto planning = std::make_shared<F_GHRTAB>();
@@ -275,14 +270,15 @@ void FicheSalarie::declareAffectation()
 
 void FicheSalarie::declareEtablissement()
 {
-    constexpr int libelleAgglomerant = 404;
     const File<F_ETA> etablissement = files().add<F_ETA>();
-    const auto nomDe = [](const ShortString<5>& code) {
-        return [&code] { return libelleCode(NatureCode::Etablissement, code); };
+    const auto champ = [this](ShortString<5>& code, const std::function<void()>& choisi) {
+        libelle(code, [&code] { return libelleCode(NatureCode::Etablissement, code); });
+        onValidate(code, [this, choisi](FieldCall& call) {
+            return saisitCode(call, NatureCode::Etablissement, 0, choisi);
+        });
     };
-    libelle(ChampFiche::Etablissement, nomDe(personnel_.FP_Etab_.Code));
-    libelle(ChampFiche::AutreEtablissement, nomDe(personnel_.FP_InfosBTP_.Etablissement));
-    libelle(libelleAgglomerant, nomDe(personnel_.FP_Fiscales_.EtabAgglomerant));
+    champ(personnel_.FP_InfosBTP_.Etablissement, {});
+    champ(personnel_.FP_Fiscales_.EtabAgglomerant, {});
 
     // One without any account is paid for by another.
     const auto manqueUnCompte = [this](const F_ETA& site, int numero) {
@@ -294,7 +290,7 @@ void FicheSalarie::declareEtablissement()
         return hasRecord(SCHERCHER(comptes, 1)) && comptes->RI_Type_Rib == 0 &&
                comptes->ET_Code.text() == site.ET_Code.text();
     };
-    const auto rejoint = [this, etablissement, manqueUnCompte] {
+    champ(personnel_.FP_Etab_.Code, [this, etablissement, manqueUnCompte] {
         const auto& banque = personnel_.FP_Banque;
         const int compte = banque._ChoixEtab ? banque._Choix_Etab_2 : banque._Etablissement_1;
         if (manqueUnCompte(*etablissement, compte))
@@ -302,12 +298,7 @@ void FicheSalarie::declareEtablissement()
         suitLEtablissement(personnel_, *etablissement);
         if (creating())
             personnel_.FP_InfosDADSU_.SiretLieuDeTrav = siretDe(*etablissement);
-    };
-    onValidate(ChampFiche::Etablissement, [this, rejoint](FieldCall& call) {
-        return saisitCode(call, NatureCode::Etablissement, 0, rejoint);
     });
-    onValidate(ChampFiche::AutreEtablissement,
-               [this](FieldCall& call) { return saisitCode(call, NatureCode::Etablissement); });
 }
 
 void FicheSalarie::declarePostes()
@@ -338,10 +329,10 @@ void FicheSalarie::declarePostes()
                                                : std::nullopt;
         };
     };
-    codeSansListe(ChampFiche::Poste, NatureCode::Poste, int(GenrePoste::Poste), postes,
-                  titre(GenrePoste::Poste), personnel_.PCC_Poste, reprendPoste);
-    codeSansListe(ChampFiche::EmploiType, NatureCode::TypeEmploi, int(GenrePoste::EmploiType),
-                  postes, titre(GenrePoste::EmploiType), personnel_.FP_EmploiType);
+    codeSansListe(personnel_.PCC_Poste, NatureCode::Poste, int(GenrePoste::Poste), postes,
+                  titre(GenrePoste::Poste), reprendPoste);
+    codeSansListe(personnel_.FP_EmploiType, NatureCode::TypeEmploi, int(GenrePoste::EmploiType),
+                  postes, titre(GenrePoste::EmploiType));
 }
 
 // His superior, his two deputies and his assistant.
@@ -371,13 +362,11 @@ void FicheSalarie::declareHierarchie()
         const auto applies = [this, rang] {
             return rang == 0 || personnel_.FP_NiveauHierarchique != 0;
         };
-        libelle(ChampFiche::PremierRole + rang,
-                [=] { return applies() ? nomDuSalarie(*role).value_or("") : QString(); });
+        libelle(*role, [=] { return applies() ? nomDuSalarie(*role).value_or("") : QString(); });
         dependant(
-            ChampFiche::PremierRole + rang, applies, [role] { role->clear(); },
+            *role, applies, [role] { role->clear(); },
             [=](FieldCall& call) { return saisit(call, role); });
     }
-    dependant(ChampFiche::NiveauHierarchique, {});
 }
 
 } // namespace ravo

@@ -21,13 +21,6 @@ RegleDate ruleOf(F_RENSSAL& fiche, const FieldCall& call)
 
 } // namespace
 
-TPeriodeArret& arretDuChamp(F_RENSSAL& fiche, const DescripteurChamp& champ)
-{
-    constexpr int premierChamp = 20;
-    constexpr int champsParArret = 3;
-    return fiche.FP_Arret.at((champ.CodeChamp - premierChamp) / champsParArret);
-}
-
 Answer FicheSalarie::saisitDate(FieldCall& call)
 {
     if (!call.changed())
@@ -79,8 +72,8 @@ Answer FicheSalarie::saisitDepart(FieldCall& call)
 
 void FicheSalarie::declareDates()
 {
-    const auto date = [this](int fonction, const FieldHandler& valide) {
-        onField(fonction, [this, valide](FieldCall& call) {
+    const auto date = [this](const FieldKey& champ, const FieldHandler& valide) {
+        onField(champ, [this, valide](FieldCall& call) {
             if (call.validating())
                 return valide(call);
             // While a complementary payslip is due, his dates are those of its calculation.
@@ -90,19 +83,12 @@ void FicheSalarie::declareDates()
         });
     };
     const auto ordinaire = [this](FieldCall& call) { return saisitDate(call); };
+    date(ChampFiche::DateDeCarriere, ordinaire);
+    onValidate(ChampFiche::DateLibre, ordinaire);
 
-    using namespace ChampFiche;
-    for (const int fonction :
-         {DateAnciennete, EntreeProfession, EntreeEtablissement, SortieEtablissement, EntreePoste,
-          SortiePoste, DebutContrat, FinContrat, FinEssai, FinService, EntreeDAS1, SortieDAS1,
-          EntreeDAS2, SortieDAS2, DebutArret, FinArret})
-        date(fonction, ordinaire);
-    for (int fonction = PremiereDateDeConges; fonction <= DerniereDateDeConges; ++fonction)
-        date(fonction, ordinaire);
-    onValidate(PeriodeLibre, ordinaire);
-
-    date(Embauche, [this](FieldCall& call) { return saisitEmbauche(call); });
-    date(Depart, [this](FieldCall& call) { return saisitDepart(call); });
+    date(personnel_.FP_Societe_.DateDEmbauche,
+         [this](FieldCall& call) { return saisitEmbauche(call); });
+    date(personnel_.FP_Societe_.DateDepart, [this](FieldCall& call) { return saisitDepart(call); });
 }
 
 // They are kept in months, and also shown in years.
@@ -117,9 +103,6 @@ void FicheSalarie::declareAnciennetes()
         const int rang = numero - premierChampAnnees;
         return ValueRef(annees_.at(rang) = mois.at(rang) / 12);
     });
-    for (const int fonction : {ChampFiche::AncienneteEtablissement, ChampFiche::AnciennetePoste,
-                               ChampFiche::AncienneteSociete})
-        dependant(fonction, {});
 }
 
 } // namespace ravo

@@ -9,7 +9,6 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "core/session/rights.h"
-#include "features/employees/record/field_numbers.h"
 #include "toolkit/windows/screen_window.h"
 
 #include <QDeadlineTimer>
@@ -18,9 +17,6 @@
 namespace ravo {
 namespace {
 
-constexpr int groupeLibelles = 200;
-constexpr int libelleDesignation = 1;
-constexpr int libelleEtat = 292;
 constexpr int messageMatriculeVide = 100;
 
 // Workstations take turns to give out codes, by the lock of the payroll parameters.
@@ -82,12 +78,8 @@ FicheSalarie::FicheSalarie(const OuvertureSalarie& ouverture, Reservation reserv
     if (copying())
         numeroDuModele_ = fiche.SA_No_Salarie;
 
-    bindGroup(groupeLibelles, [this](int numero) {
-        const auto texte = libelles_.find(numero);
-        return texte == libelles_.end() ? ValueRef() : ValueRef(textes_[numero] = texte->second());
-    });
-    libelle(libelleDesignation, [this] { return designation(); });
-    libelle(libelleEtat, [this] { return etatAffiche(); });
+    texte("designation", [this] { return designation(); });
+    texte("etat", [this] { return etatAffiche(); });
 
     declareMatricule();
     declareEnregistrement();
@@ -128,9 +120,30 @@ void FicheSalarie::release()
     Fiche::release();
 }
 
-void FicheSalarie::libelle(int numero, std::function<QString()> texte)
+void FicheSalarie::texte(const QString& nom, std::function<QString()> calcule)
 {
-    libelles_[numero] = std::move(texte);
+    textes_[nom] = {std::move(calcule)};
+}
+
+void FicheSalarie::libelle(ValueRef code, std::function<QString()> calcule)
+{
+    libelles_[code.bytes().data()] = {std::move(calcule)};
+}
+
+ValueRef FicheSalarie::resolve(const DescripteurChamp& champ)
+{
+    const auto shown = [](auto& textes, const auto& cle) {
+        const auto texte = textes.find(cle);
+        return texte == textes.end() ? ValueRef() : texte->second.montre = texte->second.calcule();
+    };
+    constexpr QLatin1String prefixe("libelle.");
+    if (!champ.NomDonnee.startsWith(prefixe)) {
+        const ValueRef texte = shown(textes_, champ.NomDonnee);
+        return texte ? texte : Fiche::resolve(champ);
+    }
+    DescripteurChamp code;
+    code.NomDonnee = champ.NomDonnee.sliced(prefixe.size());
+    return shown(libelles_, Fiche::resolve(code).bytes().data());
 }
 
 QString FicheSalarie::designation() const
@@ -222,7 +235,7 @@ void FicheSalarie::showRecord()
 
 void FicheSalarie::declareMatricule()
 {
-    onField(ChampFiche::Matricule, [this](FieldCall& call) {
+    onField(personnel_.SA_Matricule, [this](FieldCall& call) {
         if (call.validating()) {
             const TourDeNumerotation tour;
             return saisitMatricule(call);

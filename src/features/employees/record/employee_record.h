@@ -79,6 +79,7 @@ public:
     void init() override;
     bool tabShown(int control, int index) override;
     void release() override;
+    ValueRef resolve(const DescripteurChamp& champ) override;
 
     // Set by the explorer window, whose bar must follow.
     std::function<void(int page)> montrePage;
@@ -127,20 +128,22 @@ private:
     void declareResumes();
 
     // --- Fields
-    // A text of group 200, worked out again at each display.
-    void libelle(int numero, std::function<QString()> texte);
+    // The text that goes by this name, worked out again at each display.
+    void texte(const QString& nom, std::function<QString()> calcule);
+    // The same for the label of a code, whose name is "libelle." and that of the code.
+    void libelle(ValueRef code, std::function<QString()> calcule);
     // A field that is only entered while the condition holds; otherwise `efface` clears its data.
-    void dependant(int numero, std::function<bool()> condition, std::function<void()> efface = {},
-                   FieldHandler valide = {});
+    void dependant(const FieldKey& champ, std::function<bool()> condition,
+                   std::function<void()> efface = {}, FieldHandler valide = {});
     // Checks or picks a code; `choisi` runs on a new one, whose record is then in its buffer.
     Answer saisitCode(FieldCall& call, NatureCode nature, int type = 0,
                       const std::function<void()>& choisi = {});
     // A code and its label, for a file that may have no list; `titre` answers none for an unknown
     // one.
-    void codeSansListe(int numero, NatureCode nature, int type, const RecordFile& fichier,
-                       std::function<std::optional<QString>(const QString&)> titre, ValueRef code,
+    void codeSansListe(ValueRef code, NatureCode nature, int type, const RecordFile& fichier,
+                       std::function<std::optional<QString>(const QString&)> titre,
                        std::function<void()> choisi = {});
-    void codeDeTable(int numero, int type, ValueRef code, std::function<bool()> condition = {},
+    void codeDeTable(ValueRef code, int type, std::function<bool()> condition = {},
                      std::function<void()> choisi = {});
     QString libelleDeTable(int type, const QString& code);
     void declareCodesDeTables();
@@ -176,8 +179,12 @@ private:
     FileOwner collegues_; // its employee file may move
     std::vector<std::unique_ptr<ExtensionFiche>> extensions_;
 
-    std::map<int, std::function<QString()>> libelles_;
-    std::map<int, QString> textes_;
+    struct Texte {
+        std::function<QString()> calcule;
+        QString montre;
+    };
+    std::map<QString, Texte> textes_;
+    std::map<const void*, Texte> libelles_; // by the place of their code
     ShortString<3> nationalite_;
     bool premiereAdresse_ = true;
     std::array<Real4, 4> annees_{}; // of seniority
@@ -196,9 +203,6 @@ bool droitSurSalarie(const F_SAL& salarie, bool consultation);
 
 // The screens of the tabbed forms.
 std::vector<int> ecransDesFichesAOnglets();
-
-// The stoppage that a field of the three belongs to.
-TPeriodeArret& arretDuChamp(F_RENSSAL& fiche, const DescripteurChamp& champ);
 
 // Writes the picture of that file as his photograph, or says why not.
 bool enregistrePhoto(const QString& source, const F_SAL& salarie);

@@ -21,7 +21,6 @@
 namespace ravo {
 namespace {
 
-constexpr int groupeLibelles = 200;
 constexpr int dernierNiveau = 15;
 constexpr int messageNiveauRefuse = 51;
 constexpr int messageSalarieASupprimer = 163;
@@ -44,27 +43,6 @@ Answer checkPercentage(FieldCall& call)
     return call.value.isReal() ? atMost(call, 100) : redisplayIfChanged(call);
 }
 
-// A social security number tells the sex, and when and where its holder was born.
-void completeNIR(ShortString<13>& nir, const FieldCall& call)
-{
-    enum Champ { Civilite = 2, Naissance = 11, Departement = 12, Commune = 15 };
-    const auto place = [&nir](int position, const QString& part) {
-        nir = nir.text().leftJustified(position + part.size()).replace(position, part.size(), part);
-    };
-    switch (call.field.CodeChamp) {
-    case Civilite:
-        return place(0, call.value.integer() == civiliteMonsieur ? "1" : "2");
-    case Naissance:
-        if (const auto date = DayNumber(call.value.integer()); date != 0)
-            place(1, FormateDate(date, DispositionDate::AAMMJJ).left(4));
-        return;
-    case Departement:
-        return place(5, call.value.text().rightJustified(2, u'0'));
-    case Commune:
-        return place(7, call.value.text().rightJustified(3, u'0'));
-    }
-}
-
 Byte etatComplementairePour(const F_RENSSAL& fiche)
 {
     const DayNumber debut = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
@@ -75,10 +53,10 @@ Byte etatComplementairePour(const F_RENSSAL& fiche)
 } // namespace
 
 // Merely looking at a record clears nothing, so that it is not taken for changed.
-void FicheSalarie::dependant(int numero, std::function<bool()> condition,
+void FicheSalarie::dependant(const FieldKey& champ, std::function<bool()> condition,
                              std::function<void()> efface, FieldHandler valide)
 {
-    onField(numero, [=, this](FieldCall& call) {
+    onField(champ, [=, this](FieldCall& call) {
         if (call.validating())
             return valide ? valide(call) : redisplayIfChanged(call);
         if (!condition || condition())
@@ -92,24 +70,44 @@ void FicheSalarie::dependant(int numero, std::function<bool()> condition,
 void FicheSalarie::declareIdentite()
 {
     F_RENSSAL& p = personnel_;
-    dependant(ChampFiche::Garde, {});
     dependant(ChampFiche::Redessine, {});
 
     dependant(
-        ChampFiche::NomDeNaissance, [&p] { return p.FP_Identite_.Civilite == civiliteMadame; },
+        p.FP_Identite_.NomJeuneFille, [&p] { return p.FP_Identite_.Civilite == civiliteMadame; },
         [&p] { p.FP_Identite_.NomJeuneFille.clear(); });
-    onValidate(ChampFiche::Prenom, [this](FieldCall& call) {
+    onValidate(p.FP_Identite_.Prenom, [this](FieldCall& call) {
         if (creating() && call.changed() && !call.value.text().isEmpty())
             personnel_.FP_InfosDADSU_.PrenomUsage = call.value.text();
         return redisplayIfChanged(call);
     });
-    onValidate(ChampFiche::PartDuNumeroSecu, [this](FieldCall& call) {
-        if (creating() && call.changed())
-            completeNIR(personnel_.FP_Secu_.Numero, call);
-        return redisplayIfChanged(call);
-    });
 
-    onValidate(ChampFiche::CleSecu, [&p](FieldCall& call) {
+    // A social security number tells the sex, and when and where its holder was born.
+    const auto partieDuNIR = [this](const FieldKey& champ, int position,
+                                    std::function<QString(ValueRef)> partie) {
+        onValidate(champ, [=, this](FieldCall& call) {
+            const QString part = creating() && call.changed() ? partie(call.value) : QString();
+            auto& nir = personnel_.FP_Secu_.Numero;
+            if (!part.isEmpty())
+                nir = nir.text()
+                          .leftJustified(position + part.size())
+                          .replace(position, part.size(), part);
+            return redisplayIfChanged(call);
+        });
+    };
+    partieDuNIR(p.FP_Identite_.Civilite, 0, [](ValueRef civilite) {
+        return civilite.integer() == civiliteMonsieur ? "1" : "2";
+    });
+    partieDuNIR(p.FP_Naissance_.Date, 1, [](ValueRef date) {
+        return date.integer() == 0
+                   ? QString()
+                   : FormateDate(DayNumber(date.integer()), DispositionDate::AAMMJJ).left(4);
+    });
+    partieDuNIR(p.FP_Naissance_.Departement, 5,
+                [](ValueRef code) { return code.text().rightJustified(2, u'0'); });
+    partieDuNIR(p.FP_Naissance_.CodeCommune, 7,
+                [](ValueRef code) { return code.text().rightJustified(3, u'0'); });
+
+    onValidate(p.FP_Secu_.Cle, [&p](FieldCall& call) {
         QString cle = call.value.text();
         const QString nir = p.FP_Secu_.Numero;
         if (!call.changed() && !cle.isEmpty() && PRG_X_VerifieCleNIR(nir, cle))
@@ -124,7 +122,7 @@ void FicheSalarie::declareIdentite()
             p.FP_CleIdentifiantEpargne = cle.rightJustified(2, u'0');
         return Answer::YesRedisplay;
     });
-    onValidate(ChampFiche::CleEpargne, [](FieldCall& call) {
+    onValidate(p.FP_CleIdentifiantEpargne, [](FieldCall& call) {
         if (!call.value.text().isEmpty())
             call.value.setText(call.value.text().rightJustified(2, u'0'));
         return Answer::Yes;
@@ -134,7 +132,7 @@ void FicheSalarie::declareIdentite()
         return UFILED_FonctionAutorisee(DroitSalarie::Confidentialite,
                                         creating() ? UnDroit : lue_.FP_Identite_.Confidentialite);
     };
-    dependant(ChampFiche::Confidentialite, peutChangerDeNiveau, {}, [this](FieldCall& call) {
+    dependant(p.FP_Identite_.Confidentialite, peutChangerDeNiveau, {}, [this](FieldCall& call) {
         const int niveau = int(call.value.integer());
         if (!call.changed() || niveau > dernierNiveau)
             return call.changed() ? atMost(call, dernierNiveau) : Answer::Yes;
@@ -150,30 +148,29 @@ void FicheSalarie::declareIdentite()
 void FicheSalarie::declareAdresses()
 {
     // The town gives its name to an empty post office.
-    const auto commune = [this](int fonction, TAdresseCourte& adresse, bool toujours) {
-        onValidate(fonction, [this, &adresse, toujours](FieldCall& call) {
+    const auto commune = [this](TAdresseCourte& adresse, bool toujours) {
+        onValidate(adresse.Commune, [this, &adresse, toujours](FieldCall& call) {
             if ((toujours || creating()) && call.changed() && adresse.BureauDistributeur.isBlank())
                 adresse.BureauDistributeur = call.value.text();
             return redisplayIfChanged(call);
         });
     };
-    commune(ChampFiche::Commune, personnel_.FP_Adr_, false);
-    commune(ChampFiche::SecondeCommune, personnel_.FP_Adr2_, false);
-    commune(ChampFiche::CommuneSecu, personnel_.FP_Secu_.Adr_, false);
-    commune(ChampFiche::CommuneDuLieu, personnel_.FP_Etab_.AL_, true);
+    commune(personnel_.FP_Adr_, false);
+    commune(personnel_.FP_Adr2_, false);
+    commune(personnel_.FP_Secu_.Adr_, false);
+    commune(personnel_.FP_Etab_.AL_, true);
 
     // The first address has a box of its own, the opposite of the stored one.
-    constexpr int champPremiereAdresse = 56;
-    bind(groupeLibelles, champPremiereAdresse, premiereAdresse_);
-    onField(ChampFiche::ChoixAdresse, [this](FieldCall& call) {
+    bind("premiereAdresse", premiereAdresse_);
+    onField(premiereAdresse_, [this](FieldCall& call) {
         if (!call.validating())
             premiereAdresse_ = !personnel_.FP_ChoixAdresse;
-        else if (call.changed() && call.field.CodeFile == groupeLibelles)
+        else if (call.changed())
             personnel_.FP_ChoixAdresse = !call.value.integer();
         return Answer::Yes;
     });
 
-    onValidate(ChampFiche::AutreLieu, [this](FieldCall& call) {
+    onValidate(personnel_.FP_Etab_.LieuDifferent, [this](FieldCall& call) {
         if (call.changed()) {
             personnel_.FP_Etab_.AL_ = {};
             personnel_.FP_InfosDADSU_.SiretLieuDeTrav.clear();
@@ -187,44 +184,44 @@ void FicheSalarie::declareDependances()
     F_RENSSAL& p = personnel_;
     const auto parti = [&p] { return p.FP_Societe_.DateDepart != 0; };
 
-    dependant(ChampFiche::ASupprimer, parti, {}, [](FieldCall& call) {
+    dependant(p.FP_Societe_.SalarieASupprimer, parti, {}, [](FieldCall& call) {
         if (call.changed() && call.value.integer() != 0)
             MAIN_AfficheMessage(Boite::Information, messageSalarieASupprimer);
         return Answer::Yes;
     });
-    enabledIf(ChampFiche::AttestationTransmise, [this, parti] {
+    enabledIf(p.FP_AEDTransmise, [this, parti] {
         return parti() && etatComplementairePour(personnel_) != EtatComplementaire::EnCours;
     });
-    // Portability (item 17) and the complementary payslip (item 18), which it implies and takes
-    // back.
-    onField(ChampFiche::ApresDepart, [this, parti, before = Byte(0)](FieldCall& call) mutable {
-        constexpr int champPortabilite = 17;
-        const bool portabilite = call.field.CodeChamp == champPortabilite;
-        if (call.validating()) {
-            if (call.changed() && portabilite && call.value.integer() == 0)
-                personnel_.FP_EtatPaieComplementaire = before;
-            if (call.changed() && call.value.integer() != 0) {
-                before = personnel_.FP_EtatPaieComplementaire;
-                personnel_.FP_EtatPaieComplementaire = etatComplementairePour(personnel_);
-                call.value.setNumber(portabilite ? 1 : personnel_.FP_EtatPaieComplementaire);
-                return Answer::YesRedisplay;
+    // Portability implies the complementary payslip, and takes it back.
+    const auto apresDepart = [this, parti](Byte& champ, bool portabilite) {
+        onField(champ, [=, this](FieldCall& call) {
+            if (call.validating()) {
+                if (call.changed() && portabilite && call.value.integer() == 0)
+                    personnel_.FP_EtatPaieComplementaire = EtatComplementaire::Aucun;
+                if (call.changed() && call.value.integer() != 0) {
+                    personnel_.FP_EtatPaieComplementaire = etatComplementairePour(personnel_);
+                    call.value.setNumber(portabilite ? 1 : personnel_.FP_EtatPaieComplementaire);
+                    return Answer::YesRedisplay;
+                }
+                return redisplayIfChanged(call);
             }
-            return redisplayIfChanged(call);
-        }
-        if (!parti() && edited())
-            call.value.clear();
-        const bool locked = !parti() || (portabilite && lue_.FP_EtatPaieComplementaire != 0);
-        return locked ? Answer::Disabled : Answer::Yes;
-    });
+            if (!parti() && edited())
+                call.value.clear();
+            const bool locked = !parti() || (portabilite && lue_.FP_EtatPaieComplementaire != 0);
+            return locked ? Answer::Disabled : Answer::Yes;
+        });
+    };
+    apresDepart(p.FP_PortabiliteCouverture, true);
+    apresDepart(p.FP_EtatPaieComplementaire, false);
 
     dependant(
-        ChampFiche::DateInaptitude, [&p] { return p.FP_Medecine_.Aptitude != apte; },
+        p.FP_Medecine_.Date, [&p] { return p.FP_Medecine_.Aptitude != apte; },
         [&p] { p.FP_Medecine_.Date = 0; });
     auto& accident = p.FP_AccidentT_;
     const auto accidente = [&accident] { return accident.ok != 0; };
-    dependant(ChampFiche::TauxAccident, accidente, {}, checkPercentage);
+    dependant(accident.TauxGravite, accidente, {}, checkPercentage);
     dependant(
-        ChampFiche::AccidentMortel, [&accident] { return accident.ok && accident.Mortel; },
+        accident.TypeMortel, [&accident] { return accident.ok && accident.Mortel; },
         [&accident] { accident.TypeMortel = 0; });
     dependant(ChampFiche::DetailAccident, accidente, [&accident] { accident = {}; });
     dependant(
@@ -236,10 +233,9 @@ void FicheSalarie::declareDependances()
         },
         checkPercentage);
 
-    dependant(ChampFiche::SituationMilitaire,
-              [&p] { return p.FP_Identite_.Civilite == civiliteMonsieur; });
+    dependant(p.FP_Armee_.Situation, [&p] { return p.FP_Identite_.Civilite == civiliteMonsieur; });
     dependant(
-        ChampFiche::DebutService, [&p] { return serviceNationalEffectue(p); },
+        p.FP_Armee_.DateDebut, [&p] { return serviceNationalEffectue(p); },
         [&p] { p.FP_Armee_.DateDebut = p.FP_Armee_.DateFin = 0; },
         [&p](FieldCall& call) {
             const auto debut = DayNumber(call.value.integer());
@@ -249,48 +245,38 @@ void FicheSalarie::declareDependances()
         });
 
     // A box that, when it changes, clears the field that it guards.
-    const auto garde = [this](int fonction, int fonctionGardee, const Byte& coche,
-                              ValueRef valeur) {
-        enabledIf(fonctionGardee, [&coche] { return coche != 0; });
-        onValidate(fonction, [valeur](FieldCall& call) {
+    const auto garde = [this](Byte& coche, ValueRef valeur) {
+        enabledIf(FieldKey::value(valeur), [&coche] { return coche != 0; });
+        onValidate(coche, [valeur](FieldCall& call) {
             if (call.changed())
                 valeur.clear();
             return redisplayIfChanged(call);
         });
     };
-    garde(ChampFiche::QualificationGaz, ChampFiche::DateQualificationGaz,
-          p.FP_PGNValidationQualigaz, p.FP_PGNDateObtention);
-    garde(ChampFiche::CaisseConges, ChampFiche::NumeroCaisseConges, p.FP_CodeCaisseDeCongesPayes,
-          p.FP_NoDeCaisseDeCongesPayes);
-    onField(ChampFiche::EmploiAide, [&p](FieldCall& call) {
-        if (call.validating())
-            return redisplayIfChanged(call);
-        const bool locked = call.value.isText() && p.FP_DateSignatureConvEmpAid == 0;
-        return locked ? Answer::Disabled : Answer::Yes;
-    });
+    garde(p.FP_PGNValidationQualigaz, p.FP_PGNDateObtention);
+    garde(p.FP_CodeCaisseDeCongesPayes, p.FP_NoDeCaisseDeCongesPayes);
+    enabledIf(p.FP_RefConvPourLesEmpAid, [&p] { return p.FP_DateSignatureConvEmpAid != 0; });
 }
 
 void FicheSalarie::declareDeclarations()
 {
     F_RENSSAL& p = personnel_;
-    dependant(ChampFiche::RegimeUnique, {});
-    dependant(ChampFiche::SectionElection,
-              [&p] { return p.FP_Election_.College != collegeNonInscrit; });
-    dependant(ChampFiche::OptionDeduction,
+    dependant(p.FP_Election_.Section, [&p] { return p.FP_Election_.College != collegeNonInscrit; });
+    dependant(p.FP_Fiscales_.DeductionSupp_.Opt,
               [&p] { return p.FP_Fiscales_.DeductionSupp_.Taux != 0; });
     dependant(
-        ChampFiche::ModaliteFrais, [&p] { return p.FP_Fiscales_.EnCharge_.FraisProf != 0; },
+        p.FP_Fiscales_.EnCharge_.Modalite, [&p] { return p.FP_Fiscales_.EnCharge_.FraisProf != 0; },
         [&p] { p.FP_Fiscales_.EnCharge_.Modalite = 0; });
 
     // Directors and executives, apprentices and the others, as the contribution returns count them.
-    onValidate(ChampFiche::CategorieProfessionnelle, [&p](FieldCall& call) {
+    onValidate(p.FP_DAS_.CategProfessionnelle, [&p](FieldCall& call) {
         constexpr std::array<Byte, 4> categoriesDUCS{3, 3, 0, 2};
         if (call.changed() && call.value.integer() < std::ssize(categoriesDUCS))
             p.FP_DUCS_CategorieEffectifs = categoriesDUCS[call.value.integer()];
         return redisplayIfChanged(call);
     });
 
-    onField(ChampFiche::DateChangement, [this](FieldCall& call) {
+    onField(p.FP_AutresDADSU_DateChangSit, [this](FieldCall& call) {
         const bool applies = !personnel_.FP_AutresDADSU_.MotifChangSit.isBlank() &&
                              personnel_.FP_InfosDADSUBTP_.Activite == 1;
         if (edited() && (!applies || call.value.integer() == 0))
@@ -298,10 +284,11 @@ void FicheSalarie::declareDeclarations()
         return applies || call.validating() ? Answer::Yes : Answer::Disabled;
     });
 
-    for (const int fonction : {ChampFiche::DureeMaladie, ChampFiche::DureeTravail,
-                               ChampFiche::DureeChomage, ChampFiche::SalaireMoyen})
-        onValidate(fonction, [](FieldCall& call) { return yesIf(controleOperande(call)); });
-    onValidate(ChampFiche::UniteDeDuree, [](FieldCall& call) {
+    auto& retraite = p.FP_DadsCRC_;
+    for (Operand* valeur : {&retraite.DureeMaladie, &retraite.DureeNombre,
+                            &retraite.DureeChomagePart, &p.FP_InfosDADSU_.SalaireMoyen})
+        onValidate(*valeur, [](FieldCall& call) { return yesIf(controleOperande(call)); });
+    onValidate(retraite.DureeU, [](FieldCall& call) {
         constexpr int unitesDeDuree = 750;
         return yesIf(!call.changed() || LibelleCodeC(unitesDeDuree).contains(call.value.text()));
     });
@@ -309,18 +296,19 @@ void FicheSalarie::declareDeclarations()
     // The twelve months of the payroll year; those that are past can be corrected.
     constexpr int groupeMois = 203;
     constexpr int tableMois = 193;
-    constexpr int premierChampEffectif = 51;
     bindTexts(*this, groupeMois, [](int rang) {
         const int mois = (parametresPaie().PP_DebutAnnee + rang - 2) % 12 + 1;
         return LibelleCodeTable(tableMois, mois + 1);
     });
-    onField(ChampFiche::MoisEffectif, [](FieldCall& call) {
-        const F_PAI& paie = parametresPaie();
-        const int passes =
-            (paie.PP_MoisEnCours - paie.PP_DebutAnnee + 12) % 12 + !paie.PP_Mois_Ouvert;
-        const bool past = call.field.CodeChamp - premierChampEffectif < passes;
-        return past || call.validating() ? Answer::Yes : Answer::Disabled;
-    });
+    auto& effectifs = p.FP_Salaire_.Effectifs;
+    for (int mois = 0; mois < std::ssize(effectifs); ++mois) {
+        onField(effectifs[mois], [mois](FieldCall& call) {
+            const F_PAI& paie = parametresPaie();
+            const int passes =
+                (paie.PP_MoisEnCours - paie.PP_DebutAnnee + 12) % 12 + !paie.PP_Mois_Ouvert;
+            return mois < passes || call.validating() ? Answer::Yes : Answer::Disabled;
+        });
+    }
 
     // Field 10 × period + column.
     constexpr int groupeIrcantec = 215;
@@ -331,21 +319,23 @@ void FicheSalarie::declareDeclarations()
             periode.CFonction, periode.PlafondSecu, periode.Exercice};
         return colonnes.at(numero % 10 - 1);
     });
-    onValidate(ChampFiche::DebutIrcantec, [&p](FieldCall& call) {
-        Byte& periodes = p.FP_ZIRCANTEC_.NbPeriodes;
-        const int periode = call.field.CodeChamp / 10;
-        if (call.changed() && call.value.integer() != 0)
-            periodes = Byte(std::max<int>(periodes, periode));
-        else if (call.changed() && periode == periodes)
-            --periodes;
-        return Answer::Yes;
-    });
+    auto& ircantec = p.FP_ZIRCANTEC_;
+    for (int periode = 1; periode <= std::ssize(ircantec.Per_); ++periode) {
+        onValidate(ircantec.Per_[periode - 1].Debut, [periode, &ircantec](FieldCall& call) {
+            Byte& periodes = ircantec.NbPeriodes;
+            if (call.changed() && call.value.integer() != 0)
+                periodes = Byte(std::max<int>(periodes, periode));
+            else if (call.changed() && periode == periodes)
+                --periodes;
+            return Answer::Yes;
+        });
+    }
 }
 
 void FicheSalarie::declareChampsAffiches()
 {
     // Those who host the program for their customers know an employee by his internal number.
-    onField(ChampFiche::NumeroInterne, [](FieldCall&) {
+    onField(personnel_.SA_No_Salarie, [](FieldCall&) {
         return ParametrePresent(u"/ASP") ? Answer::Disabled : Answer::Hidden;
     });
 
@@ -363,8 +353,7 @@ void FicheSalarie::declareChampsAffiches()
         return constante && constante->CT_TypeCst == ConstanteCumul ? constante->CT_Code.text()
                                                                     : QString();
     });
-    for (const int fonction : {ChampFiche::CodeDeCumul, ChampFiche::CodeDeValeur})
-        onField(fonction, [](FieldCall&) { return Answer::Disabled; });
+    onField(ChampFiche::CodeAffiche, [](FieldCall&) { return Answer::Disabled; });
 }
 
 } // namespace ravo

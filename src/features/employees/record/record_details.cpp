@@ -105,9 +105,7 @@ void FicheSalarie::declareDetails()
         return ScreenAnswer::Redisplay;
     });
 
-    constexpr int libellePhoto = 158;
-    libelle(libellePhoto,
-            [this] { return creating() ? photoChoisie_ : DonneNomFichierPhoto(fiche); });
+    texte("photo", [this] { return creating() ? photoChoisie_ : DonneNomFichierPhoto(fiche); });
     FIN_STD_DeclareCommande(Photo, [this] {
         choisitPhoto();
         return ScreenAnswer::Redisplay;

@@ -9,7 +9,6 @@
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
 #include "features/employees/record/employee_record.h"
-#include "features/employees/record/field_numbers.h"
 #include "features/employees/sub-files/sub_file_screens.h"
 
 namespace ravo {
@@ -59,12 +58,13 @@ void FicheSalarie::declareAnnexes()
     }
 
     const struct {
-        int fonction, genre, question;
-    } nombres[] = {{ChampFiche::NombreEnfants, Annexe::Enfants, 115},
-                   {ChampFiche::NombreEmployeurs, Annexe::Employeurs, 116},
-                   {ChampFiche::NombrePermis, Annexe::Permis, 117}};
+        Byte& champ;
+        int genre, question;
+    } nombres[] = {{personnel_.FP_NbFichesENF, Annexe::Enfants, 115},
+                   {personnel_.FP_Salaire_.NbMultiEmployeur, Annexe::Employeurs, 116},
+                   {personnel_.FP_NbPermis, Annexe::Permis, 117}};
     for (const auto& nombre : nombres) {
-        onField(nombre.fonction,
+        onField(nombre.champ,
                 {.enter = [this](FieldCall&) { return yesIf(!personnel_.SA_Matricule.isBlank()); },
                  .validate =
                      [this, nombre](FieldCall& call) {
@@ -132,7 +132,6 @@ Answer FicheSalarie::saisitNombreAnnexes(FieldCall& call, int genre, int questio
 // What the training page shows of the diplomas, the licences and the languages.
 void FicheSalarie::declareResumes()
 {
-    enum { Diplome = 16, Ecole = 18, DateDiplome = 19, PremierPermis = 133, Langues = 135 };
     constexpr std::size_t languesMontrees = 3;
 
     const auto dernierDiplome = [this] {
@@ -142,21 +141,21 @@ void FicheSalarie::declareResumes()
         });
         return dernier == diplomes.end() ? F_DIP() : *dernier;
     };
-    libelle(Diplome, [=] {
+    texte("diplome", [=] {
         const F_DIP diplome = dernierDiplome();
         return diplome.DI_Numero == 0 ? programText(u"SLAUCU") : diplome.DI_Intitule.text();
     });
-    libelle(DateDiplome, [=] { return FormateDate(dernierDiplome().DI_DateObtention); });
-    libelle(Ecole, [=] { return dernierDiplome().DI_Ecole.text(); });
+    texte("dateDuDiplome", [=] { return FormateDate(dernierDiplome().DI_DateObtention); });
+    texte("ecole", [=] { return dernierDiplome().DI_Ecole.text(); });
 
-    libelle(PremierPermis, [this] {
+    texte("permis", [this] {
         const auto permis = annexesDe<F_PER>(*this, Annexe::Permis, personnel_.SA_Matricule);
         return permis.empty()
                    ? programText(u"SLAUCU")
                    : permis[0].PE_Categorie.text() + "  " + permis[0].PE_No_Permis.text();
     });
 
-    libelle(Langues, [this] {
+    texte("langues", [this] {
         const File<F_TABGCC> competences = files().add<F_TABGCC>();
         QStringList lignes;
         for (const auto& langue :

@@ -38,7 +38,6 @@ bool isZero(const Operand& operand)
 void FicheSalarie::declareSalaire()
 {
     enum Groupe { Codes = 201, Valeurs = 202 };
-    enum Fonction { Modele = 53, Compte = 81, Salaire = 151, Horaire = 155, Periodes = 203 };
     constexpr int champBrutConges = 99;
 
     // The number of a field is that of its cumul.
@@ -47,10 +46,9 @@ void FicheSalarie::declareSalaire()
         Operand* operande = valeurs_.operande(cumul);
         return operande ? ValueRef(*operande) : ValueRef();
     });
-    for (const int fonction : {Salaire, Horaire, Periodes})
-        onField(fonction, [this](FieldCall& call) { return saisitValeur(call); });
+    onField(ChampFiche::ValeurDuContrat, [this](FieldCall& call) { return saisitValeur(call); });
 
-    onValidate(ChampFiche::TypeDeSalaire, [this](FieldCall& call) {
+    onValidate(personnel_.FP_Salaire_.Type, [this](FieldCall& call) {
         const Answer answer = redisplayIfChanged(call);
         if (call.changed())
             saisie_.changeTypeDeSalaire(Byte(call.value.integer()));
@@ -59,9 +57,10 @@ void FicheSalarie::declareSalaire()
 
     bindTexts(*this, Codes, [this](int cumul) { return noteDeValeur(cumul); });
 
-    libelle(Modele,
-            [this] { return titreDuModele(personnel_.FP_Salaire_.BulletinModele).value_or(""); });
-    onValidate(Modele, [this, modele = files().add<F_BMOD>()](FieldCall& call) {
+    auto& numeroDuModele = personnel_.FP_Salaire_.BulletinModele;
+    libelle(numeroDuModele,
+            [&numeroDuModele] { return titreDuModele(numeroDuModele).value_or(""); });
+    onValidate(numeroDuModele, [this, modele = files().add<F_BMOD>()](FieldCall& call) {
         return saisitCode(call, NatureCode::BulletinModele, 0,
                           [&] { saisie_.changeModele(*modele); });
     });
@@ -72,8 +71,8 @@ void FicheSalarie::declareSalaire()
         return found(SCHERCHER(comptes, 1)) ? std::optional(comptes->CX_Intitule.text())
                                             : std::nullopt;
     };
-    codeSansListe(Compte, NatureCode::CompteAuxiliaire, 0, comptes, titreDuCompte,
-                  personnel_.FP_Salaire_.CompteAuxiliaire);
+    codeSansListe(personnel_.FP_Salaire_.CompteAuxiliaire, NatureCode::CompteAuxiliaire, 0, comptes,
+                  titreDuCompte);
 }
 
 // What a formula calls the value; and what it comes to, when it is itself given by a constant.

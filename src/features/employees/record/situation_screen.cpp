@@ -30,16 +30,7 @@ enum Champ {
     CodeActivite = 34,
     Remarque = 40
 };
-enum Fonction {
-    Commentaire = 1,
-    Type = 3,
-    Changement = 4,
-    Effet = 5,
-    Declaration = 10,
-    SaisieActivite = 12,
-    SaisieDNA = 14,
-    SaisieMotif = 15
-};
+enum Fonction { Commentaire = 1, Type = 3 };
 
 // The kinds from which the annual declaration reads the former situation.
 bool servesDeclaration(int type)
@@ -78,27 +69,28 @@ public:
         onValidate(Commentaire, [this](FieldCall& call) { return saisitCommentaire(call); });
         onField(Type, [this](FieldCall& call) { return etatDuType(call); });
         bind("codeDNA", codeDNA_);
-        onField(SaisieDNA, [this](FieldCall& call) { return saisitDNA(call); });
-        onField(SaisieMotif, [this](FieldCall& call) { return saisitMotif(call); });
+        onField(codeDNA_, [this](FieldCall& call) { return saisitDNA(call); });
+        onField(suivi.motif, [this](FieldCall& call) { return saisitMotif(call); });
         reglage(
-            Changement, [this] { return suivi_.aDeclarer && !suivi_.dateImposee(); },
+            suivi.dateChangement, [this] { return suivi_.aDeclarer && !suivi_.dateImposee(); },
             [this](int date) { suivi_.fixeDateChangement(date); });
         reglage(
-            Effet, [this] { return suivi_.sansDeclaration; },
+            suivi.dateEffet, [this] { return suivi_.sansDeclaration; },
             [this](int date) { suivi_.fixeDateEffet(date); });
         reglage(
-            Declaration, [] { return true; }, [this](int oui) { suivi_.declare(oui); });
+            suivi.aDeclarer, [] { return true; }, [this](int oui) { suivi_.declare(oui); });
         reglage(
-            SaisieActivite, [this] { return suivi_.activiteModifiable(); },
+            suivi.activite, [this] { return suivi_.activiteModifiable(); },
             [this](int activite) { suivi_.fixeActivite(activite); });
     }
 
     EnsembleHistoriques types() const { return std::bit_cast<std::uint32_t>(types_); }
 
 private:
-    void reglage(int fonction, std::function<bool()> modifiable, std::function<void(int)> fixe)
+    void reglage(const FieldKey& champ, std::function<bool()> modifiable,
+                 std::function<void(int)> fixe)
     {
-        onField(fonction, [=](FieldCall& call) {
+        onField(champ, [=](FieldCall& call) {
             if (!call.validating())
                 return modifiable() ? Answer::Yes : Answer::Disabled;
             if (!call.changed())

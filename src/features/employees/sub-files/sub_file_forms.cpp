@@ -118,13 +118,13 @@ protected:
     using FicheAnnexe<R>::FicheAnnexe;
 
     // `obtention` is null for a skill that has no date.
-    void declareCompetence(int fonction, GenreCompetence genre, const Day* obtention,
+    void declareCompetence(GenreCompetence genre, const Day* obtention,
                            std::function<void(const F_TABGCC&)> choisie = {})
     {
         bindTexts(*this, groupeEcran, [this, genre](int) {
             return litCompetence(code(), genre).value_or(F_TABGCC()).TCC_Intitule.text();
         });
-        this->onField(fonction, [=, this](FieldCall& call) {
+        this->onField(this->fiche.TCC_CodeCompetence, [=, this](FieldCall& call) {
             if (!call.validating() && !hasSkill() && !hasRecord(SPREMIERE(openFile<F_TABGCC>(), 1)))
                 return Answer::Disabled; // the company has no skills
             if (!call.validating()) {
@@ -210,26 +210,24 @@ struct FicheEnfant : FicheAnnexe<F_ENF> {
 };
 
 struct FicheEmployeur : FicheAnnexe<F_MUL> {
-    enum Fonction { Commune = 5, Fin = 6, Debut = 7, Pays = 8 };
-
     explicit FicheEmployeur(const Demande& demande)
         : FicheAnnexe(demande, &F_MUL::MU_Numero, &F_MUL::ZR_MU_FlagInfosGenerales, 48)
     {
-        onValidate(Commune, [this](FieldCall& call) {
+        onValidate(fiche.MU_Adr.Commune, [this](FieldCall& call) {
             if (creating() && fiche.MU_Adr.BureauDistributeur.isBlank())
                 fiche.MU_Adr.BureauDistributeur = call.value.text();
             return Answer::YesRedisplay;
         });
         bind("pays", pays_);
-        onField(Pays, [this](FieldCall& call) {
+        onField(fiche.MU_Adr.Pays, [this](FieldCall& call) {
             if (call.displaying())
                 pays_ = libelleCode(NatureCode::CodeTable, fiche.MU_Adr.Pays, TypeTable::Pays);
             return controleCode(call, NatureCode::CodeTable, TypeTable::Pays);
         });
-        onValidate(Fin, [this](FieldCall& call) {
+        onValidate(fiche.MU_FinPeriodeEmploi, [this](FieldCall& call) {
             return yesIf(dateInOrder(typedDate(call), fiche.MU_DebutPeriodeEmploi));
         });
-        onValidate(Debut, [this](FieldCall& call) {
+        onValidate(fiche.MU_DebutPeriodeEmploi, [this](FieldCall& call) {
             if (call.changed() && typedDate(call) == 0)
                 fiche.MU_FinPeriodeEmploi = 0;
             else if (call.changed())
@@ -242,18 +240,16 @@ struct FicheEmployeur : FicheAnnexe<F_MUL> {
 };
 
 struct FichePermis : FicheCompetence<F_PER> {
-    enum Fonction { Permanent = 4, Expiration = 5, Competence = 7 };
-
     explicit FichePermis(const Demande& demande)
         : FicheCompetence(demande, &F_PER::PE_Numero, &F_PER::ZR_PE_FlagInfosGenerales, 42)
     {
-        declareCompetence(Competence, Permis, &fiche.PE_DateDObtention);
-        onValidate(Permanent, [this](FieldCall& call) {
+        declareCompetence(Permis, &fiche.PE_DateDObtention);
+        onValidate(fiche.PE_Permanent, [this](FieldCall& call) {
             if (call.value.integer() != 0)
                 fiche.PE_DateDExpiration = 0;
             return Answer::YesRedisplay;
         });
-        onField(Expiration, [this](FieldCall& call) {
+        onField(fiche.PE_DateDExpiration, [this](FieldCall& call) {
             if (call.validating())
                 return yesIf(dateInOrder(typedDate(call), fiche.PE_DateDObtention));
             return fiche.PE_Permanent ? Answer::Disabled : Answer::Yes;
@@ -269,15 +265,13 @@ struct FichePermis : FicheCompetence<F_PER> {
 };
 
 struct FicheDiplome : FicheCompetence<F_DIP> {
-    enum Fonction { Competence = 7, Intitule = 520 };
-
     explicit FicheDiplome(const Demande& demande)
         : FicheCompetence(demande, &F_DIP::DI_Numero, &F_DIP::ZR_DI_FlagInfosGenerales, 45)
     {
-        declareCompetence(
-            Competence, Diplome, &fiche.DI_DateObtention,
-            [this](const F_TABGCC& choisie) { fiche.DI_Intitule = choisie.TCC_Intitule; });
-        enabledIf(Intitule, [this] { return !hasSkill(); });
+        declareCompetence(Diplome, &fiche.DI_DateObtention, [this](const F_TABGCC& choisie) {
+            fiche.DI_Intitule = choisie.TCC_Intitule;
+        });
+        enabledIf(fiche.DI_Intitule, [this] { return !hasSkill(); });
     }
 
     void newRecord() override
@@ -289,14 +283,12 @@ struct FicheDiplome : FicheCompetence<F_DIP> {
 };
 
 struct FicheLangue : FicheCompetence<F_LANGUE_SALARIE> {
-    enum Fonction { Pratique = 6, Competence = 11 };
-
     explicit FicheLangue(const Demande& demande)
         : FicheCompetence(demande, &F_LANGUE_SALARIE::LA_Numero,
                           &F_LANGUE_SALARIE::ZR_LA_FlagInfosGenerales, 0)
     {
-        declareCompetence(Competence, Langue, nullptr);
-        enabledIf(Pratique, [this] { return hasSkill(); });
+        declareCompetence(Langue, nullptr);
+        enabledIf(fiche.LA_Pratique, [this] { return hasSkill(); });
     }
 };
 

@@ -35,7 +35,7 @@ constexpr int ecranImportationListe = 1289;
 constexpr int commandeImportation = 196;
 constexpr int droitImportation = 19600;
 enum Message { SansFichier = 5, AutreVersion = 383, SansModule = 384, SansEntree = 385 };
-enum Champ { Fichier = 300, Mode = 301, Liste = 302, Historiques = 303 };
+constexpr int champMode = 301;
 
 struct Ligne {
     int numero = 0;
@@ -67,21 +67,21 @@ public:
         bind("modele", modele_);
         bind("colonnes", colonnes_);
         describe();
-        onValidate(Fichier, [this](FieldCall& call) {
+        onValidate(fichier_, [this](FieldCall& call) {
             fichier_ = call.value.text();
             return Answer::YesRedisplay;
         });
         // Correcting many records at once is seldom a change of their situation.
-        onValidate(Mode, [this](FieldCall& call) {
+        onValidate(champMode, [this](FieldCall& call) {
             historiques_ = call.value.integer() == ModeImportation::Conserve && gardeHistoriques();
             return Answer::YesRedisplay;
         });
-        onField(Historiques, [](FieldCall& call) {
+        onField(historiques_, [](FieldCall& call) {
             return gardeHistoriques()  ? Answer::Yes
                    : call.displaying() ? Answer::Disabled
                                        : Answer::No;
         });
-        onField(Liste, [this](FieldCall& call) { return gereListe(call); });
+        onField(liste_, [this](FieldCall& call) { return gereListe(call); });
         FIN_STD_DeclareCommande(Commande::Valider, [this] { return run(); });
     }
 
@@ -281,6 +281,7 @@ void registerImport()
     importDesListes() = {.remplit = fills, .ouvre = openListImport};
     registerCommand({.numero = commandeImportation,
                      .prealables = {Prealable::FermerTout},
+                     .besoin = Besoin::SocieteSeule,
                      .run = openImport,
                      .droit = droitImportation});
     registerEmployeeAction(ActionSalarie::Importer, [](const DemandeSalarie&) { openImport(); });

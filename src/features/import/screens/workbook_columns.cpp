@@ -20,7 +20,6 @@ namespace {
 constexpr int ecranColonnes = 8002;
 constexpr int messageSansTitre = 8000;
 constexpr int groupeColonnes = 202;
-enum Champ { Contenu = 302 };
 
 // By which the document remembers its list.
 int numeroDe(const ContenuImport& contenu)
@@ -60,7 +59,7 @@ public:
             Colonne& row = colonnes_[rows_.current()];
             return numero == 1 ? ValueRef(row.donnee) : ValueRef(row.titre);
         });
-        onField(Contenu, [this](FieldCall& call) { return gereContenu(call); });
+        onField(contenu_, [this](FieldCall& call) { return gereContenu(call); });
         FIN_STD_DeclareCommande(Commande::Valider, [this] { return enregistre(); });
     }
 

@@ -32,38 +32,45 @@ std::function<QString()> siCongesEnLigne(QStringView texte)
 
 void registerTimeBatches()
 {
+    using enum Travail;
+    const std::vector<Travail> surLesBulletins = {Bulletins, Temps};
     const struct {
         int commande;
         int ecran;
         std::function<void()> run;
+        std::vector<Travail> travaux = {};
         std::function<QString()> libelle = {};
     } entries[] = {
-        {231, 578, GHR_LanceValorisation},
+        {231, 578, GHR_LanceValorisation, surLesBulletins},
         {424, 0, GHR_LanceValorisation}, // the same, for the navigation bar
-        {232, 579, GHR_LanceCloture, siEnregistrement(u"TPSENR")},
-        {236, 617, [] { GHR_LanceControleFeuilleTemps(ControleDuTemps::Evenements); }},
-        {283, 878, GHR_LanceHeuresSupplementaires},
-        {284, 0, GHR_LanceReposCompensateur},
-        {293, 894, GHR_LanceGenerationAuto},
+        {232, 579, GHR_LanceCloture, {Seul}, siEnregistrement(u"TPSENR")},
+        {236, 617, [] { GHR_LanceControleFeuilleTemps(ControleDuTemps::Evenements); },
+         surLesBulletins},
+        {283, 878, GHR_LanceHeuresSupplementaires, surLesBulletins},
+        {284, 0, GHR_LanceReposCompensateur, surLesBulletins},
+        {293, 894, GHR_LanceGenerationAuto, surLesBulletins},
         {336, 1018, GHR_LancePurge},
-        {361, 1020, GHR_LancePlanning},
-        {364, 1036, [] { GHR_LanceControleFeuilleTemps(ControleDuTemps::Planning); }},
-        {383, 1098, GHR_LanceDesenregistrement, siEnregistrement(u"TPSDES")},
-        {507, 1541, [] { GHR_DeverseLesConges(); }, siCongesEnLigne(u"TPSC07")},
-        {508, 6000, GHR_CompteLesConges, siCongesEnLigne(u"TPSC08")},
-        {509, 6001, GHR_PurgeLesConges, siCongesEnLigne(u"TPSC09")},
+        {361, 1020, GHR_LancePlanning, {Temps, Planning, GenerationDuPlanning}},
+        {364,
+         1036,
+         [] { GHR_LanceControleFeuilleTemps(ControleDuTemps::Planning); },
+         {Bulletins, Planning}},
+        {383, 1098, GHR_LanceDesenregistrement, {}, siEnregistrement(u"TPSDES")},
+        {507, 1541, [] { GHR_DeverseLesConges(); }, {}, siCongesEnLigne(u"TPSC07")},
+        {508, 6000, GHR_CompteLesConges, {}, siCongesEnLigne(u"TPSC08")},
+        {509, 6001, GHR_PurgeLesConges, {}, siCongesEnLigne(u"TPSC09")},
     };
     for (const auto& entry : entries) {
         registerCommand({.numero = entry.commande,
                          .prealables = {Prealable::FermerTout, Prealable::Societe},
+                         .travaux = entry.travaux,
                          .run = entry.run,
                          .libelle = entry.libelle});
         if (entry.ecran != 0)
             declareScreenSample(entry.ecran, entry.run);
     }
-    registerReport(510,
-                   {GenreEdition::DemandesDeConges, 6002, 0, "DEMCONGES", fabriqueDe<TObjetConge>},
-                   {Prealable::Societe}, siCongesEnLigne(u"TPSC10"));
+    registerReport({.numero = 510, .libelle = siCongesEnLigne(u"TPSC10")},
+                   {GenreEdition::DemandesDeConges, 6002, 0, "DEMCONGES", fabriqueDe<TObjetConge>});
     for (const int etape : {1, 2})
         declareScreenSample(1541 + etape, [etape] { GHR_DeverseLesConges(etape); });
     declareControlSamples();

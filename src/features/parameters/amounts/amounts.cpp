@@ -13,6 +13,7 @@
 #include "core/runtime/texts.h"
 #include "core/session/commands.h"
 #include "core/session/reservations.h"
+#include "core/session/rights.h"
 #include "features/parameters/constants/groups/cumul_chooser.h"
 #include "features/parameters/constants/groups/cumul_rows.h"
 #include "features/parameters/items/items.h"
@@ -496,14 +497,18 @@ void MONTANT_G_GereMontant(QString& code)
 
 void registerAmounts()
 {
-    registerCommand({.numero = traitement, .run = MONTANT_L_GereMontants});
+    registerCommand(
+        {.numero = traitement, .besoin = Besoin::SocieteOuPlan, .run = MONTANT_L_GereMontants});
     registerCommand({.numero = NouveauMontant,
                      .prealables = {Prealable::FermerTout},
                      .run = [] { ListeMontants::creeMontant(false); },
                      .droit = 100 * NouveauMontant});
     registerCommand({.numero = ModifierUnMontant,
                      .prealables = {Prealable::FermerTout},
-                     .run = modifieUnMontant});
+                     .besoin = Besoin::SocieteOuPlan,
+                     .portee = Portee::ToutesLesSocietes,
+                     .run = modifieUnMontant,
+                     .etat = [] { return retireeSauf(isAdministrator()); }});
     declareScreenSample(Liste, MONTANT_L_GereMontants);
     declareScreenSample(FicheMontant, [] {
         ouvreFiche<Montant>(FicheMontant, OptionsFiche{.mode = ModeFiche::Creation});

@@ -406,10 +406,17 @@ void ventileCumuls()
 
 void registerConstantScreens()
 {
-    registerCommand({.numero = DroitConstante::Liste, .run = CST_L_GereConstantes});
-    registerCommand({.numero = commandeVentilations, .run = ventileCumuls});
-    registerCommand(
-        {.numero = DroitConstante::Creer, .run = [] { CST_G_GereConstante({.workspace = true}); }});
+    registerCommand({.numero = DroitConstante::Liste,
+                     .besoin = Besoin::SocieteOuPlan,
+                     .run = CST_L_GereConstantes});
+    registerCommand({.numero = commandeVentilations,
+                     .travaux = {Travail::Ventilation},
+                     .run = ventileCumuls,
+                     .droit = commandeVentilations * 100});
+    registerCommand({.numero = DroitConstante::Creer,
+                     .besoin = Besoin::SocieteOuPlan,
+                     .run = [] { CST_G_GereConstante({.workspace = true}); },
+                     .droit = DroitConstante::Creer});
     registerChooser(NatureCode::Constante,
                     {.cherche = chercheConstante,
                      .choisit = choisitConstante,

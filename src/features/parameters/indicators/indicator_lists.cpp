@@ -286,15 +286,21 @@ bool BIL_L_ChoisitIndicateur(QString& code)
 
 void registerIndicators()
 {
-    registerCommand({.numero = Definitions, .run = BIL_M_Lance});
+    registerCommand({.numero = Definitions,
+                     .besoin = Besoin::SocieteOuPlan,
+                     .travaux = {Travail::Indicateurs},
+                     .run = BIL_M_Lance});
     registerCommand({.numero = DeLaSociete,
                      .prealables = {Prealable::FermerTout},
+                     .travaux = {Travail::Indicateurs},
                      .run = BILSOC_LanceIndicateurs});
-    registerCommand({.numero = Lancement, .prealables = {Prealable::FermerTout}, .run = [] {
-                         BILSOC_LanceCalcul(false);
-                     }});
+    registerCommand({.numero = Lancement,
+                     .prealables = {Prealable::FermerTout},
+                     .travaux = {Travail::Indicateurs, Travail::Bulletins, Travail::LectureDuPlan},
+                     .run = [] { BILSOC_LanceCalcul(false); }});
     registerCommand({.numero = SuppressionIndicateurs,
                      .prealables = {Prealable::FermerTout},
+                     .travaux = {Travail::Indicateurs},
                      .run = [] { BILSOC_LanceCalcul(true); }});
     registerEmployeeAction(ActionSalarie::Indicateurs,
                            [](const DemandeSalarie& demande) { valeursDe(demande.salarie); });

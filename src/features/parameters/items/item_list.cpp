@@ -349,15 +349,23 @@ int RUB_ChoisitPositionOrdre(int type, int numeroOrdre)
 
 void registerItems()
 {
-    registerCommand({.numero = traitement, .run = RUB_L_GereRubriques});
-    registerCommand({.numero = commandeVentilations, .run = ventileRubriques});
+    registerCommand(
+        {.numero = traitement, .besoin = Besoin::SocieteOuPlan, .run = RUB_L_GereRubriques});
+    registerCommand({.numero = commandeVentilations,
+                     .travaux = {Travail::Ventilation},
+                     .run = ventileRubriques,
+                     .droit = commandeVentilations * 100});
     registerCommand({.numero = commandeListeSeule,
                      .prealables = {Prealable::FermerTout},
                      .run = gereListeSeule});
-    registerCommand({.numero = droitCreation, .run = [] {
-                         if (requirePlanModifiable())
-                             RUB_G_GereRubrique({.mode = ModeFiche::Creation});
-                     }});
+    registerCommand({.numero = droitCreation,
+                     .besoin = Besoin::SocieteOuPlan,
+                     .run =
+                         [] {
+                             if (requirePlanModifiable())
+                                 RUB_G_GereRubrique({.mode = ModeFiche::Creation});
+                         },
+                     .droit = droitCreation});
 
     // The type of a request, unless it is 0, is the only type of item that it takes.
     const auto cherche = [](const DemandeCode& demande) {

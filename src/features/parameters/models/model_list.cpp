@@ -133,7 +133,12 @@ bool BMOD_L_ChoisitModele(int& code, int depart, EnsembleMarques* marques)
 
 void registerModels()
 {
-    registerCommand({.numero = traitement, .run = BMOD_L_GereModeles});
+    registerCommand({.numero = traitement,
+                     .besoin = Besoin::SocieteOuPlan,
+                     .periodeOuverte = true,
+                     .travaux = {Travail::Seul},
+                     .libreSurServeur = true,
+                     .run = BMOD_L_GereModeles});
     registerChooser(
         NatureCode::BulletinModele,
         {.cherche =

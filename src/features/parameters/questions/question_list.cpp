@@ -323,7 +323,10 @@ bool QUEST_L_ChoisitQuestion(QString& code, int nature, EnsembleMarques* marques
 
 void registerQuestions()
 {
-    registerCommand({.numero = traitement, .run = QUEST_L_GereQuestions});
+    registerCommand({.numero = traitement,
+                     .besoin = Besoin::SocieteOuPlan,
+                     .travaux = {Travail::Questionnaires},
+                     .run = QUEST_L_GereQuestions});
     registerChooser(
         NatureCode::Question,
         {.cherche =

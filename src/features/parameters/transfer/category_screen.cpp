@@ -189,6 +189,7 @@ void registerTransferCommands()
     const auto offre = [](CommandeMain numero, CiblesTransfert cibles, int ecran) {
         return MainCommand{.numero = numero,
                            .prealables = {Prealable::FermerTout, Prealable::Societe},
+                           .besoin = Besoin::SocieteOuPlan,
                            .run = [=] { EMS_D_LanceTraitementSocietes(cibles, ecran); },
                            .droit = droitTransfert(cibles)};
     };

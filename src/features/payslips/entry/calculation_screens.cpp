@@ -33,8 +33,6 @@ constexpr int reponseConfirmee = 200;
 
 constexpr int groupePeriode = 201;
 constexpr int champPeriode = 19;
-constexpr int champRubrique = 1;
-constexpr int champMode = 2;
 
 class CalculEnvers : public ContexteStandard {
 public:
@@ -59,8 +57,8 @@ public:
         bind(200, 12, montant_);
         bind(200, 13, net_);
         declarePeriode(*this, bulletin.entete);
-        onValidate(champRubrique, [this](FieldCall& call) { return validateItem(call); });
-        onField(champMode, [this](FieldCall& call) { return modeField(call); });
+        onValidate(FieldKey::value(code_), [this](FieldCall& call) { return validateItem(call); });
+        onField(FieldKey::value(mode_), [this](FieldCall& call) { return modeField(call); });
         FIN_STD_DeclareCommande(Commande::Valider, [this] { return search(); });
     }
 

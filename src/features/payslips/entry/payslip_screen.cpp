@@ -44,7 +44,6 @@ constexpr std::array commandesDeSaisie{commandeCalculer,
 
 constexpr int groupeBulletin = 200;
 constexpr int champCommentaire = 23;
-constexpr int champEtat = 24;
 constexpr int ongletAbsencesPrevues = 3;
 
 // Bound from field 11 on.
@@ -90,7 +89,7 @@ private:
         onValidate(champCommentaire, [](FieldCall& call) {
             return call.changed() ? Answer::YesRedisplay : Answer::Yes;
         });
-        onField(champEtat, {.display = [this](FieldCall&) {
+        onField(etat_, {.display = [this](FieldCall&) {
                     describeState();
                     for (const int commande : commandesDeSaisie)
                         SUNT_ActiveBouton(FIN_STD_FicheModifiable(), commande);

@@ -73,6 +73,8 @@ void registerPayslipEntry()
     registerCommand(
         {.numero = commandeAssistantDePaie,
          .prealables = {Prealable::Societe},
+         .besoin = Besoin::SocieteSeule,
+         .travaux = {Travail::Seul},
          .run = [] { ASSIST_LanceAssistant(); },
          .droit = commandeAssistantDePaie * 100,
          .libelle =

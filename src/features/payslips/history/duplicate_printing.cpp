@@ -21,8 +21,6 @@ namespace ravo {
 namespace {
 
 constexpr int groupeDates = 202;
-constexpr int champDebut = 51;
-constexpr int champFin = 52;
 
 class Reimpression : public ContexteEdition {
 public:
@@ -34,10 +32,8 @@ public:
         from_ = DonneDatesPeriodeCourante(to_ < DonneDatesPeriodeCourante().debut ? -1 : 0).debut;
         bind(groupeDates, 1, from_);
         bind(groupeDates, 2, to_);
-        onValidate(champDebut,
-                   [this](FieldCall& call) { return yesIf(call.value.integer() <= to_); });
-        onValidate(champFin,
-                   [this](FieldCall& call) { return yesIf(call.value.integer() >= from_); });
+        onValidate(from_, [this](FieldCall& call) { return yesIf(call.value.integer() <= to_); });
+        onValidate(to_, [this](FieldCall& call) { return yesIf(call.value.integer() >= from_); });
         FIN_STD_DeclareFinCommande(Commande::Lancer, [this](CommandCall& call) {
             call.result = ScreenAnswer::Stay;
             run();

@@ -25,8 +25,6 @@ namespace {
 constexpr int droitEdition = commandeEditionBulletins * 100;
 constexpr int droitProvisoires = 11759;
 constexpr int groupeEdition = 210;
-constexpr int champSortie = 40;
-constexpr int champDossier = 41;
 
 // Those whom a calculation could not store stay to be calculated, and are refused afterwards.
 bool acceptsAnomalies(const BilanCalcul& bilan)
@@ -91,8 +89,8 @@ public:
         bind(groupeEdition, 2, folder_);
         bind(groupeEdition, 3, calculatesFirst_);
         bind(groupeEdition, 4, skipsIssued_);
-        onValidate(champSortie, [](FieldCall&) { return Answer::YesRedisplay; });
-        enabledIf(champDossier,
+        onValidate(sortie_, [](FieldCall&) { return Answer::YesRedisplay; });
+        enabledIf(folder_,
                   [this] { return sortie_ != SortieBulletin::Apercu && !EstModeTraitementLot(); });
         fixeFiltre([this](const F_SAL& candidat, bool messages) {
             return BCAL_G_FiltreSalarie(candidat, false, messages) &&

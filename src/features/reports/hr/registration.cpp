@@ -62,7 +62,8 @@ void registerStaffReports()
 
     enum { EcranDesCumuls = 5819, EcranDesTablesDePrets = 5820, EditionDesTablesDePrets = 5803 };
     registerReport(
-        152, {Constantes, EcranDesCumuls, 0, "CUMULSCST", fabriqueDe<TObjetEditionConstantes>});
+        {.numero = 152, .travaux = {Travail::LectureDuPlan}},
+        {Constantes, EcranDesCumuls, 0, "CUMULSCST", fabriqueDe<TObjetEditionConstantes>});
     // Whoever may print the types of loans may print these tables.
     constexpr int droitTypesDePret = 1104;
     enregistreEdition({TablesDesPrets, EcranDesTablesDePrets, droitTypesDePret, "TABLEPRET",
@@ -109,22 +110,29 @@ void registerStaffReports()
         {430, {HistoriqueBTP, Batiment, 0, "HISTBTP", fabriqueDe<TObjetEditionHistoriqueBTP>}},
     };
     for (const auto& [commande, description] : trade)
-        registerReport(commande, description, {Prealable::Societe}, [commande] {
-            return SocieteCourante && parametresPaie().PP_DossierBTP
-                       ? programText(QString("BTP%1").arg(commande))
-                       : QString();
-        });
+        registerReport({.numero = commande,
+                        .libelle =
+                            [commande] {
+                                return SocieteCourante && parametresPaie().PP_DossierBTP
+                                           ? programText(QString("BTP%1").arg(commande))
+                                           : QString();
+                            }},
+                       description);
 
     const std::pair<int, DescriptionEdition> time[] = {
         {368, {Positions, PlanningSalaries, 0, "EvtPOS", fabriqueDe<TObjetEvtPOS>}},
         {369, {BordereauDesTemps, BordereauTemps, 0, "EvtBors", fabriqueDe<TObjetEvtBor>}},
         {370, {FeuilleDeTemps, Feuille, 0, "EvtFeus", fabriqueDe<TObjetEvtFeu>}},
         {371, {TableauDeBord, Tableau, 0, "EvtTBorc", fabriqueDe<TObjetEvtTaBor>}},
+    };
+    for (const auto& [commande, description] : time)
+        registerReport({.numero = commande, .travaux = {Travail::Planning}}, description);
+    const std::pair<int, DescriptionEdition> events[] = {
         {541, {GenreEdition::Absences, Lettre, 0, "EVLETTRE", fabriqueDe<TObjetLettreAbsences>}},
         {498, {Calendrier, CalendrierSalaries, 0, "CALENDRIER", fabriqueDe<TObjetCalendrier>}},
         {330, {Evenements, ListeEvenements, 0, "EVSTD2", fabriqueDe<TObjetEvStd>}},
     };
-    for (const auto& [commande, description] : time)
+    for (const auto& [commande, description] : events)
         registerReport(commande, description);
     enum EcranDeFormation { Suivies = 7269, Souhaites, Analyse, EcranPasseport = 7273, SuiviesDIF };
     namespace Edition = EditionFormation;

@@ -276,18 +276,18 @@ void PARFOR_G_GereParametres(PagesDuTemps pages)
 
 void registerGeneralParameters()
 {
-    const auto declare = [](int commande, int ecran, PagesDuTemps pages,
-                            std::vector<Prealable> prealables) {
-        const auto run = [pages] { PARFOR_G_GereParametres(pages); };
-        registerCommand({.numero = commande,
-                         .prealables = std::move(prealables),
-                         .run = run,
-                         .droit = 100 * commande});
-        declareScreenSample(ecran, run);
+    const auto declare = [](MainCommand command, int ecran, PagesDuTemps pages) {
+        command.travaux = {Travail::Planning};
+        command.run = [pages] { PARFOR_G_GereParametres(pages); };
+        command.droit = 100 * command.numero;
+        declareScreenSample(ecran, command.run);
+        registerCommand(std::move(command));
     };
     using enum Prealable;
-    declare(Generaux, Complet, PagesDuTemps::Toutes, {Societe, FermerTout});
-    declare(Bulletin, DuBulletin, PagesDuTemps::Bulletin, {FermerTout});
+    declare({.numero = Generaux, .prealables = {Societe, FermerTout}, .libreSurServeur = true},
+            Complet, PagesDuTemps::Toutes);
+    declare({.numero = Bulletin, .prealables = {FermerTout}, .besoin = Besoin::SocieteSeule},
+            DuBulletin, PagesDuTemps::Bulletin);
 }
 
 } // namespace ravo

@@ -179,7 +179,12 @@ void PARGRS_G_OuvreGroupe(int type, const OptionsFiche& options)
 void registerGroups()
 {
     for (const Genre& genre : genres) {
-        registerCommand({.numero = genre.traitement, .run = [&] { gereGroupes(genre.type); }});
+        MainCommand command{.numero = genre.traitement, .run = [&] { gereGroupes(genre.type); }};
+        if (genre.type == TypeFiche::ModeleHebdomadaire) {
+            command.besoin = Besoin::SocieteSeule;
+            command.travaux = {Travail::Planning};
+        }
+        registerCommand(command);
         declareScreenSample(genre.ecranDeFiche, [&] {
             const RecordNumber first = selonLeType(genre.type, []<typename R>(R) {
                 const auto groupes = openFile<R>();

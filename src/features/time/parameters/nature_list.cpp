@@ -192,8 +192,11 @@ FiltreNature naturesAvec(int option)
 void registerNatures()
 {
     const auto cree = [] { GHR_M_OuvreFiche({.mode = ModeFiche::Creation}); };
-    registerCommand({.numero = traitement, .run = gereNatures});
-    registerCommand({.numero = droitCreation, .run = cree});
+    registerCommand({.numero = traitement,
+                     .besoin = Besoin::SocieteOuPlan,
+                     .travaux = {Travail::Planning},
+                     .run = gereNatures});
+    registerCommand({.numero = droitCreation, .run = cree, .droit = droitCreation});
     registerChooser(
         NatureCode::NatureEvenement,
         {.cherche =

@@ -322,15 +322,19 @@ bool GHRTAB_M_ChoisitTable(int genre, QString& code)
 
 void registerTimeTables()
 {
-    for (const int genre : {Groupes, Plannings})
-        registerCommand({.numero = traitementDe(genre), .run = [=] { gereTable(genre); }});
+    registerCommand({.numero = traitementDe(Groupes), .run = [] { gereTable(Groupes); }});
+    registerCommand({.numero = traitementDe(Plannings), .travaux = {Travail::Planning}, .run = [] {
+                         gereTable(Plannings);
+                     }});
     for (int rang = 0; rang < NombreAffectations; ++rang) {
         registerCommand({.numero = traitementDe(rang),
                          .run = [=] { gereTable(rang); },
                          .libelle = [=] { return libelleDAffectation(rang); }});
     }
-    registerCommand(
-        {.numero = Impression, .run = GHRTAB_M_ImprimePlanningsModeles, .droit = 100 * Impression});
+    registerCommand({.numero = Impression,
+                     .travaux = {Travail::Planning},
+                     .run = GHRTAB_M_ImprimePlanningsModeles,
+                     .droit = 100 * Impression});
     registerChooser(NatureCode::TableEvenements,
                     {.cherche = cherche,
                      .choisit = onTextCode([](QString& code, int genre) {

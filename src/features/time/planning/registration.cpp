@@ -28,7 +28,10 @@ QString titreDeGrille(int place)
 
 void registerMainCommands()
 {
-    registerCommand({.numero = CalendrierSociete, .run = GHR_LanceCalendrierSociete});
+    registerCommand({.numero = CalendrierSociete,
+                     .travaux = {Travail::UneFois, Travail::CalendrierSociete},
+                     .run = GHR_LanceCalendrierSociete,
+                     .droit = CalendrierSociete * 100});
     registerCommand({.numero = CalendrierSysteme,
                      .prealables = {Prealable::Societe},
                      .run = Calend_MenuCalendrier,
@@ -36,6 +39,7 @@ void registerMainCommands()
     for (int place = 0; place < PlacesAuMenu; ++place)
         registerCommand({.numero = PremiereGrille + place,
                          .prealables = {Prealable::FermerTout, Prealable::Societe},
+                         .travaux = {Travail::SaisieTemps},
                          .run = [place] { GRS_G_Entree(place); },
                          .libelle = [place] { return titreDeGrille(place); }});
 }

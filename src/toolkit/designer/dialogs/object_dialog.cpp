@@ -45,7 +45,7 @@ enum Family {
     Pattern,
 };
 
-enum Handler { SwatchOfColour = 1, SwatchOfPattern, StyleChosen, SideOffered, ModeOffered };
+enum Handler { SwatchOfColour = 1, StyleChosen = 3, SideOffered };
 enum Button { Browse = 207, Font = 220, Apply = 221, EditData = 222 };
 enum Mode { Simple, SeveralLines, OverFrame };
 
@@ -162,10 +162,10 @@ public:
         onField(SwatchOfColour, {.display = [](FieldCall& call) {
                     return showSwatches(call.field, [](int colour) { return swatch(colour, 0); });
                 }});
-        onField(SwatchOfPattern, {.display = offerPatterns});
+        onField(object_.pattern, {.display = offerPatterns});
         onValidate(StyleChosen, [](FieldCall&) { return Answer::YesRedisplay; });
         enabledIf(SideOffered, [this] { return object_.border != FormBorder::None; });
-        onField(ModeOffered, {.display = [this](FieldCall& call) {
+        onField(FieldKey::value(mode_), {.display = [this](FieldCall& call) {
                     ActiveChoixGroupe(call.field, OverFrame, mayStandOnFrame());
                     return Answer::Yes;
                 }});

@@ -64,7 +64,7 @@ void MiseEnPageFormulaire(Form& form)
 
 bool editBand(FormBand& band)
 {
-    constexpr int PositionOffered = 1, FixedChosen = 2;
+    constexpr int PositionOffered = 1;
     auto title = typedText<FormBand::TitleLimit>(band.title);
     TypedLength height = band.height, position = band.position;
     bool fixed = band.flags & FormBand::Fixed;
@@ -74,7 +74,7 @@ bool editBand(FormBand& band)
     dialog->bind("fixed", fixed);
     dialog->bindLength("position", position);
     dialog->enabledIf(PositionOffered, [&] { return fixed; });
-    dialog->onValidate(FixedChosen, [](FieldCall&) { return Answer::YesRedisplay; });
+    dialog->onValidate(fixed, [](FieldCall&) { return Answer::YesRedisplay; });
     if (!runDialog(designer_screen::Band, dialog))
         return false;
     band.title = storedText(title);

@@ -82,6 +82,7 @@ void registerDasCumuls()
     constexpr int droit = 20500;
     registerCommand({.numero = commande,
                      .prealables = {Prealable::FermerTout},
+                     .travaux = {Travail::CumulsDAS},
                      .run = [] { DASP_G_Lance(1); },
                      .droit = droit});
     declareScreenSample(ecran, [] { DASP_G_Lance(2); });

@@ -330,20 +330,21 @@ void declareDasRecordSamples();
 
 void registerDas()
 {
-    const auto add = [](int numero, std::vector<Prealable> prealables, std::function<void()> run,
-                        int droit) {
-        registerCommand({.numero = numero,
-                         .prealables = std::move(prealables),
-                         .run = std::move(run),
-                         .droit = droit});
-    };
     using enum Prealable;
-    add(CommandeDAS::Panneau, {FermerTout, Societe}, LDAS_G_OuvrePanneau, 20000);
-    add(
-        CommandeDAS::Preparer, {Societe}, [] { DAS_X1_LancePreparation(PartieDAS::Toutes); },
-        16000);
-    add(CommandeDAS::Salaries, {Societe}, DAS_L_OuvreListe, 0);
-    add(CommandeDAS::Etablissements, {Societe}, DAS_L2_OuvreListe, 0);
+    registerCommand({.numero = CommandeDAS::Panneau,
+                     .prealables = {FermerTout, Societe},
+                     .travaux = {Travail::PanneauDAS},
+                     .run = LDAS_G_OuvrePanneau,
+                     .droit = 20000});
+    registerCommand({.numero = CommandeDAS::Preparer,
+                     .prealables = {Societe},
+                     .travaux = {Travail::Seul},
+                     .run = [] { DAS_X1_LancePreparation(PartieDAS::Toutes); },
+                     .droit = 16000});
+    registerCommand(
+        {.numero = CommandeDAS::Salaries, .prealables = {Societe}, .run = DAS_L_OuvreListe});
+    registerCommand(
+        {.numero = CommandeDAS::Etablissements, .prealables = {Societe}, .run = DAS_L2_OuvreListe});
     constexpr int ecran = 6607;
     registerReport(
         161, {GenreEdition::DasSalaries, ecran, 0, "DASSALARIES", fabriqueDe<TObjetDasSalaries>});

@@ -152,7 +152,8 @@ void GRP_L_GereGroupes()
 
 void registerConstantGroups()
 {
-    registerCommand({.numero = traitement, .run = GRP_L_GereGroupes});
+    registerCommand(
+        {.numero = traitement, .besoin = Besoin::SocieteOuPlan, .run = GRP_L_GereGroupes});
     declareScreenSample(ecranEditionGroupes, [] { ImprimeCumulsGroupes(); });
     declareScreenSample(Liste, GRP_L_GereGroupes);
     declareScreenSample(FicheGroupe, [] {

@@ -61,13 +61,7 @@ private:
         Solde,
         Attestation
     };
-    enum Champ {
-        Boutons = 803,
-        DateDeDepart = 50,
-        Motif = 31,
-        PreavisEffectue = 32,
-        DernierJour = 33
-    };
+    enum Champ { DernierJour = 33, Boutons = 803 };
 
     void declareDeparture();
     void declareCommands();
@@ -113,7 +107,7 @@ AssistantDepart::AssistantDepart(RecordNumber salarie) : position_(salarie)
 void AssistantDepart::declareDeparture()
 {
     F_RENSSAL& fiche = saisie_.fiche;
-    onValidate(DateDeDepart, [this, &fiche](FieldCall& call) {
+    onValidate(fiche.FP_Societe_.DateDepart, [this, &fiche](FieldCall& call) {
         if (!call.changed())
             return Answer::Yes;
         const DayNumber date = typedDate(call);
@@ -124,7 +118,7 @@ void AssistantDepart::declareDeparture()
         fiche.FP_Societe_.DernierJTravEtPaye = date;
         return Answer::YesRedisplay;
     });
-    onField(Motif, [this, &fiche](FieldCall& call) {
+    onField(fiche.FP_Societe_.MotifDepart, [this, &fiche](FieldCall& call) {
         if (call.displaying())
             motif_ = libelleCode(NatureCode::CodeTable, fiche.FP_Societe_.MotifDepart,
                                  TypeTable::MotifDepart);
@@ -133,7 +127,7 @@ void AssistantDepart::declareDeparture()
         return fiche.FP_Societe_.DateDepart != 0 ? Answer::Yes : Answer::Disabled;
     });
     constexpr int sansPreavis = 3;
-    onValidate(PreavisEffectue, [](FieldCall&) { return Answer::YesRedisplay; });
+    onValidate(fiche.FP_TypeReaEtPaiementPreavis, [](FieldCall&) { return Answer::YesRedisplay; });
     enabledIf(DernierJour, [&fiche] { return fiche.FP_TypeReaEtPaiementPreavis != sansPreavis; });
 }
 
