@@ -32,7 +32,6 @@ enum Champ {
     Forme = 12,
     RubriqueAjustee = 30,
     CompteDePaie = 50,
-
     Decimales = 120,
     Maximum = 200
 };
