@@ -111,9 +111,10 @@ public:
     explicit Plan(const OptionsFiche& options) : Fiche(options)
     {
         enabledIf(fiche.PLAN_Code, [this] { return creating(); });
-        enabledIf(fiche.PLAN_Format_.Forme,
-                  [this] { return creating() || !hasAccounts(fiche.PLAN_Code); });
-        onValidate(fiche.PLAN_Format_.Forme, [this](FieldCall& call) {
+        // The accounts have the form that the plan had when they were typed.
+        onField(fiche.PLAN_Format_.Forme, [this](FieldCall& call) {
+            if (!call.validating())
+                return creating() || !hasAccounts(fiche.PLAN_Code) ? Answer::Yes : Answer::Disabled;
             if (!call.changed())
                 return Answer::Yes;
             const QString forme = call.value.text().toUpper();

@@ -250,8 +250,11 @@ void EcranEchange::declareDates()
     bind("fin", fin_);
     bind("debutDepart", debutDepart_);
     bind("finDepart", finDepart_);
-    const auto date = [this](const FieldKey& champ, const std::function<bool(DayNumber)>& accepte) {
-        onValidate(champ, [this, accepte](FieldCall& call) {
+    const auto date = [this](const FieldKey& champ, const std::function<bool(DayNumber)>& accepte,
+                             const std::function<bool()>& shown = {}) {
+        onField(champ, [this, accepte, shown](FieldCall& call) {
+            if (!call.validating())
+                return !shown || shown() ? Answer::Yes : Answer::Hidden;
             if (!call.changed())
                 return Answer::Yes;
             if (!accepte(DayNumber(call.value.integer())))
@@ -265,18 +268,21 @@ void EcranEchange::declareDates()
         return jour != 0;
     });
     date(Fin, [this](DayNumber jour) { return jour >= debut_; });
-    date(FinEntiere, [this](DayNumber jour) { return jour >= debut_ && jour <= finDePaie_; });
-    visibleIf(FinEntiere, [this] { return estEntiere(); });
+    date(
+        FinEntiere, [this](DayNumber jour) { return jour >= debut_ && jour <= finDePaie_; },
+        [this] { return estEntiere(); });
     // Either date of the departures draws the other to the same month.
-    date(Depart, [this](DayNumber jour) {
-        const QDate mois = toQDate(jour);
-        if (jour != 0 && jour < debutDepart_)
-            debutDepart_ = fromQDate(mois.addDays(1 - mois.day()));
-        if (jour != 0 && finDepart_ != 0 && jour > finDepart_)
-            finDepart_ = fromQDate(mois.addDays(mois.daysInMonth() - mois.day()));
-        return true;
-    });
-    visibleIf(Depart, [this] { return mode_ == DepartsDeLaPeriode; });
+    date(
+        Depart,
+        [this](DayNumber jour) {
+            const QDate mois = toQDate(jour);
+            if (jour != 0 && jour < debutDepart_)
+                debutDepart_ = fromQDate(mois.addDays(1 - mois.day()));
+            if (jour != 0 && finDepart_ != 0 && jour > finDepart_)
+                finDepart_ = fromQDate(mois.addDays(mois.daysInMonth() - mois.day()));
+            return true;
+        },
+        [this] { return mode_ == DepartsDeLaPeriode; });
 }
 
 void EcranEchange::declareCommands()

@@ -62,12 +62,19 @@ public:
     explicit SalarieDAS(const OptionsFiche& options) : Fiche(options)
     {
         constexpr int champBase = 42;
-        for (const FieldKey& champ :
-             {FieldKey(fiche.SA_Matricule), FieldKey(fiche.ET_Etablissement)})
-            enabledIf(champ, [this] { return creating(); });
-        onValidate(fiche.SA_Matricule, [this](FieldCall& call) { return takeEmployee(call); });
-        onValidate(fiche.ET_Etablissement,
-                   [](FieldCall& call) { return controleCode(call, NatureCode::Etablissement); });
+        // They make the key.
+        const auto typedOnce = [this](FieldHandler validate) {
+            return [=, this](FieldCall& call) {
+                if (call.validating())
+                    return validate(call);
+                return creating() ? Answer::Yes : Answer::Disabled;
+            };
+        };
+        onField(fiche.SA_Matricule,
+                typedOnce([this](FieldCall& call) { return takeEmployee(call); }));
+        onField(fiche.ET_Etablissement, typedOnce([](FieldCall& call) {
+                    return controleCode(call, NatureCode::Etablissement);
+                }));
         beforeSaving([this](CommandCall& call) {
             if (fiche.SA_Matricule.isBlank() || fiche.ET_Etablissement.isBlank())
                 return Check::Confirm;
@@ -145,9 +152,10 @@ private:
                               &fiche.DS_PeriodeDebutDas2, &fiche.DS_PeriodeFinDas2};
         for (int rang = 0; rang < int(std::size(dates)); ++rang) {
             const auto before = rang == 0 ? nullptr : dates[rang - 1];
-            enabledIf(*dates[rang], [before] { return !before || *before != 0; });
             const std::vector<Day*> next(std::begin(dates) + rang + 1, std::end(dates));
-            onValidate(*dates[rang], [=](FieldCall& call) {
+            onField(*dates[rang], [=](FieldCall& call) {
+                if (!call.validating())
+                    return !before || *before != 0 ? Answer::Yes : Answer::Disabled;
                 const DayNumber date = typedDate(call);
                 // A stay may last one day; the second one starts later than the first ended.
                 const int gap = rang == 2 ? 1 : 0;
@@ -306,8 +314,9 @@ public:
         if (ChargeParametresDAS(parametres) && parametres->D0_FinPeriode != 0)
             jour_ = "le " +
                     QLocale("fr").toString(toQDate(parametres->D0_FinPeriode), "dddd d MMMM yyyy");
-        enabledIf(fiche.ET_Code, [this] { return creating(); });
         onField(fiche.ET_Code, [this](FieldCall& call) {
+            if (!call.validating())
+                return creating() ? Answer::Yes : Answer::Disabled;
             const Answer answer = controleCode(call, NatureCode::Etablissement);
             if (answer != Answer::No)
                 readEstablishment(call.value.text());
