@@ -40,13 +40,13 @@ void CorrectedCompany::calculate()
 {
     FileOwner owner;
     BulletinsPerimes payslips;
-    std::vector<RecordNumber> outdated;
+    std::vector<F_SAL> outdated;
     for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
-        if (payslips.estPerime(salarie.NoEnreg))
-            outdated.push_back(salarie.NoEnreg);
+        if (payslips.estPerime(salarie))
+            outdated.push_back(salarie);
     }
     payslips.termine();
-    for (const RecordNumber salarie : outdated)
+    for (const F_SAL& salarie : outdated)
         EXPECT_TRUE(payslips.remetACalculer(salarie));
     ContexteLot lot;
     CalculParLot calcul(owner, lot, {.ignorerCalcules = true});

@@ -311,7 +311,7 @@ void tryAgain()
 {
     BulletinsPerimes essais;
     for (const F_SAL& salarie : records(openFile<F_SAL>(), 1))
-        check(!essais.estPerime(salarie.NoEnreg),
+        check(!essais.estPerime(salarie),
               QString("line %1: calculated again, the payslip has other amounts")
                   .arg(salarie.SA_Matricule.text().toInt()));
 }

@@ -1,4 +1,5 @@
 #include "core/report-objects/simple_reports.h"
+#include "core/datamodel/employee/payroll_state.h"
 
 namespace ravo {
 

@@ -17,11 +17,11 @@
 #include "features/training/training.h"
 #include "features/training/training_codes.h"
 #include "toolkit/common/coded_record.h"
+#include "toolkit/common/record_deletion.h"
 #include "toolkit/common/record_use.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/screens/screen_audit.h"
-#include "toolkit/screens/standard/deletion.h"
 
 namespace ravo {
 namespace {
@@ -338,16 +338,7 @@ struct ListeStages : ContexteListe {
         onListCommand(Commande::Imprimer, STAGE_E_ImprimeCatalogue);
         onListCommand(Commande::Supprimer, [this] {
             const ShortString<10> code = stage->ST_Code;
-            FSS_S_OuvreFiche(*this, stage,
-                             {.test = [=] { return !utilise(code); },
-                              .after =
-                                  [=] {
-                                      return supprimeCompetences(competencesDuStage(code)) &&
-                                             ecritEffectifsDuStage(code, {}) &&
-                                             ecritCoutsDuStage(code, {});
-                                  },
-                              .reserve = reserveDeletion,
-                              .testFirst = true});
+            supprimeFiche(*this, stage, {.test = [=] { return !utilise(code); }});
         });
     }
 

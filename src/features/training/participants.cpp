@@ -23,11 +23,11 @@
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/coded_record.h"
 #include "toolkit/common/editable_rows.h"
+#include "toolkit/common/record_deletion.h"
 #include "toolkit/common/record_use.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/screens/screen_audit.h"
-#include "toolkit/screens/standard/deletion.h"
 #include "toolkit/windows/command_states.h"
 #include "toolkit/windows/open_screen.h"
 
@@ -699,14 +699,10 @@ struct ListeParticipants : ContexteListe {
     void supprime()
     {
         const F_PARTICIPANT efface = *participant;
-        FSS_S_OuvreFiche(
+        supprimeFiche(
             *this, participant,
             {.test = [this] { return !exerciceClos(session_.FO_Exercice); },
-             .after =
-                 [=, this] {
-                     return PARTIC_G_SupprimeDependants(efface.IdPartic, true) &&
-                            PARTIC_G_ActualiseCoutsSession(session_);
-                 },
+             .after = [this] { return PARTIC_G_ActualiseCoutsSession(session_); },
              .end =
                  [=] {
                      // The wish that he came from is there still.
@@ -714,7 +710,6 @@ struct ListeParticipants : ContexteListe {
                          MAIN_AfficheMessage(Boite::Question, GarderLeSouhait) == Reponse::Oui)
                          SOUHAI_G_SaisitSouhait(efface);
                  },
-             .reserve = reserveDeletion,
              .designation = libelleDeFormation(NatureCode::Salarie, efface.SA_Matricule)});
     }
 

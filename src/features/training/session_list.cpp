@@ -17,10 +17,10 @@
 #include "features/training/session_record.h"
 #include "features/training/training.h"
 #include "features/training/training_codes.h"
+#include "toolkit/common/record_deletion.h"
 #include "toolkit/common/record_use.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
-#include "toolkit/screens/standard/deletion.h"
 #include "toolkit/windows/command_states.h"
 #include "toolkit/windows/layout/pages.h"
 #include "toolkit/windows/screen_window.h"
@@ -120,12 +120,8 @@ private:
         });
         onListCommand(Commande::Imprimer, [this] { ImprimeSessionsFormation(etapeChoisie()); });
         onListCommand(Commande::Supprimer, [this] {
-            const ShortString<10> code = session->FO_Code;
-            FSS_S_OuvreFiche(*this, session,
-                             {.test = [clos = exerciceClos(exercice_)] { return !clos; },
-                              .after = [=] { return supprimeDetailsDeSession(code); },
-                              .reserve = reserveDeletion,
-                              .testFirst = true});
+            supprimeFiche(*this, session,
+                          {.test = [clos = exerciceClos(exercice_)] { return !clos; }});
         });
         onListCommand(OuvrirParticipants, Needs::Row, [this] {
             if (requireRight(DroitFormation::Participants))

@@ -1,7 +1,6 @@
 #include "toolkit/common/outdated_payslips.h"
 
 #include "core/datamodel/company/run_mode.h"
-#include "core/payroll/constants/history_sums.h"
 #include "core/payroll/payslips/outdated_payslips.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -14,48 +13,30 @@ namespace {
 
 constexpr int boiteBulletinsPerimes = 390; // Oui sends them back, Non keeps them, or Annuler
 
-struct Perime {
-    RecordNumber fiche;
-    int numero;
-    QString identite;
-};
-
-// Answers those who were left as they are.
-std::set<int> sendBack(BulletinsPerimes& essais, const std::vector<Perime>& perimes)
-{
-    std::set<int> left;
-    for (const Perime& perime : perimes) {
-        if (!essais.remetACalculer(perime.fiche))
-            left.insert(perime.numero);
-    }
-    return left;
-}
-
-std::optional<BulletinsTries> decide(BulletinsPerimes& essais, const std::vector<Perime>& perimes)
+std::optional<BulletinsTries> decide(BulletinsPerimes& essais, const std::vector<F_SAL>& perimes)
 {
     BulletinsTries tries;
     if (perimes.empty())
         return tries;
     QStringList names;
-    std::set<int> all;
-    for (const Perime& perime : perimes) {
-        names << perime.identite;
-        all.insert(perime.numero);
+    for (const F_SAL& salarie : perimes) {
+        names << identiteSalarie(salarie);
+        tries.ecartes.insert(salarie.SA_No_Salarie);
     }
     if (EstModeTraitementLot()) {
         for (const QString& name : names)
             AjouteLigneJournalEdition(LigneJournal::BulletinPerime, name);
-        tries.ecartes = all;
         return tries;
     }
     const int answer = MAIN_AfficheBoite(boiteBulletinsPerimes,
                                          programText(u"BULPER") + '\n' + listeAbregee(names));
     if (answer == Reponse::Annuler)
         return std::nullopt;
-    if (answer == Reponse::Oui) {
-        tries.ecartes = sendBack(essais, perimes);
-        std::ranges::set_difference(all, tries.ecartes,
-                                    std::inserter(tries.remis, tries.remis.end()));
+    if (answer != Reponse::Oui)
+        return BulletinsTries();
+    for (const F_SAL& salarie : perimes) {
+        if (essais.remetACalculer(salarie))
+            tries.remis.insert(tries.ecartes.extract(salarie.SA_No_Salarie));
     }
     return tries;
 }
@@ -65,13 +46,11 @@ std::optional<BulletinsTries> decide(BulletinsPerimes& essais, const std::vector
 std::optional<BulletinsTries> trieLesBulletinsPerimes(ContexteEdition& edition)
 {
     BulletinsPerimes essais;
-    std::vector<Perime> perimes;
+    std::vector<F_SAL> perimes;
     bool whole = false;
     const auto essaie = [&] {
-        const File<F_SAL>& salarie = edition.salarie;
-        if (estCalcule(*salarie) && essais.estPerime(salarie.recordNumber()))
-            perimes.push_back(
-                {salarie.recordNumber(), salarie->SA_No_Salarie, identiteSalarie(*salarie)});
+        if (essais.estPerime(edition.salarie))
+            perimes.push_back(edition.salarie);
         return true;
     };
     edition.sousProgression([&] {
@@ -84,12 +63,11 @@ std::optional<BulletinsTries> trieLesBulletinsPerimes(ContexteEdition& edition)
 bool controleLeBulletin(const File<F_SAL>& salarie)
 {
     BulletinsPerimes essais;
-    const RecordNumber fiche = salarie.recordNumber();
-    if (!estCalcule(*salarie) || !essais.estPerime(fiche))
+    if (!essais.estPerime(salarie))
         return true;
     essais.termine();
-    const auto tries = decide(essais, {{fiche, salarie->SA_No_Salarie, identiteSalarie(*salarie)}});
-    return tries && tries->ecartes.empty() && found(readRecord(salarie, fiche));
+    const auto tries = decide(essais, {*salarie});
+    return tries && tries->ecartes.empty() && found(readRecord(salarie, salarie.recordNumber()));
 }
 
 } // namespace ravo

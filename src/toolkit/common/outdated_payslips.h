@@ -15,8 +15,8 @@ class ContexteEdition;
 // Internal numbers of employees.
 struct BulletinsTries {
     std::set<int> remis; // back to be calculated
-    std::set<int>
-        ecartes; // the run leaves them out: it had nobody to ask, or they are held elsewhere
+    // The run leaves them out: it had nobody to ask, or they are held elsewhere.
+    std::set<int> ecartes;
 
     bool contains(int numero) const { return remis.contains(numero) || ecartes.contains(numero); }
 };

@@ -1,5 +1,8 @@
 // The documents and requested skills that hang on an interview.
+#include "core/database/transaction.h"
 #include "core/datamodel/links/marked_records.h"
+#include "core/datamodel/links/references.h"
+#include "core/datamodel/records/F_ENTREVAL.h"
 #include "core/datamodel/records/F_SOUHAITHISTOSTATUTS.h"
 #include "support/company/company_fixture.h"
 #include "support/database/write_faults.h"
@@ -15,15 +18,13 @@ class MarkedRecords : public CompanyTest {};
 
 TEST_F(MarkedRecords, MarkedDocumentsOfOneOwnerAreDeletedOrConfirmed)
 {
-    const auto pieces = openFile<F_PIECESJOINTES>();
     for (const auto& [numero, flags] : {std::pair{1, 1}, {1, 2}, {1, 2}, {1, 0}, {2, 3}})
         create<F_PIECESJOINTES>([&](F_PIECESJOINTES& piece) {
             PrepareClePieceJointe(piece, 102, numero);
             piece.ZR_PJ_InfosGenerales = flags;
         });
 
-    ASSERT_TRUE(SupprimePiecesJointesMarquees(pieces, 102, 1, 1));
-    ASSERT_TRUE(DemarquePiecesJointes(pieces, 102, 1, 0));
+    ASSERT_TRUE(reglePiecesJointes(102, 1, true));
 
     std::vector<int> flags;
     for (const F_PIECESJOINTES& piece : all<F_PIECESJOINTES>())
@@ -42,8 +43,13 @@ TEST_F(MarkedRecords, ARequestedSkillTakesItsWishWithItAndLeavesItsParticipation
     create<F_PIECESJOINTES>([&](F_PIECESJOINTES& p) { PrepareClePieceJointe(p, 120, souhait); });
     create<F_PARTICIPANT>([&](F_PARTICIPANT& record) { record.PA_CompDemandeeLiee = demande; });
 
-    failEachWrite([] { return SupprimeCompetencesDemandees(4); },
-                  [&] { EXPECT_EQ(all<F_SOUHAIT>().size(), 1u); });
+    F_ENTREVAL entretien;
+    entretien.ECC_CompteurNumero = 4;
+    const auto supprime = [&] {
+        Transaction transaction;
+        return supprimeDependances(entretien) && transaction.commit();
+    };
+    failEachWrite(supprime, [&] { EXPECT_EQ(all<F_SOUHAIT>().size(), 1u); });
 
     EXPECT_TRUE(all<F_COMPETENCESDEMANDEES>().empty() && all<F_SOUHAIT>().empty());
     EXPECT_TRUE(all<F_SOUHAITHISTOSTATUTS>().empty() && all<F_PIECESJOINTES>().empty());

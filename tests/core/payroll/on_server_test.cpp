@@ -326,7 +326,7 @@ TEST_F(PayrollOnServer, ALaterMonthCostsAnEmployeeNoRoundTripAndNoEarlierHistory
     const auto statements = traffic().statements;
     BulletinsPerimes essais;
     for (const F_SAL& salarie : records(openFile<F_SAL>(), 1))
-        EXPECT_FALSE(essais.estPerime(salarie.NoEnreg));
+        EXPECT_FALSE(essais.estPerime(salarie));
     essais.termine();
     EXPECT_LT(traffic().statements - statements, 10 * employees) << "checking";
     expectLightTraffic("closing", 110, [] { EXPECT_TRUE(clotureLeMois().moisCloture); });

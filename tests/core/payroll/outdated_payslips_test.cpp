@@ -27,7 +27,7 @@ protected:
     bool perime()
     {
         select("0001");
-        return BulletinsPerimes().estPerime(files().add<F_SAL>().recordNumber());
+        return BulletinsPerimes().estPerime(files().add<F_SAL>());
     }
 };
 
@@ -78,7 +78,7 @@ TEST_F(Perimes, EveryKindOfChangeIsSeen)
     EXPECT_FALSE(perime()) << "no amount depends on a title";
 
     BulletinsPerimes essais;
-    EXPECT_TRUE(essais.remetACalculer(files().add<F_SAL>().recordNumber()));
+    EXPECT_TRUE(essais.remetACalculer(files().add<F_SAL>()));
     EXPECT_EQ(stateOf("0001"), EtatPaie::ACalculer);
 }
 

@@ -20,9 +20,7 @@ TEST_F(PayPeriod, IsRebuiltWhenTheDatesChangeButNeverBeforeTheLastClosing)
         const F_RENSSAL avant = fiche();
         fiche().FP_Societe_.DateDEmbauche = presence.debut;
         fiche().FP_Societe_.DateDepart = presence.fin;
-        fiche().FP_Salaire_.EtaPaie = etatDePaieAttendu(fiche());
-        rouvrePeriodeDePaie(avant, fiche());
-        FixePeriodeDePaieSalarie(fiche());
+        suitSesDates(avant, fiche(), true);
         return Periode{fiche().FP_Salaire_.DebutPeriodePaie, fiche().FP_Salaire_.FinPeriodePaie};
     };
     const DayNumber longAgo = feb(1, 2020);

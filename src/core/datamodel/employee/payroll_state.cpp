@@ -1,5 +1,6 @@
 #include "core/datamodel/employee/payroll_state.h"
 
+#include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/runtime/code_tables.h"
 
@@ -27,6 +28,18 @@ int DonneEtatPaieAffiche(const F_SAL& salarie)
 QString libelleEtatPaie(int etatAffiche, int table)
 {
     return LibelleCodeTable(table, etatAffiche + 1);
+}
+
+bool estCalcule(const F_SAL& salarie)
+{
+    return estCalcule(salarie.SA_Etat_Paie);
+}
+
+void remetACalculer(F_RENSSAL& fiche)
+{
+    Byte& etat = fiche.FP_Salaire_.EtaPaie;
+    if (estCalcule(etat))
+        etat = EtatPaie::ACalculer;
 }
 
 void FixeEtatPaieSalarie(Byte& etat, Byte& complementaire, Byte nouvelEtat,

@@ -7,6 +7,7 @@
 
 namespace ravo {
 
+struct F_RENSSAL;
 struct F_SAL;
 
 // Values of SA_Etat_Paie and FP_Salaire_.EtaPaie. The last two are only ever displayed.
@@ -42,6 +43,16 @@ int DonneEtatPaieAffiche(const F_SAL& salarie);
 constexpr int tableLettresEtatPaie = 89;
 constexpr int tableLibellesEtatPaie = 137;
 QString libelleEtatPaie(int etatAffiche, int table = tableLibellesEtatPaie);
+
+// Whether the open payslip holds values that mean something.
+constexpr bool estCalcule(Byte etat)
+{
+    return etat == EtatPaie::Calcule || etat == EtatPaie::ACloturer;
+}
+bool estCalcule(const F_SAL& salarie);
+// A payslip that was calculated or printed has to be calculated again; other states stay. The short
+// record follows when the employee is saved.
+void remetACalculer(F_RENSSAL& fiche);
 
 // An employee who leaves with a complementary payslip to come keeps a working state.
 void FixeEtatPaieSalarie(Byte& etat, Byte& complementaire, Byte nouvelEtat,

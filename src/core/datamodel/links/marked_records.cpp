@@ -1,4 +1,3 @@
-// Deletes or unmarks the documents, skill descriptions and requested skills of one owner.
 #include "core/datamodel/links/marked_records.h"
 
 #include "core/database/company/bases.h"
@@ -8,84 +7,22 @@
 namespace ravo {
 namespace {
 
-template <typename Change>
-bool changeDocuments(const File<F_PIECESJOINTES>& pieces, int type, int numero, Change change)
+enum Bit { Ajoutee = 0, Retiree = 1 };
+
+} // namespace
+
+bool reglePiecesJointes(int type, int numero, bool confirme)
 {
+    const auto pieces = openFile<F_PIECESJOINTES>();
     const auto belongs = [&](const F_PIECESJOINTES& piece) {
         return piece.PJ_Type == type && piece.PJ_Numero == numero;
     };
     PrepareClePieceJointe(pieces, type, numero);
-    return changeTogether(pieces, 1, belongs, change);
-}
-
-template <typename Change>
-bool changeDescriptions(const File<F_DESCOMP>& descriptions, int typeFiche, int typeEntite,
-                        const ShortString<10>& entite, Change change)
-{
-    const auto belongs = [&](const F_DESCOMP& ligne) {
-        return ligne.CCC_TypeFiche == typeFiche && ligne.CCC_TypeEntite == typeEntite &&
-               ligne.CCC_CodeEntite == entite;
-    };
-    PrepareCleDescriptionCompetence(descriptions, typeFiche, typeEntite, entite, {});
-    return changeTogether(descriptions, 1, belongs, change);
-}
-
-template <typename Change>
-bool changeRequests(const File<F_COMPETENCESDEMANDEES>& demandes, int entretien, Change change)
-{
-    const auto belongs = [&](const F_COMPETENCESDEMANDEES& demande) {
-        return demande.ECC_CompteurEntretien == entretien;
-    };
-    PrepareCleCompetenceDemandee(demandes, entretien, {});
-    return changeTogether(demandes, 1, belongs, change);
-}
-
-} // namespace
-
-bool SupprimePiecesJointes(const File<F_PIECESJOINTES>& pieces, int type, int numero)
-{
-    return changeDocuments(pieces, type, numero,
-                           [&](F_PIECESJOINTES&) { return written(SDETRUIRE(pieces)); });
-}
-
-bool SupprimePiecesJointesMarquees(const File<F_PIECESJOINTES>& pieces, int type, int numero,
-                                   int bit)
-{
-    return changeDocuments(pieces, type, numero, [&](F_PIECESJOINTES& piece) {
-        return deleteIfMarked(pieces, piece.ZR_PJ_InfosGenerales, bit);
-    });
-}
-
-bool DemarquePiecesJointes(const File<F_PIECESJOINTES>& pieces, int type, int numero, int bit)
-{
-    return changeDocuments(pieces, type, numero, [&](F_PIECESJOINTES& piece) {
-        return unmark(pieces, piece.ZR_PJ_InfosGenerales, bit);
-    });
-}
-
-bool reglePiecesJointes(int type, int numero, bool confirme)
-{
-    enum { Ajoutee, Retiree };
-    const auto pieces = openFile<F_PIECESJOINTES>();
-    Transaction transaction;
-    return SupprimePiecesJointesMarquees(pieces, type, numero, confirme ? Retiree : Ajoutee) &&
-           DemarquePiecesJointes(pieces, type, numero, confirme ? Ajoutee : Retiree) &&
-           transaction.commit();
-}
-
-bool SupprimeDescriptionsMarquees(const File<F_DESCOMP>& descriptions, int typeFiche,
-                                  int typeEntite, ShortString<10> entite, int bit)
-{
-    return changeDescriptions(descriptions, typeFiche, typeEntite, entite, [&](F_DESCOMP& ligne) {
-        return deleteIfMarked(descriptions, ligne.ZR_CCC_InfosGenerales, bit);
-    });
-}
-
-bool DemarqueDescriptions(const File<F_DESCOMP>& descriptions, int typeFiche, int typeEntite,
-                          ShortString<10> entite, int bit)
-{
-    return changeDescriptions(descriptions, typeFiche, typeEntite, entite, [&](F_DESCOMP& ligne) {
-        return unmark(descriptions, ligne.ZR_CCC_InfosGenerales, bit);
+    return changeTogether(pieces, 1, belongs, [&](F_PIECESJOINTES& piece) {
+        Byte& marques = piece.ZR_PJ_InfosGenerales;
+        return isMarked(marques, confirme ? Retiree : Ajoutee)
+                   ? written(SDETRUIRE(pieces))
+                   : unmark(pieces, marques, confirme ? Ajoutee : Retiree);
     });
 }
 
@@ -102,55 +39,22 @@ bool ChercheSouhaitLie(const File<F_SOUHAIT>& souhaits, const F_COMPETENCESDEMAN
     return souhaits && found(SCHERCHER(souhaits, 2));
 }
 
-bool SupprimeSouhait(const File<F_SOUHAIT>& souhaits, const TDescripteurBase* base)
-{
-    Transaction transaction(souhaits);
-    return supprimeDependances(souhaits, base) && written(SDETRUIRE(souhaits)) &&
-           transaction.commit();
-}
-
-bool SupprimeCompetenceDemandee(const File<F_COMPETENCESDEMANDEES>& demandes,
-                                const TDescripteurBase* base)
-{
-    const auto souhaits = openFile<F_SOUHAIT>(base);
-    const auto participants = openFile<F_PARTICIPANT>(base);
-    Transaction transaction(demandes);
-    if (ChercheSouhaitLie(souhaits, demandes) && !SupprimeSouhait(souhaits, base))
-        return false;
-    if (ChercheParticipantLie(participants, demandes)) {
-        participants->PA_CompDemandeeLiee = 0;
-        if (!written(SMODIFIER(participants)))
-            return false;
-    }
-    return written(SDETRUIRE(demandes)) && transaction.commit();
-}
-
-bool SupprimeCompetencesDemandees(int entretien, const TDescripteurBase* base)
-{
-    const auto demandes = openFile<F_COMPETENCESDEMANDEES>(base);
-    return changeRequests(demandes, entretien, [&](F_COMPETENCESDEMANDEES&) {
-        return SupprimeCompetenceDemandee(demandes, base);
-    });
-}
-
-bool SupprimeCompetencesDemandeesMarquees(int entretien, int bit)
-{
-    const auto demandes = openFile<F_COMPETENCESDEMANDEES>();
-    return changeRequests(demandes, entretien, [&](F_COMPETENCESDEMANDEES& demande) {
-        return !isMarked(demande.ZR_CD_FlagInfosGenerales, bit) ||
-               SupprimeCompetenceDemandee(demandes);
-    });
-}
-
-bool DemarqueCompetencesDemandees(int entretien, int bit)
+bool regleCompetencesDemandees(int entretien, bool confirme)
 {
     const auto demandes = openFile<F_COMPETENCESDEMANDEES>();
     const auto souhaits = openFile<F_SOUHAIT>();
-    return changeRequests(demandes, entretien, [&](F_COMPETENCESDEMANDEES& demande) {
+    const auto belongs = [&](const F_COMPETENCESDEMANDEES& demande) {
+        return demande.ECC_CompteurEntretien == entretien;
+    };
+    PrepareCleCompetenceDemandee(demandes, entretien, {});
+    return changeTogether(demandes, 1, belongs, [&](F_COMPETENCESDEMANDEES& demande) {
+        Byte& marques = demande.ZR_CD_FlagInfosGenerales;
+        if (isMarked(marques, confirme ? Retiree : Ajoutee))
+            return supprimeAvecDependances(demandes);
         if (demande.CD_BesoinFormation && ChercheSouhaitLie(souhaits, demande) &&
-            !unmark(souhaits, souhaits->ZR_SO_FlagInfosGenerales, 0))
+            !unmark(souhaits, souhaits->ZR_SO_FlagInfosGenerales, Ajoutee))
             return false;
-        return unmark(demandes, demande.ZR_CD_FlagInfosGenerales, bit);
+        return unmark(demandes, marques, confirme ? Ajoutee : Retiree);
     });
 }
 

@@ -1,6 +1,7 @@
 #include "core/datamodel/links/references.h"
 
 #include "core/database/company/bases.h"
+#include "core/database/transaction.h"
 #include "core/datamodel/records/dictionary.h"
 #include "core/runtime/text.h"
 
@@ -360,6 +361,12 @@ bool supprimeDependances(const FicheVisee& fiche, const TDescripteurBase* bases,
         }
     }
     return true;
+}
+
+bool supprimeAvecDependances(const RecordFile& fiche, const TDescripteurBase* bases)
+{
+    Transaction transaction(fiche);
+    return supprimeDependances(fiche, bases) && written(SDETRUIRE(fiche)) && transaction.commit();
 }
 
 } // namespace ravo

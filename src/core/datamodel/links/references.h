@@ -47,5 +47,8 @@ enum class HistoriquesDePaie { Conserves, Supprimes };
 [[nodiscard]] bool
 supprimeDependances(const FicheVisee& fiche, const TDescripteurBase* bases = nullptr,
                     HistoriquesDePaie historiques = HistoriquesDePaie::Conserves);
+// The record in the buffer, with all that hangs on it: one transaction.
+[[nodiscard]] bool supprimeAvecDependances(const RecordFile& fiche,
+                                           const TDescripteurBase* bases = nullptr);
 
 } // namespace ravo

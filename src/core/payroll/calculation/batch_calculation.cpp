@@ -10,7 +10,6 @@
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
-#include "core/payroll/constants/history_sums.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/owner_files.h"

@@ -7,8 +7,8 @@
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_CSTBMOD.h"
+#include "core/payroll/calculation/trial_calculation.h"
 #include "core/payroll/constants/cumul_numbers.h"
-#include "core/payroll/constants/history_sums.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/runtime/texts.h"
 
@@ -19,11 +19,15 @@ namespace {
 void setActive(F_BNSSAL& ligne, bool active)
 {
     ligne.RB_Rub_.Mode_Active = ligne.RB_Rub_.Sal_Active = active;
+    if (!active)
+        ligne.RB_Rub_.Valeur_MontantSal = 0;
 }
 
 void setActive(F_COTSAL& ligne, bool active)
 {
     ligne.CB_Rub_.Mod_Active = ligne.CB_Rub_.Sal_Active = active;
+    if (!active)
+        ligne.CB_Rub_.Valeurs_ = {};
 }
 
 // False when there is no line to change.
@@ -55,23 +59,9 @@ QString about(QStringView text, const F_RENSSAL& fiche)
                                  fiche.FP_Identite_.Nom.text());
 }
 
-// The totals of a calculated payslip then hold an amount that none of its lines shows.
-bool losesAnAmount(const Class_BulletinSalarie& bulletin, const ChangementModele& changement)
-{
-    return std::ranges::any_of(changement.retirees, [&](int rubrique) {
-        if (changement.ajoutees.contains(rubrique))
-            return false;
-        const auto* brut = bulletin.LireLigne<F_BNSSAL>(rubrique);
-        const auto* cotisation = bulletin.LireLigne<F_COTSAL>(rubrique);
-        return (brut && brut->RB_Rub_.Valeur_MontantSal != 0) ||
-               (cotisation && (cotisation->CB_Rub_.Valeurs_.MontantSal != 0 ||
-                               cotisation->CB_Rub_.Valeurs_.MontantPat != 0));
-    });
-}
-
 } // namespace
 
-QString modifieBulletin(TBaseF& set, const ChangementDeBulletin& change)
+QString modifieBulletin(TBaseF& set, const ChangementDeBulletin& change, bool aRecalculer)
 {
     const auto salarie = set.add<F_SAL>();
     const auto fiche = set.add<F_RENSSAL>();
@@ -79,30 +69,18 @@ QString modifieBulletin(TBaseF& set, const ChangementDeBulletin& change)
     const bool read = LIRE_SAL(set, salarie->SA_No_Salarie, LireSal::Fiche | LireSal::Bulletin);
     if (!lock || !read)
         return about(lock ? EmployeeNotWritten : EmployeeHeld, *fiche);
-    bool aRecalculer = false;
-    if (!change(Get_PBulletinSalarie(set), aRecalculer))
+    const auto before = montantsDuBulletin(set);
+    if (!change(Get_PBulletinSalarie(set)))
         return about(PayslipFull, *fiche);
 
-    int parts = LireSal::Bulletin;
-    if (aRecalculer && estCalcule(*salarie)) {
-        FixeEtatPaieSalarie(salarie->SA_Etat_Paie, salarie->SA_EtatPaieComplementaire,
-                            EtatPaie::ACalculer);
-        FixeEtatPaieSalarie(fiche->FP_Salaire_.EtaPaie, fiche->FP_EtatPaieComplementaire,
-                            EtatPaie::ACalculer);
-        parts |= LireSal::Fiche;
-    }
-    const bool stored = (!(parts & LireSal::Fiche) || written(SMODIFIER(salarie))) &&
-                        ecrire_Sal_0(set, salarie->SA_No_Salarie, parts);
+    // The totals would hold an amount that none of the lines shows.
+    aRecalculer = (aRecalculer || montantsDuBulletin(set) != before) && estCalcule(*salarie);
+    if (aRecalculer)
+        remetACalculer(*fiche);
+    const ResultatEcriture stored =
+        aRecalculer ? enregistreSalarie(set, LireSal::Bulletin)
+                    : ecrire_Sal_0(set, salarie->SA_No_Salarie, LireSal::Bulletin);
     return stored ? QString() : about(EmployeeNotWritten, *fiche);
-}
-
-QString appliqueAuSalarie(TBaseF& set, const Class_BulletinModele& modele,
-                          const ChangementModele& changement, bool aRecalculer)
-{
-    return modifieBulletin(set, [&](Class_BulletinSalarie& bulletin, bool& recalcule) {
-        recalcule = aRecalculer || losesAnAmount(bulletin, changement);
-        return BMOD_AppliqueModeleAuBulletin(bulletin, modele, changement);
-    });
 }
 
 std::set<int> rubriquesDuModele(const Class_BulletinModele& modele)
@@ -198,7 +176,10 @@ QString propageModele(const TDescripteurBase* bases, int code, const Class_Bulle
     for (const F_SAL& salarie : records(set.add<F_SAL>(), 1)) {
         if (salarie.SA_Bulletin != code)
             continue;
-        const QString failure = appliqueAuSalarie(set, modele, changement, aRecalculer);
+        const auto applique = [&](Class_BulletinSalarie& bulletin) {
+            return BMOD_AppliqueModeleAuBulletin(bulletin, modele, changement);
+        };
+        const QString failure = modifieBulletin(set, applique, aRecalculer);
         if (!failure.isEmpty())
             return failure;
     }

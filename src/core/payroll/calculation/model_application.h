@@ -52,15 +52,12 @@ Operand defautDuCumul(DonneesDePaie& donnees, const F_CST& constante, int modele
 // the model's own default.
 [[nodiscard]] bool initialiseCumulsDuSalarie(TBaseF& set, int modele);
 
-// Changes the stored payslip of the set's current employee. `change` answers whether there was
-// room, and may ask for him to be calculated again. Answers what went wrong.
-using ChangementDeBulletin = std::function<bool(Class_BulletinSalarie&, bool& aRecalculer)>;
-[[nodiscard]] QString modifieBulletin(TBaseF& set, const ChangementDeBulletin& change);
-
-// Applies a change to the stored payslip of the set's current employee. With `aRecalculer`, or when
-// it loses an amount, he must be calculated again. Answers what went wrong.
-[[nodiscard]] QString appliqueAuSalarie(TBaseF& set, const Class_BulletinModele& modele,
-                                        const ChangementModele& changement, bool aRecalculer);
+// Changes the stored payslip of the set's current employee; `change` answers whether there was
+// room. With `aRecalculer`, or when it changes an amount, he must be calculated again. Answers what
+// went wrong.
+using ChangementDeBulletin = std::function<bool(Class_BulletinSalarie&)>;
+[[nodiscard]] QString modifieBulletin(TBaseF& set, const ChangementDeBulletin& change,
+                                      bool aRecalculer = false);
 
 // Applies a change of the stored model to each of its employees, in one transaction. With
 // `aRecalculer`, those who are calculated must be calculated again. On false nobody is changed, and

@@ -51,14 +51,8 @@ void CALCUL_ReinitialiseBulletin(ContexteCalcul& contexte)
 
 void CALCUL_EstampilleCalcul(ContexteCalcul& contexte)
 {
-    F_SAL& salarie = *contexte.salarie;
-    F_RENSSAL& fiche = *contexte.fiche;
-    FixeEtatPaieSalarie(salarie.SA_Etat_Paie, salarie.SA_EtatPaieComplementaire, EtatPaie::Calcule,
-                        ownerFile<F_SAL>(contexte.fichiers)->SA_EtatPaieComplementaire);
-    FixeEtatPaieSalarie(fiche.FP_Salaire_.EtaPaie, fiche.FP_EtatPaieComplementaire,
-                        EtatPaie::Calcule,
-                        ownerFile<F_RENSSAL>(contexte.fichiers)->FP_EtatPaieComplementaire);
-    fiche.FP_TypeDuBulletin = Byte(contexte.demande.typeBulletin);
+    contexte.salarie->SA_Etat_Paie = contexte.fiche->FP_Salaire_.EtaPaie = EtatPaie::Calcule;
+    contexte.fiche->FP_TypeDuBulletin = Byte(contexte.demande.typeBulletin);
 }
 
 std::optional<double> netOf(const ContexteCalcul& contexte)

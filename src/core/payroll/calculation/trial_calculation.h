@@ -1,16 +1,23 @@
-// A calculation of which only the figures remain, in memory: all that it writes is rolled back.
+// A calculation of which only the figures remain, in memory: all that it writes is rolled back. Two
+// payslips are the same when their amounts are.
 #pragma once
 
-#include "core/payroll/calculation/payslip_calculation.h"
-
 #include <functional>
+#include <utility>
+#include <vector>
 
 namespace ravo {
 
-// On the owner's current employee. `avant` writes what has to count with him, and answers whether
-// it could. False when no trial can be made: the plan asks questions, he is dormant, another
-// workstation is writing.
-[[nodiscard]] bool calculeUnEssai(FileOwner& fichiers, DemandeCalcul demande,
-                                  const std::function<bool()>& avant = {});
+class FileOwner;
+class TBaseF;
+
+// On the owner's current employee, with the dates of his record. `avant` writes what has to count
+// with him, and answers whether it could. False when no trial can be made: the plan asks questions,
+// he is dormant, another workstation is writing.
+[[nodiscard]] bool calculeUnEssai(FileOwner& fichiers, const std::function<bool()>& avant = {});
+
+// What the set's payslip pays, withholds, declares and totals, rounded. A calculation may add lines
+// that come to nothing, so these are left out.
+std::vector<std::pair<int, double>> montantsDuBulletin(TBaseF& set);
 
 } // namespace ravo

@@ -347,9 +347,4 @@ double UTILGA_CumulCumulPeriode(FileOwner& owner, const F_SAL& salarie, int cumu
     });
 }
 
-bool estCalcule(const F_SAL& salarie)
-{
-    return salarie.SA_Etat_Paie == EtatPaie::Calcule || salarie.SA_Etat_Paie == EtatPaie::ACloturer;
-}
-
 } // namespace ravo

@@ -99,7 +99,4 @@ DayNumber UTILGA_PremierePaieRubrique(FileOwner& owner, const F_SAL& salarie, in
 DayNumber UTILGA_DernierePaieRubrique(FileOwner& owner, const F_SAL& salarie, int rubrique,
                                       int colonne, const Periode& periode);
 
-// Whether the open payslip holds values that mean something.
-bool estCalcule(const F_SAL& salarie);
-
 } // namespace ravo

@@ -3,6 +3,7 @@
 #include "core/database/read_guard.h"
 #include "core/database/sql/sql_verbs.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/failure_reports.h"
 #include "core/datamodel/records/F_EVTPOS.h"
 #include "core/datamodel/records/F_HAFF.h"

@@ -63,11 +63,9 @@ bool wrongIbanKey(FileOwner& owner, F_RENSSAL& fiche, int rang)
 // After a departure, he leaves the payroll as soon as no further payslip is to come.
 bool losesAPayslip(FileOwner& owner, const F_RENSSAL& fiche, const F_RENSSAL& lue)
 {
-    const Byte state = lue.FP_Salaire_.EtaPaie;
     if (lue.FP_EtatPaieComplementaire != EtatComplementaire::EnCours ||
         fiche.FP_EtatPaieComplementaire != EtatComplementaire::Aucun ||
-        fiche.FP_Societe_.DateDepart == 0 ||
-        (state != EtatPaie::Calcule && state != EtatPaie::ACloturer))
+        fiche.FP_Societe_.DateDepart == 0 || !estCalcule(lue.FP_Salaire_.EtaPaie))
         return false;
     Class_CumulSalarie& cumuls = Get_PCumulSalarie(owner);
     return std::ranges::any_of(std::array{Cumul::Brut, Cumul::NetAPayer}, [&](int numero) {

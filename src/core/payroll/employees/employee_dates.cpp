@@ -1,6 +1,7 @@
 #include "core/payroll/employees/employee_dates.h"
 
 #include "core/database/company/bases.h"
+#include "core/database/record_edit.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_RENSSAL.h"
@@ -13,85 +14,50 @@
 namespace ravo {
 namespace {
 
-using Regles = std::vector<RegleDate>;
-
-// An end, which needs its start.
-RegleDate finDe(Day& fin, const Day& debut)
-{
-    return {.date = &fin, .apres = &debut, .suit = true};
-}
-
-// Dates that follow one another: each needs the one before it, and takes the next ones with it.
-void addSequence(Regles& regles, const std::vector<Day*>& suite, const Day* origine)
-{
-    for (auto date = suite.begin(); date != suite.end(); ++date) {
-        const bool first = date == suite.begin();
-        regles.push_back({.date = *date,
-                          .apres = first ? origine : date[-1],
-                          .suit = !first,
-                          .emporte = {date + 1, suite.end()}});
-    }
-}
-
-Regles reglesDeCarriere(F_RENSSAL& p)
+std::vector<RegleDate> toutesLesRegles(F_RENSSAL& p)
 {
     auto& societe = p.FP_Societe_;
-    auto& mois = p.FP_Conges_;
+    auto& conges = p.FP_Conges_;
+    auto& das = p.FP_DAS_;
+    auto& libres = p.FP_Libres;
     const Day* embauche = &societe.DateDEmbauche;
-    return {
-        finDe(societe.DateDepart, *embauche),
-        {.date = &societe.DateAnciennete, .anciennete = &mois.AncienneteSociete},
+    std::vector<RegleDate> regles = {
+        {.date = &societe.DateDepart, .apres = embauche, .suit = true},
+        {.date = &societe.DateAnciennete, .anciennete = &conges.AncienneteSociete},
         {.date = &p.FP_InfosDADSU_.DateEntreeProf, .anciennete = &p.FP_InfosDADSU_.AncienneteProf},
-        {.date = &p.FP_Etab_.DateDEntree,
-         .apres = embauche,
-         .emporte = {&p.FP_Etab_.DateDeSortie},
-         .anciennete = &mois.AncienneteEtab},
-        finDe(p.FP_Etab_.DateDeSortie, p.FP_Etab_.DateDEntree),
-        {.date = &p.FP_Affectation_.DateEntree,
-         .apres = embauche,
-         .emporte = {&p.FP_Affectation_.DateSortie},
-         .anciennete = &mois.AnciennetePoste},
-        finDe(p.FP_Affectation_.DateSortie, p.FP_Affectation_.DateEntree),
-        {.date = &p.FP_Contrat_.DateDebutt,
-         .apres = embauche,
-         .avant = &societe.DateDepart,
-         .emporte = {&p.FP_Contrat_.DateFint}},
-        finDe(p.FP_Contrat_.DateFint, p.FP_Contrat_.DateDebutt),
         {.date = &p.FP_Contrat_.FinPeriodeEssai, .apres = embauche},
         {.date = &p.FP_Armee_.DateFin,
          .apres = &p.FP_Armee_.DateDebut,
          .applicable = serviceNationalEffectue(p)},
+        {.date = &libres.FDate1Debut, .avant = &libres.Fdate1Fin},
+        {.date = &libres.Fdate1Fin, .apres = &libres.FDate1Debut},
+        {.date = &libres.FDate2Debut, .avant = &libres.Fdate2Fin},
+        {.date = &libres.Fdate2Fin, .apres = &libres.FDate2Debut},
     };
-}
 
-Regles toutesLesRegles(F_RENSSAL& p)
-{
-    Regles regles = reglesDeCarriere(p);
-    const Day* embauche = &p.FP_Societe_.DateDEmbauche;
-
-    auto& das = p.FP_DAS_;
-    addSequence(regles,
-                {&das.DateEntree_1, &das.DateSortie_1, &das.DateEntree_2, &das.DateSortie_2},
-                nullptr);
-    auto& conges = p.FP_Conges_;
-    addSequence(regles,
-                {&conges.DateDebutConges1, &conges.DateFinConges1, &conges.DateDebutConges2,
-                 &conges.DateFinConges2, &conges.DateDebutConges3, &conges.DateFinConges3},
-                embauche);
-    for (TPeriodeArret& arret : p.FP_Arret) {
-        regles.push_back({.date = &arret.Debut,
-                          .apres = embauche,
-                          .emporte = {&arret.Fin},
-                          .motif = &arret.Type});
-        regles.push_back(finDe(arret.Fin, arret.Debut));
-    }
-
-    auto& libres = p.FP_Libres;
-    for (const auto& [debut, fin] : {std::pair(&libres.FDate1Debut, &libres.Fdate1Fin),
-                                     std::pair(&libres.FDate2Debut, &libres.Fdate2Fin)}) {
-        regles.push_back({.date = debut, .avant = fin});
-        regles.push_back({.date = fin, .apres = debut});
-    }
+    // Each needs the one before it, and takes the next ones with it. Answers the rule of the first.
+    const auto suite = [&](const Day* origine, const std::vector<Day*>& dates) -> RegleDate& {
+        const std::size_t premiere = regles.size();
+        for (auto date = dates.begin(); date != dates.end(); ++date) {
+            const bool first = date == dates.begin();
+            regles.push_back({.date = *date,
+                              .apres = first ? origine : date[-1],
+                              .suit = !first,
+                              .emporte = {date + 1, dates.end()}});
+        }
+        return regles[premiere];
+    };
+    suite(embauche, {&p.FP_Etab_.DateDEntree, &p.FP_Etab_.DateDeSortie}).anciennete =
+        &conges.AncienneteEtab;
+    suite(embauche, {&p.FP_Affectation_.DateEntree, &p.FP_Affectation_.DateSortie}).anciennete =
+        &conges.AnciennetePoste;
+    suite(embauche, {&p.FP_Contrat_.DateDebutt, &p.FP_Contrat_.DateFint}).avant =
+        &societe.DateDepart;
+    suite(nullptr, {&das.DateEntree_1, &das.DateSortie_1, &das.DateEntree_2, &das.DateSortie_2});
+    suite(embauche, {&conges.DateDebutConges1, &conges.DateFinConges1, &conges.DateDebutConges2,
+                     &conges.DateFinConges2, &conges.DateDebutConges3, &conges.DateFinConges3});
+    for (TPeriodeArret& arret : p.FP_Arret)
+        suite(embauche, {&arret.Debut, &arret.Fin}).motif = &arret.Type;
     return regles;
 }
 
@@ -112,12 +78,20 @@ std::vector<Sejour> sejours(F_RENSSAL& fiche, const F_RENSSAL& actuelle)
                                                : Sejour{&das.DateEntree_1, &das.DateSortie_1}};
 }
 
-// Those that a return empties when they are the former departure. The annual declaration keeps both
-// stays.
-std::vector<Day*> finsDuSejour(F_RENSSAL& fiche)
+// Another stay: his departure goes, with the ends that are the same day, and only his entry in the
+// establishment moves. The annual declaration keeps both stays.
+void revient(F_RENSSAL& fiche, DayNumber embauche)
 {
-    return {&fiche.FP_Etab_.DateDeSortie, &fiche.FP_Contrat_.DateFint,
-            &fiche.FP_Affectation_.DateSortie, &fiche.FP_Societe_.DernierJTravEtPaye};
+    auto& presence = fiche.FP_Societe_;
+    for (Day* fin : {&fiche.FP_Etab_.DateDeSortie, &fiche.FP_Contrat_.DateFint,
+                     &fiche.FP_Affectation_.DateSortie, &presence.DernierJTravEtPaye}) {
+        if (*fin == presence.DateDepart)
+            *fin = 0;
+    }
+    presence.DateDepart = 0;
+    presence.MotifDepart.clear();
+    presence.DateDEmbauche = fiche.FP_InfosBTP_.DateEmbauche = fiche.FP_Etab_.DateDEntree =
+        embauche;
 }
 
 // His record before it took that date, which is stored.
@@ -170,7 +144,7 @@ void RegleDate::recalculeAnciennete() const
 
 RegleDate regleDeDate(F_RENSSAL& fiche, Day& date)
 {
-    const Regles regles = toutesLesRegles(fiche);
+    const std::vector<RegleDate> regles = toutesLesRegles(fiche);
     const auto regle = std::ranges::find(regles, &date, &RegleDate::date);
     return regle == regles.end() ? RegleDate{.date = &date} : *regle;
 }
@@ -181,17 +155,8 @@ void poseDateDEmbauche(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue,
     const DayNumber ancienne = presence.DateDEmbauche;
     if (embauche == ancienne)
         return;
-    if (HST_EstRetour(fiche, embauche)) {
-        presence.DateDEmbauche = embauche;
-        fiche.FP_InfosBTP_.DateEmbauche = fiche.FP_Etab_.DateDEntree = embauche;
-        for (Day* fin : finsDuSejour(fiche)) {
-            if (*fin == presence.DateDepart)
-                *fin = 0;
-        }
-        presence.DateDepart = 0;
-        presence.MotifDepart.clear();
-        return;
-    }
+    if (HST_EstRetour(fiche, embauche))
+        return revient(fiche, embauche);
 
     auto& das = fiche.FP_DAS_;
     for (Day* date : {&fiche.FP_InfosBTP_.DateEmbauche, &fiche.FP_Etab_.DateDEntree,
@@ -209,18 +174,14 @@ void poseDateDEmbauche(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue,
     }
     presence.DateDEmbauche = embauche;
 
-    const F_RENSSAL avant = lue.FP_Societe_.DateDEmbauche == embauche
-                                ? lue
-                                : avantLe(owner, lue, lue.FP_Societe_.DateDEmbauche);
-    if (presence.DateDepart == 0 && avant.FP_Societe_.DateDEmbauche == embauche) {
-        presence.DateDepart = avant.FP_Societe_.DateDepart;
-        presence.MotifDepart = avant.FP_Societe_.MotifDepart;
-        F_RENSSAL ancienne = avant;
-        const std::vector<Day*> fins = finsDuSejour(fiche);
-        for (std::size_t rang = 0; rang < fins.size(); ++rang) {
-            if (*fins[rang] == 0)
-                *fins[rang] = *finsDuSejour(ancienne)[rang];
-        }
+    // A return that is taken back gives him his former stay again, with its end.
+    const DayNumber enregistree = lue.FP_Societe_.DateDEmbauche;
+    const F_RENSSAL avant = enregistree == embauche ? lue : avantLe(owner, lue, enregistree);
+    if (presence.DateDepart == 0 && avant.FP_Societe_.DateDepart != 0 &&
+        avant.FP_Societe_.DateDEmbauche == embauche) {
+        F_RENSSAL revenue = avant;
+        revient(revenue, ancienne);
+        fiche = withChanges<F_RENSSAL>(fiche, revenue, avant);
     }
 }
 

@@ -48,8 +48,7 @@ RegleDate regleDeDate(F_RENSSAL& fiche, Day& date);
 // A hire and a departure, whoever writes them. `lue` is the record as it was before the edit. The
 // dates that are the former one follow it, as do the seniorities that count from them.
 
-// After a departure or after closed payslips, it is another stay: his departure goes, with the ends
-// that are the same day, and only his entry in the establishment moves.
+// After a departure or after closed payslips, it is another stay.
 void poseDateDEmbauche(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue,
                        DayNumber embauche);
 // Taken back, it gives the other dates what his history has, and leaves a fixed-term contract its

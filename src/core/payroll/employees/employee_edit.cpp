@@ -15,7 +15,6 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/new_employee.h"
-#include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/sub_files.h"
 #include "core/payroll/owner_files.h"
 #include "core/runtime/amounts.h"
@@ -169,13 +168,6 @@ void SaisieSalarie::changeModele(const F_BMOD& modele)
 
 // --- Preparing
 
-bool SaisieSalarie::recalculFacultatif() const
-{
-    const auto& paie = fiche.FP_Salaire_;
-    return paie.EtaPaie == EtatPaie::ACloturer && etatDePaieAttendu(fiche) == EtatPaie::ACalculer &&
-           paie.BulletinModele == lue.FP_Salaire_.BulletinModele && !fiche.FP_Etab_.MiseEnSommeil;
-}
-
 bool SaisieSalarie::changeSeulementDeCompte() const
 {
     F_RENSSAL autre = fiche;
@@ -198,7 +190,9 @@ std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
     tentative_ = Tentative{fiche, *stockee_, Get_PBulletinSalarie(set_).save(), cumuls.save()};
     if (brutCongesFige())
         valeurs.brutConges = valeursLues.brutConges;
-    fixeEtatDePaie(recalcule);
+    if (creation_)
+        fiche.FP_Salaire_.EtaPaie = EtatPaie::Parti; // a leaver may have a payslip to come
+    suitSesDates(lue, fiche, recalcule);
     completeFiche();
     if (const std::optional<RefusSalarie> refus = prepareBulletin()) {
         annule();
@@ -212,22 +206,6 @@ std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
 SuiviSituation* SaisieSalarie::situation()
 {
     return situation_ ? &*situation_ : nullptr;
-}
-
-void SaisieSalarie::fixeEtatDePaie(bool recalcule)
-{
-    auto& paie = fiche.FP_Salaire_;
-    if (paie.EtaPaie == EtatPaie::Cloture)
-        return;
-
-    const Byte etat = etatDePaieAttendu(fiche);
-    if (etat == EtatPaie::Parti && creation_)
-        paie.EtaPaie = etat;
-    if (recalcule || !recalculFacultatif())
-        FixeEtatPaieSalarie(paie.EtaPaie, fiche.FP_EtatPaieComplementaire, etat,
-                            lue.FP_EtatPaieComplementaire);
-    rouvrePeriodeDePaie(lue, fiche);
-    FixePeriodeDePaieSalarie(fiche);
 }
 
 void SaisieSalarie::completeFiche()

@@ -16,6 +16,7 @@
 #include "core/database/record_edit.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/lines/line_table.h"
+#include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/situation_change.h"
 #include "core/runtime/standard_messages.h"
@@ -84,7 +85,7 @@ public:
     // His social security number was changed, and its key does not go with it.
     bool cleSecuPerimee() const;
     // His payslip is ready to close, and the edit need not undo that: the caller chooses.
-    bool recalculFacultatif() const;
+    bool recalculFacultatif() const { return peutResterEdite(lue, fiche); }
     // Only his accounts, and which of them is paid: no amount of his payslip depends on them.
     bool changeSeulementDeCompte() const;
     // The leave gross was changed at a time when it cannot be; prepare() puts it back.
@@ -134,7 +135,6 @@ private:
 
     void mergeValeurs(Class_CumulSalarie& stored, Clashes& clashes);
     bool brutCongesModifie() const { return valeurs.brutConges != valeursLues.brutConges; }
-    void fixeEtatDePaie(bool recalcule);
     void completeFiche();
     std::optional<RefusSalarie> prepareBulletin();
     bool prepareCumuls();

@@ -12,12 +12,6 @@
 namespace ravo {
 namespace {
 
-DayNumber endOfMonth(DayNumber day)
-{
-    const CalendarDate date = DateDepuisJour(day);
-    return JourDepuisDate(0, date.mois + 1, date.annee);
-}
-
 QString aboutDay(QStringView text, DayNumber day)
 {
     return programText(text).arg(FormateDate(day),
@@ -36,11 +30,53 @@ bool confirms(QStringView question, DayNumber day)
     return MAIN_AfficheBoite(Boite::Question, aboutDay(question, day)) == Reponse::Oui;
 }
 
+// His period becomes its days on which he is in the company, or one day if there is none. A further
+// payslip after his departure has more.
+void coupeLaPeriode(F_RENSSAL& fiche)
+{
+    auto& paie = fiche.FP_Salaire_;
+    const auto& presence = fiche.FP_Societe_;
+    const Byte complementaire = fiche.FP_EtatPaieComplementaire;
+    const auto endOn = [&](DayNumber day) { paie.FinPeriodePaie = paie.DateDePaie = day; };
+
+    if (presence.DateDEmbauche != 0 && isBefore(paie.DebutPeriodePaie, presence.DateDEmbauche))
+        paie.DebutPeriodePaie = presence.DateDEmbauche;
+    if (complementaire == EtatComplementaire::Aucun && presence.DateDepart != 0 &&
+        isBefore(presence.DateDepart, paie.FinPeriodePaie))
+        endOn(presence.DateDepart);
+    if (isBefore(paie.FinPeriodePaie, paie.DebutPeriodePaie))
+        endOn(paie.DebutPeriodePaie);
+    else if (complementaire == EtatComplementaire::EnCours &&
+             paie.DebutPeriodePaie == paie.FinPeriodePaie)
+        endOn(DonneFinDeMois(paie.FinPeriodePaie));
+}
+
+// Another hiring or departure date, or a return into the payroll, starts his period afresh from the
+// pay month, but after his last closing.
+void FixePeriodeDePaieSalarie(const F_RENSSAL& avant, F_RENSSAL& fiche)
+{
+    const auto& paie = fiche.FP_Salaire_;
+    const Byte etat = avant.FP_Salaire_.EtaPaie;
+    const bool isNew = paie.DebutPeriodePaie == 0 && paie.FinPeriodePaie == 0;
+    if (isNew && paie.EtaPaie != EtatPaie::ACalculer)
+        return;
+    const bool returns = (etat == EtatPaie::HorsPaie || etat == EtatPaie::Parti) &&
+                         paie.EtaPaie == EtatPaie::ACalculer;
+    const bool moved = avant.FP_Societe_.DateDEmbauche != fiche.FP_Societe_.DateDEmbauche ||
+                       avant.FP_Societe_.DateDepart != fiche.FP_Societe_.DateDepart;
+    if (isNew || (avant.FP_Salaire_.DebutPeriodePaie != 0 && (returns || moved))) {
+        Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+        if (paie.DateDeCloture != 0)
+            mois.debut = std::max(mois.debut, addDays(paie.DateDeCloture, 1));
+        fixePeriodeDuMois(fiche, mois);
+    }
+    coupeLaPeriode(fiche);
+}
+
 } // namespace
 
-Byte etatDePaieAttendu(const F_RENSSAL& fiche)
+Byte etatDePaieAttendu(const F_RENSSAL& fiche, const Periode& mois)
 {
-    const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
     const auto& presence = fiche.FP_Societe_;
     if (presence.DateDEmbauche == 0 || isBefore(mois.fin, presence.DateDEmbauche))
         return EtatPaie::HorsPaie;
@@ -57,46 +93,33 @@ bool attendSonBulletin(const F_SAL& salarie, const F_RENSSAL& fiche)
     return salarie.SA_Etat_Paie == EtatPaie::ACalculer && !paidToTheEnd;
 }
 
-void FixePeriodeDePaieSalarie(F_RENSSAL& fiche)
+bool peutResterEdite(const F_RENSSAL& avant, const F_RENSSAL& fiche)
+{
+    const auto& paie = fiche.FP_Salaire_;
+    const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    return paie.EtaPaie == EtatPaie::ACloturer &&
+           etatDePaieAttendu(fiche, mois) == EtatPaie::ACalculer &&
+           paie.BulletinModele == avant.FP_Salaire_.BulletinModele && !fiche.FP_Etab_.MiseEnSommeil;
+}
+
+void suitSesDates(const F_RENSSAL& avant, F_RENSSAL& fiche, bool recalcule)
 {
     auto& paie = fiche.FP_Salaire_;
-    const auto& presence = fiche.FP_Societe_;
-    const auto endOn = [&](DayNumber day) { paie.FinPeriodePaie = paie.DateDePaie = day; };
-
-    if (paie.DebutPeriodePaie == 0 && paie.FinPeriodePaie == 0) {
-        // Someone who is not paid yet gets his period when he enters the payroll.
-        if (paie.EtaPaie != EtatPaie::ACalculer)
-            return;
-        const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
-        paie.DebutPeriodePaie = mois.debut;
-        endOn(mois.fin);
-    }
-    if (presence.DateDEmbauche != 0 && isBefore(paie.DebutPeriodePaie, presence.DateDEmbauche))
-        paie.DebutPeriodePaie = presence.DateDEmbauche;
-
-    const Byte complementaire = fiche.FP_EtatPaieComplementaire;
-    const bool lastPayslip = complementaire != EtatComplementaire::Demande &&
-                             complementaire != EtatComplementaire::EnCours;
-    if (lastPayslip && presence.DateDepart != 0 &&
-        isBefore(presence.DateDepart, paie.FinPeriodePaie))
-        endOn(presence.DateDepart);
-
-    if (isBefore(paie.FinPeriodePaie, paie.DebutPeriodePaie))
-        endOn(paie.DebutPeriodePaie);
-    else if (complementaire == EtatComplementaire::EnCours &&
-             paie.DebutPeriodePaie == paie.FinPeriodePaie)
-        endOn(endOfMonth(paie.FinPeriodePaie));
+    if (paie.EtaPaie == EtatPaie::Cloture)
+        return;
+    if (recalcule || !peutResterEdite(avant, fiche))
+        FixeEtatPaieSalarie(paie.EtaPaie, fiche.FP_EtatPaieComplementaire,
+                            etatDePaieAttendu(fiche, SocieteCourante->DonnePAI().DonneMoisDePaie()),
+                            avant.FP_EtatPaieComplementaire);
+    FixePeriodeDePaieSalarie(avant, fiche);
 }
 
 void fixePeriodeDuMois(F_RENSSAL& fiche, Periode mois)
 {
-    const DayNumber left = fiche.FP_Societe_.DateDepart;
-    const bool leaves = left != 0 && fiche.FP_EtatPaieComplementaire == EtatComplementaire::Aucun;
-    const DayNumber first = std::max<DayNumber>(mois.debut, fiche.FP_Societe_.DateDEmbauche);
     auto& paie = fiche.FP_Salaire_;
-    paie.DebutPeriodePaie = first;
-    paie.DateDePaie = paie.FinPeriodePaie =
-        std::max(first, leaves ? std::min(mois.fin, left) : mois.fin);
+    paie.DebutPeriodePaie = mois.debut;
+    paie.DateDePaie = paie.FinPeriodePaie = mois.fin;
+    coupeLaPeriode(fiche);
 }
 
 void datePaieDuBulletin(F_HAFF& bulletin, const F_RENSSAL& fiche)
@@ -118,22 +141,6 @@ void rameneAuMoisDePaie(F_RENSSAL& fiche)
                          left >= mois.debut && paie.DebutPeriodePaie > left;
     if (hasLeft || paie.DebutPeriodePaie > mois.fin)
         fixePeriodeDuMois(fiche, mois);
-}
-
-void rouvrePeriodeDePaie(const F_RENSSAL& avant, F_RENSSAL& fiche)
-{
-    const auto& paie = fiche.FP_Salaire_;
-    const Byte etat = avant.FP_Salaire_.EtaPaie;
-    const bool returns = (etat == EtatPaie::HorsPaie || etat == EtatPaie::Parti) &&
-                         paie.EtaPaie == EtatPaie::ACalculer;
-    const bool moved = avant.FP_Societe_.DateDEmbauche != fiche.FP_Societe_.DateDEmbauche ||
-                       avant.FP_Societe_.DateDepart != fiche.FP_Societe_.DateDepart;
-    if (avant.FP_Salaire_.DebutPeriodePaie == 0 || !(returns || moved))
-        return;
-    Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
-    if (paie.DateDeCloture != 0)
-        mois.debut = std::max(mois.debut, addDays(paie.DateDeCloture, 1));
-    fixePeriodeDuMois(fiche, mois);
 }
 
 FinDePaie situeFinDePaie(DayNumber fin)

@@ -9,16 +9,18 @@ struct F_HAFF;
 struct F_RENSSAL;
 struct F_SAL;
 
-// The state that his hiring and departure dates give him in the current pay month: out of the
-// payroll, gone, or to be calculated.
-Byte etatDePaieAttendu(const F_RENSSAL& fiche);
+// The state that his hiring and departure dates give him in that month: out of the payroll, gone,
+// or to be calculated.
+Byte etatDePaieAttendu(const F_RENSSAL& fiche, const Periode& mois);
 
 // Whether he has a payslip of the open month that is still to be calculated. An individual closing
 // makes room for another one, unless it has paid him until his departure.
 bool attendSonBulletin(const F_SAL& salarie, const F_RENSSAL& fiche);
 
-// Gives him the current pay month when he has no period yet, and cuts the period at his dates.
-void FixePeriodeDePaieSalarie(F_RENSSAL& fiche);
+// After an edit: his payslip is ready to close, and need not be calculated again.
+bool peutResterEdite(const F_RENSSAL& avant, const F_RENSSAL& fiche);
+// After an edit: his dates decide his state and his pay period.
+void suitSesDates(const F_RENSSAL& avant, F_RENSSAL& fiche, bool recalcule);
 
 // His period becomes the days of `mois` on which he is in the company, or one day if there is none.
 void fixePeriodeDuMois(F_RENSSAL& fiche, Periode mois);
@@ -49,10 +51,6 @@ bool accepteDateDePaie(DayNumber date);
 
 // What a calculation has to say of a period that was not typed under this rule; or nothing.
 QString remarqueFinDePaie(DayNumber fin);
-
-// After an edit that changed his hiring or departure date, or brought him back into the payroll:
-// his period starts afresh from the pay month, but after his last closing.
-void rouvrePeriodeDePaie(const F_RENSSAL& avant, F_RENSSAL& fiche);
 
 // From the month of that date to the month to be paid; 0 for no date or a later one.
 int ancienneteEnMois(DayNumber date);

@@ -2,13 +2,13 @@
 
 #include "core/database/audit/audit_trail.h"
 #include "core/database/transaction.h"
-#include "core/datamodel/links/marked_records.h"
 #include "core/datamodel/records/F_DIP.h"
 #include "core/datamodel/records/F_ENF.h"
 #include "core/datamodel/records/F_LANGUE_SALARIE.h"
 #include "core/datamodel/records/F_MUL.h"
 #include "core/datamodel/records/F_PER.h"
 #include "core/payroll/owner_files.h"
+#include "core/payroll/skills/skill_lines.h"
 
 #include <algorithm>
 #include <ranges>
@@ -104,19 +104,6 @@ private:
     const Genre& genre_;
     const QString matricule_;
 };
-
-bool valideCompetences(FileOwner& owner, const QString& matricule, bool confirme)
-{
-    constexpr int competencesAcquises = 0;
-    constexpr int entiteSalarie = 2;
-    constexpr int bitAjoutee = 0;
-    constexpr int bitSupprimee = 1;
-    const File<F_DESCOMP> descriptions = ownerFile<F_DESCOMP>(owner);
-    return SupprimeDescriptionsMarquees(descriptions, competencesAcquises, entiteSalarie, matricule,
-                                        confirme ? bitSupprimee : bitAjoutee) &&
-           DemarqueDescriptions(descriptions, competencesAcquises, entiteSalarie, matricule,
-                                confirme ? bitAjoutee : bitSupprimee);
-}
 
 } // namespace
 
@@ -245,7 +232,7 @@ bool valideToutesLesAnnexes(FileOwner& owner, const QString& matricule, bool con
         if (!ValideAnnexes(owner, genre, matricule, confirme))
             return false;
     }
-    return valideCompetences(owner, matricule, confirme) && transaction.commit();
+    return valideCompetences({.code = matricule}, confirme) && transaction.commit();
 }
 
 bool SupprimeAnnexes(FileOwner& owner, int genre, const QString& matricule, bool marqueSeulement)

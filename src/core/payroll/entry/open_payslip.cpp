@@ -45,11 +45,6 @@ void applique(const EnteteBulletin& entete, F_RENSSAL& fiche)
     fiche.FP_Commentaire03 = entete.commentaires[2];
 }
 
-bool hasResults(int etat)
-{
-    return etat == EtatPaie::Calcule || etat == EtatPaie::ACloturer;
-}
-
 template <typename Line>
 bool activate(Class_BulletinSalarie& bulletin, int rubrique, auto Line::*body)
 {
@@ -121,13 +116,6 @@ bool aUnBulletinOuvert(const F_SAL& salarie)
            salarie.SA_Etat_Paie <= EtatPaie::ACloturer;
 }
 
-void remetACalculer(F_RENSSAL& fiche)
-{
-    Byte& etat = fiche.FP_Salaire_.EtaPaie;
-    if (hasResults(etat))
-        FixeEtatPaieSalarie(etat, fiche.FP_EtatPaieComplementaire, EtatPaie::ACalculer);
-}
-
 BulletinEnSaisie::BulletinEnSaisie() = default;
 BulletinEnSaisie::~BulletinEnSaisie() = default;
 
@@ -165,7 +153,7 @@ bool BulletinEnSaisie::modifie() const
 
 bool BulletinEnSaisie::aJour() const
 {
-    return hasResults(salarie_->SA_Etat_Paie) && !modifie();
+    return estCalcule(*salarie_) && !modifie();
 }
 
 BulletinEnSaisie::Version BulletinEnSaisie::version() const

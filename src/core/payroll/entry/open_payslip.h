@@ -134,8 +134,6 @@ private:
 
 // Nobody may enter anything on the payslip of another: the next opening would lose it.
 bool aUnBulletinOuvert(const F_SAL& salarie);
-// A payslip that was calculated or printed has to be calculated again; other states stay.
-void remetACalculer(F_RENSSAL& fiche);
 
 // Gives the payslip an active line for the item. False when there is no room.
 bool activeRubrique(Class_BulletinSalarie& lignes, const F_RUB& rubrique);

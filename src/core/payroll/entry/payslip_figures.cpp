@@ -55,7 +55,7 @@ bool ChiffresDuBulletin::essaie()
                 return table->TABABS_EnregistreAbsences() && table->valorise(essai_);
             });
     };
-    return calculeUnEssai(essai_, bulletin_.demandeDeCalcul(), ecritLesAbsences);
+    return calculeUnEssai(essai_, ecritLesAbsences);
 }
 
 } // namespace ravo

@@ -198,7 +198,7 @@ bool GHR_ClotureSalarie(ContexteEvaluation& contexte, const DemandeEnregistremen
     if (!GHR_TransfereHistoriqueTemps(contexte, bilan))
         return false;
     advanceCounts(contexte, groupe, date);
-    remetACalculer(contexte);
+    remetACalculer(fiche);
     return true;
 }
 
@@ -221,7 +221,7 @@ bool GHR_DesenregistreSalarie(ContexteEvaluation& contexte)
     fiche.FP_GHR_CumulAnnuelHS = cumul > 0 ? cumul : fiche.FP_GHR_DernierContingentHS.get();
     fiche.FP_GHR_SoldeRCReel -= resteDeRepos(contexte, groupe, repos);
     fiche.FP_GHR_ContingentHSEnCours = fiche.FP_GHR_SoldeRCCalcul = 0;
-    remetACalculer(contexte);
+    remetACalculer(fiche);
     return true;
 }
 

@@ -22,11 +22,6 @@ constexpr int LargestGroup = 200;
 constexpr int LongestGroupInMs = 500;
 constexpr int LabelLocked = 499;
 
-bool isCalculated(const F_SAL& salarie)
-{
-    return salarie.SA_Etat_Paie == EtatPaie::Calcule || salarie.SA_Etat_Paie == EtatPaie::ACloturer;
-}
-
 // What the open payslip can see of the events, whichever records hold it.
 QStringList seenByPayslip(ContexteEvaluation& contexte)
 {
@@ -88,17 +83,19 @@ IssueTemps LotDeTemps::run(const TravailDeTemps& travail)
     EVT_InitContexteEvaluation(contexte, mois.fin, mois);
     const F_SAL before = *salarie;
     const F_RENSSAL ficheBefore = *contexte.fiche;
-    const QStringList seen = isCalculated(before) ? seenByPayslip(contexte) : QStringList();
+    contexte.fiche->FP_Salaire_.EtaPaie = before.SA_Etat_Paie; // the short record has the last word
+    const QStringList seen = estCalcule(before) ? seenByPayslip(contexte) : QStringList();
 
     const bool wanted = travail(contexte);
-    if (isCalculated(*salarie) && seenByPayslip(contexte) != seen)
-        remetACalculer(contexte);
+    if (estCalcule(before) && seenByPayslip(contexte) != seen)
+        remetACalculer(*contexte.fiche);
     anomalies_ = contexte.anomalies;
-    const int changed =
-        *contexte.fiche == ficheBefore ? LireSal::Cumuls | LireSal::Bulletin : LireSal::Tout;
-    if (wanted && !contexte.ecritureRefusee &&
-        (*salarie == before || written(SMODIFIER(salarie))) &&
-        ecrire_Sal_0(set, salarie->SA_No_Salarie, changed) && savepoint.commit())
+    constexpr int lines = LireSal::Cumuls | LireSal::Bulletin;
+    const auto store = [&] {
+        return *contexte.fiche == ficheBefore ? ecrire_Sal_0(set, before.SA_No_Salarie, lines)
+                                              : enregistreSalarie(set);
+    };
+    if (wanted && !contexte.ecritureRefusee && store() && savepoint.commit())
         return IssueTemps::Fait;
     *salarie = before;
     *contexte.fiche = ficheBefore;
@@ -135,17 +132,6 @@ bool modifieLeTemps(FileOwner& fichiers, const TravailDeTemps& travail)
     else
         MAIN_AfficheBoite(Boite::Information, programText(u"TPSECH"), lot.anomalies().join(u'\n'));
     return false;
-}
-
-void remetACalculer(ContexteEvaluation& contexte)
-{
-    F_SAL& salarie = *contexte.salarie;
-    if (!isCalculated(salarie))
-        return;
-    FixeEtatPaieSalarie(salarie.SA_Etat_Paie, salarie.SA_EtatPaieComplementaire,
-                        EtatPaie::ACalculer);
-    FixeEtatPaieSalarie(contexte.fiche->FP_Salaire_.EtaPaie,
-                        contexte.fiche->FP_EtatPaieComplementaire, EtatPaie::ACalculer);
 }
 
 } // namespace ravo

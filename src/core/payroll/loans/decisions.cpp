@@ -1,4 +1,5 @@
 #include "core/payroll/loans/decisions.h"
+#include "core/datamodel/employee/payroll_state.h"
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
@@ -261,7 +262,7 @@ private:
             contexte.signaleEcritureRefusee(prets_);
         else if (apres != avant && !remplaceEcheancier(echeances_, pret, apres))
             contexte.signaleEcritureRefusee(echeances_);
-        remetACalculer(contexte);
+        remetACalculer(*contexte.fiche);
         return RefusPret::Aucun;
     }
 

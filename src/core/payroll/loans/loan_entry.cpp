@@ -1,4 +1,5 @@
 #include "core/payroll/loans/loan_entry.h"
+#include "core/datamodel/employee/payroll_state.h"
 
 #include "core/database/company/bases.h"
 #include "core/database/file_set.h"
@@ -143,7 +144,7 @@ bool retireLaRetenue(const ShortString<10>& matricule, int rubrique)
                 ligne.store();
             }
         }
-        remetACalculer(contexte);
+        remetACalculer(*contexte.fiche);
         return true;
     });
     lot.valide();

@@ -103,17 +103,6 @@ private:
     File<F_COTSAL> cotisations_ = openFile<F_COTSAL>();
 };
 
-// Answers whether the payslip held an amount.
-bool clearLine(const LigneBulletin& ligne)
-{
-    const bool held = ligne.valeur(Element::MontantSalarial) != 0 ||
-                      (ligne.cotisation() && ligne.valeur(Element::MontantPatronal) != 0);
-    ligne.resetValues();
-    if (F_COTSAL* cotisation = ligne.cotisation())
-        cotisation->CB_Rub_.ValeurBase = 0;
-    return held;
-}
-
 // The year's totals of a company that began in mid-year belong to no closed payslip.
 bool carriesPastAmounts(const F_RUB& rubrique)
 {
@@ -201,12 +190,13 @@ bool effaceMontantsDuMois(const F_RUB& rubrique)
     for (const F_SAL& salarie : records(set.add<F_SAL>(), 1)) {
         if (!hasLine(salarie))
             continue;
-        const QString failure =
-            modifieBulletin(set, [&](Class_BulletinSalarie& bulletin, bool& aRecalculer) {
-                const LigneBulletin ligne(bulletin, rubrique);
-                aRecalculer = clearLine(ligne);
-                return ligne.store();
-            });
+        const QString failure = modifieBulletin(set, [&](Class_BulletinSalarie& bulletin) {
+            const LigneBulletin ligne(bulletin, rubrique);
+            ligne.resetValues();
+            if (F_COTSAL* cotisation = ligne.cotisation())
+                cotisation->CB_Rub_.ValeurBase = 0;
+            return ligne.store();
+        });
         if (!failure.isEmpty()) {
             reportRefusal(failure);
             return false;

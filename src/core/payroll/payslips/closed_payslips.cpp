@@ -1,4 +1,5 @@
 #include "core/payroll/payslips/closed_payslips.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/modification_stamp.h"
 
 #include "core/database/transaction.h"

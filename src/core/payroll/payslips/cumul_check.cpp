@@ -191,9 +191,8 @@ std::vector<EcartDeCumul> VERIFCUM_ChercheEcarts(SalarieEnPaie& salarie)
 bool VERIFCUM_RegulariseSalarie(SalarieEnPaie& salarie)
 {
     const Comparison comparison(salarie, true);
-    const Byte etat = salarie.fiche.FP_Salaire_.EtaPaie;
-    if (!comparison.gaps.empty() && (etat == EtatPaie::Calcule || etat == EtatPaie::ACloturer))
-        salarie.fixeEtat(EtatPaie::ACalculer);
+    if (!comparison.gaps.empty())
+        remetACalculer(salarie.fiche);
     return !comparison.full;
 }
 

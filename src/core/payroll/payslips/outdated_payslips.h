@@ -16,13 +16,13 @@ struct F_SAL;
 // write. Call termine() before any dialog.
 class BulletinsPerimes {
 public:
-    // Whether a new calculation would change the calculated payslip of that record of F_SAL.
-    // Whoever cannot be tried is taken to be up to date.
-    bool estPerime(RecordNumber salarie);
+    // Whether a new calculation would change his calculated payslip. Whoever cannot be tried is
+    // taken to be up to date.
+    bool estPerime(const F_SAL& salarie);
     void termine() { group_.reset(); }
 
     // Sends him back to be calculated. False when he is held elsewhere or cannot be written.
-    [[nodiscard]] bool remetACalculer(RecordNumber salarie);
+    [[nodiscard]] bool remetACalculer(const F_SAL& salarie);
 
 private:
     FileOwner essai_;

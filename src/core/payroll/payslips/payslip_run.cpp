@@ -28,11 +28,6 @@ QString nameOf(const F_SAL& salarie)
         .simplified();
 }
 
-bool isPrintable(const F_SAL& salarie)
-{
-    return salarie.SA_Etat_Paie == EtatPaie::Calcule || salarie.SA_Etat_Paie == EtatPaie::ACloturer;
-}
-
 // Changes with any figure of the payslip, and with its dates.
 std::size_t fingerprintOf(const SalarieEnPaie& salarie)
 {
@@ -73,7 +68,7 @@ std::optional<QString> EditionDesBulletins::read(const RecordLock& lock)
         return programText(u"BULVER");
     if (!lock || !salarie_.lit())
         return programText(u"BULILL");
-    if (!isPrintable(*salarie_.salarie))
+    if (!estCalcule(*salarie_.salarie))
         return programText(u"BULNCA");
     return std::nullopt;
 }
@@ -214,7 +209,7 @@ BilanEdition emetTousLesBulletins(const QString& dossierPdf, ConversionPdf conve
     FileOwner owner;
     EditionDesBulletins edition(owner, std::move(conversion));
     for (const F_SAL& salarie : records(ownerFile<F_SAL>(owner), 1)) {
-        if (isPrintable(salarie) && !edition.prepare(dossierPdf))
+        if (estCalcule(salarie) && !edition.prepare(dossierPdf))
             break;
     }
     return edition.valide(true);

@@ -161,7 +161,7 @@ AcomptesIntegres integreAcomptes(SalarieEnPaie& salarie, const F_RUB& rubrique, 
         acompte->VC_Cumul_.RubriqueAcompte = Int16(rubrique.RU_Rubrique);
         CSAL_X_Ecr_Cum2_Sal(salarie.cumuls, *acompte);
     }
-    salarie.fixeEtat(EtatPaie::ACalculer);
+    salarie.fiche.FP_Salaire_.EtaPaie = EtatPaie::ACalculer;
     return salarie.ecrit() && transaction.commit() ? result
                                                    : AcomptesIntegres{AcomptesIntegres::Echec};
 }

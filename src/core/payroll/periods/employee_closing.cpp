@@ -119,7 +119,7 @@ bool BCLO_G_ClotureBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& histori
         return false;
 
     markClosed(fiche, position);
-    salarie.fixeEtat(EtatPaie::ACalculer);
+    fiche.FP_Salaire_.EtaPaie = EtatPaie::ACalculer;
     if (!historique.BCLO_G_HistoriseAffectation())
         return false;
     auto& salaire = fiche.FP_Salaire_;
@@ -158,7 +158,7 @@ bool BCLO_G_ClotureMois(SalarieEnPaie& salarie, DayNumber date)
                month(Cumul::FormationAcquise) - month(Cumul::FormationPrise));
     BCLO_G_DecaleConges(fiche, date);
 
-    salarie.fixeEtat(EtatPaie::Cloture);
+    fiche.FP_Salaire_.EtaPaie = EtatPaie::Cloture;
     if (fiche.FP_EtatPaieComplementaire != EtatComplementaire::EnCours) {
         for (Real4* months : {&conges.AncienneteSociete, &conges.AncienneteEtab,
                               &conges.AnciennetePoste, &fiche.FP_InfosDADSU_.AncienneteProf})

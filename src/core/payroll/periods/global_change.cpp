@@ -130,7 +130,7 @@ SalarieModifie ModificationGlobale::modifie()
             result.lignes.push_back({element, textOf(element, before), textOf(element, fiche_)});
     }
     if (demande_.reviserEtatDePaie)
-        reviseState();
+        suitSesDates(before, fiche_, demande_.recalculerEdites);
 
     if (!options_.simulation && fiche_ != before) {
         const EnsembleHistoriques types =
@@ -193,7 +193,7 @@ void ModificationGlobale::apply(int element)
     switch (element) {
     case DecalculeCalcules:
     case DecalculeEdites:
-        return salarie_.fixeEtat(EtatPaie::ACalculer);
+        return remetACalculer(fiche_);
     case Nationalite:
         fiche_.FP_.Nation = value.text().toShort();
         return;
@@ -290,20 +290,6 @@ bool ModificationGlobale::recordEndOf(const F_PREVOYANCESALARIE& contrat)
     const auto historique = donnees_->file<F_HST_PREVOYANCE>();
     *historique = ended;
     return written(SCREER(historique));
-}
-
-void ModificationGlobale::reviseState()
-{
-    const Byte state = fiche_.FP_Salaire_.EtaPaie;
-    if (state == EtatPaie::Cloture)
-        return;
-    const Byte expected = etatDePaieAttendu(fiche_);
-    const bool keepsPrintedPayslip = state == EtatPaie::ACloturer &&
-                                     expected == EtatPaie::ACalculer &&
-                                     !fiche_.FP_Etab_.MiseEnSommeil && !demande_.recalculerEdites;
-    if (!keepsPrintedPayslip)
-        salarie_.fixeEtat(expected);
-    FixePeriodeDePaieSalarie(fiche_);
 }
 
 QString ModificationGlobale::textOf(int element, F_RENSSAL fiche)

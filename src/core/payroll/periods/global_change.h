@@ -108,7 +108,6 @@ private:
     void followPlanning();
     SalarieModifie::Ligne changeProvidentContract();
     bool recordEndOf(const F_PREVOYANCESALARIE& contrat);
-    void reviseState();
     QString textOf(int element, F_RENSSAL fiche);
 
     DemandeModification demande_;

@@ -64,10 +64,10 @@ public:
             });
     }
 
-    // With `always` false, the lines and comments go only together with a payslip.
-    bool payslips(bool always)
+    // The lines and comments go only together with a payslip.
+    bool payslips()
     {
-        bool deleted = always;
+        bool deleted = false;
         const bool done = duplicates() && forEachPayslip([&](const F_HAFF&) {
                               deleted = true;
                               return written(SDETRUIRE(file<F_HAFF>()));
@@ -198,11 +198,10 @@ BilanPurge purgeHistoriques(const DemandePurge& demande)
             continue;
         }
         EmployeePurge purge(owner, demande.limite);
-        const bool purged =
-            lock &&
-            (demande.duplicatasSeuls ? purge.duplicates()
-                                     : purge.administrativeHistories() && purge.payslips(false) &&
-                                           purge.clearClosingMarksUnlessPaid());
+        const bool purged = lock && (demande.duplicatasSeuls
+                                         ? purge.duplicates()
+                                         : purge.administrativeHistories() && purge.payslips() &&
+                                               purge.clearClosingMarksUnlessPaid());
         if (!purged || (++count % employeesPerCommit == 0 && !transaction.commitAndContinue()))
             return {.erreur = true};
     }
@@ -235,9 +234,9 @@ std::optional<int> BOUV_G_PurgeSortants()
             return std::nullopt;
         if (!fiche->FP_Societe_.SalarieASupprimer || wasPaidThisYear(salarie))
             continue;
-        if (!EmployeePurge(owner, DateSansFin).payslips(true) ||
+        if (!EmployeePurge(owner, DateSansFin).duplicates() ||
             !SupprimeDuplicataCloture(salarie.SA_No_Salarie, numeroDuplicataEnAttente(*fiche)) ||
-            !SupprimeSalarie(set, salarie))
+            !SupprimeSalarie(set, salarie, HistoriquesDePaie::Supprimes))
             return std::nullopt;
         ++deleted;
     }

@@ -146,7 +146,7 @@ bool ClotureParLot::closeMonthOfEmployee(DayNumber date, bool forced)
     if (salaire.Clot & IndicateurCloture::MensuelleDue && !BCLO_G_ClotureMois(salarie_, date))
         return false;
     if (forced)
-        salarie_.fixeEtat(EtatPaie::Cloture);
+        salarie_.fiche.FP_Salaire_.EtaPaie = EtatPaie::Cloture;
     if (salaire.EtaPaie == EtatPaie::Cloture)
         videAcomptes(salarie_.cumuls);
     return true;

@@ -93,14 +93,9 @@ void clearClosingMarks(F_RENSSAL& fiche)
 void BOUV_G_NouvellePeriode(SalarieEnPaie& salarie, const Periode& month)
 {
     F_RENSSAL& fiche = salarie.fiche;
-    const DayNumber hired = fiche.FP_Societe_.DateDEmbauche;
-    const DayNumber left = fiche.FP_Societe_.DateDepart;
-    salarie.fixeEtat(EtatPaie::ACalculer);
-    if (hired == 0 || hired > month.fin)
-        salarie.fixeEtat(EtatPaie::HorsPaie);
-    else if (left != 0 && left < month.debut)
-        salarie.fixeEtat(EtatPaie::Parti);
-
+    Byte& etat = fiche.FP_Salaire_.EtaPaie;
+    etat = EtatPaie::ACalculer;
+    FixeEtatPaieSalarie(etat, fiche.FP_EtatPaieComplementaire, etatDePaieAttendu(fiche, month));
     fixePeriodeDuMois(fiche, month);
     // Entry proposes the type of the last calculation, which may have been a special one.
     fiche.FP_TypeDuBulletin = 0;

@@ -124,11 +124,6 @@ bool SalarieEnPaie::ecrit()
     return bool(enregistreSalarie(set));
 }
 
-void SalarieEnPaie::fixeEtat(Byte etat)
-{
-    FixeEtatPaieSalarie(fiche.FP_Salaire_.EtaPaie, fiche.FP_EtatPaieComplementaire, etat);
-}
-
 std::vector<const F_RUB*> SalarieEnPaie::rubriques() const
 {
     std::vector<const F_RUB*> items;

@@ -76,8 +76,6 @@ public:
     // Writes his two records, his lines and his cumuls.
     [[nodiscard]] bool ecrit();
 
-    void fixeEtat(Byte etat);
-
     // Every total of his lines and cumuls, with the mode of its item or of its definition.
     void pourChaqueTotal(const std::function<void(const Totaux&, int mode)>& change);
     // The items that have a line on his payslip.

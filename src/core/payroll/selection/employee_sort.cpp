@@ -86,9 +86,7 @@ private:
         }
 
         storePastPlaces(copy);
-        const bool paidThisMonth = salarie.SA_Etat_Paie == EtatPaie::Calcule ||
-                                   salarie.SA_Etat_Paie == EtatPaie::ACloturer;
-        if (paidThisMonth && EstDansMoisDePaie(periode.debut, periode.fin))
+        if (estCalcule(salarie) && EstDansMoisDePaie(periode.debut, periode.fin))
             store(copy);
         return !places_.empty();
     }

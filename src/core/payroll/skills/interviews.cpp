@@ -4,6 +4,7 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/links/marked_records.h"
+#include "core/datamodel/links/references.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SOUHAITHISTOSTATUTS.h"
 #include "core/datamodel/records/F_STAGE.h"
@@ -38,11 +39,8 @@ std::vector<F_ENTREVAL> entretiens(const QString& matricule, Keep keep)
 // Confirms what the edit marked, or undoes it.
 bool regleMarques(int numero, bool confirme)
 {
-    const int perdu = confirme ? Retire : Ajoute;
-    const int garde = confirme ? Ajoute : Retire;
     return reglePiecesJointes(documentsDeLEntretien, numero, confirme) &&
-           SupprimeCompetencesDemandeesMarquees(numero, perdu) &&
-           DemarqueCompetencesDemandees(numero, garde);
+           regleCompetencesDemandees(numero, confirme);
 }
 
 // The day that it gives to the employee's last professional interview; 0 for another one.
@@ -201,11 +199,9 @@ bool abandonneEntretien(const F_ENTREVAL& entretien)
 
 bool supprimeLiensDeLEntretien(const F_ENTREVAL& entretien)
 {
-    const int numero = entretien.ECC_CompteurNumero;
     Transaction transaction;
     const bool provisoire = entretien.ZR_ECC_InfosGenerales & entretienProvisoire;
-    return SupprimePiecesJointes(openFile<F_PIECESJOINTES>(), documentsDeLEntretien, numero) &&
-           SupprimeCompetencesDemandees(numero) &&
+    return supprimeDependances(entretien) &&
            (provisoire || suitDernierEntretien(entretien, jourProfessionnel(entretien), 0)) &&
            transaction.commit();
 }
@@ -221,7 +217,7 @@ bool accordeSouhait(const F_COMPETENCESDEMANDEES& demande, const QString& matric
     const auto souhaits = openFile<F_SOUHAIT>();
     const bool existe = ChercheSouhaitLie(souhaits, demande);
     if (!demande.CD_BesoinFormation)
-        return !existe || SupprimeSouhait(souhaits);
+        return !existe || supprimeAvecDependances(souhaits);
     if (existe || ChercheParticipantLie(openFile<F_PARTICIPANT>(), demande))
         return true;
     Transaction transaction;
@@ -235,7 +231,7 @@ bool retireCompetenceDemandee(const F_COMPETENCESDEMANDEES& demande)
     if (!readAt(demandes, demande.NoEnreg))
         return false;
     if (demandes->ZR_CD_FlagInfosGenerales >> Ajoute & 1) {
-        if (!SupprimeCompetenceDemandee(demandes))
+        if (!supprimeAvecDependances(demandes))
             return false;
     } else {
         demandes->ZR_CD_FlagInfosGenerales |= 1 << Retire;

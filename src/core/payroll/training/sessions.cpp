@@ -422,20 +422,6 @@ bool ecritDetailsDeSession(const SessionDeFormation& session)
            ecritCoutsDeLaSession(code, session.couts);
 }
 
-bool supprimeDetailsDeSession(const ShortString<10>& session)
-{
-    for (const F_PARTICIPANT& participant : participantsDe(session)) {
-        if (!supprimeParticipant(participant))
-            return false;
-    }
-    const auto effectifs = openFile<F_EFFECTIFPARCATEGORIE>();
-    PrepareCleEffectifFormation(*effectifs, session, "");
-    const auto dates = openFile<F_FORMDATESSESSIONS>();
-    PrepareCleDateSession(*dates, session, 0, 0);
-    return deleteGroup(effectifs, 2, [&](const auto& r) { return r.FO_Formation == session; }) &&
-           deleteGroup(dates, 1, deLaSession(session)) && ecritCoutsDeLaSession(session, {});
-}
-
 namespace {
 
 std::vector<F_PARTICCONVENTIONS> conventionsDe(int participant)
@@ -811,31 +797,6 @@ bool PARTIC_G_GenereDependants(const F_PARTICIPANT& fiche, const F_FORMATION& se
     participation.fiche = fiche;
     Transaction transaction;
     return ecritDependants(participation) && transaction.commit();
-}
-
-bool PARTIC_G_SupprimeDependants(int participant, bool toutes)
-{
-    const auto absences = openFile<F_ABSENCE_PARTIC>();
-    PrepareCleAbsenceParticipation(*absences, participant, 0, 0, "");
-    const auto dates = openFile<F_PARTICDATESSESSIONS>();
-    PrepareCleDateSessionParticipant(*dates, participant, 0, 0);
-    const auto conventions = openFile<F_PARTICCONVENTIONS>();
-    PrepareCleConventionParticipant(*conventions, participant, 0, 0);
-    return changeGroup(absences, 1, duParticipant(participant),
-                       [&](const F_ABSENCE_PARTIC& absence) {
-                           return (absence.AB_Statut == absencePriseEnCompte && !toutes) ||
-                                  written(SDETRUIRE(absences));
-                       }) &&
-           ecritCoutsDuParticipant(participant, {}) &&
-           deleteGroup(dates, 1, duParticipant(participant)) &&
-           deleteGroup(conventions, 1, duParticipant(participant));
-}
-
-bool supprimeParticipant(const F_PARTICIPANT& fiche)
-{
-    const auto participants = openFile<F_PARTICIPANT>();
-    return PARTIC_G_SupprimeDependants(fiche.IdPartic, true) &&
-           hasRecord(readRecord(participants, fiche.NoEnreg)) && written(SDETRUIRE(participants));
 }
 
 int TActualisationCout::CompteParticipants(const ShortString<10>& session)

@@ -64,8 +64,6 @@ bool dossierComplet(const F_FORMATION& session);
 
 // The record itself is written by its screen.
 [[nodiscard]] bool ecritDetailsDeSession(const SessionDeFormation& session);
-// Its participants too, with all that is theirs.
-[[nodiscard]] bool supprimeDetailsDeSession(const ShortString<10>& session);
 
 // The real costs of the participants, whose pay is that of their payslips now, added up in the
 // lines of their session.
@@ -130,9 +128,6 @@ ReglesDeCout reglesDe(const Participation& participation, const F_FORMATION& ses
 // Builds them from the session, for a participant who was created outside his screen.
 [[nodiscard]] bool PARTIC_G_GenereDependants(const F_PARTICIPANT& fiche,
                                              const F_FORMATION& session);
-// Absences that were taken into account stay, unless `toutes`.
-[[nodiscard]] bool PARTIC_G_SupprimeDependants(int participant, bool toutes);
-[[nodiscard]] bool supprimeParticipant(const F_PARTICIPANT& fiche);
 
 // --- Reading the costs
 

@@ -1,8 +1,8 @@
 #include "core/payroll/transfer/copier.h"
+#include "core/datamodel/employee/payroll_state.h"
 
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/constants/constant_rules.h"
-#include "core/payroll/constants/history_sums.h"
 #include "core/runtime/texts.h"
 
 namespace ravo {

@@ -4,9 +4,8 @@
 
 #include "core/database/company/bases.h"
 #include "core/database/transaction.h"
+#include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
-#include "core/datamodel/records/F_RENSSAL.h"
-#include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/ducs_organisms.h"
 #include "core/datamodel/tables/funds.h"
@@ -71,13 +70,10 @@ bool reporteFonction(TBaseF& files, const F_TAB& fonction)
             continue;
         fiche.FP_Affectation_.EmploiOccupe = fonction.TA_Intitule.text();
         if (fiche.FP_Salaire_.EtaPaie == EtatPaie::ACloturer) {
-            PrepareCleSalarie(salaries, fiche.SA_Matricule);
-            if (!found(SCHERCHER(salaries, 1)))
+            if (!found(ChercheSalarie(salaries, fiche.SA_Matricule)))
                 return false;
-            FixeEtatPaieSalarie(salaries->SA_Etat_Paie, salaries->SA_EtatPaieComplementaire,
-                                EtatPaie::ACalculer);
-            fiche.FP_Salaire_.EtaPaie = salaries->SA_Etat_Paie;
-            fiche.FP_EtatPaieComplementaire = salaries->SA_EtatPaieComplementaire;
+            remetACalculer(fiche);
+            CopieFichePersonnelVersSalarie(salaries, fiche);
             if (!written(SMODIFIER(salaries)))
                 return false;
         }

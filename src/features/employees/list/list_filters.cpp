@@ -44,7 +44,7 @@ bool accepteEtat(FiltreEtat filtre, const F_SAL& salarie)
 {
     const Byte etat = salarie.SA_Etat_Paie;
     const bool enSommeil = salarie.SA_MiseEnSommeil;
-    const bool calcule = etat == EtatPaie::Calcule || etat == EtatPaie::ACloturer;
+    const bool calcule = estCalcule(salarie);
     switch (filtre) {
     case FiltreEtat::EnPaie:
         return estPresent(salarie) && !enSommeil;

@@ -1,7 +1,7 @@
 #include "features/exchange/rules/certificates.h"
 
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_HAFF.h"
-#include "core/payroll/constants/history_sums.h"
 #include "core/runtime/calendar.h"
 
 namespace ravo {

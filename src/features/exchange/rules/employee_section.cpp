@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/event_creation.h"
 #include "core/datamodel/links/stoppages.h"
 #include "core/datamodel/records/F_ArretDeTravail.h"
@@ -11,7 +12,6 @@
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
-#include "core/payroll/constants/history_sums.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/runtime/calendar.h"
 

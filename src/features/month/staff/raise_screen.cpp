@@ -127,8 +127,7 @@ private:
             if (result.nouveau == result.ancien)
                 return true;
             ++raised;
-            const Byte state = salarie->SA_Etat_Paie;
-            alreadyCalculated_ += state == EtatPaie::Calcule || state == EtatPaie::ACloturer;
+            alreadyCalculated_ += estCalcule(*salarie);
             return true;
         });
         ecart_ = totalNouveau_ - totalAncien_;

@@ -204,9 +204,7 @@ private:
 
     void takeEmployee()
     {
-        const Byte state = salarie().SA_Etat_Paie;
-        locked_ = !parametresPaie().PP_Mois_Ouvert ||
-                  (state != EtatPaie::Calcule && state != EtatPaie::ACloturer);
+        locked_ = !parametresPaie().PP_Mois_Ouvert || !estCalcule(salarie());
         name_ = identiteSalarie(salarie());
         payslips_.selected = 0;
         readPayslips();

@@ -2,7 +2,6 @@
 
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
-#include "core/payroll/constants/history_sums.h"
 #include "core/payroll/periods/advances.h"
 #include "core/runtime/code_tables.h"
 #include "features/payslips/history/history_screen.h"

@@ -105,9 +105,7 @@ void Conversion::convertitBulletinsEnCours()
         lignes(salarie);
         cumuls(salarie);
         // The history has just been converted: the totals are its sums, to the cent.
-        const Byte etat = salarie.fiche.FP_Salaire_.EtaPaie;
-        if (etat == EtatPaie::Calcule || etat == EtatPaie::ACloturer)
-            salarie.fixeEtat(EtatPaie::ACalculer);
+        remetACalculer(salarie.fiche);
         if (!VERIFCUM_RegulariseSalarie(salarie) || !salarie.ecrit())
             echoue(nomDuSalarie());
         avance();

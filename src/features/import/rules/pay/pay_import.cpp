@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/binder/standard_binder.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/event_creation.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/lines/payslip_lines.h"
@@ -292,7 +293,7 @@ bool ImportPaie::enregistre()
             if (const int error = pose(contexte, valeur))
                 journal_.refuse(texteErreur(error));
             else
-                remetACalculer(contexte);
+                remetACalculer(*contexte.fiche);
         }
         for (const Valeur& valeur : valeurs_) {
             journal_.ligne = valeur.ligne;

@@ -1,5 +1,6 @@
 #include "features/import/rules/pay/payslip_records.h"
 
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/payroll/calculation/item_labels.h"

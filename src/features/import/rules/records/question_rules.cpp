@@ -1,6 +1,7 @@
 // The questions that payslips ask, their answers, and actions.
 #include "core/database/file_set.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/record_groups.h"
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_ACTE.h"
