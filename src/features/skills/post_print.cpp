@@ -101,7 +101,7 @@ private:
         dates_[1] = DonneDateDuJour();
         filtre(15, ParDate, dates_, dateBefore);
         filtre(30, ParStatut, statuts_, numberBefore);
-        types_.declare(*this, "type", 17, choixDePoste(GenrePoste::EmploiType));
+        types_.declare(*this, "type", choixDePoste(GenrePoste::EmploiType));
         types_.fixeCodes(codesDesPostes(GenrePoste::EmploiType));
         types_.active = [this] { return filtreActif(ParType); };
     }

@@ -2,8 +2,8 @@
 // whole of the codes that exist, and shows their labels:
 //
 //     PlageDeCodes postes_;
-//     postes_.declare(*this, "poste", 801, choisit);  // "posteDe", "posteA", "posteDeLibelle"...
-//     postes_.fixeCodes(tous);                        // handlers 801 and 802
+//     postes_.declare(*this, "poste", choisit);  // "posteDe", "posteA", "posteDeLibelle"...
+//     postes_.fixeCodes(tous);
 //
 // or as two empty bounds, which let everything through:
 //
@@ -29,7 +29,7 @@ public:
     // Runs the list of the codes from the second one on, and stores the chosen one in the first.
     using Choix = std::function<bool(QString& code, const QString& depart)>;
 
-    void declare(ContexteEcran& contexte, const QString& nom, int fonction, Choix choisit);
+    void declare(ContexteEcran& contexte, const QString& nom, Choix choisit);
 
     // All that exist, in order; the range becomes the whole of them.
     void fixeCodes(std::vector<Code> codes);

@@ -46,7 +46,7 @@ void TObjetEditionCompetencesAcquises::CreeEnvironnement()
 
 void TObjetEditionCompetencesAcquises::EnregistreGestionnaires()
 {
-    competences_.declare(*this, "competence", 801, [](QString& code, const QString& depart) {
+    competences_.declare(*this, "competence", [](QString& code, const QString& depart) {
         const auto choisie = TABGCC_L_ChoisitCode(TableCompetences::Competences, code,
                                                   GenreDeCompetence::Tous, depart);
         if (choisie)
