@@ -102,8 +102,8 @@ Answer PlageDeCodes::saisit(FieldCall& call, bool premiere)
     return Answer::YesRedisplay;
 }
 
-void declareBornes(ContexteEcran& contexte, const QString& nom, int fonction,
-                   IntervalleCodes& intervalle, const FieldHandler& controle,
+void declareBornes(ContexteEcran& contexte, const QString& nom, IntervalleCodes& intervalle,
+                   const FieldHandler& controle,
                    const std::function<QString(const QString& code)>& libelle)
 {
     contexte.bind(nom + "DeLibelle", intervalle.libelleDe);
@@ -111,7 +111,8 @@ void declareBornes(ContexteEcran& contexte, const QString& nom, int fonction,
     contexte.bind(nom + "De", intervalle.de);
     contexte.bind(nom + "A", intervalle.a);
     for (const bool premiere : {true, false})
-        contexte.onValidate(fonction + !premiere, [=, &intervalle](FieldCall& call) {
+        contexte.onValidate(premiere ? intervalle.de : intervalle.a, [=, &intervalle](
+                                                                         FieldCall& call) {
             const Answer answer = controle(call);
             if (!accepts(answer))
                 return answer;

@@ -2,12 +2,12 @@
 // whole of the codes that exist, and shows their labels:
 //
 //     PlageDeCodes postes_;
-//     postes_.declare(*this, "poste", choisit);  // "posteDe", "posteA", "posteDeLibelle"...
+//     postes_.declare(*this, "poste", choisit); // "posteDe", "posteA", "posteDeLibelle"...
 //     postes_.fixeCodes(tous);
 //
 // or as two empty bounds, which let everything through:
 //
-//     declareBornes(*this, "stages", 11, selection.stages, controle);  // "stagesDe" and "stagesA"
+//     declareBornes(*this, "stages", selection.stages, controle); // "stagesDe" and "stagesA"
 #pragma once
 
 #include "core/forms/screen_context.h"
@@ -61,8 +61,8 @@ private:
 
 // `controle` validates either bound. With `libelle`, "stagesDeLibelle" and "stagesALibelle" show
 // what they mean.
-void declareBornes(ContexteEcran& contexte, const QString& nom, int fonction,
-                   IntervalleCodes& intervalle, const FieldHandler& controle,
+void declareBornes(ContexteEcran& contexte, const QString& nom, IntervalleCodes& intervalle,
+                   const FieldHandler& controle,
                    const std::function<QString(const QString& code)>& libelle = {});
 
 // Validates one of two bounds of another kind, `autre` being the second one: the first pushes the

@@ -48,8 +48,8 @@ void TObjetEditionCompetencesRequises::EnregistreGestionnaires()
     postes_.active = [this] { return !emploisTypes_; };
     types_.declare(*this, "type", choixDePoste(GenrePoste::EmploiType));
     types_.active = [this] { return emploisTypes_ != 0; };
-    onValidate(805, [](FieldCall&) { return Answer::YesRedisplay; });
-    enabledIf(806, [this] { return !emploisTypes_; });
+    onValidate(emploisTypes_, [](FieldCall&) { return Answer::YesRedisplay; });
+    enabledIf(sansTitulaire_, [this] { return !emploisTypes_; });
 
     bindRecord(poste_);
     bind("matricule", titulaire_.matricule);
