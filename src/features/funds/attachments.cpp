@@ -47,7 +47,7 @@ public:
         FSS_L_InitContexteListe({.fichier = numero, .mode = mode});
         bind("caisse", caisse_);
         bind("nomCaisse", nomChoisi_);
-        bind("nomDeLaLigne", nomDeLaLigne_);
+        bind(200, 3, nomDeLaLigne_);
         onField(FieldKey::value(caisse_), [this](FieldCall& call) {
             if (call.displaying())
                 nomChoisi_ = nomDeLaCaisse(caisse_);
