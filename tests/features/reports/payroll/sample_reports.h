@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/calculation/batch_calculation.h"

@@ -170,6 +170,18 @@ const std::vector<Lien>& liens()
     return all;
 }
 
+bool estUnLien(int controle)
+{
+    return std::ranges::any_of(liens(), [controle](const Lien& lien) {
+        return std::ranges::count(lien.controles, controle) != 0;
+    });
+}
+
+bool estUnSalarie(int controle)
+{
+    return std::ranges::count(salarieDUneFiche, controle) != 0;
+}
+
 RecordBytes bytesOf(std::vector<Byte>& octets)
 {
     return {octets.data(), octets.size()};
@@ -239,8 +251,8 @@ void ImportFiches::declare()
     for (const FormatImport::Element& element : format.elements()) {
         if (element.genre == FormatImport::Element::Selecteur)
             liste = element.cle;
-        if (element.genre == FormatImport::Element::Champ)
-            colonnes_[liste].push_back(element.champ);
+        if (estUnSalarie(element.champ.NoFonction) || estUnLien(element.champ.NoFonction))
+            references_[liste].push_back(element.champ);
     }
     constexpr int premier = 1001;
     constexpr int dernier = 1516;
@@ -568,28 +580,26 @@ bool ImportFiches::range(const FicheLue& ligne)
 // record that the key names.
 int ImportFiches::sansParent() const
 {
-    const TableDescription& table = *nature_->table;
-    const auto isLink = [](int controle) {
-        return std::ranges::any_of(liens(), [controle](const Lien& lien) {
-            return std::ranges::count(lien.controles, controle) != 0;
-        });
-    };
-    const auto colonnes = colonnes_.find(IMPORTE_CleDeLaFiche());
-    if (colonnes == colonnes_.end())
+    const auto references = references_.find(IMPORTE_CleDeLaFiche());
+    if (references == references_.end())
         return 0;
-    for (const DescripteurChamp& colonne : colonnes->second) {
-        const NamedField& named = namedField(colonne.NomDonnee);
-        const auto ligne = named.field ? fiches_.find(named.table->number()) : fiches_.end();
-        if (!named.field || (ligne != fiches_.end() && ligne->second.donnes[named.field->offset]))
+    const TableDescription& table = *nature_->table;
+    const auto inKey = [&](const NamedField& named) {
+        return named.table == &table && !nature_->unique &&
+               std::ranges::any_of(table.indexes[0].segments, [&](const KeySegment& segment) {
+                   return table.fields[segment.field].offset == named.field->offset;
+               });
+    };
+    for (const DescripteurChamp& champ : references->second) {
+        const NamedField& named = namedField(champ.NomDonnee);
+        if (!named.field)
             continue;
-        if (std::ranges::count(salarieDUneFiche, colonne.NoFonction) != 0)
+        const auto ligne = fiches_.find(named.table->number());
+        if (ligne != fiches_.end() && ligne->second.donnes[named.field->offset] != 0)
+            continue;
+        if (estUnSalarie(champ.NoFonction))
             return Matricule;
-        const bool inKey =
-            named.table == &table && !nature_->unique &&
-            std::ranges::any_of(table.indexes[0].segments, [&](const KeySegment& segment) {
-                return table.fields[segment.field].offset == named.field->offset;
-            });
-        if (inKey && isLink(colonne.NoFonction))
+        if (inKey(named))
             return CleInvalide;
     }
     return 0;

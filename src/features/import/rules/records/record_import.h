@@ -59,7 +59,8 @@ private:
     const std::function<bool(const QString&)> confirme_;
     FileOwner owner_;
 
-    std::map<QString, std::vector<DescripteurChamp>> colonnes_; // of each list
+    // By list, the columns that name another record
+    std::map<QString, std::vector<DescripteurChamp>> references_;
 
     // The line being read
     std::map<int, LigneDeFiche> fiches_; // by file number
