@@ -70,6 +70,7 @@ public:
     explicit ListePrets(const DemandeSalarie& demande)
         : duSalarie_(true), consultation_(demande.consultation), accepte_(demande.accepte)
     {
+        readOnly_ = demande.readOnly;
         *salarie_ = *demande.salarie;
         PrepareClePret(*pret, 0, salarie_->SA_Matricule, {});
         declare(ModeListe::Gestion, nullptr);

@@ -60,9 +60,9 @@ void registerEmployeeOutputs()
     });
     for (const int action : {HistoriqueBulletins, HistoriqueCumuls}) {
         registerEmployeeAction(action, [=](const DemandeSalarie& demande) {
-            BULLETIN_GereBulletinsSalarie(
-                *demande.salarie,
-                {action != HistoriqueBulletins, demande.consultation, demande.accepte});
+            BULLETIN_GereBulletinsSalarie(*demande.salarie,
+                                          {action != HistoriqueBulletins, demande.consultation,
+                                           demande.accepte, demande.readOnly});
         });
     }
     registerEmployeeAction(Duplicatas, [](const DemandeSalarie&) { SALIV_L_ReimprimeDuplicata(); });

@@ -93,6 +93,7 @@ struct DemandeSalarie {
     int commande = 0;
     GenreListe genre = GenreListe::Fiches;
     bool consultation = false;
+    bool readOnly = false; // the row was opened to look at it: the screen is locked as a whole
     // Whether "previous" and "next" may stop on an employee. It may be kept.
     std::function<bool(const F_SAL&)> accepte = {};
     // Those that the user ticked; null in a list without marks.

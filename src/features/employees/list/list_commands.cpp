@@ -366,6 +366,7 @@ void ListeSalaries::appelle(int action, int commande, int droit, bool consultati
                                    .commande = commande,
                                    .genre = genre(),
                                    .consultation = consultation || consultation_,
+                                   .readOnly = consultation_,
                                    .accepte = accepte,
                                    .marques = profil_.marquage ? &marques : nullptr});
 }

@@ -163,9 +163,11 @@ private:
 template <typename R, typename FicheDeLigne>
 class ListeDuSalarie : public ContexteListe {
 public:
-    ListeDuSalarie(int ecranFiche, int salarie, const QString& nom, Periode periode = {})
+    ListeDuSalarie(int ecranFiche, int salarie, const QString& nom, bool consultation = false,
+                   Periode periode = {})
         : salarie_(salarie), nom_(nom), periode_(periode)
     {
+        readOnly_ = consultation;
         ligne_->SA_No_Salarie = salarie;
         FSS_L_InitContexteListe({.fichier = ligne_});
         FSS_L_DeclareRecherche(ligne_->IB_Code, {});
@@ -224,13 +226,13 @@ QString nomDe(const F_SAL& salarie)
              salarie.SA_Prenom.text());
 }
 
-void valeursDe(const F_SAL& salarie)
+void valeursDe(const F_SAL& salarie, bool consultation)
 {
     EXECUTE2_OuvreListe<ListeValeurs>(DuSalarie, Valeurs, Valeur, salarie.SA_No_Salarie,
-                                      nomDe(salarie));
+                                      nomDe(salarie), consultation);
 }
 
-void historiqueDe(const F_SAL& salarie)
+void historiqueDe(const F_SAL& salarie, bool consultation)
 {
     struct ChoixPeriode : ContexteEcran {
         Day du, au;
@@ -247,7 +249,7 @@ void historiqueDe(const F_SAL& salarie)
     const auto choix = std::make_shared<ChoixPeriode>();
     if (OuvreEcran(ChoixDePeriode, choix) == Commande::Valider)
         EXECUTE2_OuvreListe<ListeCumuls>(Historique, Cumuls, Cumul, lui.SA_No_Salarie, nomDe(lui),
-                                         Periode{choix->du, choix->au});
+                                         consultation, Periode{choix->du, choix->au});
 }
 
 void BIL_M_Lance()
@@ -261,11 +263,11 @@ void BILSOC_LanceIndicateurs()
 }
 
 // On the first employee, for the gallery.
-void surLePremier(void (*ouvre)(const F_SAL&))
+void surLePremier(void (*ouvre)(const F_SAL&, bool consultation))
 {
     const auto salaries = openFile<F_SAL>();
     if (hasRecord(SPREMIERE(salaries, 1)))
-        ouvre(salaries);
+        ouvre(salaries, false);
 }
 
 } // namespace
@@ -297,10 +299,12 @@ void registerIndicators()
                      .prealables = {Prealable::FermerTout},
                      .travaux = {Travail::Indicateurs},
                      .run = [] { BILSOC_LanceCalcul(true); }});
-    registerEmployeeAction(ActionSalarie::Indicateurs,
-                           [](const DemandeSalarie& demande) { valeursDe(demande.salarie); });
-    registerEmployeeAction(ActionSalarie::HistoriqueIndicateurs,
-                           [](const DemandeSalarie& demande) { historiqueDe(demande.salarie); });
+    registerEmployeeAction(ActionSalarie::Indicateurs, [](const DemandeSalarie& demande) {
+        valeursDe(demande.salarie, demande.readOnly);
+    });
+    registerEmployeeAction(ActionSalarie::HistoriqueIndicateurs, [](const DemandeSalarie& demande) {
+        historiqueDe(demande.salarie, demande.readOnly);
+    });
 
     declareScreenSample(Indicateurs, BIL_M_Lance);
     declareScreenSample(Choix, [] {

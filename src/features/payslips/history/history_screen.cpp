@@ -73,7 +73,7 @@ struct Rows {
 class HistoriqueBulletins : public ContexteStandard {
 public:
     HistoriqueBulletins(const F_SAL& salarie, OuvertureHistorique ouverture)
-        : ouverture_(std::move(ouverture))
+        : ContexteStandard(ouverture.readOnly), ouverture_(std::move(ouverture))
     {
         if (!ouverture_.duplicatas && !ouverture_.consultation) {
             reservation_.emplace(ReserveTraitement2009());

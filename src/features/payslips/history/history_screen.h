@@ -27,6 +27,7 @@ struct OuvertureHistorique {
     bool consultation = false;
     // Whether "previous" and "next" may stop on this employee, besides the user's rights.
     std::function<bool(const F_SAL&)> accepte = {};
+    bool readOnly = false; // the screen is locked as a whole
 };
 
 // Checks the user's right on that employee, and says so when it is missing.
