@@ -173,6 +173,7 @@ public:
     explicit ListeEntretiens(const DemandeSalarie& demande)
         : consultation_(demande.consultation), accepte_(demande.accepte)
     {
+        readOnly_ = demande.readOnly;
         *salarie_ = *demande.salarie;
         PrepareCleEntretien(*entretien_, salarie_->SA_Matricule, Jour31Decembre1979);
         FSS_L_InitContexteListe({.fichier = entretien_});

@@ -43,6 +43,7 @@ public:
     FeuilleDeTemps(const DemandeSalarie& demande, bool absences, DayNumber jour)
         : absences_(absences), montre_(*this, demande)
     {
+        readOnly_ = demande.readOnly;
         vue_ = jour != 0 ? Mois : DepuisEnregistrement;
         moment_ = jour != 0 ? jour : SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
         prepareCle(Bord::Debut);
