@@ -5,9 +5,12 @@
 
 namespace ravo {
 
+// The options of a report that has none of its own. It says its `titre`.
+constexpr int ecranPeriodeEtSalaries = 5410;
+
 struct DescriptionEdition {
     int genre = 0;
-    int ecran = 0;    // of its options
+    int ecran = ecranPeriodeEtSalaries;
     int fonction = 0; // the right that it needs, for each employee's confidentiality too
     QString masque = {};
     std::function<std::unique_ptr<TObjetEditionGA>()> fabrique = {};

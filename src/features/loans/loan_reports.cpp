@@ -36,18 +36,7 @@ enum Table {
 };
 constexpr int libelleBase = 976; // the constant of the salary that debts are measured against
 
-enum Champ {
-    Du = 17,
-    Au = 18,
-    Constante = 21,
-    Tri = 22,
-    DecideDu = 27,
-    DecideAu = 28,
-    Numeros = 57,
-    Genre = 59,
-    Detail = 60,
-    PremiereBorne = 100,
-};
+enum Champ { Numeros = 57 };
 
 // In the order of the choices.
 constexpr EtatPrets genres[] = {
@@ -131,7 +120,7 @@ private:
         decideDu_ = selection_.datesDecisions.debut;
         decideAu_ = selection_.datesDecisions.fin;
 
-        onField(Genre, [this](FieldCall& call) {
+        onField(FieldKey::value(genre_), [this](FieldCall& call) {
             if (!call.validating() || !call.changed())
                 return Answer::Yes;
             selection_.etat = genres[call.value.integer()];
@@ -139,28 +128,28 @@ private:
             ajusteLesDates();
             return Answer::YesRedisplay;
         });
-        visibleIf(Detail, [this] { return selection_.etat == EtatPrets::Endettement; });
-        declareDates(Du, du_, Au, au_);
-        declareDates(DecideDu, decideDu_, DecideAu, decideAu_);
-        onField(Tri, [this](FieldCall& call) {
+        visibleIf(selection_.detail, [this] { return selection_.etat == EtatPrets::Endettement; });
+        declareDates(du_, au_);
+        declareDates(decideDu_, decideAu_);
+        onField(FieldKey::value(tri_), [this](FieldCall& call) {
             if (call.displaying())
                 retireLesOrdres(call.field);
             return Answer::Yes;
         });
-        onValidate(Constante, [](FieldCall& call) {
+        onValidate(selection_.baseDeSalaire, [](FieldCall& call) {
             const bool coded = call.zoom() || call.value.operand()->isCode();
             return coded ? controleCode(call, NatureCode::Constante) : Answer::Yes;
         });
 
         using enum NatureCode;
-        declareIntervalle(0, "types", selection_.types, CodeTableGRH, TypeTableGRH::TypeDePret);
-        declareIntervalle(1, "objets", selection_.objets, CodeTableGRH, TypeTableGRH::ObjetDuPret);
-        declareIntervalle(2, "preteurs", selection_.preteurs, CodeTableGRH,
+        declareIntervalle("types", selection_.types, CodeTableGRH, TypeTableGRH::TypeDePret);
+        declareIntervalle("objets", selection_.objets, CodeTableGRH, TypeTableGRH::ObjetDuPret);
+        declareIntervalle("preteurs", selection_.preteurs, CodeTableGRH,
                           TypeTableGRH::EtablissementPreteur);
-        declareIntervalle(3, "categories", selection_.categories, UniteOrganisation, 3);
-        declareIntervalle(4, "departements", selection_.departements, UniteOrganisation, 0);
-        declareIntervalle(5, "etablissements", selection_.etablissements, Etablissement, 0);
-        declareIntervalle(6, "matricules", selection_.matricules, Salarie, 0);
+        declareIntervalle("categories", selection_.categories, UniteOrganisation, 3);
+        declareIntervalle("departements", selection_.departements, UniteOrganisation, 0);
+        declareIntervalle("etablissements", selection_.etablissements, Etablissement, 0);
+        declareIntervalle("matricules", selection_.matricules, Salarie, 0);
         bind("premierNumero", selection_.premierNumero);
         bind("dernierNumero", selection_.dernierNumero);
         onValidate(Numeros, [](FieldCall& call) {
@@ -171,15 +160,14 @@ private:
         });
     }
 
-    void declareDates(int champDebut, const Day& debut, int champFin, Day& fin)
+    void declareDates(Day& debut, Day& fin)
     {
-        onValidate(champDebut, [&fin](FieldCall& call) {
+        onValidate(debut, [&fin](FieldCall& call) {
             pushEnd(typedDate(call), fin);
             return Answer::YesRedisplay;
         });
-        onValidate(champFin, [&debut](FieldCall& call) {
-            return yesIf(dateInOrder(typedDate(call), debut));
-        });
+        onValidate(
+            fin, [&debut](FieldCall& call) { return yesIf(dateInOrder(typedDate(call), debut)); });
     }
 
     // Lists, positions and decisions are of loans of any age. A debt is known up to the month being
@@ -200,10 +188,10 @@ private:
             au_ = mois.fin;
     }
 
-    void declareIntervalle(int rang, const QString& nom, IntervalleCodes& intervalle,
-                           NatureCode nature, int type)
+    void declareIntervalle(const QString& nom, IntervalleCodes& intervalle, NatureCode nature,
+                           int type)
     {
-        declareBornes(*this, nom, PremiereBorne + 2 * rang, intervalle,
+        declareBornes(*this, nom, intervalle,
                       [=](FieldCall& call) { return controleCode(call, nature, type); });
     }
 

@@ -43,8 +43,8 @@ public:
             poste_ = poste->PCC_Poste;
             libellePoste_ = poste->PCC_Intitule;
         }
-        onValidate(1, [](FieldCall&) { return Answer::YesRedisplay; });
-        onField(2, [this](FieldCall& call) {
+        onValidate(choix_, [](FieldCall&) { return Answer::YesRedisplay; });
+        onField(poste_, [this](FieldCall& call) {
             if (!call.validating()) {
                 definitMasqueDesPostes(GenrePoste::Poste);
                 ReformateChamp(call.field);
@@ -55,7 +55,7 @@ public:
                 libellePoste_ = libelleCode(NatureCode::Poste, call.value.text());
             return answer;
         });
-        onField(3, [this](FieldCall& call) {
+        onField(salarie_, [this](FieldCall& call) {
             if (!call.validating())
                 return choix_ == UnSalarie ? Answer::Yes : Answer::Disabled;
             const Answer answer = controleCode(call, NatureCode::Salarie);

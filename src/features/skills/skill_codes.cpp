@@ -42,7 +42,7 @@ public:
     {
         definitMasqueCompetences(table);
         markStubsIn(fiche.ZR_TCC_InfosGenerales);
-        enabledIf(11, [this] { return genre_ == Tous; });
+        enabledIf(fiche.TCC_TypeCompetence, [this] { return genre_ == Tous; });
         if (!creating())
             reserveForWriting([] { return ReserveTraitementListe(2001); });
     }
@@ -98,7 +98,7 @@ struct EditionCompetences : EditionIntervalle {
         bind("memoDe", memos_[0]);
         bind("memoA", memos_[1]);
         for (const int rang : {0, 1})
-            onValidate(3 + rang, [this, rang](FieldCall& call) {
+            onValidate(memos_[rang], [this, rang](FieldCall& call) {
                 return valideBorne(call, memos_[1 - rang], rang == 0, textBefore);
             });
         onLevel(0,

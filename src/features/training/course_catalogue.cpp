@@ -57,11 +57,11 @@ public:
         bind("ordre", ordre_);
         bind("details", details_);
         bind("parPage", parPage_);
-        onValidate(6, [](FieldCall&) { return Answer::YesRedisplay; });
-        visibleIf(7, [this] { return genre_ == Liste; });
-        declareIntervalle(11, "domaines", domaines_, NatureCode::CodeTableGRH, Domaine);
-        declareIntervalle(13, "themes", themes_, NatureCode::CodeTableGRH, Theme);
-        declareIntervalle(15, "organismes", organismes_, NatureCode::OrganismeFormation);
+        onValidate(genre_, [](FieldCall&) { return Answer::YesRedisplay; });
+        visibleIf(details_, [this] { return genre_ == Liste; });
+        declareIntervalle("domaines", domaines_, NatureCode::CodeTableGRH, Domaine);
+        declareIntervalle("themes", themes_, NatureCode::CodeTableGRH, Theme);
+        declareIntervalle("organismes", organismes_, NatureCode::OrganismeFormation);
 
         bindRecord(ligne_.stage);
         bind("groupe", ligne_.groupe);
@@ -105,11 +105,11 @@ private:
         double deductible = 0;
     };
 
-    void declareIntervalle(int champ, const QString& nom, IntervalleCodes& intervalle,
-                           NatureCode nature, int type = 0)
+    void declareIntervalle(const QString& nom, IntervalleCodes& intervalle, NatureCode nature,
+                           int type = 0)
     {
         declareBornes(
-            *this, nom, champ, intervalle,
+            *this, nom, intervalle,
             [=](FieldCall& call) { return controleCodeDeFormation(call, nature, type); },
             [=](const QString& code) { return libelleDeFormation(nature, code, type); });
     }

@@ -68,11 +68,11 @@ public:
             categorie_ = sienne == categories_.end() ? QString() : sienne->intitule;
         });
         declareTaux();
-        onValidate(26, [this](FieldCall& call) {
+        onValidate(fiche.FT_.FORM_.DateDebutPeriode, [this](FieldCall& call) {
             const DayNumber fin = fiche.FT_.FORM_.DateFinPeriode;
             return yesIf(fin == 0 || !isBefore(fin, DayNumber(call.value.integer())));
         });
-        onValidate(27, [this](FieldCall& call) {
+        onValidate(fiche.FT_.FORM_.DateFinPeriode, [this](FieldCall& call) {
             return yesIf(call.value.integer() == 0 || !isBefore(DayNumber(call.value.integer()),
                                                                 fiche.FT_.FORM_.DateDebutPeriode));
         });
@@ -377,7 +377,7 @@ public:
         onValidate(23, [this, &rows](FieldCall& call) {
             return ecritSuivies(call.value.text(), etapes_[rows.current()]);
         });
-        onValidate(24, [this](FieldCall& call) {
+        onValidate(general_.PF_.FORM_.PeriodeRef, [this](FieldCall& call) {
             if (!call.zoom() && !call.changed())
                 return Answer::Yes;
             int periode = int(call.value.integer());

@@ -51,7 +51,7 @@ struct EditionOrganismes : EditionIntervalle {
                 code = organismes->OF_Nom;
             return true;
         });
-        onValidate(5, [this](FieldCall& call) {
+        onValidate(parNom_, [this](FieldCall& call) {
             parNom_ = Byte(call.value.integer());
             setCodes(codes());
             return Answer::YesRedisplay;

@@ -44,20 +44,10 @@ enum Ecran { EditionSessions = 803, Declaration = 1275 };
 enum Masque { DesSessions, AvecParticipants, DesCouts, FichesDEvaluation = 4, Exporte = 13 };
 enum Presentation { Evaluations = 3 }; // the others have the number of their mask
 enum Champ {
-    ChampSessions = 1,
-    ChampPresentation = 6,
-    ChampExport,
-    ChampStages = 11,
-    ChampOrganismes = 13,
-    ChampExercice = 16,
-    ChampDates,
-    ChampModePeriode,
+    ChampDates = 17,
     PremiereEtape = 21,
-    ChampInternes = 53,
-    ChampExternes,
     ChampForme = 61,
-    ChampDetail,
-    ChampComplement,
+    ChampComplement = 63,
     ChampSections = 100
 };
 enum Commandes {
@@ -195,12 +185,13 @@ private:
         bind("internes", selection_.internes);
         bind("externes", selection_.externes);
         bind("export", export_);
-        onValidate(ChampPresentation, [this](FieldCall& call) {
+        onValidate(FieldKey::value(modele_), [this](FieldCall& call) {
             if (call.changed())
                 parPage_ = participants_ = call.value.integer() == AvecParticipants;
             return Answer::YesRedisplay;
         });
-        const auto option = [this](int champ, bool (EditionDesSessions::*offerte)() const) {
+        const auto option = [this](const FieldKey& champ,
+                                   bool (EditionDesSessions::*offerte)() const) {
             onField(champ, {.display =
                                 [=, this](FieldCall&) {
                                     return (this->*offerte)() ? Answer::Yes : Answer::Hidden;
@@ -208,11 +199,11 @@ private:
                             .validate = [](FieldCall&) { return Answer::YesRedisplay; }});
         };
         option(ChampForme, &EditionDesSessions::choisitSaForme);
-        option(ChampDetail, &EditionDesSessions::montreInscrits);
+        option(detail_, &EditionDesSessions::montreInscrits);
         option(ChampComplement, &EditionDesSessions::choisitSaForme);
         option(ChampSections, &EditionDesSessions::exporte);
-        onValidate(ChampExport, [](FieldCall&) { return Answer::YesRedisplay; });
-        onValidate(ChampModePeriode, [this](FieldCall& call) {
+        onValidate(export_, [](FieldCall&) { return Answer::YesRedisplay; });
+        onValidate(periode_, [this](FieldCall& call) {
             const auto periode = ModePeriode(call.value.integer());
             if (periode < ModePeriode::Dates) {
                 const Periode courante = *EDIPER_BornesPeriodeEdition(periode, true);
@@ -221,31 +212,30 @@ private:
             }
             return Answer::YesRedisplay;
         });
-        visibleIf(ChampExercice, [this] { return !parDates(); });
+        visibleIf(FieldKey::value(exercice_), [this] { return !parDates(); });
         onField(ChampDates, [this](FieldCall&) {
             return !parDates()                      ? Answer::Hidden
                    : periode_ == ModePeriode::Dates ? Answer::Yes
                                                     : Answer::Disabled;
         });
-        const auto autre = [this](int champ, bool& opposee) {
-            onValidate(champ, [&opposee](FieldCall& call) {
+        const auto autre = [this](bool& choix, bool& opposee) {
+            onValidate(choix, [&opposee](FieldCall& call) {
                 opposee |= call.value.integer() == 0;
                 return Answer::YesRedisplay;
             });
         };
-        autre(ChampInternes, selection_.internes);
-        autre(ChampExternes, selection_.externes);
+        autre(selection_.internes, selection_.externes);
+        autre(selection_.externes, selection_.internes);
         using enum NatureCode;
-        declareIntervalle(ChampSessions, "sessions", selection_.sessions, SessionFormation);
-        declareIntervalle(ChampStages, "stages", selection_.stages, Stage);
-        declareIntervalle(ChampOrganismes, "organismes", selection_.organismes, OrganismeFormation);
+        declareIntervalle("sessions", selection_.sessions, SessionFormation);
+        declareIntervalle("stages", selection_.stages, Stage);
+        declareIntervalle("organismes", selection_.organismes, OrganismeFormation);
     }
 
-    void declareIntervalle(int champ, const QString& nom, IntervalleCodes& intervalle,
-                           NatureCode nature)
+    void declareIntervalle(const QString& nom, IntervalleCodes& intervalle, NatureCode nature)
     {
         declareBornes(
-            *this, nom, champ, intervalle,
+            *this, nom, intervalle,
             [=, this](FieldCall& call) {
                 const QString etape = seuleEtape();
                 if (nature != NatureCode::SessionFormation || !call.zoom() || etape.isEmpty())

@@ -18,7 +18,7 @@ QString numberCode(int number)
 
 void EditionIntervalle::declareRange(std::vector<Borne> codes, PlageDeCodes::Choix choisit)
 {
-    plage_.declare(*this, "code", 1, std::move(choisit));
+    plage_.declare(*this, "code", std::move(choisit));
     plage_.fixeCodes(std::move(codes));
     bind("export", export_);
 }

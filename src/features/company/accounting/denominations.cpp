@@ -18,7 +18,6 @@ namespace {
 
 constexpr int traitement = 564;
 enum Ecran { Liste = 5630, FicheBillet = 808, Edition = 809 };
-constexpr int champValeur = 21;
 constexpr int masqueBillets = 5;
 constexpr double highest = 99999999999.0; // index 1 gives the highest value first
 constexpr Byte horsListe = 0x01;
@@ -30,7 +29,7 @@ public:
     explicit Billet(const OptionsFiche& options) : Fiche(options)
     {
         onField(
-            champValeur,
+            fiche.BI_Valeur,
             {.display = [this](FieldCall&) { return creating() ? Answer::Yes : Answer::Disabled; },
              .enter = [this](FieldCall&) { return yesIf(creating()); },
              .validate = [this](FieldCall& call) { return takeValue(call); }});

@@ -18,7 +18,6 @@ namespace {
 constexpr int traitement = 562;
 enum Ecran { Liste = 249, FicheJournal = 5620, Edition };
 constexpr int masqueJournaux = 4;
-constexpr int champTresorerie = 20;
 
 class Journal : public FicheCodee<F_JNL> {
 public:
@@ -26,7 +25,7 @@ public:
         : FicheCodee(
               options, [](F_JNL& fiche) { return ValueRef(fiche.JL_Code); }, code)
     {
-        onValidate(champTresorerie,
+        onValidate(fiche.ZR_JL_CptTresorerie,
                    [](FieldCall& call) { return controleCode(call, NatureCode::CompteGeneral); });
     }
 

@@ -31,7 +31,6 @@ constexpr int commandeVentilation = 180;
 constexpr int premiereReservation = 2013;
 constexpr int tableTypes = 49;
 constexpr int tableStatuts = 864;
-enum Champ { StatutProfessionnel = 51, TypeDeCategorie = 52 };
 enum Masque { Imprime = 3, Exporte = 7 };
 
 QString nomDuType(int type)
@@ -64,13 +63,13 @@ public:
         defineCodeMask(type);
         markStubsIn(fiche.ZR_HC_FlagInfosgeneral);
         bind(200, 1, statut_);
-        onField(StatutProfessionnel, {.display = [this](FieldCall&) { return showStatut(); },
+        onField(fiche.OR_StatutProf, {.display = [this](FieldCall&) { return showStatut(); },
                                       .validate =
                                           [](FieldCall& call) {
                                               return controleCode(call, NatureCode::CodeTable,
                                                                   TypeTable::StatutProfessionnel);
                                           }});
-        onValidate(TypeDeCategorie, [this](FieldCall& call) {
+        onValidate(fiche.OR_CategorielConvention, [this](FieldCall& call) {
             if (call.changed())
                 fixeTypeDeCategorie(fiche, int(call.value.integer()));
             return Answer::YesRedisplay;

@@ -29,7 +29,7 @@ constexpr int tableVersions = 231;
 enum Masque { Formulaire = 0, Preimprime = 1, ControleEDI = 3 };
 // The blocks of the forms.
 enum Bloc { Lignes = 1, Totaux = 2, Suite = 3, Neant = 4 };
-enum Champ { Debut = 3, Fin = 4, Genre = 5, SaufEDI = 8, AnnuelleEDI = 17 };
+enum Champ { SaufEDI = 8, AnnuelleEDI = 17 };
 
 class EcranGeneration : public ContexteStandard {
 public:
@@ -63,17 +63,17 @@ private:
         bind("debut", debut_);
         bind("fin", fin_);
         proposePeriod();
-        onValidate(Debut, [this](FieldCall& call) {
+        onValidate(debut_, [this](FieldCall& call) {
             pushEnd(typedDate(call), fin_);
             return Answer::YesRedisplay;
         });
-        onValidate(Fin,
+        onValidate(fin_,
                    [this](FieldCall& call) { return yesIf(dateInOrder(typedDate(call), debut_)); });
         const auto annual = [this] {
             return selection_.annuelleUrssaf || selection_.annuelleAssedic;
         };
         onField(
-            Genre,
+            genre_,
             {.display = [annual](FieldCall&) { return annual() ? Answer::Disabled : Answer::Yes; },
              .validate =
                  [this](FieldCall& call) {

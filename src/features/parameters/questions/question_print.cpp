@@ -34,8 +34,6 @@ enum Masque {
 };
 constexpr int groupe = 200;
 constexpr int champNatures = 11;
-constexpr int champDetaille = 6;
-constexpr int champFeuille = 15;
 constexpr int tableElements = 868;
 
 // A constant holds a date as the number YYYYMMDD, an answer as a day number.
@@ -162,11 +160,11 @@ public:
         for (auto& [nature, choisie] : natures)
             bind(groupe, premiereNature + nature, choisie);
         onValidate(champNatures, [this](FieldCall& call) { return takeNature(call); });
-        bind(groupe, 7, avecChoix_);
-        onField(champDetaille, [this](FieldCall& call) {
+        bind("avecChoix", avecChoix_);
+        onField(avecChoix_, [this](FieldCall& call) {
             return feuille && !call.validating() ? Answer::Disabled : Answer::Yes;
         });
-        onValidate(champFeuille, [this](FieldCall& call) {
+        onValidate(feuille, [this](FieldCall& call) {
             if (call.changed() && call.value.integer())
                 choixVoulus_ = std::exchange(avecChoix_, true);
             else if (call.changed())

@@ -13,7 +13,6 @@ namespace ravo {
 namespace {
 
 enum TypePoste : Byte { EmploiType, Poste };
-enum Champ { Detail = 801, Refresh = 802, Entretiens = 806 };
 
 } // namespace
 
@@ -31,10 +30,10 @@ void TObjetHistoriqueDesPostes::EnregistreGestionnaires()
     bind("mode", mode_);
     bind("detail", detail_);
     bind("entretiens", entretiens_);
-    for (const int champ : {Refresh, Detail})
+    for (const FieldKey& champ : {FieldKey(mode_), FieldKey(detail_)})
         onValidate(champ, [](FieldCall&) { return Answer::YesRedisplay; });
-    enabledIf(Detail, [this] { return mode_ == Mode::Postes; });
-    enabledIf(Entretiens, [this] { return mode_ == Mode::Postes && detail_; });
+    enabledIf(detail_, [this] { return mode_ == Mode::Postes; });
+    enabledIf(entretiens_, [this] { return mode_ == Mode::Postes && detail_; });
 
     bindRecord(occupe_, "occupe");
     bindComputed("superieur", [this] { return superieur(); });

@@ -562,8 +562,12 @@ const AtStartUp atStartUp([] {
     };
     using namespace GenreEdition;
     registers(428, {CertificatBTP, 5411, 0, "dnacp", fabriqueDe<TObjetBTPCongesPayes>});
-    registers(429, {EtatAnnuelBTP, 5410, 0, "ETATBTP", fabriqueDe<TObjetBTPEtatAnnuel>});
-    registers(430, {HistoriqueBTP, 5410, 0, "HISTBTP", fabriqueDe<TObjetEditionHistoriqueBTP>});
+    registers(
+        429,
+        {.genre = EtatAnnuelBTP, .masque = "ETATBTP", .fabrique = fabriqueDe<TObjetBTPEtatAnnuel>});
+    registers(430, {.genre = HistoriqueBTP,
+                    .masque = "HISTBTP",
+                    .fabrique = fabriqueDe<TObjetEditionHistoriqueBTP>});
 });
 
 } // namespace ravo

@@ -20,7 +20,6 @@ constexpr int tableElements = 55;
 constexpr int tableOptions = 6009;
 constexpr int tableAxes = 6014;
 constexpr int tableTotauxDuJour = 6016;
-constexpr int champUneParPage = 83;
 enum ChampImprime { SiGeneree = 85, SiArret, SiVentilee };
 enum Genre { Liste = 0, Detail, Ventilations };
 enum Masque { MasqueDetail = 1, MasqueVentilations, MasqueExport = 5, MasqueListe };
@@ -59,7 +58,7 @@ public:
         bind("codeCible", shown_.code);
         bind("signe", shown_.signe);
         bindRecord(shown_.ligne, "ligne");
-        enabledIf(champUneParPage, [this] { return genre_ == Detail; });
+        enabledIf(uneParPage_, [this] { return genre_ == Detail; });
         const auto prints = [this](int champ, std::function<bool()> si) {
             onField(champ, [si](FieldCall&) { return yesIf(si()); });
         };

@@ -44,8 +44,7 @@ public:
             code = matricule;
             return chosen;
         });
-        constexpr int champCaisse = 3;
-        onValidate(champCaisse, [this](FieldCall& call) {
+        onValidate(caisse_, [this](FieldCall& call) {
             const auto caisse = saisieCaisse(call);
             if (!caisse || caisse->KE_Code == 0)
                 return Answer::No;

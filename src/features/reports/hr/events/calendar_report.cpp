@@ -20,7 +20,7 @@ constexpr int typeAbsences = 2;
 constexpr int tableMois = 4;
 constexpr int messageTropLong = 5407;
 constexpr int gris = 0xDEDEDE;
-enum Champ { TousLesPlannings = 801, Planning, Type, Jour = 804, EnTete = 805, Presents = 807 };
+enum Champ { Jour = 804, EnTete, Presents = 807 };
 constexpr int blocTotaux = 41;
 
 } // namespace
@@ -52,16 +52,16 @@ void TObjetCalendrier::EnregistreGestionnaires()
         }
         return entries.join("   ");
     });
-    onField(Type, {.display = [](FieldCall& call) {
+    onField(type_, {.display = [](FieldCall& call) {
                 offreLesTypes(call);
                 return Answer::Yes;
             }});
-    onField(TousLesPlannings, [this](FieldCall& call) {
+    onField(tousLesPlannings_, [this](FieldCall& call) {
         if (call.validating() && call.changed())
             selectionModifiee();
         return reaffiche(call);
     });
-    onField(Planning, [this](FieldCall& call) { return choisitPlanning(call); });
+    onField(planning_, [this](FieldCall& call) { return choisitPlanning(call); });
     onField(Jour, [this](FieldCall& call) { return dessine(call); });
     onField(EnTete, [this](FieldCall& call) {
         const std::optional<std::size_t> rank = rangDe(call.field);

@@ -253,25 +253,25 @@ void TObjetEvStd::EnregistreGestionnaires()
     bind("heuresDeRepos", heuresDeRepos_);
     bind("pageParSalarie", pageParGroupe);
     // Each variant has its own options.
-    const auto only = [this](int champ, std::initializer_list<int> variantes) {
+    const auto only = [this](const FieldKey& champ, std::initializer_list<int> variantes) {
         const bool offered = std::ranges::count(variantes, sousGenre) != 0;
         onField(
             champ,
             {.display = [offered](FieldCall&) { return offered ? Answer::Yes : Answer::Hidden; },
              .validate = [](FieldCall&) { return Answer::YesRedisplay; }});
     };
-    only(831, {AuChoix});
-    visibleIf(835, [this] { return classement_.parAxe(); });
-    only(832, {ParAffectation, AuChoix});
-    only(833, {Absences, AbsencesPrevues});
-    only(834, {Repos});
+    only(classement_.tri, {AuChoix});
+    visibleIf(classement_.puis, [this] { return classement_.parAxe(); });
+    only(classement_.detail, {ParAffectation, AuChoix});
+    only(parNature_, {Absences, AbsencesPrevues});
+    only(heuresDeRepos_, {Repos});
     // No nature may have a column.
-    visibleIf(836, [this] {
+    visibleIf(classement_.enColonnes, [this] {
         return (sousGenre == Tous || sousGenre == AuChoix) &&
                std::ranges::any_of(natures(),
                                    [](const auto& each) { return each.second.NE_CumulEdition; });
     });
-    only(837, {AbsencesPrevues});
+    only(lignesAZero, {AbsencesPrevues});
 }
 
 QString TObjetEvStd::titreDeColonne(int colonne)

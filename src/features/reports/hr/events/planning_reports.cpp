@@ -282,7 +282,6 @@ void TObjetEvtTaBor::CreeEnvironnement()
 
 void TObjetEvtTaBor::EnregistreGestionnaires()
 {
-    enum Champ { Prevu = 821, Realise, Ecarts, SourceDuPrevu };
     TObjetEditionEvt::EnregistreGestionnaires();
     bind("vueHebdomadaire", vueHebdomadaire_);
     bind("cumuls", cumuls_);
@@ -291,8 +290,8 @@ void TObjetEvtTaBor::EnregistreGestionnaires()
     bind("ecarts", ecarts_);
     bind("sourcePrevu", sourcePrevu_);
     // At least one of the two shows; only both have something to compare.
-    const auto either = [this](int champ, bool& other) {
-        onValidate(champ, [this, &other](FieldCall& call) {
+    const auto either = [this](bool& shown, bool& other) {
+        onValidate(shown, [this, &other](FieldCall& call) {
             if (!call.changed())
                 return Answer::Yes;
             ecarts_ = call.value.integer() != 0 && other;
@@ -300,10 +299,10 @@ void TObjetEvtTaBor::EnregistreGestionnaires()
             return Answer::YesRedisplay;
         });
     };
-    either(Prevu, afficheRealise_);
-    either(Realise, affichePrevu_);
-    enabledIf(Ecarts, [this] { return affichePrevu_ && afficheRealise_; });
-    enabledIf(SourceDuPrevu, [this] { return affichePrevu_; });
+    either(affichePrevu_, afficheRealise_);
+    either(afficheRealise_, affichePrevu_);
+    enabledIf(ecarts_, [this] { return affichePrevu_ && afficheRealise_; });
+    enabledIf(FieldKey::value(sourcePrevu_), [this] { return affichePrevu_; });
 }
 
 Lancement TObjetEvtTaBor::LanceImpression()

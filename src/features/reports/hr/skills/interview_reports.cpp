@@ -39,7 +39,7 @@ bool TObjetSansEntretien::ValideEvenement(const F_SAL& candidat, bool)
 void TObjetSansEntretien::EnregistreGestionnaires()
 {
     bind("professionnels", professionnels_);
-    onValidate(806, [this](FieldCall&) {
+    onValidate(professionnels_, [this](FieldCall&) {
         selectionModifiee();
         return Answer::YesRedisplay;
     });

@@ -46,12 +46,12 @@ void TObjetEditionCompetencesRequises::EnregistreGestionnaires()
     bind("emploisTypes", emploisTypes_);
     bind("sansTitulaire", sansTitulaire_);
     bind("pageParPoste", pageParPoste_);
-    postes_.declare(*this, "poste", 801, choixDePoste(GenrePoste::Poste));
+    postes_.declare(*this, "poste", choixDePoste(GenrePoste::Poste));
     postes_.active = [this] { return !emploisTypes_; };
-    types_.declare(*this, "type", 803, choixDePoste(GenrePoste::EmploiType));
+    types_.declare(*this, "type", choixDePoste(GenrePoste::EmploiType));
     types_.active = [this] { return emploisTypes_ != 0; };
-    onValidate(805, [](FieldCall&) { return Answer::YesRedisplay; });
-    enabledIf(806, [this] { return !emploisTypes_; });
+    onValidate(emploisTypes_, [](FieldCall&) { return Answer::YesRedisplay; });
+    enabledIf(sansTitulaire_, [this] { return !emploisTypes_; });
 
     bindRecord(poste_);
     bind("matricule", titulaire_.matricule);
@@ -212,8 +212,8 @@ void TObjetPostesVacants::CreeEnvironnement()
 
 void TObjetPostesVacants::EnregistreGestionnaires()
 {
-    postes_.declare(*this, "poste", 801, choixDePoste(GenrePoste::Poste));
-    types_.declare(*this, "type", 852, choixDePoste(GenrePoste::EmploiType));
+    postes_.declare(*this, "poste", choixDePoste(GenrePoste::Poste));
+    types_.declare(*this, "type", choixDePoste(GenrePoste::EmploiType));
     bindRecord(competence_, "competence");
     MemoryRows::declare(*this, 1, cherchees_,
                         [this](const F_TABGCC& competence) { competence_ = competence; });

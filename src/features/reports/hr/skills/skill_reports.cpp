@@ -48,7 +48,7 @@ void TObjetEditionCompetencesAcquises::CreeEnvironnement()
 
 void TObjetEditionCompetencesAcquises::EnregistreGestionnaires()
 {
-    competences_.declare(*this, "competence", 801, [](QString& code, const QString& depart) {
+    competences_.declare(*this, "competence", [](QString& code, const QString& depart) {
         const auto choisie = TABGCC_L_ChoisitCode(TableCompetences::Competences, code,
                                                   GenreDeCompetence::Tous, depart);
         if (choisie)
@@ -60,10 +60,10 @@ void TObjetEditionCompetencesAcquises::EnregistreGestionnaires()
     bind("niveauDe", niveaux_[0]);
     bind("niveauA", niveaux_[1]);
     for (const int rang : {0, 1}) {
-        onValidate(803 + rang, [this, rang](FieldCall& call) {
+        onValidate(memos_[rang], [this, rang](FieldCall& call) {
             return valideBorne(call, memos_[1 - rang], rang == 0, textBefore);
         });
-        onValidate(805 + rang, [this, rang](FieldCall& call) {
+        onValidate(niveaux_[rang], [this, rang](FieldCall& call) {
             return valideBorne(call, niveaux_[1 - rang], rang == 0, numberBefore);
         });
     }
@@ -119,15 +119,16 @@ void TObjetCompetencesRecherche::EnregistreGestionnaires()
     bind("emploiType", emploiType_);
     bind("libellePoste", libellePoste_);
     bind("libelleEmploiType", libelleEmploiType_);
-    onValidate(803, [this](FieldCall&) {
+    onValidate(mode_, [this](FieldCall&) {
         poste_.clear();
         emploiType_.clear();
         libellePoste_.clear();
         libelleEmploiType_.clear();
         return Answer::YesRedisplay;
     });
-    onField(801, [this](FieldCall& call) { return saisitCode(call, GenrePoste::Poste); });
-    onField(802, [this](FieldCall& call) { return saisitCode(call, GenrePoste::EmploiType); });
+    onField(poste_, [this](FieldCall& call) { return saisitCode(call, GenrePoste::Poste); });
+    onField(emploiType_,
+            [this](FieldCall& call) { return saisitCode(call, GenrePoste::EmploiType); });
 
     bindRecord(competence_, "competence");
     bind("matricule", acquise_.matricule);

@@ -29,7 +29,6 @@ namespace {
 using namespace TypeTableGRH;
 using namespace GenreEdition;
 
-constexpr int ExerciceChoisi = 801;
 enum Bloc { Salarie = 1, Suivie, TotalSalarie, TotalGeneral };
 constexpr int tableDesCivilites = 22;
 constexpr int tableDesAppels = 2;
@@ -53,17 +52,17 @@ void TObjetEditionParticipants::CreeEnvironnement()
 void TObjetEditionParticipants::EnregistreGestionnaires()
 {
     bind("exerciceFormation", exerciceFormation_);
-    onField(ExerciceChoisi, {.display =
-                                 [this](FieldCall&) {
-                                     return modePeriode == ModePeriode::Exercice ? Answer::Yes
-                                                                                 : Answer::Hidden;
-                                 },
-                             .validate =
-                                 [this](FieldCall& call) {
-                                     if (call.changed())
-                                         selectionModifiee();
-                                     return Answer::Yes;
-                                 }});
+    onField(FieldKey::value(exerciceFormation_),
+            {.display =
+                 [this](FieldCall&) {
+                     return modePeriode == ModePeriode::Exercice ? Answer::Yes : Answer::Hidden;
+                 },
+             .validate =
+                 [this](FieldCall& call) {
+                     if (call.changed())
+                         selectionModifiee();
+                     return Answer::Yes;
+                 }});
     etapes_.declare(*this);
     bind("export", export_);
     bindComputed("periode", [this] {

@@ -18,7 +18,6 @@ namespace ravo {
 namespace {
 
 constexpr int messageRubriqueInconnue = 5402;
-constexpr int champRubrique = 801;
 constexpr int champFixe = 805; // led by zeros
 constexpr int ecranFichier = 391;
 
@@ -51,7 +50,8 @@ void TObjetCommandeTicketsRepas::EnregistreGestionnaires()
     };
     bindComputed("nombreFixe", [=, this] { return whole(titres().nombre); });
     bindComputed("centimes", [=, this] { return whole(100 * titres().valeur); });
-    onField(champRubrique, [this](FieldCall& call) { return choisitRubrique(call); });
+    onField(FieldKey::value(rubriqueTitres_),
+            [this](FieldCall& call) { return choisitRubrique(call); });
     onField(champFixe, [](FieldCall& call) {
         call.value.setText(call.value.text().trimmed().rightJustified(call.field.LG, u'0'));
         return Answer::Yes;
