@@ -43,6 +43,7 @@ public:
 private:
     void declareSalarie();
     void declareOptions();
+    void declareCumuls();
     void declareEnsembles();
     int cherche(const NatureFiche& nature, const ValueRef& cle);
     bool memeCle(const NatureFiche& nature, const RecordFile& fichier, RecordBytes fiche) const;
