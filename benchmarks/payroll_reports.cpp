@@ -2,7 +2,7 @@
 #include "core/payroll/selection/criteria.h"
 #include "core/printing/print_job.h"
 #include "core/report-objects/report_kinds.h"
-#include "features/reports/payroll/registration.h"
+#include "core/session/start_up.h"
 #include "support/payroll/year_of_pay.h"
 #include "toolkit/preview/printing.h"
 
@@ -48,7 +48,7 @@ int main(int argc, char** argv)
     qputenv("QT_QPA_PLATFORM", "offscreen");
     const QApplication application(argc, argv);
     ravo::installPrinting();
-    ravo::registerPayrollReports();
+    ravo::AtStartUp::run();
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

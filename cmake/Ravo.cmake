@@ -93,16 +93,21 @@ function(ravo_library)
     add_custom_target(${target}_layering ALL DEPENDS layering.stamp)
 endfunction()
 
-# ravo_feature([USES feature...] [MOC] [DEPENDS folder...] [LINK library...])
+# ravo_feature([SELF_REGISTERED] [USES feature...] [MOC] [DEPENDS folder...] [LINK library...])
 # Declares the current folder as a feature, which the shell then links. It sees the core, the toolkit
-# and toolkit/common; of its siblings, only those that it USES, and not those that they use.
+# and toolkit/common; of its siblings, only those that it USES, and not those that they use. With
+# SELF_REGISTERED its files are linked even if nothing calls them: see core/session/start_up.h.
 function(ravo_feature)
-    cmake_parse_arguments(arg "" "" "USES;DEPENDS;LINK" ${ARGN})
+    cmake_parse_arguments(arg "SELF_REGISTERED" "" "USES;DEPENDS;LINK" ${ARGN})
     ravo_library(${arg_UNPARSED_ARGUMENTS}
         DEPENDS toolkit/common ${arg_USES} ${arg_DEPENDS} LINK ${arg_LINK})
 
     file(RELATIVE_PATH folder ${PROJECT_SOURCE_DIR}/src ${CMAKE_CURRENT_SOURCE_DIR})
     string(REGEX REPLACE "[/-]" "_" target ravo_${folder})
+    if(arg_SELF_REGISTERED)
+        target_link_options(${target} INTERFACE
+            "LINKER:--whole-archive,$<TARGET_FILE:${target}>,--no-whole-archive")
+    endif()
     set_property(GLOBAL APPEND PROPERTY RAVO_FEATURES ${folder})
     get_property(features GLOBAL PROPERTY RAVO_FEATURES)
     get_target_property(visible ${target} RAVO_VISIBLE)

@@ -9,11 +9,10 @@
 #include "core/payroll/plan/standard_hire.h"
 #include "core/report-objects/report_kinds.h"
 #include "core/runtime/dates.h"
+#include "core/session/start_up.h"
 #include "features/dadsu/rules/work_base.h"
 #include "features/payments/payment_reports.h"
 #include "features/payments/registration.h"
-#include "features/reports/hr/registration.h"
-#include "features/reports/payroll/registration.h"
 #include "support/features/report_sheet.h"
 #include "support/payroll/mark_printed.h"
 
@@ -24,7 +23,7 @@ constexpr int lastMonth = 4;
 
 QStringList linesOf(int genre, int month)
 {
-    const std::unique_ptr<TObjetEdition> report = creeEdition(genre);
+    const std::unique_ptr<TObjetEditionGA> report = creeEdition(genre);
     report->modePeriode = ModePeriode::Dates;
     report->fixePeriode(periodOfMonths(month, 2026, 1));
     QStringList lines;
@@ -69,9 +68,8 @@ void CorrectedCompany::play(const std::vector<const Correction*>& corrections)
 {
     // It stays beside a company that is made again.
     QFile::remove(CheminBaseDAS(GSOC_CheminBase()));
-    registerPayrollReports();
+    AtStartUp::run();
     registerPayments();
-    registerStaffReports();
 
     // What really happens.
     leaves("0012", JourDepuisDate(31, 3, 2026));

@@ -258,6 +258,11 @@ TEST_F(Accounting, WhatIsUsedIsNotDeleted)
         EXPECT_EQ(user.rows().size(), rows) << list;
         close();
     }
+    user.command("Plans analytiques");
+    user.selectRow("Activité");
+    user.command("Modifier");
+    EXPECT_FALSE(user.enabled("Forme des comptes")) << "it has accounts";
+    close();
 }
 
 } // namespace

@@ -77,6 +77,11 @@ TEST_F(DasScreens, PrepareCorrectAndWriteTheFile)
     ASSERT_THAT(user.rows(), SizeIs(21));
     user.selectRow("0002");
     user.command("Modifier");
+    EXPECT_FALSE(user.enabled("Matricule"));
+    user.click("Taxe et présence");
+    EXPECT_TRUE(user.enabled("Puis du"));
+    EXPECT_FALSE(user.enabled("au#2")) << "a second stay starts before it ends";
+    user.click("Bases et revenus");
     user.fill("Base brute", "58001");
     user.command("Enregistrer");
     user.press(Qt::Key_Escape);

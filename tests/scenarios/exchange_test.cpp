@@ -48,6 +48,10 @@ protected:
 TEST_F(YearExchange, ThePeriodAndACertificateAreExported)
 {
     user.command("Période de paie");
+    const QString end = user.text("Jusqu'au");
+    user.fill("Jusqu'au", "01/01/2020");
+    EXPECT_EQ(user.focusedLabel(), "Jusqu'au") << "the period starts later";
+    user.fill("Jusqu'au", end);
     const QStringList year = exported();
     EXPECT_EQ(count(year, "BULLETIN"), int(SFINFO(openFile<F_HAFF>(), true).used));
 

@@ -1,5 +1,6 @@
 // Bringing in data from the menu.
 #include "core/datamodel/records/F_ACUMULERGHR.h"
+#include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/records/F_GHR.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/maintenance/checks/coherence_check.h"
@@ -199,6 +200,31 @@ TEST_F(ImportScreen, TheUserNamesTheColumnsOfHisWorkbook)
     user.press(Qt::Key_Return);
     EXPECT_THAT(pdf.text(), AllOf(Says("Atelier"), Says("n'a pas été lue")));
     EXPECT_EQ(OnFile("0009").brutCalcule(), 3270);
+    while (user.screenNumber() != 0)
+        user.press(Qt::Key_Escape);
+
+    // Two columns whose names begin alike
+    user.command("Classeurs à importer");
+    user.command("Créer");
+    user.fill("Titre", "Accords");
+    user.choose("Contenu", "Conventions collectives");
+    user.selectRow("Code");
+    for (const char* title : {"Accord", "Libellé", "Suite"}) {
+        user.type(title);
+        user.press(Qt::Key_Return);
+    }
+    user.click("OK");
+    user.press(Qt::Key_Escape);
+    ASSERT_TRUE(sheet.open(QIODevice::WriteOnly));
+    sheet.write("Accord;Libellé;Suite\nBOIS;Menuiseries;du bois\n");
+    sheet.close();
+    user.command("Importer des données");
+    user.fill("Fichier", QDir::current().filePath(sheet.fileName()));
+    user.choose("Contenu du classeur", "Accords");
+    user.click("OK");
+    ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("lue(s)"); }, 60000));
+    const auto agreements = all<F_COL>();
+    EXPECT_EQ(std::ranges::count(agreements, "du bois", &F_COL::CO_Intitule2), 1);
 }
 
 // What an import writes is as complete as what is typed: each record is saved from its screen.

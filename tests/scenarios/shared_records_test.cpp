@@ -99,7 +99,7 @@ bool isPlain(const FieldDescription& field)
 }
 
 // What its user may type in the page, first where no handler checks it.
-std::vector<PartOfValue> typedFields(const TMyMDIChild& ecran, RecordBytes edited,
+std::vector<PartOfValue> typedFields(TMyMDIChild& ecran, RecordBytes edited,
                                      const std::vector<PartOfValue>& fields)
 {
     std::vector<PartOfValue> typed, checked;
@@ -113,7 +113,7 @@ std::vector<PartOfValue> typedFields(const TMyMDIChild& ecran, RecordBytes edite
         if (!shown->editable() || bytes.empty() || field == fields.end() ||
             champ.donnee.type() == ValueRef::Type::Bytes)
             continue;
-        const bool free = isPlain(field->field) && champ.NoFonction == 0;
+        const bool free = isPlain(field->field) && !ecran.handlers().hasField(champ);
         (free ? typed : checked).push_back({field->field, field->value, champ.donnee});
     }
     std::ranges::copy(checked, std::back_inserter(typed));

@@ -428,6 +428,17 @@ TEST_F(Training, WhatIsFinancedOtherwiseMayBeLeftOutOfThePrint)
     EXPECT_THAT(pdf.text(), Holds("Total, sessions : 3 0,00 0,00 0,00 0,00"));
 }
 
+TEST_F(Training, ThePrintKeepsInternalOrExternalSessions)
+{
+    user.command("Sessions");
+    user.command("Imprimer");
+    user.click("Sessions internes");
+    EXPECT_EQ(user.text("Sessions externes"), "1");
+    user.click("Sessions externes");
+    EXPECT_EQ(user.text("Sessions internes"), "1");
+    EXPECT_EQ(user.text("Sessions externes"), "0");
+}
+
 TEST_F(Training, AnExportOpensInASpreadsheetWithTheTotalsOfTheSessions)
 {
     openSession();

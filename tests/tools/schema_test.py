@@ -48,7 +48,8 @@ class GeneratorTest(unittest.TestCase):
         for path in output.iterdir():
             os.utime(path, (0, 0))
 
-        self.generate(HEAD + "record F_B\n    X int16")
+        titled = HEAD.replace("string(4)", 'string(4) "Code"')
+        self.generate(titled + "record F_B\n    X int16")
 
         rewritten = {path.name: path.stat().st_mtime != 0 for path in output.glob("*.h")}
         self.assertEqual(rewritten, {"F_A.h": False, "F_B.h": True})

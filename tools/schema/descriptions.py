@@ -2,7 +2,7 @@
 
 import string
 
-from layout import SchemaError, value_heads
+from layout import SchemaError, column_positions, value_heads
 
 POSITION_SIZE = 4  # the record number that starts a buffer
 
@@ -137,7 +137,9 @@ def dictionary_header(dictionary):
             f"std::span<const Reference> {dictionary.name}References();",
             "// By table as above, then by field: the position of the first field of its value. Empty",
             "// when each field is a value by itself.",
-            f"std::span<const std::span<const std::uint16_t>> {dictionary.name}Values();", "",
+            f"std::span<const std::span<const std::uint16_t>> {dictionary.name}Values();",
+            "// By table: the positions of the fields that have a title and are not \"unlisted\".",
+            f"std::span<const std::span<const std::uint16_t>> {dictionary.name}Columns();", "",
             "} // namespace ravo"]
 
 
@@ -149,8 +151,11 @@ def dictionary_source(schema, prefix):
     texts = source.array("ConfigurationRecord", "configuration",
                          [f"{{{quoted(key)}, {quoted(text)}}}"
                           for key, text in sorted(configuration(schema))])
-    values = [source.array("std::uint16_t", f"{record.name}_values", joined_fields(record))
-              for record in records]
+    by_table = {
+        "Values": [source.array("std::uint16_t", f"{record.name}_values", joined_fields(record))
+                   for record in records],
+        "Columns": [source.array("std::uint16_t", f"{record.name}_columns", columns(record))
+                    for record in records]}
     major, minor = dictionary.version
     source.definitions += [
         "", f"const Dictionary& {dictionary.name}()", "{",
@@ -162,11 +167,14 @@ def dictionary_source(schema, prefix):
         "", f"std::span<const TableNotes* const> {dictionary.name}Notes()", "{",
         "    static const TableNotes* const notes[] = {",
         *(f"        &{record.name}::notes()," for record in records), "    };",
-        "    return notes;", "}",
-        "", f"std::span<const std::span<const std::uint16_t>> {dictionary.name}Values()", "{",
-        "    static const std::span<const std::uint16_t> values[] = {",
-        *(f"        {array}," for array in values), "    };",
-        "    return values;", "}"]
+        "    return notes;", "}"]
+    for name, arrays in by_table.items():
+        source.definitions += [
+            "",
+            f"std::span<const std::span<const std::uint16_t>> {dictionary.name}{name}()", "{",
+            "    static const std::span<const std::uint16_t> tables[] = {",
+            *(f"        {array}," for array in arrays), "    };",
+            "    return tables;", "}"]
     references = source.array("Reference", "references", described_references(source, schema))
     source.definitions += [
         "", f"std::span<const Reference> {dictionary.name}References()", "{",
@@ -206,6 +214,11 @@ def joined_fields(record):
     fields = [value for value, _ in record.flattened()]
     heads = value_heads(record, fields)
     return [] if heads == list(range(len(fields))) else [", ".join(map(str, heads))]
+
+
+def columns(record):
+    positions = column_positions(record, [value for value, _ in record.flattened()])
+    return [", ".join(map(str, positions))] if positions else []
 
 
 def configuration(schema):

@@ -1,9 +1,11 @@
 """Turns schema files into C++: generate.py OUTPUT_ROOT PREFIX FILE...
 
-Writes into OUTPUT_ROOT/PREFIX, which it owns, and leaves alone the files whose content is the same,
-so that a change to one record recompiles only its users.
+Writes into OUTPUT_ROOT/PREFIX, which it owns, and leaves alone the files whose code is the same, so
+that a change to one record recompiles only its users, and that of a title nobody: a header has titles
+as comments.
 """
 
+import re
 import sys
 from pathlib import Path
 
@@ -24,6 +26,10 @@ def generated_files(schema, prefix):
     return {name: "\n".join(lines) + "\n" for name, lines in files.items()}
 
 
+def code(text):
+    return re.sub(r" *// .*", "", text)
+
+
 def synchronise(folder, files):
     folder.mkdir(parents=True, exist_ok=True)
     for path in folder.iterdir():
@@ -31,7 +37,7 @@ def synchronise(folder, files):
             path.unlink()
     for name, text in files.items():
         path = folder / name
-        if not path.exists() or path.read_text(encoding="utf-8") != text:
+        if not path.exists() or code(path.read_text(encoding="utf-8")) != code(text):
             path.write_text(text, encoding="utf-8")
 
 

@@ -104,6 +104,7 @@ class Group:
     fields: list = field(default_factory=list)
     numbered: list = field(default_factory=list)
     values: list = field(default_factory=list)  # lists of paths that make up one value
+    unlisted: list = field(default_factory=list)  # paths of what is no column by itself
 
     def find(self, path):
         place = Place(0, self, None)
@@ -139,6 +140,16 @@ class Group:
             elif isinstance(member.type, Group):
                 yield from member.type.stretches(offset)
 
+    def unlisted_places(self, start=0):
+        """Where they lie: pairs of a first byte and an end."""
+        for place in map(self.find, self.unlisted):
+            yield start + place.offset, start + place.offset + place.size
+        for member in self.fields:
+            if isinstance(member.type, Group):
+                for index in range(member.count or 1):
+                    yield from member.type.unlisted_places(
+                        start + member.offset + index * member.type.size)
+
     def flattened(self, prefix="", start=0, rank=0, heading=""):
         """The values of the group as the dictionary lists them: (field, rank of its repetition).
 
@@ -169,6 +180,13 @@ def value_heads(group, fields):
                   if any(first <= field_.offset < end for first, end in stretches)}
         heads = [min(joined) if head in joined else head for head in heads]
     return heads
+
+
+def column_positions(group, fields):
+    """Those of the flattened fields that users meet as columns."""
+    places = list(group.unlisted_places())
+    return [position for position, field_ in enumerate(fields)
+            if field_.title and not any(first <= field_.offset < end for first, end in places)]
 
 
 def full_title(heading, title, repetition):

@@ -231,6 +231,12 @@ def read_value(group, words, _line):
     group.values.append(words)
 
 
+def read_unlisted(group, words, _line):
+    for path in words:
+        group.find(path)
+    group.unlisted += words
+
+
 def read_file(record, words, _line):
     (record.file,) = map(int, words)
 
@@ -368,6 +374,7 @@ ACTIONS = ("delete", "empty", "keep", "history", "refuse")
 TYPE_DIRECTIVES = {
     "numbered": read_numbered,
     "value": read_value,
+    "unlisted": read_unlisted,
 }
 
 RECORD_DIRECTIVES = {
@@ -381,4 +388,5 @@ RECORD_DIRECTIVES = {
     "refers": read_refers,
     "numbering": read_numbering,
     "value": read_value,
+    "unlisted": read_unlisted,
 }

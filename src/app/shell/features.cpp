@@ -15,6 +15,7 @@
 #include "core/maintenance/company/company_lists.h"
 #include "core/runtime/interaction.h"
 #include "core/session/rights.h"
+#include "core/session/start_up.h"
 #include "core/workstation/generator_files.h"
 #include "features/address-books/address_books.h"
 #include "features/alerts/alert_screens.h"
@@ -46,8 +47,6 @@
 #include "features/payslips/entry/assistant/assistant.h"
 #include "features/payslips/entry/registration.h"
 #include "features/payslips/registration.h"
-#include "features/reports/hr/registration.h"
-#include "features/reports/payroll/registration.h"
 #include "features/skills/registration.h"
 #include "features/stoppages/stoppages.h"
 #include "features/time/parameters/registration.h"
@@ -135,11 +134,10 @@ void registerFeatures()
     registerWorkingTimeParameters();
     registerWorkingTime();
     registerReportLauncher();
-    registerPayrollReports();
+    AtStartUp::run();
     registerPayments();
     registerReportGenerator();
     InstalleExemplesGA = installeExemplesGA;
-    registerStaffReports();
     registerAnnualDeclarations();
     registerDadsu();
     registerImport();

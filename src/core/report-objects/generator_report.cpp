@@ -1,5 +1,8 @@
-#include "core/report-objects/generator_report.h"
+// What the reports on employees ask of the report generator, when they run on one of its
+// selections.
+#include "core/report-objects/employee_report.h"
 
+#include "core/datamodel/employee/employee_access.h"
 #include "core/payroll/selection/field_dictionary.h"
 #include "core/payroll/selection/generator_evaluation.h"
 #include "core/platform/code_pages.h"
@@ -15,10 +18,49 @@ namespace {
 
 // The sort fields are the criteria from this number down.
 constexpr int firstSortCriterion = 199;
+constexpr int tableCriteres = 38;
 
 const F_CRT* entryOf(const TriGA& tri)
 {
     return entreeDictionnaire(RecordNumber(int(tri.champ.identifiant)));
+}
+
+// The text of a value of the generator, from its stored bytes.
+QString EDICHP_ValeurEnTexte(TypeValeurGA type, QByteArrayView valeur)
+{
+    constexpr int decimals = 5;
+    const auto whole = [](qint64 number, int width) { return QString("%1").arg(number, width); };
+    const auto real = [](double number, int width) {
+        return QString("%1").arg(number, width, 'f', decimals);
+    };
+    using enum TypeValeurGA;
+    switch (type) {
+    case Caracteres:
+        return fromCp1252(valeur.toByteArray());
+    case Chaine:
+        return fromCp1252(valeur.toByteArray().mid(1, numberAt<quint8>(valeur, 0)));
+    case Octet:
+    case Booleen:
+    case Ensemble:
+        return whole(numberAt<quint8>(valeur, 0), 3);
+    case Entier:
+        return whole(numberAt<qint16>(valeur, 0), 6);
+    case Mot:
+        return whole(numberAt<quint16>(valeur, 0), 6);
+    case EntierLong:
+        return whole(numberAt<qint32>(valeur, 0), 12);
+    case Simple:
+        return real(numberAt<float>(valeur, 0), 16);
+    case Reel48:
+    case Double:
+        return real(numberAt<double>(valeur, 0), 16);
+    case Etendu:
+        return real(numberAt<double>(valeur, 0), 20);
+    case Date:
+        return FormateDate(numberAt<qint16>(valeur, 0));
+    }
+    bip_erreur();
+    return {};
 }
 
 // What the value of a sort field reads as: "Oui", "Monsieur", "42".
@@ -49,7 +91,13 @@ bool TObjetEditionGA::ConstruitSelection()
     if (!ChargeSelectionGAContexte(traitement, genre >= GenreEdition::PremierDuGenerateur))
         return false;
     traitement.garderSelectionGA = SelectionGAActive();
-    return TObjetEdition::ConstruitSelection();
+    if (!surSelection || traitement.unique)
+        return true;
+    const Sablier waiting;
+    LIRE_SAL(files(), 0, LireSal::Tout);
+    selectionManuelle &= !traitement.aReconstruire;
+    traitement.periode = selectionParPeriode && historique ? periode() : Periode();
+    return PrepareSelectionTraitement(traitement);
 }
 
 bool TObjetEditionGA::ExtraitChampSalarie(const F_SAL& candidat) const
@@ -90,7 +138,7 @@ QString TObjetEditionGA::CodeDuNiveau(const LigneSelection& ligne, int critere)
 {
     const TriGA* tri = triDuCritere(critere);
     if (!tri)
-        return TObjetEdition::CodeDuNiveau(ligne, critere);
+        return valeurDuCritere(ligne.salarie, critere);
     const std::vector<SortValueField> fields = sortValueFields(*selectionGACourante());
     const int rank = firstSortCriterion - critere;
     int offset = 0;
@@ -102,10 +150,9 @@ QString TObjetEditionGA::CodeDuNiveau(const LigneSelection& ligne, int critere)
 QString TObjetEditionGA::NomDuNiveau(int critere)
 {
     const TriGA* tri = triDuCritere(critere);
-    if (!tri)
-        return TObjetEdition::NomDuNiveau(critere);
-    if (const int place = genreDAffectation(tri->champ))
-        return TObjetEdition::NomDuNiveau(place);
+    const int place = tri ? genreDAffectation(tri->champ) : critere;
+    if (!tri || place != 0)
+        return LibelleCodeTable(tableCriteres, place + 1);
     const F_CRT* entry = entryOf(*tri);
     return entry ? entry->CR_Titre.text() : QString();
 }
@@ -116,44 +163,7 @@ QString TObjetEditionGA::LibelleDuGroupe(const GroupeTotal& groupe)
     const int place = tri ? genreDAffectation(tri->champ) : groupe.critere;
     if (tri && place == 0 && groupe.code.trimmed().isEmpty())
         return programText(u"GASANS");
-    return TObjetEdition::LibelleDuGroupe({place, groupe.code});
-}
-
-QString EDICHP_ValeurEnTexte(TypeValeurGA type, QByteArrayView valeur)
-{
-    constexpr int decimals = 5;
-    const auto whole = [](qint64 number, int width) { return QString("%1").arg(number, width); };
-    const auto real = [](double number, int width) {
-        return QString("%1").arg(number, width, 'f', decimals);
-    };
-    using enum TypeValeurGA;
-    switch (type) {
-    case Caracteres:
-        return fromCp1252(valeur.toByteArray());
-    case Chaine:
-        return fromCp1252(valeur.toByteArray().mid(1, numberAt<quint8>(valeur, 0)));
-    case Octet:
-    case Booleen:
-    case Ensemble:
-        return whole(numberAt<quint8>(valeur, 0), 3);
-    case Entier:
-        return whole(numberAt<qint16>(valeur, 0), 6);
-    case Mot:
-        return whole(numberAt<quint16>(valeur, 0), 6);
-    case EntierLong:
-        return whole(numberAt<qint32>(valeur, 0), 12);
-    case Simple:
-        return real(numberAt<float>(valeur, 0), 16);
-    case Reel48:
-    case Double:
-        return real(numberAt<double>(valeur, 0), 16);
-    case Etendu:
-        return real(numberAt<double>(valeur, 0), 20);
-    case Date:
-        return FormateDate(numberAt<qint16>(valeur, 0));
-    }
-    bip_erreur();
-    return {};
+    return labelOfPlace({place, groupe.code});
 }
 
 } // namespace ravo

@@ -1,79 +1,121 @@
-// The creation of a report and the course of a run.
-#include "core/report-objects/report_run.h"
+#include "core/report-objects/report.h"
 
-#include "core/datamodel/company/company.h"
+#include "core/database/engine_errors.h"
+#include "core/database/file_set.h"
+#include "core/database/read_guard.h"
 #include "core/datamodel/company/run_mode.h"
-#include "core/datamodel/employee/employee_access.h"
 #include "core/forms/handler_tables.h"
-#include "core/platform/paths.h"
-#include "core/platform/staged_file.h"
-#include "core/printing/file_dialogs.h"
 #include "core/printing/output/printers.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
+#include "core/runtime/texts.h"
 
 namespace ravo {
 
-namespace {
-
-constexpr int messageFichierImpossible = 127;
-constexpr int messagePeriodeIncomplete = 5400;
-constexpr int messagePeriodeInverse = 5401;
-
-bool printsWithNobody(int genre)
-{
-    using namespace GenreEdition;
-    return std::ranges::count(
-        std::array{EtatDesCotisations, Ecritures, DasSociete, EcrituresDetaillees, Bordereau},
-        genre);
-}
-
-// Training is planned: its reports look beyond the current month.
-bool looksAhead(int genre)
-{
-    using namespace GenreEdition;
-    return (genre >= Participants && genre <= Formations) || genre == Convocations;
-}
-
-} // namespace
+constexpr int commandeImprimer = 1;
 
 TObjetEdition::TObjetEdition()
 {
-    traitement.tri.filtre = [this](const F_SAL& candidat) {
-        return ValideEvenement(candidat, false);
-    };
-    declareOptionFields();
-    declarePrintFields();
+    constexpr int gestionnaireDeLEcran = 1;
+    onRequest(gestionnaireDeLEcran, [this](ScreenCall& call) {
+        if (EvenementCommande(call.request))
+            return ScreenAnswer::Redisplay;
+        if (call.request != commandeImprimer)
+            return CommandeParDefaut(call);
+        setLostServerTold(false);
+        execute();
+        return reponse;
+    });
 }
 
-TObjetEdition::~TObjetEdition() = default;
+TObjetEdition::TObjetEdition(ContexteEcran& valeurs) : TObjetEdition()
+{
+    valeurs_ = &valeurs;
+    handlers().inherit({&valeurs.ownHandlers()});
+}
 
-void TObjetEdition::prepare()
+void TObjetEdition::init()
+{
+    const QString suite = sousTitre.isEmpty() ? QString() : " - " + sousTitre.simplified();
+    if (!ecran().title().endsWith(suite))
+        ecran().setTitle(ecran().title() + suite);
+}
+
+ResultatEdition TObjetEdition::execute()
 {
     const HandlerScope own(handlers());
-    Initialise();
-    ecranDeSuivi = ecranPreparation;
-    CreeEnvironnement();
-    EnregistreGestionnaires();
+    reponse = ScreenAnswer::Stay;
+    resultat = ResultatEdition::NonLancee;
+    if (composes())
+        resultat = imprime();
+    oublieRangs();
+    if (resultat == ResultatEdition::Faite)
+        reponse = ScreenAnswer::Close;
+    return resultat;
 }
 
-void TObjetEdition::CreeEnvironnement()
+bool TObjetEdition::composes()
 {
-    CalculePeriodeParDefaut();
+    OFIC_FixeModeAccesFichiers(*this, LoadMode::Complete);
+    const ReadGuard reads;
+    if (!composeRangs() || reads.failed())
+        return false;
+    const bool some = !sansRang() || !levels_.empty();
+    if (!some)
+        tell(MessageStandard::RienAImprimer);
+    return some;
 }
 
-void TObjetEdition::fixePeriode(Periode jours)
+void TObjetEdition::ajouteRang(int bloc, std::function<void()> montre, bool surNouvellePage)
 {
-    if (jours.debut != debut || jours.fin != fin)
-        selectionModifiee();
-    debut = jours.debut;
-    fin = jours.fin;
+    rangs_.push_back({bloc, std::move(montre), surNouvellePage});
 }
 
-void TObjetEdition::CalculePeriodeParDefaut()
+int TObjetEdition::litRang(DemandeFiche demande)
 {
-    if (const auto jours = EDIPER_BornesPeriodeEdition(modePeriode, looksAhead(genre)))
-        fixePeriode(*jours);
+    if (demande == DemandeFiche::NouvellePage) {
+        pageDuGroupe_ = rangs_[courant_].surNouvellePage ? 1 : pageDuGroupe_ + 1;
+        return ReponseFiche::Prete;
+    }
+    if (demande == DemandeFiche::Premiere)
+        pageDuGroupe_ = 1;
+    courant_ = demande == DemandeFiche::Premiere ? 0 : courant_ + 1;
+    if (courant_ >= rangs_.size()) {
+        courant_ = rangs_.size() - 1; // its blocks may still be asked for
+        return ReponseFiche::Fin;
+    }
+    const PrintedRow& rang = rangs_[courant_];
+    if (rang.montre)
+        rang.montre();
+    return rang.surNouvellePage && demande == DemandeFiche::Suivante ? ReponseFiche::SurNouvellePage
+                                                                     : ReponseFiche::Prete;
+}
+
+void TObjetEdition::onLevel(int niveau, LectureFiche lecture, ravo::ChoixBlocs choix)
+{
+    levels_[niveau] = {std::move(lecture), std::move(choix), {}};
+}
+
+ResultatEdition TObjetEdition::imprime()
+{
+    std::map<int, NiveauEdition> niveaux = levels_;
+    if (!sansRang())
+        niveaux.try_emplace(0,
+                            NiveauEdition{[this](DemandeFiche demande) { return litRang(demande); },
+                                          [this] { return blocDuRang(); },
+                                          {}});
+    IMPRESS_FixeNiveaux(niveaux);
+    if (export_)
+        IMPRESS_FixeDestination(destination_code::Export);
+    if (fenetre.suitImpression)
+        fenetre.suitImpression(ecranDeSuivi);
+    return IMPRESS_LanceEdition(titre.isEmpty() ? masque : masque + ";T" + titre,
+                                [this](const DescripteurChamp& champ) { return resolve(champ); });
+}
+
+void TObjetEdition::fixeMasque(int table, int numero)
+{
+    masque = LibelleCodeIValeur(table, numero + 1).text;
 }
 
 void TObjetEdition::tell(int message, const QString& parametre) const
@@ -82,189 +124,11 @@ void TObjetEdition::tell(int message, const QString& parametre) const
         MAIN_AfficheMessage(Boite::Information, message, parametre);
 }
 
-Lancement TObjetEdition::LanceImpression()
-{
-    SocieteCourante->DonnePAI().Charge();
-    // Each company has its own payroll year.
-    const bool ownYear = genre == GenreEdition::RubriquesParPeriode && EstModeTraitementLot();
-    if (modePeriode != ModePeriode::Dates || ownYear) {
-        CalculePeriodeParDefaut();
-    } else if (debut == 0 || fin == 0) {
-        tell(messagePeriodeIncomplete);
-        return Lancement::Arret;
-    } else if (isBefore(fin, debut)) {
-        tell(messagePeriodeInverse);
-        return Lancement::Arret;
-    }
-    MemoriseChoix();
-    return Lancement::Continue;
-}
-
-bool TObjetEdition::ConstruitSelection()
-{
-    if (!surSelection || traitement.unique)
-        return true;
-    const Sablier waiting;
-    LIRE_SAL(files(), 0, LireSal::Tout);
-    selectionManuelle &= !traitement.aReconstruire;
-    traitement.periode = selectionParPeriode && historique ? periode() : Periode();
-    return PrepareSelectionTraitement(traitement);
-}
-
-ResultatEdition TObjetEdition::execute()
-{
-    const HandlerScope own(handlers());
-    do {
-        resultat = runOnce();
-        // What was set for a job that never started must not reach another.
-        IMPRESS_FixeDestination({});
-        IMPRESS_FixeOptionsFichier(false, false);
-        SupprimeFichiersTravail();
-        reponse = ScreenAnswer::Stay;
-        TesteSelection(reponse);
-    } while (std::exchange(relance, false) && resultat == ResultatEdition::Faite);
-    return resultat;
-}
-
-ResultatEdition TObjetEdition::runOnce()
-{
-    run_ = std::make_unique<Run>();
-    const auto endRun = qScopeGuard([this] { run_.reset(); });
-    const auto notStarted = [this] {
-        return mustStop() ? ResultatEdition::Arretee : ResultatEdition::NonLancee;
-    };
-    abandon_ = false;
-    if (LanceImpression() == Lancement::Arret)
-        return notStarted();
-    // Unless the user made it by hand, it is made afresh: employees change between two runs.
-    traitement.aReconstruire |= !selectionManuelle;
-    if (!ConstruitSelection() || mustStop())
-        return ResultatEdition::Arretee;
-
-    LIRE_SAL(files(), 0, LireSal::Tout);
-    SVIDER(etablissement);
-    etat = Etat::Initial;
-    phase = Phase::Salaries;
-    ReinitialiseZones();
-    PrepareSelection();
-    if (mustStop())
-        return ResultatEdition::Arretee;
-    if (lignes.empty() && surSelection && !printsWithNobody(genre)) {
-        tell(MessageStandard::RienAImprimer);
-        return ResultatEdition::NonLancee;
-    }
-    if (!lignes.empty())
-        standOn(lignes.front());
-    if (!checksOutput())
-        return notStarted();
-    AvantTri();
-    orderRows();
-    if (!DebutImpression() || mustStop())
-        return notStarted();
-    return avecImpression ? print() : process();
-}
-
-bool TObjetEdition::mustStop() const
-{
-    return abandon_ || run_->reads.failed();
-}
-
-bool TObjetEdition::checksOutput()
-{
-    if (controleSortie == 0)
-        return true;
-    const bool allowed = SelectionAutorisee();
-    controleSortie = 0;
-    return allowed;
-}
-
-ResultatEdition TObjetEdition::print()
-{
-    levels_[0] = {[this](DemandeFiche demande) {
-                      const int answer = LectureFicheImpression(demande);
-                      // A job that is left suspended delivers nothing.
-                      return mustStop() ? ReponseFiche::Fin + ReponseFiche::Suspend : answer;
-                  },
-                  [this] { return ChoixBlocs(); }};
-    IMPRESS_FixeNiveaux(levels_);
-    if (fenetre.suitImpression)
-        fenetre.suitImpression(ecranDeSuivi);
-    return IMPRESS_LanceEdition(titre.isEmpty() ? masque : masque + ";T" + titre,
-                                [this](const DescripteurChamp& champ) { return resolve(champ); });
-}
-
-ResultatEdition TObjetEdition::process()
-{
-    const auto work = [this] {
-        colonnesParPasse = 1;
-        reachAcceptedRow();
-        while (takeColumns() && !mustStop()) {
-            DescripteurChamp champ;
-            FieldCall call{FieldEvent::Enter, champ, {}};
-            if (phase != Phase::Totaux &&
-                ownHandlers().callField(champTravail, call) == Answer::CloseScreen)
-                abandonne();
-        }
-    };
-    if (fenetre.sousProgression)
-        fenetre.sousProgression(work, ecranDeSuivi);
-    else
-        work();
-    return mustStop() ? ResultatEdition::Arretee : ResultatEdition::Faite;
-}
-
-void TObjetEdition::SupprimeFichiersTravail()
-{
-    lignes.clear();
-    colonnes.clear();
-    totaux.clear();
-}
-
-void TObjetEdition::onLevel(int niveau, LectureFiche lectureFiche, ravo::ChoixBlocs choix)
-{
-    levels_[niveau] = {std::move(lectureFiche), std::move(choix), {}};
-}
-
-bool TObjetEdition::choisitFichier(QString& nom)
-{
-    while (DemandeNomFichier(ModeFichier::Enregistrer, nom)) {
-        if (StagedFile(productPath(nom)).error() == 0) {
-            IMPRESS_FixeDestination(destination_code::Export, nom);
-            IMPRESS_FixeOptionsFichier(false, true);
-            return true;
-        }
-        MAIN_AfficheMessage(Boite::Information, messageFichierImpossible, nom);
-    }
-    return false;
-}
-
 ValueRef TObjetEdition::resolve(const DescripteurChamp& champ)
 {
     if (const auto computed = computed_.find(champ.NomDonnee); computed != computed_.end())
         return computed->second(champ);
-    if (champ.CodeFile == GroupeEdition::Colonne || champ.NomDonnee.startsWith(u"colonne.") ||
-        champ.NomDonnee == u"periodeColonne") {
-        const Colonne* shown = colonneDe(champ);
-        shownEmployee_ = shown ? shown->ligne.salarie : F_SAL();
-        shownPeriod_ = shown ? shown->ligne.libellePeriode : QString();
-    }
-    ValueRef own;
-    switch (champ.CodeFile) {
-    case GroupeEdition::Colonne:
-        return SAL_ResoutChamp(shownEmployee_, champ.CodeChamp);
-    case GroupeEdition::Commun:
-        own = commonValue(champ);
-        break;
-    case GroupeEdition::Options:
-        own = AdresseChamps242(champ);
-        break;
-    }
-    return own ? own : TObjetTraitement::resolve(champ);
-}
-
-int DeuxChiffresEnNombre(const QString& code)
-{
-    return code.toInt();
+    return valeurs_ ? valeurs_->resolve(champ) : ContexteEcran::resolve(champ);
 }
 
 } // namespace ravo

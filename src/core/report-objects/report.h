@@ -1,66 +1,32 @@
-// The base of every report on a selection of employees (docs/batches.md).
+// The base of every report (docs/batches.md): options, the rows that they give, and a mask that
+// prints them. It is the context of its options screen, whose command 1 prints, and needs none.
 //
-// A report prints in passes. A pass has a set of columns: the next employees, as many as the mask
-// shows side by side, or the totals of groups that have ended. It walks the report's records for
-// them, one step of `etat` at a time; each step sets the state whose blocks print next.
+//     struct EditionBanques : TObjetEdition {
+//         QString nom_;
+//         EditionBanques() { bind("nom", nom_); }
 //
-// report.cpp runs it, report_loop.cpp has the steps, report_columns.cpp the rows and the columns,
-// report_fields.cpp the handlers of masks and report_options.cpp those of screens.
+//         bool composeRangs() override
+//         {
+//             masque = "BANQUES";
+//             for (const F_BANQUE& banque : records(openFile<F_BANQUE>(), 1))
+//                 ajouteRang(1, [this, nom = banque.BQ_Nom.text()] { nom_ = nom; });
+//             return true;
+//         }
+//     };
+//     OuvreEcran(ecran, std::make_shared<EditionBanques>());
+//     EditionBanques().execute();   // with no screen, in a batch or a test
+//
+// Those on employees derive from TObjetEditionGA, which selects them (employee_report.h).
 #pragma once
 
-#include "core/datamodel/records/F_ETA.h"
-#include "core/datamodel/records/F_RENSSAL.h"
-#include "core/datamodel/records/F_RUB.h"
-#include "core/payroll/selection/processing_context.h"
+#include "core/forms/screen_context.h"
 #include "core/printing/print_job.h"
 #include "core/report-objects/progress_screens.h"
-#include "core/report-objects/report_column.h"
-#include "core/report-objects/report_period.h"
-#include "core/report-objects/treatment_object.h"
-
-#include <deque>
-#include <set>
+#include "core/report-objects/record_rows.h"
 
 namespace ravo {
 
-class ReadGuard;
-struct ContexteEvaluation;
-
-// The kinds of report that the framework itself tells apart.
-namespace GenreEdition {
-constexpr int LivreDePaie = 0, EtatDesCotisations = 6, Ecritures = 8, RubriquesParPeriode = 12,
-              DasSociete = 13, EcrituresDetaillees = 16, Participation = 21, BilanSocial = 22,
-              Bordereau = 23, Mouvements = 24, TablesDesPrets = 26, Participants = 27,
-              Formations = 29, BordereauDesTemps = 32, FeuilleDeTemps = 33, TableauDeBord = 34,
-              Convocations = 50, Absences = 51, PremierDuGenerateur = 200, FormationsGA = 247;
-} // namespace GenreEdition
-
-// The groups of fields that a report answers for.
-namespace GroupeEdition {
-constexpr int Colonne = 50;  // as "colonne.SA_Nom": F_SAL, for the column of the field's code
-constexpr int Commun = 101;  // title and period: see report_options.cpp
-constexpr int Options = 242; // the report's own options and values
-} // namespace GroupeEdition
-
-// States of the record loop. 41 to 59 and 99 are a report's own.
-namespace Etat {
-constexpr int Debut = 0, PremiereFiche = 2, Fiche = 3, FinGroupe = 4, TotauxGroupe = 5,
-              FinDonnees = 7, TotauxGeneraux = 8, Remplissage = 12, Initial = 25, AvantFiches = 29,
-              PremierSpecifique = 41, DernierSpecifique = 59, Cloture = 99;
-} // namespace Etat
-
-// The blocks that print unless a report chooses others.
-namespace BlocEdition {
-constexpr int Entete = 1, FicheVariante = 2, Fiche = 3, FinGroupe = 5, TotauxGroupe = 6,
-              TotauxGeneraux = 7, PremiereFiche = 8, EnteteSalaries = 10, EnteteTotaux = 11,
-              TotalDuNiveau = 12, TotalDeLEdition = 13, Remplissage = 18, DebutSalarie = 28;
-} // namespace BlocEdition
-
-enum class Phase { Salaries = 0, Rupture = 2, Totaux = 3 }; // Rupture: the last pass of a group
-enum class Lancement { Continue = 0, Arret = 1 };
-
-// The criterion that stands for the whole company: with `Total`, it asks for the total column.
-constexpr int critereSociete = 10;
+struct F_SAL;
 
 // What a window adds to a run. Without one, nothing shows and nobody stops it.
 struct FenetreEdition {
@@ -71,92 +37,45 @@ struct FenetreEdition {
     std::function<int(int ecran)> ouvreEcran;
 };
 
-class TObjetEdition : public TObjetTraitement {
+class TObjetEdition : public ContexteEcran {
 public:
     TObjetEdition();
-    ~TObjetEdition() override;
+    // For a screen that prints what it shows: the mask reads its values.
+    explicit TObjetEdition(ContexteEcran& valeurs);
 
-    // Once, on an object whose kind and mask are set: see creeEdition().
-    void prepare();
-    // Runs the report, then any pass that it chains. Answers how the last one ended.
-    ResultatEdition execute();
-
-    // --- What it is
-
-    int genre = 0;
-    int sousGenre = 0;
     QString titre;
-    QString sousTitre;
+    QString sousTitre; // after the title of the screen's file
     QString masque;
     int ecranDeSuivi = 0; // the progress screen
     FenetreEdition fenetre;
 
-    // --- Its options
+    // The mask that the message I<table><letter> names, from 0 for A.
+    void fixeMasque(int table, int numero = 0);
+    // `montre` puts the row's values where the mask reads them; `bloc` of the mask prints them.
+    void ajouteRang(int bloc, std::function<void()> montre = {}, bool surNouvellePage = false);
+    // Records that are read while they print, in place of rows, or the levels within one, from 1.
+    // Without a block callback every block prints.
+    void onLevel(int niveau, LectureFiche lecture, ravo::ChoixBlocs choix = {});
 
-    ModePeriode modePeriode = ModePeriode::Mois;
-    Day debut;
-    Day fin;
-    // Amounts come from the payslips of the period, and not from the month's or the year's totals.
-    bool historique = true;
-    bool lignesAZero = false;
-    int premiereCaisse = 0;
-    int derniereCaisse = 9999;
-    static constexpr int sansExercice = 10;
-    int exercice = 0; // in years before the current one
-    int exerciceCompare = sansExercice;
-    // Of the accounting entries: booked payslips too, from a first day that may then be typed.
-    bool dejaTransferes = false;
-    // What the user has unticked. A report that offers the choice creates the set.
-    std::optional<EnsembleMarques> exclus;            // items, natures, or accounting documents
-    std::optional<EnsembleMarques> exclusSecondaires; // constants, or their entries
-
-    Periode periode() const { return {debut, fin}; }
-    void fixePeriode(Periode jours);
-    // From `modePeriode`.
-    void CalculePeriodeParDefaut();
-
-    // --- Its selection
-
-    ContexteTraitement traitement{*this};
-    bool surSelection = true; // false: it has no employees, and a single pass
-    bool selectionParPeriode =
-        false;                      // with `historique`: those paid, in each place where they were
-    bool selectionManuelle = false; // the user has ticked it
-
-    void selectionModifiee() { traitement.aReconstruire = true; }
-    // Makes the selection if it must be. True even when it is empty.
-    virtual bool ConstruitSelection();
-
-    // --- How it prints
-
-    bool avecImpression = true;    // false: no job, and handler 888 is entered for each employee
-    bool detail = true;            // false: employees have no pass, and file totals in ApresLigne
-    bool avecTotaux = false;       // the levels that ask for it get their passes of totals
-    bool avecTotalGeneral = false; // and the whole report its own
-    bool pageParGroupe = false;    // each pass starts a page
-    int lecture = 0;               // what of each employee is read: see LireSal
-    // When not 0, SelectionAutorisee is asked once, before the job or the next page.
-    int controleSortie = 0;
-    bool relance = false; // set in TesteSelection: another run follows one that was made
-
+    // Makes the rows and prints them.
+    virtual ResultatEdition execute();
     ResultatEdition resultat = ResultatEdition::NonLancee;
-    ScreenAnswer reponse = ScreenAnswer::Stay; // what TesteSelection left
+    ScreenAnswer reponse = ScreenAnswer::Stay; // what the options screen does next
 
-    // These stand on the employee of the first column, and the place where he was paid.
-    File<F_SAL> salarie = files().add<F_SAL>();
-    File<F_RENSSAL> fiche = files().add<F_RENSSAL>();
-    File<F_ETA> etablissement = files().add<F_ETA>();
-    File<F_RUB> rubrique = files().add<F_RUB>(); // the item whose amounts the cells print
+    // A command of the options screen, before its usual meaning; true when it was handled.
+    virtual bool EvenementCommande(int /*commande*/) { return false; }
 
+    void init() override;
     ValueRef resolve(const DescripteurChamp& champ) override;
 
 protected:
-    // --- Creation, in this order
+    // Checks the options, chooses the mask and makes the rows. False, once the user is told why,
+    // prints nothing.
+    virtual bool composeRangs() { return true; }
+    bool sansRang() const { return rangs_.empty(); }
+    // The current page, from 1 at each row that starts one.
+    int pageDuGroupe_ = 0;
 
-    virtual void Initialise() {}
-    // Files, default options and imposed criteria.
-    virtual void CreeEnvironnement();
-    virtual void EnregistreGestionnaires() {}
     // As bind(), for a value that is computed each time a field asks for it.
     template <std::invocable Compute>
     void bindComputed(const QString& name, Compute compute)
@@ -166,193 +85,31 @@ protected:
             return ValueRef(value = compute());
         };
     }
-    // For what bind() cannot give, such as a value that depends on the field's code.
-    virtual ValueRef AdresseChamps242(const DescripteurChamp&) { return {}; }
-
-    // --- A run, in this order
-
-    // Checks the options and computes the period. An override then picks the mask.
-    virtual Lancement LanceImpression();
-    virtual void MemoriseChoix() {}
-    virtual void ReinitialiseZones() {}
-    // Fills `lignes`.
-    virtual void PrepareSelection();
-    // Before the job it may still set the destination. False ends the run.
-    virtual bool SelectionAutorisee() { return true; }
-    // May change `lignes`, which are then ordered by level.
-    virtual void AvantTri() {}
-    virtual bool DebutImpression() { return true; }
-    virtual int LectureFicheImpression(DemandeFiche demande);
-    virtual Blocs ChoixBlocs();
-    // Both follow any run, however it ended: see `resultat`.
-    virtual void SupprimeFichiersTravail();
-    virtual void TesteSelection(ScreenAnswer& /*reponse*/) {}
-
-    // Asks for the name of a file that can be written, and sends the next job to it. It replaces
-    // an earlier one only when it is whole. False when the user gives up.
-    bool choisitFichier(QString& nom);
-    // The callbacks of a level of the mask, from 1.
-    void onLevel(int niveau, LectureFiche lecture, ravo::ChoixBlocs choix = {});
     // A numbered message. A run over several companies says nothing until its end.
     void tell(int message, const QString& parametre = {}) const;
-    // Ends the run at the next step, with nothing delivered. The caller tells the user why.
-    void abandonne() { abandon_ = true; }
 
-    // --- The records of a pass
+    bool export_ = false; // to a file that other programs read
 
-    // Goes to the first record or the next. One that begins another group sets `retenue`, which
-    // prints the totals of the former group; the call that follows finds `retenue` still set and
-    // stays on that record. Setting it with no record left closes the last group.
-    virtual bool FicheSuivante(bool premiere) { return premiere; }
+    ResultatEdition imprime();
+    int litRang(DemandeFiche demande);
+    Blocs blocDuRang() const { return {rangs_[courant_].bloc}; }
+    void oublieRangs() { rangs_.clear(); }
 
-    int etat = Etat::Initial;
-    bool retenue = false;
-    bool finDonnees = false;
-    bool premiereDuGroupe = false;   // the current record
-    bool variante = false;           // it prints with block 2, and not 3
-    double facteur = 1;              // the sign of its amounts
-    CleLigne cleLigne;               // under which they are filed
-    bool nouvellePage = false;       // set in a step: the new state starts a page
-    bool changementDeGroupe = false; // the next pass does
-
-    virtual void EtapeAfficheFiche() {}
-    virtual void EtapeVersTotauxGroupe() { etat = Etat::TotauxGroupe; }
-    virtual void EtapeRazTotauxGroupe() { totauxGroupe.clear(); }
-    virtual void EtapeFinGroupe();
-    // No pass is left. To go on, set a state and answer true.
-    virtual bool EtapeFinGroupeSansSuite() { return false; }
-    virtual void EtapeRemplissage() { etat = Etat::TotauxGroupe; }
-    // False ends the run.
-    virtual bool EtapeSpecifique() { return false; }
-
-    // Each adds to `blocs`. They are asked again after a page break, so they change nothing.
-    virtual void BlocsDebutImpression(Blocs& blocs); // at the top of each page
-    virtual void BlocsEtatDebut(Blocs&) {}
-    virtual void BlocsPremiereFiche(Blocs& blocs) { blocs.set(BlocEdition::PremiereFiche); }
-    virtual void BlocsPremiereFicheSuite(Blocs&) {}
-    virtual void BlocsFiche(Blocs& blocs);
-    virtual void BlocsFicheVariante(Blocs& blocs) { blocs.set(BlocEdition::FicheVariante); }
-    virtual void BlocsSpecifiques(Blocs&) {}
-
-    // --- Rows, levels and columns
-
-    std::vector<LigneSelection> lignes;
-    std::vector<Critere> niveaux; // the criteria that group the rows, outermost first
-    std::deque<Colonne> colonnes; // of this pass
-    int colonnesParPasse = 1;     // the highest code among the mask's fields of handler 51
-    Phase phase = Phase::Salaries;
-    bool debutDeRupture = false; // this pass is the first of the report, or follows a break
-
-    // Null beyond the columns of this pass. They count from 1; a field without a code has the
-    // first.
-    Colonne* colonne(int numero);
-    Colonne* colonneDe(const DescripteurChamp& champ);
-    // The row that `salarie` stands on: in Accepte, the one to judge.
-    const LigneSelection& ligneCourante() const { return courante_; }
-    // Reads what the buffers do not hold yet of `salarie`.
-    void litSalarie(int mode);
-    // For constants, on `salarie`. It lasts for the run.
-    ContexteEvaluation& evaluation();
-
-    // A row's code for a criterion, and the label of that code.
-    virtual QString CodeDuNiveau(const LigneSelection& ligne, int critere);
-    virtual QString LibelleDuGroupe(const GroupeTotal& groupe);
-    virtual QString NomDuNiveau(int critere);
-    // Despite its name: whether the report wants a break of its own between these two rows.
-    virtual bool SelectionVide(const LigneSelection&, const LigneSelection&) { return false; }
-
-    // For each employee, who is then the current one: before and after his column has its period.
-    virtual void AvantColonneSalarie(Colonne&) {}
-    virtual void ApresLigne(Colonne&) {}
-
-    // --- Amounts
-
-    TotauxEdition totaux;
-    TotauxColonnes totauxGroupe;   // since the last group of records ended
-    TotauxColonnes totauxGeneraux; // since the pass began
-    double montantCourant = 0;     // of the current line, across its cells
-    bool avecSigne = false;
-    int dernierSens = -1; // of an accounting line: 0 debit, 1 credit
-
-    // What the employee of a column was paid during its period, in its place.
-    DemandeCumul demandeDe(const Colonne& colonne) const;
-    const RubriquesPayees& rubriquesDe(Colonne& colonne);
-    double OBJETEDI_ValeurColonne(Colonne& colonne, int cumul);
-    bool OBJETEDI_TesteAffectation(const F_SAL& place, const F_HAFF& bulletin) const;
-    LecteurDePaie& lecteurDePaie();
-    // Adds an employee's amount to his group of each level, and to the whole report.
-    void OBJETEDI_ConstruitCleTri(const Colonne& colonne, const CleTotal& cle, double montant);
-    // For a handler that adds to a total: false when it runs again on the same record, as it does
-    // when a later block of that record does not fit the page.
-    bool premierPassage(const DescripteurChamp& champ);
-
-    // A cell of an employee, a group, the total. The first gives the amounts of `rubrique` and the
-    // others what EnregistreValeur filed, which has the sign of `facteur`.
-    virtual double ValeurCumul(const CelluleEdition& cellule);
-    virtual double ValeurRubriqueLigne(const CelluleEdition& cellule);
-    virtual double ValeurRubrique(const CelluleEdition& cellule);
-    void EnregistreValeur(const CelluleEdition& cellule, double valeur);
-    // Whether the cell enters the running totals of its column.
-    virtual bool CompteDansLesTotaux(const CelluleEdition&) { return true; }
-    // The one of the three that suits the column, with its sign. It files nothing.
-    double valeurDe(const CelluleEdition& cellule);
-    // The handler of the amount cells.
-    virtual Answer imprimeCellule(FieldCall& call);
-    // Reads the establishment, or leaves it blank.
-    void litEtablissement(const QString& code);
+    std::map<QString, FieldBinder> computed_;
 
 private:
-    struct Run;
+    bool composes();
 
-    ResultatEdition runOnce();
-    bool checksOutput();
-    ResultatEdition print();
-    ResultatEdition process();
-    bool mustStop() const;
-    bool step();
-    void startPass();
-    void nextRecord();
-    void leaveGroupTotals();
-    bool nextPass();
+    struct PrintedRow {
+        int bloc;
+        std::function<void()> montre;
+        bool surNouvellePage;
+    };
 
-    void copySelection();
-    void addPlacesOfChosenEmployees();
-    void orderRows();
-    void standOn(const LigneSelection& ligne);
-    bool reachAcceptedRow();
-    bool takeColumns();
-    void takeEmployees();
-    void takeTotals();
-    void noteGroupsOf(const LigneSelection& ligne);
-    const F_SAL& storedEmployee(const Colonne& colonne) const;
-    bool breaksAfter(const LigneSelection& ligne);
-    void queueTotals(std::size_t outermost);
-
-    ValueRef commonValue(const DescripteurChamp& champ);
-    void declareOptionFields();
-    void declarePrintFields();
-    Answer editsPeriodBound(FieldCall& call);
-    Answer changesPeriodMode(FieldCall& call);
-    Answer changesFundBound(FieldCall& call);
-    void fixePeriodeDesExercices();
-    Answer printsCumul(FieldCall& call);
-    Answer printsLevel(FieldCall& call);
-    bool isInside(int niveau) const;
-    QString levelCaption();
-    QString describeLevels();
-    void addToRunningTotals(const CelluleEdition& cellule, int numero, double valeur);
-
-    std::unique_ptr<Run> run_;
+    ContexteEcran* valeurs_ = nullptr;
     std::map<int, NiveauEdition> levels_;
-    LigneSelection courante_;
-    std::map<QString, FieldBinder> computed_;
-    F_SAL shownEmployee_; // these three, of the column that the field being printed names
-    QString shownPeriod_;
-    Day shownDay_;
-    bool abandon_ = false;
+    std::vector<PrintedRow> rangs_;
+    std::size_t courant_ = 0;
 };
-
-// 10 times the first digit of a field's code, plus the second; 0 when it has none.
-int DeuxChiffresEnNombre(const QString& code);
 
 } // namespace ravo

@@ -14,7 +14,6 @@ namespace ravo {
 
 namespace {
 
-constexpr int tableCriteres = 38;
 constexpr int tableSansAffectation = 77;
 constexpr int labelTotal = 109;
 
@@ -42,7 +41,7 @@ Colonne columnOfTotals(const LigneSelection& member, const GroupeTotal& groupe, 
 
 // --- Rows
 
-void TObjetEdition::PrepareSelection()
+void TObjetEditionGA::PrepareSelection()
 {
     lignes.clear();
     if (!surSelection)
@@ -59,7 +58,7 @@ void TObjetEdition::PrepareSelection()
 }
 
 // Whoever was deleted since the selection was made is left out.
-void TObjetEdition::copySelection()
+void TObjetEditionGA::copySelection()
 {
     const File<F_SAL> selection = traitement.tri.fichier();
     for (const F_SAL& copy : records(selection, IndexSelection::Tri)) {
@@ -75,7 +74,7 @@ void TObjetEdition::copySelection()
 }
 
 // An employee is ticked where he is now, which may not be where he was paid.
-void TObjetEdition::addPlacesOfChosenEmployees()
+void TObjetEditionGA::addPlacesOfChosenEmployees()
 {
     std::set<int> done;
     for (const LigneSelection& chosen : std::exchange(lignes, {})) {
@@ -102,7 +101,7 @@ void TObjetEdition::addPlacesOfChosenEmployees()
     }
 }
 
-void TObjetEdition::orderRows()
+void TObjetEditionGA::orderRows()
 {
     niveaux.clear();
     const auto criteres = criteresDe(traitement.criteres());
@@ -134,17 +133,7 @@ void TObjetEdition::orderRows()
         lignes.push_back(unordered[index]);
 }
 
-QString TObjetEdition::CodeDuNiveau(const LigneSelection& ligne, int critere)
-{
-    return valeurDuCritere(ligne.salarie, critere);
-}
-
-QString TObjetEdition::NomDuNiveau(int critere)
-{
-    return LibelleCodeTable(tableCriteres, critere + 1);
-}
-
-QString TObjetEdition::LibelleDuGroupe(const GroupeTotal& groupe)
+QString TObjetEditionGA::labelOfPlace(const GroupeTotal& groupe)
 {
     if (!estCritereDAffectation(groupe.critere))
         return {};
@@ -158,7 +147,7 @@ QString TObjetEdition::LibelleDuGroupe(const GroupeTotal& groupe)
     return LibelleCodeTable(tableSansAffectation, groupe.critere);
 }
 
-void TObjetEdition::standOn(const LigneSelection& ligne)
+void TObjetEditionGA::standOn(const LigneSelection& ligne)
 {
     courante_ = ligne;
     if (traitement.genreEntite != GenreEntite::Salaries) {
@@ -171,13 +160,13 @@ void TObjetEdition::standOn(const LigneSelection& ligne)
     RafraichitRequetesTraitement(traitement, EtapeParcours::Suivant);
 }
 
-void TObjetEdition::litEtablissement(const QString& code)
+void TObjetEditionGA::litEtablissement(const QString& code)
 {
     if (etablissement->ET_Code.text() != code && !ChercheEtablissement(etablissement, code))
         SVIDER(etablissement);
 }
 
-void TObjetEdition::litSalarie(int mode)
+void TObjetEditionGA::litSalarie(int mode)
 {
     const int numero = salarie->SA_No_Salarie;
     if ((mode & LireSal::Fiche) && fiche->SA_No_Salarie == numero)
@@ -190,7 +179,7 @@ void TObjetEdition::litSalarie(int mode)
         LIRE_SAL(files(), numero, mode);
 }
 
-ContexteEvaluation& TObjetEdition::evaluation()
+ContexteEvaluation& TObjetEditionGA::evaluation()
 {
     if (!run_->evaluation) {
         run_->evaluation.emplace(*this);
@@ -201,7 +190,7 @@ ContexteEvaluation& TObjetEdition::evaluation()
 }
 
 // False when there is none from the next row on.
-bool TObjetEdition::reachAcceptedRow()
+bool TObjetEditionGA::reachAcceptedRow()
 {
     for (; run_->next < lignes.size() && !mustStop(); ++run_->next) {
         standOn(lignes[run_->next]);
@@ -213,18 +202,18 @@ bool TObjetEdition::reachAcceptedRow()
 
 // --- Columns
 
-Colonne* TObjetEdition::colonne(int numero)
+Colonne* TObjetEditionGA::colonne(int numero)
 {
     return numero >= 1 && numero <= std::ssize(colonnes) ? &colonnes[numero - 1] : nullptr;
 }
 
-Colonne* TObjetEdition::colonneDe(const DescripteurChamp& champ)
+Colonne* TObjetEditionGA::colonneDe(const DescripteurChamp& champ)
 {
     return colonne(std::max(DeuxChiffresEnNombre(champ.Code), 1));
 }
 
 // When no pass is left, the columns stay those of the last one.
-bool TObjetEdition::takeColumns()
+bool TObjetEditionGA::takeColumns()
 {
     while (!mustStop()) {
         if (!run_->endedGroups.empty()) {
@@ -240,7 +229,7 @@ bool TObjetEdition::takeColumns()
     return false;
 }
 
-void TObjetEdition::takeEmployees()
+void TObjetEditionGA::takeEmployees()
 {
     colonnes.clear();
     phase = Phase::Salaries;
@@ -275,7 +264,7 @@ void TObjetEdition::takeEmployees()
     }
 }
 
-void TObjetEdition::noteGroupsOf(const LigneSelection& ligne)
+void TObjetEditionGA::noteGroupsOf(const LigneSelection& ligne)
 {
     for (std::size_t level = 0; avecTotaux && level < niveaux.size(); ++level) {
         std::vector<Colonne>& open = run_->openGroups[level];
@@ -287,7 +276,7 @@ void TObjetEdition::noteGroupsOf(const LigneSelection& ligne)
 
 // In a list, the totals of a group follow it. Side by side, the groups of a level wait for each
 // other, until the group that holds them ends.
-bool TObjetEdition::breaksAfter(const LigneSelection& ligne)
+bool TObjetEditionGA::breaksAfter(const LigneSelection& ligne)
 {
     if (run_->next >= lignes.size()) {
         queueTotals(0);
@@ -308,7 +297,7 @@ bool TObjetEdition::breaksAfter(const LigneSelection& ligne)
     return run_->afterBreak;
 }
 
-void TObjetEdition::queueTotals(std::size_t outermost)
+void TObjetEditionGA::queueTotals(std::size_t outermost)
 {
     for (std::size_t level = niveaux.size(); level > outermost; --level)
         std::ranges::move(std::exchange(run_->openGroups[level - 1], {}),
@@ -316,7 +305,7 @@ void TObjetEdition::queueTotals(std::size_t outermost)
 }
 
 // The total goes with the groups of the outermost level, which add up to it.
-void TObjetEdition::takeTotals()
+void TObjetEditionGA::takeTotals()
 {
     std::deque<Colonne>& ended = run_->endedGroups;
     const int niveau = ended.front().niveau;
@@ -337,12 +326,12 @@ void TObjetEdition::takeTotals()
 
 // --- What a column was paid
 
-LecteurDePaie& TObjetEdition::lecteurDePaie()
+LecteurDePaie& TObjetEditionGA::lecteurDePaie()
 {
     return run_->paie;
 }
 
-bool TObjetEdition::OBJETEDI_TesteAffectation(const F_SAL& place, const F_HAFF& bulletin) const
+bool TObjetEditionGA::OBJETEDI_TesteAffectation(const F_SAL& place, const F_HAFF& bulletin) const
 {
     const F_SAL then = placed(place, bulletin);
     const auto same = [&](int critere) {
@@ -355,7 +344,7 @@ bool TObjetEdition::OBJETEDI_TesteAffectation(const F_SAL& place, const F_HAFF& 
     return std::ranges::all_of(criteresDe(traitement.criteres()), same, &Critere::No);
 }
 
-DemandeCumul TObjetEdition::demandeDe(const Colonne& colonne) const
+DemandeCumul TObjetEditionGA::demandeDe(const Colonne& colonne) const
 {
     if (modePeriode == ModePeriode::Bulletin || (!historique && modePeriode < ModePeriode::Dates))
         return {.selecteur = SelecteurPeriode(modePeriode)};
@@ -369,20 +358,20 @@ DemandeCumul TObjetEdition::demandeDe(const Colonne& colonne) const
 }
 
 // The open payslip is where the employee is now, not where his row is.
-const F_SAL& TObjetEdition::storedEmployee(const Colonne& colonne) const
+const F_SAL& TObjetEditionGA::storedEmployee(const Colonne& colonne) const
 {
     const auto stored = run_->stored.find(colonne.ligne.salarie.SA_Matricule);
     return stored == run_->stored.end() ? colonne.ligne.salarie : stored->second;
 }
 
-const RubriquesPayees& TObjetEdition::rubriquesDe(Colonne& colonne)
+const RubriquesPayees& TObjetEditionGA::rubriquesDe(Colonne& colonne)
 {
     if (!colonne.rubriques)
         colonne.rubriques = run_->paie.rubriques(storedEmployee(colonne), demandeDe(colonne));
     return *colonne.rubriques;
 }
 
-double TObjetEdition::OBJETEDI_ValeurColonne(Colonne& colonne, int cumul)
+double TObjetEditionGA::OBJETEDI_ValeurColonne(Colonne& colonne, int cumul)
 {
     if (!colonne.cumuls)
         colonne.cumuls = run_->paie.cumuls(storedEmployee(colonne), demandeDe(colonne));
@@ -390,8 +379,8 @@ double TObjetEdition::OBJETEDI_ValeurColonne(Colonne& colonne, int cumul)
     return value == colonne.cumuls->end() ? 0 : sansBruit(value->second);
 }
 
-void TObjetEdition::OBJETEDI_ConstruitCleTri(const Colonne& colonne, const CleTotal& cle,
-                                             double montant)
+void TObjetEditionGA::OBJETEDI_ConstruitCleTri(const Colonne& colonne, const CleTotal& cle,
+                                               double montant)
 {
     for (std::size_t level = 0; level < niveaux.size(); ++level)
         totaux.OBJETEDI_CumuleTotal({niveaux[level].No, colonne.ligne.codes[level]}, cle, montant);

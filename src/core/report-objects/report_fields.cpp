@@ -44,7 +44,7 @@ enum ChampSens { Debit = 51, Credit = 52 };
 enum Label { Salaries = 105, Total = 109, Societe = 119 };
 
 // Of the selection, whose payslip of the month is in no total because it is still to calculate.
-QString notCalculated(TObjetEdition& edition)
+QString notCalculated(TObjetEditionGA& edition)
 {
     ContexteTraitement& traitement = edition.traitement;
     const auto isChosen = [&](const F_SAL& salarie) {
@@ -70,7 +70,7 @@ QString notCalculated(TObjetEdition& edition)
 }
 
 // What a report of the open month lacks, and why.
-QString missingPay(TObjetEdition& edition)
+QString missingPay(TObjetEditionGA& edition)
 {
     const bool ofPay =
         edition.selectionParPeriode || edition.genre == GenreEdition::EcrituresDetaillees;
@@ -130,7 +130,7 @@ bool hasSign(const CelluleEdition& cellule)
 
 } // namespace
 
-void TObjetEdition::declarePrintFields()
+void TObjetEditionGA::declarePrintFields()
 {
     const auto inColumn = [this](int handler, std::function<Answer(FieldCall&, Colonne&)> print) {
         onField(handler, [this, print](FieldCall& call) {
@@ -213,29 +213,29 @@ void TObjetEdition::declarePrintFields()
 
 // --- Amount cells
 
-double TObjetEdition::ValeurCumul(const CelluleEdition& cellule)
+double TObjetEditionGA::ValeurCumul(const CelluleEdition& cellule)
 {
     const int column = columnOfItem(cellule);
     return column < 0 ? 0 : rubriquesDe(cellule.colonne).valeur(rubrique->RU_Rubrique, column);
 }
 
-double TObjetEdition::ValeurRubriqueLigne(const CelluleEdition& cellule)
+double TObjetEditionGA::ValeurRubriqueLigne(const CelluleEdition& cellule)
 {
     return totaux.ValeurElement(cellule.colonne.groupe, {cleLigne, cellule.type, cellule.numero});
 }
 
-double TObjetEdition::ValeurRubrique(const CelluleEdition& cellule)
+double TObjetEditionGA::ValeurRubrique(const CelluleEdition& cellule)
 {
     return totaux.ValeurElement({}, {cleLigne, cellule.type, cellule.numero});
 }
 
-void TObjetEdition::EnregistreValeur(const CelluleEdition& cellule, double valeur)
+void TObjetEditionGA::EnregistreValeur(const CelluleEdition& cellule, double valeur)
 {
     if (cellule.colonne.estSalarie() && hasSign(cellule))
         OBJETEDI_ConstruitCleTri(cellule.colonne, {cleLigne, cellule.type, cellule.numero}, valeur);
 }
 
-double TObjetEdition::valeurDe(const CelluleEdition& cellule)
+double TObjetEditionGA::valeurDe(const CelluleEdition& cellule)
 {
     Colonne& shown = cellule.colonne;
     if (shown.genre == GenreColonne::Total)
@@ -247,7 +247,7 @@ double TObjetEdition::valeurDe(const CelluleEdition& cellule)
     return valeur != 0 && hasSign(cellule) ? valeur * facteur : valeur;
 }
 
-Answer TObjetEdition::imprimeCellule(FieldCall& call)
+Answer TObjetEditionGA::imprimeCellule(FieldCall& call)
 {
     const DescripteurChamp& champ = call.field;
     const CelluleEdition cellule{*colonneDe(champ), champ.NoFonction, champ.CodeChamp, &champ};
@@ -264,7 +264,7 @@ Answer TObjetEdition::imprimeCellule(FieldCall& call)
     return printsUnlessZero(valeur);
 }
 
-void TObjetEdition::addToRunningTotals(const CelluleEdition& cellule, int numero, double valeur)
+void TObjetEditionGA::addToRunningTotals(const CelluleEdition& cellule, int numero, double valeur)
 {
     const int rang = runningTotalOf(cellule);
     if (rang == 0)
@@ -279,7 +279,7 @@ void TObjetEdition::addToRunningTotals(const CelluleEdition& cellule, int numero
 }
 
 // The field's number is that of a cumul.
-Answer TObjetEdition::printsCumul(FieldCall& call)
+Answer TObjetEditionGA::printsCumul(FieldCall& call)
 {
     Colonne& shown = *colonneDe(call.field);
     const int numero = call.field.CodeChamp;
@@ -299,12 +299,12 @@ Answer TObjetEdition::printsCumul(FieldCall& call)
 // --- Levels
 
 // Whether all the columns belong to one group of this level, and are not that group's totals.
-bool TObjetEdition::isInside(int niveau) const
+bool TObjetEditionGA::isInside(int niveau) const
 {
     return !colonnes.empty() && (phase != Phase::Totaux || niveau < colonnes.front().niveau);
 }
 
-Answer TObjetEdition::printsLevel(FieldCall& call)
+Answer TObjetEditionGA::printsLevel(FieldCall& call)
 {
     const int niveau = call.field.NoFonction - PremierNiveau + 1;
     if (niveau > std::ssize(niveaux))
@@ -327,7 +327,7 @@ Answer TObjetEdition::printsLevel(FieldCall& call)
     return Answer::Yes;
 }
 
-QString TObjetEdition::levelCaption()
+QString TObjetEditionGA::levelCaption()
 {
     if (phase != Phase::Totaux)
         return LibelleCodeC(Salaries);
@@ -340,7 +340,7 @@ QString TObjetEdition::levelCaption()
 }
 
 // "Établissement 1 Siège  ·  Service ADM Administration", for the groups that the pass lies in.
-QString TObjetEdition::describeLevels()
+QString TObjetEditionGA::describeLevels()
 {
     QStringList groups;
     for (int niveau = 1; run_ && niveau <= std::ssize(niveaux); ++niveau) {

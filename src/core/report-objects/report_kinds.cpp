@@ -24,12 +24,12 @@ const DescriptionEdition* descriptionEdition(int genre)
     return kind == kinds().end() ? nullptr : &kind->second;
 }
 
-std::unique_ptr<TObjetEdition> creeEdition(int genre, int sousGenre, int fonction)
+std::unique_ptr<TObjetEditionGA> creeEdition(int genre, int sousGenre, int fonction)
 {
     const DescriptionEdition* description = descriptionEdition(genre);
     if (!description)
         return nullptr;
-    std::unique_ptr<TObjetEdition> edition = description->fabrique();
+    std::unique_ptr<TObjetEditionGA> edition = description->fabrique();
     edition->genre = genre;
     edition->sousGenre = sousGenre;
     edition->masque = description->masque;

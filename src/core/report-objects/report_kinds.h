@@ -1,20 +1,23 @@
 // The kinds of report, by number. A feature registers its own at start-up.
 #pragma once
 
-#include "core/report-objects/report.h"
+#include "core/report-objects/employee_report.h"
 
 namespace ravo {
 
+// The options of a report that has none of its own. It says its `titre`.
+constexpr int ecranPeriodeEtSalaries = 5410;
+
 struct DescriptionEdition {
     int genre = 0;
-    int ecran = 0;    // of its options
+    int ecran = ecranPeriodeEtSalaries;
     int fonction = 0; // the right that it needs, for each employee's confidentiality too
     QString masque = {};
-    std::function<std::unique_ptr<TObjetEdition>()> fabrique = {};
+    std::function<std::unique_ptr<TObjetEditionGA>()> fabrique = {};
 };
 
-template <std::derived_from<TObjetEdition> Objet>
-std::unique_ptr<TObjetEdition> fabriqueDe()
+template <std::derived_from<TObjetEditionGA> Objet>
+std::unique_ptr<TObjetEditionGA> fabriqueDe()
 {
     return std::make_unique<Objet>();
 }
@@ -24,6 +27,6 @@ void enregistreEdition(DescriptionEdition description);
 const DescriptionEdition* descriptionEdition(int genre);
 
 // The report of a kind, ready for its options and for execute(). A `fonction` replaces its own.
-std::unique_ptr<TObjetEdition> creeEdition(int genre, int sousGenre = 0, int fonction = 0);
+std::unique_ptr<TObjetEditionGA> creeEdition(int genre, int sousGenre = 0, int fonction = 0);
 
 } // namespace ravo

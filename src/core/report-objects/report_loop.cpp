@@ -40,7 +40,7 @@ int columnsOfRunningMask(const QString& masque)
 
 } // namespace
 
-int TObjetEdition::LectureFicheImpression(DemandeFiche demande)
+int TObjetEditionGA::readPass(DemandeFiche demande)
 {
     if (demande == DemandeFiche::NouvellePage) {
         if (!checksOutput())
@@ -65,7 +65,7 @@ int TObjetEdition::LectureFicheImpression(DemandeFiche demande)
                                                              : ReponseFiche::Prete;
 }
 
-bool TObjetEdition::step()
+bool TObjetEditionGA::step()
 {
     switch (etat) {
     case Etat::Initial:
@@ -103,7 +103,7 @@ bool TObjetEdition::step()
     return true;
 }
 
-void TObjetEdition::startPass()
+void TObjetEditionGA::startPass()
 {
     totauxGroupe.clear();
     totauxGeneraux.clear();
@@ -115,7 +115,7 @@ void TObjetEdition::startPass()
     etat = finDonnees ? Etat::FinDonnees : Etat::PremiereFiche;
 }
 
-void TObjetEdition::nextRecord()
+void TObjetEditionGA::nextRecord()
 {
     montantCourant = 0;
     premiereDuGroupe = false;
@@ -128,7 +128,7 @@ void TObjetEdition::nextRecord()
         etat = Etat::FinDonnees;
 }
 
-void TObjetEdition::leaveGroupTotals()
+void TObjetEditionGA::leaveGroupTotals()
 {
     EtapeRazTotauxGroupe();
     montantCourant = 0;
@@ -139,7 +139,7 @@ void TObjetEdition::leaveGroupTotals()
     etat = finDonnees ? Etat::FinDonnees : Etat::Fiche;
 }
 
-bool TObjetEdition::nextPass()
+bool TObjetEditionGA::nextPass()
 {
     if (!takeColumns())
         return !mustStop() && EtapeFinGroupeSansSuite();
@@ -147,14 +147,14 @@ bool TObjetEdition::nextPass()
     return true;
 }
 
-void TObjetEdition::EtapeFinGroupe()
+void TObjetEditionGA::EtapeFinGroupe()
 {
     etat = Etat::Debut;
     const bool atBreak = phase != Phase::Totaux && debutDeRupture && run_->breakStartedPage;
     nouvellePage = std::exchange(changementDeGroupe, false) || pageParGroupe || atBreak;
 }
 
-Blocs TObjetEdition::ChoixBlocs()
+Blocs TObjetEditionGA::blocksOfState()
 {
     Blocs blocs;
     if (std::exchange(run_->headingDue, false))
@@ -189,13 +189,13 @@ Blocs TObjetEdition::ChoixBlocs()
     return blocs;
 }
 
-void TObjetEdition::BlocsDebutImpression(Blocs& blocs)
+void TObjetEditionGA::BlocsDebutImpression(Blocs& blocs)
 {
     blocs.set(BlocEdition::Entete);
     blocs.set(phase == Phase::Totaux ? BlocEdition::EnteteTotaux : BlocEdition::EnteteSalaries);
 }
 
-void TObjetEdition::BlocsFiche(Blocs& blocs)
+void TObjetEditionGA::BlocsFiche(Blocs& blocs)
 {
     if (variante)
         BlocsFicheVariante(blocs);
@@ -203,7 +203,7 @@ void TObjetEdition::BlocsFiche(Blocs& blocs)
         blocs.set(BlocEdition::Fiche);
 }
 
-bool TObjetEdition::premierPassage(const DescripteurChamp& champ)
+bool TObjetEditionGA::premierPassage(const DescripteurChamp& champ)
 {
     return run_->fieldsSeen
         .insert({champ.NoFonction, champ.CodeFile, champ.CodeChamp, champ.NomDonnee, champ.Code})

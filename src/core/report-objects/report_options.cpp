@@ -1,5 +1,5 @@
 // The options that reports share, and the handlers of their fields on a screen.
-#include "core/report-objects/report.h"
+#include "core/report-objects/employee_report.h"
 
 #include "core/datamodel/company/run_mode.h"
 #include "core/session/choosers.h"
@@ -47,7 +47,7 @@ bool readsPayslips(int genre)
 
 } // namespace
 
-ValueRef TObjetEdition::commonValue(const DescripteurChamp& champ)
+ValueRef TObjetEditionGA::commonValue(const DescripteurChamp& champ)
 {
     const Colonne* shown = colonneDe(champ);
     switch (champ.CodeChamp) {
@@ -68,7 +68,7 @@ ValueRef TObjetEdition::commonValue(const DescripteurChamp& champ)
     }
 }
 
-void TObjetEdition::declareOptionFields()
+void TObjetEditionGA::declareOptionFields()
 {
     const std::pair<const char*, ValueRef> values[] = {{"titre", titre},
                                                        {"sousTitre", sousTitre},
@@ -103,7 +103,7 @@ void TObjetEdition::declareOptionFields()
     onValidate(SaisieDejaTransferes, [](FieldCall&) { return Answer::YesRedisplay; });
 }
 
-Answer TObjetEdition::editsPeriodBound(FieldCall& call)
+Answer TObjetEditionGA::editsPeriodBound(FieldCall& call)
 {
     const bool isStart = call.field.NoFonction == SaisieDebut;
     const bool journal = isJournal(genre);
@@ -133,7 +133,7 @@ Answer TObjetEdition::editsPeriodBound(FieldCall& call)
     return Answer::YesRedisplay;
 }
 
-Answer TObjetEdition::changesPeriodMode(FieldCall& call)
+Answer TObjetEditionGA::changesPeriodMode(FieldCall& call)
 {
     if (!call.changed())
         return Answer::Yes;
@@ -148,7 +148,7 @@ Answer TObjetEdition::changesPeriodMode(FieldCall& call)
     return Answer::YesRedisplay;
 }
 
-void TObjetEdition::fixePeriodeDesExercices()
+void TObjetEditionGA::fixePeriodeDesExercices()
 {
     std::vector<int> chosen{exercice, exerciceCompare};
     std::erase(chosen, sansExercice);
@@ -159,7 +159,7 @@ void TObjetEdition::fixePeriodeDesExercices()
     fixePeriode({anneeDePaie(earliest).debut, anneeDePaie(latest).fin});
 }
 
-Answer TObjetEdition::changesFundBound(FieldCall& call)
+Answer TObjetEditionGA::changesFundBound(FieldCall& call)
 {
     const bool upper = call.field.donnee == ValueRef(derniereCaisse);
     if (call.zoom()) {

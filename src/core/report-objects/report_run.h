@@ -1,14 +1,14 @@
-// What a report keeps for the length of one run. Only the files of TObjetEdition include it.
+// What a report keeps for the length of one run. Only the files of TObjetEditionGA include it.
 #pragma once
 
 #include "core/database/read_guard.h"
 #include "core/database/steady_reads.h"
 #include "core/payroll/constants/evaluator.h"
-#include "core/report-objects/report.h"
+#include "core/report-objects/employee_report.h"
 
 namespace ravo {
 
-struct TObjetEdition::Run {
+struct TObjetEditionGA::Run {
     ReadGuard reads;
     SteadyReads steady;
     LecteurDePaie paie;

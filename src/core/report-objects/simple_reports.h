@@ -1,7 +1,7 @@
 // Three small bases that most reports start from.
 #pragma once
 
-#include "core/report-objects/generator_report.h"
+#include "core/report-objects/employee_report.h"
 
 namespace ravo {
 

@@ -235,7 +235,6 @@ public:
         bind("modele", modele_);
         bindGroup(groupeEtiquettes,
                   [this](int colonne) { return ValueRef(rang_.at(colonne - 1)); });
-        InitEdition({.groupe = 92, .fichier = adresses});
     }
 
 private:
@@ -243,9 +242,9 @@ private:
     static constexpr int groupeEtiquettes = 202;
     using Rang = std::array<QString, 3>; // the labels side by side
 
-    bool prepare() override
+    bool composeRangs() override
     {
-        FixeNumeroMasqueEdition(modele_);
+        fixeMasque(92, modele_);
         if (modele_ == Liste) {
             onLevel(0,
                     lectureDuFichier(adresses_, 1, [this] { return inRange(adresses_->AD_Nom); }));

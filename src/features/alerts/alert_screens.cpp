@@ -29,16 +29,6 @@ enum Message { AlerteIncomplete = 5811, UtilisateurInconnu = 5812 };
 constexpr int listeAlertes = 1;
 constexpr int parIdentifiant = 3;
 
-enum Champ {
-    Salarie = 20,
-    Etablissement,
-    Destinataire,
-    Constante,
-    TypeDeDate,
-    ADate = 30,
-    Calculee
-};
-
 class MesAlertesOuvertes : public ContexteStandard {
 public:
     explicit MesAlertesOuvertes(const ShortString<10>& matricule) : matricule_(matricule)
@@ -84,32 +74,32 @@ public:
     {
         bind("salarie", salarie_);
         bind("etablissement", etablissement_);
-        onValidate(Salarie, [this](FieldCall& call) {
+        onValidate(fiche.SA_Matricule, [this](FieldCall& call) {
             const Answer answer = controleCode(call, NatureCode::Salarie);
             if (accepts(answer))
                 salarie_ = nomDuSalarie(call.value.text());
             return answer;
         });
-        onValidate(Etablissement, [this](FieldCall& call) {
+        onValidate(fiche.ET_Etablissement, [this](FieldCall& call) {
             const Answer answer = controleCode(call, NatureCode::Etablissement);
             if (accepts(answer))
                 etablissement_ = libelleCode(NatureCode::Etablissement, call.value.text());
             return answer;
         });
-        onValidate(Destinataire, [](FieldCall& call) {
+        onValidate(fiche.AL_UserDestinataire, [](FieldCall& call) {
             const QString code = call.value.text();
             if (!call.changed() || code == ToutUtilisateur || findUser(code))
                 return Answer::Yes;
             MAIN_AfficheMessage(Boite::Information, UtilisateurInconnu);
             return Answer::No;
         });
-        onValidate(Constante, [](FieldCall& call) {
+        onValidate(fiche.AL_DateDebutCst, [](FieldCall& call) {
             const bool coded = call.zoom() || call.value.operand()->isCode();
             return coded ? controleCode(call, NatureCode::Constante) : Answer::Yes;
         });
-        onValidate(TypeDeDate, [](FieldCall&) { return Answer::YesRedisplay; });
-        visibleIf(ADate, [this] { return fiche.AL_TypeDAlerte == AlerteADate; });
-        visibleIf(Calculee, [this] { return fiche.AL_TypeDAlerte == AlerteCalculee; });
+        onValidate(fiche.AL_TypeDAlerte, [](FieldCall&) { return Answer::YesRedisplay; });
+        visibleIf(fiche.AL_DateDebut, [this] { return fiche.AL_TypeDAlerte == AlerteADate; });
+        visibleIf(fiche.AL_Decalage, [this] { return fiche.AL_TypeDAlerte == AlerteCalculee; });
 
         beforeSaving([this](CommandCall& call) {
             const bool datee = fiche.AL_TypeDAlerte == AlerteADate

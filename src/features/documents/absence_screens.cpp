@@ -123,8 +123,9 @@ private:
         bind("rappelDebut", backPay_.debut);
         bind("rappelFin", backPay_.fin);
         bind("rappelMontant", backPay_.montant);
-        onLevel(1, lectureDuTableau(paid_, [this](const auto& line) { shown_ = line; }));
-        onLevel(2, lectureDuTableau(backPays_, [this](const auto& line) { backPay_ = line; }));
+        edition_.onLevel(1, lectureDuTableau(paid_, [this](const auto& line) { shown_ = line; }));
+        edition_.onLevel(
+            2, lectureDuTableau(backPays_, [this](const auto& line) { backPay_ = line; }));
     }
 
     // The contributions matter where the hours are not reached.
@@ -241,9 +242,12 @@ public:
                  {"subrogationEntiere", wholeSubrogation_},
                  {"maintien", kept_}})
             bind(name, value);
-        onLevel(1, lectureDuTableau(references_, [this](const auto& line) { reference_ = line; }));
-        onLevel(2, lectureDuTableau(backPays_, [this](const auto& line) { backPay_ = line; }));
-        onLevel(3, lectureDuTableau(absences_, [this](const auto& line) { absence_ = line; }));
+        edition_.onLevel(
+            1, lectureDuTableau(references_, [this](const auto& line) { reference_ = line; }));
+        edition_.onLevel(
+            2, lectureDuTableau(backPays_, [this](const auto& line) { backPay_ = line; }));
+        edition_.onLevel(
+            3, lectureDuTableau(absences_, [this](const auto& line) { absence_ = line; }));
     }
 
 private:

@@ -256,12 +256,15 @@ private:
                  {"primePaie", bonus_.DatePaie},
                  {"primeMontant", bonus_.Montant}})
             bind(name, value);
-        onLevel(1, lectureDuTableau(months_, [this](const auto& line) { month_ = line; }));
-        onLevel(2, lectureDuTableau(bonuses_, [this](const auto& line) { bonus_ = line; }));
-        onLevel(3, lectureDuTableau(indemnities_, [this](const auto& line) { indemnity_ = line; }));
-        onLevel(4, lectureDuTableau(details_, [this](const auto& line) { detail_ = line; }),
-                [this] { return Blocs{detail_.second.size() > oneLine ? 2 : 1}; });
-        onLevel(5, lectureDuTableau(funds_, [this](const auto& line) { fund_ = line; }));
+        edition_.onLevel(1, lectureDuTableau(months_, [this](const auto& line) { month_ = line; }));
+        edition_.onLevel(2,
+                         lectureDuTableau(bonuses_, [this](const auto& line) { bonus_ = line; }));
+        edition_.onLevel(
+            3, lectureDuTableau(indemnities_, [this](const auto& line) { indemnity_ = line; }));
+        edition_.onLevel(4,
+                         lectureDuTableau(details_, [this](const auto& line) { detail_ = line; }),
+                         [this] { return Blocs{detail_.second.size() > oneLine ? 2 : 1}; });
+        edition_.onLevel(5, lectureDuTableau(funds_, [this](const auto& line) { fund_ = line; }));
     }
 
     void prepareMasque() override
@@ -368,7 +371,8 @@ public:
         bind("pronom", pronom_);
         bind("accordSignataire", signatoryAccord_);
         bind("portabilite", portabilite_);
-        onLevel(1, lectureDuTableau(held_, [this](const auto& period) { shown_ = period; }));
+        edition_.onLevel(1,
+                         lectureDuTableau(held_, [this](const auto& period) { shown_ = period; }));
     }
 
 private:
@@ -417,10 +421,10 @@ public:
                 document_.fixeNet(call.value.number());
             return Answer::YesRedisplay;
         });
-        onLevel(1, lectureDuTableau(percues_, [this](const auto& line) {
-                    somme_ = line.Nature;
-                    montant_ = line.Montant;
-                }));
+        edition_.onLevel(1, lectureDuTableau(percues_, [this](const auto& line) {
+                             somme_ = line.Nature;
+                             montant_ = line.Montant;
+                         }));
     }
 
 private:

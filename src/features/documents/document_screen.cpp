@@ -1,5 +1,6 @@
 #include "features/documents/document_screen.h"
 
+#include "core/database/read_guard.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/platform/switches.h"
@@ -61,8 +62,7 @@ EcranDocument::EcranDocument(const F_SAL& salarie) : dossier_(salarie)
     bind("avertissement", avertissement_);
     bind("numero", numero_);
     visibleIf(Avertissement, [this] { return !avertissement_.isEmpty(); });
-    InitEdition({.groupe = withFiles() ? tableDesFichiers : tableDesMasques});
-    onLevel(
+    edition_.onLevel(
         0, [this](DemandeFiche demande) { return documentSuivant(demande); },
         [this] {
             const std::vector<Blocs> parts = parties();
@@ -89,8 +89,8 @@ void EcranDocument::declareCommands()
         return ScreenAnswer::Redisplay;
     });
     declareChanging({Enregistrer});
-    FIN_STD_DeclareTestCommande(Commande::Valider,
-                                [this](CommandCall& call) { return prepareImpression(call); });
+    FIN_STD_DeclareCommande(Commande::Valider, [this] { return imprime(); });
+    changing_.erase(Commande::Valider);
     FIN_STD_DeclareCommande(Commande::Fermer, [this] {
         const bool leaves =
             !modifie() || MAIN_AfficheMessage(Boite::Question, questionFermer) == Reponse::Oui;
@@ -147,6 +147,20 @@ bool EcranDocument::enregistre()
     return true;
 }
 
+ScreenAnswer EcranDocument::imprime()
+{
+    {
+        const ReadGuard reads;
+        CommandCall call{Commande::Valider};
+        if (prepareImpression(call) != Check::GoOn)
+            return call.result;
+        if (reads.failed())
+            return ScreenAnswer::Stay;
+    }
+    edition_.execute();
+    return edition_.reponse;
+}
+
 Check EcranDocument::prepareImpression(CommandCall& call)
 {
     if (!controle())
@@ -182,7 +196,7 @@ bool EcranDocument::enFichier() const
 
 void EcranDocument::fixeMasque()
 {
-    FixeNumeroMasqueEdition(masque() - 1);
+    edition_.fixeMasque(withFiles() ? tableDesFichiers : tableDesMasques, masque() - 1);
     if (enFichier())
         IMPRESS_FixeDestination(destination_code::Export);
 }
@@ -199,7 +213,7 @@ void EcranDocument::imprimeSerie(std::vector<int> salaries)
     if (serie_.empty())
         return;
     fixeMasque();
-    lanceEdition();
+    edition_.execute();
 }
 
 int EcranDocument::documentSuivant(DemandeFiche demande)

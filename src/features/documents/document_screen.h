@@ -4,9 +4,10 @@
 #pragma once
 
 #include "core/payroll/documents/employee_document.h"
+#include "core/report-objects/report.h"
 #include "toolkit/common/code_fields.h"
-#include "toolkit/launcher/print_context.h"
 #include "toolkit/screens/lists/memory_rows.h"
+#include "toolkit/screens/standard/standard_context.h"
 
 namespace ravo {
 
@@ -16,7 +17,7 @@ struct EcransDocument {
     int conserve = 0; // the same when there is one already
 };
 
-class EcranDocument : public ContexteImpression {
+class EcranDocument : public ContexteStandard {
 public:
     explicit EcranDocument(const F_SAL& salarie);
 
@@ -72,10 +73,12 @@ protected:
     }
 
     DossierSalarie dossier_;
+    TObjetEdition edition_{*this};
     bool nouveau_ = false; // it does not come from the one that was kept
 
 private:
     void declareCommands();
+    ScreenAnswer imprime();
     int documentSuivant(DemandeFiche demande);
 
     void prepare();

@@ -9,10 +9,10 @@
 #include "core/platform/paths.h"
 #include "core/printing/file_dialogs.h"
 #include "core/printing/print_job.h"
+#include "core/report-objects/report.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "toolkit/launcher/launcher.h"
-#include "toolkit/launcher/print_context.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/windows/open_screen.h"
 
@@ -30,7 +30,7 @@ constexpr int masqueBordereau = 20;
 constexpr int masqueElecteurs = 21;
 
 // The cover sheet that goes with the file.
-class Bordereau : public ContexteImpression {
+class Bordereau : public TObjetEdition {
 public:
     explicit Bordereau(const DeclarationPrudhommes& declaration)
         : sites_(declaration.etablissements()), total_(declaration.electeurs()),
@@ -50,7 +50,7 @@ public:
         bind("electeurs", electors_);
         bind("total", total_);
         bind("etablissements", nombre_);
-        InitEdition({.groupe = tableDesMasques, .numeroMasque = masqueBordereau - 1});
+        fixeMasque(tableDesMasques, masqueBordereau - 1);
         const auto show = [this](const DeclarationPrudhommes::Etablissement& site) {
             shown_ = site.fiche;
             electors_ = int(site.electeurs.size());

@@ -8,12 +8,12 @@
 #include "core/payroll/documents/record_lines.h"
 #include "core/payroll/letters/employee_entities.h"
 #include "core/printing/output/printers.h"
+#include "core/report-objects/record_rows.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "features/documents/record_values.h"
 #include "toolkit/launcher/launcher.h"
-#include "toolkit/launcher/print_context.h"
 
 namespace ravo {
 namespace {
@@ -142,7 +142,6 @@ EditionFiches::EditionFiches(int genre, const F_SAL* salarieUnique) : genre_(Byt
         *salarie = *salarieUnique;
         traitement.unique = true;
     }
-    imprime = true;
     bindRecord(dossier_.fiche());
     bindRecord(const_cast<F_ETA&>(dossier_.etablissement()));
     for (const char* word : printedWords)
@@ -154,9 +153,9 @@ EditionFiches::EditionFiches(int genre, const F_SAL* salarieUnique) : genre_(Byt
         bind("colonne" + QString::number(column + 1), ligne_[column]);
     }
     const auto show = [this](const LigneDeFiche& ligne) { ligne_ = ligne; };
-    onLevel(1, lectureDuTableau(lignes_, show));
-    onLevel(2, lectureDuTableau(lignes_, show),
-            [this] { return Blocs{ligne_[2].isEmpty() ? Simple : Double}; });
+    edition.onLevel(1, lectureDuTableau(lignes_, show));
+    edition.onLevel(2, lectureDuTableau(lignes_, show),
+                    [this] { return Blocs{ligne_[2].isEmpty() ? Simple : Double}; });
     FIN_STD_DeclareTestCommande(Commande::Lancer,
                                 [this](CommandCall& call) { return prepare(call); });
 }
@@ -209,8 +208,8 @@ Check EditionFiches::prepare(CommandCall& call)
         return call.stay();
     }
     const Masque mask = maskOf(genre_, unParPage_);
-    masque = LibelleCodeI(mask.table, mask.lettre);
-    onLevel(
+    edition.masque = LibelleCodeI(mask.table, mask.lettre);
+    edition.onLevel(
         0,
         [this, read = genre_ == Registre ? lectureDuRegistre() : lectureDesSalaries()](
             DemandeFiche demande) { return nextRecord(demande, read); },

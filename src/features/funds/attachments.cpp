@@ -14,7 +14,6 @@ namespace ravo {
 namespace {
 
 enum Ecran { Liste = 970, FicheNumero = 1348, Choix = 1349, CaseOccupee = 1351 };
-constexpr int champCaisse = 11;
 constexpr int messageSansCaisse = 738;
 
 using Numero = F_RATTACHEMENTCAISSE;
@@ -46,10 +45,10 @@ public:
     {
         RattachementCaisse_PoseCle(*numero, caisse, depart);
         FSS_L_InitContexteListe({.fichier = numero, .mode = mode});
-        bind(200, 1, caisse_);
-        bind(200, 2, nomChoisi_);
+        bind("caisse", caisse_);
+        bind("nomCaisse", nomChoisi_);
         bind(200, 3, nomDeLaLigne_);
-        onField(champCaisse, [this](FieldCall& call) {
+        onField(FieldKey::value(caisse_), [this](FieldCall& call) {
             if (call.displaying())
                 nomChoisi_ = nomDeLaCaisse(caisse_);
             return KES_ControleCaisse(call);

@@ -13,15 +13,7 @@
 namespace ravo {
 namespace {
 
-enum Champ {
-    Forme = 1,
-    BoutonsDesCodes = 2,
-    SansCodes = 11,
-    Chiffres = 91,
-    Lettres = 92,
-    Caracteres = 93,
-    Racine = 118
-};
+constexpr int champBoutons = 2;
 enum CommandeCodes { CodesDucs = 200, CodesDeRupture = 201, Format = 202 };
 
 constexpr int boiteFormat = 1359;
@@ -55,16 +47,16 @@ bool fits(QChar remplissage, QChar lettre)
 void FicheCaisse::declareCodes()
 {
     auto& code = fiche.KE_DUCS_.Code;
-    onField(Forme, [&, this](FieldCall& call) {
+    onField(code.Forme, [&, this](FieldCall& call) {
         if (call.validating())
             return takeForme(call);
         const bool canWiden = code.Forme.text().contains(u'E') || code.Forme.text().contains(u'L');
         return canWiden || !codesExistants_ ? Answer::Yes : Answer::Disabled;
     });
-    enabledIf(SansCodes, [this] { return !codesExistants_; });
-    for (const auto& [champ, lettre] :
-         {std::pair{Chiffres, u'E'}, {Lettres, u'L'}, {Caracteres, u'A'}})
-        onField(champ, [&, this, lettre = QChar(lettre)](FieldCall& call) {
+    enabledIf(code.Justification, [this] { return !codesExistants_; });
+    for (const auto& [remplissage, lettre] :
+         {std::pair{&code._Numerique, u'E'}, {&code._Alphabetique, u'L'}, {&code._Alphanum, u'A'}})
+        onField(*remplissage, [&, this, lettre = QChar(lettre)](FieldCall& call) {
             if (call.validating()) {
                 const QString typed = call.value.text().leftJustified(1);
                 return yesIf(call.value.setText(typed) && fits(typed.front(), lettre));
@@ -73,7 +65,7 @@ void FicheCaisse::declareCodes()
                 return Answer::Hidden;
             return codesExistants_ ? Answer::Disabled : Answer::Yes;
         });
-    onValidate(Racine, [&](FieldCall& call) {
+    onValidate(fiche.KE_DUCS_.Racine, [&](FieldCall& call) {
         return call.value.integer() <= code.Longueur ? Answer::Yes
                                                      : refuse(messageRacineTropLongue);
     });
@@ -84,12 +76,12 @@ void FicheCaisse::declareCodes()
             return ScreenAnswer::Redisplay;
         });
     };
-    onField(BoutonsDesCodes, {.display = [this](FieldCall&) {
+    onField(champBoutons, {.display = [this](FieldCall&) {
                 for (const int commande : {CodesDucs, CodesDeRupture})
                     SUNT_ActiveBouton(modifiable(), commande);
                 return Answer::Yes;
             }});
-    attachField(FieldKind::None, BoutonsDesCodes);
+    attachField(FieldKind::None, champBoutons);
     declare(CodesDucs, [this] { gereCodes(TypeTable::CodeDUCS); });
     declare(CodesDeRupture, [this] { gereCodes(TypeTable::RuptureDUCS); });
     declare(Format, [this] { changeFormat(); });

@@ -51,7 +51,6 @@ public:
         bind(200, 6, effectifs_);
         bind(200, 7, paiements_);
         bind(200, 8, type_);
-        InitEdition({.groupe = groupeMasques, .fichier = caisse_});
         // The detailed print gives each fund its own page.
         onLevel(0, [this, read = lectureDuFichier(caisse_, 1, [this] { return takeFund(); })](
                        DemandeFiche demande) {
@@ -64,9 +63,9 @@ public:
     }
 
 private:
-    bool prepare() override
+    bool composeRangs() override
     {
-        FixeNumeroMasqueEdition(export_ ? masqueExport : detail_);
+        fixeMasque(groupeMasques, export_ ? masqueExport : detail_);
         return true;
     }
 

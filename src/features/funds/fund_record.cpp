@@ -18,7 +18,6 @@
 namespace ravo {
 namespace {
 
-constexpr int groupeEcran = 200;
 constexpr int groupeBanques = 201;
 constexpr int groupeCompte = 228;
 constexpr int premierNumeroDeBanque = 107;
@@ -28,18 +27,13 @@ constexpr int zoneOptiqueNormalisee = 3;
 constexpr auto virement = "031";
 
 enum Champ {
-    NomRegroupement = 13,
     ZoneIban = 86,
     CleRib = 87,
     ZoneBanque = 96,
     SiSpecifique = 114,
-    SiVersion = 116,
     Banque = 117,
     PartDeBanque = 119,
     NomDeBanque = 120,
-    TypeSpecifique = 121,
-    Destinataire = 123,
-    Prevoyance = 125,
     SansContact = 131,
     FormatIban = 220,
     Pays = 221,
@@ -153,18 +147,18 @@ void FicheCaisse::declareGeneralFields()
         return offered ? Answer::Yes : Answer::Hidden;
     });
     enabledIf(SansContact, [this] { return fiche.KE_CodeContact.isEmpty(); });
-    declareTableCode(Destinataire, 0);
-    declareTableCode(Prevoyance, 1);
+    declareTableCode(fiche.KE_OrgDestin, "libelleDestinataire");
+    declareTableCode(fiche.KE_CodePrevoyance, "libellePrevoyance");
 }
 
-void FicheCaisse::declareTableCode(int champ, int libelle)
+void FicheCaisse::declareTableCode(const FieldKey& champ, const QString& nom)
 {
-    constexpr int premierLibelle = 203;
     constexpr int type = TypeTable::OrganismeDestinataire;
-    bind(groupeEcran, premierLibelle + libelle, libelles_[libelle]);
-    onField(champ, [=, this](FieldCall& call) {
+    QString& libelle = libelles_[nom];
+    bind(nom, libelle);
+    onField(champ, [&libelle](FieldCall& call) {
         if (call.displaying())
-            libelles_[libelle] = libelleCode(NatureCode::CodeTable, call.value.text(), type);
+            libelle = libelleCode(NatureCode::CodeTable, call.value.text(), type);
         return controleCode(call, NatureCode::CodeTable, type);
     });
 }
@@ -192,10 +186,10 @@ Answer FicheCaisse::takeContact(FieldCall& call)
 
 void FicheCaisse::declareDucsFields()
 {
-    bind(groupeEcran, 2, regroupement_);
+    bind("nomRegroupement", regroupement_);
     onValidate(fiche.KE_DUCS_.P_.CaisseRegroupement,
                [](FieldCall& call) { return KES_ControleCaisse(call); });
-    onField(NomRegroupement, [this](FieldCall&) {
+    onField(regroupement_, [this](FieldCall&) {
         regroupement_ = nomDeLaCaisse(fiche.KE_DUCS_.P_.CaisseRegroupement);
         return Answer::Yes;
     });
@@ -204,11 +198,11 @@ void FicheCaisse::declareDucsFields()
                 return Answer::Yes;
             }});
     onValidate(fiche.KE_DucsV2.Version, [this](FieldCall& call) { return takeVersion(call); });
-    enabledIf(SiVersion, [this] { return versionDucs(); });
+    enabledIf(fiche.KE_DucsV2.P_.NonImprimables, [this] { return versionDucs(); });
     enabledIf(SiSpecifique,
               [this] { return versionDucs() && fiche.KE_DucsV2.P_.TypeSpecifique & Specifique; });
     // Checking one of the two boxes clears the other.
-    onField(TypeSpecifique, [this](FieldCall& call) {
+    onField(fiche.KE_DucsV2.P_.TypeSpecifique, [this](FieldCall& call) {
         if (!call.validating())
             return enabledWhen(versionDucs());
         if (call.changed() && call.value.testBit(call.field.Valeur))

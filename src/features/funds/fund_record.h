@@ -8,6 +8,8 @@
 #include "toolkit/common/standard_plan.h"
 #include "toolkit/screens/standard/record_context.h"
 
+#include <map>
+
 namespace ravo {
 
 class FicheCaisse : public Fiche<F_KES> {
@@ -41,7 +43,7 @@ private:
     void declareGeneralFields();
     void declareDucsFields();
     void declareBankFields();
-    void declareTableCode(int champ, int libelle);
+    void declareTableCode(const FieldKey& champ, const QString& nom);
     bool sousEcran(int numero);
     bool modifiable();
     bool requireCode() const;
@@ -76,7 +78,7 @@ private:
     bool codesExistants_ = false;
     bool formatChange_ = false;
     QString regroupement_;
-    std::array<QString, 2> libelles_;
+    std::map<QString, QString> libelles_; // of the codes of a table
     std::array<QString, 3> banques_;
 
     EnsembleMarques etablissementsExclus_;

@@ -23,7 +23,7 @@ namespace {
 
 enum Ecran { Condition = 421, Tri = 423 };
 enum Famille { Texte = 1, Entier = 2, Reel = 3, Date = 4, Choix = 5 };
-enum Champ { BorneTexte = 50, Coche = 52, Saut = 103, Rupture = 104 };
+constexpr int champBorne = 50;
 constexpr int messageSansSujet = 7601;
 constexpr int messageSansChoix = 7602;
 constexpr int tableOuiNon = 7604;
@@ -120,7 +120,7 @@ public:
         bind("titre", titre_);
         bind("borneInf", valueOf(condition.minimum, condition.champ));
         bind("borneSup", valueOf(condition.maximum, condition.champ));
-        onValidate(BorneTexte, [this](FieldCall& call) { return choisitCode(call); });
+        onValidate(champBorne, [this](FieldCall& call) { return choisitCode(call); });
         if (isChoice(condition.champ.type))
             declareChoices();
         FIN_STD_DeclareCommande(Commande::Valider, [this] { return valide(); });
@@ -230,8 +230,8 @@ public:
         bind("titre", titre_);
         bind("saut", tri.saut);
         bind("rupture", tri.rupture);
-        enabledIf(Saut, [this] { return tri.rupture != 0; });
-        onValidate(Rupture, [this](FieldCall& call) {
+        enabledIf(tri.saut, [this] { return tri.rupture != 0; });
+        onValidate(tri.rupture, [this](FieldCall& call) {
             if (call.value.integer() == 0)
                 tri.saut = 0;
             return Answer::YesRedisplay;

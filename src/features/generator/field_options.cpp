@@ -28,9 +28,7 @@ enum Champ {
     CodeDuCout = 103,
     Mois = 150,
     Trimestre = 151,
-    Annees = 152,
     Bornes = 153,
-    Genre = 155,
 };
 constexpr int tablePeriode = 7601;
 constexpr int tableMois = 7602;
@@ -120,14 +118,14 @@ SaisieOptionsGA::SaisieOptionsGA(ContexteEcran& contexte, const F_CRT& champ, Op
     subjectField(Constante, NatureCode::Constante);
     subjectField(CodeDuCout, NatureCode::CodeTableGRH, tableOfCost);
 
-    const auto shownFor = [&](int numero, auto... genres) {
-        contexte.visibleIf(numero, [=, this] { return ((options_.periode == genres) || ...); });
+    const auto shownFor = [&](const FieldKey& champ, auto... genres) {
+        contexte.visibleIf(champ, [=, this] { return ((options_.periode == genres) || ...); });
     };
     shownFor(Mois, OptionsGA::Mois);
     shownFor(Trimestre, OptionsGA::Trimestre);
-    shownFor(Annees, OptionsGA::Mois, OptionsGA::Trimestre, OptionsGA::Annee);
+    shownFor(options.anneesAvant, OptionsGA::Mois, OptionsGA::Trimestre, OptionsGA::Annee);
     shownFor(Bornes, OptionsGA::Dates);
-    contexte.onValidate(Genre, [this](FieldCall& call) {
+    contexte.onValidate(FieldKey::value(options.periode), [this](FieldCall& call) {
         if (!call.changed())
             return Answer::Yes;
         options_.numeroPeriode = options_.anneesAvant = 0;

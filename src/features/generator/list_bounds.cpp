@@ -12,16 +12,7 @@ namespace {
 constexpr int ecranBornes = 7602;
 constexpr int dernierCode = 9999;
 constexpr Byte evenementsCumules = 0x80; // in ET_TriSecondaire
-enum Champ {
-    ParCaisse = 100,
-    Rubrique = 101,
-    Constante = 102,
-    Nature = 103,
-    Caisse = 104,
-    Tri = 105,
-    Puis = 106,
-    Detail = 107
-};
+enum Champ { Rubrique = 101, Constante = 102, Nature = 103, Caisse = 104 };
 
 Int16& numberIn(auto& bytes)
 {
@@ -43,10 +34,11 @@ struct SaisieBornes : ContexteStandard {
         bind("tri", classement_.tri);
         bind("puis", classement_.puis);
         bind("detail", classement_.detail);
-        onValidate(Tri, [](FieldCall&) { return Answer::YesRedisplay; });
-        enabledIf(Puis, [this] { return classement_.parAxe(); });
+        onValidate(classement_.tri, [](FieldCall&) { return Answer::YesRedisplay; });
+        enabledIf(classement_.puis, [this] { return classement_.parAxe(); });
         // The first two orders are sums.
-        enabledIf(Detail, [this] { return classement_.tri > TriEvenements::ParEvenement; });
+        enabledIf(classement_.detail,
+                  [this] { return classement_.tri > TriEvenements::ParEvenement; });
         for (const auto& [name, bytes] :
              {std::pair{"borneInf", &etat.ET_BorneInf}, {"borneSup", &etat.ET_BorneSup}}) {
             if (ligne == LigneGA::Rubrique)
@@ -62,7 +54,7 @@ struct SaisieBornes : ContexteStandard {
             onValidate(champ, [nature](FieldCall& call) {
                 return call.zoom() ? controleCode(call, nature) : Answer::Yes;
             });
-        onValidate(ParCaisse, [](FieldCall&) { return Answer::YesRedisplay; });
+        onValidate(etat.ET_ParCaisse, [](FieldCall&) { return Answer::YesRedisplay; });
         enabledIf(Caisse, [this] { return etat.ET_ParCaisse != 0; });
         FIN_STD_DeclareCommande(Commande::Valider, [this, ligne] {
             if (ligne == LigneGA::Evenement) {

@@ -57,7 +57,7 @@ public:
         EnColonne = 6,
         Texte = 7
     };
-    enum { ChampLargeur = 1, ChampDecimales = 2, PremiereTouche = 205, DerniereTouche = 228 };
+    enum { PremiereTouche = 205, DerniereTouche = 228 };
 
     SaisieColonne(const ColonneGA& initiale, const ListeGA& liste)
         : colonne(initiale), milliers_(colonne.ecriture != EcritureGA::SansMilliers),
@@ -81,10 +81,10 @@ public:
         bind("nomDeFusion", colonne.nomFusion);
         bind("calcul", calcul_);
         bind("champ", texteChamp_);
-        onValidate(ChampLargeur, [this](FieldCall& call) {
+        onValidate(colonne.largeur, [this](FieldCall& call) {
             return yesIf(call.value.integer() >= 1 && call.value.integer() <= plusLarge());
         });
-        onValidate(ChampDecimales, [](FieldCall& call) {
+        onValidate(colonne.decimales, [](FieldCall& call) {
             return yesIf(call.value.integer() <= ColonneGA::decimalesMaximum);
         });
         FIN_STD_DeclareCommande(Commande::Valider, [this] {
@@ -263,7 +263,7 @@ private:
         Limiter = 230,
         EnregistrerSous = 240,
     };
-    enum Champs { Ligne = 2, Limites = 3, Document = 4, LignesVides = 5 };
+    enum Champs { Limites = 3, Document = 4, LignesVides = 5 };
 
     TMyMDIChild& window() const { return static_cast<TMyMDIChild&>(ecran()); }
     // Null while another page shows.
@@ -327,7 +327,7 @@ private:
     void declareLignes()
     {
         declare(Limiter, [this] { modifie(saisitBornes(fiche_, liste_.ligne)); });
-        onValidate(Ligne, [this](FieldCall& call) {
+        onValidate(liste_.ligne, [this](FieldCall& call) {
             if (!call.changed())
                 return Answer::Yes;
             ouvreBornes(fiche_, LigneGA(call.value.integer()));

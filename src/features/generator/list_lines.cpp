@@ -205,7 +205,7 @@ std::vector<FicheGA> TObjetEditionGAHistoriques::fichesDe(Colonne& colonne)
         }
     }
     litSalarie(LireSal::Fiche);
-    const auto& presence = TObjetEdition::fiche->FP_Societe_;
+    const auto& presence = TObjetEditionGA::fiche->FP_Societe_;
     Periode jours = colonne.periode;
     jours.debut = std::max(jours.debut, presence.DateDEmbauche.get());
     if (presence.DateDepart != 0)

@@ -18,7 +18,7 @@ namespace {
 
 constexpr int commande = 519;
 constexpr int ecranPublipostage = 7610;
-enum Champ { Document = 801, Liste = 802, Options = 803, Modele = 804, Nom = 805 };
+constexpr int champOptions = 803;
 constexpr int messageSansModele = 7650;
 constexpr int messageEchec = 7651;
 constexpr int messageFait = 7652;
@@ -43,13 +43,13 @@ void TObjetEditionPublipostage::EnregistreGestionnaires()
     bind("liste", liste);
     bind("unParSalarie", unParSalarie);
     bind("nommage", nommage);
-    onValidate(Modele,
+    onValidate(modele,
                [this](FieldCall& call) { return choisitFichier(call, ModeFichier::Ouvrir); });
-    onValidate(Document,
+    onValidate(document,
                [this](FieldCall& call) { return choisitFichier(call, ModeFichier::Enregistrer); });
-    onValidate(Options, [](FieldCall&) { return Answer::YesRedisplay; });
-    enabledIf(Nom, [this] { return unParSalarie; });
-    onField(Liste,
+    onValidate(champOptions, [](FieldCall&) { return Answer::YesRedisplay; });
+    enabledIf(nommage, [this] { return unParSalarie; });
+    onField(liste,
             {.display = [this](FieldCall&) { return avecListe ? Answer::Yes : Answer::Disabled; },
              .validate =
                  [](FieldCall& call) {

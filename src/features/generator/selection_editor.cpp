@@ -24,7 +24,6 @@ constexpr int ecranSelection = 420;
 constexpr int champMatricule = 1, groupeIdentite = 31;
 constexpr int messageNom = 7600;
 constexpr int messageEcriture = 7603;
-enum Champ { Nom = 1 };
 
 // The commands of the two lists are these, and 10 more for the sort fields.
 enum CommandeLigne { Ajouter = 200, Modifier = 201, Retirer = 202 };
@@ -69,9 +68,10 @@ public:
 
         bind("code", code_);
         bind("intitule", intitule_);
-        onField(Nom, {.display =
-                          [this](FieldCall&) { return creation_ ? Answer::Yes : Answer::Disabled; },
-                      .enter = [this](FieldCall&) { return yesIf(creation_); }});
+        onField(
+            code_,
+            {.display = [this](FieldCall&) { return creation_ ? Answer::Yes : Answer::Disabled; },
+             .enter = [this](FieldCall&) { return yesIf(creation_); }});
         bind("conditionChamp", texteChamp_);
         bind("conditionValeurs", texteValeurs_);
         bind("triChamp", texteTri_);

@@ -21,7 +21,7 @@ protected:
 
 private:
     std::optional<TableauDeLettre> tableauDeLettre_; // of a letter that holds a list
-    std::unique_ptr<TObjetEdition> listeDeLettre_;
+    std::unique_ptr<TObjetEditionGA> listeDeLettre_;
 };
 
 // One copy, with a run of X in the place of each value, as wide as it can be.

@@ -14,7 +14,6 @@
 namespace ravo {
 namespace {
 
-constexpr int champMotif = 50;
 constexpr int messageRefus = 410;
 constexpr int plusLongueListe = 12; // of refused loans, in one box
 
@@ -54,7 +53,7 @@ public:
         bind("salarie", salarie_);
         bind("prochaine", prochaine_);
         bind("capital", capital_);
-        onValidate(champMotif, [this](FieldCall& call) {
+        onValidate(demande_.motif, [this](FieldCall& call) {
             constexpr int type = TypeTableGRH::MotifArretPret;
             const Answer answer = controleCode(call, NatureCode::CodeTableGRH, type);
             if (accepts(answer))

@@ -28,23 +28,6 @@ enum Message {
     TermesFiges = 5804
 };
 
-enum Champ {
-    Type = 20,
-    Objet,
-    Preteur,
-    Garantie,
-    Montant = 30,
-    Taux,
-    TVA,
-    Duree,
-    Nombre,
-    Periodicite,
-    PremiereEcheance,
-    Echeance,
-    Rubrique = 40,
-    Differentiel,
-};
-
 QString designation(const std::vector<F_SAL>& salaries)
 {
     if (salaries.size() != 1)
@@ -75,22 +58,20 @@ public:
         : Fiche(options), salaries_(std::move(salaries))
     {
         bind("salarie", salarie_);
-        declareCode(Type, TypeTableGRH::TypeDePret, &F_PRET::TG_TypeDePret, "libelleType");
-        declareCode(Objet, TypeTableGRH::ObjetDuPret, &F_PRET::TG_ObjetDuPret, "libelleObjet");
-        declareCode(Preteur, TypeTableGRH::EtablissementPreteur, &F_PRET::TG_Etabpreteur,
-                    "libellePreteur");
-        declareCode(Garantie, TypeTableGRH::Garantie, &F_PRET::TG_GarantieSalarie,
-                    "libelleGarantie");
+        declareCode(TypeTableGRH::TypeDePret, &F_PRET::TG_TypeDePret, "libelleType");
+        declareCode(TypeTableGRH::ObjetDuPret, &F_PRET::TG_ObjetDuPret, "libelleObjet");
+        declareCode(TypeTableGRH::EtablissementPreteur, &F_PRET::TG_Etabpreteur, "libellePreteur");
+        declareCode(TypeTableGRH::Garantie, &F_PRET::TG_GarantieSalarie, "libelleGarantie");
         // Only a loan that the payslip pays back has an item there.
         onField(
-            Rubrique,
+            fiche.RU_RubriqueRembourse,
             {.display =
                  [this](FieldCall&) {
                      return type_.TG_.ImpactPaie != 0 ? Answer::Yes : Answer::Hidden;
                  },
              .validate = [](FieldCall& call) { return controleCode(call, NatureCode::Rubrique); }});
         declareTermes();
-        visibleIf(Differentiel, [this] { return type_.TG_.Differentiel != 0; });
+        visibleIf(fiche.PR_DifferentielMontant, [this] { return type_.TG_.Differentiel != 0; });
         bindRecord(ligne_, "echeance");
         MemoryRows::declare(*this, listeEcheances, echeances_,
                             [this](const F_AMORTIS& ligne) { ligne_ = ligne; });
@@ -115,25 +96,26 @@ private:
         QString libelle;
     };
 
-    void declareCode(int handler, int type, CodeDuPret code, const char* nom)
+    void declareCode(int type, CodeDuPret code, const char* nom)
     {
-        Code& declared = codes_[handler] = {type, code, {}};
+        Code& declared = codes_[type] = {type, code, {}};
+        const bool terme = type == TypeTableGRH::TypeDePret;
         bind(nom, declared.libelle);
-        onField(handler, {.display = [=, this](FieldCall&) { return etat(handler == Type); },
-                          .enter = [=, this](FieldCall&) { return etat(handler == Type); },
-                          .validate =
-                              [this, handler, &declared](FieldCall& call) {
-                                  const bool changed = call.changed() || call.zoom();
-                                  const Answer answer =
-                                      controleCode(call, NatureCode::CodeTableGRH, declared.type);
-                                  if (!accepts(answer) || !changed)
-                                      return answer;
-                                  fiche.*declared.code = call.value.text();
-                                  litLibelle(declared);
-                                  if (handler == Type)
-                                      changeType();
-                                  return Answer::YesRedisplay;
-                              }});
+        onField(fiche.*code, {.display = [=, this](FieldCall&) { return etat(terme); },
+                              .enter = [=, this](FieldCall&) { return etat(terme); },
+                              .validate =
+                                  [this, terme, &declared](FieldCall& call) {
+                                      const bool changed = call.changed() || call.zoom();
+                                      const Answer answer = controleCode(
+                                          call, NatureCode::CodeTableGRH, declared.type);
+                                      if (!accepts(answer) || !changed)
+                                          return answer;
+                                      fiche.*declared.code = call.value.text();
+                                      litLibelle(declared);
+                                      if (terme)
+                                          changeType();
+                                      return Answer::YesRedisplay;
+                                  }});
     }
 
     void litLibelle(Code& code)
@@ -144,21 +126,21 @@ private:
     Answer etat(bool terme) const { return terme && fige_ ? Answer::Disabled : Answer::Yes; }
 
     // `suite` works out what follows from a term that has just been typed.
-    void terme(int handler, std::function<void()> suite)
+    void terme(const FieldKey& champ, std::function<void()> suite)
     {
-        onField(handler, {.display = [this](FieldCall&) { return etat(true); },
-                          .enter = [this](FieldCall&) { return etat(true); },
-                          .validate =
-                              [this, suite](FieldCall& call) {
-                                  if (!call.changed())
-                                      return Answer::Yes;
-                                  if (call.value.number() < 0)
-                                      return Answer::No;
-                                  call.field.donnee.setNumber(call.value.number());
-                                  suite();
-                                  recalcule();
-                                  return Answer::YesRedisplay;
-                              }});
+        onField(champ, {.display = [this](FieldCall&) { return etat(true); },
+                        .enter = [this](FieldCall&) { return etat(true); },
+                        .validate =
+                            [this, suite](FieldCall& call) {
+                                if (!call.changed())
+                                    return Answer::Yes;
+                                if (call.value.number() < 0)
+                                    return Answer::No;
+                                call.field.donnee.setNumber(call.value.number());
+                                suite();
+                                recalcule();
+                                return Answer::YesRedisplay;
+                            }});
     }
 
     void declareTermes()
@@ -168,21 +150,21 @@ private:
             compteEcheances(fiche);
             propose();
         };
-        terme(Montant, [=, this] {
+        terme(fiche.PR_MontantPret, [=, this] {
             proposeSelonType(fiche, salaries_.front());
             propose();
         });
-        terme(Taux, propose);
-        terme(TVA, propose);
-        terme(Duree, compte);
-        terme(Periodicite, compte);
-        terme(Nombre, [=, this] {
+        terme(fiche.PR_TauxInteret, propose);
+        terme(fiche.PR_TauxTva, propose);
+        terme(fiche.PR_DureePret, compte);
+        terme(fiche.PR_PeriodiciteEcheance, compte);
+        terme(fiche.PR_NbreEcheance, [=, this] {
             fiche.PR_DureePret =
                 Int16(fiche.PR_NbreEcheance * moisParEcheance(fiche.PR_PeriodiciteEcheance));
             propose();
         });
-        terme(PremiereEcheance, [] {});
-        terme(Echeance, [] {});
+        terme(fiche.PR_DatePremierEcheance, [] {});
+        terme(fiche.PR_MontantEcheance, [] {});
     }
 
     void changeType()
@@ -218,7 +200,7 @@ private:
     {
         fige_ = fiche.PR_Pretdebloque;
         type_ = typeDePret(fiche.TG_TypeDePret);
-        for (auto& [handler, code] : codes_)
+        for (auto& [type, code] : codes_)
             litLibelle(code);
     }
 

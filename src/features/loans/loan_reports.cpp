@@ -4,6 +4,7 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/loans/loan_reports.h"
+#include "core/report-objects/report.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
@@ -17,7 +18,6 @@
 #include "toolkit/common/employee_actions.h"
 #include "toolkit/common/field_rules.h"
 #include "toolkit/fields/choices/choice_fields.h"
-#include "toolkit/launcher/print_context.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/windows/open_screen.h"
 
@@ -36,18 +36,7 @@ enum Table {
 };
 constexpr int libelleBase = 976; // the constant of the salary that debts are measured against
 
-enum Champ {
-    Du = 17,
-    Au = 18,
-    Constante = 21,
-    Tri = 22,
-    DecideDu = 27,
-    DecideAu = 28,
-    Numeros = 57,
-    Genre = 59,
-    Detail = 60,
-    PremiereBorne = 100,
-};
+enum Champ { Numeros = 57 };
 
 // In the order of the choices.
 constexpr EtatPrets genres[] = {
@@ -81,7 +70,7 @@ int masqueDe(const SelectionPrets& selection)
                                                   : int(selection.etat);
 }
 
-class EditionPrets : public ContexteImpression {
+class EditionPrets : public TObjetEdition {
 public:
     explicit EditionPrets(EtatPrets etat)
     {
@@ -91,7 +80,6 @@ public:
         selection_.baseDeSalaire = Operand::ofCode(LibelleCodeC(libelleBase).leftJustified(10));
         declareOptions();
         declareValues();
-        InitEdition({.groupe = masques});
         if (etat == EtatPrets::Statistiques)
             onLevel(0,
                     lectureDuTableau(
@@ -103,14 +91,11 @@ public:
                     lectureDuTableau(etat_.lignes,
                                      [this](const LigneEtatPrets& ligne) { montre(ligne); }),
                     [this] { return Blocs{ligne_.genre}; });
-        FIN_STD_DeclareTestCommande(Commande::Valider, [this](CommandCall& call) {
-            return prepare() ? Check::GoOn : call.stay();
-        });
     }
 
     void init() override
     {
-        ContexteImpression::init();
+        TObjetEdition::init();
         TABGRH_DefinitMasqueCode(TypeTableGRH::TypeDePret);
     }
 
@@ -135,7 +120,7 @@ private:
         decideDu_ = selection_.datesDecisions.debut;
         decideAu_ = selection_.datesDecisions.fin;
 
-        onField(Genre, [this](FieldCall& call) {
+        onField(FieldKey::value(genre_), [this](FieldCall& call) {
             if (!call.validating() || !call.changed())
                 return Answer::Yes;
             selection_.etat = genres[call.value.integer()];
@@ -143,28 +128,28 @@ private:
             ajusteLesDates();
             return Answer::YesRedisplay;
         });
-        visibleIf(Detail, [this] { return selection_.etat == EtatPrets::Endettement; });
-        declareDates(Du, du_, Au, au_);
-        declareDates(DecideDu, decideDu_, DecideAu, decideAu_);
-        onField(Tri, [this](FieldCall& call) {
+        visibleIf(selection_.detail, [this] { return selection_.etat == EtatPrets::Endettement; });
+        declareDates(du_, au_);
+        declareDates(decideDu_, decideAu_);
+        onField(FieldKey::value(tri_), [this](FieldCall& call) {
             if (call.displaying())
                 retireLesOrdres(call.field);
             return Answer::Yes;
         });
-        onValidate(Constante, [](FieldCall& call) {
+        onValidate(selection_.baseDeSalaire, [](FieldCall& call) {
             const bool coded = call.zoom() || call.value.operand()->isCode();
             return coded ? controleCode(call, NatureCode::Constante) : Answer::Yes;
         });
 
         using enum NatureCode;
-        declareIntervalle(0, "types", selection_.types, CodeTableGRH, TypeTableGRH::TypeDePret);
-        declareIntervalle(1, "objets", selection_.objets, CodeTableGRH, TypeTableGRH::ObjetDuPret);
-        declareIntervalle(2, "preteurs", selection_.preteurs, CodeTableGRH,
+        declareIntervalle("types", selection_.types, CodeTableGRH, TypeTableGRH::TypeDePret);
+        declareIntervalle("objets", selection_.objets, CodeTableGRH, TypeTableGRH::ObjetDuPret);
+        declareIntervalle("preteurs", selection_.preteurs, CodeTableGRH,
                           TypeTableGRH::EtablissementPreteur);
-        declareIntervalle(3, "categories", selection_.categories, UniteOrganisation, 3);
-        declareIntervalle(4, "departements", selection_.departements, UniteOrganisation, 0);
-        declareIntervalle(5, "etablissements", selection_.etablissements, Etablissement, 0);
-        declareIntervalle(6, "matricules", selection_.matricules, Salarie, 0);
+        declareIntervalle("categories", selection_.categories, UniteOrganisation, 3);
+        declareIntervalle("departements", selection_.departements, UniteOrganisation, 0);
+        declareIntervalle("etablissements", selection_.etablissements, Etablissement, 0);
+        declareIntervalle("matricules", selection_.matricules, Salarie, 0);
         bind("premierNumero", selection_.premierNumero);
         bind("dernierNumero", selection_.dernierNumero);
         onValidate(Numeros, [](FieldCall& call) {
@@ -175,15 +160,14 @@ private:
         });
     }
 
-    void declareDates(int champDebut, const Day& debut, int champFin, Day& fin)
+    void declareDates(Day& debut, Day& fin)
     {
-        onValidate(champDebut, [&fin](FieldCall& call) {
+        onValidate(debut, [&fin](FieldCall& call) {
             pushEnd(typedDate(call), fin);
             return Answer::YesRedisplay;
         });
-        onValidate(champFin, [&debut](FieldCall& call) {
-            return yesIf(dateInOrder(typedDate(call), debut));
-        });
+        onValidate(
+            fin, [&debut](FieldCall& call) { return yesIf(dateInOrder(typedDate(call), debut)); });
     }
 
     // Lists, positions and decisions are of loans of any age. A debt is known up to the month being
@@ -204,10 +188,10 @@ private:
             au_ = mois.fin;
     }
 
-    void declareIntervalle(int rang, const QString& nom, IntervalleCodes& intervalle,
-                           NatureCode nature, int type)
+    void declareIntervalle(const QString& nom, IntervalleCodes& intervalle, NatureCode nature,
+                           int type)
     {
-        declareBornes(*this, nom, PremiereBorne + 2 * rang, intervalle,
+        declareBornes(*this, nom, intervalle,
                       [=](FieldCall& call) { return controleCode(call, nature, type); });
     }
 
@@ -322,7 +306,7 @@ private:
         return false;
     }
 
-    bool prepare()
+    bool composeRangs() override
     {
         selection_.tri = tris[tri_];
         selection_.dates = {du_, au_ == 0 ? DateSansFin : au_.get()};
@@ -342,7 +326,7 @@ private:
 
         periode_ = texteDeLaPeriode();
         choisis_ = texteDeLaSelection();
-        FixeNumeroMasqueEdition(masqueDe(selection_));
+        fixeMasque(masques, masqueDe(selection_));
         if (selection_.etat == EtatPrets::Statistiques) {
             legende_ = programText(selection_.parObjet ? u"PREOBJ" : u"PRETYP");
             statistiques_ = calculeStatistiquesPrets(selection_);

@@ -21,7 +21,6 @@ enum Ecran { Choix = 1371, Envoi, Reception };
 enum Bouton { Suivant = 230, Envoyer, Precedent, Recevoir };
 enum Message { DemandeEnvoyee = 5641, AucunCompte, ReponseIllisible, DemandeNonEcrite };
 constexpr int commandeIban = 522;
-constexpr int optionSaufBic = 10;
 
 class ConversionDesComptes : public ContexteStandard {
 public:
@@ -32,7 +31,7 @@ public:
         bind("etablissements", choix_.etablissements);
         bind("caisses", choix_.caisses);
         bind("saufAvecBic", choix_.saufAvecBic);
-        enabledIf(optionSaufBic, [this] { return !choix_.aucun(); });
+        enabledIf(choix_.saufAvecBic, [this] { return !choix_.aucun(); });
         onRequest(2, [this](ScreenCall& call) {
             switch (call.request) {
             case Suivant:

@@ -27,7 +27,7 @@ namespace ravo {
 namespace {
 
 enum Commande { ChoisirCompte = 233, ModifierCompte = 236 };
-enum Champ { Historique = 801, CompteDesPaiements = 810, Acomptes, Salaires, DateDuPaiement };
+enum Champ { CompteDesPaiements = 810, Salaires = 812 };
 enum Bloc { Groupe = 1, Ligne, TotalGroupe, Total };
 enum Message {
     SansHistorique = 5620,
@@ -82,11 +82,11 @@ void TObjetPaiements::EnregistreGestionnaires()
     bind("datePaiement", datePaiement);
     bind("compteUnique", compteUnique);
     bind("titreCompte", titreCompte_);
-    visibleIf(Acomptes, [this] { return estAcompte(); });
+    visibleIf(FieldKey::value(acompte), [this] { return estAcompte(); });
     visibleIf(Salaires, [this] { return !estAcompte(); });
     enabledIf(CompteDesPaiements, [this] { return compteUnique; });
-    onValidate(Historique, [](FieldCall&) { return Answer::YesRedisplay; });
-    onValidate(DateDuPaiement, [](FieldCall& call) {
+    onValidate(compteUnique, [](FieldCall&) { return Answer::YesRedisplay; });
+    onValidate(datePaiement, [](FieldCall& call) {
         if (typedDate(call) != 0)
             return Answer::Yes;
         MAIN_AfficheMessage(Boite::Information, SansDate);

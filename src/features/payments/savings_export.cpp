@@ -20,7 +20,6 @@
 namespace ravo {
 namespace {
 
-enum Champ { SaisieBrut = 801, SaisieAnciennete };
 constexpr int messageParametres = 5640;
 const QStringList departsEnRetraite{"016", "048"};
 
@@ -55,8 +54,8 @@ void TExportEpargneSalariale::EnregistreGestionnaires()
     bind("constanteAnciennete", constanteAnciennete);
     bind("libelleBrut", libelleBrut_);
     bind("libelleAnciennete", libelleAnciennete_);
-    onField(SaisieBrut, [this](FieldCall& call) { return saisitConstante(call, libelleBrut_); });
-    onField(SaisieAnciennete,
+    onField(constanteBrut, [this](FieldCall& call) { return saisitConstante(call, libelleBrut_); });
+    onField(constanteAnciennete,
             [this](FieldCall& call) { return saisitConstante(call, libelleAnciennete_); });
 
     bindRecord(fiche_.salarie, "epargnant");

@@ -25,7 +25,7 @@ namespace ravo {
 namespace {
 
 enum Commande { Ecrire = 150, EcrireEtEnvoyer = 153, Controler = 234 };
-enum Champ { OptionNationale = 841, OptionSepa, Reaffiche, SiBic, Envoi = 850, Creer, Imprimer };
+enum Champ { OptionNationale = 841, Reaffiche = 843, SiBic, Envoi = 850, Creer, Imprimer };
 enum Bloc { EnTete = 1, LotDeVirements, Virement, ErreurSalarie, ErreurEtablissement, SansErreur };
 enum Message { CompteIncomplet = 430, CompteUniqueIncomplet = 431 };
 enum MessageDeFin {
@@ -140,7 +140,7 @@ void TObjetVir::EnregistreGestionnaires()
     onValidate(Reaffiche, redisplay);
     onField(SiBic, [this](FieldCall&) { return yesIf(!champs_[ChampSepa::BicSalarie].isEmpty()); });
     enabledIf(OptionNationale, [this] { return format == National && sortie != Liste; });
-    enabledIf(OptionSepa, [this] { return format == Sepa; });
+    enabledIf(ibanDepuisRib, [this] { return format == Sepa; });
     enabledIf(Envoi, [this] { return emetteur_.bicValide(); });
     visibleIf(Creer, [this] { return sortie != Liste; });
     visibleIf(Imprimer, [this] { return sortie == Liste; });

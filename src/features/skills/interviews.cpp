@@ -55,13 +55,13 @@ public:
         bind("libellePoste", libellePoste_);
         lit(entretien);
         setSubtitle(salarie_);
-        onField(13, [this](FieldCall& call) {
+        onField(entretien_.ECC_MatriculeManager, [this](FieldCall& call) {
             const Answer answer = controleCode(call, NatureCode::Salarie);
             if (call.validating() && accepts(answer))
                 responsable_ = nomDuSalarie(call.value.text()).value_or("");
             return answer;
         });
-        onField(14, [this](FieldCall& call) {
+        onField(entretien_.ECC_Poste, [this](FieldCall& call) {
             if (!call.validating()) {
                 definitMasqueDesPostes(GenrePoste::Poste);
                 ReformateChamp(call.field);

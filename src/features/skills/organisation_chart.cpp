@@ -6,12 +6,12 @@
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/skills/organisation_chart.h"
 #include "core/payroll/skills/posts.h"
+#include "core/report-objects/report.h"
 #include "core/runtime/interaction.h"
 #include "core/session/commands.h"
 #include "core/session/rights.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/field_rules.h"
-#include "toolkit/launcher/print_context.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/windows/open_screen.h"
 #include "toolkit/windows/screen_services.h"
@@ -28,7 +28,7 @@ enum Choix : Byte { ToutLePersonnel, UnPoste, UnSalarie };
 enum Bloc { BlocPoste = 2, BlocTitulaire, BlocRacine };
 enum Message { SansPoste = 442, SansSalarie, SansPosteNiType };
 
-class EditionOrganigramme : public ContexteImpression {
+class EditionOrganigramme : public TObjetEdition {
 public:
     explicit EditionOrganigramme(const QString& depart)
     {
@@ -43,8 +43,8 @@ public:
             poste_ = poste->PCC_Poste;
             libellePoste_ = poste->PCC_Intitule;
         }
-        onValidate(1, [](FieldCall&) { return Answer::YesRedisplay; });
-        onField(2, [this](FieldCall& call) {
+        onValidate(choix_, [](FieldCall&) { return Answer::YesRedisplay; });
+        onField(poste_, [this](FieldCall& call) {
             if (!call.validating()) {
                 definitMasqueDesPostes(GenrePoste::Poste);
                 ReformateChamp(call.field);
@@ -55,7 +55,7 @@ public:
                 libellePoste_ = libelleCode(NatureCode::Poste, call.value.text());
             return answer;
         });
-        onField(3, [this](FieldCall& call) {
+        onField(salarie_, [this](FieldCall& call) {
             if (!call.validating())
                 return choix_ == UnSalarie ? Answer::Yes : Answer::Disabled;
             const Answer answer = controleCode(call, NatureCode::Salarie);
@@ -64,22 +64,24 @@ public:
             return answer;
         });
 
-        InitEdition({.groupe = groupeDesMasques});
-        onLevel(0, lectureDuTableau(lignes_, [this](const LigneOrganigramme& l) { ligne_ = l; }),
-                [this] {
-                    return Blocs{ligne_.genre == LigneOrganigramme::Racine  ? BlocRacine
-                                 : ligne_.genre == LigneOrganigramme::Poste ? BlocPoste
-                                                                            : BlocTitulaire};
-                });
-        FIN_STD_DeclareTestCommande(Commande::Valider, [this](CommandCall& call) {
-            const int refus = compose();
-            if (refus != 0)
-                MAIN_AfficheMessage(Boite::Information, refus);
-            return refus == 0 ? Check::GoOn : call.stay();
-        });
+        fixeMasque(groupeDesMasques);
     }
 
 private:
+    bool composeRangs() override
+    {
+        if (const int refus = compose(); refus != 0) {
+            tell(refus);
+            return false;
+        }
+        for (const LigneOrganigramme& ligne : lignes_)
+            ajouteRang(ligne.genre == LigneOrganigramme::Racine  ? BlocRacine
+                       : ligne.genre == LigneOrganigramme::Poste ? BlocPoste
+                                                                 : BlocTitulaire,
+                       [this, &ligne] { ligne_ = ligne; });
+        return true;
+    }
+
     // The message that refuses the print; 0 when the lines are ready.
     int compose()
     {

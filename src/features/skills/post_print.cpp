@@ -57,7 +57,6 @@ public:
         declareOptions();
         declareFiltres();
 
-        InitEdition({.groupe = groupeDesMasques});
         bindRecord(poste_);
         bindRecord(ligne_.exigence, "exigence");
         bindRecord(ligne_.code, "code");
@@ -86,10 +85,11 @@ private:
         bind("commentaires", commentaires_);
         bind("options", options_);
         bind("pageParPoste", pageParPoste_);
-        for (const int fonction : {7, 9})
-            onValidate(fonction, [](FieldCall&) { return Answer::YesRedisplay; });
-        for (const int fonction : {6, 8})
-            enabledIf(fonction, [this] { return detail_ != 0; });
+        enum { Contenu = 8, Filtres };
+        for (const FieldKey& champ : {FieldKey(detail_), FieldKey(Filtres)})
+            onValidate(champ, [](FieldCall&) { return Answer::YesRedisplay; });
+        for (const FieldKey& champ : {FieldKey(commentaires_), FieldKey(Contenu)})
+            enabledIf(champ, [this] { return detail_ != 0; });
     }
 
     void declareFiltres()
@@ -99,9 +99,9 @@ private:
         bind("statutDe", statuts_[0]);
         bind("statutA", statuts_[1]);
         dates_[1] = DonneDateDuJour();
-        filtre(15, ParDate, dates_, dateBefore);
-        filtre(30, ParStatut, statuts_, numberBefore);
-        types_.declare(*this, "type", 17, choixDePoste(GenrePoste::EmploiType));
+        filtre(ParDate, dates_, dateBefore);
+        filtre(ParStatut, statuts_, numberBefore);
+        types_.declare(*this, "type", choixDePoste(GenrePoste::EmploiType));
         types_.fixeCodes(codesDesPostes(GenrePoste::EmploiType));
         types_.active = [this] { return filtreActif(ParType); };
     }
@@ -109,11 +109,10 @@ private:
     bool filtreActif(Option option) const { return options_.test(option); }
 
     template <typename Value>
-    void filtre(int fonction, Option option, std::array<Value, 2>& bornes,
-                bool (*avant)(ValueRef, ValueRef))
+    void filtre(Option option, std::array<Value, 2>& bornes, bool (*avant)(ValueRef, ValueRef))
     {
         for (const int rang : {0, 1})
-            onField(fonction + rang, [=, this, &bornes](FieldCall& call) {
+            onField(bornes[rang], [=, this, &bornes](FieldCall& call) {
                 if (!call.validating())
                     return filtreActif(option) ? Answer::Yes : Answer::Disabled;
                 return valideBorne(call, bornes[1 - rang], rang == 0, avant);
@@ -133,13 +132,14 @@ private:
                (!options_.test(ParType) || types_.contient(poste.PCC_EmploiType));
     }
 
-    bool prepare() override
+    bool composeRangs() override
     {
         choisis_.clear();
         std::ranges::copy_if(tous_, std::back_inserter(choisis_),
                              [this](const F_POSTE& poste) { return retient(poste); });
         const int disposition = export_ ? 2 : detail_ ? 1 : 0;
-        FixeNumeroMasqueEdition(disposition + (genre_ == GenrePoste::Poste ? masquesParGenre : 0));
+        fixeMasque(groupeDesMasques,
+                   disposition + (genre_ == GenrePoste::Poste ? masquesParGenre : 0));
         return !choisis_.empty() || nothingToPrint();
     }
 

@@ -25,7 +25,6 @@ enum Ecran {
     EcranSerie = 1262,
     EcranCodesDeLaSerie = 7001
 };
-enum Champ { TypeDuPoste = 23, PosteSuperieur = 24, Etablissement = 25, PremiereUnite = 26 };
 constexpr int libelleTitulaires = 23;
 constexpr int premiereCommande = 260;
 constexpr int listeDesAnciens = 13;
@@ -41,12 +40,12 @@ public:
         bind("nombre", serie.nombre);
         bind("depuisCode", serie.depuisCode);
         bind("code", serie.code);
-        onValidate(30, [](FieldCall& call) {
+        onValidate(FieldKey::value(serie.nombre), [](FieldCall& call) {
             call.value.setNumber(std::clamp<long long>(call.value.integer(), 1, 255));
             return Answer::YesRedisplay;
         });
-        onValidate(31, [](FieldCall&) { return Answer::YesRedisplay; });
-        onField(32, [&serie](FieldCall& call) {
+        onValidate(serie.depuisCode, [](FieldCall&) { return Answer::YesRedisplay; });
+        onField(serie.code, [&serie](FieldCall& call) {
             if (call.validating())
                 return Answer::Yes;
             definitMasqueDesPostes(GenrePoste::Poste);
@@ -234,14 +233,18 @@ private:
 
     void declarePoste()
     {
-        onField(TypeDuPoste, [this](FieldCall& call) { return saisitType(call); });
-        onField(PosteSuperieur, [this](FieldCall& call) { return saisitSuperieur(call); });
-        onValidate(Etablissement,
+        onField(fiche.PCC_EmploiType, [this](FieldCall& call) { return saisitType(call); });
+        onField(fiche.PCC_CodePere, [this](FieldCall& call) { return saisitSuperieur(call); });
+        onValidate(fiche.PCC_Etablissement,
                    [](FieldCall& call) { return controleCode(call, NatureCode::Etablissement); });
-        for (int type = 0; type < 4; ++type)
-            onValidate(PremiereUnite + type, [type](FieldCall& call) {
+        int type = 0;
+        for (auto* unite :
+             {&fiche.PCC_Departement, &fiche.PCC_Service, &fiche.PCC_Unite, &fiche.PCC_Categorie}) {
+            onValidate(*unite, [type](FieldCall& call) {
                 return controleCode(call, NatureCode::UniteOrganisation, type);
             });
+            ++type;
+        }
         bindTexts(*this, groupeLibellesPoste, [this](int numero) {
             return numero == libelleTitulaires ? titulaires_ : libelleDuPoste(fiche, numero);
         });

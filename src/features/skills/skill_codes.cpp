@@ -42,7 +42,7 @@ public:
     {
         definitMasqueCompetences(table);
         markStubsIn(fiche.ZR_TCC_InfosGenerales);
-        enabledIf(11, [this] { return genre_ == Tous; });
+        enabledIf(fiche.TCC_TypeCompetence, [this] { return genre_ == Tous; });
         if (!creating())
             reserveForWriting([] { return ReserveTraitementListe(2001); });
     }
@@ -94,14 +94,13 @@ struct EditionCompetences : EditionIntervalle {
             genre_ = programText(u"CARGEN");
         visibleIf(5, [table] { return table == TableCompetences::Competences; });
         titre_ = LibelleCodeC(libelles.at(table) + 2);
-        setSubtitle(titre_);
+        sousTitre = titre_;
         bind("memoDe", memos_[0]);
         bind("memoA", memos_[1]);
         for (const int rang : {0, 1})
-            onValidate(3 + rang, [this, rang](FieldCall& call) {
+            onValidate(memos_[rang], [this, rang](FieldCall& call) {
                 return valideBorne(call, memos_[1 - rang], rang == 0, textBefore);
             });
-        InitEdition({.groupe = groupeDesMasques, .fichier = code});
         onLevel(0,
                 lectureDuFichier(
                     code, 1, [this, table] { return code->TCC_Type == table && retient(code); }),
@@ -110,9 +109,9 @@ struct EditionCompetences : EditionIntervalle {
                 });
     }
 
-    bool prepare() override
+    bool composeRangs() override
     {
-        FixeNumeroMasqueEdition(export_ ? Exporte : Imprime);
+        fixeMasque(groupeDesMasques, export_ ? Exporte : Imprime);
         for (const F_TABGCC& each : records(code, 1)) {
             if (each.TCC_Type == table_ && retient(each))
                 return true;

@@ -29,7 +29,7 @@ namespace ravo {
 namespace {
 
 enum Ecran { Liste = 7002, Demande = 1240 };
-enum Champ { Besoin = 11, Competence = 12, SiBesoin = 13, Stage = 21, Theme, Domaine, Objectif };
+enum Champ { SiBesoin = 13 };
 enum Libelle {
     TitreCompetence = 1,
     DebutSession,
@@ -48,13 +48,14 @@ public:
         : Fiche(options), entretien_(entretien)
     {
         bindTexts(*this, groupeLibelles, [this](int numero) { return libelle(numero); });
-        onField(Competence, [this](FieldCall& call) { return saisitCompetence(call); });
-        onValidate(Besoin, [](FieldCall&) { return Answer::YesRedisplay; });
+        onField(fiche.TCC_CodeCompetence,
+                [this](FieldCall& call) { return saisitCompetence(call); });
+        onValidate(fiche.CD_BesoinFormation, [](FieldCall&) { return Answer::YesRedisplay; });
         enabledIf(SiBesoin, [this] { return fiche.CD_BesoinFormation != 0; });
-        onField(Stage, [this](FieldCall& call) { return saisitStage(call); });
-        declareCode(Theme, TypeTableGRH::Theme);
-        declareCode(Domaine, TypeTableGRH::Domaine);
-        declareCode(Objectif, TypeTableGRH::Objectif);
+        onField(fiche.ST_Stage, [this](FieldCall& call) { return saisitStage(call); });
+        declareCode(fiche.TG_Theme, TypeTableGRH::Theme);
+        declareCode(fiche.TG_Domaine, TypeTableGRH::Domaine);
+        declareCode(fiche.TG_Objectif, TypeTableGRH::Objectif);
         beforeSaving([this](CommandCall& call) {
             if (!fiche.TCC_CodeCompetence.isBlank() || !fiche.CD_IntituleObjet.isBlank())
                 return Check::GoOn;
@@ -121,7 +122,7 @@ private:
         return answer;
     }
 
-    void declareCode(int champ, int type)
+    void declareCode(const FieldKey& champ, int type)
     {
         onField(champ, [=, this](FieldCall& call) {
             if (!call.validating()) {

@@ -32,17 +32,7 @@ enum Liste { Mois = 2, Remboursements, Regularisations };
 enum CommandeArret { Regulariser = 300, RetirerRegularisation = 301 };
 enum Message { SalarieManquant = 5810 };
 
-enum Champ {
-    Salarie = 20,
-    Nature,
-    Debut,
-    Fin,
-    Genre,
-    Carence,
-    SelonLeGenre = 30,
-    NombreDuMois = 40,
-    LigneDeRemboursement = 41,
-};
+enum Champ { NombreDuMois = 40, LigneDeRemboursement };
 
 struct LigneMois {
     Periode jours;
@@ -91,20 +81,21 @@ private:
         const auto seulementALaCreation = [this](FieldCall&) {
             return creation() ? Answer::Yes : Answer::Disabled;
         };
-        onField(Salarie, {.display = seulementALaCreation,
-                          .enter = seulementALaCreation,
-                          .validate = [this](FieldCall& call) {
-                              const Answer answer = controleCode(call, NatureCode::Salarie);
-                              if (accepts(answer))
-                                  changeSalarie(call.value.text());
-                              return answer;
-                          }});
-        onField(Nature, {.display = [this](FieldCall&) { return siNonPaye(); },
-                         .enter = [this](FieldCall&) { return siNonPaye(); },
-                         .validate = [this](FieldCall& call) { return saisieNature(call); }});
-        const auto date = [this](int handler, Day F_ArretDeTravail::*champ, bool debut) {
+        onField(matricule_, {.display = seulementALaCreation,
+                             .enter = seulementALaCreation,
+                             .validate = [this](FieldCall& call) {
+                                 const Answer answer = controleCode(call, NatureCode::Salarie);
+                                 if (accepts(answer))
+                                     changeSalarie(call.value.text());
+                                 return answer;
+                             }});
+        onField(arret_.NE_CodeNature,
+                {.display = [this](FieldCall&) { return siNonPaye(); },
+                 .enter = [this](FieldCall&) { return siNonPaye(); },
+                 .validate = [this](FieldCall& call) { return saisieNature(call); }});
+        const auto date = [this](Day F_ArretDeTravail::*champ, bool debut) {
             const auto etat = [=, this](FieldCall&) { return debut ? siNonPaye() : yesIf(true); };
-            onField(handler,
+            onField(arret_.*champ,
                     {.display = etat, .enter = etat, .validate = [=, this](FieldCall& call) {
                          if (!call.changed())
                              return Answer::Yes;
@@ -115,23 +106,24 @@ private:
                          return Answer::YesRedisplay;
                      }});
         };
-        date(Debut, &F_ArretDeTravail::ARR_DateDeDebut, true);
-        date(Fin, &F_ArretDeTravail::ARR_DateDeFin, false);
-        onValidate(Genre, [this](FieldCall& call) {
+        date(&F_ArretDeTravail::ARR_DateDeDebut, true);
+        date(&F_ArretDeTravail::ARR_DateDeFin, false);
+        onValidate(arret_.ARR_TypeDeFiche, [this](FieldCall& call) {
             if (!call.changed())
                 return Answer::Yes;
             arret_.ARR_TypeDeFiche = Byte(call.value.integer());
             recompte();
             return Answer::YesRedisplay;
         });
-        onValidate(Carence, [this](FieldCall& call) {
+        onValidate(arret_.ARR_JoursDeCarence, [this](FieldCall& call) {
             if (!call.changed())
                 return Answer::Yes;
             arret_.ARR_JoursDeCarence = call.value.number();
             arret_.ARR_JoursIndemnises = joursIndemnises(arret_, nature());
             return Answer::YesRedisplay;
         });
-        visibleIf(SelonLeGenre, [this] { return arret_.ARR_TypeDeFiche == Prolongation; });
+        visibleIf(arret_.ARR_DateDeDebutArretInitial,
+                  [this] { return arret_.ARR_TypeDeFiche == Prolongation; });
     }
 
     void declareLists()

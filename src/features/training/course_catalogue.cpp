@@ -8,7 +8,6 @@
 #include "core/runtime/text.h"
 #include "core/session/commands.h"
 #include "features/skills/skill_lines_editor.h"
-#include "features/training/paged_rows.h"
 #include "features/training/session_texts.h"
 #include "features/training/training.h"
 #include "features/training/training_codes.h"
@@ -58,11 +57,11 @@ public:
         bind("ordre", ordre_);
         bind("details", details_);
         bind("parPage", parPage_);
-        onValidate(6, [](FieldCall&) { return Answer::YesRedisplay; });
-        visibleIf(7, [this] { return genre_ == Liste; });
-        declareIntervalle(11, "domaines", domaines_, NatureCode::CodeTableGRH, Domaine);
-        declareIntervalle(13, "themes", themes_, NatureCode::CodeTableGRH, Theme);
-        declareIntervalle(15, "organismes", organismes_, NatureCode::OrganismeFormation);
+        onValidate(genre_, [](FieldCall&) { return Answer::YesRedisplay; });
+        visibleIf(details_, [this] { return genre_ == Liste; });
+        declareIntervalle("domaines", domaines_, NatureCode::CodeTableGRH, Domaine);
+        declareIntervalle("themes", themes_, NatureCode::CodeTableGRH, Theme);
+        declareIntervalle("organismes", organismes_, NatureCode::OrganismeFormation);
 
         bindRecord(ligne_.stage);
         bind("groupe", ligne_.groupe);
@@ -87,8 +86,6 @@ public:
         bind("repartition", ligne_.repartition);
         bind("budget", ligne_.budget);
         bind("deductible", ligne_.deductible);
-        InitEdition({.groupe = tableDesMasques});
-        onLevel(0, lectureParPages(lignes_, ligne_), [this] { return Blocs{ligne_.bloc}; });
     }
 
 private:
@@ -108,19 +105,19 @@ private:
         double deductible = 0;
     };
 
-    void declareIntervalle(int champ, const QString& nom, IntervalleCodes& intervalle,
-                           NatureCode nature, int type = 0)
+    void declareIntervalle(const QString& nom, IntervalleCodes& intervalle, NatureCode nature,
+                           int type = 0)
     {
         declareBornes(
-            *this, nom, champ, intervalle,
+            *this, nom, intervalle,
             [=](FieldCall& call) { return controleCodeDeFormation(call, nature, type); },
             [=](const QString& code) { return libelleDeFormation(nature, code, type); });
     }
 
-    bool prepare() override
+    bool composeRangs() override
     {
         enum Masque { DesListes, DesFiches, Exporte };
-        FixeNumeroMasqueEdition(export_ ? Exporte : genre_ == Fiches ? DesFiches : DesListes);
+        fixeMasque(tableDesMasques, export_ ? Exporte : genre_ == Fiches ? DesFiches : DesListes);
         std::vector<Ligne> stages;
         for (const F_STAGE& stage : records(openFile<F_STAGE>(), 1)) {
             if (inRange(stage.ST_Code) && domaines_.contient(stage.TG_Domaine) &&
@@ -149,7 +146,10 @@ private:
             if (genre_ == Fiches || details_ || export_)
                 ajouteDetails(stage);
         }
-        return !lignes_.empty() || nothingToPrint();
+        for (const Ligne& ligne : lignes_)
+            ajouteRang(
+                ligne.bloc, [this, &ligne] { ligne_ = ligne; }, ligne.page);
+        return true;
     }
 
     Ligne lit(const F_STAGE& stage) const

@@ -31,7 +31,7 @@ using namespace TypeTableGRH;
 enum Ecran { Liste = 801, FicheDuStage = 815, SessionsPrevues = 783 };
 enum Message { SansCadre = 438 };
 constexpr int traitement = CommandeFormation::Catalogue;
-enum Champ { ParticipantsMoyens = 39, DebutPrevu = 312, FinPrevue, DureeAnnuelle = 192 };
+enum Champ { DebutPrevu = 312, FinPrevue, DureeAnnuelle = 192 };
 
 std::vector<EffectifPrevu> effectifsDuStage(const ShortString<10>& stage)
 {
@@ -98,21 +98,16 @@ public:
 private:
     void declareCodes()
     {
-        codes_.declareDescription({{{11, fiche.TG_Domaine},
-                                    {12, fiche.TG_Theme},
-                                    {13, fiche.TG_Objectif},
-                                    {35, fiche.ST_TypeDAction},
-                                    {36, fiche.ST_ClassificationAF},
-                                    {37, fiche.ST_CadreFonctionnement},
-                                    {38, fiche.ST_TypeConvention}}},
-                                  [this] {
-                                      std::fill(fiche.ST_.begin() + 1, fiche.ST_.end(),
-                                                F_STAGE::T_ST_{});
-                                      couts_.recalcule();
-                                  });
-        codes_.declare(14, "organisme", NatureCode::OrganismeFormation, fiche.OF_Organisme, 0,
+        codes_.declareDescription(
+            {fiche.TG_Domaine, fiche.TG_Theme, fiche.TG_Objectif, fiche.ST_TypeDAction,
+             fiche.ST_ClassificationAF, fiche.ST_CadreFonctionnement, fiche.ST_TypeConvention},
+            [this] {
+                std::fill(fiche.ST_.begin() + 1, fiche.ST_.end(), F_STAGE::T_ST_{});
+                couts_.recalcule();
+            });
+        codes_.declare("organisme", NatureCode::OrganismeFormation, fiche.OF_Organisme, 0,
                        [this] { prendLieu(); });
-        codes_.declare(15, "formateur", NatureCode::Salarie, fiche.SA_Matricule, 0,
+        codes_.declare("formateur", NatureCode::Salarie, fiche.SA_Matricule, 0,
                        [this] { couts_.recalcule(); });
     }
 
@@ -142,15 +137,18 @@ private:
                    : colonne == 2 ? ValueRef(annee.Heures)
                                   : ValueRef(annee.Jours);
         });
-        for (const int champ : {DureeAnnuelle, ParticipantsMoyens})
-            onValidate(champ, siChange([this, champ](FieldCall& call) {
-                           if (call.value.number() < 0)
-                               return Answer::No;
-                           if (champ == ParticipantsMoyens)
-                               fiche.ST_NbreParticipantsMoyen = Byte(call.value.integer());
-                           couts_.recalcule();
-                           return Answer::YesRedisplay;
-                       }));
+        const auto recompte = [this](const FieldCall& call) {
+            if (call.value.number() < 0)
+                return Answer::No;
+            couts_.recalcule();
+            return Answer::YesRedisplay;
+        };
+        onValidate(DureeAnnuelle, siChange(recompte));
+        onValidate(fiche.ST_NbreParticipantsMoyen, siChange([=, this](FieldCall& call) {
+                       if (call.value.number() >= 0)
+                           fiche.ST_NbreParticipantsMoyen = Byte(call.value.integer());
+                       return recompte(call);
+                   }));
     }
 
     void declareEffectifs()
@@ -215,7 +213,7 @@ private:
                     sessions_.push_back(session);
             }
         };
-        onValidate(205, [](FieldCall&) { return Answer::YesRedisplay; });
+        onValidate(FieldKey::value(exercice_), [](FieldCall&) { return Answer::YesRedisplay; });
     }
 
     ReglesDeCout regles() const

@@ -1,11 +1,12 @@
 // The yearly declaration of the training expenses: corrected on the screen, stored and printed.
 #include "core/payroll/training/declaration_2483.h"
+#include "core/report-objects/report.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
 #include "features/training/training.h"
-#include "toolkit/launcher/print_context.h"
+#include "toolkit/screens/standard/standard_context.h"
 #include "toolkit/windows/open_screen.h"
 
 namespace ravo {
@@ -16,7 +17,7 @@ constexpr int masqueDeclaration = 3;
 constexpr int Enregistrer2483 = 240;
 enum Message { FermerSansEnregistrer = 7204, DeclarationIncomplete = 449, EnregistrerDAbord = 73 };
 
-class EcranDeclaration : public ContexteImpression {
+class EcranDeclaration : public ContexteStandard {
 public:
     explicit EcranDeclaration(TForm2483 forme, bool enregistree)
         : forme_(std::move(forme)), enregistree_(enregistree)
@@ -45,8 +46,8 @@ public:
         FIN_STD_DeclareTestCommande(Commande::Fermer, [this](CommandCall&) {
             return enregistree_ ? Check::GoOn : Check::Confirm;
         });
-        InitEdition({.groupe = tableDesMasquesDeFormation, .numeroMasque = masqueDeclaration});
-        onLevel(
+        edition_.fixeMasque(tableDesMasquesDeFormation, masqueDeclaration);
+        edition_.onLevel(
             0,
             [this](DemandeFiche demande) -> int {
                 if (demande == DemandeFiche::Premiere)
@@ -56,18 +57,22 @@ public:
                 return page_ > 2 ? ReponseFiche::Fin : ReponseFiche::Prete;
             },
             [this] { return Blocs{std::min(page_, 2)}; });
-        FIN_STD_DeclareTestCommande(Commande::Valider, [this](CommandCall& call) {
-            if (!complete())
-                return call.stay();
-            if (!enregistree_ &&
-                MAIN_AfficheMessage(Boite::Question, EnregistrerDAbord) == Reponse::Oui &&
-                !enregistre())
-                return call.stay();
-            return Check::GoOn;
-        });
+        FIN_STD_DeclareCommande(Commande::Valider, [this] { return imprime(); });
+        changing_.erase(Commande::Valider);
     }
 
 private:
+    ScreenAnswer imprime()
+    {
+        if (!complete() ||
+            (!enregistree_ &&
+             MAIN_AfficheMessage(Boite::Question, EnregistrerDAbord) == Reponse::Oui &&
+             !enregistre()))
+            return ScreenAnswer::Stay;
+        edition_.execute();
+        return edition_.reponse;
+    }
+
     void declareValeurs()
     {
         auto& d = forme_.derivees;
@@ -131,6 +136,7 @@ private:
 
     TForm2483 forme_;
     bool enregistree_;
+    TObjetEdition edition_{*this};
     std::array<int, 3> annees_{};
     std::array<QString, 6> titres_;
     int page_ = 1;

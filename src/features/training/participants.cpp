@@ -201,16 +201,7 @@ private:
 // --- The record
 
 enum Champ {
-    Salarie = 22,
-    CodeObjectif = 29,
-    PremierCritere = 31,
-    DomaineSouhaite = 36,
-    ThemeSouhaite,
-    StageSouhaite,
-    CodeTypeAction = 60,
-    CodeClassification,
-    Tuteur,
-    CodeConvention,
+    LibellesDesCriteres = 31,
     CadreDuJour = 343,
     FinancementDuJour,
     FinanceurDuJour,
@@ -245,9 +236,10 @@ public:
         bind("du", session_.fiche.FO_DateDebut);
         bind("au", session_.fiche.FO_DateFin);
         bind("nom", nom_);
-        onField(Salarie, {.display = [this](FieldCall&) { return etatDuSalarie(); },
-                          .enter = [this](FieldCall&) { return etatDuSalarie(); },
-                          .validate = [this](FieldCall& call) { return choisitSalarie(call); }});
+        onField(fiche.SA_Matricule,
+                {.display = [this](FieldCall&) { return etatDuSalarie(); },
+                 .enter = [this](FieldCall&) { return etatDuSalarie(); },
+                 .validate = [this](FieldCall& call) { return choisitSalarie(call); }});
         declareCodes();
         declareSouhait();
         declareDates();
@@ -292,22 +284,21 @@ private:
 
     void declareCodes()
     {
-        const auto declare = [this](int champ, const char* nom, ShortString<10>& code, int type) {
-            codes_.declare(champ, nom, NatureCode::CodeTableGRH, code, type);
+        const auto declare = [this](const char* nom, ShortString<10>& code, int type) {
+            codes_.declare(nom, NatureCode::CodeTableGRH, code, type);
         };
-        declare(CodeObjectif, "objectif", fiche.TG_Objectif, Objectif);
-        codes_.restreins(CodeObjectif, [this] { // a wish brought his own
+        declare("objectif", fiche.TG_Objectif, Objectif);
+        codes_.restreins(fiche.TG_Objectif, [this] { // a wish brought his own
             return fiche.PA_IdSouhait != 0 ? Answer::Disabled : Answer::Yes;
         });
-        declare(DomaineSouhaite, "domaine", fiche.GT_DomaineSouhait, Domaine);
-        declare(ThemeSouhaite, "theme", fiche.TG_ThemeSouhait, Theme);
-        codes_.lieThemeAuDomaine(DomaineSouhaite, ThemeSouhaite);
-        codes_.declare(StageSouhaite, "stage", NatureCode::Stage, fiche.ST_Stage, 0,
-                       [this] { prendLeStage(); });
-        declare(CodeTypeAction, "typeAction", fiche.PA_TypeDAction, TypeAction);
-        declare(CodeClassification, "classification", fiche.PA_ClassificationAF, ActionFormation);
-        declare(CodeConvention, "convention", fiche.PA_TypeConvention, TypeConvention);
-        codes_.declare(Tuteur, "tuteur", NatureCode::Salarie, fiche.PA_Tuteur, 0, [this] {
+        declare("domaine", fiche.GT_DomaineSouhait, Domaine);
+        declare("theme", fiche.TG_ThemeSouhait, Theme);
+        codes_.lieThemeAuDomaine(fiche.GT_DomaineSouhait, fiche.TG_ThemeSouhait);
+        codes_.declare("stage", NatureCode::Stage, fiche.ST_Stage, 0, [this] { prendLeStage(); });
+        declare("typeAction", fiche.PA_TypeDAction, TypeAction);
+        declare("classification", fiche.PA_ClassificationAF, ActionFormation);
+        declare("convention", fiche.PA_TypeConvention, TypeConvention);
+        codes_.declare("tuteur", NatureCode::Salarie, fiche.PA_Tuteur, 0, [this] {
             if (fiche.PA_Tuteur != fiche.SA_Matricule || fiche.PA_Tuteur.isBlank())
                 return;
             refuse(EstSonTuteur);
@@ -323,11 +314,15 @@ private:
                                          "critere5"};
         for (int i = 0; i < int(noms.size()); ++i) {
             bind("titre" + QString::number(i + 1), titres_[i] = titres[i].text().trimmed());
-            declare(PremierCritere + i, noms[i], *criteres[i], PremierCritereEvaluation + i);
+            declare(noms[i], *criteres[i], PremierCritereEvaluation + i);
             // The company may have fewer criteria.
-            codes_.restreins(PremierCritere + i, [this, i] {
-                return titres_[i].isEmpty() ? Answer::Hidden : Answer::Yes;
-            });
+            const auto etat = [this, i] {
+                return titres_[i].isEmpty() ? Answer::Hidden
+                       : modifiable()       ? Answer::Yes
+                                            : Answer::Disabled;
+            };
+            codes_.restreins(*criteres[i], etat);
+            onField(LibellesDesCriteres + i, {.display = [etat](FieldCall&) { return etat(); }});
         }
     }
 

@@ -59,11 +59,11 @@ public:
             categorie_ = sienne == categories_.end() ? QString() : sienne->intitule;
         });
         declareTaux();
-        onValidate(26, [this](FieldCall& call) {
+        onValidate(fiche.FT_.FORM_.DateDebutPeriode, [this](FieldCall& call) {
             const DayNumber fin = fiche.FT_.FORM_.DateFinPeriode;
             return yesIf(fin == 0 || !isBefore(fin, DayNumber(call.value.integer())));
         });
-        onValidate(27, [this](FieldCall& call) {
+        onValidate(fiche.FT_.FORM_.DateFinPeriode, [this](FieldCall& call) {
             return yesIf(call.value.integer() == 0 || !isBefore(DayNumber(call.value.integer()),
                                                                 fiche.FT_.FORM_.DateDebutPeriode));
         });
@@ -246,7 +246,6 @@ struct EditionPeriodes : EditionIntervalle {
         bindRecord(ligne_.periode);
         bindRecord(ligne_.taux);
         bind("categorie", ligne_.categorie);
-        InitEdition({.groupe = tableDesMasques});
         onLevel(0, lectureDuTableau(lignes_, [this](const Ligne& ligne) { ligne_ = ligne; }),
                 [this] { return Blocs{ligne_.bloc}; });
     }
@@ -264,9 +263,9 @@ struct EditionPeriodes : EditionIntervalle {
         return lues;
     }
 
-    bool prepare() override
+    bool composeRangs() override
     {
-        FixeNumeroMasqueEdition(export_);
+        fixeMasque(tableDesMasques, export_);
         lignes_.clear();
         const std::vector<EffectifPrevu> categories = categoriesDeSalaries();
         for (const F_PARFOR_PER& periode : periodes()) {

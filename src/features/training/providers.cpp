@@ -51,12 +51,11 @@ struct EditionOrganismes : EditionIntervalle {
                 code = organismes->OF_Nom;
             return true;
         });
-        onValidate(5, [this](FieldCall& call) {
+        onValidate(parNom_, [this](FieldCall& call) {
             parNom_ = Byte(call.value.integer());
             setCodes(codes());
             return Answer::YesRedisplay;
         });
-        InitEdition({.groupe = tableDesMasques, .fichier = organismes});
     }
 
     std::vector<Borne> codes()
@@ -70,9 +69,9 @@ struct EditionOrganismes : EditionIntervalle {
         return codes;
     }
 
-    bool prepare() override
+    bool composeRangs() override
     {
-        FixeNumeroMasqueEdition(export_ ? Exporte : fiches_ ? ParFiche : ParLigne);
+        fixeMasque(tableDesMasques, export_ ? Exporte : fiches_ ? ParFiche : ParLigne);
         const auto dedans = [this] {
             return inRange(parNom_ ? organismes->OF_Nom.text() : organismes->OF_Organisme.text());
         };

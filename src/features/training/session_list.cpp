@@ -32,7 +32,6 @@ namespace {
 constexpr int ecranListe = 826;
 constexpr int traitement = CommandeFormation::Sessions;
 constexpr int nombreDEtapes = 7;
-enum Champ { Totaux = 20 };
 enum Message { SessionVerrouillee = 211 };
 enum Texte { ExerciceClos = 38, ToutesLesEtapes = 39 };
 enum Commandes {
@@ -90,7 +89,7 @@ private:
     {
         bind("exercice", titre_);
         bind("clos", clos_);
-        onField(Totaux, {.display = [this](FieldCall&) {
+        onField(FieldKey::value(titre_), {.display = [this](FieldCall&) {
                     totalise();
                     return Answer::Yes;
                 }});

@@ -14,6 +14,7 @@
 #include "core/payroll/training/session_selection.h"
 #include "core/printing/output/printers.h"
 #include "core/printing/print_job.h"
+#include "core/report-objects/report.h"
 #include "core/report-objects/report_period.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -26,12 +27,10 @@
 #include "core/session/commands.h"
 #include "core/session/rights.h"
 #include "features/company/tables/hr_tables.h"
-#include "features/training/paged_rows.h"
 #include "features/training/session_texts.h"
 #include "features/training/training.h"
 #include "features/training/training_codes.h"
 #include "toolkit/common/code_range.h"
-#include "toolkit/launcher/print_context.h"
 #include "toolkit/launcher/progress.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/windows/open_screen.h"
@@ -45,20 +44,10 @@ enum Ecran { EditionSessions = 803, Declaration = 1275 };
 enum Masque { DesSessions, AvecParticipants, DesCouts, FichesDEvaluation = 4, Exporte = 13 };
 enum Presentation { Evaluations = 3 }; // the others have the number of their mask
 enum Champ {
-    ChampSessions = 1,
-    ChampPresentation = 6,
-    ChampExport,
-    ChampStages = 11,
-    ChampOrganismes = 13,
-    ChampExercice = 16,
-    ChampDates,
-    ChampModePeriode,
+    ChampDates = 17,
     PremiereEtape = 21,
-    ChampInternes = 53,
-    ChampExternes,
     ChampForme = 61,
-    ChampDetail,
-    ChampComplement,
+    ChampComplement = 63,
     ChampSections = 100
 };
 enum Commandes {
@@ -100,7 +89,7 @@ bool refuse(int message)
 
 // --- The print
 
-class EditionDesSessions : public ContexteImpression {
+class EditionDesSessions : public TObjetEdition {
 public:
     explicit EditionDesSessions(const QString& statut)
     {
@@ -108,12 +97,6 @@ public:
         declareEtapes(statut);
         declareOptions();
         declareLignes();
-        InitEdition({.groupe = tableDesMasquesDeFormation});
-        onLevel(0, lectureParPages(lignes_, ligne_), [this] { return Blocs{ligne_.bloc}; });
-        FIN_STD_DeclareTestCommande(Commande::Valider, [this](CommandCall& call) {
-            return prepare() ? Check::GoOn : call.stay();
-        });
-        declareCommandes();
     }
 
 private:
@@ -202,12 +185,13 @@ private:
         bind("internes", selection_.internes);
         bind("externes", selection_.externes);
         bind("export", export_);
-        onValidate(ChampPresentation, [this](FieldCall& call) {
+        onValidate(FieldKey::value(modele_), [this](FieldCall& call) {
             if (call.changed())
                 parPage_ = participants_ = call.value.integer() == AvecParticipants;
             return Answer::YesRedisplay;
         });
-        const auto option = [this](int champ, bool (EditionDesSessions::*offerte)() const) {
+        const auto option = [this](const FieldKey& champ,
+                                   bool (EditionDesSessions::*offerte)() const) {
             onField(champ, {.display =
                                 [=, this](FieldCall&) {
                                     return (this->*offerte)() ? Answer::Yes : Answer::Hidden;
@@ -215,11 +199,11 @@ private:
                             .validate = [](FieldCall&) { return Answer::YesRedisplay; }});
         };
         option(ChampForme, &EditionDesSessions::choisitSaForme);
-        option(ChampDetail, &EditionDesSessions::montreInscrits);
+        option(detail_, &EditionDesSessions::montreInscrits);
         option(ChampComplement, &EditionDesSessions::choisitSaForme);
         option(ChampSections, &EditionDesSessions::exporte);
-        onValidate(ChampExport, [](FieldCall&) { return Answer::YesRedisplay; });
-        onValidate(ChampModePeriode, [this](FieldCall& call) {
+        onValidate(export_, [](FieldCall&) { return Answer::YesRedisplay; });
+        onValidate(periode_, [this](FieldCall& call) {
             const auto periode = ModePeriode(call.value.integer());
             if (periode < ModePeriode::Dates) {
                 const Periode courante = *EDIPER_BornesPeriodeEdition(periode, true);
@@ -228,31 +212,30 @@ private:
             }
             return Answer::YesRedisplay;
         });
-        visibleIf(ChampExercice, [this] { return !parDates(); });
+        visibleIf(FieldKey::value(exercice_), [this] { return !parDates(); });
         onField(ChampDates, [this](FieldCall&) {
             return !parDates()                      ? Answer::Hidden
                    : periode_ == ModePeriode::Dates ? Answer::Yes
                                                     : Answer::Disabled;
         });
-        const auto autre = [this](int champ, bool& opposee) {
-            onValidate(champ, [&opposee](FieldCall& call) {
+        const auto autre = [this](bool& choix, bool& opposee) {
+            onValidate(choix, [&opposee](FieldCall& call) {
                 opposee |= call.value.integer() == 0;
                 return Answer::YesRedisplay;
             });
         };
-        autre(ChampInternes, selection_.internes);
-        autre(ChampExternes, selection_.externes);
+        autre(selection_.internes, selection_.externes);
+        autre(selection_.externes, selection_.internes);
         using enum NatureCode;
-        declareIntervalle(ChampSessions, "sessions", selection_.sessions, SessionFormation);
-        declareIntervalle(ChampStages, "stages", selection_.stages, Stage);
-        declareIntervalle(ChampOrganismes, "organismes", selection_.organismes, OrganismeFormation);
+        declareIntervalle("sessions", selection_.sessions, SessionFormation);
+        declareIntervalle("stages", selection_.stages, Stage);
+        declareIntervalle("organismes", selection_.organismes, OrganismeFormation);
     }
 
-    void declareIntervalle(int champ, const QString& nom, IntervalleCodes& intervalle,
-                           NatureCode nature)
+    void declareIntervalle(const QString& nom, IntervalleCodes& intervalle, NatureCode nature)
     {
         declareBornes(
-            *this, nom, champ, intervalle,
+            *this, nom, intervalle,
             [=, this](FieldCall& call) {
                 const QString etape = seuleEtape();
                 if (nature != NatureCode::SessionFormation || !call.zoom() || etape.isEmpty())
@@ -324,36 +307,38 @@ private:
             bind(nom, valeur);
     }
 
-    void declareCommandes()
+    bool EvenementCommande(int commande) override
     {
-        for (const auto& [commande, type, marques] :
-             {std::tuple(ExclureCadres, int(CadreFonctionnement), &selection_.cadresExclus),
-              {ExclureFinancements, int(TypeFinancement), &selection_.financementsExclus}})
-            FIN_STD_DeclareCommande(commande, [type = type, marques = marques] {
-                TABGRH_L_MarqueCodes(type, *marques);
-                return ScreenAnswer::Stay;
-            });
-        for (const auto& [commande, sections] :
-             {std::pair(ToutesLesSections, toutesSections), {AucuneSection, Byte(0)}})
-            FIN_STD_DeclareCommande(commande, [sections = sections, this] {
-                sections_ = sections;
-                return ScreenAnswer::Redisplay;
-            });
-        FIN_STD_DeclareCommande(Consulter2483, [] {
-            if (!requireRight(CommandeFormation::Declaration * 100))
-                return ScreenAnswer::Stay;
-            TForm2483 forme;
-            if (forme.Consulte())
-                ouvreDeclaration2483(forme, true);
-            else
-                refuse(MessageStandard::RienAImprimer);
-            return ScreenAnswer::Stay;
-        });
-        FIN_STD_DeclareCommande(Calculer2483, [this] {
+        switch (commande) {
+        case ExclureCadres:
+            TABGRH_L_MarqueCodes(CadreFonctionnement, selection_.cadresExclus);
+            return true;
+        case ExclureFinancements:
+            TABGRH_L_MarqueCodes(TypeFinancement, selection_.financementsExclus);
+            return true;
+        case ToutesLesSections:
+        case AucuneSection:
+            sections_ = commande == AucuneSection ? Byte(0) : toutesSections;
+            return true;
+        case Consulter2483:
+            if (requireRight(CommandeFormation::Declaration * 100))
+                consulteDeclaration();
+            return true;
+        case Calculer2483:
             if (requireRight(CommandeFormation::Declaration * 100) && prendSelection(true))
                 calculeDeclaration();
-            return ScreenAnswer::Stay;
-        });
+            return true;
+        }
+        return false;
+    }
+
+    static void consulteDeclaration()
+    {
+        TForm2483 forme;
+        if (forme.Consulte())
+            ouvreDeclaration2483(forme, true);
+        else
+            refuse(MessageStandard::RienAImprimer);
     }
 
     void calculeDeclaration()
@@ -419,22 +404,30 @@ private:
         return !inverse || refuse(MessageStandard::IntervalleInverse);
     }
 
-    bool prepare()
+    bool composeRangs() override
+    {
+        lignes_.clear();
+        if (!composeLignes())
+            return false;
+        for (const Ligne& ligne : lignes_)
+            ajouteRang(
+                ligne.bloc, [this, &ligne] { ligne_ = ligne; }, ligne.page);
+        return true;
+    }
+
+    bool composeLignes()
     {
         if (!prendSelection(false))
             return false;
         const bool avecFiches = choisitSaForme() && (parPage_ || participants_);
         if (!actualise())
             return false;
-        FixeNumeroMasqueEdition(export_                  ? int(Exporte)
-                                : avecFiches             ? int(AvecParticipants)
-                                : modele_ == DesCouts    ? int(DesCouts)
-                                : modele_ == Evaluations ? int(FichesDEvaluation)
-                                                         : int(DesSessions));
+        fixeMasque(tableDesMasquesDeFormation, export_                  ? int(Exporte)
+                                               : avecFiches             ? int(AvecParticipants)
+                                               : modele_ == DesCouts    ? int(DesCouts)
+                                               : modele_ == Evaluations ? int(FichesDEvaluation)
+                                                                        : int(DesSessions));
         decritLeChoix();
-        if (export_)
-            IMPRESS_FixeDestination(destination_code::Export);
-        lignes_.clear();
         if (!export_ && modele_ == Evaluations)
             return prepareEvaluations();
         Ligne total{.bloc = Total};
@@ -772,7 +765,6 @@ private:
     ModePeriode periode_ = ModePeriode::Exercice;
     int exercice_ = 0;
     Day du_, au_;
-    bool export_ = false;
     bool parPage_ = false;
     bool participants_ = false;
     bool detail_ = false; // of each participant

@@ -48,14 +48,7 @@ enum Message {
 
 enum Champ {
     EffectifPrevuSaisi = 8,
-    CodeStage = 9,
-    DateDebut = 24,
-    DateFin = 25,
-    Etape = 27,
     PremierElement = 31, // to 35
-    HeureDebut = 36,
-    HeureFin = 37,
-    Interne = 101,
     PeriodeDeLAnnee = 196,
     DureeDeLAnnee = 197,
     HeuresDeLAnnee = 199,
@@ -63,8 +56,7 @@ enum Champ {
     DebutDuJour,
     FinDuJour,
     AutreDuJour,
-    Totaux = 360,
-    NatureDesAbsences
+    Totaux = 360
 };
 enum Commandes {
     ChoisirDates = 111,
@@ -105,20 +97,15 @@ private:
 
     void declareCodes()
     {
-        codes_.declareDescription({{{11, fiche.GT_Domaine},
-                                    {12, fiche.GT_Theme},
-                                    {13, fiche.GT_Objectif},
-                                    {18, fiche.FO_TypeDAction},
-                                    {151, fiche.FO_ClassificationAF},
-                                    {152, fiche.FO_CadreFonctionnement},
-                                    {153, fiche.FO_TypeConvention}}},
-                                  [this] {
-                                      std::fill(fiche.FO_.begin() + 1, fiche.FO_.end(),
-                                                F_FORMATION::T_FO_{});
-                                      suitLesAnnees();
-                                  });
-        codes_.declare(14, "organisme", NatureCode::OrganismeFormation, fiche.OF_Organisme);
-        codes_.declare(15, "formateur", NatureCode::Salarie, fiche.SA_Matricule, 0, [this] {
+        codes_.declareDescription(
+            {fiche.GT_Domaine, fiche.GT_Theme, fiche.GT_Objectif, fiche.FO_TypeDAction,
+             fiche.FO_ClassificationAF, fiche.FO_CadreFonctionnement, fiche.FO_TypeConvention},
+            [this] {
+                std::fill(fiche.FO_.begin() + 1, fiche.FO_.end(), F_FORMATION::T_FO_{});
+                suitLesAnnees();
+            });
+        codes_.declare("organisme", NatureCode::OrganismeFormation, fiche.OF_Organisme);
+        codes_.declare("formateur", NatureCode::Salarie, fiche.SA_Matricule, 0, [this] {
             if (std::ranges::any_of(participantsDe(fiche.FO_Code), [this](const auto& inscrit) {
                     return inscrit.SA_Matricule == fiche.SA_Matricule;
                 })) {
@@ -129,9 +116,8 @@ private:
             }
             couts_.recalcule();
         });
-        codes_.declare(CodeStage, "stage", NatureCode::Stage, stageSaisi_, 0,
-                       [this] { prendLeStage(); });
-        onValidate(Interne, siChange([this](FieldCall& call) {
+        codes_.declare("stage", NatureCode::Stage, stageSaisi_, 0, [this] { prendLeStage(); });
+        onValidate(fiche.FO_StageInterne, siChange([this](FieldCall& call) {
                        fiche.FO_StageInterne = Byte(call.value.integer());
                        couts_.recalcule();
                        return Answer::YesRedisplay;
@@ -161,8 +147,8 @@ private:
         bind("dossier", dossier_);
         // An import may have given one; the absences take that of their framework.
         bind("natureDesAbsences", natureDesAbsences_);
-        visibleIf(NatureDesAbsences, [this] { return !natureDesAbsences_.isEmpty(); });
-        onField(Etape, [this](FieldCall& call) {
+        visibleIf(natureDesAbsences_, [this] { return !natureDesAbsences_.isEmpty(); });
+        onField(FieldKey::value(etape_), [this](FieldCall& call) {
             if (call.displaying()) {
                 QStringList lignes;
                 for (const F_PARFOR_ETA& etape : etapes_) {
@@ -216,38 +202,40 @@ private:
 
     void declareDates()
     {
-        const auto suit = [this](int champ, auto F_FORMATION::*duSession,
-                                 auto F_FORMDATESSESSIONS::*duJour) {
-            onField(champ, {.enter = [this](FieldCall&) { return yesIf(modifiable()); },
-                            .validate =
-                                [=, this](FieldCall& call) {
-                                    if (!call.changed())
-                                        return Answer::Yes;
-                                    const auto valeur = DayNumber(call.value.integer());
-                                    if (champ == DateFin && valeur != 0 &&
-                                        isBefore(valeur, fiche.FO_DateDebut))
-                                        return Answer::No;
-                                    ValueRef(fiche.*duSession).setNumber(valeur);
-                                    if (champ == DateDebut && (fiche.FO_DateFin == 0 ||
-                                                               isBefore(fiche.FO_DateFin, valeur)))
-                                        fiche.FO_DateFin = valeur;
-                                    if (F_FORMDATESSESSIONS* jour = ligneUnique()) {
-                                        ValueRef(jour->*duJour).setNumber(valeur);
-                                        if (champ == DateDebut)
-                                            jour->FDS_DateFin = fiche.FO_DateFin;
-                                        detailsModifies_ = true;
-                                    }
-                                    if (champ == DateDebut || champ == DateFin) {
-                                        couts_.recalcule();
-                                        signaleMemesDates();
-                                    }
-                                    return Answer::YesRedisplay;
-                                }});
+        const auto suit = [this](auto F_FORMATION::*duSession, auto F_FORMDATESSESSIONS::*duJour) {
+            const ValueRef saisie = fiche.*duSession;
+            const bool debut = saisie == ValueRef(fiche.FO_DateDebut);
+            const bool fin = saisie == ValueRef(fiche.FO_DateFin);
+            onField(fiche.*duSession,
+                    {.enter = [this](FieldCall&) { return yesIf(modifiable()); },
+                     .validate =
+                         [=, this](FieldCall& call) {
+                             if (!call.changed())
+                                 return Answer::Yes;
+                             const auto valeur = DayNumber(call.value.integer());
+                             if (fin && valeur != 0 && isBefore(valeur, fiche.FO_DateDebut))
+                                 return Answer::No;
+                             ValueRef(fiche.*duSession).setNumber(valeur);
+                             if (debut &&
+                                 (fiche.FO_DateFin == 0 || isBefore(fiche.FO_DateFin, valeur)))
+                                 fiche.FO_DateFin = valeur;
+                             if (F_FORMDATESSESSIONS* jour = ligneUnique()) {
+                                 ValueRef(jour->*duJour).setNumber(valeur);
+                                 if (debut)
+                                     jour->FDS_DateFin = fiche.FO_DateFin;
+                                 detailsModifies_ = true;
+                             }
+                             if (debut || fin) {
+                                 couts_.recalcule();
+                                 signaleMemesDates();
+                             }
+                             return Answer::YesRedisplay;
+                         }});
         };
-        suit(DateDebut, &F_FORMATION::FO_DateDebut, &F_FORMDATESSESSIONS::FDS_DateDebut);
-        suit(DateFin, &F_FORMATION::FO_DateFin, &F_FORMDATESSESSIONS::FDS_DateFin);
-        suit(HeureDebut, &F_FORMATION::FO_HeureDeDebut, &F_FORMDATESSESSIONS::FDS_HeureDebut);
-        suit(HeureFin, &F_FORMATION::FO_HeureDeFin, &F_FORMDATESSESSIONS::FDS_HeureFin);
+        suit(&F_FORMATION::FO_DateDebut, &F_FORMDATESSESSIONS::FDS_DateDebut);
+        suit(&F_FORMATION::FO_DateFin, &F_FORMDATESSESSIONS::FDS_DateFin);
+        suit(&F_FORMATION::FO_HeureDeDebut, &F_FORMDATESSESSIONS::FDS_HeureDebut);
+        suit(&F_FORMATION::FO_HeureDeFin, &F_FORMDATESSESSIONS::FDS_HeureFin);
 
         const auto cellule = [this](int champ, FieldHandler valide) {
             onField(champ, {.enter =
@@ -659,7 +647,8 @@ public:
             const Answer etat = !choix_[i]           ? Answer::Hidden
                                 : option == Recalcul ? Answer::Disabled
                                                      : Answer::Yes;
-            onField(champ, [=](FieldCall& call) { return call.validating() ? Answer::Yes : etat; });
+            onField(choix_[i],
+                    [=](FieldCall& call) { return call.validating() ? Answer::Yes : etat; });
         }
         for (const F_PARTICIPANT& fiche : participantsDe(session.FO_Code))
             participants_.push_back({fiche.IdPartic, fiche.SA_Matricule,

@@ -74,22 +74,22 @@ QString libelleDeCompetenceDemandee(int numero)
                : competence;
 }
 
-void CodesDeFormation::declare(int champ, const char* nom, NatureCode nature, ValueRef code,
-                               int type, std::function<void()> suite)
+void CodesDeFormation::declare(const char* nom, NatureCode nature, ValueRef code, int type,
+                               std::function<void()> suite)
 {
-    Code& declared = codes_[champ] = {nature, type, code, std::move(suite), {}};
+    Code& declared = codes_.emplace_back(Code{nature, type, code, std::move(suite), {}});
     ecran_.bind(nom, declared.libelle);
     const auto etat = [this, &declared](FieldCall&) {
         const Answer own = declared.restriction ? declared.restriction() : Answer::Yes;
         return own == Answer::Yes && !modifiable_() ? Answer::Disabled : own;
     };
-    ecran_.onField(champ,
+    ecran_.onField(FieldKey::value(code),
                    {.display = etat, .enter = etat, .validate = [this, &declared](FieldCall& call) {
                         return valide(call, declared);
                     }});
 }
 
-void CodesDeFormation::declareDescription(const std::array<std::pair<int, ValueRef>, 7>& codes,
+void CodesDeFormation::declareDescription(const std::array<ValueRef, 7>& codes,
                                           std::function<void()> autreConvention)
 {
     using namespace TypeTableGRH;
@@ -103,9 +103,14 @@ void CodesDeFormation::declareDescription(const std::array<std::pair<int, ValueR
         {"convention", TypeConvention},
     };
     for (std::size_t i = 0; i < codes.size(); ++i)
-        declare(codes[i].first, tables[i].first, NatureCode::CodeTableGRH, codes[i].second,
-                tables[i].second, i + 1 == codes.size() ? autreConvention : nullptr);
-    lieThemeAuDomaine(codes[0].first, codes[1].first);
+        declare(tables[i].first, NatureCode::CodeTableGRH, codes[i], tables[i].second,
+                i + 1 == codes.size() ? autreConvention : nullptr);
+    lieThemeAuDomaine(codes[0], codes[1]);
+}
+
+CodesDeFormation::Code& CodesDeFormation::codeAt(ValueRef code)
+{
+    return *std::ranges::find(codes_, code, &Code::code);
 }
 
 Answer CodesDeFormation::valide(FieldCall& call, Code& code)
@@ -122,10 +127,10 @@ Answer CodesDeFormation::valide(FieldCall& call, Code& code)
     return Answer::YesRedisplay;
 }
 
-void CodesDeFormation::lieThemeAuDomaine(int domaine, int theme)
+void CodesDeFormation::lieThemeAuDomaine(ValueRef domaine, ValueRef theme)
 {
-    Code& leDomaine = codes_.at(domaine);
-    Code& leTheme = codes_.at(theme);
+    Code& leDomaine = codeAt(domaine);
+    Code& leTheme = codeAt(theme);
     const auto domaineDuTheme = [&leTheme] {
         return codeGRH(TypeTableGRH::Theme, leTheme.code.text()).TG_.Domaine;
     };
@@ -145,9 +150,9 @@ void CodesDeFormation::lieThemeAuDomaine(int domaine, int theme)
     };
 }
 
-void CodesDeFormation::restreins(int champ, std::function<Answer()> etat)
+void CodesDeFormation::restreins(ValueRef code, std::function<Answer()> etat)
 {
-    codes_.at(champ).restriction = std::move(etat);
+    codeAt(code).restriction = std::move(etat);
 }
 
 void CodesDeFormation::relit(Code& code)
@@ -157,7 +162,7 @@ void CodesDeFormation::relit(Code& code)
 
 void CodesDeFormation::relit()
 {
-    for (auto& [champ, code] : codes_)
+    for (Code& code : codes_)
         relit(code);
 }
 

@@ -1,14 +1,14 @@
 // The coded fields of a training record, each with its label beside it: training/code.xml.
 //
 //     CodesDeFormation codes{*this, [this] { return !clos(); }};
-//     codes.declare(11, "domaine", NatureCode::CodeTableGRH, fiche.TG_Domaine, Domaine);
+//     codes.declare("domaine", NatureCode::CodeTableGRH, fiche.TG_Domaine, Domaine);
 #pragma once
 
 #include "core/forms/screen_context.h"
 #include "core/session/choosers.h"
 
 #include <array>
-#include <map>
+#include <deque>
 
 namespace ravo {
 
@@ -30,16 +30,16 @@ public:
     }
 
     // `nom` is the value that shows the label; `suite` runs when another code has been stored.
-    void declare(int champ, const char* nom, NatureCode nature, ValueRef code, int type = 0,
+    void declare(const char* nom, NatureCode nature, ValueRef code, int type = 0,
                  std::function<void()> suite = {});
-    // What describes a course and its sessions alike: field and value of the domain, theme,
-    // objective, action, classification, framework and agreement.
-    void declareDescription(const std::array<std::pair<int, ValueRef>, 7>& codes,
+    // What describes a course and its sessions alike: the domain, theme, objective, action,
+    // classification, framework and agreement.
+    void declareDescription(const std::array<ValueRef, 7>& codes,
                             std::function<void()> autreConvention);
     // A theme brings its domain, and a domain that is not its own clears it.
-    void lieThemeAuDomaine(int domaine, int theme);
-    // Shows that field as `etat` says, unless it answers Yes.
-    void restreins(int champ, std::function<Answer()> etat);
+    void lieThemeAuDomaine(ValueRef domaine, ValueRef theme);
+    // Shows the field of that code as `etat` says, unless it answers Yes.
+    void restreins(ValueRef code, std::function<Answer()> etat);
     // After the record has changed.
     void relit();
 
@@ -53,12 +53,13 @@ private:
         std::function<Answer()> restriction = {};
     };
 
+    Code& codeAt(ValueRef code);
     Answer valide(FieldCall& call, Code& code);
     static void relit(Code& code);
 
     ContexteEcran& ecran_;
     std::function<bool()> modifiable_;
-    std::map<int, Code> codes_;
+    std::deque<Code> codes_; // which the handlers refer to
 };
 
 } // namespace ravo

@@ -33,21 +33,7 @@ constexpr int traitementSouhaits = 2203;
 constexpr int etatDesSouhaits = 270;
 constexpr int commandeDocuments = 200;
 
-enum Champ {
-    SessionDuSouhait = 21,
-    Salarie,
-    CodeObjectif = 29,
-    DateDemande,
-    CodeDomaine = 36,
-    CodeTheme,
-    CodeDuStage,
-    CodeTypeAction = 40,
-    CodeClassification,
-    Statut = 150,
-    Motif,
-    CadreDuStatut,
-    FinancementDuStatut
-};
+enum Champ { Statut = 150, Motif, CadreDuStatut, FinancementDuStatut };
 
 class FicheSouhait : public Fiche<F_SOUHAIT> {
 public:
@@ -60,7 +46,7 @@ public:
         declareSession();
         declareStatuts();
         bind("competence", competence_);
-        onValidate(DateDemande, [this](FieldCall& call) {
+        onValidate(fiche.SO_DateDemande, [this](FieldCall& call) {
             F_SOUHAITHISTOSTATUTS& premier = statuts_.premiere();
             if (creating() && premier.SHS_DateAffectation == fiche.SO_DateDemande)
                 premier.SHS_DateAffectation = DayNumber(call.value.integer());
@@ -104,24 +90,23 @@ public:
 private:
     void declareCodes()
     {
-        codes_.declare(Salarie, "nom", NatureCode::Salarie, fiche.SA_Matricule, 0, [this] {
+        codes_.declare("nom", NatureCode::Salarie, fiche.SA_Matricule, 0, [this] {
             session_ = ""; // it was checked for somebody else
             codes_.relit();
         });
-        codes_.restreins(Salarie, [this] {
+        codes_.restreins(fiche.SA_Matricule, [this] {
             return creating() && origine_.SA_Matricule.isBlank() ? Answer::Yes : Answer::Disabled;
         });
-        const auto declare = [this](int champ, const char* nom, ShortString<10>& code, int type) {
-            codes_.declare(champ, nom, NatureCode::CodeTableGRH, code, type);
+        const auto declare = [this](const char* nom, ShortString<10>& code, int type) {
+            codes_.declare(nom, NatureCode::CodeTableGRH, code, type);
         };
-        declare(CodeObjectif, "objectif", fiche.TG_Objectif, Objectif);
-        declare(CodeDomaine, "domaine", fiche.TG_DomaineSouhait, Domaine);
-        declare(CodeTheme, "theme", fiche.TG_ThemeSouhait, Theme);
-        declare(CodeTypeAction, "typeAction", fiche.SO_TypeDAction, TypeAction);
-        declare(CodeClassification, "classification", fiche.SO_ClassificationAF, ActionFormation);
-        codes_.lieThemeAuDomaine(CodeDomaine, CodeTheme);
-        codes_.declare(CodeDuStage, "stage", NatureCode::Stage, fiche.ST_Stage, 0,
-                       [this] { prendStage(); });
+        declare("objectif", fiche.TG_Objectif, Objectif);
+        declare("domaine", fiche.TG_DomaineSouhait, Domaine);
+        declare("theme", fiche.TG_ThemeSouhait, Theme);
+        declare("typeAction", fiche.SO_TypeDAction, TypeAction);
+        declare("classification", fiche.SO_ClassificationAF, ActionFormation);
+        codes_.lieThemeAuDomaine(fiche.TG_DomaineSouhait, fiche.TG_ThemeSouhait);
+        codes_.declare("stage", NatureCode::Stage, fiche.ST_Stage, 0, [this] { prendStage(); });
     }
 
     void prendStage()
@@ -141,14 +126,13 @@ private:
 
     void declareSession()
     {
-        codes_.declare(SessionDuSouhait, "titreSession", NatureCode::SessionFormation, session_, 0,
-                       [this] {
-                           if (peutSInscrire())
-                               return;
-                           session_ = "";
-                           codes_.relit();
-                       });
-        codes_.restreins(SessionDuSouhait, [this] {
+        codes_.declare("titreSession", NatureCode::SessionFormation, session_, 0, [this] {
+            if (peutSInscrire())
+                return;
+            session_ = "";
+            codes_.relit();
+        });
+        codes_.restreins(session_, [this] {
             return inscription_.IdPartic == 0 && !fiche.SA_Matricule.isBlank() &&
                            UFILED_FonctionAutorisee(DroitFormation::Inscrire)
                        ? Answer::Yes

@@ -27,7 +27,7 @@ constexpr int messagePartsIncompletes = 5614;
 constexpr int highestAxis = 10;
 enum Groupe { Part = 201 };
 enum Colonne { Compte = 1, Titre, Pourcentage, Selon, Valeur };
-enum Champ { SaisieCompte = 20, SaisiePart, SaisiePlan };
+enum Champ { SaisieCompte = 20, SaisiePart };
 
 // A breakdown that an event wrote, and that the next calculation replaces.
 
@@ -85,12 +85,12 @@ public:
         onValidate(SaisieCompte,
                    [this](FieldCall& call) { return controleCode(call, natureDuCompte(), plan_); });
         onValidate(SaisiePart, [](FieldCall&) { return Answer::YesRedisplay; });
-        onField(SaisiePlan, {.display =
-                                 [this](FieldCall&) {
-                                     showPlan();
-                                     return Answer::Yes;
-                                 },
-                             .validate = [this](FieldCall& call) { return changesPlan(call); }});
+        onField(plan_, {.display =
+                            [this](FieldCall&) {
+                                showPlan();
+                                return Answer::Yes;
+                            },
+                        .validate = [this](FieldCall& call) { return changesPlan(call); }});
         declareSaving(
             [this] {
                 keepRows();

@@ -14,7 +14,7 @@ bool codeBefore(const QString& a, const QString& b)
     return foldText(a) < foldText(b);
 }
 
-void PlageDeCodes::declare(ContexteEcran& contexte, const QString& nom, int fonction, Choix choisit)
+void PlageDeCodes::declare(ContexteEcran& contexte, const QString& nom, Choix choisit)
 {
     choisit_ = std::move(choisit);
     contexte.bind(nom + "De", montres_[0]);
@@ -22,7 +22,7 @@ void PlageDeCodes::declare(ContexteEcran& contexte, const QString& nom, int fonc
     contexte.bind(nom + "DeLibelle", de_.libelle);
     contexte.bind(nom + "ALibelle", a_.libelle);
     for (const bool premiere : {true, false})
-        contexte.onField(fonction + !premiere, [=, this](FieldCall& call) {
+        contexte.onField(montres_[!premiere], [=, this](FieldCall& call) {
             if (call.validating())
                 return saisit(call, premiere);
             return !active || active() ? Answer::Yes : Answer::Disabled;
@@ -102,8 +102,8 @@ Answer PlageDeCodes::saisit(FieldCall& call, bool premiere)
     return Answer::YesRedisplay;
 }
 
-void declareBornes(ContexteEcran& contexte, const QString& nom, int fonction,
-                   IntervalleCodes& intervalle, const FieldHandler& controle,
+void declareBornes(ContexteEcran& contexte, const QString& nom, IntervalleCodes& intervalle,
+                   const FieldHandler& controle,
                    const std::function<QString(const QString& code)>& libelle)
 {
     contexte.bind(nom + "DeLibelle", intervalle.libelleDe);
@@ -111,7 +111,8 @@ void declareBornes(ContexteEcran& contexte, const QString& nom, int fonction,
     contexte.bind(nom + "De", intervalle.de);
     contexte.bind(nom + "A", intervalle.a);
     for (const bool premiere : {true, false})
-        contexte.onValidate(fonction + !premiere, [=, &intervalle](FieldCall& call) {
+        contexte.onValidate(premiere ? intervalle.de : intervalle.a, [=, &intervalle](
+                                                                         FieldCall& call) {
             const Answer answer = controle(call);
             if (!accepts(answer))
                 return answer;

@@ -2,12 +2,12 @@
 // whole of the codes that exist, and shows their labels:
 //
 //     PlageDeCodes postes_;
-//     postes_.declare(*this, "poste", 801, choisit);  // "posteDe", "posteA", "posteDeLibelle"...
-//     postes_.fixeCodes(tous);                        // handlers 801 and 802
+//     postes_.declare(*this, "poste", choisit); // "posteDe", "posteA", "posteDeLibelle"...
+//     postes_.fixeCodes(tous);
 //
 // or as two empty bounds, which let everything through:
 //
-//     declareBornes(*this, "stages", 11, selection.stages, controle);  // "stagesDe" and "stagesA"
+//     declareBornes(*this, "stages", selection.stages, controle); // "stagesDe" and "stagesA"
 #pragma once
 
 #include "core/forms/screen_context.h"
@@ -29,7 +29,7 @@ public:
     // Runs the list of the codes from the second one on, and stores the chosen one in the first.
     using Choix = std::function<bool(QString& code, const QString& depart)>;
 
-    void declare(ContexteEcran& contexte, const QString& nom, int fonction, Choix choisit);
+    void declare(ContexteEcran& contexte, const QString& nom, Choix choisit);
 
     // All that exist, in order; the range becomes the whole of them.
     void fixeCodes(std::vector<Code> codes);
@@ -61,8 +61,8 @@ private:
 
 // `controle` validates either bound. With `libelle`, "stagesDeLibelle" and "stagesALibelle" show
 // what they mean.
-void declareBornes(ContexteEcran& contexte, const QString& nom, int fonction,
-                   IntervalleCodes& intervalle, const FieldHandler& controle,
+void declareBornes(ContexteEcran& contexte, const QString& nom, IntervalleCodes& intervalle,
+                   const FieldHandler& controle,
                    const std::function<QString(const QString& code)>& libelle = {});
 
 // Validates one of two bounds of another kind, `autre` being the second one: the first pushes the

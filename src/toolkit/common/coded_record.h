@@ -10,8 +10,6 @@ namespace ravo {
 template <DictionaryRecord R>
 class FicheCodee : public Fiche<R> {
 public:
-    static constexpr int champCode = 3;
-
     // The code of the last record written; empty when none was.
     QString codeEcrit;
 
@@ -19,7 +17,8 @@ protected:
     FicheCodee(const OptionsFiche& options, ValueRef (*code)(R&), QString initial)
         : Fiche<R>(options), code_(code(this->fiche)), initial_(std::move(initial))
     {
-        this->onField(champCode, [this](FieldCall& call) { return saisieDuCode(call); });
+        this->onField(FieldKey::value(code_),
+                      [this](FieldCall& call) { return saisieDuCode(call); });
         this->beforeSaving([this](CommandCall& call) {
             closing_ = call.command == Commande::Fermer;
             if (code_.text().trimmed().isEmpty())

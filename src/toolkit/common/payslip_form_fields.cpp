@@ -31,11 +31,10 @@ Answer takeForm(FieldCall& call)
 
 } // namespace
 
-void declareFormeDesBulletins(ContexteEcran& contexte, int champ, Byte& type,
-                              ShortString<8>& formulaire)
+void declareFormeDesBulletins(ContexteEcran& contexte, Byte& type, ShortString<8>& formulaire)
 {
     constexpr int drawn = int(FormeBulletin::Dessinee);
-    contexte.onField(champ, [&](FieldCall& call) {
+    contexte.onField(type, [&](FieldCall& call) {
         if (call.displaying())
             offerOne(call.field, type);
         if (!call.validating() || !call.changed())
@@ -44,7 +43,7 @@ void declareFormeDesBulletins(ContexteEcran& contexte, int champ, Byte& type,
             formulaire = "";
         return Answer::YesRedisplay;
     });
-    contexte.onField(champ + 1, [&](FieldCall& call) {
+    contexte.onField(formulaire, [&](FieldCall& call) {
         return type == drawn ? takeForm(call) : Answer::Disabled;
     });
 }

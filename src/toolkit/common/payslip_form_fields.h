@@ -7,9 +7,8 @@ namespace ravo {
 
 class ContexteEcran;
 
-// Field `champ` is the kind of the form, and the next one the document of the report generator that
-// it needs when it is drawn.
-void declareFormeDesBulletins(ContexteEcran& contexte, int champ, Byte& type,
-                              ShortString<8>& formulaire);
+// `type` is the kind of the form, and `formulaire` the document of the report generator that it
+// needs when it is drawn.
+void declareFormeDesBulletins(ContexteEcran& contexte, Byte& type, ShortString<8>& formulaire);
 
 } // namespace ravo

@@ -2,12 +2,12 @@
 // bounds and their labels, and company/imprimer.xml for the export option.
 #pragma once
 
+#include "core/report-objects/report.h"
 #include "toolkit/common/code_range.h"
-#include "toolkit/launcher/print_context.h"
 
 namespace ravo {
 
-class EditionIntervalle : public ContexteImpression {
+class EditionIntervalle : public TObjetEdition {
 protected:
     using Borne = PlageDeCodes::Code;
 
@@ -20,14 +20,10 @@ protected:
     void narrowTo(const QString& code) { plage_.limiteA(code); }
     bool inRange(const QString& code) const { return plage_.contient(code); }
 
-    // Chooses the mask; false, once the user is told, refuses the print.
-    virtual bool prepare() { return true; }
-
-    bool export_ = false;
     PlageDeCodes plage_;
 };
 
-// Tells the user that the range holds nothing; false, for prepare() to answer.
+// Tells the user that the range holds nothing; false, for composeRangs() to answer.
 bool nothingToPrint();
 
 // A number as a code that sorts in its place.

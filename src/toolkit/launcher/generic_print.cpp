@@ -7,18 +7,14 @@ namespace {
 constexpr int blocEntete = 1;
 constexpr int blocFiche = 2;
 
-class EditionGenerique : public EcranGenerique<ContexteImpression> {
+class EditionGenerique : public EcranGenerique<TObjetEdition> {
 public:
     explicit EditionGenerique(const TContexteEditionGenerique& description)
         : EcranGenerique(description.evenement), description_(description)
     {
-        const ParametresEdition parametres = description_.ouvre(*this);
-        InitEdition(parametres);
         const LectureFiche lecture =
-            lectureDuFichier(parametres.fichier, description_.index, description_.filtre);
-        const auto read = [this, lecture, fichier = parametres.fichier](DemandeFiche demande) {
-            if (demande == DemandeFiche::Premiere)
-                ChargeDonneesEdition(fichier);
+            lectureDuFichier(description_.ouvre(*this), description_.index, description_.filtre);
+        const auto read = [this, lecture](DemandeFiche demande) {
             if (demande != DemandeFiche::Suivante)
                 headingDue_ = true;
             return lecture(demande);

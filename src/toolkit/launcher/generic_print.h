@@ -1,8 +1,8 @@
-// A screen that prints the records of one file, described by a few procedures instead of a class
-// of its own. Its mask has a heading, block 1, and a block 2 for each record.
+// A report on the records of one file, described by a few procedures instead of a class of its own.
+// Its mask has a heading, block 1, and a block 2 for each record.
 #pragma once
 
-#include "toolkit/launcher/print_context.h"
+#include "core/report-objects/report.h"
 #include "toolkit/screens/lists/generic_list.h"
 
 namespace ravo {
@@ -12,10 +12,10 @@ struct TContexteEditionGenerique {
     int index = 1;
     JeuModes modes = {0, 1};
 
-    // Adds the screen's files to the context, binds its values, and names the file and the mask.
-    std::function<ParametresEdition(ContexteImpression&)> ouvre;
+    // Adds the screen's files to the report, binds its values, chooses the mask and names the file.
+    std::function<RecordFile(TObjetEdition&)> ouvre;
     FiltreFiche filtre = {};
-    std::function<void(ContexteImpression&, EvenementGenerique)> evenement = {};
+    std::function<void(TObjetEdition&, EvenementGenerique)> evenement = {};
 };
 
 // Runs modally, and answers as OuvreEcran does.

@@ -18,7 +18,6 @@
 #include "toolkit/launcher/company_runs.h"
 #include "toolkit/launcher/criteria_screen.h"
 #include "toolkit/launcher/joint_output.h"
-#include "toolkit/launcher/print_context.h"
 #include "toolkit/screens/standard/standard_screen.h"
 #include "toolkit/windows/command_states.h"
 
@@ -73,6 +72,17 @@ QString describeCompanies()
     for (const QString& path : societesDuLot())
         names << QFileInfo(path).completeBaseName();
     return listeAbregee(names).replace("\n", ", ");
+}
+
+// Runs the test procedure of command 1, which may gather what is to be printed. False when it
+// refuses, or when one of its reads failed.
+bool preparesRun(const EntreeCommande& entry, CommandCall& call)
+{
+    const ReadGuard reads;
+    const bool goesOn = !entry.test || entry.test(call) == Check::GoOn;
+    if (reads.failed())
+        call.result = ScreenAnswer::Stay;
+    return goesOn && !reads.failed();
 }
 
 // The name of a selection of the report generator, or none.
@@ -236,11 +246,6 @@ void ContexteEdition::fixeFiltre(SelectionManuelle::Acceptation filtre)
     traitement.tri.filtre = [this](const F_SAL& candidat) { return filtre_(candidat, false); };
 }
 
-void ContexteEdition::onLevel(int niveau, LectureFiche lecture, ChoixBlocs choix)
-{
-    levels_[niveau] = {std::move(lecture), std::move(choix), {}};
-}
-
 // Over a period, the selection has an employee once for each place where he was paid.
 LectureFiche ContexteEdition::lectureDesSalaries(bool unParPage)
 {
@@ -334,7 +339,7 @@ ScreenAnswer ContexteEdition::runOnCompany()
 {
     const EntreeCommande entry = *FIN_STD_ChercheCommande(Commande::Lancer);
     CommandCall call{Commande::Lancer};
-    if (!preparesPrint(entry, call)) {
+    if (!preparesRun(entry, call)) {
         AjouteLigneJournalEdition(LigneJournal::RienATraiter);
         return call.result;
     }
@@ -351,7 +356,7 @@ ScreenAnswer ContexteEdition::runOnCompany()
         return ScreenAnswer::Stay;
 
     premierePage = 1;
-    const bool prints = imprime || avecCompteRendu;
+    const bool prints = !edition.masque.isEmpty() || avecCompteRendu;
     ResultatEdition printed = prints ? print() : ResultatEdition::Faite;
     if (printed == ResultatEdition::Faite) {
         PasseAuPremierSalarie(traitement);
@@ -386,10 +391,10 @@ ResultatEdition ContexteEdition::print()
     if (avecCompteRendu)
         return compteRendu.ouvre(masque);
 
-    IMPRESS_FixeNiveaux(levels_);
-    progression.suitLaProchaineEdition(ecranDeSuivi, &*salarie, nbSalaries);
-    return IMPRESS_LanceEdition(masque,
-                                [this](const DescripteurChamp& champ) { return resolve(champ); });
+    edition.fenetre.suitImpression = [this](int) {
+        progression.suitLaProchaineEdition(ecranImpression, &*salarie, nbSalaries);
+    };
+    return edition.execute();
 }
 
 // --- Progress

@@ -1,14 +1,14 @@
-// The launcher of the reports and batches that work on a selection of employees (docs/batches.md).
+// The launcher of the batches that work on a selection of employees (docs/batches.md), and of the
+// reports on employees, whose options screen derives from it (report_screen.h).
 //
-//     struct EditionCumuls : ContexteEdition {
-//         EditionCumuls()
+//     struct EcranCumuls : ContexteEdition {
+//         EcranCumuls()
 //         {
-//             masque = "CUMULS";
-//             imprime = true;
-//             onLevel(0, lectureDesSalaries());
+//             edition.masque = "CUMULS";
+//             edition.onLevel(0, lectureDesSalaries());
 //         }
 //     };
-//     LanceEcranEdition<EditionCumuls>(ecran, fonction);
+//     LanceEcranEdition<EcranCumuls>(ecran, fonction);
 //
 // Command 1 calls its test procedure, makes the selection, stands on the first employee, prints or
 // opens the run report, calls its end procedure, which is where a batch works, and ends the report.
@@ -16,6 +16,7 @@
 
 #include "core/payroll/selection/hand_selection.h"
 #include "core/payroll/selection/processing_context.h"
+#include "core/report-objects/report.h"
 #include "toolkit/launcher/progress.h"
 #include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/standard/standard_context.h"
@@ -52,7 +53,7 @@ public:
     Day dateDePaie;               // 3
     Day debutPeriode;             // 4
     Day finPeriode;               // 5
-    bool avecCompteRendu = false; // 6: `masque` is a run report, open while the batch works
+    bool avecCompteRendu = false; // 6: open while the batch works
     Day debutSelection;           // 7 and 8: only the employees paid between these days, while
     Day finSelection;             // option 9, traitement.avecPeriode, is set (reports/payes.xml)
 
@@ -62,12 +63,11 @@ public:
     // one's pages. The user is asked once where they go.
     bool unSeulDocument = true;
 
-    QString masque;
-    bool imprime = false;          // `masque` is printed in one go, from the callbacks of onLevel()
+    QString masque;                // of the run report
+    TObjetEdition edition{*this};  // printed when it has a mask
     bool lanceSansSalarie = false; // an empty selection does not stop the run
     bool lanceAussitot = false;    // command 1 runs as soon as the screen shows
     bool relance = false;          // set during a run: another one follows it
-    int ecranDeSuivi = ecranImpression; // under which `masque` is printed
     // Called for each employee before anything is printed; answering true gives up the run.
     std::function<bool()> pourChaqueSalarie;
     // After a print or a run report, even one that failed.
@@ -78,7 +78,6 @@ public:
     // After a change of an option on which the filter depends.
     void selectionModifiee() { traitement.aReconstruire = true; }
 
-    void onLevel(int niveau, LectureFiche lecture, ChoixBlocs choix = {});
     // The record callback that goes through the selection, one employee for each record.
     LectureFiche lectureDesSalaries(bool unParPage = false);
 
@@ -120,7 +119,6 @@ private:
     bool visitEmployees();
     ResultatEdition print();
 
-    std::map<int, NiveauEdition> levels_;
     SelectionManuelle::Acceptation filtre_;
     bool started_ = false;
     QString selectionText_;

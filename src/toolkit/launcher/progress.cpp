@@ -16,7 +16,7 @@ constexpr int intervalInMs = 100;
 
 } // namespace
 
-Progression::Progression(ContexteStandard& contexte) : contexte_(contexte)
+Progression::Progression(ContexteEcran& contexte) : contexte_(contexte)
 {
     contexte.bind(groupeProgression, 1, name_);
     contexte.bind(groupeProgression, 2, count_);

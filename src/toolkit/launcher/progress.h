@@ -16,7 +16,7 @@ struct F_SAL;
 // A member of the context, whose group 208 it takes.
 class Progression {
 public:
-    explicit Progression(ContexteStandard& contexte);
+    explicit Progression(ContexteEcran& contexte);
 
     // Runs `travail` under that screen, which it keeps alive with avance().
     void pendant(const std::function<void()>& travail, int ecran = ecranProgression);
@@ -34,7 +34,7 @@ private:
     void countOneOf(int total);
     bool show(const F_SAL* courant, int total);
 
-    ContexteStandard& contexte_;
+    ContexteEcran& contexte_;
     QString name_;
     QString count_;
     int done_ = 0;

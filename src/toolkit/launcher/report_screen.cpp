@@ -10,7 +10,7 @@
 
 namespace ravo {
 
-std::function<void(TObjetEdition&)> ChoisitNaturesExclues;
+std::function<void(TObjetEditionGA&)> ChoisitNaturesExclues;
 
 namespace {
 
@@ -19,19 +19,19 @@ constexpr int gestionnaireDeLEcran = 1;
 
 // A base, so that the report is made before the screen's context and ends after it.
 struct ReportHolder {
-    std::unique_ptr<TObjetEdition> edition;
+    std::unique_ptr<TObjetEditionGA> report;
 };
 
 class EcranEdition : private ReportHolder, public ContexteEdition {
 public:
-    explicit EcranEdition(std::unique_ptr<TObjetEdition> report)
-        : ReportHolder{std::move(report)}, ContexteEdition(&edition->traitement)
+    explicit EcranEdition(std::unique_ptr<TObjetEditionGA> made)
+        : ReportHolder{std::move(made)}, ContexteEdition(&report->traitement)
     {
-        handlers().inherit({&edition->ownHandlers()});
+        handlers().inherit({&report->ownHandlers()});
         fixeFiltre([this](const F_SAL& candidat, bool seul) {
-            return edition->ValideEvenement(candidat, seul);
+            return report->ValideEvenement(candidat, seul);
         });
-        edition->fenetre = {
+        report->fenetre = {
             .suitImpression = [this](int ecran) { progression.suitLaProchaineEdition(ecran); },
             .sousProgression = [this](const auto& travail,
                                       int ecran) { progression.pendant(travail, ecran); },
@@ -39,24 +39,24 @@ public:
             .ouvreEcran = [this](int ecran) { return WINSTD_OuvreEcranStandard(*this, ecran); }};
         declareExclusions();
         onRequest(gestionnaireDeLEcran, [this](ScreenCall& call) {
-            return edition->EvenementCommande(call.request) ? ScreenAnswer::Redisplay
-                                                            : FIN_STD_ExecuteCommande(call);
+            return report->EvenementCommande(call.request) ? ScreenAnswer::Redisplay
+                                                           : FIN_STD_ExecuteCommande(call);
         });
-        atRelease([this] { edition->Termine(); });
+        atRelease([this] { report->Termine(); });
     }
 
     ValueRef resolve(const DescripteurChamp& champ) override
     {
-        const ValueRef own = edition->resolve(champ);
+        const ValueRef own = report->resolve(champ);
         return own ? own : ContexteEdition::resolve(champ);
     }
 
     void init() override
     {
         ContexteEdition::init();
-        if (edition->titre.isEmpty())
-            edition->titre = ecran().title();
-        WINSTD_FixeTitreEcranActif(edition->titre);
+        if (report->titre.isEmpty())
+            report->titre = ecran().title();
+        WINSTD_FixeTitreEcranActif(report->titre);
         // Here it is not the review of the employees, which the base may have taken away.
         MENU_RetireCommande(false, Commande::ExclureRubriques);
     }
@@ -64,8 +64,8 @@ public:
 private:
     void declareExclusions()
     {
-        auto& exclus = edition->exclus;
-        auto& secondaires = edition->exclusSecondaires;
+        auto& exclus = report->exclus;
+        auto& secondaires = report->exclusSecondaires;
         const auto declare = [this](int commande, const std::function<bool()>& offered,
                                     const std::function<void()>& choose) {
             FIN_STD_DeclareCommande(commande, [=] {
@@ -83,29 +83,29 @@ private:
             Commande::ExclureEcritures, [&] { return exclus && secondaires; },
             [&] {
                 SELECR_OuvreSelection(&*exclus, &*secondaires,
-                                      edition->genre == GenreEdition::EcrituresDetaillees);
+                                      report->genre == GenreEdition::EcrituresDetaillees);
             });
         declare(
             Commande::ExclureNatures, [&] { return exclus && ChoisitNaturesExclues; },
-            [this] { ChoisitNaturesExclues(*edition); });
+            [this] { ChoisitNaturesExclues(*report); });
     }
 
     bool buildSelection() override
     {
         pickedByHand_ &= !traitement.aReconstruire;
-        return edition->ConstruitSelection();
+        return report->ConstruitSelection();
     }
 
     ScreenAnswer runOnCompany() override
     {
-        edition->selectionManuelle = pickedByHand_;
-        const ResultatEdition resultat = edition->execute();
-        pickedByHand_ = edition->selectionManuelle;
+        report->selectionManuelle = pickedByHand_;
+        const ResultatEdition resultat = report->execute();
+        pickedByHand_ = report->selectionManuelle;
         if (resultat != ResultatEdition::Faite)
             AjouteLigneJournalEdition(resultat == ResultatEdition::NonLancee
                                           ? LigneJournal::RienATraiter
                                           : LigneJournal::EditionInterrompue);
-        return edition->reponse;
+        return report->reponse;
     }
 };
 

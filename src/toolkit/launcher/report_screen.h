@@ -25,6 +25,6 @@ void registerReport(int commande, DescriptionEdition description);
 void registerReport(MainCommand command, DescriptionEdition description);
 
 // Lets the user untick natures in the report's `exclus`. Working time fills it.
-extern std::function<void(TObjetEdition&)> ChoisitNaturesExclues;
+extern std::function<void(TObjetEditionGA&)> ChoisitNaturesExclues;
 
 } // namespace ravo

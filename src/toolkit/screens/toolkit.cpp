@@ -43,7 +43,8 @@ void declareListSamples()
     });
     declareScreenSample(TExterne().NumeroEcran(),
                         [] { ChoisitDansListeXML({"ZOOM/S40_G10_05_012_001.xml"}, {}); });
-    declareScreenSample(ecranChoixColonnes, [] { ListeChamps_Choisir({"T_RUB"}, {}); });
+    declareScreenSample(ecranChoixColonnes,
+                        [] { ListeChamps_Choisir(readListProperties({"T_RUB"}), {}); });
 }
 
 void declareLetterSamples()

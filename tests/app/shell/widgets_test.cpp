@@ -5,9 +5,9 @@
 #include "core/datamodel/records/F_SAL.h"
 #include "core/platform/paths.h"
 #include "core/report-objects/report_kinds.h"
+#include "core/session/start_up.h"
 #include "core/session/widgets/widget_filter.h"
 #include "core/session/widgets/widget_store.h"
-#include "features/reports/payroll/registration.h"
 #include "support/core/recorded_interaction.h"
 #include "support/core/sandbox.h"
 #include "support/features/report_sheet.h"
@@ -162,8 +162,8 @@ TEST_F(WidgetsOnAServer, GiveTheGrossOfTheLedger)
     static const QRegularExpression january(R"(>01/2026<.*?>([^<]+)<)");
     const QString gross = january.match(page).captured(1);
 
-    registerPayrollReports();
-    const std::unique_ptr<TObjetEdition> ledger = creeEdition(GenreEdition::LivreDePaie);
+    AtStartUp::run();
+    const std::unique_ptr<TObjetEditionGA> ledger = creeEdition(GenreEdition::LivreDePaie);
     ledger->modePeriode = ModePeriode::Dates;
     ledger->fixePeriode({JourDepuisDate(1, 1, 2026), JourDepuisDate(31, 1, 2026)});
     long long company = 0; // its column is the largest

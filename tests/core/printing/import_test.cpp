@@ -1,7 +1,11 @@
+#include "core/datamodel/binder/record_columns.h"
 #include "core/forms/handler_tables.h"
+#include "core/forms/lists/list_properties.h"
+#include "core/printing/import/format_source.h"
 #include "core/printing/import/line_import.h"
 #include "core/printing/mask/mask_descriptor.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/exceptions.h"
 #include "job_fixture.h"
 
 namespace ravo::test {
@@ -79,7 +83,39 @@ TEST_F(Import, EachLineFindsItsLayoutAndABlankKeepsTheValue)
               ResultatImportation::Faite);
     EXPECT_THAT(seen, ElementsAre("S Élise 3 0", "V Élise 3 15/01/2026 450",
                                   "S Paul 3 15/01/2026 450", "V Paul 3 15/01/2026 SMIC"));
+    EXPECT_THAT(errors, ElementsAre("1:12 23"));
+
+    // What is left of a line may be another layout.
+    run("SAnne  |  4V02/02/26\nSLise  |  5   ");
+    EXPECT_THAT(seen, ElementsAre("V Anne 4 02/02/2026 SMIC", "S Lise 5 02/02/2026 SMIC"));
     EXPECT_THAT(errors, IsEmpty());
+}
+
+// The title of its field is all that a column needs.
+TEST_F(Import, AListEndsWithTheColumnsOfItsRecordThatItDoesNotName)
+{
+    writeFile("essai.txt", "liste XX | Essai | F_COL\n    IDCC | F_COL.CO_CodeDADSU | 1072\n");
+    QStringList columns;
+    const std::vector<ListeImport> lists = readImportFormat("essai.txt");
+    for (const auto& [title, field] : lists.at(0).champs)
+        columns << QString("%1 %2").arg(title).arg(field.LG);
+    EXPECT_THAT(columns,
+                ElementsAre("IDCC 4", "Code de la convention 10", "Convention collective 60",
+                            "Intitulé abrégé de la convention 40"));
+    writeFile("essai.txt", "liste XX | Essai | F_COL\n"
+                           "    Code de la convention | F_COL.CO_CodeDADSU | 1072\n");
+    EXPECT_THROW(readImportFormat("essai.txt"), SourceError);
+
+    // And all that the choice of a list's columns needs, beside the list's own.
+    declareRecordColumns();
+    TProperty code;
+    code.champ.NomDonnee = "F_COL.CO_Code";
+    columns.clear();
+    for (const TProperty& property : readListProperties({"F_COL"}, {code}))
+        columns << property.longName;
+    EXPECT_THAT(columns,
+                ElementsAre("", "Convention collective", "Intitulé abrégé de la convention",
+                            "Identifiant de la convention"));
 }
 
 TEST_F(Import, AFaultyFieldRefusesItsRecordByLineAndColumn)

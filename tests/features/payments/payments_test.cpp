@@ -111,7 +111,7 @@ protected:
     }
 
     template <typename Objet = TObjetVir>
-    static std::pair<std::unique_ptr<TObjetEdition>, Objet*> payment(int genre)
+    static std::pair<std::unique_ptr<TObjetEditionGA>, Objet*> payment(int genre)
     {
         auto edition = report(genre);
         auto* objet = dynamic_cast<Objet*>(edition.get());

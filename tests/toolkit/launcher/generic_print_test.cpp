@@ -32,9 +32,10 @@ TEST(GenericPrint, PrintsTheAcceptedRecordsUnderAHeadingOnEachPage)
     const TContexteEditionGenerique edition{
         .ecran = ecran,
         .ouvre =
-            [&](ContexteImpression& contexte) {
-                contexte.bind(5, 1, staff.file->Code);
-                return ParametresEdition{.groupe = 99, .fichier = staff.file};
+            [&](TObjetEdition& edition) {
+                edition.fixeMasque(99);
+                edition.bind(5, 1, staff.file->Code);
+                return staff.file;
             },
         .filtre = [&] { return staff.file->Service == "USINE"; }};
     user.run([&] { LISTE_ExecuteListeGenerique(edition); });

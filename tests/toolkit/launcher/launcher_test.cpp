@@ -51,10 +51,9 @@ struct Batch : ContexteEdition {
 struct Listing : ContexteEdition {
     explicit Listing(const bool& stop)
     {
-        masque = "NOMS";
-        imprime = true;
+        edition.masque = "NOMS";
         bind(1, 1, name);
-        onLevel(0, lectureDesSalaries());
+        edition.onLevel(0, lectureDesSalaries());
         onField(801, [this, &stop](FieldCall&) {
             EXPECT_EQ(EcranCourant()->NumeroEcran(), ecranImpression);
             name = salarie->SA_Nom.text().toLower();

@@ -2,17 +2,19 @@
 #include "core/platform/paths.h"
 #include "core/printing/compiler/mask_compiler.h"
 #include "core/printing/output/printers.h"
+#include "core/report-objects/report.h"
 #include "core/runtime/texts.h"
 #include "core/session/function_list.h"
+#include "core/session/processings.h"
 #include "core/session/records/FTGA.h"
 #include "core/session/records/F_INSTANCE.h"
 #include "support/database/staff.h"
 #include "support/print/printed_pdf.h"
 #include "support/ui/scenario.h"
 #include "toolkit/launcher/mask_writing.h"
-#include "toolkit/launcher/print_context.h"
 #include "toolkit/launcher/running_processings.h"
 #include "toolkit/launcher/treatment.h"
+#include "toolkit/screens/standard/standard_context.h"
 
 namespace ravo::test {
 namespace {
@@ -21,24 +23,21 @@ using testing::ElementsAre;
 
 constexpr int OptionsScreen = 29001;
 
-struct EditionAgents : ContexteImpression {
+struct EditionAgents : TObjetEdition {
     explicit EditionAgents(const File<F_AGENT>& agents)
     {
-        InitEdition({.groupe = 99});
         bind(5, 1, agents->Nom);
-        bind(200, 1, exported);
+        bind(200, 1, export_);
         onLevel(0, lectureDuFichier(agents, 1, [agents] { return !(agents->Nom == "Parti"); }));
         onField(54, [this](FieldCall&) { return yesIf(++printed); });
-        FIN_STD_DeclareTestCommande(Commande::Valider, [this](CommandCall&) {
-            if (exported) {
-                FixeNumeroMasqueEdition(1);
-                IMPRESS_FixeDestination(destination_code::Export);
-            }
-            return Check::GoOn;
-        });
     }
 
-    bool exported = false;
+    bool composeRangs() override
+    {
+        fixeMasque(99, export_);
+        return true;
+    }
+
     int printed = 0;
 };
 
@@ -79,7 +78,7 @@ TEST_F(BoundScreen, StaysOpenUntilItsExportIsWritten)
 {
     user.click("Exporter");
     user.click("OK"); // the file dialog is cancelled
-    EXPECT_EQ(edition->resultatEdition(), ResultatEdition::NonLancee);
+    EXPECT_EQ(edition->resultat, ResultatEdition::NonLancee);
     user.file = "/dev/full";
     user.click("OK");
     EXPECT_THAT(user.takeErrors(), ElementsAre(Holds("place sur disque")));

@@ -3,6 +3,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/database/record_edit.h"
+#include "core/datamodel/binder/record_columns.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_ANA.h"
 #include "core/datamodel/records/F_BEN.h"
@@ -317,6 +318,7 @@ void installStandardBinder()
         },
         giveNumbers);
     setValueNotes(valueNotesOf);
+    declareRecordColumns();
 }
 
 } // namespace ravo

@@ -110,6 +110,14 @@ bool holds(const TListProperty& properties, int rank)
     return rank >= 0 && rank < std::ssize(properties);
 }
 
+bool showSameValue(const TProperty& one, const TProperty& other)
+{
+    const DescripteurChamp& a = one.champ;
+    const DescripteurChamp& b = other.champ;
+    return (!a.NomDonnee.isEmpty() && a.NomDonnee == b.NomDonnee) ||
+           (a.CodeChamp != 0 && a.CodeFile == b.CodeFile && a.CodeChamp == b.CodeChamp);
+}
+
 std::map<QString, std::function<TListProperty()>>& declaredDefinitions()
 {
     static std::map<QString, std::function<TListProperty()>> definitions;
@@ -131,15 +139,18 @@ void declareListProperties(const QString& name, std::function<TListProperty()> d
     declaredDefinitions()[name] = std::move(definition);
 }
 
-TListProperty readListProperties(const QStringList& names)
+TListProperty readListProperties(const QStringList& names, TListProperty all)
 {
-    TListProperty all;
     for (const QString& name : names) {
-        for (TProperty& property : definitionOf(name)) {
-            property.order = int(all.size());
-            all.push_back(std::move(property));
-        }
+        TListProperty definition = definitionOf(name);
+        std::erase_if(definition, [&](const TProperty& property) {
+            return std::ranges::any_of(
+                all, [&](const TProperty& other) { return showSameValue(property, other); });
+        });
+        std::ranges::move(definition, std::back_inserter(all));
     }
+    for (int order = 0; TProperty & property : all)
+        property.order = order++;
     return all;
 }
 

@@ -24,9 +24,9 @@ struct TProperty {
 
 using TListProperty = std::vector<TProperty>;
 
-// The properties of the definitions "LISTES\<name>.XML", in order. A file that is missing or
-// malformed gives none.
-TListProperty readListProperties(const QStringList& names);
+// These, then those of the definitions "LISTES\<name>.XML", in order, but for a value that an
+// earlier one shows. A file that is missing or malformed gives none.
+TListProperty readListProperties(const QStringList& names, TListProperty all = {});
 // A definition that the program works out, such as from the schema. A file of that name prevails.
 void declareListProperties(const QString& name, std::function<TListProperty()> definition);
 

@@ -6,8 +6,10 @@
 #include "core/platform/paths.h"
 #include "core/printing/compiler/source_words.h"
 #include "core/printing/form/form_reading.h"
+#include "core/printing/import/format_source.h"
 
 #include <QFile>
+#include <QRegularExpression>
 
 #include <cmath>
 
@@ -396,13 +398,51 @@ private:
             statement.place.refuse("a line of characters needs \"forms text\" or \"forms sheet\"");
         Element line{.kind = keyword_ == "line" ? Element::Line : Element::Part,
                      .place = statement.place};
-        line.cells.emplace_back().pieces =
-            definitions_.readPieces(statement.words.value(0), line.place);
+        line.cells.emplace_back().pieces = definitions_.readPieces(
+            withOtherColumns(statement.words.value(0), line.place), line.place);
         for (const Piece& piece : line.cells.front().pieces) {
             if (piece.field && !piece.widthGiven)
                 line.place.refuse("a field on a line of characters needs its width");
         }
         add(std::move(line), statement);
+    }
+
+    // " {F_COL.*}" stands for the columns that an import of the record takes by itself, each after
+    // that blank or tab, and as wide.
+    static QString withOtherColumns(QString line, const Place& place)
+    {
+        static const QRegularExpression others(R"(( |\\t)\{(F_\w+)\.\*\})");
+        for (auto match = others.match(line); match.hasMatch(); match = others.match(line)) {
+            const std::string record = match.captured(2).toStdString();
+            const TableDescription* table = companyDictionary().byName(record);
+            if (!table)
+                place.refuse("a record is expected before \".*\"");
+            QString fields;
+            for (const ListeImport::Champ& column : autresColonnes(*table)) {
+                const DescripteurChamp& field = column.descripteur;
+                fields += QString("%1{%2 %3 %4}")
+                              .arg(match.captured(1), field.NomDonnee, typeOf(field.TypeChamp))
+                              .arg(field.LG);
+            }
+            line.replace(match.capturedStart(), match.capturedLength(), fields);
+        }
+        return line;
+    }
+
+    static QString typeOf(FieldKind kind)
+    {
+        switch (kind) {
+        case FieldKind::Text:
+            return "text";
+        case FieldKind::Date:
+            return "date";
+        case FieldKind::LongInt:
+            return "integer plain";
+        case FieldKind::Constant:
+            return "constant plain dec=4";
+        default:
+            return "amount plain dec=4";
+        }
     }
 
     void readCall(Statement& statement)

@@ -1,6 +1,8 @@
 #include "core/printing/import/format_source.h"
 
+#include "core/datamodel/binder/record_columns.h"
 #include "core/datamodel/binder/standard_binder.h"
+#include "core/datamodel/records/dictionary.h"
 #include "core/forms/named_values.h"
 #include "core/platform/code_pages.h"
 #include "core/platform/paths.h"
@@ -9,9 +11,12 @@
 #include "core/runtime/dates.h"
 #include "core/runtime/exceptions.h"
 #include "core/runtime/files.h"
+#include "core/runtime/text.h"
 
 #include <QDir>
 #include <QFile>
+
+#include <set>
 
 namespace ravo {
 namespace {
@@ -55,11 +60,26 @@ Type typeOf(const FieldDescription& field)
     }
 }
 
-bool readField(const QString& line, ListeImport::Champ& champ)
+QStringList partsOf(const QString& line)
 {
     QStringList parts = line.split('|');
     for (QString& part : parts)
         part = part.trimmed();
+    return parts;
+}
+
+bool isType(const QString& part)
+{
+    return types.contains(part.section(' ', 0, 0));
+}
+
+bool readField(const QString& line, ListeImport::Champ& champ)
+{
+    QStringList parts = partsOf(line);
+    // Without a title, it has that of its field.
+    const bool titled = !isType(parts[0]) && !namedField(parts[0]).table;
+    if (!titled)
+        parts.prepend({});
     const QStringList kind = parts.value(1).simplified().split(' ');
     const auto given = types.find(kind[0]);
     const bool typed = given != types.end();
@@ -82,12 +102,60 @@ bool readField(const QString& line, ListeImport::Champ& champ)
         if (!named.field)
             return false;
         field.NomDonnee = target;
+        if (!titled)
+            champ.titre = titleOf(named);
         if (!typed)
             type = typeOf(*named.field);
     }
     field.TypeChamp = type.kind;
     field.LG = type.width;
-    return field.LG > 0 && field.LG < 256;
+    return field.LG > 0 && field.LG < 256 && (titled || !champ.titre.isEmpty());
+}
+
+// The fields that lists name, by their first byte.
+using ListedFields = std::set<std::pair<const TableDescription*, int>>;
+
+ListedFields listedFields(const std::vector<ListeImport>& lists)
+{
+    ListedFields listed;
+    for (const ListeImport& list : lists) {
+        for (const ListeImport::Champ& champ : list.champs) {
+            const NamedField& named = namedField(champ.descripteur.NomDonnee);
+            if (named.field)
+                listed.emplace(named.table, named.field->offset);
+        }
+    }
+    return listed;
+}
+
+std::vector<ListeImport::Champ> otherColumns(const TableDescription& table,
+                                             const ListedFields& listed)
+{
+    std::vector<ListeImport::Champ> others;
+    for (const RecordColumn& column : columnsOf(table)) {
+        const auto first = listed.lower_bound({&table, column.field->offset});
+        const int end = column.field->offset + column.field->size;
+        const bool named = first != listed.end() && first->first == &table && first->second < end;
+        ListeImport::Champ champ;
+        if (!named && column.field->type != FieldType::Bytes && readField(column.name, champ))
+            others.push_back(std::move(champ));
+    }
+    return others;
+}
+
+// A sheet tells its columns by their titles.
+void addOtherColumns(ListeImport& list, const ListedFields& listed, const QString& fileName)
+{
+    list.nommes = list.champs.size();
+    for (ListeImport::Champ& other : otherColumns(*list.fiche, listed)) {
+        const QString title = foldText(other.titre);
+        if (std::ranges::any_of(list.champs,
+                                [&](const auto& each) { return foldText(each.titre) == title; }))
+            throw SourceError(fileName, 0,
+                              QString("%1 a le titre d'une autre colonne de la liste %2")
+                                  .arg(other.descripteur.NomDonnee, list.code));
+        list.champs.push_back(std::move(other));
+    }
 }
 
 QByteArray compiled(const D& descriptor, const QString& text)
@@ -124,9 +192,13 @@ std::vector<ListeImport> readImportFormat(const QString& fileName)
         if (line.isEmpty() || line.startsWith('#'))
             continue;
         if (line.startsWith("liste ")) {
-            const QString list = line.section(' ', 1);
-            lists.push_back({.code = list.section('|', 0, 0).trimmed(),
-                             .titre = list.section('|', 1).trimmed()});
+            const QStringList list = partsOf(line.section(' ', 1));
+            const std::string record = list.value(2).toStdString();
+            lists.push_back({.code = list[0],
+                             .titre = list.value(1),
+                             .fiche = companyDictionary().byName(record)});
+            if (!record.empty() && !lists.back().fiche)
+                throw SourceError(fileName, number, "fiche inconnue");
             continue;
         }
         if (line.startsWith("exemple |") && !lists.empty()) {
@@ -147,7 +219,21 @@ std::vector<ListeImport> readImportFormat(const QString& fileName)
             throw SourceError(fileName, number, "champ d'importation incorrect");
         lists.back().champs.push_back(field);
     }
+    const ListedFields listed = listedFields(lists);
+    for (ListeImport& list : lists) {
+        if (list.fiche)
+            addOtherColumns(list, listed, fileName);
+    }
     return lists;
+}
+
+std::vector<ListeImport::Champ> autresColonnes(const TableDescription& fiche)
+{
+    static const std::vector<ListeImport> lists =
+        readImportFormat(dataFolder() + "imports/STANDARD.txt");
+    const auto own = std::ranges::find(lists, &fiche, &ListeImport::fiche);
+    return own == lists.end() ? std::vector<ListeImport::Champ>()
+                              : std::vector(own->champs.begin() + own->nommes, own->champs.end());
 }
 
 QByteArray compiledImportFormat(const std::vector<ListeImport>& listes)

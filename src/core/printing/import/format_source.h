@@ -2,6 +2,7 @@
 // describes them.
 #pragma once
 
+#include "core/database/dictionary.h"
 #include "core/forms/field_descriptor.h"
 
 #include <vector>
@@ -17,7 +18,10 @@ struct ListeImport {
     QString code; // its lines start with the first characters
     QString titre;
     std::vector<Champ> champs;
-    std::vector<QStringList> exemples; // a text for each field
+    std::vector<QStringList> exemples{}; // a text for each field
+    // After those that it names, it has the columns of this record that no list names.
+    const TableDescription* fiche = nullptr;
+    std::size_t nommes = 0;
 };
 
 constexpr int longueurCleImport = 3;
@@ -25,6 +29,8 @@ constexpr int espaceEntreChamps = 1;
 
 // Throws SourceError.
 std::vector<ListeImport> readImportFormat(const QString& fileName);
+// What the lists of that record end with, in the standard format. Its exports do too.
+std::vector<ListeImport::Champ> autresColonnes(const TableDescription& fiche);
 QByteArray compiledImportFormat(const std::vector<ListeImport>& listes);
 
 // The workbook that shows how to fill a list, in the product folder: "imports/SALARIES.xlsx", but

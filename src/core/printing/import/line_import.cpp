@@ -170,15 +170,25 @@ private:
         return field;
     }
 
-    // These answer whether what they read is accepted.
+    // These answer whether what they read is accepted. What is left after a layout is read by
+    // another whose key it bears, else told.
     bool readFields()
     {
         bool accepted = true;
         column_ = 0;
         const Place end = format_.elements().end();
         for (Place at = format_.elements().begin(); at != end; ++at) {
-            if ((at->genre == Element::FinDeFiche && column_ > 0) ||
-                (at->genre == Element::Selecteur && column_ >= record_.size()))
+            if (at->genre == Element::FinDeFiche && column_ > 0) {
+                if (isBlank(record_.mid(column_)))
+                    break;
+                at = layoutHere(at);
+                if (at == end) {
+                    fieldTitle.clear();
+                    refuse(ErreurImport::TexteEnTrop, {});
+                    break;
+                }
+            }
+            if (at->genre == Element::Selecteur && column_ >= record_.size())
                 break;
             if (at->genre == Element::Selecteur && !followSelector(at))
                 return false;
@@ -192,7 +202,8 @@ private:
         return accepted;
     }
 
-    bool followSelector(Place& at)
+    // The selector whose key the record bears at this column, the next one first.
+    Place layoutHere(Place at) const
     {
         const auto bears = [this](const Element& each) {
             return each.genre == Element::Selecteur &&
@@ -200,9 +211,14 @@ private:
                        trimmedRight(each.cle.left(each.champ.LG));
         };
         const auto& all = format_.elements();
-        Place found = std::find_if(at, all.end(), bears);
-        if (found == all.end())
-            found = std::ranges::find_if(all, bears);
+        const Place found = std::find_if(at, all.end(), bears);
+        return found != all.end() ? found : std::ranges::find_if(all, bears);
+    }
+
+    bool followSelector(Place& at)
+    {
+        const auto& all = format_.elements();
+        const Place found = layoutHere(at);
         key = found == all.end() ? QString() : found->cle;
         if (found == all.end())
             return refuse(ErreurImport::TypeInconnu, at->champ);

@@ -27,6 +27,7 @@ namespace ErreurImport {
 constexpr int TypeInconnu = 20;
 constexpr int LigneIncomplete = 21;
 constexpr int TexteTropLong = 22;
+constexpr int TexteEnTrop = 23; // after the last field; the record is taken without it
 constexpr int BorneDuRapport = 255;
 } // namespace ErreurImport
 

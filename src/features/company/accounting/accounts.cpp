@@ -30,7 +30,6 @@ namespace {
 
 enum Ecran { Generaux = 5600, General, Analytiques, Analytique, Auxiliaire, Edition };
 constexpr int ecranAuxiliaires = 230;
-enum Champ { Collectif = 20, Plan, Nature };
 
 // What tells the charts apart. `type` is the plan of an analytic account, and 0 elsewhere.
 template <typename R>
@@ -123,7 +122,7 @@ public:
         : FicheCompte(options, code)
     {
         bind("nature", nature_);
-        onValidate(Nature, [this](FieldCall& call) {
+        onValidate(FieldKey::value(nature_), [this](FieldCall& call) {
             fiche.ZR_CG_Caracteristique = Byte((fiche.ZR_CG_Caracteristique & 0x3F) |
                                                QList{0, 0x80, 0x40}[int(call.value.integer())]);
             return Answer::Yes;
@@ -150,7 +149,7 @@ public:
     {
         bind("titreCollectif", titreCollectif_);
         onField(
-            Collectif,
+            fiche.CX_Collectif,
             {.display =
                  [this](FieldCall&) {
                      titreCollectif_ = libelleCode(NatureCode::CompteGeneral, fiche.CX_Collectif);
@@ -181,19 +180,19 @@ public:
         : FicheCompte(options, code), plan_(std::max(plan, 0))
     {
         bind("titrePlan", titrePlan_);
-        onField(Plan, {.display =
-                           [this](FieldCall&) {
-                               titrePlan_ = libelleCode(NatureCode::PlanAnalytique,
-                                                        QString::number(fiche.CA_Plan));
-                               return creating() && !codeReserved() ? Answer::Yes
-                                                                    : Answer::Disabled;
-                           },
-                       .enter = [this](FieldCall&) { return yesIf(creating() && !codeReserved()); },
-                       .validate =
-                           [](FieldCall& call) {
-                               const Answer answer = controleCode(call, NatureCode::PlanAnalytique);
-                               return answer == Answer::Yes ? Answer::YesRedisplay : answer;
-                           }});
+        onField(fiche.CA_Plan,
+                {.display =
+                     [this](FieldCall&) {
+                         titrePlan_ = libelleCode(NatureCode::PlanAnalytique,
+                                                  QString::number(fiche.CA_Plan));
+                         return creating() && !codeReserved() ? Answer::Yes : Answer::Disabled;
+                     },
+                 .enter = [this](FieldCall&) { return yesIf(creating() && !codeReserved()); },
+                 .validate =
+                     [](FieldCall& call) {
+                         const Answer answer = controleCode(call, NatureCode::PlanAnalytique);
+                         return answer == Answer::Yes ? Answer::YesRedisplay : answer;
+                     }});
     }
 
 private:
@@ -248,16 +247,14 @@ public:
             else
                 return ChoisitCompteAnalytique(code, allPlans);
         });
-        InitEdition(
-            {.groupe = tableDesMasques, .numeroMasque = Chart<R>::masque, .fichier = comptes_});
         onLevel(0, lectureDuFichier(comptes_, 1,
                                     [this] { return inRange(Chart<R>::code(*comptes_).text()); }));
     }
 
 private:
-    bool prepare() override
+    bool composeRangs() override
     {
-        FixeNumeroMasqueEdition(masqueDEdition(Chart<R>::masque, export_));
+        fixeMasque(tableDesMasques, masqueDEdition(Chart<R>::masque, export_));
         return hasRecord(SPREMIERE(comptes_, 1)) || nothingToPrint();
     }
 

@@ -25,7 +25,7 @@ namespace {
 constexpr int traitementAxes = 560;
 constexpr int traitementPlans = 561;
 enum Ecran { Axes = 5610, FicheAxe, Plans, FichePlan, EditionPlans };
-enum Champ { CodePlan = 20, NombreDePlans, Actif, Forme };
+constexpr int champPlan = 20;
 enum Message { FormeRefusee = 896, CompteTropLong = 5602, PlanInconnu };
 constexpr int longestAccount = 25;
 constexpr int highestPlan = 254;
@@ -39,19 +39,19 @@ public:
     {
         bind("plan", plan_);
         bind("titrePlan", titrePlan_);
-        onValidate(CodePlan, [this](FieldCall& call) {
+        onValidate(champPlan, [this](FieldCall& call) {
             const Answer answer = controleCode(call, NatureCode::PlanAnalytique);
             if (accepts(answer))
                 fiche.AXE_Plans[rows_.current()] = Byte(call.value.integer());
             return answer;
         });
-        onValidate(NombreDePlans, [this](FieldCall& call) {
+        onValidate(fiche.AXE_NombreDePlans, [this](FieldCall& call) {
             return call.value.integer() < 0 || call.value.integer() > std::ssize(fiche.AXE_Plans)
                        ? Answer::No
                        : Answer::YesRedisplay;
         });
         // The main axis always serves: the lines and the breakdowns that name no other use it.
-        enabledIf(Actif, [this] { return fiche.AXE_Code != 0; });
+        enabledIf(fiche.AXE_AxeActif, [this] { return fiche.AXE_Code != 0; });
         beforeSaving([this](CommandCall& call) { return complete() ? Check::GoOn : call.stay(); });
     }
 
@@ -110,9 +110,11 @@ class Plan : public Fiche<F_PLAN> {
 public:
     explicit Plan(const OptionsFiche& options) : Fiche(options)
     {
-        enabledIf(CodePlan, [this] { return creating(); });
-        enabledIf(Forme, [this] { return creating() || !hasAccounts(fiche.PLAN_Code); });
-        onValidate(Forme, [this](FieldCall& call) {
+        enabledIf(fiche.PLAN_Code, [this] { return creating(); });
+        // The accounts have the form that the plan had when they were typed.
+        onField(fiche.PLAN_Format_.Forme, [this](FieldCall& call) {
+            if (!call.validating())
+                return creating() || !hasAccounts(fiche.PLAN_Code) ? Answer::Yes : Answer::Disabled;
             if (!call.changed())
                 return Answer::Yes;
             const QString forme = call.value.text().toUpper();
@@ -167,14 +169,13 @@ struct EditionDesPlans : EditionIntervalle {
             code = numberCode(plan);
             return chosen;
         });
-        InitEdition({.groupe = tableDesMasques, .numeroMasque = masquePlans, .fichier = plans});
         onLevel(0, lectureDuFichier(plans, 1,
                                     [this] { return inRange(numberCode(plans->PLAN_Code)); }));
     }
 
-    bool prepare() override
+    bool composeRangs() override
     {
-        FixeNumeroMasqueEdition(masqueDEdition(masquePlans, export_));
+        fixeMasque(tableDesMasques, masqueDEdition(masquePlans, export_));
         return hasRecord(SPREMIERE(plans, 1)) || nothingToPrint();
     }
 };

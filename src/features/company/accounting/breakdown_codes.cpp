@@ -27,7 +27,6 @@ constexpr int premiereCommandeHistorique = 386;
 constexpr int genreCount = 6;
 constexpr int tableDesGenres = 5605;
 constexpr int ventiler = 201;
-constexpr int champCode = 20;
 constexpr int familleHistorique = 1;
 
 std::pair<NatureCode, int> natureOf(int genre)
@@ -46,20 +45,20 @@ public:
         bind("code", code_);
         bind("titre", titre_);
         bind("date", date_);
-        onField(champCode, {.display =
-                                [this](FieldCall&) {
-                                    const auto [nature, type] = natureOf(genre_);
-                                    titre_ = genre_ == GenreVentilation::Salarie
-                                                 ? nomDuSalarie(code_).value_or("")
-                                                 : libelleCode(nature, code_, type);
-                                    return Answer::Yes;
-                                },
-                            .validate =
-                                [this](FieldCall& call) {
-                                    const auto [nature, type] = natureOf(genre_);
-                                    const Answer answer = controleCode(call, nature, type);
-                                    return answer == Answer::Yes ? Answer::YesRedisplay : answer;
-                                }});
+        onField(code_, {.display =
+                            [this](FieldCall&) {
+                                const auto [nature, type] = natureOf(genre_);
+                                titre_ = genre_ == GenreVentilation::Salarie
+                                             ? nomDuSalarie(code_).value_or("")
+                                             : libelleCode(nature, code_, type);
+                                return Answer::Yes;
+                            },
+                        .validate =
+                            [this](FieldCall& call) {
+                                const auto [nature, type] = natureOf(genre_);
+                                const Answer answer = controleCode(call, nature, type);
+                                return answer == Answer::Yes ? Answer::YesRedisplay : answer;
+                            }});
         if (historique_)
             bulletins_.beforeFill = [this] { readPayslips(); };
         FIN_STD_DeclareCommande(ventiler, [this] {

@@ -3,7 +3,6 @@
 
 #include "core/datamodel/records/F_BILLET.h"
 #include "core/datamodel/tables/lookups.h"
-#include "core/printing/output/printers.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/session/commands.h"
@@ -19,7 +18,6 @@ namespace {
 
 constexpr int traitement = 564;
 enum Ecran { Liste = 5630, FicheBillet = 808, Edition = 809 };
-constexpr int champValeur = 21;
 constexpr int masqueBillets = 5;
 constexpr double highest = 99999999999.0; // index 1 gives the highest value first
 constexpr Byte horsListe = 0x01;
@@ -31,7 +29,7 @@ public:
     explicit Billet(const OptionsFiche& options) : Fiche(options)
     {
         onField(
-            champValeur,
+            fiche.BI_Valeur,
             {.display = [this](FieldCall&) { return creating() ? Answer::Yes : Answer::Disabled; },
              .enter = [this](FieldCall&) { return yesIf(creating()); },
              .validate = [this](FieldCall& call) { return takeValue(call); }});
@@ -62,23 +60,19 @@ private:
     }
 };
 
-struct EditionBillets : ContexteImpression {
+struct EditionBillets : TObjetEdition {
     File<F_BILLET> billets = files().add<F_BILLET>();
-    bool export_ = false;
 
     EditionBillets()
     {
         bind("export", export_);
-        InitEdition({.groupe = tableDesMasques, .numeroMasque = masqueBillets, .fichier = billets});
-        FIN_STD_DeclareTestCommande(Commande::Valider, [this](CommandCall& call) {
-            if (!ChercheFicheFiltree(billets, 1, true, listed()) && !nothingToPrint())
-                return call.stay();
-            FixeNumeroMasqueEdition(masqueDEdition(masqueBillets, export_));
-            if (export_)
-                IMPRESS_FixeDestination(destination_code::Export);
-            return Check::GoOn;
-        });
         onLevel(0, lectureDuFichier(billets, 1, listed()));
+    }
+
+    bool composeRangs() override
+    {
+        fixeMasque(tableDesMasques, masqueDEdition(masqueBillets, export_));
+        return ChercheFicheFiltree(billets, 1, true, listed()) || nothingToPrint();
     }
 
     FiltreFiche listed() const

@@ -29,15 +29,11 @@ enum Message { PieceIncomplete = 5605, LigneIncomplete, ElementInconnu, PasEnreg
 // --- A line
 
 enum Champ {
-    CompteGeneral = 20,
-    CompteAuxiliaire,
-    CodeElement,
+    CodeElement = 22,
     TypeElement,
     Critere_,
     Borne,
-    Analytique,
-    Mode,
-    SaisieSection,
+    SaisieSection = 28,
     Part,
     Matricule = 43
 };
@@ -64,7 +60,7 @@ public:
 private:
     void declareAccounts()
     {
-        const auto declare = [this](int champ, NatureCode nature, QString& titre) {
+        const auto declare = [this](const FieldKey& champ, NatureCode nature, QString& titre) {
             onField(champ, {.display =
                                 [&titre, nature](FieldCall& call) {
                                     titre = libelleCode(nature, call.value.text());
@@ -76,8 +72,8 @@ private:
                                     return answer == Answer::Yes ? Answer::YesRedisplay : answer;
                                 }});
         };
-        declare(CompteGeneral, NatureCode::CompteGeneral, titreCompte_);
-        declare(CompteAuxiliaire, NatureCode::CompteAuxiliaire, titreAuxiliaire_);
+        declare(ligne.ecriture.EG_CompteGeneral, NatureCode::CompteGeneral, titreCompte_);
+        declare(ligne.ecriture.CX_Compte, NatureCode::CompteAuxiliaire, titreAuxiliaire_);
     }
 
     void declareAmounts()
@@ -179,8 +175,8 @@ private:
         const auto mode = [this] { return int(ligne.selection.SE_Ventilation); };
         const auto broken = [this] { return ligne.ecriture.ZR_EG_IndiceAnalytique != 0; };
         const auto redisplay = [](FieldCall&) { return Answer::YesRedisplay; };
-        onValidate(Analytique, redisplay);
-        onField(Mode,
+        onValidate(ligne.ecriture.ZR_EG_IndiceAnalytique, redisplay);
+        onField(ligne.selection.SE_Ventilation,
                 {.display = [=](FieldCall&) { return broken() ? Answer::Yes : Answer::Disabled; },
                  .validate = redisplay});
         onValidate(SaisieSection, [](FieldCall& call) {
@@ -289,7 +285,7 @@ public:
         bind("titreJournal", titreJournal_);
         bind("titreCompte", titreCompte_);
         onField(
-            Journal,
+            modele_.piece.JL_Journal,
             {.display =
                  [this](FieldCall&) {
                      titreJournal_ = libelleCode(NatureCode::Journal, modele_.piece.JL_Journal);
@@ -320,8 +316,6 @@ public:
     }
 
 private:
-    enum { Journal = 20 };
-
     ScreenAnswer edits(std::size_t row, bool isNew)
     {
         row = std::min(row, modele_.lignes.size());

@@ -18,7 +18,6 @@ namespace {
 constexpr int traitement = 562;
 enum Ecran { Liste = 249, FicheJournal = 5620, Edition };
 constexpr int masqueJournaux = 4;
-constexpr int champTresorerie = 20;
 
 class Journal : public FicheCodee<F_JNL> {
 public:
@@ -26,7 +25,7 @@ public:
         : FicheCodee(
               options, [](F_JNL& fiche) { return ValueRef(fiche.JL_Code); }, code)
     {
-        onValidate(champTresorerie,
+        onValidate(fiche.ZR_JL_CptTresorerie,
                    [](FieldCall& call) { return controleCode(call, NatureCode::CompteGeneral); });
     }
 
@@ -43,14 +42,12 @@ struct EditionJournaux : EditionIntervalle {
         for (const F_JNL& journal : records(journaux, 1))
             codes.push_back({journal.JL_Code, journal.JL_Intitule});
         declareRange(codes, [](QString& code, const QString&) { return ChoisitJournal(code); });
-        InitEdition(
-            {.groupe = tableDesMasques, .numeroMasque = masqueJournaux, .fichier = journaux});
         onLevel(0, lectureDuFichier(journaux, 1, [this] { return inRange(journaux->JL_Code); }));
     }
 
-    bool prepare() override
+    bool composeRangs() override
     {
-        FixeNumeroMasqueEdition(masqueDEdition(masqueJournaux, export_));
+        fixeMasque(tableDesMasques, masqueDEdition(masqueJournaux, export_));
         return hasRecord(SPREMIERE(journaux, 1)) || nothingToPrint();
     }
 };

@@ -42,16 +42,14 @@ public:
         bind("intitule", rang_.intitule);
         bind("libelle", rang_.libelle);
         bind("sens", rang_.sens);
-        InitEdition(
-            {.groupe = tableDesMasques, .numeroMasque = masqueModeles, .fichier = journaux_});
         onLevel(0, lectureDuTableau(rangs_, [this](const Rang& rang) { rang_ = rang; }),
                 [this] { return Blocs{rang_.bloc}; });
     }
 
 private:
-    bool prepare() override
+    bool composeRangs() override
     {
-        FixeNumeroMasqueEdition(masqueDEdition(masqueModeles, export_));
+        fixeMasque(tableDesMasques, masqueDEdition(masqueModeles, export_));
         rangs_.clear();
         FileOwner apart;
         for (const PieceEcriture& modele : lisModeles(apart.files())) {

@@ -43,7 +43,6 @@ struct EditionContacts : EditionIntervalle {
             narrowTo(code);
         bind("nom", nom);
         bind("pays", pays);
-        InitEdition({.groupe = tableDesMasques, .fichier = contacts});
         onLevel(0, lectureDuFichier(contacts, 1, [this] { return shows(); }));
     }
 
@@ -54,9 +53,9 @@ struct EditionContacts : EditionIntervalle {
         return !isStub(contacts->ZR_CNT_FlagInfosGenerales) && inRange(contacts->CNT_CodeContact);
     }
 
-    bool prepare() override
+    bool composeRangs() override
     {
-        FixeNumeroMasqueEdition(export_ ? Exporte : Imprime);
+        fixeMasque(tableDesMasques, export_ ? Exporte : Imprime);
         return hasRecord(SPREMIERE(contacts, 1)) || nothingToPrint();
     }
 };

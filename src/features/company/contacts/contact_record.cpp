@@ -8,7 +8,7 @@
 namespace ravo {
 namespace {
 
-enum Champ { Salarie = 12, Pays = 13, Adresse = 14, Type = 15 };
+constexpr int champAdresse = 14;
 
 } // namespace
 
@@ -19,14 +19,14 @@ ContactEdite::ContactEdite(const OptionsFiche& options, const QString& code)
     markStubsIn(fiche.ZR_CNT_FlagInfosGenerales);
     bind("etablissement", etablissement_);
     bind("pays", pays_);
-    onValidate(Type, [this](FieldCall& call) { return takeType(call); });
-    onField(Salarie, [this](FieldCall& call) {
+    onValidate(fiche.CNT_TypeContact, [this](FieldCall& call) { return takeType(call); });
+    onField(fiche.SA_Matricule, [this](FieldCall& call) {
         if (call.validating())
             return takeEmployee(call);
         return isEmployee() ? Answer::Yes : Answer::Disabled;
     });
-    enabledIf(Adresse, [this] { return !isEmployee(); });
-    onField(Pays, [this](FieldCall& call) {
+    enabledIf(champAdresse, [this] { return !isEmployee(); });
+    onField(fiche.CNT_Adr.Pays, [this](FieldCall& call) {
         if (call.displaying())
             pays_ = libelleCode(NatureCode::CodeTable, fiche.CNT_Adr.Pays, TypeTable::Pays);
         if (!call.validating())

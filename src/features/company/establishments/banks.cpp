@@ -21,7 +21,6 @@ namespace {
 constexpr int traitement = 116;
 constexpr int highestNumber = 255;
 enum Ecran { Liste = 204, Comptes = 499, FicheBanque = 4104 };
-constexpr int champNumero = 3;
 
 bool isOf(const F_RIB& banque, const QString& etablissement)
 {
@@ -34,7 +33,7 @@ public:
         : Fiche(options), etablissement_(std::move(etablissement))
     {
         declareCompteBancaire(*this, compte_);
-        onField(champNumero, [this](FieldCall& call) {
+        onField(fiche.RI_Numero, [this](FieldCall& call) {
             return FSS_G_SaisieDuCodeEnReseau(call, fiche.ZR_RI_FlagInfosGenerales);
         });
         beforeSaving([this](CommandCall& call) {

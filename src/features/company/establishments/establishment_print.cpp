@@ -24,7 +24,6 @@ namespace {
 
 // Also the ranks of their masks.
 enum Genre { Sommaire, Detail, Banques, CaissesParCode, CaissesParNumero, Ventilations };
-enum Champ { PremiereCaisse = 3, DerniereCaisse = 4, ChoixGenre = 10 };
 enum Imprime {
     Convention = 1,
     Iban,
@@ -96,15 +95,14 @@ public:
             narrowTo(code);
         declareFundRange();
 
-        bind(groupeOptions, ChoixGenre, genre_);
-        onField(ChoixGenre, [sansCaisses](FieldCall& call) {
+        bind("genre", genre_);
+        onField(FieldKey::value(genre_), [sansCaisses](FieldCall& call) {
             if (call.displaying())
                 RetireCodes(call.field, 1U << CaissesParCode | unsigned(sansCaisses)
                                                                    << CaissesParNumero);
             return call.validating() ? Answer::YesRedisplay : Answer::Yes;
         });
         bindPrintedValues();
-        InitEdition({.groupe = 3, .fichier = etablissements_});
         onLevel(0, lectureDuFichier(etablissements_, 1, [this] { return takeEstablishment(); }));
     }
 
@@ -129,9 +127,9 @@ private:
         bind(groupeTarif, 4, tarif_.CodeBureau);
     }
 
-    bool prepare() override
+    bool composeRangs() override
     {
-        FixeNumeroMasqueEdition((aDeclarer_ ? Sommaire : genre_) + (export_ ? premierExport : 0));
+        fixeMasque(3, (aDeclarer_ ? Sommaire : genre_) + (export_ ? premierExport : 0));
         onLevel(1, lectureDesLignes(), [this] {
             Blocs lines{1};
             if (genre_ == CaissesParNumero && !paiements_.isEmpty())
@@ -214,30 +212,30 @@ private:
             premiere_ = {caisses->KE_Code, caisses->KE_Intitule1};
         if (attached && hasRecord(SDERNIERE(caisses, 1)))
             derniere_ = {caisses->KE_Code, caisses->KE_Intitule1};
-        bind(groupeOptions, 3, premiere_.numero);
-        bind(groupeOptions, 4, derniere_.numero);
-        bind(groupeOptions, 7, premiere_.nom);
-        bind(groupeOptions, 8, derniere_.nom);
-        for (const int champ : {PremiereCaisse, DerniereCaisse}) {
+        bind("premiereCaisse", premiere_.numero);
+        bind("derniereCaisse", derniere_.numero);
+        bind("nomPremiereCaisse", premiere_.nom);
+        bind("nomDerniereCaisse", derniere_.nom);
+        for (BorneCaisse* const borne : {&premiere_, &derniere_}) {
             onField(
-                champ,
+                FieldKey::value(borne->numero),
                 {.display =
                      [=, this](FieldCall&) {
                          return attached && genre_ == CaissesParNumero ? Answer::Yes
                                                                        : Answer::Disabled;
                      },
-                 .validate = [=, this](FieldCall& call) { return takeFundBound(call, champ); }});
+                 .validate = [=, this](FieldCall& call) { return takeFundBound(call, *borne); }});
         }
     }
 
-    Answer takeFundBound(FieldCall& call, int champ)
+    Answer takeFundBound(FieldCall& call, BorneCaisse& borne)
     {
         if (!call.zoom() && !call.changed())
             return Answer::Yes;
         const std::optional<F_KES> caisse = saisieCaisse(call);
-        if (!caisse || (champ == DerniereCaisse && caisse->KE_Code < premiere_.numero))
+        if (!caisse || (&borne == &derniere_ && caisse->KE_Code < premiere_.numero))
             return Answer::No;
-        (champ == PremiereCaisse ? premiere_ : derniere_) = {caisse->KE_Code, caisse->KE_Intitule1};
+        borne = {caisse->KE_Code, caisse->KE_Intitule1};
         if (derniere_.numero < premiere_.numero)
             derniere_ = premiere_;
         return Answer::YesRedisplay;

@@ -22,16 +22,9 @@ namespace {
 constexpr int groupe = 200;
 constexpr int premierCodeDadsu = 3; // in that group: the routing, then the two sort codes
 enum Champ {
-    Horaire = 10,
-    Convention = 30,
-    MoisDeCloture = 36,
     CodeDadsu = 37,
     Taux = 116,
-    Caisse = 200,
-    Medecine = 219,
     Externe = 220,
-    Contact = 221,
-    Pays = 222,
 };
 
 enum CommandeOrganisme { Caisses = 111, Banques = 200 };
@@ -44,13 +37,13 @@ public:
     {
         markStubsIn(fiche.ZR_ET_FlagInfosGenerales);
         bind(groupe, 1, convention_);
-        bind(groupe, 2, moisDeCloture_);
-        onField(Convention, [this](FieldCall& call) {
+        bind("moisDeCloture", moisDeCloture_);
+        onField(fiche.CO_Convention, [this](FieldCall& call) {
             if (call.displaying())
                 convention_ = libelleCode(NatureCode::ConventionCollective, fiche.CO_Convention);
             return controleCode(call, NatureCode::ConventionCollective);
         });
-        onValidate(MoisDeCloture, [this](FieldCall& call) {
+        onValidate(FieldKey::value(moisDeCloture_), [this](FieldCall& call) {
             const auto mois = Byte(call.value.integer());
             fiche.ET_ClotureConges[0] = mois == 0 ? moisClotureNonDefini : mois;
             return Answer::Yes;
@@ -58,13 +51,13 @@ public:
         for (std::size_t rang = 0; rang < codesDadsu_.size(); ++rang)
             bind(groupe, premierCodeDadsu + int(rang), codesDadsu_[rang]);
         onValidate(CodeDadsu, [this](FieldCall& call) { return takeDadsuCode(call); });
-        onValidate(Horaire,
+        onValidate(fiche.ET_HeureCollectif,
                    [](FieldCall& call) { return controleCode(call, NatureCode::Constante); });
         onValidate(Taux, upTo(wholePercentage));
-        onValidate(Contact,
+        onValidate(fiche.ET_CodeContact,
                    [](FieldCall& call) { return controleCode(call, NatureCode::Contact); });
         bind("pays", pays_);
-        onField(Pays, [this](FieldCall& call) {
+        onField(fiche.ET_Adr.Pays, [this](FieldCall& call) {
             if (call.displaying())
                 pays_ = libelleCode(NatureCode::CodeTable, fiche.ET_Adr.Pays, TypeTable::Pays);
             return controleCode(call, NatureCode::CodeTable, TypeTable::Pays);
@@ -74,7 +67,7 @@ public:
                    (!isNew_ ||
                     (rattacheAuxCaisses(fiche.ET_Code, principal()) && donneLesComptes(fiche)));
         });
-        onValidate(Caisse, [this](FieldCall& call) { return takeMainFund(call); });
+        onValidate(fiche.KE_Caisse, [this](FieldCall& call) { return takeMainFund(call); });
         const auto organismes = [this](int commande, void (*ouvre)(const QString&)) {
             FIN_STD_DeclareCommande(commande, [this, ouvre] {
                 // A new one has none before it is saved.
@@ -84,7 +77,7 @@ public:
         };
         organismes(Banques, [](const QString& code) { BANQUE_L_GereBanques(code); });
         organismes(Caisses, ETA_L_RattachementsCaisses);
-        onValidate(Medecine, [](FieldCall&) { return Answer::YesRedisplay; });
+        onValidate(fiche.ET_MedecineTrav_Externe, [](FieldCall&) { return Answer::YesRedisplay; });
         enabledIf(Externe, [this] { return fiche.ET_MedecineTrav_Externe != 0; });
     }
 

@@ -23,7 +23,7 @@ namespace {
 constexpr int traitement = 116;
 constexpr int highestFund = 32767;
 enum Ecran { Liste = 4105, FicheRattachement = 4106 };
-enum Champ { Caisse = 2, Banque = 97, Part = 103, Deposant = 125 };
+enum Champ { Banque = 97, Part = 103 };
 constexpr int groupeBanques = 201; // their names
 constexpr int commandeReprendre = 200;
 
@@ -34,7 +34,7 @@ public:
     {
         bind(200, 1, nom_);
         onField(
-            Caisse,
+            fiche.KE_CodeCaisse,
             {.display = [this](FieldCall&) { return creating() ? Answer::Yes : Answer::Disabled; },
              .validate = [this](FieldCall& call) { return takeFund(call); }});
         bindGroup(groupeBanques, [this](int rang) { return ValueRef(banques_.at(rang - 1)); });
@@ -42,7 +42,7 @@ public:
                          .validate = [this](FieldCall& call) { return takeBank(call); }});
         onValidate(Part, upTo(wholePercentage));
         bind(200, 2, deposant_);
-        onField(Deposant, [this](FieldCall& call) {
+        onField(fiche.EC_CodeEtabDeposant, [this](FieldCall& call) {
             deposant_ = libelleCode(NatureCode::Etablissement, fiche.EC_CodeEtabDeposant);
             return controleCode(call, NatureCode::Etablissement);
         });

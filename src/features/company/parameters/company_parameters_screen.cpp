@@ -6,6 +6,7 @@
 #include "core/datamodel/helpers/identifiers.h"
 #include "core/datamodel/links/contact_copies.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/report-objects/report.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/session/commands.h"
@@ -13,7 +14,6 @@
 #include "features/company/contacts/contacts.h"
 #include "toolkit/common/bounded_fields.h"
 #include "toolkit/common/code_fields.h"
-#include "toolkit/launcher/print_context.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/record_context.h"
 #include "toolkit/windows/open_screen.h"
@@ -23,15 +23,8 @@ namespace {
 
 enum Ecran { Parametres = 4101, Edition = 4109 };
 enum Champ {
-    Principal = 17,
-    Confidentialite = 18,
     SansResponsable = 30,
     SansContactDucs = 31, // what his contact gives, if he has one
-    ContactResponsable = 105,
-    ContactDucs = 106,
-    ContactCompteRendu = 107,
-    ContactEmetteur = 108,
-    Pays = 222,
 };
 constexpr int listeDesContacts = 487;
 constexpr int highestLevel = 15;
@@ -47,15 +40,15 @@ public:
     ParametresSociete() : Fiche({.record = SocieteCourante->DonnePSC().DonneNumeroEnregistrement()})
     {
         bind(200, 1, principal_);
-        onField(Principal, [this](FieldCall& call) {
+        onField(fiche.ET_Etablissement, [this](FieldCall& call) {
             if (call.displaying())
                 principal_ = nomEtablissement(fiche);
             const Answer answer = controleCode(call, NatureCode::Etablissement);
             return call.validating() && call.value.text().trimmed().isEmpty() ? Answer::No : answer;
         });
-        onValidate(Confidentialite, upTo(highestLevel));
+        onValidate(fiche.PS_Confidentialite, upTo(highestLevel));
         bind("pays", pays_);
-        onField(Pays, [this](FieldCall& call) {
+        onField(fiche.PS_CodePays, [this](FieldCall& call) {
             const Answer answer = controleCode(call, NatureCode::CodeTable, TypeTable::Pays);
             if (call.displaying())
                 pays_ = libelleCode(NatureCode::CodeTable, fiche.PS_CodePays, TypeTable::Pays);
@@ -66,10 +59,10 @@ public:
         });
         enabledIf(SansResponsable, [this] { return fiche.PS_CodeContactResponsable.isEmpty(); });
         enabledIf(SansContactDucs, [this] { return fiche.PS_CodeContactDUCS.isEmpty(); });
-        declareContact(ContactResponsable, fiche.PS_CodeContactResponsable, responsable_);
-        declareContact(ContactDucs, fiche.PS_CodeContactDUCS, ducs_);
-        declareContact(ContactCompteRendu, fiche.PS_CodeContactDestCRE, compteRendu_);
-        declareContact(ContactEmetteur, fiche.PS_CodeContactEmetExt, emetteur_);
+        declareContact(fiche.PS_CodeContactResponsable, responsable_);
+        declareContact(fiche.PS_CodeContactDUCS, ducs_);
+        declareContact(fiche.PS_CodeContactDestCRE, compteRendu_);
+        declareContact(fiche.PS_CodeContactEmetExt, emetteur_);
         bind("contactDucs", ducs_);
         bind("contactCompteRendu", compteRendu_);
         bind("contactEmetteur", emetteur_);
@@ -88,9 +81,9 @@ public:
 private:
     void beforeWrite() override { avant_ = *fichier; }
 
-    void declareContact(int champ, ShortString<10>& code, QString& nom)
+    void declareContact(ShortString<10>& code, QString& nom)
     {
-        onField(champ, [this, &code, &nom](FieldCall& call) {
+        onField(code, [this, &code, &nom](FieldCall& call) {
             if (!call.validating()) {
                 nom = findContact(code) ? nomDuContact(*contacts_) : QString();
                 return Answer::Yes;
@@ -121,14 +114,14 @@ private:
     QString emetteur_;
 };
 
-struct EditionSociete : ContexteImpression {
+struct EditionSociete : TObjetEdition {
     File<F_PSC> societe = files().add<F_PSC>();
     QString principal = nomEtablissement(parametresSociete());
 
     EditionSociete()
     {
         bind(200, 1, principal);
-        InitEdition({.groupe = 4, .fichier = societe});
+        fixeMasque(4);
         onLevel(0, lectureDuFichier(societe, 1));
     }
 };

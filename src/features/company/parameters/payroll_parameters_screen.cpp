@@ -28,24 +28,11 @@ namespace {
 constexpr int ecranParametres = 4102;
 constexpr int groupe = 200;
 enum Champ {
-    Historisation = 1,
-    ReportConges = 2,
     Masque = 11,
     Forme = 12,
     RubriqueAjustee = 30,
-    PremiereZoneLibre = 40,
     CompteDePaie = 50,
-    AttenteAnalytique,
-    FormatTransfert,
-    ContenuTransfert,
-    RacineCollectif,
-    FormeImprimee = 60,
-    FormePdf = 62,
     Decimales = 120,
-    DebutAnnee = 125,
-    Mois = 127,
-    Conges = 128,
-    Annee = 129,
     Maximum = 200
 };
 enum CommandeEnsemble {
@@ -92,10 +79,8 @@ public:
         declareMasks();
         declareOptions();
         declareFreeZones();
-        declareFormeDesBulletins(*this, FormeImprimee, fiche.PP_TypeBulletin,
-                                 fiche.PP_DefautBulletinPersonnalise);
-        declareFormeDesBulletins(*this, FormePdf, fiche.PP_TypeBulletinPDF,
-                                 fiche.PP_DefBulletinPersonnaPDF);
+        declareFormeDesBulletins(*this, fiche.PP_TypeBulletin, fiche.PP_DefautBulletinPersonnalise);
+        declareFormeDesBulletins(*this, fiche.PP_TypeBulletinPDF, fiche.PP_DefBulletinPersonnaPDF);
         declareAccounting();
         onValidate(Decimales, upTo(mostDecimals));
         onValidate(Maximum, [this](FieldCall& call) { return takeMaximum(call); });
@@ -153,14 +138,15 @@ private:
     // Once there are employees, only the closing and the opening move the period.
     void declarePeriod()
     {
-        onField(Mois, [this](FieldCall& call) { return month(call, periodIsFree_); });
-        onField(Conges, [](FieldCall& call) { return month(call, true); });
-        onField(DebutAnnee, [this](FieldCall& call) {
+        onField(fiche.PP_MoisEnCours,
+                [this](FieldCall& call) { return month(call, periodIsFree_); });
+        onField(fiche.PP_MoisClotureConges, [](FieldCall& call) { return month(call, true); });
+        onField(fiche.PP_DebutAnnee, [this](FieldCall& call) {
             if (call.validating())
                 fiche.PP_FinAnnee = (int(call.value.integer()) + 10) % 12 + 1;
             return month(call, periodIsFree_);
         });
-        onField(Annee,
+        onField(fiche.PP_AnneeEnCours,
                 {.display =
                      [this](FieldCall&) { return periodIsFree_ ? Answer::Yes : Answer::Disabled; },
                  .validate =
@@ -196,8 +182,8 @@ private:
     void declareFreeZones()
     {
         for (int zone = 0; zone < std::ssize(zonesLibres_); ++zone) {
-            bind(groupe, PremiereZoneLibre + zone, zonesLibres_[zone]);
-            onValidate(PremiereZoneLibre + zone, [this, zone](FieldCall& call) {
+            bind(QString("zoneLibre%1").arg(zone + 1), zonesLibres_[zone]);
+            onValidate(zonesLibres_[zone], [this, zone](FieldCall& call) {
                 const Answer answer =
                     call.zoom() ? controleCode(call, NatureCode::Constante) : Answer::Yes;
                 const QString code = call.value.text().trimmed();
@@ -220,7 +206,7 @@ private:
         bind("titreCollectif", titresDesComptes_[0]);
         bind("titreAttente", titresDesComptes_[1]);
         bind("titreAnalytique", titresDesComptes_[2]);
-        const auto account = [this](int champ, NatureCode nature) {
+        const auto account = [this](const FieldKey& champ, NatureCode nature) {
             onField(champ,
                     {.display =
                          [this](FieldCall&) {
@@ -230,12 +216,12 @@ private:
                      .validate = [=](FieldCall& call) { return controleCode(call, nature); }});
         };
         account(CompteDePaie, NatureCode::CompteGeneral);
-        account(AttenteAnalytique, NatureCode::CompteAnalytique);
-        onValidate(FormatTransfert, [](FieldCall&) { return Answer::YesRedisplay; });
-        onValidate(ContenuTransfert, [](FieldCall&) { return Answer::YesRedisplay; });
-        enabledIf(ContenuTransfert, [this] { return fiche.PP_PNMPour6 != 0; });
+        account(fiche.PP_AnalytiqueAttente, NatureCode::CompteAnalytique);
+        onValidate(fiche.PP_PNMPour6, [](FieldCall&) { return Answer::YesRedisplay; });
+        onValidate(fiche.PP_PNMPourAvantage, [](FieldCall&) { return Answer::YesRedisplay; });
+        enabledIf(fiche.PP_PNMPourAvantage, [this] { return fiche.PP_PNMPour6 != 0; });
         // A composed account is this root of the collective account, then the employee's own.
-        enabledIf(RacineCollectif, [this] {
+        enabledIf(fiche.PP_LgRacineCollectif, [this] {
             return fiche.PP_PNMPourAvantage == ComptesComposes && fiche.PP_PNMPour6 != 0;
         });
     }
@@ -249,8 +235,8 @@ private:
 
     void declareOptions()
     {
-        bind(groupe, Historisation, historiques_);
-        onValidate(Historisation, [this](FieldCall& call) {
+        bind("historisation", historiques_);
+        onValidate(FieldKey::value(historiques_), [this](FieldCall& call) {
             if (call.changed()) {
                 std::ranges::fill(ValueRef(fiche.PP_HistoriquesAuto).bytes(),
                                   call.value.integer() == Toujours ? 0xFF : 0);
@@ -259,8 +245,8 @@ private:
             }
             return Answer::Yes;
         });
-        bind(groupe, ReportConges, reportConges_);
-        onValidate(ReportConges, [this](FieldCall& call) {
+        bind("reportConges", reportConges_);
+        onValidate(reportConges_, [this](FieldCall& call) {
             ValueRef(fiche.PP_ReportConges).setBit(0, call.value.integer());
             return Answer::Yes;
         });

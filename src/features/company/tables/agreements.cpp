@@ -44,14 +44,13 @@ struct EditionConventions : EditionIntervalle {
             codes.push_back({convention.CO_Code, convention.CO_Intitule});
         declareRange(
             codes, [](QString& code, const QString&) { return ChoisitConventionCollective(code); });
-        InitEdition({.groupe = tableDesMasques, .fichier = conventions});
         onLevel(0,
                 lectureDuFichier(conventions, 1, [this] { return inRange(conventions->CO_Code); }));
     }
 
-    bool prepare() override
+    bool composeRangs() override
     {
-        FixeNumeroMasqueEdition(export_ ? Exporte : Imprime);
+        fixeMasque(tableDesMasques, export_ ? Exporte : Imprime);
         return hasRecord(SPREMIERE(conventions, 1)) || nothingToPrint();
     }
 };

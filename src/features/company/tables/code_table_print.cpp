@@ -147,8 +147,7 @@ public:
         bind(groupeOptions, 13, codeExport_);
         bindGroup(Titres, [this](int numero) { return ValueRef(titres_.at(numero - 1)); });
         bindGroup(Cellules, [this](int numero) { return ValueRef(cellules_.at(numero - 1)); });
-        setSubtitle(titre_);
-        InitEdition({.groupe = 4});
+        sousTitre = titre_;
         onLevel(0, lectureDuTableau(imprimees_, [this](const Ligne& ligne) { cellules_ = ligne; }),
                 [this] {
                     return cellules_[precisions].isEmpty() || export_ ? Blocs{1} : Blocs{1, 2};
@@ -176,9 +175,9 @@ public:
     }
 
 private:
-    bool prepare() override
+    bool composeRangs() override
     {
-        FixeNumeroMasqueEdition(export_ ? Exporte : Imprime);
+        fixeMasque(4, export_ ? Exporte : Imprime);
         imprimees_ = lignes_;
         std::erase_if(imprimees_, [this](const Ligne& ligne) { return !inRange(ligne[0]); });
         return !imprimees_.empty() || nothingToPrint();

@@ -38,15 +38,9 @@ enum Champ {
     CodeDadsu = 8,
     PaysLie = 9,
     ComplementDadsu = 10,
-    EmploiLie = 11,
     LibelleOfficiel = 20,
-    UnionEuropeenne = 100,
-    Forfait = 102,
-    ParCommune = 103,
     Commune = 104,
     CscLie = 105,
-    Titulaire = 106,
-    ToujoursPorte = 107,
 };
 
 QString organismeDe(int caisse)
@@ -111,9 +105,9 @@ public:
         bind(groupe, 12, libelleCerfa_);
         declareLinkedCode(CerfaLie, CodeCerfa, libelleCerfa_);
         declareLinkedCode(PaysLie, Pays, libelleLie_);
-        declareLinkedCode(EmploiLie, EmploiInsee, libelleLie_);
+        declareLinkedCode(fiche.TA_CodeTableBis, EmploiInsee, libelleLie_);
         declareLinkedCode(CscLie, CodeCSC, libelleLie_);
-        enabledIf(Titulaire, [this] { return creating() && !table_.restreinte(); });
+        enabledIf(fiche.TA_Caisse, [this] { return creating() && !table_.restreinte(); });
         declareFlags();
     }
 
@@ -261,9 +255,9 @@ private:
         });
     }
 
-    void declareLinkedCode(int handler, int type, QString& libelle)
+    void declareLinkedCode(const FieldKey& champ, int type, QString& libelle)
     {
-        onField(handler, [=, this, &libelle](FieldCall& call) {
+        onField(champ, [=, this, &libelle](FieldCall& call) {
             if (call.displaying())
                 libelle = libelleCode(NatureCode::CodeTable, call.value.text(), type);
             const Answer answer = controleCode(call, NatureCode::CodeTable, type);
@@ -275,22 +269,22 @@ private:
     // Check boxes that are stored as letters.
     void declareFlags()
     {
-        bind(groupe, 100, local_);
-        bind(groupe, 101, forfait_);
-        bind(groupe, 102, parCommune_);
-        bind(groupe, 103, figure_);
-        onValidate(UnionEuropeenne, [this](FieldCall& call) {
+        bind("unionEuropeenne", local_);
+        bind("forfait", forfait_);
+        bind("parCommune", parCommune_);
+        bind("toujoursPorte", figure_);
+        onValidate(local_, [this](FieldCall& call) {
             fiche.TA_CodeBilanSocial = call.value.integer() ? "L" : "";
             return Answer::Yes;
         });
-        onValidate(Forfait, [this](FieldCall& call) {
+        onValidate(forfait_, [this](FieldCall& call) {
             fiche.TA_CodeDasCRC = call.value.integer() ? "F" : "";
             return Answer::Yes;
         });
-        onValidate(ParCommune, [this](FieldCall& call) {
+        onValidate(parCommune_, [this](FieldCall& call) {
             return storeDucsFlags(call.value.integer(), figure_);
         });
-        onValidate(ToujoursPorte, [this](FieldCall& call) {
+        onValidate(figure_, [this](FieldCall& call) {
             return storeDucsFlags(parCommune_, call.value.integer());
         });
         enabledIf(Commune, [this] {

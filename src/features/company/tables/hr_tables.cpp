@@ -58,17 +58,17 @@ public:
     {
         TABGRH_DefinitMasqueCode(type);
         markStubsIn(fiche.ZR_TG_FlagInfosGenerales);
-        declareCode(4, NatureCode::UniteOrganisation, uniteCategorie, fiche.TG_.AffectCat,
+        declareCode(NatureCode::UniteOrganisation, uniteCategorie, fiche.TG_.AffectCat,
                     "libelleCategorie", categorie_);
-        declareCode(5, NatureCode::CodeTableGRH, Bareme, fiche.TG_.AffectBar, "libelleBareme",
+        declareCode(NatureCode::CodeTableGRH, Bareme, fiche.TG_.AffectBar, "libelleBareme",
                     bareme_);
-        declareCode(6, NatureCode::CodeTableGRH, Domaine, fiche.TG_.Domaine, "libelleDomaine",
+        declareCode(NatureCode::CodeTableGRH, Domaine, fiche.TG_.Domaine, "libelleDomaine",
                     domaine_);
-        declareCode(7, NatureCode::CodeTableGRH, RegroupementNatures, fiche.TG_.CodeRegroupement,
+        declareCode(NatureCode::CodeTableGRH, RegroupementNatures, fiche.TG_.CodeRegroupement,
                     "libelleGroupe", groupe_);
-        declareCode(8, NatureCode::NatureEvenement, 0, fiche.TG_.NatureAbsenceSociete,
+        declareCode(NatureCode::NatureEvenement, 0, fiche.TG_.NatureAbsenceSociete,
                     "libelleAbsence", absence_);
-        declareCode(9, NatureCode::NatureEvenement, 0, fiche.TG_.NatureHorsTempsTravail,
+        declareCode(NatureCode::NatureEvenement, 0, fiche.TG_.NatureHorsTempsTravail,
                     "libelleHorsTravail", horsTravail_);
     }
 
@@ -89,12 +89,11 @@ private:
         QString& libelle;
     };
 
-    void declareCode(int handler, NatureCode nature, int type, ValueRef code, const char* nom,
-                     QString& libelle)
+    void declareCode(NatureCode nature, int type, ValueRef code, const char* nom, QString& libelle)
     {
         lies_.push_back({nature, type, code, libelle});
         bind(nom, libelle);
-        onValidate(handler, [this, lie = lies_.back()](FieldCall& call) {
+        onValidate(FieldKey::value(code), [this, lie = lies_.back()](FieldCall& call) {
             if (lie.nature == NatureCode::CodeTableGRH && !call.value.text().trimmed().isEmpty())
                 call.value.setText(codeGRHComplet(lie.type, call.value.text().trimmed()));
             const Answer answer = controleCode(call, lie.nature, lie.type);

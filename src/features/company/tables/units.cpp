@@ -31,7 +31,6 @@ constexpr int commandeVentilation = 180;
 constexpr int premiereReservation = 2013;
 constexpr int tableTypes = 49;
 constexpr int tableStatuts = 864;
-enum Champ { StatutProfessionnel = 51, TypeDeCategorie = 52 };
 enum Masque { Imprime = 3, Exporte = 7 };
 
 QString nomDuType(int type)
@@ -64,13 +63,13 @@ public:
         defineCodeMask(type);
         markStubsIn(fiche.ZR_HC_FlagInfosgeneral);
         bind(200, 1, statut_);
-        onField(StatutProfessionnel, {.display = [this](FieldCall&) { return showStatut(); },
+        onField(fiche.OR_StatutProf, {.display = [this](FieldCall&) { return showStatut(); },
                                       .validate =
                                           [](FieldCall& call) {
                                               return controleCode(call, NatureCode::CodeTable,
                                                                   TypeTable::StatutProfessionnel);
                                           }});
-        onValidate(TypeDeCategorie, [this](FieldCall& call) {
+        onValidate(fiche.OR_CategorielConvention, [this](FieldCall& call) {
             if (call.changed())
                 fixeTypeDeCategorie(fiche, int(call.value.integer()));
             return Answer::YesRedisplay;
@@ -131,8 +130,7 @@ public:
         bind(groupeOptions, 12, titre_);
         bind(groupeOptions, 13, codeExport_);
         bind(groupeOptions, 14, statut_);
-        setSubtitle(titre_);
-        InitEdition({.groupe = 4, .fichier = unites_});
+        sousTitre = titre_;
         onLevel(0, lectureDuFichier(unites_, 1, [this] { return takeUnit(); }),
                 [this] { return detaillee_ ? Blocs{2} : Blocs{1}; });
         onLevel(1,
@@ -147,9 +145,9 @@ private:
         return unites_->OR_Type == type_ && inRange(unites_->OR_Code);
     }
 
-    bool prepare() override
+    bool composeRangs() override
     {
-        FixeNumeroMasqueEdition(export_ ? Exporte : Imprime);
+        fixeMasque(4, export_ ? Exporte : Imprime);
         codeExport_ = detaillee_ ? QString('A') + "DSUC"[type_] : QString("O%1").arg(type_ + 1);
         return !detaillee_ || requireVentilations(files(), type_ + 1, [this](const QString& code) {
             return inRange(code);

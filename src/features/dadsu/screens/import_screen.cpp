@@ -1,11 +1,11 @@
 // Fills the company from a DADS-U file that the user chooses.
 #include "core/datamodel/company/company.h"
 #include "core/forms/named_values.h"
+#include "core/report-objects/report.h"
 #include "core/runtime/interaction.h"
 #include "core/session/users.h"
 #include "features/dadsu/rules/file/declaration_import.h"
 #include "features/dadsu/screens/dadsu_screens.h"
-#include "toolkit/launcher/print_context.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/standard_context.h"
 #include "toolkit/windows/open_screen.h"

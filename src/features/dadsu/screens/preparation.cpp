@@ -54,16 +54,6 @@ enum Texte {
     DeclarationMensuelle = 75,
     AssurancesCollectives = 138,
 };
-enum Champ {
-    Nature = 101,
-    Etablissement = 102,
-    Emetteur = 106,
-    Type = 107,
-    Debut = 108,
-    Annee = 109,
-    Fin = 111,
-    Sites = 112,
-};
 enum Table { Natures = 399, Mois = 401, Periodes = 509 };
 enum PeriodeDeclaree : Byte { Trimestre = 0, EnCours = 1, Precedente = 2 };
 // The natures that have rules of their own.
@@ -210,20 +200,20 @@ private:
 
     void declareFields()
     {
-        onField(Nature, {.display =
-                             [](FieldCall& call) {
-                                 if (!parametresPaie().PP_DossierBTP)
-                                     RetireCodes(call.field, 1u << congesPayes);
-                                 return Answer::Yes;
-                             },
-                         .validate =
-                             [this](FieldCall& call) {
-                                 if (!call.changed())
-                                     return Answer::Yes;
-                                 chooseKind(Byte(call.value.integer()));
-                                 return Answer::YesRedisplay;
-                             }});
-        onField(Type, {.display = [this](FieldCall& call) {
+        onField(p_.choix, {.display =
+                               [](FieldCall& call) {
+                                   if (!parametresPaie().PP_DossierBTP)
+                                       RetireCodes(call.field, 1u << congesPayes);
+                                   return Answer::Yes;
+                               },
+                           .validate =
+                               [this](FieldCall& call) {
+                                   if (!call.changed())
+                                       return Answer::Yes;
+                                   chooseKind(Byte(call.value.integer()));
+                                   return Answer::YesRedisplay;
+                               }});
+        onField(p_.sousType, {.display = [this](FieldCall& call) {
                     constexpr std::uint32_t onlyWithStaff = 1u << neant;
                     if (p_.choix == congesPayes || p_.choix == honorairesSeuls)
                         RetireCodes(call.field, onlyWithStaff);
@@ -232,7 +222,7 @@ private:
                     return Answer::Yes;
                 }});
         onField(
-            Etablissement,
+            p_.etablissement,
             {.display =
                  [this](FieldCall&) { return emetteurExterne_ ? Answer::Disabled : Answer::Yes; },
              .validate =
@@ -241,38 +231,40 @@ private:
                      nomEtablissement_ = nameOfSite(call.value.text());
                      return accepts(answer) ? Answer::YesRedisplay : answer;
                  }});
-        onField(Sites, {.display = [this](FieldCall&) {
+        onField(sites_, {.display = [this](FieldCall&) {
                     const int total = countOfSites();
                     sites_ = QString("%1 sur %2").arg(total - excludedSites().count()).arg(total);
                     return Answer::Yes;
                 }});
-        enabledIf(Emetteur, [] { return !parametresSociete().PS_Emet.NomRaisonSociale.isBlank(); });
+        enabledIf(emetteurExterne_,
+                  [] { return !parametresSociete().PS_Emet.NomRaisonSociale.isBlank(); });
         // Only provident funds and insurers are declared to by the quarter.
-        onField(Annee, {.display =
-                            [this](FieldCall& call) {
-                                if (p_.famille == FamilleDADSU::Annuelle && p_.choix != prevoyance)
-                                    RetireCodes(call.field, 1u << Trimestre);
-                                else
-                                    AjouteCodes(call.field, 1u << Trimestre);
-                                return p_.choix == congesPayes ? Answer::Disabled : Answer::Yes;
-                            },
-                        .validate =
-                            [this](FieldCall& call) {
-                                p_.typePeriode = Byte(call.value.integer());
-                                setPeriod();
-                                return Answer::YesRedisplay;
-                            }});
-        onField(Debut, {.display =
-                            [this](FieldCall&) {
-                                return p_.choix == congesPayes ? Answer::Disabled : Answer::Yes;
-                            },
-                        .validate =
-                            [this](FieldCall& call) {
-                                startOn(typedDate(call));
-                                call.value.setNumber(p_.debut);
-                                return Answer::YesRedisplay;
-                            }});
-        onValidate(Fin, [this](FieldCall& call) {
+        onField(p_.typePeriode,
+                {.display =
+                     [this](FieldCall& call) {
+                         if (p_.famille == FamilleDADSU::Annuelle && p_.choix != prevoyance)
+                             RetireCodes(call.field, 1u << Trimestre);
+                         else
+                             AjouteCodes(call.field, 1u << Trimestre);
+                         return p_.choix == congesPayes ? Answer::Disabled : Answer::Yes;
+                     },
+                 .validate =
+                     [this](FieldCall& call) {
+                         p_.typePeriode = Byte(call.value.integer());
+                         setPeriod();
+                         return Answer::YesRedisplay;
+                     }});
+        onField(p_.debut, {.display =
+                               [this](FieldCall&) {
+                                   return p_.choix == congesPayes ? Answer::Disabled : Answer::Yes;
+                               },
+                           .validate =
+                               [this](FieldCall& call) {
+                                   startOn(typedDate(call));
+                                   call.value.setNumber(p_.debut);
+                                   return Answer::YesRedisplay;
+                               }});
+        onValidate(p_.fin, [this](FieldCall& call) {
             if (!dateInOrder(typedDate(call), p_.debut))
                 return Answer::No;
             p_.fin = typedDate(call);

@@ -5,6 +5,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/named_values.h"
 #include "core/platform/staged_file.h"
+#include "core/report-objects/report.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "features/dadsu/rules/declaration_tree.h"
@@ -20,7 +21,6 @@
 #include "features/dadsu/rules/records/F_TDU_PREVOYANCE.h"
 #include "features/dadsu/rules/records/F_TDU_SALARIE.h"
 #include "features/dadsu/screens/dadsu_screens.h"
-#include "toolkit/launcher/print_context.h"
 
 #include <QLocale>
 

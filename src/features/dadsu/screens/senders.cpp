@@ -20,7 +20,7 @@ class ContactEmetteur : public Fiche<F_CEMET> {
 public:
     explicit ContactEmetteur(const OptionsFiche& options) : Fiche(options)
     {
-        onValidate(Contact, [this](FieldCall& call) {
+        onValidate(fiche.CEM_CodeContact, [this](FieldCall& call) {
             const Answer answer = controleCode(call, NatureCode::Contact);
             if (!accepts(answer) || !call.changed())
                 return answer;
@@ -37,7 +37,7 @@ public:
     }
 
 private:
-    enum Champ { Contact = 11, SiSansContact = 12 };
+    static constexpr int SiSansContact = 12;
 
     // After the others.
     void newRecord() override

@@ -4,6 +4,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/helpers/quarters.h"
+#include "core/report-objects/report.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
@@ -14,7 +15,6 @@
 #include "features/ducs/screens/ducs_fields.h"
 #include "features/ducs/screens/ducs_screens.h"
 #include "toolkit/common/field_rules.h"
-#include "toolkit/launcher/print_context.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/windows/open_screen.h"
 
@@ -29,9 +29,9 @@ constexpr int tableVersions = 231;
 enum Masque { Formulaire = 0, Preimprime = 1, ControleEDI = 3 };
 // The blocks of the forms.
 enum Bloc { Lignes = 1, Totaux = 2, Suite = 3, Neant = 4 };
-enum Champ { Debut = 3, Fin = 4, Genre = 5, SaufEDI = 8, AnnuelleEDI = 17 };
+enum Champ { SaufEDI = 8, AnnuelleEDI = 17 };
 
-class EcranGeneration : public ContexteImpression {
+class EcranGeneration : public ContexteStandard {
 public:
     explicit EcranGeneration(GenerationDUCS genre) : generation_(genre)
     {
@@ -46,15 +46,14 @@ public:
         bind("annuelleAssedic", selection_.annuelleAssedic);
         visibleIf(SaufEDI, [this] { return generation_ == GenerationDUCS::Formulaires; });
         bindPage();
-        InitEdition({.groupe = tableMasques});
-        onLevel(
+        edition_.onLevel(
             0, [this](DemandeFiche demande) { return readPage(demande); },
             [this] { return blocksOfPage(); });
-        onLevel(
+        edition_.onLevel(
             1, [this](DemandeFiche demande) { return readLine(demande); },
             [this] { return Blocs{ligne_.sousTotal ? 2 : 1}; });
-        FIN_STD_DeclareTestCommande(Commande::Valider,
-                                    [this](CommandCall& call) { return prepare(call); });
+        FIN_STD_DeclareCommande(Commande::Valider, [this] { return imprime(); });
+        changing_.erase(Commande::Valider);
     }
 
 private:
@@ -64,17 +63,17 @@ private:
         bind("debut", debut_);
         bind("fin", fin_);
         proposePeriod();
-        onValidate(Debut, [this](FieldCall& call) {
+        onValidate(debut_, [this](FieldCall& call) {
             pushEnd(typedDate(call), fin_);
             return Answer::YesRedisplay;
         });
-        onValidate(Fin,
+        onValidate(fin_,
                    [this](FieldCall& call) { return yesIf(dateInOrder(typedDate(call), debut_)); });
         const auto annual = [this] {
             return selection_.annuelleUrssaf || selection_.annuelleAssedic;
         };
         onField(
-            Genre,
+            genre_,
             {.display = [annual](FieldCall&) { return annual() ? Answer::Disabled : Answer::Yes; },
              .validate =
                  [this](FieldCall& call) {
@@ -106,26 +105,27 @@ private:
         fin_ = periode.fin;
     }
 
-    Check prepare(CommandCall& call)
+    ScreenAnswer imprime()
     {
         selection_.genre = GenreDUCS(genre_);
         selection_.periode = {debut_, fin_};
         if (generation_ == GenerationDUCS::Formulaires)
             selection_.sortie = toutes_ ? SelectionDUCS::Toutes : SelectionDUCS::Papier;
         if (!gather())
-            return call.stay();
+            return ScreenAnswer::Stay;
         if (declarations_.empty()) {
             MAIN_AfficheMessage(Boite::Information, messageAucuneDeclaration);
-            return call.stay();
+            return ScreenAnswer::Stay;
         }
         if (generation_ == GenerationDUCS::EDI) {
             assisteDeclarationEDI(declarations_, [this] { printControl(); });
-            return Check::Skip;
+            return ScreenAnswer::Close;
         }
-        FixeNumeroMasqueEdition(generation_ == GenerationDUCS::Controle ? ControleEDI
-                                : preimprime_                           ? Preimprime
-                                                                        : Formulaire);
-        return Check::GoOn;
+        edition_.fixeMasque(tableMasques, generation_ == GenerationDUCS::Controle ? ControleEDI
+                                          : preimprime_                           ? Preimprime
+                                                                                  : Formulaire);
+        edition_.execute();
+        return edition_.reponse;
     }
 
     // False once the user has been told that a record cannot be read.
@@ -140,13 +140,12 @@ private:
     // The same selection, as a list to read before the file is made.
     void printControl()
     {
-        const auto controle = std::make_shared<EcranGeneration>(GenerationDUCS::Controle);
-        controle->selection_ = selection_;
-        controle->genre_ = genre_;
-        controle->debut_ = debut_;
-        controle->fin_ = fin_;
-        ScreenCall print{Commande::Valider};
-        controle->FIN_STD_ExecuteCommande(print);
+        EcranGeneration controle(GenerationDUCS::Controle);
+        controle.selection_ = selection_;
+        controle.genre_ = genre_;
+        controle.debut_ = debut_;
+        controle.fin_ = fin_;
+        controle.imprime();
     }
 
     // --- What the masks print
@@ -338,6 +337,7 @@ private:
     std::size_t line_ = 0;
     Page page_;
     LigneFormulaire ligne_;
+    TObjetEdition edition_{*this};
 };
 
 } // namespace

@@ -20,18 +20,10 @@ namespace ravo {
 namespace {
 
 enum Champ {
-    Site = 11,
-    Code = 13,
-    CaisseDuCode = 14,
-    Indice = 15,
-    Taux = 16,
-    LigneAT = 17,
     Periode = 18,
-    Montant = 19,
     SaufAT = 20,
     Contenu = 21,
     ContenuCalcule = 22,
-    CodeCSC = 140,
 };
 
 class FicheLigne : public ContexteStandard {
@@ -46,13 +38,13 @@ public:
                    : numero == 2 ? nomEtablissement(entete_.ET_Etablissement)
                                  : nomDeLaCaisse(entete_.EC_Caisse);
         });
-        onValidate(CaisseDuCode, [this](FieldCall& call) { return takeFund(call); });
-        onValidate(Code, [this](FieldCall& call) { return takeCode(call); });
+        onValidate(ligne.D2_CaissePourCodeDUCS, [this](FieldCall& call) { return takeFund(call); });
+        onValidate(ligne.D2_CodeDUCS, [this](FieldCall& call) { return takeCode(call); });
         declareStates();
         onValidate(Periode, [this](FieldCall& call) { return takePeriod(call); });
-        onValidate(Site,
+        onValidate(ligne.D2_EtabCodeDUCS,
                    [](FieldCall& call) { return controleCode(call, NatureCode::Etablissement); });
-        onValidate(CodeCSC, [](FieldCall& call) {
+        onValidate(ligne.D2_CodeCSC, [](FieldCall& call) {
             return controleCode(call, NatureCode::CodeTable, TypeTable::CodeCSC);
         });
         FIN_STD_DeclareCommande(Commande::Valider, [this] {
@@ -73,16 +65,16 @@ private:
         const bool basesOnly = versioned && (entete_.D1_TypeDUCSSpecifique & 1);
         const auto accident = [this] { return ligne.D2_LigneDeclarationAT != 0; };
         const auto takeFactor = [this](FieldCall& call) { return changeFactor(call); };
-        onField(Taux,
+        onField(ligne.D2_Taux,
                 {.display = [=](FieldCall&) { return basesOnly ? Answer::Disabled : Answer::Yes; },
                  .validate = takeFactor});
-        enabledIf(Montant, [=] { return !basesOnly && !accident(); });
+        enabledIf(ligne.D2_Montant, [=] { return !basesOnly && !accident(); });
         onField(SaufAT,
                 {.display = [=](FieldCall&) { return accident() ? Answer::Disabled : Answer::Yes; },
                  .validate = takeFactor});
         enabledIf(Contenu, [=] { return versioned && !accident(); });
         enabledIf(ContenuCalcule, [=] { return versioned && !basesOnly && !accident(); });
-        onValidate(LigneAT, [this](FieldCall& call) {
+        onValidate(ligne.D2_LigneDeclarationAT, [this](FieldCall& call) {
             if (call.value.integer() != 0)
                 ligne.D2_BaseDUCS2 = ligne.D2_Montant = 0;
             return Answer::YesRedisplay;

@@ -73,7 +73,6 @@ public:
     F_DUCS1 entete;
 
 private:
-    enum Champ { Etablissement = 11, Caisse = 12, Genre = 15, Mois = 16, Trimestre = 17 };
     enum : Byte { Mensuelle, Trimestrielle, Annuelle };
 
     void startFrom(const F_DUCS1& modele)
@@ -91,7 +90,7 @@ private:
 
     void declareFields()
     {
-        onValidate(Etablissement, [this](FieldCall& call) {
+        onValidate(entete.ET_Etablissement, [this](FieldCall& call) {
             if (!accepts(controleCode(call, NatureCode::Etablissement)) ||
                 !isAttached(call.value.text(), entete.EC_Caisse))
                 return Answer::No;
@@ -100,15 +99,15 @@ private:
                 entete.ET_CodeAPE = etablissements->ET_APE;
             return Answer::YesRedisplay;
         });
-        onValidate(Caisse, [this](FieldCall& call) {
+        onValidate(entete.EC_Caisse, [this](FieldCall& call) {
             if (!saisieCaisse(call) ||
                 !isAttached(entete.ET_Etablissement, int(call.value.integer())))
                 return Answer::No;
             return Answer::YesRedisplay;
         });
-        onValidate(Genre, [](FieldCall&) { return Answer::YesRedisplay; });
-        visibleIf(Mois, [this] { return genre_ == Mensuelle; });
-        visibleIf(Trimestre, [this] { return genre_ == Trimestrielle; });
+        onValidate(genre_, [](FieldCall&) { return Answer::YesRedisplay; });
+        visibleIf(mois_, [this] { return genre_ == Mensuelle; });
+        visibleIf(trimestre_, [this] { return genre_ == Trimestrielle; });
     }
 
     static bool isAttached(const QString& etablissement, int caisse)

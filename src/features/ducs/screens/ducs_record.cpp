@@ -30,14 +30,7 @@ namespace ravo {
 
 namespace {
 
-enum Champ {
-    Periode = 115,
-    Banque = 117,
-    Acomptes,
-    Bordereau,
-    PeriodeEditee = 121,
-    EffectifAnnuel = 130
-};
+enum Champ { Periode = 115, Banque = 117, Acomptes, PeriodeEditee = 121, EffectifAnnuel = 130 };
 // clang-format off
 enum CommandeDeclaration { Solder = 220, NouvelleLigne = 301, ModifierLigne, SupprimerLigne,
                            ModifierEffectif = 311, SupprimerEffectif };
@@ -258,14 +251,14 @@ private:
                                    showTotals();
                                    return Answer::YesRedisplay;
                                }});
-        onField(Bordereau, {.display =
-                                [this](FieldCall&) {
-                                    return fiche.D1_DUCSVersion != 0 &&
-                                                   (fiche.D1_TypeDUCSSpecifique & 1) == 0
-                                               ? Answer::Yes
-                                               : Answer::Disabled;
-                                },
-                            .validate = [](FieldCall& call) { return redisplayIfChanged(call); }});
+        onField(fiche.D1_EditionVCPA,
+                {.display =
+                     [this](FieldCall&) {
+                         return fiche.D1_DUCSVersion != 0 && (fiche.D1_TypeDUCSSpecifique & 1) == 0
+                                    ? Answer::Yes
+                                    : Answer::Disabled;
+                     },
+                 .validate = [](FieldCall& call) { return redisplayIfChanged(call); }});
         onField(Banque, {.display = [this](FieldCall& call) { return bankState(call); },
                          .validate = [this](FieldCall& call) { return takeBank(call); }});
         FIN_STD_DeclareCommande(Solder, [this] {

@@ -31,7 +31,7 @@ namespace ravo {
 
 namespace {
 
-enum Champ { Debut = 3, Fin, Genre, Options, Forme, Rubrique = 13, Changements };
+enum Champ { Options = 6, Rubrique = 13, Changements };
 enum CommandeCalcul { ChangementsDeTaux = 219, ValiderChangements = 230 };
 enum Message {
     RubriqueInconnue = 131,
@@ -150,11 +150,11 @@ private:
         const auto dated = [this](FieldCall&) {
             return GenreDUCS(genre_) == GenreDUCS::SelonCaisse ? Answer::Disabled : Answer::Yes;
         };
-        onField(Debut, {.display = dated,
-                        .validate = [this](FieldCall& call) { return takeStart(call); }});
-        onField(Fin,
+        onField(debut_, {.display = dated,
+                         .validate = [this](FieldCall& call) { return takeStart(call); }});
+        onField(fin_,
                 {.display = dated, .validate = [this](FieldCall& call) { return takeEnd(call); }});
-        onValidate(Genre, [this](FieldCall& call) {
+        onValidate(genre_, [this](FieldCall& call) {
             if (!call.changed())
                 return Answer::Yes;
             genre_ = Byte(call.value.integer());
@@ -164,7 +164,7 @@ private:
             proposePeriod();
             return Answer::YesRedisplay;
         });
-        onValidate(Forme, [this](FieldCall& call) {
+        onValidate(options_.edi, [this](FieldCall& call) {
             if (call.value.integer() == 0)
                 options_.recapitulatifUrssaf = options_.recapitulatifAssedic = false;
             return Answer::YesRedisplay;

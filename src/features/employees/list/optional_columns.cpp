@@ -1,5 +1,6 @@
 #include "features/employees/list/optional_columns.h"
 
+#include "core/datamodel/binder/record_columns.h"
 #include "core/datamodel/binder/standard_binder.h"
 #include "core/forms/decimals.h"
 #include "features/employees/list/list_screen.h"
@@ -113,26 +114,36 @@ TListProperty colonnesDesSalaries()
     }
 
     F_RENSSAL fiche;
+    const auto add = [&](const FieldDescription& field, const ValueRef& value, int groupe,
+                         int numero) {
+        const QString title = F_RENSSAL::notes().titleOf(field);
+        const FieldKind kind = kindOf(value, title);
+        if (title.isEmpty() || kind == FieldKind::None || !titles.insert(title).second)
+            return;
+        const QString name = QString::fromUtf8(field.name);
+        columns.push_back(column(name, title, groupe, numero, champColonnePersonnel));
+        DescripteurChamp& champ = columns.back().champ;
+        champ.TypeChamp = kind;
+        champ.Decimales = int(GenreDecimales::Montants);
+        champ.Signe = true;
+        champ.Millier = kind == FieldKind::Double;
+        champ.CodeMulti = kind == FieldKind::Enumeration ? tablesOfCodes.at(title) : 0;
+        if (numero == 0)
+            champ.NomDonnee = "F_RENSSAL." + name;
+    };
     for (int groupe = GroupeChamps::PremierDuPersonnel; groupe <= GroupeChamps::DernierDuPersonnel;
          ++groupe) {
         for (int numero = 1; numero <= dernierNumero; ++numero) {
             const ValueRef value =
                 ResoutChampFichePersonnel(fiche, groupe, numero).value_or(ValueRef());
-            const FieldDescription* field = value ? fieldAt(fiche, value) : nullptr;
-            const QString title = field ? F_RENSSAL::notes().titleOf(*field) : QString();
-            const FieldKind kind = kindOf(value, title);
-            if (title.isEmpty() || kind == FieldKind::None || !titles.insert(title).second)
-                continue;
-            columns.push_back(column(QString::fromUtf8(field->name.data(), field->name.size()),
-                                     title, groupe, numero, champColonnePersonnel));
-            DescripteurChamp& champ = columns.back().champ;
-            champ.TypeChamp = kind;
-            champ.Decimales = int(GenreDecimales::Montants);
-            champ.Signe = true;
-            champ.Millier = kind == FieldKind::Double;
-            champ.CodeMulti = kind == FieldKind::Enumeration ? tablesOfCodes.at(title) : 0;
+            if (const FieldDescription* field = value ? fieldAt(fiche, value) : nullptr)
+                add(*field, value, groupe, numero);
         }
     }
+    // Those that have no number
+    for (const RecordColumn& own : columnsOf(F_RENSSAL::table()))
+        add(*own.field, fieldValue({reinterpret_cast<Byte*>(&fiche), sizeof fiche}, *own.field), 0,
+            0);
     return columns;
 }
 

@@ -163,7 +163,6 @@ public:
         bind(groupeOptions, 20, natures_[0]);
         bind(groupeOptions, 21, natures_[1]);
         bindLabels(*this, *contrats_);
-        InitEdition({.groupe = 4, .fichier = contrats_});
         onLevel(0, lectureDuFichier(contrats_, 1, [this] { return retenu(); }));
     }
 
@@ -175,10 +174,10 @@ private:
                !(contrats_->ZR_CP_InfosGenerales & codeReserve);
     }
 
-    bool prepare() override
+    bool composeRangs() override
     {
         constexpr int masqueListe = 49, masqueExport = 50;
-        FixeNumeroMasqueEdition(export_ ? masqueExport : masqueListe);
+        fixeMasque(4, export_ ? masqueExport : masqueListe);
         if (ChercheFicheFiltree(contrats_, 1, true, [this] { return retenu(); }))
             return true;
         MAIN_AfficheMessage(Boite::Information, messageRienAImprimer);

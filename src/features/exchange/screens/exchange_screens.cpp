@@ -108,17 +108,11 @@ public:
 
 private:
     enum Champ {
-        Debut = 61,
-        Fin,
+        Fin = 62,
         Boutons = 64,
-        Mode,
-        Contenu,
-        Tout,
-        Bulletins,
-        Salaries,
-        FinEntiere,
+        Contenu = 66,
+        FinEntiere = 70,
         Depart,
-        EnCours = 91
     };
 
     void declareSections();
@@ -221,14 +215,14 @@ void EcranEchange::declareSections()
                                        {"bulletins", &s.bulletins}})
         bind(nom, *section);
 
-    onValidate(Mode, [this](FieldCall& call) {
+    onValidate(mode_, [this](FieldCall& call) {
         mode_ = Byte(call.value.integer());
         choisitArrets();
         selectionModifiee();
         return Answer::YesRedisplay;
     });
-    visibleIf(EnCours, [] { return parametresPaie().PP_Mois_Ouvert != 0; });
-    onValidate(Tout, [this](FieldCall& call) {
+    visibleIf(enCours_, [] { return parametresPaie().PP_Mois_Ouvert != 0; });
+    onValidate(tout_, [this](FieldCall& call) {
         if (!call.changed())
             return Answer::Yes;
         for (bool* section : {&sections_.caisses, &sections_.organismes, &sections_.montants,
@@ -237,7 +231,7 @@ void EcranEchange::declareSections()
         return Answer::YesRedisplay;
     });
     // The box for all stays ticked only with all of them. Payslips need their employees.
-    const auto section = [this](int champ, const std::function<void(bool)>& suite) {
+    const auto section = [this](const FieldKey& champ, const std::function<void(bool)>& suite) {
         onValidate(champ, [this, suite](FieldCall& call) {
             const bool cochee = call.value.integer() != 0;
             tout_ &= cochee;
@@ -246,8 +240,8 @@ void EcranEchange::declareSections()
         });
     };
     section(Contenu, [](bool) {});
-    section(Bulletins, [this](bool cochee) { sections_.salaries |= cochee; });
-    section(Salaries, [this](bool cochee) { sections_.bulletins &= cochee; });
+    section(s.bulletins, [this](bool cochee) { sections_.salaries |= cochee; });
+    section(s.salaries, [this](bool cochee) { sections_.bulletins &= cochee; });
 }
 
 void EcranEchange::declareDates()
@@ -256,8 +250,11 @@ void EcranEchange::declareDates()
     bind("fin", fin_);
     bind("debutDepart", debutDepart_);
     bind("finDepart", finDepart_);
-    const auto date = [this](int champ, const std::function<bool(DayNumber)>& accepte) {
-        onValidate(champ, [this, accepte](FieldCall& call) {
+    const auto date = [this](const FieldKey& champ, const std::function<bool(DayNumber)>& accepte,
+                             const std::function<bool()>& shown = {}) {
+        onField(champ, [this, accepte, shown](FieldCall& call) {
+            if (!call.validating())
+                return !shown || shown() ? Answer::Yes : Answer::Hidden;
             if (!call.changed())
                 return Answer::Yes;
             if (!accepte(DayNumber(call.value.integer())))
@@ -266,23 +263,26 @@ void EcranEchange::declareDates()
             return Answer::YesRedisplay;
         });
     };
-    date(Debut, [this](DayNumber jour) {
+    date(debut_, [this](DayNumber jour) {
         fin_ = std::max(DayNumber(fin_), jour);
         return jour != 0;
     });
     date(Fin, [this](DayNumber jour) { return jour >= debut_; });
-    date(FinEntiere, [this](DayNumber jour) { return jour >= debut_ && jour <= finDePaie_; });
-    visibleIf(FinEntiere, [this] { return estEntiere(); });
+    date(
+        FinEntiere, [this](DayNumber jour) { return jour >= debut_ && jour <= finDePaie_; },
+        [this] { return estEntiere(); });
     // Either date of the departures draws the other to the same month.
-    date(Depart, [this](DayNumber jour) {
-        const QDate mois = toQDate(jour);
-        if (jour != 0 && jour < debutDepart_)
-            debutDepart_ = fromQDate(mois.addDays(1 - mois.day()));
-        if (jour != 0 && finDepart_ != 0 && jour > finDepart_)
-            finDepart_ = fromQDate(mois.addDays(mois.daysInMonth() - mois.day()));
-        return true;
-    });
-    visibleIf(Depart, [this] { return mode_ == DepartsDeLaPeriode; });
+    date(
+        Depart,
+        [this](DayNumber jour) {
+            const QDate mois = toQDate(jour);
+            if (jour != 0 && jour < debutDepart_)
+                debutDepart_ = fromQDate(mois.addDays(1 - mois.day()));
+            if (jour != 0 && finDepart_ != 0 && jour > finDepart_)
+                finDepart_ = fromQDate(mois.addDays(mois.daysInMonth() - mois.day()));
+            return true;
+        },
+        [this] { return mode_ == DepartsDeLaPeriode; });
 }
 
 void EcranEchange::declareCommands()

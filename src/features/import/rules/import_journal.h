@@ -173,6 +173,7 @@ enum : int {
     SansEmbauche = 946,
     BicConserve = 947,
     FormeUtilisee = 948,
+    DeuxFiches = 949,
 };
 } // namespace ErreurImportation
 

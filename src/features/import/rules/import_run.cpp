@@ -185,6 +185,8 @@ private:
     ValueRef valueOf(const DescripteurChamp& champ)
     {
         constexpr int groupeCle = 101;
+        if (!champ.asksForValue())
+            ++keys_;
         if (champ.CodeFile == groupeCle)
             return key_;
         ValueRef value = pay_->champ(champ);
@@ -235,7 +237,10 @@ private:
         journal_.ligne = rowOf(++line_);
         journal_.cle = keyRead();
         const Nature nature = std::exchange(nature_, Nature::Aucune);
-        if (refused)
+        // A second one on the line would take the place of the first.
+        if (std::exchange(keys_, 0) > 1)
+            journal_.refuse(texteErreur(DeuxFiches));
+        else if (refused)
             journal_.refusees.insert(journal_.ligne);
         else if (nature == Nature::Salarie)
             staff_->ecrit();
@@ -325,6 +330,7 @@ private:
     Nature nature_ = Nature::Aucune;
     int reprise_ = 0;
     int line_ = 0; // of the text
+    int keys_ = 0; // of lists, on the line
     std::optional<Classeur> workbook_;
     bool stopped_ = false;
     bool collecting_ = false;

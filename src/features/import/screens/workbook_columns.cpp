@@ -32,7 +32,7 @@ int numeroDe(const ContenuImport& contenu)
 const ColonneGA* colonneDe(const ListeGA& liste, const QString& donnee)
 {
     const auto own = std::ranges::find_if(liste.colonnes, [&](const ColonneGA& each) {
-        return donnee.startsWith(each.calcul.text());
+        return each.calcul.text() == donnee.left(decltype(each.calcul)::capacity);
     });
     return own == liste.colonnes.end() ? nullptr : &*own;
 }

@@ -19,8 +19,6 @@ namespace {
 constexpr int ecranAcomptes = 402;
 constexpr int droitAcomptes = 14400;
 constexpr int tableAcomptes = 8;
-constexpr int champRubrique = 51;
-constexpr int champChoix = 52;
 
 namespace Libelle {
 constexpr int DejaCloture = 571;
@@ -50,12 +48,12 @@ public:
                    LIRE_SAL(files(), candidat.SA_No_Salarie, LireSal::Acomptes) &&
                    aUnAcompteAIntegrer(Get_PCumulSalarie(files()), chosen());
         });
-        onValidate(champRubrique, [this](FieldCall& call) {
+        onValidate(rubrique_, [this](FieldCall& call) {
             if (call.zoom() && !accepts(controleCode(call, NatureCode::Rubrique)))
                 return Answer::No;
             return findItem(int(call.value.integer())) ? Answer::YesRedisplay : Answer::No;
         });
-        onValidate(champChoix, [this](FieldCall& call) {
+        onValidate(choix_, [this](FieldCall& call) {
             traitement.aReconstruire |= call.changed();
             return Answer::Yes;
         });

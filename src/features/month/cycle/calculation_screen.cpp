@@ -25,13 +25,6 @@ constexpr int droitCalcul = 14000;
 constexpr int requeteTri = 195;
 
 constexpr int champDate = 40;
-constexpr int champCompteRendu = 47;
-constexpr int champRubriqueSuivie = 48;
-constexpr int champJournal = 49;
-constexpr int champMemePeriode = 51;
-constexpr int champConstanteSuivie = 801;
-constexpr int champSurveillance = 803;
-constexpr int champIgnorerCalcules = 804;
 
 constexpr int messageAnomalies = 71;
 constexpr int libelleCalcule = 520;
@@ -53,8 +46,8 @@ public:
         bind(209, 2, memePeriode_);
         bind(209, 3, ignorerCalcules_);
         bind(groupeLot, 10, typeBulletin_);
-        onValidate(champMemePeriode, [](FieldCall&) { return Answer::YesRedisplay; });
-        onValidate(champIgnorerCalcules, [this](FieldCall& call) {
+        onValidate(memePeriode_, [](FieldCall&) { return Answer::YesRedisplay; });
+        onValidate(ignorerCalcules_, [this](FieldCall& call) {
             traitement.aReconstruire |= call.changed();
             return Answer::YesRedisplay;
         });
@@ -85,28 +78,28 @@ private:
                 return surveillance_ == what ? Answer::Yes : Answer::Disabled;
             };
         };
-        onField(champRubriqueSuivie,
+        onField(rubrique_,
                 {.display = watching(Surveillance::Rubrique), .validate = [](FieldCall& call) {
                      return controleCode(call, NatureCode::Rubrique);
                  }});
-        onField(champConstanteSuivie,
+        onField(constante_,
                 {.display = watching(Surveillance::Constante), .validate = [](FieldCall& call) {
                      return controleCode(call, NatureCode::Constante);
                  }});
-        onValidate(champSurveillance, [this](FieldCall& call) {
+        onValidate(surveillance_, [this](FieldCall& call) {
             if (call.changed())
                 forgetWatch();
             return Answer::YesRedisplay;
         });
-        onValidate(champCompteRendu, [this](FieldCall& call) {
+        onValidate(avecCompteRendu, [this](FieldCall& call) {
             journal_ &= call.value.integer() != 0;
             return Answer::YesRedisplay;
         });
-        onField(
-            champJournal,
-            {.display =
-                 [](FieldCall&) { return EstModeTraitementLot() ? Answer::Disabled : Answer::Yes; },
-             .validate = [this](FieldCall& call) { return switchJournal(call); }});
+        onField(journal_, {.display =
+                               [](FieldCall&) {
+                                   return EstModeTraitementLot() ? Answer::Disabled : Answer::Yes;
+                               },
+                           .validate = [this](FieldCall& call) { return switchJournal(call); }});
     }
 
     Answer switchJournal(FieldCall& call)

@@ -27,10 +27,6 @@ constexpr int droitMensuel = 13900;
 constexpr int requeteTriMensuel = 193;
 constexpr int requeteTriIndividuel = 194;
 
-constexpr int champDetail = 100;
-constexpr int champDate = 101;
-constexpr int champMemeDate = 102;
-
 namespace Libelle {
 constexpr int MoisCloture = 500;
 constexpr int Restants = 501;
@@ -74,12 +70,12 @@ public:
         bind(groupeLot, 3, detail_);
         bind(groupeLot, 5, memeDate_);
 
-        onValidate(champDetail, [this](FieldCall& call) {
+        onValidate(detail_, [this](FieldCall& call) {
             avecCompteRendu = reportsAsItGoes(Detail(call.value.integer()));
             return Answer::Yes;
         });
         onField(
-            champDate,
+            dateDePaie,
             {.display = [this](FieldCall&) { return usesDate() ? Answer::Yes : Answer::Disabled; },
              .validate =
                  [this](FieldCall& call) {
@@ -89,7 +85,7 @@ public:
                          return yesIf(day >= debutPeriode && day <= finPeriode);
                      return yesIf(day != 0 && (!call.changed() || accepteDateDeCloture(day)));
                  }});
-        onValidate(champMemeDate, [](FieldCall&) { return Answer::YesRedisplay; });
+        onValidate(memeDate_, [](FieldCall&) { return Answer::YesRedisplay; });
     }
 
 private:

@@ -51,7 +51,7 @@ public:
         bind(200, 1, limite_);
         bind(200, 4, objet_);
         bind(200, 5, bornesPermises_);
-        onValidate(1, [this](FieldCall& call) {
+        onValidate(limite_, [this](FieldCall& call) {
             const auto day = call.value.integer();
             return yesIf(day != 0 && day <= bornes_.haute && day >= bornes_.basse);
         });

@@ -6,9 +6,9 @@
 #include "core/datamodel/records/F_JNL.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/periods/period_totals.h"
+#include "core/report-objects/report.h"
 #include "core/runtime/texts.h"
 #include "toolkit/common/code_fields.h"
-#include "toolkit/launcher/print_context.h"
 #include "toolkit/launcher/treatment.h"
 #include "toolkit/windows/open_screen.h"
 
@@ -112,11 +112,11 @@ Description describeFree(const F_CST& cumul)
     return remark(options & evaluatedFirst ? AuDebut : options & evaluatedLast ? ALaFin : Aucune);
 }
 
-class EditionParametres : public ContexteImpression {
+class EditionParametres : public TObjetEdition {
 public:
     EditionParametres()
     {
-        InitEdition({.groupe = groupeMasque, .numeroMasque = 1});
+        fixeMasque(groupeMasque, 1);
         bind(200, 1, shown_.numero);
         bind(200, 2, shown_.code);
         bind(200, 3, shown_.intitule);

@@ -29,7 +29,6 @@ constexpr int messageRemiseACalculer = 17;
 
 constexpr int champValeur = 110;
 constexpr int champChoix = 131;
-constexpr int champAction = 136;
 constexpr int champSiBatiment = 139;
 constexpr int champClassification = 140;
 
@@ -189,7 +188,7 @@ private:
     void declareContract()
     {
         bind("contrat", titreDuContrat_);
-        onField(champAction, {.display = [this](FieldCall&) {
+        onField(demande_.action, {.display = [this](FieldCall&) {
                     SUNT_ActiveBouton(demande_.choix.test(Prevoyance), commandeChoisirContrat);
                     return demande_.choix.test(Prevoyance) ? Answer::Yes : Answer::Disabled;
                 }});

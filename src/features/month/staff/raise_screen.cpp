@@ -13,12 +13,6 @@ namespace {
 constexpr int ecranAugmentation = 333;
 constexpr int droitAugmentation = 17000;
 
-constexpr int champMensuels = 100;
-constexpr int champHoraires = 101;
-constexpr int champPortee = 102;
-constexpr int champTaux = 103;
-constexpr int champArrondi = 104;
-
 constexpr int libelleConstante = 550;
 constexpr int libelleTropGrand = 551;
 constexpr int libelleHorsBornes = 552;
@@ -48,12 +42,12 @@ public:
         bind(groupeChangement, 52, totalAncien_);
         bind(groupeChangement, 53, totalNouveau_);
         bind(groupeChangement, 54, ecart_);
-        declareTranche(GenreSalaire::Mensuel, 5, champMensuels);
-        declareTranche(GenreSalaire::Horaire, 8, champHoraires);
+        declareTranche(GenreSalaire::Mensuel, 5);
+        declareTranche(GenreSalaire::Horaire, 8);
 
-        onValidate(champPortee, [](FieldCall&) { return Answer::YesRedisplay; });
-        onValidate(champTaux, [this](FieldCall& call) { return changeRate(call); });
-        enabledIf(champArrondi, [this] { return isGiven(regle_.taux); });
+        onValidate(portee_, [](FieldCall&) { return Answer::YesRedisplay; });
+        onValidate(regle_.taux, [this](FieldCall& call) { return changeRate(call); });
+        enabledIf(regle_.arrondi, [this] { return isGiven(regle_.taux); });
     }
 
 private:
@@ -62,26 +56,31 @@ private:
         return portee_ != (genre == GenreSalaire::Mensuel ? Portee::Horaires : Portee::Mensuels);
     }
 
-    void declareTranche(GenreSalaire genre, int firstField, int handler)
+    void declareTranche(GenreSalaire genre, int firstField)
     {
         RegleAugmentation::Tranche& tranche = regle_.tranches[int(genre)];
         bind(groupeChangement, firstField, tranche.montant);
         bind(groupeChangement, firstField + 1, tranche.minimum);
         bind(groupeChangement, firstField + 2, tranche.maximum);
 
-        const auto state = [=, this](FieldCall& call) {
-            const bool replacedByRate = call.field.CodeChamp == firstField && isGiven(regle_.taux);
-            return concerns(genre) && !replacedByRate ? Answer::Yes : Answer::Disabled;
+        const auto enabled = [=, this](FieldCall&) {
+            return concerns(genre) ? Answer::Yes : Answer::Disabled;
         };
-        const auto check = [=, &tranche](FieldCall& call) {
-            if (call.field.CodeChamp == firstField)
-                return controleCode(call, NatureCode::Constante);
-            if (call.field.CodeChamp == firstField + 2)
-                return yesIf(call.value.number() >= tranche.minimum);
-            tranche.maximum = std::max(tranche.maximum, call.value.number());
-            return Answer::YesRedisplay;
-        };
-        onField(handler, {.display = state, .validate = check});
+        onField(tranche.montant,
+                {.display =
+                     [=, this](FieldCall& call) {
+                         return isGiven(regle_.taux) ? Answer::Disabled : enabled(call);
+                     },
+                 .validate =
+                     [](FieldCall& call) { return controleCode(call, NatureCode::Constante); }});
+        onField(tranche.minimum, {.display = enabled, .validate = [&tranche](FieldCall& call) {
+                                      tranche.maximum =
+                                          std::max(tranche.maximum, call.value.number());
+                                      return Answer::YesRedisplay;
+                                  }});
+        onField(tranche.maximum, {.display = enabled, .validate = [&tranche](FieldCall& call) {
+                                      return yesIf(call.value.number() >= tranche.minimum);
+                                  }});
     }
 
     Answer changeRate(FieldCall& call)

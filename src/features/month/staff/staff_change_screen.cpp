@@ -2,16 +2,6 @@
 
 namespace ravo {
 
-namespace {
-
-constexpr int champSimulation = 127;
-constexpr int champHistorique = 128;
-constexpr int champDateDonnee = 129;
-constexpr int champCompteRendu = 132;
-constexpr int champDateEffet = 203;
-
-} // namespace
-
 EcranDeChangement::EcranDeChangement(int lettre) : EcranDeLot(16, lettre)
 {
     avecCompteRendu = true;
@@ -21,14 +11,14 @@ EcranDeChangement::EcranDeChangement(int lettre) : EcranDeLot(16, lettre)
     bind(groupeChangement, 56, dateEffet_);
 
     // A simulation has nothing to give but its report.
-    onValidate(champSimulation, [this](FieldCall& call) {
+    onValidate(simulation_, [this](FieldCall& call) {
         avecCompteRendu |= call.value.integer() != 0;
         return Answer::YesRedisplay;
     });
-    enabledIf(champCompteRendu, [this] { return !simulation_; });
-    enabledIf(champHistorique, [this] { return !simulation_ && historiquePermis_; });
-    enabledIf(champDateDonnee, [this] { return !simulation_ && historiquePermis_ && historique_; });
-    enabledIf(champDateEffet,
+    enabledIf(avecCompteRendu, [this] { return !simulation_; });
+    enabledIf(historique_, [this] { return !simulation_ && historiquePermis_; });
+    enabledIf(dateDonnee_, [this] { return !simulation_ && historiquePermis_ && historique_; });
+    enabledIf(dateEffet_,
               [this] { return !simulation_ && historiquePermis_ && historique_ && dateDonnee_; });
 }
 

@@ -18,7 +18,6 @@ namespace {
 
 enum Ecran { DesEvenements = 617, DesSeuils = 1019, DuPlanning = 1036 };
 enum Droit { Evenements = 23100, Planning = 36400 };
-enum Champ { Debut = 48, Fin };
 constexpr int libelleFin = 543;
 constexpr int commandeSeuils = 203;
 
@@ -40,8 +39,8 @@ public:
         bind("fin", fin_);
         bind("toutesNatures", toutesNatures_);
         bind("trace", trace_);
-        onValidate(Debut, [this](FieldCall& call) { return saisieDebut(call, fin_); });
-        onValidate(Fin, [this](FieldCall& call) { return saisieFin(call, debut_); });
+        onValidate(debut_, [this](FieldCall& call) { return saisieDebut(call, fin_); });
+        onValidate(fin_, [this](FieldCall& call) { return saisieFin(call, debut_); });
         offreDExclureDesNatures();
         FIN_STD_DeclareCommande(commandeSeuils, [this] {
             montreSeuils();

@@ -35,8 +35,6 @@ enum Message { HorsDuMois = 359, MoisFerme = 370, ConfirmeEnregistrement = 378, 
 enum Libelle { FinDEnregistrement = 545, FinDesEvenements = 554, DejaFait = 561, CongesDeverses = 6000,
                CompteursAJour };
 // clang-format on
-constexpr int champDate = 48;
-constexpr int champRecalcul = 51;
 
 // A run on the events up to a day.
 class EcranJusquAu : public EcranDeTemps {
@@ -45,7 +43,7 @@ protected:
         : EcranDeTemps(population, libelleDeFin), jusquAu(EVT_PeriodeEnregistrement().fin)
     {
         bind("jusquAu", jusquAu);
-        onValidate(champDate, [](FieldCall& call) { return yesIf(call.value.integer() != 0); });
+        onValidate(jusquAu, [](FieldCall& call) { return yesIf(call.value.integer() != 0); });
     }
 
     // False, and the reason is told, when his events are recorded beyond that day.
@@ -95,11 +93,11 @@ public:
         Get_PARFOR(0, groupe_.repos);
         montreLesPeriodes(jusquAu);
         visibleIf(champPeriodes, [this] { return recalcul_; });
-        onValidate(champRecalcul, [](FieldCall&) { return Answer::YesRedisplay; });
+        onValidate(recalcul_, [](FieldCall&) { return Answer::YesRedisplay; });
         enabledIf(champExclusion, [this] { return recalcul_; });
         offreDExclureDesNatures(naturesAvec(OptionNature::GenerationAutomatique));
         demandeAvant(ConfirmeEnregistrement);
-        onValidate(champDate, [this](FieldCall& call) {
+        onValidate(jusquAu, [this](FieldCall& call) {
             const auto jour = DayNumber(call.value.integer());
             if (call.changed() && jour != 0 &&
                 !contient(SocieteCourante->DonnePAI().DonneMoisDePaie(), jour))
@@ -177,7 +175,7 @@ public:
     EcranPurge() : EcranDeTemps(Population::DansLaPaie, FinDesEvenements)
     {
         bind("jusquAu", jusquAu_);
-        onValidate(champDate, [this](FieldCall& call) {
+        onValidate(jusquAu_, [this](FieldCall& call) {
             if (call.value.integer() <= dernier_)
                 return yesIf(call.value.integer() != 0);
             MAIN_AfficheMessage(Boite::Information, PurgeTropTardive, FormateDate(dernier_));
@@ -212,7 +210,7 @@ protected:
         avecCompteRendu = true;
         jusquAu = jour;
         bind("jusquAu", jusquAu);
-        onValidate(champDate, [](FieldCall& call) { return yesIf(call.value.integer() != 0); });
+        onValidate(jusquAu, [](FieldCall& call) { return yesIf(call.value.integer() != 0); });
     }
 
     Day jusquAu;
@@ -253,7 +251,7 @@ public:
     EcranPurgeDesConges() : EcranDesConges(FinDesEvenements, GHR_DatePurgeDesConges(), true)
     {
         avecCompteRendu = false;
-        onValidate(champDate, [last = GHR_DatePurgeDesConges()](FieldCall& call) {
+        onValidate(jusquAu, [last = GHR_DatePurgeDesConges()](FieldCall& call) {
             if (call.value.integer() <= last)
                 return yesIf(call.value.integer() != 0);
             MAIN_AfficheMessage(Boite::Information, PurgeTropTardive, FormateDate(last));

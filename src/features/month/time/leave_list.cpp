@@ -11,8 +11,6 @@ namespace ravo {
 
 namespace {
 
-constexpr int champChoix = 821;
-constexpr int champEtats = 822;
 constexpr int aTempsPartiel = 2;
 
 } // namespace
@@ -38,12 +36,12 @@ void TObjetConge::EnregistreGestionnaires()
     TObjetEditionRien::EnregistreGestionnaires();
     bind("etats", etats_);
     bind("tempsPartiel", tempsPartiel_);
-    onValidate(champChoix, [this](FieldCall& call) {
+    onValidate(tempsPartiel_, [this](FieldCall& call) {
         if (call.changed())
             selectionModifiee();
         return Answer::YesRedisplay;
     });
-    visibleIf(champEtats, [this] { return sousGenre != Apercu; });
+    visibleIf(etats_, [this] { return sousGenre != Apercu; });
     bind("nombre", nombre_);
     bind("validite", validite_);
     bindComputed("reste", [this] { return sansBruit(demande_.CON_NombreCorrige - nombre_); });

@@ -13,8 +13,6 @@ namespace ravo {
 namespace {
 
 constexpr int ecranHeuresSup = 878;
-constexpr int champDate = 48;
-constexpr int champIndividuel = 50;
 enum Droit { HeuresSup = 28300, Repos = 28400 };
 enum Libelle { FinHeuresSup = 555, FinRepos, HeuresSupDejaFaites = 562, ReposDejaFait };
 
@@ -28,13 +26,13 @@ public:
         jusquAu_ = finDePeriode(0);
         bind("individuel", individuel_);
         bind("jusquAu", jusquAu_);
-        onValidate(champIndividuel, [this](FieldCall& call) {
+        onValidate(individuel_, [this](FieldCall& call) {
             if (call.value.integer() == 0)
                 jusquAu_ = finDePeriode(0);
             return Answer::YesRedisplay;
         });
         champSi(
-            *this, champDate, [this] { return individuel_; },
+            *this, jusquAu_, [this] { return individuel_; },
             [this](FieldCall& call) {
                 const DayNumber fin = finDePeriode(DayNumber(call.value.integer()));
                 if (call.value.integer() == 0 || fin == 0)

@@ -109,26 +109,20 @@ public:
                      : "ZOOM/" + QString(amount.codes).replace('.', '_') + ".xml",
                  "Liste des codes " + LibelleCodeTable(tableAppartenances, appartenance + 1)}
     {
-        enum {
-            ChampRubrique = 12,
-            ChampElement = 14,
-            SiCaisse = 17,
-            ChampCode = 19,
-            SiContrat = 23
-        };
         bindRecord(ligne_.definition, "ligne");
         bind("intitule", ligne_.rubrique.RU_Intitule);
         bind("caisse", caisse_);
         bind("contrat", contrat_);
-        onValidate(ChampRubrique, [this](FieldCall& call) { return takeItem(call); });
-        onField(ChampElement, {.display = [this](FieldCall& call) {
+        onValidate(ligne_.definition.MDF_CodeRubrique,
+                   [this](FieldCall& call) { return takeItem(call); });
+        onField(ligne_.definition.MDF_Element, {.display = [this](FieldCall& call) {
                     for (int element = 0; element < nombreElements; ++element)
                         (offers(element) ? AjouteCodes : RetireCodes)(call.field, 1U << element);
                     return Answer::Yes;
                 }});
-        visibleIf(SiCaisse, [this] { return !caisse_.isEmpty(); });
-        visibleIf(SiContrat, [this] { return !contrat_.isEmpty(); });
-        onField(ChampCode, [this](FieldCall& call) {
+        visibleIf(caisse_, [this] { return !caisse_.isEmpty(); });
+        visibleIf(contrat_, [this] { return !contrat_.isEmpty(); });
+        onField(ligne_.definition.MDF_CodeItem, [this](FieldCall& call) {
             if (!call.validating())
                 return parts_ || !ligne_.definition.MDF_CodeItem.isBlank() ? Answer::Yes
                                                                            : Answer::Disabled;
@@ -211,7 +205,6 @@ public:
         : FicheCodee(
               options, [](F_MONTANT& montant) { return ValueRef(montant.MT_Code); }, code)
     {
-        enum { ChampAppartenance = 13, ChampCorrespondance = 41 };
         markStubsIn(fiche.ZR_MT_InfosGenerales);
         bindShown("cumul", cumul_);
         bindShown("rubrique", rubrique_);
@@ -221,8 +214,9 @@ public:
             [this](int row) { rubrique_ = describe(lignes_[row]); });
         bind("correspondance", correspondance_.intitule);
         // Both make the key.
-        enabledIf(ChampAppartenance, [this] { return creating() && fiche.MT_Code.isBlank(); });
-        onField(ChampCorrespondance, [this](FieldCall& call) {
+        enabledIf(fiche.MT_CodeDAppartenance,
+                  [this] { return creating() && fiche.MT_Code.isBlank(); });
+        onField(fiche.MT_CodeCorrespondant, [this](FieldCall& call) {
             return call.validating() ? takeCorrespondence(call) : showCorrespondence();
         });
         declareCommands();

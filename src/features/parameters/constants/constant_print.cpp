@@ -20,9 +20,6 @@ namespace {
 
 using enum ModeEditionConstantes;
 
-// The handler of a last bound follows that of the first.
-enum Champ { Mode = 10, Memos = 70, Date = 89, CodesDeMiseAJour = 90 };
-
 constexpr int groupeDesMasques = 11;
 constexpr int masqueExport = 1;
 constexpr int tableArrondis = 4208;
@@ -56,7 +53,6 @@ public:
         plage_.bornesAbregees = true;
         declareOptions();
 
-        InitEdition({.groupe = groupeDesMasques, .fichier = constantes_});
         bind(200, 1, type_);
         bind(200, 2, valeur_);
         bind(200, 3, ligne_);
@@ -73,32 +69,30 @@ public:
 private:
     void declareOptions()
     {
-        declareBounds(7, Memos, memo_);
-        declareBounds(12, CodesDeMiseAJour, miseAJour_);
-        bind(groupeOptions, 10, mode_);
-        bind(groupeOptions, 14, date_);
-        bind(203, 1, types_);
-        onField(Mode, [](FieldCall& call) {
+        declareBounds("memo", memo_);
+        declareBounds("miseAJour", miseAJour_);
+        bind("edition", mode_);
+        bind("date", date_);
+        bind("types", types_);
+        onField(mode_, [](FieldCall& call) {
             if (call.displaying() && !EstModeTraitementLot() && !maintenanceDuPlan())
                 RetireCodes(call.field, 1u << int(Nouvelles) | 1u << int(DateDEffet));
             return call.validating() ? Answer::YesRedisplay : Answer::Yes;
         });
-        enabledIf(Date, [this] { return mode_ == MisesAJour || mode_ == DateDEffet; });
-        FIN_STD_DeclareCommande(commandeTousLesTypes, [this] { return tickKinds(true); });
-        FIN_STD_DeclareCommande(commandeAucunType, [this] { return tickKinds(false); });
+        enabledIf(date_, [this] { return mode_ == MisesAJour || mode_ == DateDEffet; });
         tickKinds(true);
     }
 
-    void declareBounds(int field, int handler, Intervalle& bounds)
+    void declareBounds(const QString& nom, Intervalle& bounds)
     {
-        bind(groupeOptions, field, bounds.de);
-        bind(groupeOptions, field + 1, bounds.a);
-        onValidate(handler, [&bounds](FieldCall& call) {
+        bind(nom + "De", bounds.de);
+        bind(nom + "A", bounds.a);
+        onValidate(bounds.de, [&bounds](FieldCall& call) {
             if (!bounds.a.isEmpty() && codeBefore(bounds.a, call.value.text()))
                 bounds.a = call.value.text();
             return Answer::YesRedisplay;
         });
-        onValidate(handler + 1, [&bounds](FieldCall& call) {
+        onValidate(bounds.a, [&bounds](FieldCall& call) {
             if (call.value.text().isEmpty() || !codeBefore(call.value.text(), bounds.de))
                 return Answer::Yes;
             MAIN_AfficheMessage(Boite::Information, MessageStandard::IntervalleInverse);
@@ -106,16 +100,23 @@ private:
         });
     }
 
-    ScreenAnswer tickKinds(bool ticked)
+    bool EvenementCommande(int commande) override
+    {
+        if (commande != commandeTousLesTypes && commande != commandeAucunType)
+            return false;
+        tickKinds(commande == commandeTousLesTypes);
+        return true;
+    }
+
+    void tickKinds(bool ticked)
     {
         for (int type = ConstanteCalcul; type <= ConstanteCumulUtilisateur; ++type)
             types_.set(type, ticked);
-        return ScreenAnswer::Redisplay;
     }
 
-    bool prepare() override
+    bool composeRangs() override
     {
-        FixeNumeroMasqueEdition(export_ ? masqueExport : 0);
+        fixeMasque(groupeDesMasques, export_ ? masqueExport : 0);
         return ChercheFicheFiltree(constantes_, 1, true, [this] { return loadIfWanted(); }) ||
                nothingToPrint();
     }

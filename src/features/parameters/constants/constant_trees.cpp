@@ -26,8 +26,6 @@ enum Ecran { Operandes = 1204, Dependances = 1360, Composition = 4201 };
 constexpr int listeArbre = 4;
 constexpr int listeUtilisations = 3;
 constexpr int champArbre = 10;
-constexpr int champDefinition = 3;
-constexpr int champRacine = 100;
 constexpr int messageCirculaire = 184;
 
 struct Noeud {
@@ -59,8 +57,8 @@ protected:
             choisi_ = *noeud;
             return Answer::YesRedisplay;
         });
-        bind(200, 3, definition_);
-        onField(champDefinition, [this](FieldCall&) {
+        bind("definition", definition_);
+        onField(definition_, [this](FieldCall&) {
             const std::optional<F_CST> c = litConstante(choisi_.code);
             definition_ =
                 c ? RedigeConstante(*c, litDetail(*c), {.complete = true}).join('\n') : "";
@@ -119,9 +117,9 @@ public:
     explicit ArbreDependances(const QString& code) : ArbreConstante(code)
     {
         load();
-        bind(200, 1, racine_);
-        bind(200, 2, intitule_);
-        onValidate(champRacine, [this](FieldCall& call) { return changeRacine(call); });
+        bind("racine", racine_);
+        bind("intitule", intitule_);
+        onValidate(racine_, [this](FieldCall& call) { return changeRacine(call); });
         for (int column = 0; column < int(shown_.size()); ++column)
             bind(201, column + 1, shown_[column]);
         MemoryRows::declare(

@@ -74,10 +74,9 @@ struct ListeIndicateurs : ContexteListe {
 template <typename Fiche>
 void declareCode(Fiche& fiche, ShortString<4>& code, QString& libelle)
 {
-    constexpr int champIndicateur = 20;
     fiche.bind("intitule", libelle);
     fiche.onField(
-        champIndicateur,
+        code,
         {.display = [&](FieldCall&) { return fiche.creating() ? Answer::Yes : Answer::Disabled; },
          .enter = [&](FieldCall&) { return yesIf(fiche.creating()); },
          .validate =
@@ -105,7 +104,7 @@ struct FicheValeur : Fiche<F_BILSAL> {
     FicheValeur(const OptionsFiche& options, int salarie) : Fiche(options), salarie_(salarie)
     {
         declareCode(*this, fiche.IB_Code, intitule_);
-        onValidate(21, [](FieldCall& call) {
+        onValidate(fiche.BS_Valeur, [](FieldCall& call) {
             const bool coded = call.zoom() || call.value.operand()->isCode();
             return coded ? controleCode(call, NatureCode::Constante) : Answer::Yes;
         });
@@ -130,11 +129,13 @@ struct FicheCumul : Fiche<F_BILCUM> {
     FicheCumul(const OptionsFiche& options, int salarie) : Fiche(options), salarie_(salarie)
     {
         declareCode(*this, fiche.IB_Code, intitule_);
-        for (int unite = 0; unite < 4; ++unite)
-            onValidate(30 + unite, [unite](FieldCall& call) {
-                return controleCode(call, NatureCode::UniteOrganisation, unite);
+        int unite = 0;
+        for (auto* code :
+             {&fiche.OR_Departement, &fiche.OR_Service, &fiche.OR_Unite, &fiche.OR_Categorie})
+            onValidate(*code, [type = unite++](FieldCall& call) {
+                return controleCode(call, NatureCode::UniteOrganisation, type);
             });
-        onValidate(34,
+        onValidate(fiche.ET_Etablissement,
                    [](FieldCall& call) { return controleCode(call, NatureCode::Etablissement); });
         beforeSaving([this](CommandCall& call) {
             return exigeCode(fiche.IB_Code) ? Check::GoOn : call.stay();

@@ -13,7 +13,6 @@ namespace {
 
 constexpr int ecranClavier = 5816;
 constexpr int expressionFausse = 5815;
-enum Champ { Valeur = 20, Expression };
 enum Touche { PremiereTouche = 205, DerniereTouche = 228 };
 
 class Clavier : public ContexteStandard {
@@ -54,11 +53,11 @@ public:
         : FicheCodee(options, [](F_BIL& fiche) { return ValueRef(fiche.IB_Code); }, {})
     {
         markStubsIn(fiche.ZR_IB_FlagInfosGenerales);
-        onValidate(Valeur, [](FieldCall& call) {
+        onValidate(fiche.IB_Valeur, [](FieldCall& call) {
             const bool coded = call.zoom() || call.value.operand()->isCode();
             return coded ? controleCode(call, NatureCode::Constante) : Answer::Yes;
         });
-        onValidate(Expression, [](FieldCall& call) {
+        onValidate(fiche.IB_Expression, [](FieldCall& call) {
             if (call.zoom()) {
                 const auto clavier = std::make_shared<Clavier>(call.value.text());
                 if (OuvreEcran(ecranClavier, clavier) != Commande::Valider)

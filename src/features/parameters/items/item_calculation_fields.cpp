@@ -11,7 +11,7 @@ namespace {
 
 using enum Element;
 
-enum Champ { Valeur = 6, Formule = 15, Indicateur = 18, Importable = 19, RapportsEnMontants = 41 };
+enum Champ { Valeur = 6, Indicateur = 18, Importable = 19 };
 // In each of these groups, the field number is that of the element.
 enum Groupe { Valeurs = 100, Indicateurs = 102, Importables = 105, Intitules = 106 };
 
@@ -41,7 +41,7 @@ void FicheRubrique::declareCalculationFields()
     bindGroup(Importables, [this](int element) { return ValueRef(importable_.at(element)); });
     bindGroup(Intitules, [this](int element) { return ValueRef(intitules_.at(element)); });
 
-    onField(Formule, [this](FieldCall& call) {
+    onField(fiche.RU_Formule, [this](FieldCall& call) {
         if (!call.validating())
             return creating() ? Answer::Yes : Answer::Disabled;
         if (!call.changed())
@@ -65,7 +65,7 @@ void FicheRubrique::declareCalculationFields()
                                   call.value.integer() == 0);
         return state(call);
     });
-    onValidate(RapportsEnMontants, [this](FieldCall& call) {
+    onValidate(fiche.RU_RapportsTBTC, [this](FieldCall& call) {
         if (creating() && call.changed() && call.value.integer() != 0) {
             fixeIndicateurElement(fiche.RU_PlafondTB, IndicateurElement::Monetaire, true);
             fixeIndicateurElement(fiche.RU_PlafondTC, IndicateurElement::Monetaire, true);

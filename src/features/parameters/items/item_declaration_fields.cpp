@@ -11,25 +11,8 @@ namespace {
 
 enum Champ {
     GrilleCumuls = 17,
-    Avantage = 20,
     GrilleDeclares = 21,
-    Risque = 22,
-    TauxTaxe = 24,
-    CasDas = 27,
-    Parts = 28,
-    Rappel = 84,
-    Contrat = 86,
-    HeuresSupplementaires = 88,
-    RappelDePaie = 89,
-    BaseSpecifique = 150,
-    SommesIsolees = 151,
-    Exoneration = 152,
-    BasePlafonnee = 153,
-    Epargne = 156,
-    AutresSommes = 157,
-    TypeDePrime = 158,
     SiPrimePeriodique = 159,
-    Financement = 170,
 };
 enum Colonne { CodeTotal = 1, LibelleTotal, Ajoute, Retranche };
 enum Part : Byte { Patronale, Salariale, LesDeux };
@@ -38,7 +21,6 @@ constexpr int listeCumuls = 3;
 constexpr int listeDeclares = 4;
 constexpr int groupeCumuls = 203;
 constexpr int groupeDeclares = 204;
-constexpr int texteContrat = 8;
 constexpr int primePeriodique = 2;
 constexpr int primeDeRachat = 4;
 
@@ -83,35 +65,40 @@ void FicheRubrique::declareDeclarationFields()
     declareTotals(declares_, listeDeclares, groupeDeclares, GrilleDeclares);
 
     // Each option goes with one or two of the declared amounts.
-    const auto optionOf = [this](int champ, Declaration declaration, std::vector<int> bits) {
+    const auto optionOf = [this](const FieldKey& champ, Declaration declaration,
+                                 std::vector<int> bits) {
         enabledIf(champ, [=, this] {
             return std::ranges::any_of(
                 bits, [&](int bit) { return sensDeclare(fiche, declaration, bit) != 0; });
         });
     };
-    optionOf(TauxTaxe, Das, {0});
-    optionOf(Rappel, Divers2, {20, 22});
-    optionOf(HeuresSupplementaires, DadsuTemps, {7, 9});
-    optionOf(RappelDePaie, DadsuTemps, {17});
-    optionOf(AutresSommes, DadsuTemps, {0});
-    optionOf(Epargne, Dadsu, {26});
-    optionOf(Financement, Dadsu, {27});
-    enabledIf(Avantage, [this] {
+    optionOf(fiche.RU_DasTaux, Das, {0});
+    optionOf(fiche.RU_AATPeriodicite, Divers2, {20, 22});
+    optionOf(fiche.RU_TypeDeRemunerationHS, DadsuTemps, {7, 9});
+    optionOf(fiche.RU_TypeDeRappelDePaie, DadsuTemps, {17});
+    optionOf(fiche.RU_TypeAutresSommesExonerees, DadsuTemps, {0});
+    optionOf(fiche.RU_TypeDEpargneSalariale, Dadsu, {26});
+    optionOf(fiche.RU_TypeFinanceAvantagesPart, Dadsu, {27});
+    enabledIf(fiche.RU_das_avnat, [this] {
         return sensDuCumul(fiche, Cumul::AvantagesEnNature) != 0 ||
                sensDeclare(fiche, Das2, 1) != 0;
     });
-    declareTypeCode(BaseSpecifique, TypeTable::BaseBruteSpecifique, {7});
-    declareTypeCode(SommesIsolees, TypeTable::SommesIsolees, {8, 9});
-    declareTypeCode(Exoneration, TypeTable::Exoneration, {11, 12});
-    declareTypeCode(BasePlafonnee, TypeTable::BaseBrutePlafonnee, {14});
+    declareTypeCode(fiche.RU_TypeBaseBruteSpecifique, "libelleBaseSpecifique",
+                    TypeTable::BaseBruteSpecifique, {7});
+    declareTypeCode(fiche.RU_TypeSommesIsolees, "libelleSommesIsolees", TypeTable::SommesIsolees,
+                    {8, 9});
+    declareTypeCode(fiche.RU_TypeExoneration, "libelleExoneration", TypeTable::Exoneration,
+                    {11, 12});
+    declareTypeCode(fiche.RU_TypeBaseBrutePlafonnee, "libelleBasePlafonnee",
+                    TypeTable::BaseBrutePlafonnee, {14});
 
-    onValidate(Risque, [](FieldCall& call) {
+    onValidate(fiche.RU_DASRisque, [](FieldCall& call) {
         constexpr int dernierGroupe = 15;
         return call.value.integer() <= dernierGroupe ? Answer::YesRedisplay : Answer::No;
     });
-    enabledIf(CasDas, [this] { return declareBasePlafonnee(fiche); });
-    bind(200, 3, parts_);
-    onField(Parts, [this](FieldCall& call) {
+    enabledIf(fiche.RU_das_cas, [this] { return declareBasePlafonnee(fiche); });
+    bind("parts", parts_);
+    onField(parts_, [this](FieldCall& call) {
         if (call.validating() && call.changed()) {
             fiche.RU_PartSalariale = call.value.integer() != Patronale;
             fiche.RU_PartPatronal = call.value.integer() != Salariale;
@@ -124,7 +111,7 @@ void FicheRubrique::declareDeclarationFields()
         return asked || call.validating() ? Answer::Yes : Answer::Disabled;
     });
 
-    onValidate(TypeDePrime, [this](FieldCall& call) {
+    onValidate(fiche.RU_TypeDePrimeVersee, [this](FieldCall& call) {
         if (call.changed() && call.value.integer() != primePeriodique)
             fiche.RU_PeriodiciteDeLaPrime = fiche.RU_PrimeVerseeATermeEchu = 0;
         return Answer::YesRedisplay;
@@ -133,22 +120,24 @@ void FicheRubrique::declareDeclarationFields()
         return fiche.RU_TypeDePrimeVersee == primePeriodique ||
                fiche.RU_TypeDePrimeVersee == primeDeRachat;
     });
-    onField(Contrat, [this](FieldCall& call) {
+    bind("nomContrat", nomContrat_);
+    onField(fiche.RU_ContratPrevoyance, [this](FieldCall& call) {
         if (call.displaying())
-            textes_[texteContrat] = libelleCode(NatureCode::ContratPrevoyance, call.value.text());
+            nomContrat_ = libelleCode(NatureCode::ContratPrevoyance, call.value.text());
         return controleCode(call, NatureCode::ContratPrevoyance);
     });
 }
 
-void FicheRubrique::declareTypeCode(int champ, int table, std::initializer_list<int> bits)
+void FicheRubrique::declareTypeCode(const FieldKey& champ, const QString& libelle, int table,
+                                    std::initializer_list<int> bits)
 {
-    constexpr int premierTexte = 4;
-    onField(champ, [=, this, bits = std::vector(bits)](FieldCall& call) {
+    QString& intitule = libelles_[libelle];
+    bind(libelle, intitule);
+    onField(champ, [=, this, &intitule, bits = std::vector(bits)](FieldCall& call) {
         if (call.validating())
             return controleCode(call, NatureCode::CodeTable, table);
         if (call.displaying())
-            textes_[premierTexte + champ - BaseSpecifique] =
-                libelleCode(NatureCode::CodeTable, call.value.text(), table);
+            intitule = libelleCode(NatureCode::CodeTable, call.value.text(), table);
         const auto declared = [this](int bit) {
             return sensDeclare(fiche, Declaration::Dadsu, bit) != 0;
         };

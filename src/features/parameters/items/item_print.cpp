@@ -38,16 +38,15 @@ public:
         for (int index = 0; index < std::ssize(elements_); ++index)
             bind(202, index, elements_[index]);
 
-        InitEdition({.groupe = groupeMasques, .fichier = rubrique_});
         onLevel(
             0, lectureDuFichier(rubrique_, DonneIndexParcours(true), [this] { return takeItem(); }),
             [this] { return rubrique_->RU_type == RubriqueCotisation ? Blocs{2} : Blocs{1}; });
     }
 
 private:
-    bool prepare() override
+    bool composeRangs() override
     {
-        FixeNumeroMasqueEdition(export_ ? masqueExport : detail_);
+        fixeMasque(groupeMasques, export_ ? masqueExport : detail_);
         return ChercheFicheFiltree(rubrique_, 1, true, [this] { return takeItem(); }) ||
                nothingToPrint();
     }

@@ -26,18 +26,7 @@ namespace {
 enum Onglet { General, Calcul, Cumuls };
 enum Champ {
     Onglets = 2,
-    Code = 3,
-    Type = 4,
-    Activite = 5,
-    DuPlan = 11,
-    Imprimable = 12,
-    Gain = 16,
-    CodeMemo = 17,
-    Caisse = 31,
     SiCotisation = 32,
-    CodeDucs = 36,
-    BulletinsAutorises = 100,
-    Commune = 155,
 };
 enum Message { SansCode = 157, OrdrePris = 731, Desactiver = 732 };
 enum ReponseDesactivation { Accepter = 1, Renoncer = 2 };
@@ -50,7 +39,6 @@ constexpr int reservationEcriture = 2001;
 constexpr int aideCreation = 11901;
 constexpr int aideModification = 11902;
 constexpr int indexDuCode = 2;
-constexpr int texteCaisse = 2;
 constexpr Byte indicateursDuPlan = IndicateurPlan::Standard | IndicateurPlan::DeBase;
 
 void setDucsCode(F_RUB& rubrique, const F_TAB& code)
@@ -83,7 +71,6 @@ std::shared_ptr<FicheRubrique> FicheRubrique::create(OptionsFiche options,
 FicheRubrique::FicheRubrique(const OptionsFiche& options, const Ouverture& ouverture)
     : Fiche(options), ouverture_(ouverture), source_(copying() ? fiche.RU_Rubrique.get() : 0)
 {
-    bindGroup(groupeTextes, [this](int numero) { return ValueRef(textes_.at(numero)); });
     declareGeneralFields();
     declareCalculationFields();
     declareDeclarationFields();
@@ -175,15 +162,15 @@ void FicheRubrique::declareGeneralFields()
                 return Answer::Yes;
             }});
     attachField(FieldKind::None, Onglets);
-    onField(Code, [this](FieldCall& call) { return takeCode(call); });
-    onField(Type, [this](FieldCall& call) {
+    onField(fiche.RU_Rubrique, [this](FieldCall& call) { return takeCode(call); });
+    onField(fiche.RU_type, [this](FieldCall& call) {
         if (call.validating())
             return takeType(call);
         return creating() && !copying() ? Answer::Yes : Answer::Disabled;
     });
-    enabledIf(Activite, [this] { return !creating(); });
-    onValidate(Imprimable, redisplay);
-    onValidate(CodeMemo, [](FieldCall& call) {
+    enabledIf(fiche.RU_activite, [this] { return !creating(); });
+    onValidate(fiche.RU_imprimable, redisplay);
+    onValidate(fiche.RU_CodeMemo, [](FieldCall& call) {
         if (!call.zoom())
             return Answer::Yes;
         const std::vector<PlaceOfficielle> places = placesOfficielles();
@@ -196,35 +183,36 @@ void FicheRubrique::declareGeneralFields()
         call.value.setText(places[*chosen].code);
         return Answer::YesRedisplay;
     });
-    visibleIf(DuPlan, maintenanceDuPlan);
-    onValidate(Gain, [this](FieldCall& call) {
+    visibleIf(fiche.RU_CodeKELM, maintenanceDuPlan);
+    onValidate(fiche.RU_gain, [this](FieldCall& call) {
         if (call.changed())
             std::swap(fiche.RU_AAjouter, fiche.RU_ASoustraire);
         return Answer::Yes;
     });
-    bind(200, 2, bulletinsAutorises_);
-    onValidate(BulletinsAutorises, [this](FieldCall& call) {
+    bind("bulletinsAutorises", bulletinsAutorises_);
+    onValidate(bulletinsAutorises_, [this](FieldCall& call) {
         fiche.RU_BulletinsInterdits = Byte(~call.value.integer());
         return Answer::Yes;
     });
 
-    bind(200, 4, pageCotisation_);
+    bind("pageCotisation", pageCotisation_);
+    bind("nomCaisse", nomCaisse_);
     visibleIf(SiCotisation, [this] { return estCotisation(); });
-    onField(Caisse, [this](FieldCall& call) {
+    onField(fiche.RU_Caisse, [this](FieldCall& call) {
         if (!estCotisation())
             return Answer::Hidden;
         if (call.displaying())
-            textes_[texteCaisse] = nomDeLaCaisse(fiche.RU_Caisse);
+            nomCaisse_ = nomDeLaCaisse(fiche.RU_Caisse);
         return call.validating() ? takeFund(call) : Answer::Yes;
     });
-    onField(CodeDucs, [this](FieldCall& call) {
+    onField(fiche.RU_CodeDUCS, [this](FieldCall& call) {
         if (!estCotisation())
             return Answer::Hidden;
         if (call.validating())
             return takeDucsCode(call);
         return fiche.RU_Caisse != 0 ? Answer::Yes : Answer::Disabled;
     });
-    onField(Commune, [](FieldCall& call) {
+    onField(fiche.RU_CodeCommunePourCodeDucs, [](FieldCall& call) {
         return call.value.text().trimmed().isEmpty() ? Answer::Hidden : Answer::Disabled;
     });
 }

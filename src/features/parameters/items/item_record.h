@@ -8,6 +8,7 @@
 #include "core/payroll/parameters/item_totals.h"
 #include "toolkit/screens/standard/record_context.h"
 
+#include <map>
 #include <set>
 
 namespace ravo {
@@ -35,7 +36,6 @@ public:
     int codeEcrit = 0;
 
 private:
-    static constexpr int groupeTextes = 101;
     static constexpr int nbElements = int(Element::BaseCotisation) + 1;
 
     struct GrilleTotaux {
@@ -72,7 +72,8 @@ private:
 
     void declareTotals(GrilleTotaux& grille, int liste, int groupe, int champ);
     void declareDeclarationFields();
-    void declareTypeCode(int champ, int table, std::initializer_list<int> bits);
+    void declareTypeCode(const FieldKey& champ, const QString& libelle, int table,
+                         std::initializer_list<int> bits);
     void litTotaux();
 
     void declareModels();
@@ -89,7 +90,9 @@ private:
 
     std::array<bool, nbElements> importable_{};
     std::array<QString, nbElements> intitules_;
-    std::array<QString, 9> textes_;
+    QString nomCaisse_;
+    QString nomContrat_;
+    std::map<QString, QString> libelles_; // of the declared types
     Byte bulletinsAutorises_ = 0;
     Byte parts_ = 0;
     bool pageCotisation_ = false;

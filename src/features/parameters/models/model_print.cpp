@@ -39,7 +39,6 @@ public:
         bind(groupeGroupe, 1, groupe_.GRP_Code);
         bind(groupeGroupe, 2, groupe_.GRP_Intitule);
 
-        InitEdition({.groupe = 4, .fichier = modeles_});
         onLevel(
             0,
             [this, lecture = lectureDuFichier(
@@ -57,9 +56,9 @@ public:
     }
 
 private:
-    bool prepare() override
+    bool composeRangs() override
     {
-        FixeNumeroMasqueEdition(export_ ? Exporte : avecLignes_ ? Detail : Sommaire);
+        fixeMasque(4, export_ ? Exporte : avecLignes_ ? Detail : Sommaire);
         return hasRecord(SPREMIERE(modeles_, 1)) || nothingToPrint();
     }
 

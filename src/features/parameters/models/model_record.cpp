@@ -30,13 +30,9 @@ namespace {
 
 enum Liste { Lignes = 1, Groupes = 2 };
 enum Champ {
-    Code = 3,
     ListeLignes = 15,
     Modifiable = 16,
-    TypeBulletin = 22,
     ListeGroupes = 24,
-    TypeBulletinPdf = 26,
-    Horaire = 100,
 };
 enum CommandeModele {
     AjouterGroupes = 201,
@@ -59,21 +55,20 @@ public:
     FicheModele(const OptionsFiche& options, Reservation reservation, int code = 0)
         : Fiche(options), reservation_(std::move(reservation)), preset_(code)
     {
-        onField(Code, [this](FieldCall& call) {
+        onField(fiche.BM_Code, [this](FieldCall& call) {
             return call.validating() && call.value.integer() <= 0
                        ? Answer::No
                        : FSS_G_SaisieDuCodeEnReseau(call, fiche.ZR_BM_FlagInfosGenerales);
         });
-        onField(Horaire, [this](FieldCall& call) {
+        onField(fiche.BM_HoraireStandard, [this](FieldCall& call) {
             if (call.displaying())
                 horaire_ = intituleConstante(fiche.BM_HoraireStandard);
             const Answer answer = CST_ControleCodeConstante(call, CST_CodeHorsEdition);
             return call.validating() && accepts(answer) && call.changed() ? Answer::YesRedisplay
                                                                           : answer;
         });
-        declareFormeDesBulletins(*this, TypeBulletin, fiche.BM_ChoixTypeBulletin,
-                                 fiche.BM_CodeBulletinPerso);
-        declareFormeDesBulletins(*this, TypeBulletinPdf, fiche.BM_ChoixTypeBulletinPDF,
+        declareFormeDesBulletins(*this, fiche.BM_ChoixTypeBulletin, fiche.BM_CodeBulletinPerso);
+        declareFormeDesBulletins(*this, fiche.BM_ChoixTypeBulletinPDF,
                                  fiche.BM_CodeBulletinPersoPDF);
         bind(groupeModele, 1, horaire_);
         bindLists();

@@ -34,8 +34,6 @@ enum Masque {
 };
 constexpr int groupe = 200;
 constexpr int champNatures = 11;
-constexpr int champDetaille = 6;
-constexpr int champFeuille = 15;
 constexpr int tableElements = 868;
 
 // A constant holds a date as the number YYYYMMDD, an answer as a day number.
@@ -67,7 +65,6 @@ protected:
             return QUEST_L_ChoisitQuestion(code, single ? natures.begin()->first
                                                         : int(NatureQuestion::Toutes));
         });
-        InitEdition({.groupe = 4, .fichier = question});
         onLevel(0, lectureDuFichier(question, 1, [this] { return takeQuestion(); }));
         onLevel(1, lectureDuTableau(details_, [this](const QString& texte) { detail_ = texte; }));
         bind("feuille", feuille);
@@ -129,11 +126,11 @@ private:
         return group.isEmpty() ? QString::number(number) : QString("%1.%2").arg(group).arg(number);
     }
 
-    bool prepare() override
+    bool composeRangs() override
     {
         numeros_.clear();
         compteurs_.clear();
-        FixeNumeroMasqueEdition(feuille ? FeuilleDeReponses : export_ ? exporte_ : imprime_);
+        fixeMasque(4, feuille ? FeuilleDeReponses : export_ ? exporte_ : imprime_);
         if (!ChercheFicheFiltree(question, 1, true, [this] { return takeQuestion(); }))
             return nothingToPrint();
         if (feuille)
@@ -163,11 +160,11 @@ public:
         for (auto& [nature, choisie] : natures)
             bind(groupe, premiereNature + nature, choisie);
         onValidate(champNatures, [this](FieldCall& call) { return takeNature(call); });
-        bind(groupe, 7, avecChoix_);
-        onField(champDetaille, [this](FieldCall& call) {
+        bind("avecChoix", avecChoix_);
+        onField(avecChoix_, [this](FieldCall& call) {
             return feuille && !call.validating() ? Answer::Disabled : Answer::Yes;
         });
-        onValidate(champFeuille, [this](FieldCall& call) {
+        onValidate(feuille, [this](FieldCall& call) {
             if (call.changed() && call.value.integer())
                 choixVoulus_ = std::exchange(avecChoix_, true);
             else if (call.changed())
@@ -233,7 +230,7 @@ public:
             titre_ = matricule_.trimmed() + "  " + salarie->SA_Nom + "  " + salarie->SA_Prenom;
             LIRE_SAL(files(), salarie->SA_No_Salarie, LireSal::Tout);
         }
-        setSubtitle(titre_);
+        sousTitre = titre_;
         bind(groupe, 14, titre_);
         bind(groupe, 15, matricule_);
     }

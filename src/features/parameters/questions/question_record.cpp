@@ -34,13 +34,6 @@ constexpr int messageNumeroDeChoix = 5210;
 enum Champ {
     BoutonsDesChoix = 4,
     Defaut = 22,
-    Type = 35,
-    Rubrique = 36,
-    ChoixElement = 37,
-    Nature = 38,
-    Constante = 39,
-    Groupe = 40,
-    Monetaire = 41
 };
 
 std::optional<F_RUB> litRubrique(int code)
@@ -81,7 +74,6 @@ using TableDesChoix = std::array<ShortString<80>, choiceCount>;
 // One choice in a form of its own, where it may take another number. None stands for a new one.
 void saisitChoix(TableDesChoix& choix, std::optional<int> ancien)
 {
-    constexpr int champNumero = 23;
     const auto isFree = [&](qint64 n) { return n > 0 && n < choiceCount && choix[n].isEmpty(); };
     int numero = ancien.value_or(1);
     while (!ancien && !isFree(numero)) {
@@ -93,7 +85,7 @@ void saisitChoix(TableDesChoix& choix, std::optional<int> ancien)
     const auto contexte = std::make_shared<ContexteEcran>();
     contexte->bind("numero", numero);
     contexte->bind("texte", texte);
-    contexte->onValidate(champNumero, [&](FieldCall& call) {
+    contexte->onValidate(FieldKey::value(numero), [&](FieldCall& call) {
         if (call.value.integer() == ancien || isFree(call.value.integer()))
             return Answer::Yes;
         MAIN_AfficheMessage(Boite::Information, messageNumeroDeChoix);
@@ -160,22 +152,23 @@ private:
 
     void declareKinds()
     {
-        onField(Nature, {.display =
-                             [this](FieldCall& call) {
-                                 constexpr int assistant = NatureQuestion::Assistant;
-                                 (fiche.QUEST_NatureDeLaQuestion == assistant
-                                      ? AjouteCodes
-                                      : RetireCodes)(call.field, 1U << assistant);
-                                 return creating() ? Answer::Yes : Answer::Disabled;
-                             },
-                         .validate = [this](FieldCall& call) { return takeNature(call); }});
-        onField(Type, {.display = [this](FieldCall& call) { return typeState(call); },
-                       .validate =
-                           [this](FieldCall& call) {
-                               if (call.changed())
-                                   unlink();
-                               return Answer::YesRedisplay;
-                           }});
+        onField(fiche.QUEST_NatureDeLaQuestion,
+                {.display =
+                     [this](FieldCall& call) {
+                         constexpr int assistant = NatureQuestion::Assistant;
+                         (fiche.QUEST_NatureDeLaQuestion == assistant ? AjouteCodes : RetireCodes)(
+                             call.field, 1U << assistant);
+                         return creating() ? Answer::Yes : Answer::Disabled;
+                     },
+                 .validate = [this](FieldCall& call) { return takeNature(call); }});
+        onField(fiche.QUEST_TypeDeLaQuestion,
+                {.display = [this](FieldCall& call) { return typeState(call); },
+                 .validate =
+                     [this](FieldCall& call) {
+                         if (call.changed())
+                             unlink();
+                         return Answer::YesRedisplay;
+                     }});
         // Three fields show the one default, each for its type of answer.
         for (const int variante : {1, 2, 3})
             bind(groupe, variante,
@@ -189,7 +182,7 @@ private:
                 call.value.setNumber(fiche.QUEST_ValeurParDefaut);
             return Answer::Yes;
         });
-        visibleIf(Monetaire, [this] { return is(TypeReponse::Valeur); });
+        visibleIf(fiche.QUEST_FlagMonetaire, [this] { return is(TypeReponse::Valeur); });
     }
 
     Answer takeNature(FieldCall& call)
@@ -232,25 +225,25 @@ private:
 
     void declareLinks()
     {
-        bind(groupe, 4, constante_);
-        bind(groupe, 5, rubrique_);
-        bind(groupe, 7, titreRubrique_);
-        bind(groupe, 8, titreConstante_);
+        bind("constante", constante_);
+        bind("rubrique", rubrique_);
+        bind("titreRubrique", titreRubrique_);
+        bind("titreConstante", titreConstante_);
         const auto state = [](bool free) { return free ? Answer::Yes : Answer::Disabled; };
-        onField(Rubrique, {.display =
-                               [=, this](FieldCall&) {
-                                   titreRubrique_ =
-                                       litRubrique(rubrique_).value_or(F_RUB()).RU_Intitule;
-                                   return state(mayLink() && !constante_.isCode());
-                               },
-                           .validate = [this](FieldCall& call) { return takeItem(call); }});
-        onField(Constante, {.display =
-                                [=, this](FieldCall&) {
-                                    titreConstante_ = intituleConstante(constante_);
-                                    return state(mayLink() && rubrique_ == 0);
-                                },
-                            .validate = [this](FieldCall& call) { return takeConstant(call); }});
-        onField(ChoixElement, FieldEvents{.display = [=, this](FieldCall& call) {
+        onField(FieldKey::value(rubrique_),
+                {.display =
+                     [=, this](FieldCall&) {
+                         titreRubrique_ = litRubrique(rubrique_).value_or(F_RUB()).RU_Intitule;
+                         return state(mayLink() && !constante_.isCode());
+                     },
+                 .validate = [this](FieldCall& call) { return takeItem(call); }});
+        onField(constante_, {.display =
+                                 [=, this](FieldCall&) {
+                                     titreConstante_ = intituleConstante(constante_);
+                                     return state(mayLink() && rubrique_ == 0);
+                                 },
+                             .validate = [this](FieldCall& call) { return takeConstant(call); }});
+        onField(fiche.QUEST_ELEM, FieldEvents{.display = [=, this](FieldCall& call) {
                     const std::optional<F_RUB> rubrique = litRubrique(rubrique_);
                     for (int element = 0; rubrique && element <= int(Element::BaseCotisation);
                          ++element)
@@ -313,24 +306,24 @@ private:
 
     void declareGroup()
     {
-        bind(groupe, 6, titreGroupe_);
-        onField(Groupe, {.display =
-                             [this](FieldCall&) {
-                                 titreGroupe_ = titreDuGroupe(fiche.QUEST_Groupe).value_or("");
-                                 return fiche.QUEST_NatureDeLaQuestion == NatureQuestion::Bulletin
-                                            ? Answer::Yes
-                                            : Answer::Disabled;
-                             },
-                         .validate =
-                             [](FieldCall& call) {
-                                 QString code = call.value.text();
-                                 const bool known =
-                                     !call.zoom() && (code.isEmpty() || titreDuGroupe(code));
-                                 if (!known && !ChoisitElementParametre(code))
-                                     return Answer::No;
-                                 call.value.setText(code);
-                                 return Answer::YesRedisplay;
-                             }});
+        bind("titreGroupe", titreGroupe_);
+        onField(fiche.QUEST_Groupe,
+                {.display =
+                     [this](FieldCall&) {
+                         titreGroupe_ = titreDuGroupe(fiche.QUEST_Groupe).value_or("");
+                         return fiche.QUEST_NatureDeLaQuestion == NatureQuestion::Bulletin
+                                    ? Answer::Yes
+                                    : Answer::Disabled;
+                     },
+                 .validate =
+                     [](FieldCall& call) {
+                         QString code = call.value.text();
+                         const bool known = !call.zoom() && (code.isEmpty() || titreDuGroupe(code));
+                         if (!known && !ChoisitElementParametre(code))
+                             return Answer::No;
+                         call.value.setText(code);
+                         return Answer::YesRedisplay;
+                     }});
     }
 
     // --- Choices

@@ -22,7 +22,6 @@ public:
                    std::vector<Traitement> traitements)
         : traitements_(std::move(traitements))
     {
-        enum { SiModeles = 1, SiDates = 2 };
         options_.cibles = cibles;
         options_.modelesIncomplets = demande.nombre({GenreTransfert::Modeles}) > 0;
         bind("imprime", imprime_);
@@ -32,10 +31,12 @@ public:
         bind("titre", ligne_.titre);
         bind("rappel", rappel_);
         bind("texte", nonImprimees_);
-        enabledIf(SiModeles, [avecModeles = options_.modelesIncomplets] { return avecModeles; });
+        enabledIf(options_.modelesIncomplets,
+                  [avecModeles = options_.modelesIncomplets] { return avecModeles; });
         const bool datees = demande.nombre({GenreTransfert::Constantes}) > 0 ||
                             demande.nombre({GenreTransfert::Rubriques}) > 0;
-        enabledIf(SiDates, [=] { return cibles == CiblesTransfert::Societes && datees; });
+        enabledIf(options_.controleDates,
+                  [=] { return cibles == CiblesTransfert::Societes && datees; });
         FIN_STD_DeclareCommande(Commande::Valider, [this] { return TRANSFERT_Execute(); });
     }
 

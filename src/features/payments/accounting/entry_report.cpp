@@ -34,7 +34,7 @@ enum Message {
 // A piece of the file is balanced at least every so many lines.
 constexpr int longuestPiece = 254;
 
-enum Champ { ChampFichier = 300, ChampJournal, ChampMarque, Transferer, Imprimer };
+enum Champ { Transferer = 303, Imprimer };
 constexpr int tousLesAxes = 2; // PP_PNMPourAvantage
 
 } // namespace
@@ -60,7 +60,7 @@ void TObjetEditionEcritures::EnregistreGestionnaires()
     bind("marqueTransferes", marqueTransferes);
     bind("detaille", detaille);
     onField(
-        ChampFichier,
+        avecFichier,
         {.display = [this](FieldCall&) { return estTransfert() ? Answer::Yes : Answer::Hidden; },
          .validate =
              [this](FieldCall& call) {
@@ -68,10 +68,10 @@ void TObjetEditionEcritures::EnregistreGestionnaires()
                  return Answer::YesRedisplay;
              }});
     onField(
-        ChampMarque, {.display = [this](FieldCall&) {
+        marqueTransferes, {.display = [this](FieldCall&) {
             return !estTransfert() ? Answer::Hidden : avecFichier ? Answer::Yes : Answer::Disabled;
         }});
-    visibleIf(ChampJournal, [this] { return !estTransfert(); });
+    visibleIf(detaille, [this] { return !estTransfert(); });
     visibleIf(Transferer, [this] { return ecritFichier(); });
     visibleIf(Imprimer, [this] { return !ecritFichier(); });
     bindComputed("periode", [this] {

@@ -3,10 +3,10 @@
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/periods/advances.h"
+#include "core/report-objects/record_rows.h"
 #include "core/runtime/code_tables.h"
 #include "features/payslips/history/history_screen.h"
 #include "toolkit/launcher/launcher.h"
-#include "toolkit/launcher/print_context.h"
 
 namespace ravo {
 
@@ -30,19 +30,18 @@ LectureFiche gatheredRows(std::vector<Row>& rows, Row& shown, std::function<void
     };
 }
 
-class EditionCumuls : public ContexteEdition {
+class EcranCumuls : public ContexteEdition {
 public:
-    EditionCumuls()
+    EcranCumuls()
     {
-        masque = "CUMULS";
-        imprime = true;
+        edition.masque = "CUMULS";
         int number = 0;
         for (const ValueRef value : std::initializer_list<ValueRef>{
                  shown_.title, shown_.open, shown_.month, shown_.quarter, shown_.year})
             bind(groupeLigne, ++number, value);
-        onLevel(0, lectureDesSalaries());
+        edition.onLevel(0, lectureDesSalaries());
         apresImpression = [this](ResultatEdition) { donnees_.emplace(); };
-        onLevel(1, gatheredRows(rows_, shown_, [this] { readCumuls(); }));
+        edition.onLevel(1, gatheredRows(rows_, shown_, [this] { readCumuls(); }));
     }
 
 private:
@@ -74,18 +73,17 @@ private:
     Row shown_;
 };
 
-class EditionAcomptes : public ContexteEdition {
+class EcranAcomptes : public ContexteEdition {
 public:
-    EditionAcomptes()
+    EcranAcomptes()
     {
-        masque = "ACOMPTES";
-        imprime = true;
+        edition.masque = "ACOMPTES";
         int number = 0;
         for (const ValueRef value :
              std::initializer_list<ValueRef>{shown_.matricule, shown_.name, shown_.slot,
                                              shown_.state, shown_.paidOn, shown_.amount, total_})
             bind(groupeLigne, ++number, value);
-        onLevel(0, gatheredRows(rows_, shown_, [this] { readAdvances(); }));
+        edition.onLevel(0, gatheredRows(rows_, shown_, [this] { readAdvances(); }));
     }
 
 private:
@@ -130,13 +128,13 @@ private:
 
 void lanceEditionDesCumuls()
 {
-    LanceEcranEdition<EditionCumuls>(ecranEditionCumuls,
-                                     DroitHistorique::Bulletins + DroitHistorique::Imprimer);
+    LanceEcranEdition<EcranCumuls>(ecranEditionCumuls,
+                                   DroitHistorique::Bulletins + DroitHistorique::Imprimer);
 }
 
 void lanceEditionDesAcomptes()
 {
-    LanceEcranEdition<EditionAcomptes>(ecranEditionAcomptes, droitAcomptes);
+    LanceEcranEdition<EcranAcomptes>(ecranEditionAcomptes, droitAcomptes);
 }
 
 } // namespace ravo

@@ -5,13 +5,14 @@
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/runtime/texts.h"
+#include "core/session/start_up.h"
+#include "toolkit/launcher/report_screen.h"
 
 namespace ravo {
 
 namespace {
 
 enum TypePoste : Byte { EmploiType, Poste };
-enum Champ { Detail = 801, Refresh = 802, Entretiens = 806 };
 
 } // namespace
 
@@ -29,10 +30,10 @@ void TObjetHistoriqueDesPostes::EnregistreGestionnaires()
     bind("mode", mode_);
     bind("detail", detail_);
     bind("entretiens", entretiens_);
-    for (const int champ : {Refresh, Detail})
+    for (const FieldKey& champ : {FieldKey(mode_), FieldKey(detail_)})
         onValidate(champ, [](FieldCall&) { return Answer::YesRedisplay; });
-    enabledIf(Detail, [this] { return mode_ == Mode::Postes; });
-    enabledIf(Entretiens, [this] { return mode_ == Mode::Postes && detail_; });
+    enabledIf(detail_, [this] { return mode_ == Mode::Postes; });
+    enabledIf(entretiens_, [this] { return mode_ == Mode::Postes && detail_; });
 
     bindRecord(occupe_, "occupe");
     bindComputed("superieur", [this] { return superieur(); });
@@ -168,5 +169,10 @@ double TObjetHistoriqueDesPostes::salaire(bool premier)
     }
     return amount;
 }
+
+const AtStartUp atStartUp([] {
+    registerReport(407, {GenreEdition::HistoriqueDesPostes, 5409, 0, "HisPos",
+                         fabriqueDe<TObjetHistoriqueDesPostes>});
+});
 
 } // namespace ravo

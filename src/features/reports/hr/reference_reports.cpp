@@ -3,6 +3,9 @@
 #include "core/datamodel/tables/code_tables.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/runtime/texts.h"
+#include "core/session/start_up.h"
+#include "toolkit/launcher/report_screen.h"
+#include "toolkit/screens/screen_audit.h"
 
 namespace ravo {
 
@@ -64,5 +67,23 @@ bool TObjetEditionPrets::FicheSuivante(bool premiere)
     const Status status = premiere ? SCHERCHER(code_, 1) : SAVANCER(code_, 1);
     return hasRecord(status) && TABGRH_EstDeType(code_, type);
 }
+
+const AtStartUp atStartUp([] {
+    registerReport(
+        {.numero = 152, .travaux = {Travail::LectureDuPlan}},
+        {GenreEdition::Constantes, 5819, 0, "CUMULSCST", fabriqueDe<TObjetEditionConstantes>});
+
+    constexpr int ecranDesTables = 5820;
+    // Whoever may print the types of loans may print these tables.
+    constexpr int droitTypesDePret = 1104;
+    enregistreEdition({GenreEdition::TablesDesPrets, ecranDesTables, droitTypesDePret, "TABLEPRET",
+                       fabriqueDe<TObjetEditionPrets>});
+    const auto ouvreTables = [] { LanceEditionParNumero(GenreEdition::TablesDesPrets); };
+    registerCommand({.numero = 5803,
+                     .prealables = {Prealable::Societe},
+                     .run = ouvreTables,
+                     .droit = droitTypesDePret});
+    declareScreenSample(ecranDesTables, ouvreTables);
+});
 
 } // namespace ravo

@@ -14,6 +14,8 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/texts.h"
+#include "core/session/start_up.h"
+#include "toolkit/launcher/report_screen.h"
 
 namespace ravo {
 
@@ -546,5 +548,26 @@ bool TObjetEditionHistoriqueBTP::FicheSuivante(bool premiere)
     compteurs_ = compteursDe(*salarie, {tranche_.ABT_DateDebut, tranche_.ABT_Date});
     return true;
 }
+
+const AtStartUp atStartUp([] {
+    const auto registers = [](int commande, const DescriptionEdition& description) {
+        registerReport({.numero = commande,
+                        .libelle =
+                            [commande] {
+                                return SocieteCourante && parametresPaie().PP_DossierBTP
+                                           ? programText(QString("BTP%1").arg(commande))
+                                           : QString();
+                            }},
+                       description);
+    };
+    using namespace GenreEdition;
+    registers(428, {CertificatBTP, 5411, 0, "dnacp", fabriqueDe<TObjetBTPCongesPayes>});
+    registers(
+        429,
+        {.genre = EtatAnnuelBTP, .masque = "ETATBTP", .fabrique = fabriqueDe<TObjetBTPEtatAnnuel>});
+    registers(430, {.genre = HistoriqueBTP,
+                    .masque = "HISTBTP",
+                    .fabrique = fabriqueDe<TObjetEditionHistoriqueBTP>});
+});
 
 } // namespace ravo

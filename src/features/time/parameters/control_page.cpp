@@ -13,7 +13,7 @@ namespace {
 constexpr int liste = 3;
 constexpr int groupe = 220;
 constexpr int GlobalEntry = 30;
-enum Champ { Portee = 221, Actif, Valeur };
+enum Champ { Actif = 222, Valeur };
 enum Colonne { EstActif = 1, Seuil, Constante };
 
 } // namespace
@@ -37,7 +37,7 @@ PageDesControles::PageDesControles(ContexteEcran& contexte, ParametresControle& 
     contexte.bind("portee", portee_);
     contexte.bind("cumulDeControle", titre_);
     contexte.bindGroup(groupe, [this](int colonne) { return valueOf(portee_, colonne); });
-    contexte.onField(Portee, reaffiche);
+    contexte.onField(portee_, reaffiche);
     contexte.onField(Actif, reaffiche);
     champSi(
         contexte, Valeur, [this] { return valueOf(portee_, EstActif).integer() != 0; },

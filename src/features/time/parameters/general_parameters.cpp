@@ -37,8 +37,8 @@ enum Message { ImpactActive = 1508, ImpactRetire };
 enum Groupe { Textes = 206, SousType = 215, JourChome };
 enum Liste { SousTypes = 1, JoursChomes };
 // clang-format off
-enum Champ { SansCode = 11, Forme = 170, TypeChoisi = 190, CouleurDuSousType, CouleurDuJour,
-             FinEnregistrement = 205, FinCalendrier = 208, ControleDuJour = 210, ControleDeLaPeriode };
+enum Champ { SansCode = 11, Forme = 170, CouleurDuSousType = 191, CouleurDuJour,
+             ControleDuJour = 210, ControleDeLaPeriode };
 // clang-format on
 
 // What is written with the general sheet.
@@ -89,9 +89,8 @@ public:
         bindTexts(*this, Textes, [this](int numero) {
             return intituleNature(numero == 1 ? temps_.NatureHTrav : temps_.NaturePause);
         });
-        declareRegleDeFin(*this, FinEnregistrement, temps_.DateFinEnregistrement,
-                          temps_.JSemaineEnregistrement);
-        declareRegleDeFin(*this, FinCalendrier, temps_.FinPeriodeEditionCalendrier,
+        declareRegleDeFin(*this, temps_.DateFinEnregistrement, temps_.JSemaineEnregistrement);
+        declareRegleDeFin(*this, temps_.FinPeriodeEditionCalendrier,
                           temps_.JrFinPerEditionCalendrier);
         declareAssignments();
         declareTypes();
@@ -217,7 +216,7 @@ private:
     {
         bind("type", type_);
         bind("couleurDuSousType", couleurDuSousType_);
-        onField(TypeChoisi, reaffiche);
+        onField(type_, reaffiche);
         bindGroup(SousType, [this](int numero) {
             auto& s = sousType();
             return std::array<ValueRef, 9>{

@@ -26,7 +26,7 @@ constexpr int tableCriteres = 38;
 constexpr int groupeTextes = 201;
 constexpr int groupeCritere = 204;
 enum Liste { Catalogue = 1, Colonnes, Natures, NaturesChoisies, Criteres };
-enum Champ { Borne = 3, Genre = 11, NatureEnTete };
+enum Champ { Borne = 3 };
 // clang-format off
 enum CommandeGrille { Ajouter = 180, Retirer, ToutAjouter, ToutRetirer, Monter, Descendre,
                       AjouterNature = 190, RetirerNature };
@@ -38,9 +38,9 @@ public:
     {
         bindTexts(*this, groupeTextes,
                   [this](int) { return intituleNature(grille_.NatureEvenement); });
-        onValidate(Genre, [this](FieldCall& call) { return changeKind(call); });
+        onValidate(grille_.InfosEntete, [this](FieldCall& call) { return changeKind(call); });
         champSi(
-            *this, NatureEnTete, [this] { return grille_.InfosEntete == EnTeteNature; },
+            *this, grille_.NatureEvenement, [this] { return grille_.InfosEntete == EnTeteNature; },
             [](FieldCall& call) { return saisieNature(call); });
         declareColumns();
         declareNatures();

@@ -20,7 +20,6 @@ constexpr int tableElements = 55;
 constexpr int tableOptions = 6009;
 constexpr int tableAxes = 6014;
 constexpr int tableTotauxDuJour = 6016;
-constexpr int champUneParPage = 83;
 enum ChampImprime { SiGeneree = 85, SiArret, SiVentilee };
 enum Genre { Liste = 0, Detail, Ventilations };
 enum Masque { MasqueDetail = 1, MasqueVentilations, MasqueExport = 5, MasqueListe };
@@ -59,7 +58,7 @@ public:
         bind("codeCible", shown_.code);
         bind("signe", shown_.signe);
         bindRecord(shown_.ligne, "ligne");
-        enabledIf(champUneParPage, [this] { return genre_ == Detail; });
+        enabledIf(uneParPage_, [this] { return genre_ == Detail; });
         const auto prints = [this](int champ, std::function<bool()> si) {
             onField(champ, [si](FieldCall&) { return yesIf(si()); });
         };
@@ -69,7 +68,6 @@ public:
         prints(SiArret, [this] { return nature_->NE_ArretsDeTravail != 0; });
         prints(SiVentilee,
                [this] { return nature_->NE_BaseDeCalcul.test(OptionNature::VentileRubrique); });
-        InitEdition({.groupe = groupeMasques, .fichier = nature_});
         onLevel(0, [this, read = lectureDuFichier(nature_, 1, [this] { return wanted(); })](
                        DemandeFiche demande) {
             const int answer = read(demande);
@@ -87,18 +85,18 @@ private:
         QString signe;
     };
 
-    bool prepare() override
+    bool composeRangs() override
     {
         if (genre_ == Ventilations) {
-            FixeNumeroMasqueEdition(MasqueVentilations);
+            fixeMasque(groupeMasques, MasqueVentilations);
             onLevel(1, lectureVentilations(files(), GenreVentilation::Nature,
                                            [this] { return nature_->NE_Code.text(); }));
             return requireVentilations(files(), GenreVentilation::Nature,
                                        [this](const QString& code) { return inRange(code); });
         }
-        FixeNumeroMasqueEdition(export_            ? MasqueExport
-                                : genre_ == Detail ? MasqueDetail
-                                                   : MasqueListe);
+        fixeMasque(groupeMasques, export_            ? MasqueExport
+                                  : genre_ == Detail ? MasqueDetail
+                                                     : MasqueListe);
         onLevel(1, lectureDuTableau(cibles_, [this](const Cible& cible) { shown_ = cible; }));
         return hasRecord(SPREMIERE(nature_, 1)) || nothingToPrint();
     }

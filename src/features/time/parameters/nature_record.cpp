@@ -39,13 +39,8 @@ enum CommandeNature { ChoisirCumuls = 205, RetirerCumul, Ventiler };
 enum Operation : Byte { Ajouter = 0, Aucune, Soustraire };
 
 // clang-format off
-enum Champ {
-    Valeur = 4, Type, SousType, RubriqueAlimentee, ElementAlimente, Regroupement, NombreSaisissable,
-    ParJour = 14, Reaffiche = 19, ImpactDirect = 23, Options, Compteur = 51, Motif, Suivante = 54, Periodicite,
-    ApresRubrique = 57, RubriqueVentilee = 59, CumulVentile, Repartition, CumulEdition,
-    EffetSurLeJour = 65, DeLaGrille = 68, Arrondi, NombreAlimente = 76, Soldes = 78, Arret, SiArret,
-    RubriqueIndemnites, OptionDeGrille, SiAbsence, SiAxePrincipal,
-};
+enum Champ { Valeur = 4, NombreSaisissable = 10, Reaffiche = 19, Options = 24, Compteur = 51,
+             NombreAlimente = 76, Soldes = 78, SiArret = 80, OptionDeGrille = 82, SiAbsence };
 enum Libelle { DuGroupe = 2, DuMotif, DeLaSuivante, DeLaRubriqueSuivie, DeLaRubriqueVentilee,
                DuCumulVentile, DeLaRubrique = 19, DesIndemnites };
 // clang-format on
@@ -174,19 +169,19 @@ private:
         bind("monetaire", monetaire_);
         onValidate(Valeur, saisieValeur);
         onField(Reaffiche, reaffiche);
-        onField(Type, [this](FieldCall& call) {
+        onField(fiche.NE_TypeNombre, [this](FieldCall& call) {
             if (call.displaying())
                 offreLesTypes(call);
             if (call.validating() && call.changed())
                 fiche.NE_SousType = call.value.integer() != 0;
             return reaffiche(call);
         });
-        onField(SousType, [this](FieldCall& call) {
+        onField(fiche.NE_SousType, [this](FieldCall& call) {
             if (call.displaying())
                 offreLesSousTypes(call, fiche.NE_TypeNombre, programText(u"TPSAUC"));
             return Answer::Yes;
         });
-        onValidate(Regroupement,
+        onValidate(fiche.GT_CodeRegroupement,
                    [](FieldCall& call) { return saisieTableTemps(call, TableTemps::Groupes); });
         onValidate(NombreSaisissable, [this](FieldCall& call) {
             ValueCopy(call.value).storeInto(call.field.donnee);
@@ -195,33 +190,37 @@ private:
             flags |= (saisissable_ ? 0 : NombreNonSaisissable) | (monetaire_ ? NombreMonetaire : 0);
             return Answer::Yes;
         });
-        champSi(*this, ParJour, entered);
-        champSi(*this, Periodicite, std::not_fn(entered));
-        champSi(*this, Suivante, entered, [this](FieldCall& call) {
+        champSi(*this, fiche.NE_NombreParJour, entered);
+        champSi(*this, fiche.NE_PeriodiciteAuto, std::not_fn(entered));
+        champSi(*this, fiche.NE_CodeSuivante, entered, [this](FieldCall& call) {
             return saisieNature(call,
                                 [this](const F_GHR& n) { return n.NE_Code != fiche.NE_Code; });
         });
         champSi(
-            *this, Motif, [this] { return fiche.NE_SaisieMotifArret != MotifAbsent; },
+            *this, fiche.TA_MotifArret, [this] { return fiche.NE_SaisieMotifArret != MotifAbsent; },
             [](FieldCall& call) {
                 return controleCode(call, NatureCode::CodeTable, TypeTable::MotifAbsence);
             });
-        onField(Arrondi, [this](FieldCall& call) {
-            const bool arrival = call.field.donnee == ValueRef(fiche.NE_ValeurArrondiHeureArrivee);
-            if ((arrival ? fiche.NE_TypeArrondiHeureArrivee : fiche.NE_TypeArrondiHeureDepart) == 0)
-                return call.displaying() ? Answer::Disabled : yesIf(call.validating());
-            return saisieValeur(call);
-        });
+        const auto rounding = [this](const Byte& type, Operand& value) {
+            onField(value, [&type](FieldCall& call) {
+                if (type == 0)
+                    return call.displaying() ? Answer::Disabled : yesIf(call.validating());
+                return saisieValeur(call);
+            });
+        };
+        rounding(fiche.NE_TypeArrondiHeureArrivee, fiche.NE_ValeurArrondiHeureArrivee);
+        rounding(fiche.NE_TypeArrondiHeureDepart, fiche.NE_ValeurArrondiHeureDepart);
         champSi(
             *this, Soldes, [this] { return fiche.NE_NatureActiveFluxConges; }, saisieValeur);
-        champSi(*this, Arret, [this] { return has(AbsenceReelle); });
+        champSi(*this, fiche.NE_ArretsDeTravail, [this] { return has(AbsenceReelle); });
         champSi(*this, SiArret, [this] { return fiche.NE_ArretsDeTravail; });
         champSi(
-            *this, RubriqueIndemnites, [this] { return fiche.NE_ArretsDeTravail; }, saisieRubrique);
-        champSi(*this, ImpactDirect, [this] { return mayActDirectly(); });
+            *this, fiche.NE_RubriqueIJSSEstimees, [this] { return fiche.NE_ArretsDeTravail; },
+            saisieRubrique);
+        champSi(*this, fiche.NE_ImpactDirect, [this] { return mayActDirectly(); });
         champSi(
-            *this, ApresRubrique, [this] { return has(Commentaire); }, saisieRubrique);
-        onValidate(CumulEdition, upTo(LastPrintCumul));
+            *this, fiche.NE_EditionApresRUB, [this] { return has(Commentaire); }, saisieRubrique);
+        onValidate(fiche.NE_CumulEdition, upTo(LastPrintCumul));
     }
 
     bool mayActDirectly() const
@@ -302,15 +301,16 @@ private:
         bind("grille", grille_);
         bind("surLeTravail", effets_[0]);
         bind("surLaPause", effets_[1]);
-        champSi(*this, DeLaGrille, hasOwnLine, [this](FieldCall& call) {
+        champSi(*this, grille_, hasOwnLine, [this](FieldCall& call) {
             setGridLine(call.value.integer());
             return Answer::Yes;
         });
-        champSi(*this, EffetSurLeJour, hasOwnLine, [this](FieldCall& call) {
-            setOperation(fiche.NE_TravailAAjouter, fiche.NE_TravailASoustraire,
-                         call.field.donnee == ValueRef(effets_[1]), call.value.integer());
-            return Answer::Yes;
-        });
+        for (int total = 0; total < int(effets_.size()); ++total)
+            champSi(*this, effets_[total], hasOwnLine, [=, this](FieldCall& call) {
+                setOperation(fiche.NE_TravailAAjouter, fiche.NE_TravailASoustraire, total,
+                             call.value.integer());
+                return Answer::Yes;
+            });
     }
 
     void declareCumuls()
@@ -373,7 +373,7 @@ private:
         F_ACUMULERGHR& ligne = lignes_.rubrique;
         const auto hasItem = [&ligne] { return ligne.ACG_Rubrique != 0; };
         bindRecord(ligne, "rubrique");
-        onValidate(RubriqueAlimentee, [&ligne, this](FieldCall& call) {
+        onValidate(ligne.ACG_Rubrique, [&ligne, this](FieldCall& call) {
             const Answer answer = saisieRubrique(call);
             const int rubrique = int(call.value.integer());
             if (!accepts(answer) || rubrique == ligne.ACG_Rubrique)
@@ -386,7 +386,7 @@ private:
                 fiche.NE_EditionApresRUB = rubrique;
             return answer;
         });
-        champSi(*this, ElementAlimente, hasItem, [&ligne, this](FieldCall& call) {
+        champSi(*this, ligne.ACG_Element, hasItem, [&ligne, this](FieldCall& call) {
             return !call.changed() || feeds(ligne.ACG_Rubrique, call.value.integer())
                        ? Answer::Yes
                        : refuseAvec(call, programText(u"TPSELE"));
@@ -424,12 +424,13 @@ private:
     void declareBreakdown()
     {
         bind("cumulVentile", cumulVentile_);
-        enabledIf(SiAxePrincipal, [this] { return fiche.NE_Axes.test(0); });
+        enabledIf(fiche.NE_AffectationAnalytique, [this] { return fiche.NE_Axes.test(0); });
         champSi(
-            *this, RubriqueVentilee, [this] { return has(VentileRubrique); }, saisieRubrique);
-        champSi(*this, Repartition, [this] { return has(VentileRubrique); });
+            *this, fiche.RU_RubriqueAnalytique, [this] { return has(VentileRubrique); },
+            saisieRubrique);
+        champSi(*this, fiche.NE_RepartitionRubrique, [this] { return has(VentileRubrique); });
         champSi(
-            *this, CumulVentile, [this] { return has(VentileConstante); },
+            *this, cumulVentile_, [this] { return has(VentileConstante); },
             [this](FieldCall& call) {
                 const auto isCumul = [](const F_CST& c) { return c.CT_TypeCst == ConstanteCumul; };
                 if (!aControler(call))

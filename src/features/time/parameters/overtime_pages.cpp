@@ -17,10 +17,7 @@ constexpr int ecranHeuresSup = 875;
 constexpr int fonctionCreation = 2507;
 constexpr int DaysInAWeek = 7;
 enum Groupe { NaturesDuRepos = 218, Seuil };
-// clang-format off
-enum Champ { FinDesHeuresSup = 193, Valeur = 196, Nature, Reaffiche, PeriodeInterdite,
-             NatureApresDelai, SemainesDesHeuresSup, SemainesDuRepos, FinDuRepos };
-// clang-format on
+enum Champ { Valeur = 196, Nature, Reaffiche, PeriodeInterdite };
 
 class FicheHeuresSup : public FicheDeGroupe<F_PARFOR_GHR_PHS> {
 public:
@@ -72,9 +69,9 @@ private:
 
 } // namespace
 
-void declareRegleDeFin(ContexteEcran& contexte, int champ, Byte& regle, Byte& rang)
+void declareRegleDeFin(ContexteEcran& contexte, Byte& regle, Byte& rang)
 {
-    contexte.onValidate(champ, [&regle, &rang](FieldCall& call) {
+    contexte.onValidate(regle, [&regle, &rang](FieldCall& call) {
         if (!call.changed())
             return Answer::Yes;
         const int highest = EVT_DernierRang(RegleDeFin(call.value.integer()));
@@ -84,7 +81,7 @@ void declareRegleDeFin(ContexteEcran& contexte, int champ, Byte& regle, Byte& ra
         return Answer::YesRedisplay;
     });
     champSi(
-        contexte, champ + 1, [&regle] { return EVT_DernierRang(RegleDeFin(regle)) != 0; },
+        contexte, rang, [&regle] { return EVT_DernierRang(RegleDeFin(regle)) != 0; },
         [&regle](FieldCall& call) {
             const int highest = EVT_DernierRang(RegleDeFin(regle));
             return !call.changed() || (call.value.integer() >= 1 && call.value.integer() <= highest)
@@ -120,8 +117,8 @@ PagesHeuresSup::PagesHeuresSup(ContexteEcran& contexte, F_PARFOR_GHR_PHS& heures
 
 void PagesHeuresSup::declareThresholds(ContexteEcran& contexte)
 {
-    declareRegleDeFin(contexte, FinDesHeuresSup, heures_.DateFinCalcul, heures_.JourSemaineCalcul);
-    champSi(contexte, SemainesDesHeuresSup,
+    declareRegleDeFin(contexte, heures_.DateFinCalcul, heures_.JourSemaineCalcul);
+    champSi(contexte, heures_.NbSemaines,
             [this] { return Periodicite(heures_.PeriodiciteDeCalcul) == Periodicite::Semaine; });
     contexte.bindGroup(Seuil, [this](int numero) {
         auto& seuil = heures_.Seuils_[seuils_.current()];
@@ -134,14 +131,14 @@ void PagesHeuresSup::declareThresholds(ContexteEcran& contexte)
 
 void PagesHeuresSup::declareRest(ContexteEcran& contexte)
 {
-    declareRegleDeFin(contexte, FinDuRepos, repos_.DateFinCalcul, repos_.JSemaineCalcul);
-    champSi(contexte, SemainesDuRepos,
+    declareRegleDeFin(contexte, repos_.DateFinCalcul, repos_.JSemaineCalcul);
+    champSi(contexte, repos_.NbSemaines,
             [this] { return Periodicite(repos_.PeriodiciteCalcul) == Periodicite::Semaine; });
     bindTexts(contexte, NaturesDuRepos, [this](int numero) {
         return intituleNature(numero == 1 ? repos_.HReposAcquis : repos_.JReposAcquis);
     });
     champSi(
-        contexte, NatureApresDelai, [this] { return repos_.SuppressionJApresDelai; },
+        contexte, repos_.NatureEvenement, [this] { return repos_.SuppressionJApresDelai; },
         [](FieldCall& call) { return saisieNature(call); });
     champSi(
         contexte, PeriodeInterdite, [this] { return repos_.Periodes_Interdites; },

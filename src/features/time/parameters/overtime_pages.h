@@ -8,8 +8,8 @@
 
 namespace ravo {
 
-// Declares field `champ` for a RegleDeFin, and the next one for its week or its day of the month.
-void declareRegleDeFin(ContexteEcran& contexte, int champ, Byte& regle, Byte& rang);
+// Declares the fields of a RegleDeFin and of its week or its day of the month.
+void declareRegleDeFin(ContexteEcran& contexte, Byte& regle, Byte& rang);
 // False, once the user is told, when that week or day is out of range.
 bool controleRegleDeFin(int regle, int rang);
 

@@ -53,7 +53,7 @@ class HeuresSupImprimees {
 public:
     ParametresHeuresSup groupe;
 
-    explicit HeuresSupImprimees(ContexteImpression& contexte)
+    explicit HeuresSupImprimees(TObjetEdition& contexte)
     {
         contexte.bindRecord(groupe.heuresSup, "hs");
         contexte.bindRecord(groupe.repos, "rc");
@@ -98,7 +98,6 @@ protected:
         });
         bind("numero", tete.numero);
         bind("titre", tete.titre);
-        InitEdition({.groupe = groupeMasques, .fichier = groupe});
         onLevel(0, lectureDuFichier(groupe, 1, [this] {
                     if (isStub(tete.indicateurs) || !inRange(numberCode(tete.numero)))
                         return false;
@@ -110,9 +109,9 @@ protected:
     virtual void charge() {}
     virtual Masque masque() const = 0;
 
-    bool prepare() override
+    bool composeRangs() override
     {
-        FixeNumeroMasqueEdition(masque());
+        fixeMasque(groupeMasques, masque());
         return hasRecord(SPREMIERE(groupe, 1)) || nothingToPrint();
     }
 
@@ -205,7 +204,7 @@ class EditionHeuresSup : public EditionGroupes<F_PARFOR_GHR_PHS> {
 };
 
 // One record, which is the company's cached sheet.
-class EditionGenerale : public ContexteImpression {
+class EditionGenerale : public TObjetEdition {
 protected:
     template <typename Parameters>
     EditionGenerale(Masque masque, QStringView titre, Parameters& parametres)
@@ -214,7 +213,7 @@ protected:
         parametres.Charge();
         bindRecord(parametres.fiche());
         bind("titre", titre_);
-        InitEdition({.groupe = groupeMasques, .numeroMasque = masque});
+        fixeMasque(groupeMasques, masque);
     }
 
 private:

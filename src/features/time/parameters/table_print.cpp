@@ -40,7 +40,6 @@ public:
         bind("titre", titre_);
         bind("demande", demande_);
         bind("detail", detail);
-        InitEdition({.groupe = groupeMasques, .fichier = entree});
         onLevel(0, lectureDuFichier(entree, 1, [this] {
                     return isListed() && inRange(entree->GT_Code) && charge();
                 }));
@@ -59,9 +58,9 @@ protected:
         return !detail || aDesVentilations(GenreVentilation::Affectation, entree->GT_Code, genre_);
     }
 
-    bool prepare() override
+    bool composeRangs() override
     {
-        FixeNumeroMasqueEdition(detail ? Ventilations : export_ ? Export : Liste);
+        fixeMasque(groupeMasques, detail ? Ventilations : export_ ? Export : Liste);
         onLevel(1, [this, lignes = files().add<F_VAN>(),
                     read = lectureVentilations(files(), GenreVentilation::Affectation, [this] {
                         return entree->GT_Code.text();
@@ -127,12 +126,12 @@ private:
         THeuresJour heures;
     };
 
-    bool prepare() override
+    bool composeRangs() override
     {
-        FixeNumeroMasqueEdition(duMois_   ? JoursDuMois
-                                : export_ ? ExportSemaines
-                                : detail  ? Semaines
-                                          : Plannings);
+        fixeMasque(groupeMasques, duMois_   ? JoursDuMois
+                                  : export_ ? ExportSemaines
+                                  : detail  ? Semaines
+                                            : Plannings);
         return true;
     }
 

@@ -18,6 +18,7 @@
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/deletion.h"
+#include "toolkit/screens/standard/standard_screen.h"
 #include "toolkit/windows/command_states.h"
 
 namespace ravo {
@@ -37,9 +38,9 @@ constexpr int reservationVentilation = 2025;
 enum Traitement { DesGroupes = 158, DesAffectations = 225, DesPlannings = 359, Impression = 367 };
 // clang-format off
 enum Ecran { Liste = 575, FicheAffectation, Edition, FicheGroupe = 660, ListePlannings = 774,
-             FichePlanning = 1017, ChoixSemaine = 1033, EditionDuMois, EditionPlannings = 1135 };
+             FichePlanning = 1017, Intervalle = 1032, ChoixSemaine, EditionDuMois, EditionPlannings = 1135 };
 // clang-format on
-enum Champ { ModeleParDefaut = 7, AutreAffectation = 10, PremiereSerie, GroupeHeuresSup = 13 };
+enum Champ { AutreAffectation = 10 };
 
 int traitementDe(int genre)
 {
@@ -78,7 +79,7 @@ private:
     {
         const auto firstSeries = [this] { return genre_ < NombreAffectations; };
         bindTexts(*this, groupeTextes, [](int numero) { return titreAffectation(numero - 1); });
-        visibleIf(PremiereSerie, firstSeries);
+        visibleIf(fiche.GT_SaisieNumero, firstSeries);
         onField(AutreAffectation, [=, this](FieldCall& call) {
             const int rang = call.field.CodeChamp > 0 && call.field.CodeFile == groupeTextes
                                  ? call.field.CodeChamp - 1
@@ -96,13 +97,13 @@ private:
                        ? titreDuGroupe(TypeFiche::ModeleHebdomadaire, fiche.GT_ModeleHebdoDefaut)
                        : titreDuGroupe(TypeFiche::HeuresSupplementaires, fiche.GT_ParametreHS);
         });
-        onValidate(ModeleParDefaut, [this](FieldCall& call) {
+        onValidate(fiche.GT_ModeleHebdoDefaut, [this](FieldCall& call) {
             const Answer answer = saisieGroupe(call, TypeFiche::ModeleHebdomadaire);
             if (answer == Answer::YesRedisplay)
                 semaines_->changeModeleParDefaut(int(call.value.integer()));
             return answer;
         });
-        onValidate(GroupeHeuresSup, [](FieldCall& call) {
+        onValidate(fiche.GT_ParametreHS, [](FieldCall& call) {
             return saisieGroupe(call, TypeFiche::HeuresSupplementaires);
         });
         whileSaving([this] { return semaines_->enregistre(planning(fiche.GT_Code)); });
@@ -298,6 +299,10 @@ void declareSamples()
     declareScreenSample(Edition, [] { GHRTAB_M_LanceEdition(0); });
     declareScreenSample(EditionPlannings, [] { GHRTAB_M_LanceEdition(Plannings); });
     declareScreenSample(EditionDuMois, GHRTAB_M_ImprimePlanningsModeles);
+    declareScreenSample(Intervalle, [] {
+        FicheTable planning(Plannings, {.mode = ModeFiche::Creation});
+        WINSTD_OuvreEcranStandard(planning, Intervalle);
+    });
     declareScreenSample(ChoixSemaine, [] { ChoisitSemaine(0); });
 }
 

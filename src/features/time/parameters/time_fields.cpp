@@ -43,7 +43,8 @@ Answer reaffiche(FieldCall& call)
     return call.validating() && call.changed() ? Answer::YesRedisplay : Answer::Yes;
 }
 
-void champSi(ContexteEcran& contexte, int champ, std::function<bool()> ouvert, FieldHandler valide)
+void champSi(ContexteEcran& contexte, const FieldKey& champ, std::function<bool()> ouvert,
+             FieldHandler valide)
 {
     contexte.onField(
         champ, {.display = [=](FieldCall&) { return ouvert() ? Answer::Yes : Answer::Disabled; },

@@ -21,7 +21,7 @@ inline bool aControler(const FieldCall& call)
 Answer reaffiche(FieldCall& call);
 
 // A field that is greyed unless the condition holds.
-void champSi(ContexteEcran& contexte, int champ, std::function<bool()> ouvert,
+void champSi(ContexteEcran& contexte, const FieldKey& champ, std::function<bool()> ouvert,
              FieldHandler valide = reaffiche);
 
 std::optional<F_GHR> litLaNature(const QString& code);

@@ -18,7 +18,7 @@ namespace {
 
 enum Ecran { Intervalle = 1032, ChoixSemaine = 1033 };
 enum Groupe { Textes = 202, PremiereAnnee };
-enum Champ { JourDeLIntervalle = 8, ModeleDeLIntervalle, ModeleDeLaSemaine = 40 };
+enum Champ { ModeleDeLaSemaine = 40 };
 constexpr int commandeAppliquer = 223;
 constexpr int DaysInAWeek = 7;
 
@@ -178,24 +178,23 @@ void SemainesDeLAnnee::declareRange()
     contexte_.bind("dernierJour", dernierJour_);
     contexte_.bind("modele", modele_);
     contexte_.bind("pas", pas_);
-    contexte_.onValidate(ModeleDeLIntervalle, [](FieldCall& call) {
-        return saisieGroupe(call, TypeFiche::ModeleHebdomadaire);
-    });
-    contexte_.onValidate(JourDeLIntervalle, [this](FieldCall& call) {
-        if (!aControler(call))
-            return Answer::Yes;
-        auto jour = DayNumber(call.value.integer());
-        if (call.zoom())
-            jour = ChoisitSemaine(jour).value_or(Periode{jour, jour}).debut;
-        if (jour == 0)
-            return refuseAvec(call, programText(u"TPSDAT"));
-        const Periode semaine{DonneLundiDeLaSemaine(jour), DonneDimancheDeLaSemaine(jour)};
-        const bool first = call.field.donnee == ValueRef(premierJour_);
-        premierJour_ = first ? semaine.debut : std::min(premierJour_.get(), semaine.debut);
-        dernierJour_ = first ? std::max(dernierJour_.get(), semaine.fin) : semaine.fin;
-        call.value.setNumber(first ? semaine.debut : semaine.fin);
-        return Answer::YesRedisplay;
-    });
+    contexte_.onValidate(
+        modele_, [](FieldCall& call) { return saisieGroupe(call, TypeFiche::ModeleHebdomadaire); });
+    for (const bool first : {true, false})
+        contexte_.onValidate(first ? premierJour_ : dernierJour_, [=, this](FieldCall& call) {
+            if (!aControler(call))
+                return Answer::Yes;
+            auto jour = DayNumber(call.value.integer());
+            if (call.zoom())
+                jour = ChoisitSemaine(jour).value_or(Periode{jour, jour}).debut;
+            if (jour == 0)
+                return refuseAvec(call, programText(u"TPSDAT"));
+            const Periode semaine{DonneLundiDeLaSemaine(jour), DonneDimancheDeLaSemaine(jour)};
+            premierJour_ = first ? semaine.debut : std::min(premierJour_.get(), semaine.debut);
+            dernierJour_ = first ? std::max(dernierJour_.get(), semaine.fin) : semaine.fin;
+            call.value.setNumber(first ? semaine.debut : semaine.fin);
+            return Answer::YesRedisplay;
+        });
     contexte_.FIN_STD_DeclareCommande(commandeAppliquer, [this] {
         const SemaineCalendrier& courante = semaines_[annees_[0].courante];
         premierJour_ = courante.debut;

@@ -22,7 +22,7 @@ namespace ravo {
 namespace {
 
 enum Ecran { FichePeriode = 582, FicheJour, ListeDesJours };
-enum Champ { Date = 1, Etat, Modele, Option = 5 };
+enum Champ { Date = 1, Option = 5 };
 constexpr int groupeTextes = 210;
 constexpr int reservationTables = 2252;
 constexpr int tableJours = 6026; // every day, then Saturday to Friday
@@ -49,9 +49,9 @@ public:
         champSi(
             *this, Date, [jourSeul] { return !jourSeul; },
             [this](FieldCall& call) { return saisieDate(call); });
-        champSi(*this, Etat, [this] { return donneEtat_; });
+        champSi(*this, fiche.CL_Critere_.EtatJour, [this] { return donneEtat_; });
         champSi(
-            *this, Modele, [this] { return donneModele_; },
+            *this, fiche.CL_Critere_.ModJournalier, [this] { return donneModele_; },
             [](FieldCall& call) { return saisieGroupe(call, TypeFiche::ModeleHebdomadaire); });
         onField(Option, reaffiche);
         reserveForWriting([] { return ReserveTraitementListe(reservationTables); });

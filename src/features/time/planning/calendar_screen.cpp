@@ -34,7 +34,7 @@ namespace ravo {
 namespace {
 
 enum Ecran { DuMois = 581, DeLaSociete = 585, DeLAnnee = 588, DesCompteurs = 624 };
-enum Champ { GrilleDuMois = 1, GrilleDeLAnnee, ChoixDuType, ChoixDuSousType, Legende };
+enum Champ { GrilleDuMois = 1, GrilleDeLAnnee, Legende = 5 };
 constexpr int Textes = 210;
 // clang-format off
 enum Action { Ferie = 201, Normal, Enregistrements = 204, FeuilleDeTemps, Ferme = 209, ChangeVue = 211,
@@ -219,7 +219,7 @@ private:
         grille_.declare(GrilleDeLAnnee);
         bind("type", type_);
         bind("sousType", sousType_);
-        onField(ChoixDuType, [this](FieldCall& call) {
+        onField(type_, [this](FieldCall& call) {
             if (call.displaying()) {
                 if (!montre_)
                     return Answer::Hidden;
@@ -233,7 +233,7 @@ private:
             }
             return Answer::Yes;
         });
-        onField(ChoixDuSousType, [this](FieldCall& call) {
+        onField(sousType_, [this](FieldCall& call) {
             if (call.displaying()) {
                 if (!montre_)
                     return Answer::Hidden;

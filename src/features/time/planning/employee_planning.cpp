@@ -18,7 +18,6 @@ namespace {
 
 enum Ecran { Planning = 1021, ChoixDuPlanning };
 constexpr int groupeTextes = 210;
-constexpr int champPlanning = 1;
 
 class PlanningSalarie : public ContexteStandard {
 public:
@@ -84,7 +83,7 @@ void changeLePlanningDesMarques(const DemandeSalarie& demande)
     choix->bind("planning", code);
     bindTexts(*choix, groupeTextes,
               [&](int) { return intituleTableTemps(TableTemps::Plannings, code); });
-    choix->onValidate(champPlanning, [](FieldCall& call) {
+    choix->onValidate(code, [](FieldCall& call) {
         const Answer answer = saisieTableTemps(call, TableTemps::Plannings);
         return accepts(answer) && call.changed() ? Answer::YesRedisplay : answer;
     });

@@ -29,10 +29,7 @@ constexpr int tableElements = 55;
 enum Ecran { FicheEvenement = 570, FicheAbsence = 1132, ListeValorisations = 1228 };
 enum Message { SansDate = 347, SansAffectation, SansNombre };
 enum Groupe { Textes = 210, Affectations, Numeros };
-// clang-format off
-enum Champ { Nombre = 16, Horaire, Date, Affectation, NumeroAffectation = 22, Motif, Commentaire,
-             Validite, UniteDeLaCaisse };
-// clang-format on
+enum Champ { Date = 18, Affectation, NumeroAffectation = 22 };
 
 class FicheEvt : public ContexteStandard {
 public:
@@ -88,7 +85,7 @@ private:
     void declareQuantity()
     {
         champSi(
-            *this, Nombre, [this] { return !nombreImpose_; },
+            *this, e_.CT_Nombre, [this] { return !nombreImpose_; },
             [](FieldCall& call) { return CST_ControleCodeConstante(call); });
         onValidate(Date, [this](FieldCall& call) {
             const bool first = call.field.donnee == ValueRef(e_.EV_PeriodeDebut);
@@ -100,30 +97,30 @@ private:
                                                           : DayNumber(call.value.integer()));
             return answer;
         });
-        onValidate(Validite, [this](FieldCall& call) {
+        onValidate(e_.EV_DateValidite, [this](FieldCall& call) {
             const DayNumber jour =
                 validiteDuJour(&nature_, *montre_.fiche, DayNumber(call.value.integer()));
             call.value.setNumber(std::max(jour, e_.EV_PeriodeFin.get()));
             return Answer::Yes;
         });
-        visibleIf(UniteDeLaCaisse,
+        visibleIf(e_.EV_UniteCaisseCP,
                   [this] { return parametresPaie().PP_DossierBTP || e_.EV_UniteCaisseCP != 0; });
         const Byte motif = nature_.NE_SaisieMotifArret;
-        onField(Motif, {.display =
-                            [motif](FieldCall&) {
-                                return motif == MotifAbsent   ? Answer::Hidden
-                                       : motif == MotifImpose ? Answer::Disabled
-                                                              : Answer::Yes;
-                            },
-                        .enter = [motif](FieldCall&) { return yesIf(motif >= MotifSaisi); },
-                        .validate =
-                            [](FieldCall& call) {
-                                const Answer answer =
-                                    controleCode(call, NatureCode::CodeTable, tableMotifs);
-                                return answer == Answer::Yes && call.changed()
-                                           ? Answer::YesRedisplay
-                                           : answer;
-                            }});
+        onField(e_.TA_Motif, {.display =
+                                  [motif](FieldCall&) {
+                                      return motif == MotifAbsent   ? Answer::Hidden
+                                             : motif == MotifImpose ? Answer::Disabled
+                                                                    : Answer::Yes;
+                                  },
+                              .enter = [motif](FieldCall&) { return yesIf(motif >= MotifSaisi); },
+                              .validate =
+                                  [](FieldCall& call) {
+                                      const Answer answer =
+                                          controleCode(call, NatureCode::CodeTable, tableMotifs);
+                                      return answer == Answer::Yes && call.changed()
+                                                 ? Answer::YesRedisplay
+                                                 : answer;
+                                  }});
     }
 
     void declareAssignments()

@@ -42,8 +42,8 @@ constexpr int requeteLigne = 200;
 constexpr int tableMotifs = 0;
 enum Message { ToutEffacer = 361, Valider, Preparer = 367, FichierRefuse };
 // clang-format off
-enum Champ { NatureEnTete = 11, SalarieEnTete, Debut, Fin, NatureDeLigne = 21, SalarieDeLigne, DateDeLigne,
-             Nombre = 25, Motif, Texte, Affectation = 34, NumeroAffectation };
+enum Champ { NatureDeLigne = 21, SalarieDeLigne, DateDeLigne, Nombre = 25, Motif, Texte,
+             Affectation = 34, NumeroAffectation };
 enum Action { Inserer = 113, Retirer = 115, Copier = 130, Vider = 131 };
 
 // The columns, by their number in the catalogue.
@@ -146,7 +146,7 @@ private:
                    : numero == 2 ? nomDe(salarie_)
                                  : programText(u"TPSGRL").arg(lignes_.lignes.size());
         });
-        onValidate(NatureEnTete, [this](FieldCall& call) {
+        onValidate(nature_, [this](FieldCall& call) {
             const Answer answer = saisieNature(call);
             if (accepts(answer) && call.changed()) {
                 nature_ = call.value.text();
@@ -156,7 +156,7 @@ private:
             }
             return answer;
         });
-        onValidate(SalarieEnTete, [this](FieldCall& call) {
+        onValidate(salarie_, [this](FieldCall& call) {
             const Answer answer = saisieSalarie(call);
             if (accepts(answer) && call.changed()) {
                 salarie_ = call.value.text();
@@ -166,21 +166,21 @@ private:
             }
             return answer;
         });
-        const auto period = [this](int champ, std::function<Answer(FieldCall&)> saisie) {
-            onField(champ, {.display =
-                                [this](FieldCall&) {
-                                    return avecPeriode() ? Answer::Yes : Answer::Hidden;
-                                },
-                            .validate =
-                                [this, saisie](FieldCall& call) {
-                                    const Answer answer = saisie(call);
-                                    if (answer == Answer::YesRedisplay)
-                                        changePeriode(call);
-                                    return answer;
-                                }});
+        const auto period = [this](Day& jour, std::function<Answer(FieldCall&)> saisie) {
+            onField(jour, {.display =
+                               [this](FieldCall&) {
+                                   return avecPeriode() ? Answer::Yes : Answer::Hidden;
+                               },
+                           .validate =
+                               [this, saisie](FieldCall& call) {
+                                   const Answer answer = saisie(call);
+                                   if (answer == Answer::YesRedisplay)
+                                       changePeriode(call);
+                                   return answer;
+                               }});
         };
-        period(Debut, [this](FieldCall& call) { return saisieDebut(call, fin_); });
-        period(Fin, [this](FieldCall& call) { return saisieFin(call, debut_); });
+        period(debut_, [this](FieldCall& call) { return saisieDebut(call, fin_); });
+        period(fin_, [this](FieldCall& call) { return saisieFin(call, debut_); });
     }
 
     void changePeriode(const FieldCall& call)

@@ -31,7 +31,6 @@ namespace {
 
 enum Ecran { Feuille = 569, Absences = 949 };
 enum Groupe { Textes = 210 };
-enum Champ { ChoixDeVue = 30 };
 enum Action { Controler = 221, PeriodePrecedente = 224, PeriodeSuivante, Valorisations = 243 };
 enum Filtre { NonComptes = 222, Saisis = 223, TousLesEvenements = 226 };
 enum Message { DejaCompte = 340, Annulation = 369 };
@@ -169,7 +168,7 @@ private:
         bind("motif", motif_);
         bind("vue", vue_);
         bindTexts(*this, Textes, [this](int) { return titreDeLaPeriode(); });
-        onValidate(ChoixDeVue, [this](FieldCall& call) {
+        onValidate(FieldKey::value(vue_), [this](FieldCall& call) {
             vue_ = Vue(call.value.integer());
             showPeriod();
             return Answer::YesRedisplay;

@@ -28,7 +28,7 @@ constexpr int DaysInAWeek = GrilleHebdomadaire::JoursParSemaine;
 constexpr double HoursInADay = 24;
 enum Ecran { GrillePrevue = 899, Generateur = 1048, GrilleReelle = 1095 };
 enum Groupe { Valeurs = 210, Confirmes, Erreurs, Textes };
-enum Champ { Cellule = 20, JourConforme = 100, Automatique };
+enum Champ { Cellule = 20, JourConforme = 100 };
 enum Action { Retablir = 220, SemainePrecedente, SemaineSuivante, Recalculer, Generer };
 
 // --- The generator
@@ -52,7 +52,7 @@ public:
         bind("heureDebut", heureDebut_);
         bind("heureFin", heureFin_);
         bind("motif", demande.motif);
-        onValidate(Nature, [this](FieldCall& call) {
+        onValidate(demande.nature, [this](FieldCall& call) {
             const Answer answer = saisieNature(call, [](const F_GHR& nature) {
                 const auto& options = nature.NE_BaseDeCalcul;
                 return options.test(OptionNature::DansLaGrille) &&
@@ -65,21 +65,22 @@ public:
             return answer;
         });
         visibleIf(Horaires, [this] { return demande.nature == parametresTemps().NatureHTrav; });
-        onField(Motif, {.display =
-                            [this](FieldCall&) {
-                                const auto nature = litLaNature(demande.nature);
-                                return nature && nature->NE_SaisieMotifArret >= MotifSaisi
-                                           ? Answer::Yes
-                                           : Answer::Hidden;
-                            },
-                        .validate =
-                            [](FieldCall& call) {
-                                constexpr int tableMotifs = 0;
-                                return controleCode(call, NatureCode::CodeTable, tableMotifs);
-                            }});
-        onValidate(Nombre, [](FieldCall& call) { return CST_ControleCodeConstante(call); });
-        onValidate(Debut, [this](FieldCall& call) { return saisieDebut(call, fin_); });
-        onValidate(Fin, [this](FieldCall& call) { return saisieFin(call, debut_); });
+        onField(demande.motif, {.display =
+                                    [this](FieldCall&) {
+                                        const auto nature = litLaNature(demande.nature);
+                                        return nature && nature->NE_SaisieMotifArret >= MotifSaisi
+                                                   ? Answer::Yes
+                                                   : Answer::Hidden;
+                                    },
+                                .validate =
+                                    [](FieldCall& call) {
+                                        constexpr int tableMotifs = 0;
+                                        return controleCode(call, NatureCode::CodeTable,
+                                                            tableMotifs);
+                                    }});
+        onValidate(demande.nombre, [](FieldCall& call) { return CST_ControleCodeConstante(call); });
+        onValidate(debut_, [this](FieldCall& call) { return saisieDebut(call, fin_); });
+        onValidate(fin_, [this](FieldCall& call) { return saisieFin(call, debut_); });
         FIN_STD_DeclareCommande(Commande::Valider, [this] {
             if (!demande.nature.isBlank() && !demande.joursDeSemaine.isEmpty())
                 return ScreenAnswer::Close;
@@ -101,7 +102,7 @@ public:
     }
 
 private:
-    enum Champ { Nature = 201, Nombre, Debut, Fin, Horaires, Motif };
+    enum Champ { Horaires = 205 };
 
     Day debut_;
     Day fin_;
@@ -140,7 +141,7 @@ public:
             {.display = [this](FieldCall& call) { return confirmable(call); },
              .enter = [this](FieldCall& call) { return yesIf(confirmable(call) == Answer::Yes); },
              .validate = [this](FieldCall& call) { return confirm(call); }});
-        onValidate(Automatique, [this](FieldCall& call) {
+        onValidate(automatique_, [this](FieldCall& call) {
             if (call.value.integer() != 0)
                 montre_.avecContexte([&](ContexteEvaluation& c) { grille_.calcule(c); });
             return Answer::YesRedisplay;

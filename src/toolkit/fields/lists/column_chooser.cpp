@@ -133,13 +133,12 @@ private:
 
 } // namespace
 
-std::optional<TListProperty> ListeChamps_Choisir(const QStringList& noms,
+std::optional<TListProperty> ListeChamps_Choisir(TListProperty colonnes,
                                                  const QStringList& precedent)
 {
-    TListProperty all = readListProperties(noms);
-    if (all.empty())
+    if (colonnes.empty())
         return std::nullopt;
-    ChoixColonnes choix(std::move(all));
+    ChoixColonnes choix(std::move(colonnes));
     if (!precedent.isEmpty())
         choix.restore(precedent);
 

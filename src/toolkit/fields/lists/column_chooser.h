@@ -10,8 +10,8 @@ namespace ravo {
 constexpr int ecranChoixColonnes = 1601;
 
 // Starts from the columns named by `precedent`, or from the default ones when it is empty. Nothing
-// when the user cancels, or when no definition of those names exists.
-std::optional<TListProperty> ListeChamps_Choisir(const QStringList& noms,
+// when the user cancels, or has nothing to choose from.
+std::optional<TListProperty> ListeChamps_Choisir(TListProperty colonnes,
                                                  const QStringList& precedent);
 
 } // namespace ravo

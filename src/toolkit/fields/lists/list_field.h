@@ -142,6 +142,7 @@ private:
     void loadInSight(DescripteurListe& liste);
 
     void setColumns(std::deque<ListColumn> columns);
+    std::vector<TProperty> proprietes() const;
     void AppliqueProprietes(const std::vector<TProperty>& proprietes);
     void restoreLayout();
     void saveLayout() const;
@@ -155,6 +156,7 @@ private:
     QLabel* count_ = nullptr;
     QString settingsName_;
     QStringList parametrages_;
+    std::deque<ListColumn> propres_; // the screen's, when the user may add those of a record
     Command activation_;
     std::vector<int> commandes_;
     std::function<void()> procedureSelection_;

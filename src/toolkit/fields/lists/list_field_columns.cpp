@@ -50,6 +50,14 @@ bool isMarkColumn(const ListColumn& column)
     return column.aspect == ListColumn::Aspect::Mark;
 }
 
+// By which the user's settings know a column of the screen.
+QString propertyOf(const ListColumn& column)
+{
+    const DescripteurChamp& champ = column.champ;
+    return champ.NomDonnee.isEmpty() ? QString("%1.%2").arg(champ.CodeFile).arg(champ.CodeChamp)
+                                     : champ.NomDonnee;
+}
+
 ListColumn markColumn()
 {
     DescripteurChamp champ;
@@ -146,12 +154,14 @@ void TList2::FixeParametrages(const QStringList& noms)
     if (noms == parametrages_)
         return;
     parametrages_ = noms;
+    if (noms.front().startsWith("F_") && propres_.empty())
+        std::ranges::remove_copy_if(model_->columns(), std::back_inserter(propres_), isMarkColumn);
     view_->horizontalHeader()->setToolTip("Clic droit : choisir les colonnes");
 
     const auto layout = LitDisposition(settingsName_);
     if (!layout || !layout->parametree)
         return;
-    ChoixColonnes choix(readListProperties(noms));
+    ChoixColonnes choix(proprietes());
     choix.restore(propertiesByPlace(*layout));
     if (choix.chosen().empty())
         return;
@@ -164,7 +174,7 @@ void TList2::ChoisitParametrage()
     const ListLayout before = view_->columnLayout();
     std::optional<TListProperty> chosen;
     ecran().run([&] {
-        chosen = ListeChamps_Choisir(parametrages_,
+        chosen = ListeChamps_Choisir(proprietes(),
                                      before.parametree ? propertiesByPlace(before) : QStringList());
     });
     if (!chosen || chosen->empty())
@@ -178,11 +188,26 @@ void TList2::ChoisitParametrage()
     saveLayout();
 }
 
+TListProperty TList2::proprietes() const
+{
+    TListProperty propres;
+    for (const ListColumn& column : propres_) {
+        propres.push_back({.name = propertyOf(column),
+                           .longName = column.title,
+                           .obligatoire = propres.empty(),
+                           .defaut = true,
+                           .champ = column.champ});
+    }
+    return readListProperties(parametrages_, std::move(propres));
+}
+
 void TList2::AppliqueProprietes(const TListProperty& proprietes)
 {
     std::deque<ListColumn> columns;
     for (const TProperty& propriete : proprietes) {
-        ListColumn& column = columns.emplace_back(propriete.champ, propriete.longName);
+        const auto own = std::ranges::find(propres_, propriete.name, propertyOf);
+        ListColumn& column = columns.emplace_back(
+            own == propres_.end() ? ListColumn(propriete.champ, propriete.longName) : *own);
         column.property = propriete.name;
         column.champ.NoListe = descripteur().NoListe;
     }

@@ -16,7 +16,7 @@ namespace ravo {
 
 namespace {
 
-enum Champ { Reponse_ = 20, Page = 21, BoutonPrecedent = 30, BoutonSuivant, BoutonTerminer };
+enum Champ { Reponse_ = 20, BoutonPrecedent = 30, BoutonSuivant, BoutonTerminer };
 enum CommandeAssistant { Precedent = 200, Suivant = 201 };
 constexpr int premierGroupe = 200;
 constexpr int dernierGroupe = 202;
@@ -50,7 +50,7 @@ EcranAssistant::EcranAssistant(const QString& liens, int premiere,
         return Answer::Yes;
     });
     bind("page", page_);
-    onField(Page, [this](FieldCall&) {
+    onField(page_, [this](FieldCall&) {
         page_ = dossier_ + moteur_.page().section(u'\\', -1).section(u'/', -1);
         return Answer::Yes;
     });

@@ -38,9 +38,11 @@
 #include "core/payroll/training/sessions.h"
 #include "core/platform/code_pages.h"
 #include "core/platform/paths.h"
+#include "core/platform/switches.h"
 #include "core/printing/import/format_source.h"
 #include "core/session/rights.h"
 #include "features/import/rules/import_run.h"
+#include "features/import/rules/records/record_kinds.h"
 #include "support/core/sandbox.h"
 #include "support/database/write_faults.h"
 #include "support/import/import_lines.h"
@@ -349,7 +351,11 @@ TEST_F(ImportDonnees, WhatALineNamesMustExist)
 {
     hirePaid("0001", 2500);
     const std::vector<std::tuple<QString, Cells, std::string>> lines{
-        {"HO", {{"Date", "15/01/2026"}, {"Bénéficiaire", "PERSONNE"}}, "Ce bénéficiaire"},
+        {"HO",
+         {{"Établissement", parametresSociete().ET_Etablissement},
+          {"Date", "15/01/2026"},
+          {"Bénéficiaire", "PERSONNE"}},
+         "Ce bénéficiaire"},
         {"MO", {{"Code", "0"}, {"Intitulé", "Sans numéro"}}, "Le code de la fiche"},
         {"CA", {{"Plan", "8"}, {"Section", "TRI"}}, "Ce plan analytique"},
         {"CX", {{"Compte", "S1"}, {"Collectif", "641999"}}, "Ce compte n'est pas un compte coll"},
@@ -378,6 +384,84 @@ TEST_F(ImportDonnees, WhatALineNamesMustExist)
         const auto told = report.filter(refusal);
         ASSERT_EQ(told.size(), 1) << list.toStdString() << '\n' << said();
         EXPECT_THAT(told[0].toStdString(), HasSubstr(reason));
+    }
+}
+
+// It would belong to nobody, or to the employee of the line above.
+TEST_F(ImportDonnees, ARecordWithoutWhatItHangsOnIsRefused)
+{
+    hirePaid("0001", 2500);
+    const auto everything = linesOfACompany();
+    for (const auto& [list, cells] : everything)
+        add(list, cells);
+    ASSERT_EQ(run(), 0) << said();
+    file.clear();
+    add("DE", {{"Salarié", "0001"}, {"Date", "31/12/2025"}});
+    QStringList orphans;
+    for (auto [list, cells] : everything) {
+        static const QStringList lists =
+            QString("BQ CE CF FR FE FK FG FD FN K5 K6 E1 E2 E3 E4 E5 DM DC DS DE EN PS").split(' ');
+        if (!lists.contains(list))
+            continue;
+        for (const char* parent : {"Salarié", "Établissement", "Stage", "Session", "Période"})
+            cells.erase(parent);
+        add(list, cells);
+        orphans << list;
+    }
+    add("RP", {{"Question", "TAILLE"}, {"Réponse", "Grande"}});
+    ASSERT_EQ(run(), 0) << said();
+    for (int line = 2; const QString& list : orphans) {
+        const auto told = report.filter(QString("refus %1 ").arg(line++));
+        ASSERT_EQ(told.size(), 1) << list.toStdString() << '\n' << said();
+        const bool ofEmployee = QString("KEDP").contains(list[0]) && list != "K6";
+        EXPECT_THAT(told[0].toStdString(),
+                    HasSubstr(ofEmployee ? "Ce matricule est vide" : "Le code de la fiche manque"));
+    }
+}
+
+// Each is told before the next line is read, and nothing of it is kept.
+TEST_F(ImportDonnees, ALineSaysWhyItIsNotTakenWhole)
+{
+    add("QU", {{"Code", "ANCIEN"}, {"Nature", "11"}, {"Intitulé", "Ancienne"}});
+    add("QU", {{"Code", "ANCIEN"}, {"En activité", "0"}});
+    add("RP", {{"Question", "ANCIEN"}, {"Réponse", "1"}});
+    add("O1", {{"Code", "ATEL"}, {"Intitulé", "Atelier"}});
+    file.chop(2);
+    add("O1", {{"Code", "POSE"}, {"Intitulé", "Pose"}});
+    add("O2", {{"Code", "TRI"}, {"Intitulé", "Tri"}});
+    file.insert(file.size() - 2, "et la suite");
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), HasSubstr("refus 3 : Cette question n'est plus en activité"));
+    EXPECT_THAT(said(), HasSubstr("refus 4 : La ligne contient deux fiches"));
+    EXPECT_THAT(said(), HasSubstr("note 5 : La ligne continue après son dernier champ"));
+    EXPECT_EQ(std::ranges::count(all<F_ORG>(), "Tri", &F_ORG::OR_Intitule), 1);
+}
+
+TEST_F(ImportDonnees, OnlyTheDiagnosticModeChangesTheConstantsOfThePlan)
+{
+    add("CO", {{"Code", "MONCUMUL"}, {"Type", "6"}, {"Opérateur 1", "700"}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), HasSubstr("refus 1 : Cette constante est définie par le programme"));
+    const auto restore = qScopeGuard([kept = arguments()] { setArguments(kept); });
+    setArguments({"/DAZED"});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_EQ(std::ranges::count(all<F_CST>(), "MONCUMUL", &F_CST::CT_Code), 1) << said();
+}
+
+// What the schema adds to a record is then imported with no line of its own.
+TEST(ImportFormat, EndsTheListsOfARecordWithItsNewFields)
+{
+    const auto lists = readImportFormat(dataFolder() + "imports/STANDARD.txt");
+    std::set<const TableDescription*> completed{&F_TAB::table(), &F_TABGRH::table()};
+    for (const ListeImport& list : lists)
+        completed.insert(list.fiche);
+    for (const ListeImport& list : lists) {
+        for (const auto& [title, field] : list.champs) {
+            const NatureFiche* kind = natureFiche(INTEG_NatureDeCheck(field.NoFonction));
+            EXPECT_TRUE(!kind || kind->sansFichier || completed.contains(kind->table))
+                << list.titre.toStdString() << ": its columns are those of one table of codes, or "
+                << "its record is to be named beside its title";
+        }
     }
 }
 

@@ -3,9 +3,9 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/report-objects/report_kinds.h"
+#include "core/session/start_up.h"
 #include "features/reports/hr/events/calendar_report.h"
 #include "features/reports/hr/events/planning_reports.h"
-#include "features/reports/hr/registration.h"
 #include "support/core/recorded_interaction.h"
 #include "support/features/report_sheet.h"
 #include "support/sample/sample_fixture.h"
@@ -18,12 +18,12 @@ using ::testing::ElementsAre;
 
 class EventReports : public ::testing::Test {
 protected:
-    EventReports() { registerStaffReports(); }
+    EventReports() { AtStartUp::run(); }
 
     static Sheet sheet(int genre, int variante = 0, const std::map<QString, double>& options = {},
                        Periode periode = {JourDepuisDate(1, 2, 2026), JourDepuisDate(28, 2, 2026)})
     {
-        const std::unique_ptr<TObjetEdition> edition = creeEdition(genre, variante);
+        const std::unique_ptr<TObjetEditionGA> edition = creeEdition(genre, variante);
         edition->modePeriode = ModePeriode::Dates;
         edition->fixePeriode(periode);
         for (const auto& [name, value] : options) {

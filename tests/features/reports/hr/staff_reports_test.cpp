@@ -4,8 +4,8 @@
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/report-objects/report_kinds.h"
+#include "core/session/start_up.h"
 #include "features/reports/hr/post_history.h"
-#include "features/reports/hr/registration.h"
 #include "features/reports/hr/trade_reports.h"
 #include "support/core/recorded_interaction.h"
 #include "support/features/report_sheet.h"
@@ -20,11 +20,11 @@ using ::testing::ElementsAre;
 
 class StaffReports : public ::testing::Test {
 protected:
-    StaffReports() { registerStaffReports(); }
+    StaffReports() { AtStartUp::run(); }
 
-    static std::unique_ptr<TObjetEdition> report(int genre, Periode periode)
+    static std::unique_ptr<TObjetEditionGA> report(int genre, Periode periode)
     {
-        std::unique_ptr<TObjetEdition> edition = creeEdition(genre);
+        std::unique_ptr<TObjetEditionGA> edition = creeEdition(genre);
         edition->modePeriode = ModePeriode::Dates;
         edition->fixePeriode(periode);
         return edition;

@@ -2,13 +2,14 @@
 #pragma once
 
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/calculation/batch_calculation.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/report-objects/report_kinds.h"
+#include "core/session/start_up.h"
 #include "features/payments/registration.h"
-#include "features/reports/payroll/registration.h"
 #include "support/core/recorded_interaction.h"
 #include "support/features/report_sheet.h"
 #include "support/sample/sample_fixture.h"
@@ -32,13 +33,13 @@ class SampleReports : public ::testing::Test {
 protected:
     SampleReports()
     {
-        registerPayrollReports();
+        AtStartUp::run();
         registerPayments();
     }
 
-    static std::unique_ptr<TObjetEdition> report(int genre, ModePeriode mode = ModePeriode::Dates)
+    static std::unique_ptr<TObjetEditionGA> report(int genre, ModePeriode mode = ModePeriode::Dates)
     {
-        std::unique_ptr<TObjetEdition> edition = creeEdition(genre);
+        std::unique_ptr<TObjetEditionGA> edition = creeEdition(genre);
         edition->modePeriode = mode;
         edition->fixePeriode(january);
         return edition;

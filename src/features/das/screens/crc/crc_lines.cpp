@@ -53,38 +53,28 @@ class LigneSalarie : public Fiche<F_CRC> {
 public:
     explicit LigneSalarie(const OptionsFiche& options) : Fiche(options)
     {
-        enum Fonction {
-            Entree = 10,
-            Sortie = 11,
-            TypeEntree = 12,
-            MotifSortie = 13,
-            Unite = 14,
-            Cle = 20,
-            Numero = 21,
-            Dirigeant = 22,
-            MiseAJour = 23
-        };
         bind("typeEntree", typeEntree_);
         bind("motifSortie", motifSortie_);
-        onValidate(Entree, [this](FieldCall& call) {
+        onValidate(fiche.RS_DateDEntree, [this](FieldCall& call) {
             return yesIf(isFree(typedDate(call)) &&
                          dateInOrder(typedDate(call), 0, fiche.RS_DateDSortie));
         });
-        onValidate(Sortie, [this](FieldCall& call) {
+        onValidate(fiche.RS_DateDSortie, [this](FieldCall& call) {
             return yesIf(isFree(typedDate(call)) &&
                          dateInOrder(typedDate(call), fiche.RS_DateDEntree));
         });
-        declareNumeroSecu(*this, Numero, Cle, fiche.FP_NumeroSecu);
+        declareNumeroSecu(*this, fiche.FP_NumeroSecu, fiche.FP_CleSecu);
         constexpr int hoursDaysMonths = 750;
-        onValidate(Unite, [](FieldCall& call) {
+        onValidate(fiche.RS_DureeU, [](FieldCall& call) {
             return yesIf(LibelleCodeC(hoursDaysMonths).contains(call.value.text().trimmed()));
         });
-        for (const auto& [champ, codes] : {std::pair(Dirigeant, u"D"), {MiseAJour, u"123"}})
-            onValidate(champ, [codes](FieldCall& call) {
+        for (const auto& [valeur, codes] :
+             {std::pair(&fiche.RS_CodeDirigeant, u"D"), {&fiche.RS_MajIdentifiant, u"123"}})
+            onValidate(*valeur, [codes](FieldCall& call) {
                 return yesIf(QStringView(codes).contains(call.value.text().trimmed()));
             });
-        declareCode(TypeEntree, TypeTable::TypeEntree, typeEntree_);
-        declareCode(MotifSortie, TypeTable::MotifDepart, motifSortie_);
+        declareCode(fiche.RS_TypeDEntree, TypeTable::TypeEntree, typeEntree_);
+        declareCode(fiche.RS_CodeDSortie, TypeTable::MotifDepart, motifSortie_);
         FIN_STD_DeclareCommande(recalcul, [this] {
             recalcule();
             return ScreenAnswer::Redisplay;
@@ -125,7 +115,7 @@ private:
         return false;
     }
 
-    void declareCode(int champ, int table, QString& label)
+    void declareCode(const FieldKey& champ, int table, QString& label)
     {
         onField(champ, [table, &label](FieldCall& call) {
             // With what the file says of it.

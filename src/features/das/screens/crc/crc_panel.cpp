@@ -51,8 +51,7 @@ protected:
             if (caisse_ == 0 || caisse.KE_Code == wanted)
                 take(caisse);
         }
-        constexpr int champCaisse = 1;
-        onValidate(champCaisse, [this](FieldCall& call) {
+        onValidate(caisse_, [this](FieldCall& call) {
             const auto caisse = saisieCaisse(call);
             if (!caisse || caisse->KE_Code == 0 ||
                 (caisse->KE_Code != caisse_ && !accepte(*caisse)))

@@ -44,8 +44,7 @@ public:
             code = matricule;
             return chosen;
         });
-        constexpr int champCaisse = 3;
-        onValidate(champCaisse, [this](FieldCall& call) {
+        onValidate(caisse_, [this](FieldCall& call) {
             const auto caisse = saisieCaisse(call);
             if (!caisse || caisse->KE_Code == 0)
                 return Answer::No;
@@ -53,8 +52,7 @@ public:
             setCodes(matricules());
             return Answer::YesRedisplay;
         });
-        InitEdition(
-            {.groupe = 37, .numeroMasque = etablissements ? ListeEtablissements : ListeSalaries});
+        fixeMasque(37, etablissements ? ListeEtablissements : ListeSalaries);
         if (etablissements)
             onLevel(0, lectureDuFichier(lieu_, 1, [this] { return takeSite(); }));
         else
@@ -81,7 +79,7 @@ private:
         return codes;
     }
 
-    bool prepare() override
+    bool composeRangs() override
     {
         nombre_ = 0;
         totaux_ = {};

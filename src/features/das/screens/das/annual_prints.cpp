@@ -1,13 +1,13 @@
 #include "features/das/screens/das/annual_prints.h"
 
 #include "core/forms/named_values.h"
+#include "core/report-objects/report.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/texts.h"
 #include "features/das/rules/das_file.h"
 #include "features/das/rules/das_texts.h"
 #include "features/das/screens/das/das_screens.h"
-#include "toolkit/launcher/print_context.h"
 
 #include <numeric>
 

@@ -23,7 +23,7 @@ public:
             *parametres_ = {};
         bindRecord(*parametres_);
         bind("page", page_);
-        onValidate(1, [](FieldCall&) { return Answer::YesRedisplay; });
+        onValidate(page_, [](FieldCall&) { return Answer::YesRedisplay; });
         declareHours(201, parametres_->D0_DefCode1200_);
         declareHours(202, parametres_->D0_DefHeuresEffectives_);
         declareHours(203, parametres_->D0_DefHeureAT_);

@@ -71,8 +71,7 @@ public:
         bind("partie", partie_);
         bind("deposant", deposant_);
         bind("nomDeposant", nom_);
-        constexpr int champDeposant = 10;
-        onField(champDeposant, [this](FieldCall& call) {
+        onField(deposant_, [this](FieldCall& call) {
             if (call.displaying())
                 nom_ = libelleCode(NatureCode::Etablissement, call.value.text());
             return controleCode(call, NatureCode::Etablissement);
@@ -155,8 +154,7 @@ public:
         bind("parEtablissement", parEtablissement_);
         bind("ajouter", ajouter_);
         bind("support", support_);
-        constexpr int champSupport = 10;
-        visibleIf(champSupport, [this] { return blocsCourts_; });
+        visibleIf(support_, [this] { return blocsCourts_; });
         FIN_STD_DeclareCommande(1, [this] { return write(); });
     }
 

@@ -61,22 +61,20 @@ class SalarieDAS : public Fiche<F_DAS> {
 public:
     explicit SalarieDAS(const OptionsFiche& options) : Fiche(options)
     {
-        enum Fonction {
-            Matricule = 3,
-            Etablissement = 4,
-            Avantage = 11,
-            Cle = 20,
-            Numero = 21,
-            Periode = 31,
-            Absence = 40,
-            Payeur = 41,
-            Base = 42
+        constexpr int champBase = 42;
+        // They make the key.
+        const auto typedOnce = [this](FieldHandler validate) {
+            return [=, this](FieldCall& call) {
+                if (call.validating())
+                    return validate(call);
+                return creating() ? Answer::Yes : Answer::Disabled;
+            };
         };
-        for (const int champ : {int(Matricule), int(Etablissement)})
-            enabledIf(champ, [this] { return creating(); });
-        onValidate(Matricule, [this](FieldCall& call) { return takeEmployee(call); });
-        onValidate(Etablissement,
-                   [](FieldCall& call) { return controleCode(call, NatureCode::Etablissement); });
+        onField(fiche.SA_Matricule,
+                typedOnce([this](FieldCall& call) { return takeEmployee(call); }));
+        onField(fiche.ET_Etablissement, typedOnce([](FieldCall& call) {
+                    return controleCode(call, NatureCode::Etablissement);
+                }));
         beforeSaving([this](CommandCall& call) {
             if (fiche.SA_Matricule.isBlank() || fiche.ET_Etablissement.isBlank())
                 return Check::Confirm;
@@ -86,7 +84,7 @@ public:
         bind("base2", bases_[1]);
         for (int rang = 0; rang < std::ssize(avantages_); ++rang) {
             bind("avantage" + QString(lettres[rang]), avantages_[rang]);
-            onValidate(Avantage + rang, [this, rang](FieldCall& call) {
+            onValidate(avantages_[rang], [this, rang](FieldCall& call) {
                 QString kinds = fiche.DS_NAvantagesNature.text().remove(lettres[rang]);
                 if (call.value.integer() != 0)
                     kinds += lettres[rang];
@@ -94,13 +92,13 @@ public:
                 return Answer::Yes;
             });
         }
-        declareNumeroSecu(*this, Numero, Cle, fiche.FP_NumeroSecu);
-        onValidate(Absence, [](FieldCall& call) {
+        declareNumeroSecu(*this, fiche.FP_NumeroSecu, fiche.DS_CleSecu);
+        onValidate(fiche.DS_CodeAbsenceMontant, [](FieldCall& call) {
             const QString code = call.value.text().trimmed();
             return yesIf(code.isEmpty() || QStringView(u"ADIKPS").contains(code));
         });
-        declarePeriods(Periode);
-        for (const int champ : {int(Fonction::Payeur), int(Base)})
+        declarePeriods();
+        for (const FieldKey& champ : {FieldKey(fiche.DS_AgglomerantPayeur), FieldKey(champBase)})
             onField(champ, [this](FieldCall& call) {
                 if (call.displaying())
                     showBases();
@@ -148,15 +146,16 @@ private:
     }
 
     // Each date needs the one before it, and comes after it; clearing one clears the next ones.
-    void declarePeriods(int first)
+    void declarePeriods()
     {
         Day* const dates[] = {&fiche.DS_PeriodeDebutDas1, &fiche.DS_PeriodeFinDas1,
                               &fiche.DS_PeriodeDebutDas2, &fiche.DS_PeriodeFinDas2};
         for (int rang = 0; rang < int(std::size(dates)); ++rang) {
             const auto before = rang == 0 ? nullptr : dates[rang - 1];
-            enabledIf(first + rang, [before] { return !before || *before != 0; });
             const std::vector<Day*> next(std::begin(dates) + rang + 1, std::end(dates));
-            onValidate(first + rang, [=](FieldCall& call) {
+            onField(*dates[rang], [=](FieldCall& call) {
+                if (!call.validating())
+                    return !before || *before != 0 ? Answer::Yes : Answer::Disabled;
                 const DayNumber date = typedDate(call);
                 // A stay may last one day; the second one starts later than the first ended.
                 const int gap = rang == 2 ? 1 : 0;
@@ -309,23 +308,24 @@ class EtablissementDAS : public Fiche<F_DAS2> {
 public:
     explicit EtablissementDAS(const OptionsFiche& options) : Fiche(options)
     {
-        enum Fonction { Code = 3, Taxe = 6, Section = 8 };
         bind("nom", nom_);
         bind("jour", jour_);
         const auto parametres = openFile<F_DAS0>();
         if (ChargeParametresDAS(parametres) && parametres->D0_FinPeriode != 0)
             jour_ = "le " +
                     QLocale("fr").toString(toQDate(parametres->D0_FinPeriode), "dddd d MMMM yyyy");
-        enabledIf(Code, [this] { return creating(); });
-        onField(Code, [this](FieldCall& call) {
+        onField(fiche.ET_Code, [this](FieldCall& call) {
+            if (!call.validating())
+                return creating() ? Answer::Yes : Answer::Disabled;
             const Answer answer = controleCode(call, NatureCode::Etablissement);
             if (answer != Answer::No)
                 readEstablishment(call.value.text());
             return answer;
         });
         // The establishment that declares for the company pays the tax of all.
-        enabledIf(Taxe, [this] { return fiche.DE_Deposant != 0; });
-        onValidate(Section, [](FieldCall& call) { return yesIf(call.value.text().size() != 1); });
+        enabledIf(fiche.DE_TaxeSalaire, [this] { return fiche.DE_Deposant != 0; });
+        onValidate(fiche.DE_SectionEtablissement,
+                   [](FieldCall& call) { return yesIf(call.value.text().size() != 1); });
         beforeSaving([this](CommandCall& call) {
             const auto sites = openFile<F_DAS2>();
             DAS_PrepareCleEtablissement(sites, fiche.ET_Code);

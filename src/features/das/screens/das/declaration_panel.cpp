@@ -97,16 +97,15 @@ void PanneauDeclaration::refresh()
     avertissement_ = parametresPaie().PP_Mois_Ouvert ? LibelleCodeC(Texte::MoisOuvert) : QString();
 }
 
-void declareNumeroSecu(ContexteEcran& ecran, int champNumero, int champCle,
-                       const ShortString<13>& numero)
+void declareNumeroSecu(ContexteEcran& ecran, ShortString<13>& numero, const FieldKey& cle)
 {
-    ecran.onValidate(champNumero, [](FieldCall& call) {
+    ecran.onValidate(numero, [](FieldCall& call) {
         constexpr int numeroDeLaFiche = 6620;
         if (call.changed())
             MAIN_AfficheMessage(Boite::Information, numeroDeLaFiche);
         return Answer::Yes;
     });
-    ecran.onValidate(champCle, [&numero](FieldCall& call) {
+    ecran.onValidate(cle, [&numero](FieldCall& call) {
         QString cle = call.value.text();
         if (PRG_X_VerifieCleNIR(numero, cle) || !proposeCleSecu(numero, cle))
             return Answer::Yes;

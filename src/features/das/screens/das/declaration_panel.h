@@ -70,8 +70,7 @@ void corrigeFiche(int ecran, const OptionsFiche& options)
 }
 
 // A declared person's social security number, which the file takes from his record, and its key.
-void declareNumeroSecu(ContexteEcran& ecran, int champNumero, int champCle,
-                       const ShortString<13>& numero);
+void declareNumeroSecu(ContexteEcran& ecran, ShortString<13>& numero, const FieldKey& cle);
 
 // --- The file
 

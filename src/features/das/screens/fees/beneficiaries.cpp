@@ -33,16 +33,16 @@ public:
     explicit Beneficiaire(const OptionsFiche& options)
         : FicheCodee(options, [](F_BEN& fiche) { return ValueRef(fiche.BN_Code); }, {})
     {
-        enum Fonction { TypePersonne = 10, Personne = 11, Societe = 12, Avantage = 20 };
+        constexpr int champPersonne = 11;
         markStubsIn(fiche.ZR_BN_FlagInfosGenerales);
-        onValidate(TypePersonne, [](FieldCall&) { return Answer::YesRedisplay; });
-        visibleIf(Personne, [this] { return isPerson(fiche); });
-        visibleIf(Societe, [this] { return !isPerson(fiche); });
+        onValidate(fiche.BN_TypePersonne, [](FieldCall&) { return Answer::YesRedisplay; });
+        visibleIf(champPersonne, [this] { return isPerson(fiche); });
+        visibleIf(fiche.BN_RaisonSocial, [this] { return !isPerson(fiche); });
 
         // The record keeps the letters of the benefits, the screen has a box for each.
         for (int rang = 0; rang < std::ssize(avantages_); ++rang) {
             bind("avantage" + QString(lettres[rang]), avantages_[rang]);
-            onValidate(Avantage + rang, [this, rang](FieldCall& call) {
+            onValidate(avantages_[rang], [this, rang](FieldCall& call) {
                 QString garde = fiche.BN_NatureAvantage.text().remove(lettres[rang]);
                 if (call.value.integer() != 0)
                     garde += lettres[rang];

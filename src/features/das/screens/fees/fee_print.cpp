@@ -43,13 +43,13 @@ public:
             codes.push_back({each.BN_Code, nomDuBeneficiaire(each.BN_Code)});
         declareRange(codes,
                      [](QString& code, const QString&) { return BEN_L_ChoisitBeneficiaire(code); });
-        InitEdition({.groupe = 31, .numeroMasque = declares ? 1 : 0});
+        fixeMasque(31, declares ? 1 : 0);
         onLevel(0,
                 lectureDuTableau(lignes_, [this](const LigneHonoraire& ligne) { shown_ = ligne; }));
     }
 
 private:
-    bool prepare() override
+    bool composeRangs() override
     {
         lignes_.clear();
         somme_ = {};

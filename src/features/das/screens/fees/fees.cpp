@@ -19,11 +19,11 @@ class Honoraire : public Fiche<F_HONO> {
 public:
     explicit Honoraire(const OptionsFiche& options) : Fiche(options)
     {
-        enum Fonction { Beneficiaire = 10, Etablissement = 11 };
         bind("beneficiaire", nom_);
         bind("etablissement", etablissement_);
-        onField(Beneficiaire, [this](FieldCall& call) { return saisitBeneficiaire(call); });
-        onField(Etablissement, [this](FieldCall& call) {
+        onField(fiche.BN_Beneficiaire,
+                [this](FieldCall& call) { return saisitBeneficiaire(call); });
+        onField(fiche.ET_Etablissement, [this](FieldCall& call) {
             if (call.displaying())
                 etablissement_ = libelleCode(NatureCode::Etablissement, call.value.text());
             return controleCode(call, NatureCode::Etablissement);

@@ -124,10 +124,18 @@ static int verifieSuite(FicheLue& ligne, F_CST& suite)
     return 0;
 }
 
+// Lets an import write the constants of the payroll plan.
+static bool ecritLePlan()
+{
+    return ParametrePresent(u"/DAZED", Qt::CaseInsensitive);
+}
+
 static int verifieTypeCumul(FicheLue& ligne, F_CST& constante)
 {
     const bool known = !ligne.nouvelle();
     if (constante.CT_TypeCst == ConstanteCumul) {
+        if (ecritLePlan())
+            return 0;
         return known && ligne.avant<F_CST>().CT_TypeCst == ConstanteCumul &&
                        ligne.avant<F_CST>().CT_Operande1 == constante.CT_Operande1
                    ? 0
@@ -192,7 +200,7 @@ int verifieConstante(FicheLue& ligne)
         return TypeDeConstante;
     if (type < ConstanteCalcul || (type > ConstanteEvenements && type != ConstanteCumulUtilisateur))
         return TypeDeConstante;
-    if (type == ConstantePredefinie && !ParametrePresent(u"/DAZED", Qt::CaseInsensitive))
+    if (type == ConstantePredefinie && !ecritLePlan())
         return ConstanteDuPlan;
     if (type == ConstanteCumul || type == ConstanteCumulUtilisateur) {
         if (const int refus = verifieTypeCumul(ligne, constante))

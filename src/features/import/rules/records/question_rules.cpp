@@ -176,13 +176,13 @@ int verifieReponse(FicheLue& ligne)
 {
     const F_REPONSE& reponse = ligne.lue<F_REPONSE>();
     const std::optional<F_QUESTION> question = litQuestion(reponse.QUEST_Code);
+    if (question && question->QUEST_EnActivite == 0)
+        return QuestionInactive;
     const int nature = question ? int(question->QUEST_NatureDeLaQuestion) : NatureQuestion::Toutes;
     const bool asked = nature == NatureQuestion::Societe || nature == NatureQuestion::Salarie ||
                        nature == NatureQuestion::Bulletin;
     if (!asked || (nature == NatureQuestion::Societe) != reponse.SA_Matricule.isBlank())
         return QuestionInconnue;
-    if (question->QUEST_EnActivite == 0)
-        return QuestionInactive;
     const std::optional<double> valeur = valeurDeReponse(*question, ligne.texte(2));
     if (!valeur)
         return ReponseImpossible;

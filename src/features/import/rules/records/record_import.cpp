@@ -62,6 +62,10 @@ constexpr int codeModele = 1504;
 constexpr int codeRegroupement = 1518;
 constexpr int codeContact = 1519;
 
+// The employee whom a record hangs on. An answer may be the company's.
+constexpr int salarieDUneReponse = 1089;
+constexpr std::array salarieDUneFiche{38, 40, 1121, 1123, 1132};
+
 // A field that names another record.
 struct Lien {
     std::vector<int> controles;
@@ -166,6 +170,18 @@ const std::vector<Lien>& liens()
     return all;
 }
 
+bool estUnLien(int controle)
+{
+    return std::ranges::any_of(liens(), [controle](const Lien& lien) {
+        return std::ranges::count(lien.controles, controle) != 0;
+    });
+}
+
+bool estUnSalarie(int controle)
+{
+    return std::ranges::count(salarieDUneFiche, controle) != 0;
+}
+
 RecordBytes bytesOf(std::vector<Byte>& octets)
 {
     return {octets.data(), octets.size()};
@@ -229,6 +245,15 @@ void ImportFiches::declare()
     }
     declareSalarie();
     declareOptions();
+    const FormatImport format =
+        FormatImport::charge(options_.fichierDefinition.text()).value_or(FormatImport());
+    QString liste;
+    for (const FormatImport::Element& element : format.elements()) {
+        if (element.genre == FormatImport::Element::Selecteur)
+            liste = element.cle;
+        if (estUnSalarie(element.champ.NoFonction) || estUnLien(element.champ.NoFonction))
+            references_[liste].push_back(element.champ);
+    }
     constexpr int premier = 1001;
     constexpr int dernier = 1516;
     for (int controle = premier; controle <= dernier; ++controle) {
@@ -242,11 +267,10 @@ void ImportFiches::declare()
     }
 }
 
-// The employee whom a record hangs on.
 void ImportFiches::declareSalarie()
 {
     constexpr int importer = 11705;
-    for (const int controle : {38, 40, 1089, 1121, 1123, 1132}) {
+    const auto declare = [this](int controle) {
         controleChamp(controle, [this](const ChampLu& champ) {
             const auto salarie = owner_.files().add<F_SAL>();
             const Recherche recherche{&F_SAL::table(), "SA_Matricule", 1, {}, codeDeSalarie()};
@@ -258,7 +282,9 @@ void ImportFiches::declareSalarie()
             // Held until the transaction ends.
             return found(SLOCK(salarie)) || refuseChamp(SalarieVerrouille);
         });
-    }
+    };
+    std::ranges::for_each(salarieDUneFiche, declare);
+    declare(salarieDUneReponse);
 }
 
 // An export writes "Oui" or nothing for an option that is stored as a letter or as a number.
@@ -555,8 +581,39 @@ bool ImportFiches::range(const FicheLue& ligne)
     return true;
 }
 
+// An error when the line leaves blank the column of what its record hangs on: an employee, or a
+// record that the key names.
+int ImportFiches::sansParent() const
+{
+    const auto references = references_.find(IMPORTE_CleDeLaFiche());
+    if (references == references_.end())
+        return 0;
+    const TableDescription& table = *nature_->table;
+    const auto inKey = [&](const NamedField& named) {
+        return named.table == &table && !nature_->unique &&
+               std::ranges::any_of(table.indexes[0].segments, [&](const KeySegment& segment) {
+                   return table.fields[segment.field].offset == named.field->offset;
+               });
+    };
+    for (const DescripteurChamp& champ : references->second) {
+        const NamedField& named = namedField(champ.NomDonnee);
+        if (!named.field)
+            continue;
+        const auto ligne = fiches_.find(named.table->number());
+        if (ligne != fiches_.end() && ligne->second.donnes[named.field->offset] != 0)
+            continue;
+        if (estUnSalarie(champ.NoFonction))
+            return Matricule;
+        if (inKey(named))
+            return CleInvalide;
+    }
+    return 0;
+}
+
 void ImportFiches::ecrit()
 {
+    if (const int erreur = sansParent())
+        return journal_.refuse(texteErreur(erreur));
     const TableDescription& table = *nature_->table;
     FicheLue ligne{
         .owner = owner_,
@@ -655,6 +712,7 @@ void ImportFiches::termine()
     textes_ = {};
     nature_ = nullptr;
     cle_.clear();
+    SVIDER(owner_.files().add<F_SAL>());
 }
 
 } // namespace ravo

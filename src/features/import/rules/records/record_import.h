@@ -45,6 +45,7 @@ private:
     void declareOptions();
     void declareCumuls();
     void declareEnsembles();
+    int sansParent() const;
     int cherche(const NatureFiche& nature, const ValueRef& cle);
     bool memeCle(const NatureFiche& nature, const RecordFile& fichier, RecordBytes fiche) const;
     int ouvreExistante(const RecordFile& fichier, RecordBytes fiche);
@@ -58,6 +59,9 @@ private:
     const TParamImportation& options_;
     const std::function<bool(const QString&)> confirme_;
     FileOwner owner_;
+
+    // By list, the columns that name another record
+    std::map<QString, std::vector<DescripteurChamp>> references_;
 
     // The line being read
     std::map<int, LigneDeFiche> fiches_; // by file number

@@ -32,10 +32,10 @@ public:
         sort();
         declareList(Disponibles, 200, disponibles_);
         declareList(Choisies, 201, choisies_);
-        bind(202, 1, groupe_);
-        bind(202, 2, intituleGroupe_);
-        bind(202, 3, signe_);
-        onValidate(3, [this](FieldCall& call) { return CUMCST_SaisieGroupe(call); });
+        bind("groupe", groupe_);
+        bind("intituleGroupe", intituleGroupe_);
+        bind("signe", signe_);
+        onValidate(groupe_, [this](FieldCall& call) { return CUMCST_SaisieGroupe(call); });
         for (const int commande : {Ajouter, EnPlus, EnMoins, Retirer})
             FIN_STD_DeclareCommande(commande, [this, commande] { return move(commande); });
     }

@@ -32,7 +32,6 @@ public:
         bind(202, 2, cumul_->CT_Intitule);
         bind(202, 3, cumul_->CT_Operande1);
 
-        InitEdition({.groupe = groupeMasques, .fichier = groupe_});
         onLevel(0, lectureDuFichier(groupe_, 1, [this] { return inRange(groupe_->GRP_Code); }));
         onLevel(1, lectureDuFichier(cumul_, 2, [this] {
                     return cumul_->CT_TypeCst == ConstanteCumul &&
@@ -42,9 +41,9 @@ public:
     }
 
 private:
-    bool prepare() override
+    bool composeRangs() override
     {
-        FixeNumeroMasqueEdition(export_ ? masqueExport : 0);
+        fixeMasque(groupeMasques, export_ ? masqueExport : 0);
         return true;
     }
 

@@ -16,7 +16,6 @@ namespace ravo {
 namespace {
 
 constexpr int ecranChoixDuType = 266;
-constexpr int champType = 20;
 constexpr int commandeContinuer = 200;
 constexpr std::uint32_t typesReserves = 1u << ConstantePredefinie | 1u << ConstanteCumul |
                                         1u << ConstanteCumulBis | 1u << ConstanteCumulControle |
@@ -28,9 +27,9 @@ struct ChoixDuType : ContexteStandard {
 
     ChoixDuType()
     {
-        bind(200, 3, type);
-        bind(200, 4, explication);
-        onField(champType, [this](FieldCall& call) {
+        bind("type", type);
+        bind("explication", explication);
+        onField(FieldKey::value(type), [this](FieldCall& call) {
             if (call.displaying()) {
                 RetireCodes(call.field, diagnosticMode() ? 0 : typesReserves);
                 explication = programText(textKey(u"CST", type, 2));

@@ -18,8 +18,6 @@
 namespace ravo {
 namespace {
 
-enum Champ { Code = 3, DuPlan = 11, Arrondi = 18, MethodeArrondi = 119 };
-
 constexpr int commandeInformations = 220;
 constexpr int traitementSommesDeRubriques = 2230;
 constexpr int fonctionConstantes = 2251;
@@ -80,10 +78,10 @@ FicheConstante::FicheConstante(const OuvertureConstante& ouverture, int type)
              .serie = ouverture.serie}),
       ouverture_(ouverture), type_(type), codePropose_(ouverture.code)
 {
-    onField(Code, [this](FieldCall& call) { return CST_G_ChampCode(call); });
-    enabledIf(DuPlan, maintenanceDuPlan);
-    enabledIf(MethodeArrondi, [this] { return fiche.CT_Arrondi != 0; });
-    onValidate(Arrondi, [](FieldCall&) { return Answer::YesRedisplay; });
+    onField(fiche.CT_Code, [this](FieldCall& call) { return CST_G_ChampCode(call); });
+    enabledIf(fiche.ZR_CT_FlagInfosGenerales, maintenanceDuPlan);
+    enabledIf(fiche.CT_MethodeArrondi, [this] { return fiche.CT_Arrondi != 0; });
+    onValidate(fiche.CT_Arrondi, [](FieldCall&) { return Answer::YesRedisplay; });
 
     declareValues();
     declareChain();
@@ -129,28 +127,31 @@ bool FicheConstante::reserve()
     return !modeReseau() || hold(ReserveTraitementListe(fonctionConstantes));
 }
 
-void FicheConstante::derive(int number, Derive field)
+void FicheConstante::derive(const QString& nom, Derive field)
 {
-    bind(groupeEcran, number, numbers_[number]);
-    onField(number, [this, number, field](FieldCall& call) {
+    int& value = numbers_[nom];
+    bind(nom, value);
+    onField(FieldKey::value(value), [&value, field](FieldCall& call) {
         if (call.validating()) {
             if (!field.write || !call.changed())
                 return Answer::Yes;
             field.write(int(call.value.integer()));
             return Answer::YesRedisplay;
         }
-        numbers_[number] = field.read();
+        value = field.read();
         return field.write && (!field.enabled || field.enabled()) ? Answer::Yes : Answer::Disabled;
     });
 }
 
-void FicheConstante::deriveText(int number, std::function<QString()> read, FieldHandler validate)
+void FicheConstante::deriveText(const QString& nom, std::function<QString()> read,
+                                FieldHandler validate)
 {
-    bind(groupeEcran, number, texts_[number]);
-    onField(number, [this, number, read, validate](FieldCall& call) {
+    QString& text = texts_[nom];
+    bind(nom, text);
+    onField(text, [&text, read, validate](FieldCall& call) {
         if (call.validating())
             return validate ? validate(call) : Answer::Yes;
-        texts_[number] = read();
+        text = read();
         return Answer::Yes;
     });
 }

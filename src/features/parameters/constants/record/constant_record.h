@@ -25,18 +25,16 @@ public:
     QString codeEcrit;
 
 private:
-    static constexpr int groupeEcran = 200;
     static constexpr int groupeLigne = 202;
 
-    // A field that shows something else than a stored value: `number` is both its CodeChamp in
-    // group 200 and its handler. Without `write` it is only shown.
+    // A field that shows something else than a stored value. Without `write` it is only shown.
     struct Derive {
         std::function<int()> read;
         std::function<void(int)> write = {};
         std::function<bool()> enabled = {};
     };
-    void derive(int number, Derive field);
-    void deriveText(int number, std::function<QString()> read, FieldHandler validate = {});
+    void derive(const QString& nom, Derive field);
+    void deriveText(const QString& nom, std::function<QString()> read, FieldHandler validate = {});
 
     // --- constant_record.cpp
     void newRecord() override;
@@ -58,7 +56,7 @@ private:
     void declareScale();
     void declareDate();
     Answer saisitValeur(FieldCall& call);
-    void declareMonetaire(int number, std::function<std::vector<Operand*>()> operands);
+    void declareMonetaire(const QString& nom, std::function<std::vector<Operand*>()> operands);
     Answer commandeBareme(FieldCall& call);
     Answer saisitCelluleBareme(FieldCall& call, Operand LigneBareme::*colonne);
     ChoixDate choixDate() const { return CST_G_TypeDateVersCategorie(fiche.CT_Operande1); }
@@ -67,7 +65,7 @@ private:
 
     // --- sum_fields.cpp
     void declarePeriod();
-    void declareBound(int dateField, int codeField, Operand& borne);
+    void declareBound(const QString& jour, const QString& constante, Operand& borne);
     void declareLines();
     void declareCumul();
     void declareSources();
@@ -86,9 +84,9 @@ private:
     DetailConstante detail_;
     DetailConstante stored_;
 
-    std::map<int, int> numbers_;
-    std::map<int, QString> texts_;
-    std::map<int, Day> days_;
+    std::map<QString, int> numbers_;
+    std::map<QString, QString> texts_;
+    std::map<QString, Day> days_;
     int formeDate_ = 0;
     // The row of a list or a grid that is being shown.
     std::size_t row_ = 0;

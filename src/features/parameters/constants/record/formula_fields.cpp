@@ -12,32 +12,13 @@
 namespace ravo {
 namespace {
 
-// Handlers. Those of derived fields are also their numbers in the screen's group.
 enum Champ {
     Valeur = 20,
-    Connecteur = 21,
-    PremiereComparaison = 22,
     ValeurDeLaSeconde = 23,
-    Ponderation = 28,
     Grille = 30,
     CelluleSeuil = 32,
     CelluleValeur = 33,
-    SousChoixDate = 36,
-    OptionDate = 37,
-    Categorie = 38,
-    FormeDate = 39,
-    Operateurs = 71,      // and the next two
     ApresOperateurs = 74, // and the next two
-    GaucheDeLaSeconde = 102,
-    SecondeComparaison = 103,
-    DroiteDeLaSeconde = 106,
-    Monetaires = 110, // one for each operand
-    ConditionMonetaire = 114,
-    SecondeMonetaire = 115,
-    SeuilsMonetaires = 117,
-    ValeursMonetaires = 118,
-    IntitulePonderation = 128,
-    Intitules = 141, // one for each operand
 };
 
 constexpr int groupeBareme = 203;
@@ -103,20 +84,21 @@ Answer FicheConstante::saisitValeur(FieldCall& call)
     return Answer::YesRedisplay;
 }
 
-void FicheConstante::declareMonetaire(int number, std::function<std::vector<Operand*>()> operands)
+void FicheConstante::declareMonetaire(const QString& nom,
+                                      std::function<std::vector<Operand*>()> operands)
 {
-    derive(number, {.read = [=] { return std::ranges::any_of(operands(), isMoney); },
-                    .write =
-                        [=, this](int money) {
-                            for (Operand* operande : operands())
-                                marqueMonetaire(fiche, *operande, money);
-                        },
-                    .enabled =
-                        [=, this] {
-                            return std::ranges::any_of(operands(), [this](const Operand* operande) {
-                                return peutEtreMonetaire(fiche, *operande);
-                            });
-                        }});
+    derive(nom, {.read = [=] { return std::ranges::any_of(operands(), isMoney); },
+                 .write =
+                     [=, this](int money) {
+                         for (Operand* operande : operands())
+                             marqueMonetaire(fiche, *operande, money);
+                     },
+                 .enabled =
+                     [=, this] {
+                         return std::ranges::any_of(operands(), [this](const Operand* operande) {
+                             return peutEtreMonetaire(fiche, *operande);
+                         });
+                     }});
 }
 
 void FicheConstante::declareValues()
@@ -126,9 +108,11 @@ void FicheConstante::declareValues()
     int rang = 0;
     for (Operand* operande :
          {&fiche.CT_Constante1, &fiche.CT_Constante2, &fiche.CT_Constante3, &fiche.CT_Constante4}) {
-        deriveText(Intitules + rang, [operande] { return intituleConstante(*operande); });
-        declareMonetaire(Monetaires + rang, [operande] { return std::vector{operande}; });
         ++rang;
+        deriveText(QString("intitule%1").arg(rang),
+                   [operande] { return intituleConstante(*operande); });
+        declareMonetaire(QString("monetaire%1").arg(rang),
+                         [operande] { return std::vector{operande}; });
     }
 }
 
@@ -144,7 +128,7 @@ void FicheConstante::declareChain()
                 *valeurs[next] = {};
             }
         };
-        derive(Operateurs + rang,
+        derive(QString("operateur%1").arg(rang + 1),
                {.read = [=] { return lowByte(*operateurs[rang]); },
                 .write = write,
                 .enabled = [=] { return rang == 0 || *operateurs[rang - 1] != 0; }});
@@ -158,30 +142,30 @@ void FicheConstante::declareChain()
 void FicheConstante::declareTest()
 {
     SecondeCondition& second = detail_.condition;
-    derive(PremiereComparaison,
+    derive("comparaison",
            {.read = [this] { return lowByte(fiche.CT_Operande1) - firstComparison; },
             .write = [this](int choix) { fiche.CT_Operande1 = firstComparison + choix; }});
-    derive(Connecteur, {.read = [this] { return lowByte(fiche.CT_Operande2); },
-                        .write = [this](int liaison) { fiche.CT_Operande2 = liaison; },
-                        .enabled =
-                            [this] {
-                                return fiche.CT_Operande2 != 0 ||
-                                       fiche.CT_Code.text().size() <= longestCodeWithCondition;
-                            }});
-    bind(groupeEcran, GaucheDeLaSeconde, second.gauche);
-    bind(groupeEcran, DroiteDeLaSeconde, second.droite);
+    derive("connecteur", {.read = [this] { return lowByte(fiche.CT_Operande2); },
+                          .write = [this](int liaison) { fiche.CT_Operande2 = liaison; },
+                          .enabled =
+                              [this] {
+                                  return fiche.CT_Operande2 != 0 ||
+                                         fiche.CT_Code.text().size() <= longestCodeWithCondition;
+                              }});
+    bind("secondeGauche", second.gauche);
+    bind("secondeDroite", second.droite);
     const auto hasSecond = [this] { return fiche.CT_Operande2 != 0; };
     onField(ValeurDeLaSeconde, [=, this](FieldCall& call) {
         return call.validating() || hasSecond() ? saisitValeur(call) : Answer::Disabled;
     });
-    derive(SecondeComparaison,
+    derive("secondeComparaison",
            {.read = [&second] { return second.comparaison - firstComparison; },
             .write = [&second](int choix) { second.comparaison = firstComparison + choix; },
             .enabled = hasSecond});
-    declareMonetaire(ConditionMonetaire, [this] {
+    declareMonetaire("conditionMonetaire", [this] {
         return std::vector{&fiche.CT_Constante1, &fiche.CT_Constante2};
     });
-    declareMonetaire(SecondeMonetaire, [&second] {
+    declareMonetaire("secondeMonetaire", [&second] {
         return std::vector{&second.gauche, &second.droite};
     });
 }
@@ -208,12 +192,12 @@ void FicheConstante::declareScale()
     });
     onField(CelluleValeur,
             [this](FieldCall& call) { return saisitCelluleBareme(call, &LigneBareme::valeur); });
-    declareMonetaire(SeuilsMonetaires, [this, &bareme] {
+    declareMonetaire("seuilsMonetaires", [this, &bareme] {
         std::vector<Operand*> seuils = columnOf(bareme, &LigneBareme::seuil);
         seuils.push_back(&fiche.CT_Constante2);
         return seuils;
     });
-    declareMonetaire(ValeursMonetaires,
+    declareMonetaire("valeursMonetaires",
                      [&bareme] { return columnOf(bareme, &LigneBareme::valeur); });
 }
 
@@ -271,30 +255,31 @@ void FicheConstante::changeChoixDate(ChoixDate choix)
 
 void FicheConstante::declareDate()
 {
-    bind(groupeEcran, FormeDate, formeDate_);
-    derive(Categorie,
+    bind("formeDate", formeDate_);
+    derive("categorieDate",
            {.read = [this] { return int(choixDate().categorie); },
             .write = [this](int categorie) { changeChoixDate({CategorieDate(categorie)}); }});
-    derive(SousChoixDate, {.read = [this] { return choixDate().sousChoix; },
-                           .write =
-                               [this](int choix) {
-                                   changeChoixDate({choixDate().categorie, choix});
-                               }});
-    derive(OptionDate,
+    derive("sousChoixDate", {.read = [this] { return choixDate().sousChoix; },
+                             .write =
+                                 [this](int choix) {
+                                     changeChoixDate({choixDate().categorie, choix});
+                                 }});
+    derive("optionDate",
            {.read = [this] { return fiche.CT_Constante4.value() == 1; },
             .write = [this](int option) { fiche.CT_Constante4 = Operand::ofValue(option); }});
 
     const auto table = [this] {
         return fiche.CT_Operande2 == 0 ? QString() : QString::number(lowByte(fiche.CT_Operande2));
     };
-    deriveText(Ponderation, table, [this](FieldCall& call) {
+    deriveText("ponderation", table, [this](FieldCall& call) {
         const Answer answer =
             controleCodeParmi(call, NatureCode::TablePonderation, tablesDePonderation());
         if (accepts(answer))
             fiche.CT_Operande2 = call.value.text().toInt();
         return answer;
     });
-    deriveText(IntitulePonderation, [table] { return intituleDe(tablesDePonderation(), table()); });
+    deriveText("intitulePonderation",
+               [table] { return intituleDe(tablesDePonderation(), table()); });
 }
 
 } // namespace ravo

@@ -24,24 +24,12 @@
 namespace ravo {
 namespace {
 
-// Handlers. Those of derived fields are also their numbers in the screen's group.
 enum Champ {
-    CodeQuestion = 29,
-    CodeNature = 34,
     ListeRubriques = 43,
     ListeCumuls = 44,
     GrilleDefauts = 45,
-    MoisPuisAnnee = 51, // and the next
-    DateDebut = 53,
-    DateFin = 54,
-    ChoixPeriode = 55,
     AnneeDeReference = 56,
-    ConstanteDebut = 57,
-    ConstanteFin = 58,
     CelluleDefaut = 59,
-    RemiseALaCloture = 120,
-    IntituleQuestion = 129,
-    IntituleNature = 134,
 };
 enum Liste { Rubriques = 3, Cumuls = 4, Defauts = 5 };
 
@@ -163,10 +151,11 @@ void FicheConstante::changePeriode(PeriodeConstante wanted)
 }
 
 // A bound of the period is a date, or a constant that gives one.
-void FicheConstante::declareBound(int dateField, int codeField, Operand& borne)
+void FicheConstante::declareBound(const QString& jour, const QString& constante, Operand& borne)
 {
-    bind(groupeEcran, dateField, days_[dateField]);
-    onField(dateField, [this, dateField, &borne](FieldCall& call) {
+    Day& date = days_[jour];
+    bind(jour, date);
+    onField(date, [&date, &borne](FieldCall& call) {
         if (call.validating()) {
             const auto day = DayNumber(call.value.integer());
             if (call.changed())
@@ -174,7 +163,7 @@ void FicheConstante::declareBound(int dateField, int codeField, Operand& borne)
                                  : Operand::ofValue(dateNumber(day, true), Operand::Entered);
             return Answer::Yes;
         }
-        days_[dateField] = borne.isCode() ? 0 : ConvertitNombreEnDate(borne.value()).value_or(0);
+        date = borne.isCode() ? 0 : ConvertitNombreEnDate(borne.value()).value_or(0);
         return borne.isCode() ? Answer::Disabled : Answer::Yes;
     });
     const auto validate = [this, &borne](FieldCall& call) {
@@ -191,22 +180,22 @@ void FicheConstante::declareBound(int dateField, int codeField, Operand& borne)
         return Answer::YesRedisplay;
     };
     deriveText(
-        codeField, [&borne] { return borne.isCode() ? borne.code().text() : QString(); }, validate);
+        constante, [&borne] { return borne.isCode() ? borne.code().text() : QString(); }, validate);
 }
 
 void FicheConstante::declarePeriod()
 {
-    derive(ChoixPeriode, {.read = [this] { return int(periode()); },
-                          .write = [this](int choix) { changePeriode(PeriodeConstante(choix)); }});
+    derive("periode", {.read = [this] { return int(periode()); },
+                       .write = [this](int choix) { changePeriode(PeriodeConstante(choix)); }});
     // The month or the quarter, then the year, are letters.
     for (const int rank : {0, 1}) {
         char& letter = fiche.CT_Constante2.data[rank];
-        derive(MoisPuisAnnee + rank,
+        derive(rank == 0 ? "mois" : "annee",
                {.read = [&letter] { return std::max(letter - 'A', 0); },
                 .write = [&letter](int choix) { letter = char('A' + choix); }});
     }
-    declareBound(DateDebut, ConstanteDebut, fiche.CT_Constante3);
-    declareBound(DateFin, ConstanteFin, fiche.CT_Constante4);
+    declareBound("debut", "constanteDebut", fiche.CT_Constante3);
+    declareBound("fin", "constanteFin", fiche.CT_Constante4);
     enabledIf(AnneeDeReference, [this] {
         return periode() >= PeriodeConstante::Mois && periode() <= PeriodeConstante::Annee;
     });
@@ -320,7 +309,7 @@ void FicheConstante::declareCumul()
     const auto resettable = [this] {
         return bool(fiche.CT_Operande2 & OptionCumul::RemisALaCloture);
     };
-    derive(RemiseALaCloture,
+    derive("remiseALaCloture",
            {.read =
                 [=, this] { return resettable() && !(fiche.CT_Operande2 & OptionCumul::Conserve); },
             .write =
@@ -368,7 +357,7 @@ void FicheConstante::declareCumul()
 void FicheConstante::declareSources()
 {
     const auto source = [this] { return fiche.CT_Constante1.code().text(); };
-    deriveText(CodeQuestion, source, [this](FieldCall& call) {
+    deriveText("question", source, [this](FieldCall& call) {
         const Answer answer = controleCodeParmi(call, NatureCode::Question, questions());
         if (accepts(answer) && call.changed()) {
             fiche.CT_Constante1 = Operand::ofCode(call.value.text());
@@ -376,15 +365,15 @@ void FicheConstante::declareSources()
         }
         return answer;
     });
-    deriveText(IntituleQuestion, [source] { return intituleDe(questions(), source()); });
+    deriveText("intituleQuestion", [source] { return intituleDe(questions(), source()); });
 
-    deriveText(CodeNature, source, [this](FieldCall& call) {
+    deriveText("nature", source, [this](FieldCall& call) {
         const Answer answer = controleCodeParmi(call, NatureCode::NatureEvenement, natures());
         if (accepts(answer) && call.changed())
             fiche.CT_Constante1 = Operand::ofCode(call.value.text());
         return answer;
     });
-    deriveText(IntituleNature, [source] { return intituleDe(natures(), source()); });
+    deriveText("intituleNature", [source] { return intituleDe(natures(), source()); });
 }
 
 } // namespace ravo

@@ -15,11 +15,10 @@
 namespace ravo {
 namespace {
 
-enum Champ { CodeRubrique = 1, Intitule = 3, ChoixElement = 4, DuBulletin = 10, DesCumuls = 11 };
+constexpr int champDesCumuls = 11;
 
 constexpr int ecranRubrique = 1170;
 constexpr int ecranCumul = 1171;
-constexpr int groupe = 200;
 
 // What either kind of line holds.
 struct Ligne {
@@ -50,24 +49,26 @@ public:
     EditionLigne(std::vector<Ligne>& lignes, std::size_t rang, PeriodeConstante periode)
         : lignes_(lignes), rang_(rang), periode_(periode), ligne_(lignes[rang])
     {
-        bind(groupe, 1, ligne_.rubrique);
-        bind(groupe, 2, ligne_.cumul);
-        bind(groupe, 3, intitule_);
-        bind(groupe, 4, ligne_.element);
-        bind(groupe, 5, ligne_.operation);
+        bind("rubrique", ligne_.rubrique);
+        bind("cumul", ligne_.cumul);
+        bind("intitule", intitule_);
+        bind("element", ligne_.element);
+        bind("operation", ligne_.operation);
         for (int bit = 0; bit < 4; ++bit)
-            bind(groupe, 10 + bit, ligne_.montants[bit]);
+            bind(QString("montant%1").arg(bit + 1), ligne_.montants[bit]);
 
-        onValidate(CodeRubrique, [this](FieldCall& call) { return saisitRubrique(call); });
-        onField(Intitule, [this](FieldCall&) {
+        onValidate(FieldKey::value(ligne_.rubrique),
+                   [this](FieldCall& call) { return saisitRubrique(call); });
+        onField(intitule_, [this](FieldCall&) {
             intitule_ = ligne_.cumul.isEmpty() ? intituleDeLaRubrique(ligne_.rubrique)
                                                : intituleConstante(Operand::ofCode(ligne_.cumul));
             return Answer::Yes;
         });
-        onValidate(ChoixElement, [this](FieldCall& call) { return saisitElement(call); });
-        enabledIf(DuBulletin,
+        onValidate(FieldKey::value(ligne_.element),
+                   [this](FieldCall& call) { return saisitElement(call); });
+        enabledIf(ligne_.montants[0],
                   [this] { return enCours() || periode_ == PeriodeConstante::DeDateADate; });
-        enabledIf(DesCumuls, [this] { return enCours(); });
+        enabledIf(champDesCumuls, [this] { return enCours(); });
 
         declareSaving([this] { return ligne_ != lignes_[rang_]; },
                       [this] {

@@ -7,7 +7,9 @@
 #include "core/payroll/events/time_tables.h"
 #include "core/printing/print_job.h"
 #include "core/runtime/code_tables.h"
+#include "core/session/start_up.h"
 #include "features/time/parameters/time_fields.h"
+#include "toolkit/launcher/report_screen.h"
 
 namespace ravo {
 
@@ -18,7 +20,7 @@ constexpr int typeAbsences = 2;
 constexpr int tableMois = 4;
 constexpr int messageTropLong = 5407;
 constexpr int gris = 0xDEDEDE;
-enum Champ { TousLesPlannings = 801, Planning, Type, Jour = 804, EnTete = 805, Presents = 807 };
+enum Champ { Jour = 804, EnTete, Presents = 807 };
 constexpr int blocTotaux = 41;
 
 } // namespace
@@ -50,16 +52,16 @@ void TObjetCalendrier::EnregistreGestionnaires()
         }
         return entries.join("   ");
     });
-    onField(Type, {.display = [](FieldCall& call) {
+    onField(type_, {.display = [](FieldCall& call) {
                 offreLesTypes(call);
                 return Answer::Yes;
             }});
-    onField(TousLesPlannings, [this](FieldCall& call) {
+    onField(tousLesPlannings_, [this](FieldCall& call) {
         if (call.validating() && call.changed())
             selectionModifiee();
         return reaffiche(call);
     });
-    onField(Planning, [this](FieldCall& call) { return choisitPlanning(call); });
+    onField(planning_, [this](FieldCall& call) { return choisitPlanning(call); });
     onField(Jour, [this](FieldCall& call) { return dessine(call); });
     onField(EnTete, [this](FieldCall& call) {
         const std::optional<std::size_t> rank = rangDe(call.field);
@@ -192,5 +194,10 @@ void TObjetCalendrier::BlocsSpecifiques(Blocs& blocs)
     if (etat != Etat::Cloture)
         blocs.set(blocTotaux);
 }
+
+const AtStartUp atStartUp([] {
+    registerReport(498,
+                   {GenreEdition::Calendrier, 5418, 0, "CALENDRIER", fabriqueDe<TObjetCalendrier>});
+});
 
 } // namespace ravo

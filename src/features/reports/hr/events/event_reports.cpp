@@ -1,5 +1,6 @@
 #include "features/reports/hr/events/event_reports.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/records/F_TAB.h"
@@ -11,6 +12,9 @@
 #include "core/runtime/text.h"
 #include "core/runtime/texts.h"
 #include "core/session/choosers.h"
+#include "core/session/start_up.h"
+#include "features/time/parameters/natures.h"
+#include "toolkit/launcher/report_screen.h"
 
 namespace ravo {
 
@@ -249,25 +253,25 @@ void TObjetEvStd::EnregistreGestionnaires()
     bind("heuresDeRepos", heuresDeRepos_);
     bind("pageParSalarie", pageParGroupe);
     // Each variant has its own options.
-    const auto only = [this](int champ, std::initializer_list<int> variantes) {
+    const auto only = [this](const FieldKey& champ, std::initializer_list<int> variantes) {
         const bool offered = std::ranges::count(variantes, sousGenre) != 0;
         onField(
             champ,
             {.display = [offered](FieldCall&) { return offered ? Answer::Yes : Answer::Hidden; },
              .validate = [](FieldCall&) { return Answer::YesRedisplay; }});
     };
-    only(831, {AuChoix});
-    visibleIf(835, [this] { return classement_.parAxe(); });
-    only(832, {ParAffectation, AuChoix});
-    only(833, {Absences, AbsencesPrevues});
-    only(834, {Repos});
+    only(classement_.tri, {AuChoix});
+    visibleIf(classement_.puis, [this] { return classement_.parAxe(); });
+    only(classement_.detail, {ParAffectation, AuChoix});
+    only(parNature_, {Absences, AbsencesPrevues});
+    only(heuresDeRepos_, {Repos});
     // No nature may have a column.
-    visibleIf(836, [this] {
+    visibleIf(classement_.enColonnes, [this] {
         return (sousGenre == Tous || sousGenre == AuChoix) &&
                std::ranges::any_of(natures(),
                                    [](const auto& each) { return each.second.NE_CumulEdition; });
     });
-    only(837, {AbsencesPrevues});
+    only(lignesAZero, {AbsencesPrevues});
 }
 
 QString TObjetEvStd::titreDeColonne(int colonne)
@@ -423,5 +427,43 @@ bool TObjetLettreAbsences::retient(const F_GHRSAL&, const F_GHR& nature) const
 {
     return nature.NE_Code == premiere_ || nature.NE_Code == seconde_;
 }
+
+namespace {
+
+void choisitNaturesExclues(TObjetEditionGA& edition)
+{
+    const auto natures = openFile<F_GHR>();
+    QStringList codes;
+    for (const F_GHR& nature : records(natures, 1)) {
+        if (edition.exclus->contains(nature.NoEnreg))
+            codes << nature.NE_Code;
+    }
+    GHR_M_ExclutDesNatures(codes, {});
+    for (const F_GHR& nature : records(natures, 1))
+        edition.exclus->set(nature.NoEnreg, codes.contains(nature.NE_Code.text()));
+    edition.selectionModifiee();
+}
+
+} // namespace
+
+const AtStartUp atStartUp([] {
+    ChoisitNaturesExclues = choisitNaturesExclues;
+    registerReport(541,
+                   {GenreEdition::Absences, 5413, 0, "EVLETTRE", fabriqueDe<TObjetLettreAbsences>});
+    registerReport(330, {GenreEdition::Evenements, 5412, 0, "EVSTD2", fabriqueDe<TObjetEvStd>});
+    const std::pair<int, int> variants[] = {{300, TObjetEvStd::AuChoix},
+                                            {331, TObjetEvStd::HeuresSup},
+                                            {332, TObjetEvStd::Repos},
+                                            {333, TObjetEvStd::ParAffectation},
+                                            {334, TObjetEvStd::ParGroupeDeNatures},
+                                            {335, TObjetEvStd::Automatiques},
+                                            {411, TObjetEvStd::Absences},
+                                            {496, TObjetEvStd::AbsencesPrevues}};
+    for (const auto& [commande, variante] : variants)
+        registerCommand(
+            {.numero = commande, .prealables = {Prealable::Societe}, .run = [commande, variante] {
+                 LanceEditionParNumero(GenreEdition::Evenements, variante, commande);
+             }});
+});
 
 } // namespace ravo

@@ -11,6 +11,8 @@
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
+#include "core/session/start_up.h"
+#include "toolkit/launcher/report_screen.h"
 
 #include <QLocale>
 
@@ -280,7 +282,6 @@ void TObjetEvtTaBor::CreeEnvironnement()
 
 void TObjetEvtTaBor::EnregistreGestionnaires()
 {
-    enum Champ { Prevu = 821, Realise, Ecarts, SourceDuPrevu };
     TObjetEditionEvt::EnregistreGestionnaires();
     bind("vueHebdomadaire", vueHebdomadaire_);
     bind("cumuls", cumuls_);
@@ -289,8 +290,8 @@ void TObjetEvtTaBor::EnregistreGestionnaires()
     bind("ecarts", ecarts_);
     bind("sourcePrevu", sourcePrevu_);
     // At least one of the two shows; only both have something to compare.
-    const auto either = [this](int champ, bool& other) {
-        onValidate(champ, [this, &other](FieldCall& call) {
+    const auto either = [this](bool& shown, bool& other) {
+        onValidate(shown, [this, &other](FieldCall& call) {
             if (!call.changed())
                 return Answer::Yes;
             ecarts_ = call.value.integer() != 0 && other;
@@ -298,10 +299,10 @@ void TObjetEvtTaBor::EnregistreGestionnaires()
             return Answer::YesRedisplay;
         });
     };
-    either(Prevu, afficheRealise_);
-    either(Realise, affichePrevu_);
-    enabledIf(Ecarts, [this] { return affichePrevu_ && afficheRealise_; });
-    enabledIf(SourceDuPrevu, [this] { return affichePrevu_; });
+    either(affichePrevu_, afficheRealise_);
+    either(afficheRealise_, affichePrevu_);
+    enabledIf(ecarts_, [this] { return affichePrevu_ && afficheRealise_; });
+    enabledIf(FieldKey::value(sourcePrevu_), [this] { return affichePrevu_; });
 }
 
 Lancement TObjetEvtTaBor::LanceImpression()
@@ -360,5 +361,16 @@ std::vector<LigneEvenement> TObjetEvtTaBor::lignesDe(const F_SAL& salarie)
     }
     return weeks;
 }
+
+const AtStartUp atStartUp([] {
+    const auto registers = [](int commande, const DescriptionEdition& description) {
+        registerReport({.numero = commande, .travaux = {Travail::Planning}}, description);
+    };
+    using namespace GenreEdition;
+    registers(368, {Positions, 5414, 0, "EvtPOS", fabriqueDe<TObjetEvtPOS>});
+    registers(369, {BordereauDesTemps, 5415, 0, "EvtBors", fabriqueDe<TObjetEvtBor>});
+    registers(370, {FeuilleDeTemps, 5416, 0, "EvtFeus", fabriqueDe<TObjetEvtFeu>});
+    registers(371, {TableauDeBord, 5417, 0, "EvtTBorc", fabriqueDe<TObjetEvtTaBor>});
+});
 
 } // namespace ravo

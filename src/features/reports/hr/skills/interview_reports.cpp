@@ -8,9 +8,10 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/lists/file_position.h"
 #include "core/payroll/skills/interviews.h"
-#include "core/printing/output/printers.h"
 #include "core/runtime/dates.h"
+#include "core/session/start_up.h"
 #include "toolkit/common/code_fields.h"
+#include "toolkit/launcher/report_screen.h"
 
 namespace ravo {
 
@@ -38,7 +39,7 @@ bool TObjetSansEntretien::ValideEvenement(const F_SAL& candidat, bool)
 void TObjetSansEntretien::EnregistreGestionnaires()
 {
     bind("professionnels", professionnels_);
-    onValidate(806, [this](FieldCall&) {
+    onValidate(professionnels_, [this](FieldCall&) {
         selectionModifiee();
         return Answer::YesRedisplay;
     });
@@ -136,11 +137,7 @@ Lancement TObjetEntretiens::LanceImpression()
 {
     masque = genre == GenreEdition::Entretiens ? (detail_ ? "EntEvaD" : "EntEva")
                                                : (detail_ ? "EntSuiS" : "EntSui");
-    if (TObjetEditionCarrieres::LanceImpression() == Lancement::Arret)
-        return Lancement::Arret;
-    if (export_)
-        IMPRESS_FixeDestination(destination_code::Export);
-    return Lancement::Continue;
+    return TObjetEditionCarrieres::LanceImpression();
 }
 
 // That of whoever held it, on that day.
@@ -217,5 +214,14 @@ bool TObjetEntretiens::composeRangs()
     }
     return true;
 }
+
+const AtStartUp atStartUp([] {
+    registerReport(
+        402, {GenreEdition::EntretiensSuivi, 7007, 0, "EntSui", fabriqueDe<TObjetEntretiens>});
+    registerReport(403,
+                   {GenreEdition::Entretiens, 7008, 0, "EntEva", fabriqueDe<TObjetEntretiens>});
+    registerReport(
+        406, {GenreEdition::SansEntretien, 7006, 0, "SansEnt", fabriqueDe<TObjetSansEntretien>});
+});
 
 } // namespace ravo

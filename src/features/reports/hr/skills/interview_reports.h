@@ -45,7 +45,6 @@ private:
 
     Byte parResponsable_ = 0;
     bool detail_ = false;
-    bool export_ = false;
 
     QString groupe_; // the person whose interviews follow
     F_ENTREVAL entretien_;

@@ -5,9 +5,11 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/runtime/dates.h"
+#include "core/session/start_up.h"
 #include "features/skills/posts.h"
 #include "features/skills/skill_codes.h"
 #include "features/skills/skill_lines_editor.h"
+#include "toolkit/launcher/report_screen.h"
 #include "toolkit/screens/lists/memory_rows.h"
 
 namespace ravo {
@@ -44,12 +46,12 @@ void TObjetEditionCompetencesRequises::EnregistreGestionnaires()
     bind("emploisTypes", emploisTypes_);
     bind("sansTitulaire", sansTitulaire_);
     bind("pageParPoste", pageParPoste_);
-    postes_.declare(*this, "poste", 801, choixDePoste(GenrePoste::Poste));
+    postes_.declare(*this, "poste", choixDePoste(GenrePoste::Poste));
     postes_.active = [this] { return !emploisTypes_; };
-    types_.declare(*this, "type", 803, choixDePoste(GenrePoste::EmploiType));
+    types_.declare(*this, "type", choixDePoste(GenrePoste::EmploiType));
     types_.active = [this] { return emploisTypes_ != 0; };
-    onValidate(805, [](FieldCall&) { return Answer::YesRedisplay; });
-    enabledIf(806, [this] { return !emploisTypes_; });
+    onValidate(emploisTypes_, [](FieldCall&) { return Answer::YesRedisplay; });
+    enabledIf(sansTitulaire_, [this] { return !emploisTypes_; });
 
     bindRecord(poste_);
     bind("matricule", titulaire_.matricule);
@@ -210,8 +212,8 @@ void TObjetPostesVacants::CreeEnvironnement()
 
 void TObjetPostesVacants::EnregistreGestionnaires()
 {
-    postes_.declare(*this, "poste", 801, choixDePoste(GenrePoste::Poste));
-    types_.declare(*this, "type", 852, choixDePoste(GenrePoste::EmploiType));
+    postes_.declare(*this, "poste", choixDePoste(GenrePoste::Poste));
+    types_.declare(*this, "type", choixDePoste(GenrePoste::EmploiType));
     bindRecord(competence_, "competence");
     MemoryRows::declare(*this, 1, cherchees_,
                         [this](const F_TABGCC& competence) { competence_ = competence; });
@@ -277,5 +279,12 @@ bool TObjetPostesVacants::composeRangs()
     }
     return true;
 }
+
+const AtStartUp atStartUp([] {
+    registerReport(405, {GenreEdition::CompetencesRequises, 1218, 0, "ComPoste",
+                         fabriqueDe<TObjetEditionCompetencesRequises>});
+    registerReport(
+        452, {GenreEdition::PostesVacants, 7005, 0, "PosVac", fabriqueDe<TObjetPostesVacants>});
+});
 
 } // namespace ravo

@@ -4,9 +4,11 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/runtime/text.h"
+#include "core/session/start_up.h"
 #include "features/skills/skill_codes.h"
 #include "features/skills/skill_lines_editor.h"
 #include "toolkit/common/code_fields.h"
+#include "toolkit/launcher/report_screen.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/windows/screen_services.h"
 
@@ -46,7 +48,7 @@ void TObjetEditionCompetencesAcquises::CreeEnvironnement()
 
 void TObjetEditionCompetencesAcquises::EnregistreGestionnaires()
 {
-    competences_.declare(*this, "competence", 801, [](QString& code, const QString& depart) {
+    competences_.declare(*this, "competence", [](QString& code, const QString& depart) {
         const auto choisie = TABGCC_L_ChoisitCode(TableCompetences::Competences, code,
                                                   GenreDeCompetence::Tous, depart);
         if (choisie)
@@ -58,10 +60,10 @@ void TObjetEditionCompetencesAcquises::EnregistreGestionnaires()
     bind("niveauDe", niveaux_[0]);
     bind("niveauA", niveaux_[1]);
     for (const int rang : {0, 1}) {
-        onValidate(803 + rang, [this, rang](FieldCall& call) {
+        onValidate(memos_[rang], [this, rang](FieldCall& call) {
             return valideBorne(call, memos_[1 - rang], rang == 0, textBefore);
         });
-        onValidate(805 + rang, [this, rang](FieldCall& call) {
+        onValidate(niveaux_[rang], [this, rang](FieldCall& call) {
             return valideBorne(call, niveaux_[1 - rang], rang == 0, numberBefore);
         });
     }
@@ -117,15 +119,16 @@ void TObjetCompetencesRecherche::EnregistreGestionnaires()
     bind("emploiType", emploiType_);
     bind("libellePoste", libellePoste_);
     bind("libelleEmploiType", libelleEmploiType_);
-    onValidate(803, [this](FieldCall&) {
+    onValidate(mode_, [this](FieldCall&) {
         poste_.clear();
         emploiType_.clear();
         libellePoste_.clear();
         libelleEmploiType_.clear();
         return Answer::YesRedisplay;
     });
-    onField(801, [this](FieldCall& call) { return saisitCode(call, GenrePoste::Poste); });
-    onField(802, [this](FieldCall& call) { return saisitCode(call, GenrePoste::EmploiType); });
+    onField(poste_, [this](FieldCall& call) { return saisitCode(call, GenrePoste::Poste); });
+    onField(emploiType_,
+            [this](FieldCall& call) { return saisitCode(call, GenrePoste::EmploiType); });
 
     bindRecord(competence_, "competence");
     bind("matricule", acquise_.matricule);
@@ -235,5 +238,12 @@ bool TObjetCompetencesRecherche::composeRangs()
         ajouteRang(Total);
     return true;
 }
+
+const AtStartUp atStartUp([] {
+    registerReport(404, {GenreEdition::CompetencesAcquises, 1217, 0, "CompSui",
+                         fabriqueDe<TObjetEditionCompetencesAcquises>});
+    registerReport(425, {GenreEdition::RechercheDeCompetences, 7004, 0, "RecSalS",
+                         fabriqueDe<TObjetCompetencesRecherche>});
+});
 
 } // namespace ravo

@@ -6,6 +6,9 @@
 #include "core/forms/decimals.h"
 #include "core/payroll/training/sessions.h"
 #include "core/runtime/standard_messages.h"
+#include "core/session/start_up.h"
+#include "toolkit/launcher/report_screen.h"
+#include "toolkit/screens/screen_audit.h"
 
 namespace ravo {
 namespace {
@@ -200,5 +203,13 @@ std::optional<ValeurGA> TObjetEditionGAFormation::champDesigne(const F_CRT& cham
         });
     return ValeurGA{siennes.front().montant(champ.CR_Numero % desGroupes)};
 }
+
+const AtStartUp atStartUp([] {
+    constexpr int ecran = 9201;
+    constexpr int droit = 19300;
+    enregistreEdition(
+        {GenreEdition::FormationsGA, ecran, droit, "", fabriqueDe<TObjetEditionGAFormation>});
+    declareScreenSample(ecran, [] { LanceEditionParNumero(GenreEdition::FormationsGA, 1); });
+});
 
 } // namespace ravo

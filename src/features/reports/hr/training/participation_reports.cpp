@@ -12,14 +12,16 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/decimals.h"
 #include "core/payroll/skills/skill_lines.h"
-#include "core/printing/output/printers.h"
-#include "core/printing/print_job.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
+#include "core/session/start_up.h"
+#include "features/reports/hr/training/report_kinds.h"
 #include "toolkit/common/code_fields.h"
+#include "toolkit/common/employee_actions.h"
+#include "toolkit/launcher/report_screen.h"
 
 namespace ravo {
 namespace {
@@ -27,7 +29,6 @@ namespace {
 using namespace TypeTableGRH;
 using namespace GenreEdition;
 
-constexpr int ExerciceChoisi = 801;
 enum Bloc { Salarie = 1, Suivie, TotalSalarie, TotalGeneral };
 constexpr int tableDesCivilites = 22;
 constexpr int tableDesAppels = 2;
@@ -51,17 +52,17 @@ void TObjetEditionParticipants::CreeEnvironnement()
 void TObjetEditionParticipants::EnregistreGestionnaires()
 {
     bind("exerciceFormation", exerciceFormation_);
-    onField(ExerciceChoisi, {.display =
-                                 [this](FieldCall&) {
-                                     return modePeriode == ModePeriode::Exercice ? Answer::Yes
-                                                                                 : Answer::Hidden;
-                                 },
-                             .validate =
-                                 [this](FieldCall& call) {
-                                     if (call.changed())
-                                         selectionModifiee();
-                                     return Answer::Yes;
-                                 }});
+    onField(FieldKey::value(exerciceFormation_),
+            {.display =
+                 [this](FieldCall&) {
+                     return modePeriode == ModePeriode::Exercice ? Answer::Yes : Answer::Hidden;
+                 },
+             .validate =
+                 [this](FieldCall& call) {
+                     if (call.changed())
+                         selectionModifiee();
+                     return Answer::Yes;
+                 }});
     etapes_.declare(*this);
     bind("export", export_);
     bindComputed("periode", [this] {
@@ -94,8 +95,6 @@ Lancement TObjetEditionParticipants::LanceImpression()
         tell(MessageStandard::EcritureRefusee);
         return Lancement::Arret;
     }
-    if (export_)
-        IMPRESS_FixeDestination(destination_code::Export);
     return Lancement::Continue;
 }
 
@@ -439,5 +438,19 @@ void TObjetEditionPasseportFormation::compose(const F_SAL& candidat)
                           .fin = permis.PE_DateDExpiration});
     ajouteRubrique(Permis, lignes);
 }
+
+const AtStartUp atStartUp([] {
+    registerReport(269, {GenreEdition::Participants, 7269, 0, "FORMSUIVIES",
+                         fabriqueDe<TObjetEditionParticipants>});
+    registerReport(274, {GenreEdition::Convocations, 7274, 0, "FORMDIF",
+                         fabriqueDe<TObjetEditionParticipants>});
+    registerReport(271,
+                   {GenreEdition::Formations, 7271, 0, "FORMANALYSE", fabriqueDe<TObjetFormation>});
+    registerReport(273, {EditionFormation::Passeport, 7273, 0, "FORMPASSEPORT",
+                         fabriqueDe<TObjetEditionPasseportFormation>});
+    registerEmployeeAction(ActionSalarie::PasseportFormation, [](const DemandeSalarie& demande) {
+        LanceEditionParNumero(EditionFormation::Passeport, int(demande.salarie->NoEnreg));
+    });
+});
 
 } // namespace ravo

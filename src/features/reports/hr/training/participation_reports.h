@@ -50,7 +50,6 @@ private:
 
     int exerciceFormation_ = 0;
     EtapesChoisies etapes_;
-    bool export_ = false;
     EnTeteSalarie entete_;
     Ligne ligne_;
 };

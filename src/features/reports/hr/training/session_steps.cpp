@@ -16,7 +16,7 @@ void EtapesChoisies::lit()
     }
 }
 
-void EtapesChoisies::declare(TObjetEdition& edition)
+void EtapesChoisies::declare(TObjetEditionGA& edition)
 {
     constexpr int premierChamp = 811;
     for (std::size_t i = 0; i < nombre; ++i) {

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "core/datamodel/records/F_FORMATION.h"
-#include "core/report-objects/report.h"
+#include "core/report-objects/employee_report.h"
 
 namespace ravo {
 
@@ -10,7 +10,7 @@ class EtapesChoisies {
 public:
     // Those of the company, all ticked.
     void lit();
-    void declare(TObjetEdition& edition);
+    void declare(TObjetEditionGA& edition);
 
     bool toutes() const;
     bool garde(const F_FORMATION& session) const;

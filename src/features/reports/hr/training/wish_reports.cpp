@@ -5,15 +5,15 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/training/sessions.h"
 #include "core/payroll/training/wishes.h"
-#include "core/printing/output/printers.h"
-#include "core/printing/print_job.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
+#include "core/session/start_up.h"
 #include "features/company/tables/hr_tables.h"
 #include "features/reports/hr/training/report_kinds.h"
 #include "features/training/training_codes.h"
 #include "toolkit/common/code_range.h"
+#include "toolkit/launcher/report_screen.h"
 
 namespace ravo {
 namespace {
@@ -21,7 +21,7 @@ namespace {
 using namespace TypeTableGRH;
 
 enum Commande { ExclureStatuts = 233 };
-enum Champ { PremierIntervalle = 841, Option = 871, PremiereBorne };
+enum Champ { Option = 871 };
 enum Bloc { Souhait = 1, CoutDuStage, Statut, Entretien, Total, Precisions, Justification };
 
 bool entre(const Day& jour, const Day& debut, const Day& fin)
@@ -55,7 +55,7 @@ void TObjetSouhaits::EnregistreGestionnaires()
     for (std::size_t i = 0; i < codes_.size(); ++i) {
         const auto& [nom, nature, type] = intervalles[i];
         declareBornes(
-            *this, nom, PremierIntervalle + 2 * int(i), codes_[i],
+            *this, nom, codes_[i],
             [=, nature = nature, type = type](FieldCall& call) {
                 if (call.changed() || call.zoom())
                     change();
@@ -83,29 +83,30 @@ void TObjetSouhaits::EnregistreGestionnaires()
             change();
         return Answer::Yes;
     });
-    const auto borne = [=, this](int champ, ValueRef autre, bool premiere, bool ouverte) {
-        onField(champ, {.display =
-                            [this](FieldCall&) {
-                                suitLaPeriode();
-                                return Answer::Yes;
-                            },
-                        .validate =
-                            [=](FieldCall& call) {
-                                if (call.changed())
-                                    change();
-                                // No day is no bound.
-                                if (ouverte && (call.value.integer() == 0 || autre.integer() == 0))
-                                    return Answer::Yes;
-                                return valideBorne(call, autre, premiere,
-                                                   ouverte ? dateBefore : numberBefore);
-                            }});
+    const auto borne = [=, this](ValueRef saisie, ValueRef autre, bool premiere, bool ouverte) {
+        onField(FieldKey::value(saisie),
+                {.display =
+                     [this](FieldCall&) {
+                         suitLaPeriode();
+                         return Answer::Yes;
+                     },
+                 .validate =
+                     [=](FieldCall& call) {
+                         if (call.changed())
+                             change();
+                         // No day is no bound.
+                         if (ouverte && (call.value.integer() == 0 || autre.integer() == 0))
+                             return Answer::Yes;
+                         return valideBorne(call, autre, premiere,
+                                            ouverte ? dateBefore : numberBefore);
+                     }});
     };
-    borne(PremiereBorne, dernierePriorite_, true, false);
-    borne(PremiereBorne + 1, premierePriorite_, false, false);
-    borne(PremiereBorne + 2, affectationAu_, true, true);
-    borne(PremiereBorne + 3, affectationDu_, false, true);
-    borne(PremiereBorne + 4, delaiAu_, true, true);
-    borne(PremiereBorne + 5, delaiDu_, false, true);
+    borne(premierePriorite_, dernierePriorite_, true, false);
+    borne(dernierePriorite_, premierePriorite_, false, false);
+    borne(affectationDu_, affectationAu_, true, true);
+    borne(affectationAu_, affectationDu_, false, true);
+    borne(delaiDu_, delaiAu_, true, true);
+    borne(delaiAu_, delaiDu_, false, true);
 
     bindRecord(ligne_.souhait);
     bindRecord(ligne_.statut);
@@ -154,11 +155,7 @@ void TObjetSouhaits::suitLaPeriode()
 Lancement TObjetSouhaits::LanceImpression()
 {
     suitLaPeriode();
-    if (TObjetEditionCalculee::LanceImpression() == Lancement::Arret)
-        return Lancement::Arret;
-    if (export_)
-        IMPRESS_FixeDestination(destination_code::Export);
-    return Lancement::Continue;
+    return TObjetEditionCalculee::LanceImpression();
 }
 
 bool TObjetSouhaits::garde(const F_SOUHAIT& souhait) const
@@ -292,5 +289,12 @@ bool TObjetSouhaits::composeRangs()
         ajouteRang(Total, [this, total] { ligne_ = total; });
     return finie;
 }
+
+const AtStartUp atStartUp([] {
+    for (const auto& [commande, genre] : {std::pair(270, EditionFormation::Souhaits),
+                                          {272, EditionFormation::SuiviDesSouhaits},
+                                          {275, EditionFormation::SouhaitsDesEntretiens}})
+        registerReport(commande, {genre, 7270, 0, "SOUHAITS", fabriqueDe<TObjetSouhaits>});
+});
 
 } // namespace ravo

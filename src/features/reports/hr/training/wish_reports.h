@@ -51,7 +51,6 @@ private:
     Day affectationDu_, affectationAu_, delaiDu_, delaiAu_;
     bool avecCouts_ = false;
     bool avecHistorique_ = false;
-    bool export_ = false;
     Ligne ligne_;
 };
 

@@ -5,6 +5,8 @@
 #include "core/report-objects/counted_payslips.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
+#include "core/session/start_up.h"
+#include "toolkit/launcher/report_screen.h"
 
 namespace ravo {
 
@@ -262,5 +264,19 @@ void TObjetBordereauUnique::EtapeRazTotauxGroupe()
     TObjetERC::EtapeRazTotauxGroupe();
     nouvellePage = !finDonnees;
 }
+
+const AtStartUp atStartUp([] {
+    enum Ecran { Cotisations = 5401, BordereauUnique = 5403 };
+    const auto registers = [](int commande, const DescriptionEdition& description) {
+        registerReport({.numero = commande, .travaux = {Travail::LectureDuPlan}}, description);
+    };
+    using namespace GenreEdition;
+    registers(153, {CotisationsSalariales, Cotisations, 0, "COTSAL", fabriqueDe<TObjetCot>});
+    registers(154, {CotisationsPatronales, Cotisations, 0, "COTPAT", fabriqueDe<TObjetCot>});
+    registers(155, {CotisationsGlobales, Cotisations, 0, "COTGLOB", fabriqueDe<TObjetCot>});
+    registers(156, {EtatDesCotisations, Cotisations, 0, "ETATCOT", fabriqueDe<TObjetERC>});
+    registerReport(540,
+                   {Bordereau, BordereauUnique, 0, "BUCS1", fabriqueDe<TObjetBordereauUnique>});
+});
 
 } // namespace ravo

@@ -4,6 +4,8 @@
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/texts.h"
+#include "core/session/start_up.h"
+#include "toolkit/launcher/report_screen.h"
 
 namespace ravo {
 
@@ -239,5 +241,17 @@ void TObjetEditionPeriodes::AvantTri()
         }
     }
 }
+
+const AtStartUp atStartUp([] {
+    enum Ecran { Livre = 5400, Periodes = 5402 };
+    const auto registers = [](int commande, const DescriptionEdition& description) {
+        registerReport({.numero = commande, .travaux = {Travail::LectureDuPlan}}, description);
+    };
+    using namespace GenreEdition;
+    registers(150, {LivreDePaie, Livre, 0, "LIVRE", fabriqueDe<TObjetLivreDePaie>});
+    registers(151, {Rubriques, Livre, 0, "ETATRUB", fabriqueDe<TObjetEditionRubriques>});
+    registers(157,
+              {RubriquesParPeriode, Periodes, 0, "PERIODES", fabriqueDe<TObjetEditionPeriodes>});
+});
 
 } // namespace ravo

@@ -10,13 +10,14 @@
 #include "core/runtime/amounts.h"
 #include "core/runtime/texts.h"
 #include "core/session/choosers.h"
+#include "core/session/start_up.h"
+#include "toolkit/launcher/report_screen.h"
 
 namespace ravo {
 
 namespace {
 
 constexpr int messageRubriqueInconnue = 5402;
-constexpr int champRubrique = 801;
 constexpr int champFixe = 805; // led by zeros
 constexpr int ecranFichier = 391;
 
@@ -49,7 +50,8 @@ void TObjetCommandeTicketsRepas::EnregistreGestionnaires()
     };
     bindComputed("nombreFixe", [=, this] { return whole(titres().nombre); });
     bindComputed("centimes", [=, this] { return whole(100 * titres().valeur); });
-    onField(champRubrique, [this](FieldCall& call) { return choisitRubrique(call); });
+    onField(FieldKey::value(rubriqueTitres_),
+            [this](FieldCall& call) { return choisitRubrique(call); });
     onField(champFixe, [](FieldCall& call) {
         call.value.setText(call.value.text().trimmed().rightJustified(call.field.LG, u'0'));
         return Answer::Yes;
@@ -205,5 +207,10 @@ double TObjetCommandeTicketsRepas::ValeurCumul(const CelluleEdition& cellule)
         return 0;
     }
 }
+
+const AtStartUp atStartUp([] {
+    registerReport(412, {GenreEdition::TitresRestaurant, 5404, 0, "TITRES2",
+                         fabriqueDe<TObjetCommandeTicketsRepas>});
+});
 
 } // namespace ravo

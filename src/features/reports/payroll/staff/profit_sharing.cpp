@@ -5,6 +5,8 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/entered_amounts.h"
 #include "core/runtime/amounts.h"
+#include "core/session/start_up.h"
+#include "toolkit/launcher/report_screen.h"
 
 namespace ravo {
 
@@ -61,5 +63,13 @@ double TObjetParticipation::ValeurCumul(const CelluleEdition& cellule)
         return 0;
     }
 }
+
+const AtStartUp atStartUp([] {
+    constexpr int ecran = 5405;
+    registerReport(214, {GenreEdition::Participation, ecran, 0, "PARTICIPATION",
+                         fabriqueDe<TObjetParticipation>});
+    enregistreEdition({GenreEdition::ReductionDesCotisations, ecran, 0, "PARTICIPATION",
+                       fabriqueDe<TObjetReductionCBS>});
+});
 
 } // namespace ravo

@@ -3,6 +3,8 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/indicators/indicators.h"
 #include "core/runtime/interaction.h"
+#include "core/session/start_up.h"
+#include "toolkit/launcher/report_screen.h"
 
 namespace ravo {
 
@@ -336,5 +338,12 @@ Answer TObjetEditionBilanSocial::imprimeCellule(FieldCall& call)
     TObjetEditionGA::imprimeCellule(call);
     return Answer::Yes;
 }
+
+const AtStartUp atStartUp([] {
+    registerReport(
+        {.numero = 219,
+         .travaux = {Travail::Indicateurs, Travail::Bulletins, Travail::LectureDuPlan}},
+        {GenreEdition::BilanSocial, 5408, 0, "BILANSOC1", fabriqueDe<TObjetEditionBilanSocial>});
+});
 
 } // namespace ravo

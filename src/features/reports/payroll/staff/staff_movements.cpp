@@ -10,6 +10,8 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/runtime/standard_messages.h"
+#include "core/session/start_up.h"
+#include "toolkit/launcher/report_screen.h"
 
 namespace ravo {
 
@@ -357,5 +359,10 @@ bool TObjetMouvements::ecritEffectifs()
     }
     return transaction.commit();
 }
+
+const AtStartUp atStartUp([] {
+    registerReport({.numero = 159, .besoin = Besoin::SocieteSeule},
+                   {GenreEdition::Mouvements, 5406, 0, "MOUVEMENTS", fabriqueDe<TObjetMouvements>});
+});
 
 } // namespace ravo

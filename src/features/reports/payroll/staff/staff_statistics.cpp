@@ -8,10 +8,14 @@
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/report-objects/report.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
-#include "toolkit/launcher/print_context.h"
+#include "core/session/commands.h"
+#include "core/session/start_up.h"
+#include "toolkit/launcher/report_screen.h"
+#include "toolkit/screens/screen_audit.h"
 #include "toolkit/windows/open_screen.h"
 
 #include <set>
@@ -206,13 +210,12 @@ private:
     double leaveEarned_ = 0;
 };
 
-struct EditionStatistiques : ContexteImpression {
-    std::vector<LigneStatistique> lignes;
+struct EditionStatistiques : TObjetEdition {
     LigneStatistique ligne;
 
     EditionStatistiques()
     {
-        InitEdition({.groupe = groupeMasques});
+        fixeMasque(groupeMasques);
         bind("libelle", ligne.libelle);
         for (int rank = 0; rank <= categories; ++rank) {
             bind(QString("valeur%1").arg(rank + 1), ligne.valeurs[rank]);
@@ -221,12 +224,13 @@ struct EditionStatistiques : ContexteImpression {
                      titres_[rank] = LibelleCodeTable(1713, rank + 1));
         }
         bind("annee", annee_ = parametresPaie().PP_AnneeEnCours);
-        onLevel(0, lectureDuTableau(lignes, [this](const auto& row) { ligne = row; }),
-                [this] { return Blocs{ligne.genre}; });
-        FIN_STD_DeclareTestCommande(1, [this](CommandCall&) {
-            lignes = statistiquesDuPersonnel();
-            return Check::GoOn;
-        });
+    }
+
+    bool composeRangs() override
+    {
+        for (const LigneStatistique& rang : statistiquesDuPersonnel())
+            ajouteRang(rang.genre, [this, rang] { ligne = rang; });
+        return true;
     }
 
 private:
@@ -245,5 +249,14 @@ void BIL_E_Lance()
 {
     OuvreEcran(ecran, std::make_shared<EditionStatistiques>());
 }
+
+const AtStartUp atStartUp([] {
+    registerCommand({.numero = 185,
+                     .prealables = {Prealable::Societe},
+                     .travaux = {Travail::Ventilation},
+                     .run = BIL_E_Lance,
+                     .droit = 18500});
+    declareScreenSample(ecran, BIL_E_Lance);
+});
 
 } // namespace ravo

@@ -1,7 +1,0 @@
-#pragma once
-
-namespace ravo {
-
-void registerStaffReports();
-
-} // namespace ravo
