@@ -73,7 +73,7 @@ TEST_F(CompanyChecks, FindWhatIsWrong)
     EXPECT_THAT(checkCoherence(), Holds("la convention collective @BSENTE n'existe pas"));
     const QStringList impossible = checkValues();
     EXPECT_EQ(impossible.size(), 4);
-    EXPECT_THAT(impossible.join(u'\n'), Holds("Taxe sur salaire : 2"));
+    EXPECT_THAT(impossible.join(u'\n'), Holds("Taxe sur les salaires : 2"));
 }
 
 class AnnualCompanyChecks : public CompanyChecks {

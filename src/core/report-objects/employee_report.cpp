@@ -126,7 +126,6 @@ ResultatEdition TObjetEditionGA::runOnce()
     SVIDER(etablissement);
     etat = Etat::Initial;
     phase = Phase::Salaries;
-    ReinitialiseZones();
     PrepareSelection();
     if (mustStop())
         return ResultatEdition::Arretee;

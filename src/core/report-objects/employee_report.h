@@ -159,7 +159,6 @@ protected:
     // Checks the options and computes the period. An override then picks the mask.
     virtual Lancement LanceImpression();
     virtual void MemoriseChoix() {}
-    virtual void ReinitialiseZones() {}
     // Fills `lignes`.
     virtual void PrepareSelection();
     // Before the job it may still set the destination. False ends the run.
@@ -208,7 +207,6 @@ protected:
     virtual void BlocsDebutImpression(Blocs& blocs); // at the top of each page
     virtual void BlocsEtatDebut(Blocs&) {}
     virtual void BlocsPremiereFiche(Blocs& blocs) { blocs.set(BlocEdition::PremiereFiche); }
-    virtual void BlocsPremiereFicheSuite(Blocs&) {}
     virtual void BlocsFiche(Blocs& blocs);
     virtual void BlocsFicheVariante(Blocs& blocs) { blocs.set(BlocEdition::FicheVariante); }
     virtual void BlocsSpecifiques(Blocs&) {}
@@ -239,9 +237,6 @@ protected:
     // within the bounds is selected, and lieuDansLesBornes() then judges his lines.
     bool ConstruitSelectionPartout();
     bool lieuDansLesBornes(const F_SAL& place);
-    // Whether an employee meets the generator's conditions, which the selection has already seen
-    // to.
-    bool ExtraitChampSalarie(const F_SAL& candidat) const;
     // The generator's sort field that a criterion stands for; null for any other.
     const TriGA* triDuCritere(int critere) const;
 

@@ -100,11 +100,6 @@ bool TObjetEditionGA::ConstruitSelection()
     return PrepareSelectionTraitement(traitement);
 }
 
-bool TObjetEditionGA::ExtraitChampSalarie(const F_SAL& candidat) const
-{
-    return !SelectionGAActive() || EvaluateurGA(*selectionGACourante()).EvalueSelectionGA(candidat);
-}
-
 bool TObjetEditionGA::ConstruitSelectionPartout()
 {
     F_SEL& criteres = traitement.criteres();

@@ -165,7 +165,6 @@ Blocs TObjetEditionGA::blocksOfState()
         break;
     case Etat::PremiereFiche:
         BlocsPremiereFiche(blocs);
-        BlocsPremiereFicheSuite(blocs);
         break;
     case Etat::Fiche:
         BlocsFiche(blocs);

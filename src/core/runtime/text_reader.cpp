@@ -30,7 +30,6 @@ LecteurTexte::~LecteurTexte()
 
 std::optional<QByteArray> LecteurTexte::LitLigne()
 {
-    lineFeed_ = false;
     if (!file_.isOpen() || file_.atEnd())
         return std::nullopt;
     QByteArray line;
@@ -39,7 +38,8 @@ std::optional<QByteArray> LecteurTexte::LitLigne()
         if (line.size() < maxLength_)
             line += byte;
     }
-    lineFeed_ = byte == '\n' || (file_.peek(1) == "\n" && file_.getChar(nullptr));
+    if (byte != '\n' && file_.peek(1) == "\n")
+        file_.getChar(nullptr);
     return line;
 }
 

@@ -20,17 +20,14 @@ public:
 
     // Nothing once the file is exhausted. A last line with no line end is still a line.
     std::optional<QByteArray> LitLigne();
-    bool endedWithLineFeed() const { return lineFeed_; }
 
     qint64 position() const { return file_.pos(); }
     void Positionne(qint64 position) { file_.seek(position); }
-    void Rembobine() { Positionne(0); }
 
 private:
     QFile file_;
     int maxLength_;
     bool isCopy_ = false;
-    bool lineFeed_ = false;
 };
 
 } // namespace ravo

@@ -35,10 +35,6 @@ ReglagesUtilisateur& reglagesUtilisateur();
 // Each list of codes has 26 entries of 4 bytes, and is active when the first is not empty.
 using CodesUtilisateur = std::array<Byte, 104>;
 bool UTILGA_DansListe(const ShortString<3>& code, const CodesUtilisateur& liste);
-inline bool UTILGA_ListeActive(const CodesUtilisateur& liste)
-{
-    return liste[0] != 0 || liste[1] != 0;
-}
 
 inline bool UTILGA_DansListeDroits1(const ShortString<3>& code)
 {

@@ -240,11 +240,13 @@ void ouvre(int ecran)
 
 void registerCurrencyConversion()
 {
-    registerCommand(
-        {.numero = Convertir, .prealables = {Prealable::FermerTout, Prealable::Societe}, .run = [] {
-             if (requireRight(100 * Convertir, TousLesDroits))
-                 ouvre(Monnaies);
-         }});
+    registerCommand({.numero = Convertir,
+                     .prealables = {Prealable::FermerTout, Prealable::Societe},
+                     .besoin = Besoin::SocieteOuPlan,
+                     .run = [] {
+                         if (requireRight(100 * Convertir, TousLesDroits))
+                             ouvre(Monnaies);
+                     }});
     for (int ecran = Lancement; ecran <= Fin; ++ecran)
         declareScreenSample(ecran, [ecran] { ouvre(ecran); });
 }

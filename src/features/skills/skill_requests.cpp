@@ -10,6 +10,7 @@
 #include "core/datamodel/tables/code_tables.h"
 #include "core/forms/input_masks.h"
 #include "core/payroll/skills/interviews.h"
+#include "core/payroll/training/sessions.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
@@ -143,11 +144,9 @@ private:
     F_FORMATION session() const
     {
         const auto participants = openFile<F_PARTICIPANT>();
-        const auto sessions = openFile<F_FORMATION>();
         if (fiche.CD_CompteurCompDemandee == 0 || !ChercheParticipantLie(participants, fiche))
             return {};
-        PrepareCleFormation(*sessions, participants->FO_Formation);
-        return found(SCHERCHER(sessions, 2)) ? *sessions : F_FORMATION();
+        return formationDe(participants->FO_Formation);
     }
 
     QString libelle(int numero) const

@@ -59,6 +59,8 @@ public:
         bind("parPage", parPage_);
         onValidate(genre_, [](FieldCall&) { return Answer::YesRedisplay; });
         visibleIf(details_, [this] { return genre_ == Liste; });
+        onValidate(ordre_, [](FieldCall&) { return Answer::YesRedisplay; });
+        visibleIf(parPage_, [this] { return genre_ == Fiches || ordre_ != ParCode; });
         declareIntervalle("domaines", domaines_, NatureCode::CodeTableGRH, Domaine);
         declareIntervalle("themes", themes_, NatureCode::CodeTableGRH, Theme);
         declareIntervalle("organismes", organismes_, NatureCode::OrganismeFormation);

@@ -1,16 +1,12 @@
-// The training periods, with what an hour costs for each category of employees, and the general
-// parameters of training.
+// The training periods, with what an hour costs for each category of employees.
 #include "core/database/company/bases.h"
-#include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
-#include "core/datamodel/records/F_PARFOR_ETA.h"
 #include "core/datamodel/records/F_PARFOR_PER.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/training/sessions.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
-#include "core/runtime/standard_messages.h"
 #include "core/session/commands.h"
 #include "features/training/training.h"
 #include "toolkit/common/range_print.h"
@@ -26,13 +22,8 @@
 namespace ravo {
 namespace {
 
-enum Ecran { Liste = 840, FicheDeLaPeriode, Edition, Parametres = 7200, DatesDuCalcul = 1267 };
-enum Message {
-    RecalculerLesBudgets = 351,
-    EtapeEnDouble = 7200,
-    ExerciceACorriger,
-    EtapeSansCode = 7206
-};
+enum Ecran { Liste = 840, FicheDeLaPeriode, Edition, DatesDuCalcul = 1267 };
+constexpr int recalculerLesBudgets = 351;
 constexpr int traitement = CommandeFormation::Periodes;
 constexpr int tableDesMasques = 7256;
 constexpr int dernierePeriode = 255;
@@ -80,7 +71,7 @@ public:
         beforeSaving([this](CommandCall&) {
             recalcule_ = otherChanges() && !creating() &&
                          periodeUtilisee(fiche.FT_IndiceFiche, 1) &&
-                         MAIN_AfficheMessage(Boite::Question, RecalculerLesBudgets) == Reponse::Oui;
+                         MAIN_AfficheMessage(Boite::Question, recalculerLesBudgets) == Reponse::Oui;
             return Check::GoOn;
         });
         editBeside<std::vector<F_PARCAL>>(programText(u"FORTAU"), lignes_, lus_,
@@ -350,181 +341,6 @@ struct ListePeriodes : ContexteListe {
     }
 };
 
-// --- The general parameters, with the seven steps of a session
-
-class ParametresFormation : public ContexteStandard {
-public:
-    ParametresFormation()
-    {
-        bindRecord(general_);
-        bindRecord(etape_);
-        bind("periodeRef", libelle_);
-        bind("suivies", suivies_);
-        MemoryRows& rows =
-            MemoryRows::declare(*this, 1, etapes_, [this](const F_PARFOR_ETA& etape) {
-                etape_ = etape;
-                lisSuivies();
-            });
-        for (const int champ : {20, 21, 22})
-            onValidate(champ, [this, &rows](FieldCall&) {
-                etapes_[rows.current()] = etape_;
-                return Answer::YesRedisplay;
-            });
-        onValidate(23, [this, &rows](FieldCall& call) {
-            return ecritSuivies(call.value.text(), etapes_[rows.current()]);
-        });
-        onValidate(general_.PF_.FORM_.PeriodeRef, [this](FieldCall& call) {
-            if (!call.zoom() && !call.changed())
-                return Answer::Yes;
-            int periode = int(call.value.integer());
-            if (call.zoom() && !PARCAL_L_ChoisitPeriode(periode))
-                return Answer::No;
-            if (periode != 0 && periodeDe(periode).FT_IndiceFiche == 0)
-                return Answer::No;
-            call.value.setNumber(periode);
-            libelle_ = libellePeriode(periode);
-            return Answer::YesRedisplay;
-        });
-        for (int indice = 0; indice < nombreDEtapes; ++indice)
-            Get_PARFOR(indice, etapes_.emplace_back());
-        general_ = SocieteCourante->DonneParforPG().fiche();
-        libelle_ = libellePeriode(general_.PF_.FORM_.PeriodeRef);
-        avant_ = {general_, etapes_};
-        declareSaving([this] { return avant_ != std::pair(general_, etapes_); },
-                      [this] { return valide(); });
-    }
-
-private:
-    static constexpr int nombreDEtapes = 7;
-
-    // The steps that may follow this one, by their codes.
-    void lisSuivies()
-    {
-        QStringList codes;
-        for (int i = 0; i < nombreDEtapes; ++i) {
-            if (ValueRef(etape_.FE_.FORM_.EvenementDirection).bytes()[i])
-                codes << etapes_[i].FE_.FORM_.CodeEtape;
-        }
-        suivies_ = codes.join(' ');
-    }
-
-    Answer ecritSuivies(const QString& typed, F_PARFOR_ETA& etape)
-    {
-        const auto octets = ValueRef(etape_.FE_.FORM_.EvenementDirection).bytes();
-        std::array<Byte, nombreDEtapes> suivies{};
-        for (const QString& code : typed.toUpper().split(' ', Qt::SkipEmptyParts)) {
-            const auto suivie = std::ranges::find_if(etapes_, [&](const F_PARFOR_ETA& autre) {
-                return autre.FE_.FORM_.CodeEtape.text() == code;
-            });
-            if (suivie == etapes_.end())
-                return Answer::No;
-            suivies[suivie - etapes_.begin()] = 1;
-        }
-        std::ranges::copy(suivies, octets.begin());
-        etape = etape_;
-        return Answer::YesRedisplay;
-    }
-
-    bool valide()
-    {
-        const auto& p = general_.PF_.FORM_;
-        if (p.DerCloture >= p.EnCours)
-            return refuse(ExerciceACorriger);
-        for (std::size_t i = 0; i < etapes_.size(); ++i) {
-            const auto code = [&](std::size_t rang) { return etapes_[rang].FE_.FORM_.CodeEtape; };
-            for (std::size_t j = 0; j < i; ++j) {
-                if (!code(i).isBlank() && code(i) == code(j))
-                    return refuse(EtapeEnDouble);
-            }
-        }
-        const std::map<QString, ShortString<3>> codes = codesChanges();
-        for (const auto& [ancien, nouveau] : codes) {
-            if (nouveau.isBlank() && anyRecord<F_FORMATION>([&](const F_FORMATION& session) {
-                    return session.FO_Statut.text() == ancien;
-                }))
-                return refuse(EtapeSansCode, ancien);
-        }
-        suisDansLesDossiers(codes);
-        auto& formats = general_.PF_.FORM_;
-        formats.LongueurCodeStage = Byte(formats.FormatCodeStage.text().size());
-        formats.LongueurCodeFormation = Byte(formats.FormatCodeFormation.text().size());
-        const auto etapes = openFile<F_PARFOR_ETA>();
-        Transaction transaction;
-        for (const F_PARFOR_ETA& etape : etapes_) {
-            *etapes = etape;
-            if (!written(SMODIFIER(etapes)))
-                return refuse(MessageStandard::EcritureRefusee);
-        }
-        // What the sessions of a closed exercise cost no longer changes: it is brought up to date
-        // first.
-        const int clos = general_.PF_.FORM_.DerCloture;
-        if (!suisDansLesSessions(codes) ||
-            (clos > dernierExerciceCloture() &&
-             !actualiseCoutsDesSessions(
-                 [=](const F_FORMATION& session) { return session.FO_Exercice <= clos; })))
-            return refuse(MessageStandard::EcritureRefusee);
-        Class_PARFOR_PG& parametres = SocieteCourante->DonneParforPG();
-        parametres.CopieDepuisEnregistrement(general_);
-        if (parametres.Sauve() && transaction.commit())
-            return true;
-        transaction.rollback();
-        parametres.Charge();
-        return refuse(MessageStandard::EcritureRefusee);
-    }
-
-    // The codes that steps had, with those that they have now.
-    std::map<QString, ShortString<3>> codesChanges() const
-    {
-        std::map<QString, ShortString<3>> codes;
-        for (std::size_t i = 0; i < etapes_.size(); ++i) {
-            const ShortString<3>& ancien = avant_.second[i].FE_.FORM_.CodeEtape;
-            const ShortString<3>& nouveau = etapes_[i].FE_.FORM_.CodeEtape;
-            if (!ancien.isBlank() && ancien != nouveau)
-                codes.emplace(ancien.text(), nouveau);
-        }
-        return codes;
-    }
-
-    // An element of the file that was just given a step is left to the user.
-    void suisDansLesDossiers(const std::map<QString, ShortString<3>>& codes)
-    {
-        auto& dossiers = general_.PF_.FORM_.Dossiers;
-        const auto& anciens = avant_.first.PF_.FORM_.Dossiers;
-        for (std::size_t i = 0; i < dossiers.size(); ++i) {
-            const auto code = codes.find(dossiers[i].EtapeControle.text());
-            if (code != codes.end() && dossiers[i].EtapeControle == anciens[i].EtapeControle)
-                dossiers[i].EtapeControle = code->second;
-        }
-    }
-
-    static bool suisDansLesSessions(const std::map<QString, ShortString<3>>& codes)
-    {
-        const auto sessions = openFile<F_FORMATION>();
-        for (const F_FORMATION& session : records(sessions, 0)) {
-            const auto code = codes.find(session.FO_Statut.text());
-            if (code == codes.end())
-                continue;
-            sessions->FO_Statut = code->second;
-            if (!written(SMODIFIER(sessions)))
-                return false;
-        }
-        return true;
-    }
-
-    static bool refuse(int message, const QString& detail = {})
-    {
-        MAIN_AfficheMessage(Boite::Information, message, detail);
-        return false;
-    }
-
-    F_PARFOR_PG general_;
-    std::vector<F_PARFOR_ETA> etapes_;
-    std::pair<F_PARFOR_PG, std::vector<F_PARFOR_ETA>> avant_;
-    F_PARFOR_ETA etape_;
-    QString suivies_;
-    QString libelle_;
-};
-
 } // namespace
 
 QString libellePeriode(int periode)
@@ -549,26 +365,16 @@ bool PARCAL_L_ChoisitPeriode(int& periode)
     return bool(liste);
 }
 
-void PARFOR_G_GereParametresFormation()
-{
-    OuvreEcran(Parametres, std::make_shared<ParametresFormation>());
-}
-
 void registerTrainingPeriods()
 {
     registerCommand(
         {.numero = traitement, .prealables = {Prealable::Societe}, .run = PARCAL_L_GerePeriodes});
-    registerCommand({.numero = CommandeFormation::Parametres,
-                     .prealables = {Prealable::Societe},
-                     .run = PARFOR_G_GereParametresFormation,
-                     .droit = CommandeFormation::Parametres * 100});
     declareScreenSample(Liste, PARCAL_L_GerePeriodes);
     declareScreenSample(FicheDeLaPeriode, [] {
         OuvreEcran(FicheDeLaPeriode,
                    std::make_shared<FichePeriode>(OptionsFiche{.mode = ModeFiche::Creation}));
     });
     declareScreenSample(Edition, [] { OuvreEcran(Edition, std::make_shared<EditionPeriodes>()); });
-    declareScreenSample(Parametres, PARFOR_G_GereParametresFormation);
 }
 
 } // namespace ravo

@@ -8,6 +8,7 @@ void registerTraining()
 {
     registerTrainingProviders();
     registerTrainingPeriods();
+    registerTrainingParameters();
     registerCourses();
     registerCourseCatalogue();
     registerTrainingSessions();

@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_FORMNATURESCOUTS.h"
 #include "core/datamodel/records/F_PARFOR_ETA.h"
 #include "core/datamodel/sheets/sheets.h"
+#include "core/datamodel/tables/lookups.h"
 #include "core/payroll/training/gained_skills.h"
 #include "core/payroll/training/sessions.h"
 #include "core/runtime/calendar.h"
@@ -330,8 +331,7 @@ void registerTrainingSessions()
         {.cherche =
              [](const DemandeCode& demande) {
                  const auto sessions = demande.owner.files().add<F_FORMATION>();
-                 PrepareCleFormation(*sessions, demande.code.text());
-                 return !demande.code.text().isEmpty() && found(SCHERCHER(sessions, 2));
+                 return FormationExiste(sessions, demande.code.text());
              },
          .choisit = onTextCode([](QString& code, int) { return FORM_L_ChoisitSession(code); }),
          .cree = onTextCode([](QString& code, int) { FORM_G_CreeSession(code); }),

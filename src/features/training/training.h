@@ -68,6 +68,7 @@ QString libellePeriode(int periode);
 // Each file registers its own commands, choosers and samples.
 void registerTrainingProviders();
 void registerTrainingPeriods();
+void registerTrainingParameters();
 void registerCourses();
 void registerCourseCatalogue();
 void registerTrainingSessions();

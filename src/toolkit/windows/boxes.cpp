@@ -27,7 +27,7 @@ struct PageDAlerte {
 
     explicit PageDAlerte(const BoxMessage& message)
     {
-        const QString name = programText(textKey(u"AR", message.number, 4));
+        const QString name = LibelleCodeAR(message.number);
         const QFileInfo picture(productPath("rsc/alerte/" + name));
         const QString page = picture.path() + '/' + picture.completeBaseName() + ".html";
         if (name.isEmpty() || !QFile::exists(page))

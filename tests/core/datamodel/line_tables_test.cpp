@@ -89,15 +89,17 @@ TEST_F(LineTables, CumulsGoThroughAFlatFileIntoTheirFiveFiles)
     hireWithLines("0001");
     const auto layout = localBlockLayout(FamilleLignes::Cumuls, parametresPaie());
     SystemFile file;
-    ASSERT_TRUE(file.create("RVO54.OLD") && writeLocalLines(file, layout, 2, cumuls()));
+    const std::vector<std::uint8_t> block = cumuls().block(layout);
+    ASSERT_TRUE(file.create("RVO54.OLD") &&
+                file.writeAt(layout.size(), block.data(), layout.size()));
     EXPECT_EQ(file.size(), 2 * (650 * 54 + 20 * 60));
 
     const int numero = hire("0002");
-    ASSERT_TRUE(readLocalLines(file, layout, 2, cumuls()) && save());
+    ASSERT_TRUE(readLocalLines(file, layout, layout, 2, cumuls()) && save());
     EXPECT_EQ(all<F_CUMPARTSAL>().at(1).SA_No_Salarie, numero);
     EXPECT_EQ(all<F_CUMPARTSAL>().at(1).PB_Cumul_.Verrouille, 3);
     EXPECT_EQ(all<F_CUMSAL>().at(1).VB_Numero, 10001);
-    EXPECT_FALSE(readLocalLines(file, layout, 3, cumuls()));
+    EXPECT_FALSE(readLocalLines(file, layout, layout, 3, cumuls()));
 }
 
 TEST_F(LineTables, AModelIsCopiedUnderAnotherCounterAndDeletedAlone)

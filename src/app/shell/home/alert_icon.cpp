@@ -68,13 +68,6 @@ private:
     QPointer<QToolButton> button_;
 };
 
-bool hasNewAlerts()
-{
-    return std::ranges::any_of(alertesOuvertes(), [](const AlerteOuverte& alerte) {
-        return alerte.detail.ALD_Etat == AlerteNouvelle;
-    });
-}
-
 } // namespace
 
 void signaleAlertes(MainWindow& window)
@@ -82,7 +75,7 @@ void signaleAlertes(MainWindow& window)
     static QPointer<QObject> shown;
     delete shown;
     if (interfaceSettings().ZoneNotificationActive && findCommand(CommandeMesAlertes) &&
-        SocieteCourante && modeExecution() == ModeExecution::Normal && hasNewAlerts())
+        SocieteCourante && modeExecution() == ModeExecution::Normal && nombreAlertesNouvelles() > 0)
         shown = new TTrayIconAlertes(window);
 }
 

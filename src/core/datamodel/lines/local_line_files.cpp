@@ -2,7 +2,6 @@
 
 #include "core/datamodel/records/F_PAI.h"
 #include "core/runtime/files.h"
-#include "core/runtime/program.h"
 
 namespace ravo {
 
@@ -22,25 +21,21 @@ BlockLayout localBlockLayout(FamilleLignes famille, const F_PAI& parametres)
     return {slotCount(parametres.PP_MaxiCumul), 54, slotCount(parametres.PP_MaxiCumul2), 60};
 }
 
-QString localLineFileName(FamilleLignes famille, const QString& folder, const QString& extension)
-{
-    return folder + PrefixeProgramme() + QString::number(int(famille)) + extension;
-}
-
-bool readLocalLines(SystemFile& file, const BlockLayout& layout, int key,
+bool readLocalLines(SystemFile& file, const BlockLayout& stored, const BlockLayout& layout, int key,
                     Class_BulletinRubrique& table)
 {
-    std::vector<std::uint8_t> block(layout.size());
-    return key > 0 && file.readAt((key - 1) * layout.size(), block.data(), layout.size()) &&
-           table.readBlock(block, layout);
-}
-
-bool writeLocalLines(SystemFile& file, const BlockLayout& layout, int key,
-                     const Class_BulletinRubrique& table)
-{
-    const std::vector<std::uint8_t> block = table.block(layout);
-    return key > 0 && !block.empty() &&
-           file.writeAt((key - 1) * layout.size(), block.data(), layout.size());
+    std::vector<std::uint8_t> old(stored.size()), block(layout.size());
+    if (key <= 0 || !file.readAt((key - 1) * stored.size(), old.data(), stored.size()))
+        return false;
+    const std::uint8_t* from = old.data();
+    std::uint8_t* to = block.data();
+    const auto widen = [&](int count, int fromSize, int toSize) {
+        for (int i = 0; i < count; ++i, from += fromSize, to += toSize)
+            std::copy_n(from, fromSize, to);
+    };
+    widen(stored.capacityA, stored.lineSizeA, layout.lineSizeA);
+    widen(stored.capacityB, stored.lineSizeB, layout.lineSizeB);
+    return table.readBlock(block, layout);
 }
 
 } // namespace ravo

@@ -15,11 +15,10 @@ enum class FamilleLignes { Bulletins = 52, Modeles = 53, Cumuls = 54 };
 // `parametres` are those of the old company: they give the number of slots.
 Class_BulletinRubrique::BlockLayout localBlockLayout(FamilleLignes famille,
                                                      const F_PAI& parametres);
-QString localLineFileName(FamilleLignes famille, const QString& folder, const QString& extension);
 
-bool readLocalLines(SystemFile& file, const Class_BulletinRubrique::BlockLayout& layout, int key,
+// The lines of the file may be shorter than those of the layout, which they then begin.
+bool readLocalLines(SystemFile& file, const Class_BulletinRubrique::BlockLayout& stored,
+                    const Class_BulletinRubrique::BlockLayout& layout, int key,
                     Class_BulletinRubrique& table);
-bool writeLocalLines(SystemFile& file, const Class_BulletinRubrique::BlockLayout& layout, int key,
-                     const Class_BulletinRubrique& table);
 
 } // namespace ravo

@@ -379,7 +379,7 @@ private:
             const int cle = record.*compteur;
             if ((cle - 1) * stored->size() >= plat.size())
                 continue;
-            if (!readLines(plat, *stored, layout, cle, table) || !table.EcrireFichier(cle))
+            if (!readLocalLines(plat, *stored, layout, cle, table) || !table.EcrireFichier(cle))
                 return journalMiseAJour().echoue(QString("%1, bloc %2").arg(nom).arg(cle));
         }
         return true;
@@ -400,23 +400,6 @@ private:
         if (famille == FamilleLignes::Bulletins && suits(older))
             return older;
         return std::nullopt;
-    }
-
-    static bool readLines(SystemFile& plat, const Layout& stored, const Layout& layout, int cle,
-                          Class_BulletinRubrique& table)
-    {
-        std::vector<std::uint8_t> old(stored.size()), block(layout.size());
-        if (cle <= 0 || !plat.readAt((cle - 1) * stored.size(), old.data(), stored.size()))
-            return false;
-        const std::uint8_t* from = old.data();
-        std::uint8_t* to = block.data();
-        const auto widen = [&](int count, int fromSize, int toSize) {
-            for (int i = 0; i < count; ++i, from += fromSize, to += toSize)
-                std::copy_n(from, fromSize, to);
-        };
-        widen(stored.capacityA, stored.lineSizeA, layout.lineSizeA);
-        widen(stored.capacityB, stored.lineSizeB, layout.lineSizeB);
-        return table.readBlock(block, layout);
     }
 
     const DossierAncien& ancien_;

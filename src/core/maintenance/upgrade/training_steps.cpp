@@ -24,6 +24,7 @@
 #include "core/datamodel/sheets/default_sheets.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
+#include "core/datamodel/tables/lookups.h"
 #include "core/forms/decimals.h"
 #include "core/maintenance/company/default_skills.h"
 #include "core/maintenance/upgrade/operations.h"
@@ -116,12 +117,6 @@ bool chercheCout(const File<F_PARTICNATURESCOUTS>& couts, int participant, const
     PrepareCleNatureCoutParticipant(couts, participant, code, 0);
     return hasRecord(SCHERCHER(couts, 1)) && couts->PA_IdPartic == participant &&
            couts->PNC_CodeNatureCout == code;
-}
-
-bool chercheSession(const File<F_FORMATION>& sessions, const Code& code)
-{
-    PrepareCleFormation(sessions, code);
-    return found(SCHERCHER(sessions, 2));
 }
 
 int financement(const F_FORMATION& session)
@@ -333,7 +328,7 @@ bool lieAbsences()
     return each<F_ABSENCE_PARTIC>([&](F_ABSENCE_PARTIC& absence) {
         PrepareCleParticipantId(participants, absence.PA_IdPartic);
         if (absence.PDS_IdDateSession != 0 || !found(SCHERCHER(participants, 4)) ||
-            !chercheSession(sessions, participants->FO_Formation))
+            !FormationExiste(sessions, participants->FO_Formation, true))
             return true;
         PrepareCleDateSessionParticipant(dates, absence.PA_IdPartic, absence.AB_PeriodeDebut, 0);
         if (!hasRecord(SCHERCHER(dates, 1)) || dates->PA_IdPartic != absence.PA_IdPartic ||
@@ -571,7 +566,7 @@ bool VER_XKQ_CoutsParticipants()
     const auto sessions = openFile<F_FORMATION>();
     const auto couts = openFile<F_FORMNATURESCOUTS>();
     return each<F_PARTICIPANT>([&](F_PARTICIPANT& p) {
-               if (!chercheSession(sessions, p.FO_Formation) ||
+               if (!FormationExiste(sessions, p.FO_Formation, true) ||
                    !chercheCout(couts, sessions->FO_Code, nature("001")))
                    return true;
                const F_FORMATION session = *sessions;
@@ -620,7 +615,7 @@ bool VER_XKQ_NaturesCoutsFormation()
                       assureCout(session, "009") && assureCout(session, "010");
            }) &&
            each<F_PARTICIPANT>([&](F_PARTICIPANT& participant) {
-               return !chercheSession(sessions, participant.FO_Formation) ||
+               return !FormationExiste(sessions, participant.FO_Formation, true) ||
                       (assureCout(participant, *sessions, "009") &&
                        assureCout(participant, *sessions, "010"));
            });

@@ -1,3 +1,4 @@
+#include "core/datamodel/helpers/date_texts.h"
 #include "core/payroll/documents/paid_items.h"
 #include "core/payroll/documents/salary_certificates.h"
 
@@ -70,7 +71,7 @@ void AttestationAccident::propose()
     }
     if (zones.AAT_DateRepriseTravail == 0)
         zones.AAT_DateRepriseTravail = addDays(zones.AAT_DernierJourTravaille, 1);
-    zones.AAT_Fin = addDays(DonneDebutDeMois(addDays(zones.AAT_DernierJourTravaille, 1)), -1);
+    zones.AAT_Fin = DonneFinMoisPrecedent(zones.AAT_DernierJourTravaille, 2);
     zones.AAT_Debut = DonneDebutDeMois(zones.AAT_Fin);
 }
 
@@ -198,7 +199,7 @@ void AttestationAccident::sumBackPay(const PaieDesDocuments& paie)
             line.CotSal += contributions;
             line.DateVers = bulletin.HA_DatePaiement;
             line.PerVersDu = start;
-            line.PerVersAu = addDays(DonneDebutDeMois(zones.AAT_DernierJourTravaille), -1);
+            line.PerVersAu = DonneFinMoisPrecedent(zones.AAT_DernierJourTravaille, 1);
         }
     }
 }

@@ -1,3 +1,4 @@
+#include "core/datamodel/helpers/date_texts.h"
 #include "core/payroll/documents/paid_items.h"
 #include "core/payroll/documents/salary_certificates.h"
 
@@ -69,7 +70,7 @@ void AttestationMaladie::proposeReference()
 void AttestationMaladie::proposePeriodes()
 {
     auto& zones = image.FM_;
-    zones.AM_Fin = addDays(DonneDebutDeMois(addDays(zones.AM_DernierJour, 1)), -1);
+    zones.AM_Fin = DonneFinMoisPrecedent(zones.AM_DernierJour, 2);
     proposeReference();
     zones.AM_FinCasG = zones.AM_FinCasP = zones.AM_Fin;
     zones.AM_DebutCasG = monthBefore(zones.AM_Fin, 160);

@@ -1,6 +1,7 @@
 #include "core/payroll/documents/unemployment_certificate.h"
 
 #include "core/database/transaction.h"
+#include "core/datamodel/helpers/date_texts.h"
 #include "core/datamodel/helpers/roundings.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/documents/paid_items.h"
@@ -192,7 +193,7 @@ void AttestationChomage::calcule(bool nouveau)
     ZonesChomage& zones = image.FA_;
     const auto& presence = dossier.fiche().FP_Societe_;
     const DayNumber dernierJour = zones.DernierJour;
-    const DayNumber previousEnd = addDays(DonneDebutDeMois(dernierJour), -1);
+    const DayNumber previousEnd = DonneFinMoisPrecedent(dernierJour, 1);
     const bool wholeMonth = dernierJour == DonneFinDeMois(dernierJour);
     const DayNumber start =
         std::max(DonneDebutDeMois(addDays(previousEnd, -360)), presence.DateDEmbauche.get());

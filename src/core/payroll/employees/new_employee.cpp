@@ -87,6 +87,63 @@ void poseValeursUsuelles(F_RENSSAL& fiche)
     SAL_G_DefautsDADSU(fiche);
 }
 
+// What a hire has in common with his model: his job, his pay, and what declarations say of him.
+template <typename Fiche>
+auto emploiCommun(Fiche& f)
+{
+    return std::tie(
+        f.FP_AdresseOrganismeETA, f.FP_Affectation2_Convention.Convention,
+        f.FP_Affectation_.Categorie, f.FP_Affectation_.Coefficient, f.FP_Affectation_.Departement,
+        f.FP_Affectation_.EmploiOccupe, f.FP_Affectation_.Indice, f.FP_Affectation_.Niveau,
+        f.FP_Affectation_.Qualification, f.FP_Affectation_.SalaireMinima, f.FP_Affectation_.Service,
+        f.FP_Affectation_.Unite, f.FP_CategorielConvention, f.FP_ChoixAdresse,
+        f.FP_ClauseDeNonConcurrence, f.FP_CodeClassification, f.FP_CodeEmploi, f.FP_CodeExtension,
+        f.FP_CodeFctEntreprise, f.FP_Contrat_.Nature, f.FP_Election_.College,
+        f.FP_Election_.Section, f.FP_Etab_.Code, f.FP_Etab_.TypeDEntree, f.FP_GHR_CodePAM,
+        f.FP_PGNValidationQualigaz, f.FP_SituationAdministrative, f.FP_SynchronisationChantiers);
+}
+
+template <typename Fiche>
+auto paieCommune(Fiche& f)
+{
+    return std::tie(
+        f.FP_AlsaceMoselle, f.FP_AssujettissementAssedic, f.FP_BTPCaisseRetComplementaire,
+        f.FP_Banque._Etablissement_1, f.FP_CodeAssujettissementAGS, f.FP_CodeCaisseDeCongesPayes,
+        f.FP_CodeExonerationChomage, f.FP_CodeRegimeAssuranceChomage, f.FP_CodeTypeAffRetComp,
+        f.FP_Conges_.MoisCloture, f.FP_ExonereDAGFF, f.FP_Fiscales_.AuPourboire,
+        f.FP_Fiscales_.DeductionSupp_.Opt, f.FP_Fiscales_.DeductionSupp_.Taux,
+        f.FP_Fiscales_.EnCharge_.FraisProf, f.FP_Fiscales_.EnCharge_.Modalite,
+        f.FP_Fiscales_.EtabAgglomerant, f.FP_Fiscales_.TravailALetranger,
+        f.FP_Fiscales_.TravailFrontalier, f.FP_IdRattachementCaisse, f.FP_ModaliteDeRemuneration,
+        f.FP_NoDeCaisseDeCongesPayes, f.FP_PeriodiciteDHoraire, f.FP_RemunereALaTache,
+        f.FP_Salaire_.BaseAnnuel, f.FP_Salaire_.BulletinModele, f.FP_Salaire_.ModeDePayement,
+        f.FP_Salaire_.NbMois, f.FP_Salaire_.RegulSystematique, f.FP_Salaire_.Type,
+        f.FP_UniteDeTempsBTP);
+}
+
+template <typename Fiche>
+auto declarationsCommunes(Fiche& f)
+{
+    return std::tie(f.FP_AutresDADSU_.CodeEmpMult, f.FP_AutresDADSU_.EnRegBaseOblig,
+                    f.FP_DAS_.CategProfessionnelle, f.FP_DAS_.Cipdz, f.FP_DAS_.CodeINSEE,
+                    f.FP_DAS_.RegimeSecu, f.FP_DAS_.Taux_AT, f.FP_DUCS_CategorieEffectifs,
+                    f.FP_DadsCRC_.CPNorm, f.FP_DadsCRC_.CentrePayeur, f.FP_DadsCRC_.CodeDirigeant,
+                    f.FP_DadsCRC_.CodeEXO, f.FP_DadsCRC_.CodePCS, f.FP_DadsCRC_.DureeChomagePart,
+                    f.FP_DadsCRC_.DureeMaladie, f.FP_DadsCRC_.DureeNombre, f.FP_DadsCRC_.DureeU,
+                    f.FP_DadsCRC_.LibreService, f.FP_DadsCRC_.Maj_Id, f.FP_DadsCRC_.Regime,
+                    f.FP_DadsCRC_.Situation, f.FP_InfosBTP_.CategorieProf,
+                    f.FP_InfosBTP_.NaturePeriodeTrav, f.FP_InfosBTP_.QualificationProf,
+                    f.FP_InfosBTP_.TauxActiviteTP, f.FP_InfosDADSUBTP_.AutresRembour,
+                    f.FP_InfosDADSUBTP_.CodeMetier, f.FP_InfosDADSUBTP_.CodeUniteTrav,
+                    f.FP_InfosDADSUBTP_.StatutCot, f.FP_InfosDADSU_.CaractActivite,
+                    f.FP_InfosDADSU_.CodeBenefAssedic, f.FP_InfosDADSU_.DecalageDePaie,
+                    f.FP_InfosDADSU_.DetacheEtranger, f.FP_InfosDADSU_.ElecContratDroit,
+                    f.FP_InfosDADSU_.PerPaiementConge, f.FP_InfosDADSU_.RegimeBaseOblig,
+                    f.FP_InfosDADSU_.SalaireMoyen, f.FP_InfosDADSU_.StatutCategoriel,
+                    f.FP_InfosDADSU_.StatutProf, f.FP_InfosDADSU_.UniteTempsArret,
+                    f.FP_InfosDADSU_.UniteTempsTrav);
+}
+
 } // namespace
 
 bool libereCodeAbandonne(const File<F_SAL>& salaries)
@@ -225,108 +282,9 @@ void SAL_G_CompleteLibelleCompte(F_RENSSAL& fiche)
 
 void SAL_G_CopieModele(const F_RENSSAL& modele, F_RENSSAL& fiche)
 {
-#define COPIE(champ) fiche.champ = modele.champ
-    COPIE(FP_AdresseOrganismeETA);
-    COPIE(FP_Affectation2_Convention.Convention);
-    COPIE(FP_Affectation_.Categorie);
-    COPIE(FP_Affectation_.Coefficient);
-    COPIE(FP_Affectation_.Departement);
-    COPIE(FP_Affectation_.EmploiOccupe);
-    COPIE(FP_Affectation_.Indice);
-    COPIE(FP_Affectation_.Niveau);
-    COPIE(FP_Affectation_.Qualification);
-    COPIE(FP_Affectation_.SalaireMinima);
-    COPIE(FP_Affectation_.Service);
-    COPIE(FP_Affectation_.Unite);
-    COPIE(FP_AlsaceMoselle);
-    COPIE(FP_AssujettissementAssedic);
-    COPIE(FP_AutresDADSU_.CodeEmpMult);
-    COPIE(FP_AutresDADSU_.EnRegBaseOblig);
-    COPIE(FP_BTPCaisseRetComplementaire);
-    COPIE(FP_Banque._Etablissement_1);
-    COPIE(FP_CategorielConvention);
-    COPIE(FP_ChoixAdresse);
-    COPIE(FP_ClauseDeNonConcurrence);
-    COPIE(FP_CodeAssujettissementAGS);
-    COPIE(FP_CodeCaisseDeCongesPayes);
-    COPIE(FP_CodeClassification);
-    COPIE(FP_CodeEmploi);
-    COPIE(FP_CodeExonerationChomage);
-    COPIE(FP_CodeExtension);
-    COPIE(FP_CodeFctEntreprise);
-    COPIE(FP_CodeRegimeAssuranceChomage);
-    COPIE(FP_CodeTypeAffRetComp);
-    COPIE(FP_Conges_.MoisCloture);
-    COPIE(FP_Contrat_.Nature);
-    COPIE(FP_DAS_.CategProfessionnelle);
-    COPIE(FP_DAS_.Cipdz);
-    COPIE(FP_DAS_.CodeINSEE);
-    COPIE(FP_DAS_.RegimeSecu);
-    COPIE(FP_DAS_.Taux_AT);
-    COPIE(FP_DUCS_CategorieEffectifs);
-    COPIE(FP_DadsCRC_.CPNorm);
-    COPIE(FP_DadsCRC_.CentrePayeur);
-    COPIE(FP_DadsCRC_.CodeDirigeant);
-    COPIE(FP_DadsCRC_.CodeEXO);
-    COPIE(FP_DadsCRC_.CodePCS);
-    COPIE(FP_DadsCRC_.DureeChomagePart);
-    COPIE(FP_DadsCRC_.DureeMaladie);
-    COPIE(FP_DadsCRC_.DureeNombre);
-    COPIE(FP_DadsCRC_.DureeU);
-    COPIE(FP_DadsCRC_.LibreService);
-    COPIE(FP_DadsCRC_.Maj_Id);
-    COPIE(FP_DadsCRC_.Regime);
-    COPIE(FP_DadsCRC_.Situation);
-    COPIE(FP_Election_.College);
-    COPIE(FP_Election_.Section);
-    COPIE(FP_Etab_.Code);
-    COPIE(FP_Etab_.TypeDEntree);
-    COPIE(FP_ExonereDAGFF);
-    COPIE(FP_Fiscales_.AuPourboire);
-    COPIE(FP_Fiscales_.DeductionSupp_.Opt);
-    COPIE(FP_Fiscales_.DeductionSupp_.Taux);
-    COPIE(FP_Fiscales_.EnCharge_.FraisProf);
-    COPIE(FP_Fiscales_.EnCharge_.Modalite);
-    COPIE(FP_Fiscales_.EtabAgglomerant);
-    COPIE(FP_Fiscales_.TravailALetranger);
-    COPIE(FP_Fiscales_.TravailFrontalier);
-    COPIE(FP_GHR_CodePAM);
-    COPIE(FP_IdRattachementCaisse);
-    COPIE(FP_InfosBTP_.CategorieProf);
-    COPIE(FP_InfosBTP_.NaturePeriodeTrav);
-    COPIE(FP_InfosBTP_.QualificationProf);
-    COPIE(FP_InfosBTP_.TauxActiviteTP);
-    COPIE(FP_InfosDADSUBTP_.AutresRembour);
-    COPIE(FP_InfosDADSUBTP_.CodeMetier);
-    COPIE(FP_InfosDADSUBTP_.CodeUniteTrav);
-    COPIE(FP_InfosDADSUBTP_.StatutCot);
-    COPIE(FP_InfosDADSU_.CaractActivite);
-    COPIE(FP_InfosDADSU_.CodeBenefAssedic);
-    COPIE(FP_InfosDADSU_.DecalageDePaie);
-    COPIE(FP_InfosDADSU_.DetacheEtranger);
-    COPIE(FP_InfosDADSU_.ElecContratDroit);
-    COPIE(FP_InfosDADSU_.PerPaiementConge);
-    COPIE(FP_InfosDADSU_.RegimeBaseOblig);
-    COPIE(FP_InfosDADSU_.SalaireMoyen);
-    COPIE(FP_InfosDADSU_.StatutCategoriel);
-    COPIE(FP_InfosDADSU_.StatutProf);
-    COPIE(FP_InfosDADSU_.UniteTempsArret);
-    COPIE(FP_InfosDADSU_.UniteTempsTrav);
-    COPIE(FP_ModaliteDeRemuneration);
-    COPIE(FP_NoDeCaisseDeCongesPayes);
-    COPIE(FP_PGNValidationQualigaz);
-    COPIE(FP_PeriodiciteDHoraire);
-    COPIE(FP_RemunereALaTache);
-    COPIE(FP_Salaire_.BaseAnnuel);
-    COPIE(FP_Salaire_.BulletinModele);
-    COPIE(FP_Salaire_.ModeDePayement);
-    COPIE(FP_Salaire_.NbMois);
-    COPIE(FP_Salaire_.RegulSystematique);
-    COPIE(FP_Salaire_.Type);
-    COPIE(FP_SituationAdministrative);
-    COPIE(FP_SynchronisationChantiers);
-    COPIE(FP_UniteDeTempsBTP);
-#undef COPIE
+    emploiCommun(fiche) = emploiCommun(modele);
+    paieCommune(fiche) = paieCommune(modele);
+    declarationsCommunes(fiche) = declarationsCommunes(modele);
 }
 
 } // namespace ravo

@@ -2,6 +2,7 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/helpers/date_texts.h"
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/evaluator.h"
@@ -60,7 +61,7 @@ DayNumber endOfPeriod(DayNumber debut, const DescripteurPeriodicite& periodicite
 DayNumber lastEndBy(const DescripteurPeriodicite& periodicite, DayNumber start, DayNumber limit)
 {
     if (periodicite.periodicite == Periodicite::Mois)
-        return addDays(DonneDebutDeMois(addDays(limit, 1)), -1);
+        return DonneFinMoisPrecedent(limit, 2);
     if (periodicite.periodicite != Periodicite::Semaine)
         return limit;
     const int length = DaysInAWeek * std::max(periodicite.nbSemaines, 1);

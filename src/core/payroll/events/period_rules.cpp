@@ -1,6 +1,7 @@
 #include "core/payroll/events/period_rules.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/helpers/date_texts.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PHS.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PRC.h"
 #include "core/datamodel/records/F_RENSSAL.h"
@@ -38,7 +39,7 @@ DayNumber lastWholePeriod(const DescripteurPeriodicite& periodicite, int weekday
     if (end <= limit)
         return end;
     return weekly ? addDays(end, -7 * std::max(periodicite.nbSemaines, 1))
-                  : addDays(DonneDebutDeMois(end), -1);
+                  : DonneFinMoisPrecedent(end, 1);
 }
 
 DescripteurPeriodicite daily(int regle, int rang)

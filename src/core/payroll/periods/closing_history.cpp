@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/helpers/date_texts.h"
 #include "core/datamodel/helpers/record_groups.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_AMORTIS.h"
@@ -184,7 +185,7 @@ bool HistoriqueDeCloture::BCLO_G_DateHistoriques()
         const RecordFile file = HST_PrepareCle(donnees_.owner(), kind, matricule_, DateSansFin);
         if (!file || !found(SCHERCHER(file, 1)))
             return true;
-        file.as<TeteHistorique>()->Date = addDays(DonneDebutDeMois(date_), -1);
+        file.as<TeteHistorique>()->Date = DonneFinMoisPrecedent(date_, 1);
         return written(SMODIFIER(file));
     };
     return std::ranges::all_of(std::views::iota(0, TypeHistorique::BTP + 1), date) &&

@@ -141,8 +141,7 @@ int SessionDeFormation::participants() const
 F_FORMATION formationDe(const ShortString<10>& code)
 {
     const auto formations = openFile<F_FORMATION>();
-    PrepareCleFormation(*formations, code);
-    return !code.isBlank() && found(SCHERCHER(formations, 2)) ? *formations : F_FORMATION();
+    return !code.isBlank() && FormationExiste(formations, code) ? *formations : F_FORMATION();
 }
 
 static std::vector<F_EFFECTIFPARCATEGORIE> effectifsPrevus(const ShortString<10>& session)

@@ -57,9 +57,6 @@ public:
     // The objects of the block bands, then of the end bands, from `top` down and with no band line.
     Description EcritDescription(const Form& form, int top = 0);
 
-    int lastField() const { return lastField_; }
-    void setLastField(int number) { lastField_ = number; }
-
 private:
     FormFonts fonts_;
     int lastField_;

@@ -35,7 +35,6 @@ public:
     // Collects the pieces, bare, until endCapture(). `graphic` is for the text of a graphic object.
     void beginCapture(bool graphic);
     QByteArray endCapture();
-    bool capturing() const { return capture_.has_value(); }
 
     // What is written in between is lost, and takes no line.
     void beginHiddenBlock();

@@ -9,6 +9,7 @@
 #include "core/forms/input_masks.h"
 #include "core/runtime/code_tables.h"
 #include "core/session/commands.h"
+#include "core/session/run_mode.h"
 #include "toolkit/common/breakdowns.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/coded_record.h"
@@ -17,6 +18,7 @@
 #include "toolkit/common/record_use.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
+#include "toolkit/windows/command_states.h"
 #include "toolkit/windows/layout/pages.h"
 #include "toolkit/windows/screen_window.h"
 
@@ -198,6 +200,13 @@ private:
         if (unite->OR_Type != type_ || codeBefore(unite->OR_Code, depart_))
             return RowAnswer::Stop;
         return acceptIf(!isStub(unite->ZR_HC_FlagInfosgeneral));
+    }
+
+    // A company made from a plan does not take its breakdowns.
+    void ligneChoisie() override
+    {
+        if (modeExecution() != ModeExecution::Normal)
+            MENU_ActiveCommande(false, commandeVentilation);
     }
 
     bool prepareCle(Bord bord) override

@@ -122,7 +122,7 @@ private:
             return ScreenAnswer::Close;
         }
         edition_.fixeMasque(tableMasques, generation_ == GenerationDUCS::Controle ? ControleEDI
-                                          : preimprime_                           ? Preimprime
+                                          : preimprime_ && !toutes_               ? Preimprime
                                                                                   : Formulaire);
         edition_.execute();
         return edition_.reponse;

@@ -26,9 +26,9 @@ public:
     {
         using namespace std::chrono_literals;
         const QDeadlineTimer deadline(3s);
-        Status status = SocieteCourante->DonnePAI().Verrouille();
+        Status status = VerrouilleParametresPaie();
         for (; status == Status::Locked && !deadline.hasExpired();
-             status = SocieteCourante->DonnePAI().Verrouille())
+             status = VerrouilleParametresPaie())
             QThread::msleep(20);
         held_ = status == Status::Done;
     }

@@ -1,6 +1,7 @@
 #include "features/exchange/rules/certificates.h"
 
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/helpers/date_texts.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/runtime/calendar.h"
 
@@ -11,11 +12,6 @@ Periode douzeMoisJusquAu(DayNumber fin)
 {
     constexpr int joursAvant = 350;
     return {DonneDebutDeMois(DayNumber(fin - joursAvant)), fin};
-}
-
-DayNumber finDuMoisAvant(DayNumber jour)
-{
-    return DayNumber(DonneDebutDeMois(jour) - 1);
 }
 
 // The end of the last month that was closed for him; 0 when none was.
@@ -36,10 +32,10 @@ Periode periodeAttestation(SalarieEchange& salarie, DayNumber derniereDeclaratio
     const auto& societe = salarie.fiche.FP_Societe_;
     Periode periode;
     if (societe.DernierJTravEtPaye != 0) {
-        periode = douzeMoisJusquAu(finDuMoisAvant(societe.DernierJTravEtPaye));
+        periode = douzeMoisJusquAu(DonneFinMoisPrecedent(societe.DernierJTravEtPaye, 1));
     } else if (const DayNumber mois = dernierMoisPaye(salarie); mois != 0) {
         const bool duDepart = societe.DateDepart != 0 && DonneFinDeMois(societe.DateDepart) == mois;
-        periode = douzeMoisJusquAu(duDepart ? finDuMoisAvant(mois) : mois);
+        periode = douzeMoisJusquAu(duDepart ? DonneFinMoisPrecedent(mois, 1) : mois);
     }
     if (societe.DateDepart != 0 && periode.fin < societe.DateDepart)
         periode.fin = DonneFinDeMois(societe.DateDepart);

@@ -4,6 +4,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/event_records.h"
@@ -198,22 +199,41 @@ private:
 
 class EcranDesConges : public EcranDeTemps {
 protected:
-    // Only the employees who have such requests.
+    // Only the employees who have such requests up to that day.
     EcranDesConges(int libelleDeFin, DayNumber jour, bool deversees)
         : EcranDeTemps(Population::DansLaPaie, libelleDeFin,
-                       [deversees, demandes = openFile<FWF_CONGE>()](const F_SAL& candidat) {
-                           return !demandesDeConge(demandes, candidat.SA_Matricule, deversees,
-                                                   DateSansFin)
+                       [this, deversees, demandes = openFile<FWF_CONGE>()](const F_SAL& candidat) {
+                           return (!tempsPartiel || aTempsPartiel(candidat)) &&
+                                  !demandesDeConge(demandes, candidat.SA_Matricule, deversees,
+                                                   jusquAu)
                                        .empty();
                        })
     {
         avecCompteRendu = true;
         jusquAu = jour;
         bind("jusquAu", jusquAu);
-        onValidate(jusquAu, [](FieldCall& call) { return yesIf(call.value.integer() != 0); });
+        onValidate(jusquAu, [this](FieldCall& call) { return takeDay(call); });
+    }
+
+    Answer takeDay(FieldCall& call)
+    {
+        if (call.changed())
+            selectionModifiee();
+        return yesIf(call.value.integer() != 0);
     }
 
     Day jusquAu;
+    bool tempsPartiel = false; // the part-timers alone
+
+private:
+    bool aTempsPartiel(const F_SAL& candidat)
+    {
+        constexpr int tempsPartielDeLaDas = 2;
+        return LIRE_SAL(apart_, candidat.SA_No_Salarie, LireSal::Fiche) &&
+               apart_.add<F_RENSSAL>()->FP_DAS_.Cipdz == tempsPartielDeLaDas;
+    }
+
+    TBaseF apart_;
 };
 
 class EcranDeversement : public EcranDesConges {
@@ -221,6 +241,12 @@ public:
     explicit EcranDeversement(int etape)
         : EcranDesConges(CongesDeverses, EVT_PeriodeEnregistrement().fin, false), etape_(etape)
     {
+        bind("tempsPartiel", tempsPartiel);
+        onValidate(tempsPartiel, [this](FieldCall& call) {
+            if (call.changed())
+                selectionModifiee();
+            return Answer::YesRedisplay;
+        });
         for (const auto& [commande, variante] :
              {std::pair(Liste, TObjetConge::Liste), {Apercu, TObjetConge::Apercu}})
             FIN_STD_DeclareCommande(commande, [variante = variante] {
@@ -251,9 +277,9 @@ public:
     EcranPurgeDesConges() : EcranDesConges(FinDesEvenements, GHR_DatePurgeDesConges(), true)
     {
         avecCompteRendu = false;
-        onValidate(jusquAu, [last = GHR_DatePurgeDesConges()](FieldCall& call) {
+        onValidate(jusquAu, [this, last = GHR_DatePurgeDesConges()](FieldCall& call) {
             if (call.value.integer() <= last)
-                return yesIf(call.value.integer() != 0);
+                return takeDay(call);
             MAIN_AfficheMessage(Boite::Information, PurgeTropTardive, FormateDate(last));
             return Answer::No;
         });

@@ -397,10 +397,8 @@ private:
     bool writeDefinition()
     {
         const auto files = openFile<F_MONTANTDEF>();
-        for (const F_MONTANTDEF& each : storedLines()) {
-            if (!found(readRecord(files, each.NoEnreg)) || !ravo::written(SDETRUIRE(files)))
-                return false;
-        }
+        if (!SupprimeLignesMontantDef(files, fiche.IdMontant))
+            return false;
         for (const F_MONTANTDEF& each : definition()) {
             *files = each;
             files->NoEnreg = {};
@@ -440,7 +438,10 @@ public:
             const int montant = montant_->IdMontant;
             FSS_S_OuvreFiche(
                 *this, montant_,
-                {.after = [montant] { return deleteLines(montant); },
+                {.after =
+                     [montant] {
+                         return SupprimeLignesMontantDef(openFile<F_MONTANTDEF>(), montant);
+                     },
                  .designation = montant_->MT_Code.text() + " - " + montant_->MT_Intitule.text()});
         });
         FIN_STD_DeclareCommande(600 + Definir, [] {
@@ -461,18 +462,6 @@ public:
     RecordNumber courant() const { return montant_.recordNumber(); }
 
 private:
-    static bool deleteLines(int montant)
-    {
-        const auto lines = openFile<F_MONTANTDEF>();
-        for (;;) {
-            PrepareCleMontantDef(lines, montant, 0, 0);
-            if (!hasRecord(SCHERCHER(lines, 3)) || lines->MDF_IdMontant != montant)
-                return lines.status() != Status::Failed;
-            if (!written(SDETRUIRE(lines)))
-                return false;
-        }
-    }
-
     const File<F_MONTANT> montant_ = files().add<F_MONTANT>();
 };
 

@@ -2,6 +2,7 @@
 #include "features/time/planning/working_time.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/forms/marks/marked_set.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_records.h"
@@ -295,14 +296,18 @@ void GHR_LanceFeuilleTemps(const DemandeSalarie& demande, bool absences, DayNumb
 
 void saisitPourLesMarques(const DemandeSalarie& demande, bool absences)
 {
-    if (!aDesMarques(demande))
-        return;
+    // Without marks, for the employee of the current row.
+    EnsembleMarques salaries;
+    if (demande.marques && !demande.marques->isEmpty())
+        salaries = *demande.marques;
+    else
+        salaries.add(demande.salarie.recordNumber());
     const auto apart = std::make_shared<ContexteStandard>();
     SalarieMontre montre(*apart, demande);
     const F_GHRSAL saisi = saisitUnEvenement(montre, absences, 0);
     if (saisi.NE_CodeNature.isBlank())
         return;
-    traiteLesMarques(*demande.marques, [&](ContexteEvaluation& contexte) {
+    traiteLesMarques(salaries, [&](ContexteEvaluation& contexte) {
         return creeEvenementSaisi(contexte, saisi, true) && termineLaSaisie(contexte, {&saisi, 1});
     });
 }

@@ -94,7 +94,6 @@ public:
     // From 1; null outside the rows.
     TCustomGrilleLigne* Ligne(int numero) const;
     TCustomGrilleLigne& LigneEdition() const { return *edition_; }
-    TCustomGrilleLigne& LigneTravail() const { return *travail_; }
     int LigneCourante() const { return ligneCourante_; }
 
     bool Modifiee() const { return modifiee_; }

@@ -29,11 +29,17 @@ namespace {
 
 namespace commande = commande_lettre;
 
-struct Tool {
-    QString icon;
-    QStringView text; // its key among the program's texts
-    QKeySequence key{};
-};
+template <QTextCharFormat::VerticalAlignment Position>
+void setPosition(QTextCharFormat& format, bool on)
+{
+    format.setVerticalAlignment(on ? Position : QTextCharFormat::AlignNormal);
+}
+
+template <QTextCharFormat::VerticalAlignment Position>
+bool hasPosition(const QTextCharFormat& format)
+{
+    return format.verticalAlignment() == Position;
+}
 
 QTextCursor nextMatch(const QTextDocument& letter, const TexteCherche& wanted,
                       const QTextCursor& from)
@@ -60,6 +66,12 @@ std::optional<QByteArray> choisitFichier(QStringView title, QStringView filter)
 }
 
 } // namespace
+
+struct TTraitementTexte::Tool {
+    QString icon;
+    QStringView text; // its key among the program's texts
+    QKeySequence key{};
+};
 
 TTraitementTexte::TTraitementTexte(TMyMDIChild& ecran, const ScreenItem& item)
     : TEditChamps(ecran, item), texte_(new TexteDeLettre),
@@ -124,6 +136,15 @@ void TTraitementTexte::setEditable(bool editable)
 void TTraitementTexte::buildBar()
 {
     barre_->setIconSize({18, 18});
+    addFonts();
+    barre_->addSeparator();
+    addCharacterTools();
+    barre_->addSeparator();
+    addAlignments();
+}
+
+void TTraitementTexte::addFonts()
+{
     auto* fonts = new QFontComboBox;
     fonts->setMaximumWidth(190);
     barre_->addWidget(fonts);
@@ -148,79 +169,76 @@ void TTraitementTexte::buildBar()
         fonts->setCurrentFont(font);
         sizes->setEditText(QString::number(font.pointSizeF()));
     });
-    barre_->addSeparator();
+}
 
-    const auto add = [this](const Tool& tool, const std::function<void(bool)>& run,
-                            const std::function<bool()>& shown = {}) {
-        QAction* action = barre_->addAction(icon(tool.icon), programText(tool.text));
-        if (!tool.key.isEmpty()) {
-            action->setShortcut(tool.key);
-            action->setShortcutContext(Qt::WidgetWithChildrenShortcut);
-            action->setToolTip(action->text() + " (" + tool.key.toString(QKeySequence::NativeText) +
-                               ')');
-            addAction(action);
-        }
-        action->setCheckable(bool(shown));
-        connect(action, &QAction::triggered, this, [this, run](bool on) {
-            run(on);
-            texte_->setFocus();
-        });
-        if (shown)
-            suivis_.push_back([action, shown] { action->setChecked(shown()); });
-    };
-    const auto current = [this] { return texte_->currentCharFormat(); };
-    add(
-        {"format-text-bold", u"TTXGRA", Qt::CTRL | Qt::Key_G},
-        [this](bool on) {
-            QTextCharFormat changes;
-            changes.setFontWeight(on ? QFont::Bold : QFont::Normal);
-            changeText(changes);
-        },
-        [=] { return current().fontWeight() > QFont::Medium; });
-    add(
-        {"format-text-italic", u"TTXITA", Qt::CTRL | Qt::Key_I},
-        [this](bool on) {
-            QTextCharFormat changes;
-            changes.setFontItalic(on);
-            changeText(changes);
-        },
-        [=] { return current().fontItalic(); });
-    add(
-        {"format-text-underline", u"TTXSOU", Qt::CTRL | Qt::Key_U},
-        [this](bool on) {
-            QTextCharFormat changes;
-            changes.setFontUnderline(on);
-            changeText(changes);
-        },
-        [=] { return current().fontUnderline(); });
-    const auto addPosition = [&](const Tool& tool, QTextCharFormat::VerticalAlignment position) {
-        add(
+void TTraitementTexte::addTool(const Tool& tool, const std::function<void(bool)>& run,
+                               const std::function<bool()>& shown)
+{
+    QAction* action = barre_->addAction(icon(tool.icon), programText(tool.text));
+    if (!tool.key.isEmpty()) {
+        action->setShortcut(tool.key);
+        action->setShortcutContext(Qt::WidgetWithChildrenShortcut);
+        action->setToolTip(action->text() + " (" + tool.key.toString(QKeySequence::NativeText) +
+                           ')');
+        addAction(action);
+    }
+    action->setCheckable(bool(shown));
+    connect(action, &QAction::triggered, this, [this, run](bool on) {
+        run(on);
+        texte_->setFocus();
+    });
+    if (shown)
+        suivis_.push_back([action, shown] { action->setChecked(shown()); });
+}
+
+void TTraitementTexte::addCharacterTools()
+{
+    using Format = QTextCharFormat;
+    const std::tuple<Tool, void (*)(Format&, bool), bool (*)(const Format&)> switches[]{
+        {{"format-text-bold", u"TTXGRA", Qt::CTRL | Qt::Key_G},
+         [](Format& f, bool on) { f.setFontWeight(on ? QFont::Bold : QFont::Normal); },
+         [](const Format& f) { return f.fontWeight() > QFont::Medium; }},
+        {{"format-text-italic", u"TTXITA", Qt::CTRL | Qt::Key_I},
+         [](Format& f, bool on) { f.setFontItalic(on); },
+         [](const Format& f) { return f.fontItalic(); }},
+        {{"format-text-underline", u"TTXSOU", Qt::CTRL | Qt::Key_U},
+         [](Format& f, bool on) { f.setFontUnderline(on); },
+         [](const Format& f) { return f.fontUnderline(); }},
+        {{"format-text-superscript", u"TTXEXP"},
+         setPosition<Format::AlignSuperScript>,
+         hasPosition<Format::AlignSuperScript>},
+        {{"format-text-subscript", u"TTXIND"},
+         setPosition<Format::AlignSubScript>,
+         hasPosition<Format::AlignSubScript>}};
+    for (const auto& [tool, set, isSet] : switches) {
+        addTool(
             tool,
-            [this, position](bool on) {
-                QTextCharFormat changes;
-                changes.setVerticalAlignment(on ? position : QTextCharFormat::AlignNormal);
+            [this, set = set](bool on) {
+                Format changes;
+                set(changes, on);
                 changeText(changes);
             },
-            [=] { return current().verticalAlignment() == position; });
-    };
-    addPosition({"format-text-superscript", u"TTXEXP", {}}, QTextCharFormat::AlignSuperScript);
-    addPosition({"format-text-subscript", u"TTXIND", {}}, QTextCharFormat::AlignSubScript);
-    add({"format-text-color", u"TTXCOU", {}}, [this](bool) {
+            [this, isSet = isSet] { return isSet(texte_->currentCharFormat()); });
+    }
+    addTool({"format-text-color", u"TTXCOU"}, [this](bool) {
         const QColor former = texte_->textColor();
         const QColor chosen = QColorDialog::getColor(former, texte_);
-        QTextCharFormat changes;
+        Format changes;
         changes.setForeground(chosen);
         if (chosen.isValid())
             changeText(changes);
     });
-    barre_->addSeparator();
+}
+
+void TTraitementTexte::addAlignments()
+{
     const std::tuple<Tool, Qt::Alignment> alignments[]{
-        {{"format-justify-left", u"TTXALG", {}}, Qt::AlignLeft},
-        {{"format-justify-center", u"TTXALC", {}}, Qt::AlignHCenter},
-        {{"format-justify-right", u"TTXALD", {}}, Qt::AlignRight},
-        {{"format-justify-fill", u"TTXALJ", {}}, Qt::AlignJustify}};
+        {{"format-justify-left", u"TTXALG"}, Qt::AlignLeft},
+        {{"format-justify-center", u"TTXALC"}, Qt::AlignHCenter},
+        {{"format-justify-right", u"TTXALD"}, Qt::AlignRight},
+        {{"format-justify-fill", u"TTXALJ"}, Qt::AlignJustify}};
     for (const auto& [tool, alignment] : alignments) {
-        add(
+        addTool(
             tool,
             [this, alignment = alignment](bool) {
                 QTextBlockFormat changes;

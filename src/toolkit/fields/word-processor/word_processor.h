@@ -41,7 +41,15 @@ protected:
     void setEditable(bool editable) override;
 
 private:
+    struct Tool;
+
     void buildBar();
+    void addFonts();
+    // One that shows a state of the text at the caret when `shown` is given.
+    void addTool(const Tool& tool, const std::function<void(bool)>& run,
+                 const std::function<bool()>& shown = {});
+    void addCharacterTools();
+    void addAlignments();
     void follow();
     void showStatus();
     void changeText(const QTextCharFormat& changes);

@@ -75,7 +75,8 @@ protected:
         CRC_CleLigneEtablissement(lines, caisse.KE_Code, {});
         if (hasRecord(SCHERCHER(lines, 1)) && lines->RE_NoCaisse == caisse.KE_Code) {
             institution_ = lines->RE_Numero_I;
-            contrat_ = lines->RE_NumeroContratSoc_I;
+            if (!lines->RE_NumeroContratSoc_I.isBlank())
+                contrat_ = lines->RE_NumeroContratSoc_I;
         }
     }
 

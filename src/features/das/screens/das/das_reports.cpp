@@ -122,6 +122,7 @@ Lancement TObjetEditionDas::LanceImpression()
 
 void TObjetEditionDas::PrepareSelection()
 {
+    totaux_.clear();
     TObjetEditionPaiements::PrepareSelection();
     for (const LigneSelection& ligne : std::exchange(lignes, {})) {
         for (const F_DAS& each : declarationsDe(ligne.salarie.SA_No_Salarie)) {
@@ -131,11 +132,6 @@ void TObjetEditionDas::PrepareSelection()
                 lignes.push_back(std::move(place));
         }
     }
-}
-
-void TObjetEditionDas::ReinitialiseZones()
-{
-    totaux_.clear();
 }
 
 void TObjetEditionDas::AvantColonneSalarie(Colonne& colonne)
@@ -301,7 +297,7 @@ QString TObjetDasSalaries::autresMontants() const
     return texts.join(" · ");
 }
 
-void TObjetDasSalaries::BlocsPremiereFicheSuite(Blocs& blocs)
+void TObjetDasSalaries::BlocsPremiereFiche(Blocs& blocs)
 {
     constexpr int avecNegatifs = 22;
     if (phase == Phase::Totaux)

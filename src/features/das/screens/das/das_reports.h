@@ -26,7 +26,6 @@ protected:
     void EnregistreGestionnaires() override;
     Lancement LanceImpression() override;
     void PrepareSelection() override;
-    void ReinitialiseZones() override;
     void AvantColonneSalarie(Colonne& colonne) override;
 
     F_DAS declaration; // of the employee's line
@@ -61,8 +60,7 @@ protected:
 class TObjetDasSalaries : public TObjetEditionDas {
 protected:
     void EnregistreGestionnaires() override;
-    void BlocsPremiereFiche(Blocs&) override {}
-    void BlocsPremiereFicheSuite(Blocs& blocs) override;
+    void BlocsPremiereFiche(Blocs& blocs) override;
 
 private:
     bool MontantDASNegatif() const;

@@ -351,6 +351,12 @@ void ImportFiches::declareOptions()
         const long long lue = champ.valeur.integer();
         return (lue >= 0 && lue <= champ.rang) || refuseChamp(HorsDesBornes);
     });
+    declareCumuls();
+    declareEnsembles();
+}
+
+void ImportFiches::declareCumuls()
+{
     // The constant of a cumul, in place of its number.
     constexpr int cumul = 58;
     controleChamp(cumul, [this](const ChampLu& champ) {
@@ -388,7 +394,6 @@ void ImportFiches::declareOptions()
         const int erreur = cherche(*natureFiche(INTEG_NatureDeCheck(cible)), lue.ACG_Rubrique);
         return erreur == 0 || refuseChamp(erreur);
     });
-    declareEnsembles();
     // The cumuls that an item feeds, as "1 3 5".
     constexpr int cumuls = 1151;
     constexpr int soustraits = 3;

@@ -43,6 +43,7 @@ public:
 private:
     void declareSalarie();
     void declareOptions();
+    void declareCumuls();
     void declareEnsembles();
     int sansParent() const;
     int cherche(const NatureFiche& nature, const ValueRef& cle);

@@ -208,7 +208,7 @@ bool TObjetCompetencesRecherche::composeRangs()
             parSalarie[acquise.matricule].push_back(acquise);
     }
 
-    if (!voulues.isEmpty()) {
+    if (!voulues.isEmpty() || !origine_.isEmpty()) {
         ajouteRang(Cherchees);
         for (const F_TABGCC& competence : cherchees_)
             ajouteRang(Cherchee, [this, competence] { competence_ = competence; });
