@@ -240,7 +240,9 @@ TEST_F(JobTest, ARunningReportIsOneDocumentWhileOtherJobsRun)
     useMask("forms sheet\nblock 0\nline \"other\"");
     TravailEdition report;
     printHooks().CrochetChoixImprimante = [](OutputChoice& choice) {
-        choice = {.code = TextFile, .fileName = "report.txt", .nameGiven = true};
+        choice.code = TextFile;
+        choice.fileName = "report.txt";
+        choice.nameGiven = true;
         return true;
     };
     ASSERT_TRUE(RAPPORT_Standard(report, {GenreRapport::Debut}));

@@ -56,6 +56,7 @@ public:
     QByteArray EcritPreambule(const Form& form);
     // The objects of the block bands, then of the end bands, from `top` down and with no band line.
     Description EcritDescription(const Form& form, int top = 0);
+    int lastField() const { return lastField_; }
 
 private:
     FormFonts fonts_;
