@@ -85,7 +85,7 @@ void declareYear(benchmark::State& state)
         rate("2483/s", timer);
 
         timer.restart();
-        const EchangeEcrit written = ecritEchange(exchange, "exchange.txt");
+        const EchangeEcrit written = writeEchange(exchange, "exchange.txt");
         rate("exchanged/s", timer);
         if (QFileInfo("exchange.txt").size() < 1000 * state.range())
             state.SkipWithError("the exchange is not written");

@@ -23,7 +23,7 @@ void checkCoherence(benchmark::State& state)
     int records = 0;
     for ([[maybe_unused]] auto _ : state) {
         const BilanCoherence bilan =
-            controleCoherence(etapes, [&](const QString&, int, int) { return ++records > 0; });
+            controlCoherence(etapes, [&](const QString&, int, int) { return ++records > 0; });
         if (bilan == BilanCoherence::NonFait)
             state.SkipWithError("the check was not made");
     }

@@ -65,7 +65,7 @@ void letters(benchmark::State& state)
         TQNOLEWord letter;
         letter.Ouvre("COURRIER/Attestation d'emploi.docx");
         TDataCollection values(letter.champs());
-        ajouteEntitesSalarie(values, dossier);
+        addEntitesSalarie(values, dossier);
         values.EcritEnregistrement();
         values.Ferme();
         if (!letter.Fusionne(values.fichier(), "UTIL/lettre.docx"))
@@ -85,7 +85,7 @@ void recordSheets(benchmark::State& state)
             screen.TraiteRequeteEcran(Commande::Lancer);
             screen.FermeEcran(0);
         });
-        lanceFichesSalaries();
+        startFichesSalaries();
         if (!QFile::remove("fiches.pdf"))
             state.SkipWithError("not printed");
     }

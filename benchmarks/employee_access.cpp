@@ -39,7 +39,7 @@ bool hire(TBaseF& set, int employees)
         LIRE_SAL(set, 0, LireSal::Tout);
         set.file<F_RENSSAL>()->SA_Matricule = QString::number(numero);
         changeEveryLine(set, 1);
-        if (!creeSalarie(set))
+        if (!createSalarie(set))
             return false;
     }
     return transaction.commit();

@@ -37,7 +37,7 @@ bool hireEverybody()
         fiche.FP_Affectation_.Service = QString("S%1").arg(numero % 21);
         fiche.FP_MatriculeSuperieurHie = QString("%1").arg(numero % 500 + 1, 6, 10, QChar('0'));
         fiche.FP_Salaire_.EtaPaie = numero % 2 ? EtatPaie::ACalculer : EtatPaie::Calcule;
-        if (!creeSalarie(set, LireSal::Fiche))
+        if (!createSalarie(set, LireSal::Fiche))
             return false;
     }
     return transaction.commit();

@@ -28,7 +28,7 @@ RecordNumber growTo(int staff)
     Transaction transaction;
     for (int count = SFINFO(salaries).used; count < staff; ++count) {
         set.file<F_RENSSAL>()->SA_Matricule = QString("X%1").arg(count);
-        if (!creeSalarie(set, LireSal::Fiche))
+        if (!createSalarie(set, LireSal::Fiche))
             throw Error("An employee could not be written.");
     }
     if (!transaction.commit())

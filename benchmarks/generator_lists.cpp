@@ -78,7 +78,7 @@ bool makeLetter(const File<FETATS>& catalogue, bool withItems)
     }
     return GAEDITE_EnregistreListe("LST00002", items) &&
            addToCatalogue(catalogue, "LST00002", GenreDocumentGA::Liste, LigneGA::Rubrique) &&
-           enregistreLettreGA("DOW00001", *letter, fields, SourceGA::Salaries) &&
+           saveLettreGA("DOW00001", *letter, fields, SourceGA::Salaries) &&
            addToCatalogue(catalogue, "DOW00001", GenreDocumentGA::Lettre);
 }
 
@@ -89,11 +89,11 @@ void print(benchmark::State& state, Document document)
     const test::WorkFolder folder;
     setProductFolder(folder.path());
     test::PayrollCompany company;
-    installeDictionnaireGA();
-    if (!chargeDictionnaireGA() || !opened(SCREERFICHIER(FETATS::table(), "RVO.FGA", 10)) ||
+    installDictionnaireGA();
+    if (!loadDictionnaireGA() || !opened(SCREERFICHIER(FETATS::table(), "RVO.FGA", 10)) ||
         !GAEDITE_EnregistreListe("LST00001", tenColumns()))
         return state.SkipWithError("the list cannot be written");
-    const File<FETATS> catalogue = ouvreCatalogueGA();
+    const File<FETATS> catalogue = openCatalogueGA();
     const bool isList = document == Document::List;
     if (isList ? !addToCatalogue(catalogue, "LST00001", GenreDocumentGA::Liste)
                : !makeLetter(catalogue, document == Document::LetterWithItems))
@@ -102,8 +102,9 @@ void print(benchmark::State& state, Document document)
         return state.SkipWithError("the payslips cannot be calculated");
 
     for ([[maybe_unused]] auto _ : state) {
-        const auto edition = creeEdition(isList ? GenreEdition::ListeGA : GenreEdition::DocumentGA,
-                                         int(catalogue.recordNumber()));
+        const auto edition =
+            createEdition(isList ? GenreEdition::ListeGA : GenreEdition::DocumentGA,
+                          int(catalogue.recordNumber()));
         if (isList) {
             IMPRESS_FixeDestination(destination_code::Spreadsheet, folder.filePath("list.csv"));
             IMPRESS_FixeOptionsFichier(false, true);

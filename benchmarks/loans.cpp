@@ -22,7 +22,7 @@ bool lend(test::PayrollCompany& company, int64_t employees)
         pret.PR_NbreEcheance = 60;
         pret.PR_DatePremierEcheance = JourDepuisDate(31, 1, 2026);
         proposeMontantEcheance(pret);
-        if (!creePret(pret))
+        if (!createPret(pret))
             return false;
     }
     return transaction.commit();
@@ -40,7 +40,7 @@ void loans(benchmark::State& state)
     for ([[maybe_unused]] auto _ : state) {
         std::size_t lines = 0;
         state.counters["position (s)"] = test::secondsOf([&] {
-            lines = calculeEtatPrets({.etat = EtatPrets::Situation, .dates = always}).prets.size();
+            lines = computeEtatPrets({.etat = EtatPrets::Situation, .dates = always}).prets.size();
         });
         state.counters["a schedule (ms)"] =
             1000 * test::secondsOf([&] {

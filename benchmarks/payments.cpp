@@ -66,7 +66,7 @@ double secondsOf(int genre)
 {
     QElapsedTimer timer;
     timer.start();
-    const bool done = creeEdition(genre)->execute() == ResultatEdition::Faite;
+    const bool done = createEdition(genre)->execute() == ResultatEdition::Faite;
     return done ? double(timer.nsecsElapsed()) / 1e9 : 0;
 }
 
@@ -78,8 +78,8 @@ void payAndBook(benchmark::State& state)
     if (!installXmlModels() || !growTo(state.range(0)))
         return state.SkipWithError("the company cannot be prepared");
     for (int month = 1; month < state.range(1); ++month) {
-        if (!calculateAndPrint() || !clotureLeMois().moisCloture ||
-            secondsOf(GenreEdition::Ecritures) == 0 || !ouvreLeMoisSuivant())
+        if (!calculateAndPrint() || !closeMois().moisCloture ||
+            secondsOf(GenreEdition::Ecritures) == 0 || !openNextMonth())
             return state.SkipWithError("a month cannot be closed");
     }
     if (!calculateAndPrint())
@@ -87,7 +87,7 @@ void payAndBook(benchmark::State& state)
 
     for ([[maybe_unused]] auto _ : state) {
         const double transfers = secondsOf(GenreEdition::Virements);
-        const bool closed = clotureLeMois().moisCloture;
+        const bool closed = closeMois().moisCloture;
         const double entries = secondsOf(GenreEdition::Ecritures);
         if (transfers == 0 || !closed || entries == 0)
             state.SkipWithError("a file is missing");

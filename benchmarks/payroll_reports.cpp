@@ -21,7 +21,7 @@ void printReport(benchmark::State& state, int genre)
 
     for ([[maybe_unused]] auto _ : state) {
         IMPRESS_FixeSortiePDF(folder.filePath("report.pdf"));
-        if (creeEdition(genre)->execute() != ResultatEdition::Faite)
+        if (createEdition(genre)->execute() != ResultatEdition::Faite)
             state.SkipWithError("the report is not made");
     }
     state.counters["per 1,000 employees"] =

@@ -61,7 +61,7 @@ void widgets(benchmark::State& state)
         widget.affiche = true;
     widgets.range(std::move(all));
     widgets.connecte(serverOfCompany(GSOC_CheminBase()));
-    fixeWidgetsCourants(&widgets);
+    setWidgetsCourants(&widgets);
     TMDIWindow frame;
     frame.resize(1366, 768);
     frame.show();
@@ -81,7 +81,7 @@ void widgets(benchmark::State& state)
     }
     list.FermeEcran(0);
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-    fixeWidgetsCourants(nullptr);
+    setWidgetsCourants(nullptr);
 }
 BENCHMARK(widgets)->Arg(1000)->Arg(10'000)->Unit(benchmark::kSecond)->Iterations(1);
 

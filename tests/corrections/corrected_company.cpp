@@ -10,7 +10,7 @@
 #include "core/report-objects/report_kinds.h"
 #include "core/runtime/dates.h"
 #include "core/session/start_up.h"
-#include "features/dadsu/rules/work_base.h"
+#include "features/dadsu/rules/declarations_base.h"
 #include "features/payments/payment_reports.h"
 #include "features/payments/registration.h"
 #include "support/features/report_sheet.h"
@@ -23,9 +23,9 @@ constexpr int lastMonth = 4;
 
 QStringList linesOf(int genre, int month)
 {
-    const std::unique_ptr<TObjetEditionGA> report = creeEdition(genre);
+    const std::unique_ptr<TObjetEditionGA> report = createEdition(genre);
     report->modePeriode = ModePeriode::Dates;
-    report->fixePeriode(periodOfMonths(month, 2026, 1));
+    report->setPeriode(periodOfMonths(month, 2026, 1));
     QStringList lines;
     for (const QStringList& cells : sheetOf(*report))
         lines << cells.join(QChar(0x1f));
@@ -46,7 +46,7 @@ void CorrectedCompany::calculate()
     }
     payslips.termine();
     for (const F_SAL& salarie : outdated)
-        EXPECT_TRUE(payslips.remetACalculer(salarie));
+        EXPECT_TRUE(payslips.setBackToCalculate(salarie));
     ContexteLot lot;
     CalculParLot calcul(owner, lot, {.ignorerCalcules = true});
     for ([[maybe_unused]] const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1))
@@ -61,7 +61,7 @@ void CorrectedCompany::closeMonth()
     const int month = parametresPaie().PP_MoisEnCours;
     content_.add(QString("Transfers of month %1").arg(month),
                  linesOf(GenreEdition::EtatDesPaiements, month));
-    EXPECT_TRUE(clotureLeMois().moisCloture);
+    EXPECT_TRUE(closeMois().moisCloture);
 }
 
 void CorrectedCompany::play(const std::vector<const Correction*>& corrections)
@@ -92,7 +92,7 @@ void CorrectedCompany::play(const std::vector<const Correction*>& corrections)
     }
     closeMonth();
     while (parametresPaie().PP_MoisEnCours < lastMonth) {
-        EXPECT_TRUE(ouvreLeMoisSuivant());
+        EXPECT_TRUE(openNextMonth());
         if (parametresPaie().PP_MoisEnCours == 3) {
             for (const Correction* each : corrections) {
                 if (each->acrossAClosing)
@@ -129,7 +129,7 @@ void leaves(const QString& matricule, DayNumber date)
     editEmployee(matricule, [=](SaisieSalarie& saisie) {
         saisie.changeDepart(date);
         if (date != 0 && !departReporte(saisie.fiche))
-            reporteDateDeDepart(saisie.fiche);
+            carryDateDeDepart(saisie.fiche);
         saisie.fiche.FP_Societe_.MotifDepart = date == 0 ? "" : "59";
     });
 }

@@ -147,14 +147,14 @@ Correction typedInCumul(const char* name, const char* employee, int cumul, doubl
             [=] {
                 enterPayslip(employee, [=](BulletinEnSaisie& bulletin) {
                     EXPECT_TRUE(
-                        bulletin.saisitCumul(cumul, Operand::ofValue(wrong, Operand::Entered)));
+                        bulletin.enterOneCumul(cumul, Operand::ofValue(wrong, Operand::Entered)));
                 });
             },
             [=] {
                 enterPayslip(employee, [=](BulletinEnSaisie& bulletin) {
                     for (const VariableDePaie& variable : bulletin.variables()) {
                         if (variable.constante.CT_Operande1 == cumul) {
-                            EXPECT_TRUE(bulletin.rendCumul(variable.constante));
+                            EXPECT_TRUE(bulletin.giveBackCumul(variable.constante));
                         }
                     }
                 });
@@ -184,8 +184,8 @@ Correction advance(const char* name, const char* employee, bool paid)
         Acompte acompte = acompteASaisir(set, numero);
         acompte.ElementAVerser = Operand::ofValue(amount, Operand::Entered);
         EXPECT_TRUE(SAL_L_EcritAcompte(set, numero, acompte));
-        EXPECT_TRUE(!paid || verseAcompte(set, numero, amount, day(16, 2)));
-        EXPECT_TRUE(enregistreSalarie(set));
+        EXPECT_TRUE(!paid || payAcompte(set, numero, amount, day(16, 2)));
+        EXPECT_TRUE(saveSalarie(set));
     };
     return state<double>(name, type, 200, 0);
 }
@@ -214,8 +214,8 @@ Correction presence(const char* name, const char* employee, int item, bool right
             enterPayslip(employee, [=](BulletinEnSaisie& bulletin) {
                 const F_RUB rubrique = itemOf(item);
                 if (!there)
-                    return bulletin.retireRubrique(rubrique);
-                EXPECT_TRUE(bulletin.ajouteRubrique(rubrique));
+                    return bulletin.removeRubrique(rubrique);
+                EXPECT_TRUE(bulletin.addRubrique(rubrique));
             });
         },
         !right, right);
@@ -260,7 +260,7 @@ Correction absence(const char* name, const char* employee, const char* nature, P
                     evenement.EV_PeriodeDebut = jours.debut;
                     evenement.EV_PeriodeFin = evenement.EV_DateValidite = jours.fin;
                     evenement.CT_Nombre = Operand::ofValue(nombre, Operand::Entered);
-                    return creeEvenementSaisi(contexte, evenement, false);
+                    return createEvenementSaisi(contexte, evenement, false);
                 });
                 for (const F_GHRSAL& each : records(openFile<F_GHRSAL>(), 5))
                     *known = each; // the highest identifier
@@ -271,7 +271,7 @@ Correction absence(const char* name, const char* employee, const char* nature, P
                     const auto evenements = openFile<F_GHRSAL>();
                     if (hasRecord(readRecord(evenements, lu.NoEnreg)))
                         lu = *evenements;
-                    return annuleEvenement(contexte, lu);
+                    return cancelEvenement(contexte, lu);
                 });
             }};
 }
@@ -287,7 +287,7 @@ Correction stoppage(const char* name, const char* employee, Periode jours)
                     arret->NE_CodeNature = "0110";
                     arret->ARR_DateDeDebut = jours.debut;
                     arret->ARR_DateDeFin = jours.fin;
-                    return enregistreArret(contexte, *arret, {});
+                    return saveArret(contexte, *arret, {});
                 });
             },
             [=] {
@@ -295,7 +295,7 @@ Correction stoppage(const char* name, const char* employee, Periode jours)
                     const auto arrets = openFile<F_ArretDeTravail>();
                     for (const F_ArretDeTravail& each : records(arrets, 1)) {
                         if (each.IdArretDeTravail == arret->IdArretDeTravail)
-                            return supprimeArret(contexte, F_ArretDeTravail(each));
+                            return deleteArret(contexte, F_ArretDeTravail(each));
                     }
                     return false;
                 });
@@ -316,13 +316,13 @@ Correction loan(const char* name, const char* employee)
                 pret->PR_DatePremierEcheance = day(28, 2);
                 compteEcheances(*pret);
                 proposeMontantEcheance(*pret);
-                EXPECT_TRUE(creePret(*pret));
+                EXPECT_TRUE(createPret(*pret));
             },
             [=] {
                 const auto prets = openFile<F_PRET>();
                 PrepareClePretNumero(*prets, pret->PR_NoPret);
                 Transaction transaction;
-                EXPECT_TRUE(found(SCHERCHER(prets, 1)) && supprimeDependances(prets) &&
+                EXPECT_TRUE(found(SCHERCHER(prets, 1)) && deleteDependances(prets) &&
                             written(SDETRUIRE(prets)) && transaction.commit());
             }};
 }
@@ -344,7 +344,7 @@ Correction activity(const char* name, int item)
             editRecord<F_RUB>(isIt, [=](F_RUB& r) { r.RU_activite = active; });
             if (!active) {
                 Transaction transaction;
-                EXPECT_TRUE(effaceMontantsDuMois(itemOf(item)) && transaction.commit());
+                EXPECT_TRUE(clearMonthAmounts(itemOf(item)) && transaction.commit());
             }
         },
         false, true);
@@ -387,7 +387,7 @@ const std::vector<Correction>& corrections()
                 editEmployee("0009", [=](SaisieSalarie& saisie) {
                     const auto etablissement = openFile<F_ETA>();
                     EXPECT_TRUE(ChercheEtablissement(etablissement, code));
-                    suitLEtablissement(saisie.fiche, etablissement);
+                    followEtablissement(saisie.fiche, etablissement);
                     saisie.fiche.FP_Etab_.Code = code;
                 });
             },

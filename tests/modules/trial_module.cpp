@@ -55,9 +55,9 @@ extern "C" std::int16_t Join(const EnteteLibrairie* entete)
         SessionLibrairie session;
         if (const int code = session.connecte(*entete))
             return code | CodeLibrairie::Connexion;
-        if (const int code = session.ouvreBase(*entete))
+        if (const int code = session.openBase(*entete))
             return code | CodeLibrairie::Ouverture;
-        session.fermeBase();
+        session.closeBase();
         session.deconnecte();
         return int(CodeLibrairie::Succes);
     });

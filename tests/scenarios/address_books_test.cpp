@@ -17,7 +17,7 @@ TEST_F(AddressBooks, ABookIsBrowsedByLetterPrintedAndCopiedIntoAnother)
         QFile::remove(name);
     {
         CarnetAdresses carnet;
-        ASSERT_TRUE(carnet.ouvreUnLibre());
+        ASSERT_TRUE(carnet.openFree());
         std::vector<FADR> adresses(3);
         adresses[0].AD_Nom = "CABINET GIRARD";
         adresses[1].AD_Nom = "ÉMILE BOIS";
@@ -65,7 +65,7 @@ TEST_F(AddressBooks, ABookIsBrowsedByLetterPrintedAndCopiedIntoAnother)
         CarnetAdresses carnets;
         FADR client;
         client.AD_Nom = "ZOE";
-        if (!carnets.ouvreUnLibre() && carnets.cree("Clients") && carnets.ouvreUnLibre() &&
+        if (!carnets.openFree() && carnets.cree("Clients") && carnets.openFree() &&
             carnets.ajoute({client}) && !carnets.supprime(carnets.ouvert()))
             ready();
     });

@@ -92,7 +92,7 @@ TEST_F(FundDeclarations, ACorrectionKeepsTheCalculationMadeMeanwhile)
     lignes.front().D2_Montant = lignes.front().D2_Montant + 1235;
     entete.D1_MontantAPayer = due + 1235;
     Transaction calculation;
-    ASSERT_TRUE(ecritDUCS(entete, lignes) && calculation.commit());
+    ASSERT_TRUE(writeDUCS(entete, lignes) && calculation.commit());
 
     user.fill("Acomptes versés", "1");
     user.command("Enregistrer");
@@ -162,7 +162,7 @@ TEST_F(FundDeclarations, HaveAFormWhetherEmptyOrLong)
     ASSERT_TRUE(found(SCHERCHER(organismes, 2)));
     organismes->EC_PDUCS_.Effectifs = 7;
     Transaction transaction;
-    ASSERT_TRUE(written(SMODIFIER(organismes)) && ecritDUCS(entete, lignes) &&
+    ASSERT_TRUE(written(SMODIFIER(organismes)) && writeDUCS(entete, lignes) &&
                 transaction.commit());
 
     user.command("Calculer les déclarations");

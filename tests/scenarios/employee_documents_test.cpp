@@ -196,7 +196,7 @@ TEST_F(EmployeeDocuments, TheAssistantOfADepartureGivesPapersThatAgree)
     user.click("Lancer");
     expectBox("prêts à être clôturés");
     user.press(Qt::Key_Return);
-    ASSERT_TRUE(clotureLeMois().moisCloture);
+    ASSERT_TRUE(closeMois().moisCloture);
     papersAgree([this](const char* paper) { start("N'DIAYE", paper); }, "Recalculer les montants");
 }
 

@@ -85,7 +85,7 @@ inline void affiliate(const QString& matricule, const F_PREVOYANCE& contrat,
                       bool individuel = false)
 {
     F_PREVOYANCESALARIE copie;
-    reprendContrat(contrat, copie);
+    takeOverContrat(contrat, copie);
     copie.SA_Matricule = matricule;
     copie.PS_ContratIndiv = individuel;
     store(copie);
@@ -131,7 +131,7 @@ protected:
     void open(const QString& matricule, OuvertureSalarie ouverture = {})
     {
         ouverture.record = employee(matricule).NoEnreg;
-        user.run([=] { ouvreFicheSalarie(ouverture); });
+        user.run([=] { openFicheSalarie(ouverture); });
     }
     void open(int page, const QString& matricule = "0001", bool consultation = false)
     {

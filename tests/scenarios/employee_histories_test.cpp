@@ -86,7 +86,7 @@ TEST_F(EmployeeHistories, HistoriesCheckTheirPeriodsAndTheirCodes)
     EXPECT_EQ(user.text("Fin"), "01/05/2020");
     user.command("Annuler");
     user.click("Non");
-    EXPECT_FALSE(aUnHistorique(TypeHistorique::Contrat, "0001"));
+    EXPECT_FALSE(hasHistorique(TypeHistorique::Contrat, "0001"));
 
     storeContract("SANTE");
     page(history(TypeHistorique::Prevoyance));
@@ -116,7 +116,7 @@ TEST_F(EmployeeHistories, PreviousAndNextStopOnlyOnThoseWhomTheUserMaySee)
     for (const auto& [matricule, niveau] : {std::pair("0002", 3), {"0003", 4}}) {
         OnFile salarie(matricule);
         salarie.fiche->FP_Identite_.Confidentialite = Byte(niveau);
-        ASSERT_TRUE(enregistreSalarie(salarie.files()));
+        ASSERT_TRUE(saveSalarie(salarie.files()));
     }
     const RightsTable administrator = currentRights();
     const auto restore = qScopeGuard([&] { currentRights() = administrator; });

@@ -359,7 +359,7 @@ TEST_F(EmployeeRecord, ImpossibleValuesAreRefusedWhenNewlyTyped)
         OnFile salarie(matricule);
         salarie.fiche->FP_MatriculeSuperieurHie = superieur;
         salarie.fiche->FP_Naissance_.Date = JourDepuisDate(1, 1, 2062);
-        ASSERT_TRUE(enregistreSalarie(salarie.files()));
+        ASSERT_TRUE(saveSalarie(salarie.files()));
     }
 
     open(PageSalarie::EtatCivil, "0003");
@@ -638,7 +638,7 @@ TEST_F(EmployeeRecord, ACorrectedLeaveGrossLeavesTheOtherTotals)
     F_CUMSAL* line = CSAL_X_Free_Cum_sal(Get_PCumulSalarie(altered), Cumul::Brut);
     line->VB_.ValeurCum_.Annee = brut;
     ASSERT_TRUE(CSAL_X_Ecr_Cum_Sal(Get_PCumulSalarie(altered), *line) &&
-                enregistreSalarie(altered.files()));
+                saveSalarie(altered.files()));
 
     open("0002", {.commande = commandeDePage(PageSalarie::Salaire)});
     user.fill("Brut des congés", "31000");
@@ -805,7 +805,7 @@ TEST_F(EmployeeRecord, RightsDecideWhoIsOpenedAndConsultingChangesNothing)
 TEST_F(EmployeeRecord, ASeriesGivesEachHireHisCodeAndHisOwnPhoto)
 {
     QImage(8, 8, QImage::Format_RGB32).save("photo.png");
-    user.run([] { ouvreFicheSalarie({.mode = ModeFiche::Creation, .serie = true}); });
+    user.run([] { openFicheSalarie({.mode = ModeFiche::Creation, .serie = true}); });
     user.fill("Nom", "Premier");
     user.file = "photo.png";
     user.click("Photo");

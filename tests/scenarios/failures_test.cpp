@@ -62,7 +62,7 @@ TEST_F(Failures, AReportIsWholeOrDoesNotExist)
     const PrintedPdf pdf;
     // Without the time of the print, which may change between two runs.
     const auto content = [&] { return pdf.text().remove(QRegularExpression(R"( à \d+:\d+)")); };
-    const auto open = [this] { user.run(lanceEditionDesCumuls); };
+    const auto open = [this] { user.run(startEditionDesCumuls); };
     const auto print = [this] {
         const int options = user.screenNumber();
         user.click("Lancer");

@@ -20,7 +20,7 @@ const QString sansSuite = "Ne plus afficher à l'ouverture d'une société";
 
 class Greeting : public ProgramTest {
 protected:
-    Greeting() { EXPECT_TRUE(fixeAssistantEnAttente(codeAdministrateur, true)); }
+    Greeting() { EXPECT_TRUE(setWaitingAssistant(codeAdministrateur, true)); }
 
     void openCompany()
     {
@@ -59,7 +59,7 @@ TEST_F(Greeting, LeadsToTheFirstScreensUntilTheUserHasSeenEnough)
 
 TEST_F(Greeting, PresentsOnlyTheChosenSubjectsWhereTheInstallationGreetsAtTheStart)
 {
-    ASSERT_TRUE(fixeAssistantDeLInstallation(AssistantAccueil::Utilisateur));
+    ASSERT_TRUE(setAssistantDeLInstallation(AssistantAccueil::Utilisateur));
     openCompany();
     EXPECT_EQ(user.screenNumber(), 0);
     const auto start = [this] {
@@ -85,14 +85,14 @@ TEST_F(Greeting, PresentsOnlyTheChosenSubjectsWhereTheInstallationGreetsAtTheSta
 
 TEST_F(Greeting, AnIconTellsOfNewAlertsToWhomWantsItUntilItIsClicked)
 {
-    ASSERT_TRUE(fixeAssistantEnAttente(codeAdministrateur, false));
+    ASSERT_TRUE(setWaitingAssistant(codeAdministrateur, false));
     const auto definition = openFile<F_ALRT>();
     definition->AL_Etat = DefinitionAlerte;
     definition->AL_Commentaire = "Renouveler le bail";
     definition->AL_UserDestinataire = ToutUtilisateur;
     definition->AL_NbreJoursAff = 30;
     definition->AL_DateDebut = DonneDateDuJour();
-    ASSERT_TRUE(written(SCREER(definition)) && genereAlertes());
+    ASSERT_TRUE(written(SCREER(definition)) && generateAlertes());
     const auto icon = [this] { return window().status().findChild<QWidget*>("alertes"); };
 
     openCompany();

@@ -244,7 +244,7 @@ TEST_F(ImportScreen, ImportedRecordsAreSavedFromTheirScreens)
     user.press(Qt::Key_Escape); // it stays there for what was refused
     EtapesDeCoherence etapes;
     etapes.coche(true);
-    EXPECT_EQ(controleCoherence(etapes, [](const auto&...) { return true; }),
+    EXPECT_EQ(controlCoherence(etapes, [](const auto&...) { return true; }),
               BilanCoherence::SansErreur);
 
     const std::pair<const char*, const char*> records[] = {{"Établissements", "0007"},

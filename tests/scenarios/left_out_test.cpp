@@ -144,7 +144,7 @@ protected:
         F_SEL& selection = model.lignes.at(0).selection;
         selection.SE_Ventil[selection.SE_NbCriteres - 1].BorneSup = last;
         Transaction transaction;
-        ASSERT_TRUE(ecritModele(files, model) && transaction.commit());
+        ASSERT_TRUE(writeModele(files, model) && transaction.commit());
     }
 
     QString told_;

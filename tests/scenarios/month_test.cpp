@@ -40,7 +40,7 @@ protected:
     {
         std::set<int> seen;
         for (const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1)) {
-            if (estActif(salarie))
+            if (isActif(salarie))
                 seen.insert(salarie.SA_Etat_Paie);
         }
         return seen;
@@ -97,7 +97,7 @@ protected:
         const auto rubriques = openFile<F_RUB>();
         PrepareCleRubrique(*rubriques, 310);
         ASSERT_TRUE(found(SCHERCHER(rubriques, 2)));
-        ASSERT_TRUE(fixeSensDuCumul(*rubriques, Cumul::Brut, 0));
+        ASSERT_TRUE(setSensDuCumul(*rubriques, Cumul::Brut, 0));
         ASSERT_TRUE(written(SMODIFIER(rubriques)));
     }
 
@@ -200,7 +200,7 @@ TEST_F(PayCycle, TheMonthStaysOpenAndSaysWhy)
             ->VC_Cumul_;
     acompte.EtatAcompte = EtatAcompte::Verse;
     acompte.ValeurAVerser = 250;
-    ASSERT_TRUE(enregistreSalarie(owner.files()));
+    ASSERT_TRUE(saveSalarie(owner.files()));
     startClosing();
     EXPECT_THAT(run("Clôturer"), AllOf(Says("à intégrer"), Says("reste ouverte")));
 

@@ -44,7 +44,7 @@ TEST_F(TrainingOfANewCompany, EndsInADeclarationOfThePayslipsAndTheInvoice)
     user.command("Enregistrer");
     leave();
     ASSERT_EQ(participants("EXC1").size(), 1);
-    const Participation enrolled = litParticipation(participants("EXC1")[0]);
+    const Participation enrolled = readParticipation(participants("EXC1")[0]);
     EXPECT_EQ(enrolled.conventions.at(0).PTC_NbHeuresAbsenceSociete, 14);
     EXPECT_EQ(enrolled.dates.at(0).date.PDS_NbHeuresAbsenceSociete, 14);
 

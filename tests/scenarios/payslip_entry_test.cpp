@@ -316,7 +316,7 @@ TEST_F(PayslipEntry, TheReverseCalculationReachesTheNet)
 TEST_F(PayslipEntry, AnAssistantAnswerReachesAPrintedPayslipAndResetsIt)
 {
     const auto bulletin = stored();
-    ASSERT_TRUE(bulletin->calcule() && marqueBulletinEdite(bulletin->files()));
+    ASSERT_TRUE(bulletin->calcule() && markBulletinEdite(bulletin->files()));
     ASSERT_EQ(state(), EtatPaie::ACloturer);
     const double brut = cumul(Cumul::Brut);
 
@@ -390,7 +390,7 @@ TEST_F(PayslipEntry, TheQuestionsOfEmployeesAreNarrowedAndWalkedThrough)
 TEST_F(PayslipEntry, AnswersAreSavedWithTheEmployeeRecord)
 {
     user.run([this] {
-        ouvreFicheSalarie(
+        openFicheSalarie(
             {.record = employee(), .commande = commandeDePage(PageSalarie::Questionnaire)});
     });
     user.selectRow("TRANSPORT");
@@ -411,7 +411,7 @@ TEST_F(PayslipEntry, AnswersAreSavedWithTheEmployeeRecord)
 TEST_F(PayslipEntry, ACalculationAsksItsQuestions)
 {
     std::optional<double> valeur;
-    user.run([&] { valeur = ecransDuCalcul().saisitValeur("Nombre de repas ?", 0); });
+    user.run([&] { valeur = ecransDuCalcul().enterValeur("Nombre de repas ?", 0); });
     EXPECT_THAT(user.boxText(), Says("repas"));
     user.fill("Valeur", "12");
     user.click("OK");

@@ -64,7 +64,7 @@ TEST_F(PayslipOutput, PdfFilesMakeTheMonthReadyToClose)
     user.press(Qt::Key_Return);
     EXPECT_THAT(pdfPages("pdf/" + QDir("pdf").entryList({"0009_*"}).value(0)),
                 ElementsAre(AllOf(Holds("Février 2026"), Holds("Prime exceptionnelle 300,00"))));
-    EXPECT_TRUE(clotureLeMois().moisCloture);
+    EXPECT_TRUE(closeMois().moisCloture);
 }
 
 TEST_F(PayslipOutput, EventsAreServedDuringALongRun)
@@ -114,7 +114,7 @@ TEST_F(PayslipOutput, APaperlessPayslipIsLeftOutOfThePrint)
 {
     employee("0002");
     owner.files().add<F_RENSSAL>()->FP_BulletinDematerialise = 1;
-    ASSERT_TRUE(enregistreSalarie(owner.files()));
+    ASSERT_TRUE(saveSalarie(owner.files()));
     const PrintedPdf paper;
     printAll("Imprimante, ou un seul document", "pdf");
     ASSERT_TRUE(showsBox("prêts à être clôturés"));
@@ -154,7 +154,7 @@ TEST_F(PayslipOutput, JanuarysDuplicateOutlivesARaise)
     F_CUMSAL* salary = CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(owner), Cumul::SalaireMensuel);
     ValueRef(salary->VB_.ElementCum).setNumber(9000);
     CSAL_X_Ecr_Cum_Sal(Get_PCumulSalarie(owner), *salary);
-    ASSERT_TRUE(enregistreSalarie(owner.files()));
+    ASSERT_TRUE(saveSalarie(owner.files()));
     const PrintedPdf pdf;
     user.run([&] { EXPECT_TRUE(BCUM_E_ImprimeBulletinSelon(owner)); });
     EXPECT_THAT(pdf.text().simplified(), Holds("MONTANT BRUT 9 000,00"));
@@ -231,7 +231,7 @@ TEST_F(PayslipOutput, TheHistoryFollowsTheChosenPayslip)
     printAll("Imprimante, ou un seul document");
     ASSERT_TRUE(showsBox("prêts à être clôturés"));
     user.press(Qt::Key_Return);
-    ASSERT_TRUE(clotureLeMois().moisCloture);
+    ASSERT_TRUE(closeMois().moisCloture);
 
     user.run([&] { BULLETIN_GereBulletinsSalarie(employee("0013")); });
     const auto lines = [&] {
@@ -285,7 +285,7 @@ TEST_F(PayslipOutput, TheTotalsAreVerifiedAndListed)
 TEST_F(PayslipOutput, EachEmployeeIsPrintedWithHisOwnCumuls)
 {
     const PrintedPdf pdf;
-    user.run(lanceEditionDesCumuls);
+    user.run(startEditionDesCumuls);
     user.click("Lancer");
     const QString text = pdf.text();
     EXPECT_THAT(text.section("AUBRY", 1).section("BENALI", 0, 0), Holds("7 800,00"));

@@ -48,7 +48,7 @@ protected:
     static double standardRate()
     {
         ScopedBases plan;
-        EXPECT_TRUE(ouvrePlanStandard(plan));
+        EXPECT_TRUE(openPlanStandard(plan));
         return rateIn(&plan);
     }
 
@@ -65,7 +65,7 @@ protected:
             constantes->CT_Constante1 = Operand::ofValue(newRate);
             EXPECT_TRUE(written(SMODIFIER(constantes)));
         }
-        ecritPaquet("nouveau.zip");
+        writePaquet("nouveau.zip");
         writeFile(cheminPlanStandard(), plan);
         return contentOf("nouveau.zip");
     }
@@ -136,7 +136,7 @@ TEST_F(PlanPackages, OneIsInstalledFromADiskOrTheServerAndABadOneChangesNothing)
     user.run([&] {
         window().root.ROOTUNIT_FermeSociete();
         EXPECT_TRUE(installStandardPlan()); // a later ravo-setup leaves it
-        ASSERT_TRUE(creeSociete({productPath("NEUVE.RVB"), "Neuve", {}, cheminPlanStandard()}));
+        ASSERT_TRUE(createSociete({productPath("NEUVE.RVB"), "Neuve", {}, cheminPlanStandard()}));
         ScopedBases company;
         ASSERT_TRUE(openBases(&company, productPath("NEUVE.RVB")));
         EXPECT_EQ(rateIn(&company), newRate);

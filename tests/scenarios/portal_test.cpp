@@ -30,7 +30,7 @@ protected:
 
 TEST_F(Portal, NamesTheUserAndOpensARecentCompanyWhateverItsFolder)
 {
-    ASSERT_TRUE(fixeModePortail(true));
+    ASSERT_TRUE(setModePortail(true));
     const QString folder = productPath("A&B M=5");
     const QString path = folder + "/AILLEURS.RVB";
     ASSERT_TRUE(QDir().mkpath(folder));
@@ -51,10 +51,10 @@ class WidgetPanel : public SqlServer, public ProgramTest {
 protected:
     WidgetPanel()
     {
-        EXPECT_TRUE(fixeModePortail(true));
+        EXPECT_TRUE(setModePortail(true));
         user.run([this] {
             registerWidgets();
-            installeWidgets(window());
+            installWidgets(window());
             panel().FixeConnexion();
         });
     }

@@ -64,7 +64,7 @@ TEST_F(ProvidentContracts, AContractChangeReachesItsCopiesWhollyOrNotAtAll)
     while (!user.shows("Référence"))
         user.press(Qt::Key_Escape);
     EXPECT_THAT(references(), Each("REF-1"));
-    EXPECT_EQ(litContratPrevoyance("SANTE")->CP_Reference, "REF-1");
+    EXPECT_EQ(readContratPrevoyance("SANTE")->CP_Reference, "REF-1");
 
     user.click("Enregistrer");
     user.click("Reporter avec historique");
@@ -93,7 +93,7 @@ TEST_F(ProvidentContractsOnTheEngine, AKilledPropagationChangesNeitherTheContrac
         return references() == QStringList(3, "REF-2");
     };
     const auto unchanged = [] {
-        EXPECT_EQ(litContratPrevoyance("SANTE")->CP_Reference, "REF-1");
+        EXPECT_EQ(readContratPrevoyance("SANTE")->CP_Reference, "REF-1");
         EXPECT_THAT(references(), Each("REF-1"));
         EXPECT_THAT(all<F_HST_PREVOYANCE>(), IsEmpty());
     };

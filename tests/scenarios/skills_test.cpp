@@ -150,7 +150,7 @@ TEST_F(Skills, APostThatCannotBeWrittenKeepsItsOldLinesAndTheTyping)
         if (user.screenNumber() == 946)
             break;
         EXPECT_EQ(stored(), before) << rank;
-        EXPECT_EQ(litPoste(GenrePoste::Poste, "MENUI1")->PCC_Intitule, "Menuisier") << rank;
+        EXPECT_EQ(readPoste(GenrePoste::Poste, "MENUI1")->PCC_Intitule, "Menuisier") << rank;
         EXPECT_EQ(user.text("Intitulé"), "Menuisier d'art") << rank;
     }
     EXPECT_GE(rank, 3);

@@ -57,7 +57,7 @@ protected:
     {
         for (const F_PARTICIPANT& fiche : participants(session)) {
             if (fiche.SA_Matricule == matricule)
-                return litParticipation(fiche);
+                return readParticipation(fiche);
         }
         return {};
     }

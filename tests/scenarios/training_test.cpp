@@ -537,7 +537,7 @@ TEST_F(Training, ASessionIsSavedWithItsParticipantsOrNotAtAll)
     const auto stored = [this] {
         QStringList all;
         for (const F_PARTICIPANT& fiche : participants("DSN2601")) {
-            const Participation p = litParticipation(fiche);
+            const Participation p = readParticipation(fiche);
             all << QString("%1 %2 %3 %4")
                        .arg(fiche.SA_Matricule.text())
                        .arg(int(p.dates.front().date.PDS_DateDebut))

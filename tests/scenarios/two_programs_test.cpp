@@ -83,7 +83,7 @@ private:
 
 void openEmployee()
 {
-    ouvreFicheSalarie({.record = employee("0009").NoEnreg});
+    openFicheSalarie({.record = employee("0009").NoEnreg});
 }
 
 void changeConstant(Scenario& user, const QString& value)

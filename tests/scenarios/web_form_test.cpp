@@ -32,7 +32,7 @@ TEST(WebForm, ControlsStandInRowsAndTheirTextsAreEscaped)
 
 class ExportedScreens : public ProgramTest {
 protected:
-    ~ExportedScreens() override { fixeMarqueurWeb("/etc/VIVUDAR.TXT"); }
+    ~ExportedScreens() override { setMarqueurWeb("/etc/VIVUDAR.TXT"); }
 
     void openEmployee()
     {
@@ -43,13 +43,13 @@ protected:
 
 TEST_F(ExportedScreens, AreWrittenOnlyWhereTheMarkerIs)
 {
-    fixeMarqueurWeb("absent");
+    setMarqueurWeb("absent");
     openEmployee();
     EXPECT_TRUE(QDir("WEBFORM/ECRANS").isEmpty());
     user.press(Qt::Key_Escape);
     user.press(Qt::Key_Escape);
 
-    fixeMarqueurWeb(productPath("RVO.SYS"));
+    setMarqueurWeb(productPath("RVO.SYS"));
     openEmployee();
     const QString numero = QString::number(user.screenNumber());
     EXPECT_TRUE(QFile::exists("WEBFORM/ECRANS/ECRAN_" + numero + ".HTML"));

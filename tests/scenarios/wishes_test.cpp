@@ -154,7 +154,7 @@ TEST_F(Wishes, ACourseGivesItsSkillsToThoseWhoFollowedIt)
     ASSERT_TRUE(found(SCHERCHER(codes, 1)));
     F_DESCOMP level;
     level.CCC_Niveau = 1;
-    ASSERT_TRUE(ajouteCompetences(course, {*codes}, level) && valideCompetences(course, true));
+    ASSERT_TRUE(addCompetences(course, {*codes}, level) && validateCompetences(course, true));
 
     const auto trained = [] {
         QStringList all;

@@ -9,9 +9,9 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_DAS.h"
 #include "core/datamodel/records/F_RENSSAL.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
+#include "features/dadsu/rules/declarations_base.h"
 #include "features/dadsu/rules/records/F_TDU_PERIODE.h"
-#include "features/dadsu/rules/work_base.h"
 #include "support/print/printed_pdf.h"
 #include "support/ui/grid_cells.h"
 

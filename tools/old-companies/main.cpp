@@ -41,5 +41,5 @@ int main(int argc, char** argv)
     }
     test::writeOldInstallationFiles();
     const bool written = !::testing::UnitTest::GetInstance()->ad_hoc_test_result().Failed();
-    return supprimeSociete(path) && written ? 0 : 1;
+    return deleteSociete(path) && written ? 0 : 1;
 }

@@ -24,7 +24,7 @@
 #include "core/payroll/periods/period_opening.h"
 #include "core/payroll/plan/standard_hire.h"
 #include "core/runtime/amounts.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "toolkit/preview/pdf.h"
 
 #include <QDir>
@@ -318,12 +318,12 @@ void tryAgain()
 
 void closeMonth()
 {
-    check(clotureLeMois().moisCloture, "the month cannot be closed");
+    check(closeMois().moisCloture, "the month cannot be closed");
 }
 
 void openMonth()
 {
-    check(bool(ouvreLeMoisSuivant()), "the next month cannot be opened");
+    check(bool(openNextMonth()), "the next month cannot be opened");
 }
 
 int takeMonths(QStringList& arguments)

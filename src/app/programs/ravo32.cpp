@@ -28,7 +28,7 @@ int main(int argc, char** argv)
         windows.showError("ParamStr ", argument);
     leaveOnInterruption();
     NPRG_AfficheLogo();
-    convertitInstallation();
+    convertInstallation();
     Program program;
     return program.start() ? application.exec() : 0;
 }

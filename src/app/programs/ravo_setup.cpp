@@ -81,7 +81,7 @@ void addSampleCompanies()
             ravo::createSampleCompany(company);
     }
     // The first steps of a company are done there.
-    if (!ravo::fixeAssistantEnAttente(ravo::codeAdministrateur, false))
+    if (!ravo::setWaitingAssistant(ravo::codeAdministrateur, false))
         throw ravo::Error("L'administrateur n'a pas pu être enregistré.");
 }
 
@@ -128,7 +128,7 @@ int main(int argc, char** argv)
             installation.portail = portail == "oui";
         ravo::install(installation);
         if (package)
-            ravo::ecritPaquet(packagePath);
+            ravo::writePaquet(packagePath);
     } catch (const std::exception& error) {
         std::cerr << error.what() << '\n';
         return 1;

@@ -72,10 +72,10 @@ void offerDeclaration()
 // To a company that lacks some of the plan's items.
 void offerMemoCodes()
 {
-    if (!aDesCodesMemo())
+    if (!hasMemoCodes())
         return;
     ScopedBases plan(FileType::StandardPlan);
-    if (!ouvrePlanStandard(plan))
+    if (!openPlanStandard(plan))
         return bip_erreur();
     const auto own = openFile<F_RUB>();
     for (const F_RUB& rubrique : records(openFile<F_RUB>(&plan), 1)) {
@@ -137,7 +137,7 @@ void registerFeatures()
     AtStartUp::run();
     registerPayments();
     registerReportGenerator();
-    InstalleExemplesGA = installeExemplesGA;
+    InstalleExemplesGA = installExemplesGA;
     registerAnnualDeclarations();
     registerDadsu();
     registerImport();
@@ -154,7 +154,7 @@ void registerFeatures()
     addCreationStep(offerMemoCodes);
     registerPayslips();
     registerPayslipEntry();
-    addCreationStep(lanceAssistantDeCreation);
+    addCreationStep(startAssistantDeCreation);
     registerGreeting();
     registerWidgets();
     declareWidgetSamples();

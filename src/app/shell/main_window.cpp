@@ -51,7 +51,7 @@ QString companyTitle()
 }
 
 // For the list that has the keyboard, as a right click on its titles does.
-void choisitLesColonnes()
+void chooseColonnes()
 {
     const TMyMDIChild* ecran = TMyMDIChild::active();
     auto* liste = ecran ? dynamic_cast<TList2*>(ecran->focusedField()) : nullptr;
@@ -116,7 +116,7 @@ void MainWindow::registerViewCommands()
     registerCommand(
         {.numero = EnMosaique, .portee = Portee::Aucune, .run = [this] { Mosaique(); }});
     registerCommand({.numero = EnCascade, .portee = Portee::Aucune, .run = [this] { Cascade(); }});
-    registerCommand({.numero = Colonnes, .portee = Portee::Aucune, .run = choisitLesColonnes});
+    registerCommand({.numero = Colonnes, .portee = Portee::Aucune, .run = chooseColonnes});
 }
 
 void MainWindow::refresh()

@@ -2,7 +2,7 @@
 
 #include "core/platform/code_pages.h"
 #include "core/runtime/stored_types.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 
 #include <algorithm>
 #include <cstring>

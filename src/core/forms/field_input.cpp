@@ -4,7 +4,7 @@
 #include "core/forms/valeur.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 
 #include <QRegularExpression>
 

@@ -4,7 +4,7 @@
 #include "core/platform/paths.h"
 #include "core/runtime/files.h"
 #include "core/runtime/interaction.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/trace.h"
 
 #include <QFile>

@@ -5,7 +5,7 @@
 #include "core/forms/valeur.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 
 #include <QDate>
 

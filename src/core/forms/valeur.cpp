@@ -1,7 +1,7 @@
 #include "core/forms/valeur.h"
 
 #include "core/runtime/amounts.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 
 namespace ravo {
 

@@ -37,7 +37,7 @@ QString TCallMutualisation::dossier()
     return chosen.isEmpty() ? productPath("TRANSFERT/DEPOT") : chosen;
 }
 
-bool TCallMutualisation::ouvreApplication()
+bool TCallMutualisation::openApplication()
 {
     const QString program = userSettings().value("Depot/Programme").toString().trimmed();
     return program.isEmpty() ? QProcess::startDetached("xdg-open", {dossier()})

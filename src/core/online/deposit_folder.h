@@ -34,7 +34,7 @@ public:
     // The settings "Depot/Dossier" and "Depot/Programme"; by default "TRANSFERT/DEPOT" and none.
     static QString dossier();
     // Starts that program, or else shows the folder. False when neither could be done.
-    static bool ouvreApplication();
+    static bool openApplication();
 
     // Copies the file there, with a small description beside it, and never over an earlier one.
     Depot EnvoiFichier(const QString& fichier, const QString& societe) const;

@@ -185,7 +185,7 @@ ReponseEnLigne transmit(const QString& operation, QJsonObject values)
 
 } // namespace
 
-void afficheReponse(const ReponseEnLigne& reponse)
+void showReponse(const ReponseEnLigne& reponse)
 {
     int message = EnvoiAccepte;
     switch (reponse.issue) {

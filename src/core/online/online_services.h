@@ -5,7 +5,7 @@
 //     liaison.declaration.libelle = ...;
 //     liaison.document = "DUCS.xml";
 //     const ReponseEnLigne reponse = liaison.Transmet(text);
-//     afficheReponse(reponse);
+//     showReponse(reponse);
 //
 // What the portal did not accept is kept in "TRANSFERT/" under that name, so that nothing that was
 // prepared is lost.
@@ -36,7 +36,7 @@ struct ReponseEnLigne {
 };
 
 // Tells the user what became of a transmission.
-void afficheReponse(const ReponseEnLigne& reponse);
+void showReponse(const ReponseEnLigne& reponse);
 
 // The numbers are the portal's.
 enum class GenreDeclaration { Dadsu = 1, Ducs = 3, Embauche = 7, RibEnIban = 12 };

@@ -5,7 +5,7 @@
 
 namespace ravo {
 
-DemandeCumul demandeDuRapport(const Periode& periode)
+DemandeCumul askRapport(const Periode& periode)
 {
     const DayNumber monthEnd = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
     return {.periode = periode,

@@ -7,6 +7,6 @@ namespace ravo {
 
 // The open payslip belongs to the last day of its month, as it will once it is closed: the reports
 // of the parts of a month add up to it.
-DemandeCumul demandeDuRapport(const Periode& periode);
+DemandeCumul askRapport(const Periode& periode);
 
 } // namespace ravo

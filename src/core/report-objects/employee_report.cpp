@@ -62,7 +62,7 @@ void TObjetEditionGA::CreeEnvironnement()
     CalculePeriodeParDefaut();
 }
 
-void TObjetEditionGA::fixePeriode(Periode jours)
+void TObjetEditionGA::setPeriode(Periode jours)
 {
     if (jours.debut != debut || jours.fin != fin)
         selectionModifiee();
@@ -73,7 +73,7 @@ void TObjetEditionGA::fixePeriode(Periode jours)
 void TObjetEditionGA::CalculePeriodeParDefaut()
 {
     if (const auto jours = EDIPER_BornesPeriodeEdition(modePeriode, looksAhead(genre)))
-        fixePeriode(*jours);
+        setPeriode(*jours);
 }
 
 Lancement TObjetEditionGA::LanceImpression()
@@ -171,7 +171,7 @@ ResultatEdition TObjetEditionGA::print()
     onLevel(
         0,
         [this](DemandeFiche demande) {
-            const int answer = enRangs ? litRang(demande) : readPass(demande);
+            const int answer = enRangs ? readRang(demande) : readPass(demande);
             // A job that is left suspended delivers nothing.
             return mustStop() ? ReponseFiche::Fin + ReponseFiche::Suspend : answer;
         },
@@ -207,7 +207,7 @@ void TObjetEditionGA::SupprimeFichiersTravail()
     totaux.clear();
 }
 
-bool TObjetEditionGA::choisitFichier(QString& nom)
+bool TObjetEditionGA::chooseFichier(QString& nom)
 {
     while (DemandeNomFichier(ModeFichier::Enregistrer, nom)) {
         if (StagedFile(productPath(nom)).error() == 0) {

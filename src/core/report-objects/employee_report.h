@@ -69,7 +69,7 @@ public:
     TObjetEditionGA();
     ~TObjetEditionGA() override;
 
-    // Once, on an object whose kind and mask are set: see creeEdition().
+    // Once, on an object whose kind and mask are set: see createEdition().
     void prepare();
     // Runs the report, then any pass that it chains. Answers how the last one ended.
     ResultatEdition execute() override;
@@ -99,7 +99,7 @@ public:
     std::optional<EnsembleMarques> exclusSecondaires; // constants, or their entries
 
     Periode periode() const { return {debut, fin}; }
-    void fixePeriode(Periode jours);
+    void setPeriode(Periode jours);
     // From `modePeriode`.
     void CalculePeriodeParDefaut();
 
@@ -172,7 +172,7 @@ protected:
 
     // Asks for the name of a file that can be written, and sends the next job to it. It replaces
     // an earlier one only when it is whole. False when the user gives up.
-    bool choisitFichier(QString& nom);
+    bool chooseFichier(QString& nom);
     // Ends the run at the next step, with nothing delivered. The caller tells the user why.
     void abandonne() { abandon_ = true; }
 
@@ -229,7 +229,7 @@ protected:
     // The row that `salarie` stands on: in Accepte, the one to judge.
     const LigneSelection& ligneCourante() const { return courante_; }
     // Reads what the buffers do not hold yet of `salarie`.
-    void litSalarie(int mode);
+    void readSalarie(int mode);
     // For constants, on `salarie`. It lasts for the run.
     ContexteEvaluation& evaluation();
 
@@ -261,7 +261,7 @@ protected:
     int dernierSens = -1; // of an accounting line: 0 debit, 1 credit
 
     // What the employee of a column was paid during its period, in its place.
-    DemandeCumul demandeDe(const Colonne& colonne) const;
+    DemandeCumul askFor(const Colonne& colonne) const;
     const RubriquesPayees& rubriquesDe(Colonne& colonne);
     double OBJETEDI_ValeurColonne(Colonne& colonne, int cumul);
     bool OBJETEDI_TesteAffectation(const F_SAL& place, const F_HAFF& bulletin) const;
@@ -283,9 +283,9 @@ protected:
     // The one of the three that suits the column, with its sign. It files nothing.
     double valeurDe(const CelluleEdition& cellule);
     // The handler of the amount cells.
-    virtual Answer imprimeCellule(FieldCall& call);
+    virtual Answer printCellule(FieldCall& call);
     // Reads the establishment, or leaves it blank.
-    void litEtablissement(const QString& code);
+    void readEtablissement(const QString& code);
 
 private:
     struct Run;
@@ -323,7 +323,7 @@ private:
     Answer editsPeriodBound(FieldCall& call);
     Answer changesPeriodMode(FieldCall& call);
     Answer changesFundBound(FieldCall& call);
-    void fixePeriodeDesExercices();
+    void setPeriodeDesExercices();
     Answer printsCumul(FieldCall& call);
     Answer printsLevel(FieldCall& call);
     bool isInside(int niveau) const;

@@ -5,8 +5,8 @@
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/report-objects/report_totals.h"
-#include "core/runtime/code_tables.h"
-#include "core/runtime/text.h"
+#include "core/runtime/choice_tables.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 
 namespace ravo {
@@ -57,7 +57,7 @@ QString ClassementEvenements::libelleDuGroupe(const QString& groupe, const F_GHR
 {
     if (!parAxe() && tri != TriEvenements::ParGroupe)
         return nature ? nature->NE_Intitule.text() : QString();
-    const auto entry = litTableTemps(parAxe() ? axe() : int(TableTemps::Groupes), groupe);
+    const auto entry = readTableTemps(parAxe() ? axe() : int(TableTemps::Groupes), groupe);
     return entry ? entry->GT_Intitule.text() : groupe;
 }
 
@@ -65,7 +65,7 @@ QString ClassementEvenements::libelleDuSousGroupe(const QString& sousGroupe) con
 {
     if (puis >= Numero)
         return LibelleCodeTable(tableTriSecondaire, puis + 1);
-    const auto entry = litTableTemps(puis - Affectation, sousGroupe);
+    const auto entry = readTableTemps(puis - Affectation, sousGroupe);
     return entry ? entry->GT_Intitule.text() : QString();
 }
 

@@ -8,7 +8,7 @@
 #include "core/platform/code_pages.h"
 #include "core/printing/mask/binary.h"
 #include "core/runtime/amounts.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 
@@ -105,7 +105,7 @@ bool TObjetEditionGA::ConstruitSelectionPartout()
     F_SEL& criteres = traitement.criteres();
     const F_SEL asked = criteres;
     for (Critere& critere : std::span(criteres.SE_Ventil).first(criteres.SE_NbCriteres)) {
-        if (estCritereDAffectation(critere.No)) {
+        if (isCritereDAffectation(critere.No)) {
             critere.BorneInf.clear();
             critere.BorneSup = QString(critere.BorneSup.capacity, u'Z');
         }

@@ -67,12 +67,12 @@ bool TObjetEdition::composes()
     return some;
 }
 
-void TObjetEdition::ajouteRang(int bloc, std::function<void()> montre, bool surNouvellePage)
+void TObjetEdition::addRang(int bloc, std::function<void()> montre, bool surNouvellePage)
 {
     rangs_.push_back({bloc, std::move(montre), surNouvellePage});
 }
 
-int TObjetEdition::litRang(DemandeFiche demande)
+int TObjetEdition::readRang(DemandeFiche demande)
 {
     if (demande == DemandeFiche::NouvellePage) {
         pageDuGroupe_ = rangs_[courant_].surNouvellePage ? 1 : pageDuGroupe_ + 1;
@@ -101,10 +101,10 @@ ResultatEdition TObjetEdition::imprime()
 {
     std::map<int, NiveauEdition> niveaux = levels_;
     if (!sansRang())
-        niveaux.try_emplace(0,
-                            NiveauEdition{[this](DemandeFiche demande) { return litRang(demande); },
-                                          [this] { return blocDuRang(); },
-                                          {}});
+        niveaux.try_emplace(
+            0, NiveauEdition{[this](DemandeFiche demande) { return readRang(demande); },
+                             [this] { return blocDuRang(); },
+                             {}});
     if (export_)
         output.code = destination_code::Export;
     return IMPRESS_LanceEdition(titre.isEmpty() ? masque : masque + ";T" + titre,
@@ -116,7 +116,7 @@ ResultatEdition TObjetEdition::imprime()
                                                  : SuiviEdition()});
 }
 
-void TObjetEdition::fixeMasque(int table, int numero)
+void TObjetEdition::setMasque(int table, int numero)
 {
     masque = LibelleCodeIValeur(table, numero + 1).text;
 }

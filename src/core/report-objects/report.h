@@ -9,7 +9,7 @@
 //         {
 //             masque = "BANQUES";
 //             for (const F_BANQUE& banque : records(openFile<F_BANQUE>(), 1))
-//                 ajouteRang(1, [this, nom = banque.BQ_Nom.text()] { nom_ = nom; });
+//                 addRang(1, [this, nom = banque.BQ_Nom.text()] { nom_ = nom; });
 //             return true;
 //         }
 //     };
@@ -51,9 +51,9 @@ public:
     OutputChoice output; // of one run
 
     // The mask that the message I<table><letter> names, from 0 for A.
-    void fixeMasque(int table, int numero = 0);
+    void setMasque(int table, int numero = 0);
     // `montre` puts the row's values where the mask reads them; `bloc` of the mask prints them.
-    void ajouteRang(int bloc, std::function<void()> montre = {}, bool surNouvellePage = false);
+    void addRang(int bloc, std::function<void()> montre = {}, bool surNouvellePage = false);
     // Records that are read while they print, in place of rows, or the levels within one, from 1.
     // Without a block callback every block prints.
     void onLevel(int niveau, LectureFiche lecture, ravo::ChoixBlocs choix = {});
@@ -92,7 +92,7 @@ protected:
     bool export_ = false; // to a file that other programs read
 
     ResultatEdition imprime();
-    int litRang(DemandeFiche demande);
+    int readRang(DemandeFiche demande);
     Blocs blocDuRang() const { return {rangs_[courant_].bloc}; }
     void oublieRangs() { rangs_.clear(); }
 

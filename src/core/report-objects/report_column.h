@@ -34,7 +34,7 @@ struct Colonne {
     std::optional<RubriquesPayees> rubriques = {};
     std::optional<CumulsPayes> cumuls = {};
 
-    bool estSalarie() const { return genre == GenreColonne::Salarie; }
+    bool isSalarie() const { return genre == GenreColonne::Salarie; }
 };
 
 // An amount of the current line in one column.

@@ -6,8 +6,8 @@
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/selection/generator_selection.h"
 #include "core/report-objects/counted_payslips.h"
-#include "core/runtime/code_tables.h"
-#include "core/runtime/text.h"
+#include "core/runtime/choice_tables.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 
 namespace ravo {
@@ -19,7 +19,7 @@ constexpr int labelTotal = 109;
 
 F_SAL placed(F_SAL salarie, const F_HAFF& bulletin)
 {
-    prendAffectation(salarie, bulletin);
+    takeAffectation(salarie, bulletin);
     return salarie;
 }
 
@@ -135,7 +135,7 @@ void TObjetEditionGA::orderRows()
 
 QString TObjetEditionGA::labelOfPlace(const GroupeTotal& groupe)
 {
-    if (!estCritereDAffectation(groupe.critere))
+    if (!isCritereDAffectation(groupe.critere))
         return {};
     if (groupe.critere == GenreCritere::Etablissement) {
         if (const auto site = run_->labels.add<F_ETA>(); ChercheEtablissement(site, groupe.code))
@@ -156,17 +156,17 @@ void TObjetEditionGA::standOn(const LigneSelection& ligne)
     }
     const auto stored = run_->stored.find(ligne.salarie.SA_Matricule);
     *salarie = stored == run_->stored.end() ? ligne.salarie : stored->second;
-    litEtablissement(ligne.salarie.ET_Etablissement);
+    readEtablissement(ligne.salarie.ET_Etablissement);
     RafraichitRequetesTraitement(traitement, EtapeParcours::Suivant);
 }
 
-void TObjetEditionGA::litEtablissement(const QString& code)
+void TObjetEditionGA::readEtablissement(const QString& code)
 {
     if (etablissement->ET_Code.text() != code && !ChercheEtablissement(etablissement, code))
         SVIDER(etablissement);
 }
 
-void TObjetEditionGA::litSalarie(int mode)
+void TObjetEditionGA::readSalarie(int mode)
 {
     const int numero = salarie->SA_No_Salarie;
     if ((mode & LireSal::Fiche) && fiche->SA_No_Salarie == numero)
@@ -243,7 +243,7 @@ void TObjetEditionGA::takeEmployees()
         noteGroupsOf(ligne);
 
         standOn(ligne);
-        litSalarie(lecture);
+        readSalarie(lecture);
         Colonne& taken = colonnes.emplace_back(Colonne{.ligne = ligne});
         AvantColonneSalarie(taken);
         const Periode own = ligne.periode;
@@ -260,7 +260,7 @@ void TObjetEditionGA::takeEmployees()
     }
     if (!colonnes.empty()) {
         standOn(colonnes.front().ligne);
-        litSalarie(lecture);
+        readSalarie(lecture);
     }
 }
 
@@ -321,7 +321,7 @@ void TObjetEditionGA::takeTotals()
     phase = Phase::Totaux;
     debutDeRupture = false;
     courante_ = colonnes.front().ligne;
-    litEtablissement(courante_.salarie.ET_Etablissement);
+    readEtablissement(courante_.salarie.ET_Etablissement);
 }
 
 // --- What a column was paid
@@ -335,7 +335,7 @@ bool TObjetEditionGA::OBJETEDI_TesteAffectation(const F_SAL& place, const F_HAFF
 {
     const F_SAL then = placed(place, bulletin);
     const auto same = [&](int critere) {
-        return !estCritereDAffectation(critere) ||
+        return !isCritereDAffectation(critere) ||
                valeurDuCritere(place, critere) == valeurDuCritere(then, critere);
     };
     const SelectionGA* generator = traitement.garderSelectionGA ? selectionGACourante() : nullptr;
@@ -344,11 +344,11 @@ bool TObjetEditionGA::OBJETEDI_TesteAffectation(const F_SAL& place, const F_HAFF
     return std::ranges::all_of(criteresDe(traitement.criteres()), same, &Critere::No);
 }
 
-DemandeCumul TObjetEditionGA::demandeDe(const Colonne& colonne) const
+DemandeCumul TObjetEditionGA::askFor(const Colonne& colonne) const
 {
     if (modePeriode == ModePeriode::Bulletin || (!historique && modePeriode < ModePeriode::Dates))
         return {.selecteur = SelecteurPeriode(modePeriode)};
-    DemandeCumul demande = demandeDuRapport(colonne.periode);
+    DemandeCumul demande = askRapport(colonne.periode);
     // Otherwise he has a single row, which takes all his payslips.
     if (traitement.periode.debut != 0 && !traitement.unique)
         demande.filtre = [this, place = colonne.ligne.salarie](const F_SAL&, const F_HAFF& paid) {
@@ -367,14 +367,14 @@ const F_SAL& TObjetEditionGA::storedEmployee(const Colonne& colonne) const
 const RubriquesPayees& TObjetEditionGA::rubriquesDe(Colonne& colonne)
 {
     if (!colonne.rubriques)
-        colonne.rubriques = run_->paie.rubriques(storedEmployee(colonne), demandeDe(colonne));
+        colonne.rubriques = run_->paie.rubriques(storedEmployee(colonne), askFor(colonne));
     return *colonne.rubriques;
 }
 
 double TObjetEditionGA::OBJETEDI_ValeurColonne(Colonne& colonne, int cumul)
 {
     if (!colonne.cumuls)
-        colonne.cumuls = run_->paie.cumuls(storedEmployee(colonne), demandeDe(colonne));
+        colonne.cumuls = run_->paie.cumuls(storedEmployee(colonne), askFor(colonne));
     const auto value = colonne.cumuls->find(cumul);
     return value == colonne.cumuls->end() ? 0 : sansBruit(value->second);
 }

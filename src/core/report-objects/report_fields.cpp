@@ -77,7 +77,7 @@ QString missingPay(TObjetEditionGA& edition)
     if (!ofPay || !parametresPaie().PP_Mois_Ouvert ||
         !EstDansMoisDePaie(edition.debut, edition.fin))
         return {};
-    if (demandeDuRapport(edition.periode()).sansBulletinEnCours)
+    if (askRapport(edition.periode()).sansBulletinEnCours)
         return programText(u"PRV005").arg(
             FormateDate(SocieteCourante->DonnePAI().DonneMoisDePaie().fin));
     return notCalculated(edition);
@@ -148,7 +148,7 @@ void TObjetEditionGA::declarePrintFields()
     for (int type = TypeValeur::Premier; type <= TypeValeur::Dernier; ++type)
         cells.push_back(type);
     for (const int type : cells)
-        inColumn(type, [this](FieldCall& call, Colonne&) { return imprimeCellule(call); });
+        inColumn(type, [this](FieldCall& call, Colonne&) { return printCellule(call); });
 
     inColumn(CumuleColonne, [this](FieldCall& call, Colonne&) {
         if (premierPassage(call.field))
@@ -157,7 +157,7 @@ void TObjetEditionGA::declarePrintFields()
     });
     inColumn(ValeurColonne, [this](FieldCall& call, Colonne&) { return printsCumul(call); });
     inColumn(EnregistreColonne, [this](FieldCall& call, Colonne& shown) {
-        const bool counts = shown.estSalarie() && (call.value.number() != 0 || lignesAZero);
+        const bool counts = shown.isSalarie() && (call.value.number() != 0 || lignesAZero);
         const int type = shown.ligne.salarie.SA_Civilite ? TypeValeur::Femmes : TypeValeur::Hommes;
         if (counts && premierPassage(call.field))
             OBJETEDI_ConstruitCleTri(shown, {cleLigne, type}, 1);
@@ -188,7 +188,7 @@ void TObjetEditionGA::declarePrintFields()
     onField(PositionneEtablissement, [this](FieldCall&) {
         if (niveaux.empty() || colonnes.empty())
             return Answer::No;
-        litEtablissement(courante_.codes.front());
+        readEtablissement(courante_.codes.front());
         return yesIf(niveaux.front().Rupture && isInside(1));
     });
 
@@ -231,7 +231,7 @@ double TObjetEditionGA::ValeurRubrique(const CelluleEdition& cellule)
 
 void TObjetEditionGA::EnregistreValeur(const CelluleEdition& cellule, double valeur)
 {
-    if (cellule.colonne.estSalarie() && hasSign(cellule))
+    if (cellule.colonne.isSalarie() && hasSign(cellule))
         OBJETEDI_ConstruitCleTri(cellule.colonne, {cleLigne, cellule.type, cellule.numero}, valeur);
 }
 
@@ -247,7 +247,7 @@ double TObjetEditionGA::valeurDe(const CelluleEdition& cellule)
     return valeur != 0 && hasSign(cellule) ? valeur * facteur : valeur;
 }
 
-Answer TObjetEditionGA::imprimeCellule(FieldCall& call)
+Answer TObjetEditionGA::printCellule(FieldCall& call)
 {
     const DescripteurChamp& champ = call.field;
     const CelluleEdition cellule{*colonneDe(champ), champ.NoFonction, champ.CodeChamp, &champ};
@@ -284,16 +284,16 @@ Answer TObjetEditionGA::printsCumul(FieldCall& call)
     Colonne& shown = *colonneDe(call.field);
     const int numero = call.field.CodeChamp;
     const CleTotal cle{{numero}, TypeValeur::Cumul};
-    const double valeur = !shown.estSalarie()       ? totaux.ValeurElement(shown.groupe, cle)
+    const double valeur = !shown.isSalarie()        ? totaux.ValeurElement(shown.groupe, cle)
                           : numero == champEffectif ? 1
                                                     : OBJETEDI_ValeurColonne(shown, numero);
     if (valeur != 0 && premierPassage(call.field)) {
-        if (shown.estSalarie())
+        if (shown.isSalarie())
             OBJETEDI_ConstruitCleTri(shown, cle, valeur);
         montantCourant += valeur;
     }
     call.value.setNumber(valeur);
-    return yesIf(numero != champEffectif || !shown.estSalarie());
+    return yesIf(numero != champEffectif || !shown.isSalarie());
 }
 
 // --- Levels

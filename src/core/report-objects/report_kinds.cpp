@@ -12,7 +12,7 @@ std::map<int, DescriptionEdition>& kinds()
 
 } // namespace
 
-void enregistreEdition(DescriptionEdition description)
+void saveEdition(DescriptionEdition description)
 {
     const int genre = description.genre;
     kinds()[genre] = std::move(description);
@@ -24,7 +24,7 @@ const DescriptionEdition* descriptionEdition(int genre)
     return kind == kinds().end() ? nullptr : &kind->second;
 }
 
-std::unique_ptr<TObjetEditionGA> creeEdition(int genre, int sousGenre, int fonction)
+std::unique_ptr<TObjetEditionGA> createEdition(int genre, int sousGenre, int fonction)
 {
     const DescriptionEdition* description = descriptionEdition(genre);
     if (!description)

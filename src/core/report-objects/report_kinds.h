@@ -22,11 +22,11 @@ std::unique_ptr<TObjetEditionGA> fabriqueDe()
     return std::make_unique<Objet>();
 }
 
-void enregistreEdition(DescriptionEdition description);
+void saveEdition(DescriptionEdition description);
 // Null for a kind that nobody has registered.
 const DescriptionEdition* descriptionEdition(int genre);
 
 // The report of a kind, ready for its options and for execute(). A `fonction` replaces its own.
-std::unique_ptr<TObjetEditionGA> creeEdition(int genre, int sousGenre = 0, int fonction = 0);
+std::unique_ptr<TObjetEditionGA> createEdition(int genre, int sousGenre = 0, int fonction = 0);
 
 } // namespace ravo

@@ -96,7 +96,7 @@ void TObjetEditionGA::declareOptionFields()
     onField(SaisieExercice, [this](FieldCall& call) {
         if (call.validating())
             call.field.donnee.setNumber(call.value.number());
-        fixePeriodeDesExercices();
+        setPeriodeDesExercices();
         return call.validating() ? Answer::YesRedisplay : Answer::Yes;
     });
     onValidate(SaisieCaisse, [this](FieldCall& call) { return changesFundBound(call); });
@@ -141,14 +141,14 @@ Answer TObjetEditionGA::changesPeriodMode(FieldCall& call)
     selectionModifiee();
     const bool dates = modePeriode == ModePeriode::Dates;
     if (EstModeTraitementLot() ? !dates : isTraining(genre) && modePeriode == ModePeriode::Exercice)
-        fixePeriode({});
+        setPeriode({});
     else if (!EstModeTraitementLot())
         CalculePeriodeParDefaut();
     historique |= dates && readsPayslips(genre);
     return Answer::YesRedisplay;
 }
 
-void TObjetEditionGA::fixePeriodeDesExercices()
+void TObjetEditionGA::setPeriodeDesExercices()
 {
     std::vector<int> chosen{exercice, exerciceCompare};
     std::erase(chosen, sansExercice);
@@ -156,7 +156,7 @@ void TObjetEditionGA::fixePeriodeDesExercices()
         return;
     const auto [latest, earliest] = std::ranges::minmax(chosen);
     modePeriode = ModePeriode::Dates;
-    fixePeriode({anneeDePaie(earliest).debut, anneeDePaie(latest).fin});
+    setPeriode({anneeDePaie(earliest).debut, anneeDePaie(latest).fin});
 }
 
 Answer TObjetEditionGA::changesFundBound(FieldCall& call)

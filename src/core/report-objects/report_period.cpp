@@ -2,7 +2,7 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/payroll/constants/history_sums.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
 
 namespace ravo {

@@ -39,7 +39,7 @@ bool TObjetEditionConstanteOuRubrique::ValideEvenement(const F_SAL& candidat, bo
     if (force || historique || modePeriode >= ModePeriode::Dates)
         return true;
     // SA_Cloture has a bit for a payslip closed in the month, the quarter and the year.
-    return (candidat.SA_Cloture & (1 << int(modePeriode))) || estCalcule(candidat);
+    return (candidat.SA_Cloture & (1 << int(modePeriode))) || isCalculated(candidat);
 }
 
 } // namespace ravo

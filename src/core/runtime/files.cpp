@@ -4,7 +4,7 @@
 #include "core/platform/staged_file.h"
 #include "core/runtime/file_names.h"
 #include "core/runtime/program.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/trace.h"
 
 #include <QFileInfo>

@@ -5,7 +5,7 @@
 #include "core/platform/settings.h"
 #include "core/platform/switches.h"
 #include "core/runtime/exceptions.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/trace.h"
 
 #include <QDir>

@@ -1,7 +1,7 @@
 #include "core/runtime/record_templates.h"
 
 #include "core/runtime/interaction.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 
 namespace ravo {

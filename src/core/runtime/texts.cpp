@@ -1,7 +1,7 @@
 #include "core/runtime/texts.h"
 
-#include "core/runtime/code_tables.h"
-#include "core/runtime/text.h"
+#include "core/runtime/choice_tables.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/text_sources.h"
 
 #include <optional>

@@ -95,7 +95,7 @@ bool doitAttendre(int nouveau, int existant, bool modeSQL)
            listed(exclusions, autres, siens) || listed(attentes, siens, autres);
 }
 
-bool prendLaSociete(int numero, bool modeSQL)
+bool takeSociete(int numero, bool modeSQL)
 {
     enum Commande {
         ReorganiserLesFichiers = 46,

@@ -36,6 +36,6 @@ bool doitAttendre(int nouveau, int existant, bool modeSQL);
 
 // Whether a command or a processing needs a company in which nobody else has a session. It is known
 // here, and not by the command, since loadable modules register none.
-bool prendLaSociete(int numero, bool modeSQL);
+bool takeSociete(int numero, bool modeSQL);
 
 } // namespace ravo

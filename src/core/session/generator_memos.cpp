@@ -1,7 +1,7 @@
 #include "core/session/generator_memos.h"
 
 #include "core/database/own-format/own_files.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/program.h"
 
 #include <cstring>

@@ -32,7 +32,7 @@ bool modePortail()
     return QSettings(settingsFile(), QSettings::IniFormat).value(clePortail, false).toBool();
 }
 
-bool fixeModePortail(bool portail)
+bool setModePortail(bool portail)
 {
     QSettings settings(settingsFile(), QSettings::IniFormat);
     settings.setValue(clePortail, portail);
@@ -45,7 +45,7 @@ QString adresseWebDuPortail()
     return QSettings(settingsFile(), QSettings::IniFormat).value("Accueil/AdresseWeb").toString();
 }
 
-bool fixeAssistantDeLInstallation(AssistantAccueil assistant)
+bool setAssistantDeLInstallation(AssistantAccueil assistant)
 {
     QSettings settings(settingsFile(), QSettings::IniFormat);
     settings.setValue(cleAssistant,

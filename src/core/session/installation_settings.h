@@ -10,11 +10,11 @@ namespace ravo {
 enum class AssistantAccueil { Demarrage, Utilisateur };
 
 AssistantAccueil assistantDeLInstallation();
-[[nodiscard]] bool fixeAssistantDeLInstallation(AssistantAccueil assistant);
+[[nodiscard]] bool setAssistantDeLInstallation(AssistantAccueil assistant);
 
 // With the portal, the program opens on a home page and shows the widgets.
 bool modePortail();
-[[nodiscard]] bool fixeModePortail(bool portail);
+[[nodiscard]] bool setModePortail(bool portail);
 // The web site that the home page links to; empty when there is none.
 QString adresseWebDuPortail();
 

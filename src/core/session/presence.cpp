@@ -2,7 +2,7 @@
 
 #include "core/platform/code_pages.h"
 #include "core/runtime/program.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 
 namespace ravo {
 namespace {

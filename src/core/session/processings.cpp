@@ -6,7 +6,7 @@
 #include "core/runtime/files.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/program.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "core/session/function_list.h"
 #include "core/session/presence.h"

@@ -2,7 +2,7 @@
 
 #include "core/runtime/interaction.h"
 #include "core/runtime/program.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/session/function_list.h"
 
 #include <algorithm>

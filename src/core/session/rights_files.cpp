@@ -3,7 +3,7 @@
 #include "core/platform/paths.h"
 #include "core/runtime/files.h"
 #include "core/runtime/program.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/session/function_list.h"
 
 #include <QFile>

@@ -1,7 +1,7 @@
 #include "core/session/text_file.h"
 
 #include "core/database/own-format/own_files.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/files.h"
 #include "core/runtime/program.h"
 #include "core/session/records/F_TEXTE.h"

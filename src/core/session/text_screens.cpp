@@ -2,7 +2,7 @@
 
 #include "core/database/own-format/own_files.h"
 #include "core/platform/paths.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 
 #include <QFile>
 #include <QtEndian>

@@ -8,7 +8,7 @@
 #include "core/runtime/files.h"
 #include "core/runtime/passwords.h"
 #include "core/runtime/program.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/session/rights_files.h"
 
 #include <QFile>
@@ -254,7 +254,7 @@ bool assistantEnAttente(const QString& code)
     return user && user->US_AssistantEnAttente != 0;
 }
 
-bool fixeAssistantEnAttente(const QString& code, bool enAttente)
+bool setWaitingAssistant(const QString& code, bool enAttente)
 {
     const File<F_USER> users = OPUT_OuvreFichierUtilisateurs();
     users->US_Code = padded(code);

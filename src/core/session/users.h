@@ -63,7 +63,7 @@ QString nomFichierTravail(const QString& code);
 
 // Whether he is still to be greeted by an assistant.
 bool assistantEnAttente(const QString& code);
-[[nodiscard]] bool fixeAssistantEnAttente(const QString& code, bool enAttente);
+[[nodiscard]] bool setWaitingAssistant(const QString& code, bool enAttente);
 
 // Removes his password and every file that the program keeps for him.
 void deleteUserFiles(const QString& code);

@@ -19,7 +19,7 @@ Verdict CompatibiliteOuverture(const F_INSTANCE& session, const F_INSTANCE& held
         return own ? Verdict::Compatible : Verdict::Conflit;
     const bool inTheWay = held.IN_Proprietaire == session.IN_Proprietaire &&
                           ((held.IN_Numero == NumeroSession && own && !EstModeTraitementLot()) ||
-                           prendLaSociete(held.IN_Numero, GSOC_ModeSQL()));
+                           takeSociete(held.IN_Numero, GSOC_ModeSQL()));
     return inTheWay ? Verdict::Conflit : Verdict::Compatible;
 }
 
@@ -62,11 +62,11 @@ int SessionLibrairie::connecte(const EnteteLibrairie& entete)
     return result;
 }
 
-int SessionLibrairie::ouvreBase(const EnteteLibrairie& entete)
+int SessionLibrairie::openBase(const EnteteLibrairie& entete)
 {
     const int result = open(entete);
     if (result != CodeLibrairie::Succes) {
-        fermeBase();
+        closeBase();
         deconnecte();
     }
     return result;
@@ -100,7 +100,7 @@ int SessionLibrairie::open(const EnteteLibrairie& entete)
     return CodeLibrairie::Succes;
 }
 
-void SessionLibrairie::fermeBase()
+void SessionLibrairie::closeBase()
 {
     societe_.release();
     if (poste_)

@@ -48,9 +48,9 @@ public:
     // ConnexionPAIE. A missing program file is a fatal error: see moduleEntry().
     int connecte(const EnteteLibrairie& entete);
     // OuvertureBase. A failure disconnects.
-    int ouvreBase(const EnteteLibrairie& entete);
+    int openBase(const EnteteLibrairie& entete);
     // FermetureBase
-    void fermeBase();
+    void closeBase();
     // DeconnexionPAIE
     void deconnecte();
 

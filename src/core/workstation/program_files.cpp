@@ -85,7 +85,7 @@ ProgramFiles::ProgramFiles(WorkstationRole role) : role_(role)
     require(MES_Ouvre(), nomFichierMessages(), Messages);
     require(UFILED_ChargeListeFonctions(), nomListeFonctions(), Functions);
     requireRecordFile(PrefixeProgramme() + ".FGA", Reports);
-    require(chargeDictionnaireGA(), PrefixeProgramme() + ".CRT", ReportFields);
+    require(loadDictionnaireGA(), PrefixeProgramme() + ".CRT", ReportFields);
     openUsers(role);
     require(PRCI_Ouvre(), PrefixeProgramme() + ".RES", Processings);
     require(SELGA_OuvreListe(), PrefixeProgramme() + ".SGA", ReportSelections);

@@ -6,7 +6,7 @@
 #include "core/printing/import/line_import.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/session/commands.h"
 #include "core/session/processings.h"
 #include "toolkit/common/range_print.h"
@@ -114,7 +114,7 @@ class ListeCarnets : public ContexteListe {
 public:
     explicit ListeCarnets(CarnetAdresses& carnets) : carnets_(carnets)
     {
-        CarnetAdresses::ouvreCatalogue(carnet);
+        CarnetAdresses::openCatalogue(carnet);
         bindRecord(*carnet);
         FSS_L_InitContexteListe({.fichier = carnet, .mode = ModeListe::ChoixAvecSuppression});
         onListCommand(Commande::Creer, [this] {
@@ -178,7 +178,7 @@ private:
     PlageDeCodes::Code choisi_;
 };
 
-bool choisitNom(QString& nom, const ListeDeNoms& noms)
+bool chooseNom(QString& nom, const ListeDeNoms& noms)
 {
     const auto liste = std::make_shared<ListeNoms>(noms);
     if (OuvreEcran(Noms, liste) != 1 || liste->nom().isEmpty())
@@ -198,7 +198,7 @@ public:
         for (const bool premiere : {true, false}) {
             onValidate(premiere ? de_ : a_, [this, premiere](FieldCall& call) {
                 QString nom = call.value.text();
-                if (call.zoom() && !choisitNom(nom, noms_))
+                if (call.zoom() && !chooseNom(nom, noms_))
                     return Answer::No;
                 call.value.setText(nom);
                 QString& autre = premiere ? a_ : de_;
@@ -230,7 +230,7 @@ public:
     {
         const ListeDeNoms names = nomsDe(adresses);
         declareRange(names,
-                     [names](QString& nom, const QString&) { return choisitNom(nom, names); });
+                     [names](QString& nom, const QString&) { return chooseNom(nom, names); });
         bindRecord(*adresses);
         bind("modele", modele_);
         bindGroup(groupeEtiquettes,
@@ -244,7 +244,7 @@ private:
 
     bool composeRangs() override
     {
-        fixeMasque(92, modele_);
+        setMasque(92, modele_);
         if (modele_ == Liste) {
             onLevel(0,
                     lectureDuFichier(adresses_, 1, [this] { return inRange(adresses_->AD_Nom); }));
@@ -333,14 +333,14 @@ private:
         });
     }
 
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         const QString nom = adresse_->AD_Nom.text().trimmed();
         return acceptIf(lettre_ == Toutes ||
                         (!nom.isEmpty() && foldCharacter(nom[0]).unicode() == lettre_));
     }
 
-    void chargeLigne() override
+    void loadLigne() override
     {
         ligne_ = QStringList{adresse_->AD_Rue1, adresse_->AD_Rue2, adresse_->AD_CodePostal,
                              adresse_->AD_Ville}
@@ -364,7 +364,7 @@ private:
         card->voisine = [this](const FADR& shown, bool suivante) -> std::optional<FADR> {
             const bool known = found(readRecord(adresse_, shown.NoEnreg));
             if (known && hasRecord(suivante ? SAVANCER(adresse_, 1) : SRECULER(adresse_, 1)) &&
-                accepteLigne() == RowAnswer::Accept)
+                acceptLigne() == RowAnswer::Accept)
                 return *adresse_;
             return std::nullopt;
         };
@@ -449,7 +449,7 @@ private:
 void CARNETA_OuvreCarnets()
 {
     auto carnets = std::make_unique<CarnetAdresses>();
-    if (!carnets->ouvreUnLibre())
+    if (!carnets->openFree())
         return SignaleTraitementIndisponible(indisponible);
     OuvreEcran(Adresses, std::make_shared<ListeAdresses>(std::move(carnets)), {.workspace = true});
 }
@@ -471,11 +471,11 @@ void registerAddressBooks()
     });
     declareScreenSample(Noms, [] {
         QString nom;
-        choisitNom(nom, {{"CABINET GIRARD", "LYON"}, {"ELAN FORMATION", "PARIS"}});
+        chooseNom(nom, {{"CABINET GIRARD", "LYON"}, {"ELAN FORMATION", "PARIS"}});
     });
     declareScreenSample(Edition, [] {
         CarnetAdresses carnets;
-        if (carnets.ouvreUnLibre())
+        if (carnets.openFree())
             OuvreEcran(Edition, std::make_shared<EditionAdresses>(carnets.adresses()));
     });
 }

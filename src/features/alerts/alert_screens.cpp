@@ -75,13 +75,13 @@ public:
         bind("salarie", salarie_);
         bind("etablissement", etablissement_);
         onValidate(fiche.SA_Matricule, [this](FieldCall& call) {
-            const Answer answer = controleCode(call, NatureCode::Salarie);
+            const Answer answer = controlCode(call, NatureCode::Salarie);
             if (accepts(answer))
                 salarie_ = nomDuSalarie(call.value.text());
             return answer;
         });
         onValidate(fiche.ET_Etablissement, [this](FieldCall& call) {
-            const Answer answer = controleCode(call, NatureCode::Etablissement);
+            const Answer answer = controlCode(call, NatureCode::Etablissement);
             if (accepts(answer))
                 etablissement_ = libelleCode(NatureCode::Etablissement, call.value.text());
             return answer;
@@ -95,7 +95,7 @@ public:
         });
         onValidate(fiche.AL_DateDebutCst, [](FieldCall& call) {
             const bool coded = call.zoom() || call.value.operand()->isCode();
-            return coded ? controleCode(call, NatureCode::Constante) : Answer::Yes;
+            return coded ? controlCode(call, NatureCode::Constante) : Answer::Yes;
         });
         onValidate(fiche.AL_TypeDAlerte, [](FieldCall&) { return Answer::YesRedisplay; });
         visibleIf(fiche.AL_DateDebut, [this] { return fiche.AL_TypeDAlerte == AlerteADate; });
@@ -113,7 +113,7 @@ public:
         // The alerts that nobody has dealt with yet follow the new definition.
         whileSaving([this] { return oublieAlertesOuvertes(fichier->IdAlerte); });
         afterClosing([](CommandCall& call) {
-            if (call.outcome == Outcome::Done && !genereAlertes())
+            if (call.outcome == Outcome::Done && !generateAlertes())
                 MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
         });
     }
@@ -154,7 +154,7 @@ private:
     QString etablissement_;
 };
 
-void ouvreDefinition(OptionsFiche options, const ShortString<10>& matricule = {})
+void openDefinition(OptionsFiche options, const ShortString<10>& matricule = {})
 {
     options.serie = false;
     options.navigationIndex = parIdentifiant;
@@ -169,21 +169,20 @@ public:
     {
         FSS_L_InitContexteListe({.fichier = definition, .index = parIdentifiant});
         FSS_L_DeclareRecherche({}, definition->AL_Commentaire);
-        onListCommand(Commande::Creer, [this](const OptionsFiche& options) {
-            ouvreDefinition(options, matricule_);
-        });
+        onListCommand(Commande::Creer,
+                      [this](const OptionsFiche& options) { openDefinition(options, matricule_); });
         onListCommand(Commande::Modifier,
-                      [](const OptionsFiche& options) { ouvreDefinition(options); });
+                      [](const OptionsFiche& options) { openDefinition(options); });
         onListCommand(Commande::Supprimer, [this] {
             const int identifiant = definition->IdAlerte;
             FSS_S_OuvreFiche(*this, definition,
-                             {.after = [=] { return supprimeAlertesDe(identifiant); },
+                             {.after = [=] { return deleteAlertesDe(identifiant); },
                               .designation = definition->AL_Commentaire});
         });
     }
 
 private:
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         return acceptIf(definition->AL_Etat == DefinitionAlerte &&
                         (matricule_.isEmpty() || definition->SA_Matricule == matricule_));
@@ -197,7 +196,7 @@ private:
 void ALRT_L_LanceAlertes(const ShortString<10>& matricule)
 {
     CONVERSION_X_ConvertitDossier();
-    if (!genereAlertes())
+    if (!generateAlertes())
         MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
     OuvreEcran(AlertesOuvertes, std::make_shared<MesAlertesOuvertes>(matricule),
                {.workspace = true});
@@ -211,7 +210,7 @@ void ALRT_L_ListeDefinitions(const ShortString<10>& matricule)
 
 void ALRT_L_SaisitAlerte(const ShortString<10>& matricule)
 {
-    ouvreDefinition({.mode = ModeFiche::Creation}, matricule);
+    openDefinition({.mode = ModeFiche::Creation}, matricule);
 }
 
 void registerAlerts()

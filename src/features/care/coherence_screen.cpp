@@ -40,7 +40,7 @@ private:
     {
         BilanCoherence bilan = BilanCoherence::SansErreur;
         progression_.pendant([&] {
-            bilan = controleCoherence(etapes_, [this](const QString& titre, int faits, int total) {
+            bilan = controlCoherence(etapes_, [this](const QString& titre, int faits, int total) {
                 titre_ = titre;
                 return progression_.avance(faits, total);
             });

@@ -161,11 +161,11 @@ private:
         ResultatConversion resultat;
         if (ParametrePresent(u"/NOAFFEURO")) {
             const Sablier sablier;
-            resultat = convertitMonnaie(monnaies_);
+            resultat = convertMonnaie(monnaies_);
         } else {
             progression_.pendant(
                 [&] {
-                    resultat = convertitMonnaie(
+                    resultat = convertMonnaie(
                         monnaies_, [this](const AvancementConversion& a) { return montre(a); });
                 },
                 EnCours);

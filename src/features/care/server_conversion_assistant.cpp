@@ -7,7 +7,7 @@
 #include "core/runtime/texts.h"
 #include "core/session/commands.h"
 #include "features/care/registration.h"
-#include "features/dadsu/rules/work_base.h"
+#include "features/dadsu/rules/declarations_base.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/standard_context.h"

@@ -132,7 +132,7 @@ private:
                 std::ranges::copy(fichiersDuRang(rang), std::back_inserter(fichiers_));
         }
         suivant_ = fichiers_.begin();
-        if (!ouvreLeSuivant()) {
+        if (!openNext()) {
             MAIN_AfficheBoite(Boite::Information, programText(u"IMPVID"));
             return ScreenAnswer::Stay;
         }
@@ -151,7 +151,7 @@ private:
     }
 
     // Stands on the first record of the next file that has any.
-    bool ouvreLeSuivant()
+    bool openNext()
     {
         for (; suivant_ != fichiers_.end(); ++suivant_) {
             fichier_ = RecordFile();
@@ -160,13 +160,13 @@ private:
                 continue;
             masque_ = LibelleCodeI(suivant_->table, suivant_->masque);
             ++suivant_;
-            montreLaFiche();
+            showFiche();
             return true;
         }
         return false;
     }
 
-    void montreLaFiche()
+    void showFiche()
     {
         erreurs_.clear();
         const bool historique = fichier_.table().name.starts_with("F_HST_");
@@ -185,10 +185,10 @@ private:
             return ReponseFiche::Prete;
         }
         if (hasRecord(SAVANCER(fichier_, 1))) {
-            montreLaFiche();
+            showFiche();
             return ReponseFiche::Prete;
         }
-        if (!ouvreLeSuivant())
+        if (!openNext())
             return ReponseFiche::Fin;
         IMPRESS_ChangeMasque(masque_);
         return ReponseFiche::SurNouvellePage;

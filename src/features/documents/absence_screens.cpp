@@ -6,7 +6,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/documents/salary_certificates.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -152,7 +152,7 @@ private:
         backPays_.clear();
         keepBackPays(programText(u"DOCRGE"), zones.Am_Regul5_);
         keepBackPays(programText(u"DOCRPA"), zones.AM_Regul6_);
-        gardeLignes(zones.AM_, paid_, [](const auto& line) { return line.PeriodeDebut == 0; });
+        keepLignes(zones.AM_, paid_, [](const auto& line) { return line.PeriodeDebut == 0; });
     }
 
     QString identite_;
@@ -201,7 +201,7 @@ public:
             });
         }
         onValidate(zones.AAT_SalaireMinStagiaire,
-                   [](FieldCall& call) { return controleCode(call, NatureCode::Constante); });
+                   [](FieldCall& call) { return controlCode(call, NatureCode::Constante); });
         // Neither yes nor no for who keeps his allowances.
         bind("pourToutLeSalaire", whole_);
         onField(whole_, [this, &zones](FieldCall& call) {
@@ -279,12 +279,12 @@ private:
                        .simplified();
         ContexteEvaluation contexte(dossier_);
         minimum_ = CALCCST_CalculUneConstante(contexte, zones.AAT_SalaireMinStagiaire);
-        gardeLignes(zones.AAT_TabSalRef_, references_,
-                    [](const auto& line) { return line.PeriodeDu == 0; });
-        gardeLignes(zones.AAT_TabRapSal_, backPays_,
-                    [](const auto& line) { return line.PerVersDu == 0; });
-        gardeLignes(zones.AAT_TabPerRefNAcc_, absences_,
-                    [](const auto& line) { return line.PerDu == 0; });
+        keepLignes(zones.AAT_TabSalRef_, references_,
+                   [](const auto& line) { return line.PeriodeDu == 0; });
+        keepLignes(zones.AAT_TabRapSal_, backPays_,
+                   [](const auto& line) { return line.PerVersDu == 0; });
+        keepLignes(zones.AAT_TabPerRefNAcc_, absences_,
+                   [](const auto& line) { return line.PerDu == 0; });
         serviceKind_ = programText(site.ET_MedecineTrav_Externe == 1 ? u"DOCSEX" : u"DOCSIN");
         nationality_ = nationalityOf(dossier_.fiche());
         kept_ = keptSalary();

@@ -7,7 +7,7 @@
 #include "core/payroll/documents/final_settlement.h"
 #include "core/payroll/documents/unemployment_certificate.h"
 #include "core/payroll/documents/work_certificate.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "features/documents/certificate_screens.h"
@@ -72,7 +72,7 @@ private:
             return saisieCaisse(call) ? Answer::YesRedisplay : Answer::No;
         });
         bindTexts(*this, groupeCaisses, [this](int number) {
-            const std::optional<F_KES> fund = litCaisse(fundCodes()[number - 1]);
+            const std::optional<F_KES> fund = readCaisse(fundCodes()[number - 1]);
             return fund ? fund->KE_Intitule1.text() : QString();
         });
     }
@@ -96,7 +96,7 @@ private:
         const auto ownLinks = openFile<F_ETC>();
         for (int rank = 0; const int code : fundCodes()) {
             ++rank;
-            const std::optional<F_KES> fund = litCaisse(code);
+            const std::optional<F_KES> fund = readCaisse(code);
             if (!fund)
                 continue;
             PrepareCleAdresseOrganismeNumero(*ownLinks, dossier_.etablissement().ET_Code, code);
@@ -304,9 +304,9 @@ private:
         details_ = {{programText(u"DOC20"), publicEmployer()},
                     {programText(u"DOC21"), procedure()}};
         std::erase_if(details_, [](const auto& line) { return line.second.isEmpty(); });
-        gardeLignes(zones.Sal_12mois_, months_,
-                    [](const auto& line) { return line.PeriodeDebut == 0; });
-        gardeLignes(zones.Primes_, bonuses_, [](const auto& line) { return line.Montant == 0; });
+        keepLignes(zones.Sal_12mois_, months_,
+                   [](const auto& line) { return line.PeriodeDebut == 0; });
+        keepLignes(zones.Primes_, bonuses_, [](const auto& line) { return line.Montant == 0; });
     }
 
     // A number that another certificate has taken is offered anew.
@@ -341,7 +341,7 @@ private:
 
 constexpr int monsieur = 0;
 
-bool estUneFemme(const F_RENSSAL& fiche)
+bool isWoman(const F_RENSSAL& fiche)
 {
     return fiche.FP_Identite_.Civilite != monsieur;
 }
@@ -380,14 +380,14 @@ private:
     bool seConserve() const override { return false; }
     void prepareMasque() override
     {
-        gardeLignes(document_.image.periodes, held_,
-                    [](const auto& period) { return period.debut == 0; });
+        keepLignes(document_.image.periodes, held_,
+                   [](const auto& period) { return period.debut == 0; });
         const F_RENSSAL& fiche = dossier_.fiche();
-        const bool woman = estUneFemme(fiche);
+        const bool woman = isWoman(fiche);
         accord_ = woman ? "e" : "";
         pronom_ = woman ? "Elle" : "Il";
         // Whoever signs may be no contact, and then has no title of his own.
-        const std::optional<F_CONTACT> signatory = litContact(document_.image.CodeContact);
+        const std::optional<F_CONTACT> signatory = readContact(document_.image.CodeContact);
         signatoryAccord_ = !signatory ? "(e)" : signatory->CNT_Civilite != monsieur ? "e" : "";
         portabilite_ = fiche.FP_PortabiliteCouverture ? programText(u"DOCPOR") : QString();
     }
@@ -418,7 +418,7 @@ public:
         });
         onValidate(zones.NetAPayer, [this](FieldCall& call) {
             if (call.changed())
-                document_.fixeNet(call.value.number());
+                document_.setNet(call.value.number());
             return Answer::YesRedisplay;
         });
         edition_.onLevel(1, lectureDuTableau(percues_, [this](const auto& line) {
@@ -452,7 +452,7 @@ void EcranSolde::prepareMasque()
             .join(' ')
             .simplified();
     };
-    accord_ = estUneFemme(dossier_.fiche()) ? "e" : "";
+    accord_ = isWoman(dossier_.fiche()) ? "e" : "";
     home_ = address(dossier_.fiche().FP_Adr_);
     const F_PSC& societe = parametresSociete();
     nom_ = societe.PS_Raison;
@@ -472,8 +472,8 @@ void EcranSolde::prepareMasque()
         siret_ = site->ET_SIREN.text() + site->ET_NIC.text();
         ape_ = activity(site->ET_CodeNAF2008, site->ET_APE);
     }
-    gardeLignes(document_.image.SC_.SomPercues_, percues_,
-                [](const auto& line) { return line.Montant == 0; });
+    keepLignes(document_.image.SC_.SomPercues_, percues_,
+               [](const auto& line) { return line.Montant == 0; });
 }
 
 } // namespace

@@ -4,7 +4,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/forms/lists/file_position.h"
 #include "core/payroll/documents/hiring_declaration.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/system_record.h"
 #include "core/runtime/texts.h"
@@ -32,9 +32,9 @@ public:
     ListeDocuments();
 
 protected:
-    RowAnswer accepteLigne() override;
-    void chargeLigne() override;
-    bool peutMarquer() override;
+    RowAnswer acceptLigne() override;
+    void loadLigne() override;
+    bool canMark() override;
     Answer FSS_L_ProcListe(FieldCall& call) override;
 
 private:
@@ -44,8 +44,8 @@ private:
     int genre() const { return genres[genre_]; }
     bool isHiring() const { return genre_ == 0; }
     void declareFilters();
-    void marqueATransmettre();
-    bool litSalarie();
+    void markForSending();
+    bool readSalarie();
     // The employees of the marked rows.
     std::vector<int> documentsMarques();
 
@@ -77,7 +77,7 @@ ListeDocuments::ListeDocuments()
     bind("date", date_);
     bind("etat", etat_);
     declareFilters();
-    marqueATransmettre();
+    markForSending();
     FSS_L_InitContexteListe({.fichier = documents_, .marques = &marques_});
 
     onListCommand(Commande::Creer, [this] {
@@ -86,12 +86,12 @@ ListeDocuments::ListeDocuments()
             ImprimeDocumentSalarie(genre(), *salarie_);
     });
     onListCommand(Commande::Modifier, [this] {
-        if (litSalarie())
+        if (readSalarie())
             ImprimeDocumentSalarie(genre(), *salarie_, ModeDocument::Conserve);
     });
     onListCommand(Commande::Imprimer, Needs::Row, [this] {
         const std::vector<int> marques = documentsMarques();
-        imprimeDocumentsConserves(
+        printDocumentsConserves(
             genre(), marques.empty() ? std::vector<int>{documents_->SA_No_Salarie} : marques);
     });
     FIN_STD_DeclareCommande(Transmettre, [this] {
@@ -110,7 +110,7 @@ void ListeDocuments::declareFilters()
         if (!isHiring() && filtre_ == ATransmettre)
             filtre_ = DansLaPeriode;
         marques_.clear();
-        marqueATransmettre();
+        markForSending();
         documents_ = SALIV_PrepareCle(files(), 0, fichierDuDocument(genre()));
         changeSource(documents_, 1);
         return Answer::YesRedisplay;
@@ -127,7 +127,7 @@ void ListeDocuments::declareFilters()
 }
 
 // The declarations that only wait to be sent.
-void ListeDocuments::marqueATransmettre()
+void ListeDocuments::markForSending()
 {
     if (!isHiring())
         return;
@@ -138,7 +138,7 @@ void ListeDocuments::marqueATransmettre()
     }
 }
 
-bool ListeDocuments::peutMarquer()
+bool ListeDocuments::canMark()
 {
     dejaTransmise_ |=
         isHiring() && declarations_->EM_.DUE_Version == DeclarationEmbauche::Transmise;
@@ -155,13 +155,13 @@ Answer ListeDocuments::FSS_L_ProcListe(FieldCall& call)
 }
 
 // He may have been deleted since.
-bool ListeDocuments::litSalarie()
+bool ListeDocuments::readSalarie()
 {
     PrepareCleSalarieCompteur(salarie_, documents_->SA_No_Salarie);
     return found(SCHERCHER(salarie_, 2));
 }
 
-RowAnswer ListeDocuments::accepteLigne()
+RowAnswer ListeDocuments::acceptLigne()
 {
     const bool wanted = filtre_ == ATransmettre
                             ? declarations_->EM_.DUE_Version == DeclarationEmbauche::ATransmettre
@@ -169,13 +169,13 @@ RowAnswer ListeDocuments::accepteLigne()
                                                   documents_->DateAttestation <= fin_);
     return acceptIf(
         wanted && (!marqueesSeules_ || marques_.contains(documents_.recordNumber())) &&
-        litSalarie() &&
+        readSalarie() &&
         UFILED_FonctionAutorisee(droitDuDocument(genre()), salarie_->SA_Confidentialite));
 }
 
-void ListeDocuments::chargeLigne()
+void ListeDocuments::loadLigne()
 {
-    litSalarie(); // the filter read everybody before this row shows
+    readSalarie(); // the filter read everybody before this row shows
     date_ = documents_->DateAttestation;
     etat_.clear();
     if (!isHiring())
@@ -190,7 +190,7 @@ std::vector<int> ListeDocuments::documentsMarques()
     std::vector<int> numbers;
     const FileBookmark here(documents_);
     for (PositionMarque at = 0; SELECT_LitSuivant(at, documents_, &marques_);) {
-        if (accepteLigne() == RowAnswer::Accept)
+        if (acceptLigne() == RowAnswer::Accept)
             numbers.push_back(documents_->SA_No_Salarie);
     }
     return numbers;

@@ -5,7 +5,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/platform/switches.h"
 #include "core/printing/output/printers.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
@@ -33,7 +33,7 @@ bool withFiles()
 
 } // namespace
 
-std::optional<F_CONTACT> litContact(const QString& code)
+std::optional<F_CONTACT> readContact(const QString& code)
 {
     const auto contacts = openFile<F_CONTACT>();
     PrepareCleContact(contacts, code);
@@ -111,7 +111,7 @@ bool EcranDocument::commence(const EcransDocument& ecrans)
 
     // Unless he has just typed another date there.
     if (choice == Recalculer && !modifie())
-        document().suitLaFiche();
+        document().followFiche();
 
     const Sablier busy;
     const bool fresh = nouveau_ = !kept || choice == Nouveau;
@@ -172,7 +172,7 @@ Check EcranDocument::prepareImpression(CommandCall& call)
         if (answer == Reponse::Oui && !enregistre())
             return call.stay();
     }
-    choisitMasque();
+    chooseMasque();
     return Check::GoOn;
 }
 
@@ -194,25 +194,25 @@ bool EcranDocument::enFichier() const
            masque() != ImpressionSalarie::Embauche;
 }
 
-void EcranDocument::fixeMasque()
+void EcranDocument::setMasque()
 {
-    edition_.fixeMasque(withFiles() ? tableDesFichiers : tableDesMasques, masque() - 1);
+    edition_.setMasque(withFiles() ? tableDesFichiers : tableDesMasques, masque() - 1);
     if (enFichier())
         edition_.output.code = destination_code::Export;
 }
 
-void EcranDocument::choisitMasque()
+void EcranDocument::chooseMasque()
 {
     prepare();
-    fixeMasque();
+    setMasque();
 }
 
-void EcranDocument::imprimeSerie(std::vector<int> salaries)
+void EcranDocument::printSerie(std::vector<int> salaries)
 {
     serie_ = std::move(salaries);
     if (serie_.empty())
         return;
-    fixeMasque();
+    setMasque();
     edition_.execute();
 }
 
@@ -230,7 +230,7 @@ int EcranDocument::documentSuivant(DemandeFiche demande)
     if (demande == DemandeFiche::Premiere)
         rang_ = 0;
     while (rang_ < serie_.size()) {
-        if (!dossier_.litNumero(serie_[rang_++]))
+        if (!dossier_.readNumero(serie_[rang_++]))
             continue;
         if (!seConserve())
             document().calcule(true);

@@ -26,7 +26,7 @@ public:
     // "print as saved", with no question.
     void commenceConserve();
     // Prints the documents of these employees, as they were kept, in one go.
-    void imprimeSerie(std::vector<int> salaries);
+    void printSerie(std::vector<int> salaries);
     // On the form for a stoppage that goes on, if it has one.
     virtual void prolonge() {}
 
@@ -59,13 +59,13 @@ protected:
     // False when nothing was written; the user has been told.
     bool enregistre();
     virtual Check prepareImpression(CommandCall& call);
-    void choisitMasque();
+    void chooseMasque();
     // With "/ASP", into a file that has the empty lines of the tables too. Neither the work
     // certificate nor the hiring declaration has one.
     bool enFichier() const;
     // The lines of a table that the mask shows.
     template <typename Lines, typename Line, typename IsEmpty>
-    void gardeLignes(const Lines& lines, std::vector<Line>& shown, IsEmpty isEmpty) const
+    void keepLignes(const Lines& lines, std::vector<Line>& shown, IsEmpty isEmpty) const
     {
         shown.clear();
         std::ranges::copy_if(lines, std::back_inserter(shown),
@@ -82,7 +82,7 @@ private:
     int documentSuivant(DemandeFiche demande);
 
     void prepare();
-    void fixeMasque();
+    void setMasque();
 
     QString avertissement_;
     QString numero_;
@@ -113,7 +113,7 @@ private:
     decltype(D::image) gardee_{};
 };
 
-std::optional<F_CONTACT> litContact(const QString& code);
+std::optional<F_CONTACT> readContact(const QString& code);
 
 // "Mme MARCHAND Sophie DELORME": a woman's name at birth comes first.
 QString identiteComplete(const F_RENSSAL& fiche);
@@ -123,10 +123,10 @@ void EcranDocument::declareSignataire(Zones& zones, ShortString<10>& contact)
 {
     enabledIf(Signataire, [&contact] { return contact.isEmpty(); });
     onValidate(contact, [&zones](FieldCall& call) {
-        const Answer answer = controleCode(call, NatureCode::Contact);
+        const Answer answer = controlCode(call, NatureCode::Contact);
         if (!accepts(answer) || !call.changed())
             return answer;
-        if (const std::optional<F_CONTACT> chosen = litContact(call.value.text()))
+        if (const std::optional<F_CONTACT> chosen = readContact(call.value.text()))
             signeParContact(zones, *chosen);
         return Answer::YesRedisplay;
     });

@@ -50,7 +50,7 @@ public:
         bind("electeurs", electors_);
         bind("total", total_);
         bind("etablissements", nombre_);
-        fixeMasque(tableDesMasques, masqueBordereau - 1);
+        setMasque(tableDesMasques, masqueBordereau - 1);
         const auto show = [this](const DeclarationPrudhommes::Etablissement& site) {
             shown_ = site.fiche;
             electors_ = int(site.electeurs.size());
@@ -74,7 +74,7 @@ private:
 };
 
 // What the file says of each elector, by establishment.
-void imprimeElecteurs(const DeclarationPrudhommes& declaration)
+void printElecteurs(const DeclarationPrudhommes& declaration)
 {
     const std::vector<DeclarationPrudhommes::Etablissement> sites = declaration.etablissements();
     std::vector<DeclarationPrudhommes::Electeur> electors;
@@ -145,7 +145,7 @@ EcranPrudhommes::EcranPrudhommes() : date_(JourDepuisDate(29, 3, 2002))
         return Answer::Yes;
     });
     TRIS_AjouteCritere(traitement, GenreCritere::Etablissement, 1);
-    fixeFiltre([this](const F_SAL& candidat, bool) { return isElector(candidat); });
+    setFiltre([this](const F_SAL& candidat, bool) { return isElector(candidat); });
     FIN_STD_DeclareFinCommande(Commande::Lancer, [this](CommandCall&) { ecrit(); });
 }
 
@@ -153,7 +153,7 @@ bool EcranPrudhommes::isElector(const F_SAL& candidat)
 {
     const auto site = std::ranges::find(sites_, candidat.ET_Etablissement, &Site::code);
     return (site == sites_.end() || site->retenu) && dossier_.lit(candidat) &&
-           estElecteur(dossier_.fiche(), date_);
+           isElecteur(dossier_.fiche(), date_);
 }
 
 void EcranPrudhommes::ecrit()
@@ -173,7 +173,7 @@ void EcranPrudhommes::ecrit()
         return;
     }
     if (avecListe_)
-        imprimeElecteurs(declaration);
+        printElecteurs(declaration);
     const F_ETA& first = declaration.etablissements().front().fiche;
     PRG_X_ControleSIRET(first.ET_SIREN.text() + first.ET_NIC.text(), first.ET_Intitule);
     OuvreEcran(ecranBordereau, std::make_shared<Bordereau>(declaration));

@@ -72,8 +72,8 @@ void declareDocumentSamples()
                     numero, [=] { sample(impression, {.nouveau = numero, .conserve = numero}); });
         }
     }
-    declareScreenSample(187, [] { lanceFichesSalaries(); });
-    declareScreenSample(1146, lanceDocumentsDePeriode);
+    declareScreenSample(187, [] { startFichesSalaries(); });
+    declareScreenSample(1146, startDocumentsDePeriode);
     declareScreenSample(1346, SALIV_L_ListeDocuments);
     declareScreenSample(6201, [] { EcranCourriersSalarie(sampleEmployee<F_SAL>()); });
     declareScreenSample(730, PRUD_LanceDeclaration);
@@ -97,7 +97,7 @@ void ImprimeDocumentSalarie(int genre, const F_SAL& salarie, ModeDocument mode)
 {
     const Impression* impression = findImpression(genre);
     if (!impression)
-        return lanceFichesSalaries(genre, &salarie);
+        return startFichesSalaries(genre, &salarie);
     if (!requireRight(impression->droit, salarie.SA_Confidentialite))
         return;
     const std::shared_ptr<EcranDocument> screen = impression->cree(salarie);
@@ -112,7 +112,7 @@ void ImprimeDocumentSalarie(int genre, const F_SAL& salarie, ModeDocument mode)
     OuvreEcran(impression->ecrans.document, screen);
 }
 
-void imprimeDocumentsConserves(int genre, const std::vector<int>& salaries, bool prolongation)
+void printDocumentsConserves(int genre, const std::vector<int>& salaries, bool prolongation)
 {
     const Impression* impression = findImpression(genre);
     if (!impression)
@@ -120,7 +120,7 @@ void imprimeDocumentsConserves(int genre, const std::vector<int>& salaries, bool
     const std::shared_ptr<EcranDocument> screen = impression->cree({});
     if (prolongation)
         screen->prolonge();
-    screen->imprimeSerie(salaries);
+    screen->printSerie(salaries);
 }
 
 void registerEmployeePrints()
@@ -140,12 +140,12 @@ void registerEmployeePrints()
 
     declareDocumentSamples();
     registerEmployeeAction(ActionSalarie::ImprimerFiche, [](const DemandeSalarie& demande) {
-        lanceFichesSalaries(Fiches, &*demande.salarie);
+        startFichesSalaries(Fiches, &*demande.salarie);
     });
     registerEmployeeAction(ActionSalarie::RegistreDuPersonnel,
-                           [](const DemandeSalarie&) { lanceFichesSalaries(Registre); });
+                           [](const DemandeSalarie&) { startFichesSalaries(Registre); });
     registerEmployeeAction(ActionSalarie::DocumentsDePeriode,
-                           [](const DemandeSalarie&) { lanceDocumentsDePeriode(); });
+                           [](const DemandeSalarie&) { startDocumentsDePeriode(); });
     registerEmployeeAction(ActionSalarie::DocumentsAdministratifs,
                            [](const DemandeSalarie&) { SALIV_L_ListeDocuments(); });
     registerEmployeeAction(ActionSalarie::Prudhommes,

@@ -34,17 +34,17 @@ enum class ModeDocument {
 void ImprimeDocumentSalarie(int genre, const F_SAL& salarie,
                             ModeDocument mode = ModeDocument::Demande);
 // In one go, those that were kept for these employees.
-void imprimeDocumentsConserves(int genre, const std::vector<int>& salaries,
-                               bool prolongation = false);
+void printDocumentsConserves(int genre, const std::vector<int>& salaries,
+                             bool prolongation = false);
 // 0 for what is no document.
 int droitDuDocument(int genre);
 // Where it is kept; the work certificate is not.
 GenreDocument fichierDuDocument(int genre);
 
 // The record sheets, the lists and the register; on that employee only, if one is given.
-void lanceFichesSalaries(int genre = ImpressionSalarie::Fiches, const F_SAL* salarie = nullptr);
+void startFichesSalaries(int genre = ImpressionSalarie::Fiches, const F_SAL* salarie = nullptr);
 // The documents of one kind that are dated in a period.
-void lanceDocumentsDePeriode();
+void startDocumentsDePeriode();
 
 void registerEmployeePrints();
 

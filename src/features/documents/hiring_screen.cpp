@@ -115,7 +115,7 @@ void EcranDeclaration::declareContract()
         return yesIf(code.isEmpty() || (code >= "1" && code <= "9"));
     });
     onValidate(zones.DUE_SalaireBrutMensuel,
-               [](FieldCall& call) { return controleCode(call, NatureCode::Constante); });
+               [](FieldCall& call) { return controlCode(call, NatureCode::Constante); });
     onChoice(zones.DUE_TypeDeclarant, [](int) {});
     enabledIf(zones.DUE_NomDeclarant, [&zones] { return zones.DUE_TypeDeclarant == 1; });
 }
@@ -128,7 +128,7 @@ void EcranDeclaration::declareCodes()
         zones.DUE_PaysNaissance,      zones.DUE_FormeJuridique, zones.DUE_NiveauFormation};
     for (int each = 0; each < int(codes.size()); ++each)
         onValidate(FieldKey::value(codes[each]), [each](FieldCall& call) {
-            return controleCode(call, NatureCode::CodeTable, tablesDesCodes[each]);
+            return controlCode(call, NatureCode::CodeTable, tablesDesCodes[each]);
         });
     bindTexts(*this, groupeLibelles, [codes](int number) {
         return libelleCode(NatureCode::CodeTable, codes[number - 1].text(),
@@ -140,10 +140,10 @@ void EcranDeclaration::declareContact()
 {
     auto& zones = document_.image.EM_;
     onValidate(zones.DUE_Contact, [this, &zones](FieldCall& call) {
-        const Answer answer = controleCode(call, NatureCode::Contact);
+        const Answer answer = controlCode(call, NatureCode::Contact);
         if (!accepts(answer) || !call.changed())
             return answer;
-        const F_CONTACT chosen = litContact(call.value.text()).value_or(F_CONTACT());
+        const F_CONTACT chosen = readContact(call.value.text()).value_or(F_CONTACT());
         valeurs_.contact = (nomDuContact(chosen) + ' ' + chosen.CNT_Prenom.text()).trimmed();
         valeurs_.telephone = chosen.CNT_Adr.Telephone1;
         if (zones.DUE_EMail.isBlank())
@@ -164,17 +164,17 @@ Check EcranDeclaration::prepareImpression(CommandCall& call)
     if (!enregistre())
         return call.stay();
     if (sortie_ == Imprimer) {
-        choisitMasque();
+        chooseMasque();
         return Check::GoOn;
     }
     if (const QStringList missing = zonesManquantes(document_.image); !missing.isEmpty()) {
-        imprimeZonesManquantes({{identiteSalarie(dossier_.salarie()), missing}});
+        printZonesManquantes({{identiteSalarie(dossier_.salarie()), missing}});
         return call.stay();
     }
     if (sortie_ == Transmettre) {
         const ReponseEnLigne reponse = EnvoieDPAE(document_);
         garde();
-        afficheReponse(reponse);
+        showReponse(reponse);
         if (!reponse)
             return call.stay();
     }
@@ -196,7 +196,7 @@ void transmetDeclarations(const std::vector<int>& salaries)
     for (const int numero : salaries) {
         DossierSalarie dossier;
         DeclarationEmbauche declaration(dossier);
-        if (!dossier.litNumero(numero) || !declaration.charge())
+        if (!dossier.readNumero(numero) || !declaration.charge())
             continue;
         if (const QStringList missing = zonesManquantes(declaration.image); !missing.isEmpty()) {
             incomplete.push_back({identiteSalarie(dossier.salarie()), missing});
@@ -206,7 +206,7 @@ void transmetDeclarations(const std::vector<int>& salaries)
         ++sent;
         accepted += reponse ? 1 : 0;
         if (!reponse)
-            afficheReponse(reponse);
+            showReponse(reponse);
         // Without an answer, the next ones would fare no better.
         if (!reponse && reponse.issue != IssueEnvoi::Refuse)
             break;
@@ -215,7 +215,7 @@ void transmetDeclarations(const std::vector<int>& salaries)
         MAIN_AfficheMessage(Boite::Information, messageBilan,
                             QString("%1 sur %2").arg(accepted).arg(sent));
     if (!incomplete.empty())
-        imprimeZonesManquantes(incomplete);
+        printZonesManquantes(incomplete);
 }
 
 } // namespace ravo

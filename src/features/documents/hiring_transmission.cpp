@@ -7,7 +7,7 @@
 #include "core/platform/switches.h"
 #include "core/printing/output/printers.h"
 #include "core/printing/print_job.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/exceptions.h"
 #include "core/runtime/files.h"
 #include "core/runtime/interaction.h"
@@ -65,7 +65,7 @@ void fill(QDomDocument& document, const QString& parent, const QString& name, co
 ValeursDeclaration::ValeursDeclaration(DeclarationEmbauche& declaration)
 {
     const auto& zones = declaration.image.EM_;
-    if (const std::optional<F_CONTACT> person = litContact(zones.DUE_Contact)) {
+    if (const std::optional<F_CONTACT> person = readContact(zones.DUE_Contact)) {
         contact = nomDuContact(*person) + ' ' + person->CNT_Prenom.text();
         telephone = person->CNT_Adr.Telephone1;
     }
@@ -172,7 +172,7 @@ ReponseEnLigne EnvoieDPAE(DeclarationEmbauche& declaration)
     return reponse;
 }
 
-void imprimeZonesManquantes(const std::vector<DeclarationIncomplete>& declarations)
+void printZonesManquantes(const std::vector<DeclarationIncomplete>& declarations)
 {
     DeclarationIncomplete shown;
     QString zone;

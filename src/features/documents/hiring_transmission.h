@@ -47,6 +47,6 @@ struct DeclarationIncomplete {
     QStringList zones;
 };
 // Prints what is missing.
-void imprimeZonesManquantes(const std::vector<DeclarationIncomplete>& declarations);
+void printZonesManquantes(const std::vector<DeclarationIncomplete>& declarations);
 
 } // namespace ravo

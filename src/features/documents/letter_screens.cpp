@@ -90,7 +90,7 @@ bool PublipostageSalarie(const F_SAL& salarie, const QString& modele)
         if (letter.Ouvre(modele)) {
             DossierSalarie dossier(salarie);
             TDataCollection values(letter.champs());
-            ajouteEntitesSalarie(values, dossier);
+            addEntitesSalarie(values, dossier);
             values.EcritEnregistrement();
             values.Ferme();
             done = letter.Fusionne(values.fichier(), document);

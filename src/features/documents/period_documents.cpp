@@ -52,13 +52,13 @@ EditionDocumentsDePeriode::EditionDocumentsDePeriode()
     ask(debut_, [this](DayNumber date) { return date <= fin_; });
     ask(fin_, [this](DayNumber date) { return date >= debut_; });
 
-    fixeFiltre([this](const F_SAL& candidat, bool) { return estDate(candidat); });
+    setFiltre([this](const F_SAL& candidat, bool) { return estDate(candidat); });
     FIN_STD_DeclareFinCommande(Commande::Lancer, [this](CommandCall&) {
         std::vector<int> salaries;
         for (bool more = PasseAuPremierSalarie(traitement); more;
              more = PasseAuSalarieSuivant(traitement))
             salaries.push_back(salarie->SA_No_Salarie);
-        imprimeDocumentsConserves(genres[genre_], salaries, prolongation_);
+        printDocumentsConserves(genres[genre_], salaries, prolongation_);
     });
 }
 
@@ -79,7 +79,7 @@ bool EditionDocumentsDePeriode::estDate(const F_SAL& candidat)
 
 } // namespace
 
-void lanceDocumentsDePeriode()
+void startDocumentsDePeriode()
 {
     LanceEcranEdition<EditionDocumentsDePeriode>(ecranPeriode, droitPeriode);
 }

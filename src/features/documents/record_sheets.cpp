@@ -9,7 +9,7 @@
 #include "core/payroll/letters/employee_entities.h"
 #include "core/printing/output/printers.h"
 #include "core/report-objects/record_rows.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "features/documents/record_values.h"
@@ -108,8 +108,8 @@ private:
     int nextEmployee(DemandeFiche demande, const LectureFiche& read);
     // Goes to the first one from there that has something to print.
     bool etapeDepuis(int etape);
-    bool chargeListe(ListeDeFiche liste);
-    bool chargeValeurs(SectionDeFiche section);
+    bool loadListe(ListeDeFiche liste);
+    bool loadValeurs(SectionDeFiche section);
     Blocs blocs() const;
     void loadEmployee();
 
@@ -259,13 +259,13 @@ bool EditionFiches::etapeDepuis(int etape)
         const auto& [section, liste] = etapes[etape_];
         if (section == toujours ? !siIncomplet_ : !sections_.test(int(section)))
             continue;
-        if (liste ? chargeListe(*liste) : chargeValeurs(section))
+        if (liste ? loadListe(*liste) : loadValeurs(section))
             return true;
     }
     return false;
 }
 
-bool EditionFiches::chargeListe(ListeDeFiche liste)
+bool EditionFiches::loadListe(ListeDeFiche liste)
 {
     lignes_ = lignesDuSalarie(liste, dossier_);
     const QStringList titles = programText(textKey(u"FICL", int(liste), 1)).split(';');
@@ -275,7 +275,7 @@ bool EditionFiches::chargeListe(ListeDeFiche liste)
     return !lignes_.empty();
 }
 
-bool EditionFiches::chargeValeurs(SectionDeFiche section)
+bool EditionFiches::loadValeurs(SectionDeFiche section)
 {
     constexpr int halfLine = 28;
     titreDeListe_ = section == Batiment ? programText(u"DOC19")
@@ -345,7 +345,7 @@ void EditionFiches::loadEmployee()
 
 } // namespace
 
-void lanceFichesSalaries(int genre, const F_SAL* salarie)
+void startFichesSalaries(int genre, const F_SAL* salarie)
 {
     LanceEcranEdition<EditionFiches>(ecranFiches, droitFiches, genre, salarie);
 }

@@ -14,7 +14,7 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/letters/employee_entities.h"
 #include "core/runtime/amounts.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/field_rules.h"
@@ -320,7 +320,7 @@ void addAgreedPay(std::vector<ValeurDeFiche>& values, DossierSalarie& dossier,
 {
     const int type = dossier.fiche().FP_Salaire_.Type;
     ContexteEvaluation contexte(dossier);
-    ValeursDuContrat agreed = litValeursDuContrat(Get_PCumulSalarie(dossier), type);
+    ValeursDuContrat agreed = readValeursDuContrat(Get_PCumulSalarie(dossier), type);
     if (past)
         agreed.salaire = *past;
     DonneesDePaie& plan = *contexte.donnees;

@@ -33,7 +33,7 @@ std::optional<F_TAB> readClassification(const F_RENSSAL& fiche, const QString& c
 
 } // namespace
 
-IssueCode saisitMotifDePeriode(FieldCall& call)
+IssueCode enterMotifDePeriode(FieldCall& call)
 {
     FileOwner apart;
     const File<F_TAB> motifs = apart.files().add<F_TAB>();
@@ -58,7 +58,7 @@ std::optional<QString> titreDuCodeDNA(const QString& code)
     return ligne ? std::optional(ligne->value(1)) : std::nullopt;
 }
 
-Answer saisitCodeDNA(FieldCall& call, QString& libelle)
+Answer enterCodeDNA(FieldCall& call, QString& libelle)
 {
     if (call.zoom())
         return ZoomCodeLibelleXML(call, zoomDNA, libelle);
@@ -69,7 +69,7 @@ Answer saisitCodeDNA(FieldCall& call, QString& libelle)
     return answer;
 }
 
-Answer saisitClassification(FieldCall& call, F_RENSSAL& fiche)
+Answer enterClassification(FieldCall& call, F_RENSSAL& fiche)
 {
     const QString code = call.value.text();
     const std::optional<F_TAB> choisie = call.zoom()

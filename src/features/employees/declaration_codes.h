@@ -13,15 +13,15 @@ struct F_RENSSAL;
 
 // Validates the reason of a change of situation. Its list has the reasons of the same kind as the
 // one in the field: those that start a period, or those that end one.
-IssueCode saisitMotifDePeriode(FieldCall& call);
+IssueCode enterMotifDePeriode(FieldCall& call);
 
 // Validates a code of the norm's own list of situations. `libelle` takes the label of an accepted
 // one.
-Answer saisitCodeDNA(FieldCall& call, QString& libelle);
+Answer enterCodeDNA(FieldCall& call, QString& libelle);
 std::optional<QString> titreDuCodeDNA(const QString& code);
 
 // Validates a classification among those of his agreement; without one, he takes that of the code.
-Answer saisitClassification(FieldCall& call, F_RENSSAL& fiche);
+Answer enterClassification(FieldCall& call, F_RENSSAL& fiche);
 QString titreDeLaClassification(const F_RENSSAL& fiche);
 
 } // namespace ravo

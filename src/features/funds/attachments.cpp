@@ -65,10 +65,10 @@ private:
                 MAIN_AfficheMessage(Boite::Information, messageSansCaisse);
                 return;
             }
-            ouvreFiche<FicheRattachement>(FicheNumero, options, caisse_);
+            openFiche<FicheRattachement>(FicheNumero, options, caisse_);
         });
         onListCommand(Commande::Modifier, [this](const OptionsFiche& options) {
-            ouvreFiche<FicheRattachement>(FicheNumero, options, caisse_);
+            openFiche<FicheRattachement>(FicheNumero, options, caisse_);
         });
         onListCommand(Commande::Supprimer, [this] {
             FSS_S_OuvreFiche(*this, numero,
@@ -76,7 +76,7 @@ private:
         });
     }
 
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         if (caisse_ != 0 && numero->KE_Caisse != caisse_)
             return RowAnswer::Stop;
@@ -91,7 +91,7 @@ private:
         return true;
     }
 
-    void chargeLigne() override { nomDeLaLigne_ = nomDeLaCaisse(numero->KE_Caisse); }
+    void loadLigne() override { nomDeLaLigne_ = nomDeLaCaisse(numero->KE_Caisse); }
 
     int caisse_;
     QString nomChoisi_;
@@ -119,7 +119,7 @@ void RattachementCaisse_L_GereRattachements(int caisse, bool modifiable)
 
 std::optional<Numero> RattachementCaisse_L_ChoisitRattachement(int caisse, const QString& depart)
 {
-    const auto liste = choisitDansListe<ListeNumeros>(0, Choix, ModeListe::Choix, caisse, depart);
+    const auto liste = chooseInList<ListeNumeros>(0, Choix, ModeListe::Choix, caisse, depart);
     return liste ? std::optional(*liste->numero) : std::nullopt;
 }
 
@@ -167,7 +167,7 @@ void declareFundAttachmentSamples()
     declareScreenSample(Choix, [] { RattachementCaisse_L_ChoisitRattachement(0, {}); });
     declareScreenSample(CaseOccupee, askAboutSlot);
     declareScreenSample(FicheNumero, [] {
-        ouvreFiche<FicheRattachement>(FicheNumero, OptionsFiche{.mode = ModeFiche::Creation}, 1);
+        openFiche<FicheRattachement>(FicheNumero, OptionsFiche{.mode = ModeFiche::Creation}, 1);
     });
 }
 

@@ -82,8 +82,8 @@ void FicheCaisse::declareCodes()
                 return Answer::Yes;
             }});
     attachField(FieldKind::None, champBoutons);
-    declare(CodesDucs, [this] { gereCodes(TypeTable::CodeDUCS); });
-    declare(CodesDeRupture, [this] { gereCodes(TypeTable::RuptureDUCS); });
+    declare(CodesDucs, [this] { manageCodes(TypeTable::CodeDUCS); });
+    declare(CodesDeRupture, [this] { manageCodes(TypeTable::RuptureDUCS); });
     declare(Format, [this] { changeFormat(); });
 }
 
@@ -106,7 +106,7 @@ Answer FicheCaisse::takeForme(FieldCall& call)
     return Answer::YesRedisplay;
 }
 
-void FicheCaisse::demandeCopieDesCodes()
+void FicheCaisse::askCopieDesCodes()
 {
     copieDemandee_ = creating() && fiche.KE_Code != 0 && caisseADesCodes(source_) &&
                      !caisseADesCodes(fiche.KE_Code) &&
@@ -114,24 +114,24 @@ void FicheCaisse::demandeCopieDesCodes()
 }
 
 // Ahead of the fund itself, because the user wants to see them.
-void FicheCaisse::copieLesCodes()
+void FicheCaisse::copyAllCodes()
 {
-    demandeCopieDesCodes();
+    askCopieDesCodes();
     if (!std::exchange(copieDemandee_, false))
         return;
     provisoire_ = fiche.KE_Code;
     Transaction transaction;
-    if (!copieCodesDeLaCaisse(source_, provisoire_) || !transaction.commit()) {
+    if (!copyCodesDeLaCaisse(source_, provisoire_) || !transaction.commit()) {
         transaction.rollback();
         MAIN_AfficheBoite(Boite::Fiche, programText(u"FSSECR"));
     }
 }
 
-void FicheCaisse::gereCodes(int type)
+void FicheCaisse::manageCodes(int type)
 {
     if (!modifiable() || !requireCode())
         return;
-    copieLesCodes();
+    copyAllCodes();
     if (formatChange_ && !diagnosticMode()) {
         MAIN_AfficheMessage(Boite::Information, messageEnregistrerDAbord);
         return;
@@ -153,7 +153,7 @@ void FicheCaisse::gereCodes(int type)
 
 void FicheCaisse::changeFormat()
 {
-    copieLesCodes();
+    copyAllCodes();
     codesExistants_ = !diagnosticMode() && caisseADesCodes(fiche.KE_Code);
     const F_KES before = fiche;
     const auto& code = fiche.KE_DUCS_.Code;

@@ -64,7 +64,7 @@ public:
     {
         ContexteListe::init();
         if (maintenanceDuPlan() || diagnosticMode())
-            ajouteColonneDuPlan(*this);
+            addColonneDuPlan(*this);
         const bool plan = modeExecution() == ModeExecution::PlanStandard;
         MENU_RetireCommande(!plan, Parametrer);
         MENU_RetireCommande(!plan || !options_.marques, MarquerStandard);
@@ -75,7 +75,7 @@ public:
 private:
     bool isStandard() const { return caisse->ZR_KE_FlagInfosGenerales & IndicateurPlan::Standard; }
 
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         if (caisse->KE_Code < options_.plusPetit)
             return RowAnswer::Stop;
@@ -90,7 +90,7 @@ private:
         return true;
     }
 
-    void chargeLigne() override { indicateur_ = isStandard() ? "N" : ""; }
+    void loadLigne() override { indicateur_ = isStandard() ? "N" : ""; }
 
     void ligneChoisie() override { MENU_CocheCommande(isStandard(), Standard); }
 
@@ -104,11 +104,10 @@ private:
             return GBITMAP_VideSelection(*this);
         const int code = caisse->KE_Code;
         const RecordNumber position = caisse.recordNumber();
-        supprimeFiche(
-            *this, caisse,
-            {.end = [=, this] { SELECT_RetireMarque(options_.marques, position); },
-             .reserve = [] { return ReserveTraitementListe(2000); },
-             .designation = QString("%1 - %2").arg(code).arg(caisse->KE_Intitule1.text())});
+        deleteFiche(*this, caisse,
+                    {.end = [=, this] { SELECT_RetireMarque(options_.marques, position); },
+                     .reserve = [] { return ReserveTraitementListe(2000); },
+                     .designation = QString("%1 - %2").arg(code).arg(caisse->KE_Intitule1.text())});
     }
 
     void declarePlanCommands()
@@ -118,7 +117,7 @@ private:
         onListCommand(MarquerStandard, [this] {
             for ([[maybe_unused]] const F_KES& each : records(caisse, 1)) {
                 if (isStandard())
-                    marqueLigne(true);
+                    markLigne(true);
             }
         });
         onListCommand(Standard, [this] {
@@ -126,8 +125,8 @@ private:
                               options_.marques);
         });
         onListCommand(EffacerStandard, [this] {
-            fixeIndicateur(caisse, &F_KES::ZR_KE_FlagInfosGenerales, IndicateurPlan::Standard,
-                           false, [this] { return isStandard(); });
+            setIndicateur(caisse, &F_KES::ZR_KE_FlagInfosGenerales, IndicateurPlan::Standard, false,
+                          [this] { return isStandard(); });
         });
         needRightOf(Commande::Modifier, {Parametrer, Standard, EffacerStandard});
     }
@@ -154,7 +153,7 @@ void KES_L_GereCaisses()
 
 bool KES_L_ChoisitCaisse(int& code, int plusPetit)
 {
-    const auto liste = choisitDansListe<ListeCaisses>(
+    const auto liste = chooseInList<ListeCaisses>(
         traitementCaisses, EcranCaisses::Choix, OptionsListe{.code = code, .plusPetit = plusPetit});
     if (liste)
         code = liste->caisse->KE_Code;
@@ -166,15 +165,15 @@ bool KES_L_ChoisitCaisse(EnsembleMarques& marques, int ecran, bool marqueesSeule
     const OptionsListe options{.marques = &marques,
                                .inverse = ecran == EcranCaisses::MarquesInversees,
                                .marqueesSeules = marqueesSeules};
-    return bool(choisitDansListe<ListeCaisses>(traitementCaisses, ecran, options));
+    return bool(chooseInList<ListeCaisses>(traitementCaisses, ecran, options));
 }
 
 Answer KES_ControleCaisse(FieldCall& call, bool interactif)
 {
     int code = int(call.value.integer());
-    const bool unknown = call.validating() && code != 0 && !litCaisse(code);
+    const bool unknown = call.validating() && code != 0 && !readCaisse(code);
     if (interactif || !unknown)
-        return controleCode(call, NatureCode::Caisse);
+        return controlCode(call, NatureCode::Caisse);
     return KES_L_ChoisitCaisse(code) && call.value.setNumber(code) ? Answer::YesRedisplay
                                                                    : Answer::No;
 }

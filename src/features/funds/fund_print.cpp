@@ -2,7 +2,7 @@
 #include "core/datamodel/records/F_RATTACHEMENTCAISSE.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/runtime/amounts.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
 #include "features/company/establishments/fund_attachments.h"
 #include "features/funds/fund_record.h"
@@ -65,7 +65,7 @@ public:
 private:
     bool composeRangs() override
     {
-        fixeMasque(groupeMasques, export_ ? masqueExport : detail_);
+        setMasque(groupeMasques, export_ ? masqueExport : detail_);
         return true;
     }
 
@@ -113,7 +113,7 @@ void KES_E_EditeCaisses()
     OuvreEcran(EcranCaisses::Edition, std::make_shared<EditionCaisses>());
 }
 
-void imprimeEtablissementsMisAJour(const F_KES& caisse, const QStringList& etablissements)
+void printUpdatedEtablissements(const F_KES& caisse, const QStringList& etablissements)
 {
     std::array<QString, 3> values{
         QString("%1 %2").arg(caisse.KE_Code).arg(caisse.KE_Intitule1.text())};

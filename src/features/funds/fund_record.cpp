@@ -159,13 +159,13 @@ void FicheCaisse::declareTableCode(const FieldKey& champ, const QString& nom)
     onField(champ, [&libelle](FieldCall& call) {
         if (call.displaying())
             libelle = libelleCode(NatureCode::CodeTable, call.value.text(), type);
-        return controleCode(call, NatureCode::CodeTable, type);
+        return controlCode(call, NatureCode::CodeTable, type);
     });
 }
 
 Answer FicheCaisse::takeContact(FieldCall& call)
 {
-    if (call.zoom() ? !accepts(controleCode(call, NatureCode::Contact)) : !call.changed())
+    if (call.zoom() ? !accepts(controlCode(call, NatureCode::Contact)) : !call.changed())
         return yesIf(!call.zoom());
     const auto contact = openFile<F_CONTACT>();
     contact->CNT_CodeContact = call.value.text();
@@ -178,7 +178,7 @@ Answer FicheCaisse::takeContact(FieldCall& call)
         MAIN_AfficheMessage(Boite::Information, MessageStandard::CodeInconnu);
         return Answer::No;
     }
-    copieContact(fiche, *contact);
+    copyContact(fiche, *contact);
     return Answer::YesRedisplay;
 }
 
@@ -290,7 +290,7 @@ void FicheCaisse::declareBankFields()
     ofAccount(Pays, [this](FieldCall& call) {
         if (call.displaying())
             compte_.ChargeCodePays(*this);
-        return controleCode(call, NatureCode::CodeTable, TypeTable::Pays);
+        return controlCode(call, NatureCode::CodeTable, TypeTable::Pays);
     });
 }
 

@@ -57,16 +57,16 @@ private:
     void declareSaving();
     bool confirmeEnregistrement();
     bool partsAcceptees() const;
-    void demandeMiseAJour();
+    void askForUpdate();
     void beforeWrite() override;
-    bool ecritDependances();
+    bool writeDependances();
     void apresEnregistrement();
 
     void declareCodes();
     Answer takeForme(FieldCall& call);
-    void demandeCopieDesCodes();
-    void copieLesCodes();
-    void gereCodes(int type);
+    void askCopieDesCodes();
+    void copyAllCodes();
+    void manageCodes(int type);
     void changeFormat();
 
     TIBANClass compte_{fiche.KE_.RIB_, fiche.KE_CFONB_};
@@ -91,6 +91,6 @@ private:
 QString nomDeLaBanque(int numero);
 
 // The establishments whose copy of the fund was just brought up to date.
-void imprimeEtablissementsMisAJour(const F_KES& caisse, const QStringList& etablissements);
+void printUpdatedEtablissements(const F_KES& caisse, const QStringList& etablissements);
 
 } // namespace ravo

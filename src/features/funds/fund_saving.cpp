@@ -39,7 +39,7 @@ void FicheCaisse::declareSaving()
                     reservation_.emplace(ReserveTraitementListe(reservationEcriture)));
         },
         [this] { reservation_.reset(); });
-    whileSaving([this] { return ecritDependances(); });
+    whileSaving([this] { return writeDependances(); });
     afterClosing([this](CommandCall& call) {
         if (call.outcome == Outcome::Done)
             apresEnregistrement();
@@ -56,7 +56,7 @@ void FicheCaisse::declareSaving()
 
 bool FicheCaisse::confirmeEnregistrement()
 {
-    const std::optional<F_KES> groupe = litCaisse(fiche.KE_DUCS_.P_.CaisseRegroupement);
+    const std::optional<F_KES> groupe = readCaisse(fiche.KE_DUCS_.P_.CaisseRegroupement);
     if (groupe && groupe->KE_Code != fiche.KE_Code &&
         (groupe->KE_DucsV2.Version != fiche.KE_DucsV2.Version ||
          groupe->KE_DucsV2.P_.TypeSpecifique != fiche.KE_DucsV2.P_.TypeSpecifique))
@@ -67,8 +67,8 @@ bool FicheCaisse::confirmeEnregistrement()
     if (compte_.ControleCleIBAN() == TIBANClass::Controle::Annule ||
         (fiche.KE_EditionVCPA && !ControleCoherenceIBAN(compte_, compte_.DonneBIC())))
         return false;
-    demandeCopieDesCodes();
-    demandeMiseAJour();
+    askCopieDesCodes();
+    askForUpdate();
     return true;
 }
 
@@ -80,7 +80,7 @@ bool FicheCaisse::partsAcceptees() const
     return MAIN_AfficheMessage(Boite::Question, messagePartsIncompletes) != Reponse::Non;
 }
 
-void FicheCaisse::demandeMiseAJour()
+void FicheCaisse::askForUpdate()
 {
     aMettreAJour_.clear();
     etablissementsExclus_.clear();
@@ -99,10 +99,10 @@ void FicheCaisse::beforeWrite()
     NormaliseInformationsBancaires(fiche.KE_.RIB_);
 }
 
-bool FicheCaisse::ecritDependances()
+bool FicheCaisse::writeDependances()
 {
-    return reporteCaissePrincipale(fiche) && reporteCaisseSurCopies(fiche, aMettreAJour_) &&
-           (!copieDemandee_ || copieCodesDeLaCaisse(source_, fiche.KE_Code));
+    return carryCaissePrincipale(fiche) && carryCaisseToCopies(fiche, aMettreAJour_) &&
+           (!copieDemandee_ || copyCodesDeLaCaisse(source_, fiche.KE_Code));
 }
 
 void FicheCaisse::apresEnregistrement()
@@ -111,7 +111,7 @@ void FicheCaisse::apresEnregistrement()
     provisoire_ = 0;
     copieDemandee_ = false;
     if (imprimeListe_ && !aMettreAJour_.isEmpty())
-        imprimeEtablissementsMisAJour(fiche, aMettreAJour_);
+        printUpdatedEtablissements(fiche, aMettreAJour_);
 }
 
 // A creation that is given up takes with it what was hung on its code.
@@ -121,7 +121,7 @@ void FicheCaisse::release()
         F_KES caisse;
         caisse.KE_Code = code;
         Transaction transaction;
-        if (!supprimeDependances(caisse) || !transaction.commit()) {
+        if (!deleteDependances(caisse) || !transaction.commit()) {
             transaction.rollback();
             MAIN_AfficheBoite(Boite::Fiche, programText(u"FSSCOD"));
         }

@@ -7,7 +7,7 @@
 #include "core/platform/switches.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "core/session/commands.h"
 #include "core/session/processings.h"
@@ -68,14 +68,14 @@ std::optional<int> chooseKind(const std::vector<int>& genres)
     QStringList labels;
     for (const int genre : genres)
         labels << labelOf(genre);
-    const std::optional<int> chosen = choisitTexte(labels);
+    const std::optional<int> chosen = chooseTexte(labels);
     return chosen ? std::optional(genres[*chosen]) : std::nullopt;
 }
 
 struct ListeDocumentsGA : ContexteListe {
     static constexpr int Lancer = 200;
 
-    const File<FETATS> etat = ouvreCatalogueGA();
+    const File<FETATS> etat = openCatalogueGA();
 
     // It opens on that record, or on the first.
     ListeDocumentsGA(ModeListe mode, std::vector<int> kinds, RecordNumber depart = 0)
@@ -93,17 +93,17 @@ struct ListeDocumentsGA : ContexteListe {
                       [this](const OptionsFiche& options) { edite(options.consultation); });
         onListCommand(Commande::Dupliquer, [this] { duplique(); });
         onListCommand(Commande::Supprimer, [this] { supprime(); });
-        onListCommand(Commande::Imprimer, [this] { imprimeSpecimen(); });
-        onListCommand(Lancer, [this] { imprimeDocumentGA(*etat); });
+        onListCommand(Commande::Imprimer, [this] { printSpecimen(); });
+        onListCommand(Lancer, [this] { printDocumentGA(*etat); });
     }
 
 private:
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         return acceptIf(std::ranges::count(genres_, int(etat->ET_Genre)) != 0);
     }
 
-    void chargeLigne() override
+    void loadLigne() override
     {
         genre_ = labelOf(etat->ET_Genre);
         source_ = titleOfSource(etat->ET_Source);
@@ -118,12 +118,12 @@ private:
         MAIN_AfficheMessage(Boite::Information, messageOuvertAilleurs, etat->ET_Titre);
     }
 
-    void imprimeSpecimen()
+    void printSpecimen()
     {
         withLock([this] {
             static const std::set<int> dessines{Lettre, Formulaire, EtatDesMenus, Bulletin};
             if (dessines.contains(etat->ET_Genre))
-                return imprimeSpecimenGA(*etat);
+                return printSpecimenGA(*etat);
             const std::optional<ListeGA> liste = GAEDITE_ChargeListe(etat->ET_Nom);
             if (!liste || !GA_ImprimeSpecimen(*liste, etat->ET_Titre))
                 MAIN_AfficheMessage(Boite::Information, messageSansEditeur,
@@ -165,7 +165,7 @@ private:
     {
         const FETATS source = *etat;
         const QString nom = GA_NouveauNom(source.ET_Genre);
-        const bool copied = !nom.isEmpty() && copieFichiersGA(source.ET_Nom, nom);
+        const bool copied = !nom.isEmpty() && copyFichiersGA(source.ET_Nom, nom);
         etat->ET_Nom = nom;
         etat->ET_Protege = 0;
         etat->ET_Titre = titreDeCopie(source.ET_Titre);
@@ -214,7 +214,7 @@ void registerForms()
     constexpr int first = 413, second = 460, perRange = 10;
     for (int rank = 1; rank <= 2 * perRange; ++rank) {
         const auto form = [nom = "ETA" + zeroPadded(rank, 5)]() -> std::optional<FETATS> {
-            const File<FETATS> catalogue = ouvreCatalogueGA();
+            const File<FETATS> catalogue = openCatalogueGA();
             SVIDER(catalogue);
             catalogue->ET_Nom = nom;
             return catalogue && found(SCHERCHER(catalogue, parNom)) ? std::optional(*catalogue)
@@ -226,7 +226,7 @@ void registerForms()
              .run =
                  [form] {
                      if (const std::optional<FETATS> etat = form())
-                         imprimeDocumentGA(*etat);
+                         printDocumentGA(*etat);
                      else
                          bip_erreur();
                  },
@@ -240,39 +240,39 @@ void registerForms()
 
 } // namespace
 
-void gereCatalogueGA(int commande, const std::vector<int>& genres)
+void manageCatalogueGA(int commande, const std::vector<int>& genres)
 {
     EXECUTE2_OuvreListe<ListeDocumentsGA>(commande, ListeDocuments, ModeListe::Gestion, genres);
 }
 
-std::optional<FETATS> choisitDocumentGA(int commande, const std::vector<int>& genres)
+std::optional<FETATS> chooseDocumentGA(int commande, const std::vector<int>& genres)
 {
     // Each command comes back to its last choice.
     static std::map<std::pair<int, std::vector<int>>, RecordNumber> derniers;
     RecordNumber& dernier = derniers[{commande, genres}];
-    const auto liste = choisitDansListe<ListeDocumentsGA>(commande, ListeDocuments,
-                                                          ModeListe::Choix, genres, dernier);
+    const auto liste =
+        chooseInList<ListeDocumentsGA>(commande, ListeDocuments, ModeListe::Choix, genres, dernier);
     if (!liste)
         return std::nullopt;
     dernier = liste->etat.recordNumber();
     return *liste->etat;
 }
 
-Answer choisitDocumentAutour(FieldCall& call)
+Answer chooseDocumentNearby(FieldCall& call)
 {
     if (!call.validating())
         return Answer::Yes;
     const QString nom = call.value.text().trimmed();
     if (!call.zoom() && (!call.changed() || nom.isEmpty() || etatNomme(nom)))
         return Answer::Yes;
-    const auto choisi = choisitDocumentGA(Catalogue, {Lettre, Formulaire});
+    const auto choisi = chooseDocumentGA(Catalogue, {Lettre, Formulaire});
     if (!choisi)
         return call.zoom() ? Answer::Yes : Answer::No;
     call.value.setText(choisi->ET_Nom.text());
     return Answer::YesRedisplay;
 }
 
-void imprimeDocumentGA(const FETATS& etat)
+void printDocumentGA(const FETATS& etat)
 {
     const int edition = editionDuDocument(etat);
     if (!descriptionEdition(edition)) {
@@ -285,10 +285,10 @@ void imprimeDocumentGA(const FETATS& etat)
 void registerCatalogue()
 {
     for (const int genre : {Liste, Ecran, Fusion})
-        enregistreDocumentGA(genre, GA_LanceListe);
+        saveDocumentGA(genre, GA_LanceListe);
     const auto add = [](MainCommand command, const std::vector<int>& genres) {
         command.prealables = {Prealable::EspaceDisque};
-        command.run = [numero = command.numero, genres] { gereCatalogueGA(numero, genres); };
+        command.run = [numero = command.numero, genres] { manageCatalogueGA(numero, genres); };
         registerCommand(std::move(command));
     };
     add({.numero = Catalogue,
@@ -306,12 +306,12 @@ void registerCatalogue()
                          [] {
                              const auto genre = chooseKind({Ecran, Fusion, Masque, Fenetre});
                              if (genre)
-                                 gereCatalogueGA(AutresDocuments, {*genre});
+                                 manageCatalogueGA(AutresDocuments, {*genre});
                          },
                      .droit = 100 * AutresDocuments});
     const auto execute = [] {
-        if (const auto etat = choisitDocumentGA(Execution, principaux))
-            imprimeDocumentGA(*etat);
+        if (const auto etat = chooseDocumentGA(Execution, principaux))
+            printDocumentGA(*etat);
     };
     registerCommand({.numero = Execution,
                      .prealables = {Prealable::Societe, Prealable::EspaceDisque},
@@ -324,7 +324,7 @@ void registerCatalogue()
                          .travaux = {Travail::Ventilation},
                          .run = execute});
     registerForms();
-    declareScreenSample(ListeDocuments, [] { gereCatalogueGA(Catalogue, principaux); });
+    declareScreenSample(ListeDocuments, [] { manageCatalogueGA(Catalogue, principaux); });
     declareChoixDeTexte();
 }
 

@@ -8,13 +8,13 @@
 
 namespace ravo {
 
-void gereCatalogueGA(int commande, const std::vector<int>& genres);
+void manageCatalogueGA(int commande, const std::vector<int>& genres);
 // Lets the user choose a document; nothing when he does not.
-std::optional<FETATS> choisitDocumentGA(int commande, const std::vector<int>& genres);
+std::optional<FETATS> chooseDocumentGA(int commande, const std::vector<int>& genres);
 // The handler of a field that names a letter or a form to print around a document.
-Answer choisitDocumentAutour(FieldCall& call);
+Answer chooseDocumentNearby(FieldCall& call);
 // Opens its run.
-void imprimeDocumentGA(const FETATS& etat);
+void printDocumentGA(const FETATS& etat);
 
 void registerCatalogue();
 

@@ -1,6 +1,6 @@
 #include "features/generator/column_layout.h"
 
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "features/generator/field_options.h"
 
 #include <QHeaderView>

@@ -1,11 +1,11 @@
 #include "features/generator/condition_screen.h"
 
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/system_record.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "features/generator/field_options.h"
 #include "toolkit/launcher/criteria_screen.h"
@@ -120,7 +120,7 @@ public:
         bind("titre", titre_);
         bind("borneInf", valueOf(condition.minimum, condition.champ));
         bind("borneSup", valueOf(condition.maximum, condition.champ));
-        onValidate(champBorne, [this](FieldCall& call) { return choisitCode(call); });
+        onValidate(champBorne, [this](FieldCall& call) { return chooseCode(call); });
         if (isChoice(condition.champ.type))
             declareChoices();
         FIN_STD_DeclareCommande(Commande::Valider, [this] { return valide(); });
@@ -150,13 +150,13 @@ private:
         });
     }
 
-    Answer choisitCode(FieldCall& call)
+    Answer chooseCode(FieldCall& call)
     {
         const int genre = genreDAffectation(condition.champ);
         if (!call.zoom())
             return Answer::Yes;
         QString code = call.value.text();
-        if (genre == 0 || !choisitBorne(genre, code))
+        if (genre == 0 || !chooseBorne(genre, code))
             return Answer::No;
         call.value.setText(code);
         return Answer::YesRedisplay;
@@ -310,7 +310,7 @@ QString decritValeurs(const F_CRT& champ, const ConditionGA& condition)
     return programText(u"GADEA").arg(text(shown.minimum), text(shown.maximum));
 }
 
-bool saisitCondition(const F_CRT& champ, ConditionGA& condition)
+bool enterCondition(const F_CRT& champ, ConditionGA& condition)
 {
     const auto saisie = std::make_shared<SaisieCondition>(champ, condition);
     if (OuvreEcran(Condition, saisie, {.modes = saisie->familles(), .alwaysModal = true}) !=
@@ -320,7 +320,7 @@ bool saisitCondition(const F_CRT& champ, ConditionGA& condition)
     return true;
 }
 
-bool saisitTri(const F_CRT& champ, TriGA& tri)
+bool enterTri(const F_CRT& champ, TriGA& tri)
 {
     const auto saisie = std::make_shared<SaisieTri>(champ, tri);
     JeuModes shown{0};

@@ -13,7 +13,7 @@ ConditionGA conditionOuverte(const F_CRT& champ);
 QString decritValeurs(const F_CRT& champ, const ConditionGA& condition);
 
 // Modal. They change their argument only when the user validates, which is the answer.
-bool saisitCondition(const F_CRT& champ, ConditionGA& condition);
-bool saisitTri(const F_CRT& champ, TriGA& tri);
+bool enterCondition(const F_CRT& champ, ConditionGA& condition);
+bool enterTri(const F_CRT& champ, TriGA& tri);
 
 } // namespace ravo

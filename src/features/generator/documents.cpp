@@ -5,7 +5,7 @@
 #include "core/platform/switches.h"
 #include "core/runtime/files.h"
 #include "core/runtime/program.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "features/generator/list_report.h"
 #include "features/generator/template_files.h"
 
@@ -33,7 +33,7 @@ QString fileOf(const QString& nom, const char* extension)
 
 } // namespace
 
-void enregistreDocumentGA(int genre, decltype(DocumentGA::edite) edite, int edition)
+void saveDocumentGA(int genre, decltype(DocumentGA::edite) edite, int edition)
 {
     const auto kind = std::ranges::find(documents(), genre, &DocumentGA::genre);
     kind->edite = std::move(edite);
@@ -54,7 +54,7 @@ int editionDuDocument(const FETATS& etat)
                                                    : 0;
 }
 
-File<FETATS> ouvreCatalogueGA()
+File<FETATS> openCatalogueGA()
 {
     const File<FETATS> catalogue;
     SOUVRIRREPARER(catalogue, PrefixeProgramme() + ".FGA");
@@ -63,14 +63,14 @@ File<FETATS> ouvreCatalogueGA()
 
 std::optional<FETATS> etatDuCatalogue(int numero)
 {
-    const File<FETATS> catalogue = ouvreCatalogueGA();
+    const File<FETATS> catalogue = openCatalogueGA();
     return catalogue && found(readRecord(catalogue, numero)) ? std::optional<FETATS>(*catalogue)
                                                              : std::nullopt;
 }
 
 std::optional<FETATS> etatNomme(const QString& nom)
 {
-    const File<FETATS> catalogue = ouvreCatalogueGA();
+    const File<FETATS> catalogue = openCatalogueGA();
     SVIDER(catalogue);
     catalogue->ET_Nom = nom;
     return catalogue && found(SCHERCHER(catalogue, parNom)) ? std::optional<FETATS>(*catalogue)
@@ -80,7 +80,7 @@ std::optional<FETATS> etatNomme(const QString& nom)
 QString GA_NouveauNom(int genre)
 {
     const DocumentGA* document = documentGA(genre);
-    const File<FETATS> apart = ouvreCatalogueGA();
+    const File<FETATS> apart = openCatalogueGA();
     if (!document || !apart)
         return {};
     // Names that no delivered document will ever have.
@@ -114,7 +114,7 @@ void prepareNouveauDocument(const File<FETATS>& catalogue, int genre)
     catalogue->ET_Genre = genre;
 }
 
-bool copieFichiersGA(const QString& source, const QString& nom)
+bool copyFichiersGA(const QString& source, const QString& nom)
 {
     if (!isPlainFileName(source) || !isPlainFileName(nom))
         return false;

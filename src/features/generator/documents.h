@@ -34,14 +34,14 @@ struct DocumentGA {
 };
 
 // Whoever builds the editor of a kind gives it, and the report if there is one.
-void enregistreDocumentGA(int genre, decltype(DocumentGA::edite) edite, int edition = 0);
+void saveDocumentGA(int genre, decltype(DocumentGA::edite) edite, int edition = 0);
 // Null for an unknown kind.
 const DocumentGA* documentGA(int genre);
 // 255 less its type for a list; 0 for a document that nothing prints.
 int editionDuDocument(const FETATS& etat);
 
 // Closed when it cannot be opened.
-File<FETATS> ouvreCatalogueGA();
+File<FETATS> openCatalogueGA();
 std::optional<FETATS> etatDuCatalogue(int numero);
 std::optional<FETATS> etatNomme(const QString& nom);
 // The first free "LST00001"; empty when there is none.
@@ -52,7 +52,7 @@ QString titreDeCopie(const QString& titre);
 void prepareNouveauDocument(const File<FETATS>& catalogue, int genre);
 
 // The files of a document: all are copied, or none.
-[[nodiscard]] bool copieFichiersGA(const QString& source, const QString& nom);
+[[nodiscard]] bool copyFichiersGA(const QString& source, const QString& nom);
 void detruitFichiersGA(const QString& nom);
 
 } // namespace ravo

@@ -41,7 +41,7 @@ public:
             return Answer::Yes;
         });
         FIN_STD_DeclareCommande(Commande::Valider, [this] {
-            if (choisi && !estGroupe(*choisi))
+            if (choisi && !isGroupe(*choisi))
                 return ScreenAnswer::Close;
             bip_erreur();
             return ScreenAnswer::Stay;
@@ -55,7 +55,7 @@ private:
     {
         const F_CRT* last = entreeDictionnaire(lastChosen());
         DescriptionNoeud node{.libelle = entry->CR_Titre};
-        if (estGroupe(*entry)) {
+        if (isGroupe(*entry)) {
             node.nbEnfants = int(contenuDuGroupe(entry->CR_Code).size());
             node.cleEnfants = 1;
             node.ouvert = node.developpe = last && last->CR_Parent == entry->CR_Code;

@@ -4,7 +4,7 @@
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 #include "toolkit/common/code_fields.h"
@@ -101,7 +101,7 @@ SaisieOptionsGA::SaisieOptionsGA(ContexteEcran& contexte, const F_CRT& champ, Op
         contexte.onValidate(numero, [this, nature, type](FieldCall& call) {
             if (type != 0 && (call.changed() || call.zoom()))
                 call.value.setText(codeGRHComplet(type, call.value.text().trimmed()));
-            const Answer answer = controleCode(call, nature, type);
+            const Answer answer = controlCode(call, nature, type);
             if (!accepts(answer) || (!call.zoom() && !call.changed()))
                 return answer;
             OptionsGA typed = options_;
@@ -140,11 +140,11 @@ JeuModes SaisieOptionsGA::familles() const
         shown.add(champ_.CR_Groupe);
     else if (const int table = tableDuCout(champ_))
         shown.add(table == TypeTableGRH::NatureCout ? NatureDeCout : GroupeDeCouts);
-    else if (aPlusieursFiches(champ_.CR_Groupe) && champ_.CR_Groupe != GroupeGA::Tables)
+    else if (hasSeveralFiches(champ_.CR_Groupe) && champ_.CR_Groupe != GroupeGA::Tables)
         shown.add(Occurrence);
     else if (champ_.CR_Historique != 0)
         shown.add(Jour);
-    if (aUnePeriode(champ_)) {
+    if (hasPeriode(champ_)) {
         shown.add(Periode);
         shown.add(ligne_ ? GenreDeLImpression : GenreDuBulletin);
     }

@@ -106,7 +106,7 @@ public:
         for (const auto& [commande, designers] : designerCommands)
             declare(commande, [this, command = designers] {
                 designer().Commande(command);
-                montreEtats();
+                showEtats();
             });
         declare(MargesImprimante, [this] { designer().MargesImprimante(); });
     }
@@ -121,20 +121,20 @@ public:
             return descriptionOf(variable.data, champs);
         };
         designer().adoptVariable = [this](TObjetItem& copy, const QString& description) {
-            const std::optional<int> numero = copieChamp(copy.fieldNumber(), description);
+            const std::optional<int> numero = copyChamp(copy.fieldNumber(), description);
             if (numero)
                 copy.setFieldNumber(*numero);
             return numero.has_value();
         };
-        designer().stateChanged = [this] { montreEtats(); };
-        montreEtats();
+        designer().stateChanged = [this] { showEtats(); };
+        showEtats();
     }
 
 private:
     TMyMDIChild& fenetre() const { return static_cast<TMyMDIChild&>(ecran()); }
     TFormulaire& designer() const { return fenetre().find<TFormulaire2>()->designer(); }
 
-    void montreEtats()
+    void showEtats()
     {
         CommandStates& states = fenetre().commands();
         for (const auto& [commande, designers] : designerCommands) {
@@ -150,7 +150,7 @@ private:
     bool ecrit(const QString& nom) override
     {
         designer().TermineSelection();
-        return enregistreFormulaireGA(nom, designer().form(), champs, source);
+        return saveFormulaireGA(nom, designer().form(), champs, source);
     }
     void noteEnregistrement() override { designer().markSaved(); }
 
@@ -191,7 +191,7 @@ std::optional<QString> baseDuBulletin()
         QDir(productPath("GA")).entryList({"BASEBUL?.FOR"}, QDir::Files, QDir::Name);
     if (bases.isEmpty())
         return BasePayslipName;
-    const std::optional<int> chosen = choisitTexte(bases);
+    const std::optional<int> chosen = chooseTexte(bases);
     return chosen ? std::optional("GA/" + bases[*chosen]) : std::nullopt;
 }
 
@@ -216,15 +216,15 @@ std::optional<FormulaireGA> nouveauFormulaire(bool bulletin)
 
 constexpr int catalogueDesBulletins = 262;
 
-bool estUnBulletin(const QString& code)
+bool isBulletin(const QString& code)
 {
     const std::optional<FETATS> etat = etatNomme(code);
     return etat && etat->ET_Genre == GenreDocumentGA::Bulletin;
 }
 
-bool choisitBulletin(QString& code)
+bool chooseBulletin(QString& code)
 {
-    const auto chosen = choisitDocumentGA(catalogueDesBulletins, {GenreDocumentGA::Bulletin});
+    const auto chosen = chooseDocumentGA(catalogueDesBulletins, {GenreDocumentGA::Bulletin});
     if (chosen)
         code = chosen->ET_Nom.text().trimmed();
     return chosen.has_value();
@@ -237,7 +237,7 @@ bool GA_LanceFormulaire(const File<FETATS>& etat, bool consultation)
     const bool bulletin = etat->ET_Genre == GenreDocumentGA::Bulletin;
     const bool isNew = etat->ET_Nom.isBlank();
     std::optional<FormulaireGA> formulaire =
-        isNew ? nouveauFormulaire(bulletin) : chargeFormulaireGA(etat->ET_Nom);
+        isNew ? nouveauFormulaire(bulletin) : loadFormulaireGA(etat->ET_Nom);
     if (!formulaire && isNew)
         return false;
     if (!formulaire) {
@@ -252,15 +252,14 @@ bool GA_LanceFormulaire(const File<FETATS>& etat, bool consultation)
 
 void registerFormEditor()
 {
-    enregistreDocumentGA(GenreDocumentGA::Formulaire, GA_LanceFormulaire, GenreEdition::DocumentGA);
-    enregistreDocumentGA(GenreDocumentGA::EtatDesMenus, GA_LanceFormulaire,
-                         GenreEdition::DocumentGA);
-    enregistreDocumentGA(GenreDocumentGA::Bulletin, GA_LanceFormulaire);
+    saveDocumentGA(GenreDocumentGA::Formulaire, GA_LanceFormulaire, GenreEdition::DocumentGA);
+    saveDocumentGA(GenreDocumentGA::EtatDesMenus, GA_LanceFormulaire, GenreEdition::DocumentGA);
+    saveDocumentGA(GenreDocumentGA::Bulletin, GA_LanceFormulaire);
     bulletinsDessines = {
-        .existe = estUnBulletin, .choisit = choisitBulletin, .ecrit = ecritBulletinDessine};
+        .existe = isBulletin, .choisit = chooseBulletin, .ecrit = writeBulletinDessine};
     const auto sample = [](int ecran, int genre, const QString& livre) {
         declareScreenSample(ecran, [=] {
-            const File<FETATS> etat = ouvreCatalogueGA();
+            const File<FETATS> etat = openCatalogueGA();
             const std::optional<FETATS> known = etatNomme(livre);
             if (!known || !found(readRecord(etat, known->NoEnreg)))
                 etat->ET_Genre = genre;

@@ -34,7 +34,7 @@ public:
             });
         }
         declare(commande_modele::SupprimeChamp, [this] {
-            if (QTextCursor mark = texte().marqueAuCurseur(); !mark.isNull())
+            if (QTextCursor mark = texte().markAtCursor(); !mark.isNull())
                 mark.removeSelectedText();
             else
                 bip_erreur();
@@ -55,7 +55,7 @@ public:
             ecran().postCommand({Command::Screen, commande_modele::ModifieChamp});
         };
         texte().adopteMarque = [this](const MarqueChamp& mark) -> std::optional<MarqueChamp> {
-            const std::optional<int> copy = copieChamp(mark.numero, mark.source);
+            const std::optional<int> copy = copyChamp(mark.numero, mark.source);
             if (copy)
                 return marque(*copy);
             bip_erreur(); // a field of another program, which the text then loses
@@ -81,7 +81,7 @@ private:
     bool documentModifie() const override { return champ().lettre().isModified(); }
     bool ecrit(const QString& nom) override
     {
-        return enregistreLettreGA(nom, champ().lettre(), champs, source);
+        return saveLettreGA(nom, champ().lettre(), champs, source);
     }
     void noteEnregistrement() override { champ().lettre().setModified(false); }
     void insere(int numero) override
@@ -92,15 +92,14 @@ private:
                 texte().textCursor().insertBlock();
         };
         breakLine();
-        texte().insereMarque(marque(numero));
+        texte().insertMarque(marque(numero));
         breakLine();
     }
 
     std::vector<int> champsChoisis() const override
     {
-        const QTextCursor mark = texte().marqueAuCurseur();
-        return mark.isNull() ? std::vector<int>()
-                             : std::vector{marqueDe(mark.charFormat())->numero};
+        const QTextCursor mark = texte().markAtCursor();
+        return mark.isNull() ? std::vector<int>() : std::vector{markOf(mark.charFormat())->numero};
     }
 
     void remplace(const std::map<int, int>& nouveaux) override
@@ -128,7 +127,7 @@ bool GA_LanceLettre(const File<FETATS>& etat, bool consultation)
     if (etat->ET_Nom.isBlank())
         lettre.emplace(LettreGA{.texte = nouvelleLettre(), .champs = {}});
     else
-        lettre = chargeLettreGA(etat->ET_Nom);
+        lettre = loadLettreGA(etat->ET_Nom);
     if (!lettre) {
         MAIN_AfficheMessage(Boite::Information, messageIllisible, etat->ET_Titre);
         return false;
@@ -140,9 +139,9 @@ bool GA_LanceLettre(const File<FETATS>& etat, bool consultation)
 
 void registerLetterEditor()
 {
-    enregistreDocumentGA(GenreDocumentGA::Lettre, GA_LanceLettre, GenreEdition::DocumentGA);
+    saveDocumentGA(GenreDocumentGA::Lettre, GA_LanceLettre, GenreEdition::DocumentGA);
     declareScreenSample(ecranLettre, [] {
-        const File<FETATS> etat = ouvreCatalogueGA();
+        const File<FETATS> etat = openCatalogueGA();
         const std::optional<FETATS> livree = etatNomme("DOW00001");
         if (!livree || !found(readRecord(etat, livree->NoEnreg)))
             etat->ET_Genre = GenreDocumentGA::Lettre;

@@ -52,7 +52,7 @@ struct SaisieBornes : ContexteStandard {
                                             {Caisse, NatureCode::Caisse}})
             // A bound need not exist.
             onValidate(champ, [nature](FieldCall& call) {
-                return call.zoom() ? controleCode(call, nature) : Answer::Yes;
+                return call.zoom() ? controlCode(call, nature) : Answer::Yes;
             });
         onValidate(etat.ET_ParCaisse, [](FieldCall&) { return Answer::YesRedisplay; });
         enabledIf(Caisse, [this] { return etat.ET_ParCaisse != 0; });
@@ -72,19 +72,19 @@ private:
 
 } // namespace
 
-bool estDansLesBornes(FETATS etat, int code)
+bool isInBounds(FETATS etat, int code)
 {
     return !etat.ET_AvecBornes ||
            (numberIn(etat.ET_BorneInf) <= code && code <= numberIn(etat.ET_BorneSup));
 }
 
-bool estDansLesBornes(FETATS etat, const QString& code)
+bool isInBounds(FETATS etat, const QString& code)
 {
     return !etat.ET_AvecBornes || (codeIn(etat.ET_BorneInf).text().trimmed() <= code &&
                                    code <= codeIn(etat.ET_BorneSup).text().trimmed());
 }
 
-void ouvreBornes(FETATS& etat, LigneGA ligne)
+void openBornes(FETATS& etat, LigneGA ligne)
 {
     etat.ET_BorneInf = {};
     etat.ET_BorneSup = {};
@@ -92,7 +92,7 @@ void ouvreBornes(FETATS& etat, LigneGA ligne)
     etat.ET_ParCaisse = 0;
     etat.ET_PremiereCaisse = etat.ET_DerniereCaisse = 0;
     etat.ET_TriEvenements = etat.ET_TriSecondaire = 0;
-    etat.ET_AvecBornes = aDesBornes(ligne);
+    etat.ET_AvecBornes = hasBornes(ligne);
     if (ligne == LigneGA::Rubrique)
         numberIn(etat.ET_BorneSup) = etat.ET_DerniereCaisse = dernierCode;
     else if (ligne == LigneGA::Constante)
@@ -101,7 +101,7 @@ void ouvreBornes(FETATS& etat, LigneGA ligne)
         codeIn(etat.ET_BorneSup) = QString::number(dernierCode);
 }
 
-bool aDesBornes(LigneGA ligne)
+bool hasBornes(LigneGA ligne)
 {
     return ligne == LigneGA::Rubrique || ligne == LigneGA::Constante || ligne == LigneGA::Evenement;
 }
@@ -116,7 +116,7 @@ ClassementEvenements classementDesEvenements(const FETATS& etat)
     return classement;
 }
 
-bool saisitBornes(FETATS& etat, LigneGA ligne)
+bool enterBornes(FETATS& etat, LigneGA ligne)
 {
     const auto saisie = std::make_shared<SaisieBornes>(etat, ligne);
     if (OuvreEcran(ecranBornes, saisie, {.modes = {0, int(ligne)}, .alwaysModal = true}) !=
@@ -130,8 +130,8 @@ void declareEcranDesBornes()
 {
     declareScreenSample(ecranBornes, [] {
         FETATS etat;
-        ouvreBornes(etat, LigneGA::Rubrique);
-        saisitBornes(etat, LigneGA::Rubrique);
+        openBornes(etat, LigneGA::Rubrique);
+        enterBornes(etat, LigneGA::Rubrique);
     });
 }
 

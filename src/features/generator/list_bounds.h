@@ -7,14 +7,14 @@
 
 namespace ravo {
 
-bool estDansLesBornes(FETATS etat, int code);
-bool estDansLesBornes(FETATS etat, const QString& code);
+bool isInBounds(FETATS etat, int code);
+bool isInBounds(FETATS etat, const QString& code);
 
 // All of them, for lines of that type.
-void ouvreBornes(FETATS& etat, LigneGA ligne);
-bool aDesBornes(LigneGA ligne);
+void openBornes(FETATS& etat, LigneGA ligne);
+bool hasBornes(LigneGA ligne);
 // Modal; true when the user validates, which alone changes `etat`.
-bool saisitBornes(FETATS& etat, LigneGA ligne);
+bool enterBornes(FETATS& etat, LigneGA ligne);
 
 // In which order a list of events has them.
 ClassementEvenements classementDesEvenements(const FETATS& etat);

@@ -98,9 +98,9 @@ public:
         // A field of a letter or of a form is no column.
         if (liste_.genre == Liste || liste_.genre == GenreDocumentGA::Ecran)
             shown.add(EnColonne);
-        if (colonne.estNombre() && liste_.genre == Liste)
+        if (colonne.isNombre() && liste_.genre == Liste)
             shown.add(Totalisable);
-        if (colonne.estMontant())
+        if (colonne.isMontant())
             shown.add(Montant);
         if (colonne.champ && TypeValeurGA(colonne.champ->CR_Type) == TypeValeurGA::Chaine)
             shown.add(Texte);
@@ -125,7 +125,7 @@ private:
     {
         QStringList numbers;
         for (const ColonneGA& autre : liste_.colonnes) {
-            if (autre.champ && autre.estNombre()) {
+            if (autre.champ && autre.isNombre()) {
                 citables_ << QString("#%1 %2").arg(autre.numero).arg(autre.titre.text());
                 numbers << QString::number(autre.numero);
             }
@@ -134,8 +134,8 @@ private:
         clavier_.emplace(calcul_, etat_,
                          ClavierExpression::Options{.capacite = decltype(colonne.calcul)::capacity,
                                                     .sansSousReference = true,
-                                                    .choisitReference = [this, numbers] {
-                                                        const auto rang = choisitTexte(citables_);
+                                                    .chooseReference = [this, numbers] {
+                                                        const auto rang = chooseTexte(citables_);
                                                         return rang ? numbers[*rang] : QString();
                                                     }});
         for (int touche = PremiereTouche; touche <= DerniereTouche; ++touche)
@@ -153,12 +153,12 @@ private:
         if (liste_.genre == GenreDocumentGA::Fusion && colonne.nomFusion.isBlank())
             return refuse(messageSansNom);
         if (colonne.champ) {
-            nommeLeMontant();
+            nameMontant();
             return options_->complet() || refuse(messageSansSujet);
         }
         const auto known = [this](const QString& term) -> std::optional<double> {
             const ColonneGA* named = liste_.colonne(term.mid(1).toInt());
-            return term.startsWith(u'&') || (named && named->champ && named->estNombre())
+            return term.startsWith(u'&') || (named && named->champ && named->isNombre())
                        ? std::optional(1.0)
                        : std::nullopt;
         };
@@ -169,7 +169,7 @@ private:
     }
 
     // Unless the user has given a title, an amount has that of its item or of its constant.
-    void nommeLeMontant()
+    void nameMontant()
     {
         constexpr int montantSalarial = 243, valeur = 254;
         const F_CRT& champ = *colonne.champ;
@@ -221,7 +221,7 @@ public:
             },
             [this] { return enregistre(); });
         FIN_STD_DeclareCommande(EnregistrerSous, [this] {
-            return enregistreSous() ? ScreenAnswer::Close : ScreenAnswer::Stay;
+            return saveSous() ? ScreenAnswer::Close : ScreenAnswer::Stay;
         });
         declareChanging({EnregistrerSous, Ajouter, AjouterUnCalcul, Modifier, Retirer, Gauche,
                          Droite, Filet, Echanger, Limiter});
@@ -307,7 +307,7 @@ private:
             ajoute(colonne);
         });
         declareSurColonne(Modifier,
-                          [this] { modifie(editeColonneGA(liste_.colonnes[courante_], liste_)); });
+                          [this] { modifie(editColonneGA(liste_.colonnes[courante_], liste_)); });
         declareSurColonne(Retirer, [this] { retire(); });
         declareSurColonne(Gauche, [this] { deplace(courante_, courante_ - 1); });
         declareSurColonne(Droite, [this] { deplace(courante_, courante_ + 1); });
@@ -326,15 +326,15 @@ private:
 
     void declareLignes()
     {
-        declare(Limiter, [this] { modifie(saisitBornes(fiche_, liste_.ligne)); });
+        declare(Limiter, [this] { modifie(enterBornes(fiche_, liste_.ligne)); });
         onValidate(liste_.ligne, [this](FieldCall& call) {
             if (!call.changed())
                 return Answer::Yes;
-            ouvreBornes(fiche_, LigneGA(call.value.integer()));
+            openBornes(fiche_, LigneGA(call.value.integer()));
             return Answer::YesRedisplay;
         });
-        visibleIf(Limites, [this] { return aDesBornes(liste_.ligne); });
-        onField(Document, choisitDocumentAutour);
+        visibleIf(Limites, [this] { return hasBornes(liste_.ligne); });
+        onField(Document, chooseDocumentNearby);
         onValidate(LignesVides, [](FieldCall& call) {
             constexpr int most = 9;
             return yesIf(call.value.integer() <= most);
@@ -353,7 +353,7 @@ private:
         colonne.numero = liste_.prochainNumero();
         colonne.filet = liste_.genre != Import;
         colonne.largeur = std::min<int>(colonne.largeur, limit - liste_.largeurTotale());
-        if (!editeColonneGA(colonne, liste_))
+        if (!editColonneGA(colonne, liste_))
             return false;
         courante_ = liste_.colonnes.empty() ? 0 : courante_ + 1;
         liste_.colonnes.insert(liste_.colonnes.begin() + courante_, colonne);
@@ -425,7 +425,7 @@ private:
     }
 
     // As another list: the one that was open stays as it was saved.
-    bool enregistreSous()
+    bool saveSous()
     {
         const FETATS saved = *etat_, typed = fiche_;
         if (fiche_.ET_Titre == saved.ET_Titre)
@@ -462,13 +462,13 @@ std::optional<ListeGA> nouvelleListe(int genre)
     QStringList titles;
     for (const F_CRT* source : sources)
         titles << source->CR_Titre;
-    const std::optional<int> chosen = choisitTexte(titles);
+    const std::optional<int> chosen = chooseTexte(titles);
     if (!chosen)
         return std::nullopt;
     ListeGA liste{.genre = genre, .source = sources[*chosen]->CR_Code};
     if (genre == Import) {
         for (const F_CRT* champ : contenuDuGroupe(liste.source)) {
-            if (estGroupe(*champ))
+            if (isGroupe(*champ))
                 continue;
             liste.colonnes.push_back(colonneSur(champ));
             liste.colonnes.back().numero = liste.prochainNumero();
@@ -480,7 +480,7 @@ std::optional<ListeGA> nouvelleListe(int genre)
 
 } // namespace
 
-bool editeColonneGA(ColonneGA& colonne, const ListeGA& liste)
+bool editColonneGA(ColonneGA& colonne, const ListeGA& liste)
 {
     const auto saisie = std::make_shared<SaisieColonne>(colonne, liste);
     if (OuvreEcran(Colonne, saisie, {.modes = saisie->familles(), .alwaysModal = true}) !=
@@ -490,9 +490,9 @@ bool editeColonneGA(ColonneGA& colonne, const ListeGA& liste)
     return true;
 }
 
-bool editeColonneGA(ColonneGA& colonne, int source)
+bool editColonneGA(ColonneGA& colonne, int source)
 {
-    return editeColonneGA(colonne, ListeGA{.source = source});
+    return editColonneGA(colonne, ListeGA{.source = source});
 }
 
 void declareConcepteurDeListe()
@@ -505,7 +505,7 @@ void declareConcepteurDeListe()
     declareScreenSample(Colonne, [] {
         const ListeGA liste = listeBrutEtNet();
         ColonneGA colonne = liste.colonnes.back();
-        editeColonneGA(colonne, liste);
+        editColonneGA(colonne, liste);
     });
 }
 

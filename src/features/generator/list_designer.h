@@ -13,8 +13,8 @@ void declareConcepteurDeListe();
 
 // Modal; true when the user validates, which alone changes `colonne`. A calculated one may name the
 // columns of `liste`.
-bool editeColonneGA(ColonneGA& colonne, const ListeGA& liste);
+bool editColonneGA(ColonneGA& colonne, const ListeGA& liste);
 // A field of a letter or of a form.
-bool editeColonneGA(ColonneGA& colonne, int source = SourceGA::Salaries);
+bool editColonneGA(ColonneGA& colonne, int source = SourceGA::Salaries);
 
 } // namespace ravo

@@ -9,7 +9,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/time_tables.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
 #include "features/generator/list_bounds.h"
 #include "features/generator/list_designer.h"
@@ -36,7 +36,7 @@ void TObjetEditionGARubriques::CreeEnvironnement()
 
 bool TObjetEditionGARubriques::retient(const F_RUB& item) const
 {
-    if (exclus->contains(item.NoEnreg) || !ravo::estDansLesBornes(*etat_, int(item.RU_Rubrique)) ||
+    if (exclus->contains(item.NoEnreg) || !ravo::isInBounds(*etat_, int(item.RU_Rubrique)) ||
         (etat_->ET_TypeRubrique != 0 && item.RU_type != etat_->ET_TypeRubrique))
         return false;
     const bool printed = item.RU_imprimable != NonImprimee;
@@ -98,7 +98,7 @@ std::vector<FicheGA> TObjetEditionGARubriques::fichesDe(Colonne& colonne)
     return lines;
 }
 
-bool TObjetEditionGARubriques::nommeLaFiche(const F_CRT& champ)
+bool TObjetEditionGARubriques::nameFiche(const F_CRT& champ)
 {
     return champ.CR_Groupe == GroupeGA::Rubriques;
 }
@@ -147,7 +147,7 @@ void TObjetEditionGAConstantes::PrepareSelection()
     constantes_.clear();
     for (const F_CST& constante : records(apart_.add<F_CST>(), 1)) {
         if (constante.CT_TypeCst == ConstanteCumul && constante.CT_NoOrdre == 0 &&
-            ravo::estDansLesBornes(*etat_, constante.CT_Code.text().trimmed()))
+            ravo::isInBounds(*etat_, constante.CT_Code.text().trimmed()))
             constantes_.push_back(constante);
     }
 }
@@ -164,7 +164,7 @@ std::vector<FicheGA> TObjetEditionGAConstantes::fichesDe(Colonne& colonne)
     return lines;
 }
 
-bool TObjetEditionGAConstantes::nommeLaFiche(const F_CRT& champ)
+bool TObjetEditionGAConstantes::nameFiche(const F_CRT& champ)
 {
     return champ.CR_Groupe == GroupeGA::Constantes;
 }
@@ -174,7 +174,7 @@ bool TObjetEditionGAConstantes::nommeLaFiche(const F_CRT& champ)
 std::vector<FicheGA> TObjetEditionGAClotures::fichesDe(Colonne& colonne)
 {
     std::vector<FicheGA> lines;
-    for (const F_HAFF& bulletin : lecteurDePaie().bulletins(*salarie, demandeDe(colonne))) {
+    for (const F_HAFF& bulletin : lecteurDePaie().bulletins(*salarie, askFor(colonne))) {
         if (bulletin.HA_Date != DateSansFin)
             lines.push_back({.paie = std::make_shared<PaieDuBulletin>(
                                  lecteurDePaie().paie(*salarie, bulletin))});
@@ -204,7 +204,7 @@ std::vector<FicheGA> TObjetEditionGAHistoriques::fichesDe(Colonne& colonne)
             types.set(each.champ->CR_Historique - 1);
         }
     }
-    litSalarie(LireSal::Fiche);
+    readSalarie(LireSal::Fiche);
     const auto& presence = TObjetEditionGA::fiche->FP_Societe_;
     Periode jours = colonne.periode;
     jours.debut = std::max(jours.debut, presence.DateDEmbauche.get());
@@ -274,7 +274,7 @@ void TObjetEditionGAEvenements::PrepareSelection()
     groupes_.clear();
     natures_.clear();
     for (const F_GHR& nature : records(apart_.add<F_GHR>(), 1)) {
-        if (ravo::estDansLesBornes(*etat_, nature.NE_Code.text().trimmed()))
+        if (ravo::isInBounds(*etat_, nature.NE_Code.text().trimmed()))
             natures_[nature.NE_Code] = nature;
     }
 }
@@ -297,7 +297,7 @@ std::vector<FicheGA> TObjetEditionGAEvenements::fichesDe(Colonne& colonne)
         evenementsFinissant(apart_.add<F_GHRSAL>(), salarie->SA_No_Salarie, colonne.periode);
     std::erase_if(events, [&](const F_GHRSAL& event) {
         const F_GHR* own = nature(event.NE_CodeNature);
-        return estAnnule(event) || !own ||
+        return isCancelled(event) || !own ||
                (classement_.parAxe() && classement_.groupeDe(event, *own).isEmpty());
     });
     evenements_ =
@@ -376,7 +376,7 @@ std::optional<ValeurGA> TObjetEditionGAEvenements::champDeLaFiche(const F_CRT& c
     case Code:
         return ValeurGA{0, code};
     case Titre: {
-        const auto entree = litTableTemps(rang, code);
+        const auto entree = readTableTemps(rang, code);
         return ValeurGA{0, entree ? entree->GT_Intitule.text() : QString()};
     }
     default:
@@ -384,7 +384,7 @@ std::optional<ValeurGA> TObjetEditionGAEvenements::champDeLaFiche(const F_CRT& c
     }
 }
 
-bool TObjetEditionGAEvenements::nommeLaFiche(const F_CRT& champ)
+bool TObjetEditionGAEvenements::nameFiche(const F_CRT& champ)
 {
     return champ.CR_Groupe == GroupeGA::Evenements && champ.CR_Numero <= 2;
 }
@@ -423,7 +423,7 @@ void registerLists()
         {kindOf(LigneGA::Evenement), Historiques, droit, "", fabriqueDe<TObjetEditionGAEvenements>},
     };
     for (const DescriptionEdition& kind : kinds) {
-        enregistreEdition(kind);
+        saveEdition(kind);
         if (!hasScreenSample(kind.ecran))
             declareScreenSample(kind.ecran, [genre = kind.genre] {
                 LanceEditionParNumero(genre, 1, imprimerUneListe);

@@ -17,7 +17,7 @@ protected:
     void CreeEnvironnement() override;
     void PrepareSelection() override;
     std::vector<FicheGA> fichesDe(Colonne& colonne) override;
-    bool nommeLaFiche(const F_CRT& champ) override;
+    bool nameFiche(const F_CRT& champ) override;
     QString libelleDuGroupe(int groupe) override;
 
     // Of an item: the lines of each are together.
@@ -44,7 +44,7 @@ class TObjetEditionGAConstantes : public TObjetEditionGASimple {
 protected:
     void PrepareSelection() override;
     std::vector<FicheGA> fichesDe(Colonne& colonne) override;
-    bool nommeLaFiche(const F_CRT& champ) override;
+    bool nameFiche(const F_CRT& champ) override;
 
 private:
     std::vector<F_CST> constantes_;
@@ -70,7 +70,7 @@ protected:
     void PrepareSelection() override;
     std::vector<FicheGA> fichesDe(Colonne& colonne) override;
     std::optional<ValeurGA> champDeLaFiche(const F_CRT& champ, const FicheGA& fiche) override;
-    bool nommeLaFiche(const F_CRT& champ) override;
+    bool nameFiche(const F_CRT& champ) override;
     QString libelleDuGroupe(int groupe) override;
 
 private:

@@ -37,9 +37,9 @@ QString typeOf(const ColonneGA& colonne)
             .arg(colonne.decimales)
             .arg(thousands)
             .arg(champCalculeGA);
-    if (colonne.estMontant())
+    if (colonne.isMontant())
         return QString("amount dec=%1 %2").arg(colonne.decimales).arg(thousands);
-    if (colonne.estNombre())
+    if (colonne.isNombre())
         return "integer";
     switch (TypeValeurGA(colonne.champ->CR_Type)) {
     case TypeValeurGA::Date:
@@ -64,7 +64,7 @@ const char* alignmentOf(const ColonneGA& colonne)
     case CadrageGA::Droite:
         return "r";
     default:
-        return colonne.estNombre() ? "r" : "";
+        return colonne.isNombre() ? "r" : "";
     }
 }
 
@@ -179,7 +179,7 @@ QString GA_SourceDuMasque(const ListeGA& liste, const QString& titre, const Cadr
     const auto cell = [&liste](int rank) {
         const ColonneGA& colonne = liste.colonnes[rank];
         QString field = GA_ChampDuMasque(colonne, rank + 1);
-        if (liste.ligne == LigneGA::Rubrique && colonne.estMontant())
+        if (liste.ligne == LigneGA::Rubrique && colonne.isMontant())
             field.replace("}", " nozero}");
         return field;
     };
@@ -206,14 +206,14 @@ QString GA_SourceDuMasque(const ListeGA& liste, const QString& titre, const Cadr
         lines
             << "block 8"
             << QString("  row group | [left span=%1] {entete text 120}").arg(liste.colonnes.size());
-    const bool totalled = liste.aDesTotaux();
+    const bool totalled = liste.hasTotals();
     if (totalled && liste.totalParFiche())
         lines << "block 6" << totalRows(liste, "subtotal" + grid.size, "{groupe text 60}");
     if (liste.totalParFiche()) {
         QString sums = "  row subtotal" + grid.size;
         for (int rank = 0; rank < std::ssize(liste.colonnes); ++rank) {
             const ColonneGA& colonne = liste.colonnes[rank];
-            const bool shown = colonne.total || !colonne.estNombre();
+            const bool shown = colonne.total || !colonne.isNombre();
             sums += " | " + (shown ? cell(rank) : QString());
         }
         lines << "block 12" << sums << "block 13" << sums;

@@ -3,7 +3,7 @@
 #include "core/datamodel/records/F_CST.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/runtime/amounts.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 #include "features/generator/documents.h"
@@ -46,10 +46,10 @@ void TObjetEditionGASimple::Initialise()
         return;
     nom_ = etat_->ET_Nom;
     titre = etat_->ET_Titre;
-    liste_ = chargeListe(*etat_);
+    liste_ = loadListe(*etat_);
 }
 
-std::optional<ListeGA> TObjetEditionGASimple::chargeListe(const FETATS& etat)
+std::optional<ListeGA> TObjetEditionGASimple::loadListe(const FETATS& etat)
 {
     std::optional<ListeGA> liste = GAEDITE_ChargeListe(etat.ET_Nom);
     if (liste) {
@@ -86,7 +86,7 @@ CadreGA TObjetEditionGASimple::documentsAutour()
     return cadre;
 }
 
-QString TObjetEditionGASimple::construitMasque()
+QString TObjetEditionGASimple::buildMasque()
 {
     return GA_ConstruitMasque(*liste_, titre, documentsAutour());
 }
@@ -115,7 +115,7 @@ void TObjetEditionGASimple::EnregistreGestionnaires()
     });
     onField(champCalculeGA, [this](FieldCall& call) {
         const auto rang = std::size_t(call.field.NomDonnee.mid(1).toInt()) - 1;
-        const bool employee = !colonnes.empty() && colonnes.front().estSalarie();
+        const bool employee = !colonnes.empty() && colonnes.front().isSalarie();
         if (call.field.NomDonnee.startsWith(u'h'))
             return yesIf(!valeurDuCadre_.vide);
         return yesIf(!employee || (rang < valeurs_.size() && !valeurs_[rang].vide));
@@ -126,7 +126,7 @@ void TObjetEditionGASimple::EnregistreGestionnaires()
             tableau_.push_back({textesDeLaLigne(rang)});
             const bool last = rang + 1 == fiches_.size() || fiches_[rang + 1].groupe != groupe_;
             const bool totalled = liste_->totalParFiche() ? groupe_ != 0 : fiches_.size() > 1;
-            if (last && totalled && liste_->aDesTotaux())
+            if (last && totalled && liste_->hasTotals())
                 tableau_.push_back(totalDuTableau());
         }
         return Answer::Yes;
@@ -145,7 +145,7 @@ Lancement TObjetEditionGASimple::LanceImpression()
         return Lancement::Arret;
     const bool sound = liste_ && !liste_->colonnes.empty();
     manque_.clear();
-    masque = sound && avecImpression ? construitMasque() : QString();
+    masque = sound && avecImpression ? buildMasque() : QString();
     const bool isList = !etat_ || etat_->ET_Genre == GenreDocumentGA::Liste;
     if (!manque_.isEmpty())
         tell(messageDocumentAbsent, manque_);
@@ -191,7 +191,7 @@ std::optional<double> TObjetEditionGASimple::montantPaye(const F_CRT& champ,
                                                          const OptionsGA& options)
 {
     const FicheGA& about = fiche();
-    if (!aUnePeriode(champ) || options.periode != OptionsGA::Aucune || about.periode.debut != 0)
+    if (!hasPeriode(champ) || options.periode != OptionsGA::Aucune || about.periode.debut != 0)
         return std::nullopt;
     Colonne& colonne = colonnes.front();
     if (champ.CR_Groupe == GroupeGA::CoutsDeFormation)
@@ -221,22 +221,22 @@ ValeurGA TObjetEditionGASimple::valeurDuChamp(const F_CRT& champ, OptionsGA opti
     if (champ.CR_Groupe == GroupeGA::Rubriques && options.occurrence() == 0) {
         options.setOccurrence(about.rubrique);
         const auto element = Element(colonneDeRubrique(champ.CR_Numero));
-        if (aUnePeriode(champ) && isAmount(element) && !estSelonLeSens(champ.CR_Numero))
+        if (hasPeriode(champ) && isAmount(element) && !isBySide(champ.CR_Numero))
             signe = about.signe;
     } else if (champ.CR_Groupe == GroupeGA::Constantes && options.code().trimmed().isEmpty()) {
         options.setCode(about.constante.trimmed());
     } else if (champ.CR_Historique != 0 && options.occurrence() == 0 && about.jour != 0) {
         options.setOccurrence(about.jour);
     }
-    if (champ.CR_Groupe == GroupeGA::Rubriques && estSelonLeSens(champ.CR_Numero)) {
+    if (champ.CR_Groupe == GroupeGA::Rubriques && isBySide(champ.CR_Numero)) {
         const auto item = apart_.add<F_RUB>();
         PrepareCleRubrique(*item, options.occurrence());
-        if (!found(SCHERCHER(item, 2)) || !montreLaRubrique(champ.CR_Numero, *item))
+        if (!found(SCHERCHER(item, 2)) || !showItsRubrique(champ.CR_Numero, *item))
             return {};
     }
     if (const std::optional<double> paid = montantPaye(champ, options))
         return {signe * *paid};
-    if (aUnePeriode(champ) && options.periode == OptionsGA::Aucune) {
+    if (hasPeriode(champ) && options.periode == OptionsGA::Aucune) {
         options.periode = OptionsGA::Dates;
         options.debut = about.periode.debut != 0 ? about.periode.debut : debut.get();
         options.fin = about.periode.debut != 0 ? about.periode.fin : fin.get();
@@ -257,20 +257,20 @@ std::optional<ValeurGA> TObjetEditionGASimple::valeurDeLEdition(const ColonneGA&
     qsizetype depth = std::ssize(niveaux);
     while (depth > 0 && !niveaux[depth - 1].Rupture && !niveaux[depth - 1].Total)
         --depth;
-    const bool grouped = shown.estSalarie() && depth > 0;
+    const bool grouped = shown.isSalarie() && depth > 0;
     const GroupeTotal groupe =
         grouped ? GroupeTotal{niveaux[depth - 1].No, codes[depth - 1]} : shown.groupe;
     switch (colonne.champ->CR_Groupe) {
     case Textes:
         return ValeurGA{0, colonne.titre};
     case Totaux:
-        return ValeurGA{0, shown.estSalarie() ? QString() : entete()};
+        return ValeurGA{0, shown.isSalarie() ? QString() : entete()};
     case Ruptures:
         return ValeurGA{0, colonne.champ->CR_Numero == codeDeRupture ? groupe.code.trimmed()
                            : groupe.code.isEmpty()                   ? QString()
                                                                      : LibelleDuGroupe(groupe)};
     case Effectifs: {
-        if (!shown.estSalarie())
+        if (!shown.isSalarie())
             return ValeurGA{totaux.ValeurElement(groupe, {{}, TypeValeur::Nombre})};
         std::set<int> employees; // one may have a line in each place where he was
         for (const LigneSelection& ligne : lignes) {
@@ -317,7 +317,7 @@ TObjetEditionGASimple::Valeur TObjetEditionGASimple::valeurDe(const ColonneGA& c
 // Blank on a total, but for what is about the print.
 TObjetEditionGASimple::Valeur TObjetEditionGASimple::valeurDuCadre(const ColonneGA& champ)
 {
-    const bool employee = !colonnes.empty() && colonnes.front().estSalarie();
+    const bool employee = !colonnes.empty() && colonnes.front().isSalarie();
     if (!employee && !valeurDeLEdition(champ)) {
         Valeur blank;
         blank.vide = true;
@@ -330,7 +330,7 @@ TObjetEditionGASimple::Valeur TObjetEditionGASimple::valeurDuCadre(const Colonne
     return valeurDe(champ, std::span(champsDuCadre_).subspan(first, last - first));
 }
 
-void TObjetEditionGASimple::litValeurs()
+void TObjetEditionGASimple::readValeurs()
 {
     Colonne& colonne = colonnes.front();
     groupe_ = fiche().groupe;
@@ -339,19 +339,19 @@ void TObjetEditionGASimple::litValeurs()
     for (const ColonneGA& chaque : liste_->colonnes) {
         const int rang = int(valeurs_.size()) + 1;
         Valeur valeur;
-        if (colonne.estSalarie()) {
+        if (colonne.isSalarie()) {
             valeur = valeurDe(chaque);
             // A total is that of the lines as they are printed.
             if (!chaque.champ)
                 valeur.lue.nombre = ArrondiDecimales(chaque.decimales, valeur.lue.nombre);
-        } else if (chaque.estNombre())
+        } else if (chaque.isNombre())
             valeur.lue.nombre = sansBruit(totaux.ValeurElement(colonne.groupe, cleDe(rang)));
-        else if (chaque.champ && nommeLaFiche(*chaque.champ))
+        else if (chaque.champ && nameFiche(*chaque.champ))
             valeur = valeurDe(chaque);
         valeurs_.push_back(valeur);
         if (!chaque.total)
             continue;
-        if (colonne.estSalarie())
+        if (colonne.isSalarie())
             OBJETEDI_ConstruitCleTri(colonne, cleDe(rang), valeur.lue.nombre);
         if (fiche().compte)
             sommes_[rang - 1] += valeur.lue.nombre;
@@ -362,7 +362,7 @@ std::vector<QString> TObjetEditionGASimple::textesDeLaLigne(std::size_t rang)
 {
     constexpr int tableOuiNon = 7604;
     rang_ = rang;
-    litValeurs();
+    readValeurs();
     std::vector<QString> textes;
     for (std::size_t rang = 0; rang < valeurs_.size(); ++rang) {
         const ColonneGA& colonne = liste_->colonnes[rang];
@@ -371,8 +371,8 @@ std::vector<QString> TObjetEditionGASimple::textesDeLaLigne(std::size_t rang)
             colonne.champ ? TypeValeurGA(colonne.champ->CR_Type) : TypeValeurGA::Double;
         const int choice = int(lue.nombre) + 1;
         textes.push_back(vide                         ? QString()
-                         : colonne.estMontant()       ? formatAmount(lue.nombre, colonne.decimales)
-                         : colonne.estNombre()        ? QString::number(lue.nombre)
+                         : colonne.isMontant()        ? formatAmount(lue.nombre, colonne.decimales)
+                         : colonne.isNombre()         ? QString::number(lue.nombre)
                          : type == TypeValeurGA::Date ? FormateDate(jour)
                          : type == TypeValeurGA::Booleen ? LibelleCodeTable(tableOuiNon, choice)
                          : type == TypeValeurGA::Ensemble
@@ -390,7 +390,7 @@ LigneDeTableau TObjetEditionGASimple::totalDuTableau()
     for (std::size_t rang = 0; rang < liste_->colonnes.size(); ++rang) {
         const ColonneGA& colonne = liste_->colonnes[rang];
         ligne.textes.push_back(!colonne.total ? std::exchange(caption, {})
-                               : colonne.estMontant()
+                               : colonne.isMontant()
                                    ? formatAmount(sansBruit(sommes_[rang]), colonne.decimales)
                                    : QString::number(sommes_[rang]));
     }
@@ -406,7 +406,7 @@ std::vector<LigneDeTableau> TObjetEditionGASimple::tableauDe(RecordNumber employ
     avecImpression = avecTotaux = false;
     traitement.unique = true;
     modePeriode = ModePeriode::Dates;
-    fixePeriode(jours);
+    setPeriode(jours);
     execute();
     return std::move(tableau_);
 }
@@ -449,14 +449,14 @@ bool TObjetEditionGASimple::FicheSuivante(bool premiere)
     } else if (!retenue) {
         // The values stay on the group that ends, for its total.
         ++rang_;
-        retenue = groupe_ != 0 && liste_->aDesTotaux() &&
+        retenue = groupe_ != 0 && liste_->hasTotals() &&
                   (rang_ >= fiches_.size() || fiches_[rang_].groupe != groupe_);
         if (retenue)
             return rang_ < fiches_.size();
     }
     if (rang_ >= fiches_.size())
         return false;
-    litValeurs();
+    readValeurs();
     return true;
 }
 
@@ -468,7 +468,7 @@ void TObjetEditionGASimple::EtapeRazTotauxGroupe()
 
 void TObjetEditionGASimple::BlocsPremiereFiche(Blocs& blocs)
 {
-    if (liste_->totalParFiche() || (phase != Phase::Totaux && !liste_->nommeLeSalarie()))
+    if (liste_->totalParFiche() || (phase != Phase::Totaux && !liste_->nameSalarie()))
         TObjetEditionPaiements::BlocsPremiereFiche(blocs);
 }
 
@@ -479,10 +479,10 @@ QString TObjetEditionGASimple::entete() const
     const Colonne& shown = colonnes.front();
     const F_SAL& salarie = shown.ligne.salarie;
     const QString name = QStringList{salarie.SA_Matricule.text().trimmed(), salarie.SA_Nom,
-                                     shown.estSalarie() ? salarie.SA_Prenom.text() : QString()}
+                                     shown.isSalarie() ? salarie.SA_Prenom.text() : QString()}
                              .join(u' ')
                              .trimmed();
-    if (shown.estSalarie())
+    if (shown.isSalarie())
         return name;
     return shown.genre == GenreColonne::Total ? programText(u"GATOTG")
                                               : programText(u"GATOT").arg(name);
@@ -490,7 +490,7 @@ QString TObjetEditionGASimple::entete() const
 
 ValueRef ValeurImprimeeGA::reference(const ColonneGA& colonne)
 {
-    if (colonne.estNombre())
+    if (colonne.isNombre())
         return lue.nombre;
     switch (TypeValeurGA(colonne.champ->CR_Type)) {
     case TypeValeurGA::Date:

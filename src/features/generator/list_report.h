@@ -68,9 +68,9 @@ protected:
     void EtapeRazTotauxGroupe() override;
     void BlocsPremiereFiche(Blocs& blocs) override;
 
-    virtual std::optional<ListeGA> chargeListe(const FETATS& etat);
+    virtual std::optional<ListeGA> loadListe(const FETATS& etat);
     // Its name; empty on a failure.
-    virtual QString construitMasque();
+    virtual QString buildMasque();
     // The lines of the employee of that column. One who has none is not in the list.
     virtual std::vector<FicheGA> fichesDe(Colonne&) { return {FicheGA()}; }
     // A field of what the line is about; nothing for any other field.
@@ -81,7 +81,7 @@ protected:
         return {};
     }
     // Whether it says what the line is about, and so prints with its totals.
-    virtual bool nommeLaFiche(const F_CRT&) { return false; }
+    virtual bool nameFiche(const F_CRT&) { return false; }
     virtual QString libelleDuGroupe(int /*groupe*/) { return {}; }
     // The columns of one of the current employee's lines, as texts.
     std::vector<QString> textesDeLaLigne(std::size_t rang = 0);
@@ -108,7 +108,7 @@ private:
     ValeurGA valeurDuChamp(const F_CRT& champ, OptionsGA options);
     // From the payslips that the report has read for its own period.
     std::optional<double> montantPaye(const F_CRT& champ, const OptionsGA& options);
-    void litValeurs();
+    void readValeurs();
     QString entete() const;
     CleTotal cleDe(int rang) const { return {{fiche().cle}, TypeValeur::Element, rang}; }
     const FicheGA& fiche() const;

@@ -47,7 +47,7 @@ std::optional<EnTete> readHeader(const QString& nom)
     if (!isPlainFileName(nom) || !file.open(QIODevice::ReadOnly))
         return std::nullopt;
     const QByteArray bytes = file.readAll();
-    if (!aLaMarqueGA(bytes, tag))
+    if (!hasMarkGA(bytes, tag))
         return std::nullopt;
     EnTete header{bytes};
     qsizetype at = tag.size() + 2 * stampWidth;
@@ -165,12 +165,12 @@ bool writeDefinitions(const QString& nom, const std::vector<FTGA>& definitions)
 
 } // namespace
 
-bool ColonneGA::estMontant() const
+bool ColonneGA::isMontant() const
 {
     return !champ || TypeValeurGA(champ->CR_Type) == TypeValeurGA::Double;
 }
 
-bool ColonneGA::estNombre() const
+bool ColonneGA::isNombre() const
 {
     const auto type = champ ? TypeValeurGA(champ->CR_Type) : TypeValeurGA::Double;
     return type >= TypeValeurGA::Octet && type <= TypeValeurGA::Etendu;
@@ -186,9 +186,8 @@ ColonneGA colonneSur(const F_CRT* champ)
         colonne.largeur = std::clamp<int>(champ->CR_Taille, 1, 30);
     }
     // The bases and the rates of items do not add up.
-    colonne.total =
-        colonne.estMontant() && (!champ || champ->CR_Groupe != GroupeGA::Rubriques ||
-                                 isAmount(Element(colonneDeRubrique(champ->CR_Numero))));
+    colonne.total = colonne.isMontant() && (!champ || champ->CR_Groupe != GroupeGA::Rubriques ||
+                                            isAmount(Element(colonneDeRubrique(champ->CR_Numero))));
     return colonne;
 }
 
@@ -198,12 +197,12 @@ const ColonneGA* ListeGA::colonne(int numero) const
     return found == colonnes.end() ? nullptr : &*found;
 }
 
-bool ListeGA::aDesTotaux() const
+bool ListeGA::hasTotals() const
 {
     return std::ranges::any_of(colonnes, [](const ColonneGA& each) { return each.total != 0; });
 }
 
-bool ListeGA::nommeLeSalarie() const
+bool ListeGA::nameSalarie() const
 {
     constexpr int identite = 31, matricule = 1, nom = 3, noms = 152;
     return std::ranges::any_of(colonnes, [](const ColonneGA& each) {
@@ -238,8 +237,8 @@ std::map<int, ColonneGA> definitionsGA(const QString& nom)
     return colonnes;
 }
 
-std::optional<int> ajouteDefinitionsGA(const QString& nom, const std::vector<int>& utilisees,
-                                       const std::vector<ColonneGA>& colonnes)
+std::optional<int> addDefinitionsGA(const QString& nom, const std::vector<int>& utilisees,
+                                    const std::vector<ColonneGA>& colonnes)
 {
     if (!isPlainFileName(nom))
         return std::nullopt;
@@ -273,7 +272,7 @@ QByteArray horodatageGA(const QString& nom)
            QByteArray::number(dosTime).rightJustified(stampWidth);
 }
 
-bool aLaMarqueGA(const QByteArray& enTete, QByteArrayView marque)
+bool hasMarkGA(const QByteArray& enTete, QByteArrayView marque)
 {
     constexpr qsizetype letters = 2;
     const QByteArrayView date =
@@ -282,7 +281,7 @@ bool aLaMarqueGA(const QByteArray& enTete, QByteArrayView marque)
            std::ranges::all_of(date.sliced(letters), [](char c) { return c >= '0' && c <= '9'; });
 }
 
-bool metAJourGA(const QString& nom, const QByteArray& enTete, QByteArrayView marque)
+bool updateGA(const QString& nom, const QByteArray& enTete, QByteArrayView marque)
 {
     return enTete.startsWith(marque) ||
            (opened(SREORGANISER("SOCIETE.BBL", fileOf(nom, ".TGA"), "FTGA")) &&
@@ -292,7 +291,7 @@ bool metAJourGA(const QString& nom, const QByteArray& enTete, QByteArrayView mar
 std::optional<ListeGA> GAEDITE_ChargeListe(const QString& nom)
 {
     const std::optional<EnTete> header = readHeader(nom);
-    if (!header || !metAJourGA(nom, header->octets, tag))
+    if (!header || !updateGA(nom, header->octets, tag))
         return std::nullopt;
     const std::map<int, ColonneGA> definitions = definitionsGA(nom);
     ListeGA liste{.source = header->nombres[Source], .marge = header->nombres[Marge]};
@@ -317,7 +316,7 @@ bool GAEDITE_EnregistreListe(const QString& nom, const ListeGA& liste)
 {
     const std::optional<EnTete> before = readHeader(nom);
     const std::optional<int> first =
-        ajouteDefinitionsGA(nom, before ? before->ordre : std::vector<int>(), liste.colonnes);
+        addDefinitionsGA(nom, before ? before->ordre : std::vector<int>(), liste.colonnes);
     if (!first)
         return false;
     const int count = int(liste.colonnes.size());

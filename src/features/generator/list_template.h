@@ -33,8 +33,8 @@ struct ColonneGA {
     ShortString<32> calcul;    // "#2-#1": see FORMCALC_Erreur
     ShortString<50> nomFusion; // of the merge field that it fills, in a merge list
 
-    bool estNombre() const;
-    bool estMontant() const;
+    bool isNombre() const;
+    bool isMontant() const;
 };
 
 // A new column on that field; none for a calculated one.
@@ -67,9 +67,9 @@ struct ListeGA {
 
     const ColonneGA* colonne(int numero) const;
     int prochainNumero() const;
-    bool aDesTotaux() const;
+    bool hasTotals() const;
     int largeurTotale() const;
-    bool nommeLeSalarie() const;
+    bool nameSalarie() const;
     // The total of a group has a line for each item, constant or nature.
     bool totalParFiche() const
     {
@@ -83,15 +83,15 @@ std::map<int, ColonneGA> definitionsGA(const QString& nom);
 // Keeps the definitions `utilisees` by the document as it is stored, and adds these under numbers
 // of their own, of which it answers the first. So the old document stays whole until its header
 // names the new ones. Nothing when the file cannot be written.
-std::optional<int> ajouteDefinitionsGA(const QString& nom, const std::vector<int>& utilisees,
-                                       const std::vector<ColonneGA>& colonnes);
+std::optional<int> addDefinitionsGA(const QString& nom, const std::vector<int>& utilisees,
+                                    const std::vector<ColonneGA>& colonnes);
 // The 20 characters by which a header remembers when its definitions were saved.
 QByteArray horodatageGA(const QString& nom);
 // Whether a header begins with that tag, or with that of an earlier version: another date.
-bool aLaMarqueGA(const QByteArray& enTete, QByteArrayView marque);
+bool hasMarkGA(const QByteArray& enTete, QByteArrayView marque);
 // A document of an earlier version, whose header is otherwise sound, takes today's form: its
 // definitions, then its tag. False when they cannot be written.
-[[nodiscard]] bool metAJourGA(const QString& nom, const QByteArray& enTete, QByteArrayView marque);
+[[nodiscard]] bool updateGA(const QString& nom, const QByteArray& enTete, QByteArrayView marque);
 
 // Nothing when a file is missing or damaged; neither is then touched.
 std::optional<ListeGA> GAEDITE_ChargeListe(const QString& nom);

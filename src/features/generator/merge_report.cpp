@@ -3,7 +3,7 @@
 #include "core/platform/paths.h"
 #include "core/printing/file_dialogs.h"
 #include "core/runtime/interaction.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "features/generator/catalogue.h"
 #include "toolkit/common/employee_actions.h"
 #include "toolkit/launcher/report_screen.h"
@@ -44,9 +44,9 @@ void TObjetEditionPublipostage::EnregistreGestionnaires()
     bind("unParSalarie", unParSalarie);
     bind("nommage", nommage);
     onValidate(modele,
-               [this](FieldCall& call) { return choisitFichier(call, ModeFichier::Ouvrir); });
+               [this](FieldCall& call) { return chooseFichier(call, ModeFichier::Ouvrir); });
     onValidate(document,
-               [this](FieldCall& call) { return choisitFichier(call, ModeFichier::Enregistrer); });
+               [this](FieldCall& call) { return chooseFichier(call, ModeFichier::Enregistrer); });
     onValidate(champOptions, [](FieldCall&) { return Answer::YesRedisplay; });
     enabledIf(nommage, [this] { return unParSalarie; });
     onField(liste,
@@ -55,7 +55,7 @@ void TObjetEditionPublipostage::EnregistreGestionnaires()
                  [](FieldCall& call) {
                      if (!call.zoom())
                          return Answer::Yes;
-                     const auto chosen = choisitDocumentGA(commande, {GenreDocumentGA::Fusion});
+                     const auto chosen = chooseDocumentGA(commande, {GenreDocumentGA::Fusion});
                      if (chosen)
                          call.value.setText(chosen->ET_Nom.text());
                      return chosen ? Answer::YesRedisplay : Answer::No;
@@ -66,7 +66,7 @@ void TObjetEditionPublipostage::EnregistreGestionnaires()
     });
 }
 
-Answer TObjetEditionPublipostage::choisitFichier(FieldCall& call, ModeFichier mode)
+Answer TObjetEditionPublipostage::chooseFichier(FieldCall& call, ModeFichier mode)
 {
     if (!call.zoom())
         return Answer::Yes;
@@ -80,17 +80,17 @@ Answer TObjetEditionPublipostage::choisitFichier(FieldCall& call, ModeFichier mo
     return Answer::YesRedisplay;
 }
 
-bool TObjetEditionPublipostage::chargeValeurs()
+bool TObjetEditionPublipostage::loadValeurs()
 {
     liste_.reset();
     if (!avecListe) {
         liste_.emplace();
         return true;
     }
-    const File<FETATS> catalogue = ouvreCatalogueGA();
+    const File<FETATS> catalogue = openCatalogueGA();
     for (const FETATS& etat : records(catalogue, 1)) {
         if (etat.ET_Genre == GenreDocumentGA::Fusion && etat.ET_Nom == liste)
-            liste_ = chargeListe(etat);
+            liste_ = loadListe(etat);
     }
     return liste_.has_value();
 }
@@ -105,7 +105,7 @@ Lancement TObjetEditionPublipostage::LanceImpression()
     };
     if (modele.trimmed().isEmpty())
         return refuse(messageSansModele, {});
-    if (!chargeValeurs())
+    if (!loadValeurs())
         return refuse(messageListe, liste);
     if (TObjetEditionPaiements::LanceImpression() == Lancement::Arret)
         return Lancement::Arret;
@@ -118,7 +118,7 @@ Lancement TObjetEditionPublipostage::LanceImpression()
             document += ".docx";
     }
     donnees_.emplace(courrier_.champs());
-    ajouteEntitesSalarie(*donnees_, dossier_);
+    addEntitesSalarie(*donnees_, dossier_);
     return Lancement::Continue;
 }
 
@@ -127,7 +127,7 @@ void TObjetEditionPublipostage::ecrit()
     dossier_.lit(*salarie);
     const std::vector<QString> textes = textesDeLaLigne();
     for (std::size_t rang = 0; rang < textes.size(); ++rang)
-        donnees_->fixeValeur(liste_->colonnes[rang].nomFusion, textes[rang]);
+        donnees_->setValeur(liste_->colonnes[rang].nomFusion, textes[rang]);
     donnees_->EcritEnregistrement();
     if (unParSalarie)
         documents_ << nomDuDocument();
@@ -166,8 +166,8 @@ void TObjetEditionPublipostage::SupprimeFichiersTravail()
 void registerMailMerge()
 {
     constexpr int imprimerUneListe = 19300;
-    enregistreEdition({GenreEdition::Publipostage, ecranPublipostage, imprimerUneListe, "",
-                       fabriqueDe<TObjetEditionPublipostage>});
+    saveEdition({GenreEdition::Publipostage, ecranPublipostage, imprimerUneListe, "",
+                 fabriqueDe<TObjetEditionPublipostage>});
     const auto ouvre = [] { LanceEditionParNumero(GenreEdition::Publipostage); };
     registerCommand({.numero = commande,
                      .prealables = {Prealable::Societe},

@@ -32,10 +32,10 @@ protected:
     void SupprimeFichiersTravail() override;
 
 private:
-    bool chargeValeurs();
+    bool loadValeurs();
     void ecrit();
     QString nomDuDocument() const;
-    Answer choisitFichier(FieldCall& call, ModeFichier mode);
+    Answer chooseFichier(FieldCall& call, ModeFichier mode);
 
     TQNOLEWord courrier_;
     DossierSalarie dossier_;

@@ -39,7 +39,7 @@ public:
         ajoute(colonne);
     }
 
-    void ajouteCalcul(const QString& titre, const QString& calcul)
+    void addCalcul(const QString& titre, const QString& calcul)
     {
         ColonneGA colonne = colonneSur(nullptr);
         colonne.titre = titre;
@@ -128,19 +128,19 @@ ListeGA listeBrutEtNet()
     colonnes.ajoute(groupePresence, dateDEmbauche);
     colonnes.ajoute(GroupeGA::Constantes, valeurConstante, {}, "BRUT");
     colonnes.ajoute(GroupeGA::Constantes, valeurConstante, {}, "NET_PAYER");
-    colonnes.ajouteCalcul(programText(u"GAXRET"), "#3-#4");
+    colonnes.addCalcul(programText(u"GAXRET"), "#3-#4");
     return colonnes.liste();
 }
 
-void installeExemplesGA()
+void installExemplesGA()
 {
-    const File<FETATS> catalogue = ouvreCatalogueGA();
+    const File<FETATS> catalogue = openCatalogueGA();
     const QString done = productPath("GA/EXEMPLES.TXT"); // so that none comes back once deleted
     if (!catalogue || hasRecord(SPREMIERE(catalogue, 1)) || QFile::exists(done))
         return;
     add(catalogue, listeBrutEtNet(), programText(u"GAX1"));
     add(catalogue, mergeList(), programText(u"GAX2"));
-    if (!installeLettresGA())
+    if (!installLettresGA())
         bip_erreur();
     if (listeSelectionsGA()) {
         add("PARETAB", programText(u"GAX3"), byEstablishment());

@@ -9,6 +9,6 @@ namespace ravo {
 ListeGA listeBrutEtNet();
 
 // Once in each installation, when its catalogue is still empty. What cannot be written is left out.
-void installeExemplesGA();
+void installExemplesGA();
 
 } // namespace ravo

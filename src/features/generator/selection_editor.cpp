@@ -86,11 +86,11 @@ public:
             texteTri_ = decritChamp(fieldOf(tri), tri.options);
             texteRupture_ = tri.rupture ? programText(tri.saut ? u"GARUPP" : u"GARUPT") : QString();
         });
-        declareLines(conditions, conditions_, 0, 100, conditionOuverte, saisitCondition);
+        declareLines(conditions, conditions_, 0, 100, conditionOuverte, enterCondition);
         declareLines(
             tris, tris_, pourLesTris, 10,
             [](const F_CRT& champ) { return TriGA{.champ = champDe(champ), .options = {}}; },
-            [this](const F_CRT& champ, TriGA& tri) { return saisitTri(champ, tri); });
+            [this](const F_CRT& champ, TriGA& tri) { return enterTri(champ, tri); });
         declareSaving([this] { return image() != intacte_ || intitule_ != intituleIntact_; },
                       [this] { return save(); });
         for (const int shift : {0, pourLesTris})

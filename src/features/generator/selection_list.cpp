@@ -74,12 +74,12 @@ private:
 
 } // namespace
 
-void gereSelectionsGA()
+void manageSelectionsGA()
 {
     EXECUTE2_OuvreListe<ListeSelections>(traitement, ecranListe, ModeListe::Gestion);
 }
 
-bool choisitSelectionGA()
+bool chooseSelectionGA()
 {
     std::shared_ptr<ListeSelections> liste;
     const auto create = [&liste] {
@@ -102,10 +102,10 @@ void registerSelections()
                      .prealables = {Prealable::EspaceDisque},
                      .besoin = Besoin::Rien,
                      .portee = Portee::ToutesLesSocietes,
-                     .run = gereSelectionsGA,
+                     .run = manageSelectionsGA,
                      .droit = traitement * 100});
-    ChoisitSelectionGA = choisitSelectionGA;
-    declareScreenSample(ecranListe, gereSelectionsGA);
+    ChoisitSelectionGA = chooseSelectionGA;
+    declareScreenSample(ecranListe, manageSelectionsGA);
     declareScreenSample(7600, [] { GA_ChoisitChamp(); });
     declareScreenSample(420, [] { SELGA_G_EditeSelection("CADRES"); });
     const auto sample = [](int groupe, int numero) -> const F_CRT& {
@@ -115,11 +115,11 @@ void registerSelections()
         const F_CRT& champ = sample(GroupeGA::Rubriques, 243);
         ConditionGA condition = conditionOuverte(champ);
         condition.options.periode = OptionsGA::Mois;
-        saisitCondition(champ, condition);
+        enterCondition(champ, condition);
     });
     declareScreenSample(423, [=] {
         TriGA tri;
-        saisitTri(sample(33, 11), tri);
+        enterTri(sample(33, 11), tri);
     });
 }
 

@@ -11,9 +11,9 @@ QString selectionDuMoment();
 // That of the moment takes a code only to become one of the list.
 QString SELGA_G_EditeSelection(const QString& code, bool copie = false, bool consultation = false);
 
-void gereSelectionsGA();
+void manageSelectionsGA();
 // The catalogue stays on the selection that he chose, which is loaded.
-bool choisitSelectionGA();
+bool chooseSelectionGA();
 
 void registerSelections();
 

@@ -30,7 +30,7 @@ struct SaisieProprietes : ContexteEcran {
     {
         constexpr int champDocument = 4;
         bindRecord(fiche);
-        onField(champDocument, choisitDocumentAutour);
+        onField(champDocument, chooseDocumentNearby);
     }
 };
 
@@ -45,9 +45,9 @@ EditeurDeModele::EditeurDeModele(const File<FETATS>& etat, bool consultation)
         for (const auto& [numero, champ] : champs)
             used.insert(champ.champ);
         if (const F_CRT* champ = GA_ChoisitChamp(source, 0, used))
-            ajouteChamp(champ);
+            addChamp(champ);
     });
-    declare(commande::InsereCalcul, [this] { ajouteChamp(nullptr); });
+    declare(commande::InsereCalcul, [this] { addChamp(nullptr); });
     using namespace GroupeGA;
     for (const auto& [commande, groupe, numero] :
          {std::tuple(commande::InsereTexte, Textes, texteLibre),
@@ -58,10 +58,10 @@ EditeurDeModele::EditeurDeModele(const File<FETATS>& etat, bool consultation)
           {commande::InsereListe, Textes, liste}})
         declare(commande, [this, champ = entreeDictionnaire(groupe, numero)] {
             if (champ)
-                ajouteChamp(champ);
+                addChamp(champ);
         });
-    declare(commande::ModifieChamp, [this] { modifieChamps(); });
-    declare(commande::Proprietes, [this] { saisitProprietes(); });
+    declare(commande::ModifieChamp, [this] { editChamps(); });
+    declare(commande::Proprietes, [this] { enterProprietes(); });
     declare(commande::Enregistre, [this] { sauve(); });
     declare(commande::EnregistreSous, [this] { sauveSous(); });
     declare(commande::Calculatrice, [] { runCommand(calculatriceDuProgramme); });
@@ -84,7 +84,7 @@ void EditeurDeModele::declare(int commande, const std::function<void()>& action)
 }
 
 // None for a calculated one.
-void EditeurDeModele::ajouteChamp(const F_CRT* champ)
+void EditeurDeModele::addChamp(const F_CRT* champ)
 {
     if (std::ssize(champs) >= ListeGA::colonnesMaximum) {
         MAIN_AfficheMessage(Boite::Information, messageTropDeChamps);
@@ -96,13 +96,13 @@ void EditeurDeModele::ajouteChamp(const F_CRT* champ)
         column.largeur = std::clamp<int>(champ->CR_Taille, 1, ColonneGA::largeurMaximale);
     else
         column.titre = programText(u"GACALC");
-    if (!editeChamp(column))
+    if (!editChamp(column))
         return;
     champs[column.numero] = column;
     insere(column.numero);
 }
 
-void EditeurDeModele::modifieChamps()
+void EditeurDeModele::editChamps()
 {
     const std::vector<int> chosen = champsChoisis();
     if (chosen.empty())
@@ -114,7 +114,7 @@ void EditeurDeModele::modifieChamps()
             continue;
         }
         ColonneGA changed = field->second;
-        if (editeChamp(changed))
+        if (editChamp(changed))
             changeChamp(changed);
     }
 }
@@ -146,7 +146,7 @@ void EditeurDeModele::changeChamp(const ColonneGA& change)
     remplace(nouveaux);
 }
 
-std::optional<int> EditeurDeModele::copieChamp(int numero, const QString& description)
+std::optional<int> EditeurDeModele::copyChamp(int numero, const QString& description)
 {
     const int copy = prochainNumero();
     const auto known = champs.find(numero);
@@ -161,11 +161,11 @@ std::optional<int> EditeurDeModele::copieChamp(int numero, const QString& descri
     return copy;
 }
 
-bool EditeurDeModele::editeChamp(ColonneGA& champ) const
+bool EditeurDeModele::editChamp(ColonneGA& champ) const
 {
     if (champ.champ && champ.champ->CR_Groupe == GroupeGA::Textes &&
         champ.champ->CR_Numero == GroupeGA::liste) {
-        const auto chosen = choisitDocumentGA(catalogue, {GenreDocumentGA::Liste});
+        const auto chosen = chooseDocumentGA(catalogue, {GenreDocumentGA::Liste});
         if (chosen)
             champ.titre = chosen->ET_Nom.text().trimmed() + ".TXT";
         return chosen.has_value();
@@ -173,10 +173,10 @@ bool EditeurDeModele::editeChamp(ColonneGA& champ) const
     ListeGA others{.genre = etat_->ET_Genre, .source = source};
     for (const auto& [numero, other] : champs)
         others.colonnes.push_back(other);
-    return editeColonneGA(champ, others);
+    return editColonneGA(champ, others);
 }
 
-bool EditeurDeModele::saisitProprietes()
+bool EditeurDeModele::enterProprietes()
 {
     const auto typed = std::make_shared<SaisieProprietes>(fiche_);
     if (OuvreEcran(ecranProprietes, typed, {.alwaysModal = true}) != Commande::Valider)
@@ -195,7 +195,7 @@ bool EditeurDeModele::proprietesModifiees() const
 // The template's files come first, and the catalogue names them last.
 bool EditeurDeModele::sauve()
 {
-    if (fiche_.ET_Titre.isBlank() && !saisitProprietes())
+    if (fiche_.ET_Titre.isBlank() && !enterProprietes())
         return false;
     if (fiche_.ET_Titre.isBlank()) {
         MAIN_AfficheMessage(Boite::Information, messageSansTitre);
@@ -228,7 +228,7 @@ void EditeurDeModele::sauveSous()
     const FETATS saved = *etat_, typed = fiche_;
     fiche_.ET_Titre = titreDeCopie(fiche_.ET_Titre);
     fiche_.ET_Protege = 0;
-    bool done = saisitProprietes();
+    bool done = enterProprietes();
     if (done) {
         prepareNouveauDocument(etat_, saved.ET_Genre);
         done = sauve();

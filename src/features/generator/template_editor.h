@@ -36,18 +36,18 @@ protected:
     // Without closing or redisplaying the screen.
     void declare(int commande, const std::function<void()>& action);
     // A field that is copied, from this template or from another: its number here.
-    std::optional<int> copieChamp(int numero, const QString& source);
+    std::optional<int> copyChamp(int numero, const QString& source);
     int prochainNumero() const { return champs.empty() ? 1 : champs.rbegin()->first + 1; }
 
     ChampsModele champs; // a field that is erased stays until the screen closes, for Undo
     int source = SourceGA::Salaries;
 
 private:
-    void ajouteChamp(const F_CRT* champ);
-    void modifieChamps();
+    void addChamp(const F_CRT* champ);
+    void editChamps();
     void changeChamp(const ColonneGA& change);
-    bool editeChamp(ColonneGA& champ) const;
-    bool saisitProprietes();
+    bool editChamp(ColonneGA& champ) const;
+    bool enterProprietes();
     bool proprietesModifiees() const;
     bool sauve();
     // Under a new name, as another document: the one that was open stays as it was saved.

@@ -69,7 +69,7 @@ std::optional<QByteArray> rendition(const QTextBlock& paragraph, const ChampsMod
     const std::size_t before = marks.size();
     for (auto part = paragraph.begin(); !part.atEnd(); ++part) {
         const QTextFragment fragment = part.fragment();
-        const std::optional<MarqueChamp> mark = marqueDe(fragment.charFormat());
+        const std::optional<MarqueChamp> mark = markOf(fragment.charFormat());
         const auto field = mark ? champs.find(mark->numero) : champs.end();
         if (field != champs.end()) {
             if (!listeDuChamp(field->second).isEmpty()) {
@@ -143,7 +143,7 @@ std::optional<Summary> readSummary(const QByteArray& bytes, qsizetype fixed, qsi
 std::optional<Summary> letterSummaryOf(const QByteArray& bytes)
 {
     const int first = numberAt(bytes, 28), last = numberAt(bytes, 33), count = numberAt(bytes, 38);
-    if (!aLaMarqueGA(bytes, letterTag) || first < 1 || last < first - 1 || count < 0 ||
+    if (!hasMarkGA(bytes, letterTag) || first < 1 || last < first - 1 || count < 0 ||
         count > MostLines)
         return std::nullopt;
     const int width = last - first + 1;
@@ -217,7 +217,7 @@ std::unique_ptr<QTextDocument> letterFrom(const Summary& summary, const ChampsMo
 
 std::optional<Summary> formSummaryOf(const QByteArray& bytes)
 {
-    return aLaMarqueGA(bytes, formTag) ? readSummary(bytes, 28, 0) : std::nullopt;
+    return hasMarkGA(bytes, formTag) ? readSummary(bytes, 28, 0) : std::nullopt;
 }
 
 // --- The fields
@@ -264,7 +264,7 @@ std::optional<std::map<int, int>> storeFields(const QString& nom, const std::vec
         columns.push_back(field->second);
         columns.back().numero = old;
     }
-    const std::optional<int> first = ajouteDefinitionsGA(nom, stored, columns);
+    const std::optional<int> first = addDefinitionsGA(nom, stored, columns);
     if (!first)
         return std::nullopt;
     for (auto& [old, rank] : numbers)
@@ -354,14 +354,14 @@ QString listeDuChamp(const ColonneGA& champ)
     return isList ? champ.titre.text().section(u'\\', -1).section(u'.', 0, 0) : QString();
 }
 
-std::optional<LettreGA> chargeLettreGA(const QString& nom)
+std::optional<LettreGA> loadLettreGA(const QString& nom)
 {
     const auto file = contentOf(nom, ".TXT"), document = contentOf(nom, ".HED");
     const std::optional<Summary> summary = file ? letterSummaryOf(*file) : std::nullopt;
-    if (!summary || !metAJourGA(nom, *file, letterTag))
+    if (!summary || !updateGA(nom, *file, letterTag))
         return std::nullopt;
     LettreGA letter{.texte = nullptr, .champs = definitionsGA(nom), .source = summary->source};
-    letter.texte = document ? litLettre(*document) : letterFrom(*summary, letter.champs);
+    letter.texte = document ? readLettre(*document) : letterFrom(*summary, letter.champs);
     if (!letter.texte || !complete(champsDeLaLettre(*letter.texte), letter.champs))
         return std::nullopt;
     const std::map<int, int> numbers = renumber(letter.champs, champsDeLaLettre(*letter.texte));
@@ -377,26 +377,26 @@ std::optional<LettreGA> chargeLettreGA(const QString& nom)
     return letter;
 }
 
-bool enregistreLettreGA(const QString& nom, const QTextDocument& texte, const ChampsModele& champs,
-                        int source)
+bool saveLettreGA(const QString& nom, const QTextDocument& texte, const ChampsModele& champs,
+                  int source)
 {
     const std::vector<int> used = champsDeLaLettre(texte);
     if (!storable(nom, used, champs))
         return false;
     const std::optional<QByteArray> former = contentOf(nom, ".HED");
-    const std::unique_ptr<QTextDocument> stored = former ? litLettre(*former) : nullptr;
+    const std::unique_ptr<QTextDocument> stored = former ? readLettre(*former) : nullptr;
     const auto numbers =
         storeFields(nom, stored ? champsDeLaLettre(*stored) : std::vector<int>(), used, champs);
-    return numbers && replaceFile(fileOf(nom, ".HED"), ecritLettre(texte, *numbers)) &&
+    return numbers && replaceFile(fileOf(nom, ".HED"), writeLettre(texte, *numbers)) &&
            replaceFile(fileOf(nom, ".TXT"), letterSummary(nom, texte, champs, *numbers, source));
 }
 
-std::optional<FormulaireGA> chargeFormulaireGA(const QString& nom)
+std::optional<FormulaireGA> loadFormulaireGA(const QString& nom)
 {
     const auto file = contentOf(nom, ".TXT"), document = contentOf(nom, ".FOR");
     const std::optional<Summary> summary = file ? formSummaryOf(*file) : std::nullopt;
     FormReading reading = summary && document ? readForm(*document) : FormReading();
-    if (!reading || !metAJourGA(nom, *file, formTag))
+    if (!reading || !updateGA(nom, *file, formTag))
         return std::nullopt;
     FormulaireGA form{std::move(reading.form), definitionsGA(nom), summary->source};
     if (!complete(fieldsOf(form.dessin), form.champs))
@@ -409,8 +409,8 @@ std::optional<FormulaireGA> chargeFormulaireGA(const QString& nom)
     return form;
 }
 
-bool enregistreFormulaireGA(const QString& nom, const Form& dessin, const ChampsModele& champs,
-                            int source)
+bool saveFormulaireGA(const QString& nom, const Form& dessin, const ChampsModele& champs,
+                      int source)
 {
     const std::vector<int> used = fieldsOf(dessin);
     if (!storable(nom, used, champs))
@@ -442,7 +442,7 @@ std::vector<PageDeLettre> piecesOf(const QTextDocument& letter, int first, int l
     if (first > last)
         return {};
     const std::unique_ptr<QTextDocument> part = extraitDeLettre(letter, first, last);
-    metEnPage(*part, LargeurLettre);
+    layOutPage(*part, LargeurLettre);
     std::vector<PageDeLettre> pages = pagesDeLettre(*part, height);
     for (PageDeLettre& page : pages) {
         page.premier += first - 1;
@@ -493,19 +493,19 @@ std::optional<ImpressionModele> impressionDeLettre(const QString& nom, double au
                                                    bool avecListe)
 {
     constexpr int MostBlocks = 60;
-    const std::optional<LettreGA> letter = chargeLettreGA(nom);
+    const std::optional<LettreGA> letter = loadLettreGA(nom);
     // The pages are drawn from the document's file.
     if (!letter || (!QFile::exists(productPath(fileOf(nom, ".HED"))) &&
-                    !replaceFile(fileOf(nom, ".HED"), ecritLettre(*letter->texte))))
+                    !replaceFile(fileOf(nom, ".HED"), writeLettre(*letter->texte))))
         return std::nullopt;
     ImpressionModele print;
     print.champs.source = letter->source;
-    const std::unique_ptr<QTextDocument> widest = litLettre(ecritLettre(*letter->texte));
+    const std::unique_ptr<QTextDocument> widest = readLettre(writeLettre(*letter->texte));
     const std::optional<PlaceOfList> list =
         avecListe ? placeOfList(*widest, letter->champs, print.liste, print.manque) : std::nullopt;
     const int next = list ? list->next : 0;
-    remplitMarques(
-        *widest, [&](const MarqueChamp& mark) { return widestValue(letter->champs, mark.numero); });
+    fillMarques(*widest,
+                [&](const MarqueChamp& mark) { return widestValue(letter->champs, mark.numero); });
 
     const double room = HauteurLettre - autour;
     std::vector<PageDeLettre> pages =
@@ -556,7 +556,7 @@ std::optional<ImpressionModele> impressionDeLettre(const QString& nom, double au
 
 std::optional<ImpressionModele> impressionDeFormulaire(const QString& nom)
 {
-    const std::optional<FormulaireGA> form = chargeFormulaireGA(nom);
+    const std::optional<FormulaireGA> form = loadFormulaireGA(nom);
     if (!form)
         return std::nullopt;
     ImpressionModele print;
@@ -576,12 +576,12 @@ std::optional<ImpressionModele> impressionDeFormulaire(const QString& nom)
 std::map<QString, QStringList> utilisateursDesDocuments()
 {
     std::map<QString, QStringList> users;
-    for (const FETATS& etat : records(ouvreCatalogueGA(), 1)) {
+    for (const FETATS& etat : records(openCatalogueGA(), 1)) {
         std::set<QString> held;
         for (const QString& nom : {etat.ET_Entete.text(), etat.ET_Pied.text(), etat.ET_Fin.text()})
             held.insert(nom.trimmed());
         const std::optional<LettreGA> letter =
-            etat.ET_Genre == GenreDocumentGA::Lettre ? chargeLettreGA(etat.ET_Nom) : std::nullopt;
+            etat.ET_Genre == GenreDocumentGA::Lettre ? loadLettreGA(etat.ET_Nom) : std::nullopt;
         if (letter) {
             for (const int numero : champsDeLaLettre(*letter->texte)) {
                 if (const auto champ = letter->champs.find(numero); champ != letter->champs.end())

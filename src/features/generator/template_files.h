@@ -27,18 +27,18 @@ struct LettreGA {
 };
 // Nothing for files that are missing or damaged, which are then left alone. A letter without its
 // document has the text that its summary keeps.
-std::optional<LettreGA> chargeLettreGA(const QString& nom);
-[[nodiscard]] bool enregistreLettreGA(const QString& nom, const QTextDocument& texte,
-                                      const ChampsModele& champs, int source);
+std::optional<LettreGA> loadLettreGA(const QString& nom);
+[[nodiscard]] bool saveLettreGA(const QString& nom, const QTextDocument& texte,
+                                const ChampsModele& champs, int source);
 
 struct FormulaireGA {
     Form dessin;
     ChampsModele champs;
     int source = SourceGA::Salaries;
 };
-std::optional<FormulaireGA> chargeFormulaireGA(const QString& nom);
-[[nodiscard]] bool enregistreFormulaireGA(const QString& nom, const Form& dessin,
-                                          const ChampsModele& champs, int source);
+std::optional<FormulaireGA> loadFormulaireGA(const QString& nom);
+[[nodiscard]] bool saveFormulaireGA(const QString& nom, const Form& dessin,
+                                    const ChampsModele& champs, int source);
 
 // What a template prints: its fields as the columns of a list, then the statements of the mask that
 // print them as "c1", "c2"... (see list_report.h).

@@ -58,7 +58,7 @@ void TObjetEditionGAModele::CreeEnvironnement()
     pageParGroupe = true;
 }
 
-std::optional<ListeGA> TObjetEditionGAModele::chargeListe(const FETATS& etat)
+std::optional<ListeGA> TObjetEditionGAModele::loadListe(const FETATS& etat)
 {
     std::optional<ImpressionModele> print = printOf(etat);
     if (!print)
@@ -68,7 +68,7 @@ std::optional<ListeGA> TObjetEditionGAModele::chargeListe(const FETATS& etat)
     return std::move(print->champs);
 }
 
-QString TObjetEditionGAModele::construitMasque()
+QString TObjetEditionGAModele::buildMasque()
 {
     const CadreGA cadre = documentsAutour();
     const std::optional<ImpressionModele> print = printOf(*etat_, cadre.hauteur);
@@ -78,7 +78,7 @@ QString TObjetEditionGAModele::construitMasque()
         manque_ = print->manque;
     if (!print->liste.isEmpty()) {
         const FETATS liste = *etatNomme(print->liste);
-        listeDeLettre_ = creeEdition(genreDeLaListe(liste), int(liste.NoEnreg));
+        listeDeLettre_ = createEdition(genreDeLaListe(liste), int(liste.NoEnreg));
     }
     if (print->enMorceaux) {
         const NiveauEdition pieces = tableauDeLettre_.emplace(*print).niveau();
@@ -101,7 +101,7 @@ ValueRef TObjetEditionGAModele::resolve(const DescripteurChamp& champ)
     return text ? text : TObjetEditionGASimple::resolve(champ);
 }
 
-void imprimeSpecimenGA(const FETATS& etat)
+void printSpecimenGA(const FETATS& etat)
 {
     constexpr int messageIllisible = 7615;
     std::optional<ImpressionModele> print = printOf(etat);
@@ -163,7 +163,7 @@ std::vector<ValeurImprimeeGA> valuesOf(const ListeGA& champs, const F_SAL& salar
 
 } // namespace
 
-bool ecritBulletinDessine(const F_SAL& salarie, const QString& formulaire, const QString& spool)
+bool writeBulletinDessine(const F_SAL& salarie, const QString& formulaire, const QString& spool)
 {
     const std::optional<FETATS> etat = etatNomme(formulaire);
     auto print = etat ? impressionDeFormulaire(etat->ET_Nom) : std::nullopt;
@@ -186,11 +186,11 @@ bool ecritBulletinDessine(const F_SAL& salarie, const QString& formulaire, const
 
 void registerTemplateReport()
 {
-    enregistreEdition({.genre = GenreEdition::DocumentGA,
-                       .ecran = ecranOptions,
-                       .fonction = rightOfPrinting,
-                       .masque = {},
-                       .fabrique = fabriqueDe<TObjetEditionGAModele>});
+    saveEdition({.genre = GenreEdition::DocumentGA,
+                 .ecran = ecranOptions,
+                 .fonction = rightOfPrinting,
+                 .masque = {},
+                 .fabrique = fabriqueDe<TObjetEditionGAModele>});
     declareScreenSample(ecranOptions, [] { LanceEditionParNumero(GenreEdition::DocumentGA, 1); });
 }
 

@@ -15,8 +15,8 @@ public:
 
 protected:
     void CreeEnvironnement() override;
-    std::optional<ListeGA> chargeListe(const FETATS& etat) override;
-    QString construitMasque() override;
+    std::optional<ListeGA> loadListe(const FETATS& etat) override;
+    QString buildMasque() override;
     void ApresLigne(Colonne& colonne) override;
 
 private:
@@ -25,11 +25,11 @@ private:
 };
 
 // One copy, with a run of X in the place of each value, as wide as it can be.
-void imprimeSpecimenGA(const FETATS& etat);
+void printSpecimenGA(const FETATS& etat);
 
 // The payslip of that employee, drawn with that form, as a spool file; false when the form is
 // missing or damaged.
-[[nodiscard]] bool ecritBulletinDessine(const F_SAL& salarie, const QString& formulaire,
+[[nodiscard]] bool writeBulletinDessine(const F_SAL& salarie, const QString& formulaire,
                                         const QString& spool);
 
 void registerTemplateReport();

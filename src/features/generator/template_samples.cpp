@@ -33,7 +33,7 @@ ColonneGA fieldNamed(const QString& name, int numero)
 
 bool install(int genre, const QString& titre, const std::function<bool(const QString& nom)>& ecrit)
 {
-    const File<FETATS> catalogue = ouvreCatalogueGA();
+    const File<FETATS> catalogue = openCatalogueGA();
     const QString nom = GA_NouveauNom(genre);
     if (!catalogue || !ecrit(nom))
         return false;
@@ -50,7 +50,7 @@ bool writeAttestation(const QString& nom)
 {
     QByteArray source = sourceOf("generator/samples/attestation.hed");
     source.replace("LOGO", sourceOf("forms/logo.png").toBase64());
-    const std::unique_ptr<QTextDocument> letter = litLettre(source);
+    const std::unique_ptr<QTextDocument> letter = readLettre(source);
     if (!letter)
         return false;
     ChampsModele fields;
@@ -60,7 +60,7 @@ bool writeAttestation(const QString& nom)
         selection.setCharFormat(formatDeMarque({mark.numero, field.titre, decritPourCopie(field)},
                                                selection.charFormat()));
     });
-    return enregistreLettreGA(nom, *letter, fields, SourceGA::Salaries);
+    return saveLettreGA(nom, *letter, fields, SourceGA::Salaries);
 }
 
 bool writeSheet(const QString& nom)
@@ -103,12 +103,12 @@ bool writeSheet(const QString& nom)
             y += Row;
         }
     }
-    return enregistreFormulaireGA(nom, form, fields, SourceGA::Salaries);
+    return saveFormulaireGA(nom, form, fields, SourceGA::Salaries);
 }
 
 } // namespace
 
-bool installeLettresGA()
+bool installLettresGA()
 {
     return install(GenreDocumentGA::Lettre, "Attestation d'emploi", writeAttestation) &&
            install(GenreDocumentGA::Formulaire, "Fiche du salarié", writeSheet);

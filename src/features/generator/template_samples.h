@@ -5,6 +5,6 @@
 namespace ravo {
 
 // Adds them to the catalogue. False when a file cannot be written.
-[[nodiscard]] bool installeLettresGA();
+[[nodiscard]] bool installLettresGA();
 
 } // namespace ravo

@@ -55,7 +55,7 @@ public:
         bind("capital", capital_);
         onValidate(demande_.motif, [this](FieldCall& call) {
             constexpr int type = TypeTableGRH::MotifArretPret;
-            const Answer answer = controleCode(call, NatureCode::CodeTableGRH, type);
+            const Answer answer = controlCode(call, NatureCode::CodeTableGRH, type);
             if (accepts(answer))
                 libelleMotif_ = libelleCode(NatureCode::CodeTableGRH, call.value.text(), type);
             return answer;
@@ -63,7 +63,7 @@ public:
         FIN_STD_DeclareCommande(Commande::Valider, [this] { return decide(); });
     }
 
-    void montreSituation(const F_PRET& pret)
+    void showSituation(const F_PRET& pret)
     {
         const auto salaries = openFile<F_SAL>();
         if (found(ChercheSalarie(salaries, pret.SA_Matricule)))
@@ -76,7 +76,7 @@ public:
     }
 
     // Of those that may take the decision.
-    void montreLeTotal()
+    void showTotal()
     {
         const auto prets = openFile<F_PRET>();
         const auto echeances = openFile<F_AMORTIS>();
@@ -130,14 +130,14 @@ void decidePourUnPret(DecisionPret decision, const F_PRET& pret)
 {
     const auto saisie =
         std::make_shared<SaisieDecision>(decision, std::vector<int>{pret.PR_NoPret}, false);
-    saisie->montreSituation(pret);
+    saisie->showSituation(pret);
     OuvreEcran(ecranDeDecision(decision, false), saisie);
 }
 
 void decidePourLesPrets(DecisionPret decision, const std::vector<int>& prets)
 {
     const auto saisie = std::make_shared<SaisieDecision>(decision, prets, true);
-    saisie->montreLeTotal();
+    saisie->showTotal();
     OuvreEcran(ecranDeDecision(decision, true), saisie);
 }
 

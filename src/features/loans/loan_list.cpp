@@ -90,7 +90,7 @@ public:
     {
         ContexteListe::init();
         if (duSalarie_)
-            montreSalarie();
+            showSalarie();
     }
 
 private:
@@ -106,7 +106,7 @@ private:
         bind("prochaine", prochaine_);
         bind("capital", capital_);
         droit = [this] {
-            chercheSalarie();
+            findSalarie();
             return int(salarie_->SA_Confidentialite);
         };
         if (mode == ModeListe::Choix || consultation_)
@@ -125,7 +125,7 @@ private:
             });
     }
 
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         if (duSalarie_ && pret->SA_Matricule != salarie_->SA_Matricule)
             return RowAnswer::Stop;
@@ -143,15 +143,15 @@ private:
         return true;
     }
 
-    void chercheSalarie()
+    void findSalarie()
     {
         if (!duSalarie_ && salarie_->SA_Matricule != pret->SA_Matricule)
             ChercheSalarie(salarie_, pret->SA_Matricule);
     }
 
-    void chargeLigne() override
+    void loadLigne() override
     {
-        chercheSalarie();
+        findSalarie();
         nom_ = nomComplet(*salarie_);
         const auto siennes = echeancesDe(echeances_, pret->PR_NoPret);
         const auto prochaine = PRET_L_ProchaineEcheance(siennes);
@@ -194,7 +194,7 @@ private:
         }
         const int numero = pret->PR_NoPret;
         FSS_S_OuvreFiche(*this, pret,
-                         {.after = [=, this] { return supprimeEcheancier(echeances_, numero); }});
+                         {.after = [=, this] { return deleteEcheancier(echeances_, numero); }});
     }
 
     // --- From one employee to the next, in the order of the list that opened this one
@@ -215,11 +215,11 @@ private:
                 break;
         }
         liste->followRecord(salarie_);
-        montreSalarie();
+        showSalarie();
         return ScreenAnswer::Redisplay;
     }
 
-    void montreSalarie()
+    void showSalarie()
     {
         setSubtitle(QString("%1  %2  %3")
                         .arg(salarie_->SA_Matricule.text().trimmed(), salarie_->SA_Nom.text(),
@@ -240,7 +240,7 @@ private:
     Real capital_;
 };
 
-void ouvreDuPremierSalarie()
+void openPremierSalarie()
 {
     const auto salaries = openFile<F_SAL>();
     if (hasRecord(SPREMIERE(salaries, 1)))
@@ -262,8 +262,8 @@ void PRET_L_TousLesPrets()
 
 std::optional<int> PRET_L_ChoisitPret(int numero, int depart)
 {
-    const auto liste = choisitDansListe<ListePrets>(DroitPret::Traitement, Choix, ModeListe::Choix,
-                                                    numero, depart);
+    const auto liste =
+        chooseInList<ListePrets>(DroitPret::Traitement, Choix, ModeListe::Choix, numero, depart);
     return liste ? std::optional<int>(liste->pret->PR_NoPret) : std::nullopt;
 }
 
@@ -276,7 +276,7 @@ void registerLoans()
     registerCommand({.numero = DroitPret::TousLesSalaries, .run = PRET_L_TousLesPrets});
 
     declareScreenSample(Choix, [] { PRET_L_ChoisitPret(0); });
-    declareScreenSample(DuSalarie, ouvreDuPremierSalarie);
+    declareScreenSample(DuSalarie, openPremierSalarie);
     declareScreenSample(DeTous, PRET_L_TousLesPrets);
     declareScreenSample(751, [] {
         const auto salaries = openFile<F_SAL>();

@@ -39,7 +39,7 @@ QString designation(const std::vector<F_SAL>& salaries)
 }
 
 // False when they are the same.
-bool prendTermes(F_PRET& pret, const F_PRET& source)
+bool takeTermes(F_PRET& pret, const F_PRET& source)
 {
     const auto termes = [](auto& p) {
         return std::tie(p.TG_TypeDePret, p.PR_MontantPret, p.PR_TauxInteret, p.PR_TauxTva,
@@ -69,7 +69,7 @@ public:
                  [this](FieldCall&) {
                      return type_.TG_.ImpactPaie != 0 ? Answer::Yes : Answer::Hidden;
                  },
-             .validate = [](FieldCall& call) { return controleCode(call, NatureCode::Rubrique); }});
+             .validate = [](FieldCall& call) { return controlCode(call, NatureCode::Rubrique); }});
         declareTermes();
         visibleIf(fiche.PR_DifferentielMontant, [this] { return type_.TG_.Differentiel != 0; });
         bindRecord(ligne_, "echeance");
@@ -78,7 +78,7 @@ public:
 
         beforeSaving([this](CommandCall& call) { return complet() ? Check::GoOn : call.stay(); });
         whileSaving(
-            [this] { return fige_ ? ecritRetenue() : ecritEcheancier(fiche) && preteAuxAutres(); });
+            [this] { return fige_ ? writeRetenue() : writeEcheancier(fiche) && preteAuxAutres(); });
     }
 
     void init() override
@@ -106,19 +106,19 @@ private:
                               .validate =
                                   [this, terme, &declared](FieldCall& call) {
                                       const bool changed = call.changed() || call.zoom();
-                                      const Answer answer = controleCode(
+                                      const Answer answer = controlCode(
                                           call, NatureCode::CodeTableGRH, declared.type);
                                       if (!accepts(answer) || !changed)
                                           return answer;
                                       fiche.*declared.code = call.value.text();
-                                      litLibelle(declared);
+                                      readLibelle(declared);
                                       if (terme)
                                           changeType();
                                       return Answer::YesRedisplay;
                                   }});
     }
 
-    void litLibelle(Code& code)
+    void readLibelle(Code& code)
     {
         code.libelle = libelleCode(NatureCode::CodeTableGRH, fiche.*code.code, code.type);
     }
@@ -175,7 +175,7 @@ private:
         recalcule();
     }
 
-    void recalcule() { echeances_ = calculeEcheancier(fiche); }
+    void recalcule() { echeances_ = computeEcheancier(fiche); }
 
     void newRecord() override
     {
@@ -201,13 +201,13 @@ private:
         fige_ = fiche.PR_Pretdebloque;
         type_ = typeDePret(fiche.TG_TypeDePret);
         for (auto& [type, code] : codes_)
-            litLibelle(code);
+            readLibelle(code);
     }
 
     // A decision may have frozen the terms that were being typed: those that were lent stand.
     void othersMerged() override
     {
-        if (!fiche.PR_Pretdebloque || !prendTermes(fiche, *fichier))
+        if (!fiche.PR_Pretdebloque || !takeTermes(fiche, *fichier))
             return;
         echeances_ = echeancesDe(openFile<F_AMORTIS>(), fiche.PR_NoPret);
         refuse(TermesFiges);
@@ -220,7 +220,7 @@ private:
         if (fiche.TG_TypeDePret.isEmpty() || fiche.PR_MontantPret <= 0 ||
             fiche.PR_NbreEcheance <= 0 || fiche.PR_DatePremierEcheance == 0)
             return refuse(TermesManquants);
-        if (calculeEcheancier(fiche).empty())
+        if (computeEcheancier(fiche).empty())
             return refuse(EcheanceImpossible);
         if (!type_.TG_.ImpactPaie) {
             fiche.RU_RubriqueRembourse = 0;
@@ -253,9 +253,9 @@ private:
         return bool(VerrouSalarie(salaries_.front().NoEnreg));
     }
 
-    bool ecritRetenue()
+    bool writeRetenue()
     {
-        return ancienne_ == 0 || retireLaRetenue(fiche.SA_Matricule, std::exchange(ancienne_, 0));
+        return ancienne_ == 0 || removeRetenue(fiche.SA_Matricule, std::exchange(ancienne_, 0));
     }
 
     static bool refuse(int message, const QString& detail = {})
@@ -278,7 +278,7 @@ private:
                 std::all_of(salaries_.begin() + 1, salaries_.end(), [this](const F_SAL& salarie) {
                     F_PRET pret = fiche;
                     pret.SA_Matricule = salarie.SA_Matricule;
-                    return creePret(pret);
+                    return createPret(pret);
                 }));
     }
 

@@ -5,11 +5,11 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/loans/loan_reports.h"
 #include "core/report-objects/report.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "core/session/commands.h"
 #include "features/loans/loans.h"
@@ -133,12 +133,12 @@ private:
         declareDates(decideDu_, decideAu_);
         onField(FieldKey::value(tri_), [this](FieldCall& call) {
             if (call.displaying())
-                retireLesOrdres(call.field);
+                removeOrdres(call.field);
             return Answer::Yes;
         });
         onValidate(selection_.baseDeSalaire, [](FieldCall& call) {
             const bool coded = call.zoom() || call.value.operand()->isCode();
-            return coded ? controleCode(call, NatureCode::Constante) : Answer::Yes;
+            return coded ? controlCode(call, NatureCode::Constante) : Answer::Yes;
         });
 
         using enum NatureCode;
@@ -192,7 +192,7 @@ private:
                            int type)
     {
         declareBornes(*this, nom, intervalle,
-                      [=](FieldCall& call) { return controleCode(call, nature, type); });
+                      [=](FieldCall& call) { return controlCode(call, nature, type); });
     }
 
     void declareValues()
@@ -294,7 +294,7 @@ private:
         return textes.join(" · ");
     }
 
-    void retireLesOrdres(const DescripteurChamp& champ) const
+    void removeOrdres(const DescripteurChamp& champ) const
     {
         AjouteCodes(champ, ~0u);
         RetireCodes(champ, trisRetires(selection_.etat));
@@ -326,13 +326,13 @@ private:
 
         periode_ = texteDeLaPeriode();
         choisis_ = texteDeLaSelection();
-        fixeMasque(masques, masqueDe(selection_));
+        setMasque(masques, masqueDe(selection_));
         if (selection_.etat == EtatPrets::Statistiques) {
             legende_ = programText(selection_.parObjet ? u"PREOBJ" : u"PRETYP");
-            statistiques_ = calculeStatistiquesPrets(selection_);
+            statistiques_ = computeStatistiquesPrets(selection_);
             return !statistiques_.empty() || refuse(MessageStandard::RienAImprimer);
         }
-        etat_ = calculeEtatPrets(selection_);
+        etat_ = computeEtatPrets(selection_);
         return !etat_.lignes.empty() || refuse(MessageStandard::RienAImprimer);
     }
 

@@ -15,13 +15,13 @@ QString libelle(int numero, const QString& argument)
     return LibelleCodeC(numero).arg(argument);
 }
 
-bool estDansLaPaie(const F_SAL& salarie, bool message)
+bool isInPay(const F_SAL& salarie, bool message)
 {
-    if (!estActif(salarie) && message)
+    if (!isActif(salarie) && message)
         MAIN_AfficheMessage(Boite::Information, salarie.SA_MiseEnSommeil
                                                     ? MessageStandard::SalarieEnSommeil
                                                     : MessageStandard::SalarieAbsent);
-    return estActif(salarie);
+    return isActif(salarie);
 }
 
 EcranDeLot::EcranDeLot(int groupe, int lettre)
@@ -61,7 +61,7 @@ void EcranDeLot::conclut(const QStringList& lignes, bool toujours)
     MAIN_AfficheBoite(Boite::Information, lignes.join('\n'), listeAbregee(details));
 }
 
-void EcranDeLot::editeLesSignalements(const QStringList& conclusion)
+void EcranDeLot::editSignalements(const QStringList& conclusion)
 {
     if (signalements_.empty() || compteRendu.ouvre(masque) != ResultatEdition::Faite)
         return;
@@ -74,7 +74,7 @@ void EcranDeLot::editeLesSignalements(const QStringList& conclusion)
     compteRendu.termine();
 }
 
-bool EcranDeLot::parcourtSansQuestion(const std::function<bool()>& etape)
+bool EcranDeLot::walkUnasked(const std::function<bool()>& etape)
 {
     for (bool more = PasseAuPremierSalarie(traitement); more;
          more = PasseAuSalarieSuivant(traitement)) {

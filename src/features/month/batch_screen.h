@@ -17,7 +17,7 @@ constexpr int libelleMoisNonOuvert = 517;
 QString libelle(int numero, const QString& argument);
 
 // Whether a batch may take the employee; with `message` the user is told why not.
-bool estDansLaPaie(const F_SAL& salarie, bool message);
+bool isInPay(const F_SAL& salarie, bool message);
 
 class EcranDeLot : public ContexteEdition {
 protected:
@@ -35,10 +35,10 @@ protected:
     void conclut(const QStringList& lignes, bool toujours = false);
     // For a batch that is one transaction, and so may ask nothing: false when the user stops it or
     // `etape` answers false.
-    bool parcourtSansQuestion(const std::function<bool()>& etape);
+    bool walkUnasked(const std::function<bool()>& etape);
 
     // What was kept, as a report of its own; nothing is asked or printed when all went well.
-    void editeLesSignalements(const QStringList& conclusion);
+    void editSignalements(const QStringList& conclusion);
 
 private:
     struct Signalement {

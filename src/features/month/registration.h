@@ -34,7 +34,7 @@ void EMS_G_LanceEcran(ModePurge mode);
 
 // The memo codes are the message records "Q<code>". The user ticks some, and the constants and
 // items of `plan` (null: the open company) that bear them are handed to the slot, with the plan.
-bool aDesCodesMemo();
+bool hasMemoCodes();
 void QST_L_LanceQuestionnaire(const TDescripteurBase* plan = nullptr);
 // The screen that brings them into the payslip models; while it is empty, so is the list's button.
 extern std::function<void(const TDescripteurBase* plan, const EnsembleMarques& constantes,

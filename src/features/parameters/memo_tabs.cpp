@@ -2,7 +2,7 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/runtime/interaction.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "toolkit/screens/standard/standard_context.h"
 #include "toolkit/windows/layout/pages.h"

@@ -77,14 +77,14 @@ private:
             return;
         }
         reponse.conserve = fichier;
-        afficheReponse(reponse);
+        showReponse(reponse);
     }
 
     void receive()
     {
         const ReponseEnLigne reponse = liaison().LitReponse(TIbanisation::identifiant());
         if (!reponse) {
-            afficheReponse(reponse);
+            showReponse(reponse);
             return;
         }
         if (ParametrePresent(u"/DECLARE", Qt::CaseInsensitive)) {

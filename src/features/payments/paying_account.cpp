@@ -27,7 +27,7 @@ private:
 
 } // namespace
 
-void modifieCompteEmetteur(F_RIB& compte)
+void editCompteEmetteur(F_RIB& compte)
 {
     const auto ecran = std::make_shared<CompteEmetteurDUnePaie>(compte);
     if (OuvreEcran(ecranCompte, ecran, {.alwaysModal = true}) == Commande::Valider)
@@ -38,7 +38,7 @@ void declarePayingAccountSample()
 {
     declareScreenSample(ecranCompte, [] {
         F_RIB compte;
-        modifieCompteEmetteur(compte);
+        editCompteEmetteur(compte);
     });
 }
 

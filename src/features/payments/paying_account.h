@@ -5,7 +5,7 @@
 namespace ravo {
 
 // Lets the user change the account that pays, for one run: its record stays as it is.
-void modifieCompteEmetteur(F_RIB& compte);
+void editCompteEmetteur(F_RIB& compte);
 
 void declarePayingAccountSample();
 

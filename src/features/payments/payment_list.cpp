@@ -87,7 +87,7 @@ bool CompteBancaire::ribValide() const
            !all.contains(u' ');
 }
 
-std::optional<F_RIB> litCompteEmetteur(FileOwner& owner, const CompteEmetteur& emetteur)
+std::optional<F_RIB> readCompteEmetteur(FileOwner& owner, const CompteEmetteur& emetteur)
 {
     const auto comptes = owner.files().add<F_RIB>();
     SVIDER(comptes);
@@ -235,7 +235,7 @@ void ListeDesPaiements::payAdvance(const F_SAL& salarie)
     add(salarie, details.ModeDePaiement, details.BanqueSalarie ? 1 : 0, montant);
     paiements.back().modeDeLaFiche = details.ModeDePaiement;
     paiements.back().parConstante = details.ElementAVerser.isCode();
-    if (estOuvert(details.EtatAcompte))
+    if (isOpened(details.EtatAcompte))
         dejaVerses << designation(salarie);
 }
 

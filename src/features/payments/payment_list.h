@@ -105,7 +105,7 @@ QString designation(const F_SAL& salarie);
 QString quelquesUns(const QStringList& noms);
 
 // Reads an establishment's account; nothing when there is none.
-std::optional<F_RIB> litCompteEmetteur(FileOwner& owner, const CompteEmetteur& emetteur);
+std::optional<F_RIB> readCompteEmetteur(FileOwner& owner, const CompteEmetteur& emetteur);
 CompteBancaire compteDe(FileOwner& owner, const F_RIB& compte);
 
 } // namespace ravo

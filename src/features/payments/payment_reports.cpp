@@ -13,7 +13,7 @@
 #include "core/printing/output/printers.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "core/session/choosers.h"
@@ -56,7 +56,7 @@ QString dateSurSix(DayNumber jour)
         .arg(date.annee % 100, 2, 10, QChar(u'0'));
 }
 
-bool TObjetPaiements::estAcompte() const
+bool TObjetPaiements::isAcompte() const
 {
     using namespace GenreEdition;
     return genre == EtatDesAcomptes || genre == ChequesAcomptes || genre == VirementsAcomptes ||
@@ -82,8 +82,8 @@ void TObjetPaiements::EnregistreGestionnaires()
     bind("datePaiement", datePaiement);
     bind("compteUnique", compteUnique);
     bind("titreCompte", titreCompte_);
-    visibleIf(FieldKey::value(acompte), [this] { return estAcompte(); });
-    visibleIf(Salaires, [this] { return !estAcompte(); });
+    visibleIf(FieldKey::value(acompte), [this] { return isAcompte(); });
+    visibleIf(Salaires, [this] { return !isAcompte(); });
     enabledIf(CompteDesPaiements, [this] { return compteUnique; });
     onValidate(compteUnique, [](FieldCall&) { return Answer::YesRedisplay; });
     onValidate(datePaiement, [](FieldCall& call) {
@@ -112,13 +112,13 @@ bool TObjetPaiements::EvenementCommande(int commande)
     if (commande != ChoisirCompte && commande != ModifierCompte)
         return false;
     if (commande == ChoisirCompte || !compteChoisi_)
-        choisitCompte();
+        chooseCompte();
     if (commande == ModifierCompte && compteChoisi_)
-        modifieCompteEmetteur(compte_);
+        editCompteEmetteur(compte_);
     return true;
 }
 
-void TObjetPaiements::choisitCompte()
+void TObjetPaiements::chooseCompte()
 {
     FileOwner apart;
     QString code;
@@ -136,12 +136,12 @@ Lancement TObjetPaiements::LanceImpression()
 {
     if (TObjetEditionCalculee::LanceImpression() == Lancement::Arret)
         return Lancement::Arret;
-    if (!estAcompte() && !bulletinEnCours && !avecHistorique) {
+    if (!isAcompte() && !bulletinEnCours && !avecHistorique) {
         MAIN_AfficheMessage(Boite::Information, SansHistorique);
         return Lancement::Arret;
     }
     if (compteUnique && !compteChoisi_)
-        choisitCompte();
+        chooseCompte();
     return compteUnique && !compteChoisi_ ? Lancement::Arret : Lancement::Continue;
 }
 
@@ -149,7 +149,7 @@ bool TObjetPaiements::composeRangs()
 {
     liste_ = std::make_unique<ListeDesPaiements>(
         OptionsPaiements{.modes = modes(),
-                         .acompte = estAcompte() ? std::optional(acompte) : std::nullopt,
+                         .acompte = isAcompte() ? std::optional(acompte) : std::nullopt,
                          .bulletinEnCours = bulletinEnCours,
                          .historique = avecHistorique,
                          .periode = periode(),
@@ -206,7 +206,7 @@ QString TObjetPaiements::resume(std::span<const Paiement> paiements, double tota
 {
     FileOwner apart;
     const CompteEmetteur& emetteur = paiements.front().emetteur;
-    const F_RIB compte = litCompte(apart, emetteur).value_or(F_RIB());
+    const F_RIB compte = readCompte(apart, emetteur).value_or(F_RIB());
     const auto site = apart.files().add<F_ETA>();
     QString name = ChercheEtablissement(site, emetteur.etablissement)
                        ? site->ET_Intitule.text().trimmed()
@@ -245,19 +245,20 @@ void TObjetPaiements::retientLesMontants(int acompte, std::span<const Paiement> 
     }
 }
 
-std::optional<F_RIB> TObjetPaiements::litCompte(FileOwner& owner,
-                                                const CompteEmetteur& emetteur) const
+std::optional<F_RIB> TObjetPaiements::readCompte(FileOwner& owner,
+                                                 const CompteEmetteur& emetteur) const
 {
-    return compteUnique && emetteur == compteChoisi_ ? compte_ : litCompteEmetteur(owner, emetteur);
+    return compteUnique && emetteur == compteChoisi_ ? compte_
+                                                     : readCompteEmetteur(owner, emetteur);
 }
 
-void TObjetPaiements::montreEmetteur(const CompteEmetteur& emetteur)
+void TObjetPaiements::showEmetteur(const CompteEmetteur& emetteur)
 {
     FileOwner apart;
-    const auto compte = litCompte(apart, emetteur);
+    const auto compte = readCompte(apart, emetteur);
     emetteur_ = compte ? compteDe(apart, *compte) : CompteBancaire{};
     ibanEmetteur_ = emetteur_.iban;
-    litEtablissement(emetteur.etablissement);
+    readEtablissement(emetteur.etablissement);
 }
 
 // --- The statement
@@ -287,16 +288,16 @@ std::set<int> TObjetEP::modes() const
 void TObjetEP::composeGroupe(std::span<const Paiement> paiements)
 {
     const Paiement& first = paiements.front();
-    ajouteRang(Groupe, [this, first] {
+    addRang(Groupe, [this, first] {
         montre(first);
-        montreEmetteur(first.emetteur);
+        showEmetteur(first.emetteur);
     });
     double total = 0;
     for (const Paiement& paiement : paiements) {
-        ajouteRang(Ligne, [this, paiement] { montre(paiement); });
+        addRang(Ligne, [this, paiement] { montre(paiement); });
         total += paiement.montant;
     }
-    ajouteRang(TotalGroupe, [this, total = sansBruit(total), count = int(paiements.size())] {
+    addRang(TotalGroupe, [this, total = sansBruit(total), count = int(paiements.size())] {
         montantTotal_ = total;
         nombre_ = count;
     });
@@ -318,7 +319,7 @@ bool TObjetEP::composePaiements()
         });
         first = last;
     }
-    ajouteRang(Total, [this, total = sansBruit(total), count = int(all.size())] {
+    addRang(Total, [this, total = sansBruit(total), count = int(all.size())] {
         montantTotal_ = total;
         nombre_ = count;
     });
@@ -368,11 +369,11 @@ bool TObjetChe::composePaiements()
     for (const Paiement& paiement : liste_->paiements) {
         if (paiement.montant <= 0)
             continue;
-        ajouteRang(
+        addRang(
             1,
             [this, paiement] {
                 montre(paiement);
-                montreEmetteur(paiement.emetteur);
+                showEmetteur(paiement.emetteur);
                 LIRE_SAL(files(), paiement.salarie.SA_No_Salarie, LireSal::Fiche);
                 chiffres_ = entreAsterisques(
                     formatAmount(paiement.montant, parametresPaie().PP_NbDecimales_Montant, false),
@@ -409,7 +410,7 @@ void TObjetChe::TesteSelection(ScreenAnswer& reponse)
     QStringList totals;
     if (resultat == ResultatEdition::Faite && liste_)
         totals = totauxParCompte();
-    if (resultat == ResultatEdition::Faite && estAcompte() && liste_)
+    if (resultat == ResultatEdition::Faite && isAcompte() && liste_)
         retientLesMontants(acompte, liste_->paiements);
     TObjetPaiements::TesteSelection(reponse);
     if (!totals.isEmpty())
@@ -444,19 +445,19 @@ Lancement TObjetLB::LanceImpression()
 
 void TObjetLB::ajoute(const Ligne& ligne)
 {
-    ajouteRang(2, [this, ligne] { ligne_ = ligne; });
+    addRang(2, [this, ligne] { ligne_ = ligne; });
 }
 
 // An advance goes to the account from which the entries of the payslips take it back.
 QString TObjetLB::compteDesAcomptes()
 {
     const auto rubriques = files().add<F_RUB>();
-    chercheRubriqueDesAcomptes(rubriques);
+    findRubriqueDesAcomptes(rubriques);
     const QString code = QString::number(rubriques->RU_Rubrique);
     for (const PieceEcriture& modele : lisModeles(files())) {
         for (const LigneEcriture& ligne : modele.lignes) {
             for (const F_MOD& element : ligne.elements()) {
-                if (!estConstante(element) && element.MO_CodeElement.text() == code)
+                if (!isConstante(element) && element.MO_CodeElement.text() == code)
                     return ligne.ecriture.EG_CompteGeneral;
             }
         }
@@ -474,7 +475,7 @@ bool TObjetLB::composePaiements()
     }
     if (!confirmeLesMois(liste_->paiements))
         return false;
-    const QString compte = estAcompte() ? compteDesAcomptes() : collectif;
+    const QString compte = isAcompte() ? compteDesAcomptes() : collectif;
     QString treasury;
     for (const F_JNL& journal : records(files().add<F_JNL>(), 1)) {
         if (treasury.isEmpty() && !journal.ZR_JL_CptTresorerie.isEmpty()) {
@@ -487,7 +488,7 @@ bool TObjetLB::composePaiements()
         return false;
     }
     date_ = dateSurSix(datePaiement);
-    const QString libelle = programText(estAcompte() ? u"PAIACO" : u"PAISAL");
+    const QString libelle = programText(isAcompte() ? u"PAIACO" : u"PAISAL");
     double total = 0;
     for (const Paiement& paiement : liste_->paiements) {
         if (paiement.montant <= 0)

@@ -30,15 +30,15 @@ protected:
     bool composeRangs() override;
     void TesteSelection(ScreenAnswer& reponse) override;
 
-    bool estAcompte() const;
+    bool isAcompte() const;
     // The payment modes of the run.
     virtual std::set<int> modes() const;
     virtual bool composePaiements() = 0;
     // Puts a payment and its accounts where masks find them.
     void montre(const Paiement& paiement);
-    void montreEmetteur(const CompteEmetteur& emetteur);
+    void showEmetteur(const CompteEmetteur& emetteur);
     // As it is stored, or as the user has changed it for this run.
-    std::optional<F_RIB> litCompte(FileOwner& owner, const CompteEmetteur& emetteur) const;
+    std::optional<F_RIB> readCompte(FileOwner& owner, const CompteEmetteur& emetteur) const;
     // An advance that a constant gives is taken back at the amount that was paid.
     static void retientLesMontants(int acompte, std::span<const Paiement> paiements);
     // Tells who is concerned; nothing when nobody is.
@@ -54,7 +54,7 @@ protected:
     std::optional<CompteEmetteur> compteChoisi_;
 
 private:
-    void choisitCompte();
+    void chooseCompte();
 
     F_RIB compte_; // the one that pays everybody
     QString titreCompte_;

@@ -44,7 +44,7 @@ void TExportEpargneSalariale::CreeEnvironnement()
     constanteAnciennete = paie.PP_CstAncienneteEpargne;
     const int year = paie.PP_AnneeEnCours - 1;
     modePeriode = ModePeriode::Dates;
-    fixePeriode({JourDepuisDate(1, 1, year), JourDepuisDate(31, 12, year)});
+    setPeriode({JourDepuisDate(1, 1, year), JourDepuisDate(31, 12, year)});
 }
 
 void TExportEpargneSalariale::EnregistreGestionnaires()
@@ -54,9 +54,9 @@ void TExportEpargneSalariale::EnregistreGestionnaires()
     bind("constanteAnciennete", constanteAnciennete);
     bind("libelleBrut", libelleBrut_);
     bind("libelleAnciennete", libelleAnciennete_);
-    onField(constanteBrut, [this](FieldCall& call) { return saisitConstante(call, libelleBrut_); });
+    onField(constanteBrut, [this](FieldCall& call) { return enterConstante(call, libelleBrut_); });
     onField(constanteAnciennete,
-            [this](FieldCall& call) { return saisitConstante(call, libelleAnciennete_); });
+            [this](FieldCall& call) { return enterConstante(call, libelleAnciennete_); });
 
     bindRecord(fiche_.salarie, "epargnant");
     bind("nom", fiche_.nom);
@@ -74,7 +74,7 @@ void TExportEpargneSalariale::EnregistreGestionnaires()
     bind("brut", fiche_.brut);
 }
 
-Answer TExportEpargneSalariale::saisitConstante(FieldCall& call, QString& libelle)
+Answer TExportEpargneSalariale::enterConstante(FieldCall& call, QString& libelle)
 {
     const auto constantes = files().add<F_CST>();
     const auto show = [&](const Operand& operande) {
@@ -123,7 +123,7 @@ Lancement TExportEpargneSalariale::LanceImpression()
 bool TExportEpargneSalariale::composeRangs()
 {
     if (!parcourt([this](const LigneSelection& ligne) {
-            ajouteRang(1, [this, each = ficheDe(ligne.salarie)] { fiche_ = each; });
+            addRang(1, [this, each = ficheDe(ligne.salarie)] { fiche_ = each; });
         }))
         return false;
     if (liste_ || sansRang())
@@ -131,7 +131,7 @@ bool TExportEpargneSalariale::composeRangs()
     QDir().mkpath(productPath("TRANSFERT"));
     QString name = genreExport == ParticipationAuxResultats ? "TRANSFERT/Participation.TXT"
                                                             : "TRANSFERT/Salaries.TXT";
-    return choisitFichier(name);
+    return chooseFichier(name);
 }
 
 // The list follows the file by itself.
@@ -163,7 +163,7 @@ double TExportEpargneSalariale::CalculeMontantsEpargne(const F_SAL& salarie, Ope
 TExportEpargneSalariale::Fiche TExportEpargneSalariale::ficheDe(const F_SAL& salarie)
 {
     *this->salarie = salarie;
-    litSalarie(LireSal::Tout);
+    readSalarie(LireSal::Tout);
     const F_RENSSAL& record = *fiche;
     const auto tables = files().add<F_TAB>();
     const DayNumber hired = record.FP_Societe_.DateDEmbauche;

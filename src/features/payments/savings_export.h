@@ -45,7 +45,7 @@ private:
     Fiche ficheDe(const F_SAL& salarie);
     // A cumul is summed over the period; any other constant is worked out at its end.
     double CalculeMontantsEpargne(const F_SAL& salarie, Operand constante);
-    Answer saisitConstante(FieldCall& call, QString& libelle);
+    Answer enterConstante(FieldCall& call, QString& libelle);
 
     bool liste_ = false; // the second run
     Fiche fiche_;

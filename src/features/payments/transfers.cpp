@@ -12,9 +12,9 @@
 #include "core/printing/output/xml_output.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 
 #include <QDateTime>
@@ -62,7 +62,7 @@ QString countryOf(FileOwner& owner, const QString& pays)
                : "FR";
 }
 
-bool estEnEuros()
+bool isInEuros()
 {
     constexpr int euro = 224;
     const QString monnaie = parametresPaie().PP_MonnaieTenuePaie.Code;
@@ -110,7 +110,7 @@ QString TObjetVir::nomDuFichier(const CompteEmetteur& emetteur) const
     if (rank > 1)
         tag += QString("-%1").arg(rank);
     return QString("TRANSFERT/%1-Vir%2%3%4%5")
-        .arg(DonneNomBaseSansExtension(), estAcompte() ? "A" : "S")
+        .arg(DonneNomBaseSansExtension(), isAcompte() ? "A" : "S")
         .arg(int(parametresPaie().PP_MoisEnCours), 2, 10, QChar(u'0'))
         .arg(tag, format == Sepa ? ".sepa.xml" : ".txt");
 }
@@ -120,7 +120,7 @@ void TObjetVir::CreeEnvironnement()
     TObjetEP::CreeEnvironnement();
     const F_PAI& paie = parametresPaie();
     libelleVirement = QString("%1 %2 %3")
-                          .arg(programText(estAcompte() ? u"PAIACO" : u"PAISAL"),
+                          .arg(programText(isAcompte() ? u"PAIACO" : u"PAISAL"),
                                LibelleCodeTable(tableDesMois, paie.PP_MoisEnCours + 1))
                           .arg(int(paie.PP_AnneeEnCours))
                           .replace(u' ', u'-')
@@ -219,7 +219,7 @@ bool TObjetVir::composePaiements()
 // Every paying account must be complete before the first file is written.
 bool TObjetVir::preparesFiles()
 {
-    if (format == Sepa && !estEnEuros()) {
+    if (format == Sepa && !isInEuros()) {
         MAIN_AfficheMessage(Boite::Information, PasEnEuros,
                             parametresPaie().PP_MonnaieTenuePaie.Intitule);
         return false;
@@ -245,7 +245,7 @@ bool TObjetVir::preparesFiles()
         return false;
     for (const std::vector<Paiement>& fichier : fichiers_) {
         const CompteEmetteur& emetteur = fichier.front().emetteur;
-        montreEmetteur(emetteur);
+        showEmetteur(emetteur);
         const bool converted = ibanDepuisRib || emetteur_.rib.Format == 1;
         const bool complete = format == Sepa
                                   ? converted && emetteur_.ibanValide() && emetteur_.bicValide()
@@ -287,13 +287,13 @@ double TObjetVir::montantDe(const Paiement& paiement) const
 bool TObjetVir::composeFichier()
 {
     const std::vector<Paiement>& paiements = fichiers_.at(courant_);
-    montreEmetteur(paiements.front().emetteur);
+    showEmetteur(paiements.front().emetteur);
     const QString proposed = nomDuFichier(paiements.front().emetteur);
     QString name = proposed;
     QDir().mkpath(productPath("TRANSFERT"));
     // What is sent at once keeps its name.
     while (fenetre.ouvreEcran && !envoie_) {
-        if (!choisitFichier(name))
+        if (!chooseFichier(name))
             return false;
         if (std::ranges::find(ecrits_, name, &FichierEcrit::nom) == ecrits_.end())
             break;
@@ -348,18 +348,18 @@ void TObjetVir::composeSepa(std::span<const Paiement> paiements)
                                         {ParLot, "true"},
                                         {Frais, "SLEV"}})
         champs_[champ] = valeur;
-    ajouteRang(EnTete);
-    ajouteRang(LotDeVirements);
+    addRang(EnTete);
+    addRang(LotDeVirements);
     int rank = 0;
     for (const Paiement& paiement : paiements)
-        ajouteRang(Virement, [this, paiement, rank = ++rank] {
+        addRang(Virement, [this, paiement, rank = ++rank] {
             champs_[Reference] =
                 QString("%1-%2").arg(texteBancaire(paiement.salarie.SA_Matricule, false)).arg(rank);
-            montreSepa(paiement);
+            showSepa(paiement);
         });
 }
 
-void TObjetVir::montreSepa(const Paiement& paiement)
+void TObjetVir::showSepa(const Paiement& paiement)
 {
     using namespace ChampSepa;
     montre(paiement);
@@ -382,20 +382,20 @@ void TObjetVir::composeNational(std::span<const Paiement> paiements)
             .rightJustified(centsWidth, u'0');
     };
     codeOperation_ = codes.at(natureOperation);
-    lettreMonnaie_ = estEnEuros() ? "E" : "F";
+    lettreMonnaie_ = isInEuros() ? "E" : "F";
     const QString date = dateSurSix(datePaiement);
     dateSurCinq_ = date.left(4) + date.right(1);
     referenceNationale_ = texteBancaire(libelleVirement, false).left(31);
     FileOwner apart;
-    if (const auto compte = litCompte(apart, paiements.front().emetteur))
+    if (const auto compte = readCompte(apart, paiements.front().emetteur))
         emetteurNational_ = compte->RI_No_Emetteur;
-    ajouteRang(EnTete, [this] {
+    addRang(EnTete, [this] {
         nomNational_ = texteBancaire(parametresSociete().PS_Raison, false).left(24);
     });
     qint64 total = 0;
     for (const Paiement& paiement : paiements) {
         total += std::llround(montantDe(paiement) * 100);
-        ajouteRang(Virement, [this, paiement, cents] {
+        addRang(Virement, [this, paiement, cents] {
             montre(paiement);
             nomNational_ = texteBancaire(nomComplet(paiement.salarie), false).left(24);
             domiciliation_ =
@@ -404,9 +404,8 @@ void TObjetVir::composeNational(std::span<const Paiement> paiements)
             centimes_ = cents(montantDe(paiement));
         });
     }
-    ajouteRang(LotDeVirements, [this, total] {
-        centimes_ = QString::number(total).rightJustified(centsWidth, u'0');
-    });
+    addRang(LotDeVirements,
+            [this, total] { centimes_ = QString::number(total).rightJustified(centsWidth, u'0'); });
 }
 
 // --- The check of the bank details
@@ -443,8 +442,8 @@ bool TObjetVir::composeControle()
                  paiement.banque + 1, salaries);
         const auto& [payer, numero] = paiement.emetteur;
         if (payers.emplace(payer, numero).second) {
-            const auto compte = litCompte(apart, paiement.emetteur);
-            litEtablissement(payer);
+            const auto compte = readCompte(apart, paiement.emetteur);
+            readEtablissement(payer);
             if (!compte || !isFilled(*compte))
                 etablissements.push_back(
                     {payer, this->etablissement->ET_Intitule, numero, programText(u"PAICPT")});
@@ -452,7 +451,7 @@ bool TObjetVir::composeControle()
         const QString etablissement = paiement.salarie.ET_Etablissement;
         if (!seen.insert(etablissement).second)
             continue;
-        litEtablissement(etablissement);
+        readEtablissement(etablissement);
         const auto comptes = apart.files().add<F_RIB>();
         SVIDER(comptes);
         PrepareCleRib(comptes, ribEtablissement, etablissement, 0);
@@ -469,12 +468,12 @@ bool TObjetVir::composeControle()
     }
     const auto show = [this](int bloc, const std::vector<ErreurBanque>& erreurs) {
         for (const ErreurBanque& erreur : erreurs)
-            ajouteRang(bloc, [this, erreur] { erreur_ = erreur; });
+            addRang(bloc, [this, erreur] { erreur_ = erreur; });
     };
     show(ErreurSalarie, salaries);
     show(ErreurEtablissement, etablissements);
     if (salaries.empty() && etablissements.empty())
-        ajouteRang(SansErreur);
+        addRang(SansErreur);
     return true;
 }
 
@@ -482,8 +481,8 @@ bool TObjetVir::composeControle()
 
 void TObjetVir::TesteSelection(ScreenAnswer& reponse)
 {
-    const bool written = resultat == ResultatEdition::Faite && ecritFichier() && !fichiers_.empty();
-    if (written && estAcompte() && sortie == Fichier)
+    const bool written = resultat == ResultatEdition::Faite && writeFichier() && !fichiers_.empty();
+    if (written && isAcompte() && sortie == Fichier)
         retientLesMontants(acompte, fichiers_[courant_]);
     if (!written && ecrits_.size() > courant_)
         ecrits_.pop_back(); // what failed was to be the current one
@@ -492,9 +491,9 @@ void TObjetVir::TesteSelection(ScreenAnswer& reponse)
         ++courant_;
         return;
     }
-    if (ecritFichier() && (fichiers_.empty() || !ecrits_.empty()))
+    if (writeFichier() && (fichiers_.empty() || !ecrits_.empty()))
         nomme(SansCompte, sansCompte_);
-    if (ecritFichier() && !ecrits_.empty()) {
+    if (writeFichier() && !ecrits_.empty()) {
         nomme(SansBic, sansBic_);
         if (!written)
             MAIN_AfficheMessage(Boite::Information, ComptesSansFichier,
@@ -557,7 +556,7 @@ void TObjetVir::EnvoieFichiers() const
                             .trimmed();
         }
         if (accepted || ecrits_.size() == 1)
-            return afficheReponse(reponse);
+            return showReponse(reponse);
         const QString text = outcomes.join('\n');
         if (refused.empty())
             return void(MAIN_AfficheBoite(Boite::Information, text));

@@ -48,14 +48,14 @@ private:
         QString texte;
     };
 
-    bool ecritFichier() const { return !controle_ && sortie != Liste; }
+    bool writeFichier() const { return !controle_ && sortie != Liste; }
     bool preparesFiles();
     bool confirmeLEnvoi();
     bool composeFichier();
     void composeSepa(std::span<const Paiement> paiements);
     void composeNational(std::span<const Paiement> paiements);
     double montantDe(const Paiement& paiement) const;
-    void montreSepa(const Paiement& paiement);
+    void showSepa(const Paiement& paiement);
     bool composeControle();
     void faultsOf(const CompteBancaire& compte, const QString& code, const QString& nom, int banque,
                   std::vector<ErreurBanque>& erreurs) const;

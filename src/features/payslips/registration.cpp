@@ -75,7 +75,7 @@ void registerEmployeeOutputs()
         {.ecran = [](int) { return ecranDuplicatas; },
          .cree =
              [](const DemandeModule& demande) {
-                 return creeHistoriqueBulletins(demande.salarie, {true, demande.consultation});
+                 return createHistoriqueBulletins(demande.salarie, {true, demande.consultation});
              }});
 }
 
@@ -91,8 +91,8 @@ void declareOutputSamples()
     declareScreenSample(ecranEditionBulletins, [] { BCUM_E_ImprimeBulletinObjets(); });
     declareScreenSample(ecranBulletinsProvisoires,
                         [] { BCUM_E_ImprimeBulletinObjets(GenreEdition::Provisoires); });
-    declareScreenSample(ecranEditionCumuls, lanceEditionDesCumuls);
-    declareScreenSample(ecranEditionAcomptes, lanceEditionDesAcomptes);
+    declareScreenSample(ecranEditionCumuls, startEditionDesCumuls);
+    declareScreenSample(ecranEditionAcomptes, startEditionDesAcomptes);
     declareScreenSample(ecranReimpression, SALIV_L_ReimprimeDuplicata);
     declareScreenSample(ecranVerificationCumuls, VERIFCUM_Lance);
     declareScreenSample(ecranHistoriqueBulletins,
@@ -101,7 +101,7 @@ void declareOutputSamples()
         BULLETIN_GereBulletinsSalarie(firstEmployee(), {.duplicatas = true});
     });
     declareScreenSample(ecranCorrectionHistorique, [] {
-        WINSTD_OuvreEcranStandard(*creeHistoriqueBulletins(firstEmployee(), {}),
+        WINSTD_OuvreEcranStandard(*createHistoriqueBulletins(firstEmployee(), {}),
                                   ecranCorrectionHistorique);
     });
 }

@@ -82,8 +82,8 @@ private:
                                !personnel_.SA_Matricule.isBlank();
                     },
                 .avecElle = [this](const F_TABGCC& code) { return suppressionDe(code); },
-                .annexe = [this](const F_TABGCC& code) { ouvreAnnexe(code); },
-                .aUneAnnexe = [this](const F_TABGCC& code) { return aUneAnnexe(code); }};
+                .annexe = [this](const F_TABGCC& code) { openAnnexe(code); },
+                .hasAnnexe = [this](const F_TABGCC& code) { return hasAnnexe(code); }};
     }
 
     F_DESCOMP nouvelle() const
@@ -110,7 +110,7 @@ private:
         return 0;
     }
 
-    bool aUneAnnexe(const F_TABGCC& code)
+    bool hasAnnexe(const F_TABGCC& code)
     {
         const int genre = annexeDe(code);
         return genre != 0 && (annexe(code) != 0 ||
@@ -118,15 +118,15 @@ private:
                                   maximumAnnexes(genre));
     }
 
-    void ouvreAnnexe(const F_TABGCC& code)
+    void openAnnexe(const F_TABGCC& code)
     {
         const RecordNumber existante = annexe(code);
         annexeEnAttente_ |=
-            saisitAnnexe(annexeDe(code), personnel_,
-                         {.mode = existante != 0 ? ModeFiche::Modification : ModeFiche::Creation,
-                          .record = existante,
-                          .consultation = !fiche_.FIN_STD_FicheModifiable()},
-                         code.TCC_Code);
+            enterAnnexe(annexeDe(code), personnel_,
+                        {.mode = existante != 0 ? ModeFiche::Modification : ModeFiche::Creation,
+                         .record = existante,
+                         .consultation = !fiche_.FIN_STD_FicheModifiable()},
+                        code.TCC_Code);
     }
 
     // What goes with a skill that is deleted: its licence, if the user agrees.
@@ -138,7 +138,7 @@ private:
                                                code.TCC_Intitule.text()) != Reponse::Oui)
             return {};
         return [=, this] {
-            const bool done = retireAnnexe(apart_, genre, numero);
+            const bool done = removeAnnexe(apart_, genre, numero);
             recompteAnnexes(genre, personnel_);
             return done;
         };

@@ -56,7 +56,7 @@ public:
         lit(entretien);
         setSubtitle(salarie_);
         onField(entretien_.ECC_MatriculeManager, [this](FieldCall& call) {
-            const Answer answer = controleCode(call, NatureCode::Salarie);
+            const Answer answer = controlCode(call, NatureCode::Salarie);
             if (call.validating() && accepts(answer))
                 responsable_ = nomDuSalarie(call.value.text()).value_or("");
             return answer;
@@ -67,7 +67,7 @@ public:
                 ReformateChamp(call.field);
                 return Answer::Yes;
             }
-            const Answer answer = controleCode(call, NatureCode::Poste);
+            const Answer answer = controlCode(call, NatureCode::Poste);
             if (accepts(answer))
                 libellePoste_ = libelleCode(NatureCode::Poste, call.value.text());
             return answer;
@@ -124,7 +124,7 @@ private:
             MAIN_AfficheMessage(Boite::Information, messageSansDate);
             return false;
         }
-        if (!valideEntretien(entretien_))
+        if (!validateEntretien(entretien_))
             return refuseEcriture();
         lit(entretien_);
         return true;
@@ -139,7 +139,7 @@ private:
             return enregistre();
         if (reponse == Reponse::Annuler)
             return false;
-        return abandonneEntretien(lu_) || refuseEcriture();
+        return abandonEntretien(lu_) || refuseEcriture();
     }
 
     ScreenAnswer passe(int pas)
@@ -201,7 +201,7 @@ public:
     }
 
 private:
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         if (entretien_->SA_Matricule != salarie_->SA_Matricule)
             return RowAnswer::Stop;
@@ -215,7 +215,7 @@ private:
         return true;
     }
 
-    void chargeLigne() override
+    void loadLigne() override
     {
         responsable_ = nomDuSalarie(entretien_->ECC_MatriculeManager).value_or("");
         poste_ = libelleCode(NatureCode::Poste, entretien_->ECC_Poste);
@@ -267,7 +267,7 @@ private:
         const VerrouSalarie verrou(salarie_.recordNumber());
         if (verrou)
             FSS_S_OuvreFiche(*this, entretien_,
-                             {.after = [this] { return supprimeLiensDeLEntretien(entretien_); },
+                             {.after = [this] { return deleteLiensDeLEntretien(entretien_); },
                               .reserve = [] { return ReserveTraitement(traitementSuppression); },
                               .designation = identite(salarie_) + ", " +
                                              FormateDate(entretien_->ECC_DateEntretien)});
@@ -301,7 +301,7 @@ private:
     bool documents_ = false;
 };
 
-void ouvreDuPremierSalarie(bool unEntretien)
+void openPremierSalarie(bool unEntretien)
 {
     const auto salaries = openFile<F_SAL>();
     const auto entretiens = openFile<F_ENTREVAL>();
@@ -323,8 +323,8 @@ void EntrEval_OuvreEntretiens(const DemandeSalarie& demande)
 void registerInterviews()
 {
     registerEmployeeAction(ActionSalarie::Entretiens, EntrEval_OuvreEntretiens);
-    declareScreenSample(Liste, [] { ouvreDuPremierSalarie(false); });
-    declareScreenSample(Entretien, [] { ouvreDuPremierSalarie(true); });
+    declareScreenSample(Liste, [] { openPremierSalarie(false); });
+    declareScreenSample(Entretien, [] { openPremierSalarie(true); });
     declareSkillRequests();
 }
 

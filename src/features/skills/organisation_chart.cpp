@@ -38,7 +38,7 @@ public:
         bind("salarie", salarie_);
         bind("nomSalarie", nomSalarie_);
         bind("ligne", ligne_.texte);
-        if (const auto poste = litPoste(GenrePoste::Poste, depart)) {
+        if (const auto poste = readPoste(GenrePoste::Poste, depart)) {
             choix_ = UnPoste;
             poste_ = poste->PCC_Poste;
             libellePoste_ = poste->PCC_Intitule;
@@ -50,7 +50,7 @@ public:
                 ReformateChamp(call.field);
                 return choix_ == UnPoste ? Answer::Yes : Answer::Disabled;
             }
-            const Answer answer = controleCode(call, NatureCode::Poste);
+            const Answer answer = controlCode(call, NatureCode::Poste);
             if (accepts(answer))
                 libellePoste_ = libelleCode(NatureCode::Poste, call.value.text());
             return answer;
@@ -58,13 +58,13 @@ public:
         onField(salarie_, [this](FieldCall& call) {
             if (!call.validating())
                 return choix_ == UnSalarie ? Answer::Yes : Answer::Disabled;
-            const Answer answer = controleCode(call, NatureCode::Salarie);
+            const Answer answer = controlCode(call, NatureCode::Salarie);
             if (accepts(answer))
                 nomSalarie_ = nomDuSalarie(call.value.text()).value_or("");
             return answer;
         });
 
-        fixeMasque(groupeDesMasques);
+        setMasque(groupeDesMasques);
     }
 
 private:
@@ -75,17 +75,17 @@ private:
             return false;
         }
         for (const LigneOrganigramme& ligne : lignes_)
-            ajouteRang(ligne.genre == LigneOrganigramme::Racine  ? BlocRacine
-                       : ligne.genre == LigneOrganigramme::Poste ? BlocPoste
-                                                                 : BlocTitulaire,
-                       [this, &ligne] { ligne_ = ligne; });
+            addRang(ligne.genre == LigneOrganigramme::Racine  ? BlocRacine
+                    : ligne.genre == LigneOrganigramme::Poste ? BlocPoste
+                                                              : BlocTitulaire,
+                    [this, &ligne] { ligne_ = ligne; });
         return true;
     }
 
     // The message that refuses the print; 0 when the lines are ready.
     int compose()
     {
-        if (choix_ == UnPoste && !litPoste(GenrePoste::Poste, poste_))
+        if (choix_ == UnPoste && !readPoste(GenrePoste::Poste, poste_))
             return SansPoste;
         if (choix_ == UnSalarie && salarie_.isBlank())
             return SansSalarie;
@@ -102,10 +102,10 @@ private:
             if (!found(ChercheSalarie(salaries, salarie_)))
                 return SansSalarie;
             PrepareCleFichePersonnel(*personnel, salaries->SA_No_Salarie);
-            if (litPoste(GenrePoste::Poste, salaries->PCC_poste))
+            if (readPoste(GenrePoste::Poste, salaries->PCC_poste))
                 lignes_ = organigramme.duPoste(salaries->PCC_poste);
             else if (found(SCHERCHER(personnel, 1)) &&
-                     litPoste(GenrePoste::EmploiType, personnel->FP_EmploiType))
+                     readPoste(GenrePoste::EmploiType, personnel->FP_EmploiType))
                 lignes_ = organigramme.desSalaries(salarie_);
             else
                 return SansPosteNiType;

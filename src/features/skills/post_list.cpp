@@ -52,13 +52,13 @@ public:
         onListCommand(organigramme, [this] { ImprimeOrganigrammePostes(poste->PCC_Poste); });
         onListCommand(creerUneSerie, Needs::Nothing, [this] {
             SerieDePostes serie;
-            if (requireRight(droitCreerPoste) && demandeSerieDePostes(serie))
+            if (requireRight(droitCreerPoste) && askSerieDePostes(serie))
                 EMPTY_G_GereTypeEmploi(genre_, {.mode = ModeFiche::Creation}, serie);
         });
     }
 
 private:
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         if (genreDe(poste) != genre_ || codeBefore(poste->PCC_Poste, depart_))
             return RowAnswer::Stop;
@@ -71,13 +71,13 @@ private:
         return true;
     }
 
-    void supprime() { supprimeFiche(*this, poste); }
+    void supprime() { deleteFiche(*this, poste); }
 
     const GenrePoste genre_;
     const QString depart_;
 };
 
-void enregistreListe(GenrePoste genre, NatureCode nature)
+void saveListe(GenrePoste genre, NatureCode nature)
 {
     registerCommand({.numero = traitementDe(genre), .run = [genre] { EMPTY_L_GerePostes(genre); }});
     declareScreenSample(ecranDe(genre), [genre] { EMPTY_L_GerePostes(genre); });
@@ -109,8 +109,8 @@ void EMPTY_L_GerePostes(GenrePoste genre)
 std::optional<F_POSTE> EMPTY_L_ChoisitTypeEmploi(GenrePoste genre, const QString& code,
                                                  const QString& depart)
 {
-    const auto liste = choisitDansListe<ListeDesPostes>(traitementDe(genre), ecranDe(genre),
-                                                        ModeListe::Choix, genre, code, depart);
+    const auto liste = chooseInList<ListeDesPostes>(traitementDe(genre), ecranDe(genre),
+                                                    ModeListe::Choix, genre, code, depart);
     return liste ? std::optional(*liste->poste) : std::nullopt;
 }
 
@@ -134,8 +134,8 @@ PlageDeCodes::Choix choixDePoste(GenrePoste genre)
 
 void registerPosts()
 {
-    enregistreListe(GenrePoste::EmploiType, NatureCode::TypeEmploi);
-    enregistreListe(GenrePoste::Poste, NatureCode::Poste);
+    saveListe(GenrePoste::EmploiType, NatureCode::TypeEmploi);
+    saveListe(GenrePoste::Poste, NatureCode::Poste);
     registerCommand(
         {.numero = droitCreerPoste,
          .prealables = {Prealable::Societe},

@@ -102,7 +102,7 @@ private:
         filtre(ParDate, dates_, dateBefore);
         filtre(ParStatut, statuts_, numberBefore);
         types_.declare(*this, "type", choixDePoste(GenrePoste::EmploiType));
-        types_.fixeCodes(codesDesPostes(GenrePoste::EmploiType));
+        types_.setAllCodes(codesDesPostes(GenrePoste::EmploiType));
         types_.active = [this] { return filtreActif(ParType); };
     }
 
@@ -115,7 +115,7 @@ private:
             onField(bornes[rang], [=, this, &bornes](FieldCall& call) {
                 if (!call.validating())
                     return filtreActif(option) ? Answer::Yes : Answer::Disabled;
-                return valideBorne(call, bornes[1 - rang], rang == 0, avant);
+                return validateBorne(call, bornes[1 - rang], rang == 0, avant);
             });
     }
 
@@ -138,8 +138,8 @@ private:
         std::ranges::copy_if(tous_, std::back_inserter(choisis_),
                              [this](const F_POSTE& poste) { return retient(poste); });
         const int disposition = export_ ? 2 : detail_ ? 1 : 0;
-        fixeMasque(groupeDesMasques,
-                   disposition + (genre_ == GenrePoste::Poste ? masquesParGenre : 0));
+        setMasque(groupeDesMasques,
+                  disposition + (genre_ == GenrePoste::Poste ? masquesParGenre : 0));
         return !choisis_.empty() || nothingToPrint();
     }
 

@@ -69,7 +69,7 @@ private:
     QString code_;
 };
 
-void creeLaSuite(const F_POSTE& premier, int nombre)
+void createRest(const F_POSTE& premier, int nombre)
 {
     const std::vector<QString> codes = codesDeLaSerie(premier.PCC_Poste, nombre);
     if (std::ssize(codes) < nombre) {
@@ -80,7 +80,7 @@ void creeLaSuite(const F_POSTE& premier, int nombre)
     if (nombre > 0 &&
         OuvreEcran(EcranCodesDeLaSerie, std::make_shared<CodesDeLaSerie>(codes)) ==
             Commande::Valider &&
-        !creeSerieDePostes(premier, codes))
+        !createSerieDePostes(premier, codes))
         MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
 }
 
@@ -146,12 +146,12 @@ private:
         profils_.oublieModifications();
     }
 
-    bool copieLignes(GenrePoste genre, const QString& code)
+    bool copyLignes(GenrePoste genre, const QString& code)
     {
         const auto source = exigencesDe(genre, code);
         Transaction transaction;
         for (int feuille = 0; feuille < std::ssize(source); ++feuille) {
-            if (!copieCompetences(source[feuille], lignes(feuille)))
+            if (!copyCompetences(source[feuille], lignes(feuille)))
                 return false;
         }
         if (!transaction.commit())
@@ -163,10 +163,10 @@ private:
     bool commenceLignes()
     {
         Transaction transaction;
-        return supprimeCompetences(lignes(0)) && supprimeCompetences(lignes(1)) &&
-               (!copying() || copieLignes(genre_, source_)) &&
+        return deleteCompetences(lignes(0)) && deleteCompetences(lignes(1)) &&
+               (!copying() || copyLignes(genre_, source_)) &&
                (fiche.PCC_EmploiType.isBlank() || copying() ||
-                copieLignes(GenrePoste::EmploiType, fiche.PCC_EmploiType)) &&
+                copyLignes(GenrePoste::EmploiType, fiche.PCC_EmploiType)) &&
                transaction.commit();
     }
 
@@ -193,7 +193,7 @@ private:
             !(competences_.annule() && profils_.annule()))
             bip_erreur();
         if (genre_ == GenrePoste::Poste)
-            litTitulaires();
+            readTitulaires();
     }
 
     Neighbour filter() override
@@ -217,11 +217,11 @@ private:
         if (call.outcome == Outcome::Done) {
             oublieLignes();
             if (const int suite = std::exchange(serie_.nombre, 0); suite > 1)
-                creeLaSuite(fiche, suite - 1);
+                createRest(fiche, suite - 1);
         } else if (call.outcome == Outcome::NotWritten && FIN_STD_FicheModifiable() && aUnCode()) {
             Transaction transaction;
             const auto rend = [this](EditeurCompetences& editeur, int feuille) {
-                return creating() ? supprimeCompetences(lignes(feuille)) : editeur.annule();
+                return creating() ? deleteCompetences(lignes(feuille)) : editeur.annule();
             };
             if (!rend(competences_, 0) || !rend(profils_, 1) || !transaction.commit())
                 bip_erreur();
@@ -233,15 +233,15 @@ private:
 
     void declarePoste()
     {
-        onField(fiche.PCC_EmploiType, [this](FieldCall& call) { return saisitType(call); });
-        onField(fiche.PCC_CodePere, [this](FieldCall& call) { return saisitSuperieur(call); });
+        onField(fiche.PCC_EmploiType, [this](FieldCall& call) { return enterType(call); });
+        onField(fiche.PCC_CodePere, [this](FieldCall& call) { return enterSuperieur(call); });
         onValidate(fiche.PCC_Etablissement,
-                   [](FieldCall& call) { return controleCode(call, NatureCode::Etablissement); });
+                   [](FieldCall& call) { return controlCode(call, NatureCode::Etablissement); });
         int type = 0;
         for (auto* unite :
              {&fiche.PCC_Departement, &fiche.PCC_Service, &fiche.PCC_Unite, &fiche.PCC_Categorie}) {
             onValidate(*unite, [type](FieldCall& call) {
-                return controleCode(call, NatureCode::UniteOrganisation, type);
+                return controlCode(call, NatureCode::UniteOrganisation, type);
             });
             ++type;
         }
@@ -264,28 +264,28 @@ private:
     }
 
     // A new post takes what its first job type needs.
-    Answer saisitType(FieldCall& call)
+    Answer enterType(FieldCall& call)
     {
         if (!call.validating()) {
             masque(call, GenrePoste::EmploiType);
             return Answer::Yes;
         }
         const bool premier = fiche.PCC_EmploiType.isBlank() && creating() && codeReserved();
-        const Answer answer = controleCode(call, NatureCode::TypeEmploi);
+        const Answer answer = controlCode(call, NatureCode::TypeEmploi);
         const QString type = call.value.text();
         if (answer == Answer::YesRedisplay && premier && !type.trimmed().isEmpty() &&
-            !copieLignes(GenrePoste::EmploiType, type))
+            !copyLignes(GenrePoste::EmploiType, type))
             MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
         return answer;
     }
 
-    Answer saisitSuperieur(FieldCall& call)
+    Answer enterSuperieur(FieldCall& call)
     {
         if (!call.validating()) {
             masque(call, GenrePoste::Poste);
             return Answer::Yes;
         }
-        const Answer answer = controleCode(call, NatureCode::Poste);
+        const Answer answer = controlCode(call, NatureCode::Poste);
         const QString code = call.value.text().trimmed();
         if (!accepts(answer) || code.isEmpty() || code != fiche.PCC_Poste.text().trimmed())
             return answer;
@@ -293,7 +293,7 @@ private:
         return Answer::No;
     }
 
-    void litTitulaires()
+    void readTitulaires()
     {
         QStringList noms;
         anciens_.clear();
@@ -343,7 +343,7 @@ QString libelleDuPoste(const F_POSTE& poste, int numero)
     }
 }
 
-bool demandeSerieDePostes(SerieDePostes& serie)
+bool askSerieDePostes(SerieDePostes& serie)
 {
     serie.nombre = std::max(serie.nombre, 1);
     return OuvreEcran(EcranSerie, std::make_shared<DemandeSerie>(serie)) == Commande::Valider;
@@ -354,15 +354,15 @@ void EMPTY_G_GereTypeEmploi(GenrePoste genre, const OptionsFiche& options,
 {
     Reservation reservation = ReserveTraitementListe(serie.nombre > 0 ? 2531 : 2530);
     if (reservation)
-        ouvreFiche<FichePoste>(ecranDe(genre), options, genre, QString(), serie,
-                               std::move(reservation));
+        openFiche<FichePoste>(ecranDe(genre), options, genre, QString(), serie,
+                              std::move(reservation));
 }
 
 void EMPTY_G_CreeTypeEmploi(GenrePoste genre, QString& code)
 {
     if (Reservation reservation = ReserveTraitementListe(2530))
-        gereFiche<FichePoste>(ecranDe(genre), code, OptionsFiche{.mode = ModeFiche::Creation},
-                              genre, code, SerieDePostes(), std::move(reservation));
+        manageFiche<FichePoste>(ecranDe(genre), code, OptionsFiche{.mode = ModeFiche::Creation},
+                                genre, code, SerieDePostes(), std::move(reservation));
 }
 
 void declarePostScreens()
@@ -377,7 +377,7 @@ void declarePostScreens()
         });
     declareScreenSample(EcranSerie, [] {
         SerieDePostes serie;
-        demandeSerieDePostes(serie);
+        askSerieDePostes(serie);
     });
     declareScreenSample(EcranCodesDeLaSerie, [] {
         OuvreEcran(EcranCodesDeLaSerie,

@@ -24,7 +24,7 @@ struct SerieDePostes {
     ShortString<10> code;
 };
 // False when the user gives up.
-bool demandeSerieDePostes(SerieDePostes& serie);
+bool askSerieDePostes(SerieDePostes& serie);
 
 void EMPTY_G_GereTypeEmploi(GenrePoste genre, const OptionsFiche& options,
                             const SerieDePostes& serie = {});

@@ -99,7 +99,7 @@ struct EditionCompetences : EditionIntervalle {
         bind("memoA", memos_[1]);
         for (const int rang : {0, 1})
             onValidate(memos_[rang], [this, rang](FieldCall& call) {
-                return valideBorne(call, memos_[1 - rang], rang == 0, textBefore);
+                return validateBorne(call, memos_[1 - rang], rang == 0, textBefore);
             });
         onLevel(0,
                 lectureDuFichier(
@@ -111,7 +111,7 @@ struct EditionCompetences : EditionIntervalle {
 
     bool composeRangs() override
     {
-        fixeMasque(groupeDesMasques, export_ ? Exporte : Imprime);
+        setMasque(groupeDesMasques, export_ ? Exporte : Imprime);
         for (const F_TABGCC& each : records(code, 1)) {
             if (each.TCC_Type == table_ && retient(each))
                 return true;
@@ -145,11 +145,11 @@ public:
             {.fichier = code, .mode = mode, .marques = marques, .choixCoche = marques != nullptr});
         FSS_L_DeclareRecherche(code->TCC_Code, code->TCC_Intitule);
         onListCommand({Commande::Creer, Commande::Modifier}, [this](const OptionsFiche& options) {
-            ouvreFiche<FicheCodeCompetence>(
+            openFiche<FicheCodeCompetence>(
                 table_ == TableCompetences::Profils ? Profil : Competence, options, table_, genre_);
         });
         onListCommand(Commande::Imprimer, [this] { TABGCC_E_ImprimeTable(table_); });
-        onListCommand(Commande::Supprimer, [this] { supprimeFiche(*this, code); });
+        onListCommand(Commande::Supprimer, [this] { deleteFiche(*this, code); });
     }
 
     void init() override
@@ -159,7 +159,7 @@ public:
     }
 
 private:
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         if (code->TCC_Type != table_ || codeBefore(code->TCC_Code, depart_))
             return RowAnswer::Stop;
@@ -214,9 +214,9 @@ void TABGCC_L_GereCodes(int table)
 std::optional<F_TABGCC> TABGCC_L_ChoisitCode(int table, const QString& code, int genre,
                                              const QString& depart)
 {
-    const auto liste = choisitDansListe<ListeCompetences>(
-        commandes.at(table), genre == Tous ? Liste : ListeDUnGenre, ModeListe::Choix, table, code,
-        genre, depart);
+    const auto liste =
+        chooseInList<ListeCompetences>(commandes.at(table), genre == Tous ? Liste : ListeDUnGenre,
+                                       ModeListe::Choix, table, code, genre, depart);
     return liste ? std::optional(*liste->code) : std::nullopt;
 }
 
@@ -224,8 +224,8 @@ std::vector<F_TABGCC> TABGCC_L_ChoisitCodes(int table)
 {
     EnsembleMarques marques;
     std::vector<F_TABGCC> choisis;
-    if (!choisitDansListe<ListeCompetences>(commandes.at(table), ListeACocher, ModeListe::Choix,
-                                            table, QString(), int(Tous), QString(), &marques))
+    if (!chooseInList<ListeCompetences>(commandes.at(table), ListeACocher, ModeListe::Choix, table,
+                                        QString(), int(Tous), QString(), &marques))
         return choisis;
     const auto codes = openFile<F_TABGCC>();
     for (PositionMarque at = 0; SELECT_LitSuivant(at, codes, &marques);)
@@ -250,7 +250,7 @@ void registerSkillCodes()
          .choisit = choisit,
          .cree = onTextCode([](QString& code, int type) {
              const int genre = type >= competenceDuGenre ? type - competenceDuGenre : int(Tous);
-             gereFiche<FicheCodeCompetence>(
+             manageFiche<FicheCodeCompetence>(
                  tableDe(type) == TableCompetences::Profils ? Profil : Competence, code,
                  OptionsFiche{.mode = ModeFiche::Creation}, tableDe(type), genre, code);
          }),
@@ -263,8 +263,8 @@ void registerSkillCodes()
     for (const auto& [ecran, table] : {std::pair(Competence, 0), {Profil, 1}})
         declareScreenSample(ecran, [ecran = ecran, table = table] {
             QString code;
-            gereFiche<FicheCodeCompetence>(ecran, code, OptionsFiche{.mode = ModeFiche::Creation},
-                                           table, int(Tous), code);
+            manageFiche<FicheCodeCompetence>(ecran, code, OptionsFiche{.mode = ModeFiche::Creation},
+                                             table, int(Tous), code);
         });
     declareScreenSample(Edition, [] { TABGCC_E_ImprimeTable(TableCompetences::Competences); });
 }

@@ -45,7 +45,7 @@ public:
     void init() override
     {
         ContexteStandard::init();
-        montreCommandes();
+        showCommandes();
     }
 
 private:
@@ -56,9 +56,9 @@ private:
         setSubtitle(code_.TCC_Intitule);
     }
 
-    void montreCommandes()
+    void showCommandes()
     {
-        MENU_RetireCommande(!options_.aUneAnnexe || !options_.aUneAnnexe(code_), commandeAnnexe);
+        MENU_RetireCommande(!options_.hasAnnexe || !options_.hasAnnexe(code_), commandeAnnexe);
     }
 
     bool ecrit()
@@ -79,7 +79,7 @@ private:
             return ScreenAnswer::Stay;
         rang_ = voisin;
         lit();
-        montreCommandes();
+        showCommandes();
         return ScreenAnswer::Redisplay;
     }
 
@@ -113,13 +113,13 @@ EditeurCompetences::EditeurCompetences(ContexteStandard& ecran, Options options)
         code_ = codeDeLaLigne(ligne);
     });
     rows_->beforeFill = [this] { relit(); };
-    rows_->onSelection = [this] { montreCommandes(); };
+    rows_->onSelection = [this] { showCommandes(); };
     ecran_.FIN_STD_DeclareCommande(options_.commande, [this] { return ajoute(); });
     ecran_.FIN_STD_DeclareCommande(options_.commande + 1, [this] { return edite(); });
     ecran_.FIN_STD_DeclareCommande(options_.commande + 2, [this] { return retire(); });
 }
 
-void EditeurCompetences::montreCommandes()
+void EditeurCompetences::showCommandes()
 {
     const bool modifiable = !options_.modifiable || options_.modifiable();
     MENU_ActiveCommande(modifiable, options_.commande);
@@ -143,7 +143,7 @@ ScreenAnswer EditeurCompetences::ajoute()
     const std::vector<F_TABGCC> codes = TABGCC_L_ChoisitCodes(proprietaire.table());
     if (codes.empty())
         return ScreenAnswer::Stay;
-    if (ajouteCompetences(proprietaire, codes, options_.modele ? options_.modele() : F_DESCOMP()))
+    if (addCompetences(proprietaire, codes, options_.modele ? options_.modele() : F_DESCOMP()))
         modifie_ = true;
     else
         refuseEcriture();
@@ -178,7 +178,7 @@ ScreenAnswer EditeurCompetences::retire()
     if (!reservation)
         return ScreenAnswer::Stay;
     Transaction transaction;
-    if ((!avecElle || avecElle()) && retireCompetence(ligne) && transaction.commit()) {
+    if ((!avecElle || avecElle()) && removeCompetence(ligne) && transaction.commit()) {
         modifie_ = true;
         modifiees_.erase(ligne.CCC_Code);
     } else {
@@ -193,14 +193,14 @@ bool EditeurCompetences::valide()
     return std::ranges::all_of(modifiees_ | std::views::values,
                                [&](F_DESCOMP ligne) {
                                    ligne.CCC_CodeEntite = proprietaire.code; // a copy has its own
-                                   return modifieCompetence(ligne);
+                                   return editCompetence(ligne);
                                }) &&
-           valideCompetences(proprietaire, true);
+           validateCompetences(proprietaire, true);
 }
 
 bool EditeurCompetences::annule()
 {
-    return valideCompetences(options_.proprietaire(), false);
+    return validateCompetences(options_.proprietaire(), false);
 }
 
 void declareLineScreens()

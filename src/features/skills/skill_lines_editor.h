@@ -29,7 +29,7 @@ public:
         std::function<std::function<bool()>(const F_TABGCC&)> avecElle = {};
         // What else the sub-screen of a line offers, under command 248: a diploma...
         std::function<void(const F_TABGCC&)> annexe = {};
-        std::function<bool(const F_TABGCC&)> aUneAnnexe = {};
+        std::function<bool(const F_TABGCC&)> hasAnnexe = {};
     };
 
     EditeurCompetences(ContexteStandard& ecran, Options options);
@@ -51,7 +51,7 @@ private:
     ScreenAnswer ajoute();
     ScreenAnswer edite();
     ScreenAnswer retire();
-    void montreCommandes();
+    void showCommandes();
 
     ContexteStandard& ecran_;
     const Options options_;

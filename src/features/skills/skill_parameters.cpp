@@ -28,7 +28,7 @@ public:
         : Fiche({.record = SocieteCourante->DonneParforGCC().DonneNumeroEnregistrement()})
     {
         bindGroup(groupe, [this](int numero) { return PARCAL_ResoutBloc(fiche, numero); });
-        onValidate(20, [this](FieldCall& call) { return saisitForme(call); });
+        onValidate(20, [this](FieldCall& call) { return enterForme(call); });
         whileSaving([this] {
             for (int rang = 0; rang < std::ssize(masques_); ++rang) {
                 if (*masques_[rang] != avant_[rang] &&
@@ -50,14 +50,14 @@ private:
             avant_[rang] = *masques_[rang];
     }
 
-    Answer saisitForme(FieldCall& call)
+    Answer enterForme(FieldCall& call)
     {
         if (!call.changed())
             return Answer::Yes;
         const int rang = int(std::ranges::find(formes, call.field.CodeChamp) - formes);
         TMasqueCode masque = avant_[rang];
         const QString forme = call.value.text().trimmed().toUpper();
-        const int refus = !fixeFormeDeCode(masque, forme)                 ? FormeRefusee
+        const int refus = !setFormeDeCode(masque, forme)                  ? FormeRefusee
                           : !formeAcceptable(CodesCarriere(rang), masque) ? CodesTropLongs
                                                                           : 0;
         if (refus != 0) {

@@ -49,10 +49,10 @@ public:
     {
         bindTexts(*this, groupeLibelles, [this](int numero) { return libelle(numero); });
         onField(fiche.TCC_CodeCompetence,
-                [this](FieldCall& call) { return saisitCompetence(call); });
+                [this](FieldCall& call) { return enterCompetence(call); });
         onValidate(fiche.CD_BesoinFormation, [](FieldCall&) { return Answer::YesRedisplay; });
         enabledIf(SiBesoin, [this] { return fiche.CD_BesoinFormation != 0; });
-        onField(fiche.ST_Stage, [this](FieldCall& call) { return saisitStage(call); });
+        onField(fiche.ST_Stage, [this](FieldCall& call) { return enterStage(call); });
         declareCode(fiche.TG_Theme, TypeTableGRH::Theme);
         declareCode(fiche.TG_Domaine, TypeTableGRH::Domaine);
         declareCode(fiche.TG_Objectif, TypeTableGRH::Objectif);
@@ -83,21 +83,21 @@ private:
         return fichier->ZR_CD_FlagInfosGenerales & 0x02 ? Neighbour::Skip : Neighbour::Take;
     }
 
-    Answer saisitCompetence(FieldCall& call)
+    Answer enterCompetence(FieldCall& call)
     {
         if (!call.validating()) {
             definitMasqueCompetences(TableCompetences::Competences);
             ReformateChamp(call.field);
             return Answer::Yes;
         }
-        const Answer answer = controleCode(call, NatureCode::Competence);
+        const Answer answer = controlCode(call, NatureCode::Competence);
         if (answer == Answer::YesRedisplay && fiche.CD_IntituleObjet.isBlank())
             fiche.CD_IntituleObjet = libelleCode(NatureCode::Competence, call.value.text());
         return answer;
     }
 
     // Greyed until somebody keeps the catalogue.
-    Answer saisitStage(FieldCall& call)
+    Answer enterStage(FieldCall& call)
     {
         if (!call.validating())
             return fiche.CD_BesoinFormation && findChooser(NatureCode::Stage) ? Answer::Yes
@@ -110,7 +110,7 @@ private:
             const QString code = call.value.text();
             call.value.setText(MASQUE_Applique(masqueDesCodes, false, code).trimmed());
         }
-        const Answer answer = controleCode(call, NatureCode::Stage);
+        const Answer answer = controlCode(call, NatureCode::Stage);
         const auto stages = openFile<F_STAGE>();
         PrepareCleStage(*stages, call.value.text());
         if (answer == Answer::YesRedisplay && !call.value.text().trimmed().isEmpty() &&
@@ -130,7 +130,7 @@ private:
                 ReformateChamp(call.field);
                 return fiche.CD_BesoinFormation ? Answer::Yes : Answer::Disabled;
             }
-            const Answer answer = controleCode(call, NatureCode::CodeTableGRH, type);
+            const Answer answer = controlCode(call, NatureCode::CodeTableGRH, type);
             const auto themes = openFile<F_TABGRH>();
             if (type == TypeTableGRH::Theme && answer == Answer::YesRedisplay &&
                 TABGRH_ChercheCode(themes, type, call.value.text()) &&
@@ -207,7 +207,7 @@ public:
     bool change() const { return change_; }
 
 private:
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         if (demande_->ECC_CompteurEntretien != entretien_.ECC_CompteurNumero)
             return RowAnswer::Stop;
@@ -221,7 +221,7 @@ private:
         return true;
     }
 
-    void chargeLigne() override
+    void loadLigne() override
     {
         competence_ = libelleCode(NatureCode::Competence, demande_->TCC_CodeCompetence);
     }
@@ -235,7 +235,7 @@ private:
         const Reservation reservation = ReserveTraitement(traitementRetrait);
         if (!reservation)
             return;
-        if (retireCompetenceDemandee(demande_))
+        if (removeCompetenceDemandee(demande_))
             change_ = true;
         else
             MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);

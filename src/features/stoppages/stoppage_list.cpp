@@ -41,7 +41,7 @@ public:
         bind("nature", nature_);
         bind("etat", etat_);
         droit = [this] {
-            litSalarie();
+            readSalarie();
             return int(salarie_->SA_Confidentialite);
         };
         if (marques)
@@ -61,7 +61,7 @@ public:
     RecordNumber courant() const { return arret_.recordNumber(); }
 
 private:
-    void litSalarie()
+    void readSalarie()
     {
         if (salarie_->SA_No_Salarie == arret_->SA_NumeroSal)
             return;
@@ -70,17 +70,17 @@ private:
             *salarie_ = {};
     }
 
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         if (caches_.isEmpty())
             return RowAnswer::Accept;
-        litSalarie();
+        readSalarie();
         return acceptIf(!caches_.contains(salarie_->SA_Matricule));
     }
 
-    void chargeLigne() override
+    void loadLigne() override
     {
-        litSalarie();
+        readSalarie();
         matricule_ = salarie_->SA_Matricule;
         nom_ = nomComplet(*salarie_);
         PrepareCleNatureEvenement(*natures_, arret_->NE_CodeNature);
@@ -96,7 +96,7 @@ private:
     void supprime()
     {
         const F_ArretDeTravail arret = *arret_;
-        litSalarie();
+        readSalarie();
         FileOwner owner;
         *owner.files().add<F_SAL>() = *salarie_;
         FSS_S_OuvreFiche(*this, arret_,
@@ -107,7 +107,7 @@ private:
                                          dernierJourPayeDeLArret(arret, natureDe(arret), fiches_,
                                                                  evenements_) == 0;
                               },
-                          .after = [&] { return supprimeSousVerrou(owner, arret); },
+                          .after = [&] { return deleteSousVerrou(owner, arret); },
                           .designation = nom_ + u'\n' + FormateDate(arret.ARR_DateDeDebut) + " - " +
                                          FormateDate(arret.ARR_DateDeFin),
                           .testFirst = true});
@@ -119,11 +119,11 @@ private:
         return found(SCHERCHER(natures_, 1)) ? &*natures_ : nullptr;
     }
 
-    static bool supprimeSousVerrou(FileOwner& owner, const F_ArretDeTravail& arret)
+    static bool deleteSousVerrou(FileOwner& owner, const F_ArretDeTravail& arret)
     {
         LotDeTemps lot(owner);
         const IssueTemps issue =
-            lot.traite([&](ContexteEvaluation& contexte) { return videArret(contexte, arret); });
+            lot.traite([&](ContexteEvaluation& contexte) { return emptyArret(contexte, arret); });
         lot.valide();
         return issue == IssueTemps::Fait && lot.nbFaits() == 1;
     }
@@ -150,7 +150,7 @@ void ARRET_L_Lance()
 bool ARRET_L_MarqueArrets(EnsembleMarques& marques)
 {
     EnsembleMarques choix = marques;
-    const auto liste = choisitDansListe<ListeArrets>(traitementArrets, ListeACocher, &choix);
+    const auto liste = chooseInList<ListeArrets>(traitementArrets, ListeACocher, &choix);
     if (!liste)
         return false;
     if (choix.isEmpty())

@@ -70,7 +70,7 @@ public:
     void init() override
     {
         ContexteStandard::init();
-        montreCommandes();
+        showCommandes();
     }
 
 private:
@@ -85,7 +85,7 @@ private:
         onField(matricule_, {.display = seulementALaCreation,
                              .enter = seulementALaCreation,
                              .validate = [this](FieldCall& call) {
-                                 const Answer answer = controleCode(call, NatureCode::Salarie);
+                                 const Answer answer = controlCode(call, NatureCode::Salarie);
                                  if (accepts(answer))
                                      changeSalarie(call.value.text());
                                  return answer;
@@ -170,7 +170,7 @@ private:
                                                    return Answer::Yes;
                                                ligne = remboursement_;
                                                modifie_ = true;
-                                               ajouteLigneVide();
+                                               addLigneVide();
                                                return Answer::YesRedisplay;
                                            }});
 
@@ -178,12 +178,12 @@ private:
         reguls_ =
             &MemoryRows::declare(*this, Regularisations, regularisations_,
                                  [this](const F_ArretRegul& ligne) { regularisation_ = ligne; });
-        reguls_->onSelection = [this] { montreCommandes(); };
+        reguls_->onSelection = [this] { showCommandes(); };
     }
 
     Answer siNonPaye() const { return paye_ == 0 && !readOnly() ? Answer::Yes : Answer::Disabled; }
 
-    void montreCommandes()
+    void showCommandes()
     {
         MENU_ActiveCommande(!creation(), Regulariser);
         MENU_ActiveCommande(!creation() && !regularisations_.empty(), RetirerRegularisation);
@@ -194,7 +194,7 @@ private:
     void lit()
     {
         if (!creation()) {
-            if (const auto stocke = litArret())
+            if (const auto stocke = readArret())
                 edition_.load(recordBytes(**stocke));
             const auto salaries = openFile<F_SAL>();
             PrepareCleSalarieCompteur(*salaries, arret_.SA_NumeroSal);
@@ -202,31 +202,31 @@ private:
                 changeSalarie(salaries->SA_Matricule);
         }
         edition_.markUnchanged();
-        montreDecisions();
+        showDecisions();
         const F_GHR* sienne = nature();
         nature_ = sienne ? sienne->NE_Intitule.text() : QString();
-        paye_ = creation() ? 0 : dernierJourPayeDeLArret(arret_, sienne, litFiche(), evenements_);
-        litMois();
+        paye_ = creation() ? 0 : dernierJourPayeDeLArret(arret_, sienne, readFiche(), evenements_);
+        readMois();
         rembourses_.load();
-        regularisations_ = litLignes(&F_ArretRegul::ARG_IdArretDeTravail);
-        ajouteLigneVide();
+        regularisations_ = readLignes(&F_ArretRegul::ARG_IdArretDeTravail);
+        addLigneVide();
         modifie_ = false;
     }
 
-    std::optional<File<F_ArretDeTravail>> litArret()
+    std::optional<File<F_ArretDeTravail>> readArret()
     {
         const auto arrets = openFile<F_ArretDeTravail>();
         PrepareCleArretDeTravailId(*arrets, arret_.IdArretDeTravail);
         return found(SCHERCHER(arrets, 2)) ? std::optional(arrets) : std::nullopt;
     }
 
-    void montreDecisions()
+    void showDecisions()
     {
         solde_ = arret_.ARR_Statut & StatutArret::Solde;
         annule_ = arret_.ARR_Statut & StatutArret::Annule;
     }
 
-    const F_RENSSAL& litFiche()
+    const F_RENSSAL& readFiche()
     {
         PrepareCleFichePersonnel(*fiches_, arret_.SA_NumeroSal);
         SCHERCHER(fiches_, 1);
@@ -234,7 +234,7 @@ private:
     }
 
     template <typename R>
-    std::vector<R> litLignes(Int32 R::*arret)
+    std::vector<R> readLignes(Int32 R::*arret)
     {
         std::vector<R> lignes;
         if (creation())
@@ -250,13 +250,13 @@ private:
         return lignes;
     }
 
-    void ajouteLigneVide()
+    void addLigneVide()
     {
         if (!readOnly() && (remboursements_.empty() || remboursements_.back().ARE_DateDuRembo != 0))
             remboursements_.emplace_back();
     }
 
-    void litMois()
+    void readMois()
     {
         lignesMois_.clear();
         if (!creation()) {
@@ -343,11 +343,11 @@ private:
 
     bool modifie()
     {
-        appliqueDecisions();
+        applyDecisions();
         return modifie_ || arret_ != lu_;
     }
 
-    void appliqueDecisions()
+    void applyDecisions()
     {
         const int statut = arret_.ARR_Statut & ~(StatutArret::Solde | StatutArret::Annule);
         arret_.ARR_Statut =
@@ -366,13 +366,13 @@ private:
         }
         return requireRight(traitementArrets * 100 + (creation() ? 1 : 2),
                             salaries->SA_Confidentialite) &&
-               modifieLeTemps(owner, travail);
+               editTemps(owner, travail);
     }
 
     bool enregistre()
     {
-        appliqueDecisions();
-        reprendLesAutres();
+        applyDecisions();
+        takeOverOthers();
         NombresArret nombres;
         for (const LigneMois& ligne : lignesMois_) {
             if (ligne.nombre.isEntered())
@@ -382,8 +382,8 @@ private:
         bool depasse = false;
         const bool done = sousVerrou([&](ContexteEvaluation& contexte) {
             depasse = !estCommeLu();
-            return !depasse && enregistreArret(contexte, arret, nombres) &&
-                   ecritRemboursements(contexte, arret.IdArretDeTravail);
+            return !depasse && saveArret(contexte, arret, nombres) &&
+                   writeRemboursements(contexte, arret.IdArretDeTravail);
         });
         if (depasse)
             return enregistre();
@@ -402,11 +402,11 @@ private:
 
     bool estCommeLu()
     {
-        const auto stocke = creation() ? std::nullopt : litArret();
+        const auto stocke = creation() ? std::nullopt : readArret();
         return !stocke || (edition_.isAsRead(recordBytes(**stocke)) && rembourses_.isAsRead());
     }
 
-    void reprendLesAutres()
+    void takeOverOthers()
     {
         if (estCommeLu())
             return;
@@ -414,15 +414,15 @@ private:
             return std::pair(arret_.ARR_DateDeDebut, arret_.ARR_DateDeFin);
         };
         const auto avant = dates();
-        if (const auto stocke = litArret())
+        if (const auto stocke = readArret())
             chooseBetween(edition_.merge(recordBytes(**stocke)), ecran());
         chooseBetween(rembourses_.merge(), ecran());
-        montreDecisions();
+        showDecisions();
         if (dates() != avant)
             recompte();
     }
 
-    bool ecritRemboursements(ContexteEvaluation& contexte, int arret)
+    bool writeRemboursements(ContexteEvaluation& contexte, int arret)
     {
         const auto fichier = contexte.donnees->file<F_ArretRembo>();
         if (!SupprimeRemboursementsArret(fichier, arret))
@@ -443,27 +443,27 @@ private:
     ScreenAnswer regularise()
     {
         F_ArretRegul ligne;
-        ligne.ARG_DateDeValidite = litFiche().FP_Salaire_.FinPeriodePaie;
+        ligne.ARG_DateDeValidite = readFiche().FP_Salaire_.FinPeriodePaie;
         if (ARRET_G_SaisitRegularisation(ligne) && sousVerrou([&](ContexteEvaluation& contexte) {
                 return regulariseArret(contexte, lu_, ligne);
             }))
-            relitRegularisations();
+            rereadRegularisations();
         return ScreenAnswer::Redisplay;
     }
 
     ScreenAnswer retire()
     {
         if (reguls_->hasCurrent() && sousVerrou([&](ContexteEvaluation& contexte) {
-                return retireRegularisation(contexte, lu_, regularisations_[reguls_->current()]);
+                return removeRegularisation(contexte, lu_, regularisations_[reguls_->current()]);
             }))
-            relitRegularisations();
+            rereadRegularisations();
         return ScreenAnswer::Redisplay;
     }
 
-    void relitRegularisations()
+    void rereadRegularisations()
     {
-        regularisations_ = litLignes(&F_ArretRegul::ARG_IdArretDeTravail);
-        montreCommandes();
+        regularisations_ = readLignes(&F_ArretRegul::ARG_IdArretDeTravail);
+        showCommandes();
     }
 
     F_ArretDeTravail arret_;
@@ -485,7 +485,7 @@ private:
     std::vector<LigneMois> lignesMois_;
     F_ArretRembo remboursement_;
     LinesEdit<F_ArretRembo> rembourses_{
-        {.read = [this] { return litLignes(&F_ArretRembo::ARE_IdArretDeTravail); },
+        {.read = [this] { return readLignes(&F_ArretRembo::ARE_IdArretDeTravail); },
          .same = [](const F_ArretRembo& a,
                     const F_ArretRembo& b) { return a.IdArretRembo == b.IdArretRembo; },
          .name = [](const F_ArretRembo& ligne) { return FormateDate(ligne.ARE_DateDuRembo); }}};

@@ -44,7 +44,7 @@ public:
         additionne();
 
         onValidate(Code, [this](FieldCall& call) {
-            const Answer answer = controleCodeDeFormation(call, NatureCode::CodeTableGRH, type_);
+            const Answer answer = checkCodeDeFormation(call, NatureCode::CodeTableGRH, type_);
             Part& part = parts_.courante();
             if (accepts(answer) && !call.value.text().trimmed().isEmpty() &&
                 part.valeurs == decltype(part.valeurs){})

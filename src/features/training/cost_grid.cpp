@@ -89,7 +89,7 @@ void GrilleDeCouts::remplace(const LignesDeCout& lignes)
 void GrilleDeCouts::recalcule()
 {
     LignesDeCout lignes = lignes_.lignes();
-    calculeCouts(lignes, options_.regles());
+    computeCouts(lignes, options_.regles());
     remplace(lignes);
 }
 
@@ -132,7 +132,7 @@ void GrilleDeCouts::declareColonnes()
     };
     const auto toujours = [] { return true; };
     const auto remplie = [this] { return !lignes_.courante().estVide(); };
-    declare(Nature, toujours, [this](FieldCall& call) { return saisitNature(call); });
+    declare(Nature, toujours, [this](FieldCall& call) { return enterNature(call); });
     declare(
         Collectif,
         [this] {
@@ -150,16 +150,16 @@ void GrilleDeCouts::declareColonnes()
                                       {Organisme, TypeTableGRH::OrganismeFinancement},
                                       {Cadre, TypeTableGRH::CadreFonctionnement}})
         declare(champ, remplie,
-                [this, type](FieldCall& call) { return saisitFinancement(call, type); });
+                [this, type](FieldCall& call) { return enterFinancement(call, type); });
     for (int i = 0; i < NombreDeMontants; ++i) {
         const auto montant = Montant(i);
         declare(
-            PremierMontant + i, [=, this] { return peutSaisir(lignes_.courante(), montant); },
+            PremierMontant + i, [=, this] { return canEnter(lignes_.courante(), montant); },
             [=, this](FieldCall& call) { return saisit(call, montant); });
     }
 }
 
-Answer GrilleDeCouts::saisitNature(FieldCall& call)
+Answer GrilleDeCouts::enterNature(FieldCall& call)
 {
     LigneDeCout& ligne = lignes_.courante();
     // A nature that this screen cannot value is refused, with the list of the others.
@@ -173,14 +173,14 @@ Answer GrilleDeCouts::saisitNature(FieldCall& call)
     if (sansValeur && !call.zoom())
         call.command = commandeZoom;
     const Answer answer =
-        controleCodeDeFormation(call, NatureCode::CodeTableGRH, TypeTableGRH::NatureCout);
+        checkCodeDeFormation(call, NatureCode::CodeTableGRH, TypeTableGRH::NatureCout);
     if (!accepts(answer))
         return answer;
     if (call.value.text().trimmed().isEmpty()) {
         ligne = {};
     } else if (call.value.text() != call.before.text() || call.zoom()) {
         const F_TABGRH nature = codeGRH(TypeTableGRH::NatureCout, call.value.text());
-        prendNature(ligne, nature);
+        takeOneNature(ligne, nature);
         ligne.montants = {};
         if (options_.genre == Genre::Participant)
             ligne.collectif = 0;
@@ -193,9 +193,9 @@ Answer GrilleDeCouts::saisitNature(FieldCall& call)
     return Answer::YesRedisplay;
 }
 
-Answer GrilleDeCouts::saisitFinancement(FieldCall& call, int type)
+Answer GrilleDeCouts::enterFinancement(FieldCall& call, int type)
 {
-    const Answer answer = controleCodeDeFormation(call, NatureCode::CodeTableGRH, type);
+    const Answer answer = checkCodeDeFormation(call, NatureCode::CodeTableGRH, type);
     if (accepts(answer))
         modifiee_ = true;
     return answer;
@@ -206,7 +206,7 @@ Answer GrilleDeCouts::saisit(FieldCall& call, Montant montant)
     LigneDeCout& ligne = lignes_.courante();
     const double valeur = call.value.number();
     ligne.montants[montant] = call.before.number(); // the cell already holds the new one
-    if (valeur < 0 || !saisitMontant(ligne, montant, valeur, options_.regles()))
+    if (valeur < 0 || !enterMontant(ligne, montant, valeur, options_.regles()))
         return Answer::No;
     change();
     return Answer::YesRedisplay;
@@ -223,7 +223,7 @@ ScreenAnswer GrilleDeCouts::ventile(bool parOrganisme)
     LignesDeCout parts = ventileCout(ligne, parOrganisme, options_.genre != Genre::Stage);
     if (parts.empty())
         return ScreenAnswer::Stay;
-    totaliseLignes(parts, options_.regles());
+    totalLignes(parts, options_.regles());
     lignes_.remplace(parts);
     change();
     return ScreenAnswer::Redisplay;

@@ -34,8 +34,8 @@ public:
 private:
     ValueRef colonne(LigneDeCout& ligne, int numero);
     void declareColonnes();
-    Answer saisitNature(FieldCall& call);
-    Answer saisitFinancement(FieldCall& call, int type);
+    Answer enterNature(FieldCall& call);
+    Answer enterFinancement(FieldCall& call, int type);
     Answer saisit(FieldCall& call, Cout::Montant montant);
     ScreenAnswer ventile(bool parOrganisme);
     void change();

@@ -4,8 +4,8 @@
 #include "core/datamodel/records/F_STAGEEFFECTIFCATEGORIE.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/training/sessions.h"
-#include "core/runtime/code_tables.h"
-#include "core/runtime/text.h"
+#include "core/runtime/choice_tables.h"
+#include "core/runtime/text_forms.h"
 #include "core/session/commands.h"
 #include "features/skills/skill_lines_editor.h"
 #include "features/training/session_texts.h"
@@ -112,14 +112,14 @@ private:
     {
         declareBornes(
             *this, nom, intervalle,
-            [=](FieldCall& call) { return controleCodeDeFormation(call, nature, type); },
+            [=](FieldCall& call) { return checkCodeDeFormation(call, nature, type); },
             [=](const QString& code) { return libelleDeFormation(nature, code, type); });
     }
 
     bool composeRangs() override
     {
         enum Masque { DesListes, DesFiches, Exporte };
-        fixeMasque(tableDesMasques, export_ ? Exporte : genre_ == Fiches ? DesFiches : DesListes);
+        setMasque(tableDesMasques, export_ ? Exporte : genre_ == Fiches ? DesFiches : DesListes);
         std::vector<Ligne> stages;
         for (const F_STAGE& stage : records(openFile<F_STAGE>(), 1)) {
             if (inRange(stage.ST_Code) && domaines_.contient(stage.TG_Domaine) &&
@@ -149,7 +149,7 @@ private:
                 ajouteDetails(stage);
         }
         for (const Ligne& ligne : lignes_)
-            ajouteRang(
+            addRang(
                 ligne.bloc, [this, &ligne] { ligne_ = ligne; }, ligne.page);
         return true;
     }
@@ -203,7 +203,7 @@ private:
                 ligne.du = prevue.DateDebut;
                 ligne.au = prevue.DateFin;
             }
-            ajouteEffectifs(s, ajoute);
+            addEffectifs(s, ajoute);
         }
         Ligne total;
         for (const LigneDeCout& cout : coutsDuStage(s.ST_Code)) {
@@ -233,7 +233,7 @@ private:
     }
 
     template <typename Ajoute>
-    static void ajouteEffectifs(const F_STAGE& stage, Ajoute ajoute)
+    static void addEffectifs(const F_STAGE& stage, Ajoute ajoute)
     {
         const auto effectifs = openFile<F_STAGEEFFECTIFCATEGORIE>();
         PrepareCleEffectifStage(*effectifs, stage.ST_Code, "");

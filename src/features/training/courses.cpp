@@ -49,7 +49,7 @@ std::vector<EffectifPrevu> effectifsDuStage(const ShortString<10>& stage)
     return effectifs;
 }
 
-bool ecritEffectifsDuStage(const ShortString<10>& stage,
+bool writeEffectifsDuStage(const ShortString<10>& stage,
                            const std::vector<EffectifPrevu>& effectifs)
 {
     std::vector<F_STAGEEFFECTIFCATEGORIE> rows;
@@ -63,7 +63,7 @@ bool ecritEffectifsDuStage(const ShortString<10>& stage,
     }
     const auto fichier = openFile<F_STAGEEFFECTIFCATEGORIE>();
     PrepareCleEffectifStage(*fichier, stage, "");
-    return remplaceGroupe(
+    return replaceGroupe(
         fichier, 2, [&](const auto& row) { return row.ST_Code == stage; }, rows);
 }
 
@@ -84,14 +84,14 @@ public:
         declareEffectifs();
         declareSessions();
         whileSaving([this] {
-            return ecritCoutsDuStage(fiche.ST_Code, couts_.lignes()) &&
-                   ecritEffectifsDuStage(fiche.ST_Code, effectifs_) && competences_.valide();
+            return writeCoutsDuStage(fiche.ST_Code, couts_.lignes()) &&
+                   writeEffectifsDuStage(fiche.ST_Code, effectifs_) && competences_.valide();
         });
         afterClosing([this](CommandCall& call) {
             if (call.outcome == Outcome::Done)
                 competences_.oublieModifications();
             if (call.result == ScreenAnswer::Close)
-                annuleCompetences();
+                cancelCompetences();
         });
     }
 
@@ -106,13 +106,13 @@ private:
                 couts_.recalcule();
             });
         codes_.declare("organisme", NatureCode::OrganismeFormation, fiche.OF_Organisme, 0,
-                       [this] { prendLieu(); });
+                       [this] { takeLieu(); });
         codes_.declare("formateur", NatureCode::Salarie, fiche.SA_Matricule, 0,
                        [this] { couts_.recalcule(); });
     }
 
     // A course takes place at its provider's, until another place is typed.
-    void prendLieu()
+    void takeLieu()
     {
         const auto organismes = openFile<F_ORGFOR>();
         if (!ChercheOrganismeFormation(organismes, fiche.OF_Organisme))
@@ -235,8 +235,8 @@ private:
             code_ = call.value.text();
         // The copy shows the skills of its source; they go with it when it is abandoned.
         if (call.validating() && call.changed() && accepts(answer) && !source_.isEmpty()) {
-            static_cast<void>(copieCompetences(competencesDuStage(source_),
-                                               competencesDuStage(call.value.text())));
+            static_cast<void>(copyCompetences(competencesDuStage(source_),
+                                              competencesDuStage(call.value.text())));
             return Answer::YesRedisplay;
         }
         return answer;
@@ -253,7 +253,7 @@ private:
 
     void recordLoaded() override
     {
-        annuleCompetences();
+        cancelCompetences();
         code_ = fiche.ST_Code;
         setSubtitle(fiche.ST_Intitule);
         codes_.relit();
@@ -262,18 +262,18 @@ private:
         effectifsModifies_ = false;
         LignesDeCout couts = lu.isBlank() ? LignesDeCout() : coutsDuStage(lu);
         if (creating() && !copying())
-            ajouteAutomatiques(couts, CoutsAutomatiques::Stages);
-        totaliseLignes(couts, regles());
+            addAutomatiques(couts, CoutsAutomatiques::Stages);
+        totalLignes(couts, regles());
         couts_.fixe(couts);
         competences_.relit();
         competences_.oublieModifications();
     }
 
     // What was saved bears no mark any more.
-    void annuleCompetences()
+    void cancelCompetences()
     {
         if (competences_.modifie() && !code_.isEmpty())
-            static_cast<void>(valideCompetences(competencesDuStage(code_), false));
+            static_cast<void>(validateCompetences(competencesDuStage(code_), false));
     }
 
     bool otherChanges() override
@@ -312,7 +312,7 @@ private:
     double cout_ = 0;
 };
 
-void ouvreStage(const OptionsFiche& options)
+void openStage(const OptionsFiche& options)
 {
     OuvreEcran(FicheDuStage, std::make_shared<FicheStage>(options),
                {.modes = GrilleDeCouts::modes(GrilleDeCouts::Genre::Stage), .workspace = true});
@@ -328,20 +328,20 @@ struct ListeStages : ContexteListe {
         FSS_L_DeclareRecherche(stage->ST_Code, stage->ST_Intitule);
         bind("domaine", domaine_);
         bind("organisme", organisme_);
-        onListCommand({Commande::Creer, Commande::Modifier}, ouvreStage);
+        onListCommand({Commande::Creer, Commande::Modifier}, openStage);
         onListCommand(Commande::Dupliquer, [](const OptionsFiche& options) {
-            ouvreStage({.mode = options.mode, .record = options.record});
+            openStage({.mode = options.mode, .record = options.record});
         });
         onListCommand(Commande::Imprimer, STAGE_E_ImprimeCatalogue);
         onListCommand(Commande::Supprimer, [this] {
             const ShortString<10> code = stage->ST_Code;
-            supprimeFiche(*this, stage, {.test = [=] { return !utilise(code); }});
+            deleteFiche(*this, stage, {.test = [=] { return !utilise(code); }});
         });
     }
 
-    RowAnswer accepteLigne() override { return acceptIf(!isStub(stage->ZR_ST_FlagInfosGenerales)); }
+    RowAnswer acceptLigne() override { return acceptIf(!isStub(stage->ZR_ST_FlagInfosGenerales)); }
 
-    void chargeLigne() override
+    void loadLigne() override
     {
         domaine_ = intituleGRH(Domaine, stage->TG_Domaine);
         organisme_ = libelleDeFormation(NatureCode::OrganismeFormation, stage->OF_Organisme);
@@ -360,15 +360,15 @@ struct ListeStages : ContexteListe {
     QString organisme_;
 };
 
-bool choisitStage(QString& code)
+bool chooseStage(QString& code)
 {
-    const auto liste = choisitDansListe<ListeStages>(traitement, Liste, ModeListe::Choix, code);
+    const auto liste = chooseInList<ListeStages>(traitement, Liste, ModeListe::Choix, code);
     if (liste)
         code = liste->stage->ST_Code;
     return bool(liste);
 }
 
-void creeStage(QString& code)
+void createStage(QString& code)
 {
     const auto fiche =
         std::make_shared<FicheStage>(OptionsFiche{.mode = ModeFiche::Creation}, code);
@@ -433,8 +433,8 @@ void registerCourses()
                              return ChercheStage(demande.owner.files().add<F_STAGE>(),
                                                  demande.code.text());
                          },
-                     .choisit = onTextCode([](QString& code, int) { return choisitStage(code); }),
-                     .cree = onTextCode([](QString& code, int) { creeStage(code); }),
+                     .choisit = onTextCode([](QString& code, int) { return chooseStage(code); }),
+                     .cree = onTextCode([](QString& code, int) { createStage(code); }),
                      .droitCreation = [](int) { return traitement * 100 + 1; }});
     declareScreenSample(Liste, STAGE_L_GereStages);
     declareScreenSample(FicheDuStage, [] {
@@ -445,7 +445,7 @@ void registerCourses()
                        std::make_shared<FicheStage>(OptionsFiche{.record = stages->NoEnreg}),
                        {.modes = GrilleDeCouts::modes(GrilleDeCouts::Genre::Stage)});
         else
-            creeStage(code);
+            createStage(code);
     });
     declareScreenSample(SessionsPrevues, [] {
         const auto stages = openFile<F_STAGE>();

@@ -1,7 +1,7 @@
 // The yearly declaration of the training expenses: corrected on the screen, stored and printed.
 #include "core/payroll/training/declaration_2483.h"
 #include "core/report-objects/report.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
@@ -46,7 +46,7 @@ public:
         FIN_STD_DeclareTestCommande(Commande::Fermer, [this](CommandCall&) {
             return enregistree_ ? Check::GoOn : Check::Confirm;
         });
-        edition_.fixeMasque(tableDesMasquesDeFormation, masqueDeclaration);
+        edition_.setMasque(tableDesMasquesDeFormation, masqueDeclaration);
         edition_.onLevel(
             0,
             [this](DemandeFiche demande) -> int {
@@ -144,7 +144,7 @@ private:
 
 } // namespace
 
-void ouvreDeclaration2483(const TForm2483& forme, bool enregistree)
+void openDeclaration2483(const TForm2483& forme, bool enregistree)
 {
     OuvreEcran(ecranDeclaration, std::make_shared<EcranDeclaration>(forme, enregistree));
 }

@@ -61,7 +61,7 @@ bool refuse(int message, const QString& detail = {})
 } // namespace
 
 // Several are enrolled at once: each is named.
-bool peutParticiper(const F_FORMATION& session, const F_SAL& salarie)
+bool canTakePart(const F_FORMATION& session, const F_SAL& salarie)
 {
     const QString nom = salarie.SA_Matricule.text().trimmed() + "  " +
                         libelleDeFormation(NatureCode::Salarie, salarie.SA_Matricule);
@@ -112,7 +112,7 @@ public:
         absences_.fixe(jour.absences);
         onField(150,
                 {.enter = [=](FieldCall&) { return prise ? Answer::LockCell : Answer::Yes; },
-                 .validate = siChange([this](FieldCall& call) { return choisitNature(call); })});
+                 .validate = siChange([this](FieldCall& call) { return chooseNature(call); })});
         onField(155, {.enter =
                           [=, this](FieldCall&) {
                               return prise || nombreImpose() ? Answer::LockCell : Answer::Yes;
@@ -120,8 +120,7 @@ public:
                       .validate =
                           [](FieldCall& call) {
                               const bool coded = call.zoom() || call.value.operand()->isCode();
-                              return coded ? controleCode(call, NatureCode::Constante)
-                                           : Answer::Yes;
+                              return coded ? controlCode(call, NatureCode::Constante) : Answer::Yes;
                           }});
         onField(StatutDeLAbsence,
                 {.enter = [=](FieldCall&) { return prise ? Answer::LockCell : Answer::Yes; },
@@ -147,7 +146,7 @@ public:
 
 private:
     // Only a nature of training absence, whose usual number the line takes.
-    Answer choisitNature(FieldCall& call)
+    Answer chooseNature(FieldCall& call)
     {
         if (const QString code = call.value.text().trimmed(); !code.isEmpty())
             call.value.setText(code.rightJustified(F_GHR().NE_Code.capacity, '0'));
@@ -229,7 +228,7 @@ enum Commandes {
 class FicheParticipant : public Fiche<F_PARTICIPANT> {
 public:
     FicheParticipant(const OptionsFiche& options, const F_FORMATION& session)
-        : Fiche(options), session_(litSession(session))
+        : Fiche(options), session_(readSession(session))
     {
         bind("session",
              titre_ = session.FO_Code.text().trimmed() + "  " + session.FO_Intitule.text());
@@ -239,7 +238,7 @@ public:
         onField(fiche.SA_Matricule,
                 {.display = [this](FieldCall&) { return etatDuSalarie(); },
                  .enter = [this](FieldCall&) { return etatDuSalarie(); },
-                 .validate = [this](FieldCall& call) { return choisitSalarie(call); }});
+                 .validate = [this](FieldCall& call) { return chooseSalarie(call); }});
         declareCodes();
         declareSouhait();
         declareDates();
@@ -252,7 +251,7 @@ public:
         });
         whileSaving([this] {
             Participation participation = saisie();
-            return ecritDependants(participation) &&
+            return writeDependants(participation) &&
                    PARTIC_G_ActualiseCoutsSession(session_.fiche) &&
                    apporteCompetences(session_.fiche);
         });
@@ -265,15 +264,15 @@ private:
     }
     Answer etatDuSalarie() { return creating() ? Answer::Yes : Answer::Disabled; }
 
-    Answer choisitSalarie(FieldCall& call)
+    Answer chooseSalarie(FieldCall& call)
     {
         const bool changed = call.changed() || call.zoom();
-        const Answer answer = controleCode(call, NatureCode::Salarie);
+        const Answer answer = controlCode(call, NatureCode::Salarie);
         if (!accepts(answer) || !changed)
             return answer;
         const auto salaries = openFile<F_SAL>();
         if (!found(ChercheSalarie(salaries, call.value.text())) ||
-            !peutParticiper(session_.fiche, *salaries))
+            !canTakePart(session_.fiche, *salaries))
             return Answer::No;
         const Participation neuve = inscrit(session_, *salaries);
         fiche = neuve.fiche;
@@ -293,8 +292,8 @@ private:
         });
         declare("domaine", fiche.GT_DomaineSouhait, Domaine);
         declare("theme", fiche.TG_ThemeSouhait, Theme);
-        codes_.lieThemeAuDomaine(fiche.GT_DomaineSouhait, fiche.TG_ThemeSouhait);
-        codes_.declare("stage", NatureCode::Stage, fiche.ST_Stage, 0, [this] { prendLeStage(); });
+        codes_.linkThemeAuDomaine(fiche.GT_DomaineSouhait, fiche.TG_ThemeSouhait);
+        codes_.declare("stage", NatureCode::Stage, fiche.ST_Stage, 0, [this] { takeItsStage(); });
         declare("typeAction", fiche.PA_TypeDAction, TypeAction);
         declare("classification", fiche.PA_ClassificationAF, ActionFormation);
         declare("convention", fiche.PA_TypeConvention, TypeConvention);
@@ -326,7 +325,7 @@ private:
         }
     }
 
-    void prendLeStage()
+    void takeItsStage()
     {
         const F_STAGE stage = stageDe(fiche.ST_Stage);
         if (stage.ST_Code.isBlank())
@@ -346,8 +345,8 @@ private:
         bind("entretien", entretien_);
         bind("souhait", souhait_);
         const auto rattache = [this](const F_SOUHAIT& souhait) {
-            rattacheAuSouhait(fiche, souhait);
-            montreSouhait();
+            attachToSouhait(fiche, souhait);
+            showSouhait();
             codes_.relit();
             return ScreenAnswer::Redisplay;
         };
@@ -362,7 +361,7 @@ private:
         });
     }
 
-    void montreSouhait()
+    void showSouhait()
     {
         const F_SOUHAIT souhait = souhaitNumero(fiche.PA_IdSouhait);
         souhait_ = souhait.IdSouhait == 0
@@ -396,14 +395,14 @@ private:
         };
         const auto code = [](int type) {
             return [type](FieldCall& call) {
-                return controleCodeDeFormation(call, NatureCode::CodeTableGRH, type);
+                return checkCodeDeFormation(call, NatureCode::CodeTableGRH, type);
             };
         };
         cellule(CadreDuJour, code(CadreFonctionnement));
         cellule(FinancementDuJour, code(TypeFinancement));
         cellule(FinanceurDuJour, code(OrganismeFinancement));
         cellule(HeuresDuJour, [this](FieldCall& call) {
-            return suitLesHeures(call, dates_.courante().date.PDS_NbHeuresAbsenceSociete);
+            return followHeures(call, dates_.courante().date.PDS_NbHeuresAbsenceSociete);
         });
         for (const int champ : {HeuresHorsTravail, HorairesDuJour})
             cellule(champ, [](FieldCall& call) { return yesIf(call.value.number() >= 0); });
@@ -489,13 +488,13 @@ private:
                             .validate = siChange([this, valide](FieldCall& call) {
                                 const Answer answer = valide(call);
                                 if (accepts(answer))
-                                    suitLesAnnees();
+                                    followAnnees();
                                 return accepts(answer) ? Answer::YesRedisplay : answer;
                             })});
         };
         const auto code = [](int type) {
             return [type](FieldCall& call) {
-                return controleCodeDeFormation(call, NatureCode::CodeTableGRH, type);
+                return checkCodeDeFormation(call, NatureCode::CodeTableGRH, type);
             };
         };
         cellule(CadreDeLAnnee, [this, code = code(CadreFonctionnement)](FieldCall& call) {
@@ -516,19 +515,19 @@ private:
         });
         cellule(DureeDeLAnnee, [](FieldCall& call) { return yesIf(call.value.number() >= 0); });
         cellule(HeuresDeLAnnee, [this](FieldCall& call) {
-            return suitLesHeures(call, annees_.courante().PTC_NbHeuresAbsenceSociete);
+            return followHeures(call, annees_.courante().PTC_NbHeuresAbsenceSociete);
         });
         FIN_STD_DeclareCommande(RetirerLAnnee, [this] {
             if (!modifiable())
                 return ScreenAnswer::Stay;
             annees_.retire();
-            suitLesAnnees();
+            followAnnees();
             return ScreenAnswer::Redisplay;
         });
     }
 
     // A single date holds what the years come to, when they are all under one framework.
-    void suitLesAnnees()
+    void followAnnees()
     {
         modifiee_ = true;
         const std::vector<F_PARTICCONVENTIONS> annees = annees_.lignes();
@@ -576,7 +575,7 @@ private:
         couts_.fixe(participation.couts);
         modifiee_ = false;
         nom_ = libelleDeFormation(NatureCode::Salarie, fiche.SA_Matricule);
-        montreSouhait();
+        showSouhait();
         codes_.relit();
     }
 
@@ -584,7 +583,7 @@ private:
 
     void recordLoaded() override
     {
-        montre(creating() ? Participation() : litParticipation(fiche));
+        montre(creating() ? Participation() : readParticipation(fiche));
         setSubtitle(creating() ? titre_ : nom_);
     }
 
@@ -647,7 +646,7 @@ private:
                           .modifiable = [this] { return modifiable(); }}};
 };
 
-void ouvreParticipant(OptionsFiche options, const F_FORMATION& session)
+void openParticipant(OptionsFiche options, const F_FORMATION& session)
 {
     options.consultation |= exerciceClos(session.FO_Exercice);
     OuvreEcran(
@@ -674,7 +673,7 @@ struct ListeParticipants : ContexteListe {
         onListCommand({Commande::Creer, Commande::Modifier}, [this](OptionsFiche options) {
             if (options.mode == ModeFiche::Modification)
                 options.navigationIndex = 2;
-            ouvreParticipant(options, session_);
+            openParticipant(options, session_);
         });
         onListCommand(233, Needs::Nothing, [this] {
             if (requireRight(DroitFormation::Inscrire))
@@ -694,21 +693,21 @@ struct ListeParticipants : ContexteListe {
     void supprime()
     {
         const F_PARTICIPANT efface = *participant;
-        supprimeFiche(
-            *this, participant,
-            {.test = [this] { return !exerciceClos(session_.FO_Exercice); },
-             .after = [this] { return PARTIC_G_ActualiseCoutsSession(session_); },
-             .end =
-                 [=] {
-                     // The wish that he came from is there still.
-                     if (souhaitNumero(efface.PA_IdSouhait).IdSouhait == 0 &&
-                         MAIN_AfficheMessage(Boite::Question, GarderLeSouhait) == Reponse::Oui)
-                         SOUHAI_G_SaisitSouhait(efface);
-                 },
-             .designation = libelleDeFormation(NatureCode::Salarie, efface.SA_Matricule)});
+        deleteFiche(*this, participant,
+                    {.test = [this] { return !exerciceClos(session_.FO_Exercice); },
+                     .after = [this] { return PARTIC_G_ActualiseCoutsSession(session_); },
+                     .end =
+                         [=] {
+                             // The wish that he came from is there still.
+                             if (souhaitNumero(efface.PA_IdSouhait).IdSouhait == 0 &&
+                                 MAIN_AfficheMessage(Boite::Question, GarderLeSouhait) ==
+                                     Reponse::Oui)
+                                 SOUHAI_G_SaisitSouhait(efface);
+                         },
+                     .designation = libelleDeFormation(NatureCode::Salarie, efface.SA_Matricule)});
     }
 
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         if (participant->FO_Formation != session_.FO_Code)
             return RowAnswer::Stop;
@@ -722,9 +721,9 @@ struct ListeParticipants : ContexteListe {
         return true;
     }
 
-    void chargeLigne() override
+    void loadLigne() override
     {
-        const Participation participation = litParticipation(*participant);
+        const Participation participation = readParticipation(*participant);
         nom_ = libelleDeFormation(NatureCode::Salarie, participant->SA_Matricule);
         heures_ = participation.heures();
         reel_ = totalDe(participation.couts)[Cout::ReelIndividuel];
@@ -756,11 +755,10 @@ void PARTIC_G_InscritSalaries(const F_FORMATION& session)
             {.ecran = EcranChoixSalaries, .genre = GenreListe::ChoixMultiple, .marques = &choisis}))
         return;
     const auto salaries = openFile<F_SAL>();
-    const SessionDeFormation complete = litSession(session);
+    const SessionDeFormation complete = readSession(session);
     for (PositionMarque at = 0; SELECT_LitSuivant(at, salaries, &choisis);) {
         const F_SAL salarie = *salaries;
-        if (peutParticiper(session, salarie) &&
-            !enregistreInscription(inscrit(complete, salarie), session))
+        if (canTakePart(session, salarie) && !saveInscription(inscrit(complete, salarie), session))
             refuse(InscriptionRefusee,
                    libelleDeFormation(NatureCode::Salarie, salarie.SA_Matricule));
     }
@@ -783,7 +781,7 @@ void registerParticipants()
                    {.modes = GrilleDeCouts::modes(GrilleDeCouts::Genre::Participant)});
     });
     declareScreenSample(AbsencesDUneDate, [=] {
-        const Participation participation = litParticipation(premiere());
+        const Participation participation = readParticipation(premiere());
         OuvreEcran(AbsencesDUneDate,
                    std::make_shared<AbsencesDuJour>(participation.dates.empty()
                                                         ? DateDeParticipation()

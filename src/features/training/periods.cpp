@@ -75,10 +75,10 @@ public:
             return Check::GoOn;
         });
         editBeside<std::vector<F_PARCAL>>(programText(u"FORTAU"), lignes_, lus_,
-                                          [this] { return litTaux(); });
+                                          [this] { return readTaux(); });
         whileSaving([this] {
-            return ecritTauxDeLaPeriode(fiche.FT_IndiceFiche, lignes_) &&
-                   (!recalcule_ || recalculeLesBudgets(fiche.FT_IndiceFiche));
+            return writeTauxDeLaPeriode(fiche.FT_IndiceFiche, lignes_) &&
+                   (!recalcule_ || recomputeBudgets(fiche.FT_IndiceFiche));
         });
     }
 
@@ -102,7 +102,7 @@ private:
                 if (avant != 0 && taux_.*paire.deductible == avant) // all of it was
                     taux_.*paire.deductible = call.value.number();
                 taux_.*paire.taux = call.value.number();
-                limiteTauxDeductibles(taux_);
+                limitTauxDeductibles(taux_);
                 return garde(call);
             });
             onValidate(paire.champ + 1, [=, this](FieldCall& call) {
@@ -147,7 +147,7 @@ private:
         progression_.pendant([&] {
             const int total = int(SFINFO(openFile<F_SAL>()).used);
             int faits = 0;
-            const auto calcules = calculeTauxDeLaPeriode(fiche.FT_IndiceFiche, {du, au}, [&] {
+            const auto calcules = computeTauxDeLaPeriode(fiche.FT_IndiceFiche, {du, au}, [&] {
                 return progression_.avance(++faits, total);
             });
             if (calcules)
@@ -171,11 +171,11 @@ private:
     void recordLoaded() override
     {
         setSubtitle(fiche.FT_.FORM_.IntitulePeriode);
-        lus_ = lignes_ = litTaux();
+        lus_ = lignes_ = readTaux();
     }
 
     // One for each category.
-    std::vector<F_PARCAL> litTaux() const
+    std::vector<F_PARCAL> readTaux() const
     {
         std::vector<F_PARCAL> lignes;
         const std::vector<F_PARCAL> stockes = tauxDeLaPeriode(fiche.FT_IndiceFiche);
@@ -198,14 +198,14 @@ private:
 
     // The budgets of the individual pay lines, from each session's own headcounts. A session takes
     // its rates from the period of its first year.
-    static bool recalculeLesBudgets(int periode)
+    static bool recomputeBudgets(int periode)
     {
         for (const F_FORMATION& fiche : records(openFile<F_FORMATION>(), 1)) {
             if (fiche.FO_[0].PeriodeDeCalcul != periode || exerciceClos(fiche.FO_Exercice))
                 continue;
-            SessionDeFormation session = litSession(fiche);
-            calculeCouts(session.couts, reglesDe(session));
-            if (!ecritCoutsDeLaSession(fiche.FO_Code, session.couts))
+            SessionDeFormation session = readSession(fiche);
+            computeCouts(session.couts, reglesDe(session));
+            if (!writeCoutsDeLaSession(fiche.FO_Code, session.couts))
                 return false;
         }
         return true;
@@ -265,7 +265,7 @@ struct EditionPeriodes : EditionIntervalle {
 
     bool composeRangs() override
     {
-        fixeMasque(tableDesMasques, export_);
+        setMasque(tableDesMasques, export_);
         lignes_.clear();
         const std::vector<EffectifPrevu> categories = categoriesDeSalaries();
         for (const F_PARFOR_PER& periode : periodes()) {
@@ -319,7 +319,7 @@ struct ListePeriodes : ContexteListe {
                               .after =
                                   [=] {
                                       std::vector<F_PARCAL> aucun;
-                                      return ecritTauxDeLaPeriode(numero, aucun);
+                                      return writeTauxDeLaPeriode(numero, aucun);
                                   },
                               .reserve = reserveDeletion,
                               .designation = periode->FT_.FORM_.IntitulePeriode,
@@ -327,7 +327,7 @@ struct ListePeriodes : ContexteListe {
         });
     }
 
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         if (periode->FT_TypeFiche != TypeFiche::Periode)
             return RowAnswer::Stop;
@@ -358,8 +358,7 @@ void PARCAL_L_GerePeriodes()
 
 bool PARCAL_L_ChoisitPeriode(int& periode)
 {
-    const auto liste =
-        choisitDansListe<ListePeriodes>(traitement, Liste, ModeListe::Choix, periode);
+    const auto liste = chooseInList<ListePeriodes>(traitement, Liste, ModeListe::Choix, periode);
     if (liste)
         periode = liste->periode->FT_IndiceFiche;
     return bool(liste);

@@ -35,7 +35,7 @@ private:
     void recordLoaded() override { setSubtitle(fiche.OF_Nom); }
 };
 
-bool choisitOrganisme(QString& code);
+bool chooseOrganisme(QString& code);
 
 struct EditionOrganismes : EditionIntervalle {
     File<F_ORGFOR> organismes = files().add<F_ORGFOR>();
@@ -45,7 +45,7 @@ struct EditionOrganismes : EditionIntervalle {
         bind("ordre", parNom_);
         bind("fiches", fiches_);
         declareRange(codes(), [this](QString& code, const QString&) {
-            if (!choisitOrganisme(code))
+            if (!chooseOrganisme(code))
                 return false;
             if (parNom_ && ChercheOrganismeFormation(organismes, code))
                 code = organismes->OF_Nom;
@@ -71,7 +71,7 @@ struct EditionOrganismes : EditionIntervalle {
 
     bool composeRangs() override
     {
-        fixeMasque(tableDesMasques, export_ ? Exporte : fiches_ ? ParFiche : ParLigne);
+        setMasque(tableDesMasques, export_ ? Exporte : fiches_ ? ParFiche : ParLigne);
         const auto dedans = [this] {
             return inRange(parNom_ ? organismes->OF_Nom.text() : organismes->OF_Organisme.text());
         };
@@ -99,7 +99,7 @@ struct ListeOrganismes : ContexteListe {
         FSS_L_InitContexteListe({.fichier = organisme, .mode = mode});
         FSS_L_DeclareRecherche(organisme->OF_Organisme, organisme->OF_Nom);
         onListCommand({Commande::Creer, Commande::Modifier}, [](const OptionsFiche& options) {
-            ouvreFiche<FicheOrganisme>(FicheDeLOrganisme, options);
+            openFiche<FicheOrganisme>(FicheDeLOrganisme, options);
         });
         onListCommand(Commande::Imprimer,
                       [] { OuvreEcran(Edition, std::make_shared<EditionOrganismes>()); });
@@ -111,7 +111,7 @@ struct ListeOrganismes : ContexteListe {
         });
     }
 
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         return acceptIf(!isStub(organisme->ZR_OF_FlagInfosGenerales));
     }
@@ -128,9 +128,9 @@ struct ListeOrganismes : ContexteListe {
     }
 };
 
-bool choisitOrganisme(QString& code)
+bool chooseOrganisme(QString& code)
 {
-    const auto liste = choisitDansListe<ListeOrganismes>(traitement, Liste, ModeListe::Choix, code);
+    const auto liste = chooseInList<ListeOrganismes>(traitement, Liste, ModeListe::Choix, code);
     if (liste)
         code = liste->organisme->OF_Organisme;
     return bool(liste);
@@ -148,8 +148,8 @@ void registerTrainingProviders()
     registerCommand(
         {.numero = traitement, .prealables = {Prealable::Societe}, .run = ORGFOR_L_GereOrganismes});
     const auto cree = [](QString& code, int) {
-        gereFiche<FicheOrganisme>(FicheDeLOrganisme, code,
-                                  OptionsFiche{.mode = ModeFiche::Creation}, code);
+        manageFiche<FicheOrganisme>(FicheDeLOrganisme, code,
+                                    OptionsFiche{.mode = ModeFiche::Creation}, code);
     };
     registerChooser(
         NatureCode::OrganismeFormation,
@@ -158,7 +158,7 @@ void registerTrainingProviders()
                  return ChercheOrganismeFormation(demande.owner.files().add<F_ORGFOR>(),
                                                   demande.code.text());
              },
-         .choisit = onTextCode([](QString& code, int) { return choisitOrganisme(code); }),
+         .choisit = onTextCode([](QString& code, int) { return chooseOrganisme(code); }),
          .cree = onTextCode(cree),
          .droitCreation = [](int) { return traitement * 100 + 1; }});
 

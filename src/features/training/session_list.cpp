@@ -74,7 +74,7 @@ public:
     void init() override
     {
         ContexteListe::init();
-        montreOnglets();
+        showOnglets();
         for (int i = 0; i < nombreDEtapes; ++i) {
             const auto& etape = etapes_[i].FE_.FORM_;
             MENU_RetireCommande(!etape.Actif, PremiereEtape + i);
@@ -109,13 +109,13 @@ private:
     {
         onListCommand({Commande::Creer, Commande::Dupliquer, Commande::Modifier},
                       [this](const OptionsFiche& options) {
-                          if (peutOuvrir())
+                          if (canOpen())
                               FORM_G_GereSession(options, exercice_, etapeChoisie());
                       });
         onListCommand(Commande::Imprimer, [this] { ImprimeSessionsFormation(etapeChoisie()); });
         onListCommand(Commande::Supprimer, [this] {
-            supprimeFiche(*this, session,
-                          {.test = [clos = exerciceClos(exercice_)] { return !clos; }});
+            deleteFiche(*this, session,
+                        {.test = [clos = exerciceClos(exercice_)] { return !clos; }});
         });
         onListCommand(OuvrirParticipants, Needs::Row, [this] {
             if (requireRight(DroitFormation::Participants))
@@ -131,14 +131,14 @@ private:
                                       sessionPrevue(stageDe(session->ST_Stage), *session));
         });
         for (int rang = 0; rang < nombreDEtapes; ++rang) {
-            onListCommand(PremiereEtape + rang, Needs::Rows, [=, this] { passeA(rang); });
+            onListCommand(PremiereEtape + rang, Needs::Rows, [=, this] { passTo(rang); });
             needRightOf(Commande::Modifier, {PremiereEtape + rang});
         }
 
         for (int onglet = 0; onglet <= nombreDEtapes; ++onglet)
             FIN_STD_DeclareCommande(PremierOnglet + onglet, [=, this] {
                 onglet_ = onglet;
-                montreOnglets();
+                showOnglets();
                 return ScreenAnswer::Redisplay;
             });
         for (const auto& [commande, pas] : {std::pair(ExercicePrecedent, -1), {ExerciceSuivant, 1}})
@@ -150,7 +150,7 @@ private:
     }
 
     // Whoever may open none of its pages does not open a session.
-    static bool peutOuvrir()
+    static bool canOpen()
     {
         for (int page = 0; page < DroitFormation::NombreDePages; ++page) {
             if (UFILED_FonctionAutorisee(DroitFormation::PremierePage + page))
@@ -175,7 +175,7 @@ private:
         return onglet_ == 0 ? QString() : actives()[onglet_ - 1]->FE_.FORM_.CodeEtape.text();
     }
 
-    void montreOnglets()
+    void showOnglets()
     {
         TCustomOngletFP* onglets = TMyMDIChild::current()->onglets();
         if (!onglets)
@@ -191,7 +191,7 @@ private:
         onglets->SelectionneOnglet(onglet_);
     }
 
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         if (session->FO_Exercice != exercice_)
             return RowAnswer::Stop;
@@ -235,7 +235,7 @@ private:
         }
     }
 
-    void chargeLigne() override
+    void loadLigne() override
     {
         duree_ = TotalHeuresConvention(session);
         participants_ = TActualisationCout::CompteParticipants(session->FO_Code);
@@ -254,11 +254,11 @@ private:
         MENU_ActiveCommande(choisie, OuvrirParticipants);
         MENU_ActiveCommande(ouvert && choisie, Inscrire);
         for (int rang = 0; rang < nombreDEtapes; ++rang)
-            MENU_ActiveCommande(ouvert && choisie && peutPasserA(rang), PremiereEtape + rang);
+            MENU_ActiveCommande(ouvert && choisie && canPassTo(rang), PremiereEtape + rang);
     }
 
     // What its own step says of those that may follow.
-    bool peutPasserA(int rang)
+    bool canPassTo(int rang)
     {
         const auto courante = std::ranges::find_if(etapes_, [this](const F_PARFOR_ETA& etape) {
             return etape.FE_.FORM_.CodeEtape == session->FO_Statut;
@@ -267,9 +267,9 @@ private:
                ValueRef(courante->FE_.FORM_.EvenementDirection).bytes()[rang];
     }
 
-    void passeA(int rang)
+    void passTo(int rang)
     {
-        if (!peutPasserA(rang))
+        if (!canPassTo(rang))
             return;
         const RecordLock lock(session);
         if (!lock) {
@@ -311,7 +311,7 @@ private:
 bool FORM_L_ChoisitSession(QString& code, const QString& etape)
 {
     const auto liste =
-        choisitDansListe<ListeSessions>(traitement, ecranListe, ModeListe::Choix, code, etape);
+        chooseInList<ListeSessions>(traitement, ecranListe, ModeListe::Choix, code, etape);
     if (liste)
         code = liste->session->FO_Code;
     return bool(liste);

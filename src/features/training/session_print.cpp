@@ -18,11 +18,11 @@
 #include "core/report-objects/report_period.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "core/session/commands.h"
 #include "core/session/rights.h"
@@ -198,9 +198,9 @@ private:
                                 },
                             .validate = [](FieldCall&) { return Answer::YesRedisplay; }});
         };
-        option(ChampForme, &EditionDesSessions::choisitSaForme);
-        option(detail_, &EditionDesSessions::montreInscrits);
-        option(ChampComplement, &EditionDesSessions::choisitSaForme);
+        option(ChampForme, &EditionDesSessions::chooseItsForm);
+        option(detail_, &EditionDesSessions::showInscrits);
+        option(ChampComplement, &EditionDesSessions::chooseItsForm);
         option(ChampSections, &EditionDesSessions::exporte);
         onValidate(export_, [](FieldCall&) { return Answer::YesRedisplay; });
         onValidate(periode_, [this](FieldCall& call) {
@@ -239,7 +239,7 @@ private:
             [=, this](FieldCall& call) {
                 const QString etape = seuleEtape();
                 if (nature != NatureCode::SessionFormation || !call.zoom() || etape.isEmpty())
-                    return controleCodeDeFormation(call, nature);
+                    return checkCodeDeFormation(call, nature);
                 QString code = call.value.text();
                 const bool choisie = FORM_L_ChoisitSession(code, etape);
                 call.value.setText(code);
@@ -325,8 +325,8 @@ private:
                 consulteDeclaration();
             return true;
         case Calculer2483:
-            if (requireRight(CommandeFormation::Declaration * 100) && prendSelection(true))
-                calculeDeclaration();
+            if (requireRight(CommandeFormation::Declaration * 100) && takeSelection(true))
+                computeDeclaration();
             return true;
         }
         return false;
@@ -336,12 +336,12 @@ private:
     {
         TForm2483 forme;
         if (forme.Consulte())
-            ouvreDeclaration2483(forme, true);
+            openDeclaration2483(forme, true);
         else
             refuse(MessageStandard::RienAImprimer);
     }
 
-    void calculeDeclaration()
+    void computeDeclaration()
     {
         const Periode periode = parDates() ? selection_.dates : anneeDeFormation(exercice_);
         TForm2483 forme;
@@ -357,8 +357,8 @@ private:
         });
         if (!calculee)
             return;
-        signaleNonDeclares(forme.nonDeclares);
-        ouvreDeclaration2483(forme, false);
+        reportNonDeclares(forme.nonDeclares);
+        openDeclaration2483(forme, false);
     }
 
     // The participants may have been paid since their session was last saved.
@@ -369,7 +369,7 @@ private:
                refuse(MessageStandard::EcritureRefusee);
     }
 
-    static void signaleNonDeclares(const std::vector<TForm2483::CoutNonDeclare>& couts)
+    static void reportNonDeclares(const std::vector<TForm2483::CoutNonDeclare>& couts)
     {
         constexpr int nommes = 4;
         constexpr QStringView raisons[] = {u"FOR002", u"FOR003", u"FOR004"};
@@ -384,13 +384,13 @@ private:
     }
 
     bool exporte() const { return export_; }
-    bool choisitSaForme() const { return !export_ && modele_ < DesCouts; }
-    bool montreInscrits() const { return export_ || (choisitSaForme() && participants_); }
+    bool chooseItsForm() const { return !export_ && modele_ < DesCouts; }
+    bool showInscrits() const { return export_ || (chooseItsForm() && participants_); }
     bool avec(Section section) const { return sections_ >> section & 1; }
     bool parDates() const { return periode_ != ModePeriode::Exercice; }
 
     // The declaration covers a period with two ends.
-    bool prendSelection(bool declaration)
+    bool takeSelection(bool declaration)
     {
         selection_.exercice = parDates() ? 0 : exercice_;
         selection_.dates = {du_, au_};
@@ -410,23 +410,23 @@ private:
         if (!composeLignes())
             return false;
         for (const Ligne& ligne : lignes_)
-            ajouteRang(
+            addRang(
                 ligne.bloc, [this, &ligne] { ligne_ = ligne; }, ligne.page);
         return true;
     }
 
     bool composeLignes()
     {
-        if (!prendSelection(false))
+        if (!takeSelection(false))
             return false;
-        const bool avecFiches = choisitSaForme() && (parPage_ || participants_);
+        const bool avecFiches = chooseItsForm() && (parPage_ || participants_);
         if (!actualise())
             return false;
-        fixeMasque(tableDesMasquesDeFormation, export_                  ? int(Exporte)
-                                               : avecFiches             ? int(AvecParticipants)
-                                               : modele_ == DesCouts    ? int(DesCouts)
-                                               : modele_ == Evaluations ? int(FichesDEvaluation)
-                                                                        : int(DesSessions));
+        setMasque(tableDesMasquesDeFormation, export_                  ? int(Exporte)
+                                              : avecFiches             ? int(AvecParticipants)
+                                              : modele_ == DesCouts    ? int(DesCouts)
+                                              : modele_ == Evaluations ? int(FichesDEvaluation)
+                                                                       : int(DesSessions));
         decritLeChoix();
         if (!export_ && modele_ == Evaluations)
             return prepareEvaluations();
@@ -490,8 +490,8 @@ private:
     // What the top of each page says: the steps that were chosen, unless each session has its own.
     void decritLeChoix()
     {
-        const bool etape = export_ || (avecEtape_ && choisitSaForme());
-        const bool cadre = export_ || (avecCadre_ && choisitSaForme());
+        const bool etape = export_ || (avecEtape_ && chooseItsForm());
+        const bool cadre = export_ || (avecCadre_ && chooseItsForm());
         titreEtape_ = etape ? programText(u"SESETA") : QString();
         titreCadre_ = cadre ? programText(u"SESCAD") : QString();
         titreComplement_ = joints(titreEtape_, titreCadre_);
@@ -517,9 +517,9 @@ private:
 
     Ligne lit(const F_FORMATION& f) const
     {
-        const SessionDeFormation session = litSession(f);
+        const SessionDeFormation session = readSession(f);
         LignesDeCout couts = selection_.couts(f);
-        totaliseLignes(couts, {.effectif = session.effectif()});
+        totalLignes(couts, {.effectif = session.effectif()});
         Ligne ligne{.session = f,
                     .stage = libelleDeFormation(NatureCode::Stage, f.ST_Stage),
                     .organisme = libelleDeFormation(NatureCode::OrganismeFormation, f.OF_Organisme),
@@ -554,7 +554,7 @@ private:
         if (titreCadre_.isEmpty())
             ligne.cadre.clear();
         ligne.complement = joints(ligne.etape, ligne.cadre);
-        if (choisitSaForme() && parPage_) {
+        if (chooseItsForm() && parPage_) {
             ligne.bloc = PageDeSession;
             ligne.page = true;
         }
@@ -578,7 +578,7 @@ private:
     {
         const F_FORMATION& f = session.session;
         const bool fiche = session.bloc == PageDeSession;
-        const SessionDeFormation complete = litSession(f);
+        const SessionDeFormation complete = readSession(f);
         if (export_ && avec(Lieu)) {
             Ligne& ligne = ajoute(session, Detail, "L");
             ligne.intitule = session.lieu;
@@ -612,7 +612,7 @@ private:
             }
         }
         if (export_ ? avec(Couts) : modele_ == DesCouts)
-            ajouteCouts(session, complete);
+            addCouts(session, complete);
         if (export_ && avec(Commentaires) && !session.avis.isEmpty())
             ajoute(session, Detail, "R").intitule = session.avis;
         if (export_ ? avec(Inscrits) : fiche) {
@@ -626,9 +626,9 @@ private:
                 ligne.inscrits = effectif.participants;
             }
         }
-        if (export_ ? avec(Inscrits) : choisitSaForme() && participants_) {
+        if (export_ ? avec(Inscrits) : chooseItsForm() && participants_) {
             for (const F_PARTICIPANT& inscrit : participantsDe(f.FO_Code))
-                ajouteParticipant(session, inscrit);
+                addParticipant(session, inscrit);
         }
     }
 
@@ -644,10 +644,10 @@ private:
         return &ligne;
     }
 
-    void ajouteCouts(const Ligne& session, const SessionDeFormation& complete)
+    void addCouts(const Ligne& session, const SessionDeFormation& complete)
     {
         LignesDeCout lignes = selection_.couts(session.session);
-        totaliseLignes(lignes, {.effectif = complete.effectif()});
+        totalLignes(lignes, {.effectif = complete.effectif()});
         for (const LigneDeCout& cout : lignes) {
             Ligne& ligne = ajoute(session, Cout_);
             ligne.code = cout.nature;
@@ -659,13 +659,13 @@ private:
             ajoute(session, TotalDesCouts).couts = session.couts;
     }
 
-    void ajouteParticipant(const Ligne& session, const F_PARTICIPANT& inscrit)
+    void addParticipant(const Ligne& session, const F_PARTICIPANT& inscrit)
     {
         const auto siens = [](Ligne& ligne, const MontantsDeCout& montants) {
             ligne.couts[Cout::Reel] = montants[Cout::ReelIndividuel];
             ligne.couts[Cout::ReelDeductible] = montants[Cout::ReelIndividuelDeductible];
         };
-        const Participation participation = litParticipation(inscrit);
+        const Participation participation = readParticipation(inscrit);
         Ligne& ligne = ajoute(session, Participant);
         ligne.code = inscrit.SA_Matricule;
         ligne.intitule = libelleDeFormation(NatureCode::Salarie, inscrit.SA_Matricule);
@@ -680,7 +680,7 @@ private:
         if (!detail_)
             return;
         for (const auto& [nature, texte] :
-             {std::pair(ADemande, demandeDe(inscrit)),
+             {std::pair(ADemande, askFor(inscrit)),
               {AObjectif, intituleGRH(Objectif, inscrit.TG_Objectif)},
               {AAction, intituleGRH(TypeAction, inscrit.PA_TypeDAction)},
               {AClassification, intituleGRH(ActionFormation, inscrit.PA_ClassificationAF)},
@@ -801,7 +801,7 @@ void registerTrainingPrints()
         if (forme.Calcule(
                 anneeDeFormation(ExerciceFormationCourant()),
                 [](const F_FORMATION&) { return true; }, [] { return true; }))
-            ouvreDeclaration2483(forme, true);
+            openDeclaration2483(forme, true);
     });
 }
 

@@ -9,7 +9,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/training/gained_skills.h"
 #include "core/runtime/calendar.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
@@ -82,7 +82,7 @@ public:
         declareAnnees();
         declareEffectifs();
         declareCommandes();
-        FIN_STD_FixeProcsEnregistrement([this] { return choisitRepercussion(); });
+        FIN_STD_FixeProcsEnregistrement([this] { return chooseRepercussion(); });
         whileSaving([this] { return ecrit(); });
         afterClosing([this](CommandCall& call) {
             if (call.outcome == Outcome::Done && std::exchange(puisParticipants_, false))
@@ -102,7 +102,7 @@ private:
              fiche.FO_ClassificationAF, fiche.FO_CadreFonctionnement, fiche.FO_TypeConvention},
             [this] {
                 std::fill(fiche.FO_.begin() + 1, fiche.FO_.end(), F_FORMATION::T_FO_{});
-                suitLesAnnees();
+                followAnnees();
             });
         codes_.declare("organisme", NatureCode::OrganismeFormation, fiche.OF_Organisme);
         codes_.declare("formateur", NatureCode::Salarie, fiche.SA_Matricule, 0, [this] {
@@ -116,7 +116,7 @@ private:
             }
             couts_.recalcule();
         });
-        codes_.declare("stage", NatureCode::Stage, stageSaisi_, 0, [this] { prendLeStage(); });
+        codes_.declare("stage", NatureCode::Stage, stageSaisi_, 0, [this] { takeItsStage(); });
         onValidate(fiche.FO_StageInterne, siChange([this](FieldCall& call) {
                        fiche.FO_StageInterne = Byte(call.value.integer());
                        couts_.recalcule();
@@ -124,19 +124,19 @@ private:
                    }));
     }
 
-    void prendLeStage()
+    void takeItsStage()
     {
         SessionDeFormation session = saisie();
         if (stageSaisi_.isBlank())
             session.fiche.ST_Stage = "";
         else
-            prendStage(session, stageDe(stageSaisi_));
+            takeStage(session, stageDe(stageSaisi_));
         fiche = session.fiche;
         dates_.fixe(session.dates);
         couts_.fixe(session.couts);
         detailsModifies_ = true;
         codes_.relit();
-        signaleMemesDates();
+        reportMemesDates();
     }
 
     void declareDossier()
@@ -160,7 +160,7 @@ private:
             }
             if (call.validating()) {
                 fiche.FO_Statut = etapes_.at(call.value.integer()).FE_.FORM_.CodeEtape;
-                montreDossier();
+                showDossier();
                 return Answer::YesRedisplay;
             }
             return modifiable() ? Answer::Yes : Answer::Disabled;
@@ -178,13 +178,13 @@ private:
             onField(PremierElement + i,
                     {.display = demande, .validate = [=, this](FieldCall& call) {
                          fiche.FO_ElementPresent[i] = Byte(call.value.integer());
-                         montreDossier();
+                         showDossier();
                          return Answer::YesRedisplay;
                      }});
         }
     }
 
-    void montreDossier()
+    void showDossier()
     {
         dossier_ = LibelleCodeTable(tableDossier, int(dossierComplet(fiche)) + 1);
         const auto courante = std::ranges::find_if(etapes_, [this](const F_PARFOR_ETA& etape) {
@@ -227,7 +227,7 @@ private:
                              }
                              if (debut || fin) {
                                  couts_.recalcule();
-                                 signaleMemesDates();
+                                 reportMemesDates();
                              }
                              return Answer::YesRedisplay;
                          }});
@@ -246,7 +246,7 @@ private:
         };
         cellule(HeuresDuJour, [this](FieldCall& call) {
             detailsModifies_ = true;
-            return suitLesHeures(call, dates_.courante().FDS_NbHeuresAbsenceSociete);
+            return followHeures(call, dates_.courante().FDS_NbHeuresAbsenceSociete);
         });
         cellule(AutreDuJour, [this](FieldCall& call) {
             detailsModifies_ |= call.changed();
@@ -267,7 +267,7 @@ private:
         });
     }
 
-    void signaleMemesDates()
+    void reportMemesDates()
     {
         const F_FORMATION autre = sessionAuxMemesDates(fiche);
         if (!autre.FO_Code.isBlank())
@@ -322,21 +322,21 @@ private:
                                             return Answer::No;
                                         call.value.setNumber(periode);
                                         fiche.FO_[0].PeriodeDeCalcul = Byte(periode);
-                                        suitLesAnnees();
+                                        followAnnees();
                                         return Answer::YesRedisplay;
                                     })});
         onField(DureeDeLAnnee, {.enter = premiere, .validate = siChange([this](FieldCall& call) {
                                                        if (call.value.number() < 0)
                                                            return Answer::No;
-                                                       suitLesAnnees();
+                                                       followAnnees();
                                                        return Answer::YesRedisplay;
                                                    })});
         onField(HeuresDeLAnnee,
                 {.enter = premiere, .validate = siChange([this](FieldCall& call) {
                                         const Answer answer =
-                                            suitLesHeures(call, fiche.FO_[0].HeuresAbsenceSociete);
+                                            followHeures(call, fiche.FO_[0].HeuresAbsenceSociete);
                                         if (accepts(answer))
-                                            suitLesAnnees();
+                                            followAnnees();
                                         return answer;
                                     })});
         onField(DureeDeLAnnee + 1,
@@ -344,12 +344,12 @@ private:
                                         if (call.value.number() < 0)
                                             return Answer::No;
                                         fiche.FO_[0].HeuresAbsenceSociete = call.value.number();
-                                        suitLesAnnees();
+                                        followAnnees();
                                         return Answer::YesRedisplay;
                                     })});
     }
 
-    void suitLesAnnees()
+    void followAnnees()
     {
         if (F_FORMDATESSESSIONS* jour = ligneUnique()) {
             jour->FDS_NbHeures = TotalHeuresConvention(fiche);
@@ -406,7 +406,7 @@ private:
                 detailsModifies_ = true;
             }
             couts_.recalcule();
-            signaleMemesDates();
+            reportMemesDates();
             return ScreenAnswer::Redisplay;
         });
         FIN_STD_DeclareCommande(RetirerLaDate, [this] {
@@ -422,7 +422,7 @@ private:
             couts_.recalcule();
             // The real ones too: the participants may have been paid since.
             LignesDeCout couts = couts_.lignes();
-            cumuleParticipants(couts, fiche);
+            accumulateParticipants(couts, fiche);
             couts_.remplace(couts);
             return ScreenAnswer::Redisplay;
         });
@@ -439,7 +439,7 @@ private:
                 return answer;
             }
             PARTIC_L_ListeParticipants(fiche);
-            relitDetails();
+            rereadDetails();
             return ScreenAnswer::Redisplay;
         });
     }
@@ -482,17 +482,17 @@ private:
         natureDesAbsences_ =
             libelleDeFormation(NatureCode::NatureEvenement, fiche.FO_CodeNatureAbsence);
         codes_.relit();
-        relitDetails();
-        montreDossier();
+        rereadDetails();
+        showDossier();
     }
 
     // A copy starts from the dates and the budgets of its source.
-    void relitDetails()
+    void rereadDetails()
     {
         F_FORMATION lue = fiche;
         if (!source_.isBlank())
             lue.FO_Code = source_;
-        stockee_ = litSession(lue);
+        stockee_ = readSession(lue);
         if (!source_.isBlank()) {
             for (EffectifPrevu& effectif : stockee_.effectifs)
                 effectif.participants = 0;
@@ -501,7 +501,7 @@ private:
                 std::fill(ligne.montants.begin() + Cout::ReelIndividuel, ligne.montants.end(), 0.0);
             }
         } else if (creating()) {
-            ajouteAutomatiques(stockee_.couts, CoutsAutomatiques::Sessions);
+            addAutomatiques(stockee_.couts, CoutsAutomatiques::Sessions);
         }
         effectifs_ = stockee_.effectifs;
         dates_.fixe(stockee_.dates);
@@ -546,7 +546,7 @@ private:
     }
 
     // Asked once the user has chosen to save.
-    bool choisitRepercussion()
+    bool chooseRepercussion()
     {
         repercussion_ = {};
         const int changements = creating() ? 0 : changementsDe(stockee_, saisie());
@@ -571,7 +571,7 @@ private:
         return (repercussion_.changements == 0 ||
                 repercuteSurParticipants(stockee_, session, repercussion_.changements,
                                          repercussion_.participants)) &&
-               ecritDetailsDeSession(session) && PARTIC_G_ActualiseCoutsSession(fiche) &&
+               writeDetailsDeSession(session) && PARTIC_G_ActualiseCoutsSession(fiche) &&
                apporteCompetences(fiche);
     }
 
@@ -705,7 +705,7 @@ Repercussion FORM_G_ChoisitParticipantsAMettreAJour(const F_FORMATION& session, 
     return choix->repercussion;
 }
 
-Answer suitLesHeures(FieldCall& call, Real& surLeTempsDeTravail)
+Answer followHeures(FieldCall& call, Real& surLeTempsDeTravail)
 {
     const double heures = call.value.number();
     if (heures < 0)

@@ -22,7 +22,7 @@ Repercussion FORM_G_ChoisitParticipantsAMettreAJour(const F_FORMATION& session, 
 
 // Validates a number of hours. All of them are on working time, until another number is typed for
 // those.
-Answer suitLesHeures(FieldCall& call, Real& surLeTempsDeTravail);
+Answer followHeures(FieldCall& call, Real& surLeTempsDeTravail);
 
 // Enrols the employees that the user ticks.
 void PARTIC_G_InscritSalaries(const F_FORMATION& session);

@@ -8,7 +8,7 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/training/sessions.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 #include "features/training/training.h"
@@ -100,7 +100,7 @@ QString financementDeFormation(const QString& type, const QString& organisme)
                   ", ");
 }
 
-QString demandeDe(const F_PARTICIPANT& inscrit)
+QString askFor(const F_PARTICIPANT& inscrit)
 {
     constexpr int tableInitiatives = 7007;
     if (inscrit.PA_DateDemande == 0 && inscrit.PA_Priorite == 0)

@@ -24,7 +24,7 @@ QString horairesDeFormation(int debut, int fin);
 QString financementDeFormation(const QString& type, const QString& organisme);
 
 // Who asked for it, when, and how urgent it is.
-QString demandeDe(const F_PARTICIPANT& inscrit);
+QString askFor(const F_PARTICIPANT& inscrit);
 QString serviceDe(const F_PARTICIPANT& inscrit);
 QString diplomeDe(const F_PARTICIPANT& inscrit);
 

@@ -50,7 +50,7 @@ void ListeSessionsFormation();
 // Modal. The list opens on that step, if one is given.
 bool FORM_L_ChoisitSession(QString& code, const QString& etape = {});
 constexpr int tableDesMasquesDeFormation = 58;
-void ouvreDeclaration2483(const TForm2483& forme, bool enregistree);
+void openDeclaration2483(const TForm2483& forme, bool enregistree);
 void ImprimeSessionsFormation(const QString& statut = {});
 // FORM_, PARTIC_, SOUHAI_: a session, its participants, and a wish. Modal.
 void PARTIC_L_ListeParticipants(const F_FORMATION& session);
@@ -59,7 +59,7 @@ void SOUHAI_G_SaisitSouhait(const F_PARTICIPANT& origine);
 // One of an employee's wishes that no enrolment answers yet; blank for none.
 F_SOUHAIT SOUHAI_L_ChoisitSouhait(const ShortString<10>& matricule);
 // Tells why an employee can't take part in a session, or asks whether he may.
-bool peutParticiper(const F_FORMATION& session, const F_SAL& salarie);
+bool canTakePart(const F_FORMATION& session, const F_SAL& salarie);
 void PARFOR_G_GereParametresFormation();
 
 // The dates of a training period, or nothing.

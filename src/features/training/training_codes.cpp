@@ -47,11 +47,11 @@ QString codeDeFormation(NatureCode nature, int type, const QString& code)
     }
 }
 
-Answer controleCodeDeFormation(FieldCall& call, NatureCode nature, int type)
+Answer checkCodeDeFormation(FieldCall& call, NatureCode nature, int type)
 {
     if (call.validating() && (call.changed() || call.zoom()))
         call.value.setText(codeDeFormation(nature, type, call.value.text()));
-    return controleCode(call, nature, type);
+    return controlCode(call, nature, type);
 }
 
 QString libelleDeFormation(NatureCode nature, const QString& code, int type)
@@ -105,7 +105,7 @@ void CodesDeFormation::declareDescription(const std::array<ValueRef, 7>& codes,
     for (std::size_t i = 0; i < codes.size(); ++i)
         declare(tables[i].first, NatureCode::CodeTableGRH, codes[i], tables[i].second,
                 i + 1 == codes.size() ? autreConvention : nullptr);
-    lieThemeAuDomaine(codes[0], codes[1]);
+    linkThemeAuDomaine(codes[0], codes[1]);
 }
 
 CodesDeFormation::Code& CodesDeFormation::codeAt(ValueRef code)
@@ -116,7 +116,7 @@ CodesDeFormation::Code& CodesDeFormation::codeAt(ValueRef code)
 Answer CodesDeFormation::valide(FieldCall& call, Code& code)
 {
     const bool changed = call.changed() || call.zoom();
-    const Answer answer = controleCodeDeFormation(call, code.nature, code.type);
+    const Answer answer = checkCodeDeFormation(call, code.nature, code.type);
     if (!accepts(answer) || !changed)
         return answer;
     code.code.setText(call.value.text());
@@ -127,7 +127,7 @@ Answer CodesDeFormation::valide(FieldCall& call, Code& code)
     return Answer::YesRedisplay;
 }
 
-void CodesDeFormation::lieThemeAuDomaine(ValueRef domaine, ValueRef theme)
+void CodesDeFormation::linkThemeAuDomaine(ValueRef domaine, ValueRef theme)
 {
     Code& leDomaine = codeAt(domaine);
     Code& leTheme = codeAt(theme);

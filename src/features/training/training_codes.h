@@ -15,7 +15,7 @@ namespace ravo {
 // As its file holds a code that was typed: in the form that the company has chosen.
 QString codeDeFormation(NatureCode nature, int type, const QString& code);
 // Validates a code typed in a cell or a field of its own.
-Answer controleCodeDeFormation(FieldCall& call, NatureCode nature, int type = 0);
+Answer checkCodeDeFormation(FieldCall& call, NatureCode nature, int type = 0);
 // Empty when unknown.
 QString libelleDeFormation(NatureCode nature, const QString& code, int type = 0);
 
@@ -37,7 +37,7 @@ public:
     void declareDescription(const std::array<ValueRef, 7>& codes,
                             std::function<void()> autreConvention);
     // A theme brings its domain, and a domain that is not its own clears it.
-    void lieThemeAuDomaine(ValueRef domaine, ValueRef theme);
+    void linkThemeAuDomaine(ValueRef domaine, ValueRef theme);
     // Shows the field of that code as `etat` says, unless it answers Yes.
     void restreins(ValueRef code, std::function<Answer()> etat);
     // After the record has changed.

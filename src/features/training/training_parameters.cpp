@@ -41,7 +41,7 @@ public:
                 return Answer::YesRedisplay;
             });
         onValidate(23, [this, &rows](FieldCall& call) {
-            return ecritSuivies(call.value.text(), etapes_[rows.current()]);
+            return writeSuivies(call.value.text(), etapes_[rows.current()]);
         });
         onValidate(general_.PF_.FORM_.PeriodeRef, [this](FieldCall& call) {
             if (!call.zoom() && !call.changed())
@@ -79,7 +79,7 @@ private:
         suivies_ = codes.join(' ');
     }
 
-    Answer ecritSuivies(const QString& typed, F_PARFOR_ETA& etape)
+    Answer writeSuivies(const QString& typed, F_PARFOR_ETA& etape)
     {
         const auto octets = ValueRef(etape_.FE_.FORM_.EvenementDirection).bytes();
         std::array<Byte, nombreDEtapes> suivies{};

@@ -69,12 +69,12 @@ public:
                        : Check::GoOn;
         });
         whileSaving([this] {
-            return ecritStatuts() && inscritALaSession() &&
+            return writeStatuts() && enrolInSession() &&
                    reglePiecesJointes(documentsDuSouhait, fiche.IdSouhait, true);
         });
         afterClosing([this](CommandCall& call) {
             if (call.outcome == Outcome::Done)
-                litAnnexes();
+                readAnnexes();
             else if (call.outcome == Outcome::NotWritten && std::exchange(documents_, false) &&
                      !reglePiecesJointes(documentsDuSouhait, fiche.IdSouhait, false))
                 bip_erreur();
@@ -105,11 +105,11 @@ private:
         declare("theme", fiche.TG_ThemeSouhait, Theme);
         declare("typeAction", fiche.SO_TypeDAction, TypeAction);
         declare("classification", fiche.SO_ClassificationAF, ActionFormation);
-        codes_.lieThemeAuDomaine(fiche.TG_DomaineSouhait, fiche.TG_ThemeSouhait);
-        codes_.declare("stage", NatureCode::Stage, fiche.ST_Stage, 0, [this] { prendStage(); });
+        codes_.linkThemeAuDomaine(fiche.TG_DomaineSouhait, fiche.TG_ThemeSouhait);
+        codes_.declare("stage", NatureCode::Stage, fiche.ST_Stage, 0, [this] { takeStage(); });
     }
 
-    void prendStage()
+    void takeStage()
     {
         const F_STAGE stage = stageDe(fiche.ST_Stage);
         if (stage.ST_Code.isBlank())
@@ -127,7 +127,7 @@ private:
     void declareSession()
     {
         codes_.declare("titreSession", NatureCode::SessionFormation, session_, 0, [this] {
-            if (peutSInscrire())
+            if (canEnrol())
                 return;
             session_ = "";
             codes_.relit();
@@ -141,7 +141,7 @@ private:
         bind("session", session_);
     }
 
-    bool peutSInscrire() const
+    bool canEnrol() const
     {
         const F_FORMATION session = formationDe(session_);
         const auto salaries = openFile<F_SAL>();
@@ -149,12 +149,12 @@ private:
             return true;
         if (found(ChercheSalarie(salaries, fiche.SA_Matricule)) &&
             !exerciceClos(session.FO_Exercice))
-            return peutParticiper(session, salaries);
+            return canTakePart(session, salaries);
         bip_erreur();
         return false;
     }
 
-    bool inscritALaSession()
+    bool enrolInSession()
     {
         if (inscription_.IdPartic != 0 || session_.isBlank())
             return true;
@@ -162,9 +162,9 @@ private:
         if (!found(ChercheSalarie(salaries, fiche.SA_Matricule)))
             return false;
         const F_FORMATION session = formationDe(session_);
-        Participation participation = inscrit(litSession(session), salaries);
-        rattacheAuSouhait(participation.fiche, fiche);
-        return enregistreInscription(participation, session);
+        Participation participation = inscrit(readSession(session), salaries);
+        attachToSouhait(participation.fiche, fiche);
+        return saveInscription(participation, session);
     }
 
     // --- Its statuses
@@ -187,15 +187,15 @@ private:
                          },
                      .validate = siChange([champ = champ, type = type, this](FieldCall& call) {
                          const Answer answer =
-                             controleCodeDeFormation(call, NatureCode::CodeTableGRH, type);
+                             checkCodeDeFormation(call, NatureCode::CodeTableGRH, type);
                          if (accepts(answer) && !call.value.text().trimmed().isEmpty())
-                             suitLaSaisie(champ, call.value.text());
+                             followSaisie(champ, call.value.text());
                          return answer;
                      })});
     }
 
     // A new status is of today, under the framework and the financing typed last.
-    void suitLaSaisie(int champ, const QString& code)
+    void followSaisie(int champ, const QString& code)
     {
         F_SOUHAITHISTOSTATUTS& statut = statuts_.courante();
         if (champ == CadreDuStatut)
@@ -212,7 +212,7 @@ private:
             statut.SHS_TypeFinancement = dernierFinancement_;
     }
 
-    bool ecritStatuts() const
+    bool writeStatuts() const
     {
         std::vector<F_SOUHAITHISTOSTATUTS> statuts = statuts_.lignes();
         for (F_SOUHAITHISTOSTATUTS& statut : statuts) {
@@ -221,7 +221,7 @@ private:
         }
         const auto fichier = openFile<F_SOUHAITHISTOSTATUTS>();
         PrepareCleStatutSouhait(*fichier, fiche.IdSouhait, Jour31Decembre1979, "", 0);
-        return remplaceGroupe(
+        return replaceGroupe(
             fichier, 1,
             [this](const auto& statut) { return statut.SO_IdSouhait == fiche.IdSouhait; }, statuts);
     }
@@ -252,12 +252,12 @@ private:
         if (!creating() && FIN_STD_FicheModifiable() &&
             !reglePiecesJointes(documentsDuSouhait, fiche.IdSouhait, false))
             bip_erreur();
-        litAnnexes();
+        readAnnexes();
         dernierCadre_ = dernierFinancement_ = "";
         setSubtitle(titre());
     }
 
-    void litAnnexes()
+    void readAnnexes()
     {
         if (creating() && fiche.IdSouhait == 0)
             statuts_.fixe({premierStatut(fiche)});
@@ -310,10 +310,10 @@ private:
         [](const F_SOUHAITHISTOSTATUTS& statut) { return statut.SHS_CodeStatut.isBlank(); }};
 };
 
-void ouvreSouhait(const OptionsFiche& options, const F_PARTICIPANT& origine = {})
+void openSouhait(const OptionsFiche& options, const F_PARTICIPANT& origine = {})
 {
     if (Reservation reservation = ReserveTraitement(traitementSouhaits))
-        ouvreFiche<FicheSouhait>(FicheDuSouhait, options, origine, std::move(reservation));
+        openFiche<FicheSouhait>(FicheDuSouhait, options, origine, std::move(reservation));
 }
 
 // Of everybody; or, to choose one, those of an employee that no enrolment answers.
@@ -334,16 +334,16 @@ struct ListeSouhaits : ContexteListe {
         if (mode != ModeListe::Gestion)
             return;
         onListCommand({Commande::Creer, Commande::Modifier},
-                      [](const OptionsFiche& options) { ouvreSouhait(options); });
+                      [](const OptionsFiche& options) { openSouhait(options); });
         onListCommand(Commande::Supprimer, [this] {
-            supprimeFiche(
+            deleteFiche(
                 *this, souhait,
                 {.designation = libelleDeFormation(NatureCode::Salarie, souhait->SA_Matricule)});
         });
         onListCommand(Commande::Imprimer, [] { runCommand(etatDesSouhaits); });
     }
 
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         if (!matricule_.isBlank() && souhait->SA_Matricule != matricule_)
             return RowAnswer::Stop;
@@ -361,7 +361,7 @@ struct ListeSouhaits : ContexteListe {
     }
 
     // What he asks for, as precisely as it is known.
-    void chargeLigne() override
+    void loadLigne() override
     {
         nom_ = libelleDeFormation(NatureCode::Salarie, souhait->SA_Matricule);
         const QString objets[] = {libelleDeFormation(NatureCode::Stage, souhait->ST_Stage),
@@ -407,8 +407,7 @@ void SOUHAI_G_SaisitSouhait(const F_PARTICIPANT& origine)
 
 F_SOUHAIT SOUHAI_L_ChoisitSouhait(const ShortString<10>& matricule)
 {
-    const auto liste =
-        choisitDansListe<ListeSouhaits>(traitement, Liste, ModeListe::Choix, matricule);
+    const auto liste = chooseInList<ListeSouhaits>(traitement, Liste, ModeListe::Choix, matricule);
     return liste ? *liste->souhait : F_SOUHAIT();
 }
 

@@ -61,7 +61,7 @@ public:
         connect(&duree_, &QTimer::timeout, this, &Lecteur::finitEnregistrement);
     }
 
-    bool aUneSortie() const override { return !QMediaDevices::defaultAudioOutput().isNull(); }
+    bool hasSortie() const override { return !QMediaDevices::defaultAudioOutput().isNull(); }
 
     void lit(const QString& fichier) override
     {

@@ -11,12 +11,12 @@ extern "C" std::int16_t GenerationDADSU(TParamGenerationDADSU* parametres, void*
         SessionLibrairie session;
         if (const int code = session.connecte(parametres->entete))
             return code | CodeLibrairie::Connexion;
-        if (const int code = session.ouvreBase(parametres->entete))
+        if (const int code = session.openBase(parametres->entete))
             return code | CodeLibrairie::Ouverture;
         int result = CodeGeneration::BaseDeTravailFermee;
         if (const BaseDADSU base(GSOC_CheminBase()); base)
             result = Generateur(*parametres, base).genere();
-        session.fermeBase();
+        session.closeBase();
         session.deconnecte();
         return result ? result | CodeGeneration::Generation : 0;
     });

@@ -25,7 +25,7 @@ int connect(const TParamImportation& parametres)
 int open(const TParamImportation& parametres)
 {
     const int code =
-        session ? session->ouvreBase(parametres.entete) : int(CodeLibrairie::BaseNonOuverte);
+        session ? session->openBase(parametres.entete) : int(CodeLibrairie::BaseNonOuverte);
     if (code != CodeLibrairie::Succes)
         session.reset();
     return code;
@@ -53,7 +53,7 @@ extern "C" std::int16_t FermetureBase(TParamImportation*)
 {
     return step([] {
         if (session)
-            session->fermeBase();
+            session->closeBase();
         return 0;
     });
 }
@@ -74,7 +74,7 @@ extern "C" std::int16_t ImportationDeDonneesPAIE(TParamImportation* parametres)
         if (const int code = open(*parametres))
             return code | CodeLibrairie::Ouverture;
         const int code = importeDonnees(*parametres);
-        session->fermeBase();
+        session->closeBase();
         session.reset();
         return code ? code | CodeImportation::Importation : 0;
     });

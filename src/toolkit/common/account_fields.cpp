@@ -19,7 +19,7 @@ void declareCompteBancaire(ContexteStandard& ecran, TIBANClass& compte)
     ecran.onField(Pays, [&ecran, &compte](FieldCall& call) {
         if (call.displaying())
             compte.ChargeCodePays(ecran);
-        return controleCode(call, NatureCode::CodeTable, TypeTable::Pays);
+        return controlCode(call, NatureCode::CodeTable, TypeTable::Pays);
     });
 }
 

@@ -7,7 +7,7 @@
 #include "core/datamodel/records/F_HVAN.h"
 #include "core/datamodel/records/F_VAN.h"
 #include "core/runtime/amounts.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/session/rights.h"
@@ -83,7 +83,7 @@ public:
         bind("titrePlan", titrePlan_);
         bind("total", total_);
         onValidate(SaisieCompte,
-                   [this](FieldCall& call) { return controleCode(call, natureDuCompte(), plan_); });
+                   [this](FieldCall& call) { return controlCode(call, natureDuCompte(), plan_); });
         onValidate(SaisiePart, [](FieldCall&) { return Answer::YesRedisplay; });
         onField(plan_, {.display =
                             [this](FieldCall&) {
@@ -194,7 +194,7 @@ private:
 
     Answer changesPlan(FieldCall& call)
     {
-        const Answer answer = !isByAxis(genre_) ? controleCode(call, NatureCode::PlanAnalytique)
+        const Answer answer = !isByAxis(genre_) ? controlCode(call, NatureCode::PlanAnalytique)
                                                 : yesIf(call.value.integer() <= highestAxis);
         if (!accepts(answer))
             return Answer::No;

@@ -36,7 +36,7 @@ void readAccount(const File<F_CPA>& comptes, const QString& numero)
 
 } // namespace
 
-bool supprimeVentilations(TBaseF& files, int genre, const QString& code, int numero)
+bool deleteVentilations(TBaseF& files, int genre, const QString& code, int numero)
 {
     return deleteOf(files.add<F_VAN>(), genre, code, numero) &&
            deleteOf(files.add<F_HVAN>(), genre, code, numero);

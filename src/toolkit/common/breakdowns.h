@@ -17,8 +17,8 @@ void ANA_VentilationEntite(int genre, const QString& code, int numero = 0, int t
 void declareBreakdownSample();
 
 // The present ones and those of the history; with a number, only those of that item or cumul.
-[[nodiscard]] bool supprimeVentilations(TBaseF& files, int genre, const QString& code,
-                                        int numero = 0);
+[[nodiscard]] bool deleteVentilations(TBaseF& files, int genre, const QString& code,
+                                      int numero = 0);
 
 // Whether one of the codes that `wanted` accepts has a breakdown; if not, the user is told.
 bool requireVentilations(TBaseF& files, int genre,

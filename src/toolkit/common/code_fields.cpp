@@ -24,7 +24,7 @@
 
 namespace ravo {
 
-Answer controleCode(FieldCall& call, NatureCode nature, int type)
+Answer controlCode(FieldCall& call, NatureCode nature, int type)
 {
     if (!call.validating() || (!call.zoom() && !call.changed()))
         return Answer::Yes;
@@ -94,10 +94,10 @@ std::optional<F_KES> saisieCaisse(FieldCall& call)
 {
     if (!call.zoom() && call.value.integer() == 0)
         return F_KES();
-    const bool known = !call.zoom() && litCaisse(int(call.value.integer()));
-    if (!known && !accepts(controleCode(call, NatureCode::Caisse)))
+    const bool known = !call.zoom() && readCaisse(int(call.value.integer()));
+    if (!known && !accepts(controlCode(call, NatureCode::Caisse)))
         return std::nullopt;
-    return litCaisse(int(call.value.integer()));
+    return readCaisse(int(call.value.integer()));
 }
 
 } // namespace ravo

@@ -11,7 +11,7 @@ namespace ravo {
 
 // Validates such a field: the zoom opens the list, and an unknown code may be created. None of the
 // screen's files moves. An empty code is accepted.
-Answer controleCode(FieldCall& call, NatureCode nature, int type = 0);
+Answer controlCode(FieldCall& call, NatureCode nature, int type = 0);
 
 // The title of what the code names, or the name of an employee; empty when it is unknown.
 QString libelleCode(NatureCode nature, const QString& code, int type = 0);

@@ -3,7 +3,7 @@
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 
 #include <ranges>
 
@@ -29,7 +29,7 @@ void PlageDeCodes::declare(ContexteEcran& contexte, const QString& nom, Choix ch
         });
 }
 
-void PlageDeCodes::fixeCodes(std::vector<Code> codes)
+void PlageDeCodes::setAllCodes(std::vector<Code> codes)
 {
     codes_ = std::move(codes);
     if (codes_.empty())
@@ -45,7 +45,7 @@ void PlageDeCodes::fixe(Code de, Code a)
     montres_ = {de_.code.trimmed(), a_.code.trimmed()};
 }
 
-void PlageDeCodes::limiteA(const QString& code)
+void PlageDeCodes::limitTo(const QString& code)
 {
     const Code seul = cherche(code).value_or(Code());
     fixe(seul, seul);
@@ -64,8 +64,8 @@ std::optional<PlageDeCodes::Code> PlageDeCodes::cherche(const QString& code) con
     return same == codes_.end() ? std::nullopt : std::optional(*same);
 }
 
-std::optional<PlageDeCodes::Code> PlageDeCodes::chercheAbregee(const QString& saisie,
-                                                               bool premiere) const
+std::optional<PlageDeCodes::Code> PlageDeCodes::findAbregee(const QString& saisie,
+                                                            bool premiere) const
 {
     if (!saisie.contains('_'))
         return std::nullopt;
@@ -89,7 +89,7 @@ Answer PlageDeCodes::saisit(FieldCall& call, bool premiere)
     }
     std::optional<Code> borne = cherche(call.zoom() ? code : call.value.text());
     if (!borne && bornesAbregees)
-        borne = chercheAbregee(call.value.text(), premiere);
+        borne = findAbregee(call.value.text(), premiere);
     if (!borne || (!premiere && avant(borne->code, de_.code))) {
         MAIN_AfficheMessage(Boite::Information, borne ? MessageStandard::IntervalleInverse
                                                       : MessageStandard::CodeInconnu);
@@ -119,7 +119,7 @@ void declareBornes(ContexteEcran& contexte, const QString& nom, IntervalleCodes&
             QString& autre = premiere ? intervalle.a : intervalle.de;
             const Answer order = call.value.text().isEmpty() || autre.isEmpty()
                                      ? Answer::Yes
-                                     : valideBorne(call, autre, premiere, textBefore);
+                                     : validateBorne(call, autre, premiere, textBefore);
             if (!accepts(order) || !libelle)
                 return order == Answer::Yes ? answer : order;
             (premiere ? intervalle.libelleDe : intervalle.libelleA) = libelle(call.value.text());
@@ -129,8 +129,8 @@ void declareBornes(ContexteEcran& contexte, const QString& nom, IntervalleCodes&
         });
 }
 
-Answer valideBorne(FieldCall& call, ValueRef autre, bool premiere,
-                   bool (*avant)(ValueRef a, ValueRef b))
+Answer validateBorne(FieldCall& call, ValueRef autre, bool premiere,
+                     bool (*avant)(ValueRef a, ValueRef b))
 {
     const bool inverse = premiere ? avant(autre, call.value) : avant(call.value, autre);
     if (!call.changed() || !inverse)

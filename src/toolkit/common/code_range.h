@@ -3,7 +3,7 @@
 //
 //     PlageDeCodes postes_;
 //     postes_.declare(*this, "poste", choisit); // "posteDe", "posteA", "posteDeLibelle"...
-//     postes_.fixeCodes(tous);
+//     postes_.setAllCodes(tous);
 //
 // or as two empty bounds, which let everything through:
 //
@@ -32,9 +32,9 @@ public:
     void declare(ContexteEcran& contexte, const QString& nom, Choix choisit);
 
     // All that exist, in order; the range becomes the whole of them.
-    void fixeCodes(std::vector<Code> codes);
+    void setAllCodes(std::vector<Code> codes);
     void fixe(Code de, Code a);
-    void limiteA(const QString& code);
+    void limitTo(const QString& code);
     bool contient(const QString& code) const;
 
     std::function<bool(const QString& a, const QString& b)> avant = codeBefore;
@@ -50,7 +50,7 @@ public:
 private:
     Answer saisit(FieldCall& call, bool premiere);
     std::optional<Code> cherche(const QString& code) const;
-    std::optional<Code> chercheAbregee(const QString& saisie, bool premiere) const;
+    std::optional<Code> findAbregee(const QString& saisie, bool premiere) const;
 
     std::vector<Code> codes_;
     Choix choisit_;
@@ -67,8 +67,8 @@ void declareBornes(ContexteEcran& contexte, const QString& nom, IntervalleCodes&
 
 // Validates one of two bounds of another kind, `autre` being the second one: the first pushes the
 // last, which may not precede it.
-Answer valideBorne(FieldCall& call, ValueRef autre, bool premiere,
-                   bool (*avant)(ValueRef a, ValueRef b));
+Answer validateBorne(FieldCall& call, ValueRef autre, bool premiere,
+                     bool (*avant)(ValueRef a, ValueRef b));
 bool numberBefore(ValueRef a, ValueRef b);
 bool textBefore(ValueRef a, ValueRef b);
 bool dateBefore(ValueRef a, ValueRef b);

@@ -58,7 +58,7 @@ private:
 
 // Beside its list in the workspace, or modal under a modal one.
 template <typename Contexte, typename... Arguments>
-void ouvreFiche(int ecran, Arguments&&... arguments)
+void openFiche(int ecran, Arguments&&... arguments)
 {
     OuvreEcran(ecran, std::make_shared<Contexte>(std::forward<Arguments>(arguments)...),
                {.workspace = true});
@@ -66,7 +66,7 @@ void ouvreFiche(int ecran, Arguments&&... arguments)
 
 // Modally; `code` then is the one that was written, if any was.
 template <typename Contexte, typename... Arguments>
-void gereFiche(int ecran, QString& code, Arguments&&... arguments)
+void manageFiche(int ecran, QString& code, Arguments&&... arguments)
 {
     const auto contexte = std::make_shared<Contexte>(std::forward<Arguments>(arguments)...);
     OuvreEcran(ecran, contexte);

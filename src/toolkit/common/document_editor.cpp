@@ -20,7 +20,7 @@ namespace {
 class EditeurDeDocument : public ContexteStandard {
 public:
     explicit EditeurDeDocument(QString fichier)
-        : fichier_(std::move(fichier)), ouvert_(litDocument(fichier_))
+        : fichier_(std::move(fichier)), ouvert_(readOneDocument(fichier_))
     {
         constexpr int fermer = 5, enregistrer = 84;
         for (const int commande : TTraitementTexte::commandes())
@@ -59,7 +59,7 @@ private:
         QTextDocument& document = champ().lettre();
         const bool empty = document.toPlainText().trimmed().isEmpty(); // a picture is a character
         const bool done = empty ? !QFile::exists(productPath(fichier_)) || DeleteF(fichier_)
-                                : replaceFile(fichier_, ecritLettre(document));
+                                : replaceFile(fichier_, writeLettre(document));
         if (done)
             document.setModified(false);
         else
@@ -73,12 +73,12 @@ private:
 
 } // namespace
 
-std::unique_ptr<QTextDocument> litDocument(const QString& fichier)
+std::unique_ptr<QTextDocument> readOneDocument(const QString& fichier)
 {
     constexpr qint64 largest = 64 << 20;
     QFile file(productPath(fichier));
     const QByteArray bytes = file.open(QIODevice::ReadOnly) ? file.read(largest) : QByteArray();
-    if (std::unique_ptr<QTextDocument> letter = litLettre(bytes))
+    if (std::unique_ptr<QTextDocument> letter = readLettre(bytes))
         return letter;
     std::unique_ptr<QTextDocument> text = nouvelleLettre();
     text->setPlainText(fromCp1252(bytes).remove(u'\r'));
@@ -86,7 +86,7 @@ std::unique_ptr<QTextDocument> litDocument(const QString& fichier)
     return text;
 }
 
-void editeDocument(int ecran, const QString& fichier)
+void editDocument(int ecran, const QString& fichier)
 {
     OuvreEcran(ecran, std::make_shared<EditeurDeDocument>(fichier), {.alwaysModal = true});
 }

@@ -10,8 +10,8 @@ namespace ravo {
 
 // `fichier` is in the product folder. It may be an unformatted text; a missing one gives an empty
 // document.
-std::unique_ptr<QTextDocument> litDocument(const QString& fichier);
+std::unique_ptr<QTextDocument> readOneDocument(const QString& fichier);
 // `ecran` holds a word processor. An emptied document leaves no file.
-void editeDocument(int ecran, const QString& fichier);
+void editDocument(int ecran, const QString& fichier);
 
 } // namespace ravo

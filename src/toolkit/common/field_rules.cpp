@@ -30,7 +30,7 @@ bool dateInOrder(const std::optional<DateHorsOrdre>& faute)
 
 bool dateInOrder(DayNumber date, DayNumber earliest, DayNumber latest)
 {
-    return dateInOrder(controleOrdreDate(date, earliest, latest));
+    return dateInOrder(checkOrdreDate(date, earliest, latest));
 }
 
 void pushEnd(DayNumber start, Day& end)
@@ -39,7 +39,7 @@ void pushEnd(DayNumber start, Day& end)
         end = start;
 }
 
-Answer valideDateDeBulletin(FieldCall& call, const DatesDeBulletin& dates)
+Answer validateDateDeBulletin(FieldCall& call, const DatesDeBulletin& dates)
 {
     if (!call.changed())
         return Answer::Yes;
@@ -47,14 +47,14 @@ Answer valideDateDeBulletin(FieldCall& call, const DatesDeBulletin& dates)
     if (day == 0)
         return Answer::No;
     if (call.field.donnee == ValueRef(dates.dateDePaie))
-        return accepteDateDePaie(day) ? Answer::YesRedisplay : Answer::No;
+        return acceptDateDePaie(day) ? Answer::YesRedisplay : Answer::No;
 
     const bool isStart = call.field.donnee == ValueRef(dates.debut);
     const DayNumber chosen = !isStart                ? day
                              : dates.finChoisie != 0 ? dates.finChoisie.get()
                                                      : dates.fin.get();
     const DayNumber end = isStart ? std::max(day, chosen) : day;
-    if ((!isStart && day < dates.debut) || (end != dates.fin && !accepteFinDePaie(end)))
+    if ((!isStart && day < dates.debut) || (end != dates.fin && !acceptFinDePaie(end)))
         return Answer::No;
     dates.finChoisie = end != chosen ? chosen : DayNumber(0);
     if (isStart)
@@ -88,7 +88,7 @@ std::optional<QString> nomDuSalarie(const QString& matricule)
 {
     const auto salaries = openFile<F_SAL>();
     if (matricule.trimmed().isEmpty() || !found(ChercheSalarie(salaries, matricule)) ||
-        estCodeReserve(*salaries))
+        isReservedCode(*salaries))
         return std::nullopt;
     return salaries->SA_Prenom.text() + ' ' + salaries->SA_Nom.text();
 }

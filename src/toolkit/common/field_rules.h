@@ -35,7 +35,7 @@ struct DatesDeBulletin {
     // The end that was chosen, while a later start pushes it; else 0.
     Day& finChoisie;
 };
-Answer valideDateDeBulletin(FieldCall& call, const DatesDeBulletin& dates);
+Answer validateDateDeBulletin(FieldCall& call, const DatesDeBulletin& dates);
 
 // For a code that has no list to pick from: accepted when it is empty, unchanged or `exists`.
 Answer checkCode(const FieldCall& call, const std::function<bool()>& exists);

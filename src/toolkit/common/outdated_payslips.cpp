@@ -35,7 +35,7 @@ std::optional<BulletinsTries> decide(BulletinsPerimes& essais, const std::vector
     if (answer != Reponse::Oui)
         return BulletinsTries();
     for (const F_SAL& salarie : perimes) {
-        if (essais.remetACalculer(salarie))
+        if (essais.setBackToCalculate(salarie))
             tries.remis.insert(tries.ecartes.extract(salarie.SA_No_Salarie));
     }
     return tries;
@@ -43,7 +43,7 @@ std::optional<BulletinsTries> decide(BulletinsPerimes& essais, const std::vector
 
 } // namespace
 
-std::optional<BulletinsTries> trieLesBulletinsPerimes(ContexteEdition& edition)
+std::optional<BulletinsTries> sortBulletinsPerimes(ContexteEdition& edition)
 {
     BulletinsPerimes essais;
     std::vector<F_SAL> perimes;
@@ -60,7 +60,7 @@ std::optional<BulletinsTries> trieLesBulletinsPerimes(ContexteEdition& edition)
     return whole ? decide(essais, perimes) : std::nullopt;
 }
 
-bool controleLeBulletin(const File<F_SAL>& salarie)
+bool checkBulletin(const File<F_SAL>& salarie)
 {
     BulletinsPerimes essais;
     if (!essais.estPerime(salarie))

@@ -23,8 +23,8 @@ struct BulletinsTries {
 
 // Tries the selection of a run, and asks one question for all. In a run on several companies nobody
 // is asked, and the log names those who are left out. None when the user gives up.
-std::optional<BulletinsTries> trieLesBulletinsPerimes(ContexteEdition& edition);
+std::optional<BulletinsTries> sortBulletinsPerimes(ContexteEdition& edition);
 // The same for one employee, whose record is read again. False when the user gives up.
-[[nodiscard]] bool controleLeBulletin(const File<F_SAL>& salarie);
+[[nodiscard]] bool checkBulletin(const File<F_SAL>& salarie);
 
 } // namespace ravo

@@ -12,13 +12,13 @@ constexpr int groupeDuPlan = 200;
 constexpr int champDuPlan = 1;
 
 // For init().
-inline void ajouteColonneDuPlan(const ContexteListe& liste)
+inline void addColonneDuPlan(const ContexteListe& liste)
 {
     DescripteurChamp champ;
     champ.TypeChamp = FieldKind::Text;
     champ.CodeFile = groupeDuPlan;
     champ.CodeChamp = champDuPlan;
-    if (TList2* controle = liste.controleListe())
+    if (TList2* controle = liste.checkListe())
         controle->AjouteColonne(champ, programText(u"PLNCOL"));
 }
 

@@ -19,7 +19,7 @@ QString numberCode(int number)
 void EditionIntervalle::declareRange(std::vector<Borne> codes, PlageDeCodes::Choix choisit)
 {
     plage_.declare(*this, "code", std::move(choisit));
-    plage_.fixeCodes(std::move(codes));
+    plage_.setAllCodes(std::move(codes));
     bind("export", export_);
 }
 

@@ -16,8 +16,8 @@ protected:
     // `codes` are all that exist, in order.
     void declareRange(std::vector<Borne> codes, PlageDeCodes::Choix choisit);
     // The codes are now these, and the range the whole of them.
-    void setCodes(std::vector<Borne> codes) { plage_.fixeCodes(std::move(codes)); }
-    void narrowTo(const QString& code) { plage_.limiteA(code); }
+    void setCodes(std::vector<Borne> codes) { plage_.setAllCodes(std::move(codes)); }
+    void narrowTo(const QString& code) { plage_.limitTo(code); }
     bool inRange(const QString& code) const { return plage_.contient(code); }
 
     PlageDeCodes plage_;

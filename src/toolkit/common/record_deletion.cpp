@@ -6,7 +6,7 @@
 
 namespace ravo {
 
-void supprimeFiche(const ContexteEcran& owner, const RecordFile& file, Suppression suppression)
+void deleteFiche(const ContexteEcran& owner, const RecordFile& file, Suppression suppression)
 {
     suppression.testFirst = true;
     suppression.usage = [file] {
@@ -15,7 +15,7 @@ void supprimeFiche(const ContexteEcran& owner, const RecordFile& file, Suppressi
         return emploi ? emploi->text() : QString();
     };
     suppression.after = [file, others = suppression.after] {
-        return supprimeDependances(file) && (!others || others());
+        return deleteDependances(file) && (!others || others());
     };
     if (!suppression.reserve)
         suppression.reserve = reserveDeletion;

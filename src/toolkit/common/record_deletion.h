@@ -7,7 +7,6 @@ namespace ravo {
 
 // FSS_S_OuvreFiche, refused while another record uses this one, and which deletes or empties what
 // refers to it. `suppression` may add to both.
-void supprimeFiche(const ContexteEcran& owner, const RecordFile& file,
-                   Suppression suppression = {});
+void deleteFiche(const ContexteEcran& owner, const RecordFile& file, Suppression suppression = {});
 
 } // namespace ravo

@@ -28,7 +28,7 @@ void reportFlagNotWritten();
 
 // Sets or clears a flag of the records that `wanted` accepts: of all of them, or of none.
 template <typename R, typename Wanted>
-void fixeIndicateur(const File<R>& file, Byte R::*indicateurs, Byte bit, bool on, Wanted wanted)
+void setIndicateur(const File<R>& file, Byte R::*indicateurs, Byte bit, bool on, Wanted wanted)
 {
     Transaction transaction;
     for (R& record : records(file, 1)) {
@@ -50,7 +50,7 @@ void basculeIndicateur(const File<R>& file, Byte R::*indicateurs, Byte bit,
                        const EnsembleMarques* marques)
 {
     const RecordNumber current = file.recordNumber();
-    fixeIndicateur(file, indicateurs, bit, !((*file).*indicateurs & bit), [&] {
+    setIndicateur(file, indicateurs, bit, !((*file).*indicateurs & bit), [&] {
         return SELECT_Compte(marques) > 0 ? marques->contains(file.recordNumber())
                                           : file.recordNumber() == current;
     });

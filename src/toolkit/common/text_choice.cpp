@@ -27,7 +27,7 @@ struct ChoixDeTexte : ContexteStandard {
 
 } // namespace
 
-std::optional<int> choisitTexte(const QStringList& textes)
+std::optional<int> chooseTexte(const QStringList& textes)
 {
     if (textes.size() == 1)
         return 0;
@@ -40,7 +40,7 @@ std::optional<int> choisitTexte(const QStringList& textes)
 
 void declareChoixDeTexte()
 {
-    declareScreenSample(ecranChoix, [] { choisitTexte({"Liste", "Formulaire"}); });
+    declareScreenSample(ecranChoix, [] { chooseTexte({"Liste", "Formulaire"}); });
 }
 
 } // namespace ravo

@@ -8,7 +8,7 @@
 namespace ravo {
 
 // Its rank; nothing when he gives up. A single text is not asked for.
-std::optional<int> choisitTexte(const QStringList& textes);
+std::optional<int> chooseTexte(const QStringList& textes);
 
 void declareChoixDeTexte();
 

@@ -3,9 +3,9 @@
 #include "core/datamodel/company/run_mode.h"
 #include "core/forms/input_masks.h"
 #include "core/forms/lists/list_descriptor.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/session/choosers.h"
 #include "toolkit/fields/choices/choice_fields.h"
 #include "toolkit/launcher/launcher.h"
@@ -33,7 +33,7 @@ Critere critereOuvert(int genre)
 // A bound need not be a code, but one that fits the mask is laid out as codes are: "1" is "0001".
 QString asStored(const QString& typed, int genre)
 {
-    const MasqueSaisie mask = MASQUE_Lit(estCritereDAffectation(genre) ? genre : masqueMatricule);
+    const MasqueSaisie mask = MASQUE_Lit(isCritereDAffectation(genre) ? genre : masqueMatricule);
     const std::optional<QString> code = mask.arrange(typed.toUpper());
     return code && !typed.isEmpty() ? mask.complete(*code) : typed;
 }
@@ -66,13 +66,14 @@ public:
         onField(ChoixDuGenre, {.display = [this](FieldCall& call) { return offreGenres(call); }});
         const FieldHandler enter = [](FieldCall&) { return yesIf(!EstModeTraitementLot()); };
         for (const int fonction : {SaisieInf, SaisieSup})
-            onField(fonction, {.enter = enter,
-                               .validate = [this](FieldCall& call) { return valideBorne(call); }});
+            onField(fonction, {.enter = enter, .validate = [this](FieldCall& call) {
+                                   return validateBorne(call);
+                               }});
         onField(
             Cases,
             {.display = [this](FieldCall&) { return isLast() ? Answer::Disabled : Answer::Yes; },
              .enter = enter,
-             .validate = [this](FieldCall& call) { return valideCase(call); }});
+             .validate = [this](FieldCall& call) { return validateCase(call); }});
         onValidate(Grille, [this](FieldCall& call) {
             if (call.command != Commande::Creer && call.command != Commande::Supprimer)
                 return Answer::Yes;
@@ -140,7 +141,7 @@ private:
         return editable && offerts.any() ? Answer::Yes : Answer::Disabled;
     }
 
-    Answer valideBorne(FieldCall& call)
+    Answer validateBorne(FieldCall& call)
     {
         const Critere& critere = ligne();
         const bool upper = call.field.CodeChamp == BorneSup;
@@ -149,7 +150,7 @@ private:
         QString code = asStored(call.value.text().trimmed(), critere.No);
         if (call.zoom()) {
             code = critere.BorneInf;
-            if (!choisitBorne(critere.No, code))
+            if (!chooseBorne(critere.No, code))
                 return Answer::No;
         }
         if (!upper)
@@ -164,7 +165,7 @@ private:
 
     // A total needs a break. In a sort a break needs those above it; in a plain selection it brings
     // those below.
-    Answer valideCase(FieldCall& call)
+    Answer validateCase(FieldCall& call)
     {
         const bool checked = call.value.integer() != 0;
         if (call.field.CodeChamp == Total && !checked)
@@ -224,14 +225,14 @@ private:
 
 } // namespace
 
-bool choisitBorne(int genre, QString& code)
+bool chooseBorne(int genre, QString& code)
 {
     FileOwner apart;
     DemandeCode demande{
         .owner = apart, .nature = NatureCode::Salarie, .code = code, .liste = true, .accepte = {}};
     if (genre == GenreCritere::Etablissement) {
         demande.nature = NatureCode::Etablissement;
-    } else if (estCritereDAffectation(genre)) {
+    } else if (isCritereDAffectation(genre)) {
         demande.nature = NatureCode::UniteOrganisation;
         demande.type = genre - GenreCritere::Departement;
     } else if (genre == GenreCritere::Analytique || genre > GenreCritere::NomDeNaissance) {

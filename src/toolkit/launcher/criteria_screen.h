@@ -23,7 +23,7 @@ struct OptionsCriteres {
 bool SEL_G_ChoisitSelection(F_SEL& criteres, const OptionsCriteres& options = {});
 
 // Lets the user pick a code of that kind of criterion, starting from `code`.
-bool choisitBorne(int genre, QString& code);
+bool chooseBorne(int genre, QString& code);
 
 // Whether one of the criteria has narrower bounds than it starts with.
 bool restreint(const F_SEL& criteres);

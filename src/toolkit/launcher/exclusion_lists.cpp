@@ -30,10 +30,10 @@ protected:
         FIN_STD_DeclareRaccourci(Qt::Key_Minus, {Command::Field, Commande::Demarquer});
         for (const int commande : {Commande::Marquer, Commande::Demarquer})
             onListCommand(commande, Needs::Rows, [this, commande] {
-                if (estExclu() == (commande == Commande::Marquer))
-                    exclut(!estExclu());
+                if (isExclu() == (commande == Commande::Marquer))
+                    exclut(!isExclu());
             });
-        onListCommand(Commande::Modifier, Needs::Rows, [this] { exclut(!estExclu()); });
+        onListCommand(Commande::Modifier, Needs::Rows, [this] { exclut(!isExclu()); });
         for (const int commande : {Commande::MarquerLignes, Commande::DemarquerLignes})
             FIN_STD_DeclareCommande(commande, [this, commande] {
                 exclutTout(commande == Commande::DemarquerLignes);
@@ -41,7 +41,7 @@ protected:
             });
     }
 
-    bool estExclu() const { return SELECT_EstMarque(exclus_, fichierListe().recordNumber()); }
+    bool isExclu() const { return SELECT_EstMarque(exclus_, fichierListe().recordNumber()); }
 
     // The record in the buffer.
     virtual void exclut(bool exclu)
@@ -52,14 +52,14 @@ protected:
     }
 
 private:
-    void chargeLigne() override { marque_ = estExclu() ? " " : "*"; }
+    void loadLigne() override { marque_ = isExclu() ? " " : "*"; }
 
     void exclutTout(bool exclu)
     {
         const RecordFile& fichier = fichierListe();
         const RecordNumber current = fichier.recordNumber();
         for (Status read = SPREMIERE(fichier, 0); hasRecord(read); read = SAVANCER(fichier, 0)) {
-            if (accepteLigne() == RowAnswer::Accept)
+            if (acceptLigne() == RowAnswer::Accept)
                 exclut(exclu);
         }
         readRecord(fichier, current);
@@ -78,7 +78,7 @@ struct ListeCumuls : ListeExclusions {
     File<F_CST> constante = files().add<F_CST>();
 
     explicit ListeCumuls(EnsembleMarques& exclus) { liste(constante, 1, &exclus); }
-    RowAnswer accepteLigne() override { return acceptIf(constante->CT_TypeCst == ConstanteCumul); }
+    RowAnswer acceptLigne() override { return acceptIf(constante->CT_TypeCst == ConstanteCumul); }
 };
 
 bool belongsTo(const F_ECR& ecriture, const F_ENT& piece)
@@ -96,7 +96,7 @@ public:
     }
 
 private:
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         return belongsTo(*ecriture_, piece_) ? RowAnswer::Accept : RowAnswer::Stop;
     }
@@ -119,7 +119,7 @@ public:
     {
         liste(piece_, 1, exclues);
         onListCommand(commandeDetail, [this] {
-            if (details_ && !estExclu())
+            if (details_ && !isExclu())
                 SELECR_OuvreSelection(&ecrituresExclues_, nullptr, false, &*piece_);
         });
     }
@@ -151,12 +151,12 @@ void show(Ecran ecran, std::shared_ptr<ContexteEcran> liste)
 
 } // namespace
 
-void choisitRubriquesExclues(EnsembleMarques& exclues)
+void chooseRubriquesExclues(EnsembleMarques& exclues)
 {
     show(Rubriques, std::make_shared<ListeRubriques>(exclues));
 }
 
-void choisitCumulsExclus(EnsembleMarques& exclus)
+void chooseCumulsExclus(EnsembleMarques& exclus)
 {
     show(Cumuls, std::make_shared<ListeCumuls>(exclus));
 }
@@ -178,8 +178,8 @@ void declareExclusionSamples()
             open(exclus);
         });
     };
-    declare(Rubriques, choisitRubriquesExclues);
-    declare(Cumuls, choisitCumulsExclus);
+    declare(Rubriques, chooseRubriquesExclues);
+    declare(Cumuls, chooseCumulsExclus);
     declare(Ecritures, [](EnsembleMarques& set) { SELECR_OuvreSelection(&set, nullptr, false); });
     declare(Pieces, [](EnsembleMarques& set) {
         EnsembleMarques ecritures;

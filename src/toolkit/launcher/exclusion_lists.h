@@ -7,8 +7,8 @@ namespace ravo {
 class EnsembleMarques;
 struct F_ENT;
 
-void choisitRubriquesExclues(EnsembleMarques& exclues);
-void choisitCumulsExclus(EnsembleMarques& exclus);
+void chooseRubriquesExclues(EnsembleMarques& exclues);
+void chooseCumulsExclus(EnsembleMarques& exclus);
 
 // With `ecritures`, the accounting documents, whose entries follow them in that second set; with
 // `details` the user may open a document's entries. Without it, the entries of `piece`.

@@ -51,9 +51,9 @@ private:
         });
     }
 
-    RowAnswer accepteLigne() override { return acceptIf(selection_.estAffiche(*salarie_)); }
+    RowAnswer acceptLigne() override { return acceptIf(selection_.estAffiche(*salarie_)); }
 
-    void chargeLigne() override
+    void loadLigne() override
     {
         marque_ = selection_.marque(*salarie_);
         etat_ = libelleEtatPaie(DonneEtatPaieAffiche(*salarie_));

@@ -57,7 +57,7 @@ QString describePayslips()
 {
     std::map<int, int> counts;
     for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
-        if (estActif(salarie))
+        if (isActif(salarie))
             ++counts[salarie.SA_Etat_Paie];
     }
     QStringList parts;
@@ -86,7 +86,7 @@ bool preparesRun(const EntreeCommande& entry, CommandCall& call)
 }
 
 // The name of a selection of the report generator, or none.
-void prendSelectionGA(ContexteTraitement& traitement, const QString& nom)
+void takeSelectionGA(ContexteTraitement& traitement, const QString& nom)
 {
     traitement.nomSelectionGA = nom;
     traitement.avecSelectionGA = !nom.isEmpty();
@@ -135,7 +135,7 @@ ContexteEdition::ContexteEdition(ContexteTraitement* selection)
             traitement.avecSelectionGA ? traitement.criteresConserves : traitement.criteres();
         if (SEL_G_ChoisitSelection(criteres, {.imposes = traitement.criteresImposes})) {
             traitement.criteres() = criteres;
-            prendSelectionGA(traitement, {});
+            takeSelectionGA(traitement, {});
             pickedByHand_ = false;
         }
         return ScreenAnswer::Redisplay;
@@ -145,7 +145,7 @@ ContexteEdition::ContexteEdition(ContexteTraitement* selection)
             if (traitement.avecSelectionGA)
                 traitement.criteres() = traitement.criteresConserves;
             traitement.criteresConserves = traitement.criteres();
-            prendSelectionGA(traitement, nomSelectionGACourante());
+            takeSelectionGA(traitement, nomSelectionGACourante());
         }
         return ScreenAnswer::Redisplay;
     });
@@ -240,7 +240,7 @@ void ContexteEdition::init()
         FIN_STD_EnvoieCommande(ecran(), {Command::Screen, Commande::Lancer});
 }
 
-void ContexteEdition::fixeFiltre(SelectionManuelle::Acceptation filtre)
+void ContexteEdition::setFiltre(SelectionManuelle::Acceptation filtre)
 {
     filtre_ = std::move(filtre);
     traitement.tri.filtre = [this](const F_SAL& candidat) { return filtre_(candidat, false); };

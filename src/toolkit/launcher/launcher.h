@@ -74,7 +74,7 @@ public:
     std::function<void(ResultatEdition)> apresImpression;
 
     // Who may be selected. When the user asks for one employee by hand it may tell him why not.
-    void fixeFiltre(SelectionManuelle::Acceptation filtre);
+    void setFiltre(SelectionManuelle::Acceptation filtre);
     // After a change of an option on which the filter depends.
     void selectionModifiee() { traitement.aReconstruire = true; }
 

@@ -28,7 +28,7 @@ public:
         : ReportHolder{std::move(made)}, ContexteEdition(&report->traitement)
     {
         handlers().inherit({&report->ownHandlers()});
-        fixeFiltre([this](const F_SAL& candidat, bool seul) {
+        setFiltre([this](const F_SAL& candidat, bool seul) {
             return report->ValideEvenement(candidat, seul);
         });
         report->fenetre = {
@@ -75,10 +75,10 @@ private:
         };
         declare(
             Commande::ExclureRubriques, [&] { return exclus.has_value(); },
-            [&] { choisitRubriquesExclues(*exclus); });
+            [&] { chooseRubriquesExclues(*exclus); });
         declare(
             Commande::ExclureConstantes, [&] { return secondaires.has_value(); },
-            [&] { choisitCumulsExclus(*secondaires); });
+            [&] { chooseCumulsExclus(*secondaires); });
         declare(
             Commande::ExclureEcritures, [&] { return exclus && secondaires; },
             [&] {
@@ -118,7 +118,7 @@ void LanceEditionParNumero(int genre, int sousGenre, int commande)
         return bip_erreur();
     const int fonction = commande != 0 ? commande * rightsPerCommand : description->fonction;
     LanceEcranEdition(description->ecran, fonction, [&] {
-        return std::make_shared<EcranEdition>(creeEdition(genre, sousGenre, fonction));
+        return std::make_shared<EcranEdition>(createEdition(genre, sousGenre, fonction));
     });
 }
 
@@ -136,7 +136,7 @@ void registerReport(MainCommand command, DescriptionEdition description)
         declareScreenSample(description.ecran, command.run);
     description.fonction = command.numero * rightsPerCommand;
     registerCommand(std::move(command));
-    enregistreEdition(std::move(description));
+    saveEdition(std::move(description));
 }
 
 } // namespace ravo

@@ -1,6 +1,6 @@
 #include "toolkit/screens/screen_audit.h"
 
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "toolkit/windows/icons.h"
 #include "toolkit/windows/layout/pages.h"
 #include "toolkit/windows/layout/screen_body.h"

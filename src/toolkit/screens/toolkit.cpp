@@ -53,19 +53,19 @@ void declareLetterSamples()
     declareScreenSample(Image, [] {
         PlaceImage place{};
         double width = 200;
-        saisitImage(place, width);
+        enterImage(place, width);
     });
     declareScreenSample(Recherche, [] {
         TexteCherche text;
-        saisitRecherche(text);
+        enterRecherche(text);
     });
     declareScreenSample(Remplace, [] {
         TexteCherche text;
-        saisitRemplacement(text);
+        enterRemplacement(text);
     });
     declareScreenSample(Paragraphe, [] {
         QTextBlockFormat format;
-        saisitParagraphe(format);
+        enterParagraphe(format);
     });
 }
 

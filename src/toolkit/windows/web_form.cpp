@@ -196,7 +196,7 @@ void exporteFormulaireWeb(TMyMDIChild& ecran)
         Exportation(ecran).run();
 }
 
-void fixeMarqueurWeb(const QString& path)
+void setMarqueurWeb(const QString& path)
 {
     marqueur() = path;
 }

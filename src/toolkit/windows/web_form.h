@@ -41,6 +41,6 @@ private:
 void exporteFormulaireWeb(TMyMDIChild& ecran);
 
 // "/etc/VIVUDAR.TXT" until a test chooses another.
-void fixeMarqueurWeb(const QString& path);
+void setMarqueurWeb(const QString& path);
 
 } // namespace ravo

@@ -169,7 +169,7 @@ TEST_F(Users, FreeingOneWhoseProgramStillRunsIsAskedAboutFirst)
 TEST_F(Users, AllSixteenLevelsAreEdited)
 {
     std::uint16_t rights = 0x0001;
-    user.run([&] { editeNiveaux("Salariés", rights); });
+    user.run([&] { editNiveaux("Salariés", rights); });
     user.click("15");
     user.click("OK");
     EXPECT_EQ(rights, 0x8001);

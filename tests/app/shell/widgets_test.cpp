@@ -107,7 +107,7 @@ TEST_F(WidgetsOnAServer, ReadTheCompanyWithinTheUsersLevels)
             << widgets.widget(shown)->nom.toStdString() << "\n"
             << widgets.widget(shown)->derniereRequete.toStdString();
 
-    fixeWidgetsCourants(&widgets);
+    setWidgetsCourants(&widgets);
     TGBitmapWidgets filter;
     filter.Charge(toCalculate);
     int expected = 0;
@@ -119,7 +119,7 @@ TEST_F(WidgetsOnAServer, ReadTheCompanyWithinTheUsersLevels)
             << salarie.SA_Matricule.text().toStdString();
     }
     EXPECT_GT(expected, 0);
-    fixeWidgetsCourants(nullptr);
+    setWidgetsCourants(nullptr);
 
     TWidgets nobody("___", [](int) { return false; });
     EXPECT_FALSE(found(nobody, showAll(nobody, "Bulletins")).contains("<ROW"));
@@ -163,9 +163,9 @@ TEST_F(WidgetsOnAServer, GiveTheGrossOfTheLedger)
     const QString gross = january.match(page).captured(1);
 
     AtStartUp::run();
-    const std::unique_ptr<TObjetEditionGA> ledger = creeEdition(GenreEdition::LivreDePaie);
+    const std::unique_ptr<TObjetEditionGA> ledger = createEdition(GenreEdition::LivreDePaie);
     ledger->modePeriode = ModePeriode::Dates;
-    ledger->fixePeriode({JourDepuisDate(1, 1, 2026), JourDepuisDate(31, 1, 2026)});
+    ledger->setPeriode({JourDepuisDate(1, 1, 2026), JourDepuisDate(31, 1, 2026)});
     long long company = 0; // its column is the largest
     for (const QStringList& row : sheetOf(*ledger).rows("Total brut")) {
         for (const QString& cell : row.mid(2))

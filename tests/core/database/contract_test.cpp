@@ -4,7 +4,7 @@
 #include "core/database/read_guard.h"
 #include "core/database/transaction.h"
 #include "core/database/write_turn.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "support/core/sandbox.h"
 #include "support/database/read_faults.h"
 #include "support/database/sql_server.h"

@@ -48,8 +48,7 @@ TEST_F(Employee, AFailedWriteChangesNothingAndMayBeTriedAgain)
         EXPECT_EQ(all<F_SAL>()[0].SA_Nom, "DUPONT");
         EXPECT_TRUE(std::exchange(user.errors, {}).join(' ').contains("0001 DURAND"));
     };
-    EXPECT_EQ(failEachWrite([&] { return bool(enregistreSalarie(files())); }, unchangedAndReported),
-              6);
+    EXPECT_EQ(failEachWrite([&] { return bool(saveSalarie(files())); }, unchangedAndReported), 6);
     EXPECT_EQ(stored(numero), contentOf(files()));
     EXPECT_THAT(storedGains(), ElementsAre(10, 30));
 }
@@ -59,10 +58,10 @@ TEST_F(Employee, AFailedHireLeavesNobody)
     hireWithLines("0001");
     select("0001");
     fiche().SA_Matricule = "0002";
-    failEachWrite([&] { return bool(creeSalarie(files())); },
+    failEachWrite([&] { return bool(createSalarie(files())); },
                   [&] { EXPECT_EQ(all<F_SAL>().size() + all<F_RENSSAL>().size(), 2U); });
     EXPECT_THAT(storedGains(), ElementsAre(10, 20, 10, 20));
-    EXPECT_FALSE(creeSalarie(files())) << "the matricule is taken";
+    EXPECT_FALSE(createSalarie(files())) << "the matricule is taken";
 }
 
 TEST_F(Employee, NumberZeroAndNumbersBeyondSixteenBitsAreRefused)
@@ -73,7 +72,7 @@ TEST_F(Employee, NumberZeroAndNumbersBeyondSixteenBitsAreRefused)
 
     create<F_SAL>([](F_SAL& last) { last.SA_CompteurNumero = 65535; });
     fiche().SA_Matricule = "0001";
-    EXPECT_EQ(creeSalarie(files()).erreur, ResultatEcriture::Numero);
+    EXPECT_EQ(createSalarie(files()).erreur, ResultatEcriture::Numero);
     EXPECT_EQ(all<F_SAL>().size(), 1U);
     EXPECT_TRUE(all<F_RENSSAL>().empty());
 }

@@ -47,7 +47,7 @@ TEST_F(MarkedRecords, ARequestedSkillTakesItsWishWithItAndLeavesItsParticipation
     entretien.ECC_CompteurNumero = 4;
     const auto supprime = [&] {
         Transaction transaction;
-        return supprimeDependances(entretien) && transaction.commit();
+        return deleteDependances(entretien) && transaction.commit();
     };
     failEachWrite(supprime, [&] { EXPECT_EQ(all<F_SOUHAIT>().size(), 1u); });
 

@@ -52,7 +52,7 @@ TEST_F(References, AFundThatAnotherIsGroupedWithIsKept)
     EXPECT_EQ(useOf(fund(2, "Prévoyance", 1)), "Contrats de prévoyance : PREV - Cadres");
     EXPECT_EQ(useOf(alone), "Caisses de cotisations : 2 - Prévoyance");
     Transaction transaction;
-    ASSERT_TRUE(supprimeDependances(alone) && transaction.commit());
+    ASSERT_TRUE(deleteDependances(alone) && transaction.commit());
     EXPECT_TRUE(all<F_ETC>().empty());
     EXPECT_EQ(all<F_KES>().size(), 2u);
 }

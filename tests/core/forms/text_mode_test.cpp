@@ -1,7 +1,7 @@
 // The editors of the old screens, played with a list of keys.
 #include "core/forms/text-mode/text_fields.h"
 
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/mask_container.h"
 #include "core/runtime/texts.h"
 #include "support/core/recorded_interaction.h"

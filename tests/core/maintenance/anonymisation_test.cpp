@@ -107,7 +107,7 @@ TEST_P(Anonymisation, GivesEverybodyInventedDataAndKeepsThePay)
 
     EtapesDeCoherence etapes;
     etapes.coche(true);
-    EXPECT_EQ(controleCoherence(etapes, [](const auto&...) { return true; }),
+    EXPECT_EQ(controlCoherence(etapes, [](const auto&...) { return true; }),
               BilanCoherence::SansErreur);
 
     const auto etablissements = all<F_ETA>();

@@ -45,11 +45,10 @@ QStringList check(int step = 0)
         etapes.serie2.set(step - EtapesDeCoherence::premieres - 1);
     else if (step > 0)
         etapes.serie1.set(step - 1);
-    const BilanCoherence bilan =
-        controleCoherence(etapes, [](const QString& titre, int faits, int) {
-            EXPECT_FALSE(titre.isEmpty());
-            return faits > 0;
-        });
+    const BilanCoherence bilan = controlCoherence(etapes, [](const QString& titre, int faits, int) {
+        EXPECT_FALSE(titre.isEmpty());
+        return faits > 0;
+    });
     QFile list(FichierErreursCoherence());
     EXPECT_TRUE(list.open(QIODevice::ReadOnly));
     const QStringList lines = QString::fromUtf8(list.readAll()).split("\r\n", Qt::SkipEmptyParts);
@@ -373,7 +372,7 @@ TEST(CoherenceCheck, TellsWhatItCouldNotRead)
         EtapesDeCoherence etapes;
         step == 1 ? etapes.serie1.set(0) : etapes.serie2.set(6);
         const auto isSound = [&] {
-            return controleCoherence(etapes, [](const QString&, int, int) { return true; }) ==
+            return controlCoherence(etapes, [](const QString&, int, int) { return true; }) ==
                    BilanCoherence::SansErreur;
         };
         failEachRead(isSound, [&] { EXPECT_FALSE(std::exchange(user.errors, {}).empty()); });
@@ -385,7 +384,7 @@ TEST(CoherenceCheck, SaysWhyThereIsNoList)
     RecordedInteraction user;
     const OpenSample sample;
     ASSERT_TRUE(QDir().mkpath(FichierErreursCoherence() + "/occupied"));
-    EXPECT_EQ(controleCoherence({}, [](const QString&, int, int) { return true; }),
+    EXPECT_EQ(controlCoherence({}, [](const QString&, int, int) { return true; }),
               BilanCoherence::NonFait);
     EXPECT_EQ(user.messages.size(), 1);
 }

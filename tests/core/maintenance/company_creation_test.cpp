@@ -119,7 +119,7 @@ TEST_F(Creation, AnotherCompanyLendsItsModelsAndOnRequestItsAccounts)
     for (const GenreCopie genre : {GenreCopie::PaieSeule, GenreCopie::PaieEtComptabilite}) {
         const bool accounting = genre == GenreCopie::PaieEtComptabilite;
         const QString path = productPath(QString("N%1.RVB").arg(int(genre)));
-        ASSERT_TRUE(creeSociete({path, "Nouvelle", {ModeleChoisi::AutreSociete, genre}, modele}));
+        ASSERT_TRUE(createSociete({path, "Nouvelle", {ModeleChoisi::AutreSociete, genre}, modele}));
         ASSERT_TRUE(openCompany(path));
 
         EXPECT_EQ(parametresSociete().PS_Raison.text(), "Nouvelle");
@@ -151,7 +151,7 @@ TEST_F(Creation, EachCompanyKeepsItsNumbersWithItsFundsAndTheDaysOfItsEmployees)
     closeCompany();
 
     const QString path = productPath("NOTRE.RVB");
-    ASSERT_TRUE(creeSociete({path, "Nouvelle", {ModeleChoisi::AutreSociete}, modele}));
+    ASSERT_TRUE(createSociete({path, "Nouvelle", {ModeleChoisi::AutreSociete}, modele}));
     ASSERT_TRUE(openCompany(path));
     EXPECT_EQ(own(), "");
     EXPECT_EQ(parametresPaie().PP_EmplacementBulletinsPDF.text(), "");
@@ -171,10 +171,10 @@ TEST_F(Creation, EachCompanyKeepsItsNumbersWithItsFundsAndTheDaysOfItsEmployees)
 
 TEST_F(Creation, WithNoTemplateItHasTheConstantsButNoItem)
 {
-    ASSERT_TRUE(creeSociete({productPath("VIDE.RVB"), "Vide", {ModeleChoisi::Aucun}}));
+    ASSERT_TRUE(createSociete({productPath("VIDE.RVB"), "Vide", {ModeleChoisi::Aucun}}));
     ASSERT_TRUE(openCompany(productPath("VIDE.RVB")));
     ScopedBases plan;
-    ASSERT_TRUE(ouvrePlanStandard(plan));
+    ASSERT_TRUE(openPlanStandard(plan));
     EXPECT_EQ(countOf<F_CST>(), countOf<F_CST>(&plan));
     EXPECT_EQ(countOf<F_RUB>(), 0);
 }
@@ -182,7 +182,7 @@ TEST_F(Creation, WithNoTemplateItHasTheConstantsButNoItem)
 TEST_F(Creation, ItStartsWithLicencesDiplomasAndLanguagesThatAreNeverDoubled)
 {
     const QString path = productPath("N.RVB");
-    ASSERT_TRUE(creeSociete({path, "Nouvelle", {ModeleChoisi::Aucun}, {}}) && openCompany(path));
+    ASSERT_TRUE(createSociete({path, "Nouvelle", {ModeleChoisi::Aucun}, {}}) && openCompany(path));
     ASSERT_TRUE(PRG_X_CreeCodesParDefaut());
 
     QStringList skills;
@@ -200,7 +200,7 @@ TEST_F(Creation, OneThatFailsMidwayLeavesNothing)
     for (const int rank : {1, 60, 200}) {
         user.messages.clear();
         const FailingWrite fault(rank);
-        EXPECT_FALSE(creeSociete({productPath("NEUVE.RVB"), "Neuve", {}, cheminPlanStandard()}));
+        EXPECT_FALSE(createSociete({productPath("NEUVE.RVB"), "Neuve", {}, cheminPlanStandard()}));
         EXPECT_TRUE(fault.reached());
         EXPECT_THAT(user.messageNumbers(), ElementsAre(copyFailed));
         EXPECT_EQ(QDir().entryList(), before);
@@ -221,23 +221,23 @@ TEST_F(Creation, OnAServerItIsFilledFromALocalTemplateAndAFailureDropsItsDatabas
     const QVariant before = databases();
     {
         const FailingWrite fault(200);
-        EXPECT_FALSE(creeSociete(creation));
+        EXPECT_FALSE(createSociete(creation));
     }
     EXPECT_EQ(databases(), before);
     EXPECT_FALSE(QFile::exists(creation.path));
 
-    ASSERT_TRUE(creeSociete(creation) && openCompany(creation.path));
+    ASSERT_TRUE(createSociete(creation) && openCompany(creation.path));
     EXPECT_TRUE(GSOC_ModeSQL());
     EXPECT_EQ(countOf<F_BMOD>(), 3);
     closeCompany();
     // A copy of its file is only another way to it.
     const QString copy = productPath("ESSAI.RVB");
     ASSERT_TRUE(QFile::copy(creation.path, copy));
-    EXPECT_TRUE(supprimeSociete(copy, {creation.path, copy}));
+    EXPECT_TRUE(deleteSociete(copy, {creation.path, copy}));
     EXPECT_FALSE(QFile::exists(copy));
     ASSERT_TRUE(openCompany(creation.path));
     closeCompany();
-    EXPECT_TRUE(supprimeSociete(creation.path, {creation.path}));
+    EXPECT_TRUE(deleteSociete(creation.path, {creation.path}));
     EXPECT_EQ(databases(), before);
 }
 
@@ -275,7 +275,7 @@ TEST_F(Creation, AnOlderCompanyReceivesWhatThePlanHasAndItLacks)
     EXPECT_EQ(VER_X_MiseAJourStructure(), ResultatMiseAJour::Faite);
 
     ScopedBases plan;
-    ASSERT_TRUE(ouvrePlanStandard(plan));
+    ASSERT_TRUE(openPlanStandard(plan));
     EXPECT_EQ(countOf<F_CST>(), countOf<F_CST>(&plan));
     const File<F_CST> smic = openFile<F_CST>();
     smic->CT_Code = "SMIC";

@@ -28,7 +28,7 @@ constexpr double taux = 6.55957;
 
 ResultatConversion convertit()
 {
-    return convertitMonnaie(MonnaiesDeConversion::deLaSociete());
+    return convertMonnaie(MonnaiesDeConversion::deLaSociete());
 }
 
 TEST(ConversionDUnMontant, SuitLaMonnaieCoteeEtLesDecimales)
@@ -164,7 +164,7 @@ TEST_P(ConversionDeLExemple, DonneLesMemesBulletinsEnFrancs)
 
     EtapesDeCoherence etapes;
     etapes.coche(true);
-    EXPECT_EQ(controleCoherence(etapes, [](const auto&...) { return true; }),
+    EXPECT_EQ(controlCoherence(etapes, [](const auto&...) { return true; }),
               BilanCoherence::SansErreur);
 
     const QString copie = cheminSauvegardeAvantConversion();
@@ -216,10 +216,10 @@ TEST_F(Conversion, RefusesWhatItCannotDo)
     const QByteArray before = snapshot();
     MonnaiesDeConversion monnaies = MonnaiesDeConversion::deLaSociete();
     monnaies.taux = 0;
-    EXPECT_EQ(convertitMonnaie(monnaies).issue, ResultatConversion::MonnaiesInvalides);
+    EXPECT_EQ(convertMonnaie(monnaies).issue, ResultatConversion::MonnaiesInvalides);
     monnaies.taux = taux;
     monnaies.equivalence = monnaies.tenue;
-    EXPECT_EQ(convertitMonnaie(monnaies).issue, ResultatConversion::MonnaiesInvalides);
+    EXPECT_EQ(convertMonnaie(monnaies).issue, ResultatConversion::MonnaiesInvalides);
     EXPECT_EQ(snapshot(), before);
 
     const auto markNet = [&](Byte flags) {
@@ -272,12 +272,12 @@ TEST_F(Conversion, LeavesTheCompanyAsItWasWhenItFailsStopsOrDies)
     const auto monnaies = MonnaiesDeConversion::deLaSociete();
     for (const int passe : {1, 7, 29, 32, 34, 35, 43}) {
         const auto stop = [&](const AvancementConversion& a) { return a.passe < passe; };
-        EXPECT_EQ(convertitMonnaie(monnaies, stop).issue, ResultatConversion::Interrompue);
+        EXPECT_EQ(convertMonnaie(monnaies, stop).issue, ResultatConversion::Interrompue);
         expectUnchanged(passe);
 
         ChildProcess killed([&](const std::function<void()>& ready) {
             takeOwnSession();
-            convertitMonnaie(monnaies, [&](const AvancementConversion& a) {
+            convertMonnaie(monnaies, [&](const AvancementConversion& a) {
                 if (a.passe == passe)
                     ready();
                 return true;

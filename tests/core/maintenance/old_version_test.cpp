@@ -194,8 +194,8 @@ TEST_F(OldInstallation, OfVersion110KeepsWhatHasMovedSince)
 
     ASSERT_TRUE(take(FormatAncien::Fichiers)) << journal().toStdString();
     ASSERT_TRUE(openBases(nullptr, "REPRISE.RVB"));
-    EXPECT_EQ(litDuplicata(1, 4), "janvier");
-    EXPECT_EQ(litDuplicata(1, 2), "en cours");
+    EXPECT_EQ(readDuplicata(1, 4), "janvier");
+    EXPECT_EQ(readDuplicata(1, 2), "en cours");
     closeCompany();
     EXPECT_TRUE(journal().contains("ZOK70.ABC : gardé tel quel"));
     EXPECT_TRUE(QFile::exists("REPRISE.SOCIETE/ZOK70.ABC"));

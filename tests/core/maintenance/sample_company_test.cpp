@@ -36,7 +36,7 @@ TEST(AnnualSample, HasTwelveClosedMonthsAndKeepsItsLeaverIntoJanuary)
 
     const double leaver = grossOf2026("0018");
     EXPECT_GE(leaver, 2180);
-    const BilanOuverture opening = ouvreLeMoisSuivant();
+    const BilanOuverture opening = openNextMonth();
     ASSERT_TRUE(opening);
     EXPECT_TRUE(opening.nouvelleAnnee);
     EXPECT_EQ(grossOf2026("0018"), leaver);

@@ -187,7 +187,7 @@ TEST_F(ServerConversion, InPlaceKeepsEveryRecordNumberAndDuplicate)
     ASSERT_TRUE(openCompany(source));
     EXPECT_TRUE(GSOC_ModeSQL());
     for (const QString& name : duplicates)
-        EXPECT_TRUE(litDuplicata(name.left(4).toInt(), name.mid(4, 4).toInt()))
+        EXPECT_TRUE(readDuplicata(name.left(4).toInt(), name.mid(4, 4).toInt()))
             << name.toStdString();
     EXPECT_EQ(giveEmployeeNumber(), lastEmployee_ + 1);
     closeCompany();

@@ -84,7 +84,7 @@ TEST_F(OnlineServices, NothingGoesToAnAddressThatIsNotSafe)
         userSettings().setValue("ServicesEnLigne/Adresse", address);
         const ReponseEnLigne reply = transmit();
         EXPECT_EQ(reply.issue, IssueEnvoi::SansService) << address;
-        afficheReponse(reply);
+        showReponse(reply);
         EXPECT_THAT(user_.messages.back().text().toStdString(),
                     testing::HasSubstr(reply.conserve.toStdString()));
     }

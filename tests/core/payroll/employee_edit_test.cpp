@@ -205,7 +205,7 @@ TEST_F(EmployeeEdit, DatesKeepTheirOrderAndTakeTheirFollowersWithThem)
     saisie.changeDepart(january(20));
     EXPECT_EQ(rule(saisie.fiche.FP_Contrat_.DateDebutt).controle(january(21)).value().sens,
               DateHorsOrdre::TropTard);
-    EXPECT_TRUE(reporteDateDeDepart(saisie.fiche));
+    EXPECT_TRUE(carryDateDeDepart(saisie.fiche));
     ASSERT_TRUE(write());
     EXPECT_EQ(fiche().FP_Contrat_.DateFint, january(20));
     EXPECT_EQ(fiche().FP_Salaire_.FinPeriodePaie, january(20));
@@ -259,7 +259,7 @@ TEST_F(CorrectedEdits, LeaveWhatTheRightValuesWouldHaveLeft)
         return [=](SaisieSalarie& saisie) {
             saisie.changeDepart(date);
             saisie.fiche.FP_Societe_.MotifDepart = motif;
-            reporteDateDeDepart(saisie.fiche);
+            carryDateDeDepart(saisie.fiche);
         };
     };
     const auto stay = [](SaisieSalarie& saisie) { saisie.changeDepart(0); };
@@ -314,7 +314,7 @@ TEST_F(CorrectedEdits, KeepTheEndOfAFixedTermContractAndTheDatesThatWereHisOwn)
     });
     edit([](SaisieSalarie& saisie) {
         saisie.changeDepart(january(15));
-        reporteDateDeDepart(saisie.fiche);
+        carryDateDeDepart(saisie.fiche);
     });
     // A corrected hiring date does not bring him back.
     edit([this](SaisieSalarie& saisie) { saisie.changeEmbauche(hired + 1); });

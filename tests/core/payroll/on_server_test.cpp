@@ -329,7 +329,7 @@ TEST_F(PayrollOnServer, ALaterMonthCostsAnEmployeeNoRoundTripAndNoEarlierHistory
         EXPECT_FALSE(essais.estPerime(salarie));
     essais.termine();
     EXPECT_LT(traffic().statements - statements, 10 * employees) << "checking";
-    expectLightTraffic("closing", 110, [] { EXPECT_TRUE(clotureLeMois().moisCloture); });
+    expectLightTraffic("closing", 110, [] { EXPECT_TRUE(closeMois().moisCloture); });
 }
 
 } // namespace

@@ -41,10 +41,10 @@ protected:
     static int addAbsence(TTabABS& table, int debut, int fin, double heures)
     {
         const int row = table.count() - 1;
-        table.fixeNature(row, *table.nature("0100"));
-        table.fixeDebut(row, janvier(debut));
-        table.fixeFin(row, janvier(fin));
-        table.fixeNombre(row, Operand::ofValue(heures));
+        table.setNature(row, *table.nature("0100"));
+        table.setDebut(row, janvier(debut));
+        table.setFin(row, janvier(fin));
+        table.setNombre(row, Operand::ofValue(heures));
         return row;
     }
 
@@ -94,17 +94,17 @@ TEST_F(SaisieDuBulletin, AnAbsenceFollowsItsChangesAndIsFlaggedWhenDeleted)
     EXPECT_NEAR(brut(), 3033.40 * 21 / 22, 0.005);
     EXPECT_EQ(bulletin.absences.ligne(0).EV_Valeur, 7);
 
-    bulletin.absences.fixeNombre(0, Operand::ofValue(3));
-    EXPECT_FALSE(bulletin.absences.fixeFin(0, janvier(11)));
+    bulletin.absences.setNombre(0, Operand::ofValue(3));
+    EXPECT_FALSE(bulletin.absences.setFin(0, janvier(11)));
     ASSERT_TRUE(bulletin.calcule());
     EXPECT_NEAR(brut(), 3033.40 * 151 / 154, 0.005);
 
     bulletin.absences.TABABS_SupprimeLigne(0);
     addAbsence(bulletin.absences, 20, 20, 0); // no number: not kept
-    EXPECT_TRUE(bulletin.absences.aUneLigneIncomplete());
+    EXPECT_TRUE(bulletin.absences.hasIncompleteLine());
     ASSERT_TRUE(bulletin.absences.TABABS_EnregistreAbsences());
     ASSERT_EQ(stored<F_GHRSAL>().size(), 1u);
-    EXPECT_TRUE(estAnnule(stored<F_GHRSAL>()[0]));
+    EXPECT_TRUE(isCancelled(stored<F_GHRSAL>()[0]));
     ASSERT_TRUE(bulletin.calcule());
     EXPECT_NEAR(brut(), 3033.40, 0.001);
     EXPECT_EQ(bulletin.absences.count(), 1);
@@ -120,7 +120,7 @@ TEST_F(SaisieDuBulletin, ARowDeletedElsewhereIsDroppedAndNoOtherEventIsRewritten
     ASSERT_TRUE(written(SDETRUIRE(evenements)));
     const std::vector<F_GHRSAL> before = stored<F_GHRSAL>();
 
-    bulletin.absences.fixeNombre(0, Operand::ofValue(2));
+    bulletin.absences.setNombre(0, Operand::ofValue(2));
     ASSERT_TRUE(bulletin.enregistre());
     EXPECT_EQ(stored<F_GHRSAL>(), before);
     EXPECT_EQ(bulletin.absences.count(), 2);
@@ -150,7 +150,7 @@ TEST_F(SaisieDuBulletin, ALeaveThatIsDeletedOrChangedIntoAnAbsenceLosesItsDates)
     addEvent("0200", {janvier(19), janvier(21)}, 3);
     EXPECT_EQ(notedEnds(), std::pair(janvier(6), janvier(21)));
 
-    bulletin.absences.fixeNature(1, *bulletin.absences.nature("0100"));
+    bulletin.absences.setNature(1, *bulletin.absences.nature("0100"));
     bulletin.absences.TABABS_SupprimeLigne(0);
     EXPECT_EQ(notedEnds(), (std::pair<DayNumber, DayNumber>()));
 }
@@ -188,7 +188,7 @@ TEST_F(SaisieDuBulletin, ASaveIsWholeOrNothingAndCanBeTriedAgain)
     EXPECT_NEAR(brut(), 3033.40 * 21 / 22 + 500, 0.005);
     EXPECT_EQ(stored<F_HCOM>().size(), 2u); // as entered and as computed
 
-    bulletin.retireRubrique(item(310));
+    bulletin.removeRubrique(item(310));
     ASSERT_TRUE(bulletin.calcule());
     EXPECT_NEAR(brut(), 3033.40 * 21 / 22, 0.005);
     EXPECT_TRUE(stored<F_HCOM>().empty());

@@ -45,7 +45,7 @@ TEST_F(Perimes, EveryKindOfChangeIsSeen)
         {"the formula of an item",
          [&] { changeItem(2300, [](F_RUB& r) { r.RU_Formule = FormuleMontant; }); }},
         {"the cumuls of an item",
-         [&] { changeItem(prime, [](F_RUB& r) { fixeSensDuCumul(r, Cumul::Brut, 0); }); }},
+         [&] { changeItem(prime, [](F_RUB& r) { setSensDuCumul(r, Cumul::Brut, 0); }); }},
         {"what a nature of absence feeds",
          [&] {
              const auto cibles = openFile<F_ACUMULERGHR>();
@@ -78,7 +78,7 @@ TEST_F(Perimes, EveryKindOfChangeIsSeen)
     EXPECT_FALSE(perime()) << "no amount depends on a title";
 
     BulletinsPerimes essais;
-    EXPECT_TRUE(essais.remetACalculer(files().add<F_SAL>()));
+    EXPECT_TRUE(essais.setBackToCalculate(files().add<F_SAL>()));
     EXPECT_EQ(stateOf("0001"), EtatPaie::ACalculer);
 }
 

@@ -66,8 +66,8 @@ TEST_F(PayPeriod, StaysInThePayrollYearAndLeavesTheMonthOnlyWhenTheUserSaysSo)
                 user.answers = {agrees ? Reponse::Oui : Reponse::Non};
                 return rule(c.day);
             };
-            EXPECT_EQ(accepts(accepteFinDePaie), c.end == Always || (agrees && c.end == IfAgreed));
-            EXPECT_EQ(accepts(accepteDateDeCloture),
+            EXPECT_EQ(accepts(acceptFinDePaie), c.end == Always || (agrees && c.end == IfAgreed));
+            EXPECT_EQ(accepts(acceptDateDeCloture),
                       c.closing == Always || (agrees && c.closing == IfAgreed));
         }
     }
@@ -104,9 +104,9 @@ TEST_F(PayPeriod, SeniorityCountsTheClosedMonth)
     const DayNumber hired = JourDepuisDate(15, 12, 2025);
     EXPECT_EQ(ancienneteEnMois(hired), 1);
     calculateAndPrint();
-    ASSERT_TRUE(clotureLeMois().moisCloture);
+    ASSERT_TRUE(closeMois().moisCloture);
     EXPECT_EQ(ancienneteEnMois(hired), 2);
-    ASSERT_TRUE(ouvreLeMoisSuivant());
+    ASSERT_TRUE(openNextMonth());
     EXPECT_EQ(ancienneteEnMois(hired), 2);
 }
 

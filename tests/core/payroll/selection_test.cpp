@@ -60,7 +60,7 @@ protected:
     {
         select(matricule);
         edit(*files().file<F_RENSSAL>());
-        ASSERT_TRUE(enregistreSalarie(files()));
+        ASSERT_TRUE(saveSalarie(files()));
     }
 
     // The names of the employees that a run goes through.

@@ -48,7 +48,7 @@ TEST_F(ServerTables, AnEmployeeIsOneRowAndHisPresentValuesStayOutOfHisHistories)
 
     select("A");
     files().file<F_RENSSAL>()->FP_Identite_.Nom = "Nouveau";
-    ASSERT_TRUE(enregistreSalarie(files()));
+    ASSERT_TRUE(saveSalarie(files()));
     EXPECT_EQ(families(), "AAncien0 ANouveau1 BAutre1");
 
     reopen();

@@ -209,9 +209,9 @@ TEST_F(StandardPlan, TheCeilingFollowsTheHoursOfTheRecord)
     hirePaid("1", 2000);
     for (const auto& [heures, plafond] : {std::pair(104.0, 1275.03), {169, 1859.46}}) {
         Class_CumulSalarie& cumuls = Get_PCumulSalarie(files());
-        ValeursDuContrat contrat = litValeursDuContrat(cumuls, fiche().FP_Salaire_.Type);
+        ValeursDuContrat contrat = readValeursDuContrat(cumuls, fiche().FP_Salaire_.Type);
         contrat.salaire.HoraireBase = Operand::ofValue(heures, Operand::Entered);
-        ASSERT_TRUE(ecritValeursDuContrat(cumuls, fiche().FP_Salaire_.Type, contrat));
+        ASSERT_TRUE(writeValeursDuContrat(cumuls, fiche().FP_Salaire_.Type, contrat));
         payFrom(day(16, 2), day(28, 2));
         EXPECT_EQ(cumul(Cumul::Brut), 1000);
         EXPECT_EQ(cumul(Cumul::PlafondSalarie), plafond);

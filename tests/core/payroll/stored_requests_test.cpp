@@ -385,7 +385,7 @@ public:
             for (int i = 0; const auto& [from, to] : ranges) {
                 const QString name = QString("kind %1 range %2").arg(genre).arg(i++);
                 note(name + " alone", {{genre, from, to}});
-                if (estCritereDAffectation(genre))
+                if (isCritereDAffectation(genre))
                     note(name, {{genre, from, to}, everybody});
             }
         }

@@ -28,7 +28,7 @@ const auto every = [](const F_FORMATION&) { return true; };
 LigneDeCout lineOf(const char* nature)
 {
     LigneDeCout ligne;
-    prendNature(ligne, codeGRH(NatureCout, codeGRHComplet(NatureCout, nature)));
+    takeOneNature(ligne, codeGRH(NatureCout, codeGRHComplet(NatureCout, nature)));
     ligne.typeFinancement = codeGRHComplet(TypeFinancement, "003");
     ligne.organisme = codeGRHComplet(OrganismeFinancement, "002");
     ligne.cadre = codeGRHComplet(CadreFonctionnement, "001");
@@ -65,13 +65,13 @@ protected:
         annee.Heures = annee.HeuresAbsenceSociete = 14;
         annee.Jours = 2;
         session.couts = {lineOf(invoice)};
-        EXPECT_TRUE(saisitMontant(session.couts[0], Cout::Reel, facture, {}));
-        ajouteAutomatiques(session.couts, CoutsAutomatiques::Sessions);
+        EXPECT_TRUE(enterMontant(session.couts[0], Cout::Reel, facture, {}));
+        addAutomatiques(session.couts, CoutsAutomatiques::Sessions);
         propageFinancement(session.couts);
         const auto sessions = openFile<F_FORMATION>();
         *sessions = f;
         EXPECT_TRUE(written(SCREER(sessions)));
-        EXPECT_TRUE(ecritDetailsDeSession(session));
+        EXPECT_TRUE(writeDetailsDeSession(session));
         return *sessions;
     }
 
@@ -84,15 +84,14 @@ protected:
 
     static void enrol(const F_FORMATION& session, const char* matricule)
     {
-        EXPECT_TRUE(
-            enregistreInscription(inscrit(litSession(session), employee(matricule)), session));
+        EXPECT_TRUE(saveInscription(inscrit(readSession(session), employee(matricule)), session));
     }
 
     static Participation participation(const F_FORMATION& session, const char* matricule)
     {
         for (const F_PARTICIPANT& fiche : participantsDe(session.FO_Code)) {
             if (fiche.SA_Matricule.text().trimmed() == matricule)
-                return litParticipation(fiche);
+                return readParticipation(fiche);
         }
         ADD_FAILURE() << matricule;
         return {};
@@ -103,8 +102,8 @@ protected:
     {
         Participation sienne = participation(session, matricule);
         sienne.couts.push_back(lineOf(transport));
-        EXPECT_TRUE(saisitMontant(sienne.couts.back(), Cout::ReelIndividuel, 100, {}));
-        EXPECT_TRUE(ecritDependants(sienne));
+        EXPECT_TRUE(enterMontant(sienne.couts.back(), Cout::ReelIndividuel, 100, {}));
+        EXPECT_TRUE(writeDependants(sienne));
         EXPECT_TRUE(PARTIC_G_ActualiseCoutsSession(session));
     }
 
@@ -162,7 +161,7 @@ TEST_F(TrainingCosts, AnEmployeeWhoTrainsOthersCostsWhatHeIsPaidForIt)
     session.FO_StageInterne = 1;
     session.SA_Matricule = employee("1").SA_Matricule;
     constexpr const char* trainer = "004";
-    ASSERT_TRUE(ecritCoutsDeLaSession("SEC1", {lineOf(trainer), lineOf(invoice)}));
+    ASSERT_TRUE(writeCoutsDeLaSession("SEC1", {lineOf(trainer), lineOf(invoice)}));
     runMonths(1);
     ASSERT_TRUE(PARTIC_G_ActualiseCoutsSession(session));
     const TauxHoraires hour =
@@ -188,10 +187,10 @@ TEST_F(TrainingCosts, ACostOfOnePersonIsNobodyElses)
     EXPECT_EQ(amountOf(coutsDeLaSession("SEC1"), transport, Cout::Reel), 100);
 
     // Nor does it change with what the session later gives to each of them.
-    const SessionDeFormation stockee = litSession(session);
+    const SessionDeFormation stockee = readSession(session);
     SessionDeFormation saisie = stockee;
     saisie.couts.push_back(lineOf("008"));
-    ASSERT_TRUE(saisitMontant(saisie.couts.back(), Cout::ReelIndividuel, 20, {}));
+    ASSERT_TRUE(enterMontant(saisie.couts.back(), Cout::ReelIndividuel, 20, {}));
     std::set<int> tous;
     for (const F_PARTICIPANT& fiche : participantsDe("SEC1"))
         tous.insert(fiche.IdPartic);
@@ -212,15 +211,15 @@ TEST_F(TrainingCosts, AnotherCourseThenTheRightOneLeavesTheInvoiceAndTheDates)
         stages->ST_[0].Jours = 2;
         ASSERT_TRUE(written(SCREER(stages)));
         LigneDeCout budget = lineOf(invoice);
-        ASSERT_TRUE(saisitMontant(budget, Cout::Budget, 1450, {}));
-        ASSERT_TRUE(ecritCoutsDuStage(code, {budget}));
+        ASSERT_TRUE(enterMontant(budget, Cout::Budget, 1450, {}));
+        ASSERT_TRUE(writeCoutsDuStage(code, {budget}));
     }
     F_FORMATION fiche = openSession("SEC1", JourDepuisDate(12, 1, 2026), 1450);
     fiche.ST_Stage = "SEC";
-    const SessionDeFormation stockee = litSession(fiche);
+    const SessionDeFormation stockee = readSession(fiche);
     SessionDeFormation saisie = stockee;
     for (const char* code : {"DSN", "SEC"}) {
-        prendStage(saisie, stageDe(code));
+        takeStage(saisie, stageDe(code));
         EXPECT_EQ(amountOf(saisie.couts, invoice, Cout::Reel), 1450) << code;
         EXPECT_EQ(amountOf(saisie.couts, invoice, Cout::Budget), 1450) << code;
     }
@@ -272,7 +271,7 @@ TEST_F(TrainingCosts, TheDeductiblePartFollowsTheAmountThatItWasAllOf)
     for (const auto& c : cases) {
         LigneDeCout ligne = lineOf(invoice);
         for (const auto& [montant, valeur] : c.typed)
-            EXPECT_TRUE(saisitMontant(ligne, montant, valeur, {}));
+            EXPECT_TRUE(enterMontant(ligne, montant, valeur, {}));
         EXPECT_EQ(ligne.montants[Cout::ReelDeductible], c.deductible);
     }
 }

@@ -103,7 +103,7 @@ protected:
                        {{}, Operand::ofValue(150)}};
         rangeBareme(scale, rows.bareme);
         create<F_CST>([&](F_CST& constante) { constante = scale; });
-        ASSERT_TRUE(ecritDetail(scale, rows));
+        ASSERT_TRUE(writeDetail(scale, rows));
         defineItem(primeItem, RubriqueBrut, FormuleMontant, [](F_RUB& r) {
             r.RU_Intitule = "Prime du groupe";
             r.RU_Elements_.MontantSal = Operand::ofCode(u"PRIMEGROUP");

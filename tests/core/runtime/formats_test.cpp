@@ -1,5 +1,5 @@
 #include "core/runtime/amounts.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 
 #include "core/platform/code_pages.h"
 #include "support/core/sandbox.h"

@@ -1,4 +1,4 @@
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/exceptions.h"
 #include "core/runtime/text_sources.h"
 

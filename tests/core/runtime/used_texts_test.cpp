@@ -2,7 +2,7 @@
 // ask for by a literal key, or by a number that is written out or named in the file or in its
 // headers.
 #include "core/platform/paths.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "support/core/sandbox.h"

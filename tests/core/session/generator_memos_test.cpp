@@ -1,4 +1,4 @@
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/session/generator_memos.h"
 #include "support/core/sandbox.h"
 

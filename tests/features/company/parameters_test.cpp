@@ -4,7 +4,7 @@
 #include "core/datamodel/records/F_PARFOR_ETA.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/forms/decimals.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 
 namespace ravo::test {
 namespace {

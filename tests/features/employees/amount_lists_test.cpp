@@ -34,7 +34,7 @@ TEST_F(EmployeeList, AnAdvanceForTheMarkedReadsBackAndIsPaidOnce)
     user.click("Oui");
     expectMessage(205);
     EXPECT_EQ(advance("0001", 263).ValeurAVerser, 250.5);
-    EXPECT_TRUE(aUnAcompteAIntegrer(Get_PCumulSalarie(files()), 0b10));
+    EXPECT_TRUE(hasAcompteToIntegrate(Get_PCumulSalarie(files()), 0b10));
 
     user.command("Montant commun");
     user.fill("À verser", "100");

@@ -55,7 +55,7 @@ protected:
         fiche().FP_Affectation_.Departement = departement;
         if (adjust)
             adjust(fiche());
-        ASSERT_TRUE(enregistreSalarie(files()));
+        ASSERT_TRUE(saveSalarie(files()));
     }
 
     void menu(int commande)

@@ -106,8 +106,8 @@ TEST_F(Funds, ANewFundNeedsAFreeCodeAndIsThenOffered)
     user.fill("Code", "12");
     user.fill("Nom abrégé", "Congés BTP");
     user.command("Enregistrer");
-    EXPECT_EQ(litCaisse(12)->KE_DUCS_.Code.Forme.text(), "AAAAA");
-    EXPECT_EQ(litCaisse(12)->ZR_KE_FlagInfosGenerales, 0);
+    EXPECT_EQ(readCaisse(12)->KE_DUCS_.Code.Forme.text(), "AAAAA");
+    EXPECT_EQ(readCaisse(12)->ZR_KE_FlagInfosGenerales, 0);
 
     int code = 0;
     user.run([&] { KES_L_ChoisitCaisse(code, 4); });
@@ -142,7 +142,7 @@ TEST_F(Funds, ANewAddressReachesTheEstablishmentsExceptCopiesEditedByHand)
 
 TEST_F(Funds, ASaveChangesOnlyWhatWasTyped)
 {
-    F_KES expected = *litCaisse(2);
+    F_KES expected = *readCaisse(2);
     onFund("AGIRC-ARRCO", "Modifier");
     user.fill("Nom abrégé", "Retraite");
     for (const char* page : {"Coordonnées", "Déclaration (DUCS)", "Paiement"}) {
@@ -152,7 +152,7 @@ TEST_F(Funds, ASaveChangesOnlyWhatWasTyped)
     }
     user.command("Enregistrer");
 
-    const F_KES saved = *litCaisse(2);
+    const F_KES saved = *readCaisse(2);
     expected.KE_Intitule1 = "Retraite";
     expected.KE_DateModification = saved.KE_DateModification;
     expected.KE_ModiFiche_ = saved.KE_ModiFiche_;
@@ -177,7 +177,7 @@ TEST_F(Funds, SharesThatMissAHundredAreQuestionedEvenWhenClosing)
     EXPECT_EQ(user.screenNumber(), EcranCaisses::Fiche);
     user.command("Enregistrer");
     expectMessage(371, "Oui");
-    EXPECT_EQ(litCaisse(12)->KE_Banque_[1].Taux, 29.999);
+    EXPECT_EQ(readCaisse(12)->KE_Banque_[1].Taux, 29.999);
 }
 
 TEST_F(Funds, ACopyTakesTheCodesAndLeavesNothingWhenGivenUp)
@@ -193,7 +193,7 @@ TEST_F(Funds, ACopyTakesTheCodesAndLeavesNothingWhenGivenUp)
     user.press(Qt::Key_Escape);
     user.press(Qt::Key_Escape);
     EXPECT_EQ(user.screenNumber(), EcranCaisses::Liste);
-    EXPECT_FALSE(litCaisse(12));
+    EXPECT_FALSE(readCaisse(12));
     EXPECT_EQ(countOf<F_TAB>(), codes);
 
     onFund("URSSAF", "Dupliquer");
@@ -229,7 +229,7 @@ TEST_F(Funds, TheFormOfExistingCodesMayOnlyBeWidened)
     user.click("Codes DUCS");
     expectMessage(77);
     user.command("Enregistrer");
-    EXPECT_EQ(litCaisse(12)->KE_DUCS_.Code.Forme.text(), "AAAEE");
+    EXPECT_EQ(readCaisse(12)->KE_DUCS_.Code.Forme.text(), "AAAEE");
 }
 
 TEST_F(Funds, OnlyAnUnusedFundIsDeletedWithWhatHangsOnIt)
@@ -245,8 +245,8 @@ TEST_F(Funds, OnlyAnUnusedFundIsDeletedWithWhatHangsOnIt)
     onFund("Mutuelle", "Supprimer");
     user.click("Supprimer");
 
-    EXPECT_TRUE(litCaisse(3) && caisseADesCodes(3));
-    EXPECT_FALSE(litCaisse(4) || caisseADesCodes(4));
+    EXPECT_TRUE(readCaisse(3) && caisseADesCodes(3));
+    EXPECT_FALSE(readCaisse(4) || caisseADesCodes(4));
     EXPECT_EQ(countOf<F_ETC>(), 1);
     EXPECT_EQ(countOf<F_RATTACHEMENTCAISSE>(), 1);
 }

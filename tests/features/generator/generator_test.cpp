@@ -39,8 +39,8 @@ protected:
     Generator()
     {
         registerReportGenerator();
-        installeDictionnaireGA();
-        EXPECT_TRUE(chargeDictionnaireGA());
+        installDictionnaireGA();
+        EXPECT_TRUE(loadDictionnaireGA());
         EXPECT_TRUE(opened(SCREERFICHIER(FETATS::table(), "RVO.FGA", 30)));
     }
     ~Generator() override
@@ -95,11 +95,11 @@ protected:
     static int addToCatalogue(const QString& nom, LigneGA ligne = LigneGA::Salarie,
                               bool parCaisse = false, Byte triEvenements = 0)
     {
-        const File<FETATS> catalogue = ouvreCatalogueGA();
+        const File<FETATS> catalogue = openCatalogueGA();
         catalogue->ET_Nom = nom;
         catalogue->ET_Titre = "Brut et net";
         catalogue->ET_Type = Byte(ligne);
-        ouvreBornes(*catalogue, ligne);
+        openBornes(*catalogue, ligne);
         catalogue->ET_ParCaisse = parCaisse;
         catalogue->ET_TriEvenements = triEvenements;
         EXPECT_TRUE(written(SCREER(catalogue)));
@@ -115,9 +115,9 @@ protected:
         const QString nom = GA_NouveauNom(GenreDocumentGA::Liste);
         EXPECT_TRUE(GAEDITE_EnregistreListe(nom, liste));
         const int numero = addToCatalogue(nom, ligne, parCaisse, triEvenements);
-        const auto edition = creeEdition(editionDuDocument(*etatDuCatalogue(numero)), numero);
+        const auto edition = createEdition(editionDuDocument(*etatDuCatalogue(numero)), numero);
         edition->modePeriode = ModePeriode::Dates;
-        edition->fixePeriode(january);
+        edition->setPeriode(january);
         return sheetOf(*edition);
     }
 };
@@ -128,7 +128,7 @@ TEST_F(Generator, EveryFieldHasAValueForEveryEmployee)
     for (const F_SAL& salarie : records(files.add<F_SAL>(), 1)) {
         fields.setEmployee(salarie);
         for (const F_CRT& entry : dictionnaireGA()) {
-            if (estGroupe(entry))
+            if (isGroupe(entry))
                 continue;
             const ValeurGA value = fields.value(champDe(entry), {});
             const bool isText = TypeValeurGA(entry.CR_Type) <= TypeValeurGA::Chaine;
@@ -142,7 +142,7 @@ TEST_F(Generator, EveryFieldHasAValueForEveryEmployee)
     const std::function<void(int, int)> walk = [&](int groupe, int ligne) {
         for (const F_CRT* entry : contenuDuGroupe(groupe, ligne)) {
             reached.insert(entry);
-            if (estGroupe(*entry))
+            if (isGroupe(*entry))
                 walk(entry->CR_Code, ligne);
         }
     };
@@ -164,7 +164,7 @@ TEST_F(Generator, AListShowsThePayslipsAndTheirTotals)
     ASSERT_TRUE(GAEDITE_EnregistreListe("LST00001", *GAEDITE_ChargeListe("LST00001")));
     const int numero = addToCatalogue("LST00001");
 
-    const auto edition = creeEdition(GenreEdition::ListeGA, numero);
+    const auto edition = createEdition(GenreEdition::ListeGA, numero);
     TRIS_AjouteCritereSansMarque(edition->traitement, GenreCritere::Etablissement, 1, false, true);
 
     const Sheet sheet = sheetOf(*edition);
@@ -245,7 +245,7 @@ TEST_F(Generator, ASelectionTotalsByAnyField)
     ListeGA liste;
     liste.colonnes = {column(1, field(31, 3)), column(2, field(102, 2)), cumul(3, "BRUT")};
     ASSERT_TRUE(GAEDITE_EnregistreListe("LST00001", liste));
-    const auto edition = creeEdition(GenreEdition::ListeGA, addToCatalogue("LST00001"));
+    const auto edition = createEdition(GenreEdition::ListeGA, addToCatalogue("LST00001"));
     edition->traitement.avecSelectionGA = true;
     edition->traitement.nomSelectionGA = "PARAGE";
     const Sheet sheet = sheetOf(*edition);
@@ -370,7 +370,7 @@ TEST_F(Generator, EventsAreTotalledByNature)
     std::map<QString, long long> expected;
     for (const F_GHRSAL& event : records(files.add<F_GHRSAL>(), 1)) {
         if (event.EV_PeriodeFin >= january.debut && event.EV_PeriodeFin <= january.fin &&
-            !estAnnule(event))
+            !isCancelled(event))
             expected[event.NE_CodeNature] += cents(valeurEvenement(event));
     }
     ASSERT_FALSE(expected.empty());
@@ -443,14 +443,14 @@ TEST_F(Generator, EachEmployeeGetsHisLetter)
     liste.colonnes[0].nomFusion = "CODE";
     liste.colonnes[1].nomFusion = "BRUT";
     ASSERT_TRUE(GAEDITE_EnregistreListe("FUS00001", liste));
-    const File<FETATS> catalogue = ouvreCatalogueGA();
+    const File<FETATS> catalogue = openCatalogueGA();
     catalogue->ET_Genre = liste.genre;
     catalogue->ET_Nom = "FUS00001";
     ASSERT_TRUE(written(SCREER(catalogue)));
     writeFile("modele.docx", letterTemplate("{CODE}|{SALFICHE_Nom}|{BRUT}|"));
     QDir().mkdir("lettres");
 
-    const auto edition = creeEdition(GenreEdition::Publipostage);
+    const auto edition = createEdition(GenreEdition::Publipostage);
     auto& merge = dynamic_cast<TObjetEditionPublipostage&>(*edition);
     merge.modele = QDir().absoluteFilePath("modele.docx");
     merge.document = QDir().absoluteFilePath("lettres/Brut.docx");
@@ -458,7 +458,7 @@ TEST_F(Generator, EachEmployeeGetsHisLetter)
     merge.liste = "FUS00001";
     merge.nommage = TObjetEditionPublipostage::Nommage::NomPrenom;
     merge.modePeriode = ModePeriode::Dates;
-    merge.fixePeriode(january);
+    merge.setPeriode(january);
     ASSERT_EQ(merge.execute(), ResultatEdition::Faite);
 
     const QStringList letters = QDir("lettres").entryList(QDir::Files);

@@ -35,8 +35,8 @@ protected:
     Letters()
     {
         registerReportGenerator();
-        installeDictionnaireGA();
-        EXPECT_TRUE(chargeDictionnaireGA());
+        installDictionnaireGA();
+        EXPECT_TRUE(loadDictionnaireGA());
         EXPECT_TRUE(opened(SCREERFICHIER(FETATS::table(), "RVO.FGA", 10)));
     }
 
@@ -64,10 +64,10 @@ protected:
 
     static int addToCatalogue(const QString& nom, int genre, LigneGA ligne = LigneGA::Salarie)
     {
-        const File<FETATS> catalogue = ouvreCatalogueGA();
+        const File<FETATS> catalogue = openCatalogueGA();
         catalogue->ET_Genre = genre;
         catalogue->ET_Type = Byte(ligne);
-        ouvreBornes(*catalogue, ligne);
+        openBornes(*catalogue, ligne);
         catalogue->ET_Nom = nom;
         catalogue->ET_Titre = "Courrier";
         EXPECT_TRUE(written(SCREER(catalogue)));
@@ -87,9 +87,9 @@ protected:
     QStringList print(int document, int genre = GenreEdition::DocumentGA)
     {
         installPrintOutputs();
-        const auto edition = creeEdition(genre, document);
+        const auto edition = createEdition(genre, document);
         edition->modePeriode = ModePeriode::Dates;
-        edition->fixePeriode(january);
+        edition->setPeriode(january);
         edition->output = pagesTo(ModeSortie::Pdf, "lettres.pdf");
         EXPECT_EQ(edition->execute(), ResultatEdition::Faite)
             << user.errors.join(' ').toStdString();
@@ -132,11 +132,11 @@ TEST_F(Letters, EachEmployeeGetsEveryParagraphWithHisValues)
     cursor.insertText("\nVotre brut de janvier : ");
     addMark(cursor, Gross);
     addMark(cursor, NameAgain);
-    ASSERT_TRUE(enregistreLettreGA("DOW00001", *letter, fields(), SourceGA::Salaries));
+    ASSERT_TRUE(saveLettreGA("DOW00001", *letter, fields(), SourceGA::Salaries));
     // Saved again as it was read, its fields have other numbers and the same values.
-    const std::optional<LettreGA> read = chargeLettreGA("DOW00001");
+    const std::optional<LettreGA> read = loadLettreGA("DOW00001");
     ASSERT_TRUE(read);
-    ASSERT_TRUE(enregistreLettreGA("DOW00001", *read->texte, read->champs, read->source));
+    ASSERT_TRUE(saveLettreGA("DOW00001", *read->texte, read->champs, read->source));
 
     const QStringList pages = print(addToCatalogue("DOW00001", 1));
     const std::map<QString, QString> amounts = grossOfEach();
@@ -153,11 +153,11 @@ TEST_F(Letters, EachEmployeeGetsEveryParagraphWithHisValues)
     }
 
     // Pages that are kept can still be shown once the letter was saved again.
-    const auto edition = creeEdition(GenreEdition::DocumentGA, 1);
+    const auto edition = createEdition(GenreEdition::DocumentGA, 1);
     edition->output = pagesTo(ModeSortie::Spool, "lettres.spo");
     ASSERT_EQ(edition->execute(), ResultatEdition::Faite);
-    const std::optional<LettreGA> again = chargeLettreGA("DOW00001");
-    ASSERT_TRUE(enregistreLettreGA("DOW00001", *again->texte, again->champs, again->source));
+    const std::optional<LettreGA> again = loadLettreGA("DOW00001");
+    ASSERT_TRUE(saveLettreGA("DOW00001", *again->texte, again->champs, again->source));
     ASSERT_TRUE(convertSpoolToPdf("lettres.spo", "gardees.pdf"));
     EXPECT_EQ(pdfPages("gardees.pdf"), pages);
 }
@@ -175,7 +175,7 @@ TEST_F(Letters, APayslipIsPrintedWithTheFormOfItsModel)
     }
     ChampsModele champs = fields();
     champs[Gross].options.periode = OptionsGA::Aucune;
-    ASSERT_TRUE(enregistreFormulaireGA("BUL00001", form, champs, SourceGA::Salaries));
+    ASSERT_TRUE(saveFormulaireGA("BUL00001", form, champs, SourceGA::Salaries));
     addToCatalogue("BUL00001", 200);
     const auto printed = [](const char* form) {
         const File<F_BMOD> models = openFile<F_BMOD>();
@@ -225,7 +225,7 @@ TEST_F(Letters, AFormPrintsTheSameTwiceAndKeepsItsFiles)
     TObjetItem& column = add(FormKind::Column, 300);
     column.cells = {newColumnCell(column, FormKind::Variable)};
     column.cells[0].setFieldNumber(Name);
-    ASSERT_TRUE(enregistreFormulaireGA("FOR00001", form, fields(), SourceGA::Salaries));
+    ASSERT_TRUE(saveFormulaireGA("FOR00001", form, fields(), SourceGA::Salaries));
 
     const auto before = filesOf("FOR00001");
     const int document = addToCatalogue("FOR00001", 6);
@@ -239,11 +239,11 @@ TEST_F(Letters, AFormPrintsTheSameTwiceAndKeepsItsFiles)
     // At the top of a list, its values are those of the first employee of the page.
     const std::unique_ptr<QTextDocument> notice = nouvelleLettre();
     notice->setPlainText("Confidentiel");
-    ASSERT_TRUE(enregistreLettreGA("DOW00001", *notice, {}, SourceGA::Salaries));
+    ASSERT_TRUE(saveLettreGA("DOW00001", *notice, {}, SourceGA::Salaries));
     ListeGA liste;
     liste.colonnes = {fields().at(Name)};
     ASSERT_TRUE(GAEDITE_EnregistreListe("LST00001", liste));
-    const File<FETATS> catalogue = ouvreCatalogueGA();
+    const File<FETATS> catalogue = openCatalogueGA();
     catalogue->ET_Nom = "LST00001";
     catalogue->ET_Titre = "Liste";
     catalogue->ET_Entete = "FOR00001";
@@ -280,7 +280,7 @@ TEST_F(Letters, AListInALetterIsAboutItsEmployee)
     addMark(cursor, List);
     cursor.insertText("\nCordialement ");
     addMark(cursor, OtherList); // only the first prints
-    ASSERT_TRUE(enregistreLettreGA("DOW00001", *letter, champs, SourceGA::Salaries));
+    ASSERT_TRUE(saveLettreGA("DOW00001", *letter, champs, SourceGA::Salaries));
 
     const int document = addToCatalogue("DOW00001", GenreDocumentGA::Lettre);
     const QStringList pages = print(document);
@@ -303,7 +303,7 @@ TEST_F(Letters, AListInALetterIsAboutItsEmployee)
     }
 
     const PrintedPdf pdf;
-    imprimeSpecimenGA(*etatDuCatalogue(document));
+    printSpecimenGA(*etatDuCatalogue(document));
     EXPECT_EQ(pdf.text().count("Montant"), 1);
     EXPECT_THAT(pdf.text(), Holds("Cordialement"));
 }
@@ -320,20 +320,20 @@ TEST_F(Letters, ADocumentAroundAnotherKnowsTheGroupThatPrints)
     QTextCursor cursor(heading.get());
     for (const auto& [numero, champ] : champs)
         addMark(cursor, numero);
-    ASSERT_TRUE(enregistreLettreGA("DOW00001", *heading, champs, SourceGA::Salaries));
+    ASSERT_TRUE(saveLettreGA("DOW00001", *heading, champs, SourceGA::Salaries));
     const std::unique_ptr<QTextDocument> body = nouvelleLettre();
     QTextCursor text(body.get());
     text.insertText("Bonjour ");
     addMark(text, Name);
-    ASSERT_TRUE(enregistreLettreGA("DOW00002", *body, fields(), SourceGA::Salaries));
+    ASSERT_TRUE(saveLettreGA("DOW00002", *body, fields(), SourceGA::Salaries));
     const int document = addToCatalogue("DOW00002", GenreDocumentGA::Lettre);
-    const File<FETATS> catalogue = ouvreCatalogueGA();
+    const File<FETATS> catalogue = openCatalogueGA();
     ASSERT_TRUE(found(readRecord(catalogue, document)));
     catalogue->ET_Entete = catalogue->ET_Pied = "DOW00001";
     ASSERT_TRUE(written(SMODIFIER(catalogue)));
 
     installPrintOutputs();
-    const auto edition = creeEdition(GenreEdition::DocumentGA, document);
+    const auto edition = createEdition(GenreEdition::DocumentGA, document);
     TRIS_AjouteCritereSansMarque(edition->traitement, GenreCritere::Etablissement, 1, true);
     edition->output = pagesTo(ModeSortie::Pdf, "lettres.pdf");
     ASSERT_EQ(edition->execute(), ResultatEdition::Faite);
@@ -364,21 +364,21 @@ TEST_F(Letters, EachPageHasItsOwnHeadingAndFoot)
     cursor.insertText("AUTOUR ");
     addMark(cursor, Name);
     addMark(cursor, Twice);
-    ASSERT_TRUE(enregistreLettreGA("DOW00001", *around, champs, SourceGA::Salaries));
+    ASSERT_TRUE(saveLettreGA("DOW00001", *around, champs, SourceGA::Salaries));
     const std::unique_ptr<QTextDocument> body = nouvelleLettre();
     QTextCursor text(body.get());
     text.insertText("Bonjour ");
     addMark(text, Name);
     for (int line = 1; line <= 60; ++line)
         text.insertText(QString("\nArticle n° %1.").arg(line));
-    ASSERT_TRUE(enregistreLettreGA("DOW00002", *body, fields(), SourceGA::Salaries));
+    ASSERT_TRUE(saveLettreGA("DOW00002", *body, fields(), SourceGA::Salaries));
     ListeGA liste;
     liste.colonnes = {fields().at(Name)};
     ASSERT_TRUE(GAEDITE_EnregistreListe("LST00001", liste));
 
     const int letter = addToCatalogue("DOW00002", GenreDocumentGA::Lettre);
     const int list = addToCatalogue("LST00001", GenreDocumentGA::Liste);
-    const File<FETATS> catalogue = ouvreCatalogueGA();
+    const File<FETATS> catalogue = openCatalogueGA();
     for (const int document : {letter, list}) {
         ASSERT_TRUE(found(readRecord(catalogue, document)));
         catalogue->ET_Entete = catalogue->ET_Pied = "DOW00001";
@@ -406,11 +406,11 @@ TEST_F(Letters, AMissingDocumentIsNeitherSkippedNorReplaced)
     const std::unique_ptr<QTextDocument> letter = nouvelleLettre();
     QTextCursor cursor(letter.get());
     addMark(cursor, 10);
-    ASSERT_TRUE(enregistreLettreGA("DOW00001", *letter, champs, SourceGA::Salaries));
+    ASSERT_TRUE(saveLettreGA("DOW00001", *letter, champs, SourceGA::Salaries));
     const int document = addToCatalogue("DOW00001", GenreDocumentGA::Lettre);
     EXPECT_EQ(utilisateursDesDocuments().at("LST00001"), QStringList("Courrier"));
 
-    const auto edition = creeEdition(GenreEdition::DocumentGA, document);
+    const auto edition = createEdition(GenreEdition::DocumentGA, document);
     edition->output = pagesTo(ModeSortie::Pdf, "lettres.pdf");
     EXPECT_NE(edition->execute(), ResultatEdition::Faite);
     EXPECT_THAT(user.messages.back().text(), Holds("LST00001"));
@@ -425,7 +425,7 @@ TEST_F(Letters, ALetterWithoutItsDocumentHasItsFixedText)
     addMark(cursor, Name);
     addMark(cursor, Gross);
     addMark(cursor, Name);
-    ASSERT_TRUE(enregistreLettreGA("DOW00001", *letter, fields(), SourceGA::Salaries));
+    ASSERT_TRUE(saveLettreGA("DOW00001", *letter, fields(), SourceGA::Salaries));
     ASSERT_TRUE(QFile::remove("GA/DOW00001.HED"));
     // It was also written by an earlier version.
     writeFile("SOCIETE.BBL", structureLibrary(std::array{LibraryMember{"FTGA", &FTGA::table()}}));
@@ -443,13 +443,13 @@ TEST_F(Letters, ALetterWithoutItsDocumentHasItsFixedText)
     // Any other file is left as it is.
     const QByteArray other = "TT010597 Bonjour";
     writeFile("GA/DOW00002.TXT", other);
-    EXPECT_FALSE(chargeLettreGA("DOW00002"));
+    EXPECT_FALSE(loadLettreGA("DOW00002"));
     EXPECT_EQ(contentOf("GA/DOW00002.TXT"), other);
 }
 
 TEST_F(Letters, TheDeliveredModelsPrintOnePageForEachEmployee)
 {
-    ASSERT_TRUE(installeLettresGA());
+    ASSERT_TRUE(installLettresGA());
     const std::map<QString, QString> amounts = grossOfEach();
     for (const int document : {1, 2}) {
         const QStringList pages = print(document);
@@ -461,10 +461,10 @@ TEST_F(Letters, TheDeliveredModelsPrintOnePageForEachEmployee)
 
 TEST_F(Letters, ASpecimenShowsTheRoomOfEachField)
 {
-    ASSERT_TRUE(installeLettresGA());
+    ASSERT_TRUE(installLettresGA());
     const PrintedPdf pdf;
     for (const int document : {1, 2}) {
-        imprimeSpecimenGA(*etatDuCatalogue(document));
+        printSpecimenGA(*etatDuCatalogue(document));
         ASSERT_EQ(pdf.pages().size(), 1);
         EXPECT_THAT(pdf.text(), Holds(document == 1 ? "depuis le XXXXXXXXXX." : "Nom XXXXXXX"));
     }
@@ -480,11 +480,11 @@ TEST_F(Letters, ASaveLeavesTheOldLetterOrTheNew)
         return letter;
     };
     const auto save = [&](const QString& text) {
-        return enregistreLettreGA("DOW00002", *letterOf(text), fields(), SourceGA::Salaries);
+        return saveLettreGA("DOW00002", *letterOf(text), fields(), SourceGA::Salaries);
     };
     ASSERT_TRUE(save("Ancienne"));
     const auto checkWhole = [] {
-        const std::optional<LettreGA> letter = chargeLettreGA("DOW00002");
+        const std::optional<LettreGA> letter = loadLettreGA("DOW00002");
         ASSERT_TRUE(letter);
         const std::vector<int> marks = champsDeLaLettre(*letter->texte);
         ASSERT_EQ(marks.size(), 1u);
@@ -496,14 +496,14 @@ TEST_F(Letters, ASaveLeavesTheOldLetterOrTheNew)
 
     const QByteArray definitions = contentOf("GA/DOW00002.TGA");
     QFile::remove("GA/DOW00002.TGA");
-    EXPECT_FALSE(chargeLettreGA("DOW00002")); // rather than print blanks
+    EXPECT_FALSE(loadLettreGA("DOW00002")); // rather than print blanks
     writeFile("GA/DOW00002.TGA", definitions);
-    EXPECT_TRUE(chargeLettreGA("DOW00002"));
+    EXPECT_TRUE(loadLettreGA("DOW00002"));
     const QByteArray whole = contentOf("GA/DOW00002.TXT");
     writeFile("GA/DOW00002.TXT", whole.chopped(1));
-    EXPECT_FALSE(chargeLettreGA("DOW00002"));
-    EXPECT_FALSE(chargeLettreGA("../GA/DOW00002"));
-    EXPECT_FALSE(enregistreLettreGA("../X", *letterOf(""), fields(), 11));
+    EXPECT_FALSE(loadLettreGA("DOW00002"));
+    EXPECT_FALSE(loadLettreGA("../GA/DOW00002"));
+    EXPECT_FALSE(saveLettreGA("../X", *letterOf(""), fields(), 11));
 }
 
 } // namespace

@@ -106,7 +106,7 @@ TEST_F(ConstantScreens, DeletingOneThatIsInUseSaysWhatWillReadAZero)
     user.command("Supprimer");
     EXPECT_THAT(user.boxText(), Says("(rubrique 5110, rubrique 5210, rubrique 5310, CET_BASE)"));
     user.click("Supprimer");
-    EXPECT_FALSE(litConstante("TRANCHE_2"));
+    EXPECT_FALSE(readConstante("TRANCHE_2"));
 
     user.selectRow("HORAISOC");
     user.command("Supprimer");

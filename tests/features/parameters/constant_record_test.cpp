@@ -43,8 +43,8 @@ TEST_F(ConstantScreens, ValuesChainsAndTestsGiveWhatWasTyped)
     user.fill("Sinon", "2");
     saveAndReopen("ENTRE", "La valeur", "TIERS");
     EXPECT_EQ(constant("ENTRE"), 2);
-    const F_CST test = *litConstante("ENTRE");
-    EXPECT_THAT(RedigeConstante(test, litDetail(test)),
+    const F_CST test = *readConstante("ENTRE");
+    EXPECT_THAT(RedigeConstante(test, readDetail(test)),
                 ElementsAre("Si PRIME > 10", "Et TIERS < 5", "Alors ENTRE = 1", "Sinon ENTRE = 2"));
 
     modify("ENTRE");
@@ -65,8 +65,8 @@ TEST_F(ConstantScreens, AScaleTypedInTheGridIsTheOneEvaluated)
         typeCell(cell);
     saveAndReopen("TRANCHES", "Valeur testée", "X");
 
-    const F_CST scale = *litConstante("TRANCHES");
-    EXPECT_THAT(RedigeConstante(scale, litDetail(scale)),
+    const F_CST scale = *readConstante("TRANCHES");
+    EXPECT_THAT(RedigeConstante(scale, readDetail(scale)),
                 ElementsAre("Si X < 100 Alors TRANCHES = 1", "Si 100 <= X < 200 Alors TRANCHES = 2",
                             "Si 200 <= X < 300 Alors TRANCHES = 3",
                             "Si 300 <= X Alors TRANCHES = 4"));
@@ -81,7 +81,7 @@ TEST_F(ConstantScreens, AScaleTypedInTheGridIsTheOneEvaluated)
     for (int tries = 0; tries < 3; ++tries)
         user.click("Retirer");
     user.command("Enregistrer");
-    EXPECT_EQ(litDetail(*litConstante("TRANCHES")).bareme.size(), 2u);
+    EXPECT_EQ(readDetail(*readConstante("TRANCHES")).bareme.size(), 2u);
     EXPECT_FALSE(stored().contains("^^TRANCHES"));
 }
 
@@ -161,7 +161,7 @@ TEST_F(ConstantScreens, DatesEventsQuestionsAndAnswers)
     user.click("Demander une valeur");
     saveAndReopen("COMBIEN", "Code", "COMBIEN");
     const auto restore = qScopeGuard([] { ecransDuCalcul() = {}; });
-    ecransDuCalcul().saisitValeur = [](const QString&, DayNumber) { return 42.0; };
+    ecransDuCalcul().enterValeur = [](const QString&, DayNumber) { return 42.0; };
     EXPECT_EQ(constant("COMBIEN"), 42);
 
     const auto question = files().add<F_QUESTION>();
@@ -219,7 +219,7 @@ TEST_F(ConstantScreens, CodesThatBeginAlikeNeverShareRows)
         user.selectRow(code);
         user.command("Supprimer");
         user.click("Supprimer");
-        EXPECT_FALSE(litConstante(code));
+        EXPECT_FALSE(readConstante(code));
     };
     remove("INDEMNIT2");
     EXPECT_EQ(constant("INDEMNIT1"), 3);
@@ -243,7 +243,7 @@ TEST_F(ConstantScreens, AnAnswerHasDefaultsByModel)
     user.click("Ajouter des modèles");
     user.click("Choisir");
     user.command("Enregistrer");
-    EXPECT_FALSE(litDetail(*litConstante("REPONSE")).defauts.at(0).CBM_Defaut.isCode());
+    EXPECT_FALSE(readDetail(*readConstante("REPONSE")).defauts.at(0).CBM_Defaut.isCode());
 }
 
 TEST_F(ConstantScreens, AUserCumulGetsANumberAGroupAndDefaultsThatGoWithIt)
@@ -256,10 +256,10 @@ TEST_F(ConstantScreens, AUserCumulGetsANumberAGroupAndDefaultsThatGoWithIt)
     user.click("Choisir");
     user.command("Enregistrer");
 
-    const F_CST cumul = *litConstante("PANIERS");
+    const F_CST cumul = *readConstante("PANIERS");
     EXPECT_EQ(cumul.CT_TypeCst, ConstanteCumul);
     EXPECT_EQ(cumul.CT_Operande1, Cumul::PremierUtilisateur);
-    EXPECT_EQ(litDetail(cumul).defauts.at(0).CBM_Defaut.value(), 4);
+    EXPECT_EQ(readDetail(cumul).defauts.at(0).CBM_Defaut.value(), 4);
     const auto groupe = files().add<F_GROUPE>();
     PrepareCleGroupe(*groupe, "UTILISATEU");
     ASSERT_TRUE(found(SCHERCHER(groupe, 1)));
@@ -342,19 +342,19 @@ TEST_F(ConstantScreens, ASaveChangesOnlyWhatWasTyped)
     defineScale("BAREME", 4);
     for (const char* code : {"CSG_ABATT", "TIERS", "BAREME", "BQ_POURCEN", "BQ_PART", "AGE",
                              "CP_ACQUIS", "CSG_SOUS4P", "DIMANCHES"}) {
-        F_CST expected = *litConstante(code);
-        const QStringList definition = RedigeConstante(expected, litDetail(expected));
+        F_CST expected = *readConstante(code);
+        const QStringList definition = RedigeConstante(expected, readDetail(expected));
         modify(code);
         user.fill("Intitulé", "Renommée");
         for (int field = 0; field < 16; ++field)
             user.press(Qt::Key_Tab);
         user.command("Enregistrer");
 
-        const F_CST saved = *litConstante(code);
+        const F_CST saved = *readConstante(code);
         expected.CT_Intitule = "Renommée";
         expected.CT_DateModification = saved.CT_DateModification;
         EXPECT_EQ(std::memcmp(&saved, &expected, sizeof saved), 0) << code;
-        EXPECT_EQ(RedigeConstante(saved, litDetail(saved)), definition);
+        EXPECT_EQ(RedigeConstante(saved, readDetail(saved)), definition);
     }
 }
 

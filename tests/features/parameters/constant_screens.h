@@ -34,7 +34,7 @@ protected:
     void modify(const QString& code)
     {
         user.run([code] {
-            const F_CST constante = *litConstante(code);
+            const F_CST constante = *readConstante(code);
             CST_G_GereConstante({.mode = ModeFiche::Modification, .constante = &constante});
         });
     }
@@ -67,7 +67,7 @@ protected:
             c.CT_Constante2 = Operand::ofValue(250);
             rangeBareme(c, detail.bareme);
         });
-        ASSERT_TRUE(ecritDetail(*litConstante(code), detail));
+        ASSERT_TRUE(writeDetail(*readConstante(code), detail));
     }
 
     // Every byte of the constants and of their side files.

@@ -13,7 +13,7 @@ TEST(ExpressionKeypad, KeepsToTheGrammar)
         EXPECT_TRUE(FORMCALC_Erreur(text)) << qPrintable(text);
 
     QString text, state;
-    ClavierExpression keypad(text, state, {.capacite = 9, .choisitReference = [] { return "3"; }});
+    ClavierExpression keypad(text, state, {.capacite = 9, .chooseReference = [] { return "3"; }});
     for (const int key : {222, 211, 220, 220, 215, 224, 224, 206, 220, 228, 210})
         keypad.execute(key);
     EXPECT_EQ(text + state, "1,5*#3:E");

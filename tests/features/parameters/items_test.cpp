@@ -408,16 +408,16 @@ TEST_F(ItemRules, TheBasesOfTheAnnualReturnExcludeEachOther)
         return *std::ranges::find(totaux, regle, &TotalRubrique::regle);
     };
     F_RUB rubrique;
-    row(BaseBrute).fixeSens(rubrique, 1);
+    row(BaseBrute).setSens(rubrique, 1);
     EXPECT_EQ(row(BasePlafonnee).sens(rubrique), 1);
     EXPECT_FALSE(row(BaseCsg).disponible(rubrique));
 
     rubrique = {};
-    row(BaseCsg).fixeSens(rubrique, -1);
+    row(BaseCsg).setSens(rubrique, -1);
     EXPECT_EQ(rubrique.RU_BaseCSG, 1);
     EXPECT_EQ(rubrique.RU_DASEnMoins, 0x40);
     EXPECT_FALSE(row(BaseBrute).disponible(rubrique));
-    row(TaxeSurSalaires).fixeSens(rubrique, 1);
+    row(TaxeSurSalaires).setSens(rubrique, 1);
     EXPECT_EQ(rubrique.RU_DasTaux, 1);
 }
 

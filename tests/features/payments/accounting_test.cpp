@@ -147,7 +147,7 @@ TEST_F(AccountingJournal, WhoIsInNoLineStaysToBeBooked)
         ligne.selection.SE_Ventil[0].BorneInf = ligne.selection.SE_Ventil[0].BorneSup = nantes;
         ligne.selection.SE_NbCriteres = 2;
     }
-    ASSERT_TRUE(ecritModele(files, modele));
+    ASSERT_TRUE(writeModele(files, modele));
     ASSERT_EQ(report(Ecritures)->execute(), ResultatEdition::Faite);
     EXPECT_EQ(transferred(), 6);
     EXPECT_TRUE(user.messages.back().text().contains("toute la paie"));
@@ -218,7 +218,7 @@ TEST_F(AccountingJournal, AGapInAModelIsSettledOnTheWaitingAccount)
     std::erase_if(modele.lignes, [](const LigneEcriture& ligne) {
         return ligne.ecriture.EG_CompteGeneral.text().startsWith("431");
     });
-    ASSERT_TRUE(ecritModele(files, modele));
+    ASSERT_TRUE(writeModele(files, modele));
     user.answers = {Reponse::Oui}; // the items in the gap are named
     ASSERT_EQ(report(Ecritures)->execute(), ResultatEdition::Faite);
     EXPECT_THAT(user.messageNumbers(), Contains(sansEcriture));
@@ -239,7 +239,7 @@ TEST_F(AccountingJournal, AnEmployersShareThatNoLineTakesIsNamedBeforeTheTransfe
         std::erase_if(ligne.montants,
                       [](const F_MOD& element) { return element.MO_CodeElement.text() == "2300"; });
     }
-    ASSERT_TRUE(ecritModele(files, modele));
+    ASSERT_TRUE(writeModele(files, modele));
     user.answers = {Reponse::Non};
     EXPECT_EQ(report(Ecritures)->execute(), ResultatEdition::NonLancee);
     EXPECT_THAT(user.messageNumbers(), ElementsAre(sansEcriture));

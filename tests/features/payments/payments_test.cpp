@@ -264,7 +264,7 @@ TEST_F(Payments, AnAdvanceGoesToTheAccountItWasAskedFor)
     acompte.ElementAVerser = Operand::ofValue(250, Operand::Entered);
     acompte.ModeDePaiement = ModePaiement::Virement;
     acompte.BanqueSalarie = 1;
-    ASSERT_TRUE(enregistreSalarie(files));
+    ASSERT_TRUE(saveSalarie(files));
 
     const auto [list, statement] = payment<TObjetEP>(EtatDesAcomptes);
     statement->acompte = 1;
@@ -345,7 +345,7 @@ protected:
     QStringList lines(int genre)
     {
         user.file = QDir::current().filePath("epargne.txt");
-        const auto edition = creeEdition(ExportEpargne);
+        const auto edition = createEdition(ExportEpargne);
         auto& objet = dynamic_cast<TExportEpargneSalariale&>(*edition);
         objet.genreExport = genre;
         edition->execute(); // the list that follows has no printer here
@@ -436,7 +436,7 @@ TEST_F(Payments, TwoAccountsNeverShareAFile)
         fiche.FP_Etab_.Code = site;
         fiche.FP_Banque._ChoixEtab = 0;
         fiche.FP_Banque._Etablissement_1 = Byte(number);
-        ASSERT_TRUE(enregistreSalarie(files, LireSal::Fiche));
+        ASSERT_TRUE(saveSalarie(files, LireSal::Fiche));
     }
     AgreesToSend agrees;
     PortalServer portal;
@@ -486,7 +486,7 @@ TEST_F(Payments, AnAdvanceIsTakenBackAtTheAmountThatWasPaid)
     ASSERT_TRUE(LIRE_SAL(files, salarie->SA_No_Salarie, LireSal::Tout));
     Acompte acompte = acompteASaisir(files, numero);
     acompte.ElementAVerser = Operand::ofCode(u"TAUX_HOR");
-    ASSERT_TRUE(SAL_L_EcritAcompte(files, numero, acompte) && enregistreSalarie(files));
+    ASSERT_TRUE(SAL_L_EcritAcompte(files, numero, acompte) && saveSalarie(files));
     ASSERT_EQ(report(VirementsAcomptes)->execute(), ResultatEdition::Faite);
     const long long sum = readDocument(filesWritten().front()).sum;
     EXPECT_GT(sum, 0);

@@ -383,7 +383,7 @@ TEST_F(Payslips, OnlyAWholeDuplicateJoinsTheOthers)
     calculateAll();
     setParameters([](F_PAI& pai) { pai.PP_GestionDuplicatas = 1; });
     ASSERT_EQ(emetTousLesBulletins().edites, 1);
-    const QByteArray whole = litDuplicata(numero, 1).value_or("");
+    const QByteArray whole = readDuplicata(numero, 1).value_or("");
     QByteArray twoAnnounced = whole;
     twoAnnounced.replace(13, 5, "    3");
 
@@ -411,11 +411,11 @@ TEST_F(Payslips, OnlyAWholeDuplicateJoinsTheOthers)
         const LittleRoom disk(rlim_t(whole.size()) + 100);
         EXPECT_FALSE(ClasseDuplicataCloture(numero, 2, 1));
     }
-    EXPECT_EQ(litDuplicata(numero, 1), whole);
-    EXPECT_EQ(litDuplicata(numero, 2), whole);
+    EXPECT_EQ(readDuplicata(numero, 1), whole);
+    EXPECT_EQ(readDuplicata(numero, 2), whole);
     EXPECT_TRUE(ClasseDuplicataCloture(numero, 2, 1));
     EXPECT_FALSE(duplicataExiste(numero, 1));
-    EXPECT_GT(litDuplicata(numero, 2).value_or("").size(), whole.size());
+    EXPECT_GT(readDuplicata(numero, 2).value_or("").size(), whole.size());
 }
 
 TEST_F(Payslips, TwoOfOneDateShareADuplicateThatHoldsBoth)
@@ -435,7 +435,7 @@ TEST_F(Payslips, TwoOfOneDateShareADuplicateThatHoldsBoth)
         select("0001");
     }
     EXPECT_FALSE(duplicataExiste(numero, 1));
-    const QByteArray both = litDuplicata(numero, 2).value_or("");
+    const QByteArray both = readDuplicata(numero, 2).value_or("");
     EXPECT_EQ(EnteteSpool::decode(both.left(EnteteSpool::Size))->pageCounter, 3);
     EXPECT_EQ(all<F_HAFF>().at(0).HA_FinPaiement, JourDepuisDate(31, 1, 2026));
 }
@@ -445,9 +445,9 @@ TEST_F(Payslips, VerificationFindsNoGapAllYearAndMendsAnAlteredTotal)
     hirePaid("0001", 5000, ModeleCadre);
     for (int month = 1; month <= 13; ++month) {
         calculateAndPrint();
-        ASSERT_TRUE(clotureLeMois().moisCloture);
+        ASSERT_TRUE(closeMois().moisCloture);
         ASSERT_THAT(gaps("0001"), IsEmpty()) << month << gaps("0001")[0].libelle.toStdString();
-        ASSERT_TRUE(ouvreLeMoisSuivant());
+        ASSERT_TRUE(openNextMonth());
         ASSERT_THAT(gaps("0001"), IsEmpty()) << month << gaps("0001")[0].libelle.toStdString();
     }
 

@@ -61,7 +61,7 @@ int OpenCompany::hire(const QString& matricule, const QString& nom,
     fiche.FP_Salaire_.EtaPaie = EtatPaie::ACalculer;
     if (adjust)
         adjust(fiche);
-    require(bool(creeSalarie(files())), "hire the employee");
+    require(bool(createSalarie(files())), "hire the employee");
     return fiche.SA_No_Salarie;
 }
 

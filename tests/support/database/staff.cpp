@@ -3,7 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/database/transaction.h"
 #include "core/runtime/exceptions.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "support/staff/dictionary.h"
 
 #include <QDir>

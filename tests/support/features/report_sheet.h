@@ -1,6 +1,6 @@
 // Runs a report object with no window, and reads back what it exports as a spreadsheet.
 //
-//     const auto livre = creeEdition(GenreEdition::LivreDePaie);
+//     const auto livre = createEdition(GenreEdition::LivreDePaie);
 //     const Sheet sheet = sheetOf(*livre);
 //     EXPECT_EQ(amountOf(sheet.row("Net à payer")[2]), 1234.56);
 #pragma once

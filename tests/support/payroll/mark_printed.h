@@ -17,7 +17,7 @@ inline void markAllPrinted()
     Transaction transaction;
     for (const F_SAL& salarie : records(set.add<F_SAL>(), 1)) {
         if (salarie.SA_Etat_Paie == EtatPaie::Calcule) {
-            ASSERT_TRUE(marqueBulletinEdite(set));
+            ASSERT_TRUE(markBulletinEdite(set));
         }
     }
     ASSERT_TRUE(transaction.commit());

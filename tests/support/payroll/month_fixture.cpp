@@ -9,8 +9,8 @@ void MonthCompany::calculateAndPrint(const QStringList& printed)
     EXPECT_TRUE(calculateAll().echecs.isEmpty());
     Transaction transaction;
     for (const F_SAL& salarie : records(files().add<F_SAL>(), 1)) {
-        if (estActif(salarie) && (printed.isEmpty() || printed.contains(salarie.SA_Matricule))) {
-            EXPECT_TRUE(marqueBulletinEdite(files()));
+        if (isActif(salarie) && (printed.isEmpty() || printed.contains(salarie.SA_Matricule))) {
+            EXPECT_TRUE(markBulletinEdite(files()));
         }
     }
     EXPECT_TRUE(transaction.commit());
@@ -20,8 +20,8 @@ void MonthCompany::runMonths(int count)
 {
     for (int month = 0; month < count; ++month) {
         calculateAndPrint();
-        ASSERT_TRUE(clotureLeMois().moisCloture);
-        ASSERT_TRUE(ouvreLeMoisSuivant());
+        ASSERT_TRUE(closeMois().moisCloture);
+        ASSERT_TRUE(openNextMonth());
     }
 }
 

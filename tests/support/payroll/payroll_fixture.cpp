@@ -79,7 +79,7 @@ ResultatCalcul PayrollCompany::calculate(ListeResultat* resultat)
 
 void PayrollCompany::save()
 {
-    EXPECT_TRUE(enregistreSalarie(files()));
+    EXPECT_TRUE(saveSalarie(files()));
 }
 
 BilanCalcul PayrollCompany::calculateAll(const OptionsCalcul& options)
@@ -135,7 +135,7 @@ void PayrollCompany::defineItem(int code, int type, int formule,
         rubrique.RU_Formule = Byte(formule);
         rubrique.RU_activite = 1;
         rubrique.RU_NoDOrdre = CalculeNumeroOrdreRubrique(rubrique);
-        fixeDefautsDuType(rubrique);
+        setDefautsDuType(rubrique);
         if (fill)
             fill(rubrique);
     });

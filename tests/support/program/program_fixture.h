@@ -37,7 +37,7 @@ protected:
         if (askedServer)
             askedServer->installServer();
         closeCompany();
-        EXPECT_TRUE(fixeAssistantEnAttente(codeAdministrateur, false));
+        EXPECT_TRUE(setWaitingAssistant(codeAdministrateur, false));
         user.run([=, this] { window().root.ROOTUNIT_OuvreSociete(sampleCompanyPath(company)); });
     }
 

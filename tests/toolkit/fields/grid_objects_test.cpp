@@ -63,7 +63,7 @@ struct AmountRow : TGrilleLigneDB {
 };
 
 LinesGrid::LinesGrid(ContexteEcran& context, File<TestLine> lines)
-    : TGrilleDB(context, requeteLigne, classeLigne<AmountRow>(), 1), file(lines)
+    : TGrilleDB(context, requeteLigne, fileLigne<AmountRow>(), 1), file(lines)
 {
 }
 

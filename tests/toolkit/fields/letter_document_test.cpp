@@ -47,22 +47,22 @@ std::unique_ptr<QTextDocument> sampleLetter()
 TEST(LetterDocument, ComesBackAsItWasWritten)
 {
     const std::unique_ptr<QTextDocument> letter = sampleLetter();
-    const QByteArray file = ecritLettre(*letter, {{3, 501}});
-    const std::unique_ptr<QTextDocument> back = litLettre(file);
+    const QByteArray file = writeLettre(*letter, {{3, 501}});
+    const std::unique_ptr<QTextDocument> back = readLettre(file);
     ASSERT_TRUE(back);
-    EXPECT_EQ(ecritLettre(*back), file);
+    EXPECT_EQ(writeLettre(*back), file);
     EXPECT_EQ(back->toPlainText(), letter->toPlainText());
     EXPECT_THAT(champsDeLaLettre(*back), ElementsAre(501));
     EXPECT_EQ(back->begin().blockFormat().tabPositions().size(), 2);
     EXPECT_TRUE(file.contains(picture().toBase64()));
 
-    remplitMarques(*back, [](const MarqueChamp& mark) {
+    fillMarques(*back, [](const MarqueChamp& mark) {
         return QString("<%1, once %2>").arg(mark.numero).arg(mark.repere);
     });
     EXPECT_TRUE(back->toPlainText().contains("<501, once 3> <fin>  deux blancs"));
-    EXPECT_FALSE(litLettre(file.chopped(file.size() / 3)));
-    EXPECT_FALSE(litLettre("<p>Du texte</p>"));
-    EXPECT_FALSE(litLettre({}));
+    EXPECT_FALSE(readLettre(file.chopped(file.size() / 3)));
+    EXPECT_FALSE(readLettre("<p>Du texte</p>"));
+    EXPECT_FALSE(readLettre({}));
 }
 
 TEST(LetterDocument, APageHoldsWholeParagraphsUnlessOneIsTaller)
@@ -74,7 +74,7 @@ TEST(LetterDocument, APageHoldsWholeParagraphsUnlessOneIsTaller)
     QTextBlockFormat newPage;
     newPage.setPageBreakPolicy(QTextFormat::PageBreak_AlwaysBefore);
     cursor.setBlockFormat(newPage);
-    metEnPage(*letter, LargeurLettre);
+    layOutPage(*letter, LargeurLettre);
 
     const std::vector<PageDeLettre> pages = pagesDeLettre(*letter, HauteurLettre);
     ASSERT_GT(pages.size(), 4u);

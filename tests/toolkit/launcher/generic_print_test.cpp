@@ -33,7 +33,7 @@ TEST(GenericPrint, PrintsTheAcceptedRecordsUnderAHeadingOnEachPage)
         .ecran = ecran,
         .ouvre =
             [&](TObjetEdition& edition) {
-                edition.fixeMasque(99);
+                edition.setMasque(99);
                 edition.bind(5, 1, staff.file->Code);
                 return staff.file;
             },

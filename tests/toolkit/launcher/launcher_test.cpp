@@ -31,7 +31,7 @@ constexpr int function = 14000;
 struct Batch : ContexteEdition {
     explicit Batch(QStringList& seen)
     {
-        fixeFiltre([](const F_SAL& candidat, bool) { return candidat.SA_Nom != "REFUSE"; });
+        setFiltre([](const F_SAL& candidat, bool) { return candidat.SA_Nom != "REFUSE"; });
         FIN_STD_DeclareFinCommande(Commande::Lancer, [this, &seen](CommandCall&) {
             sousProgression([&] {
                 parcourt([&] {

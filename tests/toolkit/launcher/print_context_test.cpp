@@ -12,8 +12,8 @@
 #include "support/print/printed_pdf.h"
 #include "support/ui/scenario.h"
 #include "toolkit/launcher/mask_writing.h"
+#include "toolkit/launcher/record_field_maps.h"
 #include "toolkit/launcher/running_processings.h"
-#include "toolkit/launcher/treatment.h"
 #include "toolkit/screens/standard/standard_context.h"
 
 namespace ravo::test {
@@ -34,7 +34,7 @@ struct EditionAgents : TObjetEdition {
 
     bool composeRangs() override
     {
-        fixeMasque(99, export_);
+        setMasque(99, export_);
         return true;
     }
 

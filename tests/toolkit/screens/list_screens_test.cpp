@@ -44,7 +44,7 @@ struct ListeAgents : ContexteListe {
         onListCommand(Commande::Supprimer, [this] { FSS_S_OuvreFiche(*this, agent); });
     }
 
-    RowAnswer accepteLigne() override { return acceptIf(agent->Nom != "Caché"); }
+    RowAnswer acceptLigne() override { return acceptIf(agent->Nom != "Caché"); }
 
     File<F_AGENT> agent = files().add<F_AGENT>();
 };
@@ -192,8 +192,8 @@ TEST_F(ListScreen, AChooserAnswersTheRowOnlyWhenItIsChosen)
     std::shared_ptr<ListeAgents> chosen;
     const auto choose = [&] {
         user.run([&] {
-            chosen = choisitDansListe<ListeAgents>(0, ecranListe,
-                                                   ParametresListe{.mode = ModeListe::Choix});
+            chosen =
+                chooseInList<ListeAgents>(0, ecranListe, ParametresListe{.mode = ModeListe::Choix});
         });
     };
     choose();

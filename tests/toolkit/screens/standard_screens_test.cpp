@@ -644,8 +644,8 @@ TEST_F(StandardScreens, AScreenThatWritesByItselfOnlyHasItsProceduresRun)
 
 TEST_F(StandardScreens, OutsideTheNetworkACodeIsCheckedButNotReserved)
 {
-    fixeModeReseau(false);
-    const auto restore = qScopeGuard([] { fixeModeReseau(true); });
+    setModeReseau(false);
+    const auto restore = qScopeGuard([] { setModeReseau(true); });
     openList();
     user.press(Qt::Key_Insert);
 

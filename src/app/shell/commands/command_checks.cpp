@@ -59,9 +59,9 @@ bool PRGROOT_CompatibiliteTraitement(const F_INSTANCE& nouveau, const F_INSTANCE
         return true;
     const bool sameCompany = existant.IN_Proprietaire == nouveau.IN_Proprietaire;
     if (held == NumeroSession)
-        return sameCompany && prendLaSociete(wanted, modeSQL);
+        return sameCompany && takeSociete(wanted, modeSQL);
     if (wanted == NumeroSession)
-        return sameCompany && prendLaSociete(held, modeSQL);
+        return sameCompany && takeSociete(held, modeSQL);
     return doitAttendre(wanted, held, modeSQL);
 }
 

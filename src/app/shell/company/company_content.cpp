@@ -28,7 +28,7 @@ bool companyHasNoModel()
 bool companyHasOwnModel()
 {
     ScopedBases plan;
-    if (companyHasNoModel() || !ouvrePlanStandard(plan))
+    if (companyHasNoModel() || !openPlanStandard(plan))
         return !companyHasNoModel();
     const auto delivered = openFile<F_BMOD>(&plan);
     for (const F_BMOD& modele : records(openFile<F_BMOD>(), 1)) {

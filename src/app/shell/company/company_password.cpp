@@ -84,16 +84,16 @@ bool ROOTUNIT_MotDePasseSociete(Class_PSC& societe, const QString& connu)
         return !text.isEmpty() && societe.checkPassword(text);
     };
     return opens(connu) || opens(lastSwitchValue(u"/PS=").value_or("")) || isExempt(societe) ||
-           demandeMotDePasse(societe);
+           askMotDePasse(societe);
 }
 
-bool demandeMotDePasse(Class_PSC& societe)
+bool askMotDePasse(Class_PSC& societe)
 {
-    return demandeMotDePasse(societe.DonneRaison(),
-                             [&](const QString& saisie) { return societe.checkPassword(saisie); });
+    return askMotDePasse(societe.DonneRaison(),
+                         [&](const QString& saisie) { return societe.checkPassword(saisie); });
 }
 
-bool demandeMotDePasse(QString raison, const std::function<bool(const QString&)>& estLeBon)
+bool askMotDePasse(QString raison, const std::function<bool(const QString&)>& estLeBon)
 {
     QString saisie;
     bool accepted = false;

@@ -14,8 +14,8 @@ class Class_PSC;
 bool ROOTUNIT_MotDePasseSociete(Class_PSC& societe, const QString& connu = {});
 
 // The two screens alone.
-bool demandeMotDePasse(Class_PSC& societe);
-bool demandeMotDePasse(QString raison, const std::function<bool(const QString&)>& estLeBon);
+bool askMotDePasse(Class_PSC& societe);
+bool askMotDePasse(QString raison, const std::function<bool(const QString&)>& estLeBon);
 void changeMotDePasseSociete();
 
 } // namespace ravo

@@ -176,7 +176,7 @@ void CompanySession::PROC_ApresOuverture()
     PRG_X_OuvreFichierCourrier();
     FileOwner owner;
     TRIS_ChargeSelectionSociete(owner);
-    if (!genereAlertes())
+    if (!generateAlertes())
         MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
     ready_ = true;
     DEBUGW_EcritTrace(u" FIN PROC_ApresOuverture");

@@ -6,7 +6,7 @@
 #include "core/platform/paths.h"
 #include "core/runtime/file_names.h"
 #include "core/runtime/interaction.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/windows/open_screen.h"
 #include "toolkit/windows/screen_services.h"
@@ -98,7 +98,7 @@ private:
         };
         const QString depart = depart_.isEmpty() || connues_ == 0 ? installation_ : depart_;
         depart_ = depart;
-        const auto trouvee = chercheInstallation(depart, format_, connues_, poursuit);
+        const auto trouvee = findInstallation(depart, format_, connues_, poursuit);
         interaction().endProgress();
         if (!trouvee) {
             connues_ = 0;
@@ -139,7 +139,7 @@ private:
     static bool motPasseConnu(const IdentiteAncienne& identite)
     {
         return identite.motPasse.isEmpty() ||
-               demandeMotDePasse(identite.raison, [&](const QString& saisie) {
+               askMotDePasse(identite.raison, [&](const QString& saisie) {
                    return saisie.trimmed() == identite.motPasse;
                });
     }

@@ -66,7 +66,7 @@ public:
                     return ScreenAnswer::Stay;
                 // Nobody else changes the plans meanwhile.
                 if (const Reservation reservation = ReserveFonction(fonctionReservee))
-                    commande == Telecharger ? telecharge() : prendUnFichier();
+                    commande == Telecharger ? telecharge() : takeFile();
                 else
                     MERREUR(53);
                 return ScreenAnswer::Redisplay;
@@ -102,7 +102,7 @@ private:
             montre(Etat::TelechargementEchoue);
     }
 
-    void prendUnFichier()
+    void takeFile()
     {
         etat_.clear();
         const std::optional<QString> paquet =
@@ -133,7 +133,7 @@ private:
                 if (!plan.isEmpty() && !openCompany(plan))
                     bip_erreur();
             });
-            return installePaquet(paquet);
+            return installPaquet(paquet);
         }();
         if (issue == InstallationPaquet::Refusee)
             return montre(echec);
@@ -149,7 +149,7 @@ private:
 
 } // namespace
 
-void installeNouveauPlan()
+void installNouveauPlan()
 {
     OuvreEcran(Installation, std::make_shared<NouveauPlan>());
 }
@@ -158,9 +158,9 @@ void registerPlanInstallation()
 {
     registerCommand({.numero = commandePrincipale,
                      .prealables = {Prealable::FermerTout},
-                     .run = installeNouveauPlan,
+                     .run = installNouveauPlan,
                      .droit = droitInstallation});
-    declareScreenSample(Installation, installeNouveauPlan);
+    declareScreenSample(Installation, installNouveauPlan);
     declareScreenSample(Resultat, [] {
         const auto contexte = std::make_shared<ContexteStandard>();
         static QString etat;

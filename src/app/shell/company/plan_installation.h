@@ -3,7 +3,7 @@
 
 namespace ravo {
 
-void installeNouveauPlan();
+void installNouveauPlan();
 void registerPlanInstallation();
 
 } // namespace ravo

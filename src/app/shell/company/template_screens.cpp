@@ -14,7 +14,7 @@
 #include "core/runtime/file_names.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "toolkit/windows/open_screen.h"
 #include "toolkit/windows/screen_services.h"
@@ -217,7 +217,7 @@ bool needsAccount(const CopieModele& copie)
 
 } // namespace
 
-std::optional<CreationSociete> demandeCreation()
+std::optional<CreationSociete> askCreation()
 {
     const auto contexte = std::make_shared<ContexteCreation>();
     while (OuvreEcran(GSOC_Entete(LettreEcran::Creation), contexte) == commandeValider) {
@@ -233,7 +233,7 @@ bool SOC_T_EcranModele(CreationSociete& creation)
            ContexteCreationModele::Suivant;
 }
 
-std::optional<GenreCopie> demandeGenreCopie(bool sansSalarie)
+std::optional<GenreCopie> askGenreCopie(bool sansSalarie)
 {
     const auto genre = GenreCopie(
         SUNT_OuvreEcranSimple(sansSalarie ? EcranCopieSansSalarie : EcranCopieAvecSalaries));
@@ -283,7 +283,7 @@ void SOC_T_InitialiseDepuisSociete()
         return;
 
     const bool sansSalarie = companyHasNoEmployee();
-    const std::optional<GenreCopie> genre = demandeGenreCopie(sansSalarie);
+    const std::optional<GenreCopie> genre = askGenreCopie(sansSalarie);
     if (!genre)
         return;
     CopieModele copie{ModeleChoisi::AutreSociete, *genre, sansSalarie};

@@ -8,7 +8,7 @@
 namespace ravo {
 
 // Asks for the name, the file and the template of a new company or user plan.
-std::optional<CreationSociete> demandeCreation();
+std::optional<CreationSociete> askCreation();
 
 // Fills the open company from another one, which the user picks.
 void SOC_T_InitialiseDepuisSociete();
@@ -20,7 +20,7 @@ bool refaitSociete();
 bool SOC_T_EcranModele(CreationSociete& creation);
 
 // What to copy into a company that has, or has not, employees.
-std::optional<GenreCopie> demandeGenreCopie(bool sansSalarie);
+std::optional<GenreCopie> askGenreCopie(bool sansSalarie);
 bool SOC_T_SaisieCompte(CopieModele& copie);
 
 } // namespace ravo

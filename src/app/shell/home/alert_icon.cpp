@@ -70,7 +70,7 @@ private:
 
 } // namespace
 
-void signaleAlertes(MainWindow& window)
+void reportAlertes(MainWindow& window)
 {
     static QPointer<QObject> shown;
     delete shown;

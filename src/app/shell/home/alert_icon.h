@@ -10,6 +10,6 @@ constexpr int CommandeMesAlertes = 506;
 
 // Shows it when he wants it (a preference) and has new alerts in the open company; else removes it.
 // A click opens his alerts and removes it too.
-void signaleAlertes(MainWindow& window);
+void reportAlertes(MainWindow& window);
 
 } // namespace ravo

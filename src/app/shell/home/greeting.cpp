@@ -45,14 +45,14 @@ private:
 
     void keepChoice() const
     {
-        if (!fixeAssistantEnAttente(currentUserCode(), !dejaVu_))
+        if (!setWaitingAssistant(currentUserCode(), !dejaVu_))
             MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
     }
 
     bool dejaVu_;
 };
 
-void ouvreEtablissementPrincipal()
+void openEtablissementPrincipal()
 {
     const auto etablissements = openFile<F_ETA>();
     if (ChercheEtablissement(etablissements, parametresSociete().ET_Etablissement))
@@ -73,7 +73,7 @@ public:
         };
         const Bouton boutons[] = {
             {101, 12000, PSC_G_AfficheParametresSociete},
-            {102, 11600, ouvreEtablissementPrincipal},
+            {102, 11600, openEtablissementPrincipal},
             {103, 37800, [] { ASSIST_LanceAssistant(); }},
             {105, 13000, BMOD_L_GereModeles},
             {104, 11700, [] { SAL_L_OuvreListe(GenreListe::Fiches); }},
@@ -85,7 +85,7 @@ public:
                 return ScreenAnswer::Stay;
             });
         constexpr int boutonAssistantDePaie = 103;
-        visibleIf(boutonAssistantDePaie, aDesQuestionsDeSociete);
+        visibleIf(boutonAssistantDePaie, hasCompanyQuestions);
     }
 };
 
@@ -100,20 +100,20 @@ class TLstReponseUser : public TLstReponse {
 
 void ASSISTDEMARRAGE_Lance()
 {
-    lanceAssistant("ASSISTDEM", [](const QString& dossier) {
+    startAssistant("ASSISTDEM", [](const QString& dossier) {
         return std::make_shared<AssistantDemarrage>(dossier);
     });
 }
 
 void ASSISTUSER_Lance()
 {
-    lanceAssistant("ASSISTUSER", [](const QString& dossier) {
+    startAssistant("ASSISTUSER", [](const QString& dossier) {
         return std::make_shared<AssistantDAccueil>(dossier + "ScriptUser.txt",
                                                    std::make_unique<TLstReponseUser>());
     });
 }
 
-void lanceCeluiDeLInstallation()
+void startThatOfInstallation()
 {
     if (assistantDeLInstallation() == AssistantAccueil::Demarrage)
         ASSISTDEMARRAGE_Lance();
@@ -126,12 +126,12 @@ void lanceCeluiDeLInstallation()
 void accueilleUtilisateur(AssistantAccueil moment)
 {
     if (assistantDeLInstallation() == moment && assistantEnAttente(currentUserCode()))
-        lanceCeluiDeLInstallation();
+        startThatOfInstallation();
 }
 
 void registerGreeting()
 {
-    registerCommand({.numero = commandeAssistant, .run = lanceCeluiDeLInstallation});
+    registerCommand({.numero = commandeAssistant, .run = startThatOfInstallation});
     declareScreenSample(EcranAssistantDemarrage, ASSISTDEMARRAGE_Lance);
     declareScreenSample(EcranAssistantUtilisateur, ASSISTUSER_Lance);
 }

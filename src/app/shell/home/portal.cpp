@@ -73,7 +73,7 @@ private:
 
 } // namespace
 
-TMyMDIChild* ouvrePortail(const RecentCompanies& recent)
+TMyMDIChild* openPortail(const RecentCompanies& recent)
 {
     const auto contexte = std::make_shared<TObjPortailRH>(recent);
     OuvreEcran(EcranPortail, contexte, {.workspace = true});
@@ -84,7 +84,7 @@ void declarePortalSample()
 {
     declareScreenSample(EcranPortail, [] {
         static const RecentCompanies recent;
-        ouvrePortail(recent);
+        openPortail(recent);
     });
 }
 

@@ -10,7 +10,7 @@ class TMyMDIChild;
 constexpr int EcranPortail = 998;
 
 // Null when it could not be opened.
-TMyMDIChild* ouvrePortail(const RecentCompanies& recent);
+TMyMDIChild* openPortail(const RecentCompanies& recent);
 void declarePortalSample();
 
 } // namespace ravo

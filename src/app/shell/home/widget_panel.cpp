@@ -47,7 +47,7 @@ void openRecord(RecordNumber salarie, int page)
     if (page != 0 && !pagePresente(commande))
         reportMissingRight();
     else
-        ouvreFicheSalarie({.record = salarie, .commande = commande});
+        openFicheSalarie({.record = salarie, .commande = commande});
 }
 
 // A code is a screen times 1000, plus a page of it; the key is an employee's counter.
@@ -75,7 +75,7 @@ TObjWidgetApplication::TObjWidgetApplication(MainWindow& window)
       })
 {
     panel = this;
-    fixeWidgetsCourants(&widgets_);
+    setWidgetsCourants(&widgets_);
     setObjectName("widgets");
     auto* content = new QWidget;
     auto* column = new QVBoxLayout(content);
@@ -108,7 +108,7 @@ TObjWidgetApplication::TObjWidgetApplication(MainWindow& window)
 TObjWidgetApplication::~TObjWidgetApplication()
 {
     GSOC_FixeFinConnexion({});
-    fixeWidgetsCourants(nullptr);
+    setWidgetsCourants(nullptr);
     panel = nullptr;
 }
 
@@ -234,7 +234,7 @@ void TObjWidgetApplication::regle(int montre)
     ActualiseWidget(montre);
 }
 
-void installeWidgets(MainWindow& window)
+void installWidgets(MainWindow& window)
 {
     if (modePortail())
         new TObjWidgetApplication(window);

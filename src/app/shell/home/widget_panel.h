@@ -51,7 +51,7 @@ bool ChoixWidgets(TWidgets& widgets);
 bool ParametresWidget(TWidgets& widgets, int indice);
 
 // Creates the panel when the installation has the portal. The menu shows and hides it.
-void installeWidgets(MainWindow& window);
+void installWidgets(MainWindow& window);
 void registerWidgets();
 void declareWidgetSamples();
 

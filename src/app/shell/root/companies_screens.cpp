@@ -170,7 +170,7 @@ bool ROOTUNIT_SupprimeSociete(const QString& path, const QStringList& companies)
         if (MAIN_AfficheMessage(boiteSuppression, question, nameWithDatabase(path)) != Reponse::Oui)
             return false;
     }
-    return mayDelete(path) && (supprimeSociete(path, companies) || refuse(Echec, file.fileName()));
+    return mayDelete(path) && (deleteSociete(path, companies) || refuse(Echec, file.fileName()));
 }
 
 class ContexteGestion : public ContexteBases {
@@ -204,7 +204,7 @@ private:
 
 } // namespace
 
-TMyMDIChild* ouvreAccueil(const RecentCompanies& recent, CompanyOpener open)
+TMyMDIChild* openAccueil(const RecentCompanies& recent, CompanyOpener open)
 {
     const auto contexte = std::make_shared<ContexteRacine>(recent, std::move(open));
     OuvreEcran(EcranAccueil, contexte, {.workspace = true});

@@ -14,7 +14,7 @@ class TMyMDIChild;
 using CompanyOpener = std::function<void(const QString& path)>;
 
 // In the workspace: the recent companies, then the others of the companies' folder.
-TMyMDIChild* ouvreAccueil(const RecentCompanies& recent, CompanyOpener open);
+TMyMDIChild* openAccueil(const RecentCompanies& recent, CompanyOpener open);
 
 // The same companies, and the user plans.
 void ROOTUNIT_ChoisitSociete(RecentCompanies& recent);

@@ -60,7 +60,7 @@ void DIALOPEN_ParametresDialogue()
         enregistrementSysteme().dateDeTravail = edited.dateDeTravail;
 }
 
-QString demandeEmplacement(const QString& path)
+QString askEmplacement(const QString& path)
 {
     QString before = path;
     QString now = path;

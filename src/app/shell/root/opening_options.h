@@ -12,6 +12,6 @@ QString dossierDesSocietes();
 void DIALOPEN_ParametresDialogue();
 
 // Asks where a company that is no longer at `path` went. Empty when the user gives up.
-QString demandeEmplacement(const QString& path);
+QString askEmplacement(const QString& path);
 
 } // namespace ravo

@@ -84,14 +84,14 @@ void declareSamples()
     const auto lettered = [](char letter, std::function<void()> open) {
         declareScreenSample(GSOC_Entete(letter), std::move(open));
     };
-    lettered(LettreEcran::Creation, demandeCreation);
+    lettered(LettreEcran::Creation, askCreation);
     lettered(LettreEcran::EtatFichiers, etatDesFichiers);
     lettered(LettreEcran::Reorganisation, reorganiseLesFichiers);
-    lettered(LettreEcran::Emplacement, [] { demandeEmplacement(GSOC_CheminBase()); });
+    lettered(LettreEcran::Emplacement, [] { askEmplacement(GSOC_CheminBase()); });
     lettered(LettreEcran::OptionsOuverture, DIALOPEN_ParametresDialogue);
-    lettered(LettreEcran::MotDePasse, [] { demandeMotDePasse(SocieteCourante->DonnePSC()); });
+    lettered(LettreEcran::MotDePasse, [] { askMotDePasse(SocieteCourante->DonnePSC()); });
     lettered(LettreEcran::ChangementMotDePasse, changeMotDePasseSociete);
-    declareScreenSample(EcranAccueil, [] { ouvreAccueil(sampleRecent(), [](const QString&) {}); });
+    declareScreenSample(EcranAccueil, [] { openAccueil(sampleRecent(), [](const QString&) {}); });
     declareScreenSample(EcranGestionSocietes, [] { ROOTUNIT_ChoisitSociete(sampleRecent()); });
     declareScreenSample(EcranCouleurs, [] { DialogueCouleurs(couleursDeLaSession()); });
     declareScreenSample(EcranPreferences, PRG_X_OuvrePreferences);

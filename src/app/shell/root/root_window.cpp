@@ -81,7 +81,7 @@ RootWindow::RootWindow(MainWindow& window)
     : window_(window), previousReporter_(FixeErreurMoteur(std::make_unique<PRG_X_Erreur>()))
 {
     root = this;
-    installeWidgets(window_);
+    installWidgets(window_);
     window_.workspace().installEventFilter(this);
     window_.setCloseGuard([this] { return confirmQuit(); });
     setTitleDisplay({.showInStatusBar = [this](const QString& name) {
@@ -176,8 +176,8 @@ void RootWindow::ROOTUNIT_FermeSociete()
 
 void RootWindow::ROOTUNIT_CreeSociete()
 {
-    const std::optional<CreationSociete> creation = demandeCreation();
-    const auto create = [&] { return creeSociete(*creation) && enter({creation->path, {}}); };
+    const std::optional<CreationSociete> creation = askCreation();
+    const auto create = [&] { return createSociete(*creation) && enter({creation->path, {}}); };
     if (!creation || !switchTo(create) || modeExecution() != ModeExecution::Normal)
         return;
     for (const auto& step : creationSteps)
@@ -217,7 +217,7 @@ void RootWindow::openListed(const QString& path)
         ROOTUNIT_OuvreSociete(path);
         return;
     }
-    const QString moved = demandeEmplacement(path);
+    const QString moved = askEmplacement(path);
     if (!moved.isEmpty() && ROOTUNIT_OuvreSociete(moved))
         recent_.remove(path);
 }
@@ -260,7 +260,7 @@ void RootWindow::companyChanged()
     if (company_ && welcome_)
         std::exchange(welcome_, nullptr)->FermeEcran(resultatNonModal);
     window_.refresh();
-    signaleAlertes(window_);
+    reportAlertes(window_);
     if (TObjWidgetApplication* widgets = TObjWidgetApplication::Instance())
         widgets->FixeConnexion();
     if (company_ && !std::exchange(startCommandSent_, true))
@@ -276,8 +276,8 @@ void RootWindow::showWelcome()
     if (welcome_)
         return welcome_->Reaffiche();
     welcome_ = modePortail()
-                   ? ouvrePortail(recent_)
-                   : ouvreAccueil(recent_, [this](const QString& path) { openListed(path); });
+                   ? openPortail(recent_)
+                   : openAccueil(recent_, [this](const QString& path) { openListed(path); });
     window_.setRootScreen(welcome_);
     // It stands in the middle of the workspace, and only an opened company closes it.
     if (QWidget* frame = welcome_ ? welcome_->parentWidget() : nullptr) {

@@ -7,7 +7,7 @@
 
 namespace ravo {
 
-void convertitInstallation()
+void convertInstallation()
 {
     constexpr int version = 1011;
     if (!CONV_ConvertitInstallation())

@@ -3,6 +3,6 @@
 namespace ravo {
 
 // Before the program's files are opened. A failure is fatal, and says why.
-void convertitInstallation();
+void convertInstallation();
 
 } // namespace ravo

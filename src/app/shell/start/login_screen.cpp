@@ -42,7 +42,7 @@ private:
         if (!user)
             return ScreenAnswer::Redisplay; // the password is typed again where it was
         if (request == Connexions) {
-            ouvreMesConnexions(user->US_Code);
+            openOwnConnexions(user->US_Code);
             return ScreenAnswer::Stay;
         }
         if (enregistrementSysteme().dateDeTravail == 0)

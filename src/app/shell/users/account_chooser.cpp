@@ -54,7 +54,7 @@ private:
 
 } // namespace
 
-std::optional<SystemAccount> choisitCompteSysteme()
+std::optional<SystemAccount> chooseCompteSysteme()
 {
     const auto contexte = std::make_shared<ContexteComptes>();
     if (OuvreEcran(EcranComptesSysteme, contexte) != commandeChoisir ||

@@ -14,6 +14,6 @@ struct SystemAccount {
     QString fullName;
 };
 
-std::optional<SystemAccount> choisitCompteSysteme();
+std::optional<SystemAccount> chooseCompteSysteme();
 
 } // namespace ravo

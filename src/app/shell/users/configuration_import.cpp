@@ -126,7 +126,7 @@ void importeConfiguration(const QString& sourceFolder, const FileListener& copyi
             shipped);
 }
 
-void ouvreImportConfiguration()
+void openImportConfiguration()
 {
     QString product = RepertoireDonnees();
     QString source;

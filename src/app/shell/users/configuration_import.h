@@ -11,7 +11,7 @@ using FileListener = std::function<void(const QString& name)>;
 
 constexpr int EcranImportConfiguration = 2051;
 
-void ouvreImportConfiguration();
+void openImportConfiguration();
 
 // Throws Error, naming the file, when something cannot be read or written. Users and passwords are
 // then as they were.

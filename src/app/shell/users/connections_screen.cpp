@@ -154,7 +154,7 @@ void OuvreEcranUtilisateursConnectes(const QString& companyPath)
                std::make_shared<ContexteConnexions>(companyPath, std::nullopt));
 }
 
-void ouvreMesConnexions(const QString& code)
+void openOwnConnexions(const QString& code)
 {
     OuvreEcran(EcranMesConnexions, std::make_shared<ContexteConnexions>(QString(), code));
 }

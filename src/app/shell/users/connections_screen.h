@@ -23,6 +23,6 @@ bool confirmFreeing(const RecordFile& file, const QString& folder, const QString
 void OuvreEcranUtilisateursConnectes(const QString& companyPath = {});
 
 // From the login screen, for a user who has proved who he is.
-void ouvreMesConnexions(const QString& code);
+void openOwnConnexions(const QString& code);
 
 } // namespace ravo

@@ -29,18 +29,18 @@ enum Commande {
 };
 constexpr int droitTraitementsEnCours = 53040;
 
-void ouvreMaFiche()
+void openOwnFiche()
 {
     if (const std::optional<F_USER> user = findUser(currentUserCode()))
-        modifieUtilisateur(*user, EcranMaFiche);
+        editUtilisateur(*user, EcranMaFiche);
 }
 
 void declareSamples()
 {
     declareScreenSample(EcranListeUtilisateurs, USR_ListeUtilisateurs);
-    declareScreenSample(EcranFicheUtilisateur, [] { creeUtilisateur(nullptr); });
-    declareScreenSample(EcranComptesSysteme, choisitCompteSysteme);
-    declareScreenSample(EcranMaFiche, ouvreMaFiche);
+    declareScreenSample(EcranFicheUtilisateur, [] { createUtilisateur(nullptr); });
+    declareScreenSample(EcranComptesSysteme, chooseCompteSysteme);
+    declareScreenSample(EcranMaFiche, openOwnFiche);
     declareScreenSample(EcranIdentification, [] { OPUT_IdentifieUtilisateur(); });
     declareScreenSample(EcranElementsBarre, [] { PRGROOT_EcranElementsBarre(); });
     declareScreenSample(EcranDroits, [] {
@@ -50,13 +50,13 @@ void declareSamples()
     });
     declareScreenSample(EcranNiveaux, [] {
         std::uint16_t rights = 0x000F;
-        editeNiveaux("Salariés", rights);
+        editNiveaux("Salariés", rights);
     });
     declareScreenSample(EcranChoixSocieteConnexions, [] { OuvreEcranUtilisateursConnectes(); });
     declareScreenSample(EcranConnexionsSociete,
                         [] { OuvreEcranUtilisateursConnectes("DEMO.RVB"); });
-    declareScreenSample(EcranMesConnexions, [] { ouvreMesConnexions(codeAdministrateur); });
-    declareScreenSample(EcranImportConfiguration, ouvreImportConfiguration);
+    declareScreenSample(EcranMesConnexions, [] { openOwnConnexions(codeAdministrateur); });
+    declareScreenSample(EcranImportConfiguration, openImportConfiguration);
 }
 
 } // namespace
@@ -65,7 +65,7 @@ void registerUsers()
 {
     registerCommand(
         {.numero = ToutesLesFonctions, .besoin = Besoin::Rien, .portee = Portee::Aucune, .run = [] {
-             if (const int commande = choisitCommande())
+             if (const int commande = chooseCommande())
                  runCommand(commande);
          }});
     registerCommand({.numero = Utilisateurs,
@@ -76,7 +76,7 @@ void registerUsers()
     registerCommand({.numero = MaFiche,
                      .besoin = Besoin::Rien,
                      .portee = Portee::ToutesLesSocietes,
-                     .run = ouvreMaFiche,
+                     .run = openOwnFiche,
                      .droit = MaFiche * 100});
     const auto withNoCompany = [] {
         return retireeSauf(isAdministrator() && !GSOC_BasesOuvertes());
@@ -88,7 +88,7 @@ void registerUsers()
     registerCommand({.numero = Importer,
                      .besoin = Besoin::Rien,
                      .portee = Portee::Programme,
-                     .run = ouvreImportConfiguration,
+                     .run = openImportConfiguration,
                      .etat = withNoCompany});
     registerCommand({.numero = TraitementsEnCours,
                      .besoin = Besoin::Rien,

@@ -3,7 +3,7 @@
 #include "app/shell/commands/command_checks.h"
 #include "app/shell/commands/dispatcher.h"
 #include "core/forms/lists/tree_nodes.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/session/function_list.h"
 #include "toolkit/fields/lists/tree_field.h"
@@ -226,7 +226,7 @@ private:
             return ScreenAnswer::Stay;
         }
         if (request == Niveaux &&
-            !editeNiveaux(function->label(), wanted = rightsOf(rights, *function)))
+            !editNiveaux(function->label(), wanted = rightsOf(rights, *function)))
             return ScreenAnswer::Stay;
         if (request == Niveaux && !function->hasDetailedRights())
             limitDownwards(rights, *function, wanted);
@@ -309,7 +309,7 @@ void applyRights(RightsTable& table, int function, std::uint16_t rights)
         give(table, *above, rights);
 }
 
-bool editeNiveaux(const QString& title, std::uint16_t& rights)
+bool editNiveaux(const QString& title, std::uint16_t& rights)
 {
     constexpr int groupe = 203;
     QString shownTitle = title;
@@ -336,7 +336,7 @@ bool EcranConfidentialite(RightsTable& rights, const QString& userName)
     return std::exchange(rights, contexte->rights) != contexte->rights;
 }
 
-int choisitCommande()
+int chooseCommande()
 {
     const auto contexte = std::make_shared<ContexteMenuFonctions>();
     OuvreEcran(EcranDroits, contexte, {.modes = {0, FamilleMenu}});

@@ -12,10 +12,10 @@ constexpr int EcranNiveaux = 1499;
 bool EcranConfidentialite(RightsTable& rights, const QString& userName);
 
 // The main command that the user picked; 0 for none.
-int choisitCommande();
+int chooseCommande();
 
 // Edits one word of rights, level by level.
-bool editeNiveaux(const QString& title, std::uint16_t& rights);
+bool editNiveaux(const QString& title, std::uint16_t& rights);
 
 // Gives a function its rights. Those under it get the same, and those above it that had none.
 void applyRights(RightsTable& table, int function, std::uint16_t rights);

@@ -5,7 +5,7 @@
 #include "core/database/read_guard.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/session/rights_files.h"
 #include "core/session/users.h"
 #include "toolkit/screens/standard/record_context.h"
@@ -119,7 +119,7 @@ private:
 
     Answer pickAccount(FieldCall& call)
     {
-        if (const std::optional<SystemAccount> account = choisitCompteSysteme()) {
+        if (const std::optional<SystemAccount> account = chooseCompteSysteme()) {
             call.value.setText(account->login);
             user_.US_CompteSysteme = 1;
             if (!account->fullName.isEmpty())
@@ -182,13 +182,13 @@ private:
 
 } // namespace
 
-void creeUtilisateur(const F_USER* model)
+void createUtilisateur(const F_USER* model)
 {
     const OptionsFiche options{.mode = ModeFiche::Creation};
     OuvreEcran(EcranFicheUtilisateur, std::make_shared<ContexteUtilisateur>(options, model));
 }
 
-void modifieUtilisateur(const F_USER& user, int ecran)
+void editUtilisateur(const F_USER& user, int ecran)
 {
     const OptionsFiche options{.record = user.NoEnreg};
     OuvreEcran(ecran, std::make_shared<ContexteUtilisateur>(options, nullptr));

@@ -9,7 +9,7 @@ constexpr int EcranFicheUtilisateur = 141;
 constexpr int EcranMaFiche = 142;
 
 // Both run modally. A new user takes the settings and the rights of `model`, when there is one.
-void creeUtilisateur(const F_USER* model);
-void modifieUtilisateur(const F_USER& user, int ecran);
+void createUtilisateur(const F_USER* model);
+void editUtilisateur(const F_USER& user, int ecran);
 
 } // namespace ravo

@@ -53,13 +53,13 @@ public:
         FSS_L_InitContexteListe({.fichier = users_, .index = ParCode});
         FSS_L_DeclareRecherche(users_->US_Code, users_->US_Nom);
 
-        onListCommand(Commande::Creer, [] { creeUtilisateur(nullptr); });
-        onListCommand(Copier, [this] { creeUtilisateur(&*users_); });
+        onListCommand(Commande::Creer, [] { createUtilisateur(nullptr); });
+        onListCommand(Copier, [this] { createUtilisateur(&*users_); });
         onAbsentUser(Commande::Modifier,
-                     [this] { modifieUtilisateur(*users_, EcranFicheUtilisateur); });
+                     [this] { editUtilisateur(*users_, EcranFicheUtilisateur); });
         onAbsentUser(Commande::Supprimer, [this] { supprime(); });
-        onAbsentUser(Droits, [this] { modifieDroits(); });
-        onAbsentUser(Colorer, [this] { modifieCouleurs(); });
+        onAbsentUser(Droits, [this] { editDroits(); });
+        onAbsentUser(Colorer, [this] { editCouleurs(); });
         onListCommand(Liberer, [this] { libere(); });
     }
 
@@ -69,7 +69,7 @@ private:
         return usersWithEntries(fichierTraitements()).contains(users_->US_Code.text());
     }
 
-    void chargeLigne() override
+    void loadLigne() override
     {
         state_ = connectionState(fichierTraitements(), {}, users_->US_Code);
     }
@@ -103,7 +103,7 @@ private:
         }});
     }
 
-    void modifieDroits()
+    void editDroits()
     {
         const F_USER user = *users_;
         const RecordLock lock(users_);
@@ -117,7 +117,7 @@ private:
     }
 
     // His record has room for the first ten.
-    void modifieCouleurs()
+    void editCouleurs()
     {
         const RecordLock lock(users_);
         if (!lock)

@@ -5,7 +5,7 @@
 #include "core/runtime/exceptions.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/program.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 
 #include <QStringList>

@@ -2,7 +2,7 @@
 
 #include "core/runtime/file_names.h"
 #include "core/runtime/interaction.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "core/runtime/trace.h"
 

@@ -4,7 +4,7 @@
 #include "core/datamodel/records/F_PARFOR_GHR_TST.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/sheets/sheets.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 
 #include <ranges>
 

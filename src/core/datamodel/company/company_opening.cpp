@@ -82,7 +82,7 @@ bool createCompany(const QString& path, const NouvelleSociete& societe)
     return closeOnFailure(openBases(nullptr, path) && initialiseCompany(societe));
 }
 
-IdentiteStockee litIdentiteStockee()
+IdentiteStockee readIdentiteStockee()
 {
     IdentiteStockee identite;
     const RecordFile file;
@@ -108,7 +108,7 @@ bool openCompany(const QString& path)
 {
     prepareDatabaseLayer();
     const auto takesTodaysLayout = [] {
-        return litIdentiteStockee().version.startsWith(VersionProgramme) &&
+        return readIdentiteStockee().version.startsWith(VersionProgramme) &&
                GSOC_MetAJourBases(nullptr, {}, false);
     };
     if (!closeOnFailure(openBases(nullptr, path) && (!needsUpgrade() || takesTodaysLayout())))

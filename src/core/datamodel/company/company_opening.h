@@ -36,7 +36,7 @@ struct IdentiteStockee {
     int flags = 0;
     QString version; // "2.09  "
 };
-IdentiteStockee litIdentiteStockee();
+IdentiteStockee readIdentiteStockee();
 
 // False, and nothing is left open, when the base does not open, holds no company, or has the data
 // of an older version: see VER_X_MiseAJourStructure. The password is the caller's to ask: see

@@ -55,7 +55,7 @@ bool Class_PSC::MarqueInfosGenerales()
     return recreateRecord();
 }
 
-void fixeDefautsEtablissement(F_ETA& etablissement)
+void setDefautsEtablissement(F_ETA& etablissement)
 {
     etablissement.ET_ClotureConges[0] = moisClotureNonDefini;
     etablissement.ET_TaxeSurSalaire = 1;
@@ -77,7 +77,7 @@ bool Class_PSC::writeMainEstablishment() const
 
     etablissement->ET_Code = codeEtablissementPrincipal;
     etablissement->ET_Intitule = record_.PS_Raison;
-    fixeDefautsEtablissement(*etablissement);
+    setDefautsEtablissement(*etablissement);
     return written(exists ? SMODIFIER(etablissement) : SCREER(etablissement));
 }
 

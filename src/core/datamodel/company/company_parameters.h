@@ -13,7 +13,7 @@ inline constexpr char codeEtablissementPrincipal[] = "   1";
 
 struct F_ETA;
 // What every new establishment starts with.
-void fixeDefautsEtablissement(F_ETA& etablissement);
+void setDefautsEtablissement(F_ETA& etablissement);
 
 class Class_PSC : public ParameterRecord<F_PSC> {
 public:

@@ -8,7 +8,7 @@
 #include "core/datamodel/records/F_CPG.h"
 #include "core/forms/input_masks.h"
 #include "core/runtime/calendar.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 
 namespace ravo {

@@ -93,7 +93,7 @@ void completeEtablissement(F_ETA& etablissement, const F_PSC& societe)
         etablissement.CO_Convention = convention;
 }
 
-bool reporteSurLesEtablissements(const F_PSC& avant, const F_PSC& societe)
+bool carryToEtablissements(const F_PSC& avant, const F_PSC& societe)
 {
     const auto etablissements = openFile<F_ETA>();
     for (F_ETA& etablissement : records(etablissements, 1)) {
@@ -105,7 +105,7 @@ bool reporteSurLesEtablissements(const F_PSC& avant, const F_PSC& societe)
     return true;
 }
 
-bool reporteLeCompte(const F_RIB& avant, const F_RIB& compte)
+bool carryCompte(const F_RIB& avant, const F_RIB& compte)
 {
     const QString main = parametresSociete().ET_Etablissement;
     if (compte.ET_Code != main)
@@ -123,7 +123,7 @@ bool reporteLeCompte(const F_RIB& avant, const F_RIB& compte)
     return true;
 }
 
-bool donneLesComptes(const F_ETA& etablissement)
+bool giveComptes(const F_ETA& etablissement)
 {
     const QString code = etablissement.ET_Code;
     return !accountsOf(code).empty() ||

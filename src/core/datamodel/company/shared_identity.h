@@ -13,12 +13,12 @@ void completeEtablissement(F_ETA& etablissement, const F_PSC& societe);
 
 // After the parameters are saved: the stored establishments are completed, and what they had from
 // the parameters before follows the correction.
-[[nodiscard]] bool reporteSurLesEtablissements(const F_PSC& avant, const F_PSC& societe);
+[[nodiscard]] bool carryToEtablissements(const F_PSC& avant, const F_PSC& societe);
 
 // The main establishment's account also pays at those that have none of their own, and a correction
 // reaches them.
-[[nodiscard]] bool reporteLeCompte(const F_RIB& avant, const F_RIB& compte);
+[[nodiscard]] bool carryCompte(const F_RIB& avant, const F_RIB& compte);
 // To a new establishment.
-[[nodiscard]] bool donneLesComptes(const F_ETA& etablissement);
+[[nodiscard]] bool giveComptes(const F_ETA& etablissement);
 
 } // namespace ravo

@@ -35,7 +35,7 @@ bool SignaleModificationSalarieReseau(const File<F_MAILRES>& courrier, const F_S
     return transaction.commit();
 }
 
-bool prendAvisSalaries(const File<F_MAILRES>& courrier)
+bool takeAvisSalaries(const File<F_MAILRES>& courrier)
 {
     if (!courrier)
         return false;

@@ -19,6 +19,6 @@ constexpr Byte Supprime = 's';
                                                     ChangementSalarie changement);
 
 // Deletes the current user's notices, and answers whether he had any.
-bool prendAvisSalaries(const File<F_MAILRES>& courrier);
+bool takeAvisSalaries(const File<F_MAILRES>& courrier);
 
 } // namespace ravo

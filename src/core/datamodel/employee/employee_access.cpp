@@ -201,7 +201,7 @@ ResultatEcriture ecrire_Sal_0(TBaseF& set, int numero, int mode)
     return EmployeeWriter(set).write(numero, mode);
 }
 
-ResultatEcriture creeSalarie(TBaseF& set, int mode, RecordNumber reservation)
+ResultatEcriture createSalarie(TBaseF& set, int mode, RecordNumber reservation)
 {
     mode |= LireSal::Fiche;
     const File<F_SAL> salarie = employeeFile(set) ? employeeFile(set) : set.add<F_SAL>();
@@ -227,7 +227,7 @@ ResultatEcriture creeSalarie(TBaseF& set, int mode, RecordNumber reservation)
     return writer.write(numero, mode);
 }
 
-ResultatEcriture enregistreSalarie(TBaseF& set, int mode)
+ResultatEcriture saveSalarie(TBaseF& set, int mode)
 {
     mode |= LireSal::Fiche;
     if (const ResultatEcriture ready = checkSet(set, mode); !ready)

@@ -44,11 +44,11 @@ struct ResultatEcriture {
 // Hires the employee whom the set's personnel record describes: creates his F_SAL record, gives him
 // a number that nobody ever had, and writes that record and what else `mode` names.
 // `reservation` is an F_SAL record that already holds his code, and then becomes his.
-[[nodiscard]] ResultatEcriture creeSalarie(TBaseF& set, int mode = LireSal::Tout,
-                                           RecordNumber reservation = 0);
+[[nodiscard]] ResultatEcriture createSalarie(TBaseF& set, int mode = LireSal::Tout,
+                                             RecordNumber reservation = 0);
 // Brings the set's current F_SAL record in step with the personnel record, and writes both and what
 // else `mode` names.
-[[nodiscard]] ResultatEcriture enregistreSalarie(TBaseF& set, int mode = LireSal::Tout);
+[[nodiscard]] ResultatEcriture saveSalarie(TBaseF& set, int mode = LireSal::Tout);
 // Deletes the personnel record, the lines and the cumuls only: see SupprimeSalarie.
 [[nodiscard]] bool detruire_Sal_0(TBaseF& set, int numero);
 

@@ -53,7 +53,7 @@ bool deleteWithAll(TBaseF& set, const F_SAL& salarie, HistoriquesDePaie historiq
     const File<F_SAL> salaries = own.add<F_SAL>();
     *salaries = salarie;
     // His record goes last: on a server it would take the personnel record with it, unaudited.
-    return detruire_Sal_0(set, numero) && supprimeDependances(salaries, set.bases(), historiques) &&
+    return detruire_Sal_0(set, numero) && deleteDependances(salaries, set.bases(), historiques) &&
            deleteSideCumulHistory(own, numero) &&
            (!hasRecord(readRecord(salaries, salarie.NoEnreg)) || written(SDETRUIRE(salaries))) &&
            deleteAccountUnlessShared(own, compte);

@@ -2,7 +2,7 @@
 
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 
 namespace ravo {
 
@@ -30,15 +30,15 @@ QString libelleEtatPaie(int etatAffiche, int table)
     return LibelleCodeTable(table, etatAffiche + 1);
 }
 
-bool estCalcule(const F_SAL& salarie)
+bool isCalculated(const F_SAL& salarie)
 {
-    return estCalcule(salarie.SA_Etat_Paie);
+    return isCalculated(salarie.SA_Etat_Paie);
 }
 
-void remetACalculer(F_RENSSAL& fiche)
+void setBackToCalculate(F_RENSSAL& fiche)
 {
     Byte& etat = fiche.FP_Salaire_.EtaPaie;
-    if (estCalcule(etat))
+    if (isCalculated(etat))
         etat = EtatPaie::ACalculer;
 }
 

@@ -45,14 +45,14 @@ constexpr int tableLibellesEtatPaie = 137;
 QString libelleEtatPaie(int etatAffiche, int table = tableLibellesEtatPaie);
 
 // Whether the open payslip holds values that mean something.
-constexpr bool estCalcule(Byte etat)
+constexpr bool isCalculated(Byte etat)
 {
     return etat == EtatPaie::Calcule || etat == EtatPaie::ACloturer;
 }
-bool estCalcule(const F_SAL& salarie);
+bool isCalculated(const F_SAL& salarie);
 // A payslip that was calculated or printed has to be calculated again; other states stay. The short
 // record follows when the employee is saved.
-void remetACalculer(F_RENSSAL& fiche);
+void setBackToCalculate(F_RENSSAL& fiche);
 
 // An employee who leaves with a complementary payslip to come keeps a working state.
 void FixeEtatPaieSalarie(Byte& etat, Byte& complementaire, Byte nouvelEtat,

@@ -35,7 +35,7 @@ Status createFollowers(const EvaluateurOperande& evalue, const File<F_GHR>& natu
 {
     Transaction transaction(evenements);
     for (int count = 0; count < longestChain && !natures->NE_CodeSuivante.isEmpty(); ++count) {
-        if (!litNature(natures, natures->NE_CodeSuivante))
+        if (!readNature(natures, natures->NE_CodeSuivante))
             return Status::Refused;
         giveNature(evenements, natures);
         HorodateEvenement(evenements, dernier);
@@ -78,7 +78,7 @@ bool GHR_CreeEvenementsSuivants(const EvaluateurOperande& evalue, const File<F_G
 {
     const FileBookmark nature(natures);
     const FileBookmark evenement(evenements);
-    if (!enchaine || !litNature(natures, evenements->NE_CodeNature))
+    if (!enchaine || !readNature(natures, evenements->NE_CodeNature))
         return true;
 
     const Status status = createFollowers(evalue, natures, evenements, dernier);
@@ -87,7 +87,7 @@ bool GHR_CreeEvenementsSuivants(const EvaluateurOperande& evalue, const File<F_G
     return status == Status::Done;
 }
 
-bool litNature(const File<F_GHR>& natures, ShortString<4> code)
+bool readNature(const File<F_GHR>& natures, ShortString<4> code)
 {
     if (natures.recordNumber() != 0 && natures->NE_Code == code)
         return true;

@@ -33,7 +33,7 @@ void HorodateEvenement(F_GHRSAL& evenement, Horodatage& dernier);
                                               Horodatage& dernier);
 
 // Puts that nature in the buffer, reading only when another is there. False when there is none.
-bool litNature(const File<F_GHR>& natures, ShortString<4> code);
+bool readNature(const File<F_GHR>& natures, ShortString<4> code);
 
 // Options 11 and 13 of a nature impose type 2; without them it has no type.
 void NormaliseTypeNombreNature(F_GHR& nature);

@@ -1,6 +1,6 @@
 #include "core/datamodel/helpers/date_texts.h"
 
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 
 namespace ravo {
 namespace {

@@ -178,7 +178,7 @@ void Chronologie::garde(DayNumber date)
     ligneDu(date).gardee = true;
 }
 
-void Chronologie::retireLesVides()
+void Chronologie::removeBlank()
 {
     for (std::size_t rang = lignes_.size(); rang-- > 0;) {
         Ligne& ligne = lignes_[rang];
@@ -194,7 +194,7 @@ void Chronologie::retireLesVides()
 
 bool Chronologie::ecrit()
 {
-    retireLesVides();
+    removeBlank();
     for (const RecordNumber position : retirees_) {
         if (!readAt(historique_, position) || !written(SDETRUIRE(historique_)))
             return false;

@@ -58,7 +58,7 @@ private:
     // Whether it changed only with his departure from that row on.
     bool neSuitQueLeDepart(const Valeur& valeur, std::size_t rang) const;
     Ligne& ligneDu(DayNumber date);
-    void retireLesVides();
+    void removeBlank();
 
     const RecordFile historique_;
     std::vector<Valeur> valeurs_;

@@ -11,7 +11,7 @@
 #include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/lookups.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 
 namespace ravo {
 namespace {
@@ -99,7 +99,7 @@ bool updateEach(Change change)
 
 } // namespace
 
-void remplitSelonLeSalarie(F_CONTACT& contact, const QString& matricule)
+void fillFromSalarie(F_CONTACT& contact, const QString& matricule)
 {
     FileOwner apart;
     const File<F_SAL> salarie = apart.files().add<F_SAL>();
@@ -133,7 +133,7 @@ QString nomDuContact(const F_CONTACT& contact)
     return (civilite + u' ' + contact.CNT_Nom.text()).trimmed();
 }
 
-void copieContact(F_PSC& societe, const F_CONTACT& avant, const F_CONTACT& apres)
+void copyContact(F_PSC& societe, const F_CONTACT& avant, const F_CONTACT& apres)
 {
     const ShortString<10>& code = apres.CNT_CodeContact;
     if (societe.PS_CodeContactResponsable == code)
@@ -146,14 +146,14 @@ void copieContact(F_PSC& societe, const F_CONTACT& avant, const F_CONTACT& apres
         copyOutsideSender(societe, apres);
 }
 
-void copieContact(F_KES& caisse, const F_CONTACT& contact)
+void copyContact(F_KES& caisse, const F_CONTACT& contact)
 {
     caisse.KE_Adr.Commentaire =
         (nomDuContact(contact) + u' ' + contact.CNT_Prenom.text()).trimmed();
     caisse.KE_Mel = contact.CNT_Mel;
 }
 
-void copieContact(F_CEMET& emetteur, const F_CONTACT& contact)
+void copyContact(F_CEMET& emetteur, const F_CONTACT& contact)
 {
     emetteur.CEM_Emetteur = contact.CNT_Nom;
     emetteur.CEM_Civilite = contact.CNT_Civilite;
@@ -162,7 +162,7 @@ void copieContact(F_CEMET& emetteur, const F_CONTACT& contact)
     emetteur.CEM_AdresseFax = contact.CNT_Adr.Fax.text();
 }
 
-bool donneAdresseAuContact(const F_ETA& etablissement)
+bool giveContactAddress(const F_ETA& etablissement)
 {
     const File<F_CONTACT> contacts = openFile<F_CONTACT>();
     PrepareCleContact(contacts, etablissement.ET_CodeContact);
@@ -183,7 +183,7 @@ bool CONTACT_G_PropageContact(const F_CONTACT& avant, const F_CONTACT& apres)
     const ReadGuard reads;
     Transaction transaction;
     const bool done =
-        updateEach<F_PSC>([&](F_PSC& company) { copieContact(company, avant, apres); }) &&
+        updateEach<F_PSC>([&](F_PSC& company) { copyContact(company, avant, apres); }) &&
         updateEach<F_ETA>([&](F_ETA& establishment) {
             if (establishment.ET_CodeContact == code) {
                 establishment.ET_Adr = apres.CNT_Adr;
@@ -192,11 +192,11 @@ bool CONTACT_G_PropageContact(const F_CONTACT& avant, const F_CONTACT& apres)
         }) &&
         updateEach<F_CEMET>([&](F_CEMET& sender) {
             if (sender.CEM_CodeContact == code)
-                copieContact(sender, apres);
+                copyContact(sender, apres);
         }) &&
         updateEach<F_KES>([&](F_KES& fund) {
             if (fund.KE_CodeContact == code)
-                copieContact(fund, apres);
+                copyContact(fund, apres);
         });
     if (!done || reads.failed())
         return false;

@@ -50,7 +50,7 @@ bool regleCompetencesDemandees(int entretien, bool confirme)
     return changeTogether(demandes, 1, belongs, [&](F_COMPETENCESDEMANDEES& demande) {
         Byte& marques = demande.ZR_CD_FlagInfosGenerales;
         if (isMarked(marques, confirme ? Retiree : Ajoutee))
-            return supprimeAvecDependances(demandes);
+            return deleteAvecDependances(demandes);
         if (demande.CD_BesoinFormation && ChercheSouhaitLie(souhaits, demande) &&
             !unmark(souhaits, souhaits->ZR_SO_FlagInfosGenerales, Ajoutee))
             return false;

@@ -3,7 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/records/dictionary.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 
 #include <algorithm>
 #include <cstring>
@@ -321,8 +321,8 @@ std::optional<Emploi> premierEmploi(const FicheVisee& fiche, const TDescripteurB
     return emploi;
 }
 
-bool supprimeDependances(const FicheVisee& fiche, const TDescripteurBase* bases,
-                         HistoriquesDePaie historiques)
+bool deleteDependances(const FicheVisee& fiche, const TDescripteurBase* bases,
+                       HistoriquesDePaie historiques)
 {
     struct Found {
         const Reference* reference;
@@ -355,7 +355,7 @@ bool supprimeDependances(const FicheVisee& fiche, const TDescripteurBase* bases,
             clearFields(users, *reference);
             if (!written(SMODIFIER(users)))
                 return false;
-        } else if (!supprimeDependances(users, bases) || !hasRecord(readRecord(users, record)) ||
+        } else if (!deleteDependances(users, bases) || !hasRecord(readRecord(users, record)) ||
                    !written(SDETRUIRE(users))) {
             return false;
         }
@@ -363,10 +363,10 @@ bool supprimeDependances(const FicheVisee& fiche, const TDescripteurBase* bases,
     return true;
 }
 
-bool supprimeAvecDependances(const RecordFile& fiche, const TDescripteurBase* bases)
+bool deleteAvecDependances(const RecordFile& fiche, const TDescripteurBase* bases)
 {
     Transaction transaction(fiche);
-    return supprimeDependances(fiche, bases) && written(SDETRUIRE(fiche)) && transaction.commit();
+    return deleteDependances(fiche, bases) && written(SDETRUIRE(fiche)) && transaction.commit();
 }
 
 } // namespace ravo

@@ -44,11 +44,11 @@ enum class HistoriquesDePaie { Conserves, Supprimes };
 
 // Deletes what hangs on the record, with all that hangs on it in turn, and empties the fields that
 // name it. The record itself stays. For the caller's transaction.
-[[nodiscard]] bool
-supprimeDependances(const FicheVisee& fiche, const TDescripteurBase* bases = nullptr,
-                    HistoriquesDePaie historiques = HistoriquesDePaie::Conserves);
+[[nodiscard]] bool deleteDependances(const FicheVisee& fiche,
+                                     const TDescripteurBase* bases = nullptr,
+                                     HistoriquesDePaie historiques = HistoriquesDePaie::Conserves);
 // The record in the buffer, with all that hangs on it: one transaction.
-[[nodiscard]] bool supprimeAvecDependances(const RecordFile& fiche,
-                                           const TDescripteurBase* bases = nullptr);
+[[nodiscard]] bool deleteAvecDependances(const RecordFile& fiche,
+                                         const TDescripteurBase* bases = nullptr);
 
 } // namespace ravo

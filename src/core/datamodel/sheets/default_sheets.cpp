@@ -24,7 +24,7 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/forms/input_masks.h"
 #include "core/runtime/calendar.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 
@@ -104,13 +104,13 @@ bool createFirstYearlyPlanning()
 
 constexpr int premierePeriode = 1;
 
-bool aUneFiche(const File<F_PARFOR_PER>& periodes)
+bool hasFiche(const File<F_PARFOR_PER>& periodes)
 {
     PARFOR_PrepareClePeriode(periodes, 0);
     return hasRecord(SCHERCHER(periodes, 1)) && periodes->FT_TypeFiche == TypeFiche::Periode;
 }
 
-void prendAnnee(F_PARFOR_PER& periode, int annee)
+void takeAnnee(F_PARFOR_PER& periode, int annee)
 {
     auto& p = periode.FT_.FORM_;
     p.IntitulePeriode = programText(u"FOR001").arg(annee);
@@ -208,14 +208,14 @@ bool PARFOR_CreePeriodeDefaut()
     const auto periodes = openFile<F_PARFOR_PER>();
     if (!periodes)
         return false;
-    if (aUneFiche(periodes))
+    if (hasFiche(periodes))
         return true;
 
     Class_PARFOR_PG& formation = SocieteCourante->DonneParforPG();
     formation.Charge();
     F_PARFOR_PER periode;
     PARFOR_PrepareClePeriode(periode, premierePeriode);
-    prendAnnee(periode, formation.DonneEnCours());
+    takeAnnee(periode, formation.DonneEnCours());
     // A day is deductible up to five times the allowance of 2026.
     periode.FT_.FORM_.MinimumGaranti = 4.25;
     periode.FT_.FORM_.NbFoisMiniGaranti = 5;
@@ -244,7 +244,7 @@ bool PARFOR_SuitPremiereAnnee(int annee)
     PARFOR_PrepareClePeriode(periodes, premierePeriode);
     if (found(SCHERCHER(periodes, 1)) &&
         periodes->FT_.FORM_.DateDebutPeriode == JourDepuisDate(1, 1, avant)) {
-        prendAnnee(*periodes, annee);
+        takeAnnee(*periodes, annee);
         if (!written(SMODIFIER(periodes)))
             return false;
     }

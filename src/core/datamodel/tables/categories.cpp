@@ -7,7 +7,7 @@
 
 namespace ravo {
 
-void fixeTypeDeCategorie(F_ORG& categorie, int type)
+void setTypeDeCategorie(F_ORG& categorie, int type)
 {
     struct Parametres {
         Byte statut;
@@ -30,7 +30,7 @@ void fixeTypeDeCategorie(F_ORG& categorie, int type)
     categorie.OR_BTP_RCP = parametres.btpRcp;
 }
 
-void prendCategorie(F_RENSSAL& fiche, const F_ORG& categorie)
+void takeCategorie(F_RENSSAL& fiche, const F_ORG& categorie)
 {
     fiche.FP_CategorielConvention = categorie.OR_CategorielConvention;
     fiche.FP_InfosDADSU_.StatutCategoriel = categorie.OR_StatutCategoriel;

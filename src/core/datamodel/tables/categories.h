@@ -11,8 +11,8 @@ namespace TypeCategorie {
 enum : int { Artisan, AgentPublic, CadreDirigeant, AutreCadre, Intermediaire, Employe, Ouvrier };
 } // namespace TypeCategorie
 
-void fixeTypeDeCategorie(F_ORG& categorie, int type);
+void setTypeDeCategorie(F_ORG& categorie, int type);
 // What a new employee is by his category.
-void prendCategorie(F_RENSSAL& fiche, const F_ORG& categorie);
+void takeCategorie(F_RENSSAL& fiche, const F_ORG& categorie);
 
 } // namespace ravo

@@ -99,7 +99,7 @@ void InitialiseMasqueParDefaut(TMasqueCode& masque)
     masque = plainCodeMask(longestCode);
 }
 
-bool fixeFormeDeCode(TMasqueCode& masque, const QString& forme, int plusLong)
+bool setFormeDeCode(TMasqueCode& masque, const QString& forme, int plusLong)
 {
     const auto numeric = [](const QString& text) { return text.count('E') == text.size(); };
     if (forme.isEmpty() || forme.size() > plusLong ||

@@ -15,7 +15,7 @@ inline constexpr auto InitialiseMasqueCodeGCC = InitialiseMasqueParDefaut;
 
 // Gives codes another form, of `plusLong` characters at most: E for a digit, L for a letter, A for
 // either. False, and the mask stays, when it is no form.
-bool fixeFormeDeCode(TMasqueCode& masque, const QString& forme, int plusLong = 10);
+bool setFormeDeCode(TMasqueCode& masque, const QString& forme, int plusLong = 10);
 
 // Its form is cut to ten characters.
 void DefinitMasqueCode(const TMasqueCode& masque);

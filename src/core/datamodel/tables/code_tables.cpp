@@ -4,7 +4,7 @@
 #include "core/database/file_set.h"
 #include "core/datamodel/records/F_KES.h"
 #include "core/platform/paths.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
 
 #include <QFile>

@@ -34,7 +34,7 @@ bool AdresseOrganismeIdentiqueCaisse(const F_ETC& organisme, const F_KES& caisse
     return refreshed == organisme;
 }
 
-bool rattacheAuxCaisses(const QString& etablissement, const QString& modele)
+bool attachToCaisses(const QString& etablissement, const QString& modele)
 {
     const auto copies = openFile<F_ETC>();
     const auto has = [&copies](const QString& site, int caisse) {

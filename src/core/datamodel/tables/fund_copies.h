@@ -14,6 +14,6 @@ bool AdresseOrganismeIdentiqueCaisse(const F_ETC& organisme, const F_KES& caisse
 
 // What a site owes to a fund that it has no copy of is declared nowhere. A new one gets a copy of
 // each fund that the `modele` has; without a model, of all of them.
-[[nodiscard]] bool rattacheAuxCaisses(const QString& etablissement, const QString& modele = {});
+[[nodiscard]] bool attachToCaisses(const QString& etablissement, const QString& modele = {});
 
 } // namespace ravo

@@ -20,7 +20,7 @@ void initialiseCaisse(F_KES& caisse)
     caisse.KE_DucsV2.Version = 2;
 }
 
-std::optional<F_KES> litCaisse(int code)
+std::optional<F_KES> readCaisse(int code)
 {
     const auto caisses = openFile<F_KES>();
     PoseCleNumero(*caisses, code);
@@ -40,7 +40,7 @@ TMasqueCode masqueDesCodesDucs(const F_KES& caisse)
     return masque;
 }
 
-void fixeCaissePrincipale(F_ETA& etablissement, const F_KES& caisse)
+void setCaissePrincipale(F_ETA& etablissement, const F_KES& caisse)
 {
     etablissement.KE_Caisse = caisse.KE_Code;
     etablissement.ET_Caisse = caisse.KE_Intitule1;
@@ -50,7 +50,7 @@ void fixeCaissePrincipale(F_ETA& etablissement, const F_KES& caisse)
 
 QString nomDeLaCaisse(int code)
 {
-    return litCaisse(code).value_or(F_KES()).KE_Intitule1;
+    return readCaisse(code).value_or(F_KES()).KE_Intitule1;
 }
 
 } // namespace ravo

@@ -19,10 +19,10 @@ enum : int { Urssaf = 0, Chomage, Retraite, Prevoyance, Mutuelle };
 void initialiseCaisse(F_KES& caisse);
 
 // Moves none of the caller's files.
-std::optional<F_KES> litCaisse(int code);
+std::optional<F_KES> readCaisse(int code);
 
 // An establishment keeps a copy of its main fund's name, address and affiliation number.
-void fixeCaissePrincipale(F_ETA& etablissement, const F_KES& caisse);
+void setCaissePrincipale(F_ETA& etablissement, const F_KES& caisse);
 
 // The form of its DUCS and break codes.
 TMasqueCode masqueDesCodesDucs(const F_KES& caisse);

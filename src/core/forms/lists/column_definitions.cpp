@@ -4,7 +4,7 @@
 #include "core/forms/lists/list_properties.h"
 #include "core/platform/paths.h"
 #include "core/runtime/interaction.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 
 #include <QFile>
 #include <QtEndian>

@@ -1,6 +1,6 @@
 #include "core/forms/lists/search_criteria.h"
 
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 
 namespace ravo {
 

@@ -1,6 +1,6 @@
 // The pocket calculator that the editors open.
 #include "core/forms/text-mode/text_editors.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
 
 #include <cmath>

@@ -1,9 +1,9 @@
 #include "core/forms/text-mode/text_editors.h"
 
 #include "core/runtime/amounts.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 
 #include <cmath>

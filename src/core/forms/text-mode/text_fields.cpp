@@ -2,7 +2,7 @@
 
 #include "core/forms/field_text.h"
 #include "core/runtime/amounts.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 
 namespace ravo {
 

@@ -1,7 +1,7 @@
 #include "core/forms/text-mode/text_screen.h"
 
 #include "core/runtime/amounts.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 
 namespace ravo {
 
@@ -172,7 +172,7 @@ void EcranTexte::trace(int colonne, int ligne, Branches branches)
     cell->caractere = caractereDe(branches);
 }
 
-void EcranTexte::ecritTitre(const ZoneTexte& zone, const QString& titre, CadrageTitre cadrage,
+void EcranTexte::writeTitre(const ZoneTexte& zone, const QString& titre, CadrageTitre cadrage,
                             bool cadre)
 {
     const int width = zone.largeur, length = int(titre.size());
@@ -200,7 +200,7 @@ void EcranTexte::GADRAW_LigneHorizontale(int colonne, int ligne, int largeur, Tr
             stroke != 0 && (met.haut != 0 || met.bas != 0))
             trace(end, ligne, met);
     }
-    ecritTitre(zone, titre, cadrage, false);
+    writeTitre(zone, titre, cadrage, false);
 }
 
 void EcranTexte::GADRAW_Cadre(const ZoneTexte& zone, Trait trait, const QString& titre,
@@ -228,7 +228,7 @@ void EcranTexte::GADRAW_Cadre(const ZoneTexte& zone, Trait trait, const QString&
             trace(zone.colonne, end, met);
     }
     if (zone.largeur >= 3 && zone.hauteur >= 2)
-        ecritTitre(zone, titre, cadrage, true);
+        writeTitre(zone, titre, cadrage, true);
 }
 
 } // namespace ravo

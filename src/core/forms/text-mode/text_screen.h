@@ -68,7 +68,7 @@ private:
 
     Cellule* at(int colonne, int ligne);
     void trace(int colonne, int ligne, Branches branches);
-    void ecritTitre(const ZoneTexte& zone, const QString& titre, CadrageTitre cadrage, bool cadre);
+    void writeTitre(const ZoneTexte& zone, const QString& titre, CadrageTitre cadrage, bool cadre);
 
     std::array<std::array<Cellule, colonnes>, lignes> cellules_{};
 };

@@ -21,7 +21,7 @@ QString FichierErreursCoherence()
     return DonneRepertoireSociete() + "ERROR" + GSOC_DonneBases().extension;
 }
 
-BilanCoherence controleCoherence(const EtapesDeCoherence& etapes, const SuiviCoherence& avance)
+BilanCoherence controlCoherence(const EtapesDeCoherence& etapes, const SuiviCoherence& avance)
 {
     {
         const ReadGuard reads;

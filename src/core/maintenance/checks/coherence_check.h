@@ -32,6 +32,6 @@ enum class BilanCoherence { SansErreur, AvecErreurs, NonFait };
 using SuiviCoherence = std::function<bool(const QString& titre, int faits, int total)>;
 
 // Replaces the list of the last check.
-BilanCoherence controleCoherence(const EtapesDeCoherence& etapes, const SuiviCoherence& avance);
+BilanCoherence controlCoherence(const EtapesDeCoherence& etapes, const SuiviCoherence& avance);
 
 } // namespace ravo

@@ -73,8 +73,8 @@ void Coherence::fichesDePersonnel()
         references(fiche);
         repare<F_RENSSAL>(fiche, matricule, [](F_RENSSAL& each) {
             auto& affectation = each.FP_Affectation_;
-            return videCodesBlancs({&affectation.Departement, &affectation.Service,
-                                    &affectation.Unite, &affectation.Categorie});
+            return emptyCodesBlancs({&affectation.Departement, &affectation.Service,
+                                     &affectation.Unite, &affectation.Categorie});
         });
     });
 }

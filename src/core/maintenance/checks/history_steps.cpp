@@ -99,7 +99,7 @@ void Coherence::historiqueDesAffectations()
             erreur(Incoherence::EtablissementInconnu, place, ligne->ET_Etablissement);
 
         repare<F_HAFF>(ligne, place, [&](F_HAFF& each) {
-            bool changed = videCodesBlancs(
+            bool changed = emptyCodesBlancs(
                 {&each.OR_Departement, &each.OR_Unite, &each.OR_Service, &each.OR_Categorie});
             PrepareCleSalarie(salaries, each.SA_Matricule);
             if (!isSound(each) && found(SCHERCHER(salaries, 1)) &&

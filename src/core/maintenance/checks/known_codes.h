@@ -36,8 +36,8 @@ public:
     using Valeur = int (*)(const R&);
 
     explicit Repertoire(
-        PoseCle poseCle, int index = 1, Valeur valeur = [](const R&) { return 0; })
-        : poseCle_(poseCle), index_(index), valeur_(valeur)
+        PoseCle putCle, int index = 1, Valeur valeur = [](const R&) { return 0; })
+        : putCle_(putCle), index_(index), valeur_(valeur)
     {
     }
 
@@ -47,7 +47,7 @@ public:
     std::optional<int> cherche(const Cle&... cle)
     {
         R fiche;
-        poseCle_(fiche, cle...);
+        putCle_(fiche, cle...);
         buildKey(R::table(), index_, {reinterpret_cast<const Byte*>(&fiche), sizeof fiche}, key_);
         const auto [place, isNew] = known_.try_emplace(key_);
         if (isNew && ouvre()) {
@@ -68,7 +68,7 @@ private:
         return file_.isOpen();
     }
 
-    const PoseCle poseCle_;
+    const PoseCle putCle_;
     const int index_;
     const Valeur valeur_;
     File<R> file_;

@@ -4,7 +4,7 @@
 #include "core/datamodel/records/F_ENF.h"
 #include "core/datamodel/records/F_MUL.h"
 #include "core/datamodel/records/F_PER.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 
 namespace ravo {
 
@@ -73,7 +73,7 @@ QString Coherence::position() const
     return QString("%1 %2").arg(number & 0xFFFF).arg(number >> 16);
 }
 
-bool Coherence::videCodesBlancs(std::initializer_list<ShortString<10>*> codes)
+bool Coherence::emptyCodesBlancs(std::initializer_list<ShortString<10>*> codes)
 {
     bool changed = false;
     for (ShortString<10>* code : codes) {

@@ -112,7 +112,7 @@ private:
     QString position() const;
 
     // True when a code that holds only blanks was emptied.
-    static bool videCodesBlancs(std::initializer_list<ShortString<10>*> codes);
+    static bool emptyCodesBlancs(std::initializer_list<ShortString<10>*> codes);
     // Applies `reparation` to the current record, once it is locked and read again, if it still
     // answers that it changes something.
     template <DictionaryRecord R>

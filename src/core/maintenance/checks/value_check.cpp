@@ -2,7 +2,7 @@
 
 #include "core/datamodel/records/F_RUB.h"
 #include "core/platform/code_pages.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
 
 #include <cmath>

@@ -26,7 +26,7 @@ public:
     {
         if (!opened_) {
             opened_.emplace(FileType::StandardPlan);
-            if (ouvrePlanStandard(*opened_))
+            if (openPlanStandard(*opened_))
                 questions_ = openFile<F_QUESTION>(&*opened_);
         }
         return findQuestion(questions_, code) ? std::optional(*questions_) : std::nullopt;

@@ -75,7 +75,7 @@ bool createFromTemplate(const CreationSociete& creation, const TDescripteurBase&
     pai->PP_DerNoOrdreAssedic = 0;
     pai->PP_EmplacementBulletinsPDF.clear();
     const bool ownAccounts = creation.copie.genre == GenreCopie::PaieEtComptabilite;
-    return (creation.copie.choix != ModeleChoisi::PlanStandard || copieBulletinsModeles(modele)) &&
+    return (creation.copie.choix != ModeleChoisi::PlanStandard || copyBulletinsModeles(modele)) &&
            pai.ValeursParDefaut(
                ownAccounts ? ModeDefauts::ComptesConserves : ModeDefauts::ComptesRepris, &copied) &&
            completeCopy() && transaction.commit();
@@ -90,7 +90,7 @@ bool prepareForUse(ModeleChoisi choix)
     pai.Charge();
     if (choix != ModeleChoisi::AutreSociete)
         pai->PP_NumAutoSal = 1;
-    return pai.Sauve() && rattacheAuxCaisses(parametresSociete().ET_Etablissement) &&
+    return pai.Sauve() && attachToCaisses(parametresSociete().ET_Etablissement) &&
            transaction.commit();
 }
 
@@ -187,7 +187,7 @@ void buildStandardPlan(const QString& path)
 
 } // namespace
 
-bool creeSociete(const CreationSociete& creation)
+bool createSociete(const CreationSociete& creation)
 {
     const bool fromTemplate = creation.copie.choix != ModeleChoisi::Aucun;
     ScopedBases modele;
@@ -212,7 +212,7 @@ bool creeSociete(const CreationSociete& creation)
 bool PRGROOT_InitialiseNouvelleSociete(const QString& raison)
 {
     ScopedBases plan;
-    const bool hasPlan = GSOC_TypeBases() != int(FileType::StandardPlan) && ouvrePlanStandard(plan);
+    const bool hasPlan = GSOC_TypeBases() != int(FileType::StandardPlan) && openPlanStandard(plan);
     Transaction transaction;
     return initialiseCompany({.raison = raison}) &&
            (!hasPlan || (VER_X_ReportePlan(plan) && PRGROOT_CopieParametresPaiePlan(plan))) &&
@@ -227,7 +227,7 @@ bool PRGROOT_MiseAJourStructure(const TDescripteurBase& modele, const CopieModel
     return reportIfFailed(done);
 }
 
-bool supprimeSociete(const QString& path, const QStringList& others)
+bool deleteSociete(const QString& path, const QStringList& others)
 {
     const bool shared = std::ranges::any_of(others, [&](const QString& other) {
         return QFileInfo(other) != QFileInfo(path) && meneALaMemeBase(path, other);
@@ -241,7 +241,7 @@ bool supprimeSociete(const QString& path, const QStringList& others)
            });
 }
 
-bool estPlanUtilisable(const QString& path)
+bool isUsablePlan(const QString& path)
 {
     ScopedBases plan;
     if (!openBases(&plan, path) ||
@@ -260,12 +260,12 @@ bool estPlanUtilisable(const QString& path)
 
 bool swapPlan(const QString& newer, const QString& path)
 {
-    return estPlanUtilisable(newer) &&
+    return isUsablePlan(newer) &&
            (!QFile::exists(path) || VARINST_CopieFichier(path, VARINST_NomCopie(path))) &&
            RenameF(newer, path, true);
 }
 
-bool gardePlanInstalle()
+bool keepPlanInstalle()
 {
     return replaceFile(planOriginPath(), fromPackage + planFingerprint());
 }
@@ -279,9 +279,9 @@ bool installStandardPlan()
         initialiseDatamodel();
     const QByteArray origin = planOrigin();
     const QByteArray sources = planFingerprint();
-    if (origin.startsWith(fromPackage) && estPlanUtilisable(path))
+    if (origin.startsWith(fromPackage) && isUsablePlan(path))
         return origin.endsWith(sources);
-    if (ScopedBases plan; origin == sources && ouvrePlanStandard(plan))
+    if (ScopedBases plan; origin == sources && openPlanStandard(plan))
         return true;
 
     const QString aside = withoutExtension(path) + "-NEW.SPP";

@@ -14,7 +14,7 @@ struct CreationSociete {
 
 // No company is open, before or after, and no file has that name yet. A failure is reported and
 // leaves nothing behind.
-[[nodiscard]] bool creeSociete(const CreationSociete& creation);
+[[nodiscard]] bool createSociete(const CreationSociete& creation);
 
 // Gives the open, empty base its parameters and the reference tables of the standard plan, and
 // makes it the current company.
@@ -27,10 +27,10 @@ struct CreationSociete {
 
 // The base, which nobody has open, with its folder and its duplicates. On a server, a database to
 // which one of the `others` leads too stays: only this way to it goes.
-[[nodiscard]] bool supprimeSociete(const QString& path, const QStringList& others = {});
+[[nodiscard]] bool deleteSociete(const QString& path, const QStringList& others = {});
 
 // Opens and is whole, once brought to this program's layout, and is not of a newer program.
-[[nodiscard]] bool estPlanUtilisable(const QString& path);
+[[nodiscard]] bool isUsablePlan(const QString& path);
 // The base `newer` takes the place of a plan that nobody has open, once it has been checked and
 // brought to this program's layout. The old plan is kept as a ".BAK" file; a failure leaves it.
 [[nodiscard]] bool swapPlan(const QString& newer, const QString& path);
@@ -40,6 +40,6 @@ struct CreationSociete {
 // Throws Error.
 bool installStandardPlan();
 // The standard plan comes from a package: installStandardPlan will leave it.
-[[nodiscard]] bool gardePlanInstalle();
+[[nodiscard]] bool keepPlanInstalle();
 
 } // namespace ravo

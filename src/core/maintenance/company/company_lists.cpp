@@ -64,7 +64,7 @@ QString dossierPlansUtilisateur()
     return firstFolder(".UBS");
 }
 
-bool ouvrePlanStandard(TDescripteurBase& plan)
+bool openPlanStandard(TDescripteurBase& plan)
 {
     const QString path = cheminPlanStandard();
     return QFile::exists(path) && openBases(&plan, path) && !needsUpgrade(&plan);

@@ -19,6 +19,6 @@ QString cheminPlanStandard();
 QString dossierPlansUtilisateur();
 
 // Opens the standard plan as a second set. False, in silence, when the installation has none.
-[[nodiscard]] bool ouvrePlanStandard(TDescripteurBase& plan);
+[[nodiscard]] bool openPlanStandard(TDescripteurBase& plan);
 
 } // namespace ravo

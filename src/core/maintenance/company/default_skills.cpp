@@ -5,7 +5,7 @@
 #include "core/datamodel/records/F_TABGCC.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/forms/input_masks.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 
 #include <QRegularExpression>

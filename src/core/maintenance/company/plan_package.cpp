@@ -24,7 +24,7 @@ QString nomDuPaquet()
     return LibelleCodeC(libelleNom).replace('#', 'P');
 }
 
-void ecritPaquet(const QString& path)
+void writePaquet(const QString& path)
 {
     const QDir folder(DOS_DecoupeChemin(cheminPlanStandard()).folder);
     ArchiveFiles files;
@@ -38,7 +38,7 @@ void ecritPaquet(const QString& path)
         throw Error("Impossible d'écrire " + path + '.');
 }
 
-InstallationPaquet installePaquet(const QString& path)
+InstallationPaquet installPaquet(const QString& path)
 {
     // On the same disk as the plans, which are then renamed.
     const QDir folder(DOS_DecoupeChemin(cheminPlanStandard()).folder);
@@ -48,14 +48,14 @@ InstallationPaquet installePaquet(const QString& path)
     const QDir files(aside.path());
     const QStringList plans = files.entryList({"*.SPP"}, QDir::Files);
     const bool sound = std::ranges::all_of(
-        plans, [&](const QString& name) { return estPlanUtilisable(files.filePath(name)); });
+        plans, [&](const QString& name) { return isUsablePlan(files.filePath(name)); });
     if (plans.isEmpty() || !sound)
         return InstallationPaquet::Refusee;
     for (const QString& name : plans) {
         if (!swapPlan(files.filePath(name), folder.filePath(name.toUpper())))
             return InstallationPaquet::Refusee;
     }
-    bool complete = gardePlanInstalle();
+    bool complete = keepPlanInstalle();
     for (const QString& name : files.entryList({"*.PDF"}, QDir::Files))
         complete &= RenameF(files.filePath(name), folder.filePath(name), true);
     return complete ? InstallationPaquet::Faite : InstallationPaquet::SansDocuments;

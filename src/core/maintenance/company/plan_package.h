@@ -9,7 +9,7 @@ namespace ravo {
 QString nomDuPaquet();
 
 // From the standard plan of this installation. Throws Error.
-void ecritPaquet(const QString& path);
+void writePaquet(const QString& path);
 
 enum class InstallationPaquet {
     Faite,
@@ -17,6 +17,6 @@ enum class InstallationPaquet {
     Refusee,       // nothing has changed: not a whole archive of sound plans for this program
 };
 // Every plan is checked before the first one takes its place. Nobody here has one of them open.
-[[nodiscard]] InstallationPaquet installePaquet(const QString& path);
+[[nodiscard]] InstallationPaquet installPaquet(const QString& path);
 
 } // namespace ravo

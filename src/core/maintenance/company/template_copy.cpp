@@ -301,7 +301,7 @@ bool SOC_T_OuvreModele(TDescripteurBase& modele, const QString& path)
     return requireRight(droitModele, psc.DonneConfidentialite());
 }
 
-bool copieBulletinsModeles(const TDescripteurBase& plan)
+bool copyBulletinsModeles(const TDescripteurBase& plan)
 {
     return TemplateCopy(plan, {}).copyModels();
 }

@@ -31,6 +31,6 @@ struct CopieModele {
 
 // The payslip models of the standard plan, which the copy leaves out: a new company starts with
 // them.
-[[nodiscard]] bool copieBulletinsModeles(const TDescripteurBase& plan);
+[[nodiscard]] bool copyBulletinsModeles(const TDescripteurBase& plan);
 
 } // namespace ravo

@@ -21,12 +21,12 @@
 #include "core/platform/code_pages.h"
 #include "core/platform/paths.h"
 #include "core/platform/switches.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/file_names.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/text_reader.h"
 #include "core/runtime/texts.h"
 #include "core/session/reservations.h"
@@ -149,14 +149,14 @@ void CONVERSION_X_ModifieBIC(TRib& rib)
     rib.Bic = bic;
 }
 
-void modifieCompte(TRib& rib, TRibCFONB& cfonb)
+void editCompte(TRib& rib, TRibCFONB& cfonb)
 {
     if (rib.Format == 1)
         CONVERSION_X_ModifieIBAN(rib, cfonb);
     CONVERSION_X_ModifieBIC(rib);
 }
 
-void modifieNumeroDeCompte(TRibCFONB& cfonb)
+void editNumeroDeCompte(TRibCFONB& cfonb)
 {
     if (cfonb.NumeroCompte.isBlank())
         return;
@@ -205,18 +205,18 @@ void vieillit(F_RENSSAL& fiche)
 struct Refus {}; // a write was refused, or the user stopped the work
 
 template <std::size_t N>
-void remplaceSiRempli(ShortString<N>& champ, const QString& valeur)
+void replaceIfFilled(ShortString<N>& champ, const QString& valeur)
 {
     if (!champ.isBlank())
         champ = valeur;
 }
 
 // Those of a contact, as whatever names him has copied them.
-void remplaceTelephones(TAdresse& adresse)
+void replaceTelephones(TAdresse& adresse)
 {
-    remplaceSiRempli(adresse.Telephone1, telephoneA);
-    remplaceSiRempli(adresse.Telephone2, telephoneB);
-    remplaceSiRempli(adresse.Fax, telephoneC);
+    replaceIfFilled(adresse.Telephone1, telephoneA);
+    replaceIfFilled(adresse.Telephone2, telephoneB);
+    replaceIfFilled(adresse.Fax, telephoneC);
 }
 
 class Anonymisation {
@@ -256,7 +256,7 @@ private:
     {
         pourChaque<F_CONTACT>([this](F_CONTACT& contact) {
             contact.CNT_Nom = nomAuHasard();
-            remplaceSiRempli(contact.CNT_Mel, mel);
+            replaceIfFilled(contact.CNT_Mel, mel);
             contact.CNT_SIREN = siren;
             contact.CNT_NIC = nic;
             contact.CNT_Adr.Telephone1 = telephoneA;
@@ -266,7 +266,7 @@ private:
         });
         pourChaque<F_CEMET>([this](F_CEMET& contact) {
             contact.CEM_Emetteur = nomAuHasard();
-            remplaceSiRempli(contact.CEM_AdresseElectro, mel);
+            replaceIfFilled(contact.CEM_AdresseElectro, mel);
             contact.CEM_AdresseTelepho = telephoneA;
             contact.CEM_AdresseFax = telephoneC;
         });
@@ -288,7 +288,7 @@ private:
         psc->PS_FaxDUCS = telephoneC;
         psc->PS_DestiCRE.Nom = nomAuHasard();
         for (auto& envoi : psc->PS_DASEnvoi)
-            remplaceSiRempli(envoi.Indicatif, mel);
+            replaceIfFilled(envoi.Indicatif, mel);
         if (!psc.Sauve())
             throw Refus();
     }
@@ -336,11 +336,11 @@ private:
             if (compte.RI_Type_Rib != ribEtablissement || compte.ET_Code != etablissement)
                 break;
             if (compte.RI_.Format == 0)
-                modifieNumeroDeCompte(compte.RI_CFONB_);
-            modifieCompte(compte.RI_, compte.RI_CFONB_);
-            remplaceSiRempli(compte.RI_TitulaireCompte, raison);
-            remplaceSiRempli(compte.RI_NomBanque, banque);
-            remplaceSiRempli(compte.RI_NomGuichet, banque);
+                editNumeroDeCompte(compte.RI_CFONB_);
+            editCompte(compte.RI_, compte.RI_CFONB_);
+            replaceIfFilled(compte.RI_TitulaireCompte, raison);
+            replaceIfFilled(compte.RI_NomBanque, banque);
+            replaceIfFilled(compte.RI_NomGuichet, banque);
             if (!written(SMODIFIER(comptes)))
                 throw Refus();
         }
@@ -358,7 +358,7 @@ private:
             if (!LIRE_SAL(set, salarie.SA_No_Salarie, LireSal::Fiche))
                 continue;
             anonymise(*fiches);
-            if (!enregistreSalarie(set, LireSal::Fiche))
+            if (!saveSalarie(set, LireSal::Fiche))
                 throw Refus();
             enfants(*fiches);
         }
@@ -370,24 +370,24 @@ private:
         identite.Nom = nomAuHasard();
         if (!identite.NomJeuneFille.isBlank())
             identite.NomJeuneFille = nomAuHasard();
-        remplaceSiRempli(fiche.FP_EMail, mel);
-        remplaceSiRempli(fiche.FP_AdresseMelProfessionnelle, mel);
-        remplaceSiRempli(fiche.FP_NumeroDePortable, telephoneA);
-        remplaceSiRempli(fiche.FP_TelephoneProfessionnel, telephoneB);
-        remplaceSiRempli(fiche.FP_TelephPortableProfessionnel, telephoneA);
-        remplaceSiRempli(fiche.FP_FaxProfessionnel, telephoneC);
-        remplaceSiRempli(fiche.FP_APrevenirPersonne01, nomAuHasard());
-        remplaceSiRempli(fiche.FP_APrevenirTelephone01, telephoneA);
-        remplaceSiRempli(fiche.FP_APrevenirPersonne02, nomAuHasard());
-        remplaceSiRempli(fiche.FP_APrevenirTelephone02, telephoneB);
-        remplaceSiRempli(fiche.FP_Adr2_.Telephone1, telephoneB);
-        remplaceSiRempli(fiche.FP_InfosDADSU_.SiretLieuDeTrav, siret);
+        replaceIfFilled(fiche.FP_EMail, mel);
+        replaceIfFilled(fiche.FP_AdresseMelProfessionnelle, mel);
+        replaceIfFilled(fiche.FP_NumeroDePortable, telephoneA);
+        replaceIfFilled(fiche.FP_TelephoneProfessionnel, telephoneB);
+        replaceIfFilled(fiche.FP_TelephPortableProfessionnel, telephoneA);
+        replaceIfFilled(fiche.FP_FaxProfessionnel, telephoneC);
+        replaceIfFilled(fiche.FP_APrevenirPersonne01, nomAuHasard());
+        replaceIfFilled(fiche.FP_APrevenirTelephone01, telephoneA);
+        replaceIfFilled(fiche.FP_APrevenirPersonne02, nomAuHasard());
+        replaceIfFilled(fiche.FP_APrevenirTelephone02, telephoneB);
+        replaceIfFilled(fiche.FP_Adr2_.Telephone1, telephoneB);
+        replaceIfFilled(fiche.FP_InfosDADSU_.SiretLieuDeTrav, siret);
         fiche.FP_.Etranger_.NoCarte.clear();
         fiche.FP_NumeroDeBadge.clear();
         vieillit(fiche);
         for (int banque = 0; banque < 2; ++banque) {
-            modifieNumeroDeCompte(fiche.FP_Banque._CFONB_[banque]);
-            modifieCompte(fiche.FP_Banque_.Sal_[banque], fiche.FP_Banque._CFONB_[banque]);
+            editNumeroDeCompte(fiche.FP_Banque._CFONB_[banque]);
+            editCompte(fiche.FP_Banque_.Sal_[banque], fiche.FP_Banque._CFONB_[banque]);
         }
         const QString titulaire =
             QStringList{LibelleCodeTable(tableCivilites, identite.Civilite + 1), identite.Nom,
@@ -395,12 +395,12 @@ private:
                 .join(u' ');
         fiche.FP_Banque._LibelleCompte_1 = titulaire;
         for (auto* nom : {&fiche.FP_Banque._Nom_1, &fiche.FP_Banque._Nom_2})
-            remplaceSiRempli(*nom, banque);
+            replaceIfFilled(*nom, banque);
         for (auto* nom : {&fiche.FP_Banque._NomGuichet_1, &fiche.FP_Banque._NomGuichet_2})
-            remplaceSiRempli(*nom, banque);
-        remplaceSiRempli(fiche.FP_Banque._LibelleCompte_2, titulaire);
+            replaceIfFilled(*nom, banque);
+        replaceIfFilled(fiche.FP_Banque._LibelleCompte_2, titulaire);
         // The next number may well be a colleague's.
-        remplaceSiRempli(fiche.FP_Adr_.Telephone1, telephoneA);
+        replaceIfFilled(fiche.FP_Adr_.Telephone1, telephoneA);
     }
 
     void enfants(const F_RENSSAL& fiche)
@@ -424,21 +424,21 @@ private:
                 compte.CX_Intitule = intitule();
         });
         pourChaque<F_KES>([](F_KES& caisse) {
-            remplaceSiRempli(caisse.KE_No_Affiliation,
-                             CONVERSION_X_SuivantChiffre(caisse.KE_No_Affiliation));
-            remplaceSiRempli(caisse.KE_Mel, mel);
-            remplaceTelephones(caisse.KE_Adr);
-            modifieCompte(caisse.KE_.RIB_, caisse.KE_CFONB_);
+            replaceIfFilled(caisse.KE_No_Affiliation,
+                            CONVERSION_X_SuivantChiffre(caisse.KE_No_Affiliation));
+            replaceIfFilled(caisse.KE_Mel, mel);
+            replaceTelephones(caisse.KE_Adr);
+            editCompte(caisse.KE_.RIB_, caisse.KE_CFONB_);
         });
         const auto caisses = openFile<F_KES>();
         pourChaque<F_ETC>([&](F_ETC& organisme) {
-            remplaceTelephones(organisme.EC_Adr);
+            replaceTelephones(organisme.EC_Adr);
             PoseCleNumero(*caisses, organisme.EC_NoCaisse);
             if (!found(SCHERCHER(caisses, 1)))
                 return;
             organisme.EC_Mel = mel;
             organisme.EC_No_Affiliation = caisses->KE_No_Affiliation;
-            modifieCompte(organisme.EC_.RIB_, organisme.EC_CFONB_);
+            editCompte(organisme.EC_.RIB_, organisme.EC_CFONB_);
         });
     }
 
@@ -457,7 +457,7 @@ QStringList lisNoms(LecteurTexte& fichier)
 }
 
 // They hold the real names: the duplicates of payslips, and the annual declarations.
-void supprimeFichiers()
+void deleteFichiers()
 {
     QDirIterator duplicatas(DonneRepertoireDuplicata(), {"*.DUP"}, QDir::Files,
                             QDirIterator::Subdirectories);
@@ -490,7 +490,7 @@ void CONVERSION_X_ConvertitDossier()
     {
         const Sablier sablier;
         Transaction transaction;
-        transaction.afterCommit(supprimeFichiers);
+        transaction.afterCommit(deleteFichiers);
         try {
             Anonymisation(noms).run();
             done = transaction.commit();

@@ -61,8 +61,8 @@ QString cheminTravail(const QString& path)
     return file.dir().filePath("TRAVAIL_" + file.fileName());
 }
 
-std::optional<QString> remplaceSociete(const QString& connection, const QString& path,
-                                       QStringList& restes)
+std::optional<QString> replaceSociete(const QString& connection, const QString& path,
+                                      QStringList& restes)
 {
     const QString former = cheminTravail(path);
     const QString stem = withoutExtension(path), formerStem = withoutExtension(former);
@@ -92,8 +92,8 @@ std::optional<QString> remplaceSociete(const QString& connection, const QString&
 
 // What an earlier company of that name leaves goes last, once the new one has the name: until then
 // it may still be somebody's.
-std::optional<QString> ajouteSociete(const QString& connection, const QString& source,
-                                     const QString& path)
+std::optional<QString> addSociete(const QString& connection, const QString& source,
+                                  const QString& path)
 {
     const QString from = withoutExtension(source), to = withoutExtension(path);
     const QString folder = to + companyFolder, aside = folder + ".new";

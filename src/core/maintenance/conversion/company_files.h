@@ -15,11 +15,11 @@ QString cheminTravail(const QString& path);
 // failed or nothing. `restes` receives what stays of the former company.
 
 // The base, its duplicates and a copy of its folder stay under the "TRAVAIL_" names.
-std::optional<QString> remplaceSociete(const QString& connection, const QString& path,
-                                       QStringList& restes);
+std::optional<QString> replaceSociete(const QString& connection, const QString& path,
+                                      QStringList& restes);
 // The new company receives copies of the folder and of the declarations. One of that name is
 // replaced.
-std::optional<QString> ajouteSociete(const QString& connection, const QString& source,
-                                     const QString& path);
+std::optional<QString> addSociete(const QString& connection, const QString& source,
+                                  const QString& path);
 
 } // namespace ravo

@@ -557,8 +557,8 @@ bool TConvertRvbToSql::FinishFiles()
     const auto tidy = qScopeGuard([&] { QFile::remove(connection); });
     if (!noteState(replacing))
         return false;
-    const auto failure = inPlace ? remplaceSociete(connection, request_.source, leftovers_)
-                                 : ajouteSociete(connection, request_.source, request_.cible);
+    const auto failure = inPlace ? replaceSociete(connection, request_.source, leftovers_)
+                                 : addSociete(connection, request_.source, request_.cible);
     if (failure) {
         errors_ << *failure;
         return false;

@@ -210,16 +210,16 @@ void install(const Installation& installation)
     require(installXmlModels(), "etats");
     require(installImportFormats() && installModelWorkbooks(), "imports");
     writeAssistants();
-    require(!installation.assistant || fixeAssistantDeLInstallation(*installation.assistant),
+    require(!installation.assistant || setAssistantDeLInstallation(*installation.assistant),
             PrefixeProgramme() + ".INI");
     copySources("documents", {}); // what menus open with the desktop's own programs
     copySources("web-form", "WEBFORM/");
     copyTree("portal", {});
-    require(!installation.portail || fixeModePortail(*installation.portail),
+    require(!installation.portail || setModePortail(*installation.portail),
             PrefixeProgramme() + ".INI");
     createIfMissing(PrefixeProgramme() + ".FGA", FETATS::table(), 300);
-    installeDictionnaireGA();
-    installeCatalogueDesColonnes();
+    installDictionnaireGA();
+    installCatalogueDesColonnes();
     if (isNew)
         createAdministrator(password);
     require(UFILED_CreeDroitsDefaut(codeAdministrateur), "UTIL");

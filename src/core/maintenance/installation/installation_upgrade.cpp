@@ -304,7 +304,7 @@ bool rangeAncienPlan(const QString& garde)
 }
 
 // Each file takes its place at once. After an interruption, those that did are no longer there.
-bool metEnPlace(const QString& version)
+bool putInPlace(const QString& version)
 {
     const QString source = productPath(prete);
     const QString garde = productPath(anciens + version.trimmed() + '/');
@@ -328,7 +328,7 @@ bool convertit(const EnregistrementSysteme& systeme)
 {
     const int version = VER_X_NumeroVersion(systeme.version.text());
     return (QFile::exists(productPath(prete)) || Conversion(version).run()) &&
-           metEnPlace(systeme.version.text()) && convertOlderPasswords() && createCompanyLists() &&
+           putInPlace(systeme.version.text()) && convertOlderPasswords() && createCompanyLists() &&
            completeDestinations();
 }
 

@@ -50,7 +50,7 @@ IdentiteAncienne identiteDesFichiers(const SocieteAncienne& societe)
 IdentiteAncienne identiteBrute(const SocieteAncienne& societe)
 {
     IdentiteAncienne identite;
-    const auto entete = litEntete(societe);
+    const auto entete = readEntete(societe);
     if (!entete)
         return identite;
     const QString version = entete->zone.texte(194, 6);
@@ -96,7 +96,7 @@ void noteEcartsDesCumuls()
     }
 }
 
-bool reprendFichiers(const SocieteAncienne& societe)
+bool takeOverFichiers(const SocieteAncienne& societe)
 {
     constexpr int cumulsVerifies = 61;
     const DossierAncien ancien{societe.dossier, societe.prefixe, societe.code};
@@ -112,9 +112,9 @@ bool reprendFichiers(const SocieteAncienne& societe)
     return transaction.commit();
 }
 
-bool reprendFichiersBruts(const SocieteAncienne& societe, const IdentiteAncienne& identite)
+bool takeOverFichiersBruts(const SocieteAncienne& societe, const IdentiteAncienne& identite)
 {
-    const auto entete = litEntete(societe);
+    const auto entete = readEntete(societe);
     Transaction transaction;
     return entete && PRGROOT_InitialiseNouvelleSociete(identite.raison) &&
            importeSocieteBrute(societe, *entete) &&
@@ -124,7 +124,7 @@ bool reprendFichiersBruts(const SocieteAncienne& societe, const IdentiteAncienne
 }
 
 // A plan has no cumuls, but the steps of companies check their number.
-bool poseCumuls(int version)
+bool putCumuls(int version)
 {
     return upgrade::each<F_PAI>([=](F_PAI& paie) {
         paie.PP_MaxiCumul = version < 83 ? 100 : version < 85 ? 120 : 160;
@@ -157,11 +157,11 @@ bool MOULV3_ImporteAncienneVersion(const SocieteAncienne& societe, FormatAncien 
     const bool reprise = [&] {
         const Sablier sablier;
         return openBases(nullptr, path) &&
-               (format == FormatAncien::Fichiers ? reprendFichiers(societe)
-                                                 : reprendFichiersBruts(societe, identite));
+               (format == FormatAncien::Fichiers ? takeOverFichiers(societe)
+                                                 : takeOverFichiersBruts(societe, identite));
     }();
     closeCompany();
-    if (!reprise && !supprimeSociete(path))
+    if (!reprise && !deleteSociete(path))
         bip_erreur();
     const QString journal = fileNameOf(journalMiseAJour().ecris(path, identite.raison));
     const Message issue =
@@ -181,7 +181,7 @@ bool MOULV3_ReprendPlan(const DossierAncien& ancien, int version, const QString&
         Transaction transaction;
         return VER_ConvertitBase(ancien, version) &&
                upgrade::each<F_PSC>([&](F_PSC& psc) { psc.PS_Raison = titre; }) &&
-               poseCumuls(version) && VER_X_ConvertitDonnees(version) && completeParametres() &&
+               putCumuls(version) && VER_X_ConvertitDonnees(version) && completeParametres() &&
                transaction.commit();
     }();
     closeCompany();

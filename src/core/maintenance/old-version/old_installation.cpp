@@ -123,8 +123,8 @@ std::vector<SocieteAncienne> societesAnciennes(const QString& installation, Form
                                          : PrefixeProgramme());
 }
 
-std::optional<QString> chercheInstallation(const QString& depart, FormatAncien format, int connus,
-                                           const std::function<bool(const QString&)>& continue_)
+std::optional<QString> findInstallation(const QString& depart, FormatAncien format, int connus,
+                                        const std::function<bool(const QString&)>& continue_)
 {
     QStringList aVoir{avecSeparateur(depart)};
     while (!aVoir.isEmpty()) {

@@ -30,7 +30,7 @@ std::vector<SocieteAncienne> societesAnciennes(const QString& installation, Form
 
 // The next installation under a folder, after `connus` others. No link is followed. `continue_` is
 // told each folder, and answers whether to go on.
-std::optional<QString> chercheInstallation(const QString& depart, FormatAncien format, int connus,
-                                           const std::function<bool(const QString&)>& continue_);
+std::optional<QString> findInstallation(const QString& depart, FormatAncien format, int connus,
+                                        const std::function<bool(const QString&)>& continue_);
 
 } // namespace ravo

@@ -19,7 +19,7 @@ void place(F_SAL& salarie)
 {
     constexpr std::size_t ancien = 12;
     salarie.SA_Nom = lisA<ShortString<30>>(salarie, ancien);
-    effaceA(salarie, ancien, 31);
+    clearAt(salarie, ancien, 31);
 }
 
 // Their keys would be empty.
@@ -40,7 +40,7 @@ void place(F_TAB& table)
 {
     constexpr std::size_t anciens = 74;
     const F_TAB avant = table;
-    effaceA(table, anciens, 12);
+    clearAt(table, anciens, 12);
     int rang = 0;
     for (ShortString<2>* champ : {&table.TA_CodeBilanSocial, &table.TA_CodeDasCRC,
                                   &table.TA_CodeASS, &table.TA_CodeMouvement}) {
@@ -58,11 +58,11 @@ void place(F_PARFOR_GHR_PGRI& grille)
     if (grille.GG_.Gril_.InfosEntete == 0) {
         const auto nombre = lisA<std::uint16_t>(grille, anciennes);
         const auto lignes = lisA<std::array<Byte, 263>>(grille, anciennes + 2);
-        effaceA(grille, anciennes, 502);
-        poseA(grille, nouvelles, nombre);
-        poseA(grille, nouvelles + 2, lignes);
+        clearAt(grille, anciennes, 502);
+        putAt(grille, nouvelles, nombre);
+        putAt(grille, nouvelles + 2, lignes);
     } else if (grille.GG_.Gril_.InfosEntete == 1) {
-        effaceA(grille, 597, 267);
+        clearAt(grille, 597, 267);
     }
 }
 

@@ -73,7 +73,7 @@ const Fichier fichiers[] = {
 const char* const fichiersInconnus[] = {"68", "69", "70", "71", "72", "73", "74", "75", "76"};
 
 // A damaged index would hide records. It is made again, so the user need not hear of it.
-bool parcourtTout(const RecordFile& file, int index)
+bool walkAll(const RecordFile& file, int index)
 {
     struct Silence : UserInteraction {
         void showError(const QString&, const QString&) override {}
@@ -101,11 +101,11 @@ public:
                 version_ = VER_X_NumeroVersion(upgrade::premier<F_PSC>().PS_NoVersion);
         }
         for (const char* suffixe : fichiersInconnus) {
-            if (QFile::exists(ancien_.chemin(suffixe)) && !gardeEntier(suffixe))
+            if (QFile::exists(ancien_.chemin(suffixe)) && !keepEntier(suffixe))
                 return false;
         }
         SocieteCourante = std::make_unique<TSociete>();
-        return eclateHistorique() && eclateSalariesIV() && eclateFiches() && copieLignes();
+        return eclateHistorique() && eclateSalariesIV() && eclateFiches() && copyLignes();
     }
 
 private:
@@ -124,7 +124,7 @@ private:
             !opened(SOUVRIRREPARER(file, copie, true)))
             return journalMiseAJour().echoue(source + " : fichier illisible");
         const int index = SDIMENSIONS(file).indexCount > 0 ? 1 : 0;
-        if (index != 0 && !parcourtTout(file, index))
+        if (index != 0 && !walkAll(file, index))
             SREINDEXER(file);
         for (SPREMIERE(file, index); hasRecord(file.status()); SAVANCER(file, index)) {
             if (!traite(file.recordNumber(), file.data()))
@@ -137,7 +137,7 @@ private:
     }
 
     // What has no place in the base stays readable beside it.
-    bool gardeEntier(const QString& suffixe)
+    bool keepEntier(const QString& suffixe)
     {
         const QFileInfo source(ancien_.chemin(suffixe));
         journalMiseAJour().note(source.fileName() +
@@ -195,7 +195,7 @@ private:
             return false;
         if (fichier.structure == F_PRET::table().structure ||
             fichier.structure == F_AMORTIS::table().structure)
-            return fichier.structure == F_AMORTIS::table().structure || copiePrets();
+            return fichier.structure == F_AMORTIS::table().structure || copyPrets();
         constexpr int cumulsSociauxParMois = 120;
         const QString nom = suffixe(fichier);
         bool coupe = false;
@@ -220,11 +220,11 @@ private:
                 cible.as<F_BMOD>()->BM_CompteurNumero = std::int32_t(rang);
             return enregistre(cible, origine);
         });
-        return copie && (!coupe || gardeEntier(nom));
+        return copie && (!coupe || keepEntier(nom));
     }
 
     // Loans could share a number. If some do, all are numbered again after the last one.
-    bool copiePrets()
+    bool copyPrets()
     {
         std::vector<F_PRET> prets;
         std::vector<F_AMORTIS> echeances;
@@ -321,7 +321,7 @@ private:
             return lis("07", [&](RecordNumber, Donnees donnees) {
                 F_PARFOR_GHR_PGEN fiche;
                 PARFOR_PrepareCleGHRPGEN(fiche, 0);
-                upgrade::poseA(fiche, 3, valeurA<std::array<Byte, taille>>(donnees, anciens));
+                upgrade::putAt(fiche, 3, valeurA<std::array<Byte, taille>>(donnees, anciens));
                 return upgrade::cree(openFile<F_PARFOR_GHR_PGEN>(), fiche);
             });
         return version_ >= 166 || lis("80", [&](RecordNumber rang, Donnees donnees) {
@@ -338,7 +338,7 @@ private:
                });
     }
 
-    bool copieLignes()
+    bool copyLignes()
     {
         return lignes<F_SAL, Class_BulletinSalarie>(FamilleLignes::Bulletins,
                                                     &F_SAL::SA_CompteurNumero) &&
@@ -409,8 +409,8 @@ private:
 
 // The files of a folder that follow a pattern, under the names that they have today. None skips
 // one.
-bool copieFichiers(const QString& source, const QString& motif, const QString& cible,
-                   const std::function<QString(const QString&)>& nom)
+bool copyFichiers(const QString& source, const QString& motif, const QString& cible,
+                  const std::function<QString(const QString&)>& nom)
 {
     for (const QString& ancien : QDir(source).entryList({motif}, QDir::Files)) {
         const QString nouveau = nom(ancien);
@@ -423,7 +423,7 @@ bool copieFichiers(const QString& source, const QString& motif, const QString& c
 
 // Each is named for its employee's number and that of its closing, or "@" when it had none yet.
 // Some versions put them in sub-folders.
-bool copieDuplicatas(const DossierAncien& ancien)
+bool copyDuplicatas(const DossierAncien& ancien)
 {
     constexpr int longueur = 12;
     const auto fiches = openFile<F_RENSSAL>();
@@ -468,13 +468,13 @@ bool VER_CopieDossiers(const DossierAncien& ancien)
     const QString societe = DonneRepertoireSociete();
     const auto sous = [&](const char* dossier) { return nomSansCasse(ancien.dossier, dossier); };
     const auto deLaSociete = [](const QString& nom) { return nom.chopped(4) + ".SOC"; };
-    return copieDuplicatas(ancien) &&
-           copieFichiers(sous("PHOTO"), numero + "*.BMP", societe + "PHOTO/",
-                         [](const QString& nom) { return "SOC" + nom.mid(3); }) &&
-           copieFichiers(sous("UTIL"), "DATAS" + numero + ".*", societe,
-                         [](const QString& nom) { return "DATASSOC" + nom.mid(8); }) &&
-           copieFichiers(ancien.dossier, "SG*" + ancien.code, societe, deLaSociete) &&
-           copieFichiers(ancien.dossier, "VRD*" + ancien.code, societe, [&](const QString& nom) {
+    return copyDuplicatas(ancien) &&
+           copyFichiers(sous("PHOTO"), numero + "*.BMP", societe + "PHOTO/",
+                        [](const QString& nom) { return "SOC" + nom.mid(3); }) &&
+           copyFichiers(sous("UTIL"), "DATAS" + numero + ".*", societe,
+                        [](const QString& nom) { return "DATASSOC" + nom.mid(8); }) &&
+           copyFichiers(ancien.dossier, "SG*" + ancien.code, societe, deLaSociete) &&
+           copyFichiers(ancien.dossier, "VRD*" + ancien.code, societe, [&](const QString& nom) {
                bool numerote = false;
                nom.mid(3, 2).toInt(&numerote);
                return numerote ? QString() : deLaSociete(nom);

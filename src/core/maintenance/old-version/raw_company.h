@@ -19,9 +19,9 @@ struct ImportBrut {
 [[nodiscard]] bool importeSocieteBrute(const SocieteAncienne& societe, const EnteteBrut& entete);
 
 // The parts of it.
-[[nodiscard]] bool copieTablesBrutes(const ImportBrut& import);
-[[nodiscard]] bool copieSalariesBruts(const ImportBrut& import);
-[[nodiscard]] bool copieHistoriquesBruts(const ImportBrut& import);
+[[nodiscard]] bool copyTablesBrutes(const ImportBrut& import);
+[[nodiscard]] bool copySalariesBruts(const ImportBrut& import);
+[[nodiscard]] bool copyHistoriquesBruts(const ImportBrut& import);
 
 // The number that an old cumul has today; 0 when it has none.
 int cumulDeLIndice(int indice);

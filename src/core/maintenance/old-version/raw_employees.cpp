@@ -86,7 +86,7 @@ public:
           places_(import.entete.places(4)), lignes_{import.entete.maxiBNSSal(), 108,
                                                     import.entete.maxiCOTSal(), 408},
           taille_(fiche + bloc + lignes_.size()),
-          zone_(litFichierBrut(import.societe, 4, places_ * (tableaux + taille_)))
+          zone_(readFichierBrut(import.societe, 4, places_ * (tableaux + taille_)))
     {
     }
 
@@ -102,7 +102,7 @@ public:
         for (const int i : ordre) {
             if (!progress.step())
                 return journalMiseAJour().arrete();
-            if (!copieUn(i))
+            if (!copyOne(i))
                 return false;
         }
         return true;
@@ -117,7 +117,7 @@ private:
     }
     QString matricule(int i) const { return fromCp1252(tableau(i, 0, 4).octets()); }
 
-    bool copieUn(int i)
+    bool copyOne(int i)
     {
         const QString code = matricule(i);
         const int rang = code.trimmed().toInt();
@@ -155,9 +155,9 @@ private:
         s.SA_Etat_Paie = r.FP_Salaire_.EtaPaie;
         s.SA_DateDePaie = r.FP_Salaire_.DateDePaie;
         *salaries = s;
-        return upgrade::modifie(salaries) && cree(openFile<F_RENSSAL>(), r) && copieEnfants(s, f) &&
-               copieVentilations(s, b) && copieCumuls(s, b) &&
-               copieLignes(s, detail.octets().mid(fiche + bloc));
+        return upgrade::modifie(salaries) && cree(openFile<F_RENSSAL>(), r) && copyEnfants(s, f) &&
+               copyVentilations(s, b) && copyCumuls(s, b) &&
+               copyLignes(s, detail.octets().mid(fiche + bloc));
     }
 
     F_RENSSAL personnel(const F_SAL& s, const Zone& f, const Zone& b)
@@ -314,7 +314,7 @@ private:
         // These files have no period: the payslip under way is that of the month.
         auto& salaire = r.FP_Salaire_;
         const DayNumber payeLe = salaire.DateDePaie;
-        fixePeriodeDuMois(r, {debut, DonneFinDeMois(debut)});
+        setPeriodeDuMois(r, {debut, DonneFinDeMois(debut)});
         if (payeLe >= debut)
             salaire.DateDePaie = payeLe;
         if (societe.DateDEmbauche == 0 || isBefore(DonneFinDeMois(debut), societe.DateDEmbauche))
@@ -352,7 +352,7 @@ private:
         return {};
     }
 
-    static bool copieEnfants(const F_SAL& s, const Zone& f)
+    static bool copyEnfants(const F_SAL& s, const Zone& f)
     {
         constexpr int datesConnues = 8, maximum = 10;
         for (int i = 1; i <= std::min(f.octet(34), maximum); ++i) {
@@ -368,7 +368,7 @@ private:
         return true;
     }
 
-    static bool copieVentilations(const F_SAL& s, const Zone& b)
+    static bool copyVentilations(const F_SAL& s, const Zone& b)
     {
         for (int i = 1; i <= 10 && b.reel4(256 + 22 * i) != 0; ++i) {
             F_CPA compte;
@@ -387,7 +387,7 @@ private:
         return true;
     }
 
-    static bool copieCumuls(const F_SAL& s, const Zone& b)
+    static bool copyCumuls(const F_SAL& s, const Zone& b)
     {
         constexpr int elementSeul = 35, dernier = 36, particulier = 120;
         const auto cumuls = openFile<F_CUMSAL>();
@@ -415,7 +415,7 @@ private:
     }
 
     // Older lines lack what events give, at their end.
-    bool copieLignes(const F_SAL& s, const QByteArray& ancien)
+    bool copyLignes(const F_SAL& s, const QByteArray& ancien)
     {
         const Class_BulletinRubrique::BlockLayout actuelles{lignes_.capacityA, 140,
                                                             lignes_.capacityB, 496};
@@ -449,8 +449,8 @@ public:
     // Cumuls first: the bases of contributions are among them.
     bool copie()
     {
-        return lis(13, [this](const Zone& z) { return copieCumul(z); }) &&
-               lis(12, [this](const Zone& z) { return copieLigne(z); });
+        return lis(13, [this](const Zone& z) { return copyCumul(z); }) &&
+               lis(12, [this](const Zone& z) { return copyLigne(z); });
     }
 
 private:
@@ -501,7 +501,7 @@ private:
         return cree(affectations_, a) && upgrade::modifie(fiches_);
     }
 
-    bool copieCumul(const Zone& z)
+    bool copyCumul(const Zone& z)
     {
         const int rang = z.entier(0), indice = z.octet(2) & 0x7F;
         const DayNumber date = z.date(4);
@@ -523,7 +523,7 @@ private:
         return cree(cumuls_, h);
     }
 
-    bool copieLigne(const Zone& z)
+    bool copyLigne(const Zone& z)
     {
         constexpr int cotisation = 2, base = 8, nombreDeValeurs = 11;
         const int rang = z.entier(0), rubrique = z.entier(2);
@@ -582,12 +582,12 @@ private:
 
 } // namespace
 
-bool copieSalariesBruts(const ImportBrut& import)
+bool copySalariesBruts(const ImportBrut& import)
 {
     return Salaries(import).copie();
 }
 
-bool copieHistoriquesBruts(const ImportBrut& import)
+bool copyHistoriquesBruts(const ImportBrut& import)
 {
     return Historiques(import).copie();
 }
@@ -595,7 +595,7 @@ bool copieHistoriquesBruts(const ImportBrut& import)
 bool importeSocieteBrute(const SocieteAncienne& societe, const EnteteBrut& entete)
 {
     const ImportBrut import{societe, entete};
-    return copieTablesBrutes(import) && copieSalariesBruts(import) && copieHistoriquesBruts(import);
+    return copyTablesBrutes(import) && copySalariesBruts(import) && copyHistoriquesBruts(import);
 }
 
 } // namespace ravo

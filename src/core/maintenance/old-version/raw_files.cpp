@@ -50,7 +50,7 @@ int EnteteBrut::nombre(int fichier) const
     return std::clamp(zone.entier(comptes[fichier].nombre), 0, places(fichier));
 }
 
-std::optional<EnteteBrut> litEntete(const SocieteAncienne& societe)
+std::optional<EnteteBrut> readEntete(const SocieteAncienne& societe)
 {
     QFile fichier(nomSansCasse(societe.dossier, "QJ0" + societe.code));
     if (!fichier.open(QIODevice::ReadOnly))
@@ -66,7 +66,7 @@ std::optional<EnteteBrut> litEntete(const SocieteAncienne& societe)
     return entete;
 }
 
-std::optional<Zone> litFichierBrut(const SocieteAncienne& societe, int n, qsizetype taille)
+std::optional<Zone> readFichierBrut(const SocieteAncienne& societe, int n, qsizetype taille)
 {
     const QString nom = nomSansCasse(societe.dossier, QString("QJ%1").arg(n) + societe.code);
     QFile fichier(nom);

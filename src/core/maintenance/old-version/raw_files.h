@@ -72,9 +72,9 @@ struct EnteteBrut {
 };
 
 // Nothing when the file is missing or cut.
-std::optional<EnteteBrut> litEntete(const SocieteAncienne& societe);
+std::optional<EnteteBrut> readEntete(const SocieteAncienne& societe);
 
 // File n of the company, which must hold that many bytes. A failure is in the journal.
-std::optional<Zone> litFichierBrut(const SocieteAncienne& societe, int n, qsizetype taille);
+std::optional<Zone> readFichierBrut(const SocieteAncienne& societe, int n, qsizetype taille);
 
 } // namespace ravo

@@ -35,40 +35,40 @@ namespace {
 using upgrade::cree;
 using upgrade::each;
 
-bool modifieOuCree(const RecordFile& file, bool existe)
+bool editOuCree(const RecordFile& file, bool existe)
 {
     return written(existe ? SMODIFIER(file) : SCREER(file)) || journalMiseAJour().refuse(file);
 }
 
 template <DictionaryRecord R>
-bool creeAbsent(const R& record)
+bool createMissing(const R& record)
 {
     const File<R> file = openFile<R>();
     return createIfMissing(file, record) || journalMiseAJour().refuse(file);
 }
 
-bool creeCompteGeneral(const QString& code, int caracteristique = 0)
+bool createCompteGeneral(const QString& code, int caracteristique = 0)
 {
     F_CPG compte;
     compte.CG_Compte = code;
     compte.ZR_CG_Caracteristique = Byte(caracteristique);
-    return code.isEmpty() || creeAbsent(compte);
+    return code.isEmpty() || createMissing(compte);
 }
 
-bool creeCompteAnalytique(const QString& code)
+bool createCompteAnalytique(const QString& code)
 {
     F_CPA compte;
     compte.CA_Compte = code;
-    return creeAbsent(compte);
+    return createMissing(compte);
 }
 
-void poseEnsemble(BitSet<32>& plus, BitSet<32>& moins, int cumul, int choix)
+void putEnsemble(BitSet<32>& plus, BitSet<32>& moins, int cumul, int choix)
 {
     plus.set(cumul, choix == 1);
     moins.set(cumul, choix == 2);
 }
 
-bool copieParametres(const ImportBrut& import)
+bool copyParametres(const ImportBrut& import)
 {
     const Zone& z = import.entete.zone;
     const auto societe = [&](F_PSC& s) {
@@ -125,7 +125,7 @@ bool copieParametres(const ImportBrut& import)
         p.PP_DefTotalHTrav_ = {};
         auto& heures = p.PP_DefTotalHTrav_[0];
         for (int i = 1; i <= 9; ++i)
-            poseEnsemble(heures.Plus, heures.Moins, i + (i <= 3 ? 80 : 86), z.octet(341 + i));
+            putEnsemble(heures.Plus, heures.Moins, i + (i <= 3 ? 80 : 86), z.octet(341 + i));
         p.PP_DefAbsence_ = {};
         p.PP_GeneralAttente = z.chaine(482);
         p.PP_PNMPour6 = 1;
@@ -138,12 +138,12 @@ bool copieParametres(const ImportBrut& import)
     F_JNL journal;
     journal.JL_Code = z.chaine(498).isEmpty() ? QString("OD ") : z.chaine(498);
     journal.ZR_JL_Piece = 127;
-    return creeCompteGeneral(compteSelonMasque(z.chaine(482), NumeroMasque::CompteGeneral)) &&
-           creeAbsent(journal);
+    return createCompteGeneral(compteSelonMasque(z.chaine(482), NumeroMasque::CompteGeneral)) &&
+           createMissing(journal);
 }
 
 // Fourteen options of the old version are switches of the plan's cumuls.
-bool poseOptions(const ImportBrut& import)
+bool putOptions(const ImportBrut& import)
 {
     static const std::map<int, int> options{{82, 314}, {52, 315}, {51, 316}, {90, 317}, {91, 318},
                                             {92, 319}, {93, 320}, {94, 321}, {95, 322}, {53, 323},
@@ -164,24 +164,24 @@ bool poseOptions(const ImportBrut& import)
     return posees;
 }
 
-bool copieDepartements(const ImportBrut& import)
+bool copyDepartements(const ImportBrut& import)
 {
     const int places = import.entete.places(5);
-    const auto zone = litFichierBrut(import.societe, 5, places * 34);
+    const auto zone = readFichierBrut(import.societe, 5, places * 34);
     for (int i = 1; zone && i <= import.entete.nombre(5); ++i) {
         F_ORG departement;
         departement.OR_Code = zone->element(0, i, 4).texte();
         departement.OR_Intitule = zone->element(places * 4, i, 30).texte();
-        if (!creeAbsent(departement))
+        if (!createMissing(departement))
             return false;
     }
     return zone.has_value();
 }
 
-bool copieCaisses(const ImportBrut& import)
+bool copyCaisses(const ImportBrut& import)
 {
     const int places = import.entete.places(6);
-    const auto zone = litFichierBrut(import.societe, 6, places * 22);
+    const auto zone = readFichierBrut(import.societe, 6, places * 22);
     const auto caisses = openFile<F_KES>();
     for (int i = 1; zone && i <= import.entete.nombre(6); ++i) {
         PoseCleNumero(caisses, zone->element(0, i, 2).texte().toInt());
@@ -190,7 +190,7 @@ bool copieCaisses(const ImportBrut& import)
         if (!existe)
             PoseCleNumero(caisses, code);
         caisses->KE_Intitule1 = zone->element(places * 2, i, 20).texte();
-        if (!modifieOuCree(caisses, existe))
+        if (!editOuCree(caisses, existe))
             return false;
     }
     return zone.has_value();
@@ -200,7 +200,7 @@ class Constantes {
 public:
     explicit Constantes(const ImportBrut& import)
         : import_(import), places_(import.entete.places(1)),
-          zone_(litFichierBrut(import.societe, 1, places_ * (10 + 2 + 30 + 52)))
+          zone_(readFichierBrut(import.societe, 1, places_ * (10 + 2 + 30 + 52)))
     {
     }
 
@@ -210,13 +210,13 @@ public:
             return false;
         const int simples = import_.entete.zone.entier(226);
         const int lignes = import_.entete.zone.entier(228);
-        if (!copieReglages())
+        if (!copyReglages())
             return false;
         for (int i = std::max(simples + lignes, 1); i <= import_.entete.nombre(1); ++i) {
             if (!copieUne(i))
                 return false;
         }
-        return copieLignesDeTables(std::min(lignes, places_)) && copieSynonymes();
+        return copyLignesDeTables(std::min(lignes, places_)) && copySynonymes();
     }
 
 private:
@@ -238,7 +238,7 @@ private:
     }
 
     // The first constants were the program's, but the company had set some of them.
-    bool copieReglages()
+    bool copyReglages()
     {
         return chaqueListee(u"C315", "VALQXV3", [this](int i, const QString&) {
             const F_CST constante = construite(i);
@@ -247,7 +247,7 @@ private:
     }
 
     // Others are now known by another code, which the old one stands for.
-    bool copieSynonymes()
+    bool copySynonymes()
     {
         constexpr int valeur = 4;
         return chaqueListee(u"C300", "CSTQXV3", [this](int i, const QString& nouveau) {
@@ -281,7 +281,7 @@ private:
 
     // The rows of a table follow its head, and count themselves in it. The last one only closed the
     // list.
-    bool copieLignesDeTables(int lignes)
+    bool copyLignesDeTables(int lignes)
     {
         std::map<QString, int> rangs;
         for (int i = 1; i < lignes; ++i) {
@@ -342,7 +342,7 @@ private:
     // A constant that sums also says what, in records of its own.
     bool enregistre(const F_CST& constante)
     {
-        if (!creeAbsent(constante))
+        if (!createMissing(constante))
             return false;
         if (constante.CT_TypeCst == ConstanteSommeCumuls) {
             F_CST_CUMUL detail;
@@ -350,7 +350,7 @@ private:
             detail.CC_CodeConstanteCumulIndi = codeDuCumul(constante.CT_Operande1);
             detail.CC_Operation = 1;
             detail.CC_MontantsACumuler = Byte(constante.CT_Operande2 & 0xFF);
-            return creeAbsent(detail);
+            return createMissing(detail);
         }
         if (constante.CT_TypeCst != ConstanteSommeRubriques)
             return true;
@@ -360,7 +360,7 @@ private:
         detail.CRB_Element = Byte(constante.CT_Operande1 & 0xFF);
         detail.CRB_Operation = 1;
         detail.CRB_MontantsACumuler = Byte(constante.CT_Operande2 & 0xFF);
-        return creeAbsent(detail);
+        return createMissing(detail);
     }
 
     FixedText<10> codeDuCumul(int numero)
@@ -394,11 +394,11 @@ private:
     File<F_CST> existantes_ = openFile<F_CST>();
 };
 
-bool copieRubriques(const ImportBrut& import)
+bool copyRubriques(const ImportBrut& import)
 {
     constexpr qsizetype corps = 170;
     const int places = import.entete.places(2);
-    const auto zone = litFichierBrut(import.societe, 2, places * (4 + 30 + 2 + corps));
+    const auto zone = readFichierBrut(import.societe, 2, places * (4 + 30 + 2 + corps));
     for (int i = 1; zone && i <= import.entete.nombre(2); ++i) {
         F_RUB r;
         const QByteArray octets = zone->element(places * 36, i, corps).octets();
@@ -420,7 +420,7 @@ bool copieRubriques(const ImportBrut& import)
         complete(r.RU_AAjouter, plus, moins);
         complete(r.RU_ASoustraire, moins, plus);
         r.RU_NoDOrdre = CalculeNumeroOrdreRubrique(r);
-        if (!creeAbsent(r))
+        if (!createMissing(r))
             return false;
     }
     return zone.has_value();
@@ -431,7 +431,7 @@ QString sansZeros(const QString& texte)
     return QString(texte).remove('0').isEmpty() ? QString() : texte;
 }
 
-bool copieBanque(const F_ETA& etablissement, const Zone& z, int j)
+bool copyBanque(const F_ETA& etablissement, const Zone& z, int j)
 {
     F_RIB banque;
     banque.ET_Code = etablissement.ET_Code;
@@ -447,7 +447,7 @@ bool copieBanque(const F_ETA& etablissement, const Zone& z, int j)
         banque.RI_CFONB_.NumeroCompte = sansZeros(z.texte(466 + 100 * j, 11));
         banque.RI_CFONB_.Cle = sansZeros(z.texte(486 + 100 * j, 2));
     }
-    return creeAbsent(banque);
+    return createMissing(banque);
 }
 
 // The agreement of that title, made if there is none.
@@ -476,11 +476,11 @@ QString convention(const QString& intitule, const QString& second, int& compteur
     return cree(conventions, nouvelle) ? nouvelle.CO_Code.text() : QString();
 }
 
-bool copieEtablissements(const ImportBrut& import)
+bool copyEtablissements(const ImportBrut& import)
 {
     constexpr qsizetype taille = 868;
     const int places = import.entete.places(7);
-    const auto zone = litFichierBrut(import.societe, 7, places * (54 + taille));
+    const auto zone = readFichierBrut(import.societe, 7, places * (54 + taille));
     const auto etablissements = openFile<F_ETA>();
     int compteur = 1;
     for (int i = 1; zone && i <= import.entete.nombre(7); ++i) {
@@ -529,23 +529,23 @@ bool copieEtablissements(const ImportBrut& import)
         }
         e.CO_Convention = convention(z.texte(788, 40), z.texte(828, 40), compteur);
         for (int banque = 1; banque <= 5; ++banque) {
-            if (!copieBanque(e, z, banque))
+            if (!copyBanque(e, z, banque))
                 return false;
         }
-        if (!modifieOuCree(etablissements, existe))
+        if (!editOuCree(etablissements, existe))
             return false;
     }
     return zone.has_value();
 }
 
-bool copieModeles(const ImportBrut& import)
+bool copyModeles(const ImportBrut& import)
 {
     constexpr qsizetype entete = 158;
     const int places = import.entete.places(3);
     const Class_BulletinRubrique::BlockLayout lignes{import.entete.maxiBNSMod(), 52,
                                                      import.entete.maxiCOTMod(), 136};
     const qsizetype taille = entete + lignes.size();
-    const auto zone = litFichierBrut(import.societe, 3, places * (32 + taille));
+    const auto zone = readFichierBrut(import.societe, 3, places * (32 + taille));
     const auto modeles = openFile<F_BMOD>();
     Class_BulletinModele table;
     for (int i = 1; zone && i <= import.entete.nombre(3); ++i) {
@@ -568,7 +568,7 @@ bool copieModeles(const ImportBrut& import)
         categorie.OR_Code = code;
         categorie.OR_Intitule = modeles->BM_Intitule;
         const QByteArray bloc = z.octets().mid(entete);
-        if (!modifieOuCree(modeles, existe) || !creeAbsent(categorie) ||
+        if (!editOuCree(modeles, existe) || !createMissing(categorie) ||
             !table.readBlock(
                 {reinterpret_cast<const std::uint8_t*>(bloc.constData()), std::size_t(bloc.size())},
                 lignes) ||
@@ -587,20 +587,20 @@ public:
     bool copie()
     {
         for (int q = 1; q <= zone_.entier(0); ++q) {
-            if (!copieLigne(q))
+            if (!copyLigne(q))
                 return false;
         }
         return true;
     }
 
 private:
-    bool copieLigne(int q)
+    bool copyLigne(int q)
     {
         const qsizetype l = 244 * qsizetype(q);
         const QString compte =
             compteSelonMasque(zone_.texte(2 + 14 * (q - 1), 13), NumeroMasque::CompteGeneral);
         const bool analytique = zone_.reel4(l + 328 + 18) != 0;
-        if (!creeCompteGeneral(compte, analytique ? 64 : zone_.octet(l + 179) ? 128 : 0))
+        if (!createCompteGeneral(compte, analytique ? 64 : zone_.octet(l + 179) ? 128 : 0))
             return false;
 
         F_ECR e;
@@ -614,8 +614,8 @@ private:
         e.ZR_EG_IndiceAnalytique = analytique;
         e.ZR_EG_Rib = {"00000", "00000", "00000000000", "00"};
         return cree(openFile<F_ECR>(), e) && cree(openFile<F_SEL>(), selection(l, q)) &&
-               copieCumuls(l, q) && copieRubriques(l + 232, q, 0) &&
-               copieRubriques(l + 282, q, 1) && copieAnalytique(l, e);
+               copyCumuls(l, q) && copyRubriques(l + 232, q, 0) && copyRubriques(l + 282, q, 1) &&
+               copyAnalytique(l, e);
     }
 
     F_SEL selection(qsizetype l, int q) const
@@ -652,7 +652,7 @@ private:
         return m;
     }
 
-    bool copieCumuls(qsizetype l, int q)
+    bool copyCumuls(qsizetype l, int q)
     {
         constexpr int sansCumul = 35, dernier = 36, cumul = 2;
         const auto constantes = openFile<F_CST>();
@@ -669,7 +669,7 @@ private:
         return true;
     }
 
-    bool copieRubriques(qsizetype offset, int q, int type)
+    bool copyRubriques(qsizetype offset, int q, int type)
     {
         constexpr int derniere = 30;
         for (int i = 0; i < derniere; ++i) {
@@ -684,7 +684,7 @@ private:
         return true;
     }
 
-    bool copieAnalytique(qsizetype l, const F_ECR& ecriture)
+    bool copyAnalytique(qsizetype l, const F_ECR& ecriture)
     {
         for (int i = 1; i <= 5 && zone_.reel4(l + 328 + 18 * i) != 0; ++i) {
             F_ANA a;
@@ -698,7 +698,7 @@ private:
             a.ZR_EA_TauxMontant = float(zone_.reel4(l + 328 + 18 * i));
             a.EA_Libelle = ecriture.EG_Libelle;
             a.JL_Journal = ecriture.JL_Journal;
-            if (!creeCompteAnalytique(a.CA_Compte) || !cree(openFile<F_ANA>(), a))
+            if (!createCompteAnalytique(a.CA_Compte) || !cree(openFile<F_ANA>(), a))
                 return false;
         }
         return true;
@@ -708,11 +708,11 @@ private:
     const F_ENT& piece_;
 };
 
-bool copieModelesComptables(const ImportBrut& import)
+bool copyModelesComptables(const ImportBrut& import)
 {
     constexpr qsizetype taille = 7742;
     const int places = import.entete.places(8);
-    const auto zone = litFichierBrut(import.societe, 8, places * (28 + taille));
+    const auto zone = readFichierBrut(import.societe, 8, places * (28 + taille));
     const F_JNL journal = upgrade::premier<F_JNL>();
     int derniere = 0;
     for (int i = 1; zone && i <= import.entete.nombre(8); ++i) {
@@ -760,11 +760,11 @@ QString compteSelonMasque(const QString& compte, int numero)
     return compte.leftJustified(masque.Longueur, QLatin1Char(remplissage), true);
 }
 
-bool copieTablesBrutes(const ImportBrut& import)
+bool copyTablesBrutes(const ImportBrut& import)
 {
-    return copieParametres(import) && copieDepartements(import) && copieCaisses(import) &&
-           Constantes(import).copie() && poseOptions(import) && copieRubriques(import) &&
-           copieEtablissements(import) && copieModeles(import) && copieModelesComptables(import);
+    return copyParametres(import) && copyDepartements(import) && copyCaisses(import) &&
+           Constantes(import).copie() && putOptions(import) && copyRubriques(import) &&
+           copyEtablissements(import) && copyModeles(import) && copyModelesComptables(import);
 }
 
 } // namespace ravo

@@ -126,7 +126,7 @@ void completeEmployees(PlanWriter& writer, const std::map<QString, QString>& bic
         rib.CodePays = "FRA";
         if (const auto bic = bics.find(fiche.FP_Banque._CFONB_[0].CodeBanque); bic != bics.end())
             rib.Bic = bic->second;
-        require(bool(enregistreSalarie(writer.files(), LireSal::Fiche)), nobody);
+        require(bool(saveSalarie(writer.files(), LireSal::Fiche)), nobody);
     }
     require(transaction.commit(), nobody);
 }
@@ -146,7 +146,7 @@ void choosePayment(PlanWriter& writer, const PlanEntry& entry)
                       fiche.FP_PaiementBanque = clause.value(0);
                       fiche.FP_ChoixPaiementBanque1Ou2 = 1;
                   }}});
-    require(bool(enregistreSalarie(writer.files(), LireSal::Fiche)), entry);
+    require(bool(saveSalarie(writer.files(), LireSal::Fiche)), entry);
 }
 
 // Salaries are broken down by department, and on the second axis by what its plans say.
@@ -162,7 +162,7 @@ void breakSalariesDown(PlanWriter& writer)
             ligne.selection.SE_Ventilation = 1;
             ligne.selection.SE_Axes.set(1);
         }
-        require(ecritModele(writer.files(), modele), models);
+        require(writeModele(writer.files(), modele), models);
     }
     require(transaction.commit(), models);
 }

@@ -123,7 +123,7 @@ void completeFund(PlanWriter& writer, const PlanEntry& entry)
         return;
     const auto eta = writer.file<F_ETA>();
     for (F_ETA& etablissement : records(eta, 1)) {
-        fixeCaissePrincipale(etablissement, *caisse);
+        setCaissePrincipale(etablissement, *caisse);
         require(written(SMODIFIER(eta)), entry);
     }
 }
@@ -142,7 +142,7 @@ void writeUnit(PlanWriter& writer, const PlanEntry& entry)
                  {"categorie", ofKind(NumeroMasque::Categorie)},
                  {"type", into(unite.OR_CategorielConvention)}});
     if (unite.OR_CategorielConvention != 0)
-        fixeTypeDeCategorie(unite, unite.OR_CategorielConvention);
+        setTypeDeCategorie(unite, unite.OR_CategorielConvention);
     unite.OR_Intitule = entry.title;
     writer.create(entry, unite);
 }
@@ -176,7 +176,7 @@ void addEvent(PlanWriter& writer, const PlanClause& clause)
                         dateAt(clause, 1), 0);
     evenement->EV_PeriodeFin = evenement->EV_DateValidite = dateAt(clause, 2);
     const auto nature = writer.file<F_GHR>();
-    if (litNature(nature, clause.word(0)))
+    if (readNature(nature, clause.word(0)))
         evenement->TA_Motif = nature->TA_MotifArret;
     evenement->CT_Nombre = Operand::ofValue(clause.value(3).value(), Operand::Entered);
     Horodatage stamp;
@@ -220,8 +220,8 @@ void payMonth(Build& build)
     const int month = build.month;
     const bool done = calculateMonth();
     runSteps(build, Moment::Calculated);
-    if (!done || !emetTousLesBulletins().refus.isEmpty() || !clotureLeMois().moisCloture ||
-        (month < lastMonth && !ouvreLeMoisSuivant()))
+    if (!done || !emetTousLesBulletins().refus.isEmpty() || !closeMois().moisCloture ||
+        (month < lastMonth && !openNextMonth()))
         throw Error(QString("La paie du mois %1 de l'exemple ne peut être faite.").arg(month));
 }
 
@@ -252,7 +252,7 @@ void enterPay(PlanWriter& writer, const PlanEntry& entry)
          {{"montant", std::bind_front(typeElement, std::ref(writer), Element::MontantSalarial)},
           {"nombre", std::bind_front(typeElement, std::ref(writer), Element::Nombre)},
           {"evenement", std::bind_front(addEvent, std::ref(writer))}});
-    require(bool(enregistreSalarie(writer.files())), entry);
+    require(bool(saveSalarie(writer.files())), entry);
 }
 
 void addCompany(Build& build)

@@ -76,7 +76,7 @@ void addContact(PlanWriter& writer, const PlanEntry& entry)
                                        {"ducs", role(societe->PS_CodeContactDUCS)},
                                        {"compte-rendu", role(societe->PS_CodeContactDestCRE)}}));
     writer.create(entry, contact);
-    copieContact(*societe, contact, contact);
+    copyContact(*societe, contact, contact);
     require(written(SMODIFIER(societe)), entry);
     SocieteCourante->ChargeParametres();
 }
@@ -86,7 +86,7 @@ void addStoppage(PlanWriter& writer, const PlanEntry& entry)
     readEmployee(writer, entry, LireSal::Tout);
     auto& arret = writer.file<F_RENSSAL>()->FP_Arret[0];
     read(entry, {{"du", into(arret.Debut)}, {"au", into(arret.Fin)}});
-    require(bool(enregistreSalarie(writer.files())), entry);
+    require(bool(saveSalarie(writer.files())), entry);
 }
 
 // The book is nobody's company, and may be there from an earlier sample.
@@ -99,7 +99,7 @@ void addAddress(PlanWriter&, const PlanEntry& entry)
                  {"code-postal", into(adresse.AD_CodePostal)},
                  {"ville", into(adresse.AD_Ville)}});
     CarnetAdresses carnet;
-    require(carnet.ouvreUnLibre(), entry);
+    require(carnet.openFree(), entry);
     carnet.adresses()->AD_Nom = adresse.AD_Nom;
     require(found(SCHERCHER(carnet.adresses(), 1)) || carnet.ajoute({adresse}), entry);
 }

@@ -44,7 +44,7 @@ void writeLoan(PlanWriter& writer, const PlanEntry& entry)
                  {"debloque-le", into(deblocage.effet)}});
     compteEcheances(pret);
     proposeMontantEcheance(pret);
-    require(creePret(pret), entry);
+    require(createPret(pret), entry);
     if (deblocage.effet == 0)
         return;
     if (const QStringList refuses = decidePrets({pret.PR_NoPret}, deblocage); !refuses.isEmpty())
@@ -67,7 +67,7 @@ void writeStoppage(PlanWriter& writer, const PlanEntry& entry)
     FileOwner owner;
     *owner.files().add<F_SAL>() = *writer.file<F_SAL>();
     LotDeTemps lot(owner);
-    lot.traite([&](ContexteEvaluation& contexte) { return enregistreArret(contexte, arret, {}); });
+    lot.traite([&](ContexteEvaluation& contexte) { return saveArret(contexte, arret, {}); });
     const QStringList anomalies = lot.anomalies();
     lot.valide();
     if (lot.nbFaits() != 1)

@@ -83,8 +83,8 @@ void writePost(PlanWriter& writer, const PlanEntry& entry)
         return;
     const auto duType = exigencesDe(GenrePoste::EmploiType, poste.PCC_EmploiType);
     for (std::size_t feuille = 0; feuille < exigences.size(); ++feuille)
-        require(copieCompetences(duType[feuille], exigences[feuille]) &&
-                    valideCompetences(exigences[feuille], true),
+        require(copyCompetences(duType[feuille], exigences[feuille]) &&
+                    validateCompetences(exigences[feuille], true),
                 entry);
 }
 
@@ -97,10 +97,10 @@ void placeEmployee(PlanWriter& writer, const PlanEntry& entry)
     read(entry,
          {{"poste", postCodeInto(GenrePoste::Poste, fiche.PCC_Poste)},
           {"acquis", [&](const PlanClause& clause) { writeLine(writer, entry, clause, sien); }}});
-    const auto poste = litPoste(GenrePoste::Poste, fiche.PCC_Poste);
+    const auto poste = readPoste(GenrePoste::Poste, fiche.PCC_Poste);
     require(poste.has_value(), entry);
     fiche.FP_EmploiType = poste->PCC_EmploiType;
-    require(bool(enregistreSalarie(writer.files(), LireSal::Fiche)), entry);
+    require(bool(saveSalarie(writer.files(), LireSal::Fiche)), entry);
 }
 
 void writeFormerPost(PlanWriter& writer, const PlanEntry& entry)
@@ -143,7 +143,7 @@ void holdInterview(PlanWriter& writer, const PlanEntry& entry)
         demande = writer.create(entry, demande);
         require(accordeSouhait(demande, entretien.SA_Matricule), entry);
     }
-    require(valideEntretien(entretien), entry);
+    require(validateEntretien(entretien), entry);
 }
 
 } // namespace

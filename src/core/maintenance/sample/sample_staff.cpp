@@ -128,7 +128,7 @@ void addToSubFile(PlanWriter& writer, const PlanEntry& entry, int genre, R annex
     annexe.SA_Matricule = fiche.SA_Matricule;
     annexe.*ordre = ++*compteurAnnexes(fiche, genre);
     writer.create(entry, annexe);
-    require(bool(enregistreSalarie(writer.files(), LireSal::Fiche)), entry);
+    require(bool(saveSalarie(writer.files(), LireSal::Fiche)), entry);
 }
 
 } // namespace
@@ -212,8 +212,9 @@ void addHistory(PlanWriter& writer, const PlanEntry& entry)
     DescriptionChangement changement{
         .types = HST_DetecteChangements(ancienne, actuelle),
         .date = fin,
-        .salaire = litValeursDuContrat(Get_PCumulSalarie(writer.files()), actuelle.FP_Salaire_.Type)
-                       .salaire};
+        .salaire =
+            readValeursDuContrat(Get_PCumulSalarie(writer.files()), actuelle.FP_Salaire_.Type)
+                .salaire};
     if (paie.salaire != 0) {
         changement.types.set(TypeHistorique::Salaire);
         changement.salaire.SalaireBase = Operand::ofValue(paie.salaire);
@@ -240,7 +241,7 @@ void writeProvidentContract(PlanWriter& writer, const PlanEntry& entry)
         if (cadresSeuls && fiche.FP_DAS_.CategProfessionnelle != categorieCadre)
             continue;
         F_PREVOYANCESALARIE copie;
-        reprendContrat(contrat, copie);
+        takeOverContrat(contrat, copie);
         copie.SA_Matricule = fiche.SA_Matricule;
         copie.PS_Population = contrat.CP_Population;
         copie.PS_NbEnfantCouvert = fiche.FP_Famille_.NbEnfants;

@@ -57,7 +57,7 @@ void writeGrid(PlanWriter& writer, const PlanEntry& entry)
                           ++grille.Lig_.Nb;
                       }
                   }}});
-    fixeColonnes(fiche, colonnesParDefaut(grille.InfosEntete));
+    setColonnes(fiche, colonnesParDefaut(grille.InfosEntete));
     writer.create(entry, fiche);
 }
 

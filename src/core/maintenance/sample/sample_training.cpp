@@ -24,7 +24,7 @@ namespace {
 using namespace TypeTableGRH;
 
 // Executives, supervisors, clerks and workers count apart in the declaration.
-void fixeCategories()
+void setCategories()
 {
     constexpr int uniteCategorie = 3;
     enum : Byte { Ouvrier = 1, Employe, Agent, Cadre };
@@ -112,12 +112,12 @@ void writeCourse(PlanWriter& writer, const PlanEntry& entry)
                   }},
                  {"cout", [&](const PlanClause& clause) {
                       LigneDeCout& ligne = couts.emplace_back();
-                      prendNature(ligne,
-                                  codeGRH(NatureCout, codeGRHComplet(NatureCout, clause.word(0))));
+                      takeOneNature(
+                          ligne, codeGRH(NatureCout, codeGRHComplet(NatureCout, clause.word(0))));
                       ligne.typeFinancement = codeGRHComplet(TypeFinancement, clause.word(2));
                       ligne.organisme = codeGRHComplet(OrganismeFinancement, clause.word(3));
                       const auto montant = ligne.collectif ? Cout::Budget : Cout::BudgetIndividuel;
-                      require(saisitMontant(ligne, montant, clause.value(1).value(), {}), entry);
+                      require(enterMontant(ligne, montant, clause.value(1).value(), {}), entry);
                   }}});
     if (const F_ORGFOR organisme =
             [&] {
@@ -130,7 +130,7 @@ void writeCourse(PlanWriter& writer, const PlanEntry& entry)
         stage.ST_Adr = organisme.OF_Adr;
     }
     writer.create(entry, stage);
-    require(ecritCoutsDuStage(stage.ST_Code, couts), entry);
+    require(writeCoutsDuStage(stage.ST_Code, couts), entry);
 }
 
 void writeSession(PlanWriter& writer, const PlanEntry& entry)
@@ -142,14 +142,14 @@ void writeSession(PlanWriter& writer, const PlanEntry& entry)
     fiche.FO_StatutAbsence = 1;
     QStringList inscrits;
     Periode dates;
-    read(entry, {{"stage",
-                  [&](const PlanClause& clause) { prendStage(session, stageDe(clause.word(0))); }},
-                 {"etape", into(fiche.FO_Statut)},
-                 {"dates",
-                  [&](const PlanClause& clause) {
-                      dates = {dateAt(clause, 0), dateAt(clause, 1)};
-                  }},
-                 {"inscrits", [&](const PlanClause& clause) { inscrits = clause.words; }}});
+    read(entry,
+         {{"stage", [&](const PlanClause& clause) { takeStage(session, stageDe(clause.word(0))); }},
+          {"etape", into(fiche.FO_Statut)},
+          {"dates",
+           [&](const PlanClause& clause) {
+               dates = {dateAt(clause, 0), dateAt(clause, 1)};
+           }},
+          {"inscrits", [&](const PlanClause& clause) { inscrits = clause.words; }}});
     if (fiche.FO_Statut == "REA")
         fiche.FO_ElementPresent.fill(1);
     fiche.FO_DossierComplet = dossierComplet(fiche);
@@ -163,22 +163,22 @@ void writeSession(PlanWriter& writer, const PlanEntry& entry)
         ++std::ranges::find(session.effectifs, salaries->OR_Categorie, &EffectifPrevu::categorie)
               ->effectif;
     }
-    calculeCouts(session.couts, reglesDe(session));
+    computeCouts(session.couts, reglesDe(session));
     for (LigneDeCout& ligne : session.couts) {
         if (ligne.collectif)
             require(
-                saisitMontant(ligne, Cout::Reel, ligne.montants[Cout::Budget], reglesDe(session)),
+                enterMontant(ligne, Cout::Reel, ligne.montants[Cout::Budget], reglesDe(session)),
                 entry);
         else if (ligne.typeCalcul == TypeCalculCout::Saisi)
-            require(saisitMontant(ligne, Cout::ReelIndividuel,
-                                  ligne.montants[Cout::BudgetIndividuel], reglesDe(session)),
+            require(enterMontant(ligne, Cout::ReelIndividuel,
+                                 ligne.montants[Cout::BudgetIndividuel], reglesDe(session)),
                     entry);
     }
     writer.create(entry, fiche);
-    require(ecritDetailsDeSession(session), entry);
+    require(writeDetailsDeSession(session), entry);
     for (const QString& matricule : inscrits) {
         ChercheSalarie(salaries, matricule);
-        require(enregistreInscription(inscrit(session, *salaries), fiche), entry);
+        require(saveInscription(inscrit(session, *salaries), fiche), entry);
     }
 }
 
@@ -210,7 +210,7 @@ void addTraining(Build& build)
 {
     if (build.moment != Moment::End)
         return;
-    fixeCategories();
+    setCategories();
     if (build.annual())
         return;
     build.writeAll("training/periodes.txt", writePeriod);

@@ -66,7 +66,7 @@ private:
 
 // A history keeps what was true until its date, and now also says since when.
 template <typename R>
-bool poseDebuts(Day R::*date, Day R::*debut)
+bool putDebuts(Day R::*date, Day R::*debut)
 {
     Personnel personnel;
     std::optional<ShortString<10>> matricule;
@@ -160,7 +160,7 @@ int nombreOuZero(const QString& code)
     return std::ranges::all_of(code, [](QChar c) { return c.isDigit(); }) ? code.toInt() : 0;
 }
 
-void videMotifsSuivants(F_HST_CHANGEMENT& changement)
+void emptyFollowingMotifs(F_HST_CHANGEMENT& changement)
 {
     changement.ACH_CodeMotifDADSU2.clear();
     changement.ACH_CodeMotifDADSU3.clear();
@@ -218,23 +218,23 @@ bool VER_X_PostesEtInfosDADSU()
 
 bool VER_X_DatesDebutHistoriques()
 {
-    return poseDebuts(&F_HST_ADRESSE::AA_Date, &F_HST_ADRESSE::AA_DateDeDebut) &&
-           poseDebuts(&F_HST_NATIONALITE::AN_Date, &F_HST_NATIONALITE::AN_DateDeDebut) &&
-           poseDebuts(&F_HST_SECU::AS_Date, &F_HST_SECU::AS_DateDeDebut) &&
-           poseDebuts(&F_HST_FAMILLE::AF_Date, &F_HST_FAMILLE::AF_DateDeDebut) &&
-           poseDebuts(&F_HST_ETABLISSEMENT::AE_Date, &F_HST_ETABLISSEMENT::AE_DateDeDebut) &&
-           poseDebuts(&F_HST_AFFECTATION::AO_Date, &F_HST_AFFECTATION::AO_DateDeDebut) &&
-           poseDebuts(&F_HST_CONTRAT::AC_Date, &F_HST_CONTRAT::AC_DateDeDebut) &&
-           poseDebuts(&F_HST_SALAIRE::AR_Date, &F_HST_SALAIRE::AR_DateDeDebut) &&
-           poseDebuts(&F_HST_CONGE::AV_Date, &F_HST_CONGE::AV_DateDeDebut) &&
-           poseDebuts(&F_HST_MEDECINE::AM_Date, &F_HST_MEDECINE::AM_DateDeDebut) &&
-           poseDebuts(&F_HST_ACCIDENTTRAVAIL::AT_Date, &F_HST_ACCIDENTTRAVAIL::AT_DateDeDebut) &&
-           poseDebuts(&F_HST_INFOSSOCIETE::AI_Date, &F_HST_INFOSSOCIETE::AI_DateDeDebut) &&
-           poseDebuts(&F_HST_ARRET::AP_Date, &F_HST_ARRET::AP_DateDeDebut) &&
-           poseDebuts(&F_HST_PREVOYANCE::ACP_Date, &F_HST_PREVOYANCE::ACP_DateDebut) &&
-           poseDebuts(&F_HST_DADSU::ADU_Date, &F_HST_DADSU::ADU_DateDebut) &&
-           poseDebuts(&F_HST_POSTE::APO_Date, &F_HST_POSTE::APO_DateDebut) &&
-           poseDebuts(&F_HST_COMMENT::AD_Date, &F_HST_COMMENT::AD_DateDeDebut);
+    return putDebuts(&F_HST_ADRESSE::AA_Date, &F_HST_ADRESSE::AA_DateDeDebut) &&
+           putDebuts(&F_HST_NATIONALITE::AN_Date, &F_HST_NATIONALITE::AN_DateDeDebut) &&
+           putDebuts(&F_HST_SECU::AS_Date, &F_HST_SECU::AS_DateDeDebut) &&
+           putDebuts(&F_HST_FAMILLE::AF_Date, &F_HST_FAMILLE::AF_DateDeDebut) &&
+           putDebuts(&F_HST_ETABLISSEMENT::AE_Date, &F_HST_ETABLISSEMENT::AE_DateDeDebut) &&
+           putDebuts(&F_HST_AFFECTATION::AO_Date, &F_HST_AFFECTATION::AO_DateDeDebut) &&
+           putDebuts(&F_HST_CONTRAT::AC_Date, &F_HST_CONTRAT::AC_DateDeDebut) &&
+           putDebuts(&F_HST_SALAIRE::AR_Date, &F_HST_SALAIRE::AR_DateDeDebut) &&
+           putDebuts(&F_HST_CONGE::AV_Date, &F_HST_CONGE::AV_DateDeDebut) &&
+           putDebuts(&F_HST_MEDECINE::AM_Date, &F_HST_MEDECINE::AM_DateDeDebut) &&
+           putDebuts(&F_HST_ACCIDENTTRAVAIL::AT_Date, &F_HST_ACCIDENTTRAVAIL::AT_DateDeDebut) &&
+           putDebuts(&F_HST_INFOSSOCIETE::AI_Date, &F_HST_INFOSSOCIETE::AI_DateDeDebut) &&
+           putDebuts(&F_HST_ARRET::AP_Date, &F_HST_ARRET::AP_DateDeDebut) &&
+           putDebuts(&F_HST_PREVOYANCE::ACP_Date, &F_HST_PREVOYANCE::ACP_DateDebut) &&
+           putDebuts(&F_HST_DADSU::ADU_Date, &F_HST_DADSU::ADU_DateDebut) &&
+           putDebuts(&F_HST_POSTE::APO_Date, &F_HST_POSTE::APO_DateDebut) &&
+           putDebuts(&F_HST_COMMENT::AD_Date, &F_HST_COMMENT::AD_DateDeDebut);
 }
 
 bool VER_X_DevisesSaliv()
@@ -493,7 +493,7 @@ bool VER_XKQ_MotifsChangement206()
         const int motif = nombreOuZero(changement.ACH_CodeMotifDADSU);
         if (supprimes.contains(motif))
             return Sort::Supprime;
-        videMotifsSuivants(changement);
+        emptyFollowingMotifs(changement);
         if (sansDetail.contains(motif) || avecDetail.contains(motif))
             changement.ACH_CodeMotifDADSU = "902";
         if (avecDetail.contains(motif))

@@ -46,7 +46,7 @@ struct Ancien {
         const std::string_view valeur = depuis(champ);
         return valeur.empty() ? 0 : std::uint8_t(valeur[0]);
     }
-    bool aChampBrut(std::string_view champ) const
+    bool hasChampBrut(std::string_view champ) const
     {
         const FieldDescription* field = table.field(champ);
         return field && !isShortString(field->type);
@@ -92,7 +92,7 @@ void repriseBanque(const Ancien& ancien, std::string_view champ, std::string_vie
 template <std::size_t N>
 void repriseMemo(const Ancien& ancien, std::string_view champ, ShortString<N>& memo)
 {
-    if (ancien.version <= lastWithRawMemos && ancien.aChampBrut(champ))
+    if (ancien.version <= lastWithRawMemos && ancien.hasChampBrut(champ))
         memo.assignBytes(VER_KQ_TexteMemo(ancien.depuis(champ)));
 }
 
@@ -187,7 +187,7 @@ const std::map<int, std::function<void(const Ancien&, RecordBytes)>>& reprises()
                     codeMotifSituation(ancien.octet("ZR_ADU_MotifChangSit"));
         }),
         pour<F_FORMATION>([](const Ancien& ancien, F_FORMATION& session) {
-            if (ancien.aChampBrut("FO_TypeDeFinancement"))
+            if (ancien.hasChampBrut("FO_TypeDeFinancement"))
                 session.FO_TypeDeFinancement =
                     QString::number(ancien.octet("FO_TypeDeFinancement"));
         }),

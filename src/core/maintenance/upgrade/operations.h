@@ -99,14 +99,14 @@ T lisA(const R& record, std::size_t offset)
 }
 
 template <typename T, DictionaryRecord R>
-void poseA(R& record, std::size_t offset, const T& valeur)
+void putAt(R& record, std::size_t offset, const T& valeur)
 {
     std::memcpy(reinterpret_cast<Byte*>(&record) + sizeof(RecordPosition) + offset, &valeur,
                 sizeof valeur);
 }
 
 template <DictionaryRecord R>
-void effaceA(R& record, std::size_t offset, std::size_t taille)
+void clearAt(R& record, std::size_t offset, std::size_t taille)
 {
     std::memset(reinterpret_cast<Byte*>(&record) + sizeof(RecordPosition) + offset, 0, taille);
 }

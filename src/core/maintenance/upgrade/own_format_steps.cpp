@@ -202,7 +202,7 @@ bool VER_X_CodesDesTables()
                else
                    for (std::size_t i = 0; i < champs.size(); ++i)
                        *champs[i] = lisA<ShortString<2>>(table, anciens + 3 * i);
-               effaceA(table, anciens, 12);
+               clearAt(table, anciens, 12);
                if (table.TA_TypeTable == nationalite && table.TA_Code.text().startsWith("  0"))
                    table.TA_CodeBilanSocial = "L";
            });
@@ -246,7 +246,7 @@ bool VER_X_HorodateEvenements()
     return each<F_GHRSAL>([&](F_GHRSAL& evenement) {
         constexpr std::size_t anciensDrapeaux = 87;
         const Byte drapeaux = lisA<Byte>(evenement, anciensDrapeaux) & 7;
-        effaceA(evenement, anciensDrapeaux, 1);
+        clearAt(evenement, anciensDrapeaux, 1);
         evenement.EV_FlagsControl = {};
         evenement.EV_FlagsControl.bytes[0] = drapeaux;
         evenement.EV_DateCreation = 0;
@@ -254,7 +254,7 @@ bool VER_X_HorodateEvenements()
     });
 }
 
-bool nommeReposCompensateur()
+bool nameReposCompensateur()
 {
     return each<F_CST>([](F_CST& constante) {
         if (constante.CT_TypeCst != ConstanteCumul)
@@ -267,7 +267,7 @@ bool nommeReposCompensateur()
 }
 
 template <DictionaryRecord R>
-bool gardeSalariesPresents()
+bool keepSalariesPresents()
 {
     const auto fiches = openFile<F_RENSSAL>();
     return each<R>([&](R& document) {
@@ -277,11 +277,11 @@ bool gardeSalariesPresents()
 }
 
 // The values of each kind of code were all in one area.
-void deplaceValeursRH(F_TABGRH& code)
+void moveValeursRH(F_TABGRH& code)
 {
     constexpr std::size_t ancienne = 74;
     const F_TABGRH avant = code;
-    effaceA(code, ancienne, 24);
+    clearAt(code, ancienne, 24);
     auto& valeurs = code.TG_;
     switch (code.TG_TypeTable) {
     case 0:
@@ -605,8 +605,8 @@ const Etape etapes[] = {
      }},
     {136,
      [] {
-         return each<F_PARFOR_GHR_PHS>([](F_PARFOR_GHR_PHS& fiche) { poseA(fiche, 6, Byte(1)); }) &&
-                each<F_PARFOR_GHR_PRC>([](F_PARFOR_GHR_PRC& fiche) { poseA(fiche, 101, Byte(1)); });
+         return each<F_PARFOR_GHR_PHS>([](F_PARFOR_GHR_PHS& fiche) { putAt(fiche, 6, Byte(1)); }) &&
+                each<F_PARFOR_GHR_PRC>([](F_PARFOR_GHR_PRC& fiche) { putAt(fiche, 101, Byte(1)); });
      }},
     {137, vide<F_GHRSAL, F_GHR>},
     {138,
@@ -643,8 +643,8 @@ const Etape etapes[] = {
     {139,
      [] {
          return each<F_PARFOR_GHR_PGEN>([](F_PARFOR_GHR_PGEN& fiche) {
-                    poseA(fiche, 173, Byte(5));
-                    poseA(fiche, 174, Byte(2));
+                    putAt(fiche, 173, Byte(5));
+                    putAt(fiche, 174, Byte(2));
                 }) &&
                 each<F_PARFOR_GHR_PRC>([](F_PARFOR_GHR_PRC& fiche) {
                     fiche.GR_.RC_.Contingent_AnnuelHS.setValue(130);
@@ -653,10 +653,10 @@ const Etape etapes[] = {
      }},
     {140,
      [] {
-         return each<F_FORMATION>([](F_FORMATION& session) { effaceA(session, 919, 56); }) &&
-                each<F_PARFOR_GHR_PHS>([](F_PARFOR_GHR_PHS& fiche) { poseA(fiche, 3, Byte(1)); }) &&
+         return each<F_FORMATION>([](F_FORMATION& session) { clearAt(session, 919, 56); }) &&
+                each<F_PARFOR_GHR_PHS>([](F_PARFOR_GHR_PHS& fiche) { putAt(fiche, 3, Byte(1)); }) &&
                 each<F_PARFOR_GHR_PRC>(
-                    [](F_PARFOR_GHR_PRC& fiche) { poseA(fiche, 39, Byte(1)); }) &&
+                    [](F_PARFOR_GHR_PRC& fiche) { putAt(fiche, 39, Byte(1)); }) &&
                 each<F_PARFOR_GHR_PGEN>([](F_PARFOR_GHR_PGEN& fiche) {
                     auto& general = fiche.PG_.GHR_ParametresGeneraux;
                     general.Affectations.fill(plainCodeMask(10));
@@ -667,7 +667,7 @@ const Etape etapes[] = {
     {141,
      [] {
          return each<F_PARTICIPANT>(
-             [](F_PARTICIPANT& participant) { effaceA(participant, 509, 16); });
+             [](F_PARTICIPANT& participant) { clearAt(participant, 509, 16); });
      }},
     {142,
      [] {
@@ -681,24 +681,24 @@ const Etape etapes[] = {
     {145,
      [] {
          return each<F_GHR>([](F_GHR& nature) {
-             effaceA(nature, 203, 2);
-             effaceA(nature, 214, 33);
+             clearAt(nature, 203, 2);
+             clearAt(nature, 214, 33);
          });
      }},
     {146,
      [] {
          return vide<F_GHRCAL>() && GHRCAL_VerifieCalendrier(true) &&
                 each<F_PARFOR_GHR_PGEN>([](F_PARFOR_GHR_PGEN& fiche) {
-                    poseA(fiche, 191, std::array<Byte, 2>{2, 0});
+                    putAt(fiche, 191, std::array<Byte, 2>{2, 0});
                 }) &&
                 each<F_PARFOR_GHR_PHS>([](F_PARFOR_GHR_PHS& fiche) {
-                    poseA(fiche, 5, std::array<Byte, 2>{2, 0});
+                    putAt(fiche, 5, std::array<Byte, 2>{2, 0});
                 }) &&
                 each<F_PARFOR_GHR_PRC>([](F_PARFOR_GHR_PRC& fiche) {
-                    poseA(fiche, 100, std::array<Byte, 2>{2, 0});
+                    putAt(fiche, 100, std::array<Byte, 2>{2, 0});
                 });
      }},
-    {148, [] { return VER_X_HorodateEvenements() && nommeReposCompensateur(); }},
+    {148, [] { return VER_X_HorodateEvenements() && nameReposCompensateur(); }},
     {149,
      [] {
          return each<F_GHRSAL>([](F_GHRSAL& evenement) {
@@ -722,8 +722,8 @@ const Etape etapes[] = {
      }},
     {157,
      [] {
-         return gardeSalariesPresents<F_SALIV_A>() && gardeSalariesPresents<F_SALIV_B>() &&
-                gardeSalariesPresents<F_SALIV_D>();
+         return keepSalariesPresents<F_SALIV_A>() && keepSalariesPresents<F_SALIV_B>() &&
+                keepSalariesPresents<F_SALIV_D>();
      }},
     {159,
      [] {
@@ -749,7 +749,7 @@ const Etape etapes[] = {
              centieme(p.PP_MonnaieEquivalence.Code, p.PP_CentiemeDEquivalence);
          });
      }},
-    {166, [] { return each<F_TABGRH>(deplaceValeursRH); }},
+    {166, [] { return each<F_TABGRH>(moveValeursRH); }},
     {166, VER_X_EclateParametres},
     {166,
      [] {

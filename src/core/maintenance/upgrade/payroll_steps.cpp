@@ -80,7 +80,7 @@ bool chaqueSalarie(Change change)
     return each<F_SAL>([&](F_SAL& salarie) { return change(elements, salarie.SA_No_Salarie); });
 }
 
-bool ajouteOption(int type, const QString& code, int option)
+bool addOption(int type, const QString& code, int option)
 {
     const auto options = openFile<F_OPTOVP>();
     const auto pose = [&] {
@@ -98,10 +98,10 @@ bool ajouteOption(int type, const QString& code, int option)
 }
 
 // Two of the flags of a constant or of a nature become options.
-bool deplaceOptions(Byte& flags, int type, const QString& code)
+bool moveOptions(Byte& flags, int type, const QString& code)
 {
     for (const auto& [bit, option] : {std::pair{0x40, 17}, {0x80, 16}}) {
-        if ((flags & bit) && !ajouteOption(type, code, option))
+        if ((flags & bit) && !addOption(type, code, option))
             return false;
     }
     flags &= 0x3F;
@@ -127,7 +127,7 @@ BitSet<32> decale(const BitSet<32>& ancien)
 }
 
 template <typename Definition, typename Ancienne>
-void reprendDefinition(Definition& definition, const Ancienne& ancienne)
+void takeOverDefinition(Definition& definition, const Ancienne& ancienne)
 {
     definition = {};
     definition[0].Plus = decale(etend(ancienne.Plus));
@@ -334,12 +334,11 @@ bool VER_X_OptionsConstantesNatures()
     constexpr int fichierConstantes = 12;
     constexpr int fichierNatures = 62;
     return each<F_CST>([](F_CST& constante) {
-               return deplaceOptions(constante.ZR_CT_FlagInfosGenerales, fichierConstantes,
-                                     constante.CT_Code.text());
+               return moveOptions(constante.ZR_CT_FlagInfosGenerales, fichierConstantes,
+                                  constante.CT_Code.text());
            }) &&
            each<F_GHR>([](F_GHR& nature) {
-               return deplaceOptions(nature.ZR_NE_FlagInfosGenerales, fichierNatures,
-                                     nature.NE_Code);
+               return moveOptions(nature.ZR_NE_FlagInfosGenerales, fichierNatures, nature.NE_Code);
            });
 }
 
@@ -415,17 +414,17 @@ bool VER_XKQ_ConstantesCumul()
 bool VER_XKQ_EnsemblesDAS()
 {
     return each<F_DAS0>([](F_DAS0& das) {
-        reprendDefinition(das.D0_DefCode1200_, das.D0_AncDefCode1200_);
-        reprendDefinition(das.D0_DefHeureAT_, das.D0_AncDefHeureAT);
-        reprendDefinition(das.D0_DefHeuresEffectives_, das.D0_AncDefHeuresEffectiv_);
+        takeOverDefinition(das.D0_DefCode1200_, das.D0_AncDefCode1200_);
+        takeOverDefinition(das.D0_DefHeureAT_, das.D0_AncDefHeureAT);
+        takeOverDefinition(das.D0_DefHeuresEffectives_, das.D0_AncDefHeuresEffectiv_);
     });
 }
 
 bool VER_XKQ_EnsemblesParametresPaie()
 {
     return each<F_PAI>([](F_PAI& paie) {
-        reprendDefinition(paie.PP_DefAbsence_, paie.PP_AncDefAbscence_);
-        reprendDefinition(paie.PP_DefTotalHTrav_, paie.PP_AncDefTotalHTrav_);
+        takeOverDefinition(paie.PP_DefAbsence_, paie.PP_AncDefAbscence_);
+        takeOverDefinition(paie.PP_DefTotalHTrav_, paie.PP_AncDefTotalHTrav_);
         // The old set named the overtime that was not in use.
         BitSet<32> heuresSup = decale(etend(paie.PP_AncDefHeuresSup));
         for (int cumul = 90; cumul <= 99; ++cumul)

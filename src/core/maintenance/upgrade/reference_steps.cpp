@@ -68,7 +68,7 @@ QString etablissementDeclarant()
 }
 
 template <typename Champ>
-void videCodeInconnu(const File<F_TAB>& tables, int type, Champ& code)
+void emptyCodeInconnu(const File<F_TAB>& tables, int type, Champ& code)
 {
     if (!code.isEmpty() && !TABLE_ChercheCode(tables, type, code))
         code.clear();
@@ -76,7 +76,7 @@ void videCodeInconnu(const File<F_TAB>& tables, int type, Champ& code)
 
 // An item's code that the declaration dropped, and the amount that replaces it.
 template <typename Code>
-void remplaceBase(F_RUB& rubrique, Code& code, const char* ancien, int montant, int remplacant)
+void replaceBase(F_RUB& rubrique, Code& code, const char* ancien, int montant, int remplacant)
 {
     if (code.text().trimmed() != ancien)
         return;
@@ -88,13 +88,13 @@ void remplaceBase(F_RUB& rubrique, Code& code, const char* ancien, int montant, 
 }
 
 template <typename Condition, typename Ancienne>
-void reprendCondition(Condition& condition, Ancienne& ancienne)
+void takeOverCondition(Condition& condition, Ancienne& ancienne)
 {
     if (!ancienne.isEmpty())
         condition = codeDeTableComplet(TypeTable::ConditionTravailIrcantec, ancienne);
 }
 
-bool creeCodeCSC(const ShortString<10>& csc)
+bool createCodeCSC(const ShortString<10>& csc)
 {
     F_TAB code;
     code.TA_TypeTable = TypeTable::CodeCSC;
@@ -104,14 +104,14 @@ bool creeCodeCSC(const ShortString<10>& csc)
     return TABLE_ChercheCode(tables, TypeTable::CodeCSC, csc) || cree(tables, code);
 }
 
-void poseFrance(TRib& rib)
+void putFrance(TRib& rib)
 {
     rib.Format = 0;
     rib.CodePays = "FRA";
 }
 
 // Version 2.04 had a single form for the accounts of all countries.
-void reprendIdentite(TRib& rib, TRibCFONB& francais)
+void takeOverIdentite(TRib& rib, TRibCFONB& francais)
 {
     if (francais == TRibCFONB())
         return;
@@ -123,7 +123,7 @@ void reprendIdentite(TRib& rib, TRibCFONB& francais)
 }
 
 // Since 2.06 a French account leaves the form that it shared with those of other countries.
-void separeIdentite(TRib& rib, TRibCFONB& francais)
+void splitIdentite(TRib& rib, TRibCFONB& francais)
 {
     if (rib.Format != 0 || (rib.Code_Banque.isEmpty() && rib.Code_Guichet.isEmpty() &&
                             rib.NoCompte.isEmpty() && rib.Cle.isEmpty()))
@@ -164,7 +164,7 @@ Operand valeurDate(DayNumber jour)
     return Operand::ofValue(dateNumber(jour, true));
 }
 
-void recalculeDefinition(F_ALRT& alerte, DatesDAlerte& dates)
+void recomputeDefinition(F_ALRT& alerte, DatesDAlerte& dates)
 {
     const DayNumber debut = dates.date(alerte, alerte.AL_DateDebutCst, alerte.AL_DateDebut);
     const DayNumber fin = dates.date(alerte, alerte.AL_DateFinCst, alerte.AL_DateFin);
@@ -281,10 +281,10 @@ bool VER_X_CodesPrevoyance()
 {
     const auto tables = openFile<F_TAB>();
     return each<F_ETC>([&](F_ETC& caisse) {
-               videCodeInconnu(tables, TypeTable::OrganismeDestinataire, caisse.EC_CodePrevoyance);
+               emptyCodeInconnu(tables, TypeTable::OrganismeDestinataire, caisse.EC_CodePrevoyance);
            }) &&
            each<F_KES>([&](F_KES& caisse) {
-               videCodeInconnu(tables, TypeTable::OrganismeDestinataire, caisse.KE_CodePrevoyance);
+               emptyCodeInconnu(tables, TypeTable::OrganismeDestinataire, caisse.KE_CodePrevoyance);
            });
 }
 
@@ -301,12 +301,12 @@ bool VER_XKQ_CodesRubriques197()
                 rubrique.RU_TypeSommesIsolees.clear();
             if (exonerationsSupprimees.contains(rubrique.RU_TypeExoneration.text().trimmed()))
                 rubrique.RU_TypeExoneration.clear();
-            remplaceBase(rubrique, specifique, "02", 7, 17);
-            remplaceBase(rubrique, plafonnee, "02", 22, 18);
+            replaceBase(rubrique, specifique, "02", 7, 17);
+            replaceBase(rubrique, plafonnee, "02", 22, 18);
             if (specifique.text().trimmed() == "22")
                 specifique.clear();
-            remplaceBase(rubrique, specifique, "23", 7, 19);
-            remplaceBase(rubrique, plafonnee, "23", 22, 19);
+            replaceBase(rubrique, specifique, "23", 7, 19);
+            replaceBase(rubrique, plafonnee, "23", 22, 19);
         }
         if (rubrique.RU_type == 1 && rubrique.RU_Divers_EnPlus2.test(1)) {
             rubrique.RU_AjouterDADSU.set(22);
@@ -324,8 +324,9 @@ bool VER_XKQ_ConditionsTravail()
                                      ? Sort::Garde
                                      : Sort::Supprime;
                       }) &&
-           each<F_IRCA>([](F_IRCA& irca) { reprendCondition(irca.IS_CTravail, irca.ZR_Filler); }) &&
-           each<F_DAS0>([](F_DAS0& das) { reprendCondition(das.D0_CTravail, das.ZR_Filler1); });
+           each<F_IRCA>(
+               [](F_IRCA& irca) { takeOverCondition(irca.IS_CTravail, irca.ZR_Filler); }) &&
+           each<F_DAS0>([](F_DAS0& das) { takeOverCondition(das.D0_CTravail, das.ZR_Filler1); });
 }
 
 // A contribution code with a linked code splits: the linked one becomes the code, and the old one
@@ -366,7 +367,7 @@ bool VER_XKQ_CodesCSC()
         if (TObjetDUCS::EstURSSAF(ligne.D2_CodeOrganisme) &&
             (ancien.isEmpty() || ancien == "SCS")) {
             ligne.D2_CodeCSC = "SCS";
-            return creeCodeCSC(ligne.D2_CodeCSC);
+            return createCodeCSC(ligne.D2_CodeCSC);
         }
         if (ancien.isEmpty())
             return true;
@@ -377,7 +378,7 @@ bool VER_XKQ_CodesCSC()
             return true;
         }
         ligne.D2_CodeCSC = ancien;
-        return creeCodeCSC(ancien);
+        return createCodeCSC(ancien);
     });
 }
 
@@ -402,7 +403,7 @@ bool VER_XKQ_Alertes()
     bool ecrites = true;
     const bool parcourues = each<F_ALRT>([&](F_ALRT& alerte) {
         if (alerte.AL_Etat == DefinitionAlerte) {
-            recalculeDefinition(alerte, dates);
+            recomputeDefinition(alerte, dates);
             return Sort::Garde;
         }
         if (anciennes == 0) {
@@ -427,13 +428,13 @@ bool VER_XKQ_PaysBanques()
 {
     return each<F_RENSSAL>([](F_RENSSAL& fiche) {
                for (int banque = 0; banque < 2; ++banque) {
-                   reprendIdentite(fiche.FP_Banque_.Sal_[banque], fiche.FP_Banque._CFONB_[banque]);
-                   poseFrance(fiche.FP_Banque_.Sal_[banque]);
+                   takeOverIdentite(fiche.FP_Banque_.Sal_[banque], fiche.FP_Banque._CFONB_[banque]);
+                   putFrance(fiche.FP_Banque_.Sal_[banque]);
                }
            }) &&
-           each<F_RIB>([](F_RIB& banque) { poseFrance(banque.RI_); }) &&
-           each<F_KES>([](F_KES& caisse) { poseFrance(caisse.KE_.RIB_); }) &&
-           each<F_ETC>([](F_ETC& caisse) { poseFrance(caisse.EC_.RIB_); }) &&
+           each<F_RIB>([](F_RIB& banque) { putFrance(banque.RI_); }) &&
+           each<F_KES>([](F_KES& caisse) { putFrance(caisse.KE_.RIB_); }) &&
+           each<F_ETC>([](F_ETC& caisse) { putFrance(caisse.EC_.RIB_); }) &&
            chaqueCode(TypeTable::OrganismeDestinataire, [](F_TAB& code) {
                if (code.TA_Variable.Departement.isEmpty())
                    code.TA_Variable.Departement = code.TA_Code;
@@ -444,11 +445,11 @@ bool VER_XKQ_IdentitesBancaires()
 {
     return each<F_RENSSAL>([](F_RENSSAL& fiche) {
                for (int banque = 0; banque < 2; ++banque)
-                   separeIdentite(fiche.FP_Banque_.Sal_[banque], fiche.FP_Banque._CFONB_[banque]);
+                   splitIdentite(fiche.FP_Banque_.Sal_[banque], fiche.FP_Banque._CFONB_[banque]);
            }) &&
-           each<F_RIB>([](F_RIB& banque) { separeIdentite(banque.RI_, banque.RI_CFONB_); }) &&
-           each<F_KES>([](F_KES& caisse) { separeIdentite(caisse.KE_.RIB_, caisse.KE_CFONB_); }) &&
-           each<F_ETC>([](F_ETC& caisse) { separeIdentite(caisse.EC_.RIB_, caisse.EC_CFONB_); });
+           each<F_RIB>([](F_RIB& banque) { splitIdentite(banque.RI_, banque.RI_CFONB_); }) &&
+           each<F_KES>([](F_KES& caisse) { splitIdentite(caisse.KE_.RIB_, caisse.KE_CFONB_); }) &&
+           each<F_ETC>([](F_ETC& caisse) { splitIdentite(caisse.EC_.RIB_, caisse.EC_CFONB_); });
 }
 
 bool VER_XKQ_CodesAffectations()

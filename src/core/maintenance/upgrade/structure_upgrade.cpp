@@ -81,7 +81,7 @@ void VER_X_ActiveOptions()
         return;
     const Reservation reservation = ReserveSocieteExclusive();
     ScopedBases plan;
-    if (!reservation || !ouvrePlanStandard(plan))
+    if (!reservation || !openPlanStandard(plan))
         return;
     Transaction transaction;
     pai.Charge();
@@ -115,7 +115,7 @@ public:
         SocieteCourante = std::make_unique<TSociete>();
         ScopedBases plan;
         const TDescripteurBase* standard =
-            !baseIs(FileType::StandardPlan) && ouvrePlanStandard(plan) ? &plan : nullptr;
+            !baseIs(FileType::StandardPlan) && openPlanStandard(plan) ? &plan : nullptr;
         const auto codes = openFile<F_TAB>();
         SDERNIERE(codes, 0);
         upgrade::depart().dernierCode = codes.recordNumber();
@@ -196,7 +196,7 @@ void tellDone(Message number, const QString& company, const QString& backup)
 bool upgradeCompany(int from, int to)
 {
     const QString path = GSOC_CheminBase();
-    const QString before = litIdentiteStockee().version;
+    const QString before = readIdentiteStockee().version;
     const bool served = GSOC_ModeSQL();
     MiseAJour run(from, to);
     const bool done = run.run();
@@ -242,7 +242,7 @@ void VER_X_PrepareFichiers()
 ResultatMiseAJour VER_X_MiseAJourStructure()
 {
     VER_X_PrepareFichiers();
-    const IdentiteStockee identite = litIdentiteStockee();
+    const IdentiteStockee identite = readIdentiteStockee();
     if (!identite.lisible)
         return ResultatMiseAJour::FichierFerme;
     if (identite.presente && (identite.flags & creationInProgress))

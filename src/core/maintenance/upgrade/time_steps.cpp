@@ -61,8 +61,8 @@ bool VER_X_NaturesACumuler(const File<F_ACUMULERGHR>& cibles, F_GHR& nature)
 }
 
 // The values that one event gives: its own, then one for each target of its nature.
-bool creeValeurs(const File<F_VALEURSGHRSAL>& valeurs, const F_GHRSAL& evenement,
-                 const std::vector<F_ACUMULERGHR>& cibles)
+bool createValeurs(const File<F_VALEURSGHRSAL>& valeurs, const F_GHRSAL& evenement,
+                   const std::vector<F_ACUMULERGHR>& cibles)
 {
     F_VALEURSGHRSAL valeur;
     valeur.VG_DateCreation = evenement.EV_DateCreation;
@@ -174,7 +174,7 @@ bool VER_X_ValeursEvenements()
             return true;
         if (evenement.EV_DateCreation == 0)
             HorodateEvenement(evenement, dernier);
-        return creeValeurs(valeurs, evenement, cibles);
+        return createValeurs(valeurs, evenement, cibles);
     });
 }
 

@@ -105,14 +105,14 @@ NatureDeCout detailNature(const Code& code)
 }
 
 // The cost record of that nature of a session, in the buffer when there is one.
-bool chercheCout(const File<F_FORMNATURESCOUTS>& couts, const Code& session, const Code& code)
+bool findCout(const File<F_FORMNATURESCOUTS>& couts, const Code& session, const Code& code)
 {
     PrepareCleNatureCout(couts, session, code, 0);
     return hasRecord(SCHERCHER(couts, 1)) && couts->FO_Code == session &&
            couts->FNC_CodeNatureCout == code;
 }
 
-bool chercheCout(const File<F_PARTICNATURESCOUTS>& couts, int participant, const Code& code)
+bool findCout(const File<F_PARTICNATURESCOUTS>& couts, int participant, const Code& code)
 {
     PrepareCleNatureCoutParticipant(couts, participant, code, 0);
     return hasRecord(SCHERCHER(couts, 1)) && couts->PA_IdPartic == participant &&
@@ -151,7 +151,7 @@ F_FORMNATURESCOUTS nouveauCout(const F_FORMATION& session, const Code& code)
 }
 
 // The amounts of a session were fields of its own.
-bool creeCoutsDeSession(const File<F_FORMNATURESCOUTS>& couts, const F_FORMATION& s)
+bool createCoutsDeSession(const File<F_FORMNATURESCOUTS>& couts, const F_FORMATION& s)
 {
     const int nombre = std::max(effectifDe(s.FO_Code), 1);
     const auto parTete = [nombre](double montant) { return arrondi(arrondi(montant) / nombre); };
@@ -222,8 +222,8 @@ void oublieAnciensMontants(F_FORMATION& s)
     s.FO_CadreFormation = s.FO_TypeDeConvention = 0;
 }
 
-bool creeCompetence(const File<F_DESCOMP>& competences, const Code& matricule, const Code& code,
-                    DayNumber date)
+bool createCompetence(const File<F_DESCOMP>& competences, const Code& matricule, const Code& code,
+                      DayNumber date)
 {
     constexpr int salarie = 2;
     F_DESCOMP competence;
@@ -235,8 +235,8 @@ bool creeCompetence(const File<F_DESCOMP>& competences, const Code& matricule, c
 }
 
 // One cost of a participant, and its share in the session's.
-bool reprendCout(const F_PARTICIPANT& participant, const F_FORMATION& session, const Code& code,
-                 double reel, double deductible, const Code& type, const Code& corps)
+bool takeOverCout(const F_PARTICIPANT& participant, const F_FORMATION& session, const Code& code,
+                  double reel, double deductible, const Code& type, const Code& corps)
 {
     const auto couts = openFile<F_FORMNATURESCOUTS>();
     const auto details = openFile<F_PARTICNATURESCOUTS>();
@@ -252,7 +252,7 @@ bool reprendCout(const F_PARTICIPANT& participant, const F_FORMATION& session, c
     if (detail.PNC_MontantReel == 0 && detail.PNC_MontantReelDeductible == 0)
         return true;
 
-    const bool existe = chercheCout(couts, session.FO_Code, code);
+    const bool existe = findCout(couts, session.FO_Code, code);
     F_FORMNATURESCOUTS cout = existe ? *couts : F_FORMNATURESCOUTS();
     const bool premier = !existe || (cout.ZR_FNC_FlagInfosGenerales & enAttente) ||
                          (cout.FNC_MontantIndReel == 0 && cout.FNC_MontantIndReelDeductible == 0);
@@ -280,8 +280,8 @@ bool reprendCout(const F_PARTICIPANT& participant, const F_FORMATION& session, c
            cree(details, detail);
 }
 
-bool creeConvention(const F_PARTICIPANT& participant, const F_FORMATION& session, const Code& type,
-                    const Code& corps)
+bool createConvention(const F_PARTICIPANT& participant, const F_FORMATION& session,
+                      const Code& type, const Code& corps)
 {
     F_PARTICCONVENTIONS convention;
     convention.PA_IdPartic = participant.IdPartic;
@@ -296,8 +296,8 @@ bool creeConvention(const F_PARTICIPANT& participant, const F_FORMATION& session
     return cree(openFile<F_PARTICCONVENTIONS>(), convention);
 }
 
-bool creeDates(const F_PARTICIPANT& participant, const F_FORMATION& session, const Code& type,
-               const Code& corps)
+bool createDates(const F_PARTICIPANT& participant, const F_FORMATION& session, const Code& type,
+                 const Code& corps)
 {
     const auto dates = openFile<F_FORMDATESSESSIONS>();
     PrepareCleDateSession(dates, session.FO_Code, session.FO_DateDebut, 0);
@@ -320,7 +320,7 @@ bool creeDates(const F_PARTICIPANT& participant, const F_FORMATION& session, con
 }
 
 // An absence belongs to dates of the participant, made for it when none are its own.
-bool lieAbsences()
+bool linkAbsences()
 {
     const auto participants = openFile<F_PARTICIPANT>();
     const auto sessions = openFile<F_FORMATION>();
@@ -348,10 +348,10 @@ bool lieAbsences()
 }
 
 // Costs that no participant has a share of are the group's.
-bool rendCollectif(const F_FORMATION& session, const char* code)
+bool giveBackCollectif(const F_FORMATION& session, const char* code)
 {
     const auto couts = openFile<F_FORMNATURESCOUTS>();
-    if (!chercheCout(couts, session.FO_Code, nature(code)) || couts->FNC_TypeIndColl != 0 ||
+    if (!findCout(couts, session.FO_Code, nature(code)) || couts->FNC_TypeIndColl != 0 ||
         (couts->FNC_MontantReel == 0 && couts->FNC_MontantReelDeductible == 0))
         return true;
     const auto participants = openFile<F_PARTICIPANT>();
@@ -360,7 +360,7 @@ bool rendCollectif(const F_FORMATION& session, const char* code)
     for (const F_PARTICIPANT& participant : recordsFromKey(participants, 2)) {
         if (!(participant.FO_Formation == session.FO_Code))
             break;
-        if (chercheCout(details, participant.IdPartic, nature(code)))
+        if (findCout(details, participant.IdPartic, nature(code)))
             return true;
     }
     couts->FNC_TypeIndColl = 1;
@@ -370,7 +370,7 @@ bool rendCollectif(const F_FORMATION& session, const char* code)
 bool assureCout(const F_FORMATION& session, const char* code)
 {
     const auto couts = openFile<F_FORMNATURESCOUTS>();
-    return chercheCout(couts, session.FO_Code, nature(code)) ||
+    return findCout(couts, session.FO_Code, nature(code)) ||
            cree(couts, nouveauCout(session, nature(code)));
 }
 
@@ -378,8 +378,8 @@ bool assureCout(const F_PARTICIPANT& participant, const F_FORMATION& session, co
 {
     const auto couts = openFile<F_FORMNATURESCOUTS>();
     const auto details = openFile<F_PARTICNATURESCOUTS>();
-    if (chercheCout(details, participant.IdPartic, nature(code)) ||
-        !chercheCout(couts, session.FO_Code, nature(code)))
+    if (findCout(details, participant.IdPartic, nature(code)) ||
+        !findCout(couts, session.FO_Code, nature(code)))
         return true;
     F_PARTICNATURESCOUTS detail;
     detail.PA_IdPartic = participant.IdPartic;
@@ -419,18 +419,18 @@ bool VER_X_CompetencesSalaries()
            }) &&
            each<F_PER>([&](F_PER& permis) {
                permis.TCC_CodeCompetence = codeCompetenceParDefaut('P', permis.PE_Numero);
-               return creeCompetence(competences, permis.SA_Matricule, permis.TCC_CodeCompetence,
-                                     permis.PE_DateDObtention);
+               return createCompetence(competences, permis.SA_Matricule, permis.TCC_CodeCompetence,
+                                       permis.PE_DateDObtention);
            }) &&
            each<F_DIP>([&](F_DIP& diplome) {
                diplome.TCC_CodeCompetence = codeCompetenceParDefaut('D', diplome.DI_Numero);
-               return creeCompetence(competences, diplome.SA_Matricule, diplome.TCC_CodeCompetence,
-                                     diplome.DI_DateObtention);
+               return createCompetence(competences, diplome.SA_Matricule,
+                                       diplome.TCC_CodeCompetence, diplome.DI_DateObtention);
            }) &&
            each<F_LANGUE_SALARIE>([&](F_LANGUE_SALARIE& langue) {
                langue.TCC_CodeCompetence = codeCompetenceParDefaut('L', langue.LA_Numero);
-               return creeCompetence(competences, langue.SA_Matricule, langue.TCC_CodeCompetence,
-                                     0);
+               return createCompetence(competences, langue.SA_Matricule, langue.TCC_CodeCompetence,
+                                       0);
            });
 }
 
@@ -534,7 +534,7 @@ bool VER_X_NaturesCoutsFormations()
     const auto couts = openFile<F_FORMNATURESCOUTS>();
     const auto dates = openFile<F_FORMDATESSESSIONS>();
     return each<F_FORMATION>([&](F_FORMATION& session) {
-        if (!creeCoutsDeSession(couts, session))
+        if (!createCoutsDeSession(couts, session))
             return false;
         session.FO_TypeConvention = typeConvention(session.FO_TypeDeConvention);
         if (session.FO_TypeDAction.isEmpty())
@@ -567,20 +567,21 @@ bool VER_XKQ_CoutsParticipants()
     const auto couts = openFile<F_FORMNATURESCOUTS>();
     return each<F_PARTICIPANT>([&](F_PARTICIPANT& p) {
                if (!FormationExiste(sessions, p.FO_Formation, true) ||
-                   !chercheCout(couts, sessions->FO_Code, nature("001")))
+                   !findCout(couts, sessions->FO_Code, nature("001")))
                    return true;
                const F_FORMATION session = *sessions;
                const Code type = couts->FNC_TypeFinancement;
                const Code corps = couts->FNC_OrganismeFinancement;
                const auto reprend = [&](const char* code, Real& reel, Real& deductible) {
-                   return reprendCout(p, session, nature(code), std::exchange(reel, Real()),
-                                      std::exchange(deductible, Real()), type, corps);
+                   return takeOverCout(p, session, nature(code), std::exchange(reel, Real()),
+                                       std::exchange(deductible, Real()), type, corps);
                };
                if (!reprend("007", p.PA_FraisTransportReels, p.PA_FraisTransportD) ||
                    !reprend("008", p.PA_FraisHebergementReels, p.PA_FraisHebergementD) ||
                    !reprend("009", p.PA_RemBrutesReelles, p.PA_RemunerationsBrutesD) ||
                    !reprend("010", p.PA_ChargesPReelles, p.PA_ChargesPDedictible) ||
-                   !creeConvention(p, session, type, corps) || !creeDates(p, session, type, corps))
+                   !createConvention(p, session, type, corps) ||
+                   !createDates(p, session, type, corps))
                    return false;
                p.PA_DureeAbsence = 0;
                p.PA_TypeDAction = session.FO_TypeDAction;
@@ -590,7 +591,7 @@ bool VER_XKQ_CoutsParticipants()
            each<F_FORMNATURESCOUTS>([](F_FORMNATURESCOUTS& cout) {
                cout.ZR_FNC_FlagInfosGenerales &= Byte(~enAttente);
            }) &&
-           lieAbsences();
+           linkAbsences();
 }
 
 bool VER_XKQ_HistoriqueSouhaits()
@@ -610,7 +611,7 @@ bool VER_XKQ_NaturesCoutsFormation()
 {
     const auto sessions = openFile<F_FORMATION>();
     return each<F_FORMATION>([](F_FORMATION& session) {
-               return rendCollectif(session, "007") && rendCollectif(session, "008") &&
+               return giveBackCollectif(session, "007") && giveBackCollectif(session, "008") &&
                       (!session.FO_StageInterne || assureCout(session, "004")) &&
                       assureCout(session, "009") && assureCout(session, "010");
            }) &&

@@ -463,7 +463,7 @@ const Etape etapes[] = {
      [] {
          // What the names of before 1.97 left there.
          constexpr std::size_t debut = 12, taille = 31;
-         return each<F_SAL>([](F_SAL& salarie) { effaceA(salarie, debut, taille); });
+         return each<F_SAL>([](F_SAL& salarie) { clearAt(salarie, debut, taille); });
      }},
     {207, VER_XKQ_HierarchieEmploiType},
     {207, VER_XKQ_CreeGroupesQuestions},

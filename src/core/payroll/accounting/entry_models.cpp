@@ -128,7 +128,7 @@ std::vector<PieceEcriture> lisModeles(TBaseF& files)
     return modeles;
 }
 
-bool ecritLigneEcriture(TBaseF& files, const F_ENT& piece, LigneEcriture& ligne, int rang)
+bool writeLigneEcriture(TBaseF& files, const F_ENT& piece, LigneEcriture& ligne, int rang)
 {
     F_ECR& ecriture = ligne.ecriture;
     ecriture.EG_TypeEcriture = typeModele;
@@ -162,19 +162,19 @@ bool ecritLigneEcriture(TBaseF& files, const F_ENT& piece, LigneEcriture& ligne,
            });
 }
 
-bool supprimeLignesEcriture(TBaseF& files, const F_ENT& piece)
+bool deleteLignesEcriture(TBaseF& files, const F_ENT& piece)
 {
     return ECR_SupprimeLignes(piece, files.add<F_ECR>(), files.add<F_MOD>(), files.add<F_ANA>(),
                               files.add<F_SEL>());
 }
 
-bool ecritModele(TBaseF& files, PieceEcriture& modele)
+bool writeModele(TBaseF& files, PieceEcriture& modele)
 {
     F_ENT& piece = modele.piece;
     piece.PC_TypeEcriture = typeModele;
     const auto pieces = files.add<F_ENT>();
     const bool isNew = piece.NoEnreg == 0;
-    if (isNew ? !drawNumbers(files, piece) : !supprimeLignesEcriture(files, piece))
+    if (isNew ? !drawNumbers(files, piece) : !deleteLignesEcriture(files, piece))
         return false;
     *pieces = piece;
     if (!written(isNew ? SCREER(pieces) : SMODIFIER(pieces)))
@@ -182,7 +182,7 @@ bool ecritModele(TBaseF& files, PieceEcriture& modele)
     piece = *pieces;
     int rang = 0;
     return std::ranges::all_of(modele.lignes, [&](LigneEcriture& ligne) {
-        return ecritLigneEcriture(files, piece, ligne, ++rang);
+        return writeLigneEcriture(files, piece, ligne, ++rang);
     });
 }
 
@@ -190,7 +190,7 @@ QString intituleDeLElement(const F_MOD& element)
 {
     FileOwner apart;
     const QString code = element.MO_CodeElement.text().trimmed();
-    if (!estConstante(element)) {
+    if (!isConstante(element)) {
         const auto rubriques = apart.files().add<F_RUB>();
         PrepareCleRubrique(*rubriques, code.toShort());
         return found(SCHERCHER(rubriques, 2)) ? rubriques->RU_Intitule.text() : QString();

@@ -25,7 +25,7 @@ constexpr int CleConstante = 5;
 } // namespace ElementComptable
 
 // Whether the element is a cumul's constant, and not an item.
-constexpr bool estConstante(const F_MOD& element)
+constexpr bool isConstante(const F_MOD& element)
 {
     return element.MO_TypeElement == ElementComptable::Constante ||
            element.MO_TypeElement == ElementComptable::CleConstante;
@@ -74,11 +74,11 @@ PieceEcriture lisModele(TBaseF& files, const F_ENT& piece);
 
 // Draws the numbers of a new piece, and replaces the stored lines by these. Call it inside a
 // transaction; on false the caller rolls back.
-[[nodiscard]] bool ecritModele(TBaseF& files, PieceEcriture& modele);
+[[nodiscard]] bool writeModele(TBaseF& files, PieceEcriture& modele);
 // Writes one more line, whose rank is free.
-[[nodiscard]] bool ecritLigneEcriture(TBaseF& files, const F_ENT& piece, LigneEcriture& ligne,
+[[nodiscard]] bool writeLigneEcriture(TBaseF& files, const F_ENT& piece, LigneEcriture& ligne,
                                       int rang);
-[[nodiscard]] bool supprimeLignesEcriture(TBaseF& files, const F_ENT& piece);
+[[nodiscard]] bool deleteLignesEcriture(TBaseF& files, const F_ENT& piece);
 
 // A line of everybody, in a single total, on the main axis.
 LigneEcriture nouvelleLigneEcriture();

@@ -46,7 +46,7 @@ bool creeSiAbsente(const File<F_ALRTDETAIL>& alertes, const F_ALRT& definition,
 }
 
 template <typename Predicate>
-bool supprimeAlertes(int definition, Predicate wanted)
+bool deleteAlertes(int definition, Predicate wanted)
 {
     FileOwner owner;
     const auto alertes = owner.files().add<F_ALRTDETAIL>();
@@ -94,7 +94,7 @@ private:
 
 } // namespace
 
-bool genereAlertes()
+bool generateAlertes()
 {
     FileOwner owner;
     const auto definitions = owner.files().add<F_ALRT>();
@@ -113,15 +113,15 @@ bool genereAlertes()
     });
 }
 
-bool supprimeAlertesDe(int definition)
+bool deleteAlertesDe(int definition)
 {
-    return supprimeAlertes(definition, [](const F_ALRTDETAIL&) { return true; });
+    return deleteAlertes(definition, [](const F_ALRTDETAIL&) { return true; });
 }
 
 bool oublieAlertesOuvertes(int definition)
 {
-    return supprimeAlertes(definition,
-                           [](const F_ALRTDETAIL& a) { return a.ALD_Etat < AlerteFaite; });
+    return deleteAlertes(definition,
+                         [](const F_ALRTDETAIL& a) { return a.ALD_Etat < AlerteFaite; });
 }
 
 std::vector<AlerteOuverte> alertesOuvertes(const ShortString<10>& matricule)

@@ -27,11 +27,11 @@ enum EtatAlerte { AlerteNouvelle = 0, AlerteVue, AlerteFaite };
 
 // Creates the alerts that have come near, once for each date. A definition is worked out once a
 // day. False when something could not be written; what was done before stays.
-[[nodiscard]] bool genereAlertes();
+[[nodiscard]] bool generateAlertes();
 
 // Both delete alerts of a definition, inside the caller's transaction: all of them, or those that
 // nobody has dealt with.
-[[nodiscard]] bool supprimeAlertesDe(int definition);
+[[nodiscard]] bool deleteAlertesDe(int definition);
 [[nodiscard]] bool oublieAlertesOuvertes(int definition);
 
 // Those of the current user that are not done, about the employees whom he may see, or about one.

@@ -155,12 +155,12 @@ bool BCAL_G_FiltreSalarie(const F_SAL& salarie, bool ignorerCalcules, bool messa
     const int refusal = refusalMessage(salarie);
     if (refusal != 0 && messages)
         MAIN_AfficheMessage(Boite::Information, refusal);
-    return refusal == 0 && !(ignorerCalcules && estCalcule(salarie));
+    return refusal == 0 && !(ignorerCalcules && isCalculated(salarie));
 }
 
 CalculParLot::CalculParLot(FileOwner& fichiers, ContexteLot& lot, const OptionsCalcul& options)
     : fichiers_(fichiers), lot_(lot), options_(options), donnees_(fichiers),
-      asksQuestions_(donneesDePaie(fichiers)->poseDesQuestions())
+      asksQuestions_(donneesDePaie(fichiers)->putQuestions())
 {
     SocieteCourante->ChargeParametres();
 }
@@ -204,7 +204,7 @@ IssueCalcul CalculParLot::calculateAndStore(const File<F_SAL>& salarie)
         return IssueCalcul::Echec;
 
     F_RENSSAL& fiche = *set.add<F_RENSSAL>();
-    rameneAuMoisDePaie(fiche);
+    bringToPayMonth(fiche);
     salarie->SA_DateDePaie = fiche.FP_Salaire_.DateDePaie;
     const DatesDePaie own = datesDePaie(fiche);
     const int type = options_.typeBulletin.value_or(fiche.FP_TypeDuBulletin);

@@ -69,7 +69,7 @@ public:
         CALCUL_PrelevePrets();
         CALCUL_CalculeElements();
         CALCUL_CalculeMontants();
-        signaleMontantConserve();
+        reportMontantConserve();
         CALCUL_TotaliseListeResultat();
         CALCUL_MetAJourCumulsRubrique(contexte_, amount(Employee), amount(Employer));
     }
@@ -224,7 +224,7 @@ private:
 
     // What is kept from one payslip to the next stands whole on a second payslip of the month, and
     // on one that follows the departure.
-    void signaleMontantConserve()
+    void reportMontantConserve()
     {
         const Element element = Element::MontantSalarial;
         if (!ligne_.operande(element).isEntered() || amount(Employee) == 0 ||

@@ -60,7 +60,7 @@ int sensDuCumul(const F_RUB& rubrique, int cumul)
     return bits ? bits->sign(rubrique, cumul) : 0;
 }
 
-bool fixeSensDuCumul(F_RUB& rubrique, int cumul, int sens)
+bool setSensDuCumul(F_RUB& rubrique, int cumul, int sens)
 {
     const CumulBits* bits = bitsOf(cumul);
     if (!bits)
@@ -70,12 +70,12 @@ bool fixeSensDuCumul(F_RUB& rubrique, int cumul, int sens)
     return true;
 }
 
-void fixeDefautsDuType(F_RUB& rubrique)
+void setDefautsDuType(F_RUB& rubrique)
 {
     using namespace Cumul;
     const auto feed = [&](int sign, std::initializer_list<int> cumuls) {
         for (const int cumul : cumuls)
-            fixeSensDuCumul(rubrique, cumul, sign);
+            setSensDuCumul(rubrique, cumul, sign);
     };
     rubrique.RU_gain = rubrique.RU_type != RubriqueCotisation;
     rubrique.RU_AAjouter = rubrique.RU_ASoustraire = {};
@@ -98,7 +98,7 @@ void fixeDefautsDuType(F_RUB& rubrique)
     }
 }
 
-bool estCumulPatronal(int cumul)
+bool isCumulPatronal(int cumul)
 {
     static constexpr std::array employer{6, 13, 14, 20, 27, 28, 31, 32, 33, 34, 35, 36};
     return std::ranges::binary_search(employer, cumul);
@@ -114,7 +114,7 @@ void CALCUL_MetAJourCumulsRubrique(ContexteCalcul& contexte, double salarial, do
             const int sign = bits.sign(rubrique, cumul);
             if (sign == 0)
                 continue;
-            if (!estCumulPatronal(cumul))
+            if (!isCumulPatronal(cumul))
                 CALCUL_MetAJourCumul(contexte, cumul, sign * salarial);
             else if (rubrique.RU_type == RubriqueCotisation)
                 CALCUL_MetAJourCumul(contexte, cumul, sign * patronal);

@@ -9,13 +9,13 @@ struct F_RUB;
 int sensDuCumul(const F_RUB& rubrique, int cumul);
 
 // False when no item can feed that cumul.
-bool fixeSensDuCumul(F_RUB& rubrique, int cumul, int sens);
+bool setSensDuCumul(F_RUB& rubrique, int cumul, int sens);
 
 // What a new item of its type starts with: gain or deduction, the usual cumuls, and for a
 // contribution its ceilings and base. A total or a comment feeds no cumul.
-void fixeDefautsDuType(F_RUB& rubrique);
+void setDefautsDuType(F_RUB& rubrique);
 
 // These take the employer's amount, and so only from contributions; the others the employee's.
-bool estCumulPatronal(int cumul);
+bool isCumulPatronal(int cumul);
 
 } // namespace ravo

@@ -20,8 +20,8 @@ void resetFlags(F_RUB& rubrique, Element element)
     Operand& operand = operandeDeRubrique(rubrique, element);
     if (element <= MontantPatronal)
         operand = Operand::ofValue(0, used ? IndicateurElement::Totalise : 0);
-    fixeIndicateurElement(operand, IndicateurElement::Monetaire, used && !quantity && !plainNumber);
-    fixeIndicateurElement(operand, IndicateurElement::Inutilise, !used || quantity);
+    setIndicateurElement(operand, IndicateurElement::Monetaire, used && !quantity && !plainNumber);
+    setIndicateurElement(operand, IndicateurElement::Inutilise, !used || quantity);
 }
 
 } // namespace
@@ -31,7 +31,7 @@ bool elementShown(int formule, Element element)
     return isAmount(element) || formulaUses(formule, element);
 }
 
-void fixeIndicateurElement(Operand& operande, Byte flag, bool on)
+void setIndicateurElement(Operand& operande, Byte flag, bool on)
 {
     operande.flags = on ? operande.flags | flag : operande.flags & ~flag;
 }

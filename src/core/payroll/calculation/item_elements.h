@@ -21,7 +21,7 @@ constexpr std::array elementsDUneRubrique{
 bool elementShown(int formule, Element element);
 
 // `flag` is an IndicateurElement.
-void fixeIndicateurElement(Operand& operande, Byte flag, bool on);
+void setIndicateurElement(Operand& operande, Byte flag, bool on);
 
 // For a new formula: clears the number, the base, the rates and the amounts, and flags them and
 // the ceilings.

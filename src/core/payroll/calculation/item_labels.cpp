@@ -3,7 +3,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 
 namespace ravo {
 
@@ -58,8 +58,8 @@ std::map<int, F_HCOM> libellesSaisis(ContexteEvaluation& contexte)
 }
 
 // The computed twin goes too: the next calculation writes it again.
-bool remplaceLibelles(const File<F_HCOM>& commentaires, const F_SAL& salarie, int rubrique,
-                      const F_HCOM& saisi)
+bool replaceLibelles(const File<F_HCOM>& commentaires, const F_SAL& salarie, int rubrique,
+                     const F_HCOM& saisi)
 {
     const auto key = [&](Byte genre) {
         PrepareCleHistoCommentaire(*commentaires, salarie.SA_No_Salarie, rubrique, DateSansFin, 0,
@@ -96,7 +96,7 @@ void CALCUL_EcritLibellesRubrique(ContexteEvaluation& contexte, const F_HCOM& sa
         return;
     *commentaires = calcule;
     if (!written(exists ? SMODIFIER(commentaires) : SCREER(commentaires)))
-        contexte.signaleEcritureRefusee(commentaires);
+        contexte.reportEcritureRefusee(commentaires);
 }
 
 } // namespace ravo

@@ -20,8 +20,8 @@ std::map<int, F_HCOM> libellesSaisis(ContexteEvaluation& contexte);
 
 // Enters the texts of `saisi` for an item of the employee's open payslip, in place of those that it
 // had; blank ones leave none.
-[[nodiscard]] bool remplaceLibelles(const File<F_HCOM>& commentaires, const F_SAL& salarie,
-                                    int rubrique, const F_HCOM& saisi);
+[[nodiscard]] bool replaceLibelles(const File<F_HCOM>& commentaires, const F_SAL& salarie,
+                                   int rubrique, const F_HCOM& saisi);
 
 // Stores the computed twin of an entered comment.
 void CALCUL_EcritLibellesRubrique(ContexteEvaluation& contexte, const F_HCOM& saisi);

@@ -42,7 +42,7 @@ bool mark(ContexteEvaluation& contexte, const File<F_AMORTIS>& echeances, EtatEc
     echeances->AP_FlagagePret = etat;
     if (written(SMODIFIER(echeances)))
         return true;
-    contexte.signaleEcritureRefusee(echeances);
+    contexte.reportEcritureRefusee(echeances);
     return false;
 }
 
@@ -74,7 +74,7 @@ double amountOf(const F_PRET& pret, const F_AMORTIS& echeance, MontantPret monta
 
 } // namespace
 
-bool estPreleve(const F_PRET& pret)
+bool isPreleve(const F_PRET& pret)
 {
     return pret.PR_Pretdebloque && !pret.PR_Pretarrete && pret.RU_RubriqueRembourse != 0;
 }
@@ -88,7 +88,7 @@ double CALCCST_MontantPrets(ContexteEvaluation& contexte, const ShortString<10>&
     };
     double total = 0;
     for (const F_PRET& pret : loansOf(contexte, matricule)) {
-        if (!estPreleve(pret) || (rubrique != 0 && rubrique != pret.RU_RubriqueRembourse))
+        if (!isPreleve(pret) || (rubrique != 0 && rubrique != pret.RU_RubriqueRembourse))
             continue;
         if (montant == MontantPret::Differentiel) {
             total += pret.PR_DifferentielMontant;
@@ -113,7 +113,7 @@ std::set<int> CALCUL_RazEtatEcheancesPrets(ContexteEvaluation& contexte)
     };
     std::set<int> rubriques;
     for (const F_PRET& pret : loansOf(contexte, contexte.salarie->SA_Matricule)) {
-        if (estPreleve(pret))
+        if (isPreleve(pret))
             rubriques.insert(pret.RU_RubriqueRembourse);
         const auto echeances = contexte.donnees->file<F_AMORTIS>();
         while (findInstalment(echeances, pret, isTaken)) {

@@ -32,7 +32,7 @@ enum class MontantPret {
 };
 
 // Whether the payslips repay it, now that it is paid out and until it is stopped.
-bool estPreleve(const F_PRET& pret);
+bool isPreleve(const F_PRET& pret);
 
 // Over the running loans that are repaid through `rubrique`, or through any item when it is 0.
 // Asking for the instalments of one item marks them as taken.

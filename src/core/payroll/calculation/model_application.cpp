@@ -61,7 +61,7 @@ QString about(QStringView text, const F_RENSSAL& fiche)
 
 } // namespace
 
-QString modifieBulletin(TBaseF& set, const ChangementDeBulletin& change, bool aRecalculer)
+QString editBulletin(TBaseF& set, const ChangementDeBulletin& change, bool aRecalculer)
 {
     const auto salarie = set.add<F_SAL>();
     const auto fiche = set.add<F_RENSSAL>();
@@ -74,11 +74,11 @@ QString modifieBulletin(TBaseF& set, const ChangementDeBulletin& change, bool aR
         return about(PayslipFull, *fiche);
 
     // The totals would hold an amount that none of the lines shows.
-    aRecalculer = (aRecalculer || montantsDuBulletin(set) != before) && estCalcule(*salarie);
+    aRecalculer = (aRecalculer || montantsDuBulletin(set) != before) && isCalculated(*salarie);
     if (aRecalculer)
-        remetACalculer(*fiche);
+        setBackToCalculate(*fiche);
     const ResultatEcriture stored =
-        aRecalculer ? enregistreSalarie(set, LireSal::Bulletin)
+        aRecalculer ? saveSalarie(set, LireSal::Bulletin)
                     : ecrire_Sal_0(set, salarie->SA_No_Salarie, LireSal::Bulletin);
     return stored ? QString() : about(EmployeeNotWritten, *fiche);
 }
@@ -179,7 +179,7 @@ QString propageModele(const TDescripteurBase* bases, int code, const Class_Bulle
         const auto applique = [&](Class_BulletinSalarie& bulletin) {
             return BMOD_AppliqueModeleAuBulletin(bulletin, modele, changement);
         };
-        const QString failure = modifieBulletin(set, applique, aRecalculer);
+        const QString failure = editBulletin(set, applique, aRecalculer);
         if (!failure.isEmpty())
             return failure;
     }

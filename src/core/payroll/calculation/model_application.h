@@ -56,8 +56,8 @@ Operand defautDuCumul(DonneesDePaie& donnees, const F_CST& constante, int modele
 // room. With `aRecalculer`, or when it changes an amount, he must be calculated again. Answers what
 // went wrong.
 using ChangementDeBulletin = std::function<bool(Class_BulletinSalarie&)>;
-[[nodiscard]] QString modifieBulletin(TBaseF& set, const ChangementDeBulletin& change,
-                                      bool aRecalculer = false);
+[[nodiscard]] QString editBulletin(TBaseF& set, const ChangementDeBulletin& change,
+                                   bool aRecalculer = false);
 
 // Applies a change of the stored model to each of its employees, in one transaction. With
 // `aRecalculer`, those who are calculated must be calculated again. On false nobody is changed, and

@@ -149,7 +149,7 @@ void CALCUL_CalculeBulletin(ContexteCalcul& contexte)
     if (!contexte.essai) {
         contexte.journal.CALCCST_FixeTypeJournal(TypeJournal::Temps);
         contexte.journal.writeHeading(LibelleCalcul::Temps);
-        valoriseEvenementsDuBulletin(contexte);
+        valueEvenementsDuBulletin(contexte);
     }
     CALCUL_IntegreTempsValorises(contexte);
 
@@ -173,7 +173,7 @@ ResultatCalcul SUPERCAL_CalculeBulletinSalarie(FileOwner& fichiers, const Demand
     const std::optional<double> netBefore = netOf(contexte);
 
     std::optional<Transaction> transaction;
-    if (!contexte.donnees->poseDesQuestions())
+    if (!contexte.donnees->putQuestions())
         transaction.emplace();
     contexte.arretArme = demande.garantieDuNet;
     CALCUL_CalculeBulletin(contexte);

@@ -74,7 +74,7 @@ bool solve(ContexteCalcul& contexte, int rubrique, double cible,
 
 } // namespace
 
-bool estRubriqueAjustable(const F_RUB& rubrique, Class_BulletinSalarie& bulletin)
+bool isAdjustableRubrique(const F_RUB& rubrique, Class_BulletinSalarie& bulletin)
 {
     return rubrique.RU_type == RubriqueBrut && sensDuCumul(rubrique, Cumul::NetAPayer) != 0 &&
            LigneBulletin(bulletin, rubrique).estActive();
@@ -90,12 +90,12 @@ std::optional<ChoixCalculEnvers> choixCalculEnvers(Class_BulletinSalarie& bullet
     const auto& modes = parametresPaie().PP_CalculEnvers_.Modes;
     for (int mode = 0; mode < int(modes.size()); ++mode) {
         const F_RUB* rubrique = donnees.rubrique(modes[mode].Rubrique);
-        if (rubrique && estRubriqueAjustable(*rubrique, bulletin) && isAllowed(*rubrique))
+        if (rubrique && isAdjustableRubrique(*rubrique, bulletin) && isAllowed(*rubrique))
             return ChoixCalculEnvers{mode, rubrique->RU_Rubrique};
     }
     for (const bool allowedOnly : {true, false}) {
         for (const F_RUB* rubrique : donnees.rubriquesActives()) {
-            if (estRubriqueAjustable(*rubrique, bulletin) && (!allowedOnly || isAllowed(*rubrique)))
+            if (isAdjustableRubrique(*rubrique, bulletin) && (!allowedOnly || isAllowed(*rubrique)))
                 return ChoixCalculEnvers{.rubrique = rubrique->RU_Rubrique};
         }
     }

@@ -19,7 +19,7 @@ constexpr int RubriqueInterdite = 161;
 } // namespace MessageCalculEnvers
 
 // A gross item that feeds the net and is active on this payslip.
-bool estRubriqueAjustable(const F_RUB& rubrique, Class_BulletinSalarie& bulletin);
+bool isAdjustableRubrique(const F_RUB& rubrique, Class_BulletinSalarie& bulletin);
 
 struct ChoixCalculEnvers {
     static constexpr int AutreRubrique = 5;

@@ -13,10 +13,10 @@
 
 namespace ravo {
 
-bool calculeUnEssai(FileOwner& fichiers, const std::function<bool()>& avant)
+bool computeEssai(FileOwner& fichiers, const std::function<bool()>& avant)
 {
     const BSEL_D_ChargeConstantesLocales plan(fichiers);
-    if (ownerFile<F_SAL>(fichiers)->SA_MiseEnSommeil || donneesDePaie(fichiers)->poseDesQuestions())
+    if (ownerFile<F_SAL>(fichiers)->SA_MiseEnSommeil || donneesDePaie(fichiers)->putQuestions())
         return false;
 
     const WithoutWaiting atOnce;

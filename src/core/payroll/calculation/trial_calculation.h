@@ -14,7 +14,7 @@ class TBaseF;
 // On the owner's current employee, with the dates of his record. `avant` writes what has to count
 // with him, and answers whether it could. False when no trial can be made: the plan asks questions,
 // he is dormant, another workstation is writing.
-[[nodiscard]] bool calculeUnEssai(FileOwner& fichiers, const std::function<bool()>& avant = {});
+[[nodiscard]] bool computeEssai(FileOwner& fichiers, const std::function<bool()>& avant = {});
 
 // What the set's payslip pays, withholds, declares and totals, rounded. A calculation may add lines
 // that come to nothing, so these are left out.

@@ -52,7 +52,7 @@ int nombreDeSuites(const F_CST& constante)
     return constante.CT_TypeCst == ConstanteBareme ? std::max<int>(constante.CT_Operande3, 0) : 0;
 }
 
-std::vector<F_CST> litSuites(const File<F_CST>& file, const F_CST& constante)
+std::vector<F_CST> readSuites(const File<F_CST>& file, const F_CST& constante)
 {
     std::vector<F_CST> suites;
     for (int rank = 1; rank <= nombreDeSuites(constante); ++rank) {
@@ -166,7 +166,7 @@ bool DetailConstante::operator==(const DetailConstante& other) const
            sameLines(defauts, other.defauts);
 }
 
-std::optional<F_CST> litConstante(const QString& code)
+std::optional<F_CST> readConstante(const QString& code)
 {
     TBaseF files;
     const auto file = files.add<F_CST>();
@@ -174,11 +174,11 @@ std::optional<F_CST> litConstante(const QString& code)
     return found(SCHERCHER(file, 1)) ? std::optional(*file) : std::nullopt;
 }
 
-DetailConstante litDetail(const F_CST& constante)
+DetailConstante readDetail(const F_CST& constante)
 {
     TBaseF files;
     DetailConstante detail;
-    const std::vector<F_CST> suites = litSuites(files.add<F_CST>(), constante);
+    const std::vector<F_CST> suites = readSuites(files.add<F_CST>(), constante);
     detail.incomplet = std::ssize(suites) != nombreDeSuites(constante);
     switch (constante.CT_TypeCst) {
     case ConstanteTest:
@@ -205,15 +205,15 @@ DetailConstante litDetail(const F_CST& constante)
     return detail;
 }
 
-bool peutEtreMonetaire(const F_CST& constante, const Operand& operande)
+bool canBeMonetaire(const F_CST& constante, const Operand& operande)
 {
     return constante.CT_TypeCst == ConstanteCumul || constante.CT_TypeCst == ConstantePredefinie ||
            (!operande.isCode() && operande.value() != 0);
 }
 
-void marqueMonetaire(const F_CST& constante, Operand& operande, bool monetaire)
+void markMonetaire(const F_CST& constante, Operand& operande, bool monetaire)
 {
-    operande.flags = monetaire && peutEtreMonetaire(constante, operande)
+    operande.flags = monetaire && canBeMonetaire(constante, operande)
                          ? operande.flags | OperandeMonetaire
                          : operande.flags & ~OperandeMonetaire;
 }
@@ -235,7 +235,7 @@ bool BSEL_D_TypeConstanteOffert(int type)
            type != ConstanteEvenements && type != ConstanteCumulUtilisateur;
 }
 
-bool aDesSuites(const F_CST& constante)
+bool hasSuites(const F_CST& constante)
 {
     return nombreDeSuites(constante) > 0;
 }
@@ -248,7 +248,7 @@ std::optional<CodeConstante> autreDetenteurDesSuites(const CodeConstante& code,
     for (const F_CST& other : recordsFromKey(file, 1)) {
         if (codeDeSuite(other.CT_Code) != codeDeSuite(code))
             break;
-        if (other.CT_Code != code && aDesSuites(other))
+        if (other.CT_Code != code && hasSuites(other))
             return other.CT_Code;
     }
     return std::nullopt;
@@ -261,17 +261,17 @@ void rangeBareme(F_CST& constante, const std::vector<LigneBareme>& bareme)
     constante.CT_Operande3 = int(suites);
 }
 
-bool ecritDetail(const F_CST& constante, const DetailConstante& detail)
+bool writeDetail(const F_CST& constante, const DetailConstante& detail)
 {
     return replaceDetail(constante, detail, nombreDeSuites(constante));
 }
 
-bool supprimeDetail(const F_CST& constante)
+bool deleteDetail(const F_CST& constante)
 {
     return replaceDetail(constante, {}, 0);
 }
 
-bool marqueConstante(const File<F_CST>& constante, Byte marque, bool posee)
+bool markConstante(const File<F_CST>& constante, Byte marque, bool posee)
 {
     const auto rewrite = [posee](const File<F_CST>& file, Byte bits) {
         Byte& flags = file->ZR_CT_FlagInfosGenerales;
@@ -280,7 +280,7 @@ bool marqueConstante(const File<F_CST>& constante, Byte marque, bool posee)
     };
     if (!rewrite(constante, marque))
         return false;
-    if (!(marque & MarqueConstante::AReporter) || !aDesSuites(*constante))
+    if (!(marque & MarqueConstante::AReporter) || !hasSuites(*constante))
         return true;
 
     TBaseF files;

@@ -21,8 +21,8 @@ constexpr Byte Nouvelle = 0x20;
 // In the flags of an operand: it is an amount of money. Only a number other than 0 can be one, but
 // the first operand of a cumul or of a predefined value has the mark for the constant itself.
 constexpr Byte OperandeMonetaire = 0x04;
-bool peutEtreMonetaire(const F_CST& constante, const Operand& operande);
-void marqueMonetaire(const F_CST& constante, Operand& operande, bool monetaire);
+bool canBeMonetaire(const F_CST& constante, const Operand& operande);
+void markMonetaire(const F_CST& constante, Operand& operande, bool monetaire);
 
 // The value applies up to the threshold; the last row has none.
 struct LigneBareme {
@@ -53,8 +53,8 @@ struct DetailConstante {
 };
 
 // These all work on the open company, through cursors of their own.
-std::optional<F_CST> litConstante(const QString& code);
-DetailConstante litDetail(const F_CST& constante);
+std::optional<F_CST> readConstante(const QString& code);
+DetailConstante readDetail(const F_CST& constante);
 
 // Neither a continuation row nor hidden.
 bool estListee(const F_CST& constante);
@@ -66,17 +66,17 @@ bool BSEL_D_TypeConstanteOffert(int type);
 // those that begin alike. This is that constant, when it is another one.
 std::optional<CodeConstante> autreDetenteurDesSuites(const CodeConstante& code,
                                                      const TDescripteurBase* bases = nullptr);
-bool aDesSuites(const F_CST& constante);
+bool hasSuites(const F_CST& constante);
 
 // Puts in the record the part of a scale that it holds itself; to call before writing it.
 void rangeBareme(F_CST& constante, const std::vector<LigneBareme>& bareme);
 
 // Both belong in the transaction that writes or deletes the record.
-[[nodiscard]] bool ecritDetail(const F_CST& constante, const DetailConstante& detail);
-[[nodiscard]] bool supprimeDetail(const F_CST& constante);
+[[nodiscard]] bool writeDetail(const F_CST& constante, const DetailConstante& detail);
+[[nodiscard]] bool deleteDetail(const F_CST& constante);
 
 // Gives the bits of `marque` to a constant, and AReporter to its continuation rows too.
-[[nodiscard]] bool marqueConstante(const File<F_CST>& constante, Byte marque, bool posee);
+[[nodiscard]] bool markConstante(const File<F_CST>& constante, Byte marque, bool posee);
 
 // --- Date constants, as the user chooses them: a category, and for three of them a variant
 

@@ -3,7 +3,7 @@
 #include "core/datamodel/records/F_QUESTION.h"
 #include "core/payroll/events/event_records.h"
 #include "core/runtime/calendar.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 
@@ -63,7 +63,7 @@ private:
     QString marque(const Operand& operande) const
     {
         const bool money = style_.monetaire && operande.flags & OperandeMonetaire;
-        return money && peutEtreMonetaire(c_, operande) ? " M" : "";
+        return money && canBeMonetaire(c_, operande) ? " M" : "";
     }
 
     QString of(const Operand& operande) const
@@ -101,7 +101,7 @@ private:
         if (LibelleOperateur(c_.CT_Operande1).isEmpty())
             return lines;
         const SecondeCondition& second = detail_.condition;
-        if (aDesSuites(c_) && !detail_.incomplet)
+        if (hasSuites(c_) && !detail_.incomplet)
             lines << LibelleOperateur(lowByte(c_.CT_Operande2) + firstConnector) +
                          condition(second.gauche, second.comparaison, second.droite);
         return lines << "Alors " + gives(c_.CT_Constante3) << "Sinon " + gives(c_.CT_Constante4);
@@ -139,7 +139,7 @@ private:
         for (const F_CST_CUMUL& cumul : detail_.cumuls) {
             const QString code = cumul.CC_CodeConstanteCumulIndi.text();
             if (!line(cumul.CC_Operation,
-                      {code, litConstante(code).value_or(F_CST()).CT_Intitule.text()},
+                      {code, readConstante(code).value_or(F_CST()).CT_Intitule.text()},
                       cumul.CC_MontantsACumuler))
                 break;
         }
@@ -244,7 +244,7 @@ std::vector<Composant> composantsDuTest(const F_CST& c, const DetailConstante& d
 {
     std::vector<Composant> all{{"si", c.CT_Constante1},
                                {LibelleOperateur(c.CT_Operande1), c.CT_Constante2}};
-    if (aDesSuites(c) && !detail.incomplet) {
+    if (hasSuites(c) && !detail.incomplet) {
         const SecondeCondition& second = detail.condition;
         all.push_back(
             {LibelleOperateur(lowByte(c.CT_Operande2) + firstConnector).toLower(), second.gauche});

@@ -11,7 +11,7 @@
 #include "core/payroll/entry/question_kinds.h"
 #include "core/payroll/owner_files.h"
 #include "core/runtime/amounts.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 
 #include <algorithm>
@@ -126,7 +126,7 @@ double BSEL_D_QuestionCalcul(const ContexteEvaluation& contexte, const F_CST& co
     case TypeQuestion::Confirmation:
         return ecrans.confirme && ecrans.confirme(text, date) ? 1 : 0;
     case TypeQuestion::Valeur:
-        return ecrans.saisitValeur ? ecrans.saisitValeur(text, date).value_or(0) : 0;
+        return ecrans.enterValeur ? ecrans.enterValeur(text, date).value_or(0) : 0;
     case TypeQuestion::Date:
         return ecrans.confirmeDate && ecrans.confirmeDate(text, date) ? DonneDateEnNombre(date) : 0;
     default:
@@ -312,7 +312,7 @@ void ContexteEvaluation::signale(const QString& text)
         lot->erreur = true;
 }
 
-void ContexteEvaluation::signaleEcritureRefusee(const RecordFile& file)
+void ContexteEvaluation::reportEcritureRefusee(const RecordFile& file)
 {
     ecritureRefusee = true;
     signale(programText(u"CAL03").arg(QString::fromUtf8(file.table().title)));

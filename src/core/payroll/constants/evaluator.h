@@ -82,7 +82,7 @@ struct ContexteEvaluation {
 
     // Notes a failure, and prints it when the owner has a report.
     void signale(const QString& text);
-    void signaleEcritureRefusee(const RecordFile& file);
+    void reportEcritureRefusee(const RecordFile& file);
 
     // From the first cumul of a payslip to its last item nothing changes the history or the events.
     bool garderResultats() const { return calculDeBulletin && CALCCST_CalculEnCours; }
@@ -155,8 +155,7 @@ void CALCCST_EcritCumul(ContexteEvaluation& contexte, int numero);
 struct EcransDuCalcul {
     std::function<void(const QString& anomalie, DayNumber dateDePaie)> montreAnomalie;
     std::function<bool(const QString& question, DayNumber dateDePaie)> confirme;
-    std::function<std::optional<double>(const QString& question, DayNumber dateDePaie)>
-        saisitValeur;
+    std::function<std::optional<double>(const QString& question, DayNumber dateDePaie)> enterValeur;
     std::function<bool(const QString& question, DayNumber dateDePaie)> confirmeDate;
 };
 EcransDuCalcul& ecransDuCalcul();

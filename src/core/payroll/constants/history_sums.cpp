@@ -71,7 +71,7 @@ struct OpenValues {
 
 double sumOfTotals(const F_SAL& salarie, const DemandeCumul& demande, const OpenValues& open)
 {
-    const double current = demande.complet || estCalcule(salarie) ? open.current : 0;
+    const double current = demande.complet || isCalculated(salarie) ? open.current : 0;
     // The monthly closing has already moved the month into the quarter and the year.
     const double month = salarie.SA_Etat_Paie == EtatPaie::Cloture ? 0 : open.totals.mois;
     switch (demande.selecteur) {
@@ -225,7 +225,7 @@ bool countsOpenPayslip(const F_SAL& salarie, const DemandeCumul& demande)
 {
     return !demande.sansBulletinEnCours && demande.periode.debut != DateSansFin &&
            EstDansMoisDePaie(demande.periode.debut, demande.periode.fin) &&
-           (demande.complet || estCalcule(salarie)) &&
+           (demande.complet || isCalculated(salarie)) &&
            (!demande.filtre || demande.filtre(salarie, currentAssignment(salarie)));
 }
 

@@ -113,7 +113,7 @@ const std::vector<F_CST_CUMUL>& DonneesDePaie::cumulsSommes(const CodeConstante&
     });
 }
 
-bool DonneesDePaie::poseDesQuestions()
+bool DonneesDePaie::putQuestions()
 {
     if (!poseDesQuestions_) {
         const auto constantes = file<F_CST>();

@@ -73,7 +73,7 @@ public:
     const std::vector<F_CST_CUMUL>& cumulsSommes(const CodeConstante& code);
 
     // Whether some constant opens a dialog, which no transaction may be in progress for.
-    bool poseDesQuestions();
+    bool putQuestions();
 
     // The active items, in the order of their calculation.
     const std::vector<const F_RUB*>& rubriquesActives();

@@ -84,7 +84,7 @@ double masked(const ContexteEvaluation& contexte, const F_CST& constante, int ma
         mask = MontantIntermediaire;
     if (mask >= 2 * MontantAnnee)
         return 0;
-    const bool counts = contexte.CALCCST_CalculEnCours || estCalcule(*contexte.salarie);
+    const bool counts = contexte.CALCCST_CalculEnCours || isCalculated(*contexte.salarie);
     return (mask & MontantIntermediaire && counts ? current : 0) +
            (mask & MontantMois ? totals.mois : 0) +
            (mask & MontantTrimestre ? totals.trimestre : 0) +
@@ -282,8 +282,8 @@ double sumOfStoredEvents(const File<F_GHRSAL>& evenements, int salarie, const Ev
         if (evenement.SA_No_Salarie != salarie || date > wanted.periode.fin)
             break;
         const bool provided =
-            estGenere(evenement) && wanted.provided && contient(*wanted.provided, date);
-        if (evenement.NE_CodeNature == wanted.nature && estValorise(evenement) && !provided)
+            isGenerated(evenement) && wanted.provided && contient(*wanted.provided, date);
+        if (evenement.NE_CodeNature == wanted.nature && isValued(evenement) && !provided)
             sum += evenement.EV_Valeur;
     }
     return sum;

@@ -118,7 +118,7 @@ void AttestationAccident::commence()
 {
     const auto asked = image.AAT_;
     image = {};
-    fixeDate(DonneDateDeTravail());
+    setDate(DonneDateDeTravail());
     auto& zones = image.AAT_;
     zones.AAT_TypeAttestation = asked.AAT_TypeAttestation;
     zones.AAT_TypePaie = asked.AAT_TypePaie;

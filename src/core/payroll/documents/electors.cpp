@@ -8,7 +8,7 @@
 #include "core/platform/staged_file.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/record_templates.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 
 #include <QDate>
 
@@ -88,7 +88,7 @@ QString electorRecord(const F_ETA& site, const F_RENSSAL& fiche)
 
 } // namespace
 
-bool estElecteur(const F_RENSSAL& fiche, DayNumber date)
+bool isElecteur(const F_RENSSAL& fiche, DayNumber date)
 {
     constexpr int noCollege = 2;
     const auto& presence = fiche.FP_Societe_;

@@ -12,7 +12,7 @@
 namespace ravo {
 
 // At that date. The others work elsewhere or have no college.
-bool estElecteur(const F_RENSSAL& fiche, DayNumber date);
+bool isElecteur(const F_RENSSAL& fiche, DayNumber date);
 
 // The MSA number, else the SIRET.
 QString identifiantPrudhommes(const F_ETA& etablissement);

@@ -32,7 +32,7 @@ public:
     // The dates and choices that a new one starts from.
     virtual void propose() {}
     // Takes the dates that were corrected in his record since this one was kept.
-    virtual void suitLaFiche() {}
+    virtual void followFiche() {}
     // Works the amounts out, from those dates; a new one also gets all its other zones.
     virtual void calcule(bool nouveau) = 0;
     // Closes up the empty lines of its tables, before it is printed.
@@ -77,7 +77,7 @@ public:
     DayNumber date() const override { return head(const_cast<R&>(image)).DateAttestation; }
 
 protected:
-    void fixeDate(DayNumber date) { head(image).DateAttestation = date; }
+    void setDate(DayNumber date) { head(image).DateAttestation = date; }
 
 private:
     static TEnteteDocument& head(R& record) { return reinterpret_cast<TEnteteDocument&>(record); }

@@ -26,7 +26,7 @@ bool DossierSalarie::lit(const F_SAL& salarie)
     return read;
 }
 
-bool DossierSalarie::litNumero(int numero)
+bool DossierSalarie::readNumero(int numero)
 {
     PrepareCleSalarieCompteur(salarie_, numero);
     if (!found(SCHERCHER(salarie_, 2)))

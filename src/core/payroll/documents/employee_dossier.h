@@ -21,7 +21,7 @@ public:
 
     // False when he cannot be read; he is then blank.
     bool lit(const F_SAL& salarie);
-    bool litNumero(int numero);
+    bool readNumero(int numero);
 
     const F_SAL& salarie() const { return *salarie_; }
     F_RENSSAL& fiche() const { return *fiche_; }

@@ -4,7 +4,7 @@
 #include "core/datamodel/records/F_RIB.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/documents/paid_items.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/system_record.h"
 #include "core/runtime/texts.h"
 
@@ -29,7 +29,7 @@ void SoldeDeToutCompte::propose()
     image.SC_.SC_ModePaiement = mode < usual.size() ? usual[mode] : Cheque;
 }
 
-void SoldeDeToutCompte::suitLaFiche()
+void SoldeDeToutCompte::followFiche()
 {
     if (const DayNumber left = dossier.fiche().FP_Societe_.DateDepart)
         image.SC_.SC_DernierJour = left;
@@ -40,7 +40,7 @@ void SoldeDeToutCompte::commence()
     const Day dernierJour = image.SC_.SC_DernierJour;
     const Byte mode = image.SC_.SC_ModePaiement;
     image = {};
-    fixeDate(DonneDateDeTravail());
+    setDate(DonneDateDeTravail());
     auto& zones = image.SC_;
     zones.SC_DernierJour = dernierJour;
     zones.SC_ModePaiement = mode;
@@ -59,7 +59,7 @@ void SoldeDeToutCompte::commence()
         zones.NomBanque = banque->RI_NomBanque;
 }
 
-void SoldeDeToutCompte::fixeNet(double net)
+void SoldeDeToutCompte::setNet(double net)
 {
     auto& zones = image.SC_;
     zones.NetAPayer = net;
@@ -79,7 +79,7 @@ void SoldeDeToutCompte::calcule(bool nouveau)
         commence();
     const PaieDesDocuments paie(dossier, dernierePaie(dossier));
     const bool paid = !paie.bulletins().empty();
-    fixeNet(paid ? paie.cumul(Cumul::NetAPayer, paie.bulletins().back()) : 0);
+    setNet(paid ? paie.cumul(Cumul::NetAPayer, paie.bulletins().back()) : 0);
     for (std::size_t line = 0; line < image.SC_.SomPercues_.size(); ++line)
         image.SC_.SomPercues_[line].Montant =
             paid ? paie.somme({.element = firstElement + int(line)}, paie.bulletins().back()) : 0;

@@ -14,11 +14,11 @@ public:
     enum ModePaiement { Cheque = 0, Especes = 1, Virement = 2 };
 
     void propose() override;
-    void suitLaFiche() override;
+    void followFiche() override;
     void calcule(bool nouveau) override;
     DayNumber jusquAu() const override { return image.SC_.SC_DernierJour; }
 
-    void fixeNet(double net);
+    void setNet(double net);
 
 private:
     void commence();

@@ -5,7 +5,7 @@
 #include "core/datamodel/tables/code_tables.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/runtime/system_record.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 
 #include <QSet>
@@ -101,7 +101,7 @@ void DeclarationEmbauche::calcule(bool nouveau)
     if (!nouveau)
         return;
     image = {};
-    fixeDate(DonneDateDeTravail());
+    setDate(DonneDateDeTravail());
     declareEmployer();
     declareEmployee();
     declareContract();

@@ -24,7 +24,7 @@
 #include "core/payroll/employees/sub_files.h"
 #include "core/payroll/letters/employee_entities.h"
 #include "core/runtime/amounts.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
 
 namespace ravo {
@@ -92,7 +92,7 @@ Ligne contract(const F_PREVOYANCESALARIE& each)
     PrepareClePrevoyance(*contracts, each.CP_Code);
     const QString title =
         found(SCHERCHER(contracts, 1)) ? contracts->CP_Intitule.text() : QString();
-    const std::optional<F_KES> fund = litCaisse(each.PS_Caisse);
+    const std::optional<F_KES> fund = readCaisse(each.PS_Caisse);
     return {each.CP_Code.text() + ' ' + title, fund ? fund->KE_Intitule1.text() : QString(),
             each.PS_Reference, FormateDate(each.PS_DebutContrat)};
 }

@@ -81,7 +81,7 @@ void AttestationMaladie::commence()
 {
     const auto asked = image.FM_;
     image = {};
-    fixeDate(DonneDateDeTravail());
+    setDate(DonneDateDeTravail());
     auto& zones = image.FM_;
     zones.AM_TypePaie = asked.AM_TypePaie;
     zones.AM_DernierJour = asked.AM_DernierJour;

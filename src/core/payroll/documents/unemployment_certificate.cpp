@@ -136,7 +136,7 @@ void AttestationChomage::propose()
         dernierJour = DonneDateDeTravail();
 }
 
-void AttestationChomage::suitLaFiche()
+void AttestationChomage::followFiche()
 {
     if (dossier.fiche().FP_Societe_.DateDepart != 0)
         propose();
@@ -146,7 +146,7 @@ void AttestationChomage::commence()
 {
     const Day dernierJour = image.FA_.DernierJour;
     image = {};
-    fixeDate(DonneDateDeTravail());
+    setDate(DonneDateDeTravail());
     SocieteCourante->DonnePAI().Charge();
     const F_PAI& pai = parametresPaie();
     const F_PSC& societe = parametresSociete();

@@ -22,7 +22,7 @@ public:
     using DocumentConserve::DocumentConserve;
 
     void propose() override;
-    void suitLaFiche() override;
+    void followFiche() override;
     void calcule(bool nouveau) override;
     void compacte() override;
     // Its number becomes the company's last one, unless that is beyond it already.

@@ -2,7 +2,7 @@
 
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_HST_AFFECTATION.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/system_record.h"
 
 namespace ravo {

@@ -4,7 +4,7 @@
 #include "core/datamodel/tables/code_tables.h"
 #include "core/payroll/owner_files.h"
 #include "core/runtime/interaction.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 
 namespace ravo {
 namespace {

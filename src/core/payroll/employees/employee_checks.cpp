@@ -65,7 +65,7 @@ bool losesAPayslip(FileOwner& owner, const F_RENSSAL& fiche, const F_RENSSAL& lu
 {
     if (lue.FP_EtatPaieComplementaire != EtatComplementaire::EnCours ||
         fiche.FP_EtatPaieComplementaire != EtatComplementaire::Aucun ||
-        fiche.FP_Societe_.DateDepart == 0 || !estCalcule(lue.FP_Salaire_.EtaPaie))
+        fiche.FP_Societe_.DateDepart == 0 || !isCalculated(lue.FP_Salaire_.EtaPaie))
         return false;
     Class_CumulSalarie& cumuls = Get_PCumulSalarie(owner);
     return std::ranges::any_of(std::array{Cumul::Brut, Cumul::NetAPayer}, [&](int numero) {

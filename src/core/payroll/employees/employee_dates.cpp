@@ -101,7 +101,7 @@ F_RENSSAL avantLe(FileOwner& owner, F_RENSSAL fiche, DayNumber date)
     return fiche;
 }
 
-bool estADureeDeterminee(const F_RENSSAL& fiche)
+bool isFixedTerm(const F_RENSSAL& fiche)
 {
     constexpr int dureeDeterminee = 1;
     const auto natures = openFile<F_TAB>();
@@ -111,7 +111,7 @@ bool estADureeDeterminee(const F_RENSSAL& fiche)
 
 } // namespace
 
-std::optional<DateHorsOrdre> controleOrdreDate(DayNumber date, DayNumber earliest, DayNumber latest)
+std::optional<DateHorsOrdre> checkOrdreDate(DayNumber date, DayNumber earliest, DayNumber latest)
 {
     if (date != 0 && earliest != 0 && isBefore(date, earliest))
         return DateHorsOrdre{DateHorsOrdre::TropTot, earliest};
@@ -122,7 +122,7 @@ std::optional<DateHorsOrdre> controleOrdreDate(DayNumber date, DayNumber earlies
 
 std::optional<DateHorsOrdre> RegleDate::controle(DayNumber jour) const
 {
-    return controleOrdreDate(jour, apres ? apres->get() : 0, avant ? avant->get() : 0);
+    return checkOrdreDate(jour, apres ? apres->get() : 0, avant ? avant->get() : 0);
 }
 
 void RegleDate::pose(DayNumber jour) const
@@ -136,7 +136,7 @@ void RegleDate::pose(DayNumber jour) const
         motif->clear();
 }
 
-void RegleDate::recalculeAnciennete() const
+void RegleDate::recomputeAnciennete() const
 {
     if (anciennete)
         *anciennete = float(ancienneteEnMois(*date));
@@ -149,7 +149,7 @@ RegleDate regleDeDate(F_RENSSAL& fiche, Day& date)
     return regle == regles.end() ? RegleDate{.date = &date} : *regle;
 }
 
-void poseDateDEmbauche(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, DayNumber embauche)
+void putDateDEmbauche(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, DayNumber embauche)
 {
     auto& presence = fiche.FP_Societe_;
     const DayNumber ancienne = presence.DateDEmbauche;
@@ -170,7 +170,7 @@ void poseDateDEmbauche(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue,
             regle.anciennete && (ancienne == 0 || *regle.anciennete == ancienneteEnMois(ancienne));
         regle.pose(embauche);
         if (counted)
-            regle.recalculeAnciennete();
+            regle.recomputeAnciennete();
     }
     presence.DateDEmbauche = embauche;
 
@@ -185,7 +185,7 @@ void poseDateDEmbauche(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue,
     }
 }
 
-void poseDateDeDepart(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, DayNumber depart)
+void putDateDeDepart(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, DayNumber depart)
 {
     auto& presence = fiche.FP_Societe_;
     const DayNumber ancien = presence.DateDepart;
@@ -205,8 +205,8 @@ void poseDateDeDepart(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, 
     for (std::size_t rang = 0; rang < siens.size(); ++rang) {
         const auto& [entree, sortie] = siens[rang];
         const DayNumber precedente = *avants[rang].sortie;
-        const bool itsOwn = precedente == ancien && sortie == &fiche.FP_Contrat_.DateFint &&
-                            estADureeDeterminee(fiche);
+        const bool itsOwn =
+            precedente == ancien && sortie == &fiche.FP_Contrat_.DateFint && isFixedTerm(fiche);
         if (*sortie != ancien || itsOwn || (depart != 0 && isBefore(depart, *entree)))
             continue;
         *sortie = depart != 0 ? depart : precedente != ancien ? precedente : DayNumber();
@@ -215,7 +215,7 @@ void poseDateDeDepart(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, 
         presence.DernierJTravEtPaye = depart;
 }
 
-bool reporteDateDeDepart(F_RENSSAL& fiche)
+bool carryDateDeDepart(F_RENSSAL& fiche)
 {
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
     bool allSet = true;
@@ -232,7 +232,7 @@ bool reporteDateDeDepart(F_RENSSAL& fiche)
 bool departReporte(const F_RENSSAL& fiche)
 {
     F_RENSSAL reportee = fiche;
-    reporteDateDeDepart(reportee);
+    carryDateDeDepart(reportee);
     return reportee == fiche;
 }
 

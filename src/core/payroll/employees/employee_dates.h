@@ -20,8 +20,8 @@ struct DateHorsOrdre {
 };
 
 // An empty date is always in order, and so is any date against an empty bound.
-std::optional<DateHorsOrdre> controleOrdreDate(DayNumber date, DayNumber earliest,
-                                               DayNumber latest = 0);
+std::optional<DateHorsOrdre> checkOrdreDate(DayNumber date, DayNumber earliest,
+                                            DayNumber latest = 0);
 
 // It points into the record that it was made for.
 struct RegleDate {
@@ -39,7 +39,7 @@ struct RegleDate {
     std::optional<DateHorsOrdre> controle(DayNumber jour) const;
     // The seniority stays, since it may have been given by hand.
     void pose(DayNumber jour) const;
-    void recalculeAnciennete() const;
+    void recomputeAnciennete() const;
 };
 
 // `date` is a member of `fiche`. Most dates are bound by nothing.
@@ -49,14 +49,13 @@ RegleDate regleDeDate(F_RENSSAL& fiche, Day& date);
 // dates that are the former one follow it, as do the seniorities that count from them.
 
 // After a departure or after closed payslips, it is another stay.
-void poseDateDEmbauche(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue,
-                       DayNumber embauche);
+void putDateDEmbauche(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, DayNumber embauche);
 // Taken back, it gives the other dates what his history has, and leaves a fixed-term contract its
 // end. The company chooses whether leavers are deleted.
-void poseDateDeDepart(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, DayNumber depart);
+void putDateDeDepart(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, DayNumber depart);
 // Makes his departure end his establishment, contract, post and declaration periods. False when one
 // of them has no start or starts later, and was left alone.
-bool reporteDateDeDepart(F_RENSSAL& fiche);
+bool carryDateDeDepart(F_RENSSAL& fiche);
 bool departReporte(const F_RENSSAL& fiche);
 
 bool serviceNationalEffectue(const F_RENSSAL& fiche);

@@ -19,7 +19,7 @@
 #include "core/payroll/owner_files.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 
 #include <QScopeGuard>
 
@@ -76,13 +76,13 @@ void SaisieSalarie::commence(int copieDe)
     if (copieDe != 0 && LIRE_SAL(set_, copieDe, LireSal::Fiche | LireSal::Cumuls)) {
         SAL_G_CopieModele(*stockee_, fiche);
         valeurs.salaire =
-            litValeursDuContrat(Get_PCumulSalarie(set_), fiche.FP_Salaire_.Type).salaire;
+            readValeursDuContrat(Get_PCumulSalarie(set_), fiche.FP_Salaire_.Type).salaire;
     }
     valeurs.periodesPayees = Operand::ofValue(1);
     LIRE_SAL(set_, 0, LireSal::Tout);
     *stockee_ = fiche;
     propose_ = {fiche.FP_Salaire_.Type, valeurs.salaire.HoraireBase, valeurs.horaireReference};
-    prendPourLu();
+    takeAsRead();
 }
 
 bool SaisieSalarie::charge()
@@ -93,7 +93,7 @@ bool SaisieSalarie::charge()
     return read;
 }
 
-void SaisieSalarie::prendPourLu()
+void SaisieSalarie::takeAsRead()
 {
     edition_.markUnchanged();
     valeursLues = valeurs;
@@ -101,7 +101,7 @@ void SaisieSalarie::prendPourLu()
     situation_.reset();
 }
 
-void SaisieSalarie::prendMatricule(const QString& matricule)
+void SaisieSalarie::takeMatricule(const QString& matricule)
 {
     F_RENSSAL saisie = std::exchange(fiche, lue);
     fiche.SA_Matricule = saisie.SA_Matricule = matricule;
@@ -122,12 +122,12 @@ void SaisieSalarie::changeEmbauche(DayNumber date)
         const ShortString<10>& duModele = lue.FP_Etab_.TypeDEntree;
         fiche.FP_Etab_.TypeDEntree = duModele.isBlank() ? entreeParEmbauche : duModele.text();
     }
-    poseDateDEmbauche(owner_, fiche, lue, date);
+    putDateDEmbauche(owner_, fiche, lue, date);
 }
 
 void SaisieSalarie::changeDepart(DayNumber date)
 {
-    poseDateDeDepart(owner_, fiche, lue, date);
+    putDateDeDepart(owner_, fiche, lue, date);
 }
 
 void SaisieSalarie::changeTypeDeSalaire(Byte type)
@@ -238,7 +238,7 @@ std::optional<RefusSalarie> SaisieSalarie::prepareBulletin()
 bool SaisieSalarie::prepareCumuls()
 {
     const auto& paie = fiche.FP_Salaire_;
-    if (!ecritValeursDuContrat(Get_PCumulSalarie(set_), paie.Type, valeurs))
+    if (!writeValeursDuContrat(Get_PCumulSalarie(set_), paie.Type, valeurs))
         return false;
     if (creation_ && !initialiseCumulsDuSalarie(set_, paie.BulletinModele))
         return false;
@@ -250,23 +250,23 @@ bool SaisieSalarie::prepareCumuls()
 bool SaisieSalarie::ecrit(RecordNumber reservation)
 {
     Transaction transaction;
-    return tentative_ && valideToutesLesAnnexes(owner_, fiche.SA_Matricule, true) &&
-           (creation_ ? ecritEmbauche(reservation) : ecritChangement()) && transaction.commit();
+    return tentative_ && validateAllAnnexes(owner_, fiche.SA_Matricule, true) &&
+           (creation_ ? writeEmbauche(reservation) : writeChangement()) && transaction.commit();
 }
 
-bool SaisieSalarie::ecritEmbauche(RecordNumber reservation)
+bool SaisieSalarie::writeEmbauche(RecordNumber reservation)
 {
     // The lines that come with his model and his first cumuls are not the user's changes.
     const auto audit = auditOnly(SuiviFichePersonnel);
     fiche.FP_ModiFiche_ = modificationActuelle();
     *stockee_ = fiche;
-    if (!creeSalarie(set_, LireSal::Tout, reservation))
+    if (!createSalarie(set_, LireSal::Tout, reservation))
         return false;
 
     return HST_EnregistreMotifs(owner_, {.ancienne = lue, .nouvelle = fiche, .avecPasse = false});
 }
 
-bool SaisieSalarie::ecritChangement()
+bool SaisieSalarie::writeChangement()
 {
     if (changesContacts(lue, fiche) && !updateContacts(ownerFile<F_CONTACT>(owner_), fiche))
         return false;
@@ -276,12 +276,12 @@ bool SaisieSalarie::ecritChangement()
     fiche.FP_ModiFiche_ = modificationActuelle();
     *stockee_ = fiche;
     if (fiche.FP_Salaire_.EtaPaie == EtatPaie::ACloturer)
-        repartitLeNet();
-    return bool(enregistreSalarie(set_));
+        shareNet();
+    return bool(saveSalarie(set_));
 }
 
 // A payslip that stays as it is goes to the accounts that are chosen now.
-void SaisieSalarie::repartitLeNet()
+void SaisieSalarie::shareNet()
 {
     Class_CumulSalarie& cumuls = Get_PCumulSalarie(set_);
     ContexteEvaluation contexte(owner_);
@@ -300,8 +300,8 @@ void SaisieSalarie::termine()
     creation_ = false;
     propose_ = {};
     edition_.load(recordBytes(*stockee_));
-    stockees_ = valeurs = litValeursDuContrat(Get_PCumulSalarie(set_), fiche.FP_Salaire_.Type);
-    prendPourLu();
+    stockees_ = valeurs = readValeursDuContrat(Get_PCumulSalarie(set_), fiche.FP_Salaire_.Type);
+    takeAsRead();
 }
 
 void SaisieSalarie::annule()

@@ -61,9 +61,9 @@ public:
     // The employee whom F_SAL is on. False when he cannot be read, and so must not be written.
     [[nodiscard]] bool charge();
     // What has been put in so far is no change.
-    void prendPourLu();
+    void takeAsRead();
     // Nor is the code that a hire has been given.
-    void prendMatricule(const QString& matricule);
+    void takeMatricule(const QString& matricule);
     bool isAsRead() override;
     Clashes merge() override;
 
@@ -138,9 +138,9 @@ private:
     void completeFiche();
     std::optional<RefusSalarie> prepareBulletin();
     bool prepareCumuls();
-    bool ecritEmbauche(RecordNumber reservation);
-    bool ecritChangement();
-    void repartitLeNet();
+    bool writeEmbauche(RecordNumber reservation);
+    bool writeChangement();
+    void shareNet();
 
     FileOwner& owner_;
     TBaseF& set_;

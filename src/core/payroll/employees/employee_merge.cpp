@@ -48,7 +48,7 @@ bool SaisieSalarie::isAsRead()
     Relecture base(fiche.SA_No_Salarie);
     return !base.present ||
            (edition_.isAsRead(recordBytes(base.fiche())) &&
-            sameValues(stockees_, litValeursDuContrat(base.cumuls(), lue.FP_Salaire_.Type)));
+            sameValues(stockees_, readValeursDuContrat(base.cumuls(), lue.FP_Salaire_.Type)));
 }
 
 Clashes SaisieSalarie::merge()
@@ -65,7 +65,7 @@ Clashes SaisieSalarie::merge()
 
 void SaisieSalarie::mergeValeurs(Class_CumulSalarie& stored, Clashes& clashes)
 {
-    ValeursDuContrat siennes = litValeursDuContrat(stored, lue.FP_Salaire_.Type);
+    ValeursDuContrat siennes = readValeursDuContrat(stored, lue.FP_Salaire_.Type);
     DonneesDePaie plan;
     const auto intitule = [&plan](int numero) {
         const F_CST* cumul = plan.constanteDuCumul(numero);

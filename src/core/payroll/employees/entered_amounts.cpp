@@ -70,10 +70,10 @@ Acompte acompteASaisir(TBaseF& set, int numero)
     return stored && !isEmpty(*stored) ? *stored : nouveau;
 }
 
-bool remplaceUnAcompteVerse(TBaseF& set, int numero, const Acompte& saisi)
+bool replaceAcompteVerse(TBaseF& set, int numero, const Acompte& saisi)
 {
     const std::optional<Acompte> stored = SAL_L_LitAcompte(set, numero);
-    return stored && estOuvert(stored->EtatAcompte) && !sameAmount(*stored, saisi);
+    return stored && isOpened(stored->EtatAcompte) && !sameAmount(*stored, saisi);
 }
 
 bool SAL_L_EcritAcompte(TBaseF& set, int numero, const Acompte& saisi)
@@ -97,7 +97,7 @@ bool SAL_L_EcritAcompte(TBaseF& set, int numero, const Acompte& saisi)
 bool retientMontantPaye(TBaseF& set, int numero, double montant)
 {
     const std::optional<Acompte> stored = SAL_L_LitAcompte(set, numero);
-    return stored && !estOuvert(stored->EtatAcompte) &&
+    return stored && !isOpened(stored->EtatAcompte) &&
            changeCumul<F_CUM2SAL>(
                set, numero, [&](F_CUM2SAL& cumul) { cumul.VC_Cumul_.ValeurAVerser = montant; });
 }
@@ -108,10 +108,10 @@ std::optional<double> montantPaye(const Acompte& acompte)
     return acompte.ElementAVerser.isCode() && montant != 0 ? std::optional(montant) : std::nullopt;
 }
 
-bool verseAcompte(TBaseF& set, int numero, double montant, DayNumber jour)
+bool payAcompte(TBaseF& set, int numero, double montant, DayNumber jour)
 {
     const std::optional<Acompte> stored = SAL_L_LitAcompte(set, numero);
-    if (!stored || montant == 0 || estOuvert(stored->EtatAcompte))
+    if (!stored || montant == 0 || isOpened(stored->EtatAcompte))
         return true;
     return changeCumul<F_CUM2SAL>(set, numero, [&](F_CUM2SAL& cumul) {
         Acompte& acompte = cumul.VC_Cumul_;
@@ -146,7 +146,7 @@ bool SAL_L_EcritCumul271(TBaseF& set, const Participation& saisie)
     });
 }
 
-bool effaceRepartition(TBaseF& set)
+bool clearRepartition(TBaseF& set)
 {
     return !SAL_L_LitCumul271(set) ||
            changeCumul<F_CUMPARTSAL>(set, NumeroCumul::Participation, [](F_CUMPARTSAL& cumul) {

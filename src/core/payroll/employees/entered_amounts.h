@@ -17,7 +17,7 @@ std::optional<Acompte> SAL_L_LitAcompte(TBaseF& set, int numero);
 // The same, or an empty one that is paid the way his salary is.
 Acompte acompteASaisir(TBaseF& set, int numero);
 // Whether storing `saisi` would forget an amount that was paid and that no payslip has taken back.
-bool remplaceUnAcompteVerse(TBaseF& set, int numero, const Acompte& saisi);
+bool replaceAcompteVerse(TBaseF& set, int numero, const Acompte& saisi);
 // A new amount to pay is an advance that has not been paid yet.
 [[nodiscard]] bool SAL_L_EcritAcompte(TBaseF& set, int numero, const Acompte& saisi);
 // Keeps what a bank file or a cheque has paid, for an advance that a constant gives: by the time it
@@ -26,13 +26,13 @@ bool remplaceUnAcompteVerse(TBaseF& set, int numero, const Acompte& saisi);
 std::optional<double> montantPaye(const Acompte& acompte);
 // Notes that `montant` was paid on that day: the advance may then be taken back on a payslip. One
 // that is already paid, or has no amount, stays as it is.
-[[nodiscard]] bool verseAcompte(TBaseF& set, int numero, double montant, DayNumber jour);
+[[nodiscard]] bool payAcompte(TBaseF& set, int numero, double montant, DayNumber jour);
 
 // The three operands that a new entry starts with.
 Participation SAL_L_ChargeDefautsCumul271();
 std::optional<Participation> SAL_L_LitCumul271(TBaseF& set);
 // The share stays as it was calculated; a salary that was changed is marked so for good.
 [[nodiscard]] bool SAL_L_EcritCumul271(TBaseF& set, const Participation& saisie);
-[[nodiscard]] bool effaceRepartition(TBaseF& set);
+[[nodiscard]] bool clearRepartition(TBaseF& set);
 
 } // namespace ravo

@@ -44,7 +44,7 @@ DescriptionChangement describe(int type, const FicheHistorique& ligne)
 
 } // namespace
 
-FicheHistorique litLigneHistorique(int type, const RecordFile& historique, F_RENSSAL& fiche)
+FicheHistorique readLigneHistorique(int type, const RecordFile& historique, F_RENSSAL& fiche)
 {
     FicheHistorique ligne;
     ligne.position = historique.recordNumber();
@@ -67,7 +67,7 @@ FicheHistorique litLigneHistorique(int type, const RecordFile& historique, F_REN
     return ligne;
 }
 
-bool aUnHistorique(int type, const QString& matricule, std::optional<DayNumber> date)
+bool hasHistorique(int type, const QString& matricule, std::optional<DayNumber> date)
 {
     FileOwner apart;
     const RecordFile historique =
@@ -84,11 +84,11 @@ DayNumber dateNouvelHistorique(int type, const F_RENSSAL& salarie)
     FileOwner apart;
     const DayNumber derniere = HST_ChercheALaDate(apart, type, salarie, DateSansFin);
     const DayNumber travail = DonneDateDeTravail();
-    const bool libre = !aUnHistorique(type, salarie.SA_Matricule) || isBefore(derniere, travail);
+    const bool libre = !hasHistorique(type, salarie.SA_Matricule) || isBefore(derniere, travail);
     return libre ? travail : addDays(derniere, 1);
 }
 
-RecordNumber ecritLigneHistorique(int type, const FicheHistorique& ligne, const F_RENSSAL& fiche)
+RecordNumber writeLigneHistorique(int type, const FicheHistorique& ligne, const F_RENSSAL& fiche)
 {
     FileOwner apart;
     const RecordFile historique = HST_OuvreHistoriqueSalarie(apart, type, fiche.SA_Matricule);

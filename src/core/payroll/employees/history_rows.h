@@ -22,17 +22,17 @@ struct FicheHistorique {
 };
 
 // The record in the buffer; the personnel fields that it keeps go to `fiche`.
-FicheHistorique litLigneHistorique(int type, const RecordFile& historique, F_RENSSAL& fiche);
+FicheHistorique readLigneHistorique(int type, const RecordFile& historique, F_RENSSAL& fiche);
 
 // Whether he has a row of that kind, at that very date if one is given.
-bool aUnHistorique(int type, const QString& matricule, std::optional<DayNumber> date = {});
+bool hasHistorique(int type, const QString& matricule, std::optional<DayNumber> date = {});
 
 // The date that a new row is offered with.
 DayNumber dateNouvelHistorique(int type, const F_RENSSAL& salarie);
 
 // Creates or rewrites the row; `fiche` also gives his code and his hiring date. Answers its record,
 // or 0 when nothing could be written.
-[[nodiscard]] RecordNumber ecritLigneHistorique(int type, const FicheHistorique& ligne,
+[[nodiscard]] RecordNumber writeLigneHistorique(int type, const FicheHistorique& ligne,
                                                 const F_RENSSAL& fiche);
 
 } // namespace ravo

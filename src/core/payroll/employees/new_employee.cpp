@@ -11,7 +11,7 @@
 #include "core/forms/input_masks.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/owner_files.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/session/rights.h"
 
 namespace ravo {
@@ -73,7 +73,7 @@ void SAL_G_DefautsDADSU(F_RENSSAL& fiche)
 }
 
 // The defaults that depend neither on the user nor on an establishment.
-void poseValeursUsuelles(F_RENSSAL& fiche)
+void putValeursUsuelles(F_RENSSAL& fiche)
 {
     fiche.FP_Medecine_.Aptitude = 1;
     fiche.FP_Salaire_.RegulSystematique = parametresPaie().PP_Regularisation == 1;
@@ -146,12 +146,12 @@ auto declarationsCommunes(Fiche& f)
 
 } // namespace
 
-bool libereCodeAbandonne(const File<F_SAL>& salaries)
+bool releaseCodeAbandonne(const File<F_SAL>& salaries)
 {
-    if (!estCodeReserve(*salaries))
+    if (!isReservedCode(*salaries))
         return false;
     const RecordLock lock(salaries);
-    if (!lock || !estCodeReserve(*salaries))
+    if (!lock || !isReservedCode(*salaries))
         return false;
     F_SAL abandonne = *salaries;
     abandonne.SA_No_Salarie = DonneCompteurNumeroSalarie(abandonne);
@@ -163,20 +163,20 @@ bool libereCodeAbandonne(const File<F_SAL>& salaries)
     return SupprimeSalarie(set, abandonne);
 }
 
-void libereCodesAbandonnes()
+void releaseCodesAbandonnes()
 {
     TBaseF set;
     const File<F_SAL> salaries = set.add<F_SAL>();
     std::vector<RecordNumber> reservations;
     Status status = SDERNIERE(salaries, 2);
     for (int seen = 0; hasRecord(status) && seen < recordsSearchedForReservations; ++seen) {
-        if (estCodeReserve(*salaries))
+        if (isReservedCode(*salaries))
             reservations.push_back(salaries.recordNumber());
         status = SRECULER(salaries, 2);
     }
     for (const RecordNumber reservation : reservations) {
         if (hasRecord(readRecord(salaries, reservation)))
-            libereCodeAbandonne(salaries);
+            releaseCodeAbandonne(salaries);
     }
 }
 
@@ -217,13 +217,13 @@ QString conventionParDefaut(FileOwner& owner, const F_ETA* etablissement)
     return hasRecord(SPREMIERE(conventions, 1)) ? conventions->CO_Code.text() : QString();
 }
 
-void prendCodePCS(F_RENSSAL& fiche, const F_TAB& emploi)
+void takeCodePCS(F_RENSSAL& fiche, const F_TAB& emploi)
 {
     if (!emploi.TA_CodeEmploiInsee.isBlank())
         fiche.FP_DAS_.CodeINSEE = emploi.TA_CodeEmploiInsee;
 }
 
-void suitLEtablissement(F_RENSSAL& fiche, const F_ETA& nouveau)
+void followEtablissement(F_RENSSAL& fiche, const F_ETA& nouveau)
 {
     FileOwner apart;
     const File<F_ETA> ancien = apart.files().add<F_ETA>();
@@ -252,7 +252,7 @@ void SAL_G_DefautsSalarie(FileOwner& owner, F_RENSSAL& fiche)
     fiche = {};
     fiche.FP_Identite_.Confidentialite = firstAllowedLevel();
     fiche.FP_Secu_.Numero = "1";
-    poseValeursUsuelles(fiche);
+    putValeursUsuelles(fiche);
 
     fiche.FP_Etab_.Code = fiche.FP_InfosBTP_.Etablissement = parametresSociete().ET_Etablissement;
     const File<F_ETA> etablissement = ownerFile<F_ETA>(owner);

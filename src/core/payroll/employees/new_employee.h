@@ -23,16 +23,16 @@ constexpr char entreeParEmbauche[] = "EM";
 constexpr Byte marqueCodeReserve = 0x01;
 
 // An import marks real employees in the same way, but they have a number.
-inline bool estCodeReserve(const F_SAL& salarie)
+inline bool isReservedCode(const F_SAL& salarie)
 {
     return salarie.ZR_SA_FlagInfosGenerales & marqueCodeReserve && salarie.SA_No_Salarie == 0;
 }
 
 // Deletes the reservation in the buffer, with what hangs on it, when nobody holds it any more: its
 // program was stopped in the middle of a creation. True when it is gone.
-bool libereCodeAbandonne(const File<F_SAL>& salaries);
+bool releaseCodeAbandonne(const File<F_SAL>& salaries);
 // The same for those among the latest records.
-void libereCodesAbandonnes();
+void releaseCodesAbandonnes();
 
 // The number of the last code plus one, unformatted.
 QString numeroSuivantSalarie();
@@ -48,13 +48,13 @@ void SAL_G_CompleteLibelleCompte(F_RENSSAL& fiche);
 void SAL_G_CopieModele(const F_RENSSAL& modele, F_RENSSAL& fiche);
 
 // The PCS code of his job. A job that has none leaves him his own.
-void prendCodePCS(F_RENSSAL& fiche, const F_TAB& emploi);
+void takeCodePCS(F_RENSSAL& fiche, const F_TAB& emploi);
 
 // The establishment's agreement when it exists, else the company's first; empty without any.
 QString conventionParDefaut(FileOwner& owner, const F_ETA* etablissement);
 // On a move, before his code changes: what he has as everybody in his establishment follows, and
 // what is his own stays. So a move that is taken back takes it all back.
-void suitLEtablissement(F_RENSSAL& fiche, const F_ETA& nouveau);
+void followEtablissement(F_RENSSAL& fiche, const F_ETA& nouveau);
 QString siretDe(const F_ETA& etablissement);
 
 } // namespace ravo

@@ -68,7 +68,7 @@ void FixePeriodeDePaieSalarie(const F_RENSSAL& avant, F_RENSSAL& fiche)
         Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
         if (paie.DateDeCloture != 0)
             mois.debut = std::max(mois.debut, addDays(paie.DateDeCloture, 1));
-        fixePeriodeDuMois(fiche, mois);
+        setPeriodeDuMois(fiche, mois);
     }
     coupeLaPeriode(fiche);
 }
@@ -114,7 +114,7 @@ void suitSesDates(const F_RENSSAL& avant, F_RENSSAL& fiche, bool recalcule)
     FixePeriodeDePaieSalarie(avant, fiche);
 }
 
-void fixePeriodeDuMois(F_RENSSAL& fiche, Periode mois)
+void setPeriodeDuMois(F_RENSSAL& fiche, Periode mois)
 {
     auto& paie = fiche.FP_Salaire_;
     paie.DebutPeriodePaie = mois.debut;
@@ -130,7 +130,7 @@ void datePaieDuBulletin(F_HAFF& bulletin, const F_RENSSAL& fiche)
     bulletin.HA_FinPaiement = paie.FinPeriodePaie;
 }
 
-void rameneAuMoisDePaie(F_RENSSAL& fiche)
+void bringToPayMonth(F_RENSSAL& fiche)
 {
     const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
     const auto& paie = fiche.FP_Salaire_;
@@ -140,7 +140,7 @@ void rameneAuMoisDePaie(F_RENSSAL& fiche)
     const bool hasLeft = fiche.FP_EtatPaieComplementaire == EtatComplementaire::Aucun &&
                          left >= mois.debut && paie.DebutPeriodePaie > left;
     if (hasLeft || paie.DebutPeriodePaie > mois.fin)
-        fixePeriodeDuMois(fiche, mois);
+        setPeriodeDuMois(fiche, mois);
 }
 
 FinDePaie situeFinDePaie(DayNumber fin)
@@ -157,7 +157,7 @@ FinDePaie situeFinDePaie(DayNumber fin)
                             : FinDePaie::DansLeMois;
 }
 
-bool accepteFinDePaie(DayNumber fin)
+bool acceptFinDePaie(DayNumber fin)
 {
     switch (situeFinDePaie(fin)) {
     case FinDePaie::DansLeMois:
@@ -173,15 +173,15 @@ bool accepteFinDePaie(DayNumber fin)
     return false;
 }
 
-bool accepteDateDeCloture(DayNumber date)
+bool acceptDateDeCloture(DayNumber date)
 {
     if (situeFinDePaie(date) != FinDePaie::ApresLeMois)
-        return accepteFinDePaie(date);
+        return acceptFinDePaie(date);
     MAIN_AfficheBoite(Boite::Information, aboutDay(u"FINCLO", date));
     return false;
 }
 
-bool accepteDateDePaie(DayNumber date)
+bool acceptDateDePaie(DayNumber date)
 {
     const Periode annee = SocieteCourante->DonnePAI().DonneDatesPeriode();
     if (date >= annee.debut && date <= DonneFinDeMois(addDays(annee.fin, 1)))

@@ -23,7 +23,7 @@ bool peutResterEdite(const F_RENSSAL& avant, const F_RENSSAL& fiche);
 void suitSesDates(const F_RENSSAL& avant, F_RENSSAL& fiche, bool recalcule);
 
 // His period becomes the days of `mois` on which he is in the company, or one day if there is none.
-void fixePeriodeDuMois(F_RENSSAL& fiche, Periode mois);
+void setPeriodeDuMois(F_RENSSAL& fiche, Periode mois);
 
 // Notes on a payslip the days that it pays, and when it is paid.
 void datePaieDuBulletin(F_HAFF& bulletin, const F_RENSSAL& fiche);
@@ -31,7 +31,7 @@ void datePaieDuBulletin(F_HAFF& bulletin, const F_RENSSAL& fiche);
 // An individual closing moves his period to the days that follow, which may be those of the next
 // month or come after his departure. Another payslip before the next month opens is still one of
 // the pay month, which his period becomes again.
-void rameneAuMoisDePaie(F_RENSSAL& fiche);
+void bringToPayMonth(F_RENSSAL& fiche);
 
 // --- The last day of a payslip's period, which is also that of its closing
 
@@ -42,12 +42,12 @@ FinDePaie situeFinDePaie(DayNumber fin);
 
 // For a day that the user types: one outside the payroll year is refused, and one outside the pay
 // month needs his agreement.
-bool accepteFinDePaie(DayNumber fin);
+bool acceptFinDePaie(DayNumber fin);
 // The same for the date of a closing, which has no reason to come after the month.
-bool accepteDateDeCloture(DayNumber date);
+bool acceptDateDeCloture(DayNumber date);
 
 // Payslips may be paid early in the month after them.
-bool accepteDateDePaie(DayNumber date);
+bool acceptDateDePaie(DayNumber date);
 
 // What a calculation has to say of a period that was not typed under this rule; or nothing.
 QString remarqueFinDePaie(DayNumber fin);

@@ -97,7 +97,7 @@ F_HST_PREVOYANCE termsIn(F_HST_PREVOYANCE historique)
 
 } // namespace
 
-bool retireChangementsAnnules(const F_RENSSAL& fiche)
+bool removeChangementsAnnules(const F_RENSSAL& fiche)
 {
     FileOwner apart;
     const File<F_PREVOYANCESALARIE> copies = apart.files().add<F_PREVOYANCESALARIE>();
@@ -130,21 +130,21 @@ bool retireChangementsAnnules(const F_RENSSAL& fiche)
     return transaction.commit();
 }
 
-std::optional<F_TAB> litBasePrevoyance(int nature, const QString& code)
+std::optional<F_TAB> readBasePrevoyance(int nature, const QString& code)
 {
     const auto tables = openFile<F_TAB>();
     TABLE_PrepareCleComplete(tables, TypeTable::BaseContratSocial, nature, 0, code, "");
     return found(SCHERCHER(tables, 2)) ? std::optional(*tables) : std::nullopt;
 }
 
-std::optional<F_PREVOYANCE> litContratPrevoyance(const QString& code)
+std::optional<F_PREVOYANCE> readContratPrevoyance(const QString& code)
 {
     const auto contrats = openFile<F_PREVOYANCE>();
     PrepareClePrevoyance(contrats, code);
     return found(SCHERCHER(contrats, 1)) ? std::optional(*contrats) : std::nullopt;
 }
 
-void reprendContrat(const F_PREVOYANCE& contrat, F_PREVOYANCESALARIE& copie)
+void takeOverContrat(const F_PREVOYANCE& contrat, F_PREVOYANCESALARIE& copie)
 {
     copie.CP_Code = contrat.CP_Code;
     copie.PS_DebutContrat = contrat.CP_DebutContrat;
@@ -188,7 +188,7 @@ bool termesDifferents(const F_PREVOYANCE& avant, const F_PREVOYANCE& apres)
 {
     const auto termes = [](const F_PREVOYANCE& contrat) {
         F_PREVOYANCESALARIE copie;
-        reprendContrat(contrat, copie);
+        takeOverContrat(contrat, copie);
         copie.PS_CodeOption.clear();
         copie.PS_CodePopulation.clear();
         return copie;
@@ -206,10 +206,10 @@ bool propageContrat(const F_PREVOYANCE& avant, const F_PREVOYANCE& apres,
         if (!findCopy(copies, fiche, apres.CP_Code) || copies->PS_ContratIndiv)
             continue;
         F_PREVOYANCESALARIE ancienne = *copies;
-        reprendContrat(avant, ancienne);
+        takeOverContrat(avant, ancienne);
         if (historique && !keepInHistory(apart, fiche, ancienne, {*historique, motifChangement}, 0))
             return false;
-        reprendContrat(apres, *copies);
+        takeOverContrat(apres, *copies);
         copies->PS_ModiFiche_ = modificationActuelle();
         if (!written(SMODIFIER(copies)))
             return false;
@@ -298,7 +298,7 @@ bool ContratsDuSalarie::PREVOYANCE_ValideContrats(bool annule) const
         return copies->ZR_PS_FlagInfosGenerales == 0 || rewrite(copies, *copies);
     });
     return settled && settleHistory(fiche_, annule) &&
-           (annule || retireChangementsAnnules(fiche_)) && transaction.commit();
+           (annule || removeChangementsAnnules(fiche_)) && transaction.commit();
 }
 
 void ContratsDuSalarie::oublie()

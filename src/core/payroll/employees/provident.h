@@ -18,7 +18,7 @@ struct F_RENSSAL;
 constexpr Byte NatureRetraiteSupplementaire = 1;
 constexpr char basePrevoyanceParDefaut[] = "01        ";
 // Of the contracts of that nature, in the table of bases; none for an unknown code.
-std::optional<F_TAB> litBasePrevoyance(int nature, const QString& code);
+std::optional<F_TAB> readBasePrevoyance(int nature, const QString& code);
 
 // Bit 0 of ZR_ACP_InfosGenerales: written during an edit of the employee that is not saved yet.
 constexpr Byte marqueHistoriqueProvisoire = 0x01;
@@ -28,10 +28,10 @@ struct EffetPrevoyance {
     Byte motif = 0;
 };
 
-std::optional<F_PREVOYANCE> litContratPrevoyance(const QString& code);
+std::optional<F_PREVOYANCE> readContratPrevoyance(const QString& code);
 
 // Gives a copy the terms of the contract, which it follows from then on.
-void reprendContrat(const F_PREVOYANCE& contrat, F_PREVOYANCESALARIE& copie);
+void takeOverContrat(const F_PREVOYANCE& contrat, F_PREVOYANCESALARIE& copie);
 // The history record of a copy, with no dates.
 F_HST_PREVOYANCE historiqueDeCopie(const F_PREVOYANCESALARIE& copie);
 // The option and population codes do not count.
@@ -39,7 +39,7 @@ bool termesDifferents(const F_PREVOYANCE& avant, const F_PREVOYANCE& apres);
 
 // Drops from his history the changes made since his last closing that are no longer any: a contract
 // has one record for each date, with what it was before, and none once it is back.
-[[nodiscard]] bool retireChangementsAnnules(const F_RENSSAL& fiche);
+[[nodiscard]] bool removeChangementsAnnules(const F_RENSSAL& fiche);
 
 // Carries a change to the copies that are not individual, all or none. With a date, each keeps the
 // former terms in its history.

@@ -89,7 +89,7 @@ bool cumulDuType(int cumul, int typeSalaire)
     return !isPay || cumul == cumulDuSalaire(typeSalaire);
 }
 
-ValeursDuContrat litValeursDuContrat(Class_CumulSalarie& cumuls, int typeSalaire)
+ValeursDuContrat readValeursDuContrat(Class_CumulSalarie& cumuls, int typeSalaire)
 {
     ValeursDuContrat valeurs;
     for (const int numero : cumulsDuContrat) {
@@ -104,7 +104,7 @@ ValeursDuContrat litValeursDuContrat(Class_CumulSalarie& cumuls, int typeSalaire
     return valeurs;
 }
 
-bool ecritValeursDuContrat(Class_CumulSalarie& cumuls, int typeSalaire,
+bool writeValeursDuContrat(Class_CumulSalarie& cumuls, int typeSalaire,
                            const ValeursDuContrat& valeurs)
 {
     ValeursDuContrat copy = valeurs;

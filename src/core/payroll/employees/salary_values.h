@@ -36,9 +36,9 @@ int cumulDuSalaire(int typeSalaire);
 // False for the pay of another type.
 bool cumulDuType(int cumul, int typeSalaire);
 
-ValeursDuContrat litValeursDuContrat(Class_CumulSalarie& cumuls, int typeSalaire);
+ValeursDuContrat readValeursDuContrat(Class_CumulSalarie& cumuls, int typeSalaire);
 // In memory. False when the table is full, which the user is told.
-[[nodiscard]] bool ecritValeursDuContrat(Class_CumulSalarie& cumuls, int typeSalaire,
+[[nodiscard]] bool writeValeursDuContrat(Class_CumulSalarie& cumuls, int typeSalaire,
                                          const ValeursDuContrat& valeurs);
 
 // In the first quarter of the leave year, the leave gross of the year is that of the quarter, which

@@ -13,7 +13,7 @@ namespace {
 ValeursSalaire nouveauSalaire(const F_RENSSAL& nouvelle, const ValeursSalaire& ancien,
                               Class_CumulSalarie* cumuls)
 {
-    return cumuls ? litValeursDuContrat(*cumuls, nouvelle.FP_Salaire_.Type).salaire : ancien;
+    return cumuls ? readValeursDuContrat(*cumuls, nouvelle.FP_Salaire_.Type).salaire : ancien;
 }
 
 } // namespace
@@ -70,13 +70,13 @@ void SuiviSituation::propose()
     if (sommeilChange_)
         activite = nouvelle_.FP_Etab_.MiseEnSommeil ? Activite::Interrompue : Activite::Reprise;
     proposeMotif();
-    calculeDates();
+    computeDates();
     proposeActivite();
     aDeclarer = !motif.isEmpty() || sommeilChange_;
     sansDeclaration = !aDeclarer && parametresPaie().PP_HistoriquesNon.isEmpty();
 }
 
-bool SuiviSituation::aConfirmer() const
+bool SuiviSituation::needsConfirmation() const
 {
     return aDeclarer || (sansDeclaration && parametresPaie().PP_HistoriquesAuto.isEmpty());
 }
@@ -150,7 +150,7 @@ void SuiviSituation::proposeActivite()
         activite = Activite::Interrompue;
 }
 
-void SuiviSituation::calculeDates()
+void SuiviSituation::computeDates()
 {
     const auto& presence = nouvelle_.FP_Societe_;
     const auto& paie = nouvelle_.FP_Salaire_;
@@ -182,24 +182,24 @@ void SuiviSituation::declare(bool declaration)
         motif.clear();
 }
 
-void SuiviSituation::fixeDateChangement(DayNumber date)
+void SuiviSituation::setDateChangement(DayNumber date)
 {
     dateChangement = date;
     changementSaisi_ = true;
-    calculeDates();
+    computeDates();
 }
 
-void SuiviSituation::fixeDateEffet(DayNumber date)
+void SuiviSituation::setDateEffet(DayNumber date)
 {
     dateEffet = date;
     effetSaisi_ = true;
-    calculeDates();
+    computeDates();
 }
 
-void SuiviSituation::fixeActivite(Byte valeur)
+void SuiviSituation::setActivite(Byte valeur)
 {
     activite = valeur;
-    calculeDates();
+    computeDates();
 }
 
 void SuiviSituation::abandonne()

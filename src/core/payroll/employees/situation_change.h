@@ -24,7 +24,7 @@ public:
     void demande();
 
     // Whether the user has a say; otherwise enregistre() does what the company's settings ask.
-    bool aConfirmer() const;
+    bool needsConfirmation() const;
     bool misEnSommeilOuReveille() const;
     // An entry or a departure has its own date.
     bool dateImposee() const;
@@ -33,9 +33,9 @@ public:
     bool coupeLeBulletin() const;
 
     void declare(bool declaration);
-    void fixeDateChangement(DayNumber date);
-    void fixeDateEffet(DayNumber date);
-    void fixeActivite(Byte valeur);
+    void setDateChangement(DayNumber date);
+    void setDateEffet(DayNumber date);
+    void setActivite(Byte valeur);
     // No history at all.
     void abandonne();
 
@@ -59,7 +59,7 @@ private:
     ChangementSituation changement(const F_RENSSAL& nouvelle) const;
     void proposeMotif();
     void proposeActivite();
-    void calculeDates();
+    void computeDates();
 
     FileOwner& owner_;
     const F_RENSSAL ancienne_;

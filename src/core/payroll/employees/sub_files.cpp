@@ -195,7 +195,7 @@ bool UTILGA_DernierNonMarque(FileOwner& owner, const QString& matricule)
                             std::ranges::max(numbers | std::views::reverse, {}, obtention)));
 }
 
-bool retireAnnexe(FileOwner& owner, int genre, RecordNumber numero)
+bool removeAnnexe(FileOwner& owner, int genre, RecordNumber numero)
 {
     const SubFile annexes(owner, genre, {});
     if (!hasRecord(readRecord(annexes.file, numero)))
@@ -224,7 +224,7 @@ bool ValideAnnexes(FileOwner& owner, int genre, const QString& matricule, bool c
     return settled && annexes.renumber() && transaction.commit();
 }
 
-bool valideToutesLesAnnexes(FileOwner& owner, const QString& matricule, bool confirme)
+bool validateAllAnnexes(FileOwner& owner, const QString& matricule, bool confirme)
 {
     using namespace Annexe;
     Transaction transaction;
@@ -232,7 +232,7 @@ bool valideToutesLesAnnexes(FileOwner& owner, const QString& matricule, bool con
         if (!ValideAnnexes(owner, genre, matricule, confirme))
             return false;
     }
-    return valideCompetences({.code = matricule}, confirme) && transaction.commit();
+    return validateCompetences({.code = matricule}, confirme) && transaction.commit();
 }
 
 bool SupprimeAnnexes(FileOwner& owner, int genre, const QString& matricule, bool marqueSeulement)

@@ -57,14 +57,13 @@ int prochainOrdreAnnexe(FileOwner& owner, int genre, const QString& matricule);
 bool UTILGA_DernierNonMarque(FileOwner& owner, const QString& matricule);
 
 // Marks that record as deleted; one that was added in the same edit goes at once.
-[[nodiscard]] bool retireAnnexe(FileOwner& owner, int genre, RecordNumber numero);
+[[nodiscard]] bool removeAnnexe(FileOwner& owner, int genre, RecordNumber numero);
 
 // Confirms what was marked, or undoes it; the orders then run from 1 again.
 [[nodiscard]] bool ValideAnnexes(FileOwner& owner, int genre, const QString& matricule,
                                  bool confirme);
 // The same for the five kinds and for his skill descriptions.
-[[nodiscard]] bool valideToutesLesAnnexes(FileOwner& owner, const QString& matricule,
-                                          bool confirme);
+[[nodiscard]] bool validateAllAnnexes(FileOwner& owner, const QString& matricule, bool confirme);
 [[nodiscard]] bool SupprimeAnnexes(FileOwner& owner, int genre, const QString& matricule,
                                    bool marqueSeulement);
 

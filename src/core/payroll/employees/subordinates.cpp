@@ -34,7 +34,7 @@ IssueSubordonnes changeSuperieur(RecordNumber position, const QString& superieur
                                     {.types = EnsembleHistoriques().set(TypeHistorique::Poste),
                                      .date = HST_DonneDateEffet(ancienne),
                                      .nouvelle = &*fiche}) &&
-               enregistreSalarie(owner.files(), LireSal::Fiche);
+               saveSalarie(owner.files(), LireSal::Fiche);
     } else {
         salarie->SA_MatriculeSuperieurHie = nouveau;
         done = written(SMODIFIER(salarie));

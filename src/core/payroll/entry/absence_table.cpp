@@ -83,7 +83,7 @@ void TTabABS::TABABS_ChargeAbsences()
     rows_.clear();
     for (const F_GHRSAL& evenement : evenementsValides(evenements_, fiche().SA_No_Salarie, debut)) {
         const std::optional<F_GHR> own = nature(evenement.NE_CodeNature);
-        if (!own || estAnnule(evenement) || count() == capacity)
+        if (!own || isCancelled(evenement) || count() == capacity)
             continue;
         if (!agitSurLeBulletin(&*own) || evenement.EV_DateValidite >= ouverture)
             rows_.push_back(evenement);
@@ -100,7 +100,7 @@ void TTabABS::keepFreeRow()
         rows_.emplace_back();
 }
 
-bool TTabABS::aUneLigneIncomplete() const
+bool TTabABS::hasIncompleteLine() const
 {
     return std::ranges::any_of(rows_, [this](const F_GHRSAL& ligne) {
         return !isFree(ligne) && !isComplete(ligne) && std::ranges::count(loaded_, ligne) == 0;
@@ -109,12 +109,12 @@ bool TTabABS::aUneLigneIncomplete() const
 
 std::optional<F_GHR> TTabABS::nature(const ShortString<4>& code) const
 {
-    if (code.isBlank() || !litNature(natures_, code) || !accepte(*natures_))
+    if (code.isBlank() || !readNature(natures_, code) || !accepte(*natures_))
         return std::nullopt;
     return *natures_;
 }
 
-bool TTabABS::aDesNatures() const
+bool TTabABS::hasNatures() const
 {
     for (const F_GHR& candidate : records(natures_, 1)) {
         if (accepte(candidate))
@@ -185,7 +185,7 @@ F_GHRSAL& TTabABS::toRevalue(int row)
     return rows_[row];
 }
 
-void TTabABS::fixeNature(int row, const F_GHR& nature)
+void TTabABS::setNature(int row, const F_GHR& nature)
 {
     if (rows_[row].NE_CodeNature == nature.NE_Code)
         return;
@@ -205,7 +205,7 @@ void TTabABS::fixeNature(int row, const F_GHR& nature)
     keepFreeRow();
 }
 
-void TTabABS::fixeDebut(int row, DayNumber debut)
+void TTabABS::setDebut(int row, DayNumber debut)
 {
     F_GHRSAL& ligne = toRevalue(row);
     ligne.EV_PeriodeDebut = debut;
@@ -217,7 +217,7 @@ void TTabABS::fixeDebut(int row, DayNumber debut)
     ligne.EV_DateValidite = validiteDe(ligne, planned ? ligne.EV_PeriodeFin.get() : debut);
 }
 
-bool TTabABS::fixeFin(int row, DayNumber fin)
+bool TTabABS::setFin(int row, DayNumber fin)
 {
     if (fin < rows_[row].EV_PeriodeDebut)
         return false;
@@ -227,25 +227,25 @@ bool TTabABS::fixeFin(int row, DayNumber fin)
     return true;
 }
 
-void TTabABS::fixeDemiJournees(int row, bool apresMidi, bool matin)
+void TTabABS::setDemiJournees(int row, bool apresMidi, bool matin)
 {
     F_GHRSAL& ligne = toRevalue(row);
     ligne.EV_ApresMidi = apresMidi;
     ligne.EV_Matin = matin;
 }
 
-void TTabABS::fixeNombre(int row, const Operand& nombre)
+void TTabABS::setNombre(int row, const Operand& nombre)
 {
     toRevalue(row).CT_Nombre = entered(nombre);
 }
 
-void TTabABS::fixeMotif(int row, const QString& motif)
+void TTabABS::setMotif(int row, const QString& motif)
 {
     rows_[row].TA_Motif = motif;
     ++changes_;
 }
 
-void TTabABS::fixeValidite(int row, DayNumber validite)
+void TTabABS::setValidite(int row, DayNumber validite)
 {
     // Its valuation lines carry the date too; those of an imposed value are moved when saving.
     F_GHRSAL& ligne = isImposed(rows_[row]) ? rows_[row] : toRevalue(row);
@@ -298,7 +298,7 @@ bool TTabABS::TABABS_GenereSuites(int row)
 bool TTabABS::readEvent(const F_GHRSAL& ligne)
 {
     PrepareCleIdEvenementSalarie(*evenements_, ligne.IdGHrSal);
-    return found(SCHERCHER(evenements_, IndexIdentifiant)) && !estAnnule(*evenements_);
+    return found(SCHERCHER(evenements_, IndexIdentifiant)) && !isCancelled(*evenements_);
 }
 
 // With the stored event in the buffer. If it is still a leave, the next calculation notes it again.

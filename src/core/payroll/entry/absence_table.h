@@ -31,12 +31,12 @@ public:
     bool modifiee() const { return changes_ > 0; }
     int changes() const { return changes_; }
     // Some row has a nature but lacks a date or its number, and would not be kept.
-    bool aUneLigneIncomplete() const;
+    bool hasIncompleteLine() const;
 
     // None when there is no such nature, or when it does not belong to this table.
     std::optional<F_GHR> nature(const ShortString<4>& code) const;
     bool accepte(const F_GHR& nature) const { return nature.NE_BaseDeCalcul.test(option_); }
-    bool aDesNatures() const;
+    bool hasNatures() const;
 
     // The number as the user reads it: what his nature counts between his dates, not its code.
     Operand nombreAffiche(int row) const;
@@ -45,14 +45,14 @@ public:
     bool nombreModifiable(int row) const;
     bool motifModifiable(int row) const;
 
-    void fixeNature(int row, const F_GHR& nature);
-    void fixeDebut(int row, DayNumber debut);
+    void setNature(int row, const F_GHR& nature);
+    void setDebut(int row, DayNumber debut);
     // False for an end before the start.
-    bool fixeFin(int row, DayNumber fin);
-    void fixeDemiJournees(int row, bool apresMidi, bool matin);
-    void fixeNombre(int row, const Operand& nombre);
-    void fixeMotif(int row, const QString& motif);
-    void fixeValidite(int row, DayNumber validite);
+    bool setFin(int row, DayNumber fin);
+    void setDemiJournees(int row, bool apresMidi, bool matin);
+    void setNombre(int row, const Operand& nombre);
+    void setMotif(int row, const QString& motif);
+    void setValidite(int row, DayNumber validite);
     void TABABS_SupprimeLigne(int row);
     // A planned absence that is alone of its nature goes on for three more weeks. Answers whether
     // rows were added.

@@ -14,7 +14,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 
 #include <algorithm>
@@ -212,7 +212,7 @@ TGestionReponses::NumerotePages(const std::function<bool(const LigneReponse&)>& 
 
 // --- Writing
 
-bool TGestionReponses::ecritReponse(const LigneReponse& ligne, const QString& matricule)
+bool TGestionReponses::writeReponse(const LigneReponse& ligne, const QString& matricule)
 {
     if (niveau_ == NiveauReponses::Bulletin && !hasOwnAnswer(ligne))
         return true;
@@ -228,7 +228,7 @@ bool TGestionReponses::ecritReponse(const LigneReponse& ligne, const QString& ma
     return written(exists ? SMODIFIER(reponse) : SCREER(reponse));
 }
 
-bool TGestionReponses::ecritLien(const LigneReponse& ligne)
+bool TGestionReponses::writeLien(const LigneReponse& ligne)
 {
     // A text has no value to pass on.
     if (!isLinked(ligne.question) || ligne.genre() == TypeReponse::Texte)
@@ -251,7 +251,7 @@ bool TGestionReponses::ecritLien(const LigneReponse& ligne)
 bool TGestionReponses::EnregistreReponses(const QString& matricule)
 {
     return std::ranges::all_of(lignes, [&](const LigneReponse& ligne) {
-        return !ligne.modifiee() || (ecritReponse(ligne, matricule) && ecritLien(ligne));
+        return !ligne.modifiee() || (writeReponse(ligne, matricule) && writeLien(ligne));
     });
 }
 

@@ -73,8 +73,8 @@ private:
     Operand* operandeDeLaRubrique(const F_QUESTION& question, int code);
     Operand* operandeDeLaConstante(const F_QUESTION& question, bool pourEcrire);
     bool lit(LigneReponse& ligne, const QString& matricule);
-    bool ecritReponse(const LigneReponse& ligne, const QString& matricule);
-    bool ecritLien(const LigneReponse& ligne);
+    bool writeReponse(const LigneReponse& ligne, const QString& matricule);
+    bool writeLien(const LigneReponse& ligne);
 
     FileOwner& fichiers_;
     const NiveauReponses niveau_;

@@ -95,7 +95,7 @@ bool elementSaisissable(const F_RUB& rubrique, const LigneBulletin& ligne, Eleme
            formulaUses(rubrique.RU_Formule, employerRate ? Element::TauxSalarial : element);
 }
 
-bool activeRubrique(Class_BulletinSalarie& lignes, const F_RUB& rubrique)
+bool activateRubrique(Class_BulletinSalarie& lignes, const F_RUB& rubrique)
 {
     return rubrique.RU_type == RubriqueCotisation
                ? activate(lignes, rubrique.RU_Rubrique, &F_COTSAL::CB_Rub_)
@@ -110,7 +110,7 @@ void desactiveRubrique(Class_BulletinSalarie& lignes, const F_RUB& rubrique)
         deactivate(lignes, rubrique.RU_Rubrique, &F_BNSSAL::RB_Rub_);
 }
 
-bool aUnBulletinOuvert(const F_SAL& salarie)
+bool hasOpenBulletin(const F_SAL& salarie)
 {
     return salarie.SA_Etat_Paie >= EtatPaie::ACalculer &&
            salarie.SA_Etat_Paie <= EtatPaie::ACloturer;
@@ -127,7 +127,7 @@ bool BulletinEnSaisie::charge(RecordNumber salarie)
         *salarie_ = {};
     const bool read = LIRE_SAL(files(), salarie_->SA_No_Salarie, LireSal::Tout);
     plan_ = std::make_unique<DonneesDePaie>();
-    rameneAuMoisDePaie(*fiche_);
+    bringToPayMonth(*fiche_);
     lue_ = *fiche_;
     entete = enteteLu_ = enteteDe(lue_);
     changes_ = 0;
@@ -151,9 +151,9 @@ bool BulletinEnSaisie::modifie() const
     return changes_ > 0 || entete != enteteLu_ || absences.modifiee() || absencesPrevues.modifiee();
 }
 
-bool BulletinEnSaisie::aJour() const
+bool BulletinEnSaisie::isUpToDate() const
 {
-    return estCalcule(*salarie_) && !modifie();
+    return isCalculated(*salarie_) && !modifie();
 }
 
 BulletinEnSaisie::Version BulletinEnSaisie::version() const
@@ -161,7 +161,7 @@ BulletinEnSaisie::Version BulletinEnSaisie::version() const
     return {readings_, changes_, absences.changes(), absencesPrevues.changes(), entete};
 }
 
-void BulletinEnSaisie::copieDans(FileOwner& autre)
+void BulletinEnSaisie::copyInto(FileOwner& autre)
 {
     *autre.files().add<F_SAL>() = *salarie_;
     F_RENSSAL& fiche = *autre.files().add<F_RENSSAL>() = *fiche_;
@@ -186,7 +186,7 @@ LigneBulletin BulletinEnSaisie::ligne(const F_RUB& rubrique)
     return LigneBulletin(Get_PBulletinSalarie(*this), rubrique);
 }
 
-bool BulletinEnSaisie::ajouteRubrique(const F_RUB& rubrique)
+bool BulletinEnSaisie::addRubrique(const F_RUB& rubrique)
 {
     if (ligne(rubrique).estActive())
         return true;
@@ -197,14 +197,14 @@ bool BulletinEnSaisie::ajouteRubrique(const F_RUB& rubrique)
         modele && rubriquesDuModele(modele->lignes).contains(rubrique.RU_Rubrique);
     const bool added = duModele ? BMOD_AppliqueModeleAuBulletin(
                                       lignes, modele->lignes, {.ajoutees = {rubrique.RU_Rubrique}})
-                                : activeRubrique(lignes, rubrique);
+                                : activateRubrique(lignes, rubrique);
     changes_ += added;
     plan_ = std::make_unique<DonneesDePaie>(); // the item may have just been created
     listeRubriques();
     return added;
 }
 
-void BulletinEnSaisie::retireRubrique(const F_RUB& rubrique)
+void BulletinEnSaisie::removeRubrique(const F_RUB& rubrique)
 {
     if (!ligne(rubrique).estActive())
         return;
@@ -276,7 +276,7 @@ F_CUMSAL BulletinEnSaisie::cumul(int numero)
     return own ? *own : F_CUMSAL();
 }
 
-bool BulletinEnSaisie::saisitCumul(int numero, Operand operande)
+bool BulletinEnSaisie::enterOneCumul(int numero, Operand operande)
 {
     Class_CumulSalarie& cumuls = Get_PCumulSalarie(*this);
     F_CUMSAL* own = CSAL_X_Free_Cum_sal(cumuls, numero);
@@ -288,7 +288,7 @@ bool BulletinEnSaisie::saisitCumul(int numero, Operand operande)
     return CSAL_X_Ecr_Cum_Sal(cumuls, *own);
 }
 
-bool BulletinEnSaisie::rendCumul(const F_CST& constante)
+bool BulletinEnSaisie::giveBackCumul(const F_CST& constante)
 {
     Class_CumulSalarie& cumuls = Get_PCumulSalarie(*this);
     F_CUMSAL* own = CSAL_X_Lire_Cum_sal(cumuls, constante.CT_Operande1);
@@ -302,43 +302,43 @@ bool BulletinEnSaisie::rendCumul(const F_CST& constante)
 
 // --- Storing
 
-DemandeCalcul BulletinEnSaisie::demandeDeCalcul() const
+DemandeCalcul BulletinEnSaisie::askCalcul() const
 {
     return {.dates = {entete.dateDePaie, entete.debut, entete.fin}, .typeBulletin = entete.type};
 }
 
 // Another window of this workstation may have changed the two records since they were read.
-bool BulletinEnSaisie::relitSalarie()
+bool BulletinEnSaisie::rereadSalarie()
 {
     return found(readRecord(salarie_, position_)) &&
            LIRE_SAL(files(), salarie_->SA_No_Salarie, LireSal::Fiche);
 }
 
-bool BulletinEnSaisie::ecritCommentaire(int rubrique)
+bool BulletinEnSaisie::writeCommentaire(int rubrique)
 {
     const CommentaireRubrique texte = commentaire(rubrique);
     F_HCOM saisi;
     saisi.HM_Commentaire1 = texte.lignes[0];
     saisi.HM_Commentaire2 = texte.lignes[1];
     saisi.HM_Report = texte.report;
-    return remplaceLibelles(plan_->file<F_HCOM>(), *salarie_, rubrique, saisi);
+    return replaceLibelles(plan_->file<F_HCOM>(), *salarie_, rubrique, saisi);
 }
 
 bool BulletinEnSaisie::ecrit()
 {
-    if (!relitSalarie())
+    if (!rereadSalarie())
         return false;
     if (entete != enteteLu_) {
-        rameneAuMoisDePaie(*fiche_);
+        bringToPayMonth(*fiche_);
         F_RENSSAL saisie = lue_;
         applique(entete, saisie);
         *fiche_ = withChanges<F_RENSSAL>(*fiche_, lue_, saisie);
     }
-    remetACalculer(*fiche_);
-    const auto comment = [this](int rubrique) { return ecritCommentaire(rubrique); };
+    setBackToCalculate(*fiche_);
+    const auto comment = [this](int rubrique) { return writeCommentaire(rubrique); };
     return std::ranges::all_of(commentairesModifies_, comment) &&
            absences.TABABS_EnregistreAbsences() && absencesPrevues.TABABS_EnregistreAbsences() &&
-           enregistreSalarie(files());
+           saveSalarie(files());
 }
 
 void BulletinEnSaisie::apresEcriture()
@@ -368,7 +368,7 @@ bool BulletinEnSaisie::enregistre()
     Transaction transaction;
     if (!ecrit() || !transaction.commit()) {
         transaction.rollback();
-        relitSalarie();
+        rereadSalarie();
         say(u"BSECR", *salarie_);
         return false;
     }
@@ -381,12 +381,12 @@ bool BulletinEnSaisie::calcule()
     if (!enregistre() || !recharge() || !BCAL_G_FiltreSalarie(*salarie_, false, true))
         return false;
     // Before the transaction, since a constant may ask the user a question.
-    const ResultatCalcul resultat = SUPERCAL_CalculeBulletinSalarie(*this, demandeDeCalcul());
+    const ResultatCalcul resultat = SUPERCAL_CalculeBulletinSalarie(*this, askCalcul());
 
     Transaction transaction;
     const bool stored = !resultat.ecritureRefusee &&
                         CALCUL_ClotureEvenementsPeriode(*this, entete.debut, entete.fin) &&
-                        enregistreSalarie(files()) && transaction.commit();
+                        saveSalarie(files()) && transaction.commit();
     if (!stored) {
         transaction.rollback();
         say(u"BSECR", *salarie_);

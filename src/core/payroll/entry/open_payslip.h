@@ -63,12 +63,12 @@ public:
     const F_RENSSAL& fiche() const { return *fiche_; }
     bool modifie() const;
     // The values of the lines are those of a calculation of what is entered now.
-    bool aJour() const;
+    bool isUpToDate() const;
     // Differs after anything was entered or read again.
     using Version = std::tuple<int, int, int, int, EnteteBulletin>;
     Version version() const;
     // Gives another owner this employee, with his lines and cumuls, as they are in memory.
-    void copieDans(FileOwner& autre);
+    void copyInto(FileOwner& autre);
 
     EnteteBulletin entete;
     TTabABS absences{*this, OptionNature::AbsenceReelle};
@@ -80,8 +80,8 @@ public:
     const std::vector<F_RUB>& rubriques() const { return rubriques_; }
     LigneBulletin ligne(const F_RUB& rubrique);
     // False when the payslip is full.
-    bool ajouteRubrique(const F_RUB& rubrique);
-    void retireRubrique(const F_RUB& rubrique);
+    bool addRubrique(const F_RUB& rubrique);
+    void removeRubrique(const F_RUB& rubrique);
     // An operand that is not entered gives the element back to the model or the item.
     void saisit(const F_RUB& rubrique, Element element, const Operand& operande);
     // What the element takes when nothing is entered on the payslip.
@@ -94,13 +94,13 @@ public:
     const std::vector<VariableDePaie>& variables() const { return variables_; }
     // Blank when the employee has none of that number.
     F_CUMSAL cumul(int numero);
-    bool saisitCumul(int numero, Operand operande);
+    bool enterOneCumul(int numero, Operand operande);
     // Gives it back to the calculation.
-    bool rendCumul(const F_CST& constante);
+    bool giveBackCumul(const F_CST& constante);
 
     // For a change made straight to the lines or cumuls of this owner.
-    void marqueModifie() { ++changes_; }
-    DemandeCalcul demandeDeCalcul() const;
+    void markModifie() { ++changes_; }
+    DemandeCalcul askCalcul() const;
 
     // --- Storing. A payslip that was calculated goes back to be calculated.
 
@@ -115,8 +115,8 @@ public:
 private:
     void listeRubriques();
     void listeVariables();
-    bool relitSalarie();
-    bool ecritCommentaire(int rubrique);
+    bool rereadSalarie();
+    bool writeCommentaire(int rubrique);
 
     const File<F_SAL> salarie_ = files().add<F_SAL>();
     const File<F_RENSSAL> fiche_ = files().add<F_RENSSAL>();
@@ -133,10 +133,10 @@ private:
 };
 
 // Nobody may enter anything on the payslip of another: the next opening would lose it.
-bool aUnBulletinOuvert(const F_SAL& salarie);
+bool hasOpenBulletin(const F_SAL& salarie);
 
 // Gives the payslip an active line for the item. False when there is no room.
-bool activeRubrique(Class_BulletinSalarie& lignes, const F_RUB& rubrique);
+bool activateRubrique(Class_BulletinSalarie& lignes, const F_RUB& rubrique);
 void desactiveRubrique(Class_BulletinSalarie& lignes, const F_RUB& rubrique);
 
 // Whether a value may be typed for that element of the item's line.

@@ -13,7 +13,7 @@ ChiffresDuBulletin::ChiffresDuBulletin(BulletinEnSaisie& bulletin, std::function
 
 ChiffresDuBulletin::Etat ChiffresDuBulletin::etat()
 {
-    if (bulletin_.aJour())
+    if (bulletin_.isUpToDate())
         return Etat::Calcules;
     if (!verrouille_())
         return Etat::Perimes;
@@ -47,7 +47,7 @@ F_CUMSAL ChiffresDuBulletin::cumul(int numero)
 
 bool ChiffresDuBulletin::essaie()
 {
-    bulletin_.copieDans(essai_);
+    bulletin_.copyInto(essai_);
     // Absences count only once they are written and valued.
     const auto ecritLesAbsences = [this] {
         return std::ranges::all_of(
@@ -55,7 +55,7 @@ bool ChiffresDuBulletin::essaie()
                 return table->TABABS_EnregistreAbsences() && table->valorise(essai_);
             });
     };
-    return calculeUnEssai(essai_, ecritLesAbsences);
+    return computeEssai(essai_, ecritLesAbsences);
 }
 
 } // namespace ravo

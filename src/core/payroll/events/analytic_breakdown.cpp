@@ -36,7 +36,7 @@ void deleteLines(ContexteEvaluation& contexte, int kind, const Predicate& doomed
     for (const F_VAN& line : linesOf(contexte, kind, contexte.salarie->SA_Matricule)) {
         *ventilations = line;
         if (doomed(line) && !written(SDETRUIRE(ventilations)))
-            contexte.signaleEcritureRefusee(ventilations);
+            contexte.reportEcritureRefusee(ventilations);
     }
 }
 
@@ -205,7 +205,7 @@ void EVT_AnnuleVentilation(ContexteEvaluation& contexte, const F_GHR& nature)
     }
 }
 
-void supprimeVentilationsProvisoires(ContexteEvaluation& contexte)
+void deleteVentilationsProvisoires(ContexteEvaluation& contexte)
 {
     for (const int kind : {GenreVentilation::RubriqueDuSalarie, GenreVentilation::CumulDuSalarie})
         deleteLines(contexte, kind, [](const F_VAN& line) {

@@ -17,6 +17,6 @@ void EVT_VentileEvenement(ContexteEvaluation& contexte, const F_GHR& nature,
 // Removes the employee's lines for the nature's item and constant, whatever event gave them.
 void EVT_AnnuleVentilation(ContexteEvaluation& contexte, const F_GHR& nature);
 
-void supprimeVentilationsProvisoires(ContexteEvaluation& contexte);
+void deleteVentilationsProvisoires(ContexteEvaluation& contexte);
 
 } // namespace ravo

@@ -7,7 +7,7 @@
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/runtime/calendar.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
 #include "core/session/reservations.h"
 
@@ -119,7 +119,7 @@ void drawEvents(DonneesDePaie& donnees, Periode periode, int salarie,
     Get_PARFOR(filtre.type, type);
     for (const F_GHRSAL& e : evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), salarie, periode)) {
         const F_GHR* nature = donnees.nature(e.NE_CodeNature);
-        const bool emptied = estGenere(e) && e.EV_Valeur == 0;
+        const bool emptied = isGenerated(e) && e.EV_Valeur == 0;
         if (!nature || emptied || nature->NE_TypeNombre != filtre.type ||
             nature->NE_SousType != filtre.sousType.value_or(nature->NE_SousType))
             continue;

@@ -9,7 +9,7 @@
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/runtime/amounts.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 
@@ -129,7 +129,7 @@ private:
                                  {firstWindow_, periode_.fin})) {
             const bool inPeriod = e.EV_PeriodeFin >= periode_.debut;
             const F_GHR* nature = contexte_.donnees->nature(e.NE_CodeNature);
-            if (estAnnule(e) || !estValorise(e)) {
+            if (isCancelled(e) || !isValued(e)) {
                 someNotControlled_ |= inPeriod;
             } else if (nature && AccepteNature(*nature) && e.EV_PeriodeDebut != 0) {
                 totalEvent(*nature, e, inPeriod);
@@ -270,7 +270,7 @@ private:
     void check(Portee portee, const Total& total, const Rule& rule)
     {
         const QScopedValueRollback current(contexte_.evenements.totalControle, &total);
-        fixeGenreDeLigne(contexte_, LineKinds[portee]);
+        setGenreDeLigne(contexte_, LineKinds[portee]);
         const double seuil = rule.seuil ? CALCCST_CalculUneConstante(contexte_, *rule.seuil) : 0;
         contexte_.evenements.valeurs[EtatEvenements::Seuil] = seuil;
         if (namesConstant(rule.constante))
@@ -328,9 +328,9 @@ ParametresControle parametresDeControle()
     return parametres;
 }
 
-void controleEvenements(ContexteEvaluation& contexte, const DemandeEvenements& demande)
+void checkEvenements(ContexteEvaluation& contexte, const DemandeEvenements& demande)
 {
-    if (!aUnJournal(contexte))
+    if (!hasJournal(contexte))
         return;
     const ParametresControle parametres =
         demande.controles ? *demande.controles : parametresDeControle();

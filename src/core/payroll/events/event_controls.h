@@ -22,6 +22,6 @@ struct ParametresControle {
 ParametresControle parametresDeControle();
 
 // The last step of a run in one of the two control modes.
-void controleEvenements(ContexteEvaluation& contexte, const DemandeEvenements& demande);
+void checkEvenements(ContexteEvaluation& contexte, const DemandeEvenements& demande);
 
 } // namespace ravo

@@ -79,7 +79,7 @@ std::vector<F_GHRSAL> joursTravailles(ContexteEvaluation& contexte, const F_GHR&
 }
 
 // Those of the event that was just written.
-bool creeLesSuivants(ContexteEvaluation& contexte, bool suivants)
+bool createFollowing(ContexteEvaluation& contexte, bool suivants)
 {
     DonneesDePaie& donnees = *contexte.donnees;
     const auto evaluate = [&](const Operand& o) { return CALCCST_CalculUneConstante(contexte, o); };
@@ -89,8 +89,7 @@ bool creeLesSuivants(ContexteEvaluation& contexte, bool suivants)
 
 // A day has its hours worked once. The weekly grid has them: what is typed elsewhere takes their
 // place there.
-bool saisitLesHeures(ContexteEvaluation& contexte, const F_GHR& nature, F_GHRSAL saisies,
-                     bool suivants)
+bool enterHeures(ContexteEvaluation& contexte, const F_GHR& nature, F_GHRSAL saisies, bool suivants)
 {
     const DayNumber jour = saisies.EV_PeriodeDebut;
     GrilleHebdomadaire semaine(GrilleHebdomadaire::Reelle);
@@ -110,7 +109,7 @@ bool saisitLesHeures(ContexteEvaluation& contexte, const F_GHR& nature, F_GHRSAL
     // What the grid does not show.
     for (F_GHRSAL& e : evenementsDuJour(contexte.donnees->file<F_GHRSAL>(),
                                         contexte.salarie->SA_No_Salarie, nature.NE_Code, jour)) {
-        if (!estGenere(e) || estAnnule(e) || estFige(e, &nature, *contexte.fiche))
+        if (!isGenerated(e) || isCancelled(e) || isFrozen(e, &nature, *contexte.fiche))
             continue;
         e.EV_HeureDebut = saisies.EV_HeureDebut;
         e.EV_HeureFin = saisies.EV_HeureFin;
@@ -120,19 +119,19 @@ bool saisitLesHeures(ContexteEvaluation& contexte, const F_GHR& nature, F_GHRSAL
             affectationDe(e, axe) = affectationDe(saisies, axe);
             numeroDAffectation(e, axe) = numeroDAffectation(saisies, axe);
         }
-        return reecritEvenement(contexte, e) && creeLesSuivants(contexte, suivants);
+        return reecritEvenement(contexte, e) && createFollowing(contexte, suivants);
     }
     return true;
 }
 
 } // namespace
 
-bool estFige(const F_GHRSAL& evenement, const F_GHR* nature, const F_RENSSAL& fiche)
+bool isFrozen(const F_GHRSAL& evenement, const F_GHR* nature, const F_RENSSAL& fiche)
 {
     return evenement.EV_DateValidite < premierJourOuvert(nature, fiche);
 }
 
-bool creeEvenementSaisi(ContexteEvaluation& contexte, F_GHRSAL evenement, bool suivants)
+bool createEvenementSaisi(ContexteEvaluation& contexte, F_GHRSAL evenement, bool suivants)
 {
     const F_GHR* nature = knownNature(contexte, evenement);
     if (!nature)
@@ -140,41 +139,42 @@ bool creeEvenementSaisi(ContexteEvaluation& contexte, F_GHRSAL evenement, bool s
     evenement.SA_No_Salarie = contexte.salarie->SA_No_Salarie;
     evenement.IdGHrSal = 0;
     evenement.EV_DateCreation = 0;
-    arronditHoraires(contexte, evenement, *nature);
+    roundHoraires(contexte, evenement, *nature);
     keepValidityOpen(evenement, *nature, *contexte.fiche);
     if (nature->NE_Code == parametresTemps().NatureHTrav) {
         if (evenement.EV_PeriodeDebut == evenement.EV_PeriodeFin)
-            return saisitLesHeures(contexte, *nature, evenement, suivants);
-        return std::ranges::all_of(
-            joursTravailles(contexte, *nature, evenement),
-            [&](const F_GHRSAL& duJour) { return creeEvenementSaisi(contexte, duJour, suivants); });
+            return enterHeures(contexte, *nature, evenement, suivants);
+        return std::ranges::all_of(joursTravailles(contexte, *nature, evenement),
+                                   [&](const F_GHRSAL& duJour) {
+                                       return createEvenementSaisi(contexte, duJour, suivants);
+                                   });
     }
-    return creeEvenement(contexte, evenement) && creeLesSuivants(contexte, suivants);
+    return createEvenement(contexte, evenement) && createFollowing(contexte, suivants);
 }
 
-bool modifieEvenementSaisi(ContexteEvaluation& contexte, const F_GHRSAL& lu, F_GHRSAL saisi)
+bool editEvenementSaisi(ContexteEvaluation& contexte, const F_GHRSAL& lu, F_GHRSAL saisi)
 {
     const F_GHR* nature = knownNature(contexte, saisi);
     if (!nature || !isStillAsRead(contexte, lu))
         return false;
-    if (estFige(lu, nature, *contexte.fiche)) {
+    if (isFrozen(lu, nature, *contexte.fiche)) {
         contexte.signale(programText(u"TPSFIG"));
         return false;
     }
     if (saisi.EV_HeureDebut != lu.EV_HeureDebut || saisi.EV_HeureFin != lu.EV_HeureFin)
-        arronditHoraires(contexte, saisi, *nature);
+        roundHoraires(contexte, saisi, *nature);
     keepValidityOpen(saisi, *nature, *contexte.fiche);
     if (sameQuantity(saisi, lu))
         return reecritEvenement(contexte, saisi);
     // The other day has hours already, and the former one has those that were planned.
     if (nature->NE_Code == parametresTemps().NatureHTrav &&
         (saisi.EV_PeriodeDebut != lu.EV_PeriodeDebut || saisi.EV_PeriodeFin != lu.EV_PeriodeFin))
-        return annuleEvenement(contexte, lu) && recalculeLesHeures(contexte, {&lu, 1}) &&
-               creeEvenementSaisi(contexte, saisi, false);
+        return cancelEvenement(contexte, lu) && recomputeHeures(contexte, {&lu, 1}) &&
+               createEvenementSaisi(contexte, saisi, false);
 
     oublieDatesDuConge(*contexte.fiche, lu);
     // The calculation would not work out again the value of one that a batch or the grid made.
-    if (aUneValeurFixe(saisi) || gardeSaValeur(saisi, *nature)) {
+    if (hasFixedValue(saisi) || gardeSaValeur(saisi, *nature)) {
         const bool typed = saisi.CT_Nombre != lu.CT_Nombre ||
                            saisi.EV_HeureDebut != lu.EV_HeureDebut ||
                            saisi.EV_HeureFin != lu.EV_HeureFin;
@@ -187,7 +187,7 @@ bool modifieEvenementSaisi(ContexteEvaluation& contexte, const F_GHRSAL& lu, F_G
     return reecritEvenement(contexte, saisi);
 }
 
-bool annuleEvenement(ContexteEvaluation& contexte, const F_GHRSAL& lu)
+bool cancelEvenement(ContexteEvaluation& contexte, const F_GHRSAL& lu)
 {
     if (!isStillAsRead(contexte, lu))
         return false;
@@ -198,13 +198,13 @@ bool annuleEvenement(ContexteEvaluation& contexte, const F_GHRSAL& lu)
     return reecritEvenement(contexte, annule);
 }
 
-bool termineLaSaisie(ContexteEvaluation& contexte, std::span<const F_GHRSAL> saisis)
+bool finishSaisie(ContexteEvaluation& contexte, std::span<const F_GHRSAL> saisis)
 {
-    valoriseEvenementsSaisis(contexte);
-    return recalculeLesHeures(contexte, saisis);
+    valueEvenementsSaisis(contexte);
+    return recomputeHeures(contexte, saisis);
 }
 
-bool recalculeLesHeures(ContexteEvaluation& contexte, std::span<const F_GHRSAL> saisis)
+bool recomputeHeures(ContexteEvaluation& contexte, std::span<const F_GHRSAL> saisis)
 {
     std::set<DayNumber> lundis;
     for (const F_GHRSAL& e : saisis) {
@@ -212,7 +212,7 @@ bool recalculeLesHeures(ContexteEvaluation& contexte, std::span<const F_GHRSAL> 
         if (!nature || !nature->NE_BaseDeCalcul.test(OptionNature::DansLaGrille))
             continue;
         // Hours that were typed are in the grid already; those of earlier versions are beside it.
-        if (nature->NE_Code == parametresTemps().NatureHTrav && !estGenere(e))
+        if (nature->NE_Code == parametresTemps().NatureHTrav && !isGenerated(e))
             continue;
         for (int lundi = DonneLundiDeLaSemaine(e.EV_PeriodeDebut); lundi <= e.EV_PeriodeFin;
              lundi += GrilleHebdomadaire::JoursParSemaine)

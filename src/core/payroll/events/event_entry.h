@@ -13,21 +13,20 @@ struct F_GHR;
 struct F_RENSSAL;
 
 // A closed payslip has paid it, or a recording has put it on the open one.
-bool estFige(const F_GHRSAL& evenement, const F_GHR* nature, const F_RENSSAL& fiche);
+bool isFrozen(const F_GHRSAL& evenement, const F_GHR* nature, const F_RENSSAL& fiche);
 
 // For the context's employee, valid from the first day that may still count. With `suivants`, the
 // natures that follow its own get an event too.
-bool creeEvenementSaisi(ContexteEvaluation& contexte, F_GHRSAL evenement, bool suivants);
+bool createEvenementSaisi(ContexteEvaluation& contexte, F_GHRSAL evenement, bool suivants);
 
 // Both refuse when the stored event is no longer `lu`, which is what the user saw.
-bool modifieEvenementSaisi(ContexteEvaluation& contexte, const F_GHRSAL& lu, F_GHRSAL saisi);
-bool annuleEvenement(ContexteEvaluation& contexte, const F_GHRSAL& lu);
+bool editEvenementSaisi(ContexteEvaluation& contexte, const F_GHRSAL& lu, F_GHRSAL saisi);
+bool cancelEvenement(ContexteEvaluation& contexte, const F_GHRSAL& lu);
 
 // Ends every entry: values the events, and stores again the hours worked on their days, which the
 // weekly grid works out from all its lines. `saisis` are the events as they are and as they were.
-[[nodiscard]] bool termineLaSaisie(ContexteEvaluation& contexte, std::span<const F_GHRSAL> saisis);
+[[nodiscard]] bool finishSaisie(ContexteEvaluation& contexte, std::span<const F_GHRSAL> saisis);
 // The second half, as after a cancellation.
-[[nodiscard]] bool recalculeLesHeures(ContexteEvaluation& contexte,
-                                      std::span<const F_GHRSAL> saisis);
+[[nodiscard]] bool recomputeHeures(ContexteEvaluation& contexte, std::span<const F_GHRSAL> saisis);
 
 } // namespace ravo

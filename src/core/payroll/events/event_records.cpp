@@ -30,7 +30,7 @@ std::vector<F_GHRSAL> collect(const File<F_GHRSAL>& evenements, int index, Day F
 
 } // namespace
 
-bool aUneValeurFixe(const F_GHRSAL& evenement)
+bool hasFixedValue(const F_GHRSAL& evenement)
 {
     using namespace EtatEvenement;
     return std::ranges::any_of(std::array{Impose, HeuresCalculees, JoursCalcules, CreeParLot},
@@ -39,26 +39,26 @@ bool aUneValeurFixe(const F_GHRSAL& evenement)
 
 double valeurEvenement(const F_GHRSAL& evenement)
 {
-    const bool typed = !estValorise(evenement) && evenement.EV_Valeur == 0;
+    const bool typed = !isValued(evenement) && evenement.EV_Valeur == 0;
     return typed && !evenement.CT_Nombre.isCode() ? evenement.CT_Nombre.value()
                                                   : evenement.EV_Valeur.get();
 }
 
 bool gardeSaValeur(const F_GHRSAL& evenement, const F_GHR& nature)
 {
-    return estGenere(evenement) && nature.NE_BaseDeCalcul.test(OptionNature::ValeurConservee);
+    return isGenerated(evenement) && nature.NE_BaseDeCalcul.test(OptionNature::ValeurConservee);
 }
 
 double valeurDuJour(DonneesDePaie& donnees, const F_GHRSAL& evenement, DayNumber jour)
 {
     const int days = daysBetween(evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin) + 1;
-    if (days <= 1 || (evenement.EV_NombreParJour && !estValorise(evenement)))
+    if (days <= 1 || (evenement.EV_NombreParJour && !isValued(evenement)))
         return valeurEvenement(evenement);
     if (!evenement.EV_NombreParJour)
         return valeurEvenement(evenement) / days;
     double sum = 0;
     for (const F_VALEURSGHRSAL& ligne : valorisationsDe(donnees, evenement))
-        sum += estLigneDuJour(ligne) && ligne.VG_DateValeur == jour ? ligne.VG_Valeur.get() : 0;
+        sum += isLigneDuJour(ligne) && ligne.VG_DateValeur == jour ? ligne.VG_Valeur.get() : 0;
     return sum;
 }
 
@@ -99,7 +99,7 @@ QString commentaireParDefaut(const F_GHR& nature)
                : nature.NE_CommentaireParDefaut.text();
 }
 
-void donneLaNature(F_GHRSAL& evenement, const F_GHR& nature)
+void giveNatureTo(F_GHRSAL& evenement, const F_GHR& nature)
 {
     evenement.NE_CodeNature = nature.NE_Code;
     evenement.CT_Nombre = nature.NE_NombreDefaut;
@@ -171,7 +171,7 @@ std::vector<F_GHRSAL> evenementsDeLaPeriode(const File<F_GHRSAL>& evenements, in
 {
     auto collected = evenementsFinissant(evenements, salarie, {periode.debut, DateSansFin});
     std::erase_if(collected, [&](const F_GHRSAL& e) {
-        return estAnnule(e) || e.EV_PeriodeDebut == 0 || e.EV_PeriodeDebut > periode.fin;
+        return isCancelled(e) || e.EV_PeriodeDebut == 0 || e.EV_PeriodeDebut > periode.fin;
     });
     return collected;
 }
@@ -203,7 +203,7 @@ std::vector<F_VALEURSGHRSAL> valorisationsDe(DonneesDePaie& donnees, const F_GHR
     return lignes;
 }
 
-bool estLigneDuJour(const F_VALEURSGHRSAL& ligne)
+bool isLigneDuJour(const F_VALEURSGHRSAL& ligne)
 {
     return ligne.VG_Type == VersCumul && ligne.VG_Constante == 0 && ligne.VG_Rubrique == 0;
 }
@@ -230,16 +230,16 @@ bool enregistre(ContexteEvaluation& contexte, const RecordFile& file)
 {
     if (written(file.recordNumber() != 0 ? SMODIFIER(file) : SCREER(file)))
         return true;
-    contexte.signaleEcritureRefusee(file);
+    contexte.reportEcritureRefusee(file);
     return false;
 }
 
-bool aUnJournal(const ContexteEvaluation& contexte)
+bool hasJournal(const ContexteEvaluation& contexte)
 {
     return contexte.lot && contexte.lot->imprime;
 }
 
-void fixeGenreDeLigne(const ContexteEvaluation& contexte, std::uint64_t genre)
+void setGenreDeLigne(const ContexteEvaluation& contexte, std::uint64_t genre)
 {
     if (contexte.lot)
         contexte.lot->genreDeLigne = genre;
@@ -247,7 +247,7 @@ void fixeGenreDeLigne(const ContexteEvaluation& contexte, std::uint64_t genre)
 
 void EVT_AjouteLigneJournal(ContexteEvaluation& contexte, std::uint64_t genre, const QString& texte)
 {
-    fixeGenreDeLigne(contexte, genre);
+    setGenreDeLigne(contexte, genre);
     contexte.journal.print(texte.left(LongestJournalLine));
 }
 

@@ -88,12 +88,12 @@ enum OperationEvenement {
 // CT_Operande1 of a constant that sums events.
 enum SourceConstante { SourcePlanning = 0, SourceEvenements = 1 };
 
-inline bool estValorise(const F_GHRSAL& e)
+inline bool isValued(const F_GHRSAL& e)
 {
     return e.EV_FlagsControl.test(EtatEvenement::Valorise);
 }
 
-inline bool estAnnule(const F_GHRSAL& e)
+inline bool isCancelled(const F_GHRSAL& e)
 {
     return e.EV_FlagsControl.test(EtatEvenement::Annule);
 }
@@ -103,13 +103,13 @@ double valeurEvenement(const F_GHRSAL& evenement);
 // What it gives one of its days. One that is not counted by the day is shared out equally.
 double valeurDuJour(DonneesDePaie& donnees, const F_GHRSAL& evenement, DayNumber jour);
 
-inline bool estGenere(const F_GHRSAL& e)
+inline bool isGenerated(const F_GHRSAL& e)
 {
     return e.EV_FlagsControl.test(EtatEvenement::DeLaGrille);
 }
 
 // The calculation does not work its value out again.
-bool aUneValeurFixe(const F_GHRSAL& evenement);
+bool hasFixedValue(const F_GHRSAL& evenement);
 // Generated, and of a nature that keeps what the generation gave it.
 bool gardeSaValeur(const F_GHRSAL& evenement, const F_GHR& nature);
 
@@ -138,7 +138,7 @@ inline DayNumber validiteDuJour(const F_GHR* nature, const F_RENSSAL& fiche, Day
 // Its default comment, or else the start of its title.
 QString commentaireParDefaut(const F_GHR& nature);
 // Gives an event that nature, with its default number, reason and comment.
-void donneLaNature(F_GHRSAL& evenement, const F_GHR& nature);
+void giveNatureTo(F_GHRSAL& evenement, const F_GHR& nature);
 
 // The nature that a constant sums.
 ShortString<4> natureDeLaConstante(const F_CST& constante);
@@ -169,7 +169,7 @@ std::vector<F_GHRSAL> evenementsDuJour(const File<F_GHRSAL>& evenements, int sal
 
 std::vector<F_VALEURSGHRSAL> valorisationsDe(DonneesDePaie& donnees, const F_GHRSAL& evenement);
 // The event's own value on one day, as opposed to what it gives a cumul or an item.
-bool estLigneDuJour(const F_VALEURSGHRSAL& ligne);
+bool isLigneDuJour(const F_VALEURSGHRSAL& ligne);
 double EVT_SommeValorisations(DonneesDePaie& donnees, const F_GHRSAL& evenement, int type,
                               int cumul, int rubrique);
 
@@ -191,8 +191,8 @@ constexpr std::uint64_t Semaine = 8192;
 constexpr std::uint64_t Fenetre = 16384;
 } // namespace GenreDeLigne
 
-bool aUnJournal(const ContexteEvaluation& contexte);
-void fixeGenreDeLigne(const ContexteEvaluation& contexte, std::uint64_t genre);
+bool hasJournal(const ContexteEvaluation& contexte);
+void setGenreDeLigne(const ContexteEvaluation& contexte, std::uint64_t genre);
 void EVT_AjouteLigneJournal(ContexteEvaluation& contexte, std::uint64_t genre,
                             const QString& texte);
 

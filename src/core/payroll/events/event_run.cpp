@@ -49,7 +49,7 @@ public:
         if (mode_ == ModeEvenements::Calcul && PrepareJours(evenements))
             evenements = storedEvents();
         if (writesHistory())
-            supprimeHistoriqueOuvert(contexte_);
+            deleteHistoriqueOuvert(contexte_);
         OuvreJournal();
 
         if (demande_.evenementSeul)
@@ -59,7 +59,7 @@ public:
         if (writesHistory() && bilan_.traite)
             EVT_CreeHistoriqueAffectation(contexte_);
         if (isControl() && !demande_.evenementSeul)
-            controleEvenements(contexte_, demande_);
+            checkEvenements(contexte_, demande_);
         return bilan_;
     }
 
@@ -83,15 +83,15 @@ private:
     void deleteCancelled(const std::vector<F_GHRSAL>& evenements)
     {
         for (const F_GHRSAL& evenement : evenements) {
-            if (estAnnule(evenement) && isDue(evenement))
-                supprimeEvenement(contexte_, evenement);
+            if (isCancelled(evenement) && isDue(evenement))
+                deleteEvenement(contexte_, evenement);
         }
     }
 
     bool covers(const F_GHRSAL& evenement, DayNumber jour) const
     {
         const F_GHR* nature = donnees_.nature(evenement.NE_CodeNature);
-        return isDue(evenement) && evenement.EV_PeriodeDebut != 0 && !estAnnule(evenement) &&
+        return isDue(evenement) && evenement.EV_PeriodeDebut != 0 && !isCancelled(evenement) &&
                contient({evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin}, jour) &&
                !(nature && gardeSaValeur(evenement, *nature));
     }
@@ -122,7 +122,7 @@ private:
         F_GHRSAL evenement = evenementDuJour(contexte_, nature, jour);
         const QScopedValueRollback date(contexte_.dateDePaie, jour);
         if (valeurPour(contexte_, evenement, nature.NE_NombreDefaut) != 0)
-            creeEvenement(contexte_, evenement);
+            createEvenement(contexte_, evenement);
     }
 
     void OuvreJournal()
@@ -130,7 +130,7 @@ private:
         if (isClosing())
             return;
         EVT_AjouteLigneJournal(contexte_, GenreDeLigne::Salarie, {});
-        fixeGenreDeLigne(contexte_, GenreDeLigne::Evenement);
+        setGenreDeLigne(contexte_, GenreDeLigne::Evenement);
     }
 
     void walk(std::vector<F_GHRSAL>& evenements)
@@ -139,7 +139,7 @@ private:
             const bool isOver = evenement.EV_PeriodeFin <= demande_.periode.fin;
             if (!isDue(evenement) && (isClosing() || isUndoing() || !isOver))
                 break;
-            if (!isOver || evenement.EV_PeriodeDebut == 0 || estAnnule(evenement))
+            if (!isOver || evenement.EV_PeriodeDebut == 0 || isCancelled(evenement))
                 continue;
             if (const F_GHR* nature = donnees_.nature(evenement.NE_CodeNature))
                 EtapeEvenement(*nature, evenement);
@@ -152,20 +152,19 @@ private:
     bool AccepteEvenement(const F_GHR& nature, const F_GHRSAL& evenement) const
     {
         if (isClosing())
-            return estValorise(evenement) || demande_.cloreNonValorises;
+            return isValued(evenement) || demande_.cloreNonValorises;
         return isControl() || isUndoing() || !gardeSaValeur(evenement, nature);
     }
 
     bool SelectionneEvenement(const F_GHR& nature, const F_GHRSAL& evenement) const
     {
         if (demande_.selection != SelectionEvenements::Normale)
-            return evenement.EV_FlagsControl.test(int(demande_.selection)) &&
-                   !estValorise(evenement);
+            return evenement.EV_FlagsControl.test(int(demande_.selection)) && !isValued(evenement);
         if (isControl() || demande_.toutesNatures)
             return true;
         if (!demande_.impactDirect)
             return !nature.NE_ImpactDirect;
-        return agitSurLeBulletin(&nature) && !(demande_.sansLesValorises && estValorise(evenement));
+        return agitSurLeBulletin(&nature) && !(demande_.sansLesValorises && isValued(evenement));
     }
 
     void EtapeEvenement(const F_GHR& nature, F_GHRSAL& evenement)
@@ -197,7 +196,7 @@ private:
     {
         for (const F_VALEURSGHRSAL& ligne : valorisationsDe(donnees_, evenement)) {
             const F_ACUMULERGHR* cible = accumulationDe(donnees_, ligne);
-            if (!cible || estLigneDuJour(ligne))
+            if (!cible || isLigneDuJour(ligne))
                 continue;
             if (ligne.VG_Constante == 0) {
                 EVT_RetireDuBulletin(contexte_, *cible, ligne.VG_Valeur);

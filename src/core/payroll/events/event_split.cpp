@@ -17,8 +17,8 @@ bool runsPast(ContexteEvaluation& contexte, const F_GHRSAL& evenement, DayNumber
 {
     const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
     // One that counts after its end was put off by the user.
-    return nature && nature->NE_TypeNombre == TypeNature::Absences && !estAnnule(evenement) &&
-           !estGenere(evenement) && !aUneValeurFixe(evenement) && evenement.EV_PeriodeDebut != 0 &&
+    return nature && nature->NE_TypeNombre == TypeNature::Absences && !isCancelled(evenement) &&
+           !isGenerated(evenement) && !hasFixedValue(evenement) && evenement.EV_PeriodeDebut != 0 &&
            evenement.EV_PeriodeDebut <= fin && evenement.EV_PeriodeFin > fin &&
            evenement.EV_DateValidite <= evenement.EV_PeriodeFin &&
            premierJourOuvert(nature, *contexte.fiche) <= fin;
@@ -120,7 +120,7 @@ void cut(ContexteEvaluation& contexte, const F_GHRSAL& entier, DayNumber fin)
     suite.NoEnreg = 0;
     suite.IdGHrSal = 0;
     suite.EV_DateCreation = 0;
-    creeEvenement(contexte, suite);
+    createEvenement(contexte, suite);
 }
 
 // Two parts of an absence that was cut on a day which is no longer the last of the payslip.
@@ -135,14 +135,14 @@ void join(ContexteEvaluation& contexte, F_GHRSAL& premier, const F_GHRSAL& suite
     premier.EV_FinArretDeTravail = suite.EV_FinArretDeTravail;
     premier.EV_JoursIndemnisesArret = suite.EV_JoursIndemnisesArret;
     toValueAgain(contexte, premier);
-    supprimeEvenement(contexte, suite);
+    deleteEvenement(contexte, suite);
     reecritEvenement(contexte, premier);
 }
 
 bool isOpen(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
 {
     const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
-    return nature && !estAnnule(evenement) &&
+    return nature && !isCancelled(evenement) &&
            evenement.EV_DateValidite >= premierJourOuvert(nature, *contexte.fiche);
 }
 

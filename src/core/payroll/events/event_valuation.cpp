@@ -25,17 +25,17 @@ Valorisation valuationOf(ContexteEvaluation& contexte, const F_GHR& nature,
 void GHR_ValoriseEtEcrit(ContexteEvaluation& contexte, const F_GHR& nature, F_GHRSAL& evenement)
 {
     DonneesDePaie& donnees = *contexte.donnees;
-    evenement.EV_Valeur = valoriseEvenement(contexte, nature, evenement);
+    evenement.EV_Valeur = valueEvenement(contexte, nature, evenement);
     contexte.evenements.valeurEvenement = evenement.EV_Valeur;
     if (evenement.EV_Valeur == 0)
         return;
     for (const F_ACUMULERGHR& cible : donnees.accumulations(nature.NE_Code)) {
         if (cible.ACG_Type == VersCumul && cible.ACG_Constante != 0 && sensDeLAccumulation(cible))
-            ecritValorisations(contexte, nature, evenement, cible);
+            writeValorisations(contexte, nature, evenement, cible);
     }
     const F_ACUMULERGHR* cible = premiereRubrique(donnees, nature.NE_Code);
     if (cible && rubriqueAlimentee(donnees, cible->ACG_Rubrique, cible->ACG_Element))
-        ecritValorisations(contexte, nature, evenement, *cible);
+        writeValorisations(contexte, nature, evenement, *cible);
 }
 
 } // namespace
@@ -46,23 +46,22 @@ double valeurPour(ContexteEvaluation& contexte, const F_GHRSAL& evenement, const
     return CALCCST_CalculUneConstante(contexte, operande);
 }
 
-double valoriseEvenement(ContexteEvaluation& contexte, const F_GHR& nature,
-                         const F_GHRSAL& evenement)
+double valueEvenement(ContexteEvaluation& contexte, const F_GHR& nature, const F_GHRSAL& evenement)
 {
     const Valorisation valorisation = valuationOf(contexte, nature, evenement);
     const std::optional<double> valeur = GHR_ValoriseEvenement(valorisation, evenement.CT_Nombre);
     if (!valeur)
-        contexte.signaleEcritureRefusee(valorisation.valeurs);
+        contexte.reportEcritureRefusee(valorisation.valeurs);
     return valeur.value_or(0);
 }
 
-void ecritValorisations(ContexteEvaluation& contexte, const F_GHR& nature,
+void writeValorisations(ContexteEvaluation& contexte, const F_GHR& nature,
                         const F_GHRSAL& evenement, const F_ACUMULERGHR& cible)
 {
     const Valorisation valorisation = valuationOf(contexte, nature, evenement);
     if (!GHR_EcritValorisations(valorisation, cible, operandeDeLaCible(*contexte.donnees, cible),
                                 true))
-        contexte.signaleEcritureRefusee(valorisation.valeurs);
+        contexte.reportEcritureRefusee(valorisation.valeurs);
 }
 
 void valoriseA(ContexteEvaluation& contexte, const F_GHR& nature, F_GHRSAL evenement, double valeur)
@@ -95,25 +94,25 @@ F_GHRSAL evenementDuJour(const ContexteEvaluation& contexte, const F_GHR& nature
     return evenement;
 }
 
-bool creeEvenement(ContexteEvaluation& contexte, F_GHRSAL& evenement)
+bool createEvenement(ContexteEvaluation& contexte, F_GHRSAL& evenement)
 {
     const auto evenements = contexte.donnees->file<F_GHRSAL>();
     *evenements = evenement;
     if (!GHR_CreeEvenement(evenements, contexte.donnees->horodatage)) {
-        contexte.signaleEcritureRefusee(evenements);
+        contexte.reportEcritureRefusee(evenements);
         return false;
     }
     evenement = *evenements;
     return true;
 }
 
-void supprimeEvenement(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+void deleteEvenement(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
 {
     if (!EVT_SupprimeEvenement(*contexte.donnees, evenement))
-        contexte.signaleEcritureRefusee(contexte.donnees->file<F_GHRSAL>());
+        contexte.reportEcritureRefusee(contexte.donnees->file<F_GHRSAL>());
 }
 
-void arronditHoraires(ContexteEvaluation& contexte, F_GHRSAL& evenement, const F_GHR& nature)
+void roundHoraires(ContexteEvaluation& contexte, F_GHRSAL& evenement, const F_GHR& nature)
 {
     GHR_ArrondiHorairesEvenement(
         [&](const Operand& pas) { return CALCCST_CalculUneConstante(contexte, pas); }, evenement,

@@ -16,11 +16,10 @@ struct F_GHRSAL;
 double valeurPour(ContexteEvaluation& contexte, const F_GHRSAL& evenement, const Operand& operande);
 
 // Replaces the valuation lines that are not recorded yet by the event's own; answers its value.
-double valoriseEvenement(ContexteEvaluation& contexte, const F_GHR& nature,
-                         const F_GHRSAL& evenement);
+double valueEvenement(ContexteEvaluation& contexte, const F_GHR& nature, const F_GHRSAL& evenement);
 
 // Adds the lines that the event gives one target of its nature.
-void ecritValorisations(ContexteEvaluation& contexte, const F_GHR& nature,
+void writeValorisations(ContexteEvaluation& contexte, const F_GHR& nature,
                         const F_GHRSAL& evenement, const F_ACUMULERGHR& cible);
 
 // Gives a stored event that value, with all its lines, and rewrites it. Its number is kept but not
@@ -35,10 +34,10 @@ Operand operandeDeLaCible(DonneesDePaie& donnees, const F_ACUMULERGHR& cible);
 F_GHRSAL evenementDuJour(const ContexteEvaluation& contexte, const F_GHR& nature, DayNumber jour);
 
 // Gives the event its stamp, its identifier and its record number.
-bool creeEvenement(ContexteEvaluation& contexte, F_GHRSAL& evenement);
+bool createEvenement(ContexteEvaluation& contexte, F_GHRSAL& evenement);
 bool reecritEvenement(ContexteEvaluation& contexte, const F_GHRSAL& evenement);
-void supprimeEvenement(ContexteEvaluation& contexte, const F_GHRSAL& evenement);
+void deleteEvenement(ContexteEvaluation& contexte, const F_GHRSAL& evenement);
 
-void arronditHoraires(ContexteEvaluation& contexte, F_GHRSAL& evenement, const F_GHR& nature);
+void roundHoraires(ContexteEvaluation& contexte, F_GHRSAL& evenement, const F_GHR& nature);
 
 } // namespace ravo

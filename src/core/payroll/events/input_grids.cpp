@@ -17,7 +17,7 @@
 #include "core/platform/paths.h"
 #include "core/runtime/exceptions.h"
 #include "core/runtime/program.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "core/session/rights.h"
 
@@ -86,7 +86,7 @@ bool isSelected(const F_SAL& salarie, const F_PARFOR_GHR_PGRI& grille)
             .first(std::min<std::size_t>(selection.SE_NbCriteres, selection.SE_Ventil.size()));
     return isInThePayroll(salarie) && std::ranges::all_of(criteres, [&](const auto& critere) {
                const int genre =
-                   estCritereDAffectation(critere.No) ? critere.No : GenreCritere::Matricule;
+                   isCritereDAffectation(critere.No) ? critere.No : GenreCritere::Matricule;
                const QString valeur = foldText(valeurDuCritere(salarie, genre).trimmed());
                return valeur >= foldText(critere.BorneInf.text().trimmed()) &&
                       (critere.BorneSup.isBlank() ||
@@ -96,7 +96,7 @@ bool isSelected(const F_SAL& salarie, const F_PARFOR_GHR_PGRI& grille)
 
 } // namespace
 
-void installeCatalogueDesColonnes()
+void installCatalogueDesColonnes()
 {
     const std::vector<PlanEntry> entries = readPlanFile(dataFolder() + "input-grids/colonnes.txt");
     const File<F_COLGRILLE> catalogue;
@@ -157,7 +157,7 @@ std::vector<ColonneDeGrille> colonnesDe(const F_PARFOR_GHR_PGRI& fiche)
     return colonnes;
 }
 
-bool fixeColonnes(F_PARFOR_GHR_PGRI& fiche, const std::vector<ColonneDeGrille>& colonnes)
+bool setColonnes(F_PARFOR_GHR_PGRI& fiche, const std::vector<ColonneDeGrille>& colonnes)
 {
     auto& grille = fiche.GG_.Gril_;
     if (colonnes.size() > grille.Col_.size())
@@ -251,7 +251,7 @@ bool LignesDeGrille::genere(const F_GHR& nature, int droit)
             continue;
         LigneDeGrille ligne{.matricule = salarie.SA_Matricule};
         ligne.evenement.SA_No_Salarie = salarie.SA_No_Salarie;
-        donneLaNature(ligne.evenement, nature);
+        giveNatureTo(ligne.evenement, nature);
         if (!ajoute(ligne))
             return false;
     }
@@ -263,11 +263,11 @@ bool LignesDeGrille::genere(const F_SAL& salarie)
     const auto natures = openFile<F_GHR>();
     const auto& choisies = grille_.GG_.Gril_.Lig_;
     for (int rank = 0; rank < std::min<int>(choisies.Nb, choisies.TabNatures.size()); ++rank) {
-        if (!litNature(natures, choisies.TabNatures[rank]))
+        if (!readNature(natures, choisies.TabNatures[rank]))
             continue;
         LigneDeGrille ligne{.matricule = salarie.SA_Matricule};
         ligne.evenement.SA_No_Salarie = salarie.SA_No_Salarie;
-        donneLaNature(ligne.evenement, *natures);
+        giveNatureTo(ligne.evenement, *natures);
         if (!ajoute(ligne))
             return false;
     }
@@ -344,12 +344,12 @@ bool LignesDeGrille::valide(int droit, Bilan& bilan)
     FileOwner fichiers;
     const BSEL_D_ChargeConstantesLocales donnees(fichiers);
     return std::ranges::all_of(matricules, [&](const QString& matricule) {
-        return valideSalarie(fichiers, matricule, droit, bilan);
+        return validateSalarie(fichiers, matricule, droit, bilan);
     });
 }
 
-bool LignesDeGrille::valideSalarie(FileOwner& fichiers, const QString& matricule, int droit,
-                                   Bilan& bilan)
+bool LignesDeGrille::validateSalarie(FileOwner& fichiers, const QString& matricule, int droit,
+                                     Bilan& bilan)
 {
     const auto salarie = fichiers.files().add<F_SAL>();
     if (!found(ChercheSalarie(salarie, matricule)) ||
@@ -367,9 +367,9 @@ bool LignesDeGrille::valideSalarie(FileOwner& fichiers, const QString& matricule
         }
         return std::ranges::all_of(saisis,
                                    [&](const F_GHRSAL& saisi) {
-                                       return creeEvenementSaisi(contexte, saisi, false);
+                                       return createEvenementSaisi(contexte, saisi, false);
                                    }) &&
-               termineLaSaisie(contexte, saisis);
+               finishSaisie(contexte, saisis);
     });
     lot.valide();
     if (lot.nbFaits() == 0) {

@@ -32,12 +32,12 @@ struct ColonneDeGrille {
 };
 
 // Writes the program's file from its source. Throws on a failure.
-void installeCatalogueDesColonnes();
+void installCatalogueDesColonnes();
 std::vector<ColonneDeGrille> catalogueDesColonnes();
 std::vector<ColonneDeGrille> colonnesParDefaut(int enTete);
 std::vector<ColonneDeGrille> colonnesDe(const F_PARFOR_GHR_PGRI& grille);
 // False, and nothing changes, when they are too many.
-bool fixeColonnes(F_PARFOR_GHR_PGRI& grille, const std::vector<ColonneDeGrille>& colonnes);
+bool setColonnes(F_PARFOR_GHR_PGRI& grille, const std::vector<ColonneDeGrille>& colonnes);
 
 // --- The user's menu
 
@@ -93,7 +93,7 @@ private:
     bool open();
     bool dropValidated();
     F_GHRSAL evenementDe(const LigneDeGrille& ligne) const;
-    bool valideSalarie(FileOwner& fichiers, const QString& matricule, int droit, Bilan& bilan);
+    bool validateSalarie(FileOwner& fichiers, const QString& matricule, int droit, Bilan& bilan);
 
     const F_PARFOR_GHR_PGRI grille_;
     const QString nom_;

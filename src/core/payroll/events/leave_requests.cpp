@@ -77,7 +77,7 @@ double validatedLeave(ContexteEvaluation& contexte, const F_GHR& nature)
     for (const F_GHRSAL& e : evenementsValides(
              contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
              recorded != 0 ? addDays(recorded, 1) : fiche.FP_Societe_.DateDEmbauche.get())) {
-        if (e.NE_CodeNature != nature.NE_Code || !estValorise(e) || estAnnule(e))
+        if (e.NE_CodeNature != nature.NE_Code || !isValued(e) || isCancelled(e))
             continue;
         for (const F_VALEURSGHRSAL& ligne : valorisationsDe(*contexte.donnees, e))
             days +=
@@ -139,7 +139,7 @@ void updateCounter(ContexteEvaluation& contexte, const F_GHR& nature)
 F_GHRSAL eventOf(const ContexteEvaluation& contexte, const F_GHR& nature, const FWF_CONGE& demande)
 {
     F_GHRSAL evenement;
-    donneLaNature(evenement, nature);
+    giveNatureTo(evenement, nature);
     evenement.EV_PeriodeDebut = demande.CON_DateDebut;
     evenement.EV_PeriodeFin = demande.CON_DateFin;
     evenement.EV_DateValidite = GHR_ValiditeDuConge(contexte, demande);
@@ -214,7 +214,7 @@ bool GHR_DeverseConges(ContexteEvaluation& contexte, DayNumber fin)
             continue;
         }
         const F_GHRSAL evenement = eventOf(contexte, *nature, demande);
-        if (!creeEvenementSaisi(contexte, evenement, false))
+        if (!createEvenementSaisi(contexte, evenement, false))
             return false;
 
         demande.CON_Deverse = 1;
@@ -227,7 +227,7 @@ bool GHR_DeverseConges(ContexteEvaluation& contexte, DayNumber fin)
         say(contexte, u"TPSCDV", demande, nature->NE_Intitule);
         saisis.push_back(evenement);
     }
-    return saisis.empty() || termineLaSaisie(contexte, saisis);
+    return saisis.empty() || finishSaisie(contexte, saisis);
 }
 
 DayNumber GHR_DatePurgeDesConges()
@@ -243,7 +243,7 @@ bool GHR_PurgeConges(ContexteEvaluation& contexte, DayNumber fin)
          demandesDeConge(demandes, contexte.salarie->SA_Matricule, true, fin)) {
         *demandes = demande;
         if (!written(SDETRUIRE(demandes)))
-            contexte.signaleEcritureRefusee(demandes);
+            contexte.reportEcritureRefusee(demandes);
     }
     return true;
 }

@@ -10,9 +10,9 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/event_records.h"
 #include "core/runtime/amounts.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 
 namespace ravo {
 
@@ -59,7 +59,7 @@ auto withOpenItem(ContexteEvaluation& contexte, const F_RUB& rubrique, const Use
 void deleteIfStored(ContexteEvaluation& contexte, const RecordFile& file)
 {
     if (file.recordNumber() != 0 && !written(SDETRUIRE(file)))
-        contexte.signaleEcritureRefusee(file);
+        contexte.reportEcritureRefusee(file);
 }
 
 void deleteOpenCumuls(ContexteEvaluation& contexte)
@@ -94,7 +94,7 @@ QString commentOf(const ContexteEvaluation& contexte, const F_GHRSAL& evenement)
 
 } // namespace
 
-void ajouteAuCumulOuvert(ContexteEvaluation& contexte, int cumul, double valeur, bool creer)
+void addToOpenCumul(ContexteEvaluation& contexte, int cumul, double valeur, bool creer)
 {
     const auto historique = openRecord<F_HCUM>(contexte, [=](F_HCUM& key, int salarie) {
         PrepareCleHistoConstante(key, salarie, cumul, DateSansFin, 0);
@@ -104,8 +104,8 @@ void ajouteAuCumulOuvert(ContexteEvaluation& contexte, int cumul, double valeur,
         enregistre(contexte, historique);
 }
 
-void ajouteALaRubriqueOuverte(ContexteEvaluation& contexte, const F_RUB& rubrique, Element element,
-                              double valeur, bool creer)
+void addToOpenRubrique(ContexteEvaluation& contexte, const F_RUB& rubrique, Element element,
+                       double valeur, bool creer)
 {
     withOpenItem(contexte, rubrique, [&](const auto& historique) {
         if (Real* column = valeurHistorique(*historique, element))
@@ -137,7 +137,7 @@ void EVT_CreeHistoriqueAffectation(ContexteEvaluation& contexte)
     enregistre(contexte, affectation);
 }
 
-void supprimeHistoriqueOuvert(ContexteEvaluation& contexte)
+void deleteHistoriqueOuvert(ContexteEvaluation& contexte)
 {
     DonneesDePaie& donnees = *contexte.donnees;
     deleteIfStored(contexte, openAssignment(contexte));

@@ -11,16 +11,16 @@ struct F_GHRSAL;
 struct F_RUB;
 
 // Without `creer`, a record that does not exist is left so.
-void ajouteAuCumulOuvert(ContexteEvaluation& contexte, int cumul, double valeur, bool creer);
-void ajouteALaRubriqueOuverte(ContexteEvaluation& contexte, const F_RUB& rubrique, Element element,
-                              double valeur, bool creer);
+void addToOpenCumul(ContexteEvaluation& contexte, int cumul, double valeur, bool creer);
+void addToOpenRubrique(ContexteEvaluation& contexte, const F_RUB& rubrique, Element element,
+                       double valeur, bool creer);
 double historiqueOuvert(ContexteEvaluation& contexte, const F_RUB& rubrique, Element element);
 
 // The record without which sums over the history do not see the others.
 void EVT_CreeHistoriqueAffectation(ContexteEvaluation& contexte);
 
 // Deletes all that the events of the context's employee wrote there.
-void supprimeHistoriqueOuvert(ContexteEvaluation& contexte);
+void deleteHistoriqueOuvert(ContexteEvaluation& contexte);
 
 // Puts the event's comment after the item that its nature names, or removes that item's comments.
 void EVT_EcritCommentaireBulletin(ContexteEvaluation& contexte, const F_GHR& nature,

@@ -88,7 +88,7 @@ void forEachPeriod(ContexteEvaluation& contexte, Periode range,
 {
     std::vector<F_GHRSAL> evenements = evenementsFinissant(contexte.donnees->file<F_GHRSAL>(),
                                                            contexte.salarie->SA_No_Salarie, range);
-    std::erase_if(evenements, [](auto& e) { return estAnnule(e) || e.EV_PeriodeDebut == 0; });
+    std::erase_if(evenements, [](auto& e) { return isCancelled(e) || e.EV_PeriodeDebut == 0; });
 
     const QScopedValueRollback state(contexte.evenements);
     const QScopedValueRollback date(contexte.dateDePaie);
@@ -126,7 +126,7 @@ std::optional<Events> withoutOwn(ContexteEvaluation& contexte, Events evenements
         return std::nullopt;
     const auto own = std::ranges::stable_partition(evenements, std::not_fn(isOwn));
     for (const F_GHRSAL& evenement : own)
-        retireEvenement(contexte, evenement);
+        removeEvenement(contexte, evenement);
     return Events(evenements.begin(), own.begin());
 }
 
@@ -136,7 +136,7 @@ double sumOf(ContexteEvaluation& contexte, Events evenements, int option)
     double sum = 0;
     for (const F_GHRSAL& evenement : evenements) {
         const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
-        if (nature && estValorise(evenement) && nature->NE_BaseDeCalcul.test(option))
+        if (nature && isValued(evenement) && nature->NE_BaseDeCalcul.test(option))
             sum += evenement.EV_Valeur;
     }
     return sum;
@@ -146,7 +146,7 @@ void reportUnvalued(ContexteEvaluation& contexte, Events evenements, int option)
 {
     for (const F_GHRSAL& e : evenements) {
         const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
-        if (nature && !estValorise(e) && nature->NE_BaseDeCalcul.test(option))
+        if (nature && !isValued(e) && nature->NE_BaseDeCalcul.test(option))
             contexte.signale(LibelleCodeC(LabelNotValued)
                                  .arg(e.NE_CodeNature.text(), FormateDate(e.EV_PeriodeFin)));
     }
@@ -157,7 +157,7 @@ std::map<int, double> GHR_CumuleNaturesACumuler(ContexteEvaluation& contexte, Ev
 {
     std::map<int, double> cumuls;
     for (const F_GHRSAL& evenement : evenements) {
-        if (!estValorise(evenement) ||
+        if (!isValued(evenement) ||
             std::abs(evenement.EV_Valeur) < roundingStep(contexte.decimales.constante))
             continue;
         contexte.evenements.valeurEvenement = evenement.EV_Valeur;
@@ -184,13 +184,13 @@ F_GHRSAL createComputed(ContexteEvaluation& contexte, const ShortString<4>& code
         return {};
     }
     F_GHRSAL evenement = evenementDuJour(contexte, *nature, periode.debut);
-    donneLaNature(evenement, *nature);
+    giveNatureTo(evenement, *nature);
     if (valeur)
         evenement.CT_Nombre = Operand::ofValue(*valeur);
     evenement.EV_PeriodeFin = periode.fin;
     evenement.EV_DateValidite = validiteDuJour(nature, *contexte.fiche, periode.fin);
     evenement.EV_FlagsControl.set(flag);
-    if (!creeEvenement(contexte, evenement))
+    if (!createEvenement(contexte, evenement))
         return {};
     BilanEvenements bilan;
     EVT_TraiteUnEvenement(contexte, ModeEvenements::HeuresEtRepos, *nature, evenement, bilan);
@@ -280,7 +280,7 @@ double GHR_SommeBaseHS(ContexteEvaluation& contexte, Events evenements)
     for (F_GHRSAL& evenement : evenements) {
         const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
         setFlag(contexte, evenement, EtatEvenement::CompteEnHeuresSup,
-                nature && estValorise(evenement) &&
+                nature && isValued(evenement) &&
                     nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup));
     }
     return sumOf(contexte, evenements, OptionNature::BaseHeuresSup);
@@ -373,7 +373,7 @@ void generate(ContexteEvaluation& contexte, const F_GHR& nature, Periode periode
     const F_GHRSAL evenement =
         createComputed(contexte, nature.NE_Code, *worked, std::nullopt, EtatEvenement::CreeParLot);
     if (evenement.NoEnreg != 0 && evenement.EV_Valeur == 0)
-        supprimeEvenement(contexte, evenement);
+        deleteEvenement(contexte, evenement);
 }
 
 } // namespace
@@ -405,7 +405,7 @@ Periode periodeDuRepos(const F_RENSSAL& fiche, const ParametresHeuresSup& groupe
     return unrecordedPeriods(fiche, fiche.FP_GHR_DateDerEnregRC, periodiciteDe(groupe.repos), jour);
 }
 
-void fixeDateEnregistrement(F_RENSSAL& fiche, const ParametresHeuresSup& groupe, DayNumber date)
+void setDateEnregistrement(F_RENSSAL& fiche, const ParametresHeuresSup& groupe, DayNumber date)
 {
     if (date != 0) {
         fiche.FP_GHR_DateDerEnregHS = periodeDesHeuresSup(fiche, groupe, date).fin;
@@ -492,22 +492,22 @@ double resteDeRepos(ContexteEvaluation& contexte, const ParametresHeuresSup& gro
     return hours;
 }
 
-void retireEvenement(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+void removeEvenement(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
 {
     DonneesDePaie& donnees = *contexte.donnees;
     for (const F_VALEURSGHRSAL& ligne : valorisationsDe(donnees, evenement)) {
         const F_ACUMULERGHR* cible =
-            estLigneDuJour(ligne) ? nullptr : accumulationDe(donnees, ligne);
+            isLigneDuJour(ligne) ? nullptr : accumulationDe(donnees, ligne);
         if (!cible)
             continue;
         const double valeur = -sensDeLAccumulation(*cible) * ligne.VG_Valeur;
         if (cible->ACG_Type == VersCumul)
-            ajouteAuCumulOuvert(contexte, cible->ACG_Constante, valeur, false);
+            addToOpenCumul(contexte, cible->ACG_Constante, valeur, false);
         else if (const F_RUB* rubrique = donnees.rubrique(cible->ACG_Rubrique))
-            ajouteALaRubriqueOuverte(contexte, *rubrique, Element(cible->ACG_Element.get()), valeur,
-                                     false);
+            addToOpenRubrique(contexte, *rubrique, Element(cible->ACG_Element.get()), valeur,
+                              false);
     }
-    supprimeEvenement(contexte, evenement);
+    deleteEvenement(contexte, evenement);
 }
 
 } // namespace ravo

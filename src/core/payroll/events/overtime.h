@@ -33,7 +33,7 @@ Periode periodeDuRepos(const F_RENSSAL& fiche, const ParametresHeuresSup& groupe
 
 // Moves the date of the last recording, forwards or back. Those of overtime and of rest follow by
 // whole periods, so that the week across two months is counted once, and whole.
-void fixeDateEnregistrement(F_RENSSAL& fiche, const ParametresHeuresSup& groupe, DayNumber date);
+void setDateEnregistrement(F_RENSSAL& fiche, const ParametresHeuresSup& groupe, DayNumber date);
 
 // Both leave their counts in the context's personnel record.
 void GHR_TraiteHSSalarie(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
@@ -53,6 +53,6 @@ double resteDeRepos(ContexteEvaluation& contexte, const ParametresHeuresSup& gro
                     Periode periode);
 
 // Deletes an event and takes what it gave out of the open history.
-void retireEvenement(ContexteEvaluation& contexte, const F_GHRSAL& evenement);
+void removeEvenement(ContexteEvaluation& contexte, const F_GHRSAL& evenement);
 
 } // namespace ravo

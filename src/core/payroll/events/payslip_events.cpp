@@ -126,7 +126,7 @@ Periode printedLeave(ContexteEvaluation& contexte, const F_GHRSAL& conge, DayNum
 {
     if (conge.EV_NombreParJour) {
         for (const F_VALEURSGHRSAL& ligne : valorisationsDe(*contexte.donnees, conge)) {
-            if (estLigneDuJour(ligne) && ligne.VG_DateValidite >= firstDay)
+            if (isLigneDuJour(ligne) && ligne.VG_DateValidite >= firstDay)
                 return {ligne.VG_DateValeur, conge.EV_PeriodeFin};
         }
     }
@@ -149,7 +149,7 @@ void CALCUL_NoteDatesConges(F_RENSSAL& fiche, std::vector<Periode> conges)
 // own period: nobody would ever pay this one.
 bool isLeftBehind(const F_GHRSAL& evenement, Periode periode)
 {
-    return !estValorise(evenement) && evenement.EV_PeriodeDebut != 0 &&
+    return !isValued(evenement) && evenement.EV_PeriodeDebut != 0 &&
            evenement.EV_DateValidite <= periode.fin && evenement.EV_PeriodeFin > periode.fin;
 }
 
@@ -161,7 +161,7 @@ bool isAfterDeparture(const F_RENSSAL& fiche, const F_GHR* nature, const F_GHRSA
            evenement.EV_PeriodeDebut > left;
 }
 
-bool estUneAbsence(DonneesDePaie& donnees, const F_GHR* nature, const F_GHRSAL& evenement)
+bool isAbsence(DonneesDePaie& donnees, const F_GHR* nature, const F_GHRSAL& evenement)
 {
     const auto origine = evenement.EV_TypeDeLaFicheDOrigine;
     return nature && origine != OrigineEvenement::Regularisation &&
@@ -221,18 +221,18 @@ Periode joursComptesDeuxFois(ContexteEvaluation& contexte, const F_GHRSAL& a, co
 }
 
 // Overtime that was worked out before the hours of its period were corrected.
-void signaleHeuresSupPerimees(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements,
-                              DayNumber debut)
+void reportHeuresSupPerimees(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements,
+                             DayNumber debut)
 {
     const auto isUncounted = [&](const F_GHRSAL& e) {
         const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
         return nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) &&
-               !estAnnule(e) && estValorise(e) &&
+               !isCancelled(e) && isValued(e) &&
                !e.EV_FlagsControl.test(EtatEvenement::CompteEnHeuresSup);
     };
     for (const F_GHRSAL& heures : evenements) {
         const Periode jours{heures.EV_PeriodeDebut, heures.EV_PeriodeFin};
-        if (heures.EV_FlagsControl.test(EtatEvenement::Impose) && !estAnnule(heures) &&
+        if (heures.EV_FlagsControl.test(EtatEvenement::Impose) && !isCancelled(heures) &&
             heures.EV_DateValidite >= debut &&
             std::ranges::any_of(evenements, [&](const F_GHRSAL& e) {
                 return contient(jours, e.EV_PeriodeFin) && isUncounted(e);
@@ -262,7 +262,7 @@ std::map<DayNumber, const F_GHR*> joursDAbsence(ContexteEvaluation& contexte,
     std::map<DayNumber, const F_GHR*> days;
     for (const F_GHRSAL& e : evenements) {
         const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
-        if (estAnnule(e) || e.EV_Valeur <= 0 || !estUneAbsence(*contexte.donnees, nature, e))
+        if (isCancelled(e) || e.EV_Valeur <= 0 || !isAbsence(*contexte.donnees, nature, e))
             continue;
         for (int rank = std::max(e.EV_PeriodeDebut.get(), periode.debut);
              rank <= std::min(e.EV_PeriodeFin.get(), periode.fin); ++rank) {
@@ -314,7 +314,7 @@ bool CALCUL_LotGHRSalarieEcran(FileOwner& fichiers, ContexteLot& lot, const Dema
     return stored;
 }
 
-void valoriseEvenementsDuBulletin(ContexteEvaluation& contexte)
+void valueEvenementsDuBulletin(ContexteEvaluation& contexte)
 {
     ContexteEvaluation temps(contexte.fichiers, nullptr, contexte.donnees);
     temps.salarie = contexte.salarie;
@@ -353,7 +353,7 @@ void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte)
     std::vector<Periode> conges;
     std::vector<const F_GHRSAL*> absences;
     for (const F_GHRSAL& evenement : evenements) {
-        if (estAnnule(evenement))
+        if (isCancelled(evenement))
             continue;
         const F_GHR* nature = donnees.nature(evenement.NE_CodeNature);
         if (agitSurLeBulletin(nature) && fallsInGap(donnees, evenement, gap))
@@ -362,11 +362,11 @@ void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte)
             continue;
         if (agitSurLeBulletin(nature) && isLeftBehind(evenement, periode))
             contexte.signale(failureOf(u"CAL09", evenement));
-        if (!estValorise(evenement) || isAfterDeparture(fiche, nature, evenement))
+        if (!isValued(evenement) || isAfterDeparture(fiche, nature, evenement))
             continue;
         if (agitSurLeBulletin(nature))
             integrate(contexte, evenement, periode);
-        if (agitSurLeBulletin(nature) && estUneAbsence(donnees, nature, evenement)) {
+        if (agitSurLeBulletin(nature) && isAbsence(donnees, nature, evenement)) {
             for (const F_GHRSAL* autre : absences) {
                 if (const Periode jours = joursComptesDeuxFois(contexte, *autre, evenement);
                     jours.debut != 0)
@@ -378,7 +378,7 @@ void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte)
         if (nature && nature->NE_ImprimableBulletin)
             conges.push_back(printedLeave(contexte, evenement, periode.debut));
     }
-    signaleHeuresSupPerimees(contexte, evenements, periode.debut);
+    reportHeuresSupPerimees(contexte, evenements, periode.debut);
     if (conges.empty())
         return;
     CALCUL_NoteDatesConges(*contexte.fiche, conges);
@@ -402,12 +402,12 @@ bool CALCUL_ClotureEvenementsPeriode(FileOwner& fichiers, DayNumber debut, DayNu
     ContexteEvaluation contexte(fichiers);
     DonneesDePaie& donnees = *contexte.donnees;
     Transaction transaction;
-    supprimeVentilationsProvisoires(contexte);
+    deleteVentilationsProvisoires(contexte);
     for (const F_GHRSAL& evenement :
          evenementsValides(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, debut, fin)) {
         const F_GHR* nature = donnees.nature(evenement.NE_CodeNature);
-        if (nature && agitSurLeBulletin(nature) && estValorise(evenement) &&
-            !estAnnule(evenement) && evenement.EV_DateValidite > dernierJourPaye(*contexte.fiche))
+        if (nature && agitSurLeBulletin(nature) && isValued(evenement) && !isCancelled(evenement) &&
+            evenement.EV_DateValidite > dernierJourPaye(*contexte.fiche))
             EVT_VentileEvenement(contexte, *nature, evenement, true);
     }
     return !contexte.ecritureRefusee && transaction.commit();

@@ -29,7 +29,7 @@ bool CALCUL_LotGHRSalarie(FileOwner& fichiers, const DemandeTemps& demande,
 bool CALCUL_LotGHRSalarieEcran(FileOwner& fichiers, ContexteLot& lot, const DemandeTemps& demande);
 
 // The two steps of the payslip calculation.
-void valoriseEvenementsDuBulletin(ContexteEvaluation& contexte);
+void valueEvenementsDuBulletin(ContexteEvaluation& contexte);
 void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte);
 
 // The item that the payslip lacks for the hours or days of that cumul to count, or 0. A cumul that

@@ -52,7 +52,7 @@ bool allValued(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenem
 {
     bool valued = true;
     for (const F_GHRSAL& e : evenements) {
-        if (!estAnnule(e) && !estValorise(e))
+        if (!isCancelled(e) && !isValued(e))
             valued = refuse(contexte, LibelleCodeC(NotValued) + ' ' + FormateDate(e.EV_PeriodeFin));
     }
     return valued;
@@ -62,7 +62,7 @@ void recalculate(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe
                  const QStringList& naturesExclues, DayNumber fin)
 {
     const F_RENSSAL& fiche = *contexte.fiche;
-    valoriseEvenements(contexte, fin);
+    valueEvenements(contexte, fin);
     GHR_TraiteHSSalarie(contexte, groupe, periodeDesHeuresSup(fiche, groupe, fin));
     GHR_TraiteRCSalarie(contexte, groupe, periodeDuRepos(fiche, groupe, fin));
     GHR_RegenerationAutomatique(contexte, {debutDeLaGenerationAutomatique(contexte), fin},
@@ -87,7 +87,7 @@ bool GHR_TransfereHistoriqueTemps(ContexteEvaluation& contexte, const BilanEvene
             return refuse(contexte, programText(u"TPSRUB").arg(cible->ACG_Rubrique.get()));
         EVT_ReporteSurBulletin(contexte, *cible);
     }
-    supprimeHistoriqueOuvert(contexte);
+    deleteHistoriqueOuvert(contexte);
     return true;
 }
 
@@ -101,7 +101,7 @@ void purgeCounted(ContexteEvaluation& contexte, Periode periode)
                                 !contexte.donnees->accumulations(e.NE_CodeNature).empty();
         if (!e.EV_FlagsControl.test(EtatEvenement::CompteEnHeuresSup) || stillToPay)
             continue;
-        supprimeEvenement(contexte, e);
+        deleteEvenement(contexte, e);
         contexte.fiche->FP_Salaire_.Clot |= IndicateurCloture::Provisoire;
     }
 }
@@ -115,7 +115,7 @@ void advanceCounts(ContexteEvaluation& contexte, const ParametresHeuresSup& grou
         GHR_RecalculeCumulAnnuelHS(contexte, groupe, repos, fiche.FP_GHR_CumulAnnuelHS, 1);
     fiche.FP_GHR_SoldeRCReel += resteDeRepos(contexte, groupe, repos);
     fiche.FP_GHR_ContingentHSEnCours = fiche.FP_GHR_SoldeRCCalcul = 0;
-    fixeDateEnregistrement(fiche, groupe, date);
+    setDateEnregistrement(fiche, groupe, date);
     if (groupe.heuresSup.GH_.GHR_ParametresHS_.PurgeEvenement)
         purgeCounted(contexte, heuresSup);
 }
@@ -136,7 +136,7 @@ DayNumber recordingOfLastPayslip(ContexteEvaluation& contexte)
 
 } // namespace
 
-void valoriseEvenements(ContexteEvaluation& contexte, DayNumber fin)
+void valueEvenements(ContexteEvaluation& contexte, DayNumber fin)
 {
     Periode periode = unrecordedUntil(contexte, fin);
     // Direct events are not bound by a recording: they are open until their payslip is closed.
@@ -146,14 +146,14 @@ void valoriseEvenements(ContexteEvaluation& contexte, DayNumber fin)
     EVT_TraiteEvenementsSalarie(contexte, {.periode = periode, .toutesNatures = true});
 }
 
-void valoriseEvenementsSaisis(ContexteEvaluation& contexte)
+void valueEvenementsSaisis(ContexteEvaluation& contexte)
 {
     DayNumber fin = contexte.fiche->FP_Salaire_.FinPeriodePaie;
     const DayNumber debut = std::min(unrecordedUntil(contexte, fin).debut,
                                      contexte.fiche->FP_Salaire_.DebutPeriodePaie.get());
     for (const F_GHRSAL& e : validIn(contexte, {debut, DateSansFin}))
         fin = std::max({fin, e.EV_PeriodeFin.get(), e.EV_DateValidite.get()});
-    valoriseEvenements(contexte, fin);
+    valueEvenements(contexte, fin);
 }
 
 DayNumber debutDeLaGenerationAutomatique(const ContexteEvaluation& contexte)
@@ -197,7 +197,7 @@ bool GHR_ClotureSalarie(ContexteEvaluation& contexte, const DemandeEnregistremen
     if (!GHR_TransfereHistoriqueTemps(contexte, bilan))
         return false;
     advanceCounts(contexte, groupe, date);
-    remetACalculer(fiche);
+    setBackToCalculate(fiche);
     return true;
 }
 
@@ -213,14 +213,14 @@ bool GHR_DesenregistreSalarie(ContexteEvaluation& contexte)
                                  .periode = {addDays(cible, 1), fiche.FP_GHR_DateDerEnreg}});
     const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche);
     const DayNumber dernierRepos = fiche.FP_GHR_DateDerEnregRC;
-    fixeDateEnregistrement(fiche, groupe, cible);
+    setDateEnregistrement(fiche, groupe, cible);
     const Periode repos{addDays(fiche.FP_GHR_DateDerEnregRC, 1), dernierRepos};
     const double cumul =
         GHR_RecalculeCumulAnnuelHS(contexte, groupe, repos, fiche.FP_GHR_CumulAnnuelHS, -1);
     fiche.FP_GHR_CumulAnnuelHS = cumul > 0 ? cumul : fiche.FP_GHR_DernierContingentHS.get();
     fiche.FP_GHR_SoldeRCReel -= resteDeRepos(contexte, groupe, repos);
     fiche.FP_GHR_ContingentHSEnCours = fiche.FP_GHR_SoldeRCCalcul = 0;
-    remetACalculer(fiche);
+    setBackToCalculate(fiche);
     return true;
 }
 
@@ -238,8 +238,8 @@ void GHR_PurgeSalarie(ContexteEvaluation& contexte, DayNumber date)
     int kept = 0;
     for (const F_GHRSAL& e : validIn(contexte, {PremierJour, date})) {
         const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
-        if (estAnnule(e) || e.EV_DateValidite < premierJourOuvert(nature, *contexte.fiche))
-            supprimeEvenement(contexte, e);
+        if (isCancelled(e) || e.EV_DateValidite < premierJourOuvert(nature, *contexte.fiche))
+            deleteEvenement(contexte, e);
         else
             ++kept;
     }
@@ -251,7 +251,7 @@ void GHR_PurgeSalarie(ContexteEvaluation& contexte, DayNumber date)
          evenementsValides(planning, contexte.salarie->SA_No_Salarie, PremierJour, date)) {
         *planning = prevu;
         if (!written(SDETRUIRE(planning)))
-            contexte.signaleEcritureRefusee(planning);
+            contexte.reportEcritureRefusee(planning);
     }
 }
 

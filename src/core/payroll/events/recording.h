@@ -14,9 +14,9 @@ namespace ravo {
 struct ContexteEvaluation;
 
 // Values the events that are not recorded yet, whatever their impact, up to `fin`.
-void valoriseEvenements(ContexteEvaluation& contexte, DayNumber fin);
+void valueEvenements(ContexteEvaluation& contexte, DayNumber fin);
 // The same up to his last event, as after an entry.
-void valoriseEvenementsSaisis(ContexteEvaluation& contexte);
+void valueEvenementsSaisis(ContexteEvaluation& contexte);
 
 // From the day after the last recording, or from the start of the pay month when there was none.
 DayNumber debutDeLaGenerationAutomatique(const ContexteEvaluation& contexte);

@@ -55,7 +55,7 @@ public:
           computes_(
               valoriser && !gardeSaValeur(evenement, nature) &&
               (treatment.value == Treatment::Computed ||
-               (treatment.value == Treatment::ComputedUnlessFixed && !aUneValeurFixe(evenement))))
+               (treatment.value == Treatment::ComputedUnlessFixed && !hasFixedValue(evenement))))
     {
     }
 
@@ -65,7 +65,7 @@ public:
             !gardeSaValeur(evenement_, nature_))
             ValoriseEvenement();
         contexte_.evenements.valeurEvenement = evenement_.EV_Valeur;
-        if (valoriser_ && treatment_.controlsEntry && aUnJournal(contexte_))
+        if (valoriser_ && treatment_.controlsEntry && hasJournal(contexte_))
             ControleSaisie();
         if (treatment_.writesHistory &&
             std::abs(evenement_.EV_Valeur) >= roundingStep(contexte_.decimales.constante))
@@ -90,7 +90,7 @@ private:
         if (computes_) {
             if (countsAsItsNature())
                 evenement_.EV_NombreParJour = nature_.NE_NombreParJour;
-            evenement_.EV_Valeur = valoriseEvenement(contexte_, nature_, evenement_);
+            evenement_.EV_Valeur = valueEvenement(contexte_, nature_, evenement_);
         }
         if (evenement_ != stored)
             reecritEvenement(contexte_, evenement_);
@@ -118,7 +118,7 @@ private:
     double valueFor(const F_ACUMULERGHR& cible)
     {
         if (computes_)
-            ecritValorisations(contexte_, nature_, evenement_, cible);
+            writeValorisations(contexte_, nature_, evenement_, cible);
         return sensDeLAccumulation(cible) *
                EVT_SommeValorisations(*contexte_.donnees, evenement_, cible.ACG_Type,
                                       cible.ACG_Constante, cible.ACG_Rubrique);
@@ -135,7 +135,7 @@ private:
                 bilan_.operandes[cumul] = operandeDeLaCible(*contexte_.donnees, cible);
             const double value = valueFor(cible);
             bilan_.cumuls[cumul] += value;
-            ajouteAuCumulOuvert(contexte_, cumul, value, valoriser_);
+            addToOpenCumul(contexte_, cumul, value, valoriser_);
         }
         if (const F_ACUMULERGHR* cible = premiereRubrique(*contexte_.donnees, nature_.NE_Code))
             feedItem(*cible);
@@ -148,8 +148,8 @@ private:
         if (!rubrique)
             return;
         bilan_.traite = true;
-        ajouteALaRubriqueOuverte(contexte_, *rubrique, Element(cible.ACG_Element.get()),
-                                 valueFor(cible), valoriser_);
+        addToOpenRubrique(contexte_, *rubrique, Element(cible.ACG_Element.get()), valueFor(cible),
+                          valoriser_);
     }
 
     ContexteEvaluation& contexte_;

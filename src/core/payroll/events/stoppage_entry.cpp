@@ -46,7 +46,7 @@ bool refuse(ContexteEvaluation& contexte, RefusArret refus)
     return false;
 }
 
-std::optional<F_ArretDeTravail> litArret(ContexteEvaluation& contexte, int identifiant)
+std::optional<F_ArretDeTravail> readArret(ContexteEvaluation& contexte, int identifiant)
 {
     const auto arrets = contexte.donnees->file<F_ArretDeTravail>();
     PrepareCleArretDeTravailId(*arrets, identifiant);
@@ -75,7 +75,7 @@ bool chevauche(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
 F_GHRSAL evenementDe(const F_ArretDeTravail& arret, const F_GHR& nature, Periode jours)
 {
     F_GHRSAL evenement;
-    donneLaNature(evenement, nature);
+    giveNatureTo(evenement, nature);
     evenement.SA_No_Salarie = arret.SA_NumeroSal;
     evenement.EV_PeriodeDebut = jours.debut;
     evenement.EV_PeriodeFin = jours.fin;
@@ -144,8 +144,8 @@ bool CreeEvenementArretTravail(ContexteEvaluation& contexte, const F_ArretDeTrav
         evenement.EV_NombreParJour = 0;
         evenement.EV_TypeDeLaFicheDOrigine = OrigineEvenement::ArretIndemnise;
     }
-    arronditHoraires(contexte, evenement, *nature);
-    return creeEvenement(contexte, evenement);
+    roundHoraires(contexte, evenement, *nature);
+    return createEvenement(contexte, evenement);
 }
 
 std::vector<Periode> moisDeLArret(DayNumber debut, DayNumber fin)
@@ -156,8 +156,8 @@ std::vector<Periode> moisDeLArret(DayNumber debut, DayNumber fin)
     return mois;
 }
 
-bool creeEvenementsArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret,
-                         const NombresArret& nombres, DayNumber depuis)
+bool createEvenementsArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret,
+                           const NombresArret& nombres, DayNumber depuis)
 {
     DayNumber validite = 0;
     for (const Periode& jours :
@@ -172,7 +172,7 @@ bool creeEvenementsArret(ContexteEvaluation& contexte, const F_ArretDeTravail& a
             return false;
     }
     if (validite != 0)
-        valoriseEvenementsSaisis(contexte);
+        valueEvenementsSaisis(contexte);
     return true;
 }
 
@@ -211,7 +211,7 @@ int statutArret(const F_ArretDeTravail& arret, const F_GHR* nature, const F_RENS
     return (arret.ARR_Statut & ~(Saisi | EnPaie | Termine)) | avancement;
 }
 
-RefusArret controleArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
+RefusArret checkArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
 {
     const F_GHR* nature = natureDe(contexte, arret);
     if (!nature || !nature->NE_ArretsDeTravail)
@@ -221,7 +221,7 @@ RefusArret controleArret(ContexteEvaluation& contexte, const F_ArretDeTravail& a
     if (!(arret.ARR_Statut & StatutArret::Annule) && chevauche(contexte, arret))
         return RefusArret::Chevauchement;
 
-    const std::optional<F_ArretDeTravail> lu = litArret(contexte, arret.IdArretDeTravail);
+    const std::optional<F_ArretDeTravail> lu = readArret(contexte, arret.IdArretDeTravail);
     if (!lu)
         return RefusArret::Aucun;
     const DayNumber paye = dernierJourPayeDeLArret(*lu, natureDe(contexte, *lu), *contexte.fiche,
@@ -236,7 +236,7 @@ namespace {
 
 // He came back on the day after a closed payslip: its event did not know that it was the last, and
 // never changes. The compensated days go to the open payslip, with no hours.
-bool termineApresCoup(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
+bool finishAfterwards(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
 {
     const std::vector<F_GHRSAL> siens =
         evenementsDeLArret(arret, contexte.donnees->file<F_GHRSAL>());
@@ -250,16 +250,15 @@ bool termineApresCoup(ContexteEvaluation& contexte, const F_ArretDeTravail& arre
 
 } // namespace
 
-bool enregistreArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret,
-                     const NombresArret& nombres)
+bool saveArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret, const NombresArret& nombres)
 {
-    if (const RefusArret refus = controleArret(contexte, arret); refus != RefusArret::Aucun)
+    if (const RefusArret refus = checkArret(contexte, arret); refus != RefusArret::Aucun)
         return refuse(contexte, refus);
 
     DonneesDePaie& donnees = *contexte.donnees;
     const auto evenements = donnees.file<F_GHRSAL>();
     DayNumber paye = 0;
-    if (const auto lu = litArret(contexte, arret.IdArretDeTravail)) {
+    if (const auto lu = readArret(contexte, arret.IdArretDeTravail)) {
         const F_GHR* nature = natureDe(contexte, *lu);
         paye = dernierJourPayeDeLArret(*lu, nature, *contexte.fiche, evenements);
         if (!SupprimeEvenementsArretApres(*lu, evenements, donnees.file<F_VALEURSGHRSAL>(),
@@ -274,11 +273,11 @@ bool enregistreArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret,
         return false;
     arret = *arrets;
     return (arret.ARR_Statut & StatutArret::Annule) ||
-           (creeEvenementsArret(contexte, arret, nombres, paye == 0 ? 0 : addDays(paye, 1)) &&
-            (paye != arret.ARR_DateDeFin || termineApresCoup(contexte, arret)));
+           (createEvenementsArret(contexte, arret, nombres, paye == 0 ? 0 : addDays(paye, 1)) &&
+            (paye != arret.ARR_DateDeFin || finishAfterwards(contexte, arret)));
 }
 
-bool videArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
+bool emptyArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
 {
     DonneesDePaie& donnees = *contexte.donnees;
     const auto evenements = donnees.file<F_GHRSAL>();
@@ -292,10 +291,10 @@ bool videArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
            SupprimeRemboursementsArret(donnees.file<F_ArretRembo>(), arret.IdArretDeTravail);
 }
 
-bool supprimeArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
+bool deleteArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
 {
     const auto arrets = contexte.donnees->file<F_ArretDeTravail>();
-    if (!videArret(contexte, arret))
+    if (!emptyArret(contexte, arret))
         return false;
     PrepareCleArretDeTravailId(*arrets, arret.IdArretDeTravail);
     return found(SCHERCHER(arrets, 2)) && written(SDETRUIRE(arrets));
@@ -321,13 +320,13 @@ bool regulariseArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret
     evenement.CT_Nombre = Operand::ofValue(regularisation.ARG_MontantDeLaRegul, Operand::Entered);
     evenement.EV_TypeDeLaFicheDOrigine = OrigineEvenement::Regularisation;
     evenement.EV_NumeroDeLaFicheDOrigine = regularisations->IdArretRegul;
-    if (!creeEvenement(contexte, evenement))
+    if (!createEvenement(contexte, evenement))
         return false;
-    valoriseEvenementsSaisis(contexte);
+    valueEvenementsSaisis(contexte);
     return true;
 }
 
-bool retireRegularisation(ContexteEvaluation& contexte, const F_ArretDeTravail& arret,
+bool removeRegularisation(ContexteEvaluation& contexte, const F_ArretDeTravail& arret,
                           const F_ArretRegul& regularisation)
 {
     if (regularisation.ARG_DateDeValidite <=

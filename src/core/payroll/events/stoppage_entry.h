@@ -61,8 +61,9 @@ std::vector<Periode> moisDeLArret(DayNumber debut, DayNumber fin);
 using NombresArret = std::map<DayNumber, double>;
 
 // Creates the events of the stoppage from that day on, and values them.
-[[nodiscard]] bool creeEvenementsArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret,
-                                       const NombresArret& nombres = {}, DayNumber depuis = 0);
+[[nodiscard]] bool createEvenementsArret(ContexteEvaluation& contexte,
+                                         const F_ArretDeTravail& arret,
+                                         const NombresArret& nombres = {}, DayNumber depuis = 0);
 
 // The events that it made, in the order of their days.
 std::vector<F_GHRSAL> evenementsDeLArret(const F_ArretDeTravail& arret,
@@ -82,20 +83,20 @@ enum class RefusArret {
     DejaPaye, // what a closed payslip has taken would change
     NatureInconnue,
 };
-RefusArret controleArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret);
+RefusArret checkArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret);
 
 // Writes it, with a new identifier when it has none, and makes its open events again.
-[[nodiscard]] bool enregistreArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret,
-                                   const NombresArret& nombres);
+[[nodiscard]] bool saveArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret,
+                             const NombresArret& nombres);
 // Deletes all that hangs on it, then the stoppage too. Refused once a closed payslip has taken one
 // of its events.
-[[nodiscard]] bool videArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret);
-[[nodiscard]] bool supprimeArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret);
+[[nodiscard]] bool emptyArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret);
+[[nodiscard]] bool deleteArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret);
 // Adds to the payslip of that day, or takes off it, what past events lacked.
 [[nodiscard]] bool regulariseArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret,
                                    F_ArretRegul regularisation);
 // Refused once a closed payslip has taken it.
-[[nodiscard]] bool retireRegularisation(ContexteEvaluation& contexte, const F_ArretDeTravail& arret,
+[[nodiscard]] bool removeRegularisation(ContexteEvaluation& contexte, const F_ArretDeTravail& arret,
                                         const F_ArretRegul& regularisation);
 
 } // namespace ravo

@@ -43,7 +43,7 @@ void CalendrierSysteme::Calend_ConstruitCalendrier(int premiereAnnee)
     BitSet<1> weekEnd;
     weekEnd.set(0);
     weekEnd.set(6);
-    marqueJoursDeSemaine(weekEnd, true);
+    markJoursDeSemaine(weekEnd, true);
 }
 
 Periode CalendrierSysteme::periode() const
@@ -69,7 +69,7 @@ void CalendrierSysteme::marque(DayNumber jour, bool chome)
     fiche_.LeCalendrier.set(rangDe(jour), chome);
 }
 
-void CalendrierSysteme::marqueJoursDeSemaine(BitSet<1> joursDeSemaine, bool chome)
+void CalendrierSysteme::markJoursDeSemaine(BitSet<1> joursDeSemaine, bool chome)
 {
     const Periode jours = periode();
     for (int jour = jours.debut; jour <= jours.fin; ++jour) {

@@ -16,7 +16,7 @@ public:
     bool chome(DayNumber jour) const;
     void marque(DayNumber jour, bool chome);
     // Member 0 of `joursDeSemaine` is Sunday.
-    void marqueJoursDeSemaine(BitSet<1> joursDeSemaine, bool chome);
+    void markJoursDeSemaine(BitSet<1> joursDeSemaine, bool chome);
 
     [[nodiscard]] bool enregistre();
     bool operator==(const CalendrierSysteme&) const = default;

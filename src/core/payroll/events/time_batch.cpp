@@ -30,14 +30,14 @@ QStringList seenByPayslip(ContexteEvaluation& contexte)
     for (const F_GHRSAL& e :
          evenementsValides(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                            salaire.DebutPeriodePaie, salaire.FinPeriodePaie)) {
-        if (estAnnule(e))
+        if (isCancelled(e))
             continue;
         seen << QString("%1 %2 %3 %4 %5 %6")
                     .arg(e.NE_CodeNature.text())
                     .arg(e.EV_PeriodeDebut.get())
                     .arg(e.EV_PeriodeFin.get())
                     .arg(e.EV_Valeur.get(), 0, 'f')
-                    .arg(estValorise(e))
+                    .arg(isValued(e))
                     .arg(e.EV_Commentaire.text());
     }
     seen.sort();
@@ -84,16 +84,16 @@ IssueTemps LotDeTemps::run(const TravailDeTemps& travail)
     const F_SAL before = *salarie;
     const F_RENSSAL ficheBefore = *contexte.fiche;
     contexte.fiche->FP_Salaire_.EtaPaie = before.SA_Etat_Paie; // the short record has the last word
-    const QStringList seen = estCalcule(before) ? seenByPayslip(contexte) : QStringList();
+    const QStringList seen = isCalculated(before) ? seenByPayslip(contexte) : QStringList();
 
     const bool wanted = travail(contexte);
-    if (estCalcule(before) && seenByPayslip(contexte) != seen)
-        remetACalculer(*contexte.fiche);
+    if (isCalculated(before) && seenByPayslip(contexte) != seen)
+        setBackToCalculate(*contexte.fiche);
     anomalies_ = contexte.anomalies;
     constexpr int lines = LireSal::Cumuls | LireSal::Bulletin;
     const auto store = [&] {
         return *contexte.fiche == ficheBefore ? ecrire_Sal_0(set, before.SA_No_Salarie, lines)
-                                              : enregistreSalarie(set);
+                                              : saveSalarie(set);
     };
     if (wanted && !contexte.ecritureRefusee && store() && savepoint.commit())
         return IssueTemps::Fait;
@@ -119,7 +119,7 @@ QString raisonDuRefus(IssueTemps issue, const QStringList& anomalies)
     return anomalies.isEmpty() ? programText(u"TPSECH") : anomalies.join(" ; ");
 }
 
-bool modifieLeTemps(FileOwner& fichiers, const TravailDeTemps& travail)
+bool editTemps(FileOwner& fichiers, const TravailDeTemps& travail)
 {
     LotDeTemps lot(fichiers);
     const IssueTemps issue = lot.traite(travail);

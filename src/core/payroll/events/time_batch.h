@@ -1,7 +1,7 @@
 // Whatever changes the working time of an employee goes through here, one employee or ten thousand:
 // he is locked and read, the work is done whole or not at all, and a payslip that it makes stale
 // goes back to "to be calculated". Work that changes it otherwise than through its events calls
-// remetACalculer().
+// setBackToCalculate().
 //
 //     LotDeTemps lot(owner, &journal);
 //     for (each employee, on the owner's F_SAL)
@@ -57,6 +57,6 @@ private:
 QString raisonDuRefus(IssueTemps issue, const QStringList& anomalies);
 
 // The same for the owner's current employee alone. Unless it answers true, the user has been told.
-bool modifieLeTemps(FileOwner& fichiers, const TravailDeTemps& travail);
+bool editTemps(FileOwner& fichiers, const TravailDeTemps& travail);
 
 } // namespace ravo

@@ -44,12 +44,12 @@ void deleteGenerated(ContexteEvaluation& contexte, Periode periode)
         const auto file = fileOf(contexte, variant);
         for (const F_GHRSAL& e :
              evenementsFinissant(file, contexte.salarie->SA_No_Salarie, periode)) {
-            if (!estGenere(e) || e.CT_Nombre.isEntered() || !contient(periode, e.EV_PeriodeDebut))
+            if (!isGenerated(e) || e.CT_Nombre.isEntered() || !contient(periode, e.EV_PeriodeDebut))
                 continue;
             *file = e;
             if (variant == Variant::Actual ? !EVT_SupprimeEvenement(*contexte.donnees, e)
                                            : !written(SDETRUIRE(file)))
-                contexte.signaleEcritureRefusee(file);
+                contexte.reportEcritureRefusee(file);
         }
     }
 }
@@ -96,9 +96,9 @@ double sumOfList(ContexteEvaluation& contexte, const std::vector<const F_GHR*>& 
         for (const F_GHRSAL& e :
              evenementsDuJour(fileOf(contexte, Variant::Actual), contexte.salarie->SA_No_Salarie,
                               nature->NE_Code, jour)) {
-            if (estGenere(e))
+            if (isGenerated(e))
                 break;
-            sum += estAnnule(e) ? 0 : e.EV_Valeur.get();
+            sum += isCancelled(e) ? 0 : e.EV_Valeur.get();
         }
     }
     return sum;
@@ -171,7 +171,7 @@ private:
     {
         const std::vector<F_GHRSAL> all = recordsOf(nature);
         const auto record = std::ranges::find_if(
-            all, [](const F_GHRSAL& e) { return estGenere(e) && !estAnnule(e); });
+            all, [](const F_GHRSAL& e) { return isGenerated(e) && !isCancelled(e); });
         return record == all.end() ? std::nullopt : std::optional(*record);
     }
 
@@ -189,7 +189,7 @@ private:
         record.TA_Motif = nature.TA_MotifArret;
         record.EV_UniteCaisseCP = nature.NE_UniteCaisseCP;
         record.EV_Commentaire = commentaireParDefaut(nature);
-        arronditHoraires(contexte_, record, nature);
+        roundHoraires(contexte_, record, nature);
         return record;
     }
 
@@ -215,7 +215,7 @@ private:
         }
         if (value == 0 || !nature.NE_BaseDeCalcul.test(OptionNature::ValeurConservee))
             return;
-        if (creates_ ? !creeEvenement(contexte_, record) : record.NoEnreg == 0)
+        if (creates_ ? !createEvenement(contexte_, record) : record.NoEnreg == 0)
             return;
         if (record.EV_DateCreation == 0)
             HorodateEvenement(record, contexte_.donnees->horodatage);
@@ -284,11 +284,11 @@ private:
         for (const F_GHRSAL& e :
              evenementsFinissant(fileOf(contexte_, variant_), contexte_.salarie->SA_No_Salarie,
                                  {jour_, DateSansFin})) {
-            if (e.NE_CodeNature != nature.NE_Code || estAnnule(e) || gardeSaValeur(e, nature))
+            if (e.NE_CodeNature != nature.NE_Code || isCancelled(e) || gardeSaValeur(e, nature))
                 continue;
             for (const F_VALEURSGHRSAL& ligne : valorisationsDe(*contexte_.donnees, e))
-                sum += estLigneDuJour(ligne) && ligne.VG_DateValeur == jour_ ? ligne.VG_Valeur.get()
-                                                                             : 0;
+                sum += isLigneDuJour(ligne) && ligne.VG_DateValeur == jour_ ? ligne.VG_Valeur.get()
+                                                                            : 0;
         }
         return sum;
     }
@@ -297,7 +297,7 @@ private:
     {
         double sum = 0;
         for (const F_GHRSAL& record : recordsOf(nature.NE_Code))
-            sum += estGenere(record) ? 0 : record.EV_Valeur.get();
+            sum += isGenerated(record) ? 0 : record.EV_Valeur.get();
         return sum;
     }
 
@@ -349,10 +349,10 @@ void readPlannedDay(ContexteEvaluation& contexte, DayNumber jour)
              evenementsDuJour(fileOf(contexte, variant), contexte.salarie->SA_No_Salarie,
                               parametresTemps().NatureHTrav, jour)) {
             auto& values = contexte.evenements.valeurs;
-            if (estGenere(record) && variant == Variant::Planned) {
+            if (isGenerated(record) && variant == Variant::Planned) {
                 values[EtatEvenements::TravailPrevu] = record.EV_Valeur;
                 contexte.evenements.journee.prevus = {record.EV_HeureDebut, record.EV_HeureFin};
-            } else if (estGenere(record)) {
+            } else if (isGenerated(record)) {
                 values[EtatEvenements::AmplitudePrevue] =
                     DureeEnHeures(record.EV_HeureDebut, record.EV_HeureFin);
             }

@@ -133,7 +133,7 @@ bool recodeTable(int rang, const MasqueSaisie& masque)
                    masque.complete(entree.GT_Code.text().trimmed(), false, entree.GT_Code.capacity);
                if (entree.GT_Code == code)
                    return true;
-               const auto homonyme = litTableTemps(rang, code);
+               const auto homonyme = readTableTemps(rang, code);
                *tables = entree;
                if (homonyme && homonyme->NoEnreg != entree.NoEnreg)
                    return written(SDETRUIRE(tables)) &&
@@ -159,7 +159,7 @@ void fillSlot(const TMasqueCode& masque)
 
 } // namespace
 
-bool aDesVentilations(int genre, const QString& code, std::optional<int> axe)
+bool hasVentilations(int genre, const QString& code, std::optional<int> axe)
 {
     return !changeBreakdowns(genre, code, axe, [](const File<F_VAN>&) { return false; });
 }
@@ -228,7 +228,7 @@ bool GHR_M_TestSuppression(const F_GHR& nature)
                       natureDeLaConstante(constante) == code;
            }) &&
            !natureDansLesTablesRH(code) &&
-           !anyEvent([&](const F_GHRSAL& e) { return e.NE_CodeNature == code && !estAnnule(e); });
+           !anyEvent([&](const F_GHRSAL& e) { return e.NE_CodeNature == code && !isCancelled(e); });
 }
 
 bool GHR_M_SupprimeLiens(const ShortString<4>& nature)
@@ -256,7 +256,7 @@ Int32& numeroDAffectation(F_GHRSAL& e, int rang)
                        &e.EV_NoAffectation4}[rang];
 }
 
-std::optional<F_GHRTAB> litTableTemps(int genre, const QString& code)
+std::optional<F_GHRTAB> readTableTemps(int genre, const QString& code)
 {
     if (code.trimmed().isEmpty())
         return std::nullopt;
@@ -268,7 +268,7 @@ std::optional<F_GHRTAB> litTableTemps(int genre, const QString& code)
 bool affectationsCompletes(F_GHRSAL evenement)
 {
     for (int rang = 0; rang < TableTemps::NombreAffectations; ++rang) {
-        const auto entree = litTableTemps(rang, affectationDe(evenement, rang));
+        const auto entree = readTableTemps(rang, affectationDe(evenement, rang));
         if (!entree)
             continue;
         if (entree->GT_SaisieNumero && numeroDAffectation(evenement, rang) == 0)
@@ -367,7 +367,7 @@ bool accordePlanningDuModele(const F_PARFOR_GHR_PSEM& modele, bool creer)
 {
     const QString code = codeDuPlanning(modele.GS_IndiceFiche);
     const auto plannings = openFile<F_GHRTAB>();
-    const auto stored = litTableTemps(TableTemps::Plannings, code);
+    const auto stored = readTableTemps(TableTemps::Plannings, code);
     // One that was made by hand under that code, for another model, keeps its title.
     if (stored ? stored->GT_ModeleHebdoDefaut != modele.GS_IndiceFiche : !creer)
         return true;
@@ -401,14 +401,14 @@ bool groupeUtilise(int type, int numero)
     }
 }
 
-bool supprimeCompagnonDuGroupe(int type, int numero)
+bool deleteCompagnonDuGroupe(int type, int numero)
 {
     if (type == TypeFiche::HeuresSupplementaires) {
         const auto repos = openFile<F_PARFOR_GHR_PRC>();
         PARFOR_PrepareCleGHRPRC(*repos, numero);
         return repos && (!found(SCHERCHER(repos, 1)) || written(SDETRUIRE(repos)));
     }
-    const auto planning = litTableTemps(TableTemps::Plannings, codeDuPlanning(numero));
+    const auto planning = readTableTemps(TableTemps::Plannings, codeDuPlanning(numero));
     if (type != TypeFiche::ModeleHebdomadaire || !planning ||
         planning->GT_ModeleHebdoDefaut != numero)
         return true;

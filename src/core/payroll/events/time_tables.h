@@ -23,7 +23,7 @@ constexpr int inverseRougeEtBleu(int couleur)
 }
 
 // `axe` narrows those of an assignment's code.
-bool aDesVentilations(int genre, const QString& code, std::optional<int> axe = {});
+bool hasVentilations(int genre, const QString& code, std::optional<int> axe = {});
 
 // --- Natures
 
@@ -50,7 +50,7 @@ bool GHR_M_TestSuppression(const F_GHR& nature);
 ShortString<13>& affectationDe(F_GHRSAL& evenement, int rang);
 Int32& numeroDAffectation(F_GHRSAL& evenement, int rang);
 
-std::optional<F_GHRTAB> litTableTemps(int genre, const QString& code);
+std::optional<F_GHRTAB> readTableTemps(int genre, const QString& code);
 // Whether the event has the numbers and the other assignments that its own ask for.
 bool affectationsCompletes(F_GHRSAL evenement);
 
@@ -78,6 +78,6 @@ THeuresJour heuresDesHoraires(const THorairesJour& horaires);
 // `type` is a TypeFiche.
 bool groupeUtilise(int type, int numero);
 // The rest sheet of an overtime group, the planning of a weekly model.
-[[nodiscard]] bool supprimeCompagnonDuGroupe(int type, int numero);
+[[nodiscard]] bool deleteCompagnonDuGroupe(int type, int numero);
 
 } // namespace ravo

@@ -45,7 +45,7 @@ std::vector<F_GHRSAL> recordsOf(ContexteEvaluation& contexte, const File<F_GHRSA
 {
     auto records = evenementsDuJour(file, contexte.salarie->SA_No_Salarie, nature.NE_Code, jour);
     std::erase_if(records, [&](const F_GHRSAL& e) {
-        return estAnnule(e) || (isWork(nature) && !estGenere(e)) ||
+        return isCancelled(e) || (isWork(nature) && !isGenerated(e)) ||
                (e.EV_NombreParJour && e.EV_PeriodeFin != jour);
     });
     return records;
@@ -71,7 +71,7 @@ void store(ContexteEvaluation& contexte, const F_GHR& nature, F_GHRSAL evenement
         evenement.EV_HeureDebut = evenement.EV_HeureFin = 0;
     if (evenement.NoEnreg == 0) {
         evenement.EV_FlagsControl.set(EtatEvenement::DeLaGrille);
-        if (!creeEvenement(contexte, evenement))
+        if (!createEvenement(contexte, evenement))
             return;
     }
     valoriseA(contexte, nature, evenement, valeur);
@@ -80,7 +80,7 @@ void store(ContexteEvaluation& contexte, const F_GHR& nature, F_GHRSAL evenement
 F_GHRSAL newRecord(ContexteEvaluation& contexte, const F_GHR& nature, DayNumber jour)
 {
     F_GHRSAL evenement = evenementDuJour(contexte, nature, jour);
-    donneLaNature(evenement, nature);
+    giveNatureTo(evenement, nature);
     evenement.EV_DateValidite = validiteDuJour(&nature, *contexte.fiche, jour);
     return evenement;
 }
@@ -117,7 +117,7 @@ double GrilleHebdomadaire::Ligne::total() const
 
 // --- Reading
 
-void GrilleHebdomadaire::construitLignes(DonneesDePaie& donnees)
+void GrilleHebdomadaire::buildLignes(DonneesDePaie& donnees)
 {
     using namespace OptionNature;
     const ShortString<4>& travail = parametresTemps().NatureHTrav;
@@ -150,7 +150,7 @@ GrilleHebdomadaire::Cellule GrilleHebdomadaire::lit(ContexteEvaluation& contexte
     cellule.figee = jour < premierJourOuvert(&nature, *contexte.fiche);
     int count = 0;
     for (const F_GHRSAL& e : evenements) {
-        if (e.NE_CodeNature != nature.NE_Code || (isWork(nature) && !estGenere(e)) ||
+        if (e.NE_CodeNature != nature.NE_Code || (isWork(nature) && !isGenerated(e)) ||
             !contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour))
             continue;
         cellule.vide = false;
@@ -174,7 +174,7 @@ void GrilleHebdomadaire::charge(ContexteEvaluation& contexte, DayNumber jour)
 {
     DonneesDePaie& donnees = *contexte.donnees;
     lundi_ = DonneLundiDeLaSemaine(jour);
-    construitLignes(donnees);
+    buildLignes(donnees);
     confirmes_ = erreurs_ = {};
 
     const std::vector<F_GHRSAL> evenements =
@@ -190,7 +190,7 @@ void GrilleHebdomadaire::charge(ContexteEvaluation& contexte, DayNumber jour)
         if (rang < 0 || rang >= JoursParSemaine)
             continue;
         const F_GHR* nature = donnees.nature(e.NE_CodeNature);
-        if (estGenere(e))
+        if (isGenerated(e))
             confirmes_[rang] |=
                 nature && isWork(*nature) && e.EV_FlagsControl.test(EtatEvenement::JourConfirme);
         else if (variante_ == Reelle && nature && nature->NE_Imprimable == 2)
@@ -210,7 +210,7 @@ void GrilleHebdomadaire::charge(ContexteEvaluation& contexte, DayNumber jour)
 void GrilleHebdomadaire::calcule(ContexteEvaluation& contexte)
 {
     for (int jour = 0; jour < JoursParSemaine; ++jour)
-        calculeJour(contexte, jour);
+        computeJour(contexte, jour);
 }
 
 std::optional<double> GrilleHebdomadaire::sommeDeLaLigne(const F_CST& constante,
@@ -235,7 +235,7 @@ std::optional<double> GrilleHebdomadaire::sommeDeLaLigne(const F_CST& constante,
     return sum;
 }
 
-void GrilleHebdomadaire::calculeJour(ContexteEvaluation& contexte, int jour)
+void GrilleHebdomadaire::computeJour(ContexteEvaluation& contexte, int jour)
 {
     using enum EtatEvenements::Valeur;
     DonneesDePaie& donnees = *contexte.donnees;
@@ -307,7 +307,7 @@ void GrilleHebdomadaire::saisit(ContexteEvaluation& contexte, int ligne, int jou
     cellule.pointee = false;
     confirmes_[jour] = false;
     if (recalcule)
-        calculeJour(contexte, jour);
+        computeJour(contexte, jour);
 }
 
 void GrilleHebdomadaire::saisit(ContexteEvaluation& contexte, int ligne, int jour,
@@ -318,10 +318,10 @@ void GrilleHebdomadaire::saisit(ContexteEvaluation& contexte, int ligne, int jou
     cellule.nombre.flags |= Operand::Entered;
     cellule.pointee = false;
     confirmes_[jour] = false;
-    calculeJour(contexte, jour);
+    computeJour(contexte, jour);
 }
 
-void GrilleHebdomadaire::prendLePlanning(ContexteEvaluation& contexte, int jour)
+void GrilleHebdomadaire::takePlanning(ContexteEvaluation& contexte, int jour)
 {
     DonneesDePaie& donnees = *contexte.donnees;
     for (Ligne& ligne : lignes_) {
@@ -341,7 +341,7 @@ void GrilleHebdomadaire::prendLePlanning(ContexteEvaluation& contexte, int jour)
         if (worked)
             continue;
         auto saisis = recordsOf(contexte, donnees.file<F_GHRSAL>(), *nature, date(jour));
-        std::erase_if(saisis, estGenere);
+        std::erase_if(saisis, isGenerated);
         if (saisis.empty())
             continue;
         cellule.valeur += sumOf(saisis);
@@ -349,7 +349,7 @@ void GrilleHebdomadaire::prendLePlanning(ContexteEvaluation& contexte, int jour)
         cellule.sommee = true;
     }
     confirmes_[jour] = true;
-    calculeJour(contexte, jour);
+    computeJour(contexte, jour);
 }
 
 // --- Writing
@@ -363,16 +363,16 @@ bool GrilleHebdomadaire::enregistre(ContexteEvaluation& contexte)
         for (int jour = 0; jour < JoursParSemaine; ++jour) {
             if (lignes_[ligne].jours[jour].etalee)
                 continue;
-            if (variante_ == Reelle ? !enregistreReel(contexte, *nature, ligne, jour)
-                                    : !enregistrePrevu(contexte, *nature, ligne, jour))
+            if (variante_ == Reelle ? !saveReel(contexte, *nature, ligne, jour)
+                                    : !savePrevu(contexte, *nature, ligne, jour))
                 return false;
         }
     }
     return true;
 }
 
-bool GrilleHebdomadaire::enregistreReel(ContexteEvaluation& contexte, const F_GHR& nature,
-                                        int ligne, int jour)
+bool GrilleHebdomadaire::saveReel(ContexteEvaluation& contexte, const F_GHR& nature, int ligne,
+                                  int jour)
 {
     const Cellule& cellule = lignes_[ligne].jours[jour];
     const DayNumber day = date(jour);
@@ -392,7 +392,7 @@ bool GrilleHebdomadaire::enregistreReel(ContexteEvaluation& contexte, const F_GH
         store(contexte, nature, evenement, nombre, valeur, confirme);
     };
     const auto ouvert = std::ranges::find_if(
-        evenements, [&](const F_GHRSAL& e) { return !estFige(e, &nature, *contexte.fiche); });
+        evenements, [&](const F_GHRSAL& e) { return !isFrozen(e, &nature, *contexte.fiche); });
     if (evenements.empty()) {
         if (cellule.figee && !cellule.nombre.isEntered())
             return true;
@@ -412,8 +412,8 @@ bool GrilleHebdomadaire::enregistreReel(ContexteEvaluation& contexte, const F_GH
     return true;
 }
 
-bool GrilleHebdomadaire::enregistrePrevu(ContexteEvaluation& contexte, const F_GHR& nature,
-                                         int ligne, int jour)
+bool GrilleHebdomadaire::savePrevu(ContexteEvaluation& contexte, const F_GHR& nature, int ligne,
+                                   int jour)
 {
     const Cellule& cellule = lignes_[ligne].jours[jour];
     const auto planning = planningOf(contexte);
@@ -429,23 +429,23 @@ bool GrilleHebdomadaire::enregistrePrevu(ContexteEvaluation& contexte, const F_G
     prevu.EV_Valeur = cellule.valeur;
     *planning = prevu;
     if (ravo::enregistre(contexte, planning))
-        reporteLePrevu(contexte, nature, prevu);
+        carryPrevu(contexte, nature, prevu);
     return true;
 }
 
 // A day that went as planned follows its planning.
-void GrilleHebdomadaire::reporteLePrevu(ContexteEvaluation& contexte, const F_GHR& nature,
-                                        const F_GHRSAL& prevu)
+void GrilleHebdomadaire::carryPrevu(ContexteEvaluation& contexte, const F_GHR& nature,
+                                    const F_GHRSAL& prevu)
 {
     const DayNumber jour = prevu.EV_PeriodeDebut;
     const auto isConfirmed = [](const F_GHRSAL& e) {
-        return estGenere(e) && e.EV_FlagsControl.test(EtatEvenement::JourConfirme);
+        return isGenerated(e) && e.EV_FlagsControl.test(EtatEvenement::JourConfirme);
     };
     const auto evenements = contexte.donnees->file<F_GHRSAL>();
     auto reels = recordsOf(contexte, evenements, nature, jour);
-    std::erase_if(reels, std::not_fn(estGenere));
+    std::erase_if(reels, std::not_fn(isGenerated));
     if (!reels.empty()) {
-        if (isConfirmed(reels.front()) && !estFige(reels.front(), &nature, *contexte.fiche))
+        if (isConfirmed(reels.front()) && !isFrozen(reels.front(), &nature, *contexte.fiche))
             store(contexte, nature, reels.front(), prevu.CT_Nombre, prevu.EV_Valeur, true);
         return;
     }
@@ -473,7 +473,7 @@ bool precise(ContexteEvaluation& contexte, GrilleHebdomadaire::Variante variante
     const auto file = variante == GrilleHebdomadaire::Reelle ? contexte.donnees->file<F_GHRSAL>()
                                                              : planningOf(contexte);
     for (F_GHRSAL& record : recordsOf(contexte, file, *nature, jour)) {
-        if (!estGenere(record) || estFige(record, nature, *contexte.fiche))
+        if (!isGenerated(record) || isFrozen(record, nature, *contexte.fiche))
             continue;
         if (horaires) {
             record.EV_HeureDebut = Int16(demande.heureDebut);

@@ -4,7 +4,7 @@
 //
 //     grille.charge(contexte, jour);
 //     grille.saisit(contexte, ligne, jour, 9);
-//     modifieLeTemps(owner, [&](ContexteEvaluation& c) { return grille.enregistre(c); });
+//     editTemps(owner, [&](ContexteEvaluation& c) { return grille.enregistre(c); });
 #pragma once
 
 #include "core/datamodel/company/payroll_parameters.h"
@@ -68,21 +68,21 @@ public:
                 bool recalcule = true);
     void saisit(ContexteEvaluation& contexte, int ligne, int jour, const Operand& nombre);
     // The day went as planned.
-    void prendLePlanning(ContexteEvaluation& contexte, int jour);
+    void takePlanning(ContexteEvaluation& contexte, int jour);
     void calcule(ContexteEvaluation& contexte);
 
     // The work of a LotDeTemps. Refuses when a day that the user changed was changed elsewhere too.
     bool enregistre(ContexteEvaluation& contexte);
 
 private:
-    void construitLignes(DonneesDePaie& donnees);
+    void buildLignes(DonneesDePaie& donnees);
     Cellule lit(ContexteEvaluation& contexte, const F_GHR& nature, DayNumber jour,
                 const std::vector<F_GHRSAL>& evenements) const;
-    void calculeJour(ContexteEvaluation& contexte, int jour);
+    void computeJour(ContexteEvaluation& contexte, int jour);
     std::optional<double> sommeDeLaLigne(const F_CST& constante, Periode periode) const;
-    bool enregistreReel(ContexteEvaluation& contexte, const F_GHR& nature, int ligne, int jour);
-    bool enregistrePrevu(ContexteEvaluation& contexte, const F_GHR& nature, int ligne, int jour);
-    void reporteLePrevu(ContexteEvaluation& contexte, const F_GHR& nature, const F_GHRSAL& prevu);
+    bool saveReel(ContexteEvaluation& contexte, const F_GHR& nature, int ligne, int jour);
+    bool savePrevu(ContexteEvaluation& contexte, const F_GHR& nature, int ligne, int jour);
+    void carryPrevu(ContexteEvaluation& contexte, const F_GHR& nature, const F_GHRSAL& prevu);
 
     DayNumber date(int jour) const { return addDays(lundi_, jour); }
     Ligne& travail() { return lignes_[travail_]; }

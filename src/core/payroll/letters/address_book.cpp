@@ -38,7 +38,7 @@ bool openBook(const File<FADR>& file, const QString& book)
 struct CarnetAdresses::Prise {
     explicit Prise(const FCRN& carnet)
     {
-        if (ouvreCatalogue(catalogue) && found(readRecord(catalogue, carnet.NoEnreg)))
+        if (openCatalogue(catalogue) && found(readRecord(catalogue, carnet.NoEnreg)))
             lock.emplace(catalogue);
     }
     explicit operator bool() const { return lock && *lock; }
@@ -47,7 +47,7 @@ struct CarnetAdresses::Prise {
     std::optional<RecordLock> lock;
 };
 
-bool CarnetAdresses::ouvreCatalogue(const File<FCRN>& catalogue)
+bool CarnetAdresses::openCatalogue(const File<FCRN>& catalogue)
 {
     return opened(SOUVRIRREPARER(catalogue, catalogueName()));
 }
@@ -56,7 +56,7 @@ CarnetAdresses::CarnetAdresses()
 {
     if (!QFile::exists(productPath(catalogueName())) &&
         opened(SCREERFICHIER(FCRN::table(), catalogueName(), catalogueCapacity)) &&
-        ouvreCatalogue(catalogue_)) {
+        openCatalogue(catalogue_)) {
         catalogue_->CR_Nom = firstName;
         if (!written(SCREER(catalogue_))) {
             SFERMER(catalogue_);
@@ -64,12 +64,12 @@ CarnetAdresses::CarnetAdresses()
         }
     }
     if (!catalogue_)
-        ouvreCatalogue(catalogue_);
+        openCatalogue(catalogue_);
 }
 
 CarnetAdresses::~CarnetAdresses() = default;
 
-bool CarnetAdresses::ouvreUnLibre()
+bool CarnetAdresses::openFree()
 {
     if (!catalogue_)
         return false;

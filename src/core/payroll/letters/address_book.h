@@ -2,7 +2,7 @@
 // it meanwhile.
 //
 //     CarnetAdresses carnet;
-//     if (carnet.ouvreUnLibre())
+//     if (carnet.openFree())
 //         for (const FADR& adresse : records(carnet.adresses(), 1)) ...
 #pragma once
 
@@ -21,10 +21,10 @@ public:
     CarnetAdresses(const CarnetAdresses&) = delete;
 
     // With a cursor of the caller's own.
-    static bool ouvreCatalogue(const File<FCRN>& catalogue);
+    static bool openCatalogue(const File<FCRN>& catalogue);
 
     // The first that nobody else has open. The first book is made when there is none.
-    bool ouvreUnLibre();
+    bool openFree();
     // False when another user has it; the one that was open stays.
     bool ouvre(const FCRN& carnet);
 

@@ -70,7 +70,7 @@ void TDataCollection::Ferme()
         fichier_.clear();
 }
 
-std::optional<std::vector<QStringList>> litFichierDeFusion(const QString& fichier)
+std::optional<std::vector<QStringList>> readFichierDeFusion(const QString& fichier)
 {
     QFile file(fichier);
     if (!file.open(QIODevice::ReadOnly))

@@ -2,7 +2,7 @@
 // values are quoted where they must be, and the file goes with its collection.
 //
 // A field is named after an entity and one of its values: "SALFICHE_Nom", "SALDIPLOME_Diplome_2".
-// A caller that has the values by itself names them with no entity, through fixeValeur().
+// A caller that has the values by itself names them with no entity, through setValeur().
 #pragma once
 
 #include <QMap>
@@ -37,7 +37,7 @@ public:
 
     void AjouteEntite(const QString& nom, std::unique_ptr<TDataEntity> entite);
     // In the next record.
-    void fixeValeur(const QString& champ, const QString& valeur) { valeurs_[champ] = valeur; }
+    void setValeur(const QString& champ, const QString& valeur) { valeurs_[champ] = valeur; }
 
     void EcritEnregistrement();
     // When it cannot be written whole, there is no file, and the merge says so.
@@ -56,6 +56,6 @@ private:
 };
 
 // The lines of such a file, the names first; nothing when it cannot be read.
-std::optional<std::vector<QStringList>> litFichierDeFusion(const QString& fichier);
+std::optional<std::vector<QStringList>> readFichierDeFusion(const QString& fichier);
 
 } // namespace ravo

@@ -17,7 +17,7 @@
 #include "core/payroll/employees/bank_details.h"
 #include "core/payroll/employees/sub_files.h"
 #include "core/runtime/amounts.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 
 #include <QRegularExpression>
 
@@ -479,7 +479,7 @@ QString valeurSalarie(DossierSalarie& dossier, const QString& champ)
     return valeurInconnue;
 }
 
-void ajouteEntitesSalarie(TDataCollection& collection, DossierSalarie& dossier)
+void addEntitesSalarie(TDataCollection& collection, DossierSalarie& dossier)
 {
     for (const EntiteSalarie& each : entitesSalarie())
         collection.AjouteEntite(each.nom, std::make_unique<EntiteDuSalarie>(dossier, each.nom));

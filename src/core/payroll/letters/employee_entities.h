@@ -18,7 +18,7 @@ const std::vector<EntiteSalarie>& entitesSalarie();
 QString valeurSalarie(DossierSalarie& dossier, const QString& champ);
 
 // All of them, on whoever the dossier holds when a record is written.
-void ajouteEntitesSalarie(TDataCollection& collection, DossierSalarie& dossier);
+void addEntitesSalarie(TDataCollection& collection, DossierSalarie& dossier);
 
 // "lu, écrit, parlé"
 QString TextePratiqueLangue(int pratique);

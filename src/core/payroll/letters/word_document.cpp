@@ -262,7 +262,7 @@ bool TQNOLEWord::Ouvre(const QString& modele)
 
 bool TQNOLEWord::readRecords(const QString& donnees, std::vector<Record>& records)
 {
-    const std::optional<std::vector<QStringList>> lines = litFichierDeFusion(donnees);
+    const std::optional<std::vector<QStringList>> lines = readFichierDeFusion(donnees);
     if (!lines || lines->size() < 2)
         return fails("LETDON", donnees);
     // A value is found by its name: the file may come from elsewhere.

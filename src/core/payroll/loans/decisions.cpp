@@ -10,7 +10,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/time_batch.h"
 #include "core/runtime/calendar.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 
 namespace ravo {
 
@@ -19,7 +19,7 @@ namespace {
 constexpr int TableDesRefus = 5800;
 
 // A differential loan that recomputes itself may take the same decision again.
-bool estSouple(const F_PRET& pret)
+bool isFlexible(const F_PRET& pret)
 {
     if (!pret.PR_CalculAutomatique)
         return false;
@@ -53,7 +53,7 @@ RefusPret debloque(F_PRET& pret, const DemandeDecision& d)
     return RefusPret::Aucun;
 }
 
-void marqueArret(F_PRET& pret, const DemandeDecision& d)
+void markArret(F_PRET& pret, const DemandeDecision& d)
 {
     pret.PR_Pretarrete = 1;
     pret.PR_DateArret = d.effet;
@@ -68,11 +68,11 @@ RefusPret arrete(F_PRET& pret, const DemandeDecision& d)
     if (d.effet == 0 || d.effet < pret.PR_DatePremierEcheance)
         return RefusPret::DateInvalide;
     pret.TG_MotifArret = d.motif;
-    marqueArret(pret, d);
+    markArret(pret, d);
     return RefusPret::Aucun;
 }
 
-RefusPret metEnContentieux(F_PRET& pret, const DemandeDecision& d)
+RefusPret markAsContentieux(F_PRET& pret, const DemandeDecision& d)
 {
     pret.PR_DateContentieux = d.effet;
     pret.PR_MontantContentieux = d.montant;
@@ -95,7 +95,7 @@ RefusPret remboursePartiellement(F_PRET& pret, std::vector<F_AMORTIS>& echeances
             return RefusPret::EcheanceImpayee;
         const int premier = due.AP_NoEcheance;
         pret.PR_MontantEcheance = montantEcheance(pret, reste, pret.PR_NbreEcheance - premier + 1);
-        std::vector<F_AMORTIS> nouvelles = calculeEcheancier(pret, reste, premier);
+        std::vector<F_AMORTIS> nouvelles = computeEcheancier(pret, reste, premier);
         if (nouvelles.empty())
             return RefusPret::MontantInvalide;
         // They keep their dates, which postponements may have moved.
@@ -110,7 +110,7 @@ RefusPret remboursePartiellement(F_PRET& pret, std::vector<F_AMORTIS>& echeances
             *ancienne = e;
         }
     } else {
-        marqueArret(pret, d);
+        markArret(pret, d);
     }
     pret.PR_MontantRemboursePartiel = d.montant;
     pret.PR_DRemboursementPartiel = d.effet;
@@ -129,14 +129,13 @@ RefusPret rembourseTotalement(F_PRET& pret, const std::vector<F_AMORTIS>& echean
     pret.PR_NoRembourseTotal = d.numero;
     pret.PR_DateRembourseTotal = d.date;
     pret.PR_Pretsolde = 1;
-    marqueArret(pret, d);
+    markArret(pret, d);
     return RefusPret::Aucun;
 }
 
 // Those that no payslip took are withheld from the pay month on, one at a time; the next ones make
 // way for them.
-void reprendLesManquees(const F_PRET& pret, std::vector<F_AMORTIS>& echeances, int premiere,
-                        int nombre)
+void takeOverMissed(const F_PRET& pret, std::vector<F_AMORTIS>& echeances, int premiere, int nombre)
 {
     const int mois = moisParEcheance(pret.PR_PeriodiciteEcheance);
     DayNumber libre =
@@ -170,7 +169,7 @@ RefusPret reporte(F_PRET& pret, std::vector<F_AMORTIS>& echeances, const Demande
 
     const int mois = moisParEcheance(pret.PR_PeriodiciteEcheance) * d.nombre;
     if (due.AP_FlagagePret == EcheanceManquee)
-        reprendLesManquees(pret, echeances, premiere, d.nombre);
+        takeOverMissed(pret, echeances, premiere, d.nombre);
     else
         for (F_AMORTIS& e : echeances) {
             if (e.AP_NoEcheance >= premiere)
@@ -188,7 +187,7 @@ RefusPret applique(F_PRET& pret, std::vector<F_AMORTIS>& echeances, const Demand
     case DecisionPret::Arret:
         return arrete(pret, d);
     case DecisionPret::Contentieux:
-        return metEnContentieux(pret, d);
+        return markAsContentieux(pret, d);
     case DecisionPret::RemboursementPartiel:
         return remboursePartiellement(pret, echeances, d);
     case DecisionPret::RemboursementTotal:
@@ -259,10 +258,10 @@ private:
 
         *prets_ = pret;
         if (!written(SMODIFIER(prets_)))
-            contexte.signaleEcritureRefusee(prets_);
-        else if (apres != avant && !remplaceEcheancier(echeances_, pret, apres))
-            contexte.signaleEcritureRefusee(echeances_);
-        remetACalculer(*contexte.fiche);
+            contexte.reportEcritureRefusee(prets_);
+        else if (apres != avant && !replaceEcheancier(echeances_, pret, apres))
+            contexte.reportEcritureRefusee(echeances_);
+        setBackToCalculate(*contexte.fiche);
         return RefusPret::Aucun;
     }
 
@@ -287,7 +286,7 @@ RefusPret decisionPossible(const F_PRET& pret, const std::vector<F_AMORTIS>& ech
 {
     using enum RefusPret;
     const bool recalcul = groupee && pret.PR_CalculAutomatique;
-    const bool souple = !groupee && estSouple(pret);
+    const bool souple = !groupee && isFlexible(pret);
     const auto due = PRET_L_ProchaineEcheance(echeances);
     const auto first = [](std::initializer_list<std::pair<bool, RefusPret>> tests) {
         const auto* failed = std::ranges::find_if(tests, [](const auto& t) { return t.first; });

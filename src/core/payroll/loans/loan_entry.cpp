@@ -106,13 +106,13 @@ void proposeMontantEcheance(F_PRET& pret)
     pret.PR_MontantEcheance = montantEcheance(pret, pret.PR_MontantPret, pret.PR_NbreEcheance);
 }
 
-bool ecritEcheancier(const F_PRET& pret)
+bool writeEcheancier(const F_PRET& pret)
 {
-    const std::vector<F_AMORTIS> echeances = calculeEcheancier(pret);
-    return !echeances.empty() && remplaceEcheancier(openFile<F_AMORTIS>(), pret, echeances);
+    const std::vector<F_AMORTIS> echeances = computeEcheancier(pret);
+    return !echeances.empty() && replaceEcheancier(openFile<F_AMORTIS>(), pret, echeances);
 }
 
-bool creePret(F_PRET& pret)
+bool createPret(F_PRET& pret)
 {
     Transaction transaction;
     const int numero = numeroDePretSuivant();
@@ -120,7 +120,7 @@ bool creePret(F_PRET& pret)
     *prets = pret;
     prets->NoEnreg = 0;
     prets->PR_NoPret = UInt16(numero);
-    if (numero == 0 || !written(SCREER(prets)) || !ecritEcheancier(prets))
+    if (numero == 0 || !written(SCREER(prets)) || !writeEcheancier(prets))
         return false;
     const F_PRET created = *prets;
     if (!transaction.commit())
@@ -129,7 +129,7 @@ bool creePret(F_PRET& pret)
     return true;
 }
 
-bool retireLaRetenue(const ShortString<10>& matricule, int rubrique)
+bool removeRetenue(const ShortString<10>& matricule, int rubrique)
 {
     FileOwner owner;
     if (!found(ChercheSalarie(owner.files().add<F_SAL>(), matricule)))
@@ -144,7 +144,7 @@ bool retireLaRetenue(const ShortString<10>& matricule, int rubrique)
                 ligne.store();
             }
         }
-        remetACalculer(*contexte.fiche);
+        setBackToCalculate(*contexte.fiche);
         return true;
     });
     lot.valide();

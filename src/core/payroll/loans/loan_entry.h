@@ -26,13 +26,13 @@ int rubriqueDuDernierPret();
 
 // Gives it the next number of the company, and stores it with its schedule. False when a write was
 // refused; nothing is then changed.
-[[nodiscard]] bool creePret(F_PRET& pret);
+[[nodiscard]] bool createPret(F_PRET& pret);
 // Of a new loan whose record has just been stored, or of one whose terms were changed.
-[[nodiscard]] bool ecritEcheancier(const F_PRET& pret);
+[[nodiscard]] bool writeEcheancier(const F_PRET& pret);
 
 // The loan is now repaid through another item: takes what `rubrique` withheld off his payslip,
 // which is to be calculated again. Inside the caller's transaction; false when the employee is held
 // elsewhere or could not be written.
-[[nodiscard]] bool retireLaRetenue(const ShortString<10>& matricule, int rubrique);
+[[nodiscard]] bool removeRetenue(const ShortString<10>& matricule, int rubrique);
 
 } // namespace ravo

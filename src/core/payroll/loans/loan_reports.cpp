@@ -14,9 +14,9 @@
 #include "core/payroll/constants/history_sums.h"
 #include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/loans/decisions.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 
 namespace ravo {
@@ -51,14 +51,14 @@ const F_AMORTIS* echeanceAtteinte(const PretSelectionne& p, DayNumber date)
     return atteinte;
 }
 
-bool estReportee(const F_AMORTIS& e)
+bool isPostponed(const F_AMORTIS& e)
 {
     return e.AP_NombreReports >= 1 && e.AP_NombreReports <= plusLongReport;
 }
 
 // --- Which loans
 
-bool gardeSalarie(const SelectionPrets& s, const F_SAL& salarie)
+bool keepSalarie(const SelectionPrets& s, const F_SAL& salarie)
 {
     enum { Actif, EnSommeil, HorsPaie, Parti };
     const auto wanted = [&](int bit) { return (s.salaries >> bit) & 1; };
@@ -69,7 +69,7 @@ bool gardeSalarie(const SelectionPrets& s, const F_SAL& salarie)
     return wanted(salarie.SA_MiseEnSommeil ? EnSommeil : Actif);
 }
 
-bool gardeEtat(const SelectionPrets& s, const F_PRET& pret)
+bool keepEtat(const SelectionPrets& s, const F_PRET& pret)
 {
     const bool debloque = pret.PR_Pretdebloque;
     const bool arrete = pret.PR_Pretarrete;
@@ -94,11 +94,11 @@ DayNumber dateDecidee(const SelectionPrets& s, const F_PRET& pret)
     return 0;
 }
 
-bool aEteDecide(const SelectionPrets& s, const PretSelectionne& p)
+bool wasDecided(const SelectionPrets& s, const PretSelectionne& p)
 {
     switch (s.decision) {
     case DecisionEditee::Report:
-        return premiereEcheance(p, estReportee);
+        return premiereEcheance(p, isPostponed);
     case DecisionEditee::RemboursementPartiel:
         return p.pret.PR_PretRemboursePartiel;
     case DecisionEditee::RemboursementTotal:
@@ -111,7 +111,7 @@ bool aEteDecide(const SelectionPrets& s, const PretSelectionne& p)
     return false;
 }
 
-bool gardeDates(const SelectionPrets& s, const PretSelectionne& p)
+bool keepDates(const SelectionPrets& s, const PretSelectionne& p)
 {
     switch (s.etat) {
     case EtatPrets::Liste:
@@ -120,7 +120,7 @@ bool gardeDates(const SelectionPrets& s, const PretSelectionne& p)
         return !p.pret.PR_Pretdebloque || dans(s.dates, p.pret.PR_DateDeblocage);
     case EtatPrets::Decisions:
         return dans(s.dates, p.pret.PR_DateDeblocage) &&
-               dans(s.datesDecisions, dateDecidee(s, p.pret)) && aEteDecide(s, p);
+               dans(s.datesDecisions, dateDecidee(s, p.pret)) && wasDecided(s, p);
     case EtatPrets::Amortissement:
     case EtatPrets::Statistiques:
         return true;
@@ -143,14 +143,14 @@ std::deque<PretSelectionne> selectionne(const SelectionPrets& s)
             break;
         if (!s.types.contient(pret.TG_TypeDePret) || !s.objets.contient(pret.TG_ObjetDuPret) ||
             !s.preteurs.contient(pret.TG_Etabpreteur) ||
-            !s.matricules.contient(pret.SA_Matricule) || !gardeEtat(s, pret) ||
+            !s.matricules.contient(pret.SA_Matricule) || !keepEtat(s, pret) ||
             caches.contains(pret.SA_Matricule))
             continue;
         if (salaries->SA_Matricule != pret.SA_Matricule &&
             !found(ChercheSalarie(salaries, pret.SA_Matricule)))
             continue;
         const F_SAL& salarie = *salaries;
-        if (!gardeSalarie(s, salarie) || !s.categories.contient(salarie.OR_Categorie) ||
+        if (!keepSalarie(s, salarie) || !s.categories.contient(salarie.OR_Categorie) ||
             !s.departements.contient(salarie.OR_Departement) ||
             !s.etablissements.contient(salarie.ET_Etablissement))
             continue;
@@ -158,7 +158,7 @@ std::deque<PretSelectionne> selectionne(const SelectionPrets& s)
             PretSelectionne{pret, nomComplet(salarie), salarie.SA_No_Salarie, salarie.OR_Categorie,
                             salarie.OR_Departement, salarie.ET_Etablissement,
                             echeancesDe(echeances, pret.PR_NoPret)});
-        if (!gardeDates(s, garde))
+        if (!keepDates(s, garde))
             gardes.pop_back();
     }
     return gardes;
@@ -273,7 +273,7 @@ double arrondi(double montant)
     return ArrondiSelonDecimales(GenreDecimales::Montants, montant);
 }
 
-void prendEcheance(LigneEtatPrets& ligne, const F_AMORTIS& e)
+void takeEcheance(LigneEtatPrets& ligne, const F_AMORTIS& e)
 {
     ligne.echeance = e;
     MontantsEtat& m = ligne.montants;
@@ -311,10 +311,10 @@ std::vector<LigneEtatPrets> reportsDe(const PretSelectionne& p)
 {
     std::vector<LigneEtatPrets> lignes;
     for (const F_AMORTIS& e : p.echeances) {
-        if (!estReportee(e))
+        if (!isPostponed(e))
             continue;
         LigneEtatPrets& ligne = lignes.emplace_back(LigneEtatPrets{.pret = &p});
-        prendEcheance(ligne, e);
+        takeEcheance(ligne, e);
         ligne.montants[MontantApresDecision] = e.AP_Annuite - e.AP_MontantDesInterets;
         ligne.dateAvantReport = PRET_L_DecaleDateEcheance(
             e.AP_DateEcheance,
@@ -360,7 +360,7 @@ std::vector<LigneEtatPrets> lignesDe(const SelectionPrets& s, const PretSelectio
     case EtatPrets::Amortissement: {
         std::vector<LigneEtatPrets> lignes;
         for (const F_AMORTIS& e : p.echeances)
-            prendEcheance(lignes.emplace_back(LigneEtatPrets{.pret = &p}), e);
+            takeEcheance(lignes.emplace_back(LigneEtatPrets{.pret = &p}), e);
         return lignes;
     }
     case EtatPrets::Endettement:
@@ -388,7 +388,7 @@ std::vector<LigneEtatPrets> lignesDe(const SelectionPrets& s, const PretSelectio
         break;
     case EtatPrets::Echeances:
         if (atteinte)
-            prendEcheance(ligne, *atteinte);
+            takeEcheance(ligne, *atteinte);
         break;
     default:
         break;
@@ -429,7 +429,7 @@ double LigneEtatPrets::tauxEndettement() const
                                       : montants[MontantEcheances] * 100 / montants[MontantBase];
 }
 
-LignesEtatPrets calculeEtatPrets(const SelectionPrets& selection)
+LignesEtatPrets computeEtatPrets(const SelectionPrets& selection)
 {
     LignesEtatPrets etat{.prets = selectionne(selection), .lignes = {}};
     trie(selection, etat.prets);
@@ -438,7 +438,7 @@ LignesEtatPrets calculeEtatPrets(const SelectionPrets& selection)
     const PretSelectionne* precedent = nullptr;
     QString groupe;
     const bool detail = selection.detail || selection.etat != EtatPrets::Endettement;
-    const auto fermeLeGroupe = [&] {
+    const auto closeGroupe = [&] {
         if (precedent && !groupe.isEmpty()) {
             if (selection.etat == EtatPrets::Endettement)
                 sousTotal[MontantBase] = baseDeSalaire(selection, *precedent);
@@ -453,7 +453,7 @@ LignesEtatPrets calculeEtatPrets(const SelectionPrets& selection)
     for (const PretSelectionne& pret : etat.prets) {
         const QString sien = groupeDe(selection, pret);
         if (!precedent || sien != groupe) {
-            fermeLeGroupe();
+            closeGroupe();
             groupe = sien;
             if (!groupe.isEmpty())
                 etat.lignes.push_back(
@@ -470,13 +470,13 @@ LignesEtatPrets calculeEtatPrets(const SelectionPrets& selection)
                 etat.lignes.push_back(ligne);
         }
     }
-    fermeLeGroupe();
+    closeGroupe();
     if (!etat.lignes.empty())
         etat.lignes.push_back({.genre = LigneEtatPrets::Total, .montants = total});
     return etat;
 }
 
-std::vector<LigneStatistiquePrets> calculeStatistiquesPrets(const SelectionPrets& selection)
+std::vector<LigneStatistiquePrets> computeStatistiquesPrets(const SelectionPrets& selection)
 {
     using Cellules = std::map<QString, double>;
     std::map<QString, Cellules> rangees; // by row, then by category

@@ -113,7 +113,7 @@ struct LignesEtatPrets {
 };
 
 // Of the employees whose confidentiality lets the user print their loans.
-LignesEtatPrets calculeEtatPrets(const SelectionPrets& selection);
+LignesEtatPrets computeEtatPrets(const SelectionPrets& selection);
 
 // The statistics: six columns a page, of which the last one of all is the total.
 constexpr int colonnesParPage = 6;
@@ -126,6 +126,6 @@ struct LigneStatistiquePrets {
     std::array<double, colonnesParPage> montants{};
     std::array<double, colonnesParPage> parts{}; // in percent of the row
 };
-std::vector<LigneStatistiquePrets> calculeStatistiquesPrets(const SelectionPrets& selection);
+std::vector<LigneStatistiquePrets> computeStatistiquesPrets(const SelectionPrets& selection);
 
 } // namespace ravo

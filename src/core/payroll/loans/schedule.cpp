@@ -60,7 +60,7 @@ double montantEcheance(const F_PRET& pret, double capital, int nombre)
                              : capital * taux / (1 - std::pow(1 + taux, -nombre)));
 }
 
-std::vector<F_AMORTIS> calculeEcheancier(const F_PRET& pret, double capital, int premier)
+std::vector<F_AMORTIS> computeEcheancier(const F_PRET& pret, double capital, int premier)
 {
     const int mois = moisParEcheance(pret.PR_PeriodiciteEcheance);
     std::vector<F_AMORTIS> echeances;
@@ -143,14 +143,14 @@ std::optional<QStringList> noteEcheancesManquees()
                             .arg(formatAmount(e.AP_Annuite));
             return written(SMODIFIER(echeances));
         };
-        if (estPreleve(pret) && !changeEcheances(echeances, pret.PR_NoPret, note))
+        if (isPreleve(pret) && !changeEcheances(echeances, pret.PR_NoPret, note))
             return std::nullopt;
     }
     return manquees;
 }
 
-bool remplaceEcheancier(const File<F_AMORTIS>& echeances, const F_PRET& pret,
-                        const std::vector<F_AMORTIS>& nouvelles)
+bool replaceEcheancier(const File<F_AMORTIS>& echeances, const F_PRET& pret,
+                       const std::vector<F_AMORTIS>& nouvelles)
 {
     const int premier = nouvelles.empty() ? 1 : nouvelles.front().AP_NoEcheance.get();
     return changeEcheances(echeances, pret.PR_NoPret,
@@ -166,7 +166,7 @@ bool remplaceEcheancier(const File<F_AMORTIS>& echeances, const F_PRET& pret,
            });
 }
 
-bool supprimeEcheancier(const File<F_AMORTIS>& echeances, int noPret)
+bool deleteEcheancier(const File<F_AMORTIS>& echeances, int noPret)
 {
     return changeEcheances(echeances, noPret,
                            [&](const F_AMORTIS&) { return written(SDETRUIRE(echeances)); });

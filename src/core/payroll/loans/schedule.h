@@ -27,10 +27,10 @@ double montantEcheance(const F_PRET& pret, double capital, int nombre);
 // The instalments from `premier` to the loan's last one that repay `capital`, at PR_MontantEcheance
 // each. The last clears the capital, and says by how much it differs from the others. Empty when
 // that amount does not repay the loan, or repays it too soon.
-std::vector<F_AMORTIS> calculeEcheancier(const F_PRET& pret, double capital, int premier = 1);
-inline std::vector<F_AMORTIS> calculeEcheancier(const F_PRET& pret)
+std::vector<F_AMORTIS> computeEcheancier(const F_PRET& pret, double capital, int premier = 1);
+inline std::vector<F_AMORTIS> computeEcheancier(const F_PRET& pret)
 {
-    return calculeEcheancier(pret, pret.PR_MontantPret);
+    return computeEcheancier(pret, pret.PR_MontantPret);
 }
 
 // As stored, in their order.
@@ -48,8 +48,8 @@ double capitalDu(const std::vector<F_AMORTIS>& echeances);
 std::optional<QStringList> noteEcheancesManquees();
 
 // Both change the stored instalments inside the caller's transaction; false when refused.
-[[nodiscard]] bool remplaceEcheancier(const File<F_AMORTIS>& echeances, const F_PRET& pret,
-                                      const std::vector<F_AMORTIS>& nouvelles);
-[[nodiscard]] bool supprimeEcheancier(const File<F_AMORTIS>& echeances, int noPret);
+[[nodiscard]] bool replaceEcheancier(const File<F_AMORTIS>& echeances, const F_PRET& pret,
+                                     const std::vector<F_AMORTIS>& nouvelles);
+[[nodiscard]] bool deleteEcheancier(const File<F_AMORTIS>& echeances, int noPret);
 
 } // namespace ravo

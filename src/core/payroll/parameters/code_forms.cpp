@@ -45,12 +45,12 @@ bool formeDesCodesFigee(int masque)
     }
 }
 
-bool fixeFormeDesCodes(F_PAI& parametres, int masque, const QString& forme)
+bool setFormeDesCodes(F_PAI& parametres, int masque, const QString& forme)
 {
     const bool compte =
         masque >= NumeroMasque::CompteGeneral && masque <= NumeroMasque::CompteAnalytique;
     const int plusLong = masque == NumeroMasque::Etablissement ? 5 : compte ? 13 : 10;
-    return fixeFormeDeCode(parametres.PP_.Masque[masque - 1], forme.toUpper(), plusLong);
+    return setFormeDeCode(parametres.PP_.Masque[masque - 1], forme.toUpper(), plusLong);
 }
 
 } // namespace ravo

@@ -12,6 +12,6 @@ namespace ravo {
 // `masque` is a NumeroMasque.
 bool formeDesCodesFigee(int masque);
 // False, and the form stays, when it is none.
-bool fixeFormeDesCodes(F_PAI& parametres, int masque, const QString& forme);
+bool setFormeDesCodes(F_PAI& parametres, int masque, const QString& forme);
 
 } // namespace ravo

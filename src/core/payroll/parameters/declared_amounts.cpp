@@ -16,8 +16,8 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/parameters/item_totals.h"
 #include "core/platform/paths.h"
-#include "core/runtime/code_tables.h"
-#include "core/runtime/text.h"
+#include "core/runtime/choice_tables.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 
 #include <QFile>

@@ -46,7 +46,7 @@ bool caisseADesCodes(int code)
     return code != 0 && !codesOf(code).empty();
 }
 
-bool copieCodesDeLaCaisse(int source, int code)
+bool copyCodesDeLaCaisse(int source, int code)
 {
     const auto tables = openFile<F_TAB>();
     return std::ranges::all_of(codesOf(source), [&](const F_TAB& ligne) {
@@ -57,13 +57,13 @@ bool copieCodesDeLaCaisse(int source, int code)
     });
 }
 
-bool reporteCaissePrincipale(const F_KES& caisse)
+bool carryCaissePrincipale(const F_KES& caisse)
 {
     const auto etablissements = openFile<F_ETA>();
     for (F_ETA& etablissement : records(etablissements, 1)) {
         if (etablissement.KE_Caisse != caisse.KE_Code)
             continue;
-        fixeCaissePrincipale(etablissement, caisse);
+        setCaissePrincipale(etablissement, caisse);
         if (!written(SMODIFIER(etablissements)))
             return false;
     }
@@ -87,7 +87,7 @@ QStringList etablissementsDeLaCaisse(int code, const EnsembleMarques& exclus, bo
     return codes;
 }
 
-bool reporteCaisseSurCopies(const F_KES& caisse, const QStringList& etablissements)
+bool carryCaisseToCopies(const F_KES& caisse, const QStringList& etablissements)
 {
     const auto copies = openFile<F_ETC>();
     for (F_ETC& copie : records(copies, 1)) {

@@ -12,15 +12,15 @@ class EnsembleMarques;
 
 // Its DUCS codes and its break codes.
 bool caisseADesCodes(int code);
-[[nodiscard]] bool copieCodesDeLaCaisse(int source, int code);
+[[nodiscard]] bool copyCodesDeLaCaisse(int source, int code);
 
 // Gives its name, address and affiliation number to the establishments whose main fund it is.
-[[nodiscard]] bool reporteCaissePrincipale(const F_KES& caisse);
+[[nodiscard]] bool carryCaissePrincipale(const F_KES& caisse);
 
 // The codes of the establishments, other than `exclus`, that keep a copy of the fund. Without
 // `avecModifiees`, a copy that was edited by hand does not count.
 QStringList etablissementsDeLaCaisse(int code, const EnsembleMarques& exclus, bool avecModifiees);
 // Brings their copies up to date, except those edited by hand.
-[[nodiscard]] bool reporteCaisseSurCopies(const F_KES& caisse, const QStringList& etablissements);
+[[nodiscard]] bool carryCaisseToCopies(const F_KES& caisse, const QStringList& etablissements);
 
 } // namespace ravo

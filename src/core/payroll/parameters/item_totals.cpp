@@ -90,7 +90,7 @@ int sensNonDeduit(const F_DAS0& parametres, int cumul)
     }
 }
 
-void fixeSensDeclare(F_RUB& rubrique, Declaration declaration, int bit, int sens)
+void setSensDeclare(F_RUB& rubrique, Declaration declaration, int bit, int sens)
 {
     const auto [plus, moins] = setsOf(rubrique, declaration);
     plus.setBit(bit, sens > 0);
@@ -107,7 +107,7 @@ bool TotalRubrique::disponible(const F_RUB& rubrique) const
 {
     switch (regle) {
     case Regle::Cumul:
-        return rubrique.RU_type == RubriqueCotisation || !estCumulPatronal(numero);
+        return rubrique.RU_type == RubriqueCotisation || !isCumulPatronal(numero);
     case Regle::BaseBrute:
     case Regle::BasePlafonnee:
         return allowsSocialSecurityBase(rubrique);
@@ -131,25 +131,25 @@ int TotalRubrique::sens(const F_RUB& rubrique) const
                                  : sensDeclare(rubrique, declaration, numero);
 }
 
-void TotalRubrique::fixeSens(F_RUB& rubrique, int nouveau) const
+void TotalRubrique::setSens(F_RUB& rubrique, int nouveau) const
 {
     if (!disponible(rubrique))
         return;
     if (regle == Regle::Cumul) {
-        fixeSensDuCumul(rubrique, numero, nouveau);
+        setSensDuCumul(rubrique, numero, nouveau);
         return;
     }
     const int ancien = sens(rubrique);
-    fixeSensDeclare(rubrique, declaration, numero, nouveau);
+    setSensDeclare(rubrique, declaration, numero, nouveau);
     if (regle == Regle::TaxeSurSalaires && (ancien == 0 || nouveau == 0))
         rubrique.RU_DasTaux = nouveau != 0;
     if (regle == Regle::BaseBrute && nouveau != 0 && nouveau != ancien)
-        fixeSensDeclare(rubrique, declaration, bitBasePlafonnee, nouveau);
+        setSensDeclare(rubrique, declaration, bitBasePlafonnee, nouveau);
     if (regle == Regle::BasePlafonnee && nouveau == 0)
         rubrique.RU_PartSalariale = rubrique.RU_PartPatronal = 0;
     if (regle == Regle::BaseCsg) {
         rubrique.RU_BaseCSG = nouveau != 0;
-        fixeSensDeclare(rubrique, declaration, bitBaseBrute, 0);
+        setSensDeclare(rubrique, declaration, bitBaseBrute, 0);
     }
 }
 
@@ -159,7 +159,7 @@ std::vector<TotalRubrique> cumulsDeLaRubrique(const F_RUB& rubrique)
     const auto constantes = openFile<F_CST>();
     F_RUB trial;
     for (int cumul = 1; cumul < CumulsParClasse; ++cumul) {
-        if (!fixeSensDuCumul(trial, cumul, 0))
+        if (!setSensDuCumul(trial, cumul, 0))
             continue;
         BSEL_D_PoseCleTypeNumero(*constantes, ConstanteCumul, cumul);
         if (found(SCHERCHER(constantes, 2)))

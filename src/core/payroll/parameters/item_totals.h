@@ -23,7 +23,7 @@ enum class Declaration : char {
 
 // +1 when the item adds to that amount, -1 when it subtracts, 0 for neither or both.
 int sensDeclare(const F_RUB& rubrique, Declaration declaration, int bit);
-void fixeSensDeclare(F_RUB& rubrique, Declaration declaration, int bit, int sens);
+void setSensDeclare(F_RUB& rubrique, Declaration declaration, int bit, int sens);
 // The same for a cumul in the pay that is declared before deductions, which the company defines.
 int sensNonDeduit(const F_DAS0& parametres, int cumul);
 
@@ -50,7 +50,7 @@ struct TotalRubrique {
     bool disponible(const F_RUB& rubrique) const;
     // 0 when it is not available.
     int sens(const F_RUB& rubrique) const;
-    void fixeSens(F_RUB& rubrique, int sens) const;
+    void setSens(F_RUB& rubrique, int sens) const;
 };
 
 // The company's cumuls that an item can feed, and any other that this one does feed.

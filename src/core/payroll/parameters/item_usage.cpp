@@ -182,7 +182,7 @@ bool placeRubriqueDansModeles(const F_RUB& rubrique, const std::set<int>& modele
     });
 }
 
-bool effaceMontantsDuMois(const F_RUB& rubrique)
+bool clearMonthAmounts(const F_RUB& rubrique)
 {
     const Sablier sablier;
     const LineProbe hasLine(rubrique);
@@ -190,7 +190,7 @@ bool effaceMontantsDuMois(const F_RUB& rubrique)
     for (const F_SAL& salarie : records(set.add<F_SAL>(), 1)) {
         if (!hasLine(salarie))
             continue;
-        const QString failure = modifieBulletin(set, [&](Class_BulletinSalarie& bulletin) {
+        const QString failure = editBulletin(set, [&](Class_BulletinSalarie& bulletin) {
             const LigneBulletin ligne(bulletin, rubrique);
             ligne.resetValues();
             if (F_COTSAL* cotisation = ligne.cotisation())

@@ -21,7 +21,7 @@ bool modeleAccepteRubrique(int modele, const F_RUB& rubrique);
                                             bool aRecalculer);
 // Clears what a deactivated item gives the open payslips, and has them calculated again. The lines
 // stay, with what was typed on them, for the day it is activated again.
-[[nodiscard]] bool effaceMontantsDuMois(const F_RUB& rubrique);
+[[nodiscard]] bool clearMonthAmounts(const F_RUB& rubrique);
 
 // The codes of the items that have an element naming that constant.
 std::set<int> rubriquesQuiCitent(const QString& constante);

@@ -7,7 +7,7 @@
 namespace ravo {
 namespace {
 
-F_GROUPE litGroupe(const QString& code)
+F_GROUPE readGroupe(const QString& code)
 {
     const auto groupes = openFile<F_GROUPE>();
     PrepareCleGroupe(groupes, code);
@@ -28,7 +28,7 @@ std::vector<F_GROUPE> groupesDuModele(int modele)
     for (const F_GROUPEBMOD& lien : recordsFromKey(liens, 1)) {
         if (lien.BM_BulletinModele != modele)
             break;
-        groupes.push_back(litGroupe(lien.GRP_Code));
+        groupes.push_back(readGroupe(lien.GRP_Code));
     }
     return groupes;
 }
@@ -37,11 +37,11 @@ std::vector<F_GROUPE> groupesParDefaut()
 {
     std::vector<F_GROUPE> groupes;
     for (const char* code : GroupesDUnNouveauModele)
-        groupes.push_back(litGroupe(code));
+        groupes.push_back(readGroupe(code));
     return groupes;
 }
 
-bool ecritGroupesDuModele(int modele, const std::vector<F_GROUPE>& groupes)
+bool writeGroupesDuModele(int modele, const std::vector<F_GROUPE>& groupes)
 {
     const auto liens = openFile<F_GROUPEBMOD>();
     return DetruitGroupesBulletinModele(liens, modele) &&

@@ -11,6 +11,6 @@ namespace ravo {
 std::vector<F_GROUPE> groupesDuModele(int modele);
 std::vector<F_GROUPE> groupesParDefaut();
 
-[[nodiscard]] bool ecritGroupesDuModele(int modele, const std::vector<F_GROUPE>& groupes);
+[[nodiscard]] bool writeGroupesDuModele(int modele, const std::vector<F_GROUPE>& groupes);
 
 } // namespace ravo

@@ -80,8 +80,8 @@ bool correctItem(SalarieEnPaie& salarie, const LigneCloturee& line, Day R::*date
     const auto changes = store(file, line);
     const F_RUB* rubrique = salarie.donnees.rubrique(line.code);
     return changes && stamp(salarie, (*file).*date, (*file).*type) &&
-           (!rubrique || reporteEcarts(salarie.bulletin, *rubrique, *changes,
-                                       totalsOf(salarie, (*file).*date, rubrique->RU_Cloture)));
+           (!rubrique || carryEcarts(salarie.bulletin, *rubrique, *changes,
+                                     totalsOf(salarie, (*file).*date, rubrique->RU_Cloture)));
 }
 
 bool correctCumul(SalarieEnPaie& salarie, const LigneCloturee& line)
@@ -90,14 +90,14 @@ bool correctCumul(SalarieEnPaie& salarie, const LigneCloturee& line)
     const auto changes = store(file, line);
     return changes && stamp(salarie, file->HU_Date, file->HU_TypeDuBulletin) &&
            (&cumulTable(line.code) != &F_CUMSAL::table() ||
-            reporteEcart(salarie.cumuls, line.code, changes->at(Element::MontantSalarial),
-                         totalsOf(salarie, file->HU_Date, salarie.modeDuCumul(line.code))));
+            carryEcart(salarie.cumuls, line.code, changes->at(Element::MontantSalarial),
+                       totalsOf(salarie, file->HU_Date, salarie.modeDuCumul(line.code))));
 }
 
 } // namespace
 
-bool reporteEcarts(Class_BulletinSalarie& bulletin, const F_RUB& rubrique,
-                   const EcartsDeLigne& ecarts, const TotauxDuJour& totaux)
+bool carryEcarts(Class_BulletinSalarie& bulletin, const F_RUB& rubrique,
+                 const EcartsDeLigne& ecarts, const TotauxDuJour& totaux)
 {
     const auto add = [&](Element element, Real& mois, Real& trimestre, Real& annee) {
         if (const auto ecart = ecarts.find(element); ecart != ecarts.end())
@@ -131,7 +131,7 @@ bool reporteEcarts(Class_BulletinSalarie& bulletin, const F_RUB& rubrique,
     return bulletin.MarqueModifiee(*line);
 }
 
-bool reporteEcart(Class_CumulSalarie& cumuls, int numero, double ecart, const TotauxDuJour& totaux)
+bool carryEcart(Class_CumulSalarie& cumuls, int numero, double ecart, const TotauxDuJour& totaux)
 {
     F_CUMSAL* cumul = CSAL_X_Free_Cum_sal(cumuls, numero);
     if (!cumul)
@@ -225,7 +225,7 @@ std::optional<QString> corrigeHistorique(SalarieEnPaie& salarie, const LigneClot
         : ligne.genre == LigneCloturee::Cotisation
             ? correctItem(salarie, ligne, &F_HCOT::HC_Date, &F_HCOT::HC_TypeDuBulletin)
             : correctItem(salarie, ligne, &F_HBNS::HB_Date, &F_HBNS::HB_TypeDuBulletin);
-    remetACalculer(salarie.fiche); // it may rest on these totals
+    setBackToCalculate(salarie.fiche); // it may rest on these totals
     if (!stored || !salarie.ecrit() || !transaction.commit())
         return programText(u"BULECR");
     return std::nullopt;

@@ -34,10 +34,10 @@ double cumulDuBulletin(DonneesDePaie& donnees, const F_HAFF& bulletin, int cumul
 // which it counts follow. Others may have been typed, or come from purged months. False when the
 // open payslip has no room for the line.
 using EcartsDeLigne = std::map<Element, double>;
-[[nodiscard]] bool reporteEcarts(Class_BulletinSalarie& bulletin, const F_RUB& rubrique,
-                                 const EcartsDeLigne& ecarts, const TotauxDuJour& totaux);
-[[nodiscard]] bool reporteEcart(Class_CumulSalarie& cumuls, int numero, double ecart,
-                                const TotauxDuJour& totaux);
+[[nodiscard]] bool carryEcarts(Class_BulletinSalarie& bulletin, const F_RUB& rubrique,
+                               const EcartsDeLigne& ecarts, const TotauxDuJour& totaux);
+[[nodiscard]] bool carryEcart(Class_CumulSalarie& cumuls, int numero, double ecart,
+                              const TotauxDuJour& totaux);
 
 // Stores the line's values, and the employee's totals with them, all or nothing. Answers why not.
 std::optional<QString> corrigeHistorique(SalarieEnPaie& salarie, const LigneCloturee& ligne);

@@ -192,7 +192,7 @@ bool VERIFCUM_RegulariseSalarie(SalarieEnPaie& salarie)
 {
     const Comparison comparison(salarie, true);
     if (!comparison.gaps.empty())
-        remetACalculer(salarie.fiche);
+        setBackToCalculate(salarie.fiche);
     return !comparison.full;
 }
 

@@ -64,11 +64,11 @@ bool LotDeDuplicatas::termine()
 
 bool duplicataExiste(int salarie, int cloture)
 {
-    return GSOC_ConnexionADO() ? litDuplicata(salarie, cloture).has_value()
+    return GSOC_ConnexionADO() ? readDuplicata(salarie, cloture).has_value()
                                : QFile::exists(cheminDuplicata(salarie, cloture));
 }
 
-std::optional<QByteArray> litDuplicata(int salarie, int cloture)
+std::optional<QByteArray> readDuplicata(int salarie, int cloture)
 {
     if (const auto base = sqlDatabase(GSOC_ConnexionADO())) {
         const auto content = base->queryValue(

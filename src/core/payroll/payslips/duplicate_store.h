@@ -34,6 +34,6 @@ private:
 };
 
 bool duplicataExiste(int salarie, int cloture);
-std::optional<QByteArray> litDuplicata(int salarie, int cloture);
+std::optional<QByteArray> readDuplicata(int salarie, int cloture);
 
 } // namespace ravo

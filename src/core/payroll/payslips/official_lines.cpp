@@ -117,7 +117,7 @@ public:
         addOtherPayments();
         addTax();
         amount(LigneImprimee::SousTotal, u"BULTVE", cumul(Cumul::CoutTotal));
-        ajouteNotes(lignes_, salarie_, dates_.conges + dates_.autres + notes_);
+        addNotes(lignes_, salarie_, dates_.conges + dates_.autres + notes_);
         return std::move(lignes_);
     }
 
@@ -135,7 +135,7 @@ private:
     void comments(const QStringList& texts)
     {
         for (const QString& text : texts)
-            ajouteTexte(lignes_, LigneImprimee::Commentaire, text);
+            addTexte(lignes_, LigneImprimee::Commentaire, text);
     }
 
     // --- The items
@@ -167,9 +167,9 @@ private:
                 addContribution(*rubrique, ligne, line, code);
             else if (const int sens = sensDuCumul(*rubrique, Cumul::Brut))
                 addGross(*rubrique, line, sens * value, paid);
-            else if (paid != 0 && estImprimee(*rubrique, line))
+            else if (paid != 0 && isPrinted(*rubrique, line))
                 addPayment(line, paid, code);
-            else if (estImprimee(*rubrique, line) && value != 0)
+            else if (isPrinted(*rubrique, line) && value != 0)
                 addNote(line, value);
         }
     }
@@ -198,7 +198,7 @@ private:
     void addGross(const F_RUB& rubrique, const LigneImprimee& line, double gross, double paid)
     {
         inKind_ += gross - paid;
-        if (!estImprimee(rubrique, line))
+        if (!isPrinted(rubrique, line))
             return;
         gross_ += gross;
         LigneImprimee& printed = lignes_.emplace_back(line);
@@ -256,7 +256,7 @@ private:
             if (part == parts_.end() || part->second.isEmpty())
                 continue;
             if (its != std::exchange(group, its))
-                ajouteTexte(lignes_, LigneImprimee::Groupe, its);
+                addTexte(lignes_, LigneImprimee::Groupe, its);
             const Part& p = part->second;
             const bool detailed = p.uneSeuleBase && code != codeCharges;
             lignes_.push_back({.genre = its.isEmpty() ? LigneImprimee::Cotisation

@@ -11,7 +11,7 @@ namespace ravo {
 bool BulletinsPerimes::estPerime(const F_SAL& salarie)
 {
     constexpr int longestGroupInMs = 500;
-    if (!estCalcule(salarie))
+    if (!isCalculated(salarie))
         return false;
     if (group_ && (group_->failed() || groupAge_.hasExpired(longestGroupInMs)))
         termine();
@@ -25,15 +25,15 @@ bool BulletinsPerimes::estPerime(const F_SAL& salarie)
     if (!LIRE_SAL(set, salarie.SA_No_Salarie, LireSal::Tout))
         return false;
     const auto stored = montantsDuBulletin(set);
-    return calculeUnEssai(essai_) && montantsDuBulletin(set) != stored;
+    return computeEssai(essai_) && montantsDuBulletin(set) != stored;
 }
 
-bool BulletinsPerimes::remetACalculer(const F_SAL& salarie)
+bool BulletinsPerimes::setBackToCalculate(const F_SAL& salarie)
 {
     termine();
     *essai_.files().add<F_SAL>() = salarie;
     const auto nothing = [](Class_BulletinSalarie&) { return true; };
-    return modifieBulletin(essai_.files(), nothing, true).isEmpty();
+    return editBulletin(essai_.files(), nothing, true).isEmpty();
 }
 
 } // namespace ravo

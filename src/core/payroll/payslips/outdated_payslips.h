@@ -22,7 +22,7 @@ public:
     void termine() { group_.reset(); }
 
     // Sends him back to be calculated. False when he is held elsewhere or cannot be written.
-    [[nodiscard]] bool remetACalculer(const F_SAL& salarie);
+    [[nodiscard]] bool setBackToCalculate(const F_SAL& salarie);
 
 private:
     FileOwner essai_;

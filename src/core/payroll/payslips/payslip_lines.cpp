@@ -29,12 +29,12 @@ void addItems(std::vector<LigneImprimee>& lignes, SalarieEnPaie& salarie, TypeRu
         if (rubrique->RU_type != type || !ligne || !ligne.estActive())
             continue;
         const LigneImprimee line = ligneDeRubrique(*rubrique, ligne);
-        if (!estImprimee(*rubrique, line))
+        if (!isPrinted(*rubrique, line))
             continue;
         lignes.push_back(line);
         if (const auto own = comments.find(line.code); own != comments.end()) {
             for (const QString& text : own->second)
-                ajouteTexte(lignes, LigneImprimee::Commentaire, text);
+                addTexte(lignes, LigneImprimee::Commentaire, text);
         }
         if (rubrique->RU_imprimable == Commentaire)
             continue;
@@ -67,7 +67,7 @@ void addBenefitsReceived(std::vector<LigneImprimee>& lignes, SalarieEnPaie& sala
             sensDuCumul(*rubrique, Cumul::NetAPayer) != 0)
             continue;
         const LigneImprimee line = ligneDeRubrique(*rubrique, ligne);
-        received += estImprimee(*rubrique, line) ? line.gain - line.retenue : 0;
+        received += isPrinted(*rubrique, line) ? line.gain - line.retenue : 0;
     }
     if (received != 0)
         lignes.push_back({.genre = LigneImprimee::Rubrique,
@@ -109,7 +109,7 @@ LigneImprimee ligneDeRubrique(const F_RUB& rubrique, const LigneBulletin& ligne)
     return line;
 }
 
-bool estImprimee(const F_RUB& rubrique, const LigneImprimee& ligne)
+bool isPrinted(const F_RUB& rubrique, const LigneImprimee& ligne)
 {
     if (rubrique.RU_imprimable == ImprimeeSiNonNulle)
         return ligne.gain != 0 || ligne.retenue != 0 || ligne.montantPatronal != 0;
@@ -142,7 +142,7 @@ DatesDuBulletin datesDuBulletin(SalarieEnPaie& salarie)
          evenementsValides(salarie.donnees.file<F_GHRSAL>(), salarie.salarie->SA_No_Salarie,
                            periode.debut, periode.fin)) {
         const F_GHR* nature = salarie.donnees.nature(event.NE_CodeNature);
-        if (!nature || !agitSurLeBulletin(nature) || estAnnule(event) || estGenere(event))
+        if (!nature || !agitSurLeBulletin(nature) || isCancelled(event) || isGenerated(event))
             continue;
         QString text = nature->NE_Intitule;
         if (event.EV_Valeur != 0)
@@ -163,15 +163,13 @@ DatesDuBulletin datesDuBulletin(SalarieEnPaie& salarie)
     return dates;
 }
 
-void ajouteTexte(std::vector<LigneImprimee>& lignes, LigneImprimee::Genre genre,
-                 const QString& texte)
+void addTexte(std::vector<LigneImprimee>& lignes, LigneImprimee::Genre genre, const QString& texte)
 {
     if (!texte.trimmed().isEmpty())
         lignes.push_back({.genre = genre, .libelle = texte.trimmed()});
 }
 
-void ajouteNotes(std::vector<LigneImprimee>& lignes, const SalarieEnPaie& salarie,
-                 QStringList notes)
+void addNotes(std::vector<LigneImprimee>& lignes, const SalarieEnPaie& salarie, QStringList notes)
 {
     for (const auto& comment : salarie.fiche.FP_Commentaire)
         notes << comment.Texte;
@@ -179,9 +177,9 @@ void ajouteNotes(std::vector<LigneImprimee>& lignes, const SalarieEnPaie& salari
     notes.removeIf([](const QString& note) { return note.trimmed().isEmpty(); });
     if (notes.isEmpty())
         return;
-    ajouteTexte(lignes, LigneImprimee::TitreDesNotes, programText(u"BULINF"));
+    addTexte(lignes, LigneImprimee::TitreDesNotes, programText(u"BULINF"));
     for (const QString& note : notes)
-        ajouteTexte(lignes, LigneImprimee::Note, note);
+        addTexte(lignes, LigneImprimee::Note, note);
 }
 
 std::vector<LigneImprimee> lignesDetaillees(SalarieEnPaie& salarie)
@@ -193,7 +191,7 @@ std::vector<LigneImprimee> lignesDetaillees(SalarieEnPaie& salarie)
     addBenefitsReceived(lignes, salarie);
     addItems(lignes, salarie, RubriqueNet, comments);
     const DatesDuBulletin dates = datesDuBulletin(salarie);
-    ajouteNotes(lignes, salarie, dates.conges + dates.autres);
+    addNotes(lignes, salarie, dates.conges + dates.autres);
     return lignes;
 }
 

@@ -25,7 +25,7 @@ constexpr QStringView codeNetSocial = u"NETSO", codeHeuresExonerees = u"HSEXO";
 // --- What both are made of
 
 LigneImprimee ligneDeRubrique(const F_RUB& rubrique, const LigneBulletin& ligne);
-bool estImprimee(const F_RUB& rubrique, const LigneImprimee& ligne);
+bool isPrinted(const F_RUB& rubrique, const LigneImprimee& ligne);
 
 // The texts that the calculation has given to items.
 std::map<int, QStringList> commentairesCalcules(SalarieEnPaie& salarie);
@@ -37,10 +37,8 @@ struct DatesDuBulletin {
 };
 DatesDuBulletin datesDuBulletin(SalarieEnPaie& salarie);
 
-void ajouteTexte(std::vector<LigneImprimee>& lignes, LigneImprimee::Genre genre,
-                 const QString& texte);
+void addTexte(std::vector<LigneImprimee>& lignes, LigneImprimee::Genre genre, const QString& texte);
 // The employee's own comments, after `notes`, under their title.
-void ajouteNotes(std::vector<LigneImprimee>& lignes, const SalarieEnPaie& salarie,
-                 QStringList notes);
+void addNotes(std::vector<LigneImprimee>& lignes, const SalarieEnPaie& salarie, QStringList notes);
 
 } // namespace ravo

@@ -69,7 +69,7 @@ std::optional<LigneImprimee::Genre> titleOver(const std::vector<LigneImprimee>& 
 
 } // namespace
 
-bool ecritPagesDuBulletin(ContenuBulletin& contenu, const QString& spool)
+bool writePagesDuBulletin(ContenuBulletin& contenu, const QString& spool)
 {
     // The foot is one more record, after the lines.
     const std::size_t foot = contenu.lignes.size();

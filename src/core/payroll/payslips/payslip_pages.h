@@ -9,6 +9,6 @@ namespace ravo {
 struct ContenuBulletin;
 
 // False once the user has been told why.
-[[nodiscard]] bool ecritPagesDuBulletin(ContenuBulletin& contenu, const QString& spool);
+[[nodiscard]] bool writePagesDuBulletin(ContenuBulletin& contenu, const QString& spool);
 
 } // namespace ravo

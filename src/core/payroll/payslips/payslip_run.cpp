@@ -68,7 +68,7 @@ std::optional<QString> EditionDesBulletins::read(const RecordLock& lock)
         return programText(u"BULVER");
     if (!lock || !salarie_.lit())
         return programText(u"BULILL");
-    if (!estCalcule(*salarie_.salarie))
+    if (!isCalculated(*salarie_.salarie))
         return programText(u"BULNCA");
     return std::nullopt;
 }
@@ -93,7 +93,7 @@ bool EditionDesBulletins::prepare(const QString& dossierPdf)
     // Were it missing, the print would look for it under another spelling among all the others.
     const bool drawn = presentation.forme == FormeBulletin::Dessinee;
     if (!folder_.isValid() || !QFile(spool).open(QIODevice::WriteOnly) ||
-        (!drawn && !ecritPagesDuBulletin(contenu, spool))) {
+        (!drawn && !writePagesDuBulletin(contenu, spool))) {
         refuse(name, programText(u"BULPAG"));
         return false;
     }
@@ -152,7 +152,7 @@ std::optional<QString> EditionDesBulletins::issue(const Bulletin& bulletin,
             ? !duplicates.ecrit(bulletin.numero)
             : !SupprimeDuplicataCloture(bulletin.numero, bulletin.cloture))
         return programText(u"BULDUP");
-    if (!marqueBulletinEdite(salarie_.set) || !transaction.commit())
+    if (!markBulletinEdite(salarie_.set) || !transaction.commit())
         return programText(u"BULECR");
     return std::nullopt;
 }
@@ -209,7 +209,7 @@ BilanEdition emetTousLesBulletins(const QString& dossierPdf, ConversionPdf conve
     FileOwner owner;
     EditionDesBulletins edition(owner, std::move(conversion));
     for (const F_SAL& salarie : records(ownerFile<F_SAL>(owner), 1)) {
-        if (estCalcule(salarie) && !edition.prepare(dossierPdf))
+        if (isCalculated(salarie) && !edition.prepare(dossierPdf))
             break;
     }
     return edition.valide(true);

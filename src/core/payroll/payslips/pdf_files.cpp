@@ -9,7 +9,7 @@
 #include "core/platform/paths.h"
 #include "core/platform/staged_file.h"
 #include "core/runtime/dates.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 
 #include <QDate>

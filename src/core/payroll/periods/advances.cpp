@@ -12,7 +12,7 @@ namespace {
 
 bool isOpen(const F_CUM2SAL* acompte)
 {
-    return estOuvert(acompte->VC_Cumul_.EtatAcompte);
+    return isOpened(acompte->VC_Cumul_.EtatAcompte);
 }
 
 int slotOf(const F_CUM2SAL* acompte)
@@ -83,30 +83,30 @@ void settle(F_CUM2SAL& acompte, Byte etat)
 
 bool attendSonVersement(const Acompte& acompte)
 {
-    return !estOuvert(acompte.EtatAcompte) &&
+    return !isOpened(acompte.EtatAcompte) &&
            (acompte.ElementAVerser.isCode() || acompte.ElementAVerser.value() != 0);
 }
 
-bool aUnAcompteAVerser(const Class_CumulSalarie& cumuls)
+bool hasAcompteToPay(const Class_CumulSalarie& cumuls)
 {
     return std::ranges::any_of(cumuls.lignes<F_CUM2SAL>(), [](const F_CUM2SAL* acompte) {
         return attendSonVersement(acompte->VC_Cumul_);
     });
 }
 
-bool aUnAcompteOuvert(const Class_CumulSalarie& cumuls)
+bool hasOpenAcompte(const Class_CumulSalarie& cumuls)
 {
     return std::ranges::any_of(cumuls.lignes<F_CUM2SAL>(), isOpen);
 }
 
-bool aUnAcompteAIntegrer(const Class_CumulSalarie& cumuls, ChoixAcomptes choix)
+bool hasAcompteToIntegrate(const Class_CumulSalarie& cumuls, ChoixAcomptes choix)
 {
     return std::ranges::any_of(cumuls.lignes<F_CUM2SAL>(), [=](const F_CUM2SAL* acompte) {
         return isChosen(acompte, choix) && isOpen(acompte) && acompte->VC_Cumul_.ValeurAVerser != 0;
     });
 }
 
-void videAcomptes(Class_CumulSalarie& cumuls)
+void emptyAcomptes(Class_CumulSalarie& cumuls)
 {
     for (F_CUM2SAL* acompte : cumuls.lignes<F_CUM2SAL>()) {
         settle(*acompte, EtatAcompte::Aucun);
@@ -116,7 +116,7 @@ void videAcomptes(Class_CumulSalarie& cumuls)
     }
 }
 
-void chercheRubriqueDesAcomptes(const File<F_RUB>& rubriques)
+void findRubriqueDesAcomptes(const File<F_RUB>& rubriques)
 {
     PrepareCleRubriqueType(*rubriques, RubriqueNet, 0);
     for (const F_RUB& candidate : recordsFromKey(rubriques, 1)) {

@@ -17,7 +17,7 @@ constexpr Byte Verse = 3;
 } // namespace EtatAcompte
 
 // Paid, and not yet taken back on a payslip.
-constexpr bool estOuvert(Byte etatAcompte)
+constexpr bool isOpened(Byte etatAcompte)
 {
     return etatAcompte == EtatAcompte::AVerser || etatAcompte == EtatAcompte::Verse;
 }
@@ -29,15 +29,15 @@ constexpr int nombreDAcomptes = NumeroCumul::DernierAcompte - NumeroCumul::Premi
 using ChoixAcomptes = std::bitset<nombreDAcomptes>;
 
 // Both keep the employee and the month from being closed, which would forget them.
-bool aUnAcompteOuvert(const Class_CumulSalarie& cumuls);
-bool aUnAcompteAVerser(const Class_CumulSalarie& cumuls);
+bool hasOpenAcompte(const Class_CumulSalarie& cumuls);
+bool hasAcompteToPay(const Class_CumulSalarie& cumuls);
 // Whether one of these is open and has an amount.
-bool aUnAcompteAIntegrer(const Class_CumulSalarie& cumuls, ChoixAcomptes choix);
-void videAcomptes(Class_CumulSalarie& cumuls);
+bool hasAcompteToIntegrate(const Class_CumulSalarie& cumuls, ChoixAcomptes choix);
+void emptyAcomptes(Class_CumulSalarie& cumuls);
 
 // Puts the file on the item proposed to take them back: a deduction from the net, since a gain
 // would pay them a second time.
-void chercheRubriqueDesAcomptes(const File<F_RUB>& rubriques);
+void findRubriqueDesAcomptes(const File<F_RUB>& rubriques);
 
 struct AcomptesIntegres {
     enum Issue { Integres, Aucun, DejaCloture, BulletinPlein, Verrouille, Echec };

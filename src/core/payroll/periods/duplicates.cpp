@@ -9,7 +9,7 @@
 #include "core/printing/output/spool_bundle.h"
 #include "core/printing/output/spool_file.h"
 #include "core/printing/output/spool_reader.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 
 #include <QFile>
 #include <QTemporaryDir>
@@ -71,9 +71,9 @@ bool ClasseDuplicataCloture(int salarie, int cloture, int precedente)
 {
     if (precedente <= 0 || precedente == cloture || !duplicataExiste(salarie, precedente))
         return true;
-    std::optional<QByteArray> pages = litDuplicata(salarie, precedente);
+    std::optional<QByteArray> pages = readDuplicata(salarie, precedente);
     if (pages && duplicataExiste(salarie, cloture)) {
-        const std::optional<QByteArray> own = litDuplicata(salarie, cloture);
+        const std::optional<QByteArray> own = readDuplicata(salarie, cloture);
         // A damaged one can be joined to no other: both stay as they are.
         if (own && !(SpoolReader::isWhole(*pages) && SpoolReader::isWhole(*own)))
             return true;

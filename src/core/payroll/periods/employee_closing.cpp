@@ -114,7 +114,7 @@ bool BCLO_G_ClotureBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& histori
         addRounded(fiche.FP_Conges_.CumulsRC, salarie.cumul(Cumul::ReposAcquis).Intermediaire -
                                                   salarie.cumul(Cumul::ReposPris).Intermediaire);
     carryRoundingOver(fiche);
-    salarie.videPeriode(true);
+    salarie.emptyPeriode(true);
     if (position == PositionPeriode::Mois && !salarie.BCLO_G_InitialiseCumuls())
         return false;
 
@@ -131,11 +131,11 @@ bool BCLO_G_ClotureBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& histori
     return true;
 }
 
-bool abandonneBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& historique)
+bool abandonBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& historique)
 {
     // What the last payslip that was really paid left over is still to be given back.
     salarie.fiche.FP_RompuBilletage_.Courant = 0;
-    salarie.videPeriode(true);
+    salarie.emptyPeriode(true);
     return historique.BCLO_G_DateHistoriques() && historique.BCLO_G_SupprimeVentilations() &&
            historique.BCLO_G_SoldeEcheances(false);
 }

@@ -19,7 +19,7 @@ constexpr Byte Provisoire = 0x10;
                                           DayNumber date);
 
 // The open payslip is cleared, and leaves no trace.
-[[nodiscard]] bool abandonneBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& historique);
+[[nodiscard]] bool abandonBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& historique);
 
 // The month's totals join those of the quarter and of the year, and stay: the opening clears them.
 [[nodiscard]] bool BCLO_G_ClotureMois(SalarieEnPaie& salarie, DayNumber date);

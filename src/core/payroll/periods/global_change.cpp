@@ -14,7 +14,7 @@
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/provident.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 
@@ -135,7 +135,7 @@ SalarieModifie ModificationGlobale::modifie()
     if (!options_.simulation && fiche_ != before) {
         const EnsembleHistoriques types =
             options_.historique ? HST_DetecteChangements(before, fiche_) : EnsembleHistoriques();
-        failed_ |= !suitChangement(before, valeursSalaire(), types) || !salarie_.ecrit();
+        failed_ |= !followChangement(before, valeursSalaire(), types) || !salarie_.ecrit();
     }
     return failed_ ? SalarieModifie{SalarieModifie::Echec} : result;
 }
@@ -193,7 +193,7 @@ void ModificationGlobale::apply(int element)
     switch (element) {
     case DecalculeCalcules:
     case DecalculeEdites:
-        return remetACalculer(fiche_);
+        return setBackToCalculate(fiche_);
     case Nationalite:
         fiche_.FP_.Nation = value.text().toShort();
         return;
@@ -215,7 +215,7 @@ void ModificationGlobale::apply(int element)
         const auto emplois = donnees_->file<F_TAB>();
         TABLE_PrepareCle(*emplois, TypeTable::EmploiInsee, value.text());
         if (found(SCHERCHER(emplois, 1)))
-            prendCodePCS(fiche_, *emplois);
+            takeCodePCS(fiche_, *emplois);
         break;
     }
     default:
@@ -227,14 +227,14 @@ void ModificationGlobale::apply(int element)
 void ModificationGlobale::leave(DayNumber date)
 {
     const F_RENSSAL lue = fiche_;
-    poseDateDeDepart(donnees_->owner(), fiche_, lue, date);
+    putDateDeDepart(donnees_->owner(), fiche_, lue, date);
     if (demande_.cloreLesAutresDates)
-        reporteDateDeDepart(fiche_);
+        carryDateDeDepart(fiche_);
 }
 
 void ModificationGlobale::moveTo(const F_ETA& etablissement)
 {
-    suitLEtablissement(fiche_, etablissement);
+    followEtablissement(fiche_, etablissement);
     fiche_.FP_Etab_.Code = etablissement.ET_Code;
 }
 
@@ -270,7 +270,7 @@ SalarieModifie::Ligne ModificationGlobale::changeProvidentContract()
         *contrats = demande_.contrat;
         contrats->SA_Matricule = fiche_.SA_Matricule;
         contrats->PS_ModiFiche_ = modificationActuelle();
-        failed_ |= !written(SCREER(contrats)) || !retireChangementsAnnules(fiche_);
+        failed_ |= !written(SCREER(contrats)) || !removeChangementsAnnules(fiche_);
     }
     const auto text = [&](int count) {
         return QString("%1 %2 %3").arg(count).arg(LibelleCodeC(labelContracts), code);

@@ -86,7 +86,7 @@ public:
         if (!LIRE_SAL(owner_.files(), numero_, LireSal::Fiche))
             return false;
         file<F_RENSSAL>()->FP_Salaire_.Clot = 0;
-        return bool(enregistreSalarie(owner_.files(), LireSal::Fiche));
+        return bool(saveSalarie(owner_.files(), LireSal::Fiche));
     }
 
 private:

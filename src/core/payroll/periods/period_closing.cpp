@@ -28,7 +28,7 @@ constexpr int suiviClotureIndividuelle = 34;
 void noteTimeRecorded(F_RENSSAL& fiche, DonneesDePaie& donnees, DayNumber hoursUntil)
 {
     if (SocieteCourante->DonneParforGHR().DonneImpactDirectSurBulletin())
-        fixeDateEnregistrement(fiche, parametresHeuresSup(donnees, fiche), hoursUntil);
+        setDateEnregistrement(fiche, parametresHeuresSup(donnees, fiche), hoursUntil);
 }
 
 // Reading each employee's advances would read all his cumuls again.
@@ -37,7 +37,7 @@ std::set<int> employeesWithOpenAdvance()
     std::set<int> numbers;
     for (const F_CUM2SAL& acompte : records(openFile<F_CUM2SAL>(), 1)) {
         const Acompte& slot = acompte.VC_Cumul_;
-        if (estOuvert(slot.EtatAcompte) || attendSonVersement(slot))
+        if (isOpened(slot.EtatAcompte) || attendSonVersement(slot))
             numbers.insert(acompte.SA_NumeroSal);
     }
     return numbers;
@@ -95,16 +95,16 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
     const RecordLock lock(salarie);
     if (!lock)
         return lock.status() == Status::Locked ? IssueCloture::Verrouille : IssueCloture::Echec;
-    if (!estActif(*salarie))
+    if (!isActif(*salarie))
         return IssueCloture::Inactif;
 
     Transaction savepoint;
     if (!salarie_.lit())
         return IssueCloture::Echec;
     const bool monthly = options_.mode == ModeCloture::Mensuelle;
-    if (monthly && aUnAcompteOuvert(salarie_.cumuls))
+    if (monthly && hasOpenAcompte(salarie_.cumuls))
         return IssueCloture::AcompteOuvert;
-    if (monthly && aUnAcompteAVerser(salarie_.cumuls))
+    if (monthly && hasAcompteToPay(salarie_.cumuls))
         return IssueCloture::AcompteAVerser;
     if (salarie->SA_Etat_Paie == EtatPaie::Cloture)
         return IssueCloture::DejaCloture;
@@ -112,7 +112,7 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
     if (!printed && !forced)
         return IssueCloture::NonEdite;
 
-    rameneAuMoisDePaie(salarie_.fiche);
+    bringToPayMonth(salarie_.fiche);
     const DayNumber monthEnd = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
     const DayNumber periodEnd = salarie_.fiche.FP_Salaire_.FinPeriodePaie;
     DayNumber date = options_.date;
@@ -129,7 +129,7 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
     HistoriqueDeCloture historique(salarie_, date, options_.nouveauTypeDeBulletin);
     const bool kept = printed && !(monthly && resteVideApresUneCloture(salarie_));
     const bool closed = kept ? BCLO_G_ClotureBulletin(salarie_, historique, date)
-                             : abandonneBulletin(salarie_, historique);
+                             : abandonBulletin(salarie_, historique);
     if (!closed || (monthly && !closeMonthOfEmployee(date, !kept)))
         return IssueCloture::Echec;
     if (!monthly)
@@ -148,7 +148,7 @@ bool ClotureParLot::closeMonthOfEmployee(DayNumber date, bool forced)
     if (forced)
         salarie_.fiche.FP_Salaire_.EtaPaie = EtatPaie::Cloture;
     if (salaire.EtaPaie == EtatPaie::Cloture)
-        videAcomptes(salarie_.cumuls);
+        emptyAcomptes(salarie_.cumuls);
     return true;
 }
 
@@ -179,7 +179,7 @@ BilanCloture ClotureParLot::BCLO_G_TermineCloture()
     for (const F_SAL& salarie : records(salarie_.salarie, 1)) {
         bilan.erreur |= !LIRE_SAL(salarie_.set, salarie.SA_No_Salarie, LireSal::Fiche);
         counter = std::max<int>(counter, salarie_.fiche.FP_Salaire_.CompteurCloture);
-        if (!estActif(salarie))
+        if (!isActif(salarie))
             continue;
         bilan.avecAcompte += withAdvance.contains(salarie.SA_No_Salarie);
         bilan.restants += salarie.SA_Etat_Paie != EtatPaie::Cloture;
@@ -211,13 +211,13 @@ BilanCloture ClotureParLot::BCLO_G_SecondePasse(const Avancement& avancement)
     for (const F_SAL& salarie : records(salarie_.salarie, 1)) {
         if (failed_ || (avancement && !avancement(salarie, total)))
             break;
-        if (estActif(salarie) && salarie.SA_Etat_Paie != EtatPaie::Cloture)
+        if (isActif(salarie) && salarie.SA_Etat_Paie != EtatPaie::Cloture)
             close(true);
     }
     return BCLO_G_TermineCloture();
 }
 
-BilanCloture clotureLeMois()
+BilanCloture closeMois()
 {
     FileOwner owner;
     ClotureParLot cloture(owner, {.nouveauTypeDeBulletin = parametresPaie().PP_TypeDeCloture == 1});
@@ -228,7 +228,7 @@ BilanCloture clotureLeMois()
     return cloture.BCLO_G_TermineCloture();
 }
 
-bool marqueBulletinEdite(TBaseF& set)
+bool markBulletinEdite(TBaseF& set)
 {
     const File<F_SAL> salarie = set.add<F_SAL>();
     if (salarie->SA_Etat_Paie != EtatPaie::Calcule)
@@ -236,7 +236,7 @@ bool marqueBulletinEdite(TBaseF& set)
     if (!LIRE_SAL(set, salarie->SA_No_Salarie, LireSal::Fiche))
         return false;
     set.add<F_RENSSAL>()->FP_Salaire_.EtaPaie = EtatPaie::ACloturer;
-    return bool(enregistreSalarie(set, LireSal::Fiche));
+    return bool(saveSalarie(set, LireSal::Fiche));
 }
 
 } // namespace ravo

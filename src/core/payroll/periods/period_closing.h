@@ -86,10 +86,10 @@ private:
 };
 
 // The monthly closing of everybody.
-BilanCloture clotureLeMois();
+BilanCloture closeMois();
 
 // Makes the calculated payslip of the set's employee ready to close. It is for the printing of
 // payslips to call, in the transaction that stores the duplicate.
-[[nodiscard]] bool marqueBulletinEdite(TBaseF& set);
+[[nodiscard]] bool markBulletinEdite(TBaseF& set);
 
 } // namespace ravo

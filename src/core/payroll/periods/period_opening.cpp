@@ -96,7 +96,7 @@ void BOUV_G_NouvellePeriode(SalarieEnPaie& salarie, const Periode& month)
     Byte& etat = fiche.FP_Salaire_.EtaPaie;
     etat = EtatPaie::ACalculer;
     FixeEtatPaieSalarie(etat, fiche.FP_EtatPaieComplementaire, etatDePaieAttendu(fiche, month));
-    fixePeriodeDuMois(fiche, month);
+    setPeriodeDuMois(fiche, month);
     // Entry proposes the type of the last calculation, which may have been a special one.
     fiche.FP_TypeDuBulletin = 0;
     fiche.FP_Commentaire = {};
@@ -112,7 +112,7 @@ bool BOUV_G_OuvreSalarie(SalarieEnPaie& salarie, const Periode& month, bool carr
         rollLeave(salarie, carryLeaveOver);
     BOUV_G_CompteursLibres(salarie, leaveMonth);
     clearEndedTotals(salarie, leaveMonth);
-    salarie.videPeriode(false);
+    salarie.emptyPeriode(false);
     clearClosingMarks(salarie.fiche);
     BOUV_G_NouvellePeriode(salarie, month);
     return salarie.BCLO_G_InitialiseCumuls() && salarie.ecrit();
@@ -247,7 +247,7 @@ BilanOuverture open(const OptionsOuverture& options)
     QStringList unpaid;
     for (const F_SAL& courant : records(salarie.salarie, 1)) {
         const QString matricule = courant.SA_Matricule;
-        if (estActif(courant) && courant.SA_Etat_Paie != EtatPaie::Cloture)
+        if (isActif(courant) && courant.SA_Etat_Paie != EtatPaie::Cloture)
             unpaid << matricule.trimmed() + ' ' + courant.SA_Nom.text();
         if (options.avancement && !options.avancement(courant, total))
             return {BilanOuverture::Interrompu};
@@ -266,7 +266,7 @@ BilanOuverture open(const OptionsOuverture& options)
 
 } // namespace
 
-BilanOuverture ouvreLeMoisSuivant(const OptionsOuverture& options)
+BilanOuverture openNextMonth(const OptionsOuverture& options)
 {
     const BilanOuverture bilan = open(options);
     // After a rollback the cached parameters would be a month ahead.

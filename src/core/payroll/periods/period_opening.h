@@ -27,6 +27,6 @@ struct BilanOuverture {
     explicit operator bool() const { return issue == Ouvert; }
 };
 
-BilanOuverture ouvreLeMoisSuivant(const OptionsOuverture& options = {});
+BilanOuverture openNextMonth(const OptionsOuverture& options = {});
 
 } // namespace ravo

@@ -81,7 +81,7 @@ int rangDansAnneeDePaie(int mois)
     return (mois - parametresPaie().PP_DebutAnnee + 12) % 12 + 1;
 }
 
-bool estActif(const F_SAL& salarie)
+bool isActif(const F_SAL& salarie)
 {
     return salarie.SA_Etat_Paie != EtatPaie::HorsPaie && salarie.SA_Etat_Paie != EtatPaie::Parti &&
            !salarie.SA_MiseEnSommeil;
@@ -121,7 +121,7 @@ bool SalarieEnPaie::lit()
 
 bool SalarieEnPaie::ecrit()
 {
-    return bool(enregistreSalarie(set));
+    return bool(saveSalarie(set));
 }
 
 std::vector<const F_RUB*> SalarieEnPaie::rubriques() const
@@ -177,7 +177,7 @@ void SalarieEnPaie::pourChaqueTotal(const std::function<void(const Totaux&, int)
     cumuls.markAllModified();
 }
 
-void SalarieEnPaie::videPeriode(bool garderTaux)
+void SalarieEnPaie::emptyPeriode(bool garderTaux)
 {
     for (const F_RUB* rubrique : rubriques())
         clearLine(LigneBulletin(bulletin, *rubrique), *rubrique, garderTaux);

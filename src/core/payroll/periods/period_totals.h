@@ -38,7 +38,7 @@ bool finDAnnee(int mode = ModeTotaux::AnneeDePaie, int moisClotureConges = 0);
 int rangDansAnneeDePaie(int mois);
 
 // Neither out of the pay run nor dormant.
-bool estActif(const F_SAL& salarie);
+bool isActif(const F_SAL& salarie);
 
 // An amount of the open payslip, and its totals over the closed ones.
 struct Totaux {
@@ -85,7 +85,7 @@ public:
     TValeursPeriodes cumul(int numero) const;
 
     // Clears the values of the open payslip, and the operands that their items do not keep.
-    void videPeriode(bool garderTaux);
+    void emptyPeriode(bool garderTaux);
     // Gives their defaults to the cumuls that are entered afresh each month, and drops the comments
     // that are not carried over.
     [[nodiscard]] bool BCLO_G_InitialiseCumuls();

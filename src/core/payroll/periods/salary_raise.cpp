@@ -112,7 +112,7 @@ bool AugmentationDesSalaires::store(F_CUMSAL& cumul, double value, GenreSalaire 
 
     const EnsembleHistoriques changed =
         HST_DetecteChangements(before, fiche, !options_.historique).set(TypeHistorique::Salaire);
-    return suitChangement(before, salaryBefore, changed) && salarie_.ecrit();
+    return followChangement(before, salaryBefore, changed) && salarie_.ecrit();
 }
 
 } // namespace ravo

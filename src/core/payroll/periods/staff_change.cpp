@@ -38,12 +38,12 @@ DayNumber ChangementDuPersonnel::dateEffet(const F_RENSSAL& fiche) const
     return options_.dateEffet > 0 ? options_.dateEffet : HST_DonneDateEffet(fiche);
 }
 
-bool ChangementDuPersonnel::suitChangement(const F_RENSSAL& avant, const ValeursSalaire& salaire,
-                                           const EnsembleHistoriques& types)
+bool ChangementDuPersonnel::followChangement(const F_RENSSAL& avant, const ValeursSalaire& salaire,
+                                             const EnsembleHistoriques& types)
 {
     SuiviSituation suivi(donnees_->owner(), avant, salarie_.fiche, salaire, &salarie_.cumuls);
     if (options_.dateEffet > 0)
-        suivi.fixeDateEffet(options_.dateEffet);
+        suivi.setDateEffet(options_.dateEffet);
     // A declared change needs what he was before it.
     suivi.types = suivi.aDeclarer ? types | suivi.detectes : types;
     suivi.sansDeclaration = !suivi.aDeclarer;

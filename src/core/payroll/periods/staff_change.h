@@ -28,8 +28,8 @@ protected:
     DayNumber dateEffet(const F_RENSSAL& fiche) const;
     // From the record and the pay of before the change: its histories, if `types` has any, and its
     // reasons for the annual declaration.
-    [[nodiscard]] bool suitChangement(const F_RENSSAL& avant, const ValeursSalaire& salaire,
-                                      const EnsembleHistoriques& types);
+    [[nodiscard]] bool followChangement(const F_RENSSAL& avant, const ValeursSalaire& salaire,
+                                        const EnsembleHistoriques& types);
 
     const OptionsChangement options_;
     const BSEL_D_ChargeConstantesLocales plan_;

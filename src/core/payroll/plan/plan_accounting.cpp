@@ -145,7 +145,7 @@ void writeEntryModel(PlanWriter& writer, const PlanEntry& entry)
         modele.piece.JL_Journal = entry.clauses.front().word(0);
         modele.piece.PC_Reference = entry.codeWithin(modele.piece.PC_Reference.capacity);
         modele.piece.PC_Libelle = entry.titleWithin(modele.piece.PC_Libelle.capacity);
-        done = ecritModele(files, modele);
+        done = writeModele(files, modele);
     } else {
         const auto pieces = files.add<F_ENT>();
         if (!hasRecord(SDERNIERE(pieces, 0)))
@@ -154,7 +154,7 @@ void writeEntryModel(PlanWriter& writer, const PlanEntry& entry)
         const auto ecritures = files.add<F_ECR>();
         const bool follows = UTILGA_DerniereEcritureJournal(ecritures, typeModele, piece.PC_NoLien);
         LigneEcriture ligne = lineOf(writer, entry);
-        done = ecritLigneEcriture(files, piece, ligne, follows ? ecritures->ZR_EG_NoLigne + 1 : 1);
+        done = writeLigneEcriture(files, piece, ligne, follows ? ecritures->ZR_EG_NoLigne + 1 : 1);
     }
     if (!done)
         entry.refuse("l'écriture ne peut être enregistrée");

@@ -122,7 +122,7 @@ void markMoney(F_CST& c, std::vector<LigneBareme>& bareme, Money money)
             values.push_back(&ligne.valeur);
     }
     for (Operand* value : values)
-        marqueMonetaire(c, *value, true);
+        markMonetaire(c, *value, true);
 }
 
 void writeScale(PlanWriter& writer, const PlanEntry& entry, F_CST constante, Money money)
@@ -136,7 +136,7 @@ void writeScale(PlanWriter& writer, const PlanEntry& entry, F_CST constante, Mon
     if (money != Money::None)
         markMoney(constante, detail.bareme, money);
     rangeBareme(constante, detail.bareme);
-    if (!ecritDetail(writer.create(entry, constante), detail))
+    if (!writeDetail(writer.create(entry, constante), detail))
         entry.refuse("un autre barème commence par les mêmes 8 caractères, ou l'écriture a échoué");
 }
 

@@ -27,7 +27,7 @@ bool hasClause(const PlanEntry& entry, const QString& keyword)
 
 void setCumul(const PlanClause& clause, F_RUB& rubrique, int cumul, int sign)
 {
-    if (!fixeSensDuCumul(rubrique, cumul, sign))
+    if (!setSensDuCumul(rubrique, cumul, sign))
         clause.refuse(QString("une rubrique ne peut alimenter le cumul %1").arg(cumul));
 }
 
@@ -45,7 +45,7 @@ F_RUB itemOfItsType(const PlanEntry& entry)
     rubrique.RU_imprimable = ImprimeeSiNonNulle;
     rubrique.RU_das_cas = 1;
     rubrique.RU_NoDOrdre = CalculeNumeroOrdreRubrique(rubrique);
-    fixeDefautsDuType(rubrique);
+    setDefautsDuType(rubrique);
 
     if (rubrique.RU_gain && hasClause(entry, "retenue")) {
         rubrique.RU_gain = 0;
@@ -85,7 +85,7 @@ void readDeclared(const PlanClause& clause, F_RUB& rubrique)
         const int bit = word.mid(1).toInt(&isNumber);
         if (!isNumber || !sets.contains(word[0]) || bit < 0 || bit >= 32)
             clause.refuse("montant déclaré inconnu : " + word);
-        fixeSensDeclare(rubrique, Declaration(word[0].toLatin1()), bit, sign);
+        setSensDeclare(rubrique, Declaration(word[0].toLatin1()), bit, sign);
     }
 }
 
@@ -148,9 +148,9 @@ void flagElements(F_RUB& rubrique, const PlanEntry& entry)
     for (const Element element : elementsDUneRubrique) {
         Operand& operande = operandeDeRubrique(rubrique, element);
         operande.flags = operandeDeRubrique(blank, element).flags;
-        fixeIndicateurElement(operande, IndicateurElement::Conserve,
-                              isPermanent(entry, element) &&
-                                  operande.flags & IndicateurElement::Totalise);
+        setIndicateurElement(operande, IndicateurElement::Conserve,
+                             isPermanent(entry, element) &&
+                                 operande.flags & IndicateurElement::Totalise);
     }
 }
 

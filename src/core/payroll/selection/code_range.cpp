@@ -1,6 +1,6 @@
 #include "core/payroll/selection/code_range.h"
 
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 
 namespace ravo {
 

@@ -5,7 +5,7 @@
 #include "core/forms/input_masks.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/program.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 
 #include <algorithm>
 
@@ -143,7 +143,7 @@ void PoseCleTypeDeuxNumeros(F_SEL& selection, TypeSelection type, int lien, int 
     selection.SE_NoLigne = ligne;
 }
 
-bool chercheSelectionUtilisateur(const File<F_SEL>& selections, TypeSelection type)
+bool findSelectionUtilisateur(const File<F_SEL>& selections, TypeSelection type)
 {
     PoseCleSelection(selections, type);
     GSOC_ExecuteRequeteStockee(nullptr, selections, userSelectionRequest,
@@ -153,7 +153,7 @@ bool chercheSelectionUtilisateur(const File<F_SEL>& selections, TypeSelection ty
 
 LectureSelection ChargeSelectionUtilisateur(const File<F_SEL>& selections, TypeSelection type)
 {
-    if (chercheSelectionUtilisateur(selections, type))
+    if (findSelectionUtilisateur(selections, type))
         return LectureSelection::Lue;
 
     PoseCleSelection(selections, type);

@@ -26,7 +26,7 @@ constexpr int NomDeNaissance = 8;
 } // namespace GenreCritere
 
 // Whether a kind is one of the five that say where an employee works.
-constexpr bool estCritereDAffectation(int genre)
+constexpr bool isCritereDAffectation(int genre)
 {
     return genre >= GenreCritere::Departement && genre <= GenreCritere::Etablissement;
 }
@@ -63,7 +63,7 @@ QString borneSuperieure(const Critere& critere);
 QString valeurDuCritere(const F_SAL& salarie, int genre);
 // Puts him where another record says: F_HAFF, F_BILCUM...
 template <typename R>
-void prendAffectation(F_SAL& salarie, const R& lieu)
+void takeAffectation(F_SAL& salarie, const R& lieu)
 {
     salarie.ET_Etablissement = lieu.ET_Etablissement;
     salarie.OR_Departement = lieu.OR_Departement;
@@ -83,7 +83,7 @@ void PoseCleTypeDeuxNumeros(F_SEL& selection, TypeSelection type, int lien, int 
 enum class LectureSelection { Echec = 0, Lue = 1, Creee = 2 };
 LectureSelection ChargeSelectionUtilisateur(const File<F_SEL>& selections, TypeSelection type);
 // The same without creating it.
-bool chercheSelectionUtilisateur(const File<F_SEL>& selections, TypeSelection type);
+bool findSelectionUtilisateur(const File<F_SEL>& selections, TypeSelection type);
 
 void InitialiseLigneSelection(F_SEL& selection, int lien, int ligne);
 // Gives the records of a line a new line number; 0 deletes them. One transaction.

@@ -10,7 +10,7 @@
 #include "core/payroll/selection/generator_evaluation.h"
 #include "core/payroll/selection/work_file.h"
 #include "core/runtime/interaction.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/session/rights.h"
 
 #include <algorithm>
@@ -33,7 +33,7 @@ public:
             return;
         }
         for (const Critere& critere : criteresDe(selection_)) {
-            if (estCritereDAffectation(critere.No))
+            if (isCritereDAffectation(critere.No))
                 placeKinds_.push_back(critere.No);
         }
     }
@@ -77,7 +77,7 @@ private:
 
     bool take(const F_SAL& salarie)
     {
-        const F_SAL copy = copieDeTri(owner_, salarie, selection_);
+        const F_SAL copy = copyTri(owner_, salarie, selection_);
         places_.clear();
         const Periode& periode = demande_.periode;
         if (periode.debut == 0 || periode.fin == 0) {
@@ -86,7 +86,7 @@ private:
         }
 
         storePastPlaces(copy);
-        if (estCalcule(salarie) && EstDansMoisDePaie(periode.debut, periode.fin))
+        if (isCalculated(salarie) && EstDansMoisDePaie(periode.debut, periode.fin))
             store(copy);
         return !places_.empty();
     }
@@ -100,7 +100,7 @@ private:
         for (const F_HAFF& past : recordsFromKey(affectations, 1)) {
             if (past.SA_No_Salarie != copy.SA_No_Salarie || past.HA_Date > demande_.periode.fin)
                 break;
-            prendAffectation(copy, past);
+            takeAffectation(copy, past);
             store(copy);
         }
         failed_ |= affectations.status() == Status::Failed;
@@ -146,10 +146,10 @@ std::optional<Critere> bornesDesMatricules(const F_SEL& selection, const Selecti
 {
     const bool sortedByGenerator = generator && !generator->tris().empty();
     const Critere last = dernierCritere(sortedByGenerator ? F_SEL() : selection);
-    return estCritereDAffectation(last.No) ? std::nullopt : std::optional(last);
+    return isCritereDAffectation(last.No) ? std::nullopt : std::optional(last);
 }
 
-F_SAL copieDeTri(FileOwner& owner, const F_SAL& salarie, const F_SEL& selection)
+F_SAL copyTri(FileOwner& owner, const F_SAL& salarie, const F_SEL& selection)
 {
     F_SAL copy = salarie;
     if (salarie.SA_Civilite != civiliteMadame ||

@@ -47,6 +47,6 @@ RecordFile TRIS_TrieSalaries(FileOwner& owner, const F_SEL& selection,
 
 // The copy of an employee that a work file in this order holds: under her birth name, for a married
 // woman, when the selection asks for it.
-F_SAL copieDeTri(FileOwner& owner, const F_SAL& salarie, const F_SEL& selection);
+F_SAL copyTri(FileOwner& owner, const F_SAL& salarie, const F_SEL& selection);
 
 } // namespace ravo

@@ -200,7 +200,7 @@ std::optional<DefinedColumn> column(const F_CRT* entry)
 
 } // namespace
 
-bool aPlusieursFiches(int groupe)
+bool hasSeveralFiches(int groupe)
 {
     static const std::set<int> groups{7, 13, 14, 22, 23, 27, 38, 54};
     return groups.contains(groupe);
@@ -219,7 +219,7 @@ int tableDuCout(const F_CRT& champ)
                : 0;
 }
 
-bool aUnePeriode(const F_CRT& champ)
+bool hasPeriode(const F_CRT& champ)
 {
     constexpr int valeurConstante = 254;
     return (champ.CR_Groupe == GroupeGA::Rubriques && champ.CR_Numero >= premierMontantGA) ||
@@ -227,7 +227,7 @@ bool aUnePeriode(const F_CRT& champ)
            (champ.CR_Groupe == GroupeGA::CoutsDeFormation && champ.CR_Code == champ.CR_Groupe);
 }
 
-void installeDictionnaireGA()
+void installDictionnaireGA()
 {
     const File<F_CRT> file;
     bool done = opened(SCREERFICHIER(F_CRT::table(), fileName(), capacity)) &&
@@ -242,7 +242,7 @@ void installeDictionnaireGA()
         throw Error("Impossible d'écrire " + productPath(fileName()) + '.');
 }
 
-bool chargeDictionnaireGA()
+bool loadDictionnaireGA()
 {
     entries().clear();
     const File<F_CRT> file;
@@ -282,7 +282,7 @@ const F_CRT* entreeDictionnaire(RecordNumber numero)
 const F_CRT* entreeDictionnaire(int groupe, int numero)
 {
     const auto entry = std::ranges::find_if(entries(), [=](const F_CRT& each) {
-        return each.CR_Groupe == groupe && each.CR_Numero == numero && !estGroupe(each);
+        return each.CR_Groupe == groupe && each.CR_Numero == numero && !isGroupe(each);
     });
     return entry == entries().end() ? nullptr : &*entry;
 }
@@ -301,7 +301,7 @@ std::vector<const F_CRT*> contenuDuGroupe(int groupe, int ligne)
 int ligneDuChamp(const F_CRT& champ)
 {
     const auto groupe = std::ranges::find_if(entries(), [&](const F_CRT& each) {
-        return estGroupe(each) && each.CR_Code == champ.CR_Parent;
+        return isGroupe(each) && each.CR_Code == champ.CR_Parent;
     });
     return groupe == entries().end() ? 0 : int(groupe->CR_Ligne);
 }

@@ -25,17 +25,17 @@ constexpr int Totaux = 236, Effectifs = 237, Ruptures = 239, Textes = 254;
 constexpr int libelleDuTotal = 1, effectif = 23, codeDeRupture = 1, libelleDeRupture = 2, saut = 25,
               liste = 253, texteLibre = 255;
 } // namespace GroupeGA
-bool aPlusieursFiches(int groupe);
+bool hasSeveralFiches(int groupe);
 // Whether a column may say which nature of training costs it is about, or must say which group of
 // them; 0 for neither, else the type of that code among the HR tables.
 int tableDuCout(const F_CRT& champ);
 // Whether its value is that of a period: an amount of an item, a constant, a cost.
-bool aUnePeriode(const F_CRT& champ);
+bool hasPeriode(const F_CRT& champ);
 
 // Writes the program's file from its source. Throws on a failure, and on an entry that is no field.
-void installeDictionnaireGA();
+void installDictionnaireGA();
 // Reads it, and gives it to fieldDictionary() and HistoriqueDuChampGA. False when it is unusable.
-[[nodiscard]] bool chargeDictionnaireGA();
+[[nodiscard]] bool loadDictionnaireGA();
 
 // By record number, from 1, which is what selections and templates store.
 const std::vector<F_CRT>& dictionnaireGA();
@@ -48,7 +48,7 @@ std::vector<const F_CRT*> contenuDuGroupe(int groupe, int ligne = 0);
 // The type of the lists whose lines alone have that field; 0 for a field of any list.
 int ligneDuChamp(const F_CRT& champ);
 
-inline bool estGroupe(const F_CRT& entree)
+inline bool isGroupe(const F_CRT& entree)
 {
     return entree.CR_Code != entree.CR_Parent;
 }

@@ -4,7 +4,7 @@
 #include "core/forms/input_masks.h"
 #include "core/payroll/selection/criteria.h"
 #include "core/runtime/interaction.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 
 #include <cmath>
 #include <set>

@@ -24,7 +24,7 @@
 #include "core/payroll/employees/bank_details.h"
 #include "core/payroll/selection/criteria.h"
 #include "core/payroll/training/sessions.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 
 #include <QScopedValueRollback>
@@ -146,17 +146,17 @@ DemandeCumul periodOf(FileOwner& files, const OptionsGA& options, ReferencePerio
 
 int colonneDeRubrique(int numero)
 {
-    if (estSelonLeSens(numero))
+    if (isBySide(numero))
         return int(numero < premierMontantGA + 2 ? Element::MontantSalarial
                                                  : Element::MontantPatronal);
     return numero < ColonneRubrique::Plafond ? numero - premierElement : numero;
 }
 
-bool montreLaRubrique(int numero, const F_RUB& item)
+bool showItsRubrique(int numero, const F_RUB& item)
 {
     const bool gain = (numero - premierMontantGA) % 2 == 0;
     const bool ofEmployer = numero >= premierMontantGA + 2;
-    return !estSelonLeSens(numero) ||
+    return !isBySide(numero) ||
            (bool(item.RU_gain) == gain && (!ofEmployer || item.RU_type == RubriqueCotisation));
 }
 
@@ -249,7 +249,7 @@ double GeneratorFields::itemValue(int numero, const OptionsGA& options)
         const F_COTSAL* cotisation = bulletin.LireLigne<F_COTSAL>(rubrique);
         return (gain && gain->RB_Rub_.Sal_Active) || (cotisation && cotisation->CB_Rub_.Sal_Active);
     }
-    if (!montreLaRubrique(numero, *files_.files().add<F_RUB>()))
+    if (!showItsRubrique(numero, *files_.files().add<F_RUB>()))
         return 0;
     return UTILGA_CumulRubriquePeriode(files_, salarie_, rubrique, colonneDeRubrique(numero),
                                        periodOf(files_, options, ReferencePeriode::Rubrique));

@@ -28,12 +28,12 @@ constexpr int premierMontantGA = 236;
 int colonneDeRubrique(int numero);
 // The first four show gains, or deductions, alone: the employee's, then the employer's. They have
 // no sign.
-constexpr bool estSelonLeSens(int numero)
+constexpr bool isBySide(int numero)
 {
     return numero >= premierMontantGA && numero < premierMontantGA + 4;
 }
 // Whether that field shows this item.
-bool montreLaRubrique(int numero, const F_RUB& item);
+bool showItsRubrique(int numero, const F_RUB& item);
 
 // It reads through files of its own, so the caller's stay where they are.
 class GeneratorFields {

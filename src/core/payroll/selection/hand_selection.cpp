@@ -2,7 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/payroll/owner_files.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/session/rights.h"
 
 namespace ravo {
@@ -71,7 +71,7 @@ bool SelectionManuelle::change(const F_SAL& row, bool marked, bool alone)
         return false;
 
     if (marked) {
-        const F_SAL copy = copieDeTri(tri_.owner(), salarie, *ownerFile<F_SEL>(tri_.owner()));
+        const F_SAL copy = copyTri(tri_.owner(), salarie, *ownerFile<F_SEL>(tri_.owner()));
         SVIDER(selection);
         *selection = copy;
         if (!written(SCREER(selection)))

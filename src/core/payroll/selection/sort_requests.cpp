@@ -7,7 +7,7 @@
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/payroll/owner_files.h"
 #include "core/payroll/selection/generator_selection.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 
 namespace ravo {
 namespace {
@@ -61,7 +61,7 @@ SqlArguments levelBounds(const F_SEL& selection, int firstRequest)
 {
     SqlArguments bounds(levelCount, SqlFragment());
     for (const Critere& critere : criteresDe(selection)) {
-        if (estCritereDAffectation(critere.No))
+        if (isCritereDAffectation(critere.No))
             bounds[critere.No - 1] = GSOC_ChargeRequeteStockee(
                 nullptr, firstRequest + critere.No - 1,
                 {bound(critere.BorneInf), bound(borneSuperieure(critere))});

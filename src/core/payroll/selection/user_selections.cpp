@@ -33,7 +33,7 @@ UserSelections& kept()
 std::vector<std::uint8_t> workRecord(const KeptSelection& selection, const F_SAL& salarie)
 {
     FileOwner files; // the writer's buffers must stay as they are
-    const F_SAL copy = copieDeTri(files, salarie, selection.criteria);
+    const F_SAL copy = copyTri(files, salarie, selection.criteria);
     std::vector<std::uint8_t> record(selection.file.buffer().size());
     std::memcpy(record.data(), &copy, sizeof copy);
 
@@ -116,7 +116,7 @@ SelectionCourante selectionCourante()
     return kept().current;
 }
 
-void fixeSelectionCourante(SelectionCourante selection)
+void setSelectionCourante(SelectionCourante selection)
 {
     kept().current = selection;
 }
@@ -124,7 +124,7 @@ void fixeSelectionCourante(SelectionCourante selection)
 File<F_SAL> TRIS_PrepareSelectionUtilisateur(TClasseEnvironnementTri& tri, bool reconstruire)
 {
     FileOwner& owner = tri.owner();
-    if (!chercheSelectionUtilisateur(ownerFile<F_SEL>(owner), TypeSelection::Criteres)) {
+    if (!findSelectionUtilisateur(ownerFile<F_SEL>(owner), TypeSelection::Criteres)) {
         TRIS_FermeSelection();
         return ownerFile<F_SAL>(owner);
     }
@@ -143,8 +143,7 @@ File<F_SAL> selectionDeCriteres()
 {
     KeptSelection& selection = kept().byCriteria;
     FileOwner files;
-    if (selection.due &&
-        chercheSelectionUtilisateur(ownerFile<F_SEL>(files), TypeSelection::Criteres))
+    if (selection.due && findSelectionUtilisateur(ownerFile<F_SEL>(files), TypeSelection::Criteres))
         build(selection, files, {});
     return selection.file ? selection.file.as<F_SAL>() : File<F_SAL>();
 }
@@ -163,9 +162,9 @@ void TRIS_ChargeSelectionSociete(FileOwner& owner)
 {
     TRIS_LibereSelectionsSociete();
     FileOwner files(&owner);
-    if (!chercheSelectionUtilisateur(ownerFile<F_SEL>(files), TypeSelection::Criteres))
+    if (!findSelectionUtilisateur(ownerFile<F_SEL>(files), TypeSelection::Criteres))
         return;
-    fixeSelectionCourante(SelectionCourante::Criteres);
+    setSelectionCourante(SelectionCourante::Criteres);
     // Sorting every employee now would delay the opening, and following them every batch.
     kept().byCriteria.due = true;
 }
@@ -174,7 +173,7 @@ void TRIS_LibereSelectionsSociete()
 {
     TRIS_FermeSelection();
     TRIS_FermeSelectionListe();
-    fixeSelectionCourante(SelectionCourante::Aucune);
+    setSelectionCourante(SelectionCourante::Aucune);
 }
 
 bool TRIS_SelectionTrieeActive(const FileOwner& owner, const RecordFile& fichier)

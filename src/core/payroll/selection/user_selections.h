@@ -10,7 +10,7 @@ namespace ravo {
 enum class SelectionCourante { Aucune, Criteres, Liste, ListeGA };
 // The selection screen says which one the user made last.
 SelectionCourante selectionCourante();
-void fixeSelectionCourante(SelectionCourante selection);
+void setSelectionCourante(SelectionCourante selection);
 
 inline bool SelectionListeIssueGA()
 {

@@ -51,7 +51,7 @@ DayNumber jourProfessionnel(const F_ENTREVAL& entretien)
 
 // A later day moves that of his last one. When the interview that gave it changes or goes, the
 // latest of the others gives it.
-bool suitDernierEntretien(const F_ENTREVAL& entretien, DayNumber avant, DayNumber apres)
+bool followDernierEntretien(const F_ENTREVAL& entretien, DayNumber avant, DayNumber apres)
 {
     if (avant == apres)
         return true;
@@ -80,7 +80,7 @@ bool suitDernierEntretien(const F_ENTREVAL& entretien, DayNumber avant, DayNumbe
 
 QString responsableDe(const QString& poste)
 {
-    const auto sien = litPoste(GenrePoste::Poste, poste);
+    const auto sien = readPoste(GenrePoste::Poste, poste);
     if (!sien)
         return {};
     for (const F_RENSSAL& titulaire : titulairesDuPoste(sien->PCC_CodePere)) {
@@ -91,7 +91,7 @@ QString responsableDe(const QString& poste)
     return {};
 }
 
-bool creeSouhait(const F_COMPETENCESDEMANDEES& demande, const QString& matricule)
+bool createSouhait(const F_COMPETENCESDEMANDEES& demande, const QString& matricule)
 {
     const auto souhaits = openFile<F_SOUHAIT>();
     SVIDER(souhaits);
@@ -164,7 +164,7 @@ bool commenceEntretien(F_ENTREVAL& entretien, const F_SAL& salarie)
     return true;
 }
 
-bool valideEntretien(F_ENTREVAL& entretien)
+bool validateEntretien(F_ENTREVAL& entretien)
 {
     const auto fichier = openFile<F_ENTREVAL>();
     Transaction transaction;
@@ -176,14 +176,14 @@ bool valideEntretien(F_ENTREVAL& entretien)
     *fichier = entretien;
     fichier->ZR_ECC_InfosGenerales &= Byte(~entretienProvisoire);
     if (!written(SMODIFIER(fichier)) ||
-        !suitDernierEntretien(entretien, avant, jourProfessionnel(entretien)) ||
+        !followDernierEntretien(entretien, avant, jourProfessionnel(entretien)) ||
         !transaction.commit())
         return false;
     entretien.ZR_ECC_InfosGenerales &= Byte(~entretienProvisoire);
     return true;
 }
 
-bool abandonneEntretien(const F_ENTREVAL& entretien)
+bool abandonEntretien(const F_ENTREVAL& entretien)
 {
     const auto fichier = openFile<F_ENTREVAL>();
     Transaction transaction;
@@ -191,25 +191,25 @@ bool abandonneEntretien(const F_ENTREVAL& entretien)
         return false;
     if (readAt(fichier, entretien.NoEnreg) &&
         fichier->ZR_ECC_InfosGenerales & entretienProvisoire &&
-        !(supprimeLiensDeLEntretien(entretien) && readAt(fichier, entretien.NoEnreg) &&
+        !(deleteLiensDeLEntretien(entretien) && readAt(fichier, entretien.NoEnreg) &&
           written(SDETRUIRE(fichier))))
         return false;
     return transaction.commit();
 }
 
-bool supprimeLiensDeLEntretien(const F_ENTREVAL& entretien)
+bool deleteLiensDeLEntretien(const F_ENTREVAL& entretien)
 {
     Transaction transaction;
     const bool provisoire = entretien.ZR_ECC_InfosGenerales & entretienProvisoire;
-    return supprimeDependances(entretien) &&
-           (provisoire || suitDernierEntretien(entretien, jourProfessionnel(entretien), 0)) &&
+    return deleteDependances(entretien) &&
+           (provisoire || followDernierEntretien(entretien, jourProfessionnel(entretien), 0)) &&
            transaction.commit();
 }
 
 bool nettoieEntretiens(const QString& matricule)
 {
     return std::ranges::all_of(entretiens(matricule, [](const F_ENTREVAL&) { return true; }),
-                               abandonneEntretien);
+                               abandonEntretien);
 }
 
 bool accordeSouhait(const F_COMPETENCESDEMANDEES& demande, const QString& matricule)
@@ -217,21 +217,21 @@ bool accordeSouhait(const F_COMPETENCESDEMANDEES& demande, const QString& matric
     const auto souhaits = openFile<F_SOUHAIT>();
     const bool existe = ChercheSouhaitLie(souhaits, demande);
     if (!demande.CD_BesoinFormation)
-        return !existe || supprimeAvecDependances(souhaits);
+        return !existe || deleteAvecDependances(souhaits);
     if (existe || ChercheParticipantLie(openFile<F_PARTICIPANT>(), demande))
         return true;
     Transaction transaction;
-    return creeSouhait(demande, matricule) && transaction.commit();
+    return createSouhait(demande, matricule) && transaction.commit();
 }
 
-bool retireCompetenceDemandee(const F_COMPETENCESDEMANDEES& demande)
+bool removeCompetenceDemandee(const F_COMPETENCESDEMANDEES& demande)
 {
     const auto demandes = openFile<F_COMPETENCESDEMANDEES>();
     Transaction transaction;
     if (!readAt(demandes, demande.NoEnreg))
         return false;
     if (demandes->ZR_CD_FlagInfosGenerales >> Ajoute & 1) {
-        if (!supprimeAvecDependances(demandes))
+        if (!deleteAvecDependances(demandes))
             return false;
     } else {
         demandes->ZR_CD_FlagInfosGenerales |= 1 << Retire;

@@ -30,11 +30,11 @@ std::vector<F_COMPETENCESDEMANDEES> competencesDemandeesA(int entretien, bool en
 // the post above the employee's.
 [[nodiscard]] bool commenceEntretien(F_ENTREVAL& entretien, const F_SAL& salarie);
 // The day of the employee's last professional interview follows them: so does a deletion.
-[[nodiscard]] bool valideEntretien(F_ENTREVAL& entretien);
-[[nodiscard]] bool abandonneEntretien(const F_ENTREVAL& entretien);
+[[nodiscard]] bool validateEntretien(F_ENTREVAL& entretien);
+[[nodiscard]] bool abandonEntretien(const F_ENTREVAL& entretien);
 // What hangs on it, before it goes itself: its documents, its requests with their wishes, and the
 // day of the employee's last professional interview.
-[[nodiscard]] bool supprimeLiensDeLEntretien(const F_ENTREVAL& entretien);
+[[nodiscard]] bool deleteLiensDeLEntretien(const F_ENTREVAL& entretien);
 // Undoes what a crash left of his interviews.
 [[nodiscard]] bool nettoieEntretiens(const QString& matricule);
 
@@ -42,6 +42,6 @@ std::vector<F_COMPETENCESDEMANDEES> competencesDemandeesA(int entretien, bool en
 // and one that no longer does has none.
 [[nodiscard]] bool accordeSouhait(const F_COMPETENCESDEMANDEES& demande, const QString& matricule);
 // A saved request is only marked, until its interview is saved.
-[[nodiscard]] bool retireCompetenceDemandee(const F_COMPETENCESDEMANDEES& demande);
+[[nodiscard]] bool removeCompetenceDemandee(const F_COMPETENCESDEMANDEES& demande);
 
 } // namespace ravo

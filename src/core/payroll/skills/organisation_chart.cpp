@@ -70,8 +70,8 @@ struct Organigramme::Donnees {
                                                 : QString();
     }
 
-    void ajouteTitulaire(std::vector<LigneOrganigramme>& lignes, int niveau,
-                         const Personne& personne) const
+    void addTitulaire(std::vector<LigneOrganigramme>& lignes, int niveau,
+                      const Personne& personne) const
     {
         if (!personne.nom.isEmpty())
             lignes.push_back(
@@ -86,7 +86,7 @@ Organigramme::Organigramme(const std::function<bool(const F_SAL&)>& montre)
     Donnees& d = *donnees_;
     QHash<int, bool> montres;
     for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
-        if (!estCodeReserve(salarie))
+        if (!isReservedCode(salarie))
             montres[salarie.SA_No_Salarie] = montre(salarie);
     }
     const DayNumber debutDuMois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
@@ -138,7 +138,7 @@ std::vector<LigneOrganigramme> Organigramme::duPoste(const QString& code) const
         lignes.push_back({lignes.empty() ? LigneOrganigramme::Racine : LigneOrganigramme::Poste,
                           retrait(etape.niveau) + d.texteDuPoste(etape.code)});
         for (const std::size_t rang : d.titulaires.value(etape.code))
-            d.ajouteTitulaire(lignes, etape.niveau, d.personnes[rang]);
+            d.addTitulaire(lignes, etape.niveau, d.personnes[rang]);
         const std::vector<std::size_t> fils = d.fils.value(etape.code);
         for (auto rang = fils.rbegin(); rang != fils.rend(); ++rang)
             aFaire.push_back({cleDe(d.postes[*rang].PCC_Poste), etape.niveau + 1});
@@ -169,7 +169,7 @@ std::vector<LigneOrganigramme> Organigramme::desSalaries(const QString& premier)
                 lignes.push_back(
                     {etape.niveau == 0 ? LigneOrganigramme::Racine : LigneOrganigramme::Poste,
                      retrait(etape.niveau) + texte});
-            d.ajouteTitulaire(lignes, etape.niveau, personne);
+            d.addTitulaire(lignes, etape.niveau, personne);
             for (auto rang = equipe.rbegin(); rang != equipe.rend(); ++rang)
                 aFaire.push_back({*rang, etape.niveau + 1});
         }

@@ -28,7 +28,7 @@ TMasqueCode masqueDe(GenrePoste genre)
 
 } // namespace
 
-std::optional<F_POSTE> litPoste(GenrePoste genre, const QString& code)
+std::optional<F_POSTE> readPoste(GenrePoste genre, const QString& code)
 {
     const auto postes = openFile<F_POSTE>();
     PrepareClePoste(*postes, int(genre), code);
@@ -95,7 +95,7 @@ std::vector<AncienTitulaire> anciensTitulaires(const QString& code)
         };
         AncienTitulaire ancien{.periode = periode,
                                .superieur = nom(periode.APO_MatriculeSuperieurHie)};
-        if (const auto type = litPoste(GenrePoste::EmploiType, periode.APO_EmploiType))
+        if (const auto type = readPoste(GenrePoste::EmploiType, periode.APO_EmploiType))
             ancien.emploiType = type->PCC_Intitule;
         if (ancien.nom = nom(periode.SA_Matricule); !ancien.nom.isEmpty()) {
             ancien.present = salaries->SA_Etat_Paie != EtatPaie::HorsPaie &&
@@ -138,7 +138,7 @@ std::vector<QString> codesDeLaSerie(const QString& premier, int nombre)
     return codes;
 }
 
-bool creeSerieDePostes(const F_POSTE& modele, const std::vector<QString>& codes)
+bool createSerieDePostes(const F_POSTE& modele, const std::vector<QString>& codes)
 {
     const auto postes = openFile<F_POSTE>();
     Transaction transaction;
@@ -151,9 +151,9 @@ bool creeSerieDePostes(const F_POSTE& modele, const std::vector<QString>& codes)
         const auto siennes = exigencesDe(GenrePoste::Poste, code);
         const auto copiees = exigencesDe(GenrePoste::Poste, modele.PCC_Poste);
         for (std::size_t fiche = 0; fiche < siennes.size(); ++fiche) {
-            if (!supprimeCompetences(siennes[fiche]) ||
-                !copieCompetences(copiees[fiche], siennes[fiche]) ||
-                !valideCompetences(siennes[fiche], true))
+            if (!deleteCompetences(siennes[fiche]) ||
+                !copyCompetences(copiees[fiche], siennes[fiche]) ||
+                !validateCompetences(siennes[fiche], true))
                 return false;
         }
     }

@@ -26,7 +26,7 @@ inline GenrePoste genreDe(const F_POSTE& poste)
 }
 
 // None when there is no such code, or while it is only reserved.
-std::optional<F_POSTE> litPoste(GenrePoste genre, const QString& code);
+std::optional<F_POSTE> readPoste(GenrePoste genre, const QString& code);
 // Those that exist, in the order of their codes.
 std::vector<F_POSTE> tousLesPostes(GenrePoste genre);
 
@@ -55,6 +55,6 @@ std::array<ProprietaireCompetences, 2> exigencesDe(GenrePoste genre, const QStri
 // left out. Fewer when they no longer fit the mask.
 std::vector<QString> codesDeLaSerie(const QString& premier, int nombre);
 // Copies a post and its lines under these codes, all or none.
-[[nodiscard]] bool creeSerieDePostes(const F_POSTE& modele, const std::vector<QString>& codes);
+[[nodiscard]] bool createSerieDePostes(const F_POSTE& modele, const std::vector<QString>& codes);
 
 } // namespace ravo

@@ -14,8 +14,8 @@ namespace ravo {
 
 namespace {
 
-void poseCle(const File<F_DESCOMP>& lignes, const ProprietaireCompetences& p,
-             const QString& code = {})
+void putCle(const File<F_DESCOMP>& lignes, const ProprietaireCompetences& p,
+            const QString& code = {})
 {
     PrepareCleDescriptionCompetence(*lignes, p.fiche, p.entite, p.code, code);
 }
@@ -24,7 +24,7 @@ template <typename Change>
 bool changeLignes(const ProprietaireCompetences& p, Change change)
 {
     const auto lignes = openFile<F_DESCOMP>();
-    poseCle(lignes, p);
+    putCle(lignes, p);
     const F_DESCOMP cle = *lignes;
     Transaction transaction;
     return changeGroup(
@@ -42,7 +42,7 @@ std::vector<F_DESCOMP> lignesSans(const ProprietaireCompetences& p, Byte marques
 {
     std::vector<F_DESCOMP> gardees;
     const auto lignes = openFile<F_DESCOMP>();
-    poseCle(lignes, p);
+    putCle(lignes, p);
     const F_DESCOMP cle = *lignes;
     for (const F_DESCOMP& l : recordsFromKey(lignes, 1)) {
         if (l.CCC_TypeFiche != cle.CCC_TypeFiche || l.CCC_TypeEntite != cle.CCC_TypeEntite ||
@@ -55,7 +55,7 @@ std::vector<F_DESCOMP> lignesSans(const ProprietaireCompetences& p, Byte marques
 }
 
 // Puts the stored line in the buffer; false when it is gone.
-bool litLigne(const File<F_DESCOMP>& lignes, const F_DESCOMP& ligne)
+bool readLigne(const File<F_DESCOMP>& lignes, const F_DESCOMP& ligne)
 {
     *lignes = ligne;
     return found(SCHERCHER(lignes, 1));
@@ -73,13 +73,13 @@ std::vector<F_DESCOMP> competencesEnregistrees(const ProprietaireCompetences& pr
     return lignesSans(proprietaire, MarqueAnnexe::Ajoutee);
 }
 
-bool ajouteCompetences(const ProprietaireCompetences& proprietaire,
-                       const std::vector<F_TABGCC>& codes, const F_DESCOMP& modele)
+bool addCompetences(const ProprietaireCompetences& proprietaire, const std::vector<F_TABGCC>& codes,
+                    const F_DESCOMP& modele)
 {
     const auto lignes = openFile<F_DESCOMP>();
     Transaction transaction;
     for (const F_TABGCC& code : codes) {
-        poseCle(lignes, proprietaire, code.TCC_Code);
+        putCle(lignes, proprietaire, code.TCC_Code);
         const F_DESCOMP cle = *lignes;
         if (found(SCHERCHER(lignes, 1))) {
             if (!(lignes->ZR_CCC_InfosGenerales & MarqueAnnexe::Supprimee))
@@ -101,11 +101,11 @@ bool ajouteCompetences(const ProprietaireCompetences& proprietaire,
     return transaction.commit();
 }
 
-bool modifieCompetence(const F_DESCOMP& ligne)
+bool editCompetence(const F_DESCOMP& ligne)
 {
     const auto lignes = openFile<F_DESCOMP>();
     Transaction transaction;
-    if (!litLigne(lignes, ligne))
+    if (!readLigne(lignes, ligne))
         return transaction.commit();
     const RecordNumber position = lignes.recordNumber();
     *lignes = ligne;
@@ -113,18 +113,18 @@ bool modifieCompetence(const F_DESCOMP& ligne)
     return written(SMODIFIER(lignes)) && transaction.commit();
 }
 
-bool retireCompetence(const F_DESCOMP& ligne)
+bool removeCompetence(const F_DESCOMP& ligne)
 {
     const auto lignes = openFile<F_DESCOMP>();
     Transaction transaction;
-    if (!litLigne(lignes, ligne))
+    if (!readLigne(lignes, ligne))
         return transaction.commit();
     const bool neuve = lignes->ZR_CCC_InfosGenerales & MarqueAnnexe::Ajoutee;
     lignes->ZR_CCC_InfosGenerales |= MarqueAnnexe::Supprimee;
     return written(neuve ? SDETRUIRE(lignes) : SMODIFIER(lignes)) && transaction.commit();
 }
 
-bool valideCompetences(const ProprietaireCompetences& proprietaire, bool confirme)
+bool validateCompetences(const ProprietaireCompetences& proprietaire, bool confirme)
 {
     const Byte perdues = confirme ? MarqueAnnexe::Supprimee : MarqueAnnexe::Ajoutee;
     return changeLignes(proprietaire, [=](const File<F_DESCOMP>& lignes, F_DESCOMP& ligne) {
@@ -137,14 +137,14 @@ bool valideCompetences(const ProprietaireCompetences& proprietaire, bool confirm
     });
 }
 
-bool supprimeCompetences(const ProprietaireCompetences& proprietaire)
+bool deleteCompetences(const ProprietaireCompetences& proprietaire)
 {
     return changeLignes(proprietaire, [](const File<F_DESCOMP>& lignes, F_DESCOMP&) {
         return written(SDETRUIRE(lignes));
     });
 }
 
-bool copieCompetences(const ProprietaireCompetences& source, const ProprietaireCompetences& cible)
+bool copyCompetences(const ProprietaireCompetences& source, const ProprietaireCompetences& cible)
 {
     const std::vector<F_DESCOMP> copiees = competencesEnregistrees(source);
     const auto lignes = openFile<F_DESCOMP>();
@@ -155,7 +155,7 @@ bool copieCompetences(const ProprietaireCompetences& source, const ProprietaireC
         copie.CCC_TypeEntite = Byte(cible.entite);
         copie.CCC_CodeEntite = cible.code;
         copie.ZR_CCC_InfosGenerales = MarqueAnnexe::Ajoutee;
-        if (litLigne(lignes, copie))
+        if (readLigne(lignes, copie))
             continue;
         *lignes = copie;
         if (!written(SCREER(lignes)))

@@ -47,18 +47,18 @@ std::vector<F_DESCOMP> competencesEnregistrees(const ProprietaireCompetences& pr
 
 // A line that was marked deleted comes back as it was; a code that is there already is left alone.
 // `modele` gives a new line its level, weight and date; the code gives it its comment.
-[[nodiscard]] bool ajouteCompetences(const ProprietaireCompetences& proprietaire,
-                                     const std::vector<F_TABGCC>& codes, const F_DESCOMP& modele);
+[[nodiscard]] bool addCompetences(const ProprietaireCompetences& proprietaire,
+                                  const std::vector<F_TABGCC>& codes, const F_DESCOMP& modele);
 // One that is gone meanwhile stays gone.
-[[nodiscard]] bool modifieCompetence(const F_DESCOMP& ligne);
-[[nodiscard]] bool retireCompetence(const F_DESCOMP& ligne);
+[[nodiscard]] bool editCompetence(const F_DESCOMP& ligne);
+[[nodiscard]] bool removeCompetence(const F_DESCOMP& ligne);
 
 // Confirms what was marked, or undoes it.
-[[nodiscard]] bool valideCompetences(const ProprietaireCompetences& proprietaire, bool confirme);
-[[nodiscard]] bool supprimeCompetences(const ProprietaireCompetences& proprietaire);
+[[nodiscard]] bool validateCompetences(const ProprietaireCompetences& proprietaire, bool confirme);
+[[nodiscard]] bool deleteCompetences(const ProprietaireCompetences& proprietaire);
 // The lines of one owner that another lacks come to him, marked as added.
-[[nodiscard]] bool copieCompetences(const ProprietaireCompetences& source,
-                                    const ProprietaireCompetences& cible);
+[[nodiscard]] bool copyCompetences(const ProprietaireCompetences& source,
+                                   const ProprietaireCompetences& cible);
 
 // For the fields that hold a code of that table.
 void definitMasqueCompetences(int table);

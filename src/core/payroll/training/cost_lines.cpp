@@ -60,7 +60,7 @@ void totalise(LigneDeCout& ligne, const ReglesDeCout& regles)
     }
 }
 
-bool estCalculee(const LigneDeCout& ligne)
+bool isComputed(const LigneDeCout& ligne)
 {
     return ligne.typeCalcul >= TypeCalculCout::Salaire &&
            ligne.typeCalcul <= TypeCalculCout::SalaireEtCharges;
@@ -80,7 +80,7 @@ void repartit(const std::vector<LigneDeCout*>& lignes, Montant montant, double r
     }
 }
 
-void calculeNature(const std::vector<LigneDeCout*>& lignes, const ReglesDeCout& regles)
+void computeNature(const std::vector<LigneDeCout*>& lignes, const ReglesDeCout& regles)
 {
     const int type = lignes.front()->typeCalcul;
     const bool formateur = type == TypeCalculCout::SalaireEtCharges;
@@ -121,7 +121,7 @@ double budgetStocke(const LigneDeCout& ligne, bool deductible)
         ligne.montants[(ligne.collectif ? Budget : BudgetIndividuel) + (deductible ? 2 : 0)]);
 }
 
-void prendBudget(LigneDeCout& ligne, double montant, double deductible)
+void takeBudget(LigneDeCout& ligne, double montant, double deductible)
 {
     const int individuel = ligne.collectif ? Budget : BudgetIndividuel;
     ligne.montants[individuel] = arrondi(montant);
@@ -158,7 +158,7 @@ QString intituleGRH(int type, const ShortString<10>& code)
     return codeGRH(type, code).TG_Intitule;
 }
 
-void prendNature(LigneDeCout& ligne, const F_TABGRH& nature)
+void takeOneNature(LigneDeCout& ligne, const F_TABGRH& nature)
 {
     ligne.identifiant = 0;
     ligne.nature = nature.TG_Table;
@@ -168,7 +168,7 @@ void prendNature(LigneDeCout& ligne, const F_TABGRH& nature)
     ligne.collectif = nature.TG_.TypeCout;
 }
 
-void ajouteAutomatiques(LignesDeCout& lignes, CoutsAutomatiques genre)
+void addAutomatiques(LignesDeCout& lignes, CoutsAutomatiques genre)
 {
     const auto natures = openFile<F_TABGRH>();
     TABGRH_PrepareCle(*natures, TypeTableGRH::NatureCout, "");
@@ -183,7 +183,7 @@ void ajouteAutomatiques(LignesDeCout& lignes, CoutsAutomatiques genre)
                 return ligne.nature == nature.TG_Table;
             }))
             continue;
-        prendNature(lignes.emplace_back(), nature);
+        takeOneNature(lignes.emplace_back(), nature);
     }
 }
 
@@ -205,16 +205,16 @@ void propageFinancement(LignesDeCout& lignes)
     propage(&LigneDeCout::cadre);
 }
 
-bool peutSaisir(const LigneDeCout& ligne, Montant montant)
+bool canEnter(const LigneDeCout& ligne, Montant montant)
 {
     return !ligne.estVide() && estTotal(montant) == bool(ligne.collectif) &&
-           !(montant >= ReelIndividuel && estCalculee(ligne));
+           !(montant >= ReelIndividuel && isComputed(ligne));
 }
 
-bool saisitMontant(LigneDeCout& ligne, Montant montant, double valeur, const ReglesDeCout& regles)
+bool enterMontant(LigneDeCout& ligne, Montant montant, double valeur, const ReglesDeCout& regles)
 {
     MontantsDeCout& m = ligne.montants;
-    if (estDeductible(montant)) {
+    if (isDeductible(montant)) {
         if (valeur > m[montant - 2])
             return false;
         m[montant] = valeur;
@@ -231,24 +231,24 @@ bool saisitMontant(LigneDeCout& ligne, Montant montant, double valeur, const Reg
     return true;
 }
 
-void calculeSalaires(LignesDeCout& lignes, const ReglesDeCout& regles)
+void computeSalaires(LignesDeCout& lignes, const ReglesDeCout& regles)
 {
     std::map<QString, std::vector<LigneDeCout*>> natures;
     for (LigneDeCout& ligne : lignes) {
-        if (!ligne.estVide() && estCalculee(ligne))
+        if (!ligne.estVide() && isComputed(ligne))
             natures[ligne.nature.text()].push_back(&ligne);
     }
     for (const auto& [code, siennes] : natures)
-        calculeNature(siennes, regles);
+        computeNature(siennes, regles);
 }
 
-void calculeCouts(LignesDeCout& lignes, const ReglesDeCout& regles)
+void computeCouts(LignesDeCout& lignes, const ReglesDeCout& regles)
 {
-    calculeSalaires(lignes, regles);
-    totaliseLignes(lignes, regles);
+    computeSalaires(lignes, regles);
+    totalLignes(lignes, regles);
 }
 
-void totaliseLignes(LignesDeCout& lignes, const ReglesDeCout& regles)
+void totalLignes(LignesDeCout& lignes, const ReglesDeCout& regles)
 {
     for (LigneDeCout& ligne : lignes) {
         if (ligne.typeCalcul == TypeCalculCout::MinimumGaranti) {
@@ -341,7 +341,7 @@ LignesDeCout coutsDuStage(const ShortString<10>& stage)
         ligne.regroupement = r.SNC_CodeRegroupementCout;
         ligne.typeFinancement = r.SNC_TypeFinancement;
         ligne.organisme = r.SNC_OrganismeFinancement;
-        prendBudget(ligne, r.SNC_MontantBudgete, r.SNC_MontantDeductible);
+        takeBudget(ligne, r.SNC_MontantBudgete, r.SNC_MontantDeductible);
     }
     return lignes;
 }
@@ -359,7 +359,7 @@ LignesDeCout coutsDeLaSession(const ShortString<10>& session)
         ligne.regroupement = r.FNC_CodeRegroupementCout;
         ligne.typeFinancement = r.FNC_TypeFinancement;
         ligne.organisme = r.FNC_OrganismeFinancement;
-        prendBudget(ligne, r.FNC_MontantBudgete, r.FNC_MontantBudgeteDeductible);
+        takeBudget(ligne, r.FNC_MontantBudgete, r.FNC_MontantBudgeteDeductible);
         ligne.montants[Reel] = arrondi(r.FNC_MontantReel);
         ligne.montants[ReelDeductible] = arrondi(r.FNC_MontantReelDeductible);
         ligne.montants[ReelIndividuel] = arrondi(r.FNC_MontantIndReel);
@@ -388,7 +388,7 @@ LignesDeCout coutsDuParticipant(int participant)
     return lignes;
 }
 
-bool ecritCoutsDuStage(const ShortString<10>& stage, const LignesDeCout& lignes)
+bool writeCoutsDuStage(const ShortString<10>& stage, const LignesDeCout& lignes)
 {
     auto rows = stockees<F_STAGENATURESCOUTS>(lignes, [&](const LigneDeCout& ligne) {
         F_STAGENATURESCOUTS r;
@@ -405,11 +405,11 @@ bool ecritCoutsDuStage(const ShortString<10>& stage, const LignesDeCout& lignes)
     });
     const auto fichier = openFile<F_STAGENATURESCOUTS>();
     PrepareCleNatureCoutStage(*fichier, stage, "", 0);
-    return remplaceGroupe(
+    return replaceGroupe(
         fichier, 1, [&](const auto& r) { return r.ST_Code == stage; }, rows);
 }
 
-bool ecritCoutsDeLaSession(const ShortString<10>& session, const LignesDeCout& lignes)
+bool writeCoutsDeLaSession(const ShortString<10>& session, const LignesDeCout& lignes)
 {
     auto rows = stockees<F_FORMNATURESCOUTS>(lignes, [&](const LigneDeCout& ligne) {
         F_FORMNATURESCOUTS r;
@@ -430,11 +430,11 @@ bool ecritCoutsDeLaSession(const ShortString<10>& session, const LignesDeCout& l
     });
     const auto fichier = openFile<F_FORMNATURESCOUTS>();
     PrepareCleNatureCout(*fichier, session, "", 0);
-    return remplaceGroupe(
+    return replaceGroupe(
         fichier, 1, [&](const auto& r) { return r.FO_Code == session; }, rows);
 }
 
-bool ecritCoutsDuParticipant(int participant, const LignesDeCout& lignes)
+bool writeCoutsDuParticipant(int participant, const LignesDeCout& lignes)
 {
     auto rows = stockees<F_PARTICNATURESCOUTS>(lignes, [&](const LigneDeCout& ligne) {
         F_PARTICNATURESCOUTS r;
@@ -451,7 +451,7 @@ bool ecritCoutsDuParticipant(int participant, const LignesDeCout& lignes)
     });
     const auto fichier = openFile<F_PARTICNATURESCOUTS>();
     PrepareCleNatureCoutParticipant(*fichier, participant, "", 0);
-    return remplaceGroupe(
+    return replaceGroupe(
         fichier, 1, [&](const auto& r) { return r.PA_IdPartic == participant; }, rows);
 }
 

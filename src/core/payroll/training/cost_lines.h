@@ -36,7 +36,7 @@ constexpr bool estTotal(int montant)
 {
     return montant & 1;
 }
-constexpr bool estDeductible(int montant)
+constexpr bool isDeductible(int montant)
 {
     return montant & 2;
 }
@@ -58,7 +58,7 @@ struct LigneDeCout {
     bool estVide() const { return nature.isBlank(); }
     bool estNulle() const { return montants == MontantsDeCout{}; }
     // What an hour of a participant's pay makes of it; nobody types its real amounts.
-    bool estDeSalaire() const
+    bool isOfSalaire() const
     {
         return typeCalcul == TypeCalculCout::Salaire || typeCalcul == TypeCalculCout::Charges;
     }
@@ -90,24 +90,24 @@ struct ReglesDeCout {
 F_TABGRH codeGRH(int type, const ShortString<10>& code); // blank when there is none
 QString intituleGRH(int type, const ShortString<10>& code);
 
-void prendNature(LigneDeCout& ligne, const F_TABGRH& nature);
+void takeOneNature(LigneDeCout& ligne, const F_TABGRH& nature);
 // A line for each nature that the company wants everywhere, but those that are there.
 enum class CoutsAutomatiques { Stages, Sessions, Participants };
-void ajouteAutomatiques(LignesDeCout& lignes, CoutsAutomatiques genre);
+void addAutomatiques(LignesDeCout& lignes, CoutsAutomatiques genre);
 // A line without financing takes that of the lines above it.
 void propageFinancement(LignesDeCout& lignes);
 
-bool peutSaisir(const LigneDeCout& ligne, Cout::Montant montant);
+bool canEnter(const LigneDeCout& ligne, Cout::Montant montant);
 // False for a deductible part above its amount.
-[[nodiscard]] bool saisitMontant(LigneDeCout& ligne, Cout::Montant montant, double valeur,
-                                 const ReglesDeCout& regles);
+[[nodiscard]] bool enterMontant(LigneDeCout& ligne, Cout::Montant montant, double valeur,
+                                const ReglesDeCout& regles);
 // The amounts of the natures that are computed, then the totals of each line. A nature on several
 // lines is computed once, and shared in proportion to what they hold.
-void calculeCouts(LignesDeCout& lignes, const ReglesDeCout& regles);
+void computeCouts(LignesDeCout& lignes, const ReglesDeCout& regles);
 // Those natures only.
-void calculeSalaires(LignesDeCout& lignes, const ReglesDeCout& regles);
+void computeSalaires(LignesDeCout& lignes, const ReglesDeCout& regles);
 // The ceilings and the totals only.
-void totaliseLignes(LignesDeCout& lignes, const ReglesDeCout& regles);
+void totalLignes(LignesDeCout& lignes, const ReglesDeCout& regles);
 
 // `total` shared in proportion to the weights, to the cent: the last share takes the rounding. All
 // of it goes to the first when they are 0.
@@ -130,9 +130,9 @@ LignesDeCout coutsDeLaSession(const ShortString<10>& session);
 LignesDeCout coutsDuParticipant(int participant);
 
 // In place of the earlier lines, inside the caller's transaction.
-[[nodiscard]] bool ecritCoutsDuStage(const ShortString<10>& stage, const LignesDeCout& lignes);
-[[nodiscard]] bool ecritCoutsDeLaSession(const ShortString<10>& session,
+[[nodiscard]] bool writeCoutsDuStage(const ShortString<10>& stage, const LignesDeCout& lignes);
+[[nodiscard]] bool writeCoutsDeLaSession(const ShortString<10>& session,
                                          const LignesDeCout& lignes);
-[[nodiscard]] bool ecritCoutsDuParticipant(int participant, const LignesDeCout& lignes);
+[[nodiscard]] bool writeCoutsDuParticipant(int participant, const LignesDeCout& lignes);
 
 } // namespace ravo

@@ -130,11 +130,11 @@ public:
     {
         if (!ChargeParametresDAS(das_))
             return false;
-        litSessions();
-        litRubriques();
-        litEtablissement(dejaSaisie);
+        readSessions();
+        readRubriques();
+        readEtablissement(dejaSaisie);
         for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
-            ajouteSalarie(salarie);
+            addSalarie(salarie);
             if (!avance())
                 return false;
         }
@@ -176,7 +176,7 @@ private:
 
     // --- The sessions
 
-    void litSessions()
+    void readSessions()
     {
         for (const F_FORMATION& session : records(openFile<F_FORMATION>(), 2)) {
             if (!filtre_(session))
@@ -184,18 +184,18 @@ private:
             const std::vector<F_PARTICIPANT> participants = participantsDe(session.FO_Code);
             const LignesDeCout couts = coutsDeLaSession(session.FO_Code);
             if (datee(session))
-                ajouteCouts(session, couts, participants);
+                addCouts(session, couts, participants);
             else // the exercise of its first day leaves it out as well
                 signale(session, totalDe(couts)[Cout::ReelDeductible], Raison::HorsPeriode);
             const bool collectifParUnTiers = std::ranges::any_of(couts, [&](const auto& ligne) {
                 return ligne.collectif && financeParUnTiers(ligne.organisme);
             });
             for (const F_PARTICIPANT& participant : participants)
-                ajouteInscription(session, participant, collectifParUnTiers);
+                addInscription(session, participant, collectifParUnTiers);
         }
     }
 
-    void ajouteConvention(const QString& action, double montant)
+    void addConvention(const QString& action, double montant)
     {
         (action == "BC"    ? f_.CER_ConventionBilanCompetence
          : action == "VAE" ? f_.CER_ConventionVAE
@@ -208,8 +208,8 @@ private:
             nonDeclares_.push_back({session.FO_Code, montant, raison});
     }
 
-    void ajouteCouts(const F_FORMATION& session, const LignesDeCout& couts,
-                     const std::vector<F_PARTICIPANT>& participants)
+    void addCouts(const F_FORMATION& session, const LignesDeCout& couts,
+                  const std::vector<F_PARTICIPANT>& participants)
     {
         using namespace TypeTableGRH;
         const QString convention = cerfa(TypeConvention, session.FO_TypeConvention);
@@ -228,7 +228,7 @@ private:
                 if (cerfa(NatureCout, ligne.nature) != "CONVEN")
                     continue;
                 if (action)
-                    ajouteConvention(*action, montant);
+                    addConvention(*action, montant);
                 else
                     sansAction += montant;
             }
@@ -245,7 +245,7 @@ private:
                 f_.CER_DepensesFormationInterne += montant;
             else if (nature == "CONVEN" && ligne.collectif) {
                 for (const QString& action : actions)
-                    ajouteConvention(action, montant / participants.size());
+                    addConvention(action, montant / participants.size());
                 if (conventionnee && participants.empty())
                     sansParticipant += montant;
                 else if (conventionnee)
@@ -257,17 +257,17 @@ private:
         signale(session, sansAction, Raison::SansTypeDAction);
     }
 
-    void ajouteInscription(const F_FORMATION& session, const F_PARTICIPANT& participant,
-                           bool collectifParUnTiers)
+    void addInscription(const F_FORMATION& session, const F_PARTICIPANT& participant,
+                        bool collectifParUnTiers)
     {
         const auto salaries = fichiers_.add<F_SAL>();
         if (!found(ChercheSalarie(salaries, participant.SA_Matricule)))
             return;
-        const F_RENSSAL* personne = litPersonne(*salaries);
+        const F_RENSSAL* personne = readPersonne(*salaries);
         if (!personne || !present(*personne))
             return;
         Inscription& inscription = inscriptions_[participant.SA_Matricule.text()].emplace_back(
-            Inscription{participant, datee(session), litParticipation(participant).conventions});
+            Inscription{participant, datee(session), readParticipation(participant).conventions});
         const int c = categorie(participant.PA_CategorieDeclaration);
         for (const F_PARTICCONVENTIONS& convention : inscription.conventions) {
             const auto cadre =
@@ -299,7 +299,7 @@ private:
 
     // --- The employees
 
-    const F_RENSSAL* litPersonne(const F_SAL& salarie)
+    const F_RENSSAL* readPersonne(const F_SAL& salarie)
     {
         return LIRE_SAL(fichiers_, salarie.SA_No_Salarie, LireSal::Fiche)
                    ? &*fichiers_.add<F_RENSSAL>()
@@ -324,7 +324,7 @@ private:
 
     // The items that declare their amount, or their hours of training outside working time: found
     // once for all the employees.
-    void litRubriques()
+    void readRubriques()
     {
         constexpr Byte dansLaMasse = 4;
         constexpr int horsTempsDeTravail[] = {16, 17};
@@ -348,11 +348,11 @@ private:
         smic_ = valeurDeConstante("SMIC");
     }
 
-    void ajouteSalarie(const F_SAL& salarie)
+    void addSalarie(const F_SAL& salarie)
     {
         constexpr int colonneNombre = 0;
         constexpr int colonneMontant = 3;
-        const F_RENSSAL* lue = litPersonne(salarie);
+        const F_RENSSAL* lue = readPersonne(salarie);
         if (!lue)
             return;
         const F_RENSSAL personne = *lue;
@@ -376,13 +376,13 @@ private:
             for (const auto& [numero, valeur] : bulletin.cumuls)
                 masse += sensNonDeduit(*das_, numero) * valeur;
         }
-        ajouteMasse(personne, masse, paie);
+        addMasse(personne, masse, paie);
         f_.CER_NbHeuresAllocation += somme(allocations_, colonneNombre);
         f_.CER_AllocationsFormationDIF += somme(allocations_, colonneMontant);
         f_.*heuresOuvertes[c] += difOuvert(salarie, personne);
     }
 
-    void ajouteMasse(const F_RENSSAL& personne, double masse, const HistoriqueDePaie& paie)
+    void addMasse(const F_RENSSAL& personne, double masse, const HistoriqueDePaie& paie)
     {
         const auto contrats = fichiers_.add<F_TAB>();
         QString code = "0";
@@ -493,7 +493,7 @@ private:
 
     // --- Who declares
 
-    void litEtablissement(bool dejaSaisie)
+    void readEtablissement(bool dejaSaisie)
     {
         const auto etablissements = openFile<F_ETA>();
         if (!ChercheEtablissement(etablissements, parametresSociete().ET_Etablissement))

@@ -138,19 +138,19 @@ std::vector<F_PARCAL> tauxDeLaPeriode(int periode)
 {
     const auto fichier = openFile<F_PARCAL>();
     PrepareCleParametreCalcul(*fichier, Byte(periode), "");
-    return litGroupe(fichier, 1,
-                     [&](const F_PARCAL& taux) { return taux.FC_CodePeriode == periode; });
+    return readGroupe(fichier, 1,
+                      [&](const F_PARCAL& taux) { return taux.FC_CodePeriode == periode; });
 }
 
-bool ecritTauxDeLaPeriode(int periode, std::vector<F_PARCAL>& taux)
+bool writeTauxDeLaPeriode(int periode, std::vector<F_PARCAL>& taux)
 {
     const auto fichier = openFile<F_PARCAL>();
     PrepareCleParametreCalcul(*fichier, Byte(periode), "");
-    return remplaceGroupe(
+    return replaceGroupe(
         fichier, 1, [&](const F_PARCAL& t) { return t.FC_CodePeriode == periode; }, taux);
 }
 
-std::optional<std::vector<F_PARCAL>> calculeTauxDeLaPeriode(int periode, const Periode& dates,
+std::optional<std::vector<F_PARCAL>> computeTauxDeLaPeriode(int periode, const Periode& dates,
                                                             const std::function<bool()>& avance)
 {
     std::vector<F_PARCAL> taux;
@@ -176,12 +176,12 @@ std::optional<std::vector<F_PARCAL>> calculeTauxDeLaPeriode(int periode, const P
              {&F_PARCAL::FC_TauxSal_Budgete, &F_PARCAL::FC_TauxSal_Deductible,
               &F_PARCAL::FC_TauxPat_Budgete, &F_PARCAL::FC_TauxPat_Deductible})
             taux[i].*champ = comptes[i] == 0 ? 0 : arrondi(taux[i].*champ / comptes[i]);
-        limiteTauxDeductibles(taux[i]);
+        limitTauxDeductibles(taux[i]);
     }
     return taux;
 }
 
-void limiteTauxDeductibles(F_PARCAL& taux)
+void limitTauxDeductibles(F_PARCAL& taux)
 {
     taux.FC_TauxSal_Deductible =
         std::min<double>(taux.FC_TauxSal_Deductible, taux.FC_TauxSal_Budgete);

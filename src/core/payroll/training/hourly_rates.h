@@ -28,12 +28,12 @@ TauxHoraires tauxPondere(int periode, const std::vector<EffectifPrevu>& effectif
 
 // The rates of a period, one record for each category.
 std::vector<F_PARCAL> tauxDeLaPeriode(int periode);
-[[nodiscard]] bool ecritTauxDeLaPeriode(int periode, std::vector<F_PARCAL>& taux);
+[[nodiscard]] bool writeTauxDeLaPeriode(int periode, std::vector<F_PARCAL>& taux);
 // From the payslips of those dates: the mean of the employees of each category. Nothing when
 // `avance`, called after each employee, answers false.
-std::optional<std::vector<F_PARCAL>> calculeTauxDeLaPeriode(int periode, const Periode& dates,
+std::optional<std::vector<F_PARCAL>> computeTauxDeLaPeriode(int periode, const Periode& dates,
                                                             const std::function<bool()>& avance);
 // The deductible part never exceeds the rate.
-void limiteTauxDeductibles(F_PARCAL& taux);
+void limitTauxDeductibles(F_PARCAL& taux);
 
 } // namespace ravo

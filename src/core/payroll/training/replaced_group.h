@@ -8,7 +8,7 @@
 namespace ravo {
 
 template <RecordLayout R, typename Belongs>
-std::vector<R> litGroupe(const File<R>& file, int index, Belongs belongs)
+std::vector<R> readGroupe(const File<R>& file, int index, Belongs belongs)
 {
     std::vector<R> rows;
     for (const R& record : recordsFromKey(file, index)) {
@@ -22,8 +22,8 @@ std::vector<R> litGroupe(const File<R>& file, int index, Belongs belongs)
 // In place of those that belong, from the key in the buffer on. Each row gets the number and the
 // counter that it is given.
 template <RecordLayout R, typename Belongs>
-[[nodiscard]] bool remplaceGroupe(const File<R>& file, int index, Belongs belongs,
-                                  std::vector<R>& rows)
+[[nodiscard]] bool replaceGroupe(const File<R>& file, int index, Belongs belongs,
+                                 std::vector<R>& rows)
 {
     return deleteGroup(file, index, belongs) && std::ranges::all_of(rows, [&](R& row) {
                row.NoEnreg = 0;

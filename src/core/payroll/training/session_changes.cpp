@@ -47,7 +47,7 @@ int changementsDesCouts(const SessionDeFormation& stockee, const SessionDeFormat
         const LigneDeCout* ancienne = ligneStockee(stockee, ligne.identifiant);
         gardees += ancienne && ancienne->collectif == ligne.collectif;
         if (estNouvelle(stockee, ligne)) {
-            changements |= Couts | (ligne.estDeSalaire() ? Recalcul : 0);
+            changements |= Couts | (ligne.isOfSalaire() ? Recalcul : 0);
         } else if (ancienne && !ligne.collectif) {
             if (ancienne->typeFinancement != ligne.typeFinancement)
                 changements |= TypeFinancement;
@@ -74,7 +74,7 @@ LignesDeCout coutsSuivis(const LignesDeCout& siens, const SessionDeFormation& st
             if (!actuelle || actuelle->collectif)
                 continue;
             // Only what was typed on the session: his own costs stay his.
-            if ((changements & Montants) && !ligne.estDeSalaire() &&
+            if ((changements & Montants) && !ligne.isOfSalaire() &&
                 montantsIndividuels(*origine) != montantsIndividuels(*actuelle)) {
                 for (const int montant : {ReelIndividuel, ReelIndividuelDeductible})
                     ligne.montants[montant] = actuelle->montants[montant];
@@ -96,14 +96,14 @@ LignesDeCout coutsSuivis(const LignesDeCout& siens, const SessionDeFormation& st
         sienne.montants = {};
         for (const int montant : {ReelIndividuel, ReelIndividuelDeductible})
             sienne.montants[montant] = ligne.montants[montant];
-        if (ligne.estDeSalaire())
+        if (ligne.isOfSalaire())
             sienne.montants[ReelIndividuel] = ligne.montants[BudgetIndividuel];
     }
     return suivis;
 }
 
-void suitCadre(Participation& participation, const SessionDeFormation& stockee,
-               const SessionDeFormation& saisie)
+void followCadre(Participation& participation, const SessionDeFormation& stockee,
+                 const SessionDeFormation& saisie)
 {
     const auto& ancien = stockee.fiche.FO_CadreFonctionnement;
     const auto& nouveau = saisie.fiche.FO_CadreFonctionnement;
@@ -125,7 +125,7 @@ void suitCadre(Participation& participation, const SessionDeFormation& stockee,
 }
 
 // Those that the participant keeps cover the days of the session that have the same dates.
-void suitDates(Participation& participation, const Participation& neuve)
+void followDates(Participation& participation, const Participation& neuve)
 {
     std::erase_if(participation.dates, [](const DateDeParticipation& d) {
         return !(d.date.ZR_PDS_FlagInfosGenerales & dateVerrouillee);
@@ -183,7 +183,7 @@ bool repercuteSurParticipants(const SessionDeFormation& stockee, const SessionDe
             continue;
         if (!found(ChercheSalarie(salaries, fiche.SA_Matricule)))
             SVIDER(salaries);
-        Participation p = litParticipation(fiche);
+        Participation p = readParticipation(fiche);
         const Participation neuve =
             siens & (Convention | Dates) ? inscrit(saisie, *salaries) : Participation();
         if ((siens & TypeAction) && p.fiche.PA_TypeDAction == stockee.fiche.FO_TypeDAction)
@@ -192,9 +192,9 @@ bool repercuteSurParticipants(const SessionDeFormation& stockee, const SessionDe
             p.fiche.PA_ClassificationAF == stockee.fiche.FO_ClassificationAF)
             p.fiche.PA_ClassificationAF = saisie.fiche.FO_ClassificationAF;
         if (siens & Cadre)
-            suitCadre(p, stockee, saisie);
+            followCadre(p, stockee, saisie);
         if (siens & Dates)
-            suitDates(p, neuve);
+            followDates(p, neuve);
         if (siens & Convention)
             p.conventions = neuve.conventions;
         p.couts = coutsSuivis(p.couts, stockee, saisie, siens);
@@ -203,9 +203,9 @@ bool repercuteSurParticipants(const SessionDeFormation& stockee, const SessionDe
                 ligne.cadre = saisie.fiche.FO_CadreFonctionnement;
         }
         if (siens & Recalcul)
-            calculeCouts(p.couts, reglesDe(p, saisie.fiche));
+            computeCouts(p.couts, reglesDe(p, saisie.fiche));
         *participants = p.fiche;
-        if (!written(SMODIFIER(participants)) || !ecritDependants(p))
+        if (!written(SMODIFIER(participants)) || !writeDependants(p))
             return false;
     }
     return true;

@@ -150,7 +150,7 @@ static std::vector<F_EFFECTIFPARCATEGORIE> effectifsPrevus(const ShortString<10>
         return {};
     const auto prevus = openFile<F_EFFECTIFPARCATEGORIE>();
     PrepareCleEffectifFormation(*prevus, session, "");
-    return litGroupe(prevus, 2, [&](const auto& prevu) { return prevu.FO_Formation == session; });
+    return readGroupe(prevus, 2, [&](const auto& prevu) { return prevu.FO_Formation == session; });
 }
 
 int effectifPrevu(const ShortString<10>& session)
@@ -158,7 +158,7 @@ int effectifPrevu(const ShortString<10>& session)
     return int(somme(effectifsPrevus(session), &F_EFFECTIFPARCATEGORIE::FF_EffectifCategorie));
 }
 
-SessionDeFormation litSession(const F_FORMATION& fiche)
+SessionDeFormation readSession(const F_FORMATION& fiche)
 {
     SessionDeFormation session{.fiche = fiche, .effectifs = categoriesDeSalaries()};
     for (const F_EFFECTIFPARCATEGORIE& prevu : effectifsPrevus(fiche.FO_Code)) {
@@ -179,9 +179,9 @@ SessionDeFormation litSession(const F_FORMATION& fiche)
     }
     const auto dates = openFile<F_FORMDATESSESSIONS>();
     PrepareCleDateSession(*dates, fiche.FO_Code, 0, 0);
-    session.dates = litGroupe(dates, 1, deLaSession(fiche.FO_Code));
+    session.dates = readGroupe(dates, 1, deLaSession(fiche.FO_Code));
     session.couts = coutsDeLaSession(fiche.FO_Code);
-    totaliseLignes(session.couts, {.effectif = session.effectif()});
+    totalLignes(session.couts, {.effectif = session.effectif()});
     return session;
 }
 
@@ -258,7 +258,7 @@ namespace {
 
 // The costs that a course plans, in place of those of another. What was typed or paid stays: its
 // lines keep their identity, by which those of the participants follow them.
-void reprendCouts(LignesDeCout& couts, const ShortString<10>& stage)
+void takeOverCouts(LignesDeCout& couts, const ShortString<10>& stage)
 {
     const LignesDeCout anciennes = std::exchange(couts, coutsDuStage(stage));
     const auto semblable = [](LignesDeCout& lignes, const LigneDeCout& ligne) {
@@ -273,7 +273,7 @@ void reprendCouts(LignesDeCout& couts, const ShortString<10>& stage)
             semblable(couts, ancienne) == couts.end())
             std::fill_n(couts.emplace_back(ancienne).montants.begin(), int(ReelIndividuel), 0.0);
     }
-    ajouteAutomatiques(couts, CoutsAutomatiques::Sessions);
+    addAutomatiques(couts, CoutsAutomatiques::Sessions);
     propageFinancement(couts);
     for (const LigneDeCout& ancienne : anciennes) {
         const auto ligne = semblable(couts, ancienne);
@@ -287,7 +287,7 @@ void reprendCouts(LignesDeCout& couts, const ShortString<10>& stage)
 
 } // namespace
 
-void prendStage(SessionDeFormation& session, const F_STAGE& stage)
+void takeStage(SessionDeFormation& session, const F_STAGE& stage)
 {
     F_FORMATION& f = session.fiche;
     const F_STAGE ancien = stageDe(f.ST_Stage);
@@ -340,8 +340,8 @@ void prendStage(SessionDeFormation& session, const F_STAGE& stage)
     jour.FDS_NbJours = TotalJoursConvention(f);
     session.dates = {jour};
 
-    reprendCouts(session.couts, stage.ST_Code);
-    calculeCouts(session.couts, reglesDe(session));
+    takeOverCouts(session.couts, stage.ST_Code);
+    computeCouts(session.couts, reglesDe(session));
 }
 
 bool dossierComplet(const F_FORMATION& session)
@@ -393,7 +393,7 @@ ReglesDeCout reglesDe(const SessionDeFormation& session)
     return regles;
 }
 
-bool ecritDetailsDeSession(const SessionDeFormation& session)
+bool writeDetailsDeSession(const SessionDeFormation& session)
 {
     const ShortString<10>& code = session.fiche.FO_Code;
     std::vector<F_EFFECTIFPARCATEGORIE> prevus;
@@ -406,7 +406,7 @@ bool ecritDetailsDeSession(const SessionDeFormation& session)
     }
     const auto effectifs = openFile<F_EFFECTIFPARCATEGORIE>();
     PrepareCleEffectifFormation(*effectifs, code, "");
-    if (!remplaceGroupe(
+    if (!replaceGroupe(
             effectifs, 2, [&](const auto& r) { return r.FO_Formation == code; }, prevus))
         return false;
 
@@ -417,8 +417,8 @@ bool ecritDetailsDeSession(const SessionDeFormation& session)
     }
     const auto dates = openFile<F_FORMDATESSESSIONS>();
     PrepareCleDateSession(*dates, code, 0, 0);
-    return remplaceGroupe(dates, 1, deLaSession(code), jours) &&
-           ecritCoutsDeLaSession(code, session.couts);
+    return replaceGroupe(dates, 1, deLaSession(code), jours) &&
+           writeCoutsDeLaSession(code, session.couts);
 }
 
 namespace {
@@ -427,7 +427,7 @@ std::vector<F_PARTICCONVENTIONS> conventionsDe(int participant)
 {
     const auto conventions = openFile<F_PARTICCONVENTIONS>();
     PrepareCleConventionParticipant(*conventions, participant, 0, 0);
-    return litGroupe(conventions, 1, duParticipant(participant));
+    return readGroupe(conventions, 1, duParticipant(participant));
 }
 
 // The costs of a participant, with his pay as his payslips now make it. Without a payslip in the
@@ -436,7 +436,7 @@ LignesDeCout coutsAJour(const F_PARTICIPANT& fiche, const F_FORMATION& session,
                         const LignesDeCout& budgets)
 {
     LignesDeCout couts = coutsDuParticipant(fiche.IdPartic);
-    if (std::ranges::none_of(couts, &LigneDeCout::estDeSalaire))
+    if (std::ranges::none_of(couts, &LigneDeCout::isOfSalaire))
         return couts;
     const Participation participation{.fiche = fiche, .conventions = conventionsDe(fiche.IdPartic)};
     const ReglesDeCout regles = reglesDe(participation, session);
@@ -451,16 +451,15 @@ LignesDeCout coutsAJour(const F_PARTICIPANT& fiche, const F_FORMATION& session,
     for (LigneDeCout& ligne : couts) {
         const auto budget = std::ranges::find_if(
             budgets, [&](const LigneDeCout& autre) { return autre.memeQue(ligne); });
-        if (ligne.estDeSalaire() && budget != budgets.end() &&
-            !payees.contains(ligne.nature.text()))
+        if (ligne.isOfSalaire() && budget != budgets.end() && !payees.contains(ligne.nature.text()))
             ligne.montants[ReelIndividuel] = budget->montants[BudgetIndividuel];
     }
-    calculeSalaires(couts, regles);
+    computeSalaires(couts, regles);
     return couts;
 }
 
 // The pay of the employee who trains them, as his payslips now make it.
-void suitLeFormateur(LignesDeCout& couts, const F_FORMATION& fiche)
+void followFormateur(LignesDeCout& couts, const F_FORMATION& fiche)
 {
     if (!fiche.FO_StageInterne)
         return;
@@ -468,7 +467,7 @@ void suitLeFormateur(LignesDeCout& couts, const F_FORMATION& fiche)
     if (!taux || (taux->salaire == 0 && taux->charges == 0))
         return;
     LignesDeCout payes = couts;
-    calculeSalaires(payes, {.heures = TotalHeuresConvention(fiche), .formateur = taux});
+    computeSalaires(payes, {.heures = TotalHeuresConvention(fiche), .formateur = taux});
     for (std::size_t i = 0; i < couts.size(); ++i) {
         for (const int montant : {Reel, ReelDeductible})
             couts[i].montants[montant] = payes[i].montants[montant];
@@ -482,7 +481,7 @@ void cumule(LignesDeCout& couts, const F_FORMATION& fiche,
     const auto connue = [](const LigneDeCout& ligne) {
         return !codeGRH(TypeTableGRH::NatureCout, ligne.nature).TG_Table.isBlank();
     };
-    suitLeFormateur(couts, fiche);
+    followFormateur(couts, fiche);
     LignesDeCout cumulees;
     std::vector<bool> servies;
     for (const LigneDeCout& ligne : couts) {
@@ -542,7 +541,7 @@ void cumule(LignesDeCout& couts, const F_FORMATION& fiche,
 
 } // namespace
 
-void cumuleParticipants(LignesDeCout& couts, const F_FORMATION& fiche)
+void accumulateParticipants(LignesDeCout& couts, const F_FORMATION& fiche)
 {
     std::vector<LignesDeCout> siens;
     for (const F_PARTICIPANT& participant : participantsDe(fiche.FO_Code))
@@ -557,12 +556,12 @@ bool PARTIC_G_ActualiseCoutsSession(const F_FORMATION& fiche)
     for (const F_PARTICIPANT& participant : participantsDe(fiche.FO_Code)) {
         const LignesDeCout avant = coutsDuParticipant(participant.IdPartic);
         siens.push_back(coutsAJour(participant, fiche, stockes));
-        if (siens.back() != avant && !ecritCoutsDuParticipant(participant.IdPartic, siens.back()))
+        if (siens.back() != avant && !writeCoutsDuParticipant(participant.IdPartic, siens.back()))
             return false;
     }
     LignesDeCout couts = stockes;
     cumule(couts, fiche, siens);
-    return couts == stockes || ecritCoutsDeLaSession(fiche.FO_Code, couts);
+    return couts == stockes || writeCoutsDeLaSession(fiche.FO_Code, couts);
 }
 
 bool actualiseCoutsDesSessions(const std::function<bool(const F_FORMATION&)>& garde)
@@ -603,7 +602,7 @@ Participation inscrit(const SessionDeFormation& session, const F_SAL& salarie)
     const F_STAGE stage = stageDe(fiche.ST_Stage);
     p.PA_IntituleDiplome = stage.ST_Intitule.text().left(20);
     p.TG_Objectif = stage.TG_Objectif;
-    rattacheAuSouhait(p, souhaitPour(p.SA_Matricule, fiche));
+    attachToSouhait(p, souhaitPour(p.SA_Matricule, fiche));
     TBaseF files;
     if (salarie.SA_No_Salarie != 0 && LIRE_SAL(files, salarie.SA_No_Salarie, LireSal::Fiche))
         p.PA_CategorieDeclaration = files.add<F_RENSSAL>()->FP_FORM_CategorieDeclaration;
@@ -614,13 +613,13 @@ Participation inscrit(const SessionDeFormation& session, const F_SAL& salarie)
             continue;
         LigneDeCout& sienne = participation.couts.emplace_back(ligne);
         sienne.identifiant = 0;
-        if (ligne.estDeSalaire())
+        if (ligne.isOfSalaire())
             sienne.montants[ReelIndividuel] = ligne.montants[BudgetIndividuel];
         for (const int montant : {BudgetIndividuel, Budget, BudgetIndividuelDeductible,
                                   BudgetDeductible, Reel, ReelDeductible})
             sienne.montants[montant] = 0;
     }
-    ajouteAutomatiques(participation.couts, CoutsAutomatiques::Participants);
+    addAutomatiques(participation.couts, CoutsAutomatiques::Participants);
     for (LigneDeCout& ligne : participation.couts)
         ligne.cadre = fiche.FO_CadreFonctionnement;
     propageFinancement(participation.couts);
@@ -629,21 +628,21 @@ Participation inscrit(const SessionDeFormation& session, const F_SAL& salarie)
         participation.couts.empty() ? LigneDeCout() : participation.couts.front();
     participation.conventions = conventionsSelon(fiche, financement);
     participation.dates = datesSelon(session, financement);
-    calculeCouts(participation.couts, reglesDe(participation, fiche));
+    computeCouts(participation.couts, reglesDe(participation, fiche));
     return participation;
 }
 
-Participation litParticipation(const F_PARTICIPANT& fiche)
+Participation readParticipation(const F_PARTICIPANT& fiche)
 {
     Participation participation{.fiche = fiche};
     const int id = fiche.IdPartic;
     participation.conventions = conventionsDe(id);
     const auto absences = openFile<F_ABSENCE_PARTIC>();
     PrepareCleAbsenceParticipation(*absences, id, 0, 0, "");
-    const std::vector<F_ABSENCE_PARTIC> toutes = litGroupe(absences, 1, duParticipant(id));
+    const std::vector<F_ABSENCE_PARTIC> toutes = readGroupe(absences, 1, duParticipant(id));
     const auto dates = openFile<F_PARTICDATESSESSIONS>();
     PrepareCleDateSessionParticipant(*dates, id, 0, 0);
-    for (const F_PARTICDATESSESSIONS& date : litGroupe(dates, 1, duParticipant(id))) {
+    for (const F_PARTICDATESSESSIONS& date : readGroupe(dates, 1, duParticipant(id))) {
         DateDeParticipation& lue = participation.dates.emplace_back(DateDeParticipation{date, {}});
         std::ranges::copy_if(toutes, std::back_inserter(lue.absences),
                              [&](const F_ABSENCE_PARTIC& absence) {
@@ -693,8 +692,8 @@ std::vector<F_PARTICIPANT> participantsDe(const ShortString<10>& session)
         return {};
     const auto participants = openFile<F_PARTICIPANT>();
     PrepareCleParticipantFormation(*participants, session, "");
-    return litGroupe(participants, 2,
-                     [&](const F_PARTICIPANT& p) { return p.FO_Formation == session; });
+    return readGroupe(participants, 2,
+                      [&](const F_PARTICIPANT& p) { return p.FO_Formation == session; });
 }
 
 F_ABSENCE_PARTIC absenceDeNature(const ShortString<4>& code, const F_PARTICDATESSESSIONS& date)
@@ -742,7 +741,7 @@ ReglesDeCout reglesDe(const Participation& participation, const F_FORMATION& ses
             .individuel = true};
 }
 
-bool ecritDependants(const Participation& participation)
+bool writeDependants(const Participation& participation)
 {
     const int id = participation.fiche.IdPartic;
     std::vector<F_PARTICCONVENTIONS> conventions = participation.conventions;
@@ -760,8 +759,8 @@ bool ecritDependants(const Participation& participation)
     PrepareCleConventionParticipant(*fichierConventions, id, 0, 0);
     const auto fichierDates = openFile<F_PARTICDATESSESSIONS>();
     PrepareCleDateSessionParticipant(*fichierDates, id, 0, 0);
-    if (!remplaceGroupe(fichierConventions, 1, duParticipant(id), conventions) ||
-        !remplaceGroupe(fichierDates, 1, duParticipant(id), dates))
+    if (!replaceGroupe(fichierConventions, 1, duParticipant(id), conventions) ||
+        !replaceGroupe(fichierDates, 1, duParticipant(id), dates))
         return false;
 
     std::vector<F_ABSENCE_PARTIC> absences;
@@ -774,11 +773,11 @@ bool ecritDependants(const Participation& participation)
     }
     const auto fichierAbsences = openFile<F_ABSENCE_PARTIC>();
     PrepareCleAbsenceParticipation(*fichierAbsences, id, 0, 0, "");
-    return remplaceGroupe(fichierAbsences, 1, duParticipant(id), absences) &&
-           ecritCoutsDuParticipant(id, participation.couts);
+    return replaceGroupe(fichierAbsences, 1, duParticipant(id), absences) &&
+           writeCoutsDuParticipant(id, participation.couts);
 }
 
-bool enregistreInscription(Participation participation, const F_FORMATION& session)
+bool saveInscription(Participation participation, const F_FORMATION& session)
 {
     const auto participants = openFile<F_PARTICIPANT>();
     Transaction transaction;
@@ -786,16 +785,16 @@ bool enregistreInscription(Participation participation, const F_FORMATION& sessi
     if (!written(SCREER(participants)))
         return false;
     participation.fiche = *participants;
-    return ecritDependants(participation) && PARTIC_G_ActualiseCoutsSession(session) &&
+    return writeDependants(participation) && PARTIC_G_ActualiseCoutsSession(session) &&
            transaction.commit();
 }
 
 bool PARTIC_G_GenereDependants(const F_PARTICIPANT& fiche, const F_FORMATION& session)
 {
-    Participation participation = inscrit(litSession(session), salarieDe(fiche.SA_Matricule));
+    Participation participation = inscrit(readSession(session), salarieDe(fiche.SA_Matricule));
     participation.fiche = fiche;
     Transaction transaction;
-    return ecritDependants(participation) && transaction.commit();
+    return writeDependants(participation) && transaction.commit();
 }
 
 int TActualisationCout::CompteParticipants(const ShortString<10>& session)

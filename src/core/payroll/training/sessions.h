@@ -43,7 +43,7 @@ struct SessionDeFormation {
 
 // Blank when there is none.
 F_FORMATION formationDe(const ShortString<10>& code);
-SessionDeFormation litSession(const F_FORMATION& fiche);
+SessionDeFormation readSession(const F_FORMATION& fiche);
 int effectifPrevu(const ShortString<10>& session); // of all the categories
 ReglesDeCout reglesDe(const SessionDeFormation& session);
 
@@ -57,17 +57,17 @@ int numeroDeSession(const F_FORMATION& session);
 F_FORMATION sessionAuxMemesDates(const F_FORMATION& session);
 // What a session takes from the course that is chosen for it: its description, its duration, the
 // budget of its costs, and the dates that are planned unless others were typed.
-void prendStage(SessionDeFormation& session, const F_STAGE& stage);
+void takeStage(SessionDeFormation& session, const F_STAGE& stage);
 // Whether the documents that the step of the session asks for are there, then those of the steps
 // that follow it for as long as they are.
 bool dossierComplet(const F_FORMATION& session);
 
 // The record itself is written by its screen.
-[[nodiscard]] bool ecritDetailsDeSession(const SessionDeFormation& session);
+[[nodiscard]] bool writeDetailsDeSession(const SessionDeFormation& session);
 
 // The real costs of the participants, whose pay is that of their payslips now, added up in the
 // lines of their session.
-void cumuleParticipants(LignesDeCout& couts, const F_FORMATION& fiche);
+void accumulateParticipants(LignesDeCout& couts, const F_FORMATION& fiche);
 // PARTIC_G_: the same, stored: after its participants have changed, and before what relies on it.
 [[nodiscard]] bool PARTIC_G_ActualiseCoutsSession(const F_FORMATION& fiche);
 // Of the sessions that pass, but those of a closed exercise.
@@ -92,7 +92,7 @@ struct Participation {
 
 // What an employee who enrols starts with. It answers his wish for such a session, if he has one.
 Participation inscrit(const SessionDeFormation& session, const F_SAL& salarie);
-Participation litParticipation(const F_PARTICIPANT& fiche);
+Participation readParticipation(const F_PARTICIPANT& fiche);
 std::vector<F_PARTICIPANT> participantsDe(const ShortString<10>& session);
 
 struct Inscription {
@@ -122,9 +122,9 @@ constexpr Byte dateVerrouillee = 4;
 ReglesDeCout reglesDe(const Participation& participation, const F_FORMATION& session);
 
 // The dependents of a participant whose record is written, in place of the earlier ones.
-[[nodiscard]] bool ecritDependants(const Participation& participation);
+[[nodiscard]] bool writeDependants(const Participation& participation);
 // A new participant with his dependents; the session then costs what he does.
-[[nodiscard]] bool enregistreInscription(Participation participation, const F_FORMATION& session);
+[[nodiscard]] bool saveInscription(Participation participation, const F_FORMATION& session);
 // Builds them from the session, for a participant who was created outside his screen.
 [[nodiscard]] bool PARTIC_G_GenereDependants(const F_PARTICIPANT& fiche,
                                              const F_FORMATION& session);

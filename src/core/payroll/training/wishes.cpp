@@ -39,8 +39,8 @@ std::vector<F_SOUHAIT> souhaitsDe(const ShortString<10>& matricule)
         return {};
     const auto souhaits = openFile<F_SOUHAIT>();
     PrepareCleSouhait(*souhaits, matricule, Jour31Decembre1979);
-    return litGroupe(souhaits, 1,
-                     [&](const F_SOUHAIT& souhait) { return souhait.SA_Matricule == matricule; });
+    return readGroupe(souhaits, 1,
+                      [&](const F_SOUHAIT& souhait) { return souhait.SA_Matricule == matricule; });
 }
 
 std::vector<F_SOUHAITHISTOSTATUTS> statutsDe(const F_SOUHAIT& souhait)
@@ -51,7 +51,7 @@ std::vector<F_SOUHAITHISTOSTATUTS> statutsDe(const F_SOUHAIT& souhait)
     const auto fichier = openFile<F_SOUHAITHISTOSTATUTS>();
     PrepareCleStatutSouhait(*fichier, numero, Jour31Decembre1979, {}, 0);
     std::vector<F_SOUHAITHISTOSTATUTS> statuts =
-        litGroupe(fichier, 1, [=](const F_SOUHAITHISTOSTATUTS& statut) {
+        readGroupe(fichier, 1, [=](const F_SOUHAITHISTOSTATUTS& statut) {
             return statut.SO_IdSouhait == numero;
         });
     // The file has those of one day by their codes.
@@ -103,7 +103,7 @@ F_SOUHAIT souhaitPour(const ShortString<10>& matricule, const F_FORMATION& sessi
     return parTheme;
 }
 
-void rattacheAuSouhait(F_PARTICIPANT& participation, const F_SOUHAIT& souhait)
+void attachToSouhait(F_PARTICIPANT& participation, const F_SOUHAIT& souhait)
 {
     participation.PA_IdSouhait = souhait.IdSouhait;
     participation.PA_CompDemandeeLiee = souhait.SO_CompDemandeeLiee;

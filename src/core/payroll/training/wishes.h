@@ -32,6 +32,6 @@ F_PARTICIPANT participationDe(const F_SOUHAIT& souhait);
 F_SOUHAIT souhaitPour(const ShortString<10>& matricule, const F_FORMATION& session);
 // An enrolment that answers a wish takes over the request that was made. A blank wish leaves it as
 // it is, and tied to none.
-void rattacheAuSouhait(F_PARTICIPANT& participation, const F_SOUHAIT& souhait);
+void attachToSouhait(F_PARTICIPANT& participation, const F_SOUHAIT& souhait);
 
 } // namespace ravo

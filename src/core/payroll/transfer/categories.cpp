@@ -15,7 +15,7 @@
 #include "core/datamodel/tables/plan_flags.h"
 #include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/transfer/transfer.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 
 namespace ravo {
 namespace {

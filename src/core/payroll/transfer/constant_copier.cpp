@@ -24,7 +24,7 @@ bool constanteRefusee(Copieur& copieur, const F_CST& constante,
         copieur.erreur(LibelleTransfert::AutreFormule);
         return true;
     }
-    if (aDesSuites(constante) && autreDetenteurDesSuites(constante.CT_Code, copieur.cible)) {
+    if (hasSuites(constante) && autreDetenteurDesSuites(constante.CT_Code, copieur.cible)) {
         copieur.erreur(LibelleTransfert::AutreConstanteVoisine);
         return true;
     }
@@ -46,7 +46,7 @@ bool constanteRefusee(Copieur& copieur, const F_CST& constante,
                            LibelleTransfert::SansCetElement);
     } else if (constante.CT_TypeCst == ConstanteEvenements) {
         const QString code = nom.code().text().left(4);
-        if (!litNature(copieur.openCible<F_GHR>(), code))
+        if (!readNature(copieur.openCible<F_GHR>(), code))
             return absente(LibelleTransfert::Nature, code);
     } else if (constante.CT_TypeCst == ConstanteReponse) {
         const File<F_QUESTION> questions = copieur.openCible<F_QUESTION>();
@@ -84,18 +84,18 @@ bool numeroteCumul(Copieur& copieur, const File<F_CST>& cible, F_CST& copie,
 }
 
 template <LigneDeConstante R>
-void copieLignes(Copieur& copieur, const CodeConstante& code, CodeConstante R::*constante,
-                 Byte R::*indicateurs)
+void copyLignes(Copieur& copieur, const CodeConstante& code, CodeConstante R::*constante,
+                Byte R::*indicateurs)
 {
     R cle;
     cle.*constante = code;
-    copieur.remplaceLignes(cle, constante, [&](R& ligne) {
+    copieur.replaceLignes(cle, constante, [&](R& ligne) {
         ligne.*indicateurs = 0;
         return true;
     });
 }
 
-void copieDependances(Copieur& copieur, const F_CST& constante)
+void copyDependances(Copieur& copieur, const F_CST& constante)
 {
     const CodeConstante& code = constante.CT_Code;
     switch (constante.CT_TypeCst) {
@@ -105,18 +105,18 @@ void copieDependances(Copieur& copieur, const F_CST& constante)
             return;
         F_CST suite;
         suite.CT_Code = codeDeSuite(code);
-        return copieur.remplaceLignes(suite, &F_CST::CT_Code, [](F_CST&) { return true; });
+        return copieur.replaceLignes(suite, &F_CST::CT_Code, [](F_CST&) { return true; });
     }
     case ConstanteSommeRubriques:
-        return copieLignes(copieur, code, &F_CST_RUBRIQUE::CRB_CodeConstante,
-                           &F_CST_RUBRIQUE::ZR_CRB_FlagInfosGenerales);
+        return copyLignes(copieur, code, &F_CST_RUBRIQUE::CRB_CodeConstante,
+                          &F_CST_RUBRIQUE::ZR_CRB_FlagInfosGenerales);
     case ConstanteSommeCumuls:
-        return copieLignes(copieur, code, &F_CST_CUMUL::CC_CodeConstante,
-                           &F_CST_CUMUL::ZR_CC_FlagInfosGenerales);
+        return copyLignes(copieur, code, &F_CST_CUMUL::CC_CodeConstante,
+                          &F_CST_CUMUL::ZR_CC_FlagInfosGenerales);
     case ConstanteCumul:
         if (constante.CT_Operande2 & OptionCumul::RemisALaCloture)
-            copieLignes(copieur, code, &F_CSTBMOD::CBM_CodeConstante,
-                        &F_CSTBMOD::ZR_CBM_FlagInfosGenerales);
+            copyLignes(copieur, code, &F_CSTBMOD::CBM_CodeConstante,
+                       &F_CSTBMOD::ZR_CBM_FlagInfosGenerales);
         return;
     default:
         return;
@@ -142,7 +142,7 @@ void TRANSFERT_CopieConstantes(Copieur& copieur)
             constante.CT_SpecificitesPopulation = ancienne->CT_SpecificitesPopulation;
             constante.CT_SpecificitesCommentaire = ancienne->CT_SpecificitesCommentaire;
         }
-        retireMarqueStandard(copieur, constante, &F_CST::ZR_CT_FlagInfosGenerales);
+        removeMarqueStandard(copieur, constante, &F_CST::ZR_CT_FlagInfosGenerales);
         constante.CT_CodeProvenance.clear();
         constante.CT_DateModification = DonneDateDuJour();
         if (ancienne)
@@ -150,7 +150,7 @@ void TRANSFERT_CopieConstantes(Copieur& copieur)
                             &F_CST::CT_DateEffet, &F_CST::CT_CodeProvenance,
                             &F_CST::ZR_CT_FlagInfosGenerales);
         copieur.ecrit(cible, constante, ancienne);
-        copieDependances(copieur, source);
+        copyDependances(copieur, source);
     });
     copieur.message(LibelleTransfert::Constantes);
 }
@@ -167,7 +167,7 @@ void TRANSFERT_CopieGroupes(Copieur& copieur)
             groupe.GRP_EnsConstantes.Ensembles, [&](const QString& constante) {
                 copieur.erreur(constante + ":" + libelle(LibelleTransfert::ConstanteInconnue));
             });
-        retireMarqueStandard(copieur, groupe, &F_GROUPE::ZR_GRP_FlagInfosGenerales);
+        removeMarqueStandard(copieur, groupe, &F_GROUPE::ZR_GRP_FlagInfosGenerales);
         copieur.ecrit(cible, groupe, ancien);
     });
     copieur.message(LibelleTransfert::Groupes);

@@ -8,7 +8,7 @@
 namespace ravo {
 namespace {
 
-bool estPlanStandard(const TDescripteurBase* bases)
+bool isPlanStandard(const TDescripteurBase* bases)
 {
     return GSOC_TypeBases(bases) == int(FileType::StandardPlan);
 }
@@ -48,7 +48,7 @@ Copieur::Copieur(const TDescripteurBase* source, const TDescripteurBase* cible,
                  const DemandeTransfert& demande, const OptionsTransfert& options,
                  bool depuisLePlan, std::vector<LigneTransfert>& rapport)
     : source(source), cible(cible), options(options), depuisLePlan(depuisLePlan),
-      codesStandard(estPlanStandard(source) && !estPlanStandard(cible)),
+      codesStandard(isPlanStandard(source) && !isPlanStandard(cible)),
       moisDeLaCible(moisDePaie(cible)), demande_(demande), rapport_(rapport),
       constantesSource_(openFile<F_CST>(source)), constantesCible_(openFile<F_CST>(cible)),
       caissesSource_(openFile<F_KES>(source)), caissesCible_(openFile<F_KES>(cible)),
@@ -109,13 +109,13 @@ void Copieur::message(LibelleTransfert numero)
     rapport_.push_back({LigneDeTransfert::Message, libelle(numero)});
 }
 
-void Copieur::signaleBulletinsCalcules()
+void Copieur::reportBulletinsCalcules()
 {
     if (!calculChange_ || options.cibles != CiblesTransfert::Societes)
         return;
     int count = 0;
     for (const F_SAL& salarie : records(openCible<F_SAL>(), 1))
-        count += estCalcule(salarie);
+        count += isCalculated(salarie);
     if (count > 0)
         rapport_.push_back(
             {LigneDeTransfert::Message, libelle(LibelleTransfert::BulletinsCalcules).arg(count)});
@@ -127,7 +127,7 @@ bool Copieur::constanteExiste(const FixedText<10>& code)
     return found(SCHERCHER(constantesCible_, 1));
 }
 
-void Copieur::signaleConstanteAbsente(std::initializer_list<Operand> operandes)
+void Copieur::reportConstanteAbsente(std::initializer_list<Operand> operandes)
 {
     for (const Operand& operande : operandes) {
         if (operande.kind != Operand::Literal && !constanteExiste(operande.code()))

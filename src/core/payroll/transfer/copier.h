@@ -104,7 +104,7 @@ public:
         ((ancien.*sansEffet = copie.*sansEffet), ...);
         calculChange_ |= !(ancien == copie);
     }
-    void signaleBulletinsCalcules();
+    void reportBulletinsCalcules();
 
     // Calls `traite` with each marked record of the source.
     template <DictionaryRecord R, typename Traite>
@@ -158,8 +158,8 @@ public:
     // Gives the target the source's rows of a record: those that have the key's value in `champ`,
     // the first field of that index. `adapte` may change a row, and answers false to leave it out.
     template <DictionaryRecord R, typename Champ, typename Adapte>
-    void remplaceLignes(const R& cleSource, const R& cleCible, int index, Champ R::*champ,
-                        Adapte adapte)
+    void replaceLignes(const R& cleSource, const R& cleCible, int index, Champ R::*champ,
+                       Adapte adapte)
     {
         const File<R> ours = openCible<R>();
         const std::vector<R> anciennes = lignes(ours, cleCible, index, champ);
@@ -180,15 +180,15 @@ public:
         }
     }
     template <DictionaryRecord R, typename Champ, typename Adapte>
-    void remplaceLignes(const R& cle, Champ R::*champ, Adapte adapte)
+    void replaceLignes(const R& cle, Champ R::*champ, Adapte adapte)
     {
-        remplaceLignes(cle, cle, 1, champ, adapte);
+        replaceLignes(cle, cle, 1, champ, adapte);
     }
 
     // These look into the target. Without the standard codes a code is the same on both sides.
     bool constanteExiste(const FixedText<10>& code);
     // Prints the first constant that one of the operands names and the target lacks.
-    void signaleConstanteAbsente(std::initializer_list<Operand> operandes);
+    void reportConstanteAbsente(std::initializer_list<Operand> operandes);
     std::optional<F_KES> caisseDeLaCible(const F_KES& caisse);
     int codeCaisseDeLaCible(int code);
     std::optional<F_RUB> rubriqueDeLaCible(const F_RUB& rubrique);
@@ -245,7 +245,7 @@ private:
 
 // What every copied record loses: the mark of the standard plan.
 template <typename R>
-void retireMarqueStandard(const Copieur& copieur, R& copie, Byte R::*indicateurs)
+void removeMarqueStandard(const Copieur& copieur, R& copie, Byte R::*indicateurs)
 {
     if (copieur.codesStandard)
         copie.*indicateurs &= Byte(~IndicateurPlan::Standard);

@@ -42,7 +42,7 @@ bool placeCaisseDeRegroupement(Copieur& copieur, F_KES& caisse)
     return false;
 }
 
-void copieCodesDeLaCaisse(Copieur& copieur, int type, int source, int cible)
+void copyCodesDeLaCaisse(Copieur& copieur, int type, int source, int cible)
 {
     constexpr int completeKey = 2;
     const File<F_TAB> theirs = copieur.openSource<F_TAB>();
@@ -115,7 +115,7 @@ void rattache(Copieur& copieur, const File<F_TAB>& codes, F_RUB& rubrique,
 
 // What a company sets in the items of the standard plan. Its memo code is no setting when it is the
 // one that the plan gave before these codes placed the items on the official payslip.
-void gardeReglages(F_RUB& copie, const F_RUB& ancienne)
+void keepReglages(F_RUB& copie, const F_RUB& ancienne)
 {
     static const QStringList dAncienPlan{"", "URSSA", "RETR", "PREV", "CSG", "NET"};
     const auto garde = [&](auto... champs) { ((copie.*champs = ancienne.*champs), ...); };
@@ -139,12 +139,12 @@ void TRANSFERT_CopieCaisses(Copieur& copieur)
             return;
         if (copieur.codesStandard)
             numerote(caisse, ancienne, &F_KES::KE_Code, &F_KES::KE_CodeKELM);
-        retireMarqueStandard(copieur, caisse, &F_KES::ZR_KE_FlagInfosGenerales);
+        removeMarqueStandard(copieur, caisse, &F_KES::ZR_KE_FlagInfosGenerales);
         caisse.KE_CodeProvenance.clear();
         caisse.KE_DateModification = DonneDateDuJour();
         copieur.ecrit(cible, caisse, ancienne);
         for (const int type : {TypeTable::CodeDUCS, TypeTable::RuptureDUCS})
-            copieCodesDeLaCaisse(copieur, type, source, caisse.KE_Code);
+            copyCodesDeLaCaisse(copieur, type, source, caisse.KE_Code);
     });
     copieur.message(LibelleTransfert::Caisses);
 }
@@ -164,7 +164,7 @@ void TRANSFERT_CopieRubriques(Copieur& copieur)
         if (copieur.rubriqueRefusee(rubrique, ancienne))
             return;
         const auto& elements = rubrique.RU_Elements_;
-        copieur.signaleConstanteAbsente(
+        copieur.reportConstanteAbsente(
             {rubrique.RU_plafond, rubrique.RU_plancher, rubrique.RU_BaseCotisation,
              rubrique.RU_PlafondTB, rubrique.RU_PlafondTC, elements.Nombre, elements.BaseDeCalcul,
              elements.TauxSalarial, elements.MontantSal, elements.TauxPat, elements.MontantPat});
@@ -172,9 +172,9 @@ void TRANSFERT_CopieRubriques(Copieur& copieur)
         if (copieur.codesStandard) {
             numerote(rubrique, ancienne, &F_RUB::RU_Rubrique, &F_RUB::RU_CodeKELM);
             if (ancienne)
-                gardeReglages(rubrique, *ancienne);
+                keepReglages(rubrique, *ancienne);
         }
-        retireMarqueStandard(copieur, rubrique, &F_RUB::ZR_RU_FlagInfosGenerales);
+        removeMarqueStandard(copieur, rubrique, &F_RUB::ZR_RU_FlagInfosGenerales);
         rubrique.RU_CodeProvenance.clear();
         rubrique.RU_DateModification = DonneDateDuJour();
         if (!ancienne && !numeroOrdreLibre(rubrique, copieur.cible))

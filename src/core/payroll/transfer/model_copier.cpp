@@ -31,11 +31,11 @@ public:
                        lignes.LireFichier(compteurCible));
         for (const F_RUB& rubrique : rubriques_) {
             if (rubrique.RU_type == RubriqueCotisation)
-                copieLigne<F_COTMOD>(rubrique, &F_COTMOD::CM_Numero, [](F_COTMOD& ligne) -> Byte& {
+                copyLigne<F_COTMOD>(rubrique, &F_COTMOD::CM_Numero, [](F_COTMOD& ligne) -> Byte& {
                     return ligne.CM_Rubrique_.ModeActive;
                 });
             else
-                copieLigne<F_BNSMOD>(rubrique, &F_BNSMOD::RM_Numero, [](F_BNSMOD& ligne) -> Byte& {
+                copyLigne<F_BNSMOD>(rubrique, &F_BNSMOD::RM_Numero, [](F_BNSMOD& ligne) -> Byte& {
                     return ligne.RM_Rubrique_.ModeActive;
                 });
         }
@@ -43,7 +43,7 @@ public:
 
 private:
     template <typename R, typename Active>
-    void copieLigne(const F_RUB& rubrique, Int16 R::*numero, Active active)
+    void copyLigne(const F_RUB& rubrique, Int16 R::*numero, Active active)
     {
         R* ligne = source_.LireLigne<R>(rubrique.RU_Rubrique);
         if (!ligne || !active(*ligne))
@@ -81,7 +81,7 @@ private:
     std::vector<F_RUB> rubriques_;
 };
 
-void rattacheGroupes(Copieur& copieur, const F_BMOD& modele)
+void attachGroupes(Copieur& copieur, const F_BMOD& modele)
 {
     const File<F_GROUPE> groupes = copieur.openCible<F_GROUPE>();
     const File<F_GROUPEBMOD> theirs = copieur.openSource<F_GROUPEBMOD>();
@@ -128,7 +128,7 @@ void TRANSFERT_CopieModeles(Copieur& copieur)
             modele.BM_CodeBulletinPerso = ancien->BM_CodeBulletinPerso;
         }
         modele.BM_CodeProvenance.clear();
-        retireMarqueStandard(copieur, modele, &F_BMOD::ZR_BM_FlagInfosGenerales);
+        removeMarqueStandard(copieur, modele, &F_BMOD::ZR_BM_FlagInfosGenerales);
         modele = copieur.ecrit(cible, modele, ancien);
         if (avecLignes) {
             copieur.exige(lignes.lignes.EcrireFichier(BMOD_DonneCompteurNumero(modele)));
@@ -139,7 +139,7 @@ void TRANSFERT_CopieModeles(Copieur& copieur)
                     throw CibleRefusee{echec};
             }
         }
-        rattacheGroupes(copieur, source);
+        attachGroupes(copieur, source);
     });
     copieur.message(LibelleTransfert::Modeles);
 }

@@ -24,8 +24,8 @@ namespace {
 // Copies each marked record over the target's own, which has the same key of that index. `adapte`
 // may change the copy, and answers false to refuse it; `suite` copies what belongs to the record.
 template <typename R, typename Adapte, typename Suite>
-void copieChaque(Copieur& copieur, const CategorieTransfert& categorie, int index,
-                 Byte R::*indicateurs, Adapte adapte, Suite suite)
+void copyEach(Copieur& copieur, const CategorieTransfert& categorie, int index,
+              Byte R::*indicateurs, Adapte adapte, Suite suite)
 {
     const File<R> cible = copieur.openCible<R>();
     copieur.parcourt<R>(categorie, index, [&](R copie) {
@@ -35,16 +35,16 @@ void copieChaque(Copieur& copieur, const CategorieTransfert& categorie, int inde
             found(SCHERCHER(cible, index)) ? std::optional<R>(*cible) : std::nullopt;
         if (!adapte(copie, ancien))
             return;
-        retireMarqueStandard(copieur, copie, indicateurs);
+        removeMarqueStandard(copieur, copie, indicateurs);
         suite(source, copieur.ecrit(cible, copie, ancien));
     });
 }
 
 template <typename R, typename Code, typename Titre>
-void copieCodes(Copieur& copieur, const CategorieTransfert& categorie, int index,
-                Byte R::*indicateurs, Code R::*code, Titre R::*titre)
+void copyCodes(Copieur& copieur, const CategorieTransfert& categorie, int index,
+               Byte R::*indicateurs, Code R::*code, Titre R::*titre)
 {
-    copieChaque(
+    copyEach(
         copieur, categorie, index, indicateurs,
         [&](R& copie, const auto&) {
             copieur.nomme((copie.*code).text(), (copie.*titre).text());
@@ -173,36 +173,36 @@ void TRANSFERT_CopieTable(Copieur& copieur, const CategorieTransfert& categorie)
                            categorie.type == TypeTable::BaseContratSocial;
     switch (categorie.genre) {
     case GenreTransfert::TableGRH:
-        copieCodes(copieur, categorie, 1, &F_TABGRH::ZR_TG_FlagInfosGenerales, &F_TABGRH::TG_Table,
-                   &F_TABGRH::TG_Intitule);
+        copyCodes(copieur, categorie, 1, &F_TABGRH::ZR_TG_FlagInfosGenerales, &F_TABGRH::TG_Table,
+                  &F_TABGRH::TG_Intitule);
         break;
     case GenreTransfert::TableGCC:
-        copieCodes(copieur, categorie, 1, &F_TABGCC::ZR_TCC_InfosGenerales, &F_TABGCC::TCC_Code,
-                   &F_TABGCC::TCC_Intitule);
+        copyCodes(copieur, categorie, 1, &F_TABGCC::ZR_TCC_InfosGenerales, &F_TABGCC::TCC_Code,
+                  &F_TABGCC::TCC_Intitule);
         break;
     default:
-        copieCodes(copieur, categorie, parCaisse ? 2 : 1, &F_TAB::ZR_TA_FlagInfosGenerales,
-                   &F_TAB::TA_Code, &F_TAB::TA_Intitule);
+        copyCodes(copieur, categorie, parCaisse ? 2 : 1, &F_TAB::ZR_TA_FlagInfosGenerales,
+                  &F_TAB::TA_Code, &F_TAB::TA_Intitule);
     }
     copieur.message(LibelleTransfert::Tables);
 }
 
 void TRANSFERT_CopieConventions(Copieur& copieur)
 {
-    copieCodes(copieur, {GenreTransfert::Conventions}, 1, &F_COL::ZR_HC_FlagInfosgeneral,
-               &F_COL::CO_Code, &F_COL::CO_Intitule);
+    copyCodes(copieur, {GenreTransfert::Conventions}, 1, &F_COL::ZR_HC_FlagInfosgeneral,
+              &F_COL::CO_Code, &F_COL::CO_Intitule);
     copieur.message(LibelleTransfert::Conventions);
 }
 
 void TRANSFERT_CopieNaturesEvenements(Copieur& copieur)
 {
-    copieChaque(
+    copyEach(
         copieur, {GenreTransfert::Natures}, 1, &F_GHR::ZR_NE_FlagInfosGenerales,
         [&](F_GHR& nature, const auto&) {
             copieur.nomme(nature.NE_Code, nature.NE_Intitule);
-            copieur.signaleConstanteAbsente({nature.NE_NombreDefaut, nature.NE_LeControle,
-                                             nature.NE_ValeurArrondiHeureArrivee,
-                                             nature.NE_ValeurArrondiHeureDepart});
+            copieur.reportConstanteAbsente({nature.NE_NombreDefaut, nature.NE_LeControle,
+                                            nature.NE_ValeurArrondiHeureArrivee,
+                                            nature.NE_ValeurArrondiHeureDepart});
             nature.NE_CstesAnalytiquesUtilis =
                 copieur.cumulsDeLaCible(EnsembleCumuls{{{}, {}, nature.NE_CstesAnalytiquesUtilis}},
                                         [](const QString&) {})[2];
@@ -211,7 +211,7 @@ void TRANSFERT_CopieNaturesEvenements(Copieur& copieur)
         [&](const F_GHR& nature, const F_GHR&) {
             F_ACUMULERGHR cle;
             PrepareCleNatureACumuler(cle, nature.NE_Code, 0, 0, 0);
-            copieur.remplaceLignes(cle, &F_ACUMULERGHR::ACG_Nature, [&](F_ACUMULERGHR& ligne) {
+            copieur.replaceLignes(cle, &F_ACUMULERGHR::ACG_Nature, [&](F_ACUMULERGHR& ligne) {
                 return adapteAccumulation(copieur, ligne);
             });
         });
@@ -222,7 +222,7 @@ void TRANSFERT_CopieQuestions(Copieur& copieur)
 {
     constexpr int byCode = 2;
     const File<F_GROUPE> groupes = copieur.openCible<F_GROUPE>();
-    copieChaque(
+    copyEach(
         copieur, {GenreTransfert::Questions}, byCode, &F_QUESTION::ZR_QUEST_FlagInfosGenerales,
         [&](F_QUESTION& question, const std::optional<F_QUESTION>& ancienne) {
             copieur.nomme(question.QUEST_Code, question.QUEST_Intitule);
@@ -242,14 +242,14 @@ void TRANSFERT_CopieQuestions(Copieur& copieur)
                 return;
             F_CHOIX cle;
             PrepareCleChoix(cle, question.QUEST_Code, 0);
-            copieur.remplaceLignes(cle, &F_CHOIX::QUEST_CODE, [](F_CHOIX&) { return true; });
+            copieur.replaceLignes(cle, &F_CHOIX::QUEST_CODE, [](F_CHOIX&) { return true; });
         });
     copieur.message(LibelleTransfert::Questions);
 }
 
 void TRANSFERT_CopieActions(Copieur& copieur)
 {
-    copieChaque(
+    copyEach(
         copieur, {GenreTransfert::Actions}, 2, &F_ACTION::ZR_ACTION_FlagInfosGenerales,
         [&](F_ACTION& action, const std::optional<F_ACTION>& ancienne) {
             copieur.nomme(action.ACTION_Code, action.ACTION_Intitule);
@@ -262,15 +262,15 @@ void TRANSFERT_CopieActions(Copieur& copieur)
         [&](const F_ACTION& action, const F_ACTION&) {
             F_ACTE cle;
             PrepareCleActe(cle, action.ACTION_Code, 0, {});
-            copieur.remplaceLignes(cle, &F_ACTE::ACTION_Code,
-                                   [&](const F_ACTE& acte) { return !acteRefuse(copieur, acte); });
+            copieur.replaceLignes(cle, &F_ACTE::ACTION_Code,
+                                  [&](const F_ACTE& acte) { return !acteRefuse(copieur, acte); });
         });
     copieur.message(LibelleTransfert::Actions);
 }
 
 void TRANSFERT_CopieMontants(Copieur& copieur)
 {
-    copieChaque(
+    copyEach(
         copieur, {GenreTransfert::Montants}, 1, &F_MONTANT::ZR_MT_InfosGenerales,
         [&](F_MONTANT& montant, const std::optional<F_MONTANT>& ancien) {
             copieur.nomme(montant.MT_Code, montant.MT_Intitule);
@@ -281,11 +281,11 @@ void TRANSFERT_CopieMontants(Copieur& copieur)
             F_MONTANTDEF theirs, ours;
             PrepareCleMontantDef(theirs, source.IdMontant, 0, 0);
             PrepareCleMontantDef(ours, cible.IdMontant, 0, 0);
-            copieur.remplaceLignes(theirs, ours, 3, &F_MONTANTDEF::MDF_IdMontant,
-                                   [&](F_MONTANTDEF& ligne) {
-                                       ligne.MDF_IdMontant = cible.IdMontant;
-                                       return ligneDeMontantAcceptee(copieur, ligne);
-                                   });
+            copieur.replaceLignes(theirs, ours, 3, &F_MONTANTDEF::MDF_IdMontant,
+                                  [&](F_MONTANTDEF& ligne) {
+                                      ligne.MDF_IdMontant = cible.IdMontant;
+                                      return ligneDeMontantAcceptee(copieur, ligne);
+                                  });
         });
     copieur.message(LibelleTransfert::Montants);
 }

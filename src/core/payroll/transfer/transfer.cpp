@@ -24,7 +24,7 @@ QString lieuDeLaBase(const TDescripteurBase* base)
                : QFileInfo(path).canonicalFilePath();
 }
 
-bool estDuGenre(const TDescripteurBase& cible, CiblesTransfert cibles)
+bool isOfKind(const TDescripteurBase& cible, CiblesTransfert cibles)
 {
     const bool company = GSOC_TypeBases(&cible) == int(FileType::Company);
     const bool plan = GSOC_TypeBases(&cible) == int(FileType::StandardPlan) ||
@@ -52,9 +52,9 @@ std::optional<LibelleTransfert> libelleDuRefus(RefusCible refus)
 }
 
 // Copies every category in one transaction. False when the target is as it was.
-bool copieTout(const TDescripteurBase* source, const TDescripteurBase* cible,
-               const DemandeTransfert& demande, const OptionsTransfert& options, bool depuisLePlan,
-               std::vector<LigneTransfert>& rapport)
+bool copyAll(const TDescripteurBase* source, const TDescripteurBase* cible,
+             const DemandeTransfert& demande, const OptionsTransfert& options, bool depuisLePlan,
+             std::vector<LigneTransfert>& rapport)
 {
     const ReadGuard reads;
     Transaction transaction(databaseOf(cible));
@@ -65,7 +65,7 @@ bool copieTout(const TDescripteurBase* source, const TDescripteurBase* cible,
                 copieur.copie(categorie);
         }
         copieur.nomme({}, {});
-        copieur.signaleBulletinsCalcules();
+        copieur.reportBulletinsCalcules();
         copieur.exige(!reads.failed() && transaction.commit());
         return true;
     } catch (const CibleRefusee& refus) {
@@ -79,7 +79,7 @@ bool copieTout(const TDescripteurBase* source, const TDescripteurBase* cible,
 
 RefusCible TRANSFERT_RefusDeLaCible(const TDescripteurBase& cible, CiblesTransfert cibles)
 {
-    if (!estDuGenre(cible, cibles))
+    if (!isOfKind(cible, cibles))
         return RefusCible::Fermee;
     if (lieuDeLaBase(&cible) == lieuDeLaBase(nullptr))
         return RefusCible::Source;
@@ -123,7 +123,7 @@ ResultatTransfert TRANSFERT_TraiteCible(const QString& chemin, const DemandeTran
         if (raison == RefusCible::Aucun && !TRANSFERT_MemeMonnaie(cible))
             refus = LibelleTransfert::AutreMonnaie;
         else if (raison == RefusCible::Aucun)
-            resultat.fait = copieTout(nullptr, &cible, demande, options, false, resultat.lignes);
+            resultat.fait = copyAll(nullptr, &cible, demande, options, false, resultat.lignes);
     }
     if (refus)
         note(LigneDeTransfert::Erreur, libelle(*refus));
@@ -137,8 +137,8 @@ ResultatTransfert TRANSFERT_DepuisLePlan(const TDescripteurBase& plan,
 {
     ResultatTransfert resultat;
     resultat.lignes.push_back({LigneDeTransfert::Cible, QFileInfo(GSOC_CheminBase()).fileName()});
-    resultat.fait = copieTout(&plan, nullptr, demande, {.cibles = CiblesTransfert::Plans}, true,
-                              resultat.lignes);
+    resultat.fait =
+        copyAll(&plan, nullptr, demande, {.cibles = CiblesTransfert::Plans}, true, resultat.lignes);
     resultat.lignes.push_back(
         {LigneDeTransfert::Message, libelle(resultat.fait ? LibelleTransfert::CibleTraitee
                                                           : LibelleTransfert::CibleNonTraitee)});

@@ -11,7 +11,7 @@
 #include "core/runtime/dates.h"
 #include "core/runtime/exceptions.h"
 #include "core/runtime/files.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 
 #include <QDir>
 #include <QFile>

@@ -9,7 +9,7 @@
 #include "core/printing/mask/field_printing.h"
 #include "core/runtime/exceptions.h"
 #include "core/runtime/interaction.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "core/runtime/trace.h"
 

@@ -23,7 +23,7 @@ TWidgets* widgetsCourants()
     return current;
 }
 
-void fixeWidgetsCourants(TWidgets* widgets)
+void setWidgetsCourants(TWidgets* widgets)
 {
     current = widgets;
 }

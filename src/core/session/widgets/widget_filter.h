@@ -11,7 +11,7 @@ class TWidgets;
 
 // The widgets of the program; null when it shows none.
 TWidgets* widgetsCourants();
-void fixeWidgetsCourants(TWidgets* widgets);
+void setWidgetsCourants(TWidgets* widgets);
 // Called with the rank of a widget each time it has run again.
 void notifieWidget(int montre);
 

@@ -148,15 +148,15 @@ public:
           collectif_(std::move(collectif))
     {
         bind("titreCollectif", titreCollectif_);
-        onField(
-            fiche.CX_Collectif,
-            {.display =
-                 [this](FieldCall&) {
-                     titreCollectif_ = libelleCode(NatureCode::CompteGeneral, fiche.CX_Collectif);
-                     return Answer::Yes;
-                 },
-             .validate =
-                 [](FieldCall& call) { return controleCode(call, NatureCode::CompteGeneral); }});
+        onField(fiche.CX_Collectif,
+                {.display =
+                     [this](FieldCall&) {
+                         titreCollectif_ =
+                             libelleCode(NatureCode::CompteGeneral, fiche.CX_Collectif);
+                         return Answer::Yes;
+                     },
+                 .validate =
+                     [](FieldCall& call) { return controlCode(call, NatureCode::CompteGeneral); }});
     }
 
 private:
@@ -190,7 +190,7 @@ public:
                  .enter = [this](FieldCall&) { return yesIf(creating() && !codeReserved()); },
                  .validate =
                      [](FieldCall& call) {
-                         const Answer answer = controleCode(call, NatureCode::PlanAnalytique);
+                         const Answer answer = controlCode(call, NatureCode::PlanAnalytique);
                          return answer == Answer::Yes ? Answer::YesRedisplay : answer;
                      }});
     }
@@ -254,7 +254,7 @@ public:
 private:
     bool composeRangs() override
     {
-        fixeMasque(tableDesMasques, masqueDEdition(Chart<R>::masque, export_));
+        setMasque(tableDesMasques, masqueDEdition(Chart<R>::masque, export_));
         return hasRecord(SPREMIERE(comptes_, 1)) || nothingToPrint();
     }
 
@@ -262,7 +262,7 @@ private:
 };
 
 template <typename R>
-void editeComptes()
+void editComptes()
 {
     OuvreEcran(Edition, std::make_shared<EditionComptes<R>>());
 }
@@ -281,12 +281,12 @@ public:
         FSS_L_InitContexteListe({.fichier = compte, .mode = mode});
         FSS_L_DeclareRecherche(Chart<R>::code(*compte), titleOf(*compte));
         onListCommand(Commande::Creer, [this](const OptionsFiche& options) {
-            ouvreFiche<typename FicheOf<R>::Type>(Chart<R>::fiche, options, QString(), plan_);
+            openFiche<typename FicheOf<R>::Type>(Chart<R>::fiche, options, QString(), plan_);
         });
         onListCommand(Commande::Modifier, [](const OptionsFiche& options) {
-            ouvreFiche<typename FicheOf<R>::Type>(Chart<R>::fiche, options);
+            openFiche<typename FicheOf<R>::Type>(Chart<R>::fiche, options);
         });
-        onListCommand(Commande::Imprimer, editeComptes<R>);
+        onListCommand(Commande::Imprimer, editComptes<R>);
         onListCommand(Commande::Supprimer, [this] {
             const R removed = *compte;
             FSS_S_OuvreFiche(
@@ -306,7 +306,7 @@ private:
             return record.CA_Intitule;
     }
 
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         return plan_ == allPlans || Chart<R>::belongs(*compte, plan_) ? RowAnswer::Accept
                                                                       : RowAnswer::Stop;
@@ -324,7 +324,7 @@ private:
 };
 
 template <typename R>
-void gereComptes()
+void manageComptes()
 {
     EXECUTE2_OuvreListe<ListeComptes<R>>(Chart<R>::commande, Chart<R>::liste, ModeListe::Gestion);
 }
@@ -332,8 +332,8 @@ void gereComptes()
 template <typename R>
 bool choisit(QString& code, int plan = allPlans)
 {
-    const auto liste = choisitDansListe<ListeComptes<R>>(Chart<R>::commande, Chart<R>::liste,
-                                                         ModeListe::Choix, code, plan);
+    const auto liste = chooseInList<ListeComptes<R>>(Chart<R>::commande, Chart<R>::liste,
+                                                     ModeListe::Choix, code, plan);
     if (liste)
         code = Chart<R>::code(*liste->compte).text();
     return bool(liste);
@@ -362,7 +362,7 @@ template <typename R>
 void registerChart(NatureCode nature)
 {
     registerCommand(
-        {.numero = Chart<R>::commande, .travaux = {Travail::Ventilation}, .run = gereComptes<R>});
+        {.numero = Chart<R>::commande, .travaux = {Travail::Ventilation}, .run = manageComptes<R>});
     registerChooser(nature,
                     {.cherche = [](const DemandeCode& demande) { return findAccount<R>(demande); },
                      .choisit = onTextCode([](QString& code, int plan) {
@@ -374,17 +374,17 @@ void registerChart(NatureCode nature)
                              if constexpr (std::same_as<R, F_CPX>)
                                  GereCompteAuxiliaire(code, demande.intitule);
                              else
-                                 gereFiche<typename FicheOf<R>::Type>(
+                                 manageFiche<typename FicheOf<R>::Type>(
                                      Chart<R>::fiche, code,
                                      OptionsFiche{.mode = ModeFiche::Creation}, code, demande.type);
                              demande.code.setText(code);
                          },
                      .droitCreation = [](int) { return Chart<R>::commande * 100 + 1; }});
-    declareScreenSample(Chart<R>::liste, gereComptes<R>);
+    declareScreenSample(Chart<R>::liste, manageComptes<R>);
     declareScreenSample(Chart<R>::fiche, [] {
         QString code;
-        gereFiche<typename FicheOf<R>::Type>(Chart<R>::fiche, code,
-                                             OptionsFiche{.mode = ModeFiche::Creation});
+        manageFiche<typename FicheOf<R>::Type>(Chart<R>::fiche, code,
+                                               OptionsFiche{.mode = ModeFiche::Creation});
     });
 }
 
@@ -407,8 +407,8 @@ bool ChoisitCompteAnalytique(QString& compte, int plan)
 
 void GereCompteAuxiliaire(QString& compte, const QString& intitule, const QString& collectif)
 {
-    gereFiche<CompteAuxiliaire>(Auxiliaire, compte, OptionsFiche{.mode = ModeFiche::Creation},
-                                compte, 0, intitule, collectif);
+    manageFiche<CompteAuxiliaire>(Auxiliaire, compte, OptionsFiche{.mode = ModeFiche::Creation},
+                                  compte, 0, intitule, collectif);
 }
 
 void registerAccounts()
@@ -416,7 +416,7 @@ void registerAccounts()
     registerChart<F_CPG>(NatureCode::CompteGeneral);
     registerChart<F_CPX>(NatureCode::CompteAuxiliaire);
     registerChart<F_CPA>(NatureCode::CompteAnalytique);
-    declareScreenSample(Edition, editeComptes<F_CPG>);
+    declareScreenSample(Edition, editComptes<F_CPG>);
 }
 
 } // namespace ravo

@@ -40,7 +40,7 @@ public:
         bind("plan", plan_);
         bind("titrePlan", titrePlan_);
         onValidate(champPlan, [this](FieldCall& call) {
-            const Answer answer = controleCode(call, NatureCode::PlanAnalytique);
+            const Answer answer = controlCode(call, NatureCode::PlanAnalytique);
             if (accepts(answer))
                 fiche.AXE_Plans[rows_.current()] = Byte(call.value.integer());
             return answer;
@@ -99,7 +99,7 @@ struct ListeAxes : ContexteListe {
     }
 };
 
-void gereAxes()
+void manageAxes()
 {
     EXECUTE2_OuvreListe<ListeAxes>(traitementAxes, Axes, ModeListe::Gestion);
 }
@@ -118,7 +118,7 @@ public:
             if (!call.changed())
                 return Answer::Yes;
             const QString forme = call.value.text().toUpper();
-            if (!fixeFormeDeCode(fiche.PLAN_Format_, forme)) {
+            if (!setFormeDeCode(fiche.PLAN_Format_, forme)) {
                 MAIN_AfficheMessage(Boite::Information, FormeRefusee);
                 return Answer::No;
             }
@@ -175,12 +175,12 @@ struct EditionDesPlans : EditionIntervalle {
 
     bool composeRangs() override
     {
-        fixeMasque(tableDesMasques, masqueDEdition(masquePlans, export_));
+        setMasque(tableDesMasques, masqueDEdition(masquePlans, export_));
         return hasRecord(SPREMIERE(plans, 1)) || nothingToPrint();
     }
 };
 
-void editePlans()
+void editPlans()
 {
     OuvreEcran(EditionPlans, std::make_shared<EditionDesPlans>());
 }
@@ -196,7 +196,7 @@ struct ListePlans : ContexteListe {
         onListCommand({Commande::Creer, Commande::Modifier}, [](const OptionsFiche& options) {
             OuvreEcran(FichePlan, std::make_shared<Plan>(options), {.workspace = true});
         });
-        onListCommand(Commande::Imprimer, editePlans);
+        onListCommand(Commande::Imprimer, editPlans);
         onListCommand(Commande::Supprimer, [this] {
             FSS_S_OuvreFiche(*this, plan,
                              {.test = [code = int(plan->PLAN_Code)] { return !planInUse(code); },
@@ -205,7 +205,7 @@ struct ListePlans : ContexteListe {
     }
 };
 
-void gerePlans()
+void managePlans()
 {
     EXECUTE2_OuvreListe<ListePlans>(traitementPlans, Plans, ModeListe::Gestion);
 }
@@ -261,7 +261,7 @@ bool findAxisAccount(const DemandeCode& demande)
 }
 
 // One section after another.
-bool choisitCompteDAxe(QString& compte, int axe)
+bool chooseCompteDAxe(QString& compte, int axe)
 {
     FileOwner apart;
     QString chosen;
@@ -278,7 +278,7 @@ bool choisitCompteDAxe(QString& compte, int axe)
 
 bool ChoisitPlan(int& plan)
 {
-    const auto liste = choisitDansListe<ListePlans>(traitementPlans, Plans, ModeListe::Choix, plan);
+    const auto liste = chooseInList<ListePlans>(traitementPlans, Plans, ModeListe::Choix, plan);
     if (liste)
         plan = liste->plan->PLAN_Code;
     return bool(liste);
@@ -286,8 +286,8 @@ bool ChoisitPlan(int& plan)
 
 void registerAxesAndPlans()
 {
-    registerCommand({.numero = traitementAxes, .run = gereAxes});
-    registerCommand({.numero = traitementPlans, .run = gerePlans});
+    registerCommand({.numero = traitementAxes, .run = manageAxes});
+    registerCommand({.numero = traitementPlans, .run = managePlans});
     registerChooser(NatureCode::PlanAnalytique,
                     {.cherche =
                          [](const DemandeCode& demande) {
@@ -298,15 +298,15 @@ void registerAxesAndPlans()
                          },
                      .choisit = onNumberCode([](int& plan, int) { return ChoisitPlan(plan); })});
     registerChooser(NatureCode::CompteDAxe,
-                    {.cherche = findAxisAccount, .choisit = onTextCode(choisitCompteDAxe)});
-    declareScreenSample(Axes, gereAxes);
+                    {.cherche = findAxisAccount, .choisit = onTextCode(chooseCompteDAxe)});
+    declareScreenSample(Axes, manageAxes);
     declareScreenSample(
         FicheAxe, [] { OuvreEcran(FicheAxe, std::make_shared<Axe>(OptionsFiche{.record = 1})); });
-    declareScreenSample(Plans, gerePlans);
+    declareScreenSample(Plans, managePlans);
     declareScreenSample(FichePlan, [] {
         OuvreEcran(FichePlan, std::make_shared<Plan>(OptionsFiche{.mode = ModeFiche::Creation}));
     });
-    declareScreenSample(EditionPlans, editePlans);
+    declareScreenSample(EditionPlans, editPlans);
 }
 
 } // namespace ravo

@@ -3,7 +3,7 @@
 #include "features/company/accounting/accounting.h"
 
 #include "core/datamodel/records/F_HVAN.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/session/commands.h"
@@ -56,7 +56,7 @@ public:
                         .validate =
                             [this](FieldCall& call) {
                                 const auto [nature, type] = natureOf(genre_);
-                                const Answer answer = controleCode(call, nature, type);
+                                const Answer answer = controlCode(call, nature, type);
                                 return answer == Answer::Yes ? Answer::YesRedisplay : answer;
                             }});
         if (historique_)
@@ -104,7 +104,7 @@ private:
         *this, 1, dates_, [this](const Bulletin& bulletin) { date_ = bulletin.first; });
 };
 
-void choisitLeCode(int genre, bool historique)
+void chooseOneCode(int genre, bool historique)
 {
     OuvreEcran(ecranChoix, std::make_shared<ChoixDuCode>(genre, historique),
                {.modes = historique ? JeuModes{0, familleHistorique} : JeuModes{0}});
@@ -120,11 +120,11 @@ void registerBreakdowns()
                 (historique ? premiereCommandeHistorique : premiereCommande) + genre - 1;
             registerCommand({.numero = numero,
                              .travaux = {Travail::Ventilation},
-                             .run = [=] { choisitLeCode(genre, historique); },
+                             .run = [=] { chooseOneCode(genre, historique); },
                              .droit = numero * 100});
         }
     }
-    declareScreenSample(ecranChoix, [] { choisitLeCode(1, true); });
+    declareScreenSample(ecranChoix, [] { chooseOneCode(1, true); });
     declareBreakdownSample();
 }
 

@@ -71,7 +71,7 @@ struct EditionBillets : TObjetEdition {
 
     bool composeRangs() override
     {
-        fixeMasque(tableDesMasques, masqueDEdition(masqueBillets, export_));
+        setMasque(tableDesMasques, masqueDEdition(masqueBillets, export_));
         return ChercheFicheFiltree(billets, 1, true, listed()) || nothingToPrint();
     }
 
@@ -83,7 +83,7 @@ struct EditionBillets : TObjetEdition {
     }
 };
 
-void editeBillets()
+void editBillets()
 {
     OuvreEcran(Edition, std::make_shared<EditionBillets>());
 }
@@ -102,7 +102,7 @@ struct ListeBillets : ContexteListe {
         });
         onListCommand(Commande::Modifier, ouvre);
         onListCommand(Commande::Supprimer, [this] { FSS_S_OuvreFiche(*this, billet); });
-        onListCommand(Commande::Imprimer, editeBillets);
+        onListCommand(Commande::Imprimer, editBillets);
     }
 
     static void ouvre(const OptionsFiche& options)
@@ -110,7 +110,7 @@ struct ListeBillets : ContexteListe {
         OuvreEcran(FicheBillet, std::make_shared<Billet>(options), {.workspace = true});
     }
 
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         if (billet->BI_Billetage != ShortString<10>(jeuEnUsage))
             return RowAnswer::Stop;
@@ -124,7 +124,7 @@ struct ListeBillets : ContexteListe {
     }
 };
 
-void gereBillets()
+void manageBillets()
 {
     EXECUTE2_OuvreListe<ListeBillets>(traitement, Liste, ModeListe::Gestion);
 }
@@ -133,13 +133,13 @@ void gereBillets()
 
 void registerDenominations()
 {
-    registerCommand({.numero = traitement, .run = gereBillets});
-    declareScreenSample(Liste, gereBillets);
+    registerCommand({.numero = traitement, .run = manageBillets});
+    declareScreenSample(Liste, manageBillets);
     declareScreenSample(FicheBillet, [] {
         OuvreEcran(FicheBillet,
                    std::make_shared<Billet>(OptionsFiche{.mode = ModeFiche::Creation}));
     });
-    declareScreenSample(Edition, editeBillets);
+    declareScreenSample(Edition, editBillets);
 }
 
 } // namespace ravo

@@ -69,7 +69,7 @@ private:
                                 },
                             .validate =
                                 [nature](FieldCall& call) {
-                                    const Answer answer = controleCode(call, nature);
+                                    const Answer answer = controlCode(call, nature);
                                     return answer == Answer::Yes ? Answer::YesRedisplay : answer;
                                 }});
         };
@@ -95,7 +95,7 @@ private:
 
     static Answer takeElement(FieldCall& call, F_MOD& montant)
     {
-        const bool item = !estConstante(montant);
+        const bool item = !isConstante(montant);
         if (call.zoom()) {
             FileOwner apart;
             int code = montant.MO_CodeElement.text().toInt();
@@ -165,8 +165,8 @@ private:
         onValidate(Borne, [this](FieldCall& call) {
             const int genre = criteres_.courante().No;
             return genre == GenreCritere::Etablissement
-                       ? controleCode(call, NatureCode::Etablissement)
-                       : controleCode(call, NatureCode::UniteOrganisation, genre - 1);
+                       ? controlCode(call, NatureCode::Etablissement)
+                       : controlCode(call, NatureCode::UniteOrganisation, genre - 1);
         });
     }
 
@@ -180,9 +180,8 @@ private:
         onField(ligne.selection.SE_Ventilation,
                 {.display = [=](FieldCall&) { return broken() ? Answer::Yes : Answer::Disabled; },
                  .validate = redisplay});
-        onValidate(SaisieSection, [](FieldCall& call) {
-            return controleCode(call, NatureCode::CompteAnalytique);
-        });
+        onValidate(SaisieSection,
+                   [](FieldCall& call) { return controlCode(call, NatureCode::CompteAnalytique); });
         onValidate(Part, redisplay);
         visibleIf(VoitSections, [=] { return broken() && mode() == Fixe; });
         visibleIf(VoitCles, [=] { return broken() && mode() >= PremiereCle; });
@@ -293,7 +292,7 @@ public:
                      titreJournal_ = libelleCode(NatureCode::Journal, modele_.piece.JL_Journal);
                      return Answer::Yes;
                  },
-             .validate = [](FieldCall& call) { return controleCode(call, NatureCode::Journal); }});
+             .validate = [](FieldCall& call) { return controlCode(call, NatureCode::Journal); }});
         FIN_STD_DeclareCommande(Ajouter, [this] { return edits(modele_.lignes.size(), true); });
         FIN_STD_DeclareCommande(Inserer, [this] { return edits(lignes_.current(), true); });
         FIN_STD_DeclareCommande(Modifier, [this] {
@@ -345,7 +344,7 @@ private:
         }
         PieceEcriture stored = modele_; // a failure leaves no number drawn
         Transaction transaction;
-        if (ecritModele(files(), stored) && transaction.commit())
+        if (writeModele(files(), stored) && transaction.commit())
             return true;
         transaction.rollback();
         MAIN_AfficheMessage(Boite::Information, PasEnregistree);
@@ -380,11 +379,11 @@ struct ListeModeles : ContexteListe {
         onListCommand(Commande::Imprimer, [] { runCommand(174); });
         onListCommand(Commande::Supprimer, [this] {
             const F_ENT removed = *piece;
-            FSS_S_OuvreFiche(*this, piece, {.after = [=] { return supprimeLignes(removed); }});
+            FSS_S_OuvreFiche(*this, piece, {.after = [=] { return deleteLignes(removed); }});
         });
     }
 
-    RowAnswer accepteLigne() override { return acceptIf(piece->PC_TypeEcriture == typeModele); }
+    RowAnswer acceptLigne() override { return acceptIf(piece->PC_TypeEcriture == typeModele); }
 
     static void edits(const PieceEcriture& modele, bool consultation = false)
     {
@@ -392,14 +391,14 @@ struct ListeModeles : ContexteListe {
                    {.alwaysModal = true});
     }
 
-    static bool supprimeLignes(const F_ENT& removed)
+    static bool deleteLignes(const F_ENT& removed)
     {
         FileOwner apart;
-        return supprimeLignesEcriture(apart.files(), removed);
+        return deleteLignesEcriture(apart.files(), removed);
     }
 };
 
-void gereModeles()
+void manageModeles()
 {
     EXECUTE2_OuvreListe<ListeModeles>(traitement, Liste, ModeListe::Gestion);
 }
@@ -408,8 +407,8 @@ void gereModeles()
 
 void registerEntryModels()
 {
-    registerCommand({.numero = traitement, .run = gereModeles});
-    declareScreenSample(Liste, gereModeles);
+    registerCommand({.numero = traitement, .run = manageModeles});
+    declareScreenSample(Liste, manageModeles);
     const auto sample = [] {
         FileOwner apart;
         const std::vector<PieceEcriture> modeles = lisModeles(apart.files());

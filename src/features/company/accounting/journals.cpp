@@ -26,7 +26,7 @@ public:
               options, [](F_JNL& fiche) { return ValueRef(fiche.JL_Code); }, code)
     {
         onValidate(fiche.ZR_JL_CptTresorerie,
-                   [](FieldCall& call) { return controleCode(call, NatureCode::CompteGeneral); });
+                   [](FieldCall& call) { return controlCode(call, NatureCode::CompteGeneral); });
     }
 
 private:
@@ -47,12 +47,12 @@ struct EditionJournaux : EditionIntervalle {
 
     bool composeRangs() override
     {
-        fixeMasque(tableDesMasques, masqueDEdition(masqueJournaux, export_));
+        setMasque(tableDesMasques, masqueDEdition(masqueJournaux, export_));
         return hasRecord(SPREMIERE(journaux, 1)) || nothingToPrint();
     }
 };
 
-void editeJournaux()
+void editJournaux()
 {
     OuvreEcran(Edition, std::make_shared<EditionJournaux>());
 }
@@ -66,9 +66,9 @@ struct ListeJournaux : ContexteListe {
         FSS_L_InitContexteListe({.fichier = journal, .mode = mode});
         FSS_L_DeclareRecherche(journal->JL_Code, journal->JL_Intitule);
         onListCommand({Commande::Creer, Commande::Modifier}, [](const OptionsFiche& options) {
-            ouvreFiche<Journal>(FicheJournal, options);
+            openFiche<Journal>(FicheJournal, options);
         });
-        onListCommand(Commande::Imprimer, editeJournaux);
+        onListCommand(Commande::Imprimer, editJournaux);
         onListCommand(Commande::Supprimer, [this] {
             FSS_S_OuvreFiche(*this, journal,
                              {.test =
@@ -82,7 +82,7 @@ struct ListeJournaux : ContexteListe {
     }
 };
 
-void gereJournaux()
+void manageJournaux()
 {
     EXECUTE2_OuvreListe<ListeJournaux>(traitement, Liste, ModeListe::Gestion);
 }
@@ -91,7 +91,7 @@ void gereJournaux()
 
 bool ChoisitJournal(QString& code)
 {
-    const auto liste = choisitDansListe<ListeJournaux>(traitement, Liste, ModeListe::Choix, code);
+    const auto liste = chooseInList<ListeJournaux>(traitement, Liste, ModeListe::Choix, code);
     if (liste)
         code = liste->journal->JL_Code;
     return bool(liste);
@@ -99,7 +99,7 @@ bool ChoisitJournal(QString& code)
 
 void registerJournals()
 {
-    registerCommand({.numero = traitement, .run = gereJournaux});
+    registerCommand({.numero = traitement, .run = manageJournaux});
     registerChooser(NatureCode::Journal,
                     {.cherche =
                          [](const DemandeCode& demande) {
@@ -109,16 +109,16 @@ void registerJournals()
                          },
                      .choisit = onTextCode([](QString& code, int) { return ChoisitJournal(code); }),
                      .cree = onTextCode([](QString& code, int) {
-                         gereFiche<Journal>(FicheJournal, code,
-                                            OptionsFiche{.mode = ModeFiche::Creation}, code);
+                         manageFiche<Journal>(FicheJournal, code,
+                                              OptionsFiche{.mode = ModeFiche::Creation}, code);
                      }),
                      .droitCreation = [](int) { return traitement * 100 + 1; }});
-    declareScreenSample(Liste, gereJournaux);
+    declareScreenSample(Liste, manageJournaux);
     declareScreenSample(FicheJournal, [] {
         QString code = "OD";
-        gereFiche<Journal>(FicheJournal, code, OptionsFiche{.mode = ModeFiche::Creation}, code);
+        manageFiche<Journal>(FicheJournal, code, OptionsFiche{.mode = ModeFiche::Creation}, code);
     });
-    declareScreenSample(Edition, editeJournaux);
+    declareScreenSample(Edition, editJournaux);
 }
 
 } // namespace ravo

@@ -3,7 +3,7 @@
 
 #include "core/payroll/accounting/entry_models.h"
 #include "core/payroll/selection/criteria.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
 #include "core/session/commands.h"
 #include "toolkit/common/code_fields.h"
@@ -49,7 +49,7 @@ public:
 private:
     bool composeRangs() override
     {
-        fixeMasque(tableDesMasques, masqueDEdition(masqueModeles, export_));
+        setMasque(tableDesMasques, masqueDEdition(masqueModeles, export_));
         rangs_.clear();
         FileOwner apart;
         for (const PieceEcriture& modele : lisModeles(apart.files())) {
@@ -117,7 +117,7 @@ private:
     Rang rang_;
 };
 
-void editeModeles()
+void editModeles()
 {
     OuvreEcran(ecranEdition, std::make_shared<EditionModeles>());
 }
@@ -126,8 +126,8 @@ void editeModeles()
 
 void registerModelPrint()
 {
-    registerCommand({.numero = traitement, .run = editeModeles, .droit = traitement * 100});
-    declareScreenSample(ecranEdition, editeModeles);
+    registerCommand({.numero = traitement, .run = editModeles, .droit = traitement * 100});
+    declareScreenSample(ecranEdition, editModeles);
 }
 
 } // namespace ravo

@@ -55,7 +55,7 @@ struct EditionContacts : EditionIntervalle {
 
     bool composeRangs() override
     {
-        fixeMasque(tableDesMasques, export_ ? Exporte : Imprime);
+        setMasque(tableDesMasques, export_ ? Exporte : Imprime);
         return hasRecord(SPREMIERE(contacts, 1)) || nothingToPrint();
     }
 };
@@ -69,13 +69,13 @@ struct ListeContacts : ContexteListe {
         FSS_L_InitContexteListe({.fichier = contact, .mode = mode, .requete = requeteListe});
         FSS_L_DeclareRecherche(contact->CNT_CodeContact, contact->CNT_Nom);
         onListCommand({Commande::Creer, Commande::Modifier}, [](const OptionsFiche& options) {
-            ouvreFiche<ContactEdite>(FicheContact, options);
+            openFiche<ContactEdite>(FicheContact, options);
         });
         onListCommand(Commande::Imprimer, [] { ImprimeContacts({}); });
-        onListCommand(Commande::Supprimer, [this] { supprimeFiche(*this, contact); });
+        onListCommand(Commande::Supprimer, [this] { deleteFiche(*this, contact); });
     }
 
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         return acceptIf(!isStub(contact->ZR_CNT_FlagInfosGenerales));
     }
@@ -97,7 +97,7 @@ void CONTACT_L_GereContacts()
 
 bool CONTACT_L_ChoisitContact(QString& code)
 {
-    const auto liste = choisitDansListe<ListeContacts>(traitement, Liste, ModeListe::Choix, code);
+    const auto liste = chooseInList<ListeContacts>(traitement, Liste, ModeListe::Choix, code);
     if (liste)
         code = liste->contact->CNT_CodeContact;
     return bool(liste);
@@ -105,7 +105,7 @@ bool CONTACT_L_ChoisitContact(QString& code)
 
 void CONTACT_G_GereContact(QString& code)
 {
-    gereFiche<ContactEdite>(FicheContact, code, OptionsFiche{.mode = ModeFiche::Creation}, code);
+    manageFiche<ContactEdite>(FicheContact, code, OptionsFiche{.mode = ModeFiche::Creation}, code);
 }
 
 void ImprimeContacts(const QString& code)

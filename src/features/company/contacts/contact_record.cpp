@@ -31,7 +31,7 @@ ContactEdite::ContactEdite(const OptionsFiche& options, const QString& code)
             pays_ = libelleCode(NatureCode::CodeTable, fiche.CNT_Adr.Pays, TypeTable::Pays);
         if (!call.validating())
             return isEmployee() ? Answer::Disabled : Answer::Yes;
-        return controleCode(call, NatureCode::CodeTable, TypeTable::Pays);
+        return controlCode(call, NatureCode::CodeTable, TypeTable::Pays);
     });
     whileSaving([this] { return CONTACT_G_PropageContact(avant_, fiche); });
 }
@@ -81,10 +81,10 @@ Answer ContactEdite::takeType(FieldCall& call)
 
 Answer ContactEdite::takeEmployee(FieldCall& call)
 {
-    const Answer answer = controleCode(call, NatureCode::Salarie);
+    const Answer answer = controlCode(call, NatureCode::Salarie);
     if (!accepts(answer) || !call.changed())
         return answer;
-    remplitSelonLeSalarie(fiche, call.value.text());
+    fillFromSalarie(fiche, call.value.text());
     etablissement_ = libelleCode(NatureCode::Etablissement, fiche.ET_Code);
     return Answer::YesRedisplay;
 }

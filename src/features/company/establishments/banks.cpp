@@ -43,14 +43,14 @@ public:
                                ControleCoherenceIBAN(compte_, compte_.DonneBIC());
             return sound ? Check::GoOn : call.stay();
         });
-        whileSaving([this] { return reporteLeCompte(avant_, fiche); });
+        whileSaving([this] { return carryCompte(avant_, fiche); });
     }
 
 private:
     void newRecord() override
     {
         int numero = 1;
-        while (numero < highestNumber && litBanque(etablissement_, numero))
+        while (numero < highestNumber && readBanque(etablissement_, numero))
             ++numero;
 
         PrepareCleRib(fiche, ribEtablissement, etablissement_, Byte(numero));
@@ -96,7 +96,7 @@ public:
         bind(200, 1, iban_);
         onListCommand({Commande::Creer, Commande::Modifier}, [this](OptionsFiche options) {
             options.serie = false;
-            ouvreFiche<Banque>(FicheBanque, options, etablissement_);
+            openFiche<Banque>(FicheBanque, options, etablissement_);
         });
         onListCommand(Commande::Supprimer, [this] {
             FSS_S_OuvreFiche(*this, banque,
@@ -107,7 +107,7 @@ public:
     }
 
 private:
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         if (!isOf(banque, etablissement_))
             return RowAnswer::Stop;
@@ -121,7 +121,7 @@ private:
         return true;
     }
 
-    void chargeLigne() override { iban_ = ibanDe(*this, banque); }
+    void loadLigne() override { iban_ = ibanDe(*this, banque); }
 
     bool paysEmployees() const
     {
@@ -162,18 +162,18 @@ struct ListeDesComptes : ContexteListe {
         bind(200, 1, iban);
     }
 
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         return acceptIf(banque->RI_Type_Rib == ribEtablissement &&
                         !isStub(banque->ZR_RI_FlagInfosGenerales));
     }
 
-    void chargeLigne() override { iban = ibanDe(*this, banque); }
+    void loadLigne() override { iban = ibanDe(*this, banque); }
 };
 
-bool choisitCompteSociete(const DemandeCode& demande)
+bool chooseCompteSociete(const DemandeCode& demande)
 {
-    const auto liste = choisitDansListe<ListeDesComptes>(traitement, Comptes, ModeListe::Choix);
+    const auto liste = chooseInList<ListeDesComptes>(traitement, Comptes, ModeListe::Choix);
     if (!liste)
         return false;
     *demande.owner.files().add<F_RIB>() = *liste->banque;
@@ -182,7 +182,7 @@ bool choisitCompteSociete(const DemandeCode& demande)
 
 } // namespace
 
-std::optional<F_RIB> litBanque(const QString& etablissement, int numero)
+std::optional<F_RIB> readBanque(const QString& etablissement, int numero)
 {
     const auto banques = openFile<F_RIB>();
     PrepareCleRib(banques, ribEtablissement, etablissement, Byte(numero));
@@ -199,13 +199,13 @@ QString ibanDe(FileOwner& owner, F_RIB banque)
 
 void BANQUE_L_GereBanques(const QString& etablissement)
 {
-    choisitDansListe<ListeBanques>(traitement, Liste, ModeListe::Gestion, etablissement, 0);
+    chooseInList<ListeBanques>(traitement, Liste, ModeListe::Gestion, etablissement, 0);
 }
 
 std::optional<F_RIB> BANQUE_L_ChoisitBanque(const QString& etablissement, int numero)
 {
     const auto liste =
-        choisitDansListe<ListeBanques>(traitement, Liste, ModeListe::Choix, etablissement, numero);
+        chooseInList<ListeBanques>(traitement, Liste, ModeListe::Choix, etablissement, numero);
     return liste ? std::optional(*liste->banque) : std::nullopt;
 }
 
@@ -217,15 +217,15 @@ void registerBanks()
                              const QString code = demande.owner.files().add<F_RIB>()->ET_Code;
                              return !code.isEmpty() && code == demande.code.text();
                          },
-                     .choisit = choisitCompteSociete});
+                     .choisit = chooseCompteSociete});
     declareScreenSample(
-        Comptes, [] { choisitDansListe<ListeDesComptes>(traitement, Comptes, ModeListe::Choix); });
+        Comptes, [] { chooseInList<ListeDesComptes>(traitement, Comptes, ModeListe::Choix); });
     declareScreenSample(Liste, [] { BANQUE_L_GereBanques(codeEtablissementPrincipal); });
     declareScreenSample(FicheBanque, [] {
         const auto premiere = openFile<F_RIB>();
         SPREMIERE(premiere, 1);
-        ouvreFiche<Banque>(FicheBanque, OptionsFiche{.record = premiere.recordNumber()},
-                           codeEtablissementPrincipal);
+        openFiche<Banque>(FicheBanque, OptionsFiche{.record = premiere.recordNumber()},
+                          codeEtablissementPrincipal);
     });
 }
 

@@ -10,7 +10,7 @@ namespace ravo {
 class FileOwner;
 
 // Moves none of the caller's files.
-std::optional<F_RIB> litBanque(const QString& etablissement, int numero);
+std::optional<F_RIB> readBanque(const QString& etablissement, int numero);
 // In groups of four.
 QString ibanDe(FileOwner& owner, F_RIB banque);
 

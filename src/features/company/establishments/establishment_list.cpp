@@ -54,7 +54,7 @@ public:
         if (filtre_.exclus)
             return;
         onListCommand({Commande::Creer, Commande::Modifier}, ETA_G_OuvreEtablissement);
-        onListCommand(Commande::Supprimer, [this] { supprimeFiche(*this, etablissement); });
+        onListCommand(Commande::Supprimer, [this] { deleteFiche(*this, etablissement); });
         onListCommand(Rattachements, Needs::Row,
                       [this] { ETA_L_RattachementsCaisses(etablissement->ET_Code); });
         onListCommand(Ventilation, [this] {
@@ -69,14 +69,14 @@ public:
     }
 
 private:
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         return acceptIf(!isStub(etablissement->ZR_ET_FlagInfosGenerales) &&
                         (!filtre_.aDeclarer || etablissement->ET_DADSUEtaADeclarer) &&
                         !codeBefore(etablissement->ET_Code, filtre_.depart));
     }
 
-    void chargeLigne() override
+    void loadLigne() override
     {
         siret_ = etablissement->ET_SIREN.text() + ' ' + etablissement->ET_NIC;
     }
@@ -85,14 +85,14 @@ private:
     QString siret_;
 };
 
-void gereDeclarants()
+void manageDeclarants()
 {
     EXECUTE2_OuvreListe<ListeEtablissements>(traitement, Declarants, ModeListe::Gestion);
 }
 
 void declareSamples()
 {
-    declareScreenSample(Declarants, gereDeclarants);
+    declareScreenSample(Declarants, manageDeclarants);
     declareScreenSample(Gestion, ETA_L_GereEtablissements);
     declareScreenSample(EcranEditionEtablissementsReduite, ETA_E_EditeEtablissementsSansCaisses);
     for (const bool aDeclarer : {false, true}) {
@@ -120,8 +120,8 @@ void ETA_L_GereEtablissements()
 
 bool ETA_L_ChoisitEtablissement(QString& code, const QString& depart)
 {
-    const auto liste = choisitDansListe<ListeEtablissements>(traitement, Gestion, ModeListe::Choix,
-                                                             code, FiltreEtablissements{depart});
+    const auto liste = chooseInList<ListeEtablissements>(traitement, Gestion, ModeListe::Choix,
+                                                         code, FiltreEtablissements{depart});
     if (liste)
         code = liste->etablissement->ET_Code;
     return bool(liste);
@@ -129,9 +129,9 @@ bool ETA_L_ChoisitEtablissement(QString& code, const QString& depart)
 
 void ETA_L_ChoisitEtablissement(EnsembleMarques& exclus, bool aDeclarer)
 {
-    choisitDansListe<ListeEtablissements>(traitement, aDeclarer ? MarquesDadsu : Marques,
-                                          ModeListe::Gestion, QString(),
-                                          FiltreEtablissements{{}, aDeclarer, &exclus});
+    chooseInList<ListeEtablissements>(traitement, aDeclarer ? MarquesDadsu : Marques,
+                                      ModeListe::Gestion, QString(),
+                                      FiltreEtablissements{{}, aDeclarer, &exclus});
 }
 
 void registerEstablishments()
@@ -139,7 +139,7 @@ void registerEstablishments()
     registerCommand({.numero = traitement, .run = ETA_L_GereEtablissements});
     registerCommand({.numero = commandeDeclarants,
                      .prealables = {Prealable::FermerTout},
-                     .run = gereDeclarants});
+                     .run = manageDeclarants});
     registerChooser(
         NatureCode::Etablissement,
         {.cherche =

@@ -8,7 +8,7 @@
 #include "core/datamodel/tables/funds.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/runtime/amounts.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
 #include "features/company/establishments/banks.h"
 #include "features/company/establishments/fund_attachments.h"
@@ -50,7 +50,7 @@ QString paiementsDe(const F_ETC& organisme)
 {
     QStringList parts;
     for (const TPaiementCaisse& paiement : organisme.EC_Banque_) {
-        if (const std::optional<F_RIB> banque = litBanque(organisme.ET_Code, paiement.Numero))
+        if (const std::optional<F_RIB> banque = readBanque(organisme.ET_Code, paiement.Numero))
             parts << QString("%1 (%2 %)")
                          .arg(banque->RI_NomBanque.text(), formatAmount(paiement.Taux));
     }
@@ -129,7 +129,7 @@ private:
 
     bool composeRangs() override
     {
-        fixeMasque(3, (aDeclarer_ ? Sommaire : genre_) + (export_ ? premierExport : 0));
+        setMasque(3, (aDeclarer_ ? Sommaire : genre_) + (export_ ? premierExport : 0));
         onLevel(1, lectureDesLignes(), [this] {
             Blocs lines{1};
             if (genre_ == CaissesParNumero && !paiements_.isEmpty())

@@ -41,7 +41,7 @@ public:
         onField(fiche.CO_Convention, [this](FieldCall& call) {
             if (call.displaying())
                 convention_ = libelleCode(NatureCode::ConventionCollective, fiche.CO_Convention);
-            return controleCode(call, NatureCode::ConventionCollective);
+            return controlCode(call, NatureCode::ConventionCollective);
         });
         onValidate(FieldKey::value(moisDeCloture_), [this](FieldCall& call) {
             const auto mois = Byte(call.value.integer());
@@ -52,20 +52,19 @@ public:
             bind(groupe, premierCodeDadsu + int(rang), codesDadsu_[rang]);
         onValidate(CodeDadsu, [this](FieldCall& call) { return takeDadsuCode(call); });
         onValidate(fiche.ET_HeureCollectif,
-                   [](FieldCall& call) { return controleCode(call, NatureCode::Constante); });
+                   [](FieldCall& call) { return controlCode(call, NatureCode::Constante); });
         onValidate(Taux, upTo(wholePercentage));
         onValidate(fiche.ET_CodeContact,
-                   [](FieldCall& call) { return controleCode(call, NatureCode::Contact); });
+                   [](FieldCall& call) { return controlCode(call, NatureCode::Contact); });
         bind("pays", pays_);
         onField(fiche.ET_Adr.Pays, [this](FieldCall& call) {
             if (call.displaying())
                 pays_ = libelleCode(NatureCode::CodeTable, fiche.ET_Adr.Pays, TypeTable::Pays);
-            return controleCode(call, NatureCode::CodeTable, TypeTable::Pays);
+            return controlCode(call, NatureCode::CodeTable, TypeTable::Pays);
         });
         whileSaving([this] {
-            return donneAdresseAuContact(fiche) &&
-                   (!isNew_ ||
-                    (rattacheAuxCaisses(fiche.ET_Code, principal()) && donneLesComptes(fiche)));
+            return giveContactAddress(fiche) &&
+                   (!isNew_ || (attachToCaisses(fiche.ET_Code, principal()) && giveComptes(fiche)));
         });
         onValidate(fiche.KE_Caisse, [this](FieldCall& call) { return takeMainFund(call); });
         const auto organismes = [this](int commande, void (*ouvre)(const QString&)) {
@@ -85,7 +84,7 @@ private:
     void newRecord() override
     {
         FicheCodee::newRecord();
-        fixeDefautsEtablissement(fiche);
+        setDefautsEtablissement(fiche);
         completeEtablissement(fiche, parametresSociete());
     }
 
@@ -143,7 +142,7 @@ private:
         const std::optional<F_KES> caisse = saisieCaisse(call);
         if (!caisse)
             return Answer::No;
-        fixeCaissePrincipale(fiche, *caisse);
+        setCaissePrincipale(fiche, *caisse);
         return Answer::YesRedisplay;
     }
 
@@ -159,13 +158,13 @@ private:
 
 void ETA_G_OuvreEtablissement(const OptionsFiche& options)
 {
-    ouvreFiche<Etablissement>(EcranEtablissement, options);
+    openFiche<Etablissement>(EcranEtablissement, options);
 }
 
 void ETA_G_GereEtablissement(QString& code)
 {
-    gereFiche<Etablissement>(EcranEtablissement, code, OptionsFiche{.mode = ModeFiche::Creation},
-                             code);
+    manageFiche<Etablissement>(EcranEtablissement, code, OptionsFiche{.mode = ModeFiche::Creation},
+                               code);
 }
 
 } // namespace ravo

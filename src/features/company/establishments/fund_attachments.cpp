@@ -5,7 +5,7 @@
 #include "core/datamodel/records/F_ETC.h"
 #include "core/datamodel/tables/fund_copies.h"
 #include "core/datamodel/tables/funds.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
@@ -44,10 +44,10 @@ public:
         bind(200, 2, deposant_);
         onField(fiche.EC_CodeEtabDeposant, [this](FieldCall& call) {
             deposant_ = libelleCode(NatureCode::Etablissement, fiche.EC_CodeEtabDeposant);
-            return controleCode(call, NatureCode::Etablissement);
+            return controlCode(call, NatureCode::Etablissement);
         });
         FIN_STD_DeclareCommande(commandeReprendre, [this] {
-            if (const std::optional<F_KES> caisse = litCaisse(fiche.KE_CodeCaisse))
+            if (const std::optional<F_KES> caisse = readCaisse(fiche.KE_CodeCaisse))
                 CopieCaisseVersAdresseOrganisme(*caisse, fiche);
             return ScreenAnswer::Redisplay;
         });
@@ -63,7 +63,7 @@ private:
     // A copy that was changed by hand no longer follows its fund.
     void beforeWrite() override
     {
-        const std::optional<F_KES> caisse = litCaisse(fiche.KE_CodeCaisse);
+        const std::optional<F_KES> caisse = readCaisse(fiche.KE_CodeCaisse);
         fiche.EC_Modifiee = caisse && !AdresseOrganismeIdentiqueCaisse(fiche, *caisse);
     }
 
@@ -110,7 +110,7 @@ private:
         }
         if (!call.changed())
             return Answer::Yes;
-        if (numero == 0 || litBanque(etablissement_, numero))
+        if (numero == 0 || readBanque(etablissement_, numero))
             return Answer::YesRedisplay;
         MAIN_AfficheMessage(Boite::Information, MessageStandard::CodeInconnu);
         return Answer::No;
@@ -119,7 +119,7 @@ private:
     Answer showBank(const FieldCall& call)
     {
         banques_.at(call.field.CodeChamp - Banque) =
-            litBanque(etablissement_, int(call.value.integer())).value_or(F_RIB()).RI_NomBanque;
+            readBanque(etablissement_, int(call.value.integer())).value_or(F_RIB()).RI_NomBanque;
         return Answer::Yes;
     }
 
@@ -139,7 +139,7 @@ public:
         bind(200, 1, nom_);
         onListCommand({Commande::Creer, Commande::Modifier}, [this](OptionsFiche options) {
             options.serie = false;
-            ouvreFiche<Rattachement>(FicheRattachement, options, etablissement_);
+            openFiche<Rattachement>(FicheRattachement, options, etablissement_);
         });
         onListCommand(Commande::Supprimer, [this] {
             FSS_S_OuvreFiche(*this, organisme_,
@@ -148,7 +148,7 @@ public:
     }
 
 private:
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         return organisme_->ET_Code == etablissement_ ? RowAnswer::Accept : RowAnswer::Stop;
     }
@@ -160,7 +160,7 @@ private:
         return true;
     }
 
-    void chargeLigne() override { nom_ = nomDeLaCaisse(organisme_->KE_CodeCaisse); }
+    void loadLigne() override { nom_ = nomDeLaCaisse(organisme_->KE_CodeCaisse); }
 
     File<F_ETC> organisme_ = files().add<F_ETC>();
     QString etablissement_;
@@ -171,15 +171,15 @@ private:
 
 void ETA_L_RattachementsCaisses(const QString& etablissement)
 {
-    choisitDansListe<ListeRattachements>(traitement, Liste, etablissement);
+    chooseInList<ListeRattachements>(traitement, Liste, etablissement);
 }
 
 void declareAttachmentSamples()
 {
     declareScreenSample(Liste, [] { ETA_L_RattachementsCaisses(codeEtablissementPrincipal); });
     declareScreenSample(FicheRattachement, [] {
-        ouvreFiche<Rattachement>(FicheRattachement, OptionsFiche{.mode = ModeFiche::Creation},
-                                 codeEtablissementPrincipal);
+        openFiche<Rattachement>(FicheRattachement, OptionsFiche{.mode = ModeFiche::Creation},
+                                codeEtablissementPrincipal);
     });
 }
 

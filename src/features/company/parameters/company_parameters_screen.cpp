@@ -45,13 +45,13 @@ public:
         onField(fiche.ET_Etablissement, [this](FieldCall& call) {
             if (call.displaying())
                 principal_ = nomEtablissement(fiche);
-            const Answer answer = controleCode(call, NatureCode::Etablissement);
+            const Answer answer = controlCode(call, NatureCode::Etablissement);
             return call.validating() && call.value.text().trimmed().isEmpty() ? Answer::No : answer;
         });
         onValidate(fiche.PS_Confidentialite, upTo(highestLevel));
         bind("pays", pays_);
         onField(fiche.PS_CodePays, [this](FieldCall& call) {
-            const Answer answer = controleCode(call, NatureCode::CodeTable, TypeTable::Pays);
+            const Answer answer = controlCode(call, NatureCode::CodeTable, TypeTable::Pays);
             if (call.displaying())
                 pays_ = libelleCode(NatureCode::CodeTable, fiche.PS_CodePays, TypeTable::Pays);
             else if (call.validating() && accepts(answer))
@@ -77,7 +77,7 @@ public:
                 PRG_X_ControleSIRET(fiche.PS_Siret, fiche.PS_Raison);
             return Check::GoOn;
         });
-        whileSaving([this] { return reporteSurLesEtablissements(avant_, fiche); });
+        whileSaving([this] { return carryToEtablissements(avant_, fiche); });
     }
 
 private:
@@ -90,12 +90,12 @@ private:
                 nom = findContact(code) ? nomDuContact(*contacts_) : QString();
                 return Answer::Yes;
             }
-            const Answer answer = controleCode(call, NatureCode::Contact);
+            const Answer answer = controlCode(call, NatureCode::Contact);
             if (!accepts(answer) || !call.changed())
                 return answer;
             code = call.value.text();
             if (findContact(code))
-                copieContact(fiche, *contacts_, *contacts_);
+                copyContact(fiche, *contacts_, *contacts_);
             return Answer::YesRedisplay;
         });
     }
@@ -123,7 +123,7 @@ struct EditionSociete : TObjetEdition {
     EditionSociete()
     {
         bind(200, 1, principal);
-        fixeMasque(4);
+        setMasque(4);
         onLevel(0, lectureDuFichier(societe, 1));
     }
 };

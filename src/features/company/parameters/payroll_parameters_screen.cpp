@@ -172,7 +172,7 @@ private:
         const QString forme = call.value.text().toUpper();
         if (!call.changed())
             return Answer::Yes;
-        if (!fixeFormeDesCodes(fiche, call.field.CodeChamp / 10, forme)) {
+        if (!setFormeDesCodes(fiche, call.field.CodeChamp / 10, forme)) {
             MAIN_AfficheMessage(Boite::Information, FormeRefusee);
             return Answer::No;
         }
@@ -187,7 +187,7 @@ private:
             bind(QString("zoneLibre%1").arg(zone + 1), zonesLibres_[zone]);
             onValidate(zonesLibres_[zone], [this, zone](FieldCall& call) {
                 const Answer answer =
-                    call.zoom() ? controleCode(call, NatureCode::Constante) : Answer::Yes;
+                    call.zoom() ? controlCode(call, NatureCode::Constante) : Answer::Yes;
                 const QString code = call.value.text().trimmed();
                 const F_CST* cumul = donnees_.BSEL_D_LitConstante(CodeConstante(code));
                 const bool isCumul = cumul && cumul->CT_TypeCst == ConstanteCumul;
@@ -215,7 +215,7 @@ private:
                              showAccounts();
                              return Answer::Yes;
                          },
-                     .validate = [=](FieldCall& call) { return controleCode(call, nature); }});
+                     .validate = [=](FieldCall& call) { return controlCode(call, nature); }});
         };
         account(CompteDePaie, NatureCode::CompteGeneral);
         account(fiche.PP_AnalytiqueAttente, NatureCode::CompteAnalytique);
@@ -259,7 +259,7 @@ private:
             bind(groupe, RubriqueAjustee + mode, fiche.PP_CalculEnvers_.Modes[mode].Rubrique);
         }
         onValidate(RubriqueAjustee,
-                   [](FieldCall& call) { return controleCode(call, NatureCode::Rubrique); });
+                   [](FieldCall& call) { return controlCode(call, NatureCode::Rubrique); });
     }
 
     Answer takeMaximum(FieldCall& call)

@@ -50,12 +50,12 @@ struct EditionConventions : EditionIntervalle {
 
     bool composeRangs() override
     {
-        fixeMasque(tableDesMasques, export_ ? Exporte : Imprime);
+        setMasque(tableDesMasques, export_ ? Exporte : Imprime);
         return hasRecord(SPREMIERE(conventions, 1)) || nothingToPrint();
     }
 };
 
-void editeConventions()
+void editConventions()
 {
     OuvreEcran(Edition, std::make_shared<EditionConventions>());
 }
@@ -69,13 +69,13 @@ struct ListeConventions : ContexteListe {
         FSS_L_InitContexteListe({.fichier = convention, .mode = mode, .requete = requeteListe});
         FSS_L_DeclareRecherche(convention->CO_Code, convention->CO_Intitule);
         onListCommand({Commande::Creer, Commande::Modifier}, [](const OptionsFiche& options) {
-            ouvreFiche<Convention>(FicheConvention, options);
+            openFiche<Convention>(FicheConvention, options);
         });
-        onListCommand(Commande::Imprimer, editeConventions);
-        onListCommand(Commande::Supprimer, [this] { supprimeFiche(*this, convention); });
+        onListCommand(Commande::Imprimer, editConventions);
+        onListCommand(Commande::Supprimer, [this] { deleteFiche(*this, convention); });
     }
 
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         return acceptIf(!isStub(convention->ZR_HC_FlagInfosgeneral));
     }
@@ -90,8 +90,7 @@ void COL_L_GereConventions()
 
 bool ChoisitConventionCollective(QString& code)
 {
-    const auto liste =
-        choisitDansListe<ListeConventions>(traitement, Liste, ModeListe::Choix, code);
+    const auto liste = chooseInList<ListeConventions>(traitement, Liste, ModeListe::Choix, code);
     if (liste)
         code = liste->convention->CO_Code;
     return bool(liste);
@@ -99,7 +98,7 @@ bool ChoisitConventionCollective(QString& code)
 
 void GereConventionCollective(QString& code)
 {
-    gereFiche<Convention>(FicheConvention, code, OptionsFiche{.mode = ModeFiche::Creation}, code);
+    manageFiche<Convention>(FicheConvention, code, OptionsFiche{.mode = ModeFiche::Creation}, code);
 }
 
 void registerAgreements()
@@ -122,7 +121,7 @@ void registerAgreements()
         QString code = "METALLURG";
         GereConventionCollective(code);
     });
-    declareScreenSample(Edition, editeConventions);
+    declareScreenSample(Edition, editConventions);
 }
 
 } // namespace ravo

@@ -96,7 +96,7 @@ public:
         onListCommand({Commande::Creer, Commande::Modifier},
                       [this](const OptionsFiche& options) { TABLE_G_OuvreCode(table_, options); });
         onListCommand(Commande::Imprimer, [this] { TAB_E_ImprimeTable(table_); });
-        onListCommand(Commande::Supprimer, [this] { supprimeFiche(*this, code); });
+        onListCommand(Commande::Supprimer, [this] { deleteFiche(*this, code); });
     }
 
     void init() override
@@ -106,14 +106,14 @@ public:
     }
 
 private:
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         if (!table_.contient(code) || codeBefore(code->TA_Code, depart_))
             return RowAnswer::Stop;
         return acceptIf(!isStub(code->ZR_TA_FlagInfosGenerales) && (!accepte_ || accepte_(code)));
     }
 
-    void chargeLigne() override { affiche_ = codeAffiche(code); }
+    void loadLigne() override { affiche_ = codeAffiche(code); }
 
     bool prepareCle(Bord bord) override
     {
@@ -202,8 +202,8 @@ void TAB_L_GereCodes(const TableDeCodes& table)
 {
     // A fund's screen waits for its codes.
     if (table.masque) {
-        choisitDansListe<ListeCodes>(table.traitement(), ecranListe(table.type), ModeListe::Gestion,
-                                     table);
+        chooseInList<ListeCodes>(table.traitement(), ecranListe(table.type), ModeListe::Gestion,
+                                 table);
         return;
     }
     EXECUTE2_OuvreListe<ListeCodes>(table.traitement(), ecranListe(table.type), ModeListe::Gestion,
@@ -215,8 +215,8 @@ std::optional<F_TAB> TAB_L_ChoisitCode(const TableDeCodes& table, const QString&
                                        std::function<bool(const F_TAB&)> accepte)
 {
     const auto liste =
-        choisitDansListe<ListeCodes>(table.traitement(), ecranListe(table.type), ModeListe::Choix,
-                                     table, code, depart, std::move(accepte));
+        chooseInList<ListeCodes>(table.traitement(), ecranListe(table.type), ModeListe::Choix,
+                                 table, code, depart, std::move(accepte));
     return liste ? std::optional(*liste->code) : std::nullopt;
 }
 

@@ -4,7 +4,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/runtime/amounts.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
 #include "core/session/choosers.h"
 #include "features/company/tables/hr_tables.h"
@@ -177,7 +177,7 @@ public:
 private:
     bool composeRangs() override
     {
-        fixeMasque(4, export_ ? Exporte : Imprime);
+        setMasque(4, export_ ? Exporte : Imprime);
         imprimees_ = lignes_;
         std::erase_if(imprimees_, [this](const Ligne& ligne) { return !inRange(ligne[0]); });
         return !imprimees_.empty() || nothingToPrint();

@@ -45,7 +45,7 @@ enum Champ {
 
 QString organismeDe(int caisse)
 {
-    const std::optional<F_KES> fiche = litCaisse(caisse);
+    const std::optional<F_KES> fiche = readCaisse(caisse);
     return fiche ? fiche->KE_DUCS_.CodeOrganisme.text() : QString();
 }
 
@@ -60,7 +60,7 @@ QString libelleOfficiel(const QString& liste, const QString& code)
 }
 
 // Gives those who hold a function its new label; a calculated payslip must be calculated again.
-bool reporteFonction(TBaseF& files, const F_TAB& fonction)
+bool carryFonction(TBaseF& files, const F_TAB& fonction)
 {
     Transaction transaction;
     const auto fiches = files.add<F_RENSSAL>();
@@ -72,7 +72,7 @@ bool reporteFonction(TBaseF& files, const F_TAB& fonction)
         if (fiche.FP_Salaire_.EtaPaie == EtatPaie::ACloturer) {
             if (!found(ChercheSalarie(salaries, fiche.SA_Matricule)))
                 return false;
-            remetACalculer(fiche);
+            setBackToCalculate(fiche);
             CopieFichePersonnelVersSalarie(salaries, fiche);
             if (!written(SMODIFIER(salaries)))
                 return false;
@@ -198,7 +198,7 @@ private:
     {
         if (std::exchange(renamed_, false) &&
             MAIN_AfficheMessage(Boite::Question, questionReportFonction) == Reponse::Oui &&
-            !reporteFonction(files(), fiche))
+            !carryFonction(files(), fiche))
             MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
     }
 
@@ -260,7 +260,7 @@ private:
         onField(champ, [=, this, &libelle](FieldCall& call) {
             if (call.displaying())
                 libelle = libelleCode(NatureCode::CodeTable, call.value.text(), type);
-            const Answer answer = controleCode(call, NatureCode::CodeTable, type);
+            const Answer answer = controlCode(call, NatureCode::CodeTable, type);
             table_.definitMasque();
             return answer;
         });
@@ -339,13 +339,13 @@ int ecranFicheTable(int type)
 
 void TABLE_G_OuvreCode(const TableDeCodes& table, const OptionsFiche& options)
 {
-    ouvreFiche<FicheCode>(ecranFicheTable(table.type), options, table);
+    openFiche<FicheCode>(ecranFicheTable(table.type), options, table);
 }
 
 void TABLE_G_GereCode(const TableDeCodes& table, QString& code)
 {
-    gereFiche<FicheCode>(ecranFicheTable(table.type), code,
-                         OptionsFiche{.mode = ModeFiche::Creation}, table, code);
+    manageFiche<FicheCode>(ecranFicheTable(table.type), code,
+                           OptionsFiche{.mode = ModeFiche::Creation}, table, code);
 }
 
 } // namespace ravo

@@ -35,7 +35,7 @@ constexpr struct {
 constexpr int traitementFormation = 266;
 constexpr int premiereCommandeFormation = 7210;
 
-bool estDeFormation(int type)
+bool isOfFormation(int type)
 {
     return type >= Domaine && type <= MotifRefusReport && !titreTableGRH(type).isEmpty();
 }
@@ -96,7 +96,7 @@ private:
         onValidate(FieldKey::value(code), [this, lie = lies_.back()](FieldCall& call) {
             if (lie.nature == NatureCode::CodeTableGRH && !call.value.text().trimmed().isEmpty())
                 call.value.setText(codeGRHComplet(lie.type, call.value.text().trimmed()));
-            const Answer answer = controleCode(call, lie.nature, lie.type);
+            const Answer answer = controlCode(call, lie.nature, lie.type);
             if (accepts(answer))
                 lie.libelle = libelleCode(lie.nature, call.value.text(), lie.type);
             return answer;
@@ -146,10 +146,10 @@ public:
         if (marques)
             return;
         onListCommand({Commande::Creer, Commande::Modifier}, [this](const OptionsFiche& options) {
-            ouvreFiche<FicheTableGRH>(FicheCode, options, type_);
+            openFiche<FicheTableGRH>(FicheCode, options, type_);
         });
         onListCommand(Commande::Imprimer, [this] { TABGRH_E_ImprimeTable(type_); });
-        onListCommand(Commande::Supprimer, [this] { supprimeFiche(*this, code); });
+        onListCommand(Commande::Supprimer, [this] { deleteFiche(*this, code); });
     }
 
     void init() override
@@ -159,7 +159,7 @@ public:
     }
 
 private:
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         if (!TABGRH_EstDeType(code, type_) || codeBefore(code->TG_Table, depart_))
             return RowAnswer::Stop;
@@ -203,15 +203,15 @@ void TABGRH_L_GereCodes(int type)
 
 std::optional<F_TABGRH> TABGRH_L_ChoisitCode(int type, const QString& code, const QString& depart)
 {
-    const auto liste = choisitDansListe<ListeTableGRH>(traitementDe(type), Liste, ModeListe::Choix,
-                                                       type, code, depart);
+    const auto liste = chooseInList<ListeTableGRH>(traitementDe(type), Liste, ModeListe::Choix,
+                                                   type, code, depart);
     return liste ? std::optional(*liste->code) : std::nullopt;
 }
 
 bool TABGRH_L_MarqueCodes(int type, EnsembleMarques& marques)
 {
     EnsembleMarques choix = marques;
-    const bool chosen = bool(choisitDansListe<ListeTableGRH>(
+    const bool chosen = bool(chooseInList<ListeTableGRH>(
         traitementDe(type), ListeACocher, ModeListe::Choix, type, QString(), QString(), &choix));
     if (chosen)
         marques = choix;
@@ -220,8 +220,8 @@ bool TABGRH_L_MarqueCodes(int type, EnsembleMarques& marques)
 
 void GereCodeTableGRH(int type, QString& code)
 {
-    gereFiche<FicheTableGRH>(FicheCode, code, OptionsFiche{.mode = ModeFiche::Creation}, type,
-                             code);
+    manageFiche<FicheTableGRH>(FicheCode, code, OptionsFiche{.mode = ModeFiche::Creation}, type,
+                               code);
 }
 
 void registerHrTables()
@@ -229,7 +229,7 @@ void registerHrTables()
     for (const auto [type, commande] : commandes)
         registerCommand({.numero = commande, .run = [type = type] { TABGRH_L_GereCodes(type); }});
     for (int type = Domaine; type <= MotifRefusReport; ++type) {
-        if (estDeFormation(type))
+        if (isOfFormation(type))
             registerCommand({.numero = premiereCommandeFormation + type,
                              .prealables = {Prealable::Societe},
                              .run = [type] { TABGRH_L_GereCodes(type); },

@@ -7,7 +7,7 @@
 #include "core/datamodel/tables/code_lookups.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/input_masks.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/session/commands.h"
 #include "core/session/run_mode.h"
 #include "toolkit/common/breakdowns.h"
@@ -68,12 +68,12 @@ public:
         onField(fiche.OR_StatutProf, {.display = [this](FieldCall&) { return showStatut(); },
                                       .validate =
                                           [](FieldCall& call) {
-                                              return controleCode(call, NatureCode::CodeTable,
-                                                                  TypeTable::StatutProfessionnel);
+                                              return controlCode(call, NatureCode::CodeTable,
+                                                                 TypeTable::StatutProfessionnel);
                                           }});
         onValidate(fiche.OR_CategorielConvention, [this](FieldCall& call) {
             if (call.changed())
-                fixeTypeDeCategorie(fiche, int(call.value.integer()));
+                setTypeDeCategorie(fiche, int(call.value.integer()));
             return Answer::YesRedisplay;
         });
     }
@@ -93,7 +93,7 @@ private:
         FicheCodee::newRecord();
         fiche.OR_Type = Byte(type_);
         if (type_ == TypeUnite::Categorie)
-            fixeTypeDeCategorie(fiche, TypeCategorie::Employe);
+            setTypeDeCategorie(fiche, TypeCategorie::Employe);
     }
 
     void recordLoaded() override
@@ -149,7 +149,7 @@ private:
 
     bool composeRangs() override
     {
-        fixeMasque(4, export_ ? Exporte : Imprime);
+        setMasque(4, export_ ? Exporte : Imprime);
         codeExport_ = detaillee_ ? QString('A') + "DSUC"[type_] : QString("O%1").arg(type_ + 1);
         return !detaillee_ || requireVentilations(files(), type_ + 1, [this](const QString& code) {
             return inRange(code);
@@ -179,7 +179,7 @@ public:
                        {.modes = Unite::modes(type_), .workspace = true});
         });
         onListCommand(Commande::Imprimer, [this] { EditionUnitesOrganisation(type_); });
-        onListCommand(Commande::Supprimer, [this] { supprimeFiche(*this, unite); });
+        onListCommand(Commande::Supprimer, [this] { deleteFiche(*this, unite); });
         onListCommand(commandeVentilation, [this] {
             if (const Reservation held = ReserveFiche(*this, premiereReservation + type_))
                 ANA_VentilationEntite(type_ + 1, unite->OR_Code);
@@ -195,7 +195,7 @@ public:
     }
 
 private:
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         if (unite->OR_Type != type_ || codeBefore(unite->OR_Code, depart_))
             return RowAnswer::Stop;
@@ -237,15 +237,15 @@ private:
 
 } // namespace
 
-void gereUnitesOrganisation(int type)
+void manageUnitesOrganisation(int type)
 {
     EXECUTE2_OuvreListe<ListeUnites>(premierTraitement + type, Liste, ModeListe::Gestion, type);
 }
 
 bool SelectionneUniteOrganisation(int type, QString& code, const QString& depart)
 {
-    const auto liste = choisitDansListe<ListeUnites>(premierTraitement + type, Liste,
-                                                     ModeListe::Choix, type, code, depart);
+    const auto liste = chooseInList<ListeUnites>(premierTraitement + type, Liste, ModeListe::Choix,
+                                                 type, code, depart);
     if (liste)
         code = liste->unite->OR_Code;
     return bool(liste);
@@ -269,7 +269,7 @@ void registerUnits()
 {
     for (int type = 0; type < typeCount; ++type)
         registerCommand(
-            {.numero = premierTraitement + type, .run = [=] { gereUnitesOrganisation(type); }});
+            {.numero = premierTraitement + type, .run = [=] { manageUnitesOrganisation(type); }});
     registerChooser(
         NatureCode::UniteOrganisation,
         {.cherche =
@@ -282,7 +282,7 @@ void registerUnits()
          .cree = onTextCode([](QString& code, int type) { EcranUniteOrganisation(type, code); }),
          .droitCreation = [](int type) { return (premierTraitement + type) * 100 + 1; }});
 
-    declareScreenSample(Liste, [] { gereUnitesOrganisation(TypeUnite::Service); });
+    declareScreenSample(Liste, [] { manageUnitesOrganisation(TypeUnite::Service); });
     declareScreenSample(FicheUnite, [] {
         QString code;
         EcranUniteOrganisation(TypeUnite::Categorie, code);

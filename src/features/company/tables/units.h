@@ -10,7 +10,7 @@ namespace TypeUnite {
 enum : int { Departement, Service, Unite, Categorie };
 } // namespace TypeUnite
 
-void gereUnitesOrganisation(int type);
+void manageUnitesOrganisation(int type);
 
 // Modal; changes `code` only when the user chose a unit. Codes below `depart` are not offered.
 bool SelectionneUniteOrganisation(int type, QString& code, const QString& depart = {});

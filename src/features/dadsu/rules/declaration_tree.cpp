@@ -223,8 +223,8 @@ File<F_TDU_DECLARATION> find(const BaseDADSU& base, int declaration)
 
 } // namespace
 
-bool parcourtDeclaration(const BaseDADSU& base, int declaration,
-                         const std::function<void(const FicheDADSU&)>& visite)
+bool walkDeclaration(const BaseDADSU& base, int declaration,
+                     const std::function<void(const FicheDADSU&)>& visite)
 {
     const ReadGuard reads;
     Record root = Tree::root(declaration);
@@ -246,7 +246,7 @@ bool declareQuelquUn(const BaseDADSU& base, int declaration)
            hasRecord(SCHERCHER(beneficiaries, 2)) && beneficiaries->TDU_Declaration == declaration;
 }
 
-bool supprimeDeclaration(const BaseDADSU& base, int declaration)
+bool deleteDeclaration(const BaseDADSU& base, int declaration)
 {
     const ReadGuard reads;
     Transaction transaction(base.bases());

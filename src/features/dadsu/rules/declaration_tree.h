@@ -3,7 +3,7 @@
 #pragma once
 
 #include "core/database/generated.h"
-#include "features/dadsu/rules/work_base.h"
+#include "features/dadsu/rules/declarations_base.h"
 
 #include <functional>
 #include <span>
@@ -24,8 +24,8 @@ struct FicheDADSU {
 };
 
 // In the order of the file. False when the declaration does not exist or could not be read whole.
-bool parcourtDeclaration(const BaseDADSU& base, int declaration,
-                         const std::function<void(const FicheDADSU&)>& visite);
+bool walkDeclaration(const BaseDADSU& base, int declaration,
+                     const std::function<void(const FicheDADSU&)>& visite);
 
 // The nature of a declaration of fees.
 inline const QString natureHonoraires = "12";
@@ -34,7 +34,7 @@ inline const QString natureHonoraires = "12";
 bool declareQuelquUn(const BaseDADSU& base, int declaration);
 
 // Both are one transaction.
-[[nodiscard]] bool supprimeDeclaration(const BaseDADSU& base, int declaration);
+[[nodiscard]] bool deleteDeclaration(const BaseDADSU& base, int declaration);
 // A copy that corrects it; it has the type "53".
 [[nodiscard]] bool rectifieDeclaration(const BaseDADSU& base, int declaration);
 

@@ -51,7 +51,7 @@ public:
         declare(110, [] {
             constexpr int droitFiches = 11700;
             if (requireRight(droitFiches))
-                lanceFichesSalaries();
+                startFichesSalaries();
         });
         declare(111, [] {
             constexpr int droitPreparation = 44100;
@@ -85,7 +85,7 @@ private:
 
 void ASSISTDADSU_Assistant()
 {
-    lanceAssistant("ASSISTDA", [](const QString& dossier) {
+    startAssistant("ASSISTDA", [](const QString& dossier) {
         return std::make_shared<AssistantDADSU>(dossier);
     });
 }

@@ -40,7 +40,7 @@ public:
             *this, 2, [this] { return int(controle_.nonDeclares.size()); },
             [this](int row) { donnee_ = controle_.nonDeclares[row]; });
         FIN_STD_DeclareCommande(commandeImprimer, [declaration] {
-            editeDADSU(declaration, EtatDADSU::Anomalies);
+            editDADSU(declaration, EtatDADSU::Anomalies);
             return ScreenAnswer::Stay;
         });
     }
@@ -63,7 +63,7 @@ void show(int declaration, const QString& conclusion, ControleDADSU controle)
 std::optional<ControleDADSU> check(int declaration)
 {
     const Sablier wait;
-    ControleDADSU controle = controleDeclaration(BaseDADSU(GSOC_CheminBase()), declaration);
+    ControleDADSU controle = checkDeclaration(BaseDADSU(GSOC_CheminBase()), declaration);
     if (controle.lu)
         return controle;
     MAIN_AfficheMessage(Boite::Information, Illisible);
@@ -100,12 +100,12 @@ void send(const F_TDU_ENTETE& entete, const QString& path)
                            .fin = date(entete.FinPeriode),
                            .siret = entete.Siege_SIREN + entete.Siege_NIC.text(),
                            .societe = entete.Siege_Nom};
-    afficheReponse(liaison.Transmet(QString::fromLatin1(file.readAll())));
+    showReponse(liaison.Transmet(QString::fromLatin1(file.readAll())));
 }
 
 } // namespace
 
-void controleDADSU(int declaration)
+void checkDADSU(int declaration)
 {
     if (auto controle = check(declaration)) {
         const QString conclusion = countOf(*controle);
@@ -113,7 +113,7 @@ void controleDADSU(int declaration)
     }
 }
 
-void transfereDADSU(int declaration, bool envoi)
+void transferDADSU(int declaration, bool envoi)
 {
     const BaseDADSU base(GSOC_CheminBase());
     const auto declarations = base.fichier<F_TDU_DECLARATION>();
@@ -135,7 +135,7 @@ void transfereDADSU(int declaration, bool envoi)
         return;
     }
     const QString path = cheminFichierDADSU(base, declaration);
-    if (const QString failure = ecritFichierDADSU(base, declaration, path); !failure.isEmpty()) {
+    if (const QString failure = writeFichierDADSU(base, declaration, path); !failure.isEmpty()) {
         MAIN_AfficheMessage(Boite::Information, NonEcrit, failure);
         return;
     }

@@ -1,8 +1,8 @@
 // The screens of the DADS-U declarations, and the numbers of their texts.
 #pragma once
 
+#include "features/dadsu/rules/declarations_base.h"
 #include "features/dadsu/rules/parameters.h"
-#include "features/dadsu/rules/work_base.h"
 #include "toolkit/screens/standard/standard_context.h"
 
 #include <span>
@@ -52,7 +52,7 @@ struct ClasseTDU_Declaration {
     QString note;
 };
 // The values of dadsu/detail.xml.
-void lieDetailDADSU(ContexteStandard& ecran, ClasseTDU_Declaration& declaration);
+void linkDetailDADSU(ContexteStandard& ecran, ClasseTDU_Declaration& declaration);
 
 // Adds employees to a declaration.
 void LanceComplementDADSU(const ClasseTDU_Declaration& declaration);
@@ -62,9 +62,9 @@ enum class PartieDADSU { EnTete = 0, Salaries = 1, Honoraires = 2, Etablissement
 void consulteDADSU(int declaration, PartieDADSU partie);
 
 // Checks a declaration and shows what is wrong.
-void controleDADSU(int declaration);
+void checkDADSU(int declaration);
 // Checks it, then writes its file; `envoi` also sends that to the portal.
-void transfereDADSU(int declaration, bool envoi);
+void transferDADSU(int declaration, bool envoi);
 
 enum class EtatDADSU {
     Anomalies,
@@ -75,7 +75,7 @@ enum class EtatDADSU {
     Honoraires,
     Etablissements,
 };
-void editeDADSU(int declaration, EtatDADSU etat);
+void editDADSU(int declaration, EtatDADSU etat);
 // The employees and their amounts, for a spreadsheet.
 void exporteDADSU(int declaration);
 

@@ -3,7 +3,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/platform/switches.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/session/commands.h"
@@ -112,7 +112,7 @@ public:
         bind("fin", montree_.fin);
         bind("creee", montree_.creee);
         bind("transferee", montree_.transferee);
-        lieDetailDADSU(*this, choisie_);
+        linkDetailDADSU(*this, choisie_);
         bind("annee", annee_);
         bind("partie", partie_);
         onValidate(champFiltre, [this](FieldCall& call) {
@@ -286,7 +286,7 @@ private:
             ETA_L_RattachementsCaisses(parametresSociete().ET_Etablissement);
             break;
         case FichesSalaries:
-            lanceFichesSalaries();
+            startFichesSalaries();
             break;
         case Preparer:
             LancePreparationDADSU(famille_);
@@ -308,11 +308,11 @@ private:
             purge();
             break;
         case Controler:
-            controleDADSU(id);
+            checkDADSU(id);
             break;
         case Transferer:
         case Envoyer:
-            transfereDADSU(id, action == Envoyer);
+            transferDADSU(id, action == Envoyer);
             reload(id);
             break;
         case Exporter:
@@ -353,7 +353,7 @@ private:
             {EditerHonoraires, EtatDADSU::Honoraires},
             {EditerEtablissements, EtatDADSU::Etablissements}};
         if (reports.contains(action))
-            editeDADSU(id, reports.at(action));
+            editDADSU(id, reports.at(action));
     }
 
     void correct(int id)
@@ -367,7 +367,7 @@ private:
     {
         if (MAIN_AfficheMessage(Boite::Question, Supprimer, current()->libelle) != Reponse::Oui)
             return;
-        if (!supprimeDeclaration(BaseDADSU(GSOC_CheminBase()), id))
+        if (!deleteDeclaration(BaseDADSU(GSOC_CheminBase()), id))
             MAIN_AfficheMessage(Boite::Information, SuppressionRefusee);
         reload(0);
     }
@@ -383,7 +383,7 @@ private:
         bool whole = true;
         for (const ClasseTDU_Declaration& ligne : declarations()) {
             if (whole && ligne.fin < demande->avant) {
-                whole = supprimeDeclaration(base, ligne.id);
+                whole = deleteDeclaration(base, ligne.id);
                 removed += whole;
             }
         }
@@ -428,7 +428,7 @@ QString titreDuCodeDADSU(int type, const QString& code)
     return TABLE_ChercheCode(tables, type, code) ? tables->TA_Intitule.text() : QString();
 }
 
-void lieDetailDADSU(ContexteStandard& ecran, ClasseTDU_Declaration& declaration)
+void linkDetailDADSU(ContexteStandard& ecran, ClasseTDU_Declaration& declaration)
 {
     ecran.bind("entreprise", declaration.entreprise);
     ecran.bind("emetteur", declaration.emetteur);

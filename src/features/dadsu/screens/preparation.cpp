@@ -9,7 +9,7 @@
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/selection/code_range.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/program.h"
@@ -81,7 +81,7 @@ public:
         bind("libelle", p_.libelle);
         bind("titre", titre_);
         bind("periode", periode_);
-        lieDetailDADSU(*this, completee_);
+        linkDetailDADSU(*this, completee_);
         bind("salaries", p_.avecSalaires);
         bind("evenements", p_.avecEvenements);
         bind("honoraires", p_.avecHonoraires);
@@ -227,7 +227,7 @@ private:
                  [this](FieldCall&) { return emetteurExterne_ ? Answer::Disabled : Answer::Yes; },
              .validate =
                  [this](FieldCall& call) {
-                     const Answer answer = controleCode(call, NatureCode::Etablissement);
+                     const Answer answer = controlCode(call, NatureCode::Etablissement);
                      nomEtablissement_ = nameOfSite(call.value.text());
                      return accepts(answer) ? Answer::YesRedisplay : answer;
                  }});

@@ -246,8 +246,8 @@ std::optional<Etat> read(int declaration, EtatDADSU genre)
     Visite visite;
     const auto finish = readers.at(genre)(etat, visite);
     QString period;
-    const bool whole = parcourtDeclaration(
-        BaseDADSU(GSOC_CheminBase()), declaration, [&](const FicheDADSU& fiche) {
+    const bool whole =
+        walkDeclaration(BaseDADSU(GSOC_CheminBase()), declaration, [&](const FicheDADSU& fiche) {
             if (const auto* heading = fiche.en<F_TDU_ENTETE>())
                 period =
                     QString("du %1 au %2")
@@ -278,7 +278,7 @@ void print(const char* mask, const Etat& etat)
 
 void printAnomalies(int declaration)
 {
-    const ControleDADSU controle = controleDeclaration(BaseDADSU(GSOC_CheminBase()), declaration);
+    const ControleDADSU controle = checkDeclaration(BaseDADSU(GSOC_CheminBase()), declaration);
     Etat etat{"Contrôle de la déclaration", {"Qui", "Rubrique", "À corriger"}, {}};
     for (const AnomalieDADSU& each : controle.anomalies)
         etat.lignes.push_back(
@@ -296,7 +296,7 @@ void printAnomalies(int declaration)
 
 } // namespace
 
-void editeDADSU(int declaration, EtatDADSU genre)
+void editDADSU(int declaration, EtatDADSU genre)
 {
     if (genre == EtatDADSU::Anomalies)
         printAnomalies(declaration);

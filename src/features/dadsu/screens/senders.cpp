@@ -21,13 +21,13 @@ public:
     explicit ContactEmetteur(const OptionsFiche& options) : Fiche(options)
     {
         onValidate(fiche.CEM_CodeContact, [this](FieldCall& call) {
-            const Answer answer = controleCode(call, NatureCode::Contact);
+            const Answer answer = controlCode(call, NatureCode::Contact);
             if (!accepts(answer) || !call.changed())
                 return answer;
             const auto contacts = openFile<F_CONTACT>();
             PrepareCleContact(contacts, call.value.text());
             if (found(SCHERCHER(contacts, 1)))
-                copieContact(fiche, *contacts);
+                copyContact(fiche, *contacts);
             return Answer::YesRedisplay;
         });
         enabledIf(SiSansContact, [this] { return fiche.CEM_CodeContact.isBlank(); });
@@ -57,7 +57,7 @@ struct ListeContactsEmetteur : ContexteListe {
     {
         FSS_L_InitContexteListe({.fichier = contact, .mode = mode});
         onListCommand({Commande::Creer, Commande::Modifier}, [](const OptionsFiche& options) {
-            ouvreFiche<ContactEmetteur>(EcranDADSU::ContactEmetteur, options);
+            openFiche<ContactEmetteur>(EcranDADSU::ContactEmetteur, options);
         });
         onListCommand(Commande::Supprimer, [this] {
             FSS_S_OuvreFiche(*this, contact, {.designation = contact->CEM_Emetteur});
@@ -76,8 +76,8 @@ void registerSenders()
     registerCommand({.numero = commande, .run = open, .droit = traitement * 100});
     declareScreenSample(EcranDADSU::ContactsEmetteur, open);
     declareScreenSample(EcranDADSU::ContactEmetteur, [] {
-        ouvreFiche<ContactEmetteur>(EcranDADSU::ContactEmetteur,
-                                    OptionsFiche{.mode = ModeFiche::Creation});
+        openFiche<ContactEmetteur>(EcranDADSU::ContactEmetteur,
+                                   OptionsFiche{.mode = ModeFiche::Creation});
     });
 }
 

@@ -10,9 +10,9 @@
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/platform/paths.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "features/das/rules/annual_writer.h"
 

@@ -19,7 +19,7 @@
 #include "core/payroll/parameters/item_totals.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
 #include "features/das/rules/das_zones.h"
 

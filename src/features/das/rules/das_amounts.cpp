@@ -50,7 +50,7 @@ constexpr int casGeneral = 1;
 constexpr int dernierCas = 7;
 constexpr int autresRevenus = 5; // the special case that two kinds of items share
 
-bool estCotisation(const F_RUB& rubrique)
+bool isCotisation(const F_RUB& rubrique)
 {
     return rubrique.RU_type == RubriqueCotisation;
 }
@@ -149,7 +149,7 @@ void DAS_X2_CumuleRubriquesSalarie(F_DAS& das, const PaieDAS& paie, std::span<co
                                    const F_DAS0& parametres)
 {
     for (const F_RUB& rubrique : items) {
-        const bool cotisation = estCotisation(rubrique);
+        const bool cotisation = isCotisation(rubrique);
         for (const Regle& regle : regles) {
             if (regle.rubriques != Rubriques::Toutes &&
                 (regle.rubriques == Rubriques::Cotisations) != cotisation)
@@ -231,7 +231,7 @@ std::bitset<groupesDeRisque> DAS_X2_CumuleEtablissement(StatistiquesDAS& site, c
     };
     std::bitset<groupesDeRisque> groups;
     for (const F_RUB& rubrique : items) {
-        if (!estCotisation(rubrique) || !paie.paie.contient(rubrique.RU_Rubrique, paie.periode))
+        if (!isCotisation(rubrique) || !paie.paie.contient(rubrique.RU_Rubrique, paie.periode))
             continue;
         const int group = rubrique.RU_DASRisque;
         if (group >= 1 && group <= groupesDeRisque) {

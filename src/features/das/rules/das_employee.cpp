@@ -6,8 +6,8 @@
 #include "core/datamodel/tables/lookups.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
-#include "core/runtime/code_tables.h"
-#include "core/runtime/text.h"
+#include "core/runtime/choice_tables.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 
 namespace ravo::das_writing {

@@ -6,7 +6,7 @@
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/record_templates.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 
 #include <QTime>
 

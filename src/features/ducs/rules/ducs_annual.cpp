@@ -52,7 +52,7 @@ public:
           annee_(TObjetDates::DonneBornesPeriode(TypePeriode::Annee, PeriodeDUCS(derniere).debut,
                                                  false))
     {
-        fixePeriodeDUCS(annuelle_, GenreDUCS::Annee, annee_);
+        setPeriodeDUCS(annuelle_, GenreDUCS::Annee, annee_);
         DUCS_E_PeriodeEditee(annuelle_);
         horodateDUCS(annuelle_);
         if (annuelle_.D1_DUCSVersion != 0)
@@ -82,7 +82,7 @@ public:
             if (!memeDeclaration(periode, derniere) && !covers(derniere, periode))
                 gather(periode, true);
         }
-        return supprimeDUCS(derniere) && finish(effectifs);
+        return deleteDUCS(derniere) && finish(effectifs);
     }
 
 private:
@@ -119,7 +119,7 @@ private:
             return;
         }
         same->D2_NbAssures = std::max(same->D2_NbAssures, ligne.D2_NbAssures);
-        if (!estForfait(tables_.code(ligne)))
+        if (!isForfait(tables_.code(ligne)))
             same->D2_BaseDUCS2 += ligne.D2_BaseDUCS2;
         same->D2_Montant += ligne.D2_Montant;
     }
@@ -132,8 +132,8 @@ private:
         }
         annuelle_.D1_MontantAPayer = 0;
         if (annuelle_.D1_DUCSVersion != 0)
-            fixeMontantAPayer(annuelle_, DUCS_E_SommeLignes(lignes_));
-        return removeFormer() && ecritDUCS(annuelle_, lignes_, effectifs);
+            setMontantAPayer(annuelle_, DUCS_E_SommeLignes(lignes_));
+        return removeFormer() && writeDUCS(annuelle_, lignes_, effectifs);
     }
 
     // The one that was made before the APE code was corrected.
@@ -142,7 +142,7 @@ private:
         return std::ranges::all_of(
             declarationsDeMemeSource(annuelle_, tables_), [this](const F_DUCS1& other) {
                 return other.ET_CodeAPE == annuelle_.ET_CodeAPE ||
-                       PeriodeDUCS(other) != PeriodeDUCS(annuelle_) || supprimeDUCS(other);
+                       PeriodeDUCS(other) != PeriodeDUCS(annuelle_) || deleteDUCS(other);
             });
     }
 
@@ -161,7 +161,7 @@ std::optional<int> kindOf(const F_DUCS1& entete, const OptionsDUCS& options,
     if (!caisse || caisse->KE_DUCS_.CodeOrganisme.isBlank())
         return std::nullopt;
     const int type = DUCS_E_TypeDeclaration(options, caisse->KE_DUCS_.CodeOrganisme);
-    return type == TypeDUCS::Papier || estAnnuelleEDI(type) ? std::optional(type) : std::nullopt;
+    return type == TypeDUCS::Papier || isAnnualEDI(type) ? std::optional(type) : std::nullopt;
 }
 
 } // namespace
@@ -203,8 +203,8 @@ std::vector<F_DUCS1> periodesIncluses(const F_DUCS1& entete, const TablesDUCS& t
     return parts;
 }
 
-bool totaliseDUCS(F_DUCS1& entete, std::vector<F_DUCS2>& lignes, const F_ETC& rattachement,
-                  const QString& organisme, const TablesDUCS& tables)
+bool totalDUCS(F_DUCS1& entete, std::vector<F_DUCS2>& lignes, const F_ETC& rattachement,
+               const QString& organisme, const TablesDUCS& tables)
 {
     if (entete.D1_DUCSVersion == 0)
         return true;

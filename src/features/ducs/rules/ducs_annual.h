@@ -16,8 +16,8 @@ std::vector<F_DUCS1> periodesIncluses(const F_DUCS1& entete, const TablesDUCS& t
 
 // The amount to pay and its payments. False when a payment names an incomplete account, and the
 // declaration then asks for none.
-bool totaliseDUCS(F_DUCS1& entete, std::vector<F_DUCS2>& lignes, const F_ETC& rattachement,
-                  const QString& organisme, const TablesDUCS& tables);
+bool totalDUCS(F_DUCS1& entete, std::vector<F_DUCS2>& lignes, const F_ETC& rattachement,
+               const QString& organisme, const TablesDUCS& tables);
 
 // After the last period of the year, for a fund whose periodicity asks for it: writes a declaration
 // of the whole year beside the period's, or in its place. Inside the caller's transaction.

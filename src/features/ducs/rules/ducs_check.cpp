@@ -138,7 +138,7 @@ bool isWhole(const QByteArray& edi, qsizetype declarations)
 
 } // namespace
 
-std::vector<ErreurEDI> controleDUCS(const ElementDUCS& document, const QByteArray& edi)
+std::vector<ErreurEDI> checkDUCS(const ElementDUCS& document, const QByteArray& edi)
 {
     Check check;
     for (const ElementDUCS* emetteur : document.enfantsNommes("Emetteur"))

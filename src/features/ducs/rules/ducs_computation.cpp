@@ -108,7 +108,7 @@ private:
                 image.EC_Caisse = caisse.KE_Code;
                 image.D1_TypeDUCS = options_.edi ? TypeDUCS::NeantEDI : TypeDUCS::NeantPapier;
                 const GenreDUCS genre = rattachement ? genreOf(*rattachement) : options_.genre;
-                fixePeriodeDUCS(image, genre, periodeOf(genre));
+                setPeriodeDUCS(image, genre, periodeOf(genre));
                 empty_.push_back(image);
             }
         }
@@ -313,7 +313,7 @@ private:
         entete.EC_Caisse = declaringFund(rattachement);
         if (byGroup)
             entete.D1_GroupeInterne = rubrique.RU_GroupeInterneDUCS;
-        fixePeriodeDUCS(entete, genre, periode);
+        setPeriodeDUCS(entete, genre, periode);
 
         if (byGroup || site.ET_Code != site_->ET_Code ||
             entete.EC_Caisse != rattachement.EC_NoCaisse) {
@@ -383,7 +383,7 @@ private:
              const F_TAB& code, const Famille& famille, const Cotisation& cotisation)
     {
         const QString organisme = caisse.KE_DUCS_.CodeOrganisme;
-        const bool forfait = estForfait(&code);
+        const bool forfait = isForfait(&code);
         const double taux =
             forfait ? 0 : arrondiDUCS(cotisation.taux, declaration.rattachement.EC_PDUCS_.Taux);
         const int ordre = orderOf(declaration, famille, cotisation);
@@ -481,7 +481,7 @@ private:
         bool done = true;
         if (options_.neant) {
             for (F_DUCS1& image : empty_) {
-                if (!chercheDUCS(image)) {
+                if (!findDUCS(image)) {
                     done = done && DUCS_E_CreeEnteteNeant(image, true);
                     ++bilan_.declarations;
                 }
@@ -489,8 +489,7 @@ private:
         } else {
             // First what goes: a recapitulation adds up what it finds.
             for (const auto& [key, own] : replaced_)
-                done =
-                    done && (declarations_.contains(key) || !chercheDUCS(own) || supprimeDUCS(own));
+                done = done && (declarations_.contains(key) || !findDUCS(own) || deleteDUCS(own));
             done = done && removeOutdated();
             for (auto& [key, declaration] : declarations_)
                 done = done && finish(declaration);
@@ -517,7 +516,7 @@ private:
         }
         return std::ranges::all_of(outdated, [this](const F_DUCS1& entete) {
             if (entete.ZR_D1_FlagInfosGenerales & calculeeEtIntacte)
-                return supprimeDUCS(entete);
+                return deleteDUCS(entete);
             nameOther(entete);
             return true;
         });
@@ -543,7 +542,7 @@ private:
         const F_ETC* rattachement = tables_.rattachement(site->ET_Code, entete.EC_Caisse);
         const GenreDUCS genre = rattachement ? genreOf(*rattachement) : genreOf(*caisse);
         F_DUCS1 whole = entete;
-        fixePeriodeDUCS(whole, genre, periodeOf(genre));
+        setPeriodeDUCS(whole, genre, periodeOf(genre));
         if (!memeDeclaration(whole, entete))
             whole.ET_CodeAPE = site->ET_APE; // what was paid under another code is deducted
         return whole;
@@ -560,7 +559,7 @@ private:
     {
         F_DUCS1& entete = declaration.entete;
         if (declaration.lignes.empty())
-            return !chercheDUCS(entete) || supprimeDUCS(entete);
+            return !findDUCS(entete) || deleteDUCS(entete);
         const F_KES& caisse = *tables_.caisse(entete.EC_Caisse);
         const QString organisme = caisse.KE_DUCS_.CodeOrganisme;
         DUCS_E_RemplitEntete(entete, declaration.rattachement, caisse);
@@ -591,7 +590,7 @@ private:
             effectifs.push_back(effectif);
 
         const QString whose = nameOf(entete);
-        if (!totaliseDUCS(entete, corps, declaration.rattachement, organisme, tables_))
+        if (!totalDUCS(entete, corps, declaration.rattachement, organisme, tables_))
             bilan_.sansPaiement << whose;
         const auto isItsQuarter = [&](const F_DUCS1& other) {
             return genreDeDeclaration(other) == GenreDUCS::Trimestre && covers(other, entete);
@@ -599,7 +598,7 @@ private:
         if (std::ranges::any_of(declarationsDeMemeSource(entete, tables_), isItsQuarter))
             bilan_.dejaAuTrimestre << whose;
         ++bilan_.declarations;
-        return ecritDUCS(entete, corps, effectifs) &&
+        return writeDUCS(entete, corps, effectifs) &&
                DUCS_E_RecapitulatifAnnuel(entete, declaration.rattachement.EC_PDUCS_.Periodicite,
                                           options_, tables_);
     }

@@ -205,7 +205,7 @@ void writeMessage(Interchange& file, const ElementDUCS& declaration, const Eleme
 
 } // namespace
 
-QByteArray convertitEnEDI(const ElementDUCS& document, const QDateTime& heure)
+QByteArray convertToEDI(const ElementDUCS& document, const QDateTime& heure)
 {
     const std::vector<const ElementDUCS*> senders = document.enfantsNommes("Emetteur");
     const ElementDUCS emetteur = senders.empty() ? ElementDUCS() : *senders.front();

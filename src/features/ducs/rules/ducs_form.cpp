@@ -204,7 +204,7 @@ std::vector<LigneFormulaire> lignesDuFormulaire(const DeclarationDUCS& declarati
             subtotal = enCentimes(subtotal + ligne.D2_Montant);
             gathered += ligne.D2_LigneDeclarationAT == 0;
             if (!sousTotauxSeuls || !groupe)
-                rows.push_back(ligneDuFormulaire(ligne, omitted, estForfait(tables.code(ligne)),
+                rows.push_back(ligneDuFormulaire(ligne, omitted, isForfait(tables.code(ligne)),
                                                  declaration.avecMontants()));
         }
     }

@@ -47,7 +47,7 @@ QString ligneOptiqueComplete(const F_DUCS1& entete, const QString& numero,
                .arg(entete.D1_MoisEdite);
 }
 
-void fixeDatesDUCS(F_DUCS1& entete, const F_ETC& rattachement)
+void setDatesDUCS(F_DUCS1& entete, const F_ETC& rattachement)
 {
     const DayNumber fin = PeriodeDUCS(entete).fin;
     const TParametresDUCS& regles = rattachement.EC_PDUCS_;
@@ -76,7 +76,7 @@ void DUCS_E_RemplitEntete(F_DUCS1& entete, const F_ETC& rattachement, const F_KE
     entete.D1_UniteMonetaire = entete.D1_DUCSVersion != versionEuro ? "   "
                                : monnaie == "EUR"                   ? "EUR"
                                                                     : "FRF";
-    fixeDatesDUCS(entete, rattachement);
+    setDatesDUCS(entete, rattachement);
 
     const auto etablissements = openFile<F_ETA>();
     ChercheEtablissement(etablissements, entete.ET_Etablissement);
@@ -86,8 +86,8 @@ void DUCS_E_RemplitEntete(F_DUCS1& entete, const F_ETC& rattachement, const F_KE
 
 bool DUCS_E_CreeEnteteNeant(F_DUCS1& image, bool neant)
 {
-    const std::optional<F_KES> caisse = litCaisse(image.EC_Caisse);
-    if (!caisse || image.EC_Caisse == 0 || image.ET_Etablissement.isBlank() || chercheDUCS(image))
+    const std::optional<F_KES> caisse = readCaisse(image.EC_Caisse);
+    if (!caisse || image.EC_Caisse == 0 || image.ET_Etablissement.isBlank() || findDUCS(image))
         return false;
     const F_ETC rattachement = rattachementDUCS(image.ET_Etablissement, image.EC_Caisse);
     DUCS_E_RemplitEntete(image, rattachement, *caisse);
@@ -98,10 +98,10 @@ bool DUCS_E_CreeEnteteNeant(F_DUCS1& image, bool neant)
     if (paieParBanque(image))
         DUCS_E_RepartitBanques(image, image.D1_MontantAPayer, ReglesPaiement(rattachement),
                                caisse->KE_DUCS_.CodeOrganisme);
-    return ecritDUCS(image, {});
+    return writeDUCS(image, {});
 }
 
-bool creeDUCS(F_DUCS1& image)
+bool createDUCS(F_DUCS1& image)
 {
     Transaction transaction;
     return DUCS_E_CreeEnteteNeant(image, false) && transaction.commit();

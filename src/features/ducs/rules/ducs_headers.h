@@ -21,11 +21,11 @@ enum : int {
     AnnuelleAssedic = 7,
 };
 } // namespace TypeDUCS
-constexpr bool estPapier(int type)
+constexpr bool isPaper(int type)
 {
     return type == TypeDUCS::Papier || type == 2 || type == TypeDUCS::NeantPapier;
 }
-constexpr bool estAnnuelleEDI(int type)
+constexpr bool isAnnualEDI(int type)
 {
     return type == TypeDUCS::AnnuelleUrssaf || type == TypeDUCS::AnnuelleAssedic;
 }
@@ -33,7 +33,7 @@ constexpr bool estAnnuelleEDI(int type)
 constexpr Byte motifNeant = 4; // of a declaration that the computation finds empty
 
 // The five dates and the period printed, by the rules of the attachment.
-void fixeDatesDUCS(F_DUCS1& entete, const F_ETC& rattachement);
+void setDatesDUCS(F_DUCS1& entete, const F_ETC& rattachement);
 
 // What the fund's machines read, up to the amount: whose declaration it is, and its period. The
 // header keeps it whole, or the number alone when the fund has no version.
@@ -48,6 +48,6 @@ void DUCS_E_RemplitEntete(F_DUCS1& entete, const F_ETC& rattachement, const F_KE
 // False, and nothing is written, when it is incomplete or exists already.
 [[nodiscard]] bool DUCS_E_CreeEnteteNeant(F_DUCS1& image, bool neant);
 // The same by itself, for a declaration that the user will fill.
-[[nodiscard]] bool creeDUCS(F_DUCS1& image);
+[[nodiscard]] bool createDUCS(F_DUCS1& image);
 
 } // namespace ravo

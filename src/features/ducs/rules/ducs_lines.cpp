@@ -41,7 +41,7 @@ void mergeLines(std::vector<LigneDUCS>& lignes, const TablesDUCS& tables, Real F
     std::vector<LigneDUCS> merged;
     for (const LigneDUCS& ligne : lignes) {
         const F_TAB* code = tables.code(ligne.fiche);
-        const bool apart = ligne.fiche.D2_LigneDeclarationAT || estForfait(code) ||
+        const bool apart = ligne.fiche.D2_LigneDeclarationAT || isForfait(code) ||
                            (code && code->TA_CodeASS.text().startsWith(u'D'));
         const bool addsRates = added == &F_DUCS2::D2_Taux;
         const auto joins = [&](const LigneDUCS& other) {
@@ -121,7 +121,7 @@ std::vector<LigneDUCS> DUCS_E_RegroupeLignes(std::vector<LigneDUCS>& lignes,
                                              const TParametresDUCS& arrondis, bool edi)
 {
     const auto round = [&](F_DUCS2& ligne) {
-        DUCS_E_RecalculeLigne(ligne, estForfait(tables.code(ligne)), arrondis);
+        DUCS_E_RecalculeLigne(ligne, isForfait(tables.code(ligne)), arrondis);
     };
     for (LigneDUCS& ligne : lignes)
         round(ligne.fiche);

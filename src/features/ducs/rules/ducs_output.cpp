@@ -83,7 +83,7 @@ void complete(DeclarationDUCS& declaration)
         declaration.regularisations += partie.entete.D1_RegulDiverses;
     }
     declaration.cotisations = enCentimes(declaration.cotisations);
-    declaration.aPayer = estAnnuelleEDI(declaration.entete().D1_TypeDUCS)
+    declaration.aPayer = isAnnualEDI(declaration.entete().D1_TypeDUCS)
                              ? declaration.entete().D1_MontantAPayer.get()
                              : enCentimes(declaration.cotisations - declaration.acomptes +
                                           declaration.regularisations);
@@ -104,8 +104,8 @@ bool SelectionDUCS::retient(const F_DUCS1& entete, const F_ETA& etablissement,
     if (sortie == Toutes)
         return true;
     if (sortie == Papier)
-        return estPapier(type);
-    if (estPapier(type) || TObjetDUCS::EstAnnuelleASSEDIC(entete, caisse.KE_DUCS_.CodeOrganisme))
+        return isPaper(type);
+    if (isPaper(type) || TObjetDUCS::EstAnnuelleASSEDIC(entete, caisse.KE_DUCS_.CodeOrganisme))
         return false;
     return type == TypeDUCS::AnnuelleUrssaf    ? annuelleUrssaf
            : type == TypeDUCS::AnnuelleAssedic ? annuelleAssedic

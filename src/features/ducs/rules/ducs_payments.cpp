@@ -33,7 +33,7 @@ F_ETC rattachementDUCS(const QString& etablissement, int caisse)
         return *rattachements;
     F_ETC copie;
     PrepareCleAdresseOrganismeNumero(copie, etablissement, caisse);
-    CopieCaisseVersAdresseOrganisme(litCaisse(caisse).value_or(F_KES()), copie);
+    CopieCaisseVersAdresseOrganisme(readCaisse(caisse).value_or(F_KES()), copie);
     copie.EC_CodeEtabDeposant = etablissement;
     return copie;
 }
@@ -69,10 +69,10 @@ void DUCS_E_RepartitBanques(F_DUCS1& entete, double montant, const ReglesPaiemen
         if (regle.TypePaiement == "30")
             entete.D1_ReferenceSociale[i] = referenceSociale(entete, organisme);
     }
-    recalculePaiements(entete, montant, regles);
+    recomputePaiements(entete, montant, regles);
 }
 
-void recalculePaiements(F_DUCS1& entete, double montant, const ReglesPaiement& regles)
+void recomputePaiements(F_DUCS1& entete, double montant, const ReglesPaiement& regles)
 {
     for (std::size_t i = 0; i < entete.Banque_.size(); ++i) {
         auto& paiement = entete.Banque_[i];
@@ -92,23 +92,23 @@ void soldePaiements(F_DUCS1& entete, double montant)
         used->Montant = enCentimes(used->Montant - difference);
 }
 
-void fixeMontantAPayer(F_DUCS1& entete, double sommeDesLignes)
+void setMontantAPayer(F_DUCS1& entete, double sommeDesLignes)
 {
     entete.D1_MontantAPayer =
         enCentimes(sommeDesLignes - entete.D1_AcomptesVerses + entete.D1_RegulDiverses);
     if (paieParBanque(entete))
-        recalculePaiements(
+        recomputePaiements(
             entete, entete.D1_MontantAPayer,
             ReglesPaiement(rattachementDUCS(entete.ET_Etablissement, entete.EC_Caisse)));
 }
 
-void reporteLignesModifiees(F_DUCS1& entete, double difference, double somme,
-                            const QString& organisme)
+void carryLignesModifiees(F_DUCS1& entete, double difference, double somme,
+                          const QString& organisme)
 {
     if (entete.D1_DUCSVersion == 0)
         return;
-    if (!estAnnuelleEDI(entete.D1_TypeDUCS)) {
-        fixeMontantAPayer(entete, somme);
+    if (!isAnnualEDI(entete.D1_TypeDUCS)) {
+        setMontantAPayer(entete, somme);
         return;
     }
     entete.D1_MontantAPayer = enCentimes(entete.D1_MontantAPayer + difference);
@@ -119,7 +119,7 @@ void reporteLignesModifiees(F_DUCS1& entete, double difference, double somme,
     else if (TObjetDUCS::EstASSEDIC(organisme))
         entete.D1_SoldeCompte = entete.D1_MontantAPayer;
     if (paieParBanque(entete))
-        recalculePaiements(
+        recomputePaiements(
             entete, entete.D1_MontantAPayer,
             ReglesPaiement(rattachementDUCS(entete.ET_Etablissement, entete.EC_Caisse)));
 }

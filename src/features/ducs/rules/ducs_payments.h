@@ -35,18 +35,18 @@ double totalDesPaiements(const F_DUCS1& entete);
 void DUCS_E_RepartitBanques(F_DUCS1& entete, double montant, const ReglesPaiement& regles,
                             const QString& organisme);
 // Shares the amount again over the payments as they are.
-void recalculePaiements(F_DUCS1& entete, double montant, const ReglesPaiement& regles);
+void recomputePaiements(F_DUCS1& entete, double montant, const ReglesPaiement& regles);
 // Gives the last payment what the others leave, to the cent: a fund that rounds to the euro can
 // still be owed cents, once an advance has been typed.
 void soldePaiements(F_DUCS1& entete, double montant);
 
 // D1_MontantAPayer, from the sum of the lines, and the payments with it.
-void fixeMontantAPayer(F_DUCS1& entete, double sommeDesLignes);
+void setMontantAPayer(F_DUCS1& entete, double sommeDesLignes);
 
 // Follows a change of the lines, which now come to `somme`. An annual electronic declaration is
 // told apart: it states what it owes as a regularisation or a balance.
-void reporteLignesModifiees(F_DUCS1& entete, double difference, double somme,
-                            const QString& organisme);
+void carryLignesModifiees(F_DUCS1& entete, double difference, double somme,
+                          const QString& organisme);
 
 // True for account 0.
 bool DUCS_E_RIBComplet(const QString& etablissement, int numero);

@@ -38,7 +38,7 @@ Periode DUCS_E_CalculeBornes(GenreDUCS genre)
     return {whole.debut, std::min(whole.fin, SocieteCourante->DonnePAI().DonneMoisDePaie().fin)};
 }
 
-void fixePeriodeDUCS(F_DUCS1& entete, GenreDUCS genre, const Periode& periode)
+void setPeriodeDUCS(F_DUCS1& entete, GenreDUCS genre, const Periode& periode)
 {
     const CalendarDate debut = DateDepuisJour(periode.debut);
     const bool annuelle = genre == GenreDUCS::Annee;

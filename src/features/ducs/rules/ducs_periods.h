@@ -20,7 +20,7 @@ Periode DUCS_E_CalculeBornes(GenreDUCS genre);
 Periode DUCS_E_PeriodeEntiere(GenreDUCS genre);
 
 // The year, quarter and month of the key.
-void fixePeriodeDUCS(F_DUCS1& entete, GenreDUCS genre, const Periode& periode);
+void setPeriodeDUCS(F_DUCS1& entete, GenreDUCS genre, const Periode& periode);
 
 // So many days from a reference day of the month that holds `jour`; 0 when the rule has none.
 DayNumber DUCS_E_DateSelonReference(DayNumber jour, const TRegleJour& regle);

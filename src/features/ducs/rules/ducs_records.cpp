@@ -17,7 +17,7 @@ File<F_DUCS2> linesFrom(const F_DUCS1& entete)
 {
     const auto lignes = openFile<F_DUCS2>();
     F_DUCS2 first;
-    rattacheLigne(first, entete);
+    attachLigne(first, entete);
     PrepareCleDUCS2(*lignes, first);
     return lignes;
 }
@@ -30,7 +30,7 @@ void prepareKey(F_DUCS1& record, const F_DUCS1& entete)
 
 } // namespace
 
-void rattacheLigne(F_DUCS2& ligne, const F_DUCS1& entete)
+void attachLigne(F_DUCS2& ligne, const F_DUCS1& entete)
 {
     ligne.ET_CodeAPE = entete.ET_CodeAPE;
     ligne.ET_Etablissement = entete.ET_Etablissement;
@@ -41,10 +41,10 @@ void rattacheLigne(F_DUCS2& ligne, const F_DUCS1& entete)
     ligne.D2_Mois = entete.D1_Mois;
 }
 
-bool estLigneDe(const F_DUCS2& ligne, const F_DUCS1& entete)
+bool isLigneDe(const F_DUCS2& ligne, const F_DUCS1& entete)
 {
     F_DUCS2 own = ligne;
-    rattacheLigne(own, entete);
+    attachLigne(own, entete);
     return own == ligne;
 }
 
@@ -61,7 +61,7 @@ std::vector<F_DUCS2> lignesDUCS(const F_DUCS1& entete)
 {
     std::vector<F_DUCS2> lignes;
     for (const F_DUCS2& ligne : recordsFromKey(linesFrom(entete), 1)) {
-        if (!estLigneDe(ligne, entete))
+        if (!isLigneDe(ligne, entete))
             break;
         lignes.push_back(ligne);
     }
@@ -94,7 +94,7 @@ double sommeDesLignes(const F_DUCS1& entete)
     return DUCS_E_SommeLignes(lignesDUCS(entete));
 }
 
-std::optional<F_DUCS1> chercheDUCS(const F_DUCS1& entete)
+std::optional<F_DUCS1> findDUCS(const F_DUCS1& entete)
 {
     const auto entetes = openFile<F_DUCS1>();
     prepareKey(*entetes, entete);
@@ -104,7 +104,7 @@ std::optional<F_DUCS1> chercheDUCS(const F_DUCS1& entete)
 bool DUCS_E_SupprimeLignes(const F_DUCS1& entete, bool avecEffectifs)
 {
     if (!deleteGroup(linesFrom(entete), 1,
-                     [&](const F_DUCS2& ligne) { return estLigneDe(ligne, entete); }))
+                     [&](const F_DUCS2& ligne) { return isLigneDe(ligne, entete); }))
         return false;
     if (!avecEffectifs)
         return true;
@@ -115,7 +115,7 @@ bool DUCS_E_SupprimeLignes(const F_DUCS1& entete, bool avecEffectifs)
     });
 }
 
-bool supprimeDUCS(const F_DUCS1& entete)
+bool deleteDUCS(const F_DUCS1& entete)
 {
     const auto entetes = openFile<F_DUCS1>();
     prepareKey(*entetes, entete);
@@ -123,21 +123,21 @@ bool supprimeDUCS(const F_DUCS1& entete)
            written(SDETRUIRE(entetes));
 }
 
-bool ecritDUCS(F_DUCS1& entete, const std::vector<F_DUCS2>& lignes,
+bool writeDUCS(F_DUCS1& entete, const std::vector<F_DUCS2>& lignes,
                const std::vector<F_DUCS1EFF>& effectifs)
 {
     const auto entetes = openFile<F_DUCS1>();
-    const std::optional<F_DUCS1> stored = chercheDUCS(entete);
+    const std::optional<F_DUCS1> stored = findDUCS(entete);
     entete.NoEnreg = stored ? stored->NoEnreg : RecordPosition();
     entete.IdDucs1 = stored ? stored->IdDucs1.get() : 0;
     *entetes = entete;
     if (!written(stored ? SMODIFIER(entetes) : SCREER(entetes)))
         return false;
     entete = *entetes;
-    return ecritCorpsDUCS(entete, lignes, effectifs);
+    return writeCorpsDUCS(entete, lignes, effectifs);
 }
 
-bool ecritCorpsDUCS(const F_DUCS1& entete, const std::vector<F_DUCS2>& lignes,
+bool writeCorpsDUCS(const F_DUCS1& entete, const std::vector<F_DUCS2>& lignes,
                     const std::vector<F_DUCS1EFF>& effectifs)
 {
     if (!DUCS_E_SupprimeLignes(entete))
@@ -146,7 +146,7 @@ bool ecritCorpsDUCS(const F_DUCS1& entete, const std::vector<F_DUCS2>& lignes,
     for (const F_DUCS2& ligne : lignes) {
         *corps = ligne;
         corps.setRecordNumber(0);
-        rattacheLigne(*corps, entete);
+        attachLigne(*corps, entete);
         if (!written(SCREER(corps)))
             return false;
     }
@@ -181,10 +181,10 @@ bool dupliqueDUCS(const F_DUCS1& modele, F_DUCS1& copie)
     const std::vector<F_DUCS2> lignes = lignesDUCS(modele);
     copie.IdDucs1 = 0;
     horodateDUCS(copie);
-    fixeDatesDUCS(copie, rattachementDUCS(copie.ET_Etablissement, copie.EC_Caisse));
+    setDatesDUCS(copie, rattachementDUCS(copie.ET_Etablissement, copie.EC_Caisse));
     if (copie.D1_DUCSVersion != 0)
-        fixeMontantAPayer(copie, DUCS_E_SommeLignes(lignes));
-    return ecritDUCS(copie, lignes, effectifsDUCS(modele)) && transaction.commit();
+        setMontantAPayer(copie, DUCS_E_SommeLignes(lignes));
+    return writeDUCS(copie, lignes, effectifsDUCS(modele)) && transaction.commit();
 }
 
 } // namespace ravo

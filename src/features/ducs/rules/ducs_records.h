@@ -14,8 +14,8 @@
 namespace ravo {
 
 // Gives a line the key fields of its header.
-void rattacheLigne(F_DUCS2& ligne, const F_DUCS1& entete);
-bool estLigneDe(const F_DUCS2& ligne, const F_DUCS1& entete);
+void attachLigne(F_DUCS2& ligne, const F_DUCS1& entete);
+bool isLigneDe(const F_DUCS2& ligne, const F_DUCS1& entete);
 bool memeDeclaration(const F_DUCS1& entete, const F_DUCS1& autre);
 
 // In the order of their key.
@@ -25,18 +25,18 @@ std::vector<F_DUCS1EFF> effectifsDUCS(const F_DUCS1& entete);
 double DUCS_E_SommeLignes(const std::vector<F_DUCS2>& lignes);
 double sommeDesLignes(const F_DUCS1& entete);
 // The header with the same key, as stored.
-std::optional<F_DUCS1> chercheDUCS(const F_DUCS1& entete);
+std::optional<F_DUCS1> findDUCS(const F_DUCS1& entete);
 
 // The four below write inside the caller's transaction.
 [[nodiscard]] bool DUCS_E_SupprimeLignes(const F_DUCS1& entete, bool avecEffectifs = true);
-[[nodiscard]] bool supprimeDUCS(const F_DUCS1& entete);
+[[nodiscard]] bool deleteDUCS(const F_DUCS1& entete);
 // Creates the header, or rewrites the one that has its key, and puts these lines and head counts in
 // the place of its own. `entete` is then as stored.
-[[nodiscard]] bool ecritDUCS(F_DUCS1& entete, const std::vector<F_DUCS2>& lignes,
+[[nodiscard]] bool writeDUCS(F_DUCS1& entete, const std::vector<F_DUCS2>& lignes,
                              const std::vector<F_DUCS1EFF>& effectifs = {});
 
 // Puts these lines and head counts in the place of those of a stored header.
-[[nodiscard]] bool ecritCorpsDUCS(const F_DUCS1& entete, const std::vector<F_DUCS2>& lignes,
+[[nodiscard]] bool writeCorpsDUCS(const F_DUCS1& entete, const std::vector<F_DUCS2>& lignes,
                                   const std::vector<F_DUCS1EFF>& effectifs);
 
 // Deletes every declaration whose period has ended by that day, all or nothing. Answers how many.

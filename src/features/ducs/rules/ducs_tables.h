@@ -53,7 +53,7 @@ inline QString codeDucs(const QString& code)
     return code.trimmed();
 }
 // An amount with neither base nor rate.
-inline bool estForfait(const F_TAB* code)
+inline bool isForfait(const F_TAB* code)
 {
     return code && code->TA_CodeDasCRC == "F";
 }

@@ -12,10 +12,10 @@
 #include "core/platform/paths.h"
 #include "core/printing/output/xml_output.h"
 #include "core/printing/print_job.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/exceptions.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "features/ducs/rules/ducs_payments.h"
 #include "features/ducs/rules/ducs_records.h"
@@ -91,7 +91,7 @@ QString contentOf(const F_TAB* code, const QString& organisme)
     const int asked = code ? int(code->TA_MontantEDI) : 0;
     QStringList content;
     if (asked & Taux)
-        content << (estForfait(code) ? "nombre" : "taux");
+        content << (isForfait(code) ? "nombre" : "taux");
     if (asked & ~(Taux | Nombre) || !TObjetDUCS::EstURSSAF(organisme))
         content << (TObjetDUCS::EstURSSAF(organisme) && asked & Montant ? "montant" : "base");
     if (TObjetDUCS::EstCaisse(organisme))
@@ -350,7 +350,7 @@ std::vector<const ElementDUCS*> ElementDUCS::enfantsNommes(const QString& wanted
     return found;
 }
 
-ElementDUCS litXmlDUCS(const QString& path)
+ElementDUCS readXmlDUCS(const QString& path)
 {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
@@ -364,7 +364,7 @@ ElementDUCS litXmlDUCS(const QString& path)
     return document;
 }
 
-bool ecritXmlDUCS(const std::vector<DeclarationDUCS>& declarations, const EmetteurDUCS& emetteur,
+bool writeXmlDUCS(const std::vector<DeclarationDUCS>& declarations, const EmetteurDUCS& emetteur,
                   const QString& path)
 {
     Sequence sequence;

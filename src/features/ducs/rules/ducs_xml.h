@@ -48,14 +48,14 @@ struct ElementDUCS {
 };
 
 // Throws Error when the document cannot be read.
-ElementDUCS litXmlDUCS(const QString& path);
+ElementDUCS readXmlDUCS(const QString& path);
 
 // False once the user has been told why; an earlier file is then as it was.
-[[nodiscard]] bool ecritXmlDUCS(const std::vector<DeclarationDUCS>& declarations,
+[[nodiscard]] bool writeXmlDUCS(const std::vector<DeclarationDUCS>& declarations,
                                 const EmetteurDUCS& emetteur, const QString& path);
 
 // One UN/EDIFACT message COPAYM D.99B for each declaration.
-QByteArray convertitEnEDI(const ElementDUCS& document, const QDateTime& heure);
+QByteArray convertToEDI(const ElementDUCS& document, const QDateTime& heure);
 
 // The summary that is kept beside the files, from the template "DUCSEDIRapport.XML".
 QByteArray rapportDUCS(const FichiersDUCS& fichiers);
@@ -66,6 +66,6 @@ struct ErreurEDI {
     QString valeur; // whose it is, or what was found
 };
 // Of the document and of the file that was made from it.
-std::vector<ErreurEDI> controleDUCS(const ElementDUCS& document, const QByteArray& edi);
+std::vector<ErreurEDI> checkDUCS(const ElementDUCS& document, const QByteArray& edi);
 
 } // namespace ravo

@@ -157,12 +157,12 @@ private:
     bool generate()
     {
         passed_ = false;
-        if (!ecritXmlDUCS(declarations_, emetteur_, fichiers_.xml))
+        if (!writeXmlDUCS(declarations_, emetteur_, fichiers_.xml))
             return false;
         try {
-            const ElementDUCS document = litXmlDUCS(fichiers_.xml);
+            const ElementDUCS document = readXmlDUCS(fichiers_.xml);
             return replaceContent(fichiers_.edi,
-                                  convertitEnEDI(document, QDateTime::currentDateTime())) &&
+                                  convertToEDI(document, QDateTime::currentDateTime())) &&
                    replaceContent(fichiers_.rapport, rapportDUCS(fichiers_));
         } catch (const Error& error) {
             MAIN_AfficheMessage(Boite::Information, messageEchec, error.reason());
@@ -181,7 +181,7 @@ private:
             QFile edi(fichiers_.edi);
             if (!edi.open(QIODevice::ReadOnly))
                 throw Error(edi.errorString());
-            for (const ErreurEDI& erreur : controleDUCS(litXmlDUCS(fichiers_.xml), edi.readAll()))
+            for (const ErreurEDI& erreur : checkDUCS(readXmlDUCS(fichiers_.xml), edi.readAll()))
                 lines << QString("%1 %2 %3").arg(erreur.numero).arg(erreur.texte, erreur.valeur);
             passed_ = lines.isEmpty();
             erreurs_ = lines.join(u'\n');
@@ -202,7 +202,7 @@ private:
         const ReponseEnLigne reponse =
             TKelmLiaison_DUCS(declarations_).Transmet(QString::fromUtf8(document.readAll()));
         if (reponse)
-            afficheReponse(reponse);
+            showReponse(reponse);
         else if (reponse.issue == IssueEnvoi::SansService)
             MAIN_AfficheMessage(Boite::Information, messageFichierPret, fichiers_.edi);
         else

@@ -4,7 +4,7 @@
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/tables/funds.h"
 #include "core/datamodel/tables/lookups.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 #include "features/company/establishments/establishments.h"
@@ -48,7 +48,7 @@ void declarePlage(ContexteStandard& contexte, PlageDUCS& plage)
         }
     });
     contexte.onValidate(Etablissement, [&plage](FieldCall& call) {
-        if (!accepts(controleCode(call, NatureCode::Etablissement)))
+        if (!accepts(controlCode(call, NatureCode::Etablissement)))
             return Answer::No;
         const QString typed = call.value.text();
         const bool last = call.field.donnee == ValueRef(plage.dernierEtablissement);

@@ -5,7 +5,7 @@
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "core/report-objects/report.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -121,9 +121,9 @@ private:
             assisteDeclarationEDI(declarations_, [this] { printControl(); });
             return ScreenAnswer::Close;
         }
-        edition_.fixeMasque(tableMasques, generation_ == GenerationDUCS::Controle ? ControleEDI
-                                          : preimprime_ && !toutes_               ? Preimprime
-                                                                                  : Formulaire);
+        edition_.setMasque(tableMasques, generation_ == GenerationDUCS::Controle ? ControleEDI
+                                         : preimprime_ && !toutes_               ? Preimprime
+                                                                                 : Formulaire);
         edition_.execute();
         return edition_.reponse;
     }

@@ -43,9 +43,9 @@ public:
         declareStates();
         onValidate(Periode, [this](FieldCall& call) { return takePeriod(call); });
         onValidate(ligne.D2_EtabCodeDUCS,
-                   [](FieldCall& call) { return controleCode(call, NatureCode::Etablissement); });
+                   [](FieldCall& call) { return controlCode(call, NatureCode::Etablissement); });
         onValidate(ligne.D2_CodeCSC, [](FieldCall& call) {
-            return controleCode(call, NatureCode::CodeTable, TypeTable::CodeCSC);
+            return controlCode(call, NatureCode::CodeTable, TypeTable::CodeCSC);
         });
         FIN_STD_DeclareCommande(Commande::Valider, [this] {
             if (ligne.D2_CodeDUCS.isBlank())
@@ -114,7 +114,7 @@ private:
     Answer takeCode(FieldCall& call)
     {
         const int numero = ligne.D2_CaissePourCodeDUCS;
-        const std::optional<F_KES> caisse = litCaisse(numero);
+        const std::optional<F_KES> caisse = readCaisse(numero);
         std::optional<F_TAB> found;
         if (call.zoom() && caisse) {
             found = TAB_L_ChoisitCode({.type = TypeTable::CodeDUCS,

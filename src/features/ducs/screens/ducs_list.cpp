@@ -10,7 +10,7 @@
 #include "core/datamodel/tables/funds.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/platform/paths.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -85,13 +85,13 @@ private:
         annee_ = widenYear(modele.D1_Annee);
         mois_ = Byte(debut.mois);
         trimestre_ = modele.D1_Trimestre != 0 ? modele.D1_Trimestre : Byte(1);
-        edi_ = !estPapier(modele.D1_TypeDUCS);
+        edi_ = !isPaper(modele.D1_TypeDUCS);
     }
 
     void declareFields()
     {
         onValidate(entete.ET_Etablissement, [this](FieldCall& call) {
-            if (!accepts(controleCode(call, NatureCode::Etablissement)) ||
+            if (!accepts(controlCode(call, NatureCode::Etablissement)) ||
                 !isAttached(call.value.text(), entete.EC_Caisse))
                 return Answer::No;
             const auto etablissements = openFile<F_ETA>();
@@ -132,8 +132,8 @@ private:
                                                         : Byte(NumeroTrimestre(mois_, false));
         entete.D1_Mois = genre_ == Mensuelle ? Byte(MoisDansTrimestre(mois_, false)) : Byte(0);
         entete.D1_TypeDUCS = Byte(edi_ ? TypeDUCS::EDI : TypeDUCS::Papier);
-        const bool free = isStarted() && annee_ != 0 && !chercheDUCS(entete);
-        if (free && (modele_ ? dupliqueDUCS(*modele_, entete) : creeDUCS(entete)))
+        const bool free = isStarted() && annee_ != 0 && !findDUCS(entete);
+        if (free && (modele_ ? dupliqueDUCS(*modele_, entete) : createDUCS(entete)))
             return ScreenAnswer::Close;
         MAIN_AfficheMessage(Boite::Information, free ? messageEchec : messageDeclarationImpossible);
         return ScreenAnswer::Stay;
@@ -349,26 +349,26 @@ private:
              .designation = nomDeLaCaisse(entete.EC_Caisse) + ", " + libellePeriodeDUCS(entete)});
     }
 
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         return acceptIf(filtres_.accepts(*declaration_) &&
                         (declaration_->ZR_D1_FlagInfosGenerales & 1) == 0);
     }
 
-    void chargeLigne() override
+    void loadLigne() override
     {
         constexpr int tableFormes = 6403;
         periode_ = libellePeriodeDUCS(*declaration_);
         caisse_ = nomDeLaCaisse(declaration_->EC_Caisse);
         etablissement_ = nomEtablissement(declaration_->ET_Etablissement);
-        forme_ = LibelleCodeTable(tableFormes, estPapier(declaration_->D1_TypeDUCS) ? 1 : 2);
+        forme_ = LibelleCodeTable(tableFormes, isPaper(declaration_->D1_TypeDUCS) ? 1 : 2);
         neant_ = declaration_->D1_DeclarationNeant ? "*" : "";
         const int heure = declaration_->D1_HeureModif; // 93005 is 9:30:05
         heure_ = heure == 0
                      ? QString()
                      : QTime(heure / 10000, heure / 100 % 100, heure % 100).toString("HH:mm:ss");
         QString organisme =
-            litCaisse(declaration_->EC_Caisse).value_or(F_KES()).KE_DUCS_.CodeOrganisme;
+            readCaisse(declaration_->EC_Caisse).value_or(F_KES()).KE_DUCS_.CodeOrganisme;
         if (!TObjetDUCS::EstConnu(organisme)) {
             const std::vector<F_DUCS2> lignes = lignesDUCS(*declaration_);
             if (!lignes.empty())

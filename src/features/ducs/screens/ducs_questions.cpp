@@ -53,7 +53,7 @@ private:
 
 void ASSISTDUCS_Lance()
 {
-    lanceAssistant("ASSISTDUCS",
+    startAssistant("ASSISTDUCS",
                    [](const QString& dossier) { return std::make_shared<AssistantDUCS>(dossier); });
 }
 

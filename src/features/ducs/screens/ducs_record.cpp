@@ -9,7 +9,7 @@
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/runtime/calendar.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
@@ -136,15 +136,15 @@ private:
     {
         const double somme = DUCS_E_SommeLignes(lignes_);
         fiche.D1_MontantAPayer = fichier->D1_MontantAPayer;
-        reporteLignesModifiees(fiche, somme - DUCS_E_SommeLignes(corps_.before()), somme,
-                               organisme());
+        carryLignesModifiees(fiche, somme - DUCS_E_SommeLignes(corps_.before()), somme,
+                             organisme());
         showTotals();
     }
 
     void beforeWrite() override { horodateDUCS(fiche); }
 
     // The header itself is written by the record screen, in the same transaction.
-    bool writeParts() { return ecritCorpsDUCS(fiche, lignes_, effectifs_); }
+    bool writeParts() { return writeCorpsDUCS(fiche, lignes_, effectifs_); }
 
     void showTotals()
     {
@@ -160,7 +160,7 @@ private:
     {
         FIN_STD_DeclareCommande(NouvelleLigne, [this] {
             F_DUCS2 ligne;
-            rattacheLigne(ligne, fiche);
+            attachLigne(ligne, fiche);
             ligne.D2_CaissePourCodeDUCS = fiche.EC_Caisse;
             ligne.D2_CodeOrganisme = organisme();
             ligne.D2_IndiceTaux = 255;
@@ -198,13 +198,13 @@ private:
 
     QString organisme() const
     {
-        return litCaisse(fiche.EC_Caisse).value_or(F_KES()).KE_DUCS_.CodeOrganisme;
+        return readCaisse(fiche.EC_Caisse).value_or(F_KES()).KE_DUCS_.CodeOrganisme;
     }
 
     void linesChanged()
     {
-        reporteLignesModifiees(fiche, DUCS_E_SommeLignes(lignes_) - cotisations_,
-                               DUCS_E_SommeLignes(lignes_), organisme());
+        carryLignesModifiees(fiche, DUCS_E_SommeLignes(lignes_) - cotisations_,
+                             DUCS_E_SommeLignes(lignes_), organisme());
         showTotals();
     }
 
@@ -247,7 +247,7 @@ private:
                                        return Answer::Yes;
                                    call.field.donnee.setNumber(call.value.number());
                                    if (fiche.D1_DUCSVersion != 0)
-                                       fixeMontantAPayer(fiche, cotisations_);
+                                       setMontantAPayer(fiche, cotisations_);
                                    showTotals();
                                    return Answer::YesRedisplay;
                                }});

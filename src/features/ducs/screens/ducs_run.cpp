@@ -59,8 +59,8 @@ bool lastWereElectronic()
 {
     std::tuple<int, int, bool> last;
     for (const F_DUCS1& entete : records(openFile<F_DUCS1>(), 1))
-        last = std::max(
-            last, {entete.D1_DateModif, entete.D1_HeureModif, !estPapier(entete.D1_TypeDUCS)});
+        last = std::max(last,
+                        {entete.D1_DateModif, entete.D1_HeureModif, !isPaper(entete.D1_TypeDUCS)});
     return std::get<bool>(last);
 }
 
@@ -221,7 +221,7 @@ private:
                 return call.field.donnee == ValueRef(each.rubrique);
             });
         if (changement == options_.changements.end() ||
-            !accepts(controleCode(call, NatureCode::Rubrique)))
+            !accepts(controlCode(call, NatureCode::Rubrique)))
             return Answer::No;
         const auto rubriques = openFile<F_RUB>();
         PrepareCleRubrique(*rubriques, int(call.value.integer()));

@@ -99,7 +99,7 @@ public:
 private:
     bool duSalarie() const { return demande_.proprietaire == Salarie; }
 
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         const bool his = document_->PJ_Numero == demande_.numero;
         if (filtre_ == Tous)
@@ -117,7 +117,7 @@ private:
         return true;
     }
 
-    void chargeLigne() override { nom_ = nameOf(document_->PJ_Fichier); }
+    void loadLigne() override { nom_ = nameOf(document_->PJ_Fichier); }
 
     void ouvre()
     {

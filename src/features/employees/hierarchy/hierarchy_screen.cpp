@@ -10,7 +10,7 @@
 #include "core/payroll/employees/subordinates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "core/session/rights.h"
 #include "features/employees/list/employee_list.h"
@@ -89,9 +89,10 @@ private:
         for (int role = 0; role < std::ssize(noms_); ++role) {
             bind(200, 2 + role, liens_.roles[role]);
             bind(200, 109 + role, noms_[role]);
-            onField(liens_.roles[role],
-                    {.display = [this](FieldCall&) { return enabled(liens_.niveau != 0); },
-                     .validate = [this, role](FieldCall& call) { return valideRole(call, role); }});
+            onField(
+                liens_.roles[role],
+                {.display = [this](FieldCall&) { return enabled(liens_.niveau != 0); },
+                 .validate = [this, role](FieldCall& call) { return validateRole(call, role); }});
         }
         onField(liens_.niveau, {.display =
                                     [this](FieldCall&) {
@@ -174,9 +175,9 @@ private:
 
     // --- Editing
 
-    Answer valideRole(FieldCall& call, int role)
+    Answer validateRole(FieldCall& call, int role)
     {
-        const Answer answer = controleCode(call, NatureCode::Salarie);
+        const Answer answer = controlCode(call, NatureCode::Salarie);
         const QString matricule = call.value.text();
         if (answer != Answer::YesRedisplay || matricule.trimmed().isEmpty())
             return answer;
@@ -256,8 +257,7 @@ private:
             if (issue != IssueSubordonnes::Ecrits)
                 return issue;
         }
-        const bool done =
-            (!fiche || enregistreSalarie(files(), LireSal::Fiche)) && transaction.commit();
+        const bool done = (!fiche || saveSalarie(files(), LireSal::Fiche)) && transaction.commit();
         return done ? IssueSubordonnes::Ecrits : IssueSubordonnes::Echec;
     }
 
@@ -320,7 +320,7 @@ void OuvreHierarchieSalarie(ContexteStandard& liste, RecordNumber salarie)
                {.alwaysModal = true});
 }
 
-void ouvreHierarchieDeLaFiche(ContexteFiche& fiche, F_RENSSAL& personnel)
+void openHierarchieDeLaFiche(ContexteFiche& fiche, F_RENSSAL& personnel)
 {
     OuvreEcran(ecranHierarchie, std::make_shared<Hierarchie>(fiche, personnel),
                {.alwaysModal = true});

@@ -14,6 +14,6 @@ struct F_RENSSAL;
 void OuvreHierarchieSalarie(ContexteStandard& liste, RecordNumber salarie);
 
 // On the record being edited, which takes the changes; only the subordinates are written.
-void ouvreHierarchieDeLaFiche(ContexteFiche& fiche, F_RENSSAL& personnel);
+void openHierarchieDeLaFiche(ContexteFiche& fiche, F_RENSSAL& personnel);
 
 } // namespace ravo

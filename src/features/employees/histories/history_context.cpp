@@ -39,7 +39,7 @@ EcranHistorique::EcranHistorique(const F_SAL& salarie, int type, bool consultati
       historique_(files().add(HST_NumeroFichier(type)))
 {
     readAt(salarie_, salarie.NoEnreg);
-    chargeSalarie();
+    loadSalarie();
     FSS_L_InitContexteListe({.fichier = historique_});
 
     bindValues();
@@ -58,14 +58,14 @@ EcranHistorique::EcranHistorique(const F_SAL& salarie, int type, bool consultati
     FIN_STD_DeclareCommande(Commande::Fermer, [this] {
         return quitteSaisie() ? ScreenAnswer::Close : ScreenAnswer::Stay;
     });
-    FIN_STD_DeclareCommande(Commande::Precedente, [this] { return passeAuVoisin(false); });
-    FIN_STD_DeclareCommande(Commande::Suivante, [this] { return passeAuVoisin(true); });
+    FIN_STD_DeclareCommande(Commande::Precedente, [this] { return passToNeighbour(false); });
+    FIN_STD_DeclareCommande(Commande::Suivante, [this] { return passToNeighbour(true); });
     if (consultation)
         return;
     onListCommand(Commande::Creer, [this] { nouvelleLigne(); });
     onListCommand(Commande::Modifier, [this] {
-        videFormulaire();
-        saisie_ = litLigneHistorique(type_, historique_, fiche_);
+        emptyFormulaire();
+        saisie_ = readLigneHistorique(type_, historique_, fiche_);
         commenceSaisie();
     });
     onListCommand(Commande::Supprimer, [this] {
@@ -84,7 +84,7 @@ void EcranHistorique::init()
 
 // --- The list
 
-void EcranHistorique::chargeSalarie()
+void EcranHistorique::loadSalarie()
 {
     FileOwner apart;
     const File<F_RENSSAL> personnel = apart.files().add<F_RENSSAL>();
@@ -96,7 +96,7 @@ void EcranHistorique::chargeSalarie()
     HST_ChercheALaDate(*this, type_, actuelle_, DateSansFin);
 }
 
-RowAnswer EcranHistorique::accepteLigne()
+RowAnswer EcranHistorique::acceptLigne()
 {
     if (historique_.as<TeteHistorique>()->SA_Matricule != salarie_->SA_Matricule)
         return RowAnswer::Stop;
@@ -112,12 +112,12 @@ bool EcranHistorique::prepareCle(Bord bord)
     return true;
 }
 
-void EcranHistorique::chargeLigne()
+void EcranHistorique::loadLigne()
 {
-    ligne_ = litLigneHistorique(type_, historique_, colonnes_);
+    ligne_ = readLigneHistorique(type_, historique_, colonnes_);
 }
 
-void EcranHistorique::videFormulaire()
+void EcranHistorique::emptyFormulaire()
 {
     saisie_ = {};
     fiche_ = {};
@@ -128,16 +128,16 @@ void EcranHistorique::videFormulaire()
 void EcranHistorique::ligneChoisie()
 {
     if (!enSaisie_) {
-        videFormulaire();
+        emptyFormulaire();
         avecFormulaire_ = nbLignes() > 0;
         if (avecFormulaire_)
-            saisie_ = litLigneHistorique(type_, historique_, fiche_);
+            saisie_ = readLigneHistorique(type_, historique_, fiche_);
         ReappliqueModes(*this, {familleFormulaire});
     }
-    activeCommandes();
+    activateCommandes();
 }
 
-void EcranHistorique::activeCommandes()
+void EcranHistorique::activateCommandes()
 {
     MENU_ActiveCommande(!enSaisie_, Commande::Creer);
     for (const int commande : {Commande::Modifier, Commande::Supprimer})
@@ -148,7 +148,7 @@ void EcranHistorique::activeCommandes()
         MENU_RetireCommande(consultation_, commande);
         MENU_ActiveCommande(enSaisie_, commande);
     }
-    activeCasesRattachement(enSaisie_);
+    activateCasesRattachement(enSaisie_);
 }
 
 // During an edit the list is not entered, so the first field is that of the form.
@@ -164,7 +164,7 @@ Answer EcranHistorique::FSS_L_ProcListe(FieldCall& call)
 
 void EcranHistorique::nouvelleLigne()
 {
-    videFormulaire();
+    emptyFormulaire();
     saisie_.date = dateNouvelHistorique(type_, actuelle_);
     saisie_.prevoyance.ACP_Motif = motifChangement;
     commenceSaisie();
@@ -175,7 +175,7 @@ void EcranHistorique::commenceSaisie()
     ficheAvant_ = fiche_;
     saisieAvant_ = saisie_;
     enSaisie_ = avecFormulaire_ = true;
-    activeCommandes();
+    activateCommandes();
 }
 
 bool EcranHistorique::modifiee() const
@@ -196,7 +196,7 @@ bool EcranHistorique::controle()
     if (saisie_.changement.ACH_CodeMotifDADSU.isBlank())
         return refuse(MessageStandard::MotifObligatoire);
     const bool nouvelleDate = saisie_.position == 0 || saisie_.date != saisieAvant_.date;
-    return !(nouvelleDate && aUnHistorique(type_, actuelle_.SA_Matricule, saisie_.date)) ||
+    return !(nouvelleDate && hasHistorique(type_, actuelle_.SA_Matricule, saisie_.date)) ||
            refuse(messageDateOccupee);
 }
 
@@ -206,7 +206,7 @@ bool EcranHistorique::enregistre()
     if (modifiee()) {
         RecordNumber position = 0;
         const auto write = [&] {
-            position = ecritLigneHistorique(type_, saisie_, fiche_);
+            position = writeLigneHistorique(type_, saisie_, fiche_);
             return position != 0 ? Status::Done : Status::Refused;
         };
         if (!controle() || !writeAtomically(historique_, write, {}, "FSSECR"))
@@ -226,7 +226,7 @@ bool EcranHistorique::quitteSaisie()
     return true;
 }
 
-ScreenAnswer EcranHistorique::passeAuVoisin(bool suivant)
+ScreenAnswer EcranHistorique::passToNeighbour(bool suivant)
 {
     auto* fenetre = dynamic_cast<ContexteStandard*>(parent());
     if (!dansSaFenetre_ || !fenetre || enSaisie_)
@@ -241,7 +241,7 @@ ScreenAnswer EcranHistorique::passeAuVoisin(bool suivant)
             bip_erreur();
             return ScreenAnswer::Stay;
         }
-    } while (estCodeReserve(*salarie_) || !droitSurSalarie(*salarie_, consultation_) ||
+    } while (isReservedCode(*salarie_) || !droitSurSalarie(*salarie_, consultation_) ||
              (type_ != TypeHistorique::Changement && !droitSurHistoriques(*salarie_)));
     if (TMDIChildDeBase* ouverte = fenetreOuverteSur(salarie_.recordNumber())) {
         ouverte->bringForward();
@@ -250,7 +250,7 @@ ScreenAnswer EcranHistorique::passeAuVoisin(bool suivant)
     courant.dismiss();
 
     fenetre->followRecord(salarie_);
-    chargeSalarie();
+    loadSalarie();
     FSS_L_GardePosition();
     return ScreenAnswer::RedisplayFirstField;
 }

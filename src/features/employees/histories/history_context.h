@@ -21,14 +21,14 @@ public:
 
 private:
     // --- The list
-    RowAnswer accepteLigne() override;
+    RowAnswer acceptLigne() override;
     bool prepareCle(Bord bord) override;
-    void chargeLigne() override;
+    void loadLigne() override;
     void ligneChoisie() override;
     Answer FSS_L_ProcListe(FieldCall& call) override;
-    void chargeSalarie();
-    void videFormulaire();
-    void activeCommandes();
+    void loadSalarie();
+    void emptyFormulaire();
+    void activateCommandes();
 
     // --- Commands
     void nouvelleLigne();
@@ -37,7 +37,7 @@ private:
     bool controle();
     bool enregistre();
     bool quitteSaisie();
-    ScreenAnswer passeAuVoisin(bool suivant);
+    ScreenAnswer passToNeighbour(bool suivant);
 
     // --- Fields
     void bindValues();
@@ -50,8 +50,8 @@ private:
     void declarePrevoyance();
     void declareMotifs();
     ValueRef valeurDe(int groupe, int numero);
-    Answer saisitDates(FieldCall& call);
-    Answer saisitDateHistorique(FieldCall& call);
+    Answer enterDates(FieldCall& call);
+    Answer enterDateHistorique(FieldCall& call);
 
     const int type_;
     const bool consultation_;

@@ -265,7 +265,7 @@ void EcranHistorique::champ(const FieldKey& valeur, FieldHandler valide,
         if (call.validating() && !enSaisie_)
             return Answer::No;
         if (call.validating())
-            return valide ? valide(call) : saisitDates(call);
+            return valide ? valide(call) : enterDates(call);
         // Read-only rather than disabled, which would grey the labels of a row being read.
         call.field.EtatChamp &= ~FieldFlag::Input;
         call.field.EtatChamp |= enSaisie_ ? FieldFlag::Input : 0;
@@ -276,7 +276,7 @@ void EcranHistorique::champ(const FieldKey& valeur, FieldHandler valide,
 }
 
 // Any field: the end of a period never comes before its start.
-Answer EcranHistorique::saisitDates(FieldCall& call)
+Answer EcranHistorique::enterDates(FieldCall& call)
 {
     if (!call.changed())
         return Answer::Yes;
@@ -301,7 +301,7 @@ Answer EcranHistorique::saisitDates(FieldCall& call)
     return Answer::YesRedisplay;
 }
 
-Answer EcranHistorique::saisitDateHistorique(FieldCall& call)
+Answer EcranHistorique::enterDateHistorique(FieldCall& call)
 {
     const DayNumber date = DayNumber(call.value.integer());
     const DayNumber embauche = actuelle_.FP_Societe_.DateDEmbauche;
@@ -316,7 +316,7 @@ void EcranHistorique::declareChampsCommuns()
     constexpr int madame = 1;
     constexpr int apte = 1;
     champ(Ordinaire);
-    champ(saisie_.date, [this](FieldCall& call) { return saisitDateHistorique(call); });
+    champ(saisie_.date, [this](FieldCall& call) { return enterDateHistorique(call); });
     champ(fiche_.FP_Conges_.DateFinConges1, {},
           [this](FieldCall&) { return fiche_.FP_Conges_.DateDebutConges1 != 0; });
     champ(fiche_.FP_Identite_.NomJeuneFille, {},
@@ -336,8 +336,8 @@ void EcranHistorique::declareCodes()
     const auto codeDeTable = [](FieldCall& call) {
         const int type = champDeTable(call.field.CodeChamp)->type;
         if (type == TypeTable::MotifPeriode && call.zoom())
-            return hasCode(saisitMotifDePeriode(call)) ? Answer::YesRedisplay : Answer::No;
-        return controleCode(call, NatureCode::CodeTable, type);
+            return hasCode(enterMotifDePeriode(call)) ? Answer::YesRedisplay : Answer::No;
+        return controlCode(call, NatureCode::CodeTable, type);
     };
     champ(CodeDeTable, codeDeTable, withTableMask);
     champ(
@@ -351,31 +351,31 @@ void EcranHistorique::declareCodes()
         withTableMask);
     champ(
         fiche_.FP_CodeClassification,
-        [this](FieldCall& call) { return saisitClassification(call, fiche_); }, withTableMask);
+        [this](FieldCall& call) { return enterClassification(call, fiche_); }, withTableMask);
 
     champ(Etablissement,
-          [](FieldCall& call) { return controleCode(call, NatureCode::Etablissement); });
+          [](FieldCall& call) { return controlCode(call, NatureCode::Etablissement); });
     champ(fiche_.FP_Affectation2_Convention.Convention,
-          [](FieldCall& call) { return controleCode(call, NatureCode::ConventionCollective); });
+          [](FieldCall& call) { return controlCode(call, NatureCode::ConventionCollective); });
     champ(fiche_.FP_Salaire_.BulletinModele,
-          [](FieldCall& call) { return controleCode(call, NatureCode::BulletinModele); });
+          [](FieldCall& call) { return controlCode(call, NatureCode::BulletinModele); });
     champ(fiche_.FP_MatriculeSuperieurHie,
-          [](FieldCall& call) { return controleCode(call, NatureCode::Salarie); });
+          [](FieldCall& call) { return controlCode(call, NatureCode::Salarie); });
     champ(Unite, [](FieldCall& call) {
-        return controleCode(call, NatureCode::UniteOrganisation, call.field.CodeChamp - 1);
+        return controlCode(call, NatureCode::UniteOrganisation, call.field.CodeChamp - 1);
     });
     champ(
         Poste,
-        [](FieldCall& call) { return controleCode(call, natureDuPoste(call.field.CodeChamp)); },
+        [](FieldCall& call) { return controlCode(call, natureDuPoste(call.field.CodeChamp)); },
         withPostMask);
     champ(fiche_.FP_DadsCRC_.DureeNombre,
-          [](FieldCall& call) { return yesIf(controleOperande(call)); });
+          [](FieldCall& call) { return yesIf(checkOperande(call)); });
 }
 
 void EcranHistorique::declareSalaire()
 {
     const auto valide = [this](FieldCall& call) {
-        if (!controleOperande(call))
+        if (!checkOperande(call))
             return Answer::No;
         const Operand& valeur = *call.value.operand();
         if (call.changed() && call.field.CodeChamp == SalaireMensuel && !valeur.isCode() &&
@@ -428,7 +428,7 @@ void EcranHistorique::declareMotifs()
 {
     champ(Situation, [](FieldCall& call) {
         QString libelle; // worked out again at each display
-        return saisitCodeDNA(call, libelle);
+        return enterCodeDNA(call, libelle);
     });
 }
 

@@ -1,7 +1,7 @@
 // Which screen shows each kind of history, and the list of the kinds.
 #include "features/employees/histories/history_screens.h"
 
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "features/employees/histories/history_context.h"
 #include "features/employees/record/employee_entry.h"
 #include "features/employees/sample_employee.h"
@@ -62,7 +62,7 @@ private:
     void charge(int type)
     {
         type_ = type;
-        renseigne_ = aUnHistorique(type_, salarie_.SA_Matricule);
+        renseigne_ = hasHistorique(type_, salarie_.SA_Matricule);
         libelle_ = LibelleCodeTable(tableDesTypes, type_ + 1);
     }
 

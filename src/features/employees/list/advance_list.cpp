@@ -5,7 +5,7 @@
 #include "core/payroll/periods/advances.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "features/employees/list/amount_lists.h"
@@ -42,7 +42,7 @@ QString libelleEtat(const Acompte& acompte)
     return LibelleCodeTable(tableEtats, acompte.EtatAcompte + 1);
 }
 
-bool recoitDesAcomptes(TBaseF& set)
+bool receivesAcomptes(TBaseF& set)
 {
     const F_SAL& salarie = set.file<F_SAL>();
     return estPresent(salarie) && !salarie.SA_MiseEnSommeil;
@@ -66,7 +66,7 @@ struct HistoriqueDAcompte : ContexteListe {
         FSS_L_InitContexteListe({.fichier = historique});
     }
 
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         const bool inRange =
             historique->SA_No_Salarie == numeroSalarie && historique->HU_Constante == cumul;
@@ -136,15 +136,15 @@ ListeAcomptes::ListeAcomptes(const ProfilListe& profil)
         const int numero = NumeroCumul::PremierAcompte + rank;
         onListCommand(ChoisirAcompte + rank, ownList ? Needs::Nothing : Needs::Row,
                       [this, numero, ownList] {
-                          choisitAcompte(numero);
+                          chooseAcompte(numero);
                           if (!ownList)
-                              saisitAcompte();
+                              enterAcompte();
                       });
-        offre(HistoriqueAcompte + rank, true, [this, numero] { montreHistorique(numero); });
+        offre(HistoriqueAcompte + rank, true, [this, numero] { showHistorique(numero); });
     }
-    offre(HistoriqueAcompteCourant, true, [this] { montreHistorique(numero_); });
-    offre(SaisirAcompte, true, [this] { saisitAcompte(); });
-    offre(DetailAcomptes, true, [this] { montreDetail(); });
+    offre(HistoriqueAcompteCourant, true, [this] { showHistorique(numero_); });
+    offre(SaisirAcompte, true, [this] { enterAcompte(); });
+    offre(DetailAcomptes, true, [this] { showDetail(); });
     if (ownList)
         declareMarkedCommands();
 }
@@ -162,7 +162,7 @@ void ListeAcomptes::init()
         setSubtitle(libelle_);
 }
 
-void ListeAcomptes::choisitAcompte(int numero)
+void ListeAcomptes::chooseAcompte(int numero)
 {
     numero_ = numero;
     libelle_ = libelleAcompte(numero);
@@ -170,9 +170,9 @@ void ListeAcomptes::choisitAcompte(int numero)
         setSubtitle(libelle_);
 }
 
-void ListeAcomptes::chargeLigne()
+void ListeAcomptes::loadLigne()
 {
-    ListeMontants::chargeLigne();
+    ListeMontants::loadLigne();
     if (genre() != GenreListe::Acomptes)
         return;
     LIRE_SAL(files(), salarie->SA_No_Salarie, LireSal::Acomptes);
@@ -188,7 +188,7 @@ void ListeAcomptes::ligneChoisie()
         MENU_CocheCommande(numero_ == NumeroCumul::PremierAcompte + rank, ChoisirAcompte + rank);
 }
 
-void ListeAcomptes::saisitAcompte()
+void ListeAcomptes::enterAcompte()
 {
     if (!exige(DroitListe::Acomptes))
         return;
@@ -201,22 +201,22 @@ void ListeAcomptes::saisitAcompte()
         },
         [&] { return std::memcmp(&saisi_, &lu, sizeof lu) != 0; },
         [this](TBaseF& set) {
-            return (!remplaceUnAcompteVerse(set, numero_, saisi_) ||
+            return (!replaceAcompteVerse(set, numero_, saisi_) ||
                     confirmeLeRemplacement(acompteASaisir(set, numero_))) &&
                    SAL_L_EcritAcompte(set, numero_, saisi_);
         });
 }
 
-void ListeAcomptes::fixeAuxMarques(const NouveauMontant& montant)
+void ListeAcomptes::setForMarked(const NouveauMontant& montant)
 {
     QStringList dejaVerses;
-    modifieLesMarques([&](TBaseF& set) {
+    editMarques([&](TBaseF& set) {
         const std::optional<Operand> aVerser = montant(set);
-        if (!aVerser || !recoitDesAcomptes(set))
+        if (!aVerser || !receivesAcomptes(set))
             return true;
         Acompte acompte = acompteASaisir(set, numero_);
         acompte.ElementAVerser = *aVerser;
-        if (!remplaceUnAcompteVerse(set, numero_, acompte))
+        if (!replaceAcompteVerse(set, numero_, acompte))
             return SAL_L_EcritAcompte(set, numero_, acompte);
         dejaVerses << identiteSalarie(set.file<F_SAL>());
         return true;
@@ -230,12 +230,12 @@ void ListeAcomptes::declareMarkedCommands()
     surLesMarques(AcompteCommun, [this] {
         if (WINSTD_OuvreEcranStandard(*this, ecranMontantCommun) != Commande::Valider)
             return;
-        fixeAuxMarques([this](TBaseF&) { return montantCommun_; });
+        setForMarked([this](TBaseF&) { return montantCommun_; });
     });
     surLesMarques(ReprendreAcomptes, [this] {
         if (MAIN_AfficheMessage(Boite::Question, MessageListe::ReprendreAcomptes) != Reponse::Oui)
             return;
-        fixeAuxMarques([this](TBaseF& set) {
+        setForMarked([this](TBaseF& set) {
             const std::optional<Acompte> acompte = SAL_L_LitAcompte(set, numero_);
             return acompte ? std::optional(acompte->ElementAcompte) : std::nullopt;
         });
@@ -244,18 +244,18 @@ void ListeAcomptes::declareMarkedCommands()
         if (MAIN_AfficheBoite(Boite::Question, programText(u"SLVER1").arg(libelle_),
                               programText(u"SLVER2")) != Reponse::Oui)
             return;
-        modifieLesMarques([this](TBaseF& set) {
+        editMarques([this](TBaseF& set) {
             const Acompte acompte = acompteASaisir(set, numero_);
             const std::optional<double> paye = montantPaye(acompte);
-            return !recoitDesAcomptes(set) ||
-                   verseAcompte(set, numero_,
-                                paye ? *paye : evalue(*set.owner(), acompte.ElementAVerser),
-                                DonneDateDuJour());
+            return !receivesAcomptes(set) ||
+                   payAcompte(set, numero_,
+                              paye ? *paye : evalue(*set.owner(), acompte.ElementAVerser),
+                              DonneDateDuJour());
         });
     });
 }
 
-void ListeAcomptes::montreDetail()
+void ListeAcomptes::showDetail()
 {
     if (!exige(DroitListe::Acomptes) || !LIRE_SAL(files(), salarie->SA_No_Salarie, LireSal::Tout))
         return;
@@ -266,16 +266,16 @@ void ListeAcomptes::montreDetail()
         ligne = {libelleAcompte(numero++), evalue(*this, acompte.ElementAVerser),
                  libelleEtat(acompte)};
         detail->total += ligne.montant;
-        (estOuvert(acompte.EtatAcompte) ? detail->verse : detail->restant) += ligne.montant;
+        (isOpened(acompte.EtatAcompte) ? detail->verse : detail->restant) += ligne.montant;
     }
     OuvreEcran(ecranDetail, detail, {.alwaysModal = true});
 }
 
-void ListeAcomptes::montreHistorique(int numero)
+void ListeAcomptes::showHistorique(int numero)
 {
     if (!exige(DroitListe::Acomptes))
         return;
-    choisitAcompte(numero);
+    chooseAcompte(numero);
     OuvreEcran(ecranHistorique, std::make_shared<HistoriqueDAcompte>(salarie, numero),
                {.alwaysModal = true});
 }

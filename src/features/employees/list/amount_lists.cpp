@@ -46,7 +46,7 @@ private:
     std::optional<RecordLock> lock_;
 };
 
-Answer controleConstante(FieldCall& call)
+Answer checkConstante(FieldCall& call)
 {
     Operand& operand = *call.value.operand();
     if (!call.zoom() && (!call.changed() || !operand.isCode()))
@@ -66,8 +66,8 @@ ListeMontants::ListeMontants(const ProfilListe& profil) : ListeSalaries(profil)
 {
     bind(202, 3, identite_);
     onField(champMontantProtege,
-            [this](FieldCall&) { return peutMarquer() ? Answer::Yes : Answer::Dashes; });
-    onValidate(champConstante, controleConstante);
+            [this](FieldCall&) { return canMark() ? Answer::Yes : Answer::Dashes; });
+    onValidate(champConstante, checkConstante);
     declareParticipation();
     onListCommand(CommandeListe::EnMontants, Needs::Nothing,
                   [this] { enMontants_ = !enMontants_; });
@@ -134,7 +134,7 @@ void ListeMontants::modifie(const Change& change)
         bip_erreur();
 }
 
-void ListeMontants::modifieLesMarques(const Change& change)
+void ListeMontants::editMarques(const Change& change)
 {
     bool skipped = false;
     const auto changeAll = [&] {

@@ -23,7 +23,7 @@ protected:
                 const std::function<bool()>& modified, const Change& save);
     void modifie(const Change& change);
     // All of them or none, but for those held elsewhere, who are left as they are and reported.
-    void modifieLesMarques(const Change& change);
+    void editMarques(const Change& change);
     // Declares a screen command that needs ticked employees.
     void surLesMarques(int commande, std::function<void()> action);
 
@@ -34,7 +34,7 @@ protected:
     bool enMontants() const { return enMontants_; }
 
     void declareParticipation();
-    void saisitParticipation();
+    void enterParticipation();
 
 private:
     Participation participationSaisie_{};
@@ -56,17 +56,17 @@ private:
         QString etat;
     };
 
-    void chargeLigne() override;
+    void loadLigne() override;
     void ligneChoisie() override;
     void declareMarkedCommands();
-    void choisitAcompte(int numero);
-    void saisitAcompte();
+    void chooseAcompte(int numero);
+    void enterAcompte();
     // The amount to pay for the set's employee; none leaves him alone.
     using NouveauMontant = std::function<std::optional<Operand>(TBaseF& set)>;
     // Those whose advance is already paid keep it, and are named.
-    void fixeAuxMarques(const NouveauMontant& montant);
-    void montreDetail();
-    void montreHistorique(int numero);
+    void setForMarked(const NouveauMontant& montant);
+    void showDetail();
+    void showHistorique(int numero);
 
     int numero_ = NumeroCumul::PremierAcompte;
     QString libelle_;
@@ -81,8 +81,8 @@ public:
     explicit ListeParticipation(const ProfilListe& profil);
 
 private:
-    void chargeLigne() override;
-    bool estBeneficiaire();
+    void loadLigne() override;
+    bool isBeneficiaire();
 
     Participation defauts_ = SAL_L_ChargeDefautsCumul271();
     Participation ligne_{};

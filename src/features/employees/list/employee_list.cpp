@@ -36,7 +36,7 @@ bool cherche(const DemandeCode& demande)
     const File<F_SAL> salarie = demande.owner.files().add<F_SAL>();
     const QString typed = demande.code.text();
     for (const QString& code : {typed, MASQUE_Applique(masqueMatricule, false, typed.trimmed())}) {
-        if (!found(ChercheSalarie(salarie, code)) || estCodeReserve(salarie))
+        if (!found(ChercheSalarie(salarie, code)) || isReservedCode(salarie))
             continue;
         if (code != typed)
             demande.code.setText(salarie->SA_Matricule.text());
@@ -128,7 +128,7 @@ bool SAL_L_ChoisitSalarie(QString& matricule, const ChoixSalarie& choix)
 {
     const ProfilListe profil = profilDeListe(choix.genre, choix.ecran);
     const auto liste =
-        choisitDansListe<ListeSalaries>(profil.traitement, profil.ecran, profil, &choix, matricule);
+        chooseInList<ListeSalaries>(profil.traitement, profil.ecran, profil, &choix, matricule);
     if (!liste)
         return false;
     matricule = liste->salarie->SA_Matricule;

@@ -30,7 +30,7 @@ struct ChoixSalarie {
 };
 
 // Modal. The list opens on `matricule`, which changes only when the user confirms a row.
-// A field that holds a matricule uses controleCode(call, NatureCode::Salarie).
+// A field that holds a matricule uses controlCode(call, NatureCode::Salarie).
 bool SAL_L_ChoisitSalarie(QString& matricule, const ChoixSalarie& choix = {});
 
 void registerEmployeeList();

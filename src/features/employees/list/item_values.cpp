@@ -79,15 +79,15 @@ void ListeValeurs::ligneChoisie()
     ListeSalaries::ligneChoisie();
     rubriques_.clear();
     cumuls_.clear();
-    if (nbLignes() > 0 && peutConsulter() &&
+    if (nbLignes() > 0 && canConsult() &&
         LIRE_SAL(files(), salarie->SA_No_Salarie, LireSal::Tout)) {
-        chargeRubriques();
-        chargeCumuls();
+        loadRubriques();
+        loadCumuls();
     }
     ReappliqueModes(*this, {familleDetail});
 }
 
-void ListeValeurs::chargeRubriques()
+void ListeValeurs::loadRubriques()
 {
     const File<F_BMOD> modele = files().add<F_BMOD>();
     PrepareCleBulletinModele(modele, personnel->FP_Salaire_.BulletinModele);
@@ -124,7 +124,7 @@ ListeValeurs::Ligne ListeValeurs::SAL_L_ChargeLigneRubrique(const F_RUB& rubriqu
     return ligne;
 }
 
-void ListeValeurs::chargeCumuls()
+void ListeValeurs::loadCumuls()
 {
     const File<F_CST> constante = files().add<F_CST>();
     const auto add = [&](int numero, const Operand& valeur) {

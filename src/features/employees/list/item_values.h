@@ -27,8 +27,8 @@ private:
     };
 
     void ligneChoisie() override;
-    void chargeRubriques();
-    void chargeCumuls();
+    void loadRubriques();
+    void loadCumuls();
     Ligne SAL_L_ChargeLigneRubrique(const F_RUB& rubrique, const Class_BulletinModele& modele);
 
     std::vector<Ligne> rubriques_;

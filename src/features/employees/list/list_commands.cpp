@@ -7,7 +7,7 @@
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/training/sessions.h"
 #include "core/platform/switches.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/session/company_processings.h"
@@ -89,7 +89,7 @@ Answer ListeSalaries::FSS_L_ProcListe(FieldCall& call)
     if (call.validating() && std::ranges::count(modesDAffichage, call.command) != 0)
         call.command = commandeDuMode(call.command);
     // The buffer has just been read again.
-    if (call.validating() && call.command != 0 && nbLignes() > 0 && !estConcerne(*salarie)) {
+    if (call.validating() && call.command != 0 && nbLignes() > 0 && !isConcerned(*salarie)) {
         refuse(MessageListe::PlusDansLaListe);
         return Answer::YesRedisplay;
     }
@@ -99,7 +99,7 @@ Answer ListeSalaries::FSS_L_ProcListe(FieldCall& call)
 void ListeSalaries::SAL_L_OuvreSelonNature()
 {
     if (ouverture_ == 0)
-        return ouvreFiche(ModeFiche::Modification);
+        return openFiche(ModeFiche::Modification);
     if (const auto offered = offertes_.find(ouverture_); offered != offertes_.end())
         return offered->second();
     bip_erreur();
@@ -114,8 +114,8 @@ void ListeSalaries::declareRecordCommands()
         SAL_L_OuvreSelonNature();
     });
     if (profil_.traitement == traitementSalaries) {
-        onListCommand(Commande::Creer, [this] { ouvreFiche(ModeFiche::Creation); });
-        onListCommand(Commande::Dupliquer, [this] { ouvreFiche(ModeFiche::Copy); });
+        onListCommand(Commande::Creer, [this] { openFiche(ModeFiche::Creation); });
+        onListCommand(Commande::Dupliquer, [this] { openFiche(ModeFiche::Copy); });
         onListCommand(Commande::Supprimer, [this] { SAL_L_CommandeSupprimer(); });
     }
     for (int page = 0; page <= PageSalarie::ChangementsSituation; ++page) {
@@ -130,22 +130,22 @@ void ListeSalaries::declareRecordCommands()
                 reportMissingRight();
             else if (page < PageSalarie::PremierHistorique || page > PageSalarie::Commentaires ||
                      exige(DroitSalarie::Historiques))
-                ouvreFiche(ModeFiche::Modification, commande);
+                openFiche(ModeFiche::Modification, commande);
         });
     }
     offre(CommandeListe::SommaireDesHistoriques, true, [this] {
-        if (!peutConsulter())
+        if (!canConsult())
             return reportMissingRight();
         if (exige(DroitSalarie::Historiques))
             HST_ChoisitTypeHistorique(*salarie, !autorise(DroitSalarie::Modifier));
     });
-    offre(CommandeListe::Carriere, true, [this] { ouvreCarriere(); });
+    offre(CommandeListe::Carriere, true, [this] { openCarriere(); });
     onListCommand(CommandeListe::FicheCompacte, Needs::Nothing,
                   [this] { ficheCompacte_ = !ficheCompacte_; });
     offre(CommandeListe::Hierarchie, true, [this] {
         if (!requireRight(DroitListe::Hierarchie))
             return;
-        if (!peutConsulter())
+        if (!canConsult())
             return reportMissingRight();
         OuvreHierarchieSalarie(*this, salarie.recordNumber());
         arbres_.perime();
@@ -159,7 +159,7 @@ void ListeSalaries::declareRecordCommands()
           [] { SAL_L_OuvreListe(GenreListe::ValeursRubriques); });
 }
 
-void ListeSalaries::ouvreFiche(ModeFiche mode, int page)
+void ListeSalaries::openFiche(ModeFiche mode, int page)
 {
     const bool creation = mode == ModeFiche::Creation;
     const bool consultation =
@@ -174,9 +174,9 @@ void ListeSalaries::ouvreFiche(ModeFiche mode, int page)
     else if (ficheCompacte_)
         SAL_G_SaisitSalarie(ouverture, EcranFicheCompacte);
     else if (mode == ModeFiche::Modification && modeAffichage_ != EcranFicheClassique)
-        ouvreDansLeMode(modeAffichage_);
+        openInMode(modeAffichage_);
     else
-        ouvreFicheSalarie(ouverture);
+        openFicheSalarie(ouverture);
 }
 
 // A list whose Enter is not the record has no use for a mode, and opens the page at once.
@@ -190,24 +190,24 @@ void ListeSalaries::declareDisplayModes()
                           [this, ecran] { modeAffichage_ = ecran; });
         else
             offre(commandeDuMode(mode), premierePageOfferte(ecran).has_value(),
-                  [this, ecran] { ouvreDansLeMode(ecran); });
+                  [this, ecran] { openInMode(ecran); });
     }
 }
 
-void ListeSalaries::ouvreDansLeMode(int numero)
+void ListeSalaries::openInMode(int numero)
 {
     const std::optional<int> page = premierePageOfferte(numero);
     if (!page)
         return reportMissingRight();
     if (!ParametrePresent(u"/OLDFP") && genre() != GenreListe::Acomptes)
-        return ouvreFiche(ModeFiche::Modification, commandeDePage(*page));
+        return openFiche(ModeFiche::Modification, commandeDePage(*page));
     SAL_G_IncrusteEcran(ecran(),
                         {.record = salarie.recordNumber(),
                          .consultation = consultation_ || !autorise(DroitSalarie::Modifier)},
                         numero);
 }
 
-void ListeSalaries::ouvreCarriere()
+void ListeSalaries::openCarriere()
 {
     constexpr int droitCarriere = 40802;
     const bool consultation = !autorise(droitCarriere);
@@ -359,7 +359,7 @@ void ListeSalaries::appelle(int action, int commande, int droit, bool consultati
     const int fonction = consultation ? droit + versConsultation : droit;
     const bool saisie = droit == droitBulletin;
     const auto accepte = [fonction, saisie](const F_SAL& voisin) {
-        return !estCodeReserve(voisin) && (!saisie || bulletinSaisissable(voisin)) &&
+        return !isReservedCode(voisin) && (!saisie || bulletinSaisissable(voisin)) &&
                UFILED_FonctionAutorisee(fonction, voisin.SA_Confidentialite);
     };
     (*findEmployeeAction(action))({.salarie = salarie,
@@ -383,7 +383,7 @@ void ListeSalaries::SAL_L_SaisitBulletin()
     if (salarie->SA_MiseEnSommeil && !consultation && !reveille())
         return;
 
-    if (accepteEtat(FiltreEtat::Calcules, salarie) || salarie->SA_MiseEnSommeil)
+    if (acceptEtat(FiltreEtat::Calcules, salarie) || salarie->SA_MiseEnSommeil)
         return appelle(SaisirBulletin, ecranBulletinCalcule, droitBulletin, consultation);
     if (findEmployeeAction(AssistantDuBulletin) && !consultation) {
         const RecordLock lock(salarie);
@@ -407,7 +407,7 @@ bool ListeSalaries::reveille()
     if (!lock || !LIRE_SAL(files(), salarie->SA_No_Salarie, LireSal::Fiche))
         return refuse(MessageStandard::SalarieVerrouille, parQuelAutrePoste());
     personnel->FP_Etab_.MiseEnSommeil = 0;
-    return bool(enregistreSalarie(files(), LireSal::Fiche));
+    return bool(saveSalarie(files(), LireSal::Fiche));
 }
 
 } // namespace ravo

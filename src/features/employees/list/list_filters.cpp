@@ -2,7 +2,7 @@
 
 #include "core/database/file_set.h"
 #include "core/datamodel/employee/payroll_state.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "toolkit/common/code_fields.h"
 
 namespace ravo {
@@ -40,11 +40,11 @@ bool estPresent(const F_SAL& salarie)
     return salarie.SA_Etat_Paie != EtatPaie::HorsPaie && salarie.SA_Etat_Paie != EtatPaie::Parti;
 }
 
-bool accepteEtat(FiltreEtat filtre, const F_SAL& salarie)
+bool acceptEtat(FiltreEtat filtre, const F_SAL& salarie)
 {
     const Byte etat = salarie.SA_Etat_Paie;
     const bool enSommeil = salarie.SA_MiseEnSommeil;
-    const bool calcule = estCalcule(salarie);
+    const bool calcule = isCalculated(salarie);
     switch (filtre) {
     case FiltreEtat::EnPaie:
         return estPresent(salarie) && !enSommeil;
@@ -68,7 +68,7 @@ QString cleDeTri(const F_SAL& salarie, const F_SEL& criteres)
     constexpr QChar separator = u'\1';
     QString key;
     for (const Critere& critere : criteresDe(criteres)) {
-        if (estCritereDAffectation(critere.No))
+        if (isCritereDAffectation(critere.No))
             key += foldText(valeurDuCritere(salarie, critere.No)) + separator;
         else if (critere.No != GenreCritere::Matricule)
             key += foldText(salarie.SA_Nom.text()) + separator + foldText(salarie.SA_Prenom.text());

@@ -23,7 +23,7 @@ ShortString<10> codeDAffectation(const F_SAL& salarie, int genre);
 // Neither outside the pay run nor gone.
 bool estPresent(const F_SAL& salarie);
 
-bool accepteEtat(FiltreEtat filtre, const F_SAL& salarie);
+bool acceptEtat(FiltreEtat filtre, const F_SAL& salarie);
 
 // Orders employees by the criteria; those with the same key stay in the order of their matricules.
 QString cleDeTri(const F_SAL& salarie, const F_SEL& criteres);

@@ -6,9 +6,9 @@
 #include "core/payroll/alerts/alerts.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/selection/user_selections.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "core/session/choosers.h"
 #include "core/session/rights.h"
@@ -73,7 +73,7 @@ CellLook lookOfState(const F_SAL& salarie)
 ListeSalaries::ListeSalaries(const ProfilListe& profil, const ChoixSalarie* choix,
                              const QString& matricule)
     : profil_(profil), choix_(choix ? std::optional(*choix) : std::nullopt),
-      arbres_(*this, [this](const F_SAL& candidat) { return estConcerne(candidat); }),
+      arbres_(*this, [this](const F_SAL& candidat) { return isConcerned(candidat); }),
       modeAffichage_(EcranFicheClassique), ouverture_(profil.ouverture)
 {
     salarie->SA_Matricule = matricule;
@@ -100,7 +100,7 @@ ListeSalaries::ListeSalaries(const ProfilListe& profil, const ChoixSalarie* choi
     declareDisplayModes();
     declareActions();
     declareTimeViews();
-    chargeCriteres();
+    loadCriteres();
 }
 
 void ListeSalaries::init()
@@ -108,8 +108,8 @@ void ListeSalaries::init()
     for (auto& [affectation, titre] : titres_)
         titre = Affectation{affectation.first, affectation.second}.libelle();
     ContexteListe::init();
-    if (TList2* controle = controleListe())
-        controle->signaleLigneDisparue = [this] {
+    if (TList2* controle = checkListe())
+        controle->reportLigneDisparue = [this] {
             if (!SFINFO(salarie).failed) // the user knows that the server is lost
                 MAIN_AfficheMessage(Boite::Information, MessageListe::PlusDansLaListe);
         };
@@ -135,7 +135,7 @@ bool ListeSalaries::exige(int fonction) const
     return requireRight(fonction, salarie->SA_Confidentialite);
 }
 
-bool ListeSalaries::peutConsulter() const
+bool ListeSalaries::canConsult() const
 {
     return autorise(DroitSalarie::Modifier) || autorise(DroitSalarie::Consulter);
 }
@@ -143,13 +143,13 @@ bool ListeSalaries::peutConsulter() const
 // --- Rows
 
 // What does not change while the user goes through the filters and the trees.
-bool ListeSalaries::estConcerne(const F_SAL& candidat) const
+bool ListeSalaries::isConcerned(const F_SAL& candidat) const
 {
-    return !estCodeReserve(candidat) &&
+    return !isReservedCode(candidat) &&
            (!criteres_ || TRIS_SalarieDansCriteres(candidat, *criteres_));
 }
 
-bool ListeSalaries::accepteActivite(const F_SAL& candidat) const
+bool ListeSalaries::acceptActivite(const F_SAL& candidat) const
 {
     const bool enSommeil = candidat.SA_MiseEnSommeil;
     if ((profil_.presentsSeuls && !estPresent(candidat)) ||
@@ -163,11 +163,11 @@ bool ListeSalaries::accepteActivite(const F_SAL& candidat) const
     return !enSommeil && (!presenceCounts || estPresent(candidat));
 }
 
-RowAnswer ListeSalaries::accepteLigne()
+RowAnswer ListeSalaries::acceptLigne()
 {
     const F_SAL& candidat = salarie;
     if (!arbres_.accepte(candidat) || !affectation_.contient(candidat) ||
-        !accepteEtat(etat_, candidat) || !estConcerne(candidat))
+        !acceptEtat(etat_, candidat) || !isConcerned(candidat))
         return RowAnswer::Reject;
     if (etat_ == FiltreEtat::EnAlerte && !enAlerte_.contains(candidat.SA_Matricule))
         return RowAnswer::Reject;
@@ -180,17 +180,17 @@ RowAnswer ListeSalaries::accepteLigne()
         return RowAnswer::Reject;
     // The two hierarchy trees show a whole team, whoever of it is away.
     const bool hierarchy = arbres_.volet == Volet::Niveaux || arbres_.volet == Volet::Superieurs;
-    return acceptIf(hierarchy || accepteActivite(candidat));
+    return acceptIf(hierarchy || acceptActivite(candidat));
 }
 
 RowAnswer ListeSalaries::FSS_L_TraiteRequete(RowRequest requete)
 {
-    if (requete == RowRequest::Refresh && prendAvisSalaries(files().add<F_MAILRES>()))
+    if (requete == RowRequest::Refresh && takeAvisSalaries(files().add<F_MAILRES>()))
         arbres_.perime();
     return ContexteListe::FSS_L_TraiteRequete(requete);
 }
 
-void ListeSalaries::chargeLigne()
+void ListeSalaries::loadLigne()
 {
     codeEtat_ = DonneEtatPaieAffiche(*salarie);
     libelleEtat_ = libelleEtatPaie(codeEtat_);
@@ -222,7 +222,7 @@ void ListeSalaries::declareColumns()
     });
     // The personnel record is read only for the rows in sight, and only if a column shows it.
     onField(champColonnePersonnel, [this](FieldCall&) {
-        if (!peutConsulter())
+        if (!canConsult())
             return Answer::Dashes;
         if (!std::exchange(personnelLu_, true))
             LIRE_SAL(files(), salarie->SA_No_Salarie, LireSal::Fiche);
@@ -235,7 +235,7 @@ void ListeSalaries::declareColumns()
     visibleIf(champMarques, [this] { return profil_.marquage.has_value(); });
 }
 
-bool ListeSalaries::peutMarquer()
+bool ListeSalaries::canMark()
 {
     return autorise(profil_.marquage.value_or(0));
 }
@@ -268,7 +268,7 @@ void ListeSalaries::declareFilters()
         onListCommand(commandeDAffectation(critere), Needs::Nothing,
                       [this, critere] { filtreParAffectation(critere); });
     }
-    onListCommand(SansFiltre, Needs::Nothing, [this] { retireFiltres(); });
+    onListCommand(SansFiltre, Needs::Nothing, [this] { removeFiltres(); });
     if (choix_) {
         retirees_.insert(retirees_.end(),
                          {Trier, Selectionner, VoletOrganisation, VoletNiveaux, VoletSuperieurs});
@@ -312,11 +312,11 @@ void ListeSalaries::declarePanes()
 void ListeSalaries::filtreParAffectation(int genreCritere)
 {
     QString code = affectation_.genre == genreCritere ? affectation_.code.text() : QString();
-    if (genreCritere == 0 || choisitBorne(genreCritere, code))
+    if (genreCritere == 0 || chooseBorne(genreCritere, code))
         affectation_ = {genreCritere, code};
 }
 
-void ListeSalaries::retireFiltres()
+void ListeSalaries::removeFiltres()
 {
     etat_ = FiltreEtat::Tous;
     widget_.reset();
@@ -324,31 +324,31 @@ void ListeSalaries::retireFiltres()
     affectation_ = {};
     if (!selection_)
         return;
-    fixeSelectionCourante(SelectionCourante::Criteres);
-    chargeCriteres();
+    setSelectionCourante(SelectionCourante::Criteres);
+    loadCriteres();
 }
 
 // The order lasts until the user changes it, a selection only while the company stays open.
-void ListeSalaries::chargeCriteres()
+void ListeSalaries::loadCriteres()
 {
     FileOwner apart;
     const File<F_SEL> stored = apart.files().add<F_SEL>();
     selection_ = selectionCourante() == SelectionCourante::Liste &&
-                 chercheSelectionUtilisateur(stored, TypeSelection::Liste);
+                 findSelectionUtilisateur(stored, TypeSelection::Liste);
     criteres_.reset();
-    if (selection_ || chercheSelectionUtilisateur(stored, TypeSelection::Criteres))
+    if (selection_ || findSelectionUtilisateur(stored, TypeSelection::Criteres))
         criteres_ = *stored;
 
-    trieSelon({});
+    sortBy({});
     if (criteres_)
-        trieSelon([this] { return cleDeTri(salarie, *criteres_); });
+        sortBy([this] { return cleDeTri(salarie, *criteres_); });
     const F_SEL levels = criteres_.value_or(usualOrder());
     std::vector<int> genres;
     for (const Critere& critere : criteresDe(levels)) {
-        if (estCritereDAffectation(critere.No))
+        if (isCritereDAffectation(critere.No))
             genres.push_back(critere.No);
     }
-    arbres_.fixeNiveaux(std::move(genres));
+    arbres_.setNiveaux(std::move(genres));
 }
 
 void ListeSalaries::TRI_ChoisitTriSelection(bool selection)
@@ -356,7 +356,7 @@ void ListeSalaries::TRI_ChoisitTriSelection(bool selection)
     FileOwner apart;
     const File<F_SEL> stored = apart.files().add<F_SEL>();
     const TypeSelection type = selection ? TypeSelection::Liste : TypeSelection::Criteres;
-    F_SEL edited = chercheSelectionUtilisateur(stored, type) ? *stored : usualOrder();
+    F_SEL edited = findSelectionUtilisateur(stored, type) ? *stored : usualOrder();
     if (!SEL_G_ChoisitSelection(edited, {.ecran = selection ? EcranSelection : EcranTri}))
         return;
 
@@ -364,9 +364,9 @@ void ListeSalaries::TRI_ChoisitTriSelection(bool selection)
         stored->SE_NbCriteres = edited.SE_NbCriteres;
         stored->SE_Ventil = edited.SE_Ventil;
         if (written(SMODIFIER(stored))) {
-            fixeSelectionCourante(selection ? SelectionCourante::Liste
-                                            : SelectionCourante::Criteres);
-            return chargeCriteres();
+            setSelectionCourante(selection ? SelectionCourante::Liste
+                                           : SelectionCourante::Criteres);
+            return loadCriteres();
         }
     }
     MAIN_AfficheBoite(Boite::Information, programText(u"SLECRI"));

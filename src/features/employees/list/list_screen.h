@@ -44,10 +44,10 @@ public:
     void init() override;
 
 protected:
-    RowAnswer accepteLigne() override;
-    void chargeLigne() override;
+    RowAnswer acceptLigne() override;
+    void loadLigne() override;
     void ligneChoisie() override;
-    bool peutMarquer() override;
+    bool canMark() override;
     RowAnswer FSS_L_TraiteRequete(RowRequest requete) override;
     Answer FSS_L_ProcListe(FieldCall& call) override;
 
@@ -55,7 +55,7 @@ protected:
     // On the employee in the buffer.
     bool autorise(int fonction) const;
     bool exige(int fonction) const;
-    bool peutConsulter() const;
+    bool canConsult() const;
     // Declares a command on the selected row, or takes it off the menus.
     void offre(int commande, bool disponible, std::function<void()> action);
 
@@ -65,16 +65,16 @@ private:
     struct Action;
 
     // --- Rows and filters
-    bool estConcerne(const F_SAL& candidat) const;
-    bool accepteActivite(const F_SAL& candidat) const;
+    bool isConcerned(const F_SAL& candidat) const;
+    bool acceptActivite(const F_SAL& candidat) const;
     void declareColumns();
     void declareFilters();
     void declarePanes();
     void filtreParAffectation(int genreCritere);
     void declareWidgets();
     void TRI_ChoisitTriSelection(bool selection);
-    void chargeCriteres();
-    void retireFiltres();
+    void loadCriteres();
+    void removeFiltres();
     QString descriptionDesFiltres() const;
     void SAL_L_EtatMenus();
 
@@ -82,10 +82,10 @@ private:
     void declareRecordCommands();
     void declareActions();
     void declareTimeViews();
-    void ouvreFiche(ModeFiche mode, int page = 0);
+    void openFiche(ModeFiche mode, int page = 0);
     void declareDisplayModes();
-    void ouvreDansLeMode(int ecran);
-    void ouvreCarriere();
+    void openInMode(int ecran);
+    void openCarriere();
     void SAL_L_OuvreSelonNature();
     void SAL_L_CommandeSupprimer();
     void SAL_L_SaisitBulletin();

@@ -1,8 +1,8 @@
 #include "features/employees/list/list_trees.h"
 
 #include "core/forms/screen_context.h"
-#include "core/runtime/code_tables.h"
-#include "core/runtime/text.h"
+#include "core/runtime/choice_tables.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "toolkit/fields/lists/tree_field.h"
 
@@ -70,7 +70,7 @@ ArbresSalaries::ArbresSalaries(ContexteEcran& liste, std::function<bool(const F_
     });
 }
 
-void ArbresSalaries::fixeNiveaux(std::vector<int> genres)
+void ArbresSalaries::setNiveaux(std::vector<int> genres)
 {
     genres_ = std::move(genres);
     perime();

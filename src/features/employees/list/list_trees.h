@@ -21,7 +21,7 @@ public:
     Volet volet = Volet::Aucun;
 
     // The levels of the organisation tree, as GenreCritere.
-    void fixeNiveaux(std::vector<int> genres);
+    void setNiveaux(std::vector<int> genres);
     // The employees may have changed: each tree is built again when it is next shown.
     void perime() { organisationAJour_ = superieursAJour_ = false; }
     // Whether the employee lies under the node chosen in the tree that is shown.

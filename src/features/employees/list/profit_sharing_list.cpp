@@ -53,7 +53,7 @@ ListeParticipation::ListeParticipation(const ProfilListe& profil) : ListeMontant
     bind(groupeLigne, 12, defauts_.ElementPlancher);
     bind(groupeLigne, 13, defauts_.ElementRepartition);
 
-    offre(SaisirParticipation, true, [this] { saisitParticipation(); });
+    offre(SaisirParticipation, true, [this] { enterParticipation(); });
     offre(VerrouillerParticipation, true, [this] {
         if (!exige(DroitListe::Participation))
             return;
@@ -66,12 +66,12 @@ ListeParticipation::ListeParticipation(const ProfilListe& profil) : ListeMontant
     surLesMarques(EffacerRepartition, [this] {
         if (MAIN_AfficheMessage(Boite::Confirmation, MessageListe::EffacerRepartition) ==
             Reponse::Oui)
-            modifieLesMarques(effaceRepartition);
+            editMarques(clearRepartition);
     });
     surLesMarques(ParticipationCommune, [this] {
         if (WINSTD_OuvreEcranStandard(*this, ecranValeursCommunes) != Commande::Valider)
             return;
-        modifieLesMarques([this](TBaseF& set) {
+        editMarques([this](TBaseF& set) {
             Participation participation = SAL_L_LitCumul271(set).value_or(defauts_);
             participation.ElementPlafond = defauts_.ElementPlafond;
             participation.ElementPlancher = defauts_.ElementPlancher;
@@ -81,16 +81,16 @@ ListeParticipation::ListeParticipation(const ProfilListe& profil) : ListeMontant
     });
 }
 
-bool ListeParticipation::estBeneficiaire()
+bool ListeParticipation::isBeneficiaire()
 {
     if (ligne_.Beneficiaire != selonAnciennete)
         return ligne_.Beneficiaire == beneficiaire;
     return affiche(Operand::ofCode(programText(u"VAL008"))).value() == 1;
 }
 
-void ListeParticipation::chargeLigne()
+void ListeParticipation::loadLigne()
 {
-    ListeMontants::chargeLigne();
+    ListeMontants::loadLigne();
     LIRE_SAL(files(), salarie->SA_No_Salarie, LireSal::Participation);
     ligne_ = SAL_L_LitCumul271(files()).value_or(defauts_);
     verrou_ = ligne_.Verrouille ? programText(u"SLVERR") : QString();
@@ -99,17 +99,17 @@ void ListeParticipation::chargeLigne()
         return;
     ligne_.ElementPlafond = affiche(ligne_.ElementPlafond);
     ligne_.ElementPlancher = affiche(ligne_.ElementPlancher);
-    ligne_.ElementRepartition = estBeneficiaire() ? affiche(ligne_.ElementRepartition) : Operand();
+    ligne_.ElementRepartition = isBeneficiaire() ? affiche(ligne_.ElementRepartition) : Operand();
 }
 
 // Any list of amounts enters it.
 void ListeMontants::declareParticipation()
 {
     bindGroup(groupeSaisie, [this](int numero) { return champDe(participationSaisie_, numero); });
-    offre(ParticipationDuSalarie, true, [this] { saisitParticipation(); });
+    offre(ParticipationDuSalarie, true, [this] { enterParticipation(); });
 }
 
-void ListeMontants::saisitParticipation()
+void ListeMontants::enterParticipation()
 {
     if (!exige(DroitListe::Participation))
         return;

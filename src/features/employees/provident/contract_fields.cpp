@@ -39,7 +39,7 @@ std::optional<F_PREVOYANCE> saisieContratPrevoyance(FieldCall& call)
         return std::nullopt;
     if (code.trimmed().isEmpty())
         return F_PREVOYANCE();
-    const std::optional<F_PREVOYANCE> contrat = litContratPrevoyance(code);
+    const std::optional<F_PREVOYANCE> contrat = readContratPrevoyance(code);
     if (contrat)
         call.value.setText(contrat->CP_Code.text());
     else
@@ -58,7 +58,7 @@ Answer PREVOYANCE_ChampBase(FieldCall& call, int nature)
     if (!call.zoom() && (!call.changed() || code.trimmed().isEmpty()))
         return Answer::YesRedisplay;
     const auto base =
-        call.zoom() ? TAB_L_ChoisitCode(basesOf(nature), code) : litBasePrevoyance(nature, code);
+        call.zoom() ? TAB_L_ChoisitCode(basesOf(nature), code) : readBasePrevoyance(nature, code);
     if (base)
         call.value.setText(base->TA_Code.text());
     else if (!call.zoom())
@@ -79,9 +79,9 @@ void bindContractLabels(ContexteEcran& contexte, int group, std::function<Termes
         case Gestionnaire:
             return fundOf(contrat.caisse).KE_OrganismeGestionnaire;
         case Base:
-            return litBasePrevoyance(contrat.nature, contrat.base).value_or(F_TAB()).TA_Intitule;
+            return readBasePrevoyance(contrat.nature, contrat.base).value_or(F_TAB()).TA_Intitule;
         default:
-            return litContratPrevoyance(contrat.code).value_or(F_PREVOYANCE()).CP_Intitule;
+            return readContratPrevoyance(contrat.code).value_or(F_PREVOYANCE()).CP_Intitule;
         }
     });
 }
@@ -110,7 +110,7 @@ void declareCasesRattachement(ContexteStandard& contexte, F_RENSSAL& fiche,
     }
 }
 
-void activeCasesRattachement(bool actives)
+void activateCasesRattachement(bool actives)
 {
     for (int numero = 1; numero <= nbCasesRattachement; ++numero)
         SUNT_ActiveBouton(actives, avantPremiereCase + numero);

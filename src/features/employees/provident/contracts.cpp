@@ -64,7 +64,7 @@ public:
                    [this](FieldCall& call) { return changeDeNature(call); });
         enabledIf(selonNature, [this] { return aUneBase(); });
 
-        FIN_STD_FixeProcsEnregistrement([this] { return demandePropagation(); });
+        FIN_STD_FixeProcsEnregistrement([this] { return askPropagation(); });
         whileSaving([this] { return propage(); });
     }
 
@@ -115,7 +115,7 @@ private:
         return Answer::YesRedisplay;
     }
 
-    bool demandePropagation()
+    bool askPropagation()
     {
         onValidate(dateEffet_, [](FieldCall& call) { return yesIf(call.value.integer() != 0); });
         reporter_ = !creating() && termesDifferents(avant_, fiche)
@@ -147,7 +147,7 @@ void PREVOYANCE_GereContrat(const OptionsFiche& options)
         options.consultation ? Reservation() : ReserveTraitement(traitementExclusif);
     if (!options.consultation && !reservation)
         return;
-    ouvreFiche<Contrat>(FicheContrat, options, std::move(reservation));
+    openFiche<Contrat>(FicheContrat, options, std::move(reservation));
 }
 
 class EditionContrats : public EditionIntervalle {
@@ -176,7 +176,7 @@ private:
     bool composeRangs() override
     {
         constexpr int masqueListe = 49, masqueExport = 50;
-        fixeMasque(4, export_ ? masqueExport : masqueListe);
+        setMasque(4, export_ ? masqueExport : masqueListe);
         if (ChercheFicheFiltree(contrats_, 1, true, [this] { return retenu(); }))
             return true;
         MAIN_AfficheMessage(Boite::Information, messageRienAImprimer);
@@ -198,10 +198,10 @@ struct ListeContrats : ContexteListe {
         bindLabels(*this, *contrat);
         onListCommand({Commande::Creer, Commande::Modifier}, PREVOYANCE_GereContrat);
         onListCommand(Commande::Imprimer, PREVOYANCE_EditeContrats);
-        onListCommand(Commande::Supprimer, [this] { supprimeFiche(*this, contrat); });
+        onListCommand(Commande::Supprimer, [this] { deleteFiche(*this, contrat); });
     }
 
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         return acceptIf(!(contrat->ZR_CP_InfosGenerales & codeReserve));
     }
@@ -216,7 +216,7 @@ void PREVOYANCE_GereContrats()
 
 bool ChoisitHistoriquePrevoyance(QString& code)
 {
-    const auto liste = choisitDansListe<ListeContrats>(traitement, Liste, ModeListe::Choix, code);
+    const auto liste = chooseInList<ListeContrats>(traitement, Liste, ModeListe::Choix, code);
     if (liste)
         code = liste->contrat->CP_Code;
     return bool(liste);

@@ -37,7 +37,7 @@ void bindCopy(ContexteEcran& contexte, Copie& copie)
 }
 
 // None when the user wants no history.
-std::optional<EffetPrevoyance> demandeEffet(const F_RENSSAL& personnel)
+std::optional<EffetPrevoyance> askEffet(const F_RENSSAL& personnel)
 {
     EffetPrevoyance effet{HST_DonneDateEffet(personnel)};
     const auto contexte = std::make_shared<ContexteEcran>();
@@ -76,8 +76,8 @@ public:
         FIN_STD_DeclareCommande(Enregistrer, [this] { return enregistre(); });
         FIN_STD_DeclareCommande(Commande::Fermer, [this] { return ferme(); });
         FIN_STD_DeclareCommande(SuivreLeContrat, [this] {
-            if (const auto contrat = litContratPrevoyance(copie_.CP_Code))
-                reprendContrat(*contrat, copie_);
+            if (const auto contrat = readContratPrevoyance(copie_.CP_Code))
+                takeOverContrat(*contrat, copie_);
             return ScreenAnswer::Redisplay;
         });
     }
@@ -122,7 +122,7 @@ private:
             MAIN_AfficheMessage(Boite::Information, messageDejaAffilie);
             return Answer::No;
         }
-        reprendContrat(*contrat, copie_);
+        takeOverContrat(*contrat, copie_);
         return Answer::YesRedisplay;
     }
 
@@ -160,7 +160,7 @@ private:
     bool departsFromContract(const FieldCall& call) const
     {
         Copie conforme;
-        reprendContrat(litContratPrevoyance(copie_.CP_Code).value_or(F_PREVOYANCE()), conforme);
+        takeOverContrat(readContratPrevoyance(copie_.CP_Code).value_or(F_PREVOYANCE()), conforme);
         const ValueRef terme = PREVOYANCESALARIE_ResoutChamp(conforme, call.field.CodeChamp);
         return terme.isText() ? terme.text().trimmed() != call.value.text().trimmed()
                               : terme.integer() != call.value.integer();
@@ -191,7 +191,7 @@ private:
     Copie copie_;
 };
 
-void ouvreCopie(const Copie& copie, FicheCopie::Usage usage)
+void openCopie(const Copie& copie, FicheCopie::Usage usage)
 {
     OuvreEcran(ecranCopie, std::make_shared<FicheCopie>(copie, std::move(usage)),
                {.alwaysModal = true});
@@ -234,7 +234,7 @@ private:
         SUNT_ActiveBouton(modifiable(), Commande::Creer);
         SUNT_ActiveBouton(!lignes_.empty(), Commande::Modifier);
         SUNT_ActiveBouton(modifiable() && !lignes_.empty(), Commande::Supprimer);
-        activeCasesRattachement(modifiable());
+        activateCasesRattachement(modifiable());
     }
 
     Answer PREVOYANCE_CommandeListe(int commande)
@@ -249,7 +249,7 @@ private:
         } else if (commande == Commande::Supprimer && !lignes_.empty() && modifiable()) {
             if (MAIN_AfficheMessage(Boite::Question, messageRetirerContrat,
                                     choisie.CP_Code.text().trimmed()) == Reponse::Oui)
-                reportUnless(contrats_.retire(choisie, demandeEffet(personnel_)));
+                reportUnless(contrats_.retire(choisie, askEffet(personnel_)));
         } else {
             return Answer::Yes;
         }
@@ -262,9 +262,9 @@ private:
         const bool adding = avant.CP_Code.isBlank();
         const auto enregistre = [&](const Copie& copie) {
             return reportUnless(adding ? contrats_.ajoute(copie)
-                                       : contrats_.modifie(avant, copie, demandeEffet(personnel_)));
+                                       : contrats_.modifie(avant, copie, askEffet(personnel_)));
         };
-        ouvreCopie(avant, {adding, modifiable(), contrats_.contrats(), enregistre});
+        openCopie(avant, {adding, modifiable(), contrats_.contrats(), enregistre});
     }
 
     ContexteFiche& fiche_;
@@ -278,10 +278,10 @@ private:
 
 void PREVOYANCE_SaisitContrat(F_PREVOYANCESALARIE& contrat)
 {
-    ouvreCopie(contrat, {.adding = true, .enregistre = [&contrat](const Copie& saisie) {
-                             contrat = saisie;
-                             return true;
-                         }});
+    openCopie(contrat, {.adding = true, .enregistre = [&contrat](const Copie& saisie) {
+                            contrat = saisie;
+                            return true;
+                        }});
 }
 
 void registerProvidentPage()
@@ -293,7 +293,7 @@ void registerProvidentPage()
         },
         PageSalarie::Prevoyance);
 
-    declareScreenSample(ecranEffet, [] { demandeEffet({}); });
+    declareScreenSample(ecranEffet, [] { askEffet({}); });
     declareScreenSample(ecranCopie, [] {
         Copie copie;
         PREVOYANCE_SaisitContrat(copie);

@@ -38,7 +38,7 @@ void bindContractLabels(ContexteEcran& contexte, int group, std::function<Termes
 class ContexteStandard;
 void declareCasesRattachement(ContexteStandard& contexte, F_RENSSAL& fiche,
                               std::function<bool()> modifiable);
-void activeCasesRattachement(bool actives);
+void activateCasesRattachement(bool actives);
 
 void registerProvidentContracts();
 void registerProvidentPage();

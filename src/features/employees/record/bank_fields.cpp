@@ -52,8 +52,8 @@ void FicheSalarie::declareBanques()
         return compte.DonneFormatIBAN() && !call.validating() ? Answer::Disabled
                                                               : compte.GereChampRIB(call);
     });
-    const auto aControler = std::make_shared<const TIBANClass*>();
-    onAccount({IbanFormate}, [aControler](FieldCall& call, TIBANClass& compte) {
+    const auto needsCheck = std::make_shared<const TIBANClass*>();
+    onAccount({IbanFormate}, [needsCheck](FieldCall& call, TIBANClass& compte) {
         if (!call.validating())
             return compte.DonneFormatIBAN() ? Answer::Yes : Answer::Disabled;
         if (!call.changed())
@@ -61,16 +61,16 @@ void FicheSalarie::declareBanques()
         compte.FixeIBANTexte(call.value.text().toUpper());
         compte.DecomposeIBAN();
         call.value.setText(compte.DonneIBANFormate());
-        *aControler = compte.DonneIBAN().isEmpty() ? nullptr : &compte;
+        *needsCheck = compte.DonneIBAN().isEmpty() ? nullptr : &compte;
         return Answer::YesRedisplay;
     });
     // Passing through the field checks it once for each IBAN that was typed.
-    onAccount({Bic}, [aControler](FieldCall& call, TIBANClass& compte) {
-        if (!call.validating() || !(call.changed() || *aControler == &compte))
+    onAccount({Bic}, [needsCheck](FieldCall& call, TIBANClass& compte) {
+        if (!call.validating() || !(call.changed() || *needsCheck == &compte))
             return Answer::Yes;
         if (!ControleCoherenceIBAN(compte, call.value.text()))
             return Answer::No;
-        *aControler = nullptr;
+        *needsCheck = nullptr;
         return Answer::Yes;
     });
     onAccount({Pays}, [this](FieldCall& call, TIBANClass& compte) {
@@ -79,7 +79,7 @@ void FicheSalarie::declareBanques()
             ReformateChamp(call.field);
             return Answer::Yes;
         }
-        const Answer answer = saisitCode(call, NatureCode::CodeTable, TypeTable::Pays);
+        const Answer answer = enterCode(call, NatureCode::CodeTable, TypeTable::Pays);
         if (answer == Answer::YesRedisplay) {
             call.field.donnee.setText(call.value.text());
             compte.ChargeCodePays(*this);
@@ -101,7 +101,7 @@ void FicheSalarie::declareVersement()
     enabledIf(personnel_.FP_PaiementBanqueEnTaux, partage);
     enabledIf(personnel_.FP_ChoixPaiementBanque1Ou2, partage);
     dependant(personnel_.FP_PaiementBanque, partage, {},
-              [](FieldCall& call) { return yesIf(controleOperande(call)); });
+              [](FieldCall& call) { return yesIf(checkOperande(call)); });
     onValidate(personnel_.FP_Banque._SalChoixPaiement, [this](FieldCall& call) {
         if (call.changed() && call.value.integer() != deuxComptes) {
             personnel_.FP_PaiementBanque = {};

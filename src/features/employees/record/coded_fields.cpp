@@ -39,8 +39,8 @@ void definePostMask(FieldCall& call, GenrePoste genre)
 
 } // namespace
 
-Answer FicheSalarie::saisitCode(FieldCall& call, NatureCode nature, int type,
-                                const std::function<void()>& choisi)
+Answer FicheSalarie::enterCode(FieldCall& call, NatureCode nature, int type,
+                               const std::function<void()>& choisi)
 {
     if (!call.changed() && !call.zoom())
         return Answer::Yes;
@@ -79,7 +79,7 @@ void FicheSalarie::codeSansListe(ValueRef code, NatureCode nature, int type,
             return usable ? Answer::Yes : Answer::Disabled;
         }
         if (findChooser(nature))
-            return saisitCode(call, nature, type, choisi);
+            return enterCode(call, nature, type, choisi);
         const Answer answer = checkCode(call, [&] { return titre(call.value.text()).has_value(); });
         if (answer == Answer::YesRedisplay && typed && choisi)
             choisi();
@@ -103,7 +103,7 @@ void FicheSalarie::codeDeTable(ValueRef code, int type, std::function<bool()> co
     });
     onField(FieldKey::value(code), [=, this](FieldCall& call) {
         if (call.validating())
-            return saisitCode(call, NatureCode::CodeTable, type, choisi);
+            return enterCode(call, NatureCode::CodeTable, type, choisi);
         defineTableMask(call, type);
         if (!condition || condition())
             return Answer::Yes;
@@ -128,11 +128,11 @@ void FicheSalarie::declareCodesDeTables()
         const ShortString<10> emploi = tables->TA_CodeTableBis;
         if (TABLE_ChercheCode(tables, EmploiInsee, emploi)) {
             p.FP_CodeEmploi = emploi;
-            prendCodePCS(p, tables);
+            takeCodePCS(p, tables);
         }
     });
     codeDeTable(p.FP_CodePays, Pays);
-    codeDeTable(p.FP_CodeEmploi, EmploiInsee, {}, [&p, tables] { prendCodePCS(p, tables); });
+    codeDeTable(p.FP_CodeEmploi, EmploiInsee, {}, [&p, tables] { takeCodePCS(p, tables); });
     codeDeTable(p.FP_InfosDADSU_.RegimeBaseOblig, RegimeBase,
                 [&p] { return p.FP_AutresDADSU_.EnRegBaseOblig != 0; });
     codeDeTable(p.FP_InfosDADSU_.StatutProf, StatutProfessionnel);
@@ -164,7 +164,7 @@ void FicheSalarie::declareCodesDeTables()
             }
             if (call.value.text().trimmed().isEmpty())
                 call.value.setText(code->text());
-            return saisitCode(call, NatureCode::CodeTable, RegimeBase);
+            return enterCode(call, NatureCode::CodeTable, RegimeBase);
         });
     }
 
@@ -174,7 +174,7 @@ void FicheSalarie::declareCodesDeTables()
         });
         onField(arret.Type, [this, &arret](FieldCall& call) {
             if (call.validating())
-                return saisitCode(call, NatureCode::CodeTable, MotifAbsence);
+                return enterCode(call, NatureCode::CodeTable, MotifAbsence);
             defineTableMask(call, MotifAbsence);
             return arret.Debut != 0 ? Answer::Yes : Answer::Disabled;
         });
@@ -188,7 +188,7 @@ void FicheSalarie::declareCodesDeTables()
             defineTableMask(call, Nationalite);
             return Answer::Yes;
         }
-        const Answer answer = saisitCode(call, NatureCode::CodeTable, Nationalite);
+        const Answer answer = enterCode(call, NatureCode::CodeTable, Nationalite);
         if (answer == Answer::YesRedisplay)
             personnel_.FP_.Nation = EntierDepuisChaine(call.value.text());
         return answer;
@@ -217,13 +217,13 @@ void FicheSalarie::declareCodesRestreints()
         return titre.isEmpty() ? titreDuCodeDNA(motif).value_or("") : titre;
     });
     code(personnel_.FP_AutresDADSU_.MotifChangSit, TypeTable::MotifPeriode, [](FieldCall& call) {
-        return saisitMotifDePeriode(call) == IssueCode::Refuse ? Answer::No : Answer::YesRedisplay;
+        return enterMotifDePeriode(call) == IssueCode::Refuse ? Answer::No : Answer::YesRedisplay;
     });
 
     libelle(personnel_.FP_CodeClassification,
             [this] { return titreDeLaClassification(personnel_); });
     code(personnel_.FP_CodeClassification, TypeTable::Classification,
-         [this](FieldCall& call) { return saisitClassification(call, personnel_); });
+         [this](FieldCall& call) { return enterClassification(call, personnel_); });
 }
 
 // --- Where he works
@@ -236,7 +236,7 @@ void FicheSalarie::declareAffectation()
     libelle(convention,
             [&convention] { return libelleCode(NatureCode::ConventionCollective, convention); });
     onValidate(convention, [this](FieldCall& call) {
-        return saisitCode(call, NatureCode::ConventionCollective);
+        return enterCode(call, NatureCode::ConventionCollective);
     });
 
     auto& affectation = personnel_.FP_Affectation_;
@@ -247,7 +247,7 @@ void FicheSalarie::declareAffectation()
             return libelleCode(NatureCode::UniteOrganisation, *code, niveau);
         });
         onValidate(*niveaux[niveau], [this, niveau](FieldCall& call) {
-            return saisitCode(call, NatureCode::UniteOrganisation, niveau);
+            return enterCode(call, NatureCode::UniteOrganisation, niveau);
         });
     }
 
@@ -274,7 +274,7 @@ void FicheSalarie::declareEtablissement()
     const auto champ = [this](ShortString<5>& code, const std::function<void()>& choisi) {
         libelle(code, [&code] { return libelleCode(NatureCode::Etablissement, code); });
         onValidate(code, [this, choisi](FieldCall& call) {
-            return saisitCode(call, NatureCode::Etablissement, 0, choisi);
+            return enterCode(call, NatureCode::Etablissement, 0, choisi);
         });
     };
     champ(personnel_.FP_InfosBTP_.Etablissement, {});
@@ -295,7 +295,7 @@ void FicheSalarie::declareEtablissement()
         const int compte = banque._ChoixEtab ? banque._Choix_Etab_2 : banque._Etablissement_1;
         if (manqueUnCompte(*etablissement, compte))
             MAIN_AfficheBoite(Boite::Information, programText(u"ECH001").arg(compte));
-        suitLEtablissement(personnel_, *etablissement);
+        followEtablissement(personnel_, *etablissement);
         if (creating())
             personnel_.FP_InfosDADSU_.SiretLieuDeTrav = siretDe(*etablissement);
     });

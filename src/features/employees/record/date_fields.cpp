@@ -21,7 +21,7 @@ RegleDate ruleOf(F_RENSSAL& fiche, const FieldCall& call)
 
 } // namespace
 
-Answer FicheSalarie::saisitDate(FieldCall& call)
+Answer FicheSalarie::enterDate(FieldCall& call)
 {
     if (!call.changed())
         return Answer::Yes;
@@ -35,11 +35,11 @@ Answer FicheSalarie::saisitDate(FieldCall& call)
         !asks || MAIN_AfficheMessage(Boite::Question, messageRecalculerAnciennete) == Reponse::Oui;
     regle.pose(typedDate(call));
     if (recalcule)
-        regle.recalculeAnciennete();
+        regle.recomputeAnciennete();
     return Answer::YesRedisplay;
 }
 
-Answer FicheSalarie::saisitEmbauche(FieldCall& call)
+Answer FicheSalarie::enterEmbauche(FieldCall& call)
 {
     if (!call.changed())
         return Answer::Yes;
@@ -50,7 +50,7 @@ Answer FicheSalarie::saisitEmbauche(FieldCall& call)
     return Answer::YesRedisplay;
 }
 
-Answer FicheSalarie::saisitDepart(FieldCall& call)
+Answer FicheSalarie::enterDepart(FieldCall& call)
 {
     if (!call.changed())
         return Answer::Yes;
@@ -61,7 +61,7 @@ Answer FicheSalarie::saisitDepart(FieldCall& call)
     const bool reporte =
         depart != 0 && !departReporte(personnel_) &&
         MAIN_AfficheMessage(Boite::Question, messageReporterDepart) == Reponse::Oui;
-    if (reporte && !reporteDateDeDepart(personnel_))
+    if (reporte && !carryDateDeDepart(personnel_))
         MAIN_AfficheMessage(Boite::Information, MessageStandard::VerifierLesDates);
     // The payslip that would have paid his untaken leave didn't know that he left.
     const DayNumber cloture = personnel_.FP_Salaire_.DateDeCloture;
@@ -82,13 +82,13 @@ void FicheSalarie::declareDates()
             return open ? Answer::Yes : Answer::Disabled;
         });
     };
-    const auto ordinaire = [this](FieldCall& call) { return saisitDate(call); };
+    const auto ordinaire = [this](FieldCall& call) { return enterDate(call); };
     date(ChampFiche::DateDeCarriere, ordinaire);
     onValidate(ChampFiche::DateLibre, ordinaire);
 
     date(personnel_.FP_Societe_.DateDEmbauche,
-         [this](FieldCall& call) { return saisitEmbauche(call); });
-    date(personnel_.FP_Societe_.DateDepart, [this](FieldCall& call) { return saisitDepart(call); });
+         [this](FieldCall& call) { return enterEmbauche(call); });
+    date(personnel_.FP_Societe_.DateDepart, [this](FieldCall& call) { return enterDepart(call); });
 }
 
 // They are kept in months, and also shown in years.

@@ -137,7 +137,7 @@ private:
         if (!type || enCreation())
             return;
         if (!marques_.contains(*type))
-            marques_[*type] = aUnHistorique(*type, salarie_->SA_Matricule);
+            marques_[*type] = hasHistorique(*type, salarie_->SA_Matricule);
         if (marques_[*type])
             lien.title += u" •";
     }
@@ -149,13 +149,13 @@ private:
             return fiche->changeEcran(PremierEcranDePage + page);
         if (isRecordPage(page))
             return fenetre().ChangeModule(PremierEcranDePage + page,
-                                          [this] { return creeFiche(); });
+                                          [this] { return createFiche(); });
         const ModuleSalarie* module = findEmployeeModule(page);
         return module && fenetre().ChangeModule(module->ecran(page),
-                                                [&] { return creeModule(*module, page); });
+                                                [&] { return createModule(*module, page); });
     }
 
-    std::shared_ptr<ContexteEcran> creeFiche()
+    std::shared_ptr<ContexteEcran> createFiche()
     {
         marques_.clear();
         ouverture_.record = salarie_.recordNumber();
@@ -164,7 +164,7 @@ private:
         return fiche;
     }
 
-    std::shared_ptr<ContexteEcran> creeModule(const ModuleSalarie& module, int page)
+    std::shared_ptr<ContexteEcran> createModule(const ModuleSalarie& module, int page)
     {
         marques_.clear();
         readAt(salarie_, salarie_.recordNumber());
@@ -191,7 +191,7 @@ bool prepare(OuvertureSalarie& ouverture)
 
     TBaseF set;
     const File<F_SAL> salarie = set.add<F_SAL>();
-    if (!readAt(salarie, ouverture.record) || estCodeReserve(*salarie)) {
+    if (!readAt(salarie, ouverture.record) || isReservedCode(*salarie)) {
         bip_erreur();
         return false;
     }
@@ -288,7 +288,7 @@ void SAL_G_IncrusteEcran(TMDIChildDeBase& hote, const OuvertureSalarie& ouvertur
     fiche->setGeometry({place->pos(), place->size().expandedTo(fiche->minimumSizeHint())});
 }
 
-void ouvreFicheSalarie(const OuvertureSalarie& ouverture)
+void openFicheSalarie(const OuvertureSalarie& ouverture)
 {
     if (ParametrePresent(u"/OLDFP"))
         SAL_G_SaisitSalarie(ouverture);

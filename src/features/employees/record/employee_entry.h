@@ -29,7 +29,7 @@ struct OuvertureSalarie {
 // running screen gives the order of "previous" and "next", and follows the employee shown.
 
 // The explorer window, or the classic form when the program was started with /OLDFP.
-void ouvreFicheSalarie(const OuvertureSalarie& ouverture);
+void openFicheSalarie(const OuvertureSalarie& ouverture);
 void OuvreSalarieMulti(const OuvertureSalarie& ouverture);
 void SAL_G_SaisitSalarie(const OuvertureSalarie& ouverture, int ecran = EcranFicheClassique);
 // The same form, to change him, in the place and at the size of a workspace window, to which the

@@ -118,7 +118,7 @@ FicheSalarie::~FicheSalarie() = default;
 void FicheSalarie::release()
 {
     if (SocieteCourante && FIN_STD_FicheModifiable() && (codeReserved() || modified()))
-        annuleAnnexes();
+        cancelAnnexes();
     Fiche::release();
 }
 
@@ -172,7 +172,7 @@ QString FicheSalarie::etatAffiche() const
                                                 lue_.FP_EtatPaieComplementaire));
 }
 
-void FicheSalarie::afficheTitre()
+void FicheSalarie::showTitre()
 {
     setSubtitle(personnel_.SA_Matricule.text() + ' ' + designation());
 }
@@ -186,7 +186,7 @@ bool FicheSalarie::exigeMatricule()
 
 Neighbour FicheSalarie::filter()
 {
-    const bool takes = !estCodeReserve(*fichier) && droitSurSalarie(*fichier, readOnly()) &&
+    const bool takes = !isReservedCode(*fichier) && droitSurSalarie(*fichier, readOnly()) &&
                        (!ouverture_.accepte || ouverture_.accepte(*fichier));
     return takes ? Neighbour::Take : Neighbour::Skip;
 }
@@ -200,7 +200,7 @@ void FicheSalarie::newRecord()
 void FicheSalarie::recordLoaded()
 {
     if (creating() && numerotationAutomatique_)
-        proposeUnMatricule();
+        proposeOneMatricule();
     if (!creating()) {
         FSS_G_RelitFiche();
         // What could not be read must not be written over.
@@ -211,16 +211,16 @@ void FicheSalarie::recordLoaded()
     }
 
     showRecord();
-    saisie_.prendPourLu();
+    saisie_.takeAsRead();
     annexesModifiees_ = lignesModifiees_ = false;
     photoChoisie_.clear();
 
     // We hold his lock, so any mark is that of an edit which a crash cut short.
     if (!creating() && FIN_STD_FicheModifiable())
-        annuleAnnexes();
+        cancelAnnexes();
     for (const auto& extension : extensions_)
         extension->recordLoaded();
-    afficheTitre();
+    showTitre();
     if (auto* fenetre = dynamic_cast<TMyMDIChild*>(&ecran()))
         fenetre->FixeContexteAide(creating() ? DroitSalarie::Creer : DroitSalarie::Modifier);
 }
@@ -240,7 +240,7 @@ void FicheSalarie::declareMatricule()
     onField(personnel_.SA_Matricule, [this](FieldCall& call) {
         if (call.validating()) {
             const TourDeNumerotation tour;
-            return saisitMatricule(call);
+            return enterMatricule(call);
         }
         const Answer state = FSS_G_SaisieDuCodeEnReseau(call);
         if (call.entering() && state == Answer::Yes && call.value.text().isEmpty() &&
@@ -250,12 +250,12 @@ void FicheSalarie::declareMatricule()
     });
 }
 
-void FicheSalarie::proposeUnMatricule()
+void FicheSalarie::proposeOneMatricule()
 {
     const TourDeNumerotation tour;
     if (!tour)
         return bip_erreur();
-    libereCodesAbandonnes();
+    releaseCodesAbandonnes();
     const std::optional<QString> code = proposeMatricule();
     numerotationAutomatique_ = code.has_value();
     if (!code)
@@ -265,19 +265,19 @@ void FicheSalarie::proposeUnMatricule()
     champ.donnee = personnel_.SA_Matricule;
     ShortString<10> matricule = *code;
     FieldCall call{FieldEvent::Validate, champ, matricule};
-    if (accepts(saisitMatricule(call)))
+    if (accepts(enterMatricule(call)))
         personnel_.SA_Matricule = matricule;
 }
 
 // The field is that of the personnel record, but it is the short record that holds the code.
-Answer FicheSalarie::saisitMatricule(FieldCall& call)
+Answer FicheSalarie::enterMatricule(FieldCall& call)
 {
     const QString code = call.value.text();
     if (!creating() || codeReserved() || code.trimmed().isEmpty())
         return Answer::Yes;
     if (const File<F_SAL> autre = collegues_.files().add<F_SAL>();
         found(ChercheSalarie(autre, code)))
-        libereCodeAbandonne(autre);
+        releaseCodeAbandonne(autre);
 
     DescripteurChamp champ = call.field;
     champ.donnee = fiche.SA_Matricule;
@@ -286,8 +286,8 @@ Answer FicheSalarie::saisitMatricule(FieldCall& call)
     const Answer answer = FSS_G_SaisieDuCodeEnReseau(reservation);
     if (accepts(answer)) {
         fiche.SA_Matricule = code;
-        saisie_.prendMatricule(code);
-        afficheTitre();
+        saisie_.takeMatricule(code);
+        showTitre();
     } else {
         personnel_.SA_Matricule.clear();
     }

@@ -90,7 +90,7 @@ private:
     void recordLoaded() override;
     void showRecord() override;
     Neighbour filter() override;
-    void afficheTitre();
+    void showTitre();
     QString designation() const;
     QString etatAffiche() const;
     bool exigeMatricule();
@@ -98,8 +98,8 @@ private:
 
     // --- His code
     void declareMatricule();
-    void proposeUnMatricule();
-    Answer saisitMatricule(FieldCall& call);
+    void proposeOneMatricule();
+    Answer enterMatricule(FieldCall& call);
 
     // --- Saving
     void declareEnregistrement();
@@ -111,20 +111,20 @@ private:
     void refuse(const RefusSalarie& refus);
     bool SAL_G_ApresEcriture();
     void SAL_G_FinCommande(CommandCall& call);
-    bool annuleAnnexes();
+    bool cancelAnnexes();
 
     // --- Pages and commands
     void declarePages();
     void declareSousPages();
-    bool peutVoir(int page);
+    bool canSee(int page);
     void etatDesCommandes();
     void declareDetails();
     void declareAideMemoire();
-    ScreenAnswer ouvreDetail(const DetailDeFiche& detail);
-    void choisitPhoto();
+    ScreenAnswer openDetail(const DetailDeFiche& detail);
+    void choosePhoto();
     void declareAnnexes();
-    void ouvreAnnexe(int genre);
-    Answer saisitNombreAnnexes(FieldCall& call, int genre, int question);
+    void openAnnexe(int genre);
+    Answer enterNombreAnnexes(FieldCall& call, int genre, int question);
     void declareResumes();
 
     // --- Fields
@@ -136,8 +136,8 @@ private:
     void dependant(const FieldKey& champ, std::function<bool()> condition,
                    std::function<void()> efface = {}, FieldHandler valide = {});
     // Checks or picks a code; `choisi` runs on a new one, whose record is then in its buffer.
-    Answer saisitCode(FieldCall& call, NatureCode nature, int type = 0,
-                      const std::function<void()>& choisi = {});
+    Answer enterCode(FieldCall& call, NatureCode nature, int type = 0,
+                     const std::function<void()>& choisi = {});
     // A code and its label, for a file that may have no list; `titre` answers none for an unknown
     // one.
     void codeSansListe(ValueRef code, NatureCode nature, int type, const RecordFile& fichier,
@@ -159,12 +159,12 @@ private:
     void declareChampsAffiches();
     void declareDates();
     void declareAnciennetes();
-    Answer saisitDate(FieldCall& call);
-    Answer saisitEmbauche(FieldCall& call);
-    Answer saisitDepart(FieldCall& call);
+    Answer enterDate(FieldCall& call);
+    Answer enterEmbauche(FieldCall& call);
+    Answer enterDepart(FieldCall& call);
     void declareSalaire();
-    Answer saisitValeur(FieldCall& call);
-    QString noteDeValeur(int cumul);
+    Answer enterValeur(FieldCall& call);
+    QString noteValeur(int cumul);
     void declareBanques();
     void declareVersement();
     void declareRubriques();
@@ -205,6 +205,6 @@ bool droitSurSalarie(const F_SAL& salarie, bool consultation);
 std::vector<int> ecransDesFichesAOnglets();
 
 // Writes the picture of that file as his photograph, or says why not.
-bool enregistrePhoto(const QString& source, const F_SAL& salarie);
+bool savePhoto(const QString& source, const F_SAL& salarie);
 
 } // namespace ravo

@@ -23,21 +23,21 @@ public:
     void declareLists()
     {
         MemoryRows::declare(fiche_, listeRubriques, rubriques_, [this](const F_RUB* rubrique) {
-            montreRubrique(*rubrique);
-        }).beforeFill = [this] { litRubriques(); };
+            showRubrique(*rubrique);
+        }).beforeFill = [this] { readRubriques(); };
         MemoryRows::declare(fiche_, listeCumuls, constantes_, [this](const F_CST* constante) {
-            montreCumul(*constante);
-        }).beforeFill = [this] { litCumuls(); };
+            showCumul(*constante);
+        }).beforeFill = [this] { readAllCumuls(); };
     }
 
-    void montreRubrique(const F_RUB& rubrique)
+    void showRubrique(const F_RUB& rubrique)
     {
         rubrique_ = rubrique;
         for (std::size_t element = 0; element < elements_.size(); ++element)
             elements_[element] = valeurRetenue(Element(element));
     }
 
-    void montreCumul(const F_CST& constante)
+    void showCumul(const F_CST& constante)
     {
         constante_ = constante;
         code_ = constante_.CT_Code.text();
@@ -62,7 +62,7 @@ public:
                 return Answer::No; // it is calculated
             return own ? Answer::Highlighted : Answer::Yes;
         }
-        if (!used || !controleOperande(call))
+        if (!used || !checkOperande(call))
             return Answer::No;
         if (!call.changed())
             return Answer::Yes;
@@ -76,7 +76,7 @@ public:
 
     Answer valeurDeBase(FieldCall& call)
     {
-        if (!controleOperande(call))
+        if (!checkOperande(call))
             return Answer::No;
         if (!call.changed())
             return Answer::Yes;
@@ -125,7 +125,7 @@ public:
     static constexpr int nombreElements = 6;
 
 private:
-    void litRubriques()
+    void readRubriques()
     {
         rubriques_.clear();
         for (const F_RUB* rubrique : donnees_.rubriquesActives()) {
@@ -135,7 +135,7 @@ private:
     }
 
     // Those that have a default are meant to be entered; the pay and the hours have their own page.
-    void litCumuls()
+    void readAllCumuls()
     {
         constantes_.clear();
         for (const auto& [numero, constante] : donnees_.constantesDesCumuls()) {

@@ -6,7 +6,7 @@
 #include "core/datamodel/helpers/identifiers.h"
 #include "core/payroll/constants/constant_definition.h"
 #include "core/platform/switches.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
@@ -287,7 +287,7 @@ void FicheSalarie::declareDeclarations()
     auto& retraite = p.FP_DadsCRC_;
     for (Operand* valeur : {&retraite.DureeMaladie, &retraite.DureeNombre,
                             &retraite.DureeChomagePart, &p.FP_InfosDADSU_.SalaireMoyen})
-        onValidate(*valeur, [](FieldCall& call) { return yesIf(controleOperande(call)); });
+        onValidate(*valeur, [](FieldCall& call) { return yesIf(checkOperande(call)); });
     onValidate(retraite.DureeU, [](FieldCall& call) {
         constexpr int unitesDeDuree = 750;
         return yesIf(!call.changed() || LibelleCodeC(unitesDeDuree).contains(call.value.text()));
@@ -345,11 +345,11 @@ void FicheSalarie::declareChampsAffiches()
     const auto codeDe = [](int numero) { return programText(textKey(u"VAL", numero, 3)); };
     bindTexts(*this, groupeValeurs, codeDe);
     bindTexts(*this, groupeCumuls, [codeDe](int numero) {
-        std::optional<F_CST> constante = litConstante(codeDe(numero));
+        std::optional<F_CST> constante = readConstante(codeDe(numero));
         // A plan may give it under another name.
         if (constante && constante->CT_TypeCst == ConstanteValeur &&
             constante->CT_Constante1.isCode())
-            constante = litConstante(constante->CT_Constante1.code().text());
+            constante = readConstante(constante->CT_Constante1.code().text());
         return constante && constante->CT_TypeCst == ConstanteCumul ? constante->CT_Code.text()
                                                                     : QString();
     });

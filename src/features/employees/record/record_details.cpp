@@ -27,7 +27,7 @@ constexpr QSize largestPhoto(480, 640);
 
 } // namespace
 
-bool enregistrePhoto(const QString& source, const F_SAL& salarie)
+bool savePhoto(const QString& source, const F_SAL& salarie)
 {
     QImageReader reader(source);
     reader.setAutoTransform(true);
@@ -62,11 +62,11 @@ void FicheSalarie::init()
 }
 
 // What the user typed there is put back unless he validates.
-ScreenAnswer FicheSalarie::ouvreDetail(const DetailDeFiche& detail)
+ScreenAnswer FicheSalarie::openDetail(const DetailDeFiche& detail)
 {
     if (!exigeMatricule())
         return ScreenAnswer::Stay;
-    if (detail.page && !peutVoir(*detail.page)) {
+    if (detail.page && !canSee(*detail.page)) {
         reportMissingRight();
         return ScreenAnswer::Stay;
     }
@@ -97,17 +97,17 @@ ScreenAnswer FicheSalarie::ouvreDetail(const DetailDeFiche& detail)
 void FicheSalarie::declareDetails()
 {
     for (const DetailDeFiche& detail : detailsDeLaFiche)
-        FIN_STD_DeclareCommande(detail.commande, [this, &detail] { return ouvreDetail(detail); });
+        FIN_STD_DeclareCommande(detail.commande, [this, &detail] { return openDetail(detail); });
 
     FIN_STD_DeclareCommande(Subordonnes, [this] {
         if (exigeMatricule())
-            ouvreHierarchieDeLaFiche(*this, personnel_);
+            openHierarchieDeLaFiche(*this, personnel_);
         return ScreenAnswer::Redisplay;
     });
 
     texte("photo", [this] { return creating() ? photoChoisie_ : DonneNomFichierPhoto(fiche); });
     FIN_STD_DeclareCommande(Photo, [this] {
-        choisitPhoto();
+        choosePhoto();
         return ScreenAnswer::Redisplay;
     });
 }
@@ -128,7 +128,7 @@ void FicheSalarie::declareAideMemoire()
 }
 
 // The photograph is named after his number, which a new employee only gets when he is saved.
-void FicheSalarie::choisitPhoto()
+void FicheSalarie::choosePhoto()
 {
     if (!FIN_STD_FicheModifiable())
         return bip_erreur();
@@ -137,7 +137,7 @@ void FicheSalarie::choisitPhoto()
     if (!source)
         return;
     if (!creating())
-        enregistrePhoto(*source, fiche);
+        savePhoto(*source, fiche);
     else if (QImageReader(*source).canRead())
         photoChoisie_ = *source;
     else

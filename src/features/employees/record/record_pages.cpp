@@ -134,7 +134,7 @@ bool FicheSalarie::changeEcran(int numero)
         return false;
     }
     ecran().ChangeEcran(numero);
-    afficheTitre();
+    showTitre();
     return true;
 }
 
@@ -177,7 +177,7 @@ void FicheSalarie::declarePages()
 
     attachField(FieldKind::None, champCommandesDeLaFiche);
     onField(champCommandesDeLaFiche, {.display = [this](FieldCall&) {
-                afficheTitre();
+                showTitre();
                 etatDesCommandes();
                 return Answer::No;
             }});
@@ -202,7 +202,7 @@ void FicheSalarie::declareSousPages()
 }
 
 // The tabs have rights of their own, beside those of the pages.
-bool FicheSalarie::peutVoir(int page)
+bool FicheSalarie::canSee(int page)
 {
     const bool tabbed = ecranAOnglets(ecran().NumeroEcran());
     for (const EcranAOnglets& autre : ecransAOnglets()) {

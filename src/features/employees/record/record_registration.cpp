@@ -56,7 +56,7 @@ void registerEmployeeRecord()
 {
     registerCommand({.numero = DroitSalarie::Creer,
                      .prealables = {Prealable::Societe},
-                     .run = [] { ouvreFicheSalarie({.mode = ModeFiche::Creation}); },
+                     .run = [] { openFicheSalarie({.mode = ModeFiche::Creation}); },
                      .droit = DroitSalarie::Creer});
     declareSamples();
 }

@@ -167,7 +167,7 @@ void FicheSalarie::SAL_G_FinCommande(CommandCall& call)
     if (call.outcome != Outcome::Done) {
         saisie_.annule();
         if (call.outcome == Outcome::NotWritten && FIN_STD_FicheModifiable())
-            annuleAnnexes();
+            cancelAnnexes();
         return;
     }
 
@@ -176,7 +176,7 @@ void FicheSalarie::SAL_G_FinCommande(CommandCall& call)
     for (const auto& extension : extensions_)
         extension->saved();
     if (!photoChoisie_.isEmpty())
-        enregistrePhoto(std::exchange(photoChoisie_, {}), fiche);
+        savePhoto(std::exchange(photoChoisie_, {}), fiche);
     // He is saved whatever becomes of the notice.
     if (!SignaleModificationSalarieReseau(files().add<F_MAILRES>(), fiche,
                                           creating() ? ChangementSalarie::Creation
@@ -187,13 +187,13 @@ void FicheSalarie::SAL_G_FinCommande(CommandCall& call)
 }
 
 // What cannot be undone now keeps its marks, and is undone when he is next opened.
-bool FicheSalarie::annuleAnnexes()
+bool FicheSalarie::cancelAnnexes()
 {
     annexesModifiees_ = false;
     if (personnel_.SA_Matricule.isBlank())
         return true;
     Transaction transaction;
-    const bool undone = valideToutesLesAnnexes(*this, personnel_.SA_Matricule, false) &&
+    const bool undone = validateAllAnnexes(*this, personnel_.SA_Matricule, false) &&
                         std::ranges::all_of(extensions_, &ExtensionFiche::rollback);
     return undone && transaction.commit();
 }

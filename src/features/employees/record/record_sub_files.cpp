@@ -52,7 +52,7 @@ void FicheSalarie::declareAnnexes()
     for (const auto& [commande, genre] : listes) {
         FIN_STD_DeclareCommande(commande, [this, genre = genre] {
             if (exigeMatricule())
-                ouvreAnnexe(genre);
+                openAnnexe(genre);
             return ScreenAnswer::Redisplay;
         });
     }
@@ -68,12 +68,12 @@ void FicheSalarie::declareAnnexes()
                 {.enter = [this](FieldCall&) { return yesIf(!personnel_.SA_Matricule.isBlank()); },
                  .validate =
                      [this, nombre](FieldCall& call) {
-                         return saisitNombreAnnexes(call, nombre.genre, nombre.question);
+                         return enterNombreAnnexes(call, nombre.genre, nombre.question);
                      }});
     }
 }
 
-void FicheSalarie::ouvreAnnexe(int genre)
+void FicheSalarie::openAnnexe(int genre)
 {
     const int nombre = *compteurAnnexes(personnel_, genre);
     const bool missing = std::ssize(annexesDuSalarie(*this, genre, personnel_.SA_Matricule)) <
@@ -83,7 +83,7 @@ void FicheSalarie::ouvreAnnexe(int genre)
             return bip_erreur();
         annexesModifiees_ = true;
     }
-    if (ouvreListeAnnexe(genre, personnel_, FIN_STD_FicheModifiable()))
+    if (openListeAnnexe(genre, personnel_, FIN_STD_FicheModifiable()))
         annexesModifiees_ = true;
     if (!FIN_STD_FicheModifiable())
         return;
@@ -97,7 +97,7 @@ void FicheSalarie::ouvreAnnexe(int genre)
         raise(personnel_.FP_Salaire_.NbMultiEmployeur, personnel_.FP_NbFichesMUL);
 }
 
-Answer FicheSalarie::saisitNombreAnnexes(FieldCall& call, int genre, int question)
+Answer FicheSalarie::enterNombreAnnexes(FieldCall& call, int genre, int question)
 {
     if (!call.changed())
         return Answer::Yes;
@@ -119,7 +119,7 @@ Answer FicheSalarie::saisitNombreAnnexes(FieldCall& call, int genre, int questio
         return Answer::No;
     } else if (completeAnnexes(*this, genre, personnel_, nombre)) {
         compteur = Byte(std::max<int>(compteur, nombre));
-        ouvreAnnexe(genre);
+        openAnnexe(genre);
         call.value.setNumber(compteur);
     } else {
         MAIN_AfficheMessage(Boite::Information, MessageStandard::FichierPlein);

@@ -46,7 +46,7 @@ void FicheSalarie::declareSalaire()
         Operand* operande = valeurs_.operande(cumul);
         return operande ? ValueRef(*operande) : ValueRef();
     });
-    onField(ChampFiche::ValeurDuContrat, [this](FieldCall& call) { return saisitValeur(call); });
+    onField(ChampFiche::ValeurDuContrat, [this](FieldCall& call) { return enterValeur(call); });
 
     onValidate(personnel_.FP_Salaire_.Type, [this](FieldCall& call) {
         const Answer answer = redisplayIfChanged(call);
@@ -55,14 +55,14 @@ void FicheSalarie::declareSalaire()
         return answer;
     });
 
-    bindTexts(*this, Codes, [this](int cumul) { return noteDeValeur(cumul); });
+    bindTexts(*this, Codes, [this](int cumul) { return noteValeur(cumul); });
 
     auto& numeroDuModele = personnel_.FP_Salaire_.BulletinModele;
     libelle(numeroDuModele,
             [&numeroDuModele] { return titreDuModele(numeroDuModele).value_or(""); });
     onValidate(numeroDuModele, [this, modele = files().add<F_BMOD>()](FieldCall& call) {
-        return saisitCode(call, NatureCode::BulletinModele, 0,
-                          [&] { saisie_.changeModele(*modele); });
+        return enterCode(call, NatureCode::BulletinModele, 0,
+                         [&] { saisie_.changeModele(*modele); });
     });
 
     const File<F_CPX> comptes = files().add<F_CPX>();
@@ -76,7 +76,7 @@ void FicheSalarie::declareSalaire()
 }
 
 // What a formula calls the value; and what it comes to, when it is itself given by a constant.
-QString FicheSalarie::noteDeValeur(int cumul)
+QString FicheSalarie::noteValeur(int cumul)
 {
     FileOwner apart;
     const File<F_CST> constante = apart.files().add<F_CST>();
@@ -97,12 +97,12 @@ QString FicheSalarie::noteDeValeur(int cumul)
     return nom + " = " + QLocale(QLocale::French).toString(valeur, 'f', 2);
 }
 
-Answer FicheSalarie::saisitValeur(FieldCall& call)
+Answer FicheSalarie::enterValeur(FieldCall& call)
 {
     const int cumul = call.field.CodeChamp;
     if (!call.validating())
         return cumulDuType(cumul, personnel_.FP_Salaire_.Type) ? Answer::Yes : Answer::Disabled;
-    if (!controleOperande(call))
+    if (!checkOperande(call))
         return Answer::No;
 
     Operand& valeur = *call.value.operand();

@@ -66,22 +66,22 @@ public:
             return numero == Libelle ? ValueRef(libelle_) : ValueRef();
         });
 
-        onValidate(Commentaire, [this](FieldCall& call) { return saisitCommentaire(call); });
+        onValidate(Commentaire, [this](FieldCall& call) { return enterCommentaire(call); });
         onField(Type, [this](FieldCall& call) { return etatDuType(call); });
         bind("codeDNA", codeDNA_);
-        onField(codeDNA_, [this](FieldCall& call) { return saisitDNA(call); });
-        onField(suivi.motif, [this](FieldCall& call) { return saisitMotif(call); });
+        onField(codeDNA_, [this](FieldCall& call) { return enterDNA(call); });
+        onField(suivi.motif, [this](FieldCall& call) { return enterMotif(call); });
         reglage(
             suivi.dateChangement, [this] { return suivi_.aDeclarer && !suivi_.dateImposee(); },
-            [this](int date) { suivi_.fixeDateChangement(date); });
+            [this](int date) { suivi_.setDateChangement(date); });
         reglage(
             suivi.dateEffet, [this] { return suivi_.sansDeclaration; },
-            [this](int date) { suivi_.fixeDateEffet(date); });
+            [this](int date) { suivi_.setDateEffet(date); });
         reglage(
             suivi.aDeclarer, [] { return true; }, [this](int oui) { suivi_.declare(oui); });
         reglage(
             suivi.activite, [this] { return suivi_.activiteModifiable(); },
-            [this](int activite) { suivi_.fixeActivite(activite); });
+            [this](int activite) { suivi_.setActivite(activite); });
     }
 
     EnsembleHistoriques types() const { return std::bit_cast<std::uint32_t>(types_); }
@@ -113,7 +113,7 @@ private:
         return imposed ? Answer::Disabled : Answer::Yes;
     }
 
-    Answer saisitCommentaire(FieldCall& call)
+    Answer enterCommentaire(FieldCall& call)
     {
         if (!call.value.testBit(TypeHistorique::Commentaire))
             suivi_.commentaires = {};
@@ -122,7 +122,7 @@ private:
         return Answer::Yes;
     }
 
-    Answer saisitMotif(FieldCall& call)
+    Answer enterMotif(FieldCall& call)
     {
         if (!call.validating()) {
             TABLE_DefinitMasqueCode(TypeTable::MotifPeriode);
@@ -131,18 +131,18 @@ private:
         }
         if (!call.changed() && !call.zoom())
             return Answer::Yes;
-        const IssueCode issue = saisitMotifDePeriode(call);
+        const IssueCode issue = enterMotifDePeriode(call);
         if (issue == IssueCode::Vide)
             MAIN_AfficheMessage(Boite::Information, MessageStandard::MotifObligatoire);
         return hasCode(issue) ? Answer::YesRedisplay : Answer::No;
     }
 
     // A reason of the norm that the company's table need not have.
-    Answer saisitDNA(FieldCall& call)
+    Answer enterDNA(FieldCall& call)
     {
         if (!call.validating())
             return suivi_.misEnSommeilOuReveille() ? Answer::Yes : Answer::Hidden;
-        const Answer answer = saisitCodeDNA(call, libelleDNA_);
+        const Answer answer = enterCodeDNA(call, libelleDNA_);
         if (answer == Answer::YesRedisplay && !call.value.text().isEmpty())
             suivi_.motif = call.value.text();
         return answer;
@@ -181,7 +181,7 @@ bool SaisitChangementSituation(SuiviSituation& suivi, bool demande)
     }
     const bool reglees = !parametresPaie().PP_HistoriquesAuto.isEmpty() ||
                          !parametresPaie().PP_HistoriquesNon.isEmpty();
-    return !suivi.aConfirmer() ||
+    return !suivi.needsConfirmation() ||
            OuvreEcranChangementSituation(suivi, reglees ? EcranDeclarationChangement
                                                         : EcranChangementSituation);
 }

@@ -85,7 +85,7 @@ private:
     Byte R::*marque_;
 };
 
-std::optional<F_TABGCC> litCompetence(const QString& code, GenreCompetence genre)
+std::optional<F_TABGCC> readCompetence(const QString& code, GenreCompetence genre)
 {
     constexpr int tableDesCompetences = 0;
     const auto competences = openFile<F_TABGCC>();
@@ -122,7 +122,7 @@ protected:
                            std::function<void(const F_TABGCC&)> choisie = {})
     {
         bindTexts(*this, groupeEcran, [this, genre](int) {
-            return litCompetence(code(), genre).value_or(F_TABGCC()).TCC_Intitule.text();
+            return readCompetence(code(), genre).value_or(F_TABGCC()).TCC_Intitule.text();
         });
         this->onField(this->fiche.TCC_CodeCompetence, [=, this](FieldCall& call) {
             if (!call.validating() && !hasSkill() && !hasRecord(SPREMIERE(openFile<F_TABGCC>(), 1)))
@@ -133,8 +133,8 @@ protected:
                 return imposee() ? Answer::Disabled : Answer::Yes;
             }
             constexpr int unGenre = 10;
-            const Answer answer = controleCode(call, NatureCode::Competence, unGenre + genre);
-            const std::optional<F_TABGCC> competence = litCompetence(call.value.text(), genre);
+            const Answer answer = controlCode(call, NatureCode::Competence, unGenre + genre);
+            const std::optional<F_TABGCC> competence = readCompetence(call.value.text(), genre);
             if (answer == Answer::YesRedisplay && competence && choisie)
                 choisie(*competence);
             return answer;
@@ -222,7 +222,7 @@ struct FicheEmployeur : FicheAnnexe<F_MUL> {
         onField(fiche.MU_Adr.Pays, [this](FieldCall& call) {
             if (call.displaying())
                 pays_ = libelleCode(NatureCode::CodeTable, fiche.MU_Adr.Pays, TypeTable::Pays);
-            return controleCode(call, NatureCode::CodeTable, TypeTable::Pays);
+            return controlCode(call, NatureCode::CodeTable, TypeTable::Pays);
         });
         onValidate(fiche.MU_FinPeriodeEmploi, [this](FieldCall& call) {
             return yesIf(dateInOrder(typedDate(call), fiche.MU_DebutPeriodeEmploi));
@@ -277,7 +277,7 @@ struct FicheDiplome : FicheCompetence<F_DIP> {
     void newRecord() override
     {
         FicheCompetence::newRecord();
-        if (const auto competence = litCompetence(demande_.competence, Diplome))
+        if (const auto competence = readCompetence(demande_.competence, Diplome))
             fiche.DI_Intitule = competence->TCC_Intitule;
     }
 };
@@ -317,8 +317,8 @@ int ecranFicheAnnexe(int genre)
     return formulaires.at(genre - 1).ecran;
 }
 
-bool saisitAnnexe(int genre, F_RENSSAL& personnel, const OptionsFiche& options,
-                  const QString& competence)
+bool enterAnnexe(int genre, F_RENSSAL& personnel, const OptionsFiche& options,
+                 const QString& competence)
 {
     bool enAttente = false;
     const Formulaire& formulaire = formulaires.at(genre - 1);

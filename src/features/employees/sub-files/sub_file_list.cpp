@@ -34,7 +34,7 @@ public:
         setSubtitle(nomComplet(personnel));
         onListCommand(Commande::Modifier, [this](OptionsFiche options) {
             options.consultation |= !modifiable_;
-            changed |= saisitAnnexe(genre_, personnel_, options);
+            changed |= enterAnnexe(genre_, personnel_, options);
         });
         if (modifiable) {
             onListCommand(Commande::Creer, [this] { ajoute(); });
@@ -45,7 +45,7 @@ public:
     bool changed = false;
 
 private:
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         if (annexe_->SA_Matricule != personnel_.SA_Matricule)
             return RowAnswer::Stop;
@@ -71,7 +71,7 @@ private:
             MAIN_AfficheMessage(Boite::Information, MessageStandard::FichierPlein);
             return;
         }
-        changed |= saisitAnnexe(genre_, personnel_, {.mode = ModeFiche::Creation});
+        changed |= enterAnnexe(genre_, personnel_, {.mode = ModeFiche::Creation});
     }
 
     void supprime()
@@ -103,7 +103,7 @@ bool ouvre(int genre, Byte R::*marque, F_RENSSAL& personnel, bool modifiable)
 
 } // namespace
 
-bool ouvreListeAnnexe(int genre, F_RENSSAL& personnel, bool modifiable)
+bool openListeAnnexe(int genre, F_RENSSAL& personnel, bool modifiable)
 {
     switch (genre) {
     case Annexe::Employeurs:
@@ -124,13 +124,13 @@ void registerSubFiles()
     for (int genre = Annexe::Employeurs; genre <= Annexe::Langues; ++genre) {
         declareScreenSample(ecranFicheAnnexe(genre), [genre] {
             F_RENSSAL personnel = sampleEmployee<F_RENSSAL>();
-            saisitAnnexe(genre, personnel, {.mode = ModeFiche::Creation});
+            enterAnnexe(genre, personnel, {.mode = ModeFiche::Creation});
         });
     }
     for (int genre = Annexe::Employeurs; genre <= Annexe::Diplomes; ++genre) {
         declareScreenSample(ecransDeListe[genre - 1], [genre] {
             F_RENSSAL personnel = sampleEmployee<F_RENSSAL>();
-            ouvreListeAnnexe(genre, personnel, true);
+            openListeAnnexe(genre, personnel, true);
         });
     }
 }

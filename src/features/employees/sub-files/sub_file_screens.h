@@ -11,12 +11,12 @@ struct F_RENSSAL;
 
 // The modal list of a kind of Annexe, other than the languages. True when a record now waits for
 // the employee to be saved.
-bool ouvreListeAnnexe(int genre, F_RENSSAL& personnel, bool modifiable);
+bool openListeAnnexe(int genre, F_RENSSAL& personnel, bool modifiable);
 
 // The modal form. With `competence`, it is opened for that skill, whose description the caller
 // keeps himself. True when it added a record, which the employee must be saved to keep.
-bool saisitAnnexe(int genre, F_RENSSAL& personnel, const OptionsFiche& options,
-                  const QString& competence = {});
+bool enterAnnexe(int genre, F_RENSSAL& personnel, const OptionsFiche& options,
+                 const QString& competence = {});
 int ecranFicheAnnexe(int genre);
 
 // Sets the count of that kind to the number of his records.

@@ -42,7 +42,7 @@ Periode periodeAttestation(SalarieEchange& salarie, DayNumber derniereDeclaratio
     if (derniereDeclaration != 0 && derniereDeclaration + 1 < periode.debut)
         periode.debut = DayNumber(derniereDeclaration + 1);
     const auto& salaire = salarie.fiche.FP_Salaire_;
-    return periode == Periode() && estCalcule(salarie.salarie)
+    return periode == Periode() && isCalculated(salarie.salarie)
                ? Periode{salaire.DebutPeriodePaie, salaire.FinPeriodePaie}
                : periode;
 }

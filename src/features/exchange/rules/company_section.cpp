@@ -38,7 +38,7 @@ public:
     void ecrit()
     {
         if (donnees_.demande.sections.organismesDeLaSociete)
-            ecritSociete();
+            writeSociete();
         for (const F_ETC& adresse : records(openFile<F_ETC>(), 2)) {
             const auto caisse = donnees_.caisses.find(adresse.KE_CodeCaisse);
             if (adresse.ET_Code != etablissement_.ET_Code || caisse == donnees_.caisses.end())
@@ -48,30 +48,30 @@ public:
             locale.KE_CodePrevoyance = adresse.EC_CodePrevoyance;
             locale.KE_OrganismeGestionnaire = adresse.EC_OrganismeGestionnaire;
             locale.KE_NumRattachement = adresse.EC_NumRattachement;
-            ecritCaisse(locale);
+            writeCaisse(locale);
         }
     }
 
 private:
-    void ecritSociete()
+    void writeSociete()
     {
         for (const F_PREVOYANCE& contrat : records(openFile<F_PREVOYANCE>(), 1))
-            ecritOrganisme(
+            writeOrganisme(
                 contrat.CP_Caisse, {},
                 unRenseigne(contrat.CP_Reference, contrat.CP_CodeOption, contrat.CP_CodePopulation),
                 contrat, donnees_.caisses[contrat.CP_Caisse]);
         for (const auto& [code, caisse] : donnees_.caisses)
-            ecritCaisse(caisse);
+            writeCaisse(caisse);
     }
 
-    void ecritCaisse(const F_KES& caisse)
+    void writeCaisse(const F_KES& caisse)
     {
         if (!natureDe(caisse).reference.isEmpty())
-            ecritOrganisme(caisse.KE_Code, Exter_ValeurOuVide(caisse.KE_OrganismeGestionnaire),
+            writeOrganisme(caisse.KE_Code, Exter_ValeurOuVide(caisse.KE_OrganismeGestionnaire),
                            true, {}, caisse);
     }
 
-    void ecritOrganisme(int numero, const QString& gestionnaire, bool renseigne,
+    void writeOrganisme(int numero, const QString& gestionnaire, bool renseigne,
                         const F_PREVOYANCE& contrat, const F_KES& caisse)
     {
         if (std::exchange(premier_, false))
@@ -88,7 +88,7 @@ private:
     bool premier_ = true;
 };
 
-void ecritInformations(DonneesEchange& donnees, const F_ETA& e)
+void writeInformations(DonneesEchange& donnees, const F_ETA& e)
 {
     const auto ouiNon = [](bool oui) { return QString(oui ? "01" : "02"); };
     const double horaire = SalarieEchange().evalue(horaireDe(e)); // of nobody in particular
@@ -109,7 +109,7 @@ void ecritInformations(DonneesEchange& donnees, const F_ETA& e)
 }
 
 // Where it was last year.
-void ecritAdressePrecedente(DonneesEchange& donnees, const F_ETAHST& e)
+void writeAdressePrecedente(DonneesEchange& donnees, const F_ETAHST& e)
 {
     const std::pair<const char*, QString> elements[] = {
         {"NumeroVoie", e.ETH_Adr.Rue1},
@@ -132,7 +132,7 @@ void ecritAdressePrecedente(DonneesEchange& donnees, const F_ETAHST& e)
 
 } // namespace
 
-void ecritCaisses(DonneesEchange& donnees)
+void writeCaisses(DonneesEchange& donnees)
 {
     for (const auto& [code, caisse] : donnees.caisses) {
         const Nature nature = natureDe(caisse);
@@ -151,7 +151,7 @@ void ecritCaisses(DonneesEchange& donnees)
     }
 }
 
-void ecritEtablissements(DonneesEchange& donnees)
+void writeEtablissements(DonneesEchange& donnees)
 {
     const SectionsEchange& sections = donnees.demande.sections;
     if (!donnees.etablissements.empty())
@@ -163,16 +163,16 @@ void ecritEtablissements(DonneesEchange& donnees)
                               {"Principal", principal ? "1" : "0"}},
                              etablissement);
         if (sections.infosEtablissement)
-            ecritInformations(donnees, etablissement);
+            writeInformations(donnees, etablissement);
         const auto precedent = donnees.anneesPrecedentes.find(code);
         if (precedent != donnees.anneesPrecedentes.end())
-            ecritAdressePrecedente(donnees, precedent->second);
+            writeAdressePrecedente(donnees, precedent->second);
         if (sections.organismes && donnees.demande.genre == GenreEchange::Periode)
             Organismes(donnees, etablissement).ecrit();
     }
 }
 
-void ecritEmetteur(DonneesEchange& donnees)
+void writeEmetteur(DonneesEchange& donnees)
 {
     const F_PSC& societe = parametresSociete();
     const bool externe = !societe.PS_Emet.NomRaisonSociale.isBlank();

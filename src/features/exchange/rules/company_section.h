@@ -6,8 +6,8 @@
 
 namespace ravo {
 
-void ecritCaisses(DonneesEchange& donnees);
-void ecritEtablissements(DonneesEchange& donnees);
-void ecritEmetteur(DonneesEchange& donnees);
+void writeCaisses(DonneesEchange& donnees);
+void writeEtablissements(DonneesEchange& donnees);
+void writeEmetteur(DonneesEchange& donnees);
 
 } // namespace ravo

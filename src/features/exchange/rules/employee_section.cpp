@@ -27,7 +27,7 @@ QString numeroSecu(const F_RENSSAL& fiche)
 }
 
 // A stoppage's own event counts while it is not cancelled; what was made from one never does.
-bool estSonPropreEvenement(const F_GHRSAL& evenement, const File<F_ArretDeTravail>& arrets)
+bool isItsOwnEvenement(const F_GHRSAL& evenement, const File<F_ArretDeTravail>& arrets)
 {
     switch (evenement.EV_TypeDeLaFicheDOrigine) {
     case OrigineEvenement::Arret:
@@ -47,18 +47,18 @@ void SectionSalaries::ecrit()
 {
     const DemandeEchange& demande = donnees_.demande;
     contractuel_ = horaireContractuel();
-    ecritIdentite();
+    writeIdentite();
     if (demande.sections.infosSalarie)
-        ecritInformations();
+        writeInformations();
     if (donnees_.avecPaie() && demande.sections.evenements)
-        ecritEvenements();
+        writeEvenements();
     if (donnees_.avecPaie() && demande.sections.historique)
-        ecritHistorique();
+        writeHistorique();
     if (demande.genre == GenreEchange::Periode && demande.sections.prevoyance)
-        ecritPrevoyance(donnees_, courant_);
+        writePrevoyance(donnees_, courant_);
 }
 
-void SectionSalaries::ecritIdentite()
+void SectionSalaries::writeIdentite()
 {
     const F_RENSSAL& f = courant_.fiche;
     CodesEchange& codes = donnees_.codes;
@@ -88,7 +88,7 @@ void SectionSalaries::ecritIdentite()
         f);
 }
 
-void SectionSalaries::ecritInformations()
+void SectionSalaries::writeInformations()
 {
     congesRestants_ = congesRestants();
     adhesionConges_ = adhesionConges();
@@ -158,7 +158,7 @@ double SectionSalaries::congesRestants()
 {
     const auto& conges = courant_.fiche.FP_Conges_;
     const double restants = conges.ResteAPrendre + conges.AcquisEnCours;
-    if (!donnees_.demande.bulletinEnCours || !estCalcule(courant_.salarie))
+    if (!donnees_.demande.bulletinEnCours || !isCalculated(courant_.salarie))
         return restants;
     const ContexteEvaluation contexte(courant_.owner);
     const auto cumul = [&](int numero) { return CALCCST_LitValeurCumul(contexte, numero); };
@@ -210,13 +210,13 @@ const std::vector<F_RUB>& SectionSalaries::rubriquesDeConges()
     return *rubriquesDeConges_;
 }
 
-void SectionSalaries::ecritEvenements()
+void SectionSalaries::writeEvenements()
 {
     constexpr int parValidite = 3;
     constexpr int declare = 11; // bit 3 of the second byte
     const int numero = courant_.salarie.SA_No_Salarie;
     DayNumber fin = courant_.periode.fin;
-    if (donnees_.demande.bulletinEnCours && estCalcule(courant_.salarie))
+    if (donnees_.demande.bulletinEnCours && isCalculated(courant_.salarie))
         fin = std::max(fin, DonneFinDeMois(courant_.fiche.FP_Salaire_.FinPeriodePaie));
     donnees_.lignes.ecrit("EVENEMENTS");
     const auto evenements = courant_.owner.files().add<F_GHRSAL>();
@@ -227,11 +227,11 @@ void SectionSalaries::ecritEvenements()
         if (evenement.SA_No_Salarie != numero || evenement.EV_DateValidite > fin)
             break;
         if (evenement.EV_FlagsControl.test(1) || evenement.TA_Motif.isBlank() ||
-            evenement.EV_Valeur == 0 || !estSonPropreEvenement(evenement, arrets))
+            evenement.EV_Valeur == 0 || !isItsOwnEvenement(evenement, arrets))
             continue;
         const QString motif =
             donnees_.codes.entree(TypeTable::MotifAbsence, evenement.TA_Motif).TA_CodeDADSU;
-        const bool known = litNature(natures, evenement.NE_CodeNature);
+        const bool known = readNature(natures, evenement.NE_CodeNature);
         if (motif.isEmpty() && !evenement.EV_FlagsControl.test(declare) &&
             !(known && natures->NE_BaseDeCalcul.test(declare)))
             continue;
@@ -248,7 +248,7 @@ void SectionSalaries::ecritEvenements()
     }
 }
 
-void SectionSalaries::ecritHistorique()
+void SectionSalaries::writeHistorique()
 {
     const ChangementsSalarie histoire(
         courant_.owner, courant_.fiche, courant_.periode, donnees_.annee, donnees_.codes,
@@ -264,7 +264,7 @@ void SectionSalaries::ecritHistorique()
                                          {"DateMotif", entree.code.isEmpty() ? QString() : date},
                                          {"Motif", entree.code},
                                          {"Fin", QString::number(entree.fin)}});
-        if (histoire.aDesChangements())
+        if (histoire.hasChanges())
             lignes.ecrit("CHANGEMENTS");
         for (const ValeurChangee* changement : histoire.changements(entree))
             lignes.ecrit("CHANGEMENT",

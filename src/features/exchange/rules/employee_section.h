@@ -22,10 +22,10 @@ public:
     void ecrit();
 
 private:
-    void ecritIdentite();
-    void ecritInformations();
-    void ecritEvenements();
-    void ecritHistorique();
+    void writeIdentite();
+    void writeInformations();
+    void writeEvenements();
+    void writeHistorique();
 
     QString valeurDe(const InformationSalarie& information, const ChangementsSalarie::Etat& etat);
     const TTarifAT* tarif(const F_RENSSAL& fiche, const QString& etablissement, DayNumber date);
@@ -47,6 +47,6 @@ private:
 };
 
 // His provident contracts, with their changes, and the pension funds that he is attached to.
-void ecritPrevoyance(DonneesEchange& donnees, SalarieEchange& salarie);
+void writePrevoyance(DonneesEchange& donnees, SalarieEchange& salarie);
 
 } // namespace ravo

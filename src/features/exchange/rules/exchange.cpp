@@ -29,22 +29,22 @@ public:
         const SectionsEchange& sections = demande_.sections;
         const bool avecPaie = donnees_.avecPaie();
         const ReadGuard reads;
-        ecritEntete();
+        writeEntete();
         if (sections.caisses && avecPaie)
-            ecritCaisses(donnees_);
+            writeCaisses(donnees_);
         if (sections.etablissements)
-            ecritEtablissements(donnees_);
+            writeEtablissements(donnees_);
         if (sections.salaries)
-            ecritSalaries();
-        ecritArrets(donnees_);
+            writeSalaries();
+        writeArrets(donnees_);
         if (avecPaie)
-            bulletins_.ecritPlan();
+            bulletins_.writeWholePlan();
         if (sections.bulletins)
-            ecritBulletins();
+            writeBulletins();
         if (avecPaie)
-            ecritEmetteur(donnees_);
+            writeEmetteur(donnees_);
         if (avecPaie && sections.montants)
-            bulletins_.ecritDefinitions();
+            bulletins_.writeAllDefinitions();
         if (reads.failed())
             ecrit_.echec = "Des données de la société n'ont pas pu être lues.";
         else if (!donnees_.lignes.publie())
@@ -53,7 +53,7 @@ public:
     }
 
 private:
-    void ecritEntete()
+    void writeEntete()
     {
         enum Texte { NomDuProgramme = 68, Norme = 69, Titre = 244 };
         const F_PSC& societe = parametresSociete();
@@ -98,18 +98,18 @@ private:
         });
     }
 
-    void ecritSalaries()
+    void writeSalaries()
     {
         parcourt("SALARIES", [&] {
             ++ecrit_.salaries;
             salaries_.ecrit();
             if (demande_.genre == GenreEchange::Attestations &&
                 salarie_.fiche.FP_Societe_.DateDepart != 0)
-                ecritAttestation();
+                writeOneAttestation();
         });
     }
 
-    void ecritAttestation()
+    void writeOneAttestation()
     {
         const Periode jours = joursAttestes(salarie_);
         if (attendSonBulletin(salarie_.salarie, salarie_.fiche))
@@ -120,9 +120,9 @@ private:
                                               {"Fin", Exter_DateTexte(jours.fin)}});
     }
 
-    void ecritBulletins()
+    void writeBulletins()
     {
-        parcourt("BULLETINS", [&] { bulletins_.ecritBulletins(salarie_); });
+        parcourt("BULLETINS", [&] { bulletins_.writeBulletins(salarie_); });
         ecrit_.bulletins = bulletins_.bulletins();
         ecrit_.sansMontant = bulletins_.sansMontant();
     }
@@ -138,7 +138,7 @@ private:
 
 } // namespace
 
-EchangeEcrit ecritEchange(const DemandeEchange& demande, const QString& chemin)
+EchangeEcrit writeEchange(const DemandeEchange& demande, const QString& chemin)
 {
     return Echange(demande, chemin).ecrit();
 }

@@ -62,6 +62,6 @@ struct EchangeEcrit {
 
     explicit operator bool() const { return echec.isEmpty(); }
 };
-[[nodiscard]] EchangeEcrit ecritEchange(const DemandeEchange& demande, const QString& chemin);
+[[nodiscard]] EchangeEcrit writeEchange(const DemandeEchange& demande, const QString& chemin);
 
 } // namespace ravo

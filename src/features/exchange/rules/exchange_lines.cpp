@@ -50,7 +50,7 @@ LignesEchange::LignesEchange(const QString& chemin) : fichier_(chemin)
     }
 }
 
-void LignesEchange::ecritLigne(const char* ligne, Valeurs valeurs, const std::vector<Fiche>& fiches)
+void LignesEchange::writeLigne(const char* ligne, Valeurs valeurs, const std::vector<Fiche>& fiches)
 {
     const auto champs = champs_.find(ligne);
     if (champs == champs_.end()) {

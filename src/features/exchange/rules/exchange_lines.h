@@ -20,7 +20,7 @@ public:
     template <DictionaryRecord... R>
     void ecrit(const char* ligne, Valeurs valeurs = {}, const R&... fiches)
     {
-        ecritLigne(ligne, valeurs, {Fiche(fiches)...});
+        writeLigne(ligne, valeurs, {Fiche(fiches)...});
     }
 
     // Why the description of the lines cannot be used; empty when it can.
@@ -41,7 +41,7 @@ private:
         std::span<Byte> octets;
     };
 
-    void ecritLigne(const char* ligne, Valeurs valeurs, const std::vector<Fiche>& fiches);
+    void writeLigne(const char* ligne, Valeurs valeurs, const std::vector<Fiche>& fiches);
     QString valeur(const QString& champ, Valeurs valeurs, const std::vector<Fiche>& fiches);
 
     std::map<QString, QStringList> champs_; // by line

@@ -15,8 +15,8 @@ constexpr auto nomEtablissement = "CodeEtablissement";
 
 } // namespace
 
-void parcourtHistorique(FileOwner& owner, int type, const F_RENSSAL& fiche, DayNumber debut,
-                        const std::function<void(const RecordFile&)>& traite)
+void walkHistorique(FileOwner& owner, int type, const F_RENSSAL& fiche, DayNumber debut,
+                    const std::function<void(const RecordFile&)>& traite)
 {
     const RecordFile historique = HST_PrepareCle(owner, type, fiche.SA_Matricule, debut);
     if (!historique)
@@ -60,7 +60,7 @@ ChangementsSalarie::changements(const EntreeHistorique& entree) const
 std::vector<ChangementsSalarie::Etat> ChangementsSalarie::etats(FileOwner& owner, int type)
 {
     std::vector<Etat> etats;
-    parcourtHistorique(owner, type, fiche_, periode_.debut, [&](const RecordFile& historique) {
+    walkHistorique(owner, type, fiche_, periode_.debut, [&](const RecordFile& historique) {
         Etat& etat = etats.emplace_back(Etat{fiche_, historique.as<TeteHistorique>()->Date});
         HST_CopieChamps(type, historique, etat.fiche);
         if (type == TypeHistorique::Salaire) {
@@ -140,7 +140,7 @@ void ChangementsSalarie::motifs(FileOwner& owner)
                                                        : code.TA_Variable.CodeMotifDebutPer,
              genre == fin);
     };
-    parcourtHistorique(owner, TypeHistorique::Changement, fiche_, periode_.debut, noteMotif);
+    walkHistorique(owner, TypeHistorique::Changement, fiche_, periode_.debut, noteMotif);
 }
 
 void ChangementsSalarie::note(DayNumber date, const QString& code, bool fin)

@@ -10,8 +10,8 @@ namespace ravo {
 class FileOwner;
 
 // Goes through an employee's records of a kind, from that day on, with the file on each.
-void parcourtHistorique(FileOwner& owner, int type, const F_RENSSAL& fiche, DayNumber debut,
-                        const std::function<void(const RecordFile&)>& traite);
+void walkHistorique(FileOwner& owner, int type, const F_RENSSAL& fiche, DayNumber debut,
+                    const std::function<void(const RecordFile&)>& traite);
 
 struct EntreeHistorique {
     DayNumber date = 0;
@@ -45,7 +45,7 @@ public:
     const std::vector<EntreeHistorique>& entrees() const { return entrees_; }
     // Those of an entry.
     std::vector<const ValeurChangee*> changements(const EntreeHistorique& entree) const;
-    bool aDesChangements() const { return !changements_.empty(); }
+    bool hasChanges() const { return !changements_.empty(); }
 
 private:
     std::vector<Etat> etats(FileOwner& owner, int type);

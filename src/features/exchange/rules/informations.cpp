@@ -2,9 +2,9 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/histories/history_kinds.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "features/exchange/rules/exchange_lines.h"
 
 #include <algorithm>

@@ -9,7 +9,7 @@
 
 namespace ravo {
 
-void SectionBulletins::ecritPlan()
+void SectionBulletins::writeWholePlan()
 {
     const SectionsEchange& sections = donnees_.demande.sections;
     for (const F_RUB& rubrique : records(openFile<F_RUB>(), 1)) {
@@ -29,7 +29,7 @@ void SectionBulletins::ecritPlan()
 
 // --- The payslips
 
-void SectionBulletins::ecritBulletins(const SalarieEchange& salarie)
+void SectionBulletins::writeBulletins(const SalarieEchange& salarie)
 {
     // The payslip in progress may be paid after the period.
     const Periode& periode = salarie.periode;
@@ -38,11 +38,11 @@ void SectionBulletins::ecritBulletins(const SalarieEchange& salarie)
     const bool avecOuvert = ouvertDemande(salarie);
     for (const BulletinPaye& bulletin : paie_.bulletins()) {
         if (bulletin.ouvert && avecOuvert)
-            ecritBulletin(salarie.fiche, bulletin);
+            writeBulletin(salarie.fiche, bulletin);
     }
     for (const BulletinPaye& bulletin : paie_.bulletins()) {
         if (!bulletin.ouvert && bulletin.affectation.HA_Date <= periode.fin)
-            ecritBulletin(salarie.fiche, bulletin);
+            writeBulletin(salarie.fiche, bulletin);
     }
 }
 
@@ -55,7 +55,7 @@ bool SectionBulletins::ouvertDemande(const SalarieEchange& salarie) const
              salaire.FinPeriodePaie >= salarie.periode.debut));
 }
 
-void SectionBulletins::ecritBulletin(const F_RENSSAL& fiche, const BulletinPaye& bulletin)
+void SectionBulletins::writeBulletin(const F_RENSSAL& fiche, const BulletinPaye& bulletin)
 {
     if (sansMontant_)
         return;
@@ -65,14 +65,14 @@ void SectionBulletins::ecritBulletin(const F_RENSSAL& fiche, const BulletinPaye&
     donnees_.lignes.ecrit("BULLETIN", {}, fiche, affectation);
     ++bulletins_;
     if (donnees_.demande.parLignes) {
-        ecritLignes(bulletin);
-        ecritCumuls(bulletin);
+        writeLignes(bulletin);
+        writeCumuls(bulletin);
     } else {
-        ecritMontants(bulletin);
+        writeMontants(bulletin);
     }
 }
 
-void SectionBulletins::ecritLignes(const BulletinPaye& bulletin)
+void SectionBulletins::writeLignes(const BulletinPaye& bulletin)
 {
     donnees_.lignes.ecrit("LIGNES");
     for (const LignePayee& ligne : bulletin.lignes) {
@@ -94,7 +94,7 @@ void SectionBulletins::ecritLignes(const BulletinPaye& bulletin)
 }
 
 // Of an open payslip, only those that say something.
-void SectionBulletins::ecritCumuls(const BulletinPaye& bulletin)
+void SectionBulletins::writeCumuls(const BulletinPaye& bulletin)
 {
     for (const auto& [numero, valeur] : bulletin.cumuls) {
         const auto constante = cumuls_.find(numero);
@@ -105,7 +105,7 @@ void SectionBulletins::ecritCumuls(const BulletinPaye& bulletin)
     }
 }
 
-void SectionBulletins::ecritMontants(const BulletinPaye& bulletin)
+void SectionBulletins::writeMontants(const BulletinPaye& bulletin)
 {
     const DemandeEchange& demande = donnees_.demande;
     const bool periodique = demande.genre == GenreEchange::Periode;
@@ -125,7 +125,7 @@ void SectionBulletins::ecritMontants(const BulletinPaye& bulletin)
 
 // --- What the amounts are made of
 
-void SectionBulletins::ecritDefinitions()
+void SectionBulletins::writeAllDefinitions()
 {
     const MontantsDefinis definis(int(donnees_.demande.genre));
     for (const MontantDefini& montant : definis.montants()) {
@@ -134,12 +134,12 @@ void SectionBulletins::ecritDefinitions()
             "DEFINITION",
             {{"Appartenance", QString::number(appartenance == 2 ? 2 : appartenance + 1)}},
             montant.montant);
-        ecritConstantesDe(montant);
-        ecritRubriquesDe(montant);
+        writeConstantesDe(montant);
+        writeRubriquesDe(montant);
     }
 }
 
-void SectionBulletins::ecritConstantesDe(const MontantDefini& montant)
+void SectionBulletins::writeConstantesDe(const MontantDefini& montant)
 {
     bool premiere = true;
     for (const F_MONTANTDEF& ligne : montant.lignes) {
@@ -157,7 +157,7 @@ void SectionBulletins::ecritConstantesDe(const MontantDefini& montant)
     }
 }
 
-void SectionBulletins::ecritRubriquesDe(const MontantDefini& montant)
+void SectionBulletins::writeRubriquesDe(const MontantDefini& montant)
 {
     bool premiere = true;
     for (const F_MONTANTDEF& ligne : montant.lignes) {

@@ -15,9 +15,9 @@ class SectionBulletins {
 public:
     explicit SectionBulletins(DonneesEchange& donnees) : donnees_(donnees) {}
 
-    void ecritPlan();
-    void ecritBulletins(const SalarieEchange& salarie);
-    void ecritDefinitions();
+    void writeWholePlan();
+    void writeBulletins(const SalarieEchange& salarie);
+    void writeAllDefinitions();
 
     int bulletins() const { return bulletins_; }
     // A payslip wanted amounts, and the company has defined none: no other one is written.
@@ -25,12 +25,12 @@ public:
 
 private:
     bool ouvertDemande(const SalarieEchange& salarie) const;
-    void ecritBulletin(const F_RENSSAL& fiche, const BulletinPaye& bulletin);
-    void ecritLignes(const BulletinPaye& bulletin);
-    void ecritCumuls(const BulletinPaye& bulletin);
-    void ecritMontants(const BulletinPaye& bulletin);
-    void ecritConstantesDe(const MontantDefini& montant);
-    void ecritRubriquesDe(const MontantDefini& montant);
+    void writeBulletin(const F_RENSSAL& fiche, const BulletinPaye& bulletin);
+    void writeLignes(const BulletinPaye& bulletin);
+    void writeCumuls(const BulletinPaye& bulletin);
+    void writeMontants(const BulletinPaye& bulletin);
+    void writeConstantesDe(const MontantDefini& montant);
+    void writeRubriquesDe(const MontantDefini& montant);
 
     DonneesEchange& donnees_;
     HistoriqueDePaie paie_;

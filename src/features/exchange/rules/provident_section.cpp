@@ -13,7 +13,7 @@ namespace {
 
 using Changements = std::vector<F_HST_PREVOYANCE>;
 
-void ecritContrat(LignesEchange& lignes, const F_PREVOYANCESALARIE& contrat,
+void writeContrat(LignesEchange& lignes, const F_PREVOYANCESALARIE& contrat,
                   const Changements& changements)
 {
     const bool personnes =
@@ -40,7 +40,7 @@ void ecritContrat(LignesEchange& lignes, const F_PREVOYANCESALARIE& contrat,
 }
 
 // Of a contract or an attachment of which nothing more is known.
-void ecritCaisseSeule(LignesEchange& lignes, int caisse, const F_PREVOYANCESALARIE& contrat,
+void writeCaisseAlone(LignesEchange& lignes, int caisse, const F_PREVOYANCESALARIE& contrat,
                       const F_RATTACHEMENTCAISSE& rattachement)
 {
     lignes.ecrit("CONTRAT_PREVOYANCE",
@@ -53,7 +53,7 @@ void ecritCaisseSeule(LignesEchange& lignes, int caisse, const F_PREVOYANCESALAR
 }
 
 // Those that only his history still knows.
-void ecritContratsDisparus(LignesEchange& lignes, const Changements& changements)
+void writeContratsDisparus(LignesEchange& lignes, const Changements& changements)
 {
     std::set<QString> vus;
     for (const F_HST_PREVOYANCE& changement : changements) {
@@ -61,11 +61,11 @@ void ecritContratsDisparus(LignesEchange& lignes, const Changements& changements
             continue;
         F_PREVOYANCESALARIE contrat = {};
         contrat.CP_Code = changement.ACP_Prevoyance;
-        ecritCaisseSeule(lignes, changement.ACP_Caisse, contrat, {});
+        writeCaisseAlone(lignes, changement.ACP_Caisse, contrat, {});
     }
 }
 
-void ecritRattachements(DonneesEchange& donnees, SalarieEchange& salarie)
+void writeRattachements(DonneesEchange& donnees, SalarieEchange& salarie)
 {
     std::vector<int> identifiants;
     const auto ajoute = [&](const auto& cinq) {
@@ -75,31 +75,31 @@ void ecritRattachements(DonneesEchange& donnees, SalarieEchange& salarie)
         }
     };
     ajoute(salarie.fiche.FP_IdRattachementCaisse);
-    parcourtHistorique(salarie.owner, TypeHistorique::DADSU, salarie.fiche, salarie.periode.debut,
-                       [&](const RecordFile& historique) {
-                           const F_HST_DADSU& each = *historique.as<F_HST_DADSU>();
-                           if (each.ADU_Date <= salarie.periode.fin)
-                               ajoute(each.ADU_IdRattachementCaisse);
-                       });
+    walkHistorique(salarie.owner, TypeHistorique::DADSU, salarie.fiche, salarie.periode.debut,
+                   [&](const RecordFile& historique) {
+                       const F_HST_DADSU& each = *historique.as<F_HST_DADSU>();
+                       if (each.ADU_Date <= salarie.periode.fin)
+                           ajoute(each.ADU_IdRattachementCaisse);
+                   });
     const auto fichier = salarie.owner.files().add<F_RATTACHEMENTCAISSE>();
     for (const int identifiant : identifiants) {
         RattachementCaisse_PoseCleIdentifiant(fichier, identifiant);
         if (found(SCHERCHER(fichier, 2)) &&
             donnees.caisses[fichier->KE_Caisse].KE_NatureOrganisme == NatureCaisse::Retraite)
-            ecritCaisseSeule(donnees.lignes, fichier->KE_Caisse, {}, *fichier);
+            writeCaisseAlone(donnees.lignes, fichier->KE_Caisse, {}, *fichier);
     }
 }
 
 } // namespace
 
-void ecritPrevoyance(DonneesEchange& donnees, SalarieEchange& salarie)
+void writePrevoyance(DonneesEchange& donnees, SalarieEchange& salarie)
 {
     donnees.lignes.ecrit("PREVOYANCE");
     Changements changements;
-    parcourtHistorique(salarie.owner, TypeHistorique::Prevoyance, salarie.fiche,
-                       salarie.periode.debut, [&](const RecordFile& historique) {
-                           changements.push_back(*historique.as<F_HST_PREVOYANCE>());
-                       });
+    walkHistorique(salarie.owner, TypeHistorique::Prevoyance, salarie.fiche, salarie.periode.debut,
+                   [&](const RecordFile& historique) {
+                       changements.push_back(*historique.as<F_HST_PREVOYANCE>());
+                   });
     const ShortString<10> matricule = salarie.fiche.SA_Matricule;
     const auto contrats = salarie.owner.files().add<F_PREVOYANCESALARIE>();
     PrepareClePrevoyanceSalarie(contrats, matricule, {});
@@ -108,11 +108,11 @@ void ecritPrevoyance(DonneesEchange& donnees, SalarieEchange& salarie)
         if (contrat.SA_Matricule != matricule)
             break;
         aucun = false;
-        ecritContrat(donnees.lignes, contrat, changements);
+        writeContrat(donnees.lignes, contrat, changements);
     }
     if (aucun)
-        ecritContratsDisparus(donnees.lignes, changements);
-    ecritRattachements(donnees, salarie);
+        writeContratsDisparus(donnees.lignes, changements);
+    writeRattachements(donnees, salarie);
 }
 
 } // namespace ravo

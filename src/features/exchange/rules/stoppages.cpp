@@ -66,7 +66,7 @@ std::map<int, Periode> periodesDeReference(const EnsembleMarques& arrets)
     return periodes;
 }
 
-void ecritArrets(DonneesEchange& donnees)
+void writeArrets(DonneesEchange& donnees)
 {
     donnees.lignes.ecrit("ARRETS");
     if (!donnees.demande.arrets)
@@ -82,7 +82,7 @@ void ecritArrets(DonneesEchange& donnees)
         PrepareCleFichePersonnel(fiches, arrets->SA_NumeroSal);
         SCHERCHER(fiches, 1);
         const int genre =
-            litNature(natures, arrets->NE_CodeNature) ? natures->NE_ArretsDeTravail : 0;
+            readNature(natures, arrets->NE_CodeNature) ? natures->NE_ArretsDeTravail : 0;
         donnees.lignes.ecrit(
             "ARRET",
             {{"Nature", QString::number(genre < int(std::size(genres)) ? genres[genre] : 0)}},

@@ -19,6 +19,6 @@ EnsembleMarques arretsATransmettre();
 std::map<int, Periode> periodesDeReference(const EnsembleMarques& arrets);
 
 // Their lines in the file.
-void ecritArrets(DonneesEchange& donnees);
+void writeArrets(DonneesEchange& donnees);
 
 } // namespace ravo

@@ -93,7 +93,7 @@ GenreEchange genreDe(Origine origine)
 
 void Exter_OuvreApplicationExterne()
 {
-    if (!TCallMutualisation::ouvreApplication())
+    if (!TCallMutualisation::openApplication())
         MAIN_AfficheMessage(Boite::Information, SansApplication, TCallMutualisation::dossier());
 }
 
@@ -101,9 +101,9 @@ class EcranEchange : public ContexteEdition {
 public:
     EcranEchange(const Choix& choix, Reservation&& reservation);
 
-    void ouvreOptions()
+    void openOptions()
     {
-        WINSTD_OuvreEcranStandard(*this, estPeriode() ? OptionsDeLaPeriode : Options);
+        WINSTD_OuvreEcranStandard(*this, isPeriode() ? OptionsDeLaPeriode : Options);
     }
 
 private:
@@ -119,16 +119,16 @@ private:
     void declareDates();
     void declareCommands();
 
-    bool estPeriode() const { return choix_.origine == Origine::Periode; }
-    bool estEntiere() const { return estPeriode() && mode_ == PeriodeEntiere; }
+    bool isPeriode() const { return choix_.origine == Origine::Periode; }
+    bool estEntiere() const { return isPeriode() && mode_ == PeriodeEntiere; }
     bool avecOptions() const;
-    bool ouvreSeulement() const;
+    bool openSeulement() const;
 
-    bool ouvreConnexion();
+    bool openConnexion();
     static DayNumber debutADeclarer();
-    void reprendApresLaDerniere();
-    void choisitArrets();
-    bool estConcerne(const F_SAL& candidat);
+    void resumeAfterLast();
+    void chooseArrets();
+    bool isConcerned(const F_SAL& candidat);
     Check prepare(CommandCall& call);
     void exporte(CommandCall& call);
 
@@ -160,8 +160,8 @@ EcranEchange::EcranEchange(const Choix& choix, Reservation&& reservation)
     SocieteCourante->DonnePSC().Charge();
     const ravo::Periode mois = traitement.moisDePaie;
     finDePaie_ = parametresPaie().PP_Mois_Ouvert ? mois.debut - 1 : mois.fin;
-    debut_ = estPeriode() ? debutADeclarer() : fromQDate(toQDate(mois.debut).addMonths(-1));
-    fin_ = estPeriode() ? DayNumber(finDePaie_) : mois.fin;
+    debut_ = isPeriode() ? debutADeclarer() : fromQDate(toQDate(mois.debut).addMonths(-1));
+    fin_ = isPeriode() ? DayNumber(finDePaie_) : mois.fin;
     debutDepart_ = mois.debut;
     finDepart_ = mois.fin;
     if (genre_ == GenreEchange::Attestations)
@@ -175,11 +175,11 @@ EcranEchange::EcranEchange(const Choix& choix, Reservation&& reservation)
     declareSections();
     declareDates();
     declareCommands();
-    choisitArrets();
-    fixeFiltre([this](const F_SAL& candidat, bool unSeul) {
+    chooseArrets();
+    setFiltre([this](const F_SAL& candidat, bool unSeul) {
         if (unSeul && candidat.SA_Etat_Paie == EtatPaie::HorsPaie)
             MAIN_AfficheMessage(Boite::Information, HorsDeLaPaie);
-        return estConcerne(candidat);
+        return isConcerned(candidat);
     });
 }
 
@@ -217,7 +217,7 @@ void EcranEchange::declareSections()
 
     onValidate(mode_, [this](FieldCall& call) {
         mode_ = Byte(call.value.integer());
-        choisitArrets();
+        chooseArrets();
         selectionModifiee();
         return Answer::YesRedisplay;
     });
@@ -291,12 +291,12 @@ void EcranEchange::declareCommands()
     enum { LesOptions = 241, Preparer = 242 };
     visibleIf(Boutons, [this] { return avecOptions(); });
     FIN_STD_DeclareCommande(LesOptions, [this] {
-        ouvreOptions();
+        openOptions();
         return ScreenAnswer::Redisplay;
     });
     FIN_STD_DeclareCommande(Preparer, [this] {
-        if (estPeriode()) {
-            reprendApresLaDerniere();
+        if (isPeriode()) {
+            resumeAfterLast();
             return ScreenAnswer::Redisplay;
         }
         const Sablier waiting;
@@ -315,17 +315,17 @@ void EcranEchange::declareCommands()
 bool EcranEchange::avecOptions() const
 {
     return genre_ == GenreEchange::Arrets ? mode_ == ParOptions
-                                          : !estPeriode() || mode_ == ContenuChoisi;
+                                          : !isPeriode() || mode_ == ContenuChoisi;
 }
 
-bool EcranEchange::ouvreSeulement() const
+bool EcranEchange::openSeulement() const
 {
-    return (estPeriode() && mode_ == SansPeriode) ||
+    return (isPeriode() && mode_ == SansPeriode) ||
            (genre_ == GenreEchange::Arrets && mode_ == SansArret) ||
            (genre_ == GenreEchange::Attestations && mode_ == SansAttestation);
 }
 
-bool EcranEchange::ouvreConnexion()
+bool EcranEchange::openConnexion()
 {
     if (!derniereDeclaration_)
         derniereDeclaration_ = Exter_OuvreConnexion(genre_);
@@ -334,9 +334,9 @@ bool EcranEchange::ouvreConnexion()
     return derniereDeclaration_.has_value();
 }
 
-void EcranEchange::reprendApresLaDerniere()
+void EcranEchange::resumeAfterLast()
 {
-    if (!ouvreConnexion() || *derniereDeclaration_ == 0)
+    if (!openConnexion() || *derniereDeclaration_ == 0)
         return;
     debut_ = *derniereDeclaration_ + 1;
     fin_ = std::max(DayNumber(fin_), DayNumber(debut_));
@@ -345,7 +345,7 @@ void EcranEchange::reprendApresLaDerniere()
 
 // --- What is sent, and for whom
 
-void EcranEchange::choisitArrets()
+void EcranEchange::chooseArrets()
 {
     if (genre_ != GenreEchange::Arrets)
         return;
@@ -355,7 +355,7 @@ void EcranEchange::choisitArrets()
     references_ = periodesDeReference(arrets_);
 }
 
-bool EcranEchange::estConcerne(const F_SAL& candidat)
+bool EcranEchange::isConcerned(const F_SAL& candidat)
 {
     const int numero = candidat.SA_No_Salarie;
     if (candidat.SA_Etat_Paie == EtatPaie::HorsPaie)
@@ -383,13 +383,13 @@ bool EcranEchange::estConcerne(const F_SAL& candidat)
 
 Check EcranEchange::prepare(CommandCall& call)
 {
-    if (ouvreSeulement()) {
-        if (ouvreConnexion())
+    if (openSeulement()) {
+        if (openConnexion())
             Exter_OuvreApplicationExterne();
         return call.stay();
     }
     if (genre_ == GenreEchange::Arrets) {
-        choisitArrets(); // some may have been sent meanwhile
+        chooseArrets(); // some may have been sent meanwhile
         if (mode_ == TousLesArrets && arrets_.isEmpty()) {
             MAIN_AfficheMessage(Boite::Information, AucunArret);
             Exter_OuvreApplicationExterne();
@@ -402,11 +402,11 @@ Check EcranEchange::prepare(CommandCall& call)
         if (!nouveaux && MAIN_AfficheMessage(BoiteDeConfirmation, DejaTransmis) != Reponse::Oui)
             return call.stay();
     }
-    if (!ouvreConnexion())
+    if (!openConnexion())
         return call.stay();
     if (estEntiere()) {
         sections_ = {};
-        reprendApresLaDerniere();
+        resumeAfterLast();
     }
     if (genre_ == GenreEchange::Periode && fin_ < debut_) {
         MAIN_AfficheMessage(Boite::Information, PeriodeVide);
@@ -434,7 +434,7 @@ void EcranEchange::exporte(CommandCall& call)
     const DemandeEchange demande{.genre = genre_,
                                  .periode = {debut_, fin_},
                                  .sections = sections_,
-                                 .parLignes = estPeriode() || genre_ == GenreEchange::Attestations,
+                                 .parLignes = isPeriode() || genre_ == GenreEchange::Attestations,
                                  .bulletinEnCours = enCours_,
                                  .derniereDeclaration = *derniereDeclaration_,
                                  .arrets = &arrets,
@@ -444,7 +444,7 @@ void EcranEchange::exporte(CommandCall& call)
                                  }};
     const QString chemin = Exter_CheminDuFichier();
     EchangeEcrit ecrit;
-    sousProgression([&] { ecrit = ecritEchange(demande, chemin); });
+    sousProgression([&] { ecrit = writeEchange(demande, chemin); });
     if (!ecrit) {
         MAIN_AfficheBoite(Boite::Information, programText(u"EXTNON"), ecrit.echec);
         return;
@@ -498,8 +498,7 @@ void declareSamples()
     for (const auto& [ecran, origine] :
          {std::pair(Options, Origine::Societe), {OptionsDeLaPeriode, Origine::Periode}})
         declareScreenSample(ecran, [origine] {
-            std::make_shared<EcranEchange>(Choix{.origine = origine}, Reservation())
-                ->ouvreOptions();
+            std::make_shared<EcranEchange>(Choix{.origine = origine}, Reservation())->openOptions();
         });
 }
 

@@ -148,22 +148,22 @@ private:
     {
         for (const Nature nature :
              {Nature::Salarie, Nature::Valeur, Nature::Pointage, Nature::Evenement})
-            controleChamp(int(nature), [this, nature](const ChampLu&) { return open(nature); });
+            checkChamp(int(nature), [this, nature](const ChampLu&) { return open(nature); });
         constexpr int badge = 173;
         constexpr int badgeDePointage = 28;
         for (const auto& [controle, nature] :
              {std::pair(badge, Nature::Evenement), std::pair(badgeDePointage, Nature::Pointage)}) {
-            controleChamp(controle, [this, nature](const ChampLu&) {
+            checkChamp(controle, [this, nature](const ChampLu&) {
                 key_ = ImportPaie::matriculeDuBadge(key_.text().trimmed());
                 return !key_.isBlank() ? open(nature) : refuseChamp(BadgeInconnu);
             });
         }
         for (const int key : {ReprisePaie::Arret, ReprisePaie::Ligne, ReprisePaie::Cumul,
                               ReprisePaie::MoisRubrique, ReprisePaie::MoisCumul})
-            controleChamp(key, [this, key](const ChampLu&) { return openPastPay(key); });
+            checkChamp(key, [this, key](const ChampLu&) { return openPastPay(key); });
         for (const int key : {FicheDePaie::Ligne, FicheDePaie::Acompte, FicheDePaie::Compteurs,
                               FicheDePaie::Participation}) {
-            controleChamp(key, [this, key](const ChampLu&) {
+            checkChamp(key, [this, key](const ChampLu&) {
                 if (!open(Nature::Valeur))
                     return false;
                 nature_ = Nature::FicheDePaie;
@@ -173,7 +173,7 @@ private:
         }
         constexpr std::array autresPartiesDeSaFiche{31, 32, 33, 34};
         for (const int key : autresPartiesDeSaFiche)
-            controleChamp(key, [this](const ChampLu&) { return open(Nature::Salarie); });
+            checkChamp(key, [this](const ChampLu&) { return open(Nature::Salarie); });
     }
 
     // --- The records that the user is asked about
@@ -227,7 +227,7 @@ private:
         nature_ = Nature::Reprise;
         reprise_ = key;
         const TableDescription& table = ficheDeReprise(key);
-        videValeurs(fiches_->lue(table), table);
+        emptyValeurs(fiches_->lue(table), table);
         return true;
     }
 
@@ -245,9 +245,9 @@ private:
         else if (nature == Nature::Salarie)
             staff_->ecrit();
         else if (nature == Nature::Valeur)
-            pay_->prendValeur();
+            pay_->takeValeur();
         else if (nature == Nature::Evenement || nature == Nature::Pointage)
-            pay_->prendEvenement(nature == Nature::Pointage);
+            pay_->takeEvenement(nature == Nature::Pointage);
         else if (nature == Nature::FicheDePaie)
             payslips_->prend(*pay_);
         else if (nature == Nature::Reprise)
@@ -270,7 +270,7 @@ private:
         const LigneDeFiche& payslip = fiches_->ligneDe(F_HAFF::table());
         if (const auto value = valeurDonnee(reprise_, line, payslip))
             pay_->noteSiDejaDonnee(*value);
-        pay_->prendTravail(reprisePaie(reprise_, line, payslip));
+        pay_->takeTravail(reprisePaie(reprise_, line, payslip));
     }
 
     // What waits for an employee is written first: the record may be one that it is calculated by.

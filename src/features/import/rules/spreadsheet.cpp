@@ -5,9 +5,9 @@
 #include "core/platform/code_pages.h"
 #include "core/printing/import/format_source.h"
 #include "core/printing/import/line_import.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "features/import/rules/import_journal.h"
 

@@ -73,24 +73,24 @@ public:
         });
         // Correcting many records at once is seldom a change of their situation.
         onValidate(champMode, [this](FieldCall& call) {
-            historiques_ = call.value.integer() == ModeImportation::Conserve && gardeHistoriques();
+            historiques_ = call.value.integer() == ModeImportation::Conserve && keepHistoriques();
             return Answer::YesRedisplay;
         });
         onField(historiques_, [](FieldCall& call) {
-            return gardeHistoriques()  ? Answer::Yes
+            return keepHistoriques()   ? Answer::Yes
                    : call.displaying() ? Answer::Disabled
                                        : Answer::No;
         });
-        onField(liste_, [this](FieldCall& call) { return gereListe(call); });
+        onField(liste_, [this](FieldCall& call) { return manageListe(call); });
         FIN_STD_DeclareCommande(Commande::Valider, [this] { return run(); });
     }
 
 private:
     // A company may keep none.
-    static bool gardeHistoriques() { return !parametresPaie().PP_HistoriquesNon.test(0); }
+    static bool keepHistoriques() { return !parametresPaie().PP_HistoriquesNon.test(0); }
 
     // A text says by itself what each of its lines is.
-    Answer gereListe(FieldCall& call)
+    Answer manageListe(FieldCall& call)
     {
         if (call.event == FieldEvent::Validate) {
             liste_ = Byte(call.value.integer());
@@ -243,7 +243,7 @@ private:
     QString fichier_;
     Byte liste_ = 0;
     Byte mode_ = ModeImportation::Conserve;
-    Byte historiques_ = gardeHistoriques();
+    Byte historiques_ = keepHistoriques();
     Byte anciennete_ = 0;
     Byte remplaceVentilations_ = 0;
     Byte toujoursCreer_ = 0;

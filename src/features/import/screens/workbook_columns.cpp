@@ -60,7 +60,7 @@ public:
             Colonne& row = colonnes_[rows_.current()];
             return numero == 1 ? ValueRef(row.donnee) : ValueRef(row.titre);
         });
-        onField(contenu_, [this](FieldCall& call) { return gereContenu(call); });
+        onField(contenu_, [this](FieldCall& call) { return manageContenu(call); });
         FIN_STD_DeclareCommande(Commande::Valider, [this] { return enregistre(); });
     }
 
@@ -79,7 +79,7 @@ private:
             colonnes_.push_back({donnee, donnee});
     }
 
-    Answer gereContenu(FieldCall& call)
+    Answer manageContenu(FieldCall& call)
     {
         if (call.displaying()) {
             QStringList titles;
@@ -146,7 +146,7 @@ QString fichierDuFormat(const QString& format)
     return "imports/" + format + ".dti";
 }
 
-bool editeColonnes(const File<FETATS>& etat, bool consultation)
+bool editColonnes(const File<FETATS>& etat, bool consultation)
 {
     const auto colonnes = std::make_shared<ColonnesDuClasseur>(etat, consultation);
     OuvreEcran(ecranColonnes, colonnes, {.alwaysModal = true});
@@ -158,7 +158,7 @@ bool editeColonnes(const File<FETATS>& etat, bool consultation)
 std::vector<ContenuImport> contenusPersonnels()
 {
     std::vector<ContenuImport> contenus;
-    const File<FETATS> catalogue = ouvreCatalogueGA();
+    const File<FETATS> catalogue = openCatalogueGA();
     if (!catalogue)
         return contenus;
     for (const FETATS& etat : records(catalogue, 1)) {
@@ -200,8 +200,8 @@ void oublieFormat(const ContenuImport& contenu)
 
 void registerWorkbookColumns()
 {
-    enregistreDocumentGA(GenreDocumentGA::Import, editeColonnes);
-    declareScreenSample(ecranColonnes, [] { editeColonnes(ouvreCatalogueGA(), false); });
+    saveDocumentGA(GenreDocumentGA::Import, editColonnes);
+    declareScreenSample(ecranColonnes, [] { editColonnes(openCatalogueGA(), false); });
 }
 
 } // namespace ravo

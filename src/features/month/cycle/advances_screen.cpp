@@ -7,7 +7,7 @@
 #include "core/payroll/periods/advances.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "features/month/batch_screen.h"
 #include "toolkit/common/code_fields.h"
@@ -37,19 +37,19 @@ public:
     EcranAcomptes() : EcranDeLot(15, 3)
     {
         avecCompteRendu = true;
-        chercheRubriqueDesAcomptes(rubriques_);
+        findRubriqueDesAcomptes(rubriques_);
         rubrique_ = rubriques_->RU_Rubrique;
         intitule_ = rubriques_->RU_Intitule;
         bind(groupeLot, 2, rubrique_);
         bind(groupeLot, 3, choix_);
         bind(groupeLot, 4, intitule_);
-        fixeFiltre([this](const F_SAL& candidat, bool messages) {
-            return estDansLaPaie(candidat, messages) &&
+        setFiltre([this](const F_SAL& candidat, bool messages) {
+            return isInPay(candidat, messages) &&
                    LIRE_SAL(files(), candidat.SA_No_Salarie, LireSal::Acomptes) &&
-                   aUnAcompteAIntegrer(Get_PCumulSalarie(files()), chosen());
+                   hasAcompteToIntegrate(Get_PCumulSalarie(files()), chosen());
         });
         onValidate(rubrique_, [this](FieldCall& call) {
-            if (call.zoom() && !accepts(controleCode(call, NatureCode::Rubrique)))
+            if (call.zoom() && !accepts(controlCode(call, NatureCode::Rubrique)))
                 return Answer::No;
             return findItem(int(call.value.integer())) ? Answer::YesRedisplay : Answer::No;
         });

@@ -39,7 +39,7 @@ public:
     EcranCalcul() : EcranDeLot(14, 1)
     {
         traitement.tri.FixeTri(requeteTri, false);
-        fixeFiltre([this](const F_SAL& candidat, bool messages) {
+        setFiltre([this](const F_SAL& candidat, bool messages) {
             return BCAL_G_FiltreSalarie(candidat, ignorerCalcules_, messages);
         });
         dateDePaie = finPeriode;
@@ -56,7 +56,7 @@ public:
                      [this](FieldCall&) { return memePeriode_ ? Answer::Yes : Answer::Disabled; },
                  .validate =
                      [this](FieldCall& call) {
-                         return valideDateDeBulletin(
+                         return validateDateDeBulletin(
                              call, {debutPeriode, finPeriode, dateDePaie, finChoisie_});
                      }});
         declareJournal();
@@ -80,11 +80,11 @@ private:
         };
         onField(rubrique_,
                 {.display = watching(Surveillance::Rubrique), .validate = [](FieldCall& call) {
-                     return controleCode(call, NatureCode::Rubrique);
+                     return controlCode(call, NatureCode::Rubrique);
                  }});
         onField(constante_,
                 {.display = watching(Surveillance::Constante), .validate = [](FieldCall& call) {
-                     return controleCode(call, NatureCode::Constante);
+                     return controlCode(call, NatureCode::Constante);
                  }});
         onValidate(surveillance_, [this](FieldCall& call) {
             if (call.changed())

@@ -62,7 +62,7 @@ public:
         : EcranDeLot(15, mode == ModeCloture::Mensuelle ? 1 : 2), mode_(mode)
     {
         traitement.tri.FixeTri(monthly() ? requeteTriMensuel : requeteTriIndividuel, false);
-        fixeFiltre(estDansLaPaie);
+        setFiltre(isInPay);
         avecCompteRendu = reportsAsItGoes(detail_);
         lanceSansSalarie = monthly();
         dateDePaie = finPeriode;
@@ -83,7 +83,7 @@ public:
                      const auto day = DayNumber(call.value.integer());
                      if (monthly())
                          return yesIf(day >= debutPeriode && day <= finPeriode);
-                     return yesIf(day != 0 && (!call.changed() || accepteDateDeCloture(day)));
+                     return yesIf(day != 0 && (!call.changed() || acceptDateDeCloture(day)));
                  }});
         onValidate(memeDate_, [](FieldCall&) { return Answer::YesRedisplay; });
     }
@@ -128,7 +128,7 @@ private:
     {
         if (!parametresPaie().PP_Mois_Ouvert)
             return conclut({LibelleCodeC(libelleMoisNonOuvert)});
-        const std::optional<BulletinsTries> perimes = trieLesBulletinsPerimes(*this);
+        const std::optional<BulletinsTries> perimes = sortBulletinsPerimes(*this);
         if (!perimes) {
             call.result = ScreenAnswer::Redisplay;
             return;
@@ -163,7 +163,7 @@ private:
         lines += outcome(bilan);
         conclut(lines, true);
         if (detail_ == Detail::Anomalies && !avecCompteRendu)
-            editeLesSignalements(lines);
+            editSignalements(lines);
     }
 
     bool userForces(const BilanCloture& bilan) const

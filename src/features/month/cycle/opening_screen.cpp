@@ -50,7 +50,7 @@ private:
         }
         const bool purges = finDAnnee() && parametresPaie().PP_SupressionSal;
         BilanOuverture bilan{BilanOuverture::Interrompu};
-        sousProgression([&] { bilan = ouvreLeMoisSuivant(options); },
+        sousProgression([&] { bilan = openNextMonth(options); },
                         purges ? ecranPurgeSortants : ecranProgression);
 
         conclut(outcome(bilan));

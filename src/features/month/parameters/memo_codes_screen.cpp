@@ -91,7 +91,7 @@ private:
 
 } // namespace
 
-bool aDesCodesMemo()
+bool hasMemoCodes()
 {
     return !programTextsWithPrefix(u"Q").empty();
 }

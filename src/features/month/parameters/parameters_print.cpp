@@ -9,7 +9,7 @@
 #include "core/report-objects/report.h"
 #include "core/runtime/texts.h"
 #include "toolkit/common/code_fields.h"
-#include "toolkit/launcher/treatment.h"
+#include "toolkit/launcher/record_field_maps.h"
 #include "toolkit/windows/open_screen.h"
 
 namespace ravo {
@@ -116,7 +116,7 @@ class EditionParametres : public TObjetEdition {
 public:
     EditionParametres()
     {
-        fixeMasque(groupeMasque, 1);
+        setMasque(groupeMasque, 1);
         bind(200, 1, shown_.numero);
         bind(200, 2, shown_.code);
         bind(200, 3, shown_.intitule);

@@ -165,7 +165,7 @@ private:
     {
         const int element = call.field.CodeChamp - premiereValeur;
         if (codeLists.contains(element))
-            return controleCode(call, codeLists.at(element).nature, codeLists.at(element).type);
+            return controlCode(call, codeLists.at(element).nature, codeLists.at(element).type);
         if (isAttachment(element))
             demande_.valeurs.FP_IdRattachementCaisse[element - PremierRattachement] =
                 rattachements_.rows.at(call.value.integer()).IdRattachementCaisse;
@@ -204,9 +204,9 @@ private:
         if (demande_.action != ActionPrevoyance::Supprimer)
             PREVOYANCE_SaisitContrat(contrat);
         else if (QString code = contrat.CP_Code; ChoisitHistoriquePrevoyance(code))
-            reprendContrat(litContratPrevoyance(code).value_or(F_PREVOYANCE()), contrat);
+            takeOverContrat(readContratPrevoyance(code).value_or(F_PREVOYANCE()), contrat);
         const F_PREVOYANCE definition =
-            litContratPrevoyance(contrat.CP_Code).value_or(F_PREVOYANCE());
+            readContratPrevoyance(contrat.CP_Code).value_or(F_PREVOYANCE());
         titreDuContrat_ = definition.CP_Code.text().trimmed() + "  " + definition.CP_Intitule;
     }
 
@@ -253,7 +253,7 @@ private:
                 changed += report(result);
                 return result.issue != SalarieModifie::Echec;
             };
-            done = parcourtSansQuestion(step) && lot.valide();
+            done = walkUnasked(step) && lot.valide();
         });
         conclutChangement(call, done, changed);
     }

@@ -66,13 +66,13 @@ private:
         const auto enabled = [=, this](FieldCall&) {
             return concerns(genre) ? Answer::Yes : Answer::Disabled;
         };
-        onField(tranche.montant,
-                {.display =
-                     [=, this](FieldCall& call) {
-                         return isGiven(regle_.taux) ? Answer::Disabled : enabled(call);
-                     },
-                 .validate =
-                     [](FieldCall& call) { return controleCode(call, NatureCode::Constante); }});
+        onField(
+            tranche.montant,
+            {.display =
+                 [=, this](FieldCall& call) {
+                     return isGiven(regle_.taux) ? Answer::Disabled : enabled(call);
+                 },
+             .validate = [](FieldCall& call) { return controlCode(call, NatureCode::Constante); }});
         onField(tranche.minimum, {.display = enabled, .validate = [&tranche](FieldCall& call) {
                                       tranche.maximum =
                                           std::max(tranche.maximum, call.value.number());
@@ -85,7 +85,7 @@ private:
 
     Answer changeRate(FieldCall& call)
     {
-        if (!accepts(controleCode(call, NatureCode::Constante)))
+        if (!accepts(controlCode(call, NatureCode::Constante)))
             return Answer::No;
         if (!isGiven(*call.value.operand())) {
             regle_.arrondi = ArrondiAugmentation::Superieur;
@@ -117,7 +117,7 @@ private:
     {
         totalAncien_ = totalNouveau_ = 0;
         bool anybody = false;
-        const bool completed = parcourtSansQuestion([&] {
+        const bool completed = walkUnasked([&] {
             const Augmentation result = lot.augmente(genre);
             if (result.issue == Augmentation::NonConcerne || result.issue == Augmentation::Echec)
                 return result.issue != Augmentation::Echec;
@@ -126,7 +126,7 @@ private:
             if (result.nouveau == result.ancien)
                 return true;
             ++raised;
-            alreadyCalculated_ += estCalcule(*salarie);
+            alreadyCalculated_ += isCalculated(*salarie);
             return true;
         });
         ecart_ = totalNouveau_ - totalAncien_;

@@ -43,12 +43,12 @@ public:
         onValidate(fin_, [this](FieldCall& call) { return saisieFin(call, debut_); });
         offreDExclureDesNatures();
         FIN_STD_DeclareCommande(commandeSeuils, [this] {
-            montreSeuils();
+            showSeuils();
             return ScreenAnswer::Stay;
         });
     }
 
-    void montreSeuils() { WINSTD_OuvreEcranStandard(*this, DesSeuils); }
+    void showSeuils() { WINSTD_OuvreEcranStandard(*this, DesSeuils); }
 
 private:
     QString periodeTraitee() const override { return surLaPeriode(Periode{debut_, fin_}); }
@@ -107,8 +107,7 @@ void GHR_LanceControleFeuilleTemps(ControleDuTemps controle, const F_SAL* seul)
 
 void declareControlSamples()
 {
-    declareScreenSample(DesSeuils,
-                        [] { EcranControle(ControleDuTemps::Evenements).montreSeuils(); });
+    declareScreenSample(DesSeuils, [] { EcranControle(ControleDuTemps::Evenements).showSeuils(); });
 }
 
 } // namespace ravo

@@ -71,7 +71,7 @@ private:
     {
         if (!resteAFaire(contexte))
             return false;
-        valoriseEvenements(contexte, jusquAu);
+        valueEvenements(contexte, jusquAu);
         if (grille_)
             GHR_GenereEtValoriseTemps(
                 contexte, {.periode = {debutDeLaGenerationAutomatique(contexte), jusquAu}});
@@ -92,12 +92,12 @@ public:
         bind("finRepos", finRepos_);
         Get_PARFOR(0, groupe_.heuresSup);
         Get_PARFOR(0, groupe_.repos);
-        montreLesPeriodes(jusquAu);
+        showPeriodes(jusquAu);
         visibleIf(champPeriodes, [this] { return recalcul_; });
         onValidate(recalcul_, [](FieldCall&) { return Answer::YesRedisplay; });
         enabledIf(champExclusion, [this] { return recalcul_; });
         offreDExclureDesNatures(naturesAvec(OptionNature::GenerationAutomatique));
-        demandeAvant(ConfirmeEnregistrement);
+        askBefore(ConfirmeEnregistrement);
         onValidate(jusquAu, [this](FieldCall& call) {
             const auto jour = DayNumber(call.value.integer());
             if (call.changed() && jour != 0 &&
@@ -105,7 +105,7 @@ public:
                 MAIN_AfficheMessage(Boite::Information, HorsDuMois);
             if (jour == 0)
                 return Answer::No;
-            montreLesPeriodes(jour);
+            showPeriodes(jour);
             return Answer::YesRedisplay;
         });
     }
@@ -115,7 +115,7 @@ private:
     static constexpr int champPeriodes = 53;
 
     // Those of group 0; each employee then has his own.
-    void montreLesPeriodes(DayNumber jour)
+    void showPeriodes(DayNumber jour)
     {
         const auto periodes =
             EVT_PeriodeReposCompensateur(groupe_.heuresSup, groupe_.repos, jour, false);
@@ -143,7 +143,7 @@ public:
     EcranDesenregistrement() : EcranDeTemps(Population::Enregistres, FinDesEvenements)
     {
         avecCompteRendu = true;
-        demandeAvant(ConfirmeDesenregistrement);
+        askBefore(ConfirmeDesenregistrement);
     }
 
 private:

@@ -24,7 +24,7 @@ void TObjetConge::CreeEnvironnement()
         titre = programText(u"TPSAPC");
         etats_ = Etats::ADeverser;
         modePeriode = ModePeriode::Dates;
-        fixePeriode(EVT_PeriodeEnregistrement());
+        setPeriode(EVT_PeriodeEnregistrement());
         return;
     }
     modePeriode = ModePeriode::Annee;

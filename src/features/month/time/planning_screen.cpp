@@ -32,13 +32,13 @@ public:
         bind("anneeFin", semaineFin_.annee);
         bind("heures", heures_);
         bind("depuisEnregistrement", depuisEnregistrement_);
-        demandeAvant(messageSansNature, [] { return parametresTemps().NatureHTrav.isBlank(); });
+        askBefore(messageSansNature, [] { return parametresTemps().NatureHTrav.isBlank(); });
         onValidate(Date, [this](FieldCall& call) {
             if (!call.changed())
                 return Answer::Yes;
             const auto jour = DayNumber(call.value.integer());
             const bool first = call.field.donnee == ValueRef(debut_);
-            if (jour == 0 || !(first ? range_.fixeDebut(jour) : range_.fixeFin(jour)))
+            if (jour == 0 || !(first ? range_.setDebut(jour) : range_.setFin(jour)))
                 return refuseAvec(call, programText(jour == 0 ? u"TPSDAT"
                                                     : first   ? u"TPSTOT"
                                                               : u"TPSFIN"));
@@ -57,9 +57,9 @@ public:
             SemaineDePlanning semaine = first ? semaineDebut_ : semaineFin_;
             (isYear ? semaine.annee : semaine.numero) = int(call.value.integer());
             if (first)
-                range_.fixeDebut(semaine);
+                range_.setDebut(semaine);
             else
-                range_.fixeFin(semaine);
+                range_.setFin(semaine);
             showRange();
             const SemaineDePlanning& shown = first ? semaineDebut_ : semaineFin_;
             call.value.setNumber(isYear ? shown.annee : shown.numero);

@@ -50,7 +50,7 @@ SemaineDePlanning IntervalleDePlanning::admise(SemaineDePlanning semaine) const
             std::clamp(semaine.annee, premiereAnnee_, premiereAnnee_ + 1)};
 }
 
-bool IntervalleDePlanning::fixeDebut(DayNumber jour)
+bool IntervalleDePlanning::setDebut(DayNumber jour)
 {
     if (jour < auPlusTot_)
         return false;
@@ -59,7 +59,7 @@ bool IntervalleDePlanning::fixeDebut(DayNumber jour)
     return true;
 }
 
-bool IntervalleDePlanning::fixeFin(DayNumber jour)
+bool IntervalleDePlanning::setFin(DayNumber jour)
 {
     if (jour < jours_.debut)
         return false;
@@ -67,7 +67,7 @@ bool IntervalleDePlanning::fixeFin(DayNumber jour)
     return true;
 }
 
-void IntervalleDePlanning::fixeDebut(SemaineDePlanning semaine)
+void IntervalleDePlanning::setDebut(SemaineDePlanning semaine)
 {
     semaine = admise(semaine);
     // A week that is past is that of the year to come.
@@ -78,7 +78,7 @@ void IntervalleDePlanning::fixeDebut(SemaineDePlanning semaine)
         jours_.fin = dernierJourDe(semaine);
 }
 
-void IntervalleDePlanning::fixeFin(SemaineDePlanning semaine)
+void IntervalleDePlanning::setFin(SemaineDePlanning semaine)
 {
     semaine = admise(semaine);
     if (dernierJourDe(semaine) < jours_.debut)

@@ -23,10 +23,10 @@ public:
     SemaineDePlanning fin() const { return GHR_SemaineDeDate(jours_.fin); }
 
     // Each moves the other end when it must. A date may be refused.
-    bool fixeDebut(DayNumber jour);
-    bool fixeFin(DayNumber jour);
-    void fixeDebut(SemaineDePlanning semaine);
-    void fixeFin(SemaineDePlanning semaine);
+    bool setDebut(DayNumber jour);
+    bool setFin(DayNumber jour);
+    void setDebut(SemaineDePlanning semaine);
+    void setFin(SemaineDePlanning semaine);
 
 private:
     SemaineDePlanning GHR_SemaineDeDate(DayNumber jour) const;

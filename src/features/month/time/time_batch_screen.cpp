@@ -16,7 +16,7 @@ enum MasqueDeLot { GroupeDesMasques = 14, Temps = 4 };
 constexpr int commandeNatures = 201;
 constexpr int blocPeriode = 4; // of data/masks/reports/run_report.inc
 
-bool estEnregistrable(const F_SAL& salarie)
+bool isSavable(const F_SAL& salarie)
 {
     return salarie.SA_Etat_Paie != EtatPaie::HorsPaie && salarie.SA_Etat_Paie != EtatPaie::Parti;
 }
@@ -27,25 +27,25 @@ EcranDeTemps::EcranDeTemps(Population population, int libelleDeFin,
                            const std::function<bool(const F_SAL&)>& concerne)
     : EcranDeLot(GroupeDesMasques, Temps), libelleDeFin_(libelleDeFin)
 {
-    fixeFiltre([=](const F_SAL& candidat, bool message) {
+    setFiltre([=](const F_SAL& candidat, bool message) {
         if (concerne && !concerne(candidat))
             return false;
         switch (population) {
         case Population::Tous:
             return true;
         case Population::DansLaPaie:
-            return estEnregistrable(candidat);
+            return isSavable(candidat);
         case Population::Actifs:
-            return estDansLaPaie(candidat, message);
+            return isInPay(candidat, message);
         case Population::Enregistres:
-            return estEnregistrable(candidat) && candidat.SA_Etat_Paie != EtatPaie::Cloture &&
+            return isSavable(candidat) && candidat.SA_Etat_Paie != EtatPaie::Cloture &&
                    !(candidat.SA_Cloture & IndicateurCloture::Provisoire);
         }
         return false;
     });
 }
 
-void EcranDeTemps::demandeAvant(int message, const std::function<bool()>& si)
+void EcranDeTemps::askBefore(int message, const std::function<bool()>& si)
 {
     FIN_STD_DeclareTestCommande(Commande::Lancer, [=](CommandCall& call) {
         const bool asks = !si || si();

@@ -7,7 +7,7 @@
 #include "core/datamodel/tables/user_amounts.h"
 #include "core/payroll/calculation/formulas.h"
 #include "core/payroll/parameters/declared_amounts.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
@@ -168,7 +168,7 @@ private:
         if (!call.zoom() && !call.changed())
             return Answer::Yes;
         const auto rubriques = openFile<F_RUB>();
-        if (!accepts(controleCode(call, NatureCode::Rubrique)))
+        if (!accepts(controlCode(call, NatureCode::Rubrique)))
             return Answer::No;
         PrepareCleRubrique(rubriques, int(call.value.integer()));
         if (!found(SCHERCHER(rubriques, 2)))
@@ -432,7 +432,7 @@ public:
         FSS_L_InitContexteListe({.fichier = montant_, .mode = mode});
         FSS_L_DeclareRecherche(montant_->MT_Code, montant_->MT_Intitule);
         onListCommand({Commande::Creer, Commande::Modifier}, [](const OptionsFiche& options) {
-            ouvreFiche<Montant>(FicheMontant, options);
+            openFiche<Montant>(FicheMontant, options);
         });
         onListCommand(Commande::Supprimer, [this] {
             const int montant = montant_->IdMontant;
@@ -453,10 +453,9 @@ public:
         });
     }
 
-    static void creeMontant(bool serie)
+    static void createMontant(bool serie)
     {
-        ouvreFiche<Montant>(FicheMontant,
-                            OptionsFiche{.mode = ModeFiche::Creation, .serie = serie});
+        openFiche<Montant>(FicheMontant, OptionsFiche{.mode = ModeFiche::Creation, .serie = serie});
     }
 
     RecordNumber courant() const { return montant_.recordNumber(); }
@@ -465,11 +464,11 @@ private:
     const File<F_MONTANT> montant_ = files().add<F_MONTANT>();
 };
 
-void modifieUnMontant()
+void editMontant()
 {
-    const auto liste = choisitDansListe<ListeMontants>(traitement, Liste, ModeListe::Choix);
+    const auto liste = chooseInList<ListeMontants>(traitement, Liste, ModeListe::Choix);
     if (liste)
-        ouvreFiche<Montant>(FicheMontant, OptionsFiche{.record = liste->courant()});
+        openFiche<Montant>(FicheMontant, OptionsFiche{.record = liste->courant()});
 }
 
 } // namespace
@@ -481,7 +480,7 @@ void MONTANT_L_GereMontants()
 
 void MONTANT_G_GereMontant(QString& code)
 {
-    gereFiche<Montant>(FicheMontant, code, OptionsFiche{.mode = ModeFiche::Creation}, code);
+    manageFiche<Montant>(FicheMontant, code, OptionsFiche{.mode = ModeFiche::Creation}, code);
 }
 
 void registerAmounts()
@@ -490,17 +489,17 @@ void registerAmounts()
         {.numero = traitement, .besoin = Besoin::SocieteOuPlan, .run = MONTANT_L_GereMontants});
     registerCommand({.numero = NouveauMontant,
                      .prealables = {Prealable::FermerTout},
-                     .run = [] { ListeMontants::creeMontant(false); },
+                     .run = [] { ListeMontants::createMontant(false); },
                      .droit = 100 * NouveauMontant});
     registerCommand({.numero = ModifierUnMontant,
                      .prealables = {Prealable::FermerTout},
                      .besoin = Besoin::SocieteOuPlan,
                      .portee = Portee::ToutesLesSocietes,
-                     .run = modifieUnMontant,
+                     .run = editMontant,
                      .etat = [] { return retireeSauf(isAdministrator()); }});
     declareScreenSample(Liste, MONTANT_L_GereMontants);
     declareScreenSample(FicheMontant, [] {
-        ouvreFiche<Montant>(FicheMontant, OptionsFiche{.mode = ModeFiche::Creation});
+        openFiche<Montant>(FicheMontant, OptionsFiche{.mode = ModeFiche::Creation});
     });
     declareScreenSample(LigneDeRubrique, [] {
         std::vector<Ligne> lignes(1);

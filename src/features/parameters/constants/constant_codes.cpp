@@ -40,7 +40,7 @@ bool chooseOrCreate(Operand& valeur, ToucheConstante touche, bool force,
     QString code = valeur.isCode() ? valeur.code().text() : QString();
     const bool obtained = touche == ToucheConstante::Liste
                               ? CST_L_ChoisitConstante(code, {.filtre = filtre})
-                              : requireRight(DroitConstante::Creer) && creeConstante(code, force);
+                              : requireRight(DroitConstante::Creer) && createConstante(code, force);
     // The other flags say how an item prints and totals this element.
     if (obtained)
         valeur = Operand::ofCode(code, valeur.flags | Operand::Entered);
@@ -92,14 +92,14 @@ Answer CST_ControleCodeConstante(Operand& valeur, ToucheConstante touche, bool f
         return Answer::Yes;
     if (code.isEmpty())
         return Answer::No;
-    if (litConstante(code))
+    if (readConstante(code))
         return Answer::Yes;
     const std::optional<ToucheConstante> wanted = askAboutUnknown(code);
     return wanted && chooseOrCreate(valeur, *wanted, force, filtre) ? Answer::YesRedisplay
                                                                     : Answer::No;
 }
 
-Answer controleValeur(FieldCall& call, bool force, const FiltreConstante& filtre)
+Answer checkValeur(FieldCall& call, bool force, const FiltreConstante& filtre)
 {
     Operand* valeur = call.value.operand();
     if (!call.validating() || !valeur || !(call.zoom() || call.changed()))
@@ -109,24 +109,24 @@ Answer controleValeur(FieldCall& call, bool force, const FiltreConstante& filtre
         *valeur, call.zoom() ? ToucheConstante::Liste : ToucheConstante::Valider, force, filtre);
     // A list closed without a choice leaves what was typed, which nobody has checked yet.
     if (call.zoom() && answer == Answer::Yes && force && typed.isCode() &&
-        !litConstante(typed.code().text()))
+        !readConstante(typed.code().text()))
         answer = Answer::No;
     return answer;
 }
 
 Answer CST_ControleCodeConstante(FieldCall& call, const FiltreConstante& filtre)
 {
-    return controleValeur(call, true, filtre);
+    return checkValeur(call, true, filtre);
 }
 
-bool controleOperande(FieldCall& call)
+bool checkOperande(FieldCall& call)
 {
     return (!call.zoom() && !call.changed()) || accepts(CST_ControleCodeConstante(call));
 }
 
 QString intituleConstante(const Operand& valeur)
 {
-    const auto constante = valeur.isCode() ? litConstante(valeur.code().text()) : std::nullopt;
+    const auto constante = valeur.isCode() ? readConstante(valeur.code().text()) : std::nullopt;
     return constante ? constante->CT_Intitule.text() : QString();
 }
 

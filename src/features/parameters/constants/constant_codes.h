@@ -24,9 +24,9 @@ Answer CST_ControleCodeConstante(Operand& valeur, ToucheConstante touche, bool f
                                  const FiltreConstante& filtre = {});
 // The same for a field of type `constante`; its zoom opens the list. Other events answer Yes.
 Answer CST_ControleCodeConstante(FieldCall& call, const FiltreConstante& filtre = {});
-Answer controleValeur(FieldCall& call, bool force, const FiltreConstante& filtre);
+Answer checkValeur(FieldCall& call, bool force, const FiltreConstante& filtre);
 // For a handler that does more: false when the code is refused.
-bool controleOperande(FieldCall& call);
+bool checkOperande(FieldCall& call);
 
 // The title of the constant that a value names; empty for a number or an unknown code.
 QString intituleConstante(const Operand& valeur);

@@ -9,7 +9,7 @@
 #include "core/payroll/parameters/constant_usage.h"
 #include "core/payroll/parameters/item_usage.h"
 #include "core/platform/switches.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
@@ -151,7 +151,7 @@ private:
         onglets_.affiche();
     }
 
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         if (diagnosticMode())
             return RowAnswer::Accept;
@@ -166,7 +166,7 @@ private:
     bool hasTree() const { return isOpen() && ecran().NumeroEcran() == AvecArbre; }
     bool has(Byte marque) const { return constante->ZR_CT_FlagInfosGenerales & marque; }
 
-    void chargeLigne() override
+    void loadLigne() override
     {
         type_ = nomDuType(BSEL_D_TypeConstanteEffectif(*constante));
         definition_.clear();
@@ -192,8 +192,8 @@ private:
         MENU_ActiveCommande(choix_.marques && modeExecution() == ModeExecution::PlanStandard,
                             MarquerNouvelles);
         MENU_ActiveCommande(any && constante->CT_TypeCst == ConstanteCumul, Ventiler);
-        MENU_ActiveCommande(any && aUneComposition(*constante), Composition);
-        MENU_ActiveCommande(any && aDesOperandes(*constante), Operandes);
+        MENU_ActiveCommande(any && hasComposition(*constante), Composition);
+        MENU_ActiveCommande(any && hasOperands(*constante), Operandes);
     }
 
     void ouvre(const OptionsFiche& options)
@@ -237,10 +237,10 @@ private:
         FSS_S_OuvreFiche(*this, constante,
                          {.after =
                               [&] {
-                                  return supprimeDetail(deleted) &&
+                                  return deleteDetail(deleted) &&
                                          (deleted.CT_TypeCst != ConstanteCumul ||
-                                          supprimeVentilations(files(), GenreVentilation::Cumul, {},
-                                                               deleted.CT_Operande1));
+                                          deleteVentilations(files(), GenreVentilation::Cumul, {},
+                                                             deleted.CT_Operande1));
                               },
                           .end = [&] { SELECT_RetireMarque(choix_.marques, deleted.NoEnreg); },
                           .reserve = [] { return ReserveTraitementListe(fonctionSuppression); },
@@ -278,14 +278,14 @@ private:
     }
 
     // All the records that `wanted` accepts change, or none.
-    void fixeMarque(Byte marque, bool posee, const std::function<bool(const F_CST&)>& wanted)
+    void setMarque(Byte marque, bool posee, const std::function<bool(const F_CST&)>& wanted)
     {
         if (!requireRight(DroitConstante::Modifier) || !requirePlanModifiable())
             return;
         const auto change = [&] {
             Transaction transaction;
             for (const F_CST& record : records(constante, 1)) {
-                if (wanted(record) && !marqueConstante(constante, marque, posee))
+                if (wanted(record) && !markConstante(constante, marque, posee))
                     return false;
             }
             return transaction.commit();
@@ -299,20 +299,20 @@ private:
         for (const auto& [commande, marque, texte] : indicateurs) {
             onListCommand(commande, [this, marque = marque] {
                 const RecordNumber current = constante.recordNumber();
-                fixeMarque(marque, !has(marque), [&](const F_CST& record) {
+                setMarque(marque, !has(marque), [&](const F_CST& record) {
                     return SELECT_Compte(choix_.marques) == 0 ? record.NoEnreg == current
                                                               : ligneCochee();
                 });
             });
         }
         onListCommand(EffacerNouvelles, [this] {
-            fixeMarque(MarqueConstante::Nouvelle, false,
-                       [this](const F_CST&) { return has(MarqueConstante::Nouvelle); });
+            setMarque(MarqueConstante::Nouvelle, false,
+                      [this](const F_CST&) { return has(MarqueConstante::Nouvelle); });
         });
         onListCommand(MarquerNouvelles, [this] {
             for (const F_CST& record : records(constante, 1)) {
                 if (record.CT_NoOrdre == 0 && has(MarqueConstante::Nouvelle))
-                    marqueLigne(true);
+                    markLigne(true);
             }
         });
     }
@@ -358,14 +358,14 @@ private:
     QString indicateurs_;
 };
 
-bool chercheConstante(const DemandeCode& demande)
+bool findConstante(const DemandeCode& demande)
 {
     const auto constantes = demande.owner.files().add<F_CST>();
     BSEL_D_PoseCleConstante(*constantes, demande.code.text(), 0);
     return found(SCHERCHER(constantes, 1));
 }
 
-bool choisitConstante(const DemandeCode& demande)
+bool chooseConstante(const DemandeCode& demande)
 {
     // The caller's test looks at its own buffer.
     const auto accepte = [&demande](const F_CST& constante) {
@@ -380,8 +380,8 @@ bool choisitConstante(const DemandeCode& demande)
 
 bool CST_L_ChoisitConstante(QString& code, const ChoixConstante& choix)
 {
-    const auto liste = choisitDansListe<ListeConstantes>(DroitConstante::Liste, ecranDeLaListe(),
-                                                         ModeListe::Choix, code, choix);
+    const auto liste = chooseInList<ListeConstantes>(DroitConstante::Liste, ecranDeLaListe(),
+                                                     ModeListe::Choix, code, choix);
     if (liste)
         code = liste->constante->CT_Code.text();
     return bool(liste);
@@ -420,11 +420,11 @@ void registerConstantScreens()
                      .run = [] { CST_G_GereConstante({.workspace = true}); },
                      .droit = DroitConstante::Creer});
     registerChooser(NatureCode::Constante,
-                    {.cherche = chercheConstante,
-                     .choisit = choisitConstante,
+                    {.cherche = findConstante,
+                     .choisit = chooseConstante,
                      .cree =
                          [](const DemandeCode& demande) {
-                             if (QString code = demande.code.text(); creeConstante(code))
+                             if (QString code = demande.code.text(); createConstante(code))
                                  demande.code.setText(code);
                          },
                      .droitCreation = [](int) { return DroitConstante::Creer; },

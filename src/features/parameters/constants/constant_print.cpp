@@ -4,7 +4,7 @@
 #include "core/payroll/constants/constant_files.h"
 #include "core/payroll/constants/constant_texts.h"
 #include "core/runtime/calendar.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
@@ -116,7 +116,7 @@ private:
 
     bool composeRangs() override
     {
-        fixeMasque(groupeDesMasques, export_ ? masqueExport : 0);
+        setMasque(groupeDesMasques, export_ ? masqueExport : 0);
         return ChercheFicheFiltree(constantes_, 1, true, [this] { return loadIfWanted(); }) ||
                nothingToPrint();
     }
@@ -161,7 +161,7 @@ private:
         if (mode_ == Sommaire || (mode_ == LignesDesSommes && !isSum))
             return lines;
         if (!onItsRow)
-            lines = RedigeConstante(c, litDetail(c),
+            lines = RedigeConstante(c, readDetail(c),
                                     {.complete = true, .monetaire = mode_ == Conversion});
         if (c.CT_Arrondi != 0)
             lines << programText(u"CSTARR").arg(

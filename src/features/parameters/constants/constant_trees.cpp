@@ -59,9 +59,9 @@ protected:
         });
         bind("definition", definition_);
         onField(definition_, [this](FieldCall&) {
-            const std::optional<F_CST> c = litConstante(choisi_.code);
+            const std::optional<F_CST> c = readConstante(choisi_.code);
             definition_ =
-                c ? RedigeConstante(*c, litDetail(*c), {.complete = true}).join('\n') : "";
+                c ? RedigeConstante(*c, readDetail(*c), {.complete = true}).join('\n') : "";
             return Answer::Yes;
         });
     }
@@ -86,14 +86,14 @@ private:
         const bool isCode = composant.operande.isCode();
         Noeud noeud{isCode ? composant.operande.code().text() : QString(), chemin, {}};
         DescriptionNoeud node{.libelle = {}, .cleEnfants = 1};
-        const std::optional<F_CST> constante = isCode ? litConstante(noeud.code) : std::nullopt;
+        const std::optional<F_CST> constante = isCode ? readConstante(noeud.code) : std::nullopt;
         if (!isCode) {
             node.libelle = libelleDuNombre(composant);
         } else if (!constante || noeud.circulaire()) {
             node.libelle = programText(constante ? u"CSTCIR" : u"CSTINC").arg(noeud.code);
             node.image = "dialog-warning";
         } else {
-            const DetailConstante detail = litDetail(*constante);
+            const DetailConstante detail = readDetail(*constante);
             noeud.enfants = enfantsDe(*constante, detail);
             node.libelle = libelleDe(*constante);
             node.image = iconeDuType(constante->CT_TypeCst);
@@ -141,7 +141,7 @@ private:
         QString code = call.value.text();
         if (call.zoom() ? !CST_L_ChoisitConstante(code) : !call.changed())
             return yesIf(!call.zoom());
-        if (!litConstante(code)) {
+        if (!readConstante(code)) {
             MAIN_AfficheMessage(Boite::Information, MessageStandard::CodeInconnu);
             return Answer::No;
         }
@@ -177,7 +177,7 @@ public:
         FIN_STD_DeclareCommande(Commande::Modifier, [this] {
             if (choisi_.circulaire())
                 MAIN_AfficheMessage(Boite::Information, messageCirculaire);
-            const std::optional<F_CST> constante = litConstante(choisi_.code);
+            const std::optional<F_CST> constante = readConstante(choisi_.code);
             if (!constante || !CST_CodeHorsEdition(*constante))
                 bip_erreur();
             else if (requireRight(DroitConstante::Modifier))
@@ -229,7 +229,7 @@ public:
 private:
     std::vector<Composant> enfantsDe(const F_CST& constante, const DetailConstante& detail) override
     {
-        if (!aDesOperandes(constante) || constante.CT_TypeCst == ConstanteBareme)
+        if (!hasOperands(constante) || constante.CT_TypeCst == ConstanteBareme)
             return {};
         std::vector<Composant> enfants = composantsDe(constante, detail);
         for (Composant& enfant : enfants)
@@ -258,7 +258,7 @@ void CSTDEP_G_AfficheDependances(const QString& code)
     OuvreEcran(Dependances, std::make_shared<ArbreDependances>(code), {.workspace = true});
 }
 
-bool aUneComposition(const F_CST& constante)
+bool hasComposition(const F_CST& constante)
 {
     const int type = constante.CT_TypeCst;
     return type != ConstantePredefinie && type != ConstanteCumul && type != ConstanteCumulBis &&
@@ -270,7 +270,7 @@ void CST_X_AfficheComposition(const QString& code)
     OuvreEcran(Composition, std::make_shared<ArbreComposition>(code));
 }
 
-bool aDesOperandes(const F_CST& constante)
+bool hasOperands(const F_CST& constante)
 {
     const int type = constante.CT_TypeCst;
     return (type >= ConstanteCalcul && type <= ConstanteValeur) || type == ConstanteDate;

@@ -11,11 +11,11 @@ struct F_CST;
 void CSTDEP_G_AfficheDependances(const QString& code);
 
 // Its operands with their keywords; the user may open any constant from there.
-bool aUneComposition(const F_CST& constante);
+bool hasComposition(const F_CST& constante);
 void CST_X_AfficheComposition(const QString& code);
 
 // Its bare operands, down to the numbers.
-bool aDesOperandes(const F_CST& constante);
+bool hasOperands(const F_CST& constante);
 void CSTARB_AfficheArbre(const QString& code);
 
 void declareConstantTreeSamples();

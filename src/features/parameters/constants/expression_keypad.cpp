@@ -119,8 +119,8 @@ void ClavierExpression::execute(int commande)
         if (CST_L_ChoisitConstante(code))
             appendTerm(u'&', code);
     } else if (commande == Reference) {
-        if (options_.choisitReference)
-            appendTerm(u'#', options_.choisitReference().left(longestReference));
+        if (options_.chooseReference)
+            appendTerm(u'#', options_.chooseReference().left(longestReference));
     } else if (commande == ToutEffacer) {
         texte_.clear();
         apresLeCurseur_ = 0;
@@ -135,7 +135,7 @@ void ClavierExpression::execute(int commande)
 Answer ClavierExpression::FORMCALC_TraiteChamp(FieldCall& call)
 {
     if (call.displaying())
-        SUNT_ActiveBouton(bool(options_.choisitReference), Reference);
+        SUNT_ActiveBouton(bool(options_.chooseReference), Reference);
     if (!call.validating())
         return Answer::Yes;
     execute(call.command);

@@ -18,7 +18,7 @@ public:
         int capacite = 255;
         bool sansSousReference = false; // ":" is refused
         // Answers a reference without its "#", or nothing. None: the key does nothing.
-        std::function<QString()> choisitReference = {};
+        std::function<QString()> chooseReference = {};
     };
 
     // `etat` becomes " " or "E" as the text is valid or not.

@@ -20,7 +20,7 @@ public:
     {
         // Whoever had left before this month is no longer one of the staff.
         if (!efface)
-            fixeFiltre([](const F_SAL& candidat, bool) {
+            setFiltre([](const F_SAL& candidat, bool) {
                 return candidat.SA_Etat_Paie != EtatPaie::HorsPaie &&
                        candidat.SA_Etat_Paie != EtatPaie::Parti;
             });

@@ -54,7 +54,7 @@ struct ListeIndicateurs : ContexteListe {
         });
     }
 
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         return acceptIf(!isStub(indicateur->ZR_IB_FlagInfosGenerales));
     }
@@ -103,7 +103,7 @@ struct FicheValeur : Fiche<F_BILSAL> {
         declareCode(*this, fiche.IB_Code, intitule_);
         onValidate(fiche.BS_Valeur, [](FieldCall& call) {
             const bool coded = call.zoom() || call.value.operand()->isCode();
-            return coded ? controleCode(call, NatureCode::Constante) : Answer::Yes;
+            return coded ? controlCode(call, NatureCode::Constante) : Answer::Yes;
         });
         beforeSaving([this](CommandCall& call) {
             return exigeCode(fiche.IB_Code) ? Check::GoOn : call.stay();
@@ -130,10 +130,10 @@ struct FicheCumul : Fiche<F_BILCUM> {
         for (auto* code :
              {&fiche.OR_Departement, &fiche.OR_Service, &fiche.OR_Unite, &fiche.OR_Categorie})
             onValidate(*code, [type = unite++](FieldCall& call) {
-                return controleCode(call, NatureCode::UniteOrganisation, type);
+                return controlCode(call, NatureCode::UniteOrganisation, type);
             });
         onValidate(fiche.ET_Etablissement,
-                   [](FieldCall& call) { return controleCode(call, NatureCode::Etablissement); });
+                   [](FieldCall& call) { return controlCode(call, NatureCode::Etablissement); });
         beforeSaving([this](CommandCall& call) {
             return exigeCode(fiche.IB_Code) ? Check::GoOn : call.stay();
         });
@@ -188,7 +188,7 @@ public:
     }
 
 private:
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         if (ligne_->SA_No_Salarie != salarie_)
             return RowAnswer::Stop;
@@ -207,7 +207,7 @@ private:
         return true;
     }
 
-    void chargeLigne() override { intitule_ = intitule(ligne_->IB_Code); }
+    void loadLigne() override { intitule_ = intitule(ligne_->IB_Code); }
 
     const File<R> ligne_ = files().template add<R>();
     int salarie_;
@@ -274,8 +274,7 @@ void surLePremier(void (*ouvre)(const F_SAL&, bool consultation))
 
 bool BIL_L_ChoisitIndicateur(QString& code)
 {
-    const auto liste =
-        choisitDansListe<ListeIndicateurs>(Definitions, Choix, ModeListe::Choix, code);
+    const auto liste = chooseInList<ListeIndicateurs>(Definitions, Choix, ModeListe::Choix, code);
     if (liste)
         code = liste->indicateur->IB_Code;
     return bool(liste);

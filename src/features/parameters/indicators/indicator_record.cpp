@@ -34,17 +34,17 @@ public:
     QString texte;
 
 private:
-    static QString choisitReference()
+    static QString chooseReference()
     {
         QString code;
         return BIL_L_ChoisitIndicateur(code) ? QString::number(code.toInt()) : QString();
     }
 
     QString etat_;
-    ClavierExpression clavier_{texte,
-                               etat_,
-                               {.capacite = decltype(F_BIL::IB_Expression)::capacity,
-                                .choisitReference = choisitReference}};
+    ClavierExpression clavier_{
+        texte,
+        etat_,
+        {.capacite = decltype(F_BIL::IB_Expression)::capacity, .chooseReference = chooseReference}};
 };
 
 class FicheIndicateur : public FicheCodee<F_BIL> {
@@ -55,7 +55,7 @@ public:
         markStubsIn(fiche.ZR_IB_FlagInfosGenerales);
         onValidate(fiche.IB_Valeur, [](FieldCall& call) {
             const bool coded = call.zoom() || call.value.operand()->isCode();
-            return coded ? controleCode(call, NatureCode::Constante) : Answer::Yes;
+            return coded ? controlCode(call, NatureCode::Constante) : Answer::Yes;
         });
         onValidate(fiche.IB_Expression, [](FieldCall& call) {
             if (call.zoom()) {
@@ -97,7 +97,7 @@ private:
 
 void BIL_G_OuvreIndicateur(const OptionsFiche& options)
 {
-    ouvreFiche<FicheIndicateur>(EcransIndicateurs::Indicateur, options);
+    openFiche<FicheIndicateur>(EcransIndicateurs::Indicateur, options);
 }
 
 void BIL_G_OuvreClavier()

@@ -20,7 +20,7 @@ constexpr int formuleNombreBaseTaux = 3;
 // The title of the constant that an element names, with its number when it is a plain one.
 QString describe(const Operand& operand)
 {
-    const auto constante = operand.isCode() ? litConstante(operand.code().text()) : std::nullopt;
+    const auto constante = operand.isCode() ? readConstante(operand.code().text()) : std::nullopt;
     if (!constante)
         return {};
     const QString title = constante->CT_Intitule;
@@ -47,7 +47,7 @@ void FicheRubrique::declareCalculationFields()
         if (!call.changed())
             return Answer::Yes;
         formuleChoisie_ = true;
-        fixeFormule(int(call.value.integer()));
+        setFormule(int(call.value.integer()));
         return Answer::YesRedisplay;
     });
     onField(Valeur,
@@ -61,14 +61,14 @@ void FicheRubrique::declareCalculationFields()
     onField(Indicateur, state);
     onField(Importable, [=](FieldCall& call) {
         if (call.validating())
-            fixeIndicateurElement(operand(call.field.CodeChamp), IndicateurElement::Inutilise,
-                                  call.value.integer() == 0);
+            setIndicateurElement(operand(call.field.CodeChamp), IndicateurElement::Inutilise,
+                                 call.value.integer() == 0);
         return state(call);
     });
     onValidate(fiche.RU_RapportsTBTC, [this](FieldCall& call) {
         if (creating() && call.changed() && call.value.integer() != 0) {
-            fixeIndicateurElement(fiche.RU_PlafondTB, IndicateurElement::Monetaire, true);
-            fixeIndicateurElement(fiche.RU_PlafondTC, IndicateurElement::Monetaire, true);
+            setIndicateurElement(fiche.RU_PlafondTB, IndicateurElement::Monetaire, true);
+            setIndicateurElement(fiche.RU_PlafondTC, IndicateurElement::Monetaire, true);
         }
         return Answer::YesRedisplay;
     });
@@ -89,20 +89,20 @@ Answer FicheRubrique::elementField(FieldCall& call, Element element)
 
 void FicheRubrique::proposeFormule()
 {
-    fixeFormule(estCotisation()                 ? FormuleBaseParTaux
-                : fiche.RU_type == RubriqueBrut ? formuleNombreBaseTaux
-                                                : FormuleMontant);
+    setFormule(isCotisation()                  ? FormuleBaseParTaux
+               : fiche.RU_type == RubriqueBrut ? formuleNombreBaseTaux
+                                               : FormuleMontant);
 }
 
-void FicheRubrique::fixeFormule(int formule)
+void FicheRubrique::setFormule(int formule)
 {
     fiche.RU_Formule = Byte(formule);
-    fixeDefautsDuType(fiche);
+    setDefautsDuType(fiche);
     initialiseElements(fiche);
-    litIndicateurs();
+    readIndicateurs();
 }
 
-void FicheRubrique::litIndicateurs()
+void FicheRubrique::readIndicateurs()
 {
     for (const Element element : elementsDUneRubrique)
         importable_[int(element)] =

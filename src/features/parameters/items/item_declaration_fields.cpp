@@ -26,9 +26,9 @@ constexpr int primeDeRachat = 4;
 
 } // namespace
 
-void FicheRubrique::litTotaux()
+void FicheRubrique::readTotaux()
 {
-    pageCotisation_ = estCotisation();
+    pageCotisation_ = isCotisation();
     cumuls_.lignes = cumulsDeLaRubrique(fiche);
     declares_.lignes = montantsDeclares(fiche.RU_type);
 }
@@ -53,7 +53,7 @@ void FicheRubrique::declareTotals(GrilleTotaux& grille, int liste, int groupe, i
         if (!call.changed())
             return Answer::Yes;
         const int sens = call.field.CodeChamp == Ajoute ? 1 : -1;
-        grille.ligne.fixeSens(fiche, call.value.integer() != 0 ? sens : 0);
+        grille.ligne.setSens(fiche, call.value.integer() != 0 ? sens : 0);
         return Answer::YesRedisplay;
     });
 }
@@ -124,7 +124,7 @@ void FicheRubrique::declareDeclarationFields()
     onField(fiche.RU_ContratPrevoyance, [this](FieldCall& call) {
         if (call.displaying())
             nomContrat_ = libelleCode(NatureCode::ContratPrevoyance, call.value.text());
-        return controleCode(call, NatureCode::ContratPrevoyance);
+        return controlCode(call, NatureCode::ContratPrevoyance);
     });
 }
 
@@ -135,7 +135,7 @@ void FicheRubrique::declareTypeCode(const FieldKey& champ, const QString& libell
     bind(libelle, intitule);
     onField(champ, [=, this, &intitule, bits = std::vector(bits)](FieldCall& call) {
         if (call.validating())
-            return controleCode(call, NatureCode::CodeTable, table);
+            return controlCode(call, NatureCode::CodeTable, table);
         if (call.displaying())
             intitule = libelleCode(NatureCode::CodeTable, call.value.text(), table);
         const auto declared = [this](int bit) {

@@ -115,7 +115,7 @@ public:
         ContexteListe::init();
         onglets_.affiche();
         if (maintenanceDuPlan())
-            ajouteColonneDuPlan(*this);
+            addColonneDuPlan(*this);
         const bool plan = modeExecution() == ModeExecution::PlanStandard;
         MENU_CocheCommande(interfaceSettings().ArbreRubriques, Presentation);
         MENU_RetireCommande(!plan, Parametrer);
@@ -137,7 +137,7 @@ private:
                std::pair(depart.type, depart.numeroOrdre);
     }
 
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         return acceptIf(
             inRange() && !has(IndicateurPlan::CodeReserve) &&
@@ -154,7 +154,7 @@ private:
         return true;
     }
 
-    void chargeLigne() override
+    void loadLigne() override
     {
         indicateurs_.clear();
         for (const auto& indicateur : indicateurs) {
@@ -203,7 +203,7 @@ private:
             return;
         FSS_S_OuvreFiche(
             *this, rubrique,
-            {.after = [&] { return supprimeDependances(supprimee); },
+            {.after = [&] { return deleteDependances(supprimee); },
              .end = [&] { SELECT_RetireMarque(choix_.marques, position); },
              .reserve = [] { return ReserveTraitementListe(2000); },
              .designation =
@@ -219,12 +219,12 @@ private:
         onListCommand(MarquerStandard, [this] {
             for (const F_RUB& each : records(rubrique, 1)) {
                 if (each.*flags & IndicateurPlan::Standard)
-                    marqueLigne(true);
+                    markLigne(true);
             }
         });
         onListCommand(EffacerStandard, [=, this] {
-            fixeIndicateur(rubrique, flags, IndicateurPlan::Standard, false,
-                           [this] { return estLigne(); });
+            setIndicateur(rubrique, flags, IndicateurPlan::Standard, false,
+                          [this] { return isLigne(); });
         });
         for (const auto& indicateur : indicateurs)
             onListCommand(indicateur.commande, [=, this] {
@@ -284,7 +284,7 @@ private:
     QString indicateurs_;
 };
 
-void gereListeSeule()
+void manageListAlone()
 {
     EXECUTE2_OuvreListe<ListeRubriques>(traitement, Seule, ModeListe::Gestion, ChoixRubrique());
 }
@@ -297,7 +297,7 @@ void ventileRubriques()
 void declareSamples()
 {
     declareScreenSample(AVentiler, ventileRubriques);
-    declareScreenSample(Seule, gereListeSeule);
+    declareScreenSample(Seule, manageListAlone);
     for (const Ecran ecran : {Liste, Arbre})
         declareScreenSample(ecran, [=] {
             EXECUTE2_OuvreListe<ListeRubriques>(traitement, ecran, ModeListe::Gestion,
@@ -306,8 +306,8 @@ void declareSamples()
     for (const Ecran ecran : {Marques, MarquesEtArbre})
         declareScreenSample(ecran, [=] {
             EnsembleMarques marques;
-            choisitDansListe<ListeRubriques>(traitement, ecran, ModeListe::Choix,
-                                             ChoixRubrique{.marques = &marques});
+            chooseInList<ListeRubriques>(traitement, ecran, ModeListe::Choix,
+                                         ChoixRubrique{.marques = &marques});
         });
     declareScreenSample(Ordre, [] { RUB_ChoisitPositionOrdre(RubriqueBrut, 0); });
     declareScreenSample(FicheRubrique::numeroEcran, [] {
@@ -330,7 +330,7 @@ void RUB_L_GereRubriques()
 std::optional<F_RUB> ChoisitChamp(const ChoixRubrique& choix)
 {
     const auto liste =
-        choisitDansListe<ListeRubriques>(traitement, screenFor(choix), ModeListe::Choix, choix);
+        chooseInList<ListeRubriques>(traitement, screenFor(choix), ModeListe::Choix, choix);
     return liste ? std::optional(*liste->rubrique) : std::nullopt;
 }
 
@@ -341,7 +341,7 @@ int RUB_ChoisitPositionOrdre(int type, int numeroOrdre)
     SCHERCHER(rubriques, DonneIndexParcours(true));
     const ChoixRubrique choix{.code = rubriques->RU_Rubrique, .depart = {.type = type}};
     const auto liste =
-        choisitDansListe<ListeRubriques>(traitement, Ordre, ModeListe::Choix, choix, true);
+        chooseInList<ListeRubriques>(traitement, Ordre, ModeListe::Choix, choix, true);
     return liste ? numeroOrdreApres(type, liste->rubrique->RU_NoDOrdre) : 0;
 }
 
@@ -355,7 +355,7 @@ void registerItems()
                      .droit = commandeVentilations * 100});
     registerCommand({.numero = commandeListeSeule,
                      .prealables = {Prealable::FermerTout},
-                     .run = gereListeSeule});
+                     .run = manageListAlone});
     registerCommand({.numero = droitCreation,
                      .besoin = Besoin::SocieteOuPlan,
                      .run =

@@ -37,14 +37,14 @@ void FicheRubrique::declareModels()
             else if (fiche.RU_Rubrique == 0)
                 MAIN_AfficheMessage(Boite::Information, SansCode);
             else if (commande == Commande::Creer)
-                ajouteModeles();
+                addModeles();
             else
-                retireModeles();
+                removeModeles();
             return ScreenAnswer::Redisplay;
         });
 }
 
-void FicheRubrique::ajouteModeles()
+void FicheRubrique::addModeles()
 {
     EnsembleMarques marques;
     if (int code = 0; !BMOD_L_ChoisitModele(code, 0, &marques))
@@ -56,13 +56,13 @@ void FicheRubrique::ajouteModeles()
             modeles_.insert(code);
         else
             MAIN_AfficheMessage(Boite::Information,
-                                estCotisation() ? MessageStandard::ModeleSansPlaceDeCotisation
-                                                : MessageStandard::ModeleSansPlace,
+                                isCotisation() ? MessageStandard::ModeleSansPlaceDeCotisation
+                                               : MessageStandard::ModeleSansPlace,
                                 QString::number(code));
     }
 }
 
-void FicheRubrique::retireModeles()
+void FicheRubrique::removeModeles()
 {
     const std::vector<RowPosition> selected = TList2::find(listeModeles)->selectedPositions();
     if (selected.empty())

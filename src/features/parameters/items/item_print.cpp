@@ -46,7 +46,7 @@ public:
 private:
     bool composeRangs() override
     {
-        fixeMasque(groupeMasques, export_ ? masqueExport : detail_);
+        setMasque(groupeMasques, export_ ? masqueExport : detail_);
         return ChercheFicheFiltree(rubrique_, 1, true, [this] { return takeItem(); }) ||
                nothingToPrint();
     }

@@ -133,12 +133,12 @@ void FicheRubrique::recordLoaded()
 void FicheRubrique::showRecord()
 {
     bulletinsAutorises_ = ~fiche.RU_BulletinsInterdits;
-    litIndicateurs();
-    litTotaux();
+    readIndicateurs();
+    readTotaux();
 }
 
 // An inactive item shows its first page only, and a comment the first two.
-void FicheRubrique::activeOnglets()
+void FicheRubrique::activateOnglets()
 {
     TCustomOngletFP& onglets = *fenetre().onglets();
     const int dernier = !fiche.RU_activite                   ? General
@@ -158,7 +158,7 @@ void FicheRubrique::declareGeneralFields()
         return call.changed() ? Answer::YesRedisplay : Answer::Yes;
     };
     onField(Onglets, {.display = [this](FieldCall&) {
-                activeOnglets();
+                activateOnglets();
                 return Answer::Yes;
             }});
     attachField(FieldKind::None, Onglets);
@@ -177,7 +177,7 @@ void FicheRubrique::declareGeneralFields()
         QStringList texts;
         for (const PlaceOfficielle& place : places)
             texts << place.code + "  " + place.libelle;
-        const std::optional<int> chosen = choisitTexte(texts);
+        const std::optional<int> chosen = chooseTexte(texts);
         if (!chosen)
             return Answer::No;
         call.value.setText(places[*chosen].code);
@@ -197,16 +197,16 @@ void FicheRubrique::declareGeneralFields()
 
     bind("pageCotisation", pageCotisation_);
     bind("nomCaisse", nomCaisse_);
-    visibleIf(SiCotisation, [this] { return estCotisation(); });
+    visibleIf(SiCotisation, [this] { return isCotisation(); });
     onField(fiche.RU_Caisse, [this](FieldCall& call) {
-        if (!estCotisation())
+        if (!isCotisation())
             return Answer::Hidden;
         if (call.displaying())
             nomCaisse_ = nomDeLaCaisse(fiche.RU_Caisse);
         return call.validating() ? takeFund(call) : Answer::Yes;
     });
     onField(fiche.RU_CodeDUCS, [this](FieldCall& call) {
-        if (!estCotisation())
+        if (!isCotisation())
             return Answer::Hidden;
         if (call.validating())
             return takeDucsCode(call);
@@ -241,15 +241,15 @@ Answer FicheRubrique::takeType(FieldCall& call)
     fiche.RU_type = Byte(call.value.integer());
     if (fiche.RU_Rubrique != 0)
         fiche.RU_NoDOrdre = CalculeNumeroOrdreRubrique(fiche);
-    if (!estCotisation()) {
+    if (!isCotisation()) {
         fiche.RU_Caisse = 0;
         setDucsCode(fiche, {});
     }
     if (formuleChoisie_)
-        fixeDefautsDuType(fiche);
+        setDefautsDuType(fiche);
     else
         proposeFormule();
-    litTotaux();
+    readTotaux();
     return Answer::YesRedisplay;
 }
 
@@ -270,7 +270,7 @@ Answer FicheRubrique::takeFund(FieldCall& call)
 
 Answer FicheRubrique::takeDucsCode(FieldCall& call)
 {
-    const std::optional<F_KES> caisse = litCaisse(fiche.RU_Caisse);
+    const std::optional<F_KES> caisse = readCaisse(fiche.RU_Caisse);
     if (!caisse || (!call.zoom() && !call.changed()))
         return Answer::Yes;
     const TableDeCodes table{.type = TypeTable::CodeDUCS,
@@ -316,7 +316,7 @@ void FicheRubrique::declareCommands()
     beforeSaving([this](CommandCall& call) { return controle(call); });
     FIN_STD_FixeProcsEnregistrement([this] { return confirmeEnregistrement(); },
                                     [this] { reservations_[2] = {}; });
-    whileSaving([this] { return ecritDependances(); });
+    whileSaving([this] { return writeDependances(); });
     afterClosing([this](CommandCall& call) {
         if (call.outcome != Outcome::Done)
             return;
@@ -364,10 +364,10 @@ void FicheRubrique::beforeWrite()
         fiche.RU_AAjouter = fiche.RU_ASoustraire = {};
 }
 
-bool FicheRubrique::ecritDependances()
+bool FicheRubrique::writeDependances()
 {
     if (desactivee_)
-        return effaceMontantsDuMois(fiche);
+        return clearMonthAmounts(fiche);
     return (!modelesChanges() || placeRubriqueDansModeles(fiche, modeles_, aRecalculer_)) &&
            (!creating() || (comptabiliseCotisation(fiche) &&
                             VAN_CopieVentilationsRubrique(fiche.RU_Rubrique, source_)));

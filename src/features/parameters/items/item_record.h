@@ -52,34 +52,34 @@ private:
     void beforeWrite() override;
 
     TMyMDIChild& fenetre() const;
-    bool estCotisation() const { return fiche.RU_type == RubriqueCotisation; }
+    bool isCotisation() const { return fiche.RU_type == RubriqueCotisation; }
     void declareGeneralFields();
     void declareCommands();
-    void activeOnglets();
+    void activateOnglets();
     Answer takeCode(FieldCall& call);
     Answer takeType(FieldCall& call);
     Answer takeFund(FieldCall& call);
     Answer takeDucsCode(FieldCall& call);
     Check controle(CommandCall& call);
     bool confirmeEnregistrement();
-    bool ecritDependances();
+    bool writeDependances();
 
     void declareCalculationFields();
     void proposeFormule();
-    void fixeFormule(int formule);
-    void litIndicateurs();
+    void setFormule(int formule);
+    void readIndicateurs();
     Answer elementField(FieldCall& call, Element element);
 
     void declareTotals(GrilleTotaux& grille, int liste, int groupe, int champ);
     void declareDeclarationFields();
     void declareTypeCode(const FieldKey& champ, const QString& libelle, int table,
                          std::initializer_list<int> bits);
-    void litTotaux();
+    void readTotaux();
 
     void declareModels();
     bool modelesChanges() const { return modeles_ != modelesLus_; }
-    void ajouteModeles();
-    void retireModeles();
+    void addModeles();
+    void removeModeles();
 
     Ouverture ouverture_;
     std::array<Reservation, 3> reservations_;

@@ -7,7 +7,7 @@
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/runtime/amounts.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
 #include "features/parameters/constants/constant_codes.h"
 #include "toolkit/screens/standard/standard_context.h"
@@ -25,7 +25,7 @@ enum Champ { Operande = 7, Origine = 17 };
 
 int screenOf(const LigneModele& ligne)
 {
-    return ligne.estCotisation() ? LigneCotisation : LigneBrut;
+    return ligne.isCotisation() ? LigneCotisation : LigneBrut;
 }
 
 // Fields 1 to 12 of the two groups are the elements, and where each comes from.
@@ -67,14 +67,14 @@ private:
             const auto element = Element(index);
             const bool has = element != Element::Assiette && ligne_.compte(element);
             shown_[index] =
-                has && !ligne_.estCalcule(element) ? ligne_.operande(element) : Operand();
+                has && !ligne_.isCalculated(element) ? ligne_.operande(element) : Operand();
             origins_[index] = has ? origin(element) : QString();
         }
     }
 
     QString origin(Element element) const
     {
-        if (ligne_.estCalcule(element))
+        if (ligne_.isCalculated(element))
             return {};
         if (ligne_.donnee(element))
             return "Propre à ce modèle";
@@ -172,10 +172,10 @@ void LigneModele::storeIn(Class_BulletinModele& modele) const
 
 bool LigneModele::compte(Element element) const
 {
-    if (!estCotisation() && element > Element::MontantSalarial)
+    if (!isCotisation() && element > Element::MontantSalarial)
         return false;
     const bool salarial = donnee(Element::MontantSalarial);
-    const bool patronal = !estCotisation() || donnee(Element::MontantPatronal);
+    const bool patronal = !isCotisation() || donnee(Element::MontantPatronal);
     const bool used = formulaUses(rubrique_.RU_Formule, element);
     switch (element) {
     case Element::Nombre:
@@ -190,7 +190,7 @@ bool LigneModele::compte(Element element) const
     }
 }
 
-bool LigneModele::estCalcule(Element element) const
+bool LigneModele::isCalculated(Element element) const
 {
     const int formule = rubrique_.RU_Formule;
     return isAmount(element) &&
@@ -201,7 +201,7 @@ QString LigneModele::texte(Element element) const
 {
     if (!compte(element))
         return {};
-    if (estCalcule(element))
+    if (isCalculated(element))
         return LibelleCodeC(rubrique_.RU_Formule == FormuleTotal ? Totalise : Calcule);
     const Operand valeur = operande(element);
     if (valeur.isCode())
@@ -213,7 +213,7 @@ QString LigneModele::texte(Element element) const
                                                           : paie.PP_NbDecimales_Constante);
 }
 
-bool LigneModele::estAdaptee() const
+bool LigneModele::isAdapted() const
 {
     return std::ranges::any_of(own_, &Operand::isEntered);
 }
@@ -235,7 +235,7 @@ void LigneAffichee::show(const LigneModele& ligne)
     for (int element = 0; element < std::ssize(elements_); ++element)
         elements_[element] = ligne.texte(Element(element));
     sens_ = ligne.rubrique().RU_gain ? "Gain" : "Retenue";
-    adaptee_ = ligne.estAdaptee() ? "Oui" : "";
+    adaptee_ = ligne.isAdapted() ? "Oui" : "";
 }
 
 std::vector<LigneModele> lignesDuModele(const Class_BulletinModele& modele)
@@ -249,8 +249,8 @@ std::vector<LigneModele> lignesDuModele(const Class_BulletinModele& modele)
     return lignes;
 }
 
-void editeLignes(std::vector<LigneModele>& lignes, std::size_t& courante,
-                 const std::function<void(const LigneModele&)>& stored)
+void editLignes(std::vector<LigneModele>& lignes, std::size_t& courante,
+                const std::function<void(const LigneModele&)>& stored)
 {
     OuvreEcran(screenOf(lignes.at(courante)),
                std::make_shared<SaisieLigne>(lignes, courante, stored));

@@ -19,11 +19,11 @@ public:
     LigneModele(const Class_BulletinModele& modele, const F_RUB& rubrique);
 
     const F_RUB& rubrique() const { return rubrique_; }
-    bool estCotisation() const { return rubrique_.RU_type == RubriqueCotisation; }
+    bool isCotisation() const { return rubrique_.RU_type == RubriqueCotisation; }
 
     bool donnee(Element element) const { return own_[int(element)].isEntered(); }
     // Whether the model gives any element.
-    bool estAdaptee() const;
+    bool isAdapted() const;
     // The model's when it gives one, else the item's.
     Operand operande(Element element) const;
     // One that is not marked as entered gives the element back to the item.
@@ -33,7 +33,7 @@ public:
     // False for what the formula leaves out, or what an amount given by the model makes useless.
     bool compte(Element element) const;
     // An amount that comes from the formula, or from other items.
-    bool estCalcule(Element element) const;
+    bool isCalculated(Element element) const;
     // Empty for an element that does not count.
     QString texte(Element element) const;
 
@@ -62,7 +62,7 @@ std::vector<LigneModele> lignesDuModele(const Class_BulletinModele& modele);
 
 // Edits the lines one after the other from `courante`, modally, and leaves it on the last shown.
 // `stored` follows each line that was changed; without it, they are only shown.
-void editeLignes(std::vector<LigneModele>& lignes, std::size_t& courante,
-                 const std::function<void(const LigneModele&)>& stored);
+void editLignes(std::vector<LigneModele>& lignes, std::size_t& courante,
+                const std::function<void(const LigneModele&)>& stored);
 
 } // namespace ravo

@@ -42,14 +42,14 @@ public:
     }
 
 private:
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         return acceptIf(!isStub(modele->ZR_BM_FlagInfosGenerales) && modele->BM_Code >= depart_);
     }
 
     void supprime()
     {
-        supprimeFiche(
+        deleteFiche(
             *this, modele,
             {.designation =
                  QString("%1 - %2").arg(int(modele->BM_Code)).arg(modele->BM_Intitule.text())});
@@ -65,7 +65,7 @@ F_BMOD premierModele()
     return *modeles;
 }
 
-void gereModelesDuPlan()
+void manageModelesDuPlan()
 {
     EXECUTE2_OuvreListe<ListeModeles>(traitement, ListeDuPlan, ModeListe::Gestion, 0, 0,
                                       &modelesMarques());
@@ -73,7 +73,7 @@ void gereModelesDuPlan()
 
 void declareSamples()
 {
-    declareScreenSample(ListeDuPlan, gereModelesDuPlan);
+    declareScreenSample(ListeDuPlan, manageModelesDuPlan);
     declareScreenSample(Liste, BMOD_L_GereModeles);
     declareScreenSample(ListeMarquee, [] {
         EnsembleMarques marques;
@@ -89,9 +89,9 @@ void declareSamples()
             modele.LireFichier(premierModele().BM_CompteurNumero);
             std::vector<LigneModele> lignes = lignesDuModele(modele);
             std::size_t courante =
-                std::ranges::find(lignes, cotisation, &LigneModele::estCotisation) -
-                lignes.begin() + 1;
-            editeLignes(lignes, courante, [](const LigneModele&) {});
+                std::ranges::find(lignes, cotisation, &LigneModele::isCotisation) - lignes.begin() +
+                1;
+            editLignes(lignes, courante, [](const LigneModele&) {});
         });
     }
 }
@@ -112,14 +112,14 @@ EnsembleMarques& modelesMarques()
 void BMOD_L_GereModeles()
 {
     if (modeExecution() != ModeExecution::Normal)
-        return gereModelesDuPlan();
+        return manageModelesDuPlan();
     EXECUTE2_OuvreListe<ListeModeles>(traitement, Liste, ModeListe::Gestion);
 }
 
 bool BMOD_L_ChoisitModele(int& code, int depart, EnsembleMarques* marques)
 {
-    const auto liste = choisitDansListe<ListeModeles>(traitement, marques ? ListeMarquee : Liste,
-                                                      ModeListe::Choix, code, depart, marques);
+    const auto liste = chooseInList<ListeModeles>(traitement, marques ? ListeMarquee : Liste,
+                                                  ModeListe::Choix, code, depart, marques);
     if (liste)
         code = liste->modele->BM_Code;
     return bool(liste);

@@ -3,7 +3,7 @@
 #include "core/datamodel/lines/model_lines.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/payroll/parameters/model_groups.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "features/parameters/models/model_line.h"
 #include "toolkit/common/range_print.h"
 #include "toolkit/windows/open_screen.h"
@@ -58,7 +58,7 @@ public:
 private:
     bool composeRangs() override
     {
-        fixeMasque(4, export_ ? Exporte : avecLignes_ ? Detail : Sommaire);
+        setMasque(4, export_ ? Exporte : avecLignes_ ? Detail : Sommaire);
         return hasRecord(SPREMIERE(modeles_, 1)) || nothingToPrint();
     }
 

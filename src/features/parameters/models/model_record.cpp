@@ -150,7 +150,7 @@ private:
 
         modele_.markAllModified();
         if (!modele_.EcrireFichier(BMOD_DonneCompteurNumero(*fichier)) ||
-            !ecritGroupesDuModele(fiche.BM_Code, groupes_))
+            !writeGroupesDuModele(fiche.BM_Code, groupes_))
             return false;
         if (!creating() && !BMOD_PropageModeleAuxSalaries(fiche.BM_Code, changement, aRecalculer_))
             return false;
@@ -249,7 +249,7 @@ private:
             ligne.storeIn(modele_);
             modified_ = true;
         };
-        editeLignes(lignes_, rows.back(), FIN_STD_FicheModifiable() ? store : nullptr);
+        editLignes(lignes_, rows.back(), FIN_STD_FicheModifiable() ? store : nullptr);
         control(Lignes)->selectPosition(RowPosition(rows.back() + 1));
         return ScreenAnswer::Redisplay;
     }

@@ -14,7 +14,7 @@
 #include "core/forms/user_settings.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/platform/switches.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/session/choosers.h"
 #include "core/session/commands.h"
@@ -172,7 +172,7 @@ public:
     }
 
 private:
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         return acceptIf(
             !(question->ZR_QUEST_FlagInfosGenerales & Cachee) &&
@@ -180,7 +180,7 @@ private:
             (!filtre_ || filtre_(question)));
     }
 
-    void chargeLigne() override
+    void loadLigne() override
     {
         const Byte flags = question->ZR_QUEST_FlagInfosGenerales;
         QStringList etats;
@@ -311,8 +311,8 @@ void QUEST_L_GereQuestions()
 
 bool QUEST_L_ChoisitQuestion(QString& code, int nature, EnsembleMarques* marques)
 {
-    const auto liste = choisitDansListe<ListeQuestions>(traitement, marques ? ListeMarquee : Liste,
-                                                        ModeListe::Choix, code, nature, marques);
+    const auto liste = chooseInList<ListeQuestions>(traitement, marques ? ListeMarquee : Liste,
+                                                    ModeListe::Choix, code, nature, marques);
     if (liste)
         code = liste->question->QUEST_Code;
     return bool(liste);

@@ -14,7 +14,7 @@
 #include "core/printing/print_job.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "toolkit/common/range_print.h"
 #include "toolkit/common/record_use.h"
@@ -130,7 +130,7 @@ private:
     {
         numeros_.clear();
         compteurs_.clear();
-        fixeMasque(4, feuille ? FeuilleDeReponses : export_ ? exporte_ : imprime_);
+        setMasque(4, feuille ? FeuilleDeReponses : export_ ? exporte_ : imprime_);
         if (!ChercheFicheFiltree(question, 1, true, [this] { return takeQuestion(); }))
             return nothingToPrint();
         if (feuille)

@@ -36,7 +36,7 @@ enum Champ {
     Defaut = 22,
 };
 
-std::optional<F_RUB> litRubrique(int code)
+std::optional<F_RUB> readRubrique(int code)
 {
     const auto rubriques = openFile<F_RUB>();
     PrepareCleRubrique(rubriques, code);
@@ -72,7 +72,7 @@ OptionsFiche byCode(OptionsFiche options)
 using TableDesChoix = std::array<ShortString<80>, choiceCount>;
 
 // One choice in a form of its own, where it may take another number. None stands for a new one.
-void saisitChoix(TableDesChoix& choix, std::optional<int> ancien)
+void enterChoix(TableDesChoix& choix, std::optional<int> ancien)
 {
     const auto isFree = [&](qint64 n) { return n > 0 && n < choiceCount && choix[n].isEmpty(); };
     int numero = ancien.value_or(1);
@@ -233,7 +233,7 @@ private:
         onField(FieldKey::value(rubrique_),
                 {.display =
                      [=, this](FieldCall&) {
-                         titreRubrique_ = litRubrique(rubrique_).value_or(F_RUB()).RU_Intitule;
+                         titreRubrique_ = readRubrique(rubrique_).value_or(F_RUB()).RU_Intitule;
                          return state(mayLink() && !constante_.isCode());
                      },
                  .validate = [this](FieldCall& call) { return takeItem(call); }});
@@ -244,7 +244,7 @@ private:
                                  },
                              .validate = [this](FieldCall& call) { return takeConstant(call); }});
         onField(fiche.QUEST_ELEM, FieldEvents{.display = [=, this](FieldCall& call) {
-                    const std::optional<F_RUB> rubrique = litRubrique(rubrique_);
+                    const std::optional<F_RUB> rubrique = readRubrique(rubrique_);
                     for (int element = 0; rubrique && element <= int(Element::BaseCotisation);
                          ++element)
                         (offers(*rubrique, Element(element)) ? AjouteCodes : RetireCodes)(
@@ -257,11 +257,11 @@ private:
     {
         if (!call.zoom() && !call.changed())
             return Answer::Yes;
-        if (!accepts(controleCode(call, NatureCode::Rubrique)))
+        if (!accepts(controlCode(call, NatureCode::Rubrique)))
             return Answer::No;
         const auto current = Element(fiche.QUEST_ELEM);
         unlink();
-        if (const std::optional<F_RUB> rubrique = litRubrique(int(call.value.integer()))) {
+        if (const std::optional<F_RUB> rubrique = readRubrique(int(call.value.integer()))) {
             fiche.QUEST_Entite = QString::number(rubrique->RU_Rubrique);
             fiche.QUEST_ELEM = Byte(defaultElement(*rubrique, current));
         }
@@ -350,9 +350,9 @@ private:
         if (!is(TypeReponse::Choix) || !FIN_STD_FicheModifiable())
             return Answer::Yes;
         if (commande == Commande::Creer)
-            saisitChoix(choix_, std::nullopt);
+            enterChoix(choix_, std::nullopt);
         else if (commande == Commande::Modifier)
-            saisitChoix(choix_, numeroChoix_);
+            enterChoix(choix_, numeroChoix_);
         else if (commande == Commande::Supprimer)
             choix_[numeroChoix_].clear();
         else
@@ -418,20 +418,20 @@ void declareChoiceSample()
 {
     declareScreenSample(EcranChoix, [] {
         TableDesChoix choix;
-        saisitChoix(choix, std::nullopt);
+        enterChoix(choix, std::nullopt);
     });
 }
 
 void QUEST_G_GereQuestion(const OptionsFiche& options)
 {
-    ouvreFiche<FicheQuestion>(EcranQuestion, options);
+    openFiche<FicheQuestion>(EcranQuestion, options);
 }
 
 void QUEST_G_CreeQuestion(QString& code)
 {
     const QString initial = std::exchange(code, {});
-    gereFiche<FicheQuestion>(EcranQuestion, code, OptionsFiche{.mode = ModeFiche::Creation},
-                             initial);
+    manageFiche<FicheQuestion>(EcranQuestion, code, OptionsFiche{.mode = ModeFiche::Creation},
+                               initial);
 }
 
 } // namespace ravo

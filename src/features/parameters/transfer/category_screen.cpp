@@ -81,7 +81,7 @@ private:
 };
 
 // Opens the list of a category; its ticks go to the set.
-void marqueCategorie(const CategorieTransfert& categorie, EnsembleMarques& marques)
+void markCategorie(const CategorieTransfert& categorie, EnsembleMarques& marques)
 {
     QString code;
     int numero = 0;
@@ -129,12 +129,12 @@ public:
             if (call.command != Commande::Modifier || !rows_->hasCurrent())
                 return Answer::Yes;
             const CategorieTransfert categorie = categories_[rows_->current()];
-            marqueCategorie(categorie, demande_.marques(categorie));
+            markCategorie(categorie, demande_.marques(categorie));
             return Answer::YesRedisplay;
         });
         // On the selected categories.
-        FIN_STD_DeclareCommande(Commande::MarquerLignes, [this] { return marqueTout(true); });
-        FIN_STD_DeclareCommande(Commande::DemarquerLignes, [this] { return marqueTout(false); });
+        FIN_STD_DeclareCommande(Commande::MarquerLignes, [this] { return markAll(true); });
+        FIN_STD_DeclareCommande(Commande::DemarquerLignes, [this] { return markAll(false); });
         FIN_STD_DeclareCommande(Suite, [this, cibles, ecranCibles] {
             if (demande_.estVide()) {
                 bip_erreur();
@@ -147,7 +147,7 @@ public:
     }
 
 private:
-    ScreenAnswer marqueTout(bool marque)
+    ScreenAnswer markAll(bool marque)
     {
         for (const std::size_t row : lignesChoisies(1)) {
             EnsembleMarques& marques = demande_.marques(categories_[row]);

@@ -224,7 +224,7 @@ struct SocietesDuPlan {
 };
 SocietesDuPlan societesDuPlan;
 
-void choisitSocietesDuLot()
+void chooseSocietesDuLot()
 {
     const QString plan = GSOC_CheminBase();
     const auto liste = std::make_shared<ListeCibles>(CiblesTransfert::Societes, Usage::Execution);
@@ -260,14 +260,14 @@ void registerTransferTargets()
     };
     registerCommand({.numero = commandeSocietesDuLot,
                      .prealables = {Prealable::FermerTout},
-                     .run = choisitSocietesDuLot,
+                     .run = chooseSocietesDuLot,
                      .droit = droitTransfert(CiblesTransfert::Societes),
                      .libelle = [] {
                          return modeExecution() == ModeExecution::PlanUtilisateur
                                     ? programText(u"TRFLOT")
                                     : QString();
                      }});
-    declareScreenSample(ecranSocietesDuLot, choisitSocietesDuLot);
+    declareScreenSample(ecranSocietesDuLot, chooseSocietesDuLot);
     for (const int ecran : {364, 854})
         declareScreenSample(ecran, [ecran] {
             const DemandeTransfert demande;

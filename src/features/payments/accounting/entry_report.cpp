@@ -9,7 +9,7 @@
 #include "core/runtime/amounts.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "features/payments/payment_list.h"
 #include "toolkit/common/code_fields.h"
@@ -59,21 +59,20 @@ void TObjetEditionEcritures::EnregistreGestionnaires()
     bind("avecFichier", avecFichier);
     bind("marqueTransferes", marqueTransferes);
     bind("detaille", detaille);
-    onField(
-        avecFichier,
-        {.display = [this](FieldCall&) { return estTransfert() ? Answer::Yes : Answer::Hidden; },
-         .validate =
-             [this](FieldCall& call) {
-                 marqueTransferes = call.value.integer() != 0;
-                 return Answer::YesRedisplay;
-             }});
+    onField(avecFichier,
+            {.display = [this](FieldCall&) { return isTransfert() ? Answer::Yes : Answer::Hidden; },
+             .validate =
+                 [this](FieldCall& call) {
+                     marqueTransferes = call.value.integer() != 0;
+                     return Answer::YesRedisplay;
+                 }});
     onField(
         marqueTransferes, {.display = [this](FieldCall&) {
-            return !estTransfert() ? Answer::Hidden : avecFichier ? Answer::Yes : Answer::Disabled;
+            return !isTransfert() ? Answer::Hidden : avecFichier ? Answer::Yes : Answer::Disabled;
         }});
-    visibleIf(detaille, [this] { return !estTransfert(); });
-    visibleIf(Transferer, [this] { return ecritFichier(); });
-    visibleIf(Imprimer, [this] { return !ecritFichier(); });
+    visibleIf(detaille, [this] { return !isTransfert(); });
+    visibleIf(Transferer, [this] { return writeFichier(); });
+    visibleIf(Imprimer, [this] { return !writeFichier(); });
     bindComputed("periode", [this] {
         return dejaTransferes ? libelleDePeriode(periode())
                               : programText(u"CPTPER").arg(FormateDate(fin));
@@ -105,8 +104,8 @@ Lancement TObjetEditionEcritures::LanceImpression()
                 .arg(jour.annee % 100, 2, 10, QChar(u'0'));
     const F_PAI& paie = parametresPaie();
     monnaie_ = paie.PP_MonnaieTenuePaie.Code;
-    if (!ecritFichier()) {
-        masque = estTransfert() ? "PC1" : detaille ? "PC2" : "PC3";
+    if (!writeFichier()) {
+        masque = isTransfert() ? "PC1" : detaille ? "PC2" : "PC3";
         return Lancement::Continue;
     }
     masque = !paie.PP_PNMPour6 ? "PC0" : paie.PP_PNMPourAvantage == tousLesAxes ? "PC1MM" : "PC1M";
@@ -119,11 +118,11 @@ Lancement TObjetEditionEcritures::LanceImpression()
 bool TObjetEditionEcritures::composeRangs()
 {
     journal_ = std::make_unique<JournalDePaie>(
-        OptionsJournal{.bulletinEnCours = !estTransfert(),
+        OptionsJournal{.bulletinEnCours = !isTransfert(),
                        .dejaTransferes = dejaTransferes,
                        .debut = debut,
                        .fin = fin,
-                       .ecrituresNulles = !estTransfert(),
+                       .ecrituresNulles = !isTransfert(),
                        .tousLesAxes = !ParametrePresent(u"/NOMULTIAXES", Qt::CaseInsensitive),
                        .ordreAnalytique = ParametrePresent(u"/ORDREANA", Qt::CaseInsensitive),
                        .piecesExclues = &*exclus,
@@ -136,7 +135,7 @@ bool TObjetEditionEcritures::composeRangs()
     if (!parcourt([this](const LigneSelection& ligne) { journal_->ajoute(ligne.salarie); }))
         return false;
     journal_->termine();
-    if (estTransfert() && journal_->vide()) {
+    if (isTransfert() && journal_->vide()) {
         conclut(RienATransferer);
         return false;
     }
@@ -145,7 +144,7 @@ bool TObjetEditionEcritures::composeRangs()
             Reponse::Oui)
         return false;
     const QString name = fichierDeTransfert();
-    if (ecritFichier() && !journal_->vide() && QFile::exists(productPath(name)) &&
+    if (writeFichier() && !journal_->vide() && QFile::exists(productPath(name)) &&
         MAIN_AfficheMessage(Boite::Confirmation, RemplacerTransfert, name) != Reponse::Oui)
         return false;
     intitules_.clear();
@@ -154,7 +153,7 @@ bool TObjetEditionEcritures::composeRangs()
         if (!composePiece(piece))
             return false;
     }
-    if (!ecritFichier() && !journal_->vide())
+    if (!writeFichier() && !journal_->vide())
         ajoute({.bloc = Total});
     return true;
 }
@@ -202,11 +201,10 @@ QString TObjetEditionEcritures::texte(const QString& modele, const EcritureDePai
 
 void TObjetEditionEcritures::ajoute(const Rang& rang)
 {
-    ajouteRang(rang.bloc, [this, rang] { montre(rang); });
+    addRang(rang.bloc, [this, rang] { montre(rang); });
 }
 
-void TObjetEditionEcritures::ajouteEcriture(const PieceDePaie& piece,
-                                            const EcritureDePaie& ecriture)
+void TObjetEditionEcritures::addEcriture(const PieceDePaie& piece, const EcritureDePaie& ecriture)
 {
     const F_ECR& modele = ecriture.ligne->ecriture;
     const QString libelle = modele.EG_Libelle.isEmpty() ? piece.modele->piece.PC_Libelle.text()
@@ -216,7 +214,7 @@ void TObjetEditionEcritures::ajouteEcriture(const PieceDePaie& piece,
                                   : modele.EG_Reference.text();
     Rang rang{.bloc = Ligne,
               .journal = piece.modele->piece.JL_Journal,
-              .compte = ecritFichier()
+              .compte = writeFichier()
                             ? compteTransfere(modele.EG_CompteGeneral, ecriture.compteAuxiliaire)
                             : modele.EG_CompteGeneral.text(),
               .intitule = intituleDe(modele.EG_CompteGeneral, ecriture.compteAuxiliaire),
@@ -227,7 +225,7 @@ void TObjetEditionEcritures::ajouteEcriture(const PieceDePaie& piece,
               .sens = ecriture.sens,
               .montant = ecriture.montant};
     ajoute(rang);
-    if (!ecritFichier() && masque == "PC2") {
+    if (!writeFichier() && masque == "PC2") {
         for (const ElementEcriture& element : ecriture.elements)
             ajoute({.bloc = Detail,
                     .libelle = element.element->MO_CodeElement.text() + ' ' +
@@ -236,7 +234,7 @@ void TObjetEditionEcritures::ajouteEcriture(const PieceDePaie& piece,
                     .montant = element.montant});
     }
     for (const EcritureAnalytique& part : ecriture.analytiques) {
-        if (ecritFichier() && part.axe != 0 && masque != "PC1MM")
+        if (writeFichier() && part.axe != 0 && masque != "PC1MM")
             continue; // each axis holds the whole amount
         Rang share = rang;
         share.bloc = Analytique;
@@ -249,7 +247,7 @@ void TObjetEditionEcritures::ajouteEcriture(const PieceDePaie& piece,
     }
 }
 
-void TObjetEditionEcritures::ajouteSolde(const PieceDePaie& piece, double solde)
+void TObjetEditionEcritures::addSolde(const PieceDePaie& piece, double solde)
 {
     const QString attente = parametresPaie().PP_GeneralAttente;
     ajoute({.bloc = Solde,
@@ -269,13 +267,13 @@ bool TObjetEditionEcritures::equilibreLeFichier(const PieceDePaie& piece, double
         MAIN_AfficheMessage(Boite::Information, SansCompteDAttente, formatAmount(std::abs(solde)));
         return false;
     }
-    ajouteSolde(piece, solde);
+    addSolde(piece, solde);
     return true;
 }
 
 bool TObjetEditionEcritures::composePiece(const PieceDePaie& piece)
 {
-    if (!ecritFichier())
+    if (!writeFichier())
         ajoute({.bloc = Piece,
                 .journal = piece.modele->piece.JL_Journal,
                 .libelle = piece.modele->piece.PC_Libelle});
@@ -283,23 +281,23 @@ bool TObjetEditionEcritures::composePiece(const PieceDePaie& piece)
     int count = 0;
     for (const EcritureDePaie& ecriture : piece.ecritures) {
         // A long piece is closed and opened again on the waiting account.
-        if (ecritFichier() && ++count >= longuestPiece && solde != 0) {
+        if (writeFichier() && ++count >= longuestPiece && solde != 0) {
             if (!equilibreLeFichier(piece, solde))
                 return false;
-            ajouteSolde(piece, -solde);
+            addSolde(piece, -solde);
             count = 2;
         }
-        ajouteEcriture(piece, ecriture);
+        addEcriture(piece, ecriture);
         solde = ArrondiDecimales(
             parametresPaie().PP_NbDecimales_Montant,
             solde + (ecriture.sens == Sens::Debit ? ecriture.montant : -ecriture.montant));
         if (solde == 0)
             count = 0;
     }
-    if (ecritFichier())
+    if (writeFichier())
         return solde == 0 || equilibreLeFichier(piece, solde);
     if (solde != 0)
-        ajouteSolde(piece, solde);
+        addSolde(piece, solde);
     ajoute({.bloc = TotalPiece});
     return true;
 }
@@ -335,13 +333,13 @@ void TObjetEditionEcritures::montre(const Rang& rang)
 void TObjetEditionEcritures::TesteSelection(ScreenAnswer& reponse)
 {
     if (resultat == ResultatEdition::Faite) {
-        if (!ecritFichier())
+        if (!writeFichier())
             conclut(0);
         else if (marqueTransferes && !MarqueBulletinsTransferes())
             conclut(MarquageImpossible, fichierDeTransfert());
         else
             conclut(TransfertTermine, fichierDeTransfert());
-        if (estTransfert())
+        if (isTransfert())
             reponse = ScreenAnswer::Redisplay;
     }
     journal_.reset();

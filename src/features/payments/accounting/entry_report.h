@@ -41,11 +41,11 @@ private:
         int axe = 0;
     };
 
-    bool estTransfert() const { return genre == GenreEdition::Ecritures; }
-    bool ecritFichier() const { return estTransfert() && avecFichier; }
+    bool isTransfert() const { return genre == GenreEdition::Ecritures; }
+    bool writeFichier() const { return isTransfert() && avecFichier; }
     bool composePiece(const PieceDePaie& piece);
-    void ajouteEcriture(const PieceDePaie& piece, const EcritureDePaie& ecriture);
-    void ajouteSolde(const PieceDePaie& piece, double solde);
+    void addEcriture(const PieceDePaie& piece, const EcritureDePaie& ecriture);
+    void addSolde(const PieceDePaie& piece, double solde);
     void ajoute(const Rang& rang);
     void montre(const Rang& rang);
     bool equilibreLeFichier(const PieceDePaie& piece, double solde);

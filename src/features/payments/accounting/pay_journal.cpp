@@ -88,7 +88,7 @@ JournalDePaie::JournalDePaie(OptionsJournal options)
         std::vector<Ligne>& lignes = lignes_.emplace_back();
         for (const LigneEcriture& ligne : modele.lignes) {
             for (const F_MOD& element : ligne.elements()) {
-                if (!estConstante(element))
+                if (!isConstante(element))
                     prises_.emplace(element.MO_TypeElement, element.MO_CodeElement.text().toInt());
             }
         }

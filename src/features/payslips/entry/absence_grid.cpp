@@ -18,7 +18,7 @@ constexpr int requeteLigne = 50;
 constexpr int commandeSupprimer = 51;
 
 // A work stoppage has its own list: without its days it would withhold nothing.
-void retireLigne(TTabABS& table, int row)
+void removeLigne(TTabABS& table, int row)
 {
     if (table.ligne(row).EV_TypeDeLaFicheDOrigine == OrigineEvenement::Arret)
         MAIN_AfficheBoite(Boite::Information, programText(u"BSARRE"));
@@ -28,7 +28,7 @@ void retireLigne(TTabABS& table, int row)
 
 } // namespace
 
-std::optional<F_GHR> choisitNature(const TTabABS& table, const QString& code)
+std::optional<F_GHR> chooseNature(const TTabABS& table, const QString& code)
 {
     FileOwner apart;
     const auto nature = apart.files().add<F_GHR>();
@@ -70,19 +70,19 @@ GrilleAbsences::GrilleAbsences(ContexteStandard& contexte, TTabABS& table, int r
     contexte.onValidate(100 * rang + Nature,
                         [this](FieldCall& call) { return validateNature(call); });
     column(Debut, &TTabABS::datesModifiables, [=, this](FieldCall& call) {
-        table_.fixeDebut(rows_.current(), day(call));
+        table_.setDebut(rows_.current(), day(call));
         return accepted(call);
     });
     column(Fin, &TTabABS::datesModifiables, [=, this](FieldCall& call) {
-        return table_.fixeFin(rows_.current(), day(call)) ? accepted(call) : Answer::No;
+        return table_.setFin(rows_.current(), day(call)) ? accepted(call) : Answer::No;
     });
     column(DemiJournee, &TTabABS::datesModifiables, [this](FieldCall& call) {
         call.field.donnee.setNumber(call.value.number());
-        table_.fixeDemiJournees(rows_.current(), ligne_.EV_ApresMidi, ligne_.EV_Matin);
+        table_.setDemiJournees(rows_.current(), ligne_.EV_ApresMidi, ligne_.EV_Matin);
         return accepted(call);
     });
     column(Validite, &TTabABS::validiteModifiable, [=, this](FieldCall& call) {
-        table_.fixeValidite(rows_.current(), day(call));
+        table_.setValidite(rows_.current(), day(call));
         return accepted(call);
     });
     column(Nombre, &TTabABS::nombreModifiable,
@@ -100,7 +100,7 @@ GrilleAbsences::GrilleAbsences(ContexteStandard& contexte, TTabABS& table, int r
     });
     contexte.FIN_STD_DeclareCommande(100 * rang + commandeSupprimer, [this] {
         if (rows_.hasCurrent())
-            retireLigne(table_, rows_.current());
+            removeLigne(table_, rows_.current());
         return ScreenAnswer::Redisplay;
     });
 }
@@ -130,17 +130,17 @@ Answer GrilleAbsences::validateNature(FieldCall& call)
     const int row = rows_.current();
     const QString typed = call.value.text().trimmed();
     if (typed.isEmpty() && !call.zoom()) {
-        retireLigne(table_, row);
+        removeLigne(table_, row);
         return accepted(call);
     }
 
     const QString code = typed.rightJustified(ligne_.NE_CodeNature.capacity, '0');
     std::optional<F_GHR> nature = table_.nature(code);
     if (!nature || call.zoom())
-        nature = choisitNature(table_, code);
+        nature = chooseNature(table_, code);
     if (!nature)
         return Answer::No;
-    table_.fixeNature(row, *nature);
+    table_.setNature(row, *nature);
     return accepted(call);
 }
 
@@ -149,22 +149,22 @@ Answer GrilleAbsences::validateNombre(FieldCall& call)
     if (!accepts(CST_ControleCodeConstante(call)))
         return Answer::No;
     if (call.changed())
-        table_.fixeNombre(rows_.current(), *call.value.operand());
+        table_.setNombre(rows_.current(), *call.value.operand());
     return accepted(call);
 }
 
 Answer GrilleAbsences::validateMotif(FieldCall& call)
 {
-    if (!accepts(controleCode(call, NatureCode::CodeTable, TypeTable::MotifAbsence)))
+    if (!accepts(controlCode(call, NatureCode::CodeTable, TypeTable::MotifAbsence)))
         return Answer::No;
     if (call.changed())
-        table_.fixeMotif(rows_.current(), call.value.text());
+        table_.setMotif(rows_.current(), call.value.text());
     return accepted(call);
 }
 
 bool confirmeAbsencesIncompletes(const BulletinEnSaisie& bulletin)
 {
-    if (!bulletin.absences.aUneLigneIncomplete() && !bulletin.absencesPrevues.aUneLigneIncomplete())
+    if (!bulletin.absences.hasIncompleteLine() && !bulletin.absencesPrevues.hasIncompleteLine())
         return true;
     return MAIN_AfficheBoite(Boite::Question, programText(u"BSINCA"), programText(u"BSINCB")) ==
            Reponse::Oui;

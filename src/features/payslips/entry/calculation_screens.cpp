@@ -65,7 +65,7 @@ public:
 private:
     bool isEligible(const F_RUB& rubrique) const
     {
-        return estRubriqueAjustable(rubrique, Get_PBulletinSalarie(bulletin_));
+        return isAdjustableRubrique(rubrique, Get_PBulletinSalarie(bulletin_));
     }
 
     // Says why it does not.
@@ -103,7 +103,7 @@ private:
     Answer validateItem(FieldCall& call)
     {
         if (call.zoom()) {
-            const auto chosen = choisitRubrique(code_, [this](auto& r) { return isEligible(r); });
+            const auto chosen = chooseRubrique(code_, [this](auto& r) { return isEligible(r); });
             if (!chosen)
                 return Answer::No;
             call.value.setNumber(chosen->RU_Rubrique);
@@ -128,8 +128,7 @@ private:
             keepWindowsAlive();
         };
         const BSEL_D_ChargeConstantesLocales constantes(bulletin_);
-        return SUPERCAL_RechercheMontant(bulletin_, bulletin_.demandeDeCalcul(), code_, cible_,
-                                         show)
+        return SUPERCAL_RechercheMontant(bulletin_, bulletin_.askCalcul(), code_, cible_, show)
                    ? ScreenAnswer::Close
                    : ScreenAnswer::Redisplay;
     }
@@ -173,13 +172,13 @@ bool SUPERCAL_CalculEnversEcran(BulletinEnSaisie& bulletin, const F_RUB* courant
         return false;
     }
     // Return leaves a typed bonus for the next row, which may be a deduction.
-    const bool onCurrent = courante && estRubriqueAjustable(*courante, lignes) &&
+    const bool onCurrent = courante && isAdjustableRubrique(*courante, lignes) &&
                            sensDuCumul(*courante, Cumul::NetAPayer) > 0;
     const auto contexte = std::make_shared<CalculEnvers>(
         bulletin, onCurrent ? int(courante->RU_Rubrique) : choix->rubrique);
     if (OuvreEcran(ecranCalculEnvers, contexte, {.alwaysModal = true}) != Commande::Valider)
         return false;
-    bulletin.marqueModifie();
+    bulletin.markModifie();
     return true;
 }
 
@@ -192,7 +191,7 @@ void declarePeriode(ContexteEcran& contexte, EnteteBulletin& entete)
     contexte.onValidate(champPeriode, [&entete](FieldCall& call) {
         if (call.value.type() != ValueRef::Type::Day)
             return redisplayIfChanged(call);
-        return valideDateDeBulletin(
+        return validateDateDeBulletin(
             call, {entete.debut, entete.fin, entete.dateDePaie, entete.finChoisie});
     });
 }
@@ -206,7 +205,7 @@ void installCalculationScreens()
     };
     ecransDuCalcul() = {.montreAnomalie = std::bind_front(ask, ecranAnomalie),
                         .confirme = confirmation(ecranConfirmation),
-                        .saisitValeur = std::bind_front(ask, ecranValeur),
+                        .enterValeur = std::bind_front(ask, ecranValeur),
                         .confirmeDate = confirmation(ecranDate)};
 
     for (const int numero : {ecranAnomalie, ecranConfirmation, ecranValeur, ecranDate}) {

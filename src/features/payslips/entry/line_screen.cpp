@@ -3,7 +3,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/runtime/amounts.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "core/session/choosers.h"
@@ -48,7 +48,7 @@ public:
     void apply()
     {
         if (!active_)
-            return bulletin_.retireRubrique(rubrique_);
+            return bulletin_.removeRubrique(rubrique_);
         for (Row& row : elements_) {
             row.operande.flags |= Operand::Entered;
             bulletin_.saisit(rubrique_, row.element, row.saisi ? row.operande : Operand());
@@ -110,7 +110,7 @@ private:
 
 } // namespace
 
-bool modifieLigne(BulletinEnSaisie& bulletin, F_RUB rubrique)
+bool editLigne(BulletinEnSaisie& bulletin, F_RUB rubrique)
 {
     const auto fiche = std::make_shared<FicheLigne>(bulletin, rubrique);
     if (OuvreEcran(ecranLigne, fiche, {.alwaysModal = true}) != Commande::Valider)
@@ -125,7 +125,7 @@ void consulteLigne(BulletinEnSaisie& bulletin, const F_RUB& rubrique)
                {.alwaysModal = true, .suspendCaller = false});
 }
 
-std::optional<F_RUB> choisitRubrique(int code, const std::function<bool(const F_RUB&)>& filtre)
+std::optional<F_RUB> chooseRubrique(int code, const std::function<bool(const F_RUB&)>& filtre)
 {
     FileOwner cursor;
     const auto rubrique = cursor.files().add<F_RUB>();
@@ -140,9 +140,9 @@ std::optional<F_RUB> choisitRubrique(int code, const std::function<bool(const F_
     return *rubrique;
 }
 
-bool ajouteAuBulletin(BulletinEnSaisie& bulletin, const F_RUB& rubrique)
+bool addToBulletin(BulletinEnSaisie& bulletin, const F_RUB& rubrique)
 {
-    if (bulletin.ajouteRubrique(rubrique))
+    if (bulletin.addRubrique(rubrique))
         return true;
     MAIN_AfficheBoite(Boite::Information, programText(u"BSPLEA"), programText(u"BSPLEB"));
     return false;
@@ -151,15 +151,15 @@ bool ajouteAuBulletin(BulletinEnSaisie& bulletin, const F_RUB& rubrique)
 void BRUB_G_RubriquesSalarie(RecordNumber salarie)
 {
     const std::optional<F_RUB> rubrique =
-        choisitRubrique(0, [](const F_RUB& r) { return r.RU_activite != 0; });
+        chooseRubrique(0, [](const F_RUB& r) { return r.RU_activite != 0; });
     if (!rubrique)
         return;
     const VerrouSalarie verrou(salarie);
     BulletinEnSaisie bulletin;
-    if (!verrou || !bulletin.charge(salarie) || !ajouteAuBulletin(bulletin, *rubrique))
+    if (!verrou || !bulletin.charge(salarie) || !addToBulletin(bulletin, *rubrique))
         return;
     // After a failed save he finds what he had typed.
-    while (modifieLigne(bulletin, *rubrique) && !bulletin.enregistre()) {
+    while (editLigne(bulletin, *rubrique) && !bulletin.enregistre()) {
     }
 }
 

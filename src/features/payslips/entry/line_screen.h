@@ -11,7 +11,7 @@ namespace ravo {
 class BulletinEnSaisie;
 
 // Changes the payslip in memory. False when the user gave up.
-bool modifieLigne(BulletinEnSaisie& bulletin, F_RUB rubrique);
+bool editLigne(BulletinEnSaisie& bulletin, F_RUB rubrique);
 // From a screen that is open for consultation.
 void consulteLigne(BulletinEnSaisie& bulletin, const F_RUB& rubrique);
 
@@ -19,8 +19,8 @@ void consulteLigne(BulletinEnSaisie& bulletin, const F_RUB& rubrique);
 // it.
 void BRUB_G_RubriquesSalarie(RecordNumber salarie);
 
-std::optional<F_RUB> choisitRubrique(int code, const std::function<bool(const F_RUB&)>& filtre);
+std::optional<F_RUB> chooseRubrique(int code, const std::function<bool(const F_RUB&)>& filtre);
 // Says so when the payslip is full.
-bool ajouteAuBulletin(BulletinEnSaisie& bulletin, const F_RUB& rubrique);
+bool addToBulletin(BulletinEnSaisie& bulletin, const F_RUB& rubrique);
 
 } // namespace ravo

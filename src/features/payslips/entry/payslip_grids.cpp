@@ -128,9 +128,9 @@ Answer GrilleLignes::validateCell(FieldCall& call)
 
 ScreenAnswer GrilleLignes::ajoute()
 {
-    const std::optional<F_RUB> rubrique = choisitRubrique(
+    const std::optional<F_RUB> rubrique = chooseRubrique(
         0, [this](const F_RUB& r) { return r.RU_activite && !bulletin_.ligne(r).estActive(); });
-    if (!rubrique || !ajouteAuBulletin(bulletin_, *rubrique))
+    if (!rubrique || !addToBulletin(bulletin_, *rubrique))
         return ScreenAnswer::Stay;
     const auto& all = bulletin_.rubriques();
     const auto isNew = [&](const F_RUB& r) { return r.RU_Rubrique == rubrique->RU_Rubrique; };
@@ -146,7 +146,7 @@ ScreenAnswer GrilleLignes::retire()
     const QString question = programText(u"BSRETI").arg(rubrique.RU_Intitule.text());
     if (MAIN_AfficheBoite(Boite::Question, question) != Reponse::Oui)
         return ScreenAnswer::Stay;
-    bulletin_.retireRubrique(rubrique);
+    bulletin_.removeRubrique(rubrique);
     return ScreenAnswer::Redisplay;
 }
 
@@ -156,7 +156,7 @@ ScreenAnswer GrilleLignes::detaille()
     const F_RUB* rubrique = rubriqueCourante();
     if (rubrique && contexte_.readOnly())
         consulteLigne(bulletin_, *rubrique);
-    if (!rubrique || !contexte_.FIN_STD_FicheModifiable() || !modifieLigne(bulletin_, *rubrique))
+    if (!rubrique || !contexte_.FIN_STD_FicheModifiable() || !editLigne(bulletin_, *rubrique))
         return ScreenAnswer::Stay;
     rows_.select(row);
     return ScreenAnswer::Redisplay;
@@ -202,7 +202,7 @@ void GrilleVariables::load(int row)
 Answer GrilleVariables::validate(FieldCall& call)
 {
     if (call.key == Qt::Key_Delete) {
-        if (!bulletin_.rendCumul(constante_))
+        if (!bulletin_.giveBackCumul(constante_))
             return Answer::No;
         rows_.reload();
         *call.value.operand() = cumul_.VB_.ElementCum;
@@ -213,7 +213,7 @@ Answer GrilleVariables::validate(FieldCall& call)
     const int numero = constante_.CT_Operande1;
     if (!accepts(CST_ControleCodeConstante(call)))
         return Answer::No;
-    if (call.changed() && !bulletin_.saisitCumul(numero, *call.value.operand()))
+    if (call.changed() && !bulletin_.enterOneCumul(numero, *call.value.operand()))
         return Answer::No;
     return Answer::YesRedisplay;
 }

@@ -92,7 +92,7 @@ private:
 };
 
 // Among those that the table takes; the list opens on `code`.
-std::optional<F_GHR> choisitNature(const TTabABS& table, const QString& code = {});
+std::optional<F_GHR> chooseNature(const TTabABS& table, const QString& code = {});
 
 // Whether the user is willing to lose the absences that he left incomplete, if there are any.
 bool confirmeAbsencesIncompletes(const BulletinEnSaisie& bulletin);

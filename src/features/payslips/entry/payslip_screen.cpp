@@ -81,7 +81,7 @@ public:
 
     bool tabShown(int, int index) override
     {
-        return index != ongletAbsencesPrevues || bulletin_.absencesPrevues.aDesNatures();
+        return index != ongletAbsencesPrevues || bulletin_.absencesPrevues.hasNatures();
     }
 
 private:
@@ -130,7 +130,7 @@ private:
         });
 
         onStoredPayslip(commandeCalculer, [this] { bulletin_.calcule(); });
-        onStoredPayslip(commandeCalculEnvers, [this] { calculeALEnvers(); });
+        onStoredPayslip(commandeCalculEnvers, [this] { computeBackwards(); });
         onStoredPayslip(commandeAssistant, [this] { ASSIST_LanceAssistantPaie(position()); });
         onStoredPayslip(commandeApercu, [this] { imprime(SortieBulletin::Apercu); });
         onStoredPayslip(commandeImprimer, [this] { imprime(SortieBulletin::Imprimante); });
@@ -153,13 +153,13 @@ private:
         });
     }
 
-    void calculeALEnvers()
+    void computeBackwards()
     {
         std::optional<F_RUB> courante;
         // The first line is where the cursor starts, which is no choice of the user's.
         if (const F_RUB* own = lignes_.rubriqueCourante(); own && own != &bulletin_.rubriques()[0])
             courante = *own;
-        if (!bulletin_.aJour() && !bulletin_.calcule())
+        if (!bulletin_.isUpToDate() && !bulletin_.calcule())
             return;
         if (SUPERCAL_CalculEnversEcran(bulletin_, courante ? &*courante : nullptr))
             bulletin_.calcule();
@@ -169,7 +169,7 @@ private:
 
     void imprime(SortieBulletin sortie)
     {
-        if (bulletin_.aJour() || bulletin_.calcule())
+        if (bulletin_.isUpToDate() || bulletin_.calcule())
             BCUM_E_ImprimeBulletinSelon(bulletin_, sortie);
     }
 
@@ -186,7 +186,7 @@ private:
     Neighbour filter() override
     {
         const int droit = readOnly() ? droitConsultation : droitModification;
-        const bool takes = aUnBulletinOuvert(*fichier) &&
+        const bool takes = hasOpenBulletin(*fichier) &&
                            UFILED_FonctionAutorisee(droit, fichier->SA_Confidentialite) &&
                            (!demande_.accepte || demande_.accepte(*fichier));
         return takes ? Neighbour::Take : Neighbour::Skip;
@@ -215,7 +215,7 @@ void BSAL_G_SaisitBulletin(const DemandeBulletin& demande)
     const int droit = demande.consultation ? droitConsultation : droitModification;
     if (!readAt(salarie, demande.salarie) || !requireRight(droit, salarie->SA_Confidentialite))
         return;
-    if (!aUnBulletinOuvert(*salarie)) {
+    if (!hasOpenBulletin(*salarie)) {
         BCAL_G_FiltreSalarie(*salarie, false, true); // says why
         return;
     }

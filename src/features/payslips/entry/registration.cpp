@@ -25,7 +25,7 @@ void registerListActions()
         ASSIST_LanceAssistantPaie(d.salarie.recordNumber(), true);
     });
     registerEmployeeAction(ActionSalarie::AssistantDeDepart, [](const DemandeSalarie& d) {
-        lanceAssistantDeDepart(d.salarie.recordNumber());
+        startAssistantDeDepart(d.salarie.recordNumber());
     });
     registerEmployeeAction(ActionSalarie::AssistantDePaie, [](const DemandeSalarie& d) {
         ASSIST_LanceAssistant({NiveauReponses::Salarie, d.salarie.recordNumber(), d.accepte});
@@ -54,7 +54,7 @@ void declareSamples()
     for (const int ecran : {EcranBulletin::Saisie, EcranBulletin::Variables})
         declareScreenSample(ecran, [=] { BSAL_G_SaisitBulletin({firstEmployee(), ecran}); });
     declareScreenSample(311, onPayslip([](auto& b) { SUPERCAL_CalculEnversEcran(b, nullptr); }));
-    declareScreenSample(4500, onPayslip([](auto& b) { modifieLigne(b, b.rubriques().at(1)); }));
+    declareScreenSample(4500, onPayslip([](auto& b) { editLigne(b, b.rubriques().at(1)); }));
     declareAssistantSamples(firstEmployee);
     declareDepartureSamples(firstEmployee);
     declareScreenSample(940, [] { ASSIST_LanceAssistant(); });
@@ -78,7 +78,7 @@ void registerPayslipEntry()
          .run = [] { ASSIST_LanceAssistant(); },
          .droit = commandeAssistantDePaie * 100,
          .libelle =
-             [] { return aDesQuestionsDeSociete() ? QString("Assis&tant de paie…") : QString(); }});
+             [] { return hasCompanyQuestions() ? QString("Assis&tant de paie…") : QString(); }});
     declareSamples();
 }
 

@@ -54,7 +54,7 @@ private:
         bool whole = false;
         sousProgression([&] { whole = parcourt(collect); });
         if (whole)
-            imprimeDuplicatas(bulletins, false);
+            printDuplicatas(bulletins, false);
     }
 
     Day from_;
@@ -76,7 +76,7 @@ QString nameOf(const F_HAFF& bulletin)
 
 } // namespace
 
-void imprimeDuplicatas(const std::vector<F_HAFF>& bulletins, bool apercu)
+void printDuplicatas(const std::vector<F_HAFF>& bulletins, bool apercu)
 {
     const QTemporaryDir folder;
     if (!folder.isValid())
@@ -86,7 +86,7 @@ void imprimeDuplicatas(const std::vector<F_HAFF>& bulletins, bool apercu)
     QStringList missing;
     bool anyKept = false;
     for (const F_HAFF& bulletin : bulletins) {
-        const auto pages = litDuplicata(bulletin.SA_No_Salarie, bulletin.HA_No_Cloture);
+        const auto pages = readDuplicata(bulletin.SA_No_Salarie, bulletin.HA_No_Cloture);
         anyKept |= pages.has_value();
         if (!pages || !liasse.ajoute(*pages))
             missing << nameOf(bulletin);
@@ -100,7 +100,7 @@ void imprimeDuplicatas(const std::vector<F_HAFF>& bulletins, bool apercu)
         return;
 
     if (std::optional<SpoolFile> spool = liasse.termine())
-        produitLeDocument(std::move(*spool), apercu, programText(u"HBUMEN"));
+        produceDocument(std::move(*spool), apercu, programText(u"HBUMEN"));
     else
         MAIN_AfficheBoite(Boite::Information, programText(u"BULDOC"));
 }

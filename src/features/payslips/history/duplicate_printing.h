@@ -10,7 +10,7 @@ namespace ravo {
 constexpr int ecranReimpression = 1148;
 
 // As one document, each page stamped. The user is told of those that have no duplicate.
-void imprimeDuplicatas(const std::vector<F_HAFF>& bulletins, bool apercu);
+void printDuplicatas(const std::vector<F_HAFF>& bulletins, bool apercu);
 
 // For a selection of employees, between two dates.
 void SALIV_L_ReimprimeDuplicata();

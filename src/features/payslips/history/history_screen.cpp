@@ -204,7 +204,7 @@ private:
 
     void takeEmployee()
     {
-        locked_ = !parametresPaie().PP_Mois_Ouvert || !estCalcule(salarie());
+        locked_ = !parametresPaie().PP_Mois_Ouvert || !isCalculated(salarie());
         name_ = identiteSalarie(salarie());
         payslips_.selected = 0;
         readPayslips();
@@ -269,7 +269,7 @@ private:
     void output(bool preview)
     {
         if (hasDuplicate() && (preview ? mayOpen(salarie(), true) : mayPrint()))
-            imprimeDuplicatas({payslips_.current()->record}, preview);
+            printDuplicatas({payslips_.current()->record}, preview);
     }
 
     void deleteDuplicate()
@@ -333,8 +333,8 @@ private:
 
 } // namespace
 
-std::shared_ptr<ContexteEcran> creeHistoriqueBulletins(const F_SAL& salarie,
-                                                       const OuvertureHistorique& ouverture)
+std::shared_ptr<ContexteEcran> createHistoriqueBulletins(const F_SAL& salarie,
+                                                         const OuvertureHistorique& ouverture)
 {
     return std::make_shared<HistoriqueBulletins>(salarie, ouverture);
 }
@@ -344,7 +344,7 @@ void BULLETIN_GereBulletinsSalarie(const F_SAL& salarie, const OuvertureHistoriq
     if (!mayOpen(salarie, ouverture.duplicatas))
         return reportMissingRight();
     OuvreEcran(ouverture.duplicatas ? ecranDuplicatas : ecranHistoriqueBulletins,
-               creeHistoriqueBulletins(salarie, ouverture));
+               createHistoriqueBulletins(salarie, ouverture));
 }
 
 } // namespace ravo

@@ -34,7 +34,7 @@ struct OuvertureHistorique {
 void BULLETIN_GereBulletinsSalarie(const F_SAL& salarie, const OuvertureHistorique& ouverture = {});
 
 // For a page of the employee's window.
-std::shared_ptr<ContexteEcran> creeHistoriqueBulletins(const F_SAL& salarie,
-                                                       const OuvertureHistorique& ouverture);
+std::shared_ptr<ContexteEcran> createHistoriqueBulletins(const F_SAL& salarie,
+                                                         const OuvertureHistorique& ouverture);
 
 } // namespace ravo

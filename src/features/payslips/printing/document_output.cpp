@@ -20,7 +20,7 @@ void stamp(NotificationImpression& news, const QString& mention)
 
 } // namespace
 
-bool produitLeDocument(SpoolFile spool, bool apercu, const QString& mention)
+bool produceDocument(SpoolFile spool, bool apercu, const QString& mention)
 {
     OutputChoice choice;
     choice.settings = {.optionSortie = true,

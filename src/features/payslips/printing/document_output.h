@@ -7,7 +7,7 @@ namespace ravo {
 
 // Without `apercu` the user chooses where. It returns once any preview is closed, and answers
 // whether all the pages came out on paper or as a PDF. `mention` is stamped on each payslip.
-bool produitLeDocument(SpoolFile spool, bool apercu, const QString& mention = {});
+bool produceDocument(SpoolFile spool, bool apercu, const QString& mention = {});
 
 // Shows a saved print or a duplicate; with no name, the user picks the file.
 void TQNViewerSPO(QString fichier = {});

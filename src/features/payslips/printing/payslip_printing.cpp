@@ -63,7 +63,7 @@ BilanEdition deliver(EditionDesBulletins& edition, SortieBulletin sortie)
 {
     std::optional<SpoolFile> document = edition.document();
     const bool produced =
-        document && produitLeDocument(std::move(*document), sortie == SortieBulletin::Apercu);
+        document && produceDocument(std::move(*document), sortie == SortieBulletin::Apercu);
     const BilanEdition bilan = edition.valide(produced, showing(u"BULENR"));
     interaction().endProgress();
     return bilan;
@@ -92,7 +92,7 @@ public:
         onValidate(sortie_, [](FieldCall&) { return Answer::YesRedisplay; });
         enabledIf(folder_,
                   [this] { return sortie_ != SortieBulletin::Apercu && !EstModeTraitementLot(); });
-        fixeFiltre([this](const F_SAL& candidat, bool messages) {
+        setFiltre([this](const F_SAL& candidat, bool messages) {
             return BCAL_G_FiltreSalarie(candidat, false, messages) &&
                    !(skipsIssued_ && candidat.SA_Etat_Paie == EtatPaie::ACloturer);
         });
@@ -135,7 +135,7 @@ private:
     // True when nothing is left to do on this screen.
     bool run()
     {
-        const std::optional<BulletinsTries> perimes = trieLesBulletinsPerimes(*this);
+        const std::optional<BulletinsTries> perimes = sortBulletinsPerimes(*this);
         if (!perimes || (calculatesFirst_ && !calculate()))
             return false;
         EditionDesBulletins edition(*this, pdfOfSpool);
@@ -168,7 +168,7 @@ class EcranBulletinsProvisoires : public ContexteEdition {
 public:
     EcranBulletinsProvisoires()
     {
-        fixeFiltre([](const F_SAL& candidat, bool messages) {
+        setFiltre([](const F_SAL& candidat, bool messages) {
             return BCAL_G_FiltreSalarie(candidat, false, messages);
         });
         FIN_STD_DeclareFinCommande(Commande::Lancer, [this](CommandCall&) { run(); });
@@ -185,7 +185,7 @@ private:
         if (const QStringList refus = edition.valide(false).refus; !refus.isEmpty())
             MAIN_AfficheBoite(Boite::Information, listeAbregee(refus));
         if (document)
-            produitLeDocument(std::move(*document), true, programText(u"BULPRO"));
+            produceDocument(std::move(*document), true, programText(u"BULPRO"));
     }
 };
 
@@ -194,9 +194,9 @@ private:
 void BCUM_E_ImprimeBulletinObjets(GenreEdition genre)
 {
     if (genre == GenreEdition::Cumuls)
-        lanceEditionDesCumuls();
+        startEditionDesCumuls();
     else if (genre == GenreEdition::Acomptes)
-        lanceEditionDesAcomptes();
+        startEditionDesAcomptes();
     else if (genre == GenreEdition::Provisoires)
         LanceEcranEdition<EcranBulletinsProvisoires>(ecranBulletinsProvisoires, droitProvisoires);
     else
@@ -209,7 +209,7 @@ bool BCUM_E_ImprimeBulletinSelon(FileOwner& fichiers, SortieBulletin sortie)
     if (!requireRight(droitEdition, salarie->SA_Confidentialite) ||
         !BCAL_G_FiltreSalarie(*salarie, false, true))
         return false;
-    if (!controleLeBulletin(salarie))
+    if (!checkBulletin(salarie))
         return false;
     if (salarie->SA_Etat_Paie == EtatPaie::ACalculer) {
         ContexteLot lot;

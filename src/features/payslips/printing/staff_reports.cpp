@@ -4,7 +4,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/periods/advances.h"
 #include "core/report-objects/record_rows.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "features/payslips/history/history_screen.h"
 #include "toolkit/launcher/launcher.h"
 
@@ -60,7 +60,7 @@ private:
         for (const F_CUMSAL* cumul : employee.cumuls.lignes<F_CUMSAL>()) {
             const TValeursPeriodes& values = cumul->VB_.ValeurCum_;
             const F_CST* definition = donnees_->constanteDuCumul(cumul->VB_Numero);
-            const double open = estCalcule(*salarie) ? values.Intermediaire.get() : 0;
+            const double open = isCalculated(*salarie) ? values.Intermediaire.get() : 0;
             const double pending = closed ? 0 : open + values.Mois;
             if (definition && (open != 0 || values.Mois != 0 || values.Annee != 0))
                 rows_.push_back({definition->CT_Intitule, open, open + values.Mois,
@@ -126,13 +126,13 @@ private:
 
 } // namespace
 
-void lanceEditionDesCumuls()
+void startEditionDesCumuls()
 {
     LanceEcranEdition<EcranCumuls>(ecranEditionCumuls,
                                    DroitHistorique::Bulletins + DroitHistorique::Imprimer);
 }
 
-void lanceEditionDesAcomptes()
+void startEditionDesAcomptes()
 {
     LanceEcranEdition<EcranAcomptes>(ecranEditionAcomptes, droitAcomptes);
 }

@@ -6,7 +6,7 @@ namespace ravo {
 constexpr int ecranEditionCumuls = 1184;
 constexpr int ecranEditionAcomptes = 1185;
 
-void lanceEditionDesCumuls();
-void lanceEditionDesAcomptes();
+void startEditionDesCumuls();
+void startEditionDesAcomptes();
 
 } // namespace ravo

@@ -104,12 +104,12 @@ bool TObjetHistoriqueDesPostes::FicheSuivante(bool premiere)
     if (rang_ >= postes_.size())
         return false;
     occupe_ = postes_[rang_];
-    litPoste();
-    litEntretien();
+    readPoste();
+    readEntretien();
     return true;
 }
 
-void TObjetHistoriqueDesPostes::litPoste()
+void TObjetHistoriqueDesPostes::readPoste()
 {
     const bool isPost = !occupe_.PCC_Poste.isBlank();
     const QString code = isPost ? occupe_.PCC_Poste.text() : occupe_.APO_EmploiType.text();
@@ -121,7 +121,7 @@ void TObjetHistoriqueDesPostes::litPoste()
 }
 
 // The last one that he had in the post.
-void TObjetHistoriqueDesPostes::litEntretien()
+void TObjetHistoriqueDesPostes::readEntretien()
 {
     F_ENTREVAL last;
     PrepareCleEntretien(*entretien_, occupe_.SA_Matricule, occupe_.APO_DateDebut);

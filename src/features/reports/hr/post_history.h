@@ -27,8 +27,8 @@ private:
     enum class Mode : Byte { Postes, Remunerations };
 
     std::vector<F_HST_POSTE> postesDe(const F_RENSSAL& personne);
-    void litPoste();
-    void litEntretien();
+    void readPoste();
+    void readEntretien();
     QString superieur();
     // The monthly salary of the first or the last payslip that he had in the post; 0 without one.
     double salaire(bool premier);

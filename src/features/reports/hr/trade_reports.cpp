@@ -129,7 +129,7 @@ void TObjetBTPEtatsSimples::CreeEnvironnement()
     TObjetEditionRien::CreeEnvironnement();
     const int year = parametresPaie().PP_AnneeEnCours;
     modePeriode = ModePeriode::Dates;
-    fixePeriode({JourDepuisDate(1, 4, year - 1), JourDepuisDate(31, 3, year)});
+    setPeriode({JourDepuisDate(1, 4, year - 1), JourDepuisDate(31, 3, year)});
     historique = true;
     lecture = LireSal::Tout;
 }
@@ -214,11 +214,11 @@ void TObjetBTPEtatsSimples::AvantColonneSalarie(Colonne& colonne)
                  left != 0 && isBefore(left, fin) ? left : fin.get()};
     compteurs_ = compteursDe(colonne.ligne.salarie, periode());
     totaux_ += compteurs_;
-    litCaisseDesConges();
+    readCaisseDesConges();
 }
 
 // That of the item that he has on his payslip.
-void TObjetBTPEtatsSimples::litCaisseDesConges()
+void TObjetBTPEtatsSimples::readCaisseDesConges()
 {
     int code = 0;
     for (const F_RUB& item : rubriquesSuivies()) {
@@ -462,7 +462,7 @@ void TObjetEditionHistoriqueBTP::CreeEnvironnement()
 {
     TObjetBTPEtatsSimples::CreeEnvironnement();
     const int year = parametresPaie().PP_AnneeEnCours - 1;
-    fixePeriode({JourDepuisDate(1, 1, year), JourDepuisDate(31, 12, year)});
+    setPeriode({JourDepuisDate(1, 1, year), JourDepuisDate(31, 12, year)});
 }
 
 void TObjetEditionHistoriqueBTP::EnregistreGestionnaires()

@@ -47,7 +47,7 @@ protected:
     TBaseF apart_;
 
 private:
-    void litCaisseDesConges();
+    void readCaisseDesConges();
 
     std::vector<F_RUB> rubriques_;
     LecteurDePaie paie_;

@@ -7,7 +7,7 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/time_tables.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "core/session/commands.h"
@@ -69,7 +69,7 @@ Answer colourCell(FieldCall& call, TAffichageJour& affichage)
 {
     if (call.displaying())
         ColoreCellule(call.field, colourOf(affichage));
-    if (!aControler(call))
+    if (!needsCheck(call))
         return Answer::Yes;
     const QColor colour = call.zoom()
                               ? QColorDialog::getColor(colourOf(affichage), TMyMDIChild::current())
@@ -96,7 +96,7 @@ public:
         declareTypes();
         declareDaysOff();
         beforeSaving([this](CommandCall& call) { return complete() ? Check::GoOn : call.stay(); });
-        editBeside<FichesLiees>(programText(u"TPSFIC"), fiches_, stored_, litFiches);
+        editBeside<FichesLiees>(programText(u"TPSFIC"), fiches_, stored_, readFiches);
         whileSaving([this] { return writeSheets() && recode(); });
         afterClosing([this](CommandCall& call) {
             if (call.outcome != Outcome::Done)
@@ -110,11 +110,11 @@ public:
 private:
     void recordLoaded() override
     {
-        stored_ = fiches_ = litFiches();
+        stored_ = fiches_ = readFiches();
         avant_ = temps_;
     }
 
-    static FichesLiees litFiches()
+    static FichesLiees readFiches()
     {
         FichesLiees fiches;
         fiches.controles = parametresDeControle();
@@ -128,10 +128,9 @@ private:
     bool complete()
     {
         if (!heuresSup_.completes() ||
-            !controleRegleDeFin(temps_.DateFinEnregistrement, temps_.JSemaineEnregistrement) ||
-            (temps_.PeriodeEditionCalendrier &&
-             !controleRegleDeFin(temps_.FinPeriodeEditionCalendrier,
-                                 temps_.JrFinPerEditionCalendrier)))
+            !checkRegleDeFin(temps_.DateFinEnregistrement, temps_.JSemaineEnregistrement) ||
+            (temps_.PeriodeEditionCalendrier && !checkRegleDeFin(temps_.FinPeriodeEditionCalendrier,
+                                                                 temps_.JrFinPerEditionCalendrier)))
             return false;
         Byte& direct = temps_.ImpactDirectSurBulletin;
         if (direct != avant_.ImpactDirectSurBulletin &&

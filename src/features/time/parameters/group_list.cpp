@@ -28,10 +28,10 @@ struct Genre {
 };
 
 constexpr Genre genres[] = {
-    {TypeFiche::HeuresSupplementaires, 380, 235, 875, ouvreHeuresSup},
-    {TypeFiche::Grille, 291, 230, 880, ouvreGrilleDeSaisie},
-    {TypeFiche::ModeleHebdomadaire, 328, 231, 589, ouvreModeleHebdomadaire},
-    {TypeFiche::Ponderation, 329, 232, 590, ouvrePonderation},
+    {TypeFiche::HeuresSupplementaires, 380, 235, 875, openHeuresSup},
+    {TypeFiche::Grille, 291, 230, 880, openGrilleDeSaisie},
+    {TypeFiche::ModeleHebdomadaire, 328, 231, 589, openModeleHebdomadaire},
+    {TypeFiche::Ponderation, 329, 232, 590, openPonderation},
 };
 
 const Genre& genreDe(int type)
@@ -76,9 +76,9 @@ public:
     }
 
 private:
-    RowAnswer accepteLigne() override { return acceptIf(!isStub(tete.indicateurs)); }
+    RowAnswer acceptLigne() override { return acceptIf(!isStub(tete.indicateurs)); }
 
-    void chargeLigne() override
+    void loadLigne() override
     {
         const std::optional<int> place = placeAuMenu(tete.numero);
         lettre_ = place ? QString(QChar(u'A' + *place)) : QString();
@@ -89,7 +89,7 @@ private:
         const int type = tete.type, numero = tete.numero;
         FSS_S_OuvreFiche(*this, groupe,
                          {.test = [=] { return !groupeUtilise(type, numero); },
-                          .after = [=] { return supprimeCompagnonDuGroupe(type, numero); },
+                          .after = [=] { return deleteCompagnonDuGroupe(type, numero); },
                           .end =
                               [=] {
                                   if (type == TypeFiche::Grille)
@@ -108,7 +108,7 @@ int ecranDeListe(int type)
     return type == TypeFiche::Grille ? ListeDesGrilles : Liste;
 }
 
-void gereGroupes(int type)
+void manageGroupes(int type)
 {
     selonLeType(type, [type]<typename R>(R) {
         EXECUTE2_OuvreListe<ListeGroupes<R>>(genreDe(type).traitement, ecranDeListe(type),
@@ -147,7 +147,7 @@ void registerWeightingChooser()
 bool PARGRS_L_ChoisitGroupe(int type, int& numero)
 {
     return selonLeType(type, [&]<typename R>(R) {
-        const auto liste = choisitDansListe<ListeGroupes<R>>(
+        const auto liste = chooseInList<ListeGroupes<R>>(
             genreDe(type).traitement, ecranDeListe(type), ModeListe::Choix, numero);
         if (liste)
             numero = liste->tete.numero;
@@ -157,7 +157,7 @@ bool PARGRS_L_ChoisitGroupe(int type, int& numero)
 
 Answer saisieGroupe(FieldCall& call, int type)
 {
-    if (!aControler(call))
+    if (!needsCheck(call))
         return Answer::Yes;
     int numero = int(call.value.integer());
     if ((call.zoom() || !titreSiPresent(type, numero)) && !PARGRS_L_ChoisitGroupe(type, numero))
@@ -179,7 +179,7 @@ void PARGRS_G_OuvreGroupe(int type, const OptionsFiche& options)
 void registerGroups()
 {
     for (const Genre& genre : genres) {
-        MainCommand command{.numero = genre.traitement, .run = [&] { gereGroupes(genre.type); }};
+        MainCommand command{.numero = genre.traitement, .run = [&] { manageGroupes(genre.type); }};
         if (genre.type == TypeFiche::ModeleHebdomadaire) {
             command.besoin = Besoin::SocieteSeule;
             command.travaux = {Travail::Planning};
@@ -195,8 +195,8 @@ void registerGroups()
         });
     }
     registerWeightingChooser();
-    declareScreenSample(Liste, [] { gereGroupes(TypeFiche::ModeleHebdomadaire); });
-    declareScreenSample(ListeDesGrilles, [] { gereGroupes(TypeFiche::Grille); });
+    declareScreenSample(Liste, [] { manageGroupes(TypeFiche::ModeleHebdomadaire); });
+    declareScreenSample(ListeDesGrilles, [] { manageGroupes(TypeFiche::Grille); });
 }
 
 } // namespace ravo

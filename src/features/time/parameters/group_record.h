@@ -138,9 +138,9 @@ private:
     int source_ = 0;
 };
 
-void ouvreHeuresSup(const OptionsFiche& options);
-void ouvreGrilleDeSaisie(const OptionsFiche& options);
-void ouvreModeleHebdomadaire(const OptionsFiche& options);
-void ouvrePonderation(const OptionsFiche& options);
+void openHeuresSup(const OptionsFiche& options);
+void openGrilleDeSaisie(const OptionsFiche& options);
+void openModeleHebdomadaire(const OptionsFiche& options);
+void openPonderation(const OptionsFiche& options);
 
 } // namespace ravo

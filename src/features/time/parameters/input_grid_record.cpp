@@ -3,7 +3,7 @@
 
 #include "core/payroll/events/input_grids.h"
 #include "core/payroll/selection/criteria.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
 #include "features/time/parameters/time_fields.h"
 #include "toolkit/common/code_fields.h"
@@ -58,7 +58,7 @@ private:
     {
         FicheDeGroupe::newRecord();
         if (!copying())
-            fixeColonnes(fiche, colonnesParDefaut(grille_.InfosEntete));
+            setColonnes(fiche, colonnesParDefaut(grille_.InfosEntete));
     }
 
     void recordLoaded() override
@@ -78,7 +78,7 @@ private:
         grille_.Lig_ = {};
         grille_.NatureEvenement.clear();
         readBounds();
-        fixeColonnes(fiche, colonnesParDefaut(int(call.value.integer())));
+        setColonnes(fiche, colonnesParDefaut(int(call.value.integer())));
         return Answer::YesRedisplay;
     }
 
@@ -90,7 +90,7 @@ private:
             std::vector<ColonneDeGrille> colonnes = colonnesDe(fiche);
             if (!change(colonnes))
                 bip_erreur();
-            else if (!fixeColonnes(fiche, colonnes))
+            else if (!setColonnes(fiche, colonnes))
                 MAIN_AfficheBoite(Boite::Information,
                                   programText(u"TPSCOL").arg(grille_.Col_.size()));
             return ScreenAnswer::Redisplay;
@@ -218,14 +218,14 @@ private:
                                           ? NatureCode::Etablissement
                                           : NatureCode::UniteOrganisation;
             if (call.zoom() &&
-                !accepts(controleCode(call, nature, genre - GenreCritere::Departement)))
+                !accepts(controlCode(call, nature, genre - GenreCritere::Departement)))
                 return Answer::No;
             auto bornes = bornes_[genre];
             (call.field.CodeChamp == 1 ? bornes.BorneInf : bornes.BorneSup) = call.value.text();
             if (!bornes.BorneSup.isBlank() && codeBefore(bornes.BorneSup, bornes.BorneInf))
                 return refuseAvec(call, programText(u"TPSFIN"));
             bornes_[genre] = bornes;
-            if (aControler(call))
+            if (needsCheck(call))
                 storeBounds();
             return Answer::Yes;
         });
@@ -248,7 +248,7 @@ private:
                         [this](int row) { nature_ = autres_[row]; }};
     MemoryRows choisies_{
         *this, NaturesChoisies, [this] { return int(chosenNatures().size()); },
-        [this](int row) { choisie_ = litLaNature(chosenNatures()[row]).value_or(F_GHR()); }};
+        [this](int row) { choisie_ = readItsNature(chosenNatures()[row]).value_or(F_GHR()); }};
 
     std::array<TTAB_SEL_Critere_, GenreCritere::Etablissement + 1> bornes_;
     QString critere_;
@@ -258,9 +258,9 @@ private:
 
 } // namespace
 
-void ouvreGrilleDeSaisie(const OptionsFiche& options)
+void openGrilleDeSaisie(const OptionsFiche& options)
 {
-    ouvreFiche<FicheGrille>(ecranGrille, options);
+    openFiche<FicheGrille>(ecranGrille, options);
 }
 
 } // namespace ravo

@@ -48,7 +48,7 @@ public:
     {
         ContexteListe::init();
         if (maintenanceDuPlan() || diagnosticMode())
-            ajouteColonneDuPlan(*this);
+            addColonneDuPlan(*this);
         for (const int commande : {Transmise, Standard, Protegee, EffacerStandard})
             MENU_RetireCommande(!maintenanceDuPlan(), commande);
     }
@@ -56,13 +56,13 @@ public:
 private:
     bool has(Byte flag) const { return nature->ZR_NE_FlagInfosGenerales & flag; }
 
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         return acceptIf(!isStub(nature->ZR_NE_FlagInfosGenerales) &&
                         (!filtre_ || filtre_(*nature)));
     }
 
-    void chargeLigne() override
+    void loadLigne() override
     {
         indicateur_ = has(IndicateurPlan::Standard) ? "N" : "";
         sousType_ = libelleSousType(nature->NE_TypeNombre, nature->NE_SousType);
@@ -104,8 +104,8 @@ private:
         toggles(Standard, IndicateurPlan::Standard);
         toggles(Protegee, IndicateurPlan::Retire);
         onListCommand(EffacerStandard, [this] {
-            fixeIndicateur(nature, flags, IndicateurPlan::Standard, false,
-                           [this] { return has(IndicateurPlan::Standard); });
+            setIndicateur(nature, flags, IndicateurPlan::Standard, false,
+                          [this] { return has(IndicateurPlan::Standard); });
         });
         needRightOf(Commande::Modifier, {Ventiler, Transmise, Standard, Protegee, EffacerStandard});
     }
@@ -131,7 +131,7 @@ private:
     QString indicateur_;
 };
 
-void gereNatures()
+void manageNatures()
 {
     EXECUTE2_OuvreListe<ListeNatures>(traitement, Liste, ModeListe::Gestion);
 }
@@ -152,7 +152,7 @@ bool choisit(const DemandeCode& demande)
 bool GHR_M_ChoisitElement(QString& code, const FiltreNature& filtre)
 {
     // Whoever may enter an event may pick its nature.
-    const auto liste = choisitDansListe<ListeNatures>(0, Liste, ModeListe::Choix, code, filtre);
+    const auto liste = chooseInList<ListeNatures>(0, Liste, ModeListe::Choix, code, filtre);
     if (liste)
         code = liste->nature->NE_Code;
     return bool(liste);
@@ -166,8 +166,7 @@ void GHR_M_ExclutDesNatures(QStringList& exclues, const FiltreNature& filtre)
         if (exclues.contains(nature.NE_Code.text()))
             marques.add(natures.recordNumber());
     }
-    choisitDansListe<ListeNatures>(0, ListeACocher, ModeListe::Gestion, QString(), filtre,
-                                   &marques);
+    chooseInList<ListeNatures>(0, ListeACocher, ModeListe::Gestion, QString(), filtre, &marques);
     exclues.clear();
     for (const F_GHR& nature : records(natures, 1)) {
         if (marques.contains(natures.recordNumber()))
@@ -191,7 +190,7 @@ void registerNatures()
     registerCommand({.numero = traitement,
                      .besoin = Besoin::SocieteOuPlan,
                      .travaux = {Travail::Planning},
-                     .run = gereNatures});
+                     .run = manageNatures});
     registerCommand({.numero = droitCreation, .run = cree, .droit = droitCreation});
     registerChooser(
         NatureCode::NatureEvenement,
@@ -205,13 +204,13 @@ void registerNatures()
          .cree = onTextCode([](QString& code, int) { GHR_M_CreeNature(code); }),
          .droitCreation = [](int) { return planEnLectureSeule() ? -1 : droitCreation; }});
 
-    declareScreenSample(Liste, gereNatures);
+    declareScreenSample(Liste, manageNatures);
     declareScreenSample(ListeACocher, [] {
         QStringList exclues{"0100"};
         GHR_M_ExclutDesNatures(exclues, {});
     });
     declareScreenSample(FicheNature, [] {
-        GHR_M_OuvreFiche({.record = litLaNature("1100").value_or(F_GHR()).NoEnreg});
+        GHR_M_OuvreFiche({.record = readItsNature("1100").value_or(F_GHR()).NoEnreg});
     });
     declareScreenSample(Edition, GHR_M_LanceEdition);
 }

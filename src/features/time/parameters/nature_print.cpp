@@ -4,7 +4,7 @@
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/time_tables.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "toolkit/common/breakdowns.h"
 #include "toolkit/common/range_print.h"
 #include "toolkit/common/record_use.h"
@@ -88,15 +88,15 @@ private:
     bool composeRangs() override
     {
         if (genre_ == Ventilations) {
-            fixeMasque(groupeMasques, MasqueVentilations);
+            setMasque(groupeMasques, MasqueVentilations);
             onLevel(1, lectureVentilations(files(), GenreVentilation::Nature,
                                            [this] { return nature_->NE_Code.text(); }));
             return requireVentilations(files(), GenreVentilation::Nature,
                                        [this](const QString& code) { return inRange(code); });
         }
-        fixeMasque(groupeMasques, export_            ? MasqueExport
-                                  : genre_ == Detail ? MasqueDetail
-                                                     : MasqueListe);
+        setMasque(groupeMasques, export_            ? MasqueExport
+                                 : genre_ == Detail ? MasqueDetail
+                                                    : MasqueListe);
         onLevel(1, lectureDuTableau(cibles_, [this](const Cible& cible) { shown_ = cible; }));
         return hasRecord(SPREMIERE(nature_, 1)) || nothingToPrint();
     }
@@ -106,7 +106,7 @@ private:
         if (isStub(nature_->ZR_NE_FlagInfosGenerales) || !inRange(nature_->NE_Code))
             return false;
         if (genre_ == Ventilations)
-            return aDesVentilations(GenreVentilation::Nature, nature_->NE_Code);
+            return hasVentilations(GenreVentilation::Nature, nature_->NE_Code);
         sousType_ = libelleSousType(nature_->NE_TypeNombre, nature_->NE_SousType);
         describe();
         cibles_.clear();

@@ -158,7 +158,7 @@ private:
 
     static Answer saisieRubrique(FieldCall& call)
     {
-        return controleCode(call, NatureCode::Rubrique);
+        return controlCode(call, NatureCode::Rubrique);
     }
     static Answer saisieValeur(FieldCall& call) { return CST_ControleCodeConstante(call); }
 
@@ -199,7 +199,7 @@ private:
         champSi(
             *this, fiche.TA_MotifArret, [this] { return fiche.NE_SaisieMotifArret != MotifAbsent; },
             [](FieldCall& call) {
-                return controleCode(call, NatureCode::CodeTable, TypeTable::MotifAbsence);
+                return controlCode(call, NatureCode::CodeTable, TypeTable::MotifAbsence);
             });
         const auto rounding = [this](const Byte& type, Operand& value) {
             onField(value, [&type](FieldCall& call) {
@@ -433,7 +433,7 @@ private:
             *this, cumulVentile_, [this] { return has(VentileConstante); },
             [this](FieldCall& call) {
                 const auto isCumul = [](const F_CST& c) { return c.CT_TypeCst == ConstanteCumul; };
-                if (!aControler(call))
+                if (!needsCheck(call))
                     return Answer::Yes;
                 if (!accepts(CST_ControleCodeConstante(call, isCumul)))
                     return Answer::No;
@@ -499,12 +499,12 @@ const F_CST* cumulVentileDe(DonneesDePaie& donnees, const F_GHR& nature)
 
 void GHR_M_OuvreFiche(const OptionsFiche& options)
 {
-    ouvreFiche<FicheNature>(ecranNature, options);
+    openFiche<FicheNature>(ecranNature, options);
 }
 
 void GHR_M_CreeNature(QString& code)
 {
-    gereFiche<FicheNature>(ecranNature, code, OptionsFiche{.mode = ModeFiche::Creation}, code);
+    manageFiche<FicheNature>(ecranNature, code, OptionsFiche{.mode = ModeFiche::Creation}, code);
 }
 
 } // namespace ravo

@@ -90,7 +90,7 @@ void declareRegleDeFin(ContexteEcran& contexte, Byte& regle, Byte& rang)
         });
 }
 
-bool controleRegleDeFin(int regle, int rang)
+bool checkRegleDeFin(int regle, int rang)
 {
     const int highest = EVT_DernierRang(RegleDeFin(regle));
     if (highest == 0 || (rang >= 1 && rang <= highest))
@@ -164,13 +164,13 @@ bool PagesHeuresSup::completes() const
     if (!repos_.Periodes_Interdites)
         repos_.Date_InterditInf1 = repos_.Date_InterditSup1 = repos_.Date_InterditInf2 =
             repos_.Date_InterditSup2 = 0;
-    return controleRegleDeFin(heures_.DateFinCalcul, heures_.JourSemaineCalcul) &&
-           controleRegleDeFin(repos_.DateFinCalcul, repos_.JSemaineCalcul);
+    return checkRegleDeFin(heures_.DateFinCalcul, heures_.JourSemaineCalcul) &&
+           checkRegleDeFin(repos_.DateFinCalcul, repos_.JSemaineCalcul);
 }
 
-void ouvreHeuresSup(const OptionsFiche& options)
+void openHeuresSup(const OptionsFiche& options)
 {
-    ouvreFiche<FicheHeuresSup>(ecranHeuresSup, options);
+    openFiche<FicheHeuresSup>(ecranHeuresSup, options);
 }
 
 } // namespace ravo

@@ -11,7 +11,7 @@ namespace ravo {
 // Declares the fields of a RegleDeFin and of its week or its day of the month.
 void declareRegleDeFin(ContexteEcran& contexte, Byte& regle, Byte& rang);
 // False, once the user is told, when that week or day is out of range.
-bool controleRegleDeFin(int regle, int rang);
+bool checkRegleDeFin(int regle, int rang);
 
 class PagesHeuresSup {
 public:

@@ -12,7 +12,7 @@
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/runtime/calendar.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
 #include "core/session/commands.h"
 #include "features/time/parameters/group_record.h"
@@ -111,7 +111,7 @@ protected:
 
     bool composeRangs() override
     {
-        fixeMasque(groupeMasques, masque());
+        setMasque(groupeMasques, masque());
         return hasRecord(SPREMIERE(groupe, 1)) || nothingToPrint();
     }
 
@@ -213,7 +213,7 @@ protected:
         parametres.Charge();
         bindRecord(parametres.fiche());
         bind("titre", titre_);
-        fixeMasque(groupeMasques, masque);
+        setMasque(groupeMasques, masque);
     }
 
 private:

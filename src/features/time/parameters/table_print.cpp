@@ -55,12 +55,12 @@ protected:
                 others << titreTableTemps(rang);
         }
         demande_ = others.join(", ");
-        return !detail || aDesVentilations(GenreVentilation::Affectation, entree->GT_Code, genre_);
+        return !detail || hasVentilations(GenreVentilation::Affectation, entree->GT_Code, genre_);
     }
 
     bool composeRangs() override
     {
-        fixeMasque(groupeMasques, detail ? Ventilations : export_ ? Export : Liste);
+        setMasque(groupeMasques, detail ? Ventilations : export_ ? Export : Liste);
         onLevel(1, [this, lignes = files().add<F_VAN>(),
                     read = lectureVentilations(files(), GenreVentilation::Affectation, [this] {
                         return entree->GT_Code.text();
@@ -128,10 +128,10 @@ private:
 
     bool composeRangs() override
     {
-        fixeMasque(groupeMasques, duMois_   ? JoursDuMois
-                                  : export_ ? ExportSemaines
-                                  : detail  ? Semaines
-                                            : Plannings);
+        setMasque(groupeMasques, duMois_   ? JoursDuMois
+                                 : export_ ? ExportSemaines
+                                 : detail  ? Semaines
+                                           : Plannings);
         return true;
     }
 

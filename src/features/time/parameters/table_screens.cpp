@@ -4,7 +4,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/events/time_tables.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
 #include "core/session/choosers.h"
 #include "core/session/commands.h"
@@ -173,7 +173,7 @@ public:
         bind("heuresSup", heuresSup_);
         onListCommand({Commande::Creer, Commande::Modifier, Commande::Dupliquer},
                       [this](const OptionsFiche& options) {
-                          ouvreFiche<FicheTable>(ecranDeFiche(genre_), genre_, options);
+                          openFiche<FicheTable>(ecranDeFiche(genre_), genre_, options);
                       });
         onListCommand(Commande::Imprimer, [this] { GHRTAB_M_LanceEdition(genre_); });
         onListCommand(Commande::Supprimer, [this] { supprime(); });
@@ -211,7 +211,7 @@ private:
         return ScreenAnswer::Redisplay;
     }
 
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         if (entree->GT_TypeAffectation != genre_)
             return RowAnswer::Stop;
@@ -224,7 +224,7 @@ private:
         return true;
     }
 
-    void chargeLigne() override
+    void loadLigne() override
     {
         if (genre_ != Plannings)
             return;
@@ -252,7 +252,7 @@ private:
     QString heuresSup_;
 };
 
-void gereTable(int genre)
+void manageTable(int genre)
 {
     EXECUTE2_OuvreListe<ListeTables>(traitementDe(genre), ecranDeListe(genre), genre,
                                      ModeListe::Gestion);
@@ -260,8 +260,8 @@ void gereTable(int genre)
 
 void cree(QString& code, int genre)
 {
-    gereFiche<FicheTable>(ecranDeFiche(genre), code, genre,
-                          OptionsFiche{.mode = ModeFiche::Creation}, code);
+    manageFiche<FicheTable>(ecranDeFiche(genre), code, genre,
+                            OptionsFiche{.mode = ModeFiche::Creation}, code);
 }
 
 // The code may have been typed without the zeros or the blanks that complete it.
@@ -287,8 +287,8 @@ void declareSamples()
             cree(code, genre);
         };
     };
-    declareScreenSample(Liste, [] { gereTable(0); });
-    declareScreenSample(ListePlannings, [] { gereTable(Plannings); });
+    declareScreenSample(Liste, [] { manageTable(0); });
+    declareScreenSample(ListePlannings, [] { manageTable(Plannings); });
     declareScreenSample(FicheAffectation, creates(0));
     declareScreenSample(FicheGroupe, creates(Groupes));
     declareScreenSample(FichePlanning, creates(Plannings));
@@ -314,8 +314,8 @@ QString titreTableTemps(int genre)
 
 bool GHRTAB_M_ChoisitTable(int genre, QString& code)
 {
-    const auto liste = choisitDansListe<ListeTables>(traitementDe(genre), ecranDeListe(genre),
-                                                     genre, ModeListe::Choix, code);
+    const auto liste = chooseInList<ListeTables>(traitementDe(genre), ecranDeListe(genre), genre,
+                                                 ModeListe::Choix, code);
     if (liste)
         code = liste->entree->GT_Code;
     return bool(liste);
@@ -323,13 +323,13 @@ bool GHRTAB_M_ChoisitTable(int genre, QString& code)
 
 void registerTimeTables()
 {
-    registerCommand({.numero = traitementDe(Groupes), .run = [] { gereTable(Groupes); }});
+    registerCommand({.numero = traitementDe(Groupes), .run = [] { manageTable(Groupes); }});
     registerCommand({.numero = traitementDe(Plannings), .travaux = {Travail::Planning}, .run = [] {
-                         gereTable(Plannings);
+                         manageTable(Plannings);
                      }});
     for (int rang = 0; rang < NombreAffectations; ++rang) {
         registerCommand({.numero = traitementDe(rang),
-                         .run = [=] { gereTable(rang); },
+                         .run = [=] { manageTable(rang); },
                          .libelle = [=] { return libelleDAffectation(rang); }});
     }
     registerCommand({.numero = Impression,

@@ -52,21 +52,21 @@ void champSi(ContexteEcran& contexte, const FieldKey& champ, std::function<bool(
                 .validate = std::move(valide)});
 }
 
-std::optional<F_GHR> litLaNature(const QString& code)
+std::optional<F_GHR> readItsNature(const QString& code)
 {
     const auto natures = openFile<F_GHR>();
-    return natures && !code.isEmpty() && litNature(natures, code) ? std::optional(*natures)
-                                                                  : std::nullopt;
+    return natures && !code.isEmpty() && readNature(natures, code) ? std::optional(*natures)
+                                                                   : std::nullopt;
 }
 
 QString intituleNature(const QString& code)
 {
-    return litLaNature(code).value_or(F_GHR()).NE_Intitule;
+    return readItsNature(code).value_or(F_GHR()).NE_Intitule;
 }
 
 Answer saisieNature(FieldCall& call, const FiltreNature& filtre)
 {
-    if (!aControler(call))
+    if (!needsCheck(call))
         return Answer::Yes;
     const QString typed = call.value.text().trimmed();
     call.value.setText(typed.isEmpty() ? typed
@@ -124,14 +124,14 @@ std::optional<QString> codeDeTableTemps(int genre, const QString& saisi)
 
 Answer saisieTableTemps(FieldCall& call, int genre)
 {
-    if (aControler(call))
+    if (needsCheck(call))
         call.value.setText(codeDeTableTemps(genre, call.value.text()).value_or(call.value.text()));
-    return controleCode(call, NatureCode::TableEvenements, genre);
+    return controlCode(call, NatureCode::TableEvenements, genre);
 }
 
 QString intituleTableTemps(int genre, const QString& code)
 {
-    return litTableTemps(genre, code).value_or(F_GHRTAB()).GT_Intitule;
+    return readTableTemps(genre, code).value_or(F_GHRTAB()).GT_Intitule;
 }
 
 QString titreAffectation(int rang)

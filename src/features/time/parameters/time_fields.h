@@ -12,7 +12,7 @@ namespace ravo {
 Answer refuseAvec(const FieldCall& call, const QString& raison);
 
 // Whether a field has something to check: it was changed, or its list was asked for.
-inline bool aControler(const FieldCall& call)
+inline bool needsCheck(const FieldCall& call)
 {
     return call.validating() && (call.changed() || call.zoom());
 }
@@ -24,7 +24,7 @@ Answer reaffiche(FieldCall& call);
 void champSi(ContexteEcran& contexte, const FieldKey& champ, std::function<bool()> ouvert,
              FieldHandler valide = reaffiche);
 
-std::optional<F_GHR> litLaNature(const QString& code);
+std::optional<F_GHR> readItsNature(const QString& code);
 QString intituleNature(const QString& code);
 
 using FiltreNature = std::function<bool(const F_GHR&)>;

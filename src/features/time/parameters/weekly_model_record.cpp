@@ -3,7 +3,7 @@
 
 #include "core/payroll/events/time_tables.h"
 #include "core/runtime/calendar.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
 #include "features/parameters/constants/constant_codes.h"
 #include "features/time/parameters/time_fields.h"
@@ -156,14 +156,14 @@ private:
 
 } // namespace
 
-void ouvreModeleHebdomadaire(const OptionsFiche& options)
+void openModeleHebdomadaire(const OptionsFiche& options)
 {
-    ouvreFiche<FicheModele>(ModeleHebdomadaire, options);
+    openFiche<FicheModele>(ModeleHebdomadaire, options);
 }
 
-void ouvrePonderation(const OptionsFiche& options)
+void openPonderation(const OptionsFiche& options)
 {
-    ouvreFiche<FichePonderation>(Ponderation, options);
+    openFiche<FichePonderation>(Ponderation, options);
 }
 
 } // namespace ravo

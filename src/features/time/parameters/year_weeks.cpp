@@ -95,7 +95,7 @@ void SemainesDeLAnnee::declareYear(int decalage)
         contexte_, decalage + 1, [&annee] { return annee.nombre; },
         [&annee, this](int row) { showWeek(annee, row); });
     contexte_.onValidate(ModeleDeLaSemaine + decalage, [&annee, this](FieldCall& call) {
-        if (!aControler(call))
+        if (!needsCheck(call))
             return Answer::Yes;
         const int row = annee.courante;
         if (!accepts(saisieGroupe(call, TypeFiche::ModeleHebdomadaire)))
@@ -182,7 +182,7 @@ void SemainesDeLAnnee::declareRange()
         modele_, [](FieldCall& call) { return saisieGroupe(call, TypeFiche::ModeleHebdomadaire); });
     for (const bool first : {true, false})
         contexte_.onValidate(first ? premierJour_ : dernierJour_, [=, this](FieldCall& call) {
-            if (!aControler(call))
+            if (!needsCheck(call))
                 return Answer::Yes;
             auto jour = DayNumber(call.value.integer());
             if (call.zoom())

@@ -4,7 +4,7 @@
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/events/company_calendar.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -133,14 +133,14 @@ public:
         onListCommand({Commande::Creer, Commande::Modifier, Commande::Dupliquer},
                       [=, this](OptionsFiche options) {
                           options.serie = false;
-                          ouvreFiche<FicheCalendrier>(FichePeriode, options, salarie_, jour, false);
+                          openFiche<FicheCalendrier>(FichePeriode, options, salarie_, jour, false);
                       });
         onListCommand(Commande::Supprimer,
                       [this] { FSS_S_OuvreFiche(*this, jour_, {.reserve = reserveDeletion}); });
     }
 
 private:
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         return jour_->CL_TypeCalendrier == typeDe(salarie_) && jour_->SA_No_Salarie == salarie_
                    ? RowAnswer::Accept
@@ -153,7 +153,7 @@ private:
         return true;
     }
 
-    void chargeLigne() override
+    void loadLigne() override
     {
         const bool pattern = jour_->CL_PeriodeFin == DateSansFin;
         debut_ = pattern ? DayNumber(0) : jour_->CL_PeriodeDebut.get();
@@ -179,13 +179,13 @@ private:
 
 } // namespace
 
-void montreLesJoursDuCalendrier(int salarie, DayNumber jour)
+void showJoursDuCalendrier(int salarie, DayNumber jour)
 {
     OuvreEcran(ListeDesJours, std::make_shared<ListeCalendrier>(salarie, jour),
                {.alwaysModal = true});
 }
 
-void modifieLeJour(int salarie, DayNumber jour)
+void editJour(int salarie, DayNumber jour)
 {
     const auto calendriers = openFile<F_GHRCAL>();
     const bool stored = GHRCAL_LitJour(calendriers, salarie, jour);

@@ -6,8 +6,8 @@
 
 namespace ravo {
 
-void montreLesJoursDuCalendrier(int salarie, DayNumber jour);
+void showJoursDuCalendrier(int salarie, DayNumber jour);
 // The record of that day alone, which is created if need be.
-void modifieLeJour(int salarie, DayNumber jour);
+void editJour(int salarie, DayNumber jour);
 
 } // namespace ravo

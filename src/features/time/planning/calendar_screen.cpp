@@ -275,8 +275,8 @@ private:
                 return ScreenAnswer::Redisplay;
             });
         };
-        opens(CeJour, [this] { modifieLeJour(salarie(), grille_.jour()); });
-        opens(Enregistrements, [this] { montreLesJoursDuCalendrier(salarie(), grille_.jour()); });
+        opens(CeJour, [this] { editJour(salarie(), grille_.jour()); });
+        opens(Enregistrements, [this] { showJoursDuCalendrier(salarie(), grille_.jour()); });
         opens(FeuilleDeTemps, [this] {
             DemandeSalarie demande = demande_;
             demande.salarie = montre_->salarie;
@@ -329,10 +329,10 @@ void GHR_LanceCalendrierSociete()
 void GHRCAL_OuvreCalendrierSalarie(const DemandeSalarie& demande)
 {
     if (GHRCAL_VerifieCalendrier(false))
-        OuvreEcran(DeLAnnee, creeCalendrierSalarie(demande), {.workspace = true});
+        OuvreEcran(DeLAnnee, createCalendrierSalarie(demande), {.workspace = true});
 }
 
-std::shared_ptr<ContexteEcran> creeCalendrierSalarie(const DemandeSalarie& demande)
+std::shared_ptr<ContexteEcran> createCalendrierSalarie(const DemandeSalarie& demande)
 {
     return std::make_shared<EcranCalendrier>(&demande, true);
 }

@@ -30,7 +30,7 @@ public:
         montre_.change = [this] { semaines_.charge(planning()); };
         montre_.peutQuitter = [this] {
             return montre_.consultation || !semaines_.modifiees() ||
-                   demandeAvantDePerdre([this] { return save(); });
+                   askBeforeLosing([this] { return save(); });
         };
         semaines_.charge(planning());
         FIN_STD_DeclareCommande(Commande::Valider, [this] {
@@ -49,7 +49,7 @@ private:
     PlanningAnnuel planning() const
     {
         const QString code = montre_.fiche->FP_GHR_CodePAM;
-        const auto modele = litTableTemps(TableTemps::Plannings, code);
+        const auto modele = readTableTemps(TableTemps::Plannings, code);
         return {TypeCalendrier::PlanningSalarie, modele ? modele->GT_ModeleHebdoDefaut : 0,
                 modele ? code : QString(), montre_.salarie->SA_No_Salarie};
     }
@@ -76,7 +76,7 @@ void OuvrePlanningAnnuelSalarie(const DemandeSalarie& demande)
 
 void changeLePlanningDesMarques(const DemandeSalarie& demande)
 {
-    if (!aDesMarques(demande))
+    if (!hasMarks(demande))
         return;
     ShortString<4> code;
     const auto choix = std::make_shared<ContexteEcran>();
@@ -91,13 +91,13 @@ void changeLePlanningDesMarques(const DemandeSalarie& demande)
         code.isBlank())
         return;
 
-    traiteLesMarques(*demande.marques, [&](ContexteEvaluation& contexte) {
+    handleMarques(*demande.marques, [&](ContexteEvaluation& contexte) {
         F_RENSSAL& fiche = *contexte.fiche;
         const ShortString<4> ancien = fiche.FP_GHR_CodePAM.text();
         if (ancien == code)
             return true;
         // His past weeks stay those of the planning that he followed then.
-        const auto modele = litTableTemps(TableTemps::Plannings, ancien);
+        const auto modele = readTableTemps(TableTemps::Plannings, ancien);
         fiche.FP_GHR_CodePAM = code;
         return !modele ||
                GHR_CreeCalendrierSalarie(contexte.donnees->file<F_GHRCAL>(), fiche.SA_No_Salarie,

@@ -5,7 +5,7 @@
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/time_tables.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "features/parameters/constants/constant_codes.h"
@@ -36,7 +36,7 @@ public:
     FicheEvt(SalarieMontre& montre, F_GHRSAL& evenement, bool nouveau)
         : montre_(montre), e_(evenement), nature_(*montre.nature(evenement.NE_CodeNature)),
           nouveau_(nouveau),
-          figee_(montre.consultation || (!nouveau && estFige(evenement, &nature_, *montre.fiche)))
+          figee_(montre.consultation || (!nouveau && isFrozen(evenement, &nature_, *montre.fiche)))
     {
         bindRecord(e_, "evenement");
         bindTexts(*this, Textes, [this](int numero) { return text(numero); });
@@ -50,9 +50,8 @@ public:
             });
         FIN_STD_DeclareCommande(Commande::Fermer, [this] {
             const bool modifiee = !figee_ && e_ != proposee_;
-            const bool quitte = !modifiee || demandeAvantDePerdre([this] {
-                return enregistreeEnFermant_ = complete();
-            });
+            const bool quitte =
+                !modifiee || askBeforeLosing([this] { return enregistreeEnFermant_ = complete(); });
             return quitte ? ScreenAnswer::Close : ScreenAnswer::Stay;
         });
         setSubtitle(nature_.NE_Code.text() + ' ' + nature_.NE_Intitule.text());
@@ -116,7 +115,7 @@ private:
                               .validate =
                                   [](FieldCall& call) {
                                       const Answer answer =
-                                          controleCode(call, NatureCode::CodeTable, tableMotifs);
+                                          controlCode(call, NatureCode::CodeTable, tableMotifs);
                                       return answer == Answer::Yes && call.changed()
                                                  ? Answer::YesRedisplay
                                                  : answer;
@@ -135,14 +134,14 @@ private:
                      [this](FieldCall& call) {
                          const int rang = call.field.CodeChamp - 1;
                          const Answer answer = saisieTableTemps(call, rang);
-                         const auto entree = litTableTemps(rang, call.value.text());
+                         const auto entree = readTableTemps(rang, call.value.text());
                          if (accepts(answer) && !(entree && entree->GT_SaisieNumero))
                              numeroDAffectation(e_, rang) = 0;
                          return accepts(answer) && call.changed() ? Answer::YesRedisplay : answer;
                      }});
         onField(NumeroAffectation, {.display = [this](FieldCall& call) {
                     const int rang = call.field.CodeChamp - 1;
-                    const auto entree = litTableTemps(rang, affectationDe(e_, rang));
+                    const auto entree = readTableTemps(rang, affectationDe(e_, rang));
                     return entree && entree->GT_SaisieNumero ? Answer::Yes : Answer::Hidden;
                 }});
     }
@@ -165,14 +164,14 @@ private:
     const F_GHRSAL proposee_ = e_;
     // The number of an event that the program worked out is its own affair.
     const bool nombreImpose_ =
-        aUneValeurFixe(e_) || (nature_.NE_NombreDefaut.flags & NombreNonSaisissable);
+        hasFixedValue(e_) || (nature_.NE_NombreDefaut.flags & NombreNonSaisissable);
     const bool nouveau_;
     const bool figee_;
     bool enregistreeEnFermant_ = false;
 };
 
 // `pas` is then -1 or 1 when the user goes on to the event before or after.
-bool ouvreLaFiche(SalarieMontre& salarie, F_GHRSAL& evenement, bool nouveau, int& pas)
+bool openItsFiche(SalarieMontre& salarie, F_GHRSAL& evenement, bool nouveau, int& pas)
 {
     const F_GHR* nature = salarie.nature(evenement.NE_CodeNature);
     if (!nature) {
@@ -183,7 +182,7 @@ bool ouvreLaFiche(SalarieMontre& salarie, F_GHRSAL& evenement, bool nouveau, int
     }
     F_GHRSAL saisi = evenement;
     const auto fiche = std::make_shared<FicheEvt>(salarie, saisi, nouveau);
-    const int ecran = estUneAbsence(*nature) ? FicheAbsence : FicheEvenement;
+    const int ecran = isAbsence(*nature) ? FicheAbsence : FicheEvenement;
     const int reponse = OuvreEcran(ecran, fiche, {.alwaysModal = true});
     pas = (reponse == Commande::Suivante) - (reponse == Commande::Precedente);
     const bool gardee = reponse == Commande::Valider || pas != 0 || fiche->enregistreeEnFermant();
@@ -208,7 +207,7 @@ public:
         for (const F_GHRSAL& e :
              evenementsValides(donnees.file<F_GHRSAL>(), montre.salarie->SA_No_Salarie, open.debut))
             for (const F_VALEURSGHRSAL& ligne : valorisationsDe(donnees, e)) {
-                if (!contient(open, ligne.VG_DateValidite) || estAnnule(e))
+                if (!contient(open, ligne.VG_DateValidite) || isCancelled(e))
                     continue;
                 Ligne& shown = lignes_[0].emplace_back();
                 shown.ligne = ligne;
@@ -258,39 +257,37 @@ private:
 
 } // namespace
 
-F_GHRSAL saisitUnEvenement(SalarieMontre& montre, bool absences, DayNumber jour)
+F_GHRSAL enterEvenement(SalarieMontre& montre, bool absences, DayNumber jour)
 {
     F_GHRSAL evenement;
     QString code;
-    const FiltreNature typed = [=](const F_GHR& nature) {
-        return !absences || estUneAbsence(nature);
-    };
+    const FiltreNature typed = [=](const F_GHR& nature) { return !absences || isAbsence(nature); };
     const F_GHR* nature =
         GHR_M_ChoisitElement(code, typed) ? montre.nature(ShortString<4>(code)) : nullptr;
     if (!nature)
         return evenement;
     const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
     evenement.SA_No_Salarie = montre.salarie->SA_No_Salarie;
-    donneLaNature(evenement, *nature);
+    giveNatureTo(evenement, *nature);
     evenement.EV_PeriodeDebut = evenement.EV_PeriodeFin =
         std::max(jour != 0 ? jour : mois, addDays(montre.fiche->FP_GHR_DateDerEnreg, 1));
     evenement.EV_DateValidite = validiteDuJour(nature, *montre.fiche, evenement.EV_PeriodeFin);
     int pas = 0;
-    return ouvreLaFiche(montre, evenement, true, pas) ? evenement : F_GHRSAL();
+    return openItsFiche(montre, evenement, true, pas) ? evenement : F_GHRSAL();
 }
 
-bool reprendLEvenement(SalarieMontre& montre, F_GHRSAL& evenement)
+bool takeOverEvenement(SalarieMontre& montre, F_GHRSAL& evenement)
 {
     int pas = 0;
-    return ouvreLaFiche(montre, evenement, true, pas);
+    return openItsFiche(montre, evenement, true, pas);
 }
 
-bool modifieLEvenement(SalarieMontre& montre, F_GHRSAL& evenement, int& pas)
+bool editEvenement(SalarieMontre& montre, F_GHRSAL& evenement, int& pas)
 {
-    return ouvreLaFiche(montre, evenement, false, pas);
+    return openItsFiche(montre, evenement, false, pas);
 }
 
-void montreValorisations(SalarieMontre& montre)
+void showValorisations(SalarieMontre& montre)
 {
     OuvreEcran(ListeValorisations, std::make_shared<Valorisations>(montre), {.alwaysModal = true});
 }

@@ -9,14 +9,14 @@ namespace ravo {
 class SalarieMontre;
 
 // Asks for a nature, then for the event; its nature is blank when the user gives up.
-F_GHRSAL saisitUnEvenement(SalarieMontre& montre, bool absences, DayNumber jour);
+F_GHRSAL enterEvenement(SalarieMontre& montre, bool absences, DayNumber jour);
 // Shows a new one again, as it was typed. False when the user gives up.
-bool reprendLEvenement(SalarieMontre& montre, F_GHRSAL& evenement);
+bool takeOverEvenement(SalarieMontre& montre, F_GHRSAL& evenement);
 // One that is paid is only shown. False when nothing is to be stored. `pas` is then -1 or 1 when
 // the user goes on to the event before or after, else 0.
-bool modifieLEvenement(SalarieMontre& montre, F_GHRSAL& evenement, int& pas);
+bool editEvenement(SalarieMontre& montre, F_GHRSAL& evenement, int& pas);
 
 // The lines that his events gave since the last recording, by what they feed.
-void montreValorisations(SalarieMontre& montre);
+void showValorisations(SalarieMontre& montre);
 
 } // namespace ravo

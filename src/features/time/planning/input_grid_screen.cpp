@@ -211,8 +211,8 @@ private:
 
     Answer saisieSalarie(FieldCall& call) const
     {
-        const Answer answer = controleCode(call, NatureCode::Salarie);
-        if (!accepts(answer) || !aControler(call) || call.value.text().trimmed().isEmpty())
+        const Answer answer = controlCode(call, NatureCode::Salarie);
+        if (!accepts(answer) || !needsCheck(call) || call.value.text().trimmed().isEmpty())
             return answer;
         return salarieDe(call.value.text()) ? Answer::YesRedisplay
                                             : refuseAvec(call, programText(u"TPSINT"));
@@ -228,7 +228,7 @@ private:
 
     void prepare()
     {
-        const auto nature = litLaNature(nature_);
+        const auto nature = readItsNature(nature_);
         const auto salarie = salarieDe(salarie_);
         if (parNature() && nature)
             written(lignes_.genere(*nature, droitDesGrilles));
@@ -246,9 +246,9 @@ private:
         onField(Texte, [](FieldCall&) { return Answer::Yes; });
         onValidate(NatureDeLigne, [this](FieldCall& call) {
             const Answer answer = saisieNature(call);
-            if (const auto nature = litLaNature(call.value.text());
+            if (const auto nature = readItsNature(call.value.text());
                 nature && accepts(answer) && call.changed())
-                donneLaNature(evenement(), *nature);
+                giveNatureTo(evenement(), *nature);
             return answer;
         });
         onValidate(SalarieDeLigne, [this](FieldCall& call) {
@@ -268,7 +268,7 @@ private:
         onField(Nombre,
                 {.enter =
                      [this](FieldCall&) {
-                         const auto nature = litLaNature(evenement().NE_CodeNature);
+                         const auto nature = readItsNature(evenement().NE_CodeNature);
                          const bool given =
                              nature && nature->NE_NombreDefaut.flags & NombreNonSaisissable;
                          return given ? Answer::LockCell : Answer::Yes;
@@ -276,14 +276,14 @@ private:
                  .validate = [](FieldCall& call) { return CST_ControleCodeConstante(call); }});
         onField(Motif, {.enter =
                             [this](FieldCall&) {
-                                const auto nature = litLaNature(evenement().NE_CodeNature);
+                                const auto nature = readItsNature(evenement().NE_CodeNature);
                                 return nature && nature->NE_SaisieMotifArret >= MotifSaisi
                                            ? Answer::Yes
                                            : Answer::LockCell;
                             },
                         .validate =
                             [](FieldCall& call) {
-                                return controleCode(call, NatureCode::CodeTable, tableMotifs);
+                                return controlCode(call, NatureCode::CodeTable, tableMotifs);
                             }});
         onField(Affectation, {.enter =
                                   [](FieldCall& call) {
@@ -295,14 +295,14 @@ private:
                                   [this](FieldCall& call) {
                                       const int rang = call.field.CodeChamp - PremiereAffectation;
                                       const Answer answer = saisieTableTemps(call, rang);
-                                      const auto entree = litTableTemps(rang, call.value.text());
+                                      const auto entree = readTableTemps(rang, call.value.text());
                                       if (accepts(answer) && !(entree && entree->GT_SaisieNumero))
                                           numeroDAffectation(evenement(), rang) = 0;
                                       return answer;
                                   }});
         onField(NumeroAffectation, {.enter = [this](FieldCall& call) {
                     const int rang = call.field.CodeChamp - PremierNumero;
-                    const auto entree = litTableTemps(rang, affectationDe(evenement(), rang));
+                    const auto entree = readTableTemps(rang, affectationDe(evenement(), rang));
                     return entree && entree->GT_SaisieNumero ? Answer::Yes : Answer::LockCell;
                 }});
         // A changed row is left.
@@ -409,9 +409,9 @@ private:
     void add(LigneDeGrille nouvelle)
     {
         nouvelle.position = 0;
-        const auto nature = litLaNature(nature_);
+        const auto nature = readItsNature(nature_);
         if (parNature() && nature && nouvelle.evenement.NE_CodeNature.isBlank())
-            donneLaNature(nouvelle.evenement, *nature);
+            giveNatureTo(nouvelle.evenement, *nature);
         if (const auto salarie = parNature() ? std::nullopt : salarieDe(salarie_)) {
             nouvelle.matricule = salarie->SA_Matricule;
             nouvelle.evenement.SA_No_Salarie = salarie->SA_No_Salarie;
@@ -421,11 +421,11 @@ private:
     }
 
     // The user typed something in a line that was only proposed.
-    static bool estCommencee(const F_GHRSAL& e)
+    static bool isBegun(const F_GHRSAL& e)
     {
         F_GHRSAL proposee;
-        if (const auto nature = litLaNature(e.NE_CodeNature))
-            donneLaNature(proposee, *nature);
+        if (const auto nature = readItsNature(e.NE_CodeNature))
+            giveNatureTo(proposee, *nature);
         return e.EV_PeriodeDebut != 0 || e.CT_Nombre.value() != proposee.CT_Nombre.value();
     }
 
@@ -442,7 +442,7 @@ private:
         }
         QStringList abandonnees;
         for (const LigneDeGrille& each : lignes_.lignes) {
-            if (!lignes_.complete(each) && estCommencee(each.evenement))
+            if (!lignes_.complete(each) && isBegun(each.evenement))
                 abandonnees << (parNature() ? nomDe(each.matricule)
                                             : intituleNature(each.evenement.NE_CodeNature));
         }

@@ -57,19 +57,18 @@ void registerListActions()
     add(GrillePlanning, [](const DemandeSalarie& d) { OuvreGrilleHebdomadaireGHR(d, Planning); });
     add(PlanningAnnuel, OuvrePlanningAnnuelSalarie);
     add(CalendrierSalarie, GHRCAL_OuvreCalendrierSalarie);
-    add(HeuresDesMarques, [](const DemandeSalarie& d) { genereLesHeuresDesMarques(d, Reelle); });
-    add(PlanningDesMarques,
-        [](const DemandeSalarie& d) { genereLesHeuresDesMarques(d, Planning); });
+    add(HeuresDesMarques, [](const DemandeSalarie& d) { generateHeuresDesMarques(d, Reelle); });
+    add(PlanningDesMarques, [](const DemandeSalarie& d) { generateHeuresDesMarques(d, Planning); });
     add(ModeleDesMarques, changeLePlanningDesMarques);
     add(EvenementDesMarques,
-        [](const DemandeSalarie& d) { saisitPourLesMarques(d, d.genre == GenreListe::Planning); });
+        [](const DemandeSalarie& d) { enterForMarked(d, d.genre == GenreListe::Planning); });
     registerEmployeeModule({PageSalarie::Calendrier},
                            {.ecran = [](int) { return 588; },
                             .cree =
                                 [](const DemandeModule& demande) {
                                     const File<F_SAL> salarie = openFile<F_SAL>();
                                     readRecord(salarie, demande.salarie.NoEnreg);
-                                    return creeCalendrierSalarie(
+                                    return createCalendrierSalarie(
                                         {.salarie = salarie, .consultation = demande.consultation});
                                 }});
 }
@@ -95,7 +94,7 @@ void declareSamples()
                                         {1021, ActionSalarie::PlanningAnnuel},
                                         {588, ActionSalarie::CalendrierSalarie}})
         declareScreenSample(ecran, onEmployee(*findEmployeeAction(action)));
-    declareScreenSample(1048, montreLeGenerateur);
+    declareScreenSample(1048, showGenerateur);
     declareScreenSample(585, GHR_LanceCalendrierSociete);
     declareScreenSample(156, Calend_MenuCalendrier);
     for (const auto& [ecran, grille] : {std::pair(885, 1), {886, 2}})
@@ -103,8 +102,8 @@ void declareSamples()
             metsAuMenu(grille, true);
             GRS_G_Entree(placeAuMenu(grille).value_or(0));
         });
-    declareScreenSample(584, [] { montreLesJoursDuCalendrier(0, firstDayOfMonth()); });
-    declareScreenSample(583, [] { modifieLeJour(0, firstDayOfMonth()); });
+    declareScreenSample(584, [] { showJoursDuCalendrier(0, firstDayOfMonth()); });
+    declareScreenSample(583, [] { editJour(0, firstDayOfMonth()); });
     declareScreenSample(570, onEmployee([](const DemandeSalarie& demande) {
                             ContexteStandard apart;
                             SalarieMontre montre(apart, demande);
@@ -113,7 +112,7 @@ void declareSamples()
                             evenement.EV_PeriodeDebut = evenement.EV_PeriodeFin =
                                 evenement.EV_DateValidite = firstDayOfMonth();
                             int pas = 0;
-                            modifieLEvenement(montre, evenement, pas);
+                            editEvenement(montre, evenement, pas);
                         }));
 }
 

@@ -52,7 +52,7 @@ void SalarieMontre::avecContexte(const std::function<void(ContexteEvaluation&)>&
 
 bool SalarieMontre::travaille(const TravailDeTemps& travail)
 {
-    const bool done = modifieLeTemps(ecran_, travail);
+    const bool done = editTemps(ecran_, travail);
     relit();
     if (done)
         if (auto* liste = dynamic_cast<ContexteStandard*>(ecran_.parent()))
@@ -85,13 +85,13 @@ ScreenAnswer SalarieMontre::avance(bool suivant)
     return ScreenAnswer::Redisplay;
 }
 
-bool demandeAvantDePerdre(const std::function<bool()>& enregistre)
+bool askBeforeLosing(const std::function<bool()>& enregistre)
 {
     const int answer = MAIN_AfficheBoite(Boite::Enregistrer);
     return answer == Reponse::Enregistrer ? enregistre() : answer == Reponse::Abandonner;
 }
 
-bool aDesMarques(const DemandeSalarie& demande)
+bool hasMarks(const DemandeSalarie& demande)
 {
     const bool some = demande.marques && !demande.marques->isEmpty();
     if (!some)
@@ -99,7 +99,7 @@ bool aDesMarques(const DemandeSalarie& demande)
     return some;
 }
 
-void traiteLesMarques(const EnsembleMarques& marques, const TravailDeTemps& travail)
+void handleMarques(const EnsembleMarques& marques, const TravailDeTemps& travail)
 {
     FileOwner fichiers;
     const auto salarie = ownerFile<F_SAL>(fichiers);

@@ -42,11 +42,11 @@ private:
 };
 
 // The question before changes are lost: saves, gives them up, or answers false.
-bool demandeAvantDePerdre(const std::function<bool()>& enregistre);
+bool askBeforeLosing(const std::function<bool()>& enregistre);
 
 // Does the work on each marked employee, then says how many were done and why others were not.
-void traiteLesMarques(const EnsembleMarques& marques, const TravailDeTemps& travail);
+void handleMarques(const EnsembleMarques& marques, const TravailDeTemps& travail);
 // False, and a message, when none is marked.
-bool aDesMarques(const DemandeSalarie& demande);
+bool hasMarks(const DemandeSalarie& demande);
 
 } // namespace ravo

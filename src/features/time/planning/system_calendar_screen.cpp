@@ -49,7 +49,7 @@ public:
                 return french.toString(toQDate(grille_.jour()), "dddd d MMMM yyyy");
             if (numero == 3)
                 return workedDays();
-            return litDocument(noteFile(grille_.jour()))->toPlainText();
+            return readOneDocument(noteFile(grille_.jour()))->toPlainText();
         });
         declareSaving([this] { return calendrier_ != lu_; },
                       [this] {
@@ -63,7 +63,7 @@ public:
             return ScreenAnswer::Redisplay;
         });
         FIN_STD_DeclareCommande(Note, [this] {
-            editeDocument(NoteDuJour, noteFile(grille_.jour()));
+            editDocument(NoteDuJour, noteFile(grille_.jour()));
             return ScreenAnswer::Redisplay;
         });
         FIN_STD_DeclareCommande(Semaine, [this] { return markWeekdays(); });
@@ -103,7 +103,7 @@ private:
         choix->bind("jours", jours);
         choix->bind("mode", mode);
         if (OuvreEcran(JoursDeSemaine, choix, {.alwaysModal = true}) == Commande::Valider)
-            calendrier_.marqueJoursDeSemaine(jours, mode == 0);
+            calendrier_.markJoursDeSemaine(jours, mode == 0);
         return ScreenAnswer::Redisplay;
     }
 

@@ -99,7 +99,7 @@ private:
         return true;
     }
 
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         const F_GHRSAL& e = *evenement_;
         if (e.SA_No_Salarie != montre_.salarie->SA_No_Salarie)
@@ -107,8 +107,8 @@ private:
         const bool dated = vue_ == DepuisEnregistrement
                                ? e.EV_DateValidite > montre_.fiche->FP_GHR_DateDerEnreg
                                : contient(periode(), e.EV_PeriodeFin);
-        return acceptIf(dated && !estAnnule(e) && passesFilter(e) &&
-                        (!absences_ || (nature() && estUneAbsence(*nature()))));
+        return acceptIf(dated && !isCancelled(e) && passesFilter(e) &&
+                        (!absences_ || (nature() && isAbsence(*nature()))));
     }
 
     bool prepareCle(Bord bord) override
@@ -121,13 +121,11 @@ private:
         return true;
     }
 
-    void chargeLigne() override
+    void loadLigne() override
     {
         const F_GHRSAL& e = *evenement_;
         intitule_ = nature() ? nature()->NE_Intitule.text() : QString();
-        etat_ = estFige(e, nature(), *montre_.fiche) ? Enregistre
-                : estValorise(e)                     ? Valorise
-                                                     : Saisi;
+        etat_ = isFrozen(e, nature(), *montre_.fiche) ? Enregistre : isValued(e) ? Valorise : Saisi;
         motif_ = libelleCode(NatureCode::CodeTable, e.TA_Motif, tableMotifs);
     }
 
@@ -187,7 +185,7 @@ private:
                 return showPeriod();
             });
         FIN_STD_DeclareCommande(Valorisations, [this] {
-            montreValorisations(montre_);
+            showValorisations(montre_);
             return ScreenAnswer::Stay;
         });
         FIN_STD_DeclareCommande(Controler, [this] {
@@ -206,17 +204,17 @@ private:
     // An employee may be held elsewhere: what was typed for him is then shown again.
     void cree()
     {
-        F_GHRSAL saisi = saisitUnEvenement(montre_, absences_, vue_ == Mois ? moment_ : 0);
+        F_GHRSAL saisi = enterEvenement(montre_, absences_, vue_ == Mois ? moment_ : 0);
         bool wanted = !saisi.NE_CodeNature.isBlank();
-        while (wanted && !enregistreLaCreation(saisi))
-            wanted = reprendLEvenement(montre_, saisi);
+        while (wanted && !saveCreation(saisi))
+            wanted = takeOverEvenement(montre_, saisi);
     }
 
-    bool enregistreLaCreation(const F_GHRSAL& saisi)
+    bool saveCreation(const F_GHRSAL& saisi)
     {
         return montre_.travaille([&](ContexteEvaluation& contexte) {
-            return creeEvenementSaisi(contexte, saisi, true) &&
-                   termineLaSaisie(contexte, {&saisi, 1});
+            return createEvenementSaisi(contexte, saisi, true) &&
+                   finishSaisie(contexte, {&saisi, 1});
         });
     }
 
@@ -229,16 +227,16 @@ private:
             bool changed = false;
             do {
                 pas = 0;
-                changed = modifieLEvenement(montre_, saisi, pas) && saisi != lu;
+                changed = editEvenement(montre_, saisi, pas) && saisi != lu;
                 next = pas == 0 ? 0 : neighbour(evenement_, lu.NoEnreg, pas > 0).value_or(0);
-            } while (changed && !enregistreLaModification(lu, saisi));
+            } while (changed && !saveModification(lu, saisi));
             if (next == 0 || !found(readRecord(evenement_, next)))
                 return pas != 0 ? bip_erreur() : void();
             followRecord(evenement_);
         }
     }
 
-    bool enregistreLaModification(const F_GHRSAL& lu, const F_GHRSAL& saisi)
+    bool saveModification(const F_GHRSAL& lu, const F_GHRSAL& saisi)
     {
         const auto& flags = lu.EV_FlagsControl;
         const bool counted =
@@ -246,8 +244,8 @@ private:
         if (counted && MAIN_AfficheMessage(Boite::Question, DejaCompte) != Reponse::Oui)
             return true;
         return montre_.travaille([&](ContexteEvaluation& contexte) {
-            return modifieEvenementSaisi(contexte, lu, saisi) &&
-                   termineLaSaisie(contexte, std::array{lu, saisi});
+            return editEvenementSaisi(contexte, lu, saisi) &&
+                   finishSaisie(contexte, std::array{lu, saisi});
         });
     }
 
@@ -255,13 +253,13 @@ private:
     {
         const F_GHRSAL lu = *evenement_;
         // The maintainer may put right what was paid by mistake.
-        if (estFige(lu, nature(), *montre_.fiche) && !ParametrePresent(u"/SUPERVISEUR")) {
+        if (isFrozen(lu, nature(), *montre_.fiche) && !ParametrePresent(u"/SUPERVISEUR")) {
             MAIN_AfficheBoite(Boite::Information, programText(u"TPSFIG"));
             return;
         }
         if (MAIN_AfficheMessage(Boite::Question, Annulation) == Reponse::Oui)
             montre_.travaille([&](ContexteEvaluation& contexte) {
-                return annuleEvenement(contexte, lu) && recalculeLesHeures(contexte, {&lu, 1});
+                return cancelEvenement(contexte, lu) && recomputeHeures(contexte, {&lu, 1});
             });
     }
 
@@ -281,7 +279,7 @@ private:
 
 std::function<void(const F_SAL&)> ControleSesEvenements;
 
-bool estUneAbsence(const F_GHR& nature)
+bool isAbsence(const F_GHR& nature)
 {
     const auto& options = nature.NE_BaseDeCalcul;
     return nature.NE_TypeNombre == TypeNature::Absences &&
@@ -294,7 +292,7 @@ void GHR_LanceFeuilleTemps(const DemandeSalarie& demande, bool absences, DayNumb
                std::make_shared<FeuilleDeTemps>(demande, absences, jour), {.workspace = true});
 }
 
-void saisitPourLesMarques(const DemandeSalarie& demande, bool absences)
+void enterForMarked(const DemandeSalarie& demande, bool absences)
 {
     // Without marks, for the employee of the current row.
     EnsembleMarques salaries;
@@ -304,11 +302,11 @@ void saisitPourLesMarques(const DemandeSalarie& demande, bool absences)
         salaries.add(demande.salarie.recordNumber());
     const auto apart = std::make_shared<ContexteStandard>();
     SalarieMontre montre(*apart, demande);
-    const F_GHRSAL saisi = saisitUnEvenement(montre, absences, 0);
+    const F_GHRSAL saisi = enterEvenement(montre, absences, 0);
     if (saisi.NE_CodeNature.isBlank())
         return;
-    traiteLesMarques(salaries, [&](ContexteEvaluation& contexte) {
-        return creeEvenementSaisi(contexte, saisi, true) && termineLaSaisie(contexte, {&saisi, 1});
+    handleMarques(salaries, [&](ContexteEvaluation& contexte) {
+        return createEvenementSaisi(contexte, saisi, true) && finishSaisie(contexte, {&saisi, 1});
     });
 }
 

@@ -59,7 +59,7 @@ public:
                        !options.test(OptionNature::AbsenceReelle) &&
                        !options.test(OptionNature::AbsencePrevue);
             });
-            const auto nature = litLaNature(call.value.text());
+            const auto nature = readItsNature(call.value.text());
             if (nature && accepts(answer) && call.changed())
                 demande.motif = nature->TA_MotifArret;
             return answer;
@@ -67,7 +67,7 @@ public:
         visibleIf(Horaires, [this] { return demande.nature == parametresTemps().NatureHTrav; });
         onField(demande.motif, {.display =
                                     [this](FieldCall&) {
-                                        const auto nature = litLaNature(demande.nature);
+                                        const auto nature = readItsNature(demande.nature);
                                         return nature && nature->NE_SaisieMotifArret >= MotifSaisi
                                                    ? Answer::Yes
                                                    : Answer::Hidden;
@@ -75,8 +75,8 @@ public:
                                 .validate =
                                     [](FieldCall& call) {
                                         constexpr int tableMotifs = 0;
-                                        return controleCode(call, NatureCode::CodeTable,
-                                                            tableMotifs);
+                                        return controlCode(call, NatureCode::CodeTable,
+                                                           tableMotifs);
                                     }});
         onValidate(demande.nombre, [](FieldCall& call) { return CST_ControleCodeConstante(call); });
         onValidate(debut_, [this](FieldCall& call) { return saisieDebut(call, fin_); });
@@ -112,7 +112,7 @@ private:
     Int16 heureFin_;
 };
 
-std::optional<GenerationSurPeriode> demandeGeneration(GenerationSurPeriode propose)
+std::optional<GenerationSurPeriode> askForGeneration(GenerationSurPeriode propose)
 {
     for (int jour = Samedi; jour <= Vendredi; ++jour)
         propose.joursDeSemaine.set(jour);
@@ -301,7 +301,7 @@ private:
         if (call.value.integer() == 0)
             return Answer::No;
         montre_.avecContexte(
-            [&](ContexteEvaluation& c) { grille_.prendLePlanning(c, call.field.CodeChamp - 1); });
+            [&](ContexteEvaluation& c) { grille_.takePlanning(c, call.field.CodeChamp - 1); });
         showDays();
         return Answer::YesRedisplay;
     }
@@ -311,7 +311,7 @@ private:
     bool keepsChanges()
     {
         return montre_.consultation || !grille_.modifiee() ||
-               demandeAvantDePerdre([this] { return save(); });
+               askBeforeLosing([this] { return save(); });
     }
 
     bool save()
@@ -328,7 +328,7 @@ private:
         const GrilleHebdomadaire::Ligne& current = line();
         const bool ofNature = !current.nature.isBlank() && !current.saisieAilleurs;
         const Periode semaine = grille_.semaine();
-        const auto demande = demandeGeneration(
+        const auto demande = askForGeneration(
             {.nature = ofNature ? current.nature : parametresTemps().NatureHTrav,
              .nombre = ofNature ? current.jours.front().nombre : Operand(),
              .periode = {std::max(semaine.debut, addDays(montre_.fiche->FP_GHR_DateDerEnreg, 1)),
@@ -365,23 +365,23 @@ void OuvreGrilleHebdomadaireGHR(const DemandeSalarie& demande, GrilleDuTemps gri
                std::make_shared<EcranSemaine>(demande, variante), {.workspace = true});
 }
 
-void montreLeGenerateur()
+void showGenerateur()
 {
-    demandeGeneration({.nature = parametresTemps().NatureHTrav,
-                       .periode = SocieteCourante->DonnePAI().DonneMoisDePaie()});
+    askForGeneration({.nature = parametresTemps().NatureHTrav,
+                      .periode = SocieteCourante->DonnePAI().DonneMoisDePaie()});
 }
 
-void genereLesHeuresDesMarques(const DemandeSalarie& demande, GrilleDuTemps grille)
+void generateHeuresDesMarques(const DemandeSalarie& demande, GrilleDuTemps grille)
 {
-    if (!aDesMarques(demande))
+    if (!hasMarks(demande))
         return;
     const auto wanted =
-        demandeGeneration({.nature = parametresTemps().NatureHTrav,
-                           .periode = SocieteCourante->DonnePAI().DonneMoisDePaie()});
+        askForGeneration({.nature = parametresTemps().NatureHTrav,
+                          .periode = SocieteCourante->DonnePAI().DonneMoisDePaie()});
     const auto variante =
         grille == GrilleDuTemps::Reelle ? GrilleHebdomadaire::Reelle : GrilleHebdomadaire::Planning;
     if (wanted)
-        traiteLesMarques(*demande.marques, [&](ContexteEvaluation& c) {
+        handleMarques(*demande.marques, [&](ContexteEvaluation& c) {
             return GHR_GenereSurPeriode(c, variante, *wanted);
         });
 }

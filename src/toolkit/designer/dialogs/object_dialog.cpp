@@ -2,7 +2,7 @@
 
 #include "core/platform/code_pages.h"
 #include "core/platform/paths.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "toolkit/designer/dialogs/designer_dialog.h"

@@ -1,7 +1,7 @@
 #include "toolkit/designer/dialogs/object_lists.h"
 
 #include "core/platform/code_pages.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
 #include "toolkit/designer/dialogs/designer_dialog.h"
 #include "toolkit/designer/dialogs/object_dialog.h"

@@ -2,7 +2,7 @@
 
 #include "core/platform/code_pages.h"
 #include "core/printing/form/editing.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "toolkit/designer/dialogs/designer_dialog.h"
 #include "toolkit/designer/form_output.h"
 

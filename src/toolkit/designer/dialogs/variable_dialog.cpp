@@ -1,6 +1,6 @@
 #include "toolkit/designer/dialogs/variable_dialog.h"
 
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "toolkit/designer/dialogs/designer_dialog.h"

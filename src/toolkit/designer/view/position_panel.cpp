@@ -1,7 +1,7 @@
 #include "toolkit/designer/view/position_panel.h"
 
 #include "core/printing/form/form.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 
 #include <QFormLayout>
 #include <QLabel>

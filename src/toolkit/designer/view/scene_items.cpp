@@ -2,7 +2,7 @@
 
 #include "core/platform/code_pages.h"
 #include "core/printing/form/form_writing.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
 #include "toolkit/windows/look/colours.h"
 

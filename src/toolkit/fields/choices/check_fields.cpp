@@ -1,7 +1,7 @@
 #include "toolkit/fields/choices/check_fields.h"
 
 #include "core/forms/field_text.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "toolkit/fields/choices/choices.h"
 
 #include <QButtonGroup>

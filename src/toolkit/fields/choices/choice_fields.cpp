@@ -1,7 +1,7 @@
 #include "toolkit/fields/choices/choice_fields.h"
 
 #include "core/forms/field_text.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 
 #include <QButtonGroup>
 #include <QComboBox>

@@ -1,6 +1,6 @@
 #include "toolkit/fields/choices/choices.h"
 
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "toolkit/windows/icons.h"
 
 namespace ravo {

@@ -1,7 +1,7 @@
 #include "toolkit/fields/grids/grid_field.h"
 
 #include "core/runtime/interaction.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "toolkit/fields/choices/choices.h"
 #include "toolkit/fields/edits/edit_fields.h"
 #include "toolkit/fields/edits/value_edit.h"

@@ -125,7 +125,7 @@ RowAnswer TCustomGrille::TraiteRequete(RowRequest requete)
     return RowAnswer::Accept;
 }
 
-void TCustomGrille::gardeLigneEdition()
+void TCustomGrille::keepLigneEdition()
 {
     modifiee_ = modifiee_ || edition_->Differe(*travail_);
     if (TCustomGrilleLigne* ligne = Ligne(ligneCourante_)) {
@@ -136,7 +136,7 @@ void TCustomGrille::gardeLigneEdition()
 
 void TCustomGrille::SynchroniseLigneCourante()
 {
-    gardeLigneEdition();
+    keepLigneEdition();
     if (TTableurL* controle = Controle())
         controle->AfficheLigne();
 }
@@ -145,7 +145,7 @@ void TCustomGrille::ValideLigne()
 {
     if (edition_->EstVide())
         edition_->Efface();
-    gardeLigneEdition();
+    keepLigneEdition();
     if (pas_ > 0 && ligneCourante_ >= NbLignes())
         FixeNbLignes(NbLignes() + pas_);
 }

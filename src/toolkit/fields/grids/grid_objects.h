@@ -69,7 +69,7 @@ public:
 using ClasseLigne = std::function<std::unique_ptr<TCustomGrilleLigne>(TCustomGrille&)>;
 
 template <class Ligne>
-ClasseLigne classeLigne()
+ClasseLigne fileLigne()
 {
     return [](TCustomGrille& grille) { return std::make_unique<Ligne>(grille); };
 }
@@ -129,7 +129,7 @@ protected:
 private:
     friend class TGestionGrilles;
 
-    void gardeLigneEdition();
+    void keepLigneEdition();
     void ValideLigne();
 
     ContexteEcran& contexte_;

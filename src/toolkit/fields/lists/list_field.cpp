@@ -259,7 +259,7 @@ Answer TList2::PeutQuitter(int command)
         setLostServerTold(false);
     if (!RechargeCourante() && rowCount() > 0 && command != 0) {
         // Another workstation deleted the row: the command must not fall on some other record.
-        signaleLigneDisparue ? signaleLigneDisparue() : bip_erreur();
+        reportLigneDisparue ? reportLigneDisparue() : bip_erreur();
         return Answer::Refill;
     }
     const Answer answer = AppelleProcedure(FieldEvent::Validate, command);

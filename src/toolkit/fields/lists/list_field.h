@@ -55,7 +55,7 @@ public:
     // Makes the selected row the current record again. False when it no longer exists.
     bool RechargeCourante();
     // Tells the user that a command was refused because its row is gone; by default, a beep.
-    std::function<void()> signaleLigneDisparue;
+    std::function<void()> reportLigneDisparue;
     // Takes the values of the rows again without looking for new ones.
     enum class Rows { All, Selected };
     void refreshCells(Rows which = Rows::All);

@@ -1,7 +1,7 @@
 #include "toolkit/fields/lists/list_model.h"
 
 #include "core/forms/field_text.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "toolkit/windows/icons.h"
 
 #include <QFont>

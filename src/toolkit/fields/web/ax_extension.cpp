@@ -13,7 +13,7 @@ std::map<QUuid, TAXExtension::Fabrique>& factories()
 
 } // namespace
 
-void TAXExtension::enregistreClasse(const QUuid& classe, Fabrique fabrique)
+void TAXExtension::saveClasse(const QUuid& classe, Fabrique fabrique)
 {
     factories()[classe] = std::move(fabrique);
 }

@@ -28,7 +28,7 @@ public:
 class TAXExtension {
 public:
     using Fabrique = std::function<std::unique_ptr<ControleAX>(QWidget* hote)>;
-    static void enregistreClasse(const QUuid& classe, Fabrique fabrique);
+    static void saveClasse(const QUuid& classe, Fabrique fabrique);
 
     TAXExtension(QWidget& hote, const QUuid& classe) : hote_(hote), classe_(classe) {}
     ~TAXExtension() { DetruitControle(); }

@@ -260,8 +260,8 @@ TOLEWebBrowser::TOLEWebBrowser(QWidget* parent)
     : QWidget(parent), extension_(*this, classeNavigateur)
 {
     static const bool registered = [] {
-        TAXExtension::enregistreClasse(
-            classeNavigateur, [](QWidget* hote) { return std::make_unique<Navigateur>(hote); });
+        TAXExtension::saveClasse(classeNavigateur,
+                                 [](QWidget* hote) { return std::make_unique<Navigateur>(hote); });
         return true;
     }();
     Q_UNUSED(registered);

@@ -117,22 +117,22 @@ public:
 
 } // namespace
 
-bool saisitRecherche(TexteCherche& cherche)
+bool enterRecherche(TexteCherche& cherche)
 {
     return openSearch(Recherche, cherche) == OK;
 }
 
-Remplacement saisitRemplacement(TexteCherche& cherche)
+Remplacement enterRemplacement(TexteCherche& cherche)
 {
     return Remplacement(openSearch(Remplace, cherche));
 }
 
-int demandeSiRemplace()
+int askWhetherToReplace()
 {
     return MAIN_AfficheBoite(Occurrence);
 }
 
-bool saisitParagraphe(QTextBlockFormat& format)
+bool enterParagraphe(QTextBlockFormat& format)
 {
     const auto typed = std::make_shared<SaisieParagraphe>(format);
     if (OuvreEcran(Paragraphe, typed, {.alwaysModal = true}) != OK)
@@ -141,7 +141,7 @@ bool saisitParagraphe(QTextBlockFormat& format)
     return true;
 }
 
-bool saisitImage(PlaceImage& place, double& largeur)
+bool enterImage(PlaceImage& place, double& largeur)
 {
     constexpr int Widest = 170;
     const auto typed = std::make_shared<SaisieImage>(place, largeur);

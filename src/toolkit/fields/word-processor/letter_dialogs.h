@@ -14,17 +14,17 @@ struct TexteCherche {
     QString texte, remplacement;
     bool casse = false, motEntier = false;
 };
-bool saisitRecherche(TexteCherche& cherche);
+bool enterRecherche(TexteCherche& cherche);
 
 enum class Remplacement { Aucun = 2, UnParUn = 1, Tout = 3 };
-Remplacement saisitRemplacement(TexteCherche& cherche);
+Remplacement enterRemplacement(TexteCherche& cherche);
 // Oui, Non, Annuler, or `toutRemplacer`.
 constexpr int toutRemplacer = 17;
-int demandeSiRemplace();
+int askWhetherToReplace();
 
 // The properties that were typed over.
-bool saisitParagraphe(QTextBlockFormat& format);
+bool enterParagraphe(QTextBlockFormat& format);
 // `largeur` is in the unit of the layout.
-bool saisitImage(PlaceImage& place, double& largeur);
+bool enterImage(PlaceImage& place, double& largeur);
 
 } // namespace ravo

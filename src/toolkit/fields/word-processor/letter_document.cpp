@@ -296,7 +296,7 @@ private:
 
     void writeObject(const QTextCharFormat& format)
     {
-        if (const std::optional<MarqueChamp> mark = marqueDe(format)) {
+        if (const std::optional<MarqueChamp> mark = markOf(format)) {
             const auto number = numbers_.find(mark->numero);
             xml_.writeStartElement("champ");
             xml_.writeAttribute(
@@ -383,7 +383,7 @@ bool readParagraph(QXmlStreamReader& xml, QTextCursor& cursor)
 
 } // namespace
 
-std::optional<MarqueChamp> marqueDe(const QTextCharFormat& format)
+std::optional<MarqueChamp> markOf(const QTextCharFormat& format)
 {
     if (format.objectType() != MarkObject)
         return std::nullopt;
@@ -407,7 +407,7 @@ void visiteMarques(QTextDocument& lettre,
 {
     std::vector<std::pair<QTextCursor, MarqueChamp>> marks;
     visitObjects(lettre, [&](int position, const QTextCharFormat& format) {
-        if (const std::optional<MarqueChamp> mark = marqueDe(format)) {
+        if (const std::optional<MarqueChamp> mark = markOf(format)) {
             QTextCursor selection(&lettre);
             selection.setPosition(position);
             selection.setPosition(position + 1, QTextCursor::KeepAnchor);
@@ -422,7 +422,7 @@ std::vector<int> champsDeLaLettre(const QTextDocument& lettre)
 {
     std::vector<int> numbers;
     visitObjects(lettre, [&](int, const QTextCharFormat& format) {
-        const std::optional<MarqueChamp> mark = marqueDe(format);
+        const std::optional<MarqueChamp> mark = markOf(format);
         if (mark && std::ranges::find(numbers, mark->numero) == numbers.end())
             numbers.push_back(mark->numero);
     });
@@ -441,7 +441,7 @@ std::unique_ptr<QTextDocument> nouvelleLettre()
     return letter;
 }
 
-std::unique_ptr<QTextDocument> litLettre(const QByteArray& fichier)
+std::unique_ptr<QTextDocument> readLettre(const QByteArray& fichier)
 {
     QXmlStreamReader xml(fichier);
     if (!xml.readNextStartElement() || xml.name() != u"lettre" ||
@@ -473,7 +473,7 @@ std::unique_ptr<QTextDocument> litLettre(const QByteArray& fichier)
     return letter;
 }
 
-QByteArray ecritLettre(const QTextDocument& lettre, const std::map<int, int>& numeros)
+QByteArray writeLettre(const QTextDocument& lettre, const std::map<int, int>& numeros)
 {
     return Writer(lettre, numeros).write();
 }
@@ -500,7 +500,7 @@ std::optional<PlaceImage> placeDeLImage(const QTextDocument& lettre, const QText
                                                       : PlaceImage::DansLaLigne;
 }
 
-void deplaceImage(QTextCursor selection, PlaceImage place, double largeur)
+void moveImage(QTextCursor selection, PlaceImage place, double largeur)
 {
     const QTextImageFormat picture = selection.charFormat().toImageFormat();
     const QByteArray file =
@@ -511,7 +511,7 @@ void deplaceImage(QTextCursor selection, PlaceImage place, double largeur)
     selection.endEditBlock();
 }
 
-void copieImages(const QTextDocument& de, QTextDocument& vers)
+void copyImages(const QTextDocument& de, QTextDocument& vers)
 {
     for (const QTextFormat& format : de.allFormats()) {
         const QString name = format.toImageFormat().name();
@@ -521,7 +521,7 @@ void copieImages(const QTextDocument& de, QTextDocument& vers)
     }
 }
 
-void metEnPage(QTextDocument& lettre, double largeur)
+void layOutPage(QTextDocument& lettre, double largeur)
 {
     lettre.documentLayout()->setPaintDevice(referenceDevice());
     lettre.setUseDesignMetrics(true);
@@ -556,12 +556,12 @@ std::unique_ptr<QTextDocument> extraitDeLettre(const QTextDocument& lettre, int 
     format.clearProperty(QTextFormat::PageBreakPolicy);
     cursor.setBlockFormat(format);
     cursor.setBlockCharFormat(first.charFormat());
-    copieImages(lettre, *part);
+    copyImages(lettre, *part);
     return part;
 }
 
-void remplitMarques(QTextDocument& lettre,
-                    const std::function<QString(const MarqueChamp& marque)>& valeur)
+void fillMarques(QTextDocument& lettre,
+                 const std::function<QString(const MarqueChamp& marque)>& valeur)
 {
     QTextCursor edit(&lettre);
     edit.beginEditBlock(); // the text is laid out once

@@ -29,7 +29,7 @@ struct MarqueChamp {
 };
 
 // Nothing for a character that is no mark.
-std::optional<MarqueChamp> marqueDe(const QTextCharFormat& format);
+std::optional<MarqueChamp> markOf(const QTextCharFormat& format);
 // With the font of `format`.
 QTextCharFormat formatDeMarque(const MarqueChamp& marque, const QTextCharFormat& format);
 // In the order of the text. `visit` gets the mark selected, and may replace it.
@@ -39,19 +39,19 @@ std::vector<int> champsDeLaLettre(const QTextDocument& lettre);
 
 std::unique_ptr<QTextDocument> nouvelleLettre();
 // Null for bytes that are no letter, or a damaged one.
-std::unique_ptr<QTextDocument> litLettre(const QByteArray& fichier);
+std::unique_ptr<QTextDocument> readLettre(const QByteArray& fichier);
 // `numeros` gives marks other numbers; those that it lacks keep theirs.
-QByteArray ecritLettre(const QTextDocument& lettre, const std::map<int, int>& numeros = {});
+QByteArray writeLettre(const QTextDocument& lettre, const std::map<int, int>& numeros = {});
 
 // In line, or with the text on its right or on its left. The picture is kept as it was read.
 enum class PlaceImage { DansLaLigne, AGauche, ADroite };
 bool insereImage(QTextCursor cursor, const QByteArray& fichier, PlaceImage place);
 std::optional<PlaceImage> placeDeLImage(const QTextDocument& lettre, const QTextCharFormat& format);
 // `largeur` is in the unit of the layout; the height follows.
-void deplaceImage(QTextCursor selection, PlaceImage place, double largeur);
+void moveImage(QTextCursor selection, PlaceImage place, double largeur);
 
 // Its files, so that a fragment may follow.
-void copieImages(const QTextDocument& de, QTextDocument& vers);
+void copyImages(const QTextDocument& de, QTextDocument& vers);
 
 // --- On paper
 
@@ -61,12 +61,12 @@ constexpr int HauteurLettre = 14500;
 constexpr int TwipsParPoint = 15; // of the layout, which counts 96 to the inch
 
 // For a column of that many twips, or less when a letter is shown on a screen.
-void metEnPage(QTextDocument& lettre, double largeur);
+void layOutPage(QTextDocument& lettre, double largeur);
 // Those of its paragraphs, counted from 1. Marks become the text that `valeur` gives.
 std::unique_ptr<QTextDocument> extraitDeLettre(const QTextDocument& lettre, int premier,
                                                int dernier);
-void remplitMarques(QTextDocument& lettre,
-                    const std::function<QString(const MarqueChamp& marque)>& valeur);
+void fillMarques(QTextDocument& lettre,
+                 const std::function<QString(const MarqueChamp& marque)>& valeur);
 
 // What fits on a sheet. A paragraph that is taller goes on over the next one, from `premiereLigne`.
 struct PageDeLettre {
@@ -74,7 +74,7 @@ struct PageDeLettre {
     int dernier = 1, derniereLigne = 0; // 0: its end
     double hauteur = 0;                 // in twips
 };
-// Of a letter that metEnPage() has laid out, for sheets of that many twips.
+// Of a letter that layOutPage() has laid out, for sheets of that many twips.
 std::vector<PageDeLettre> pagesDeLettre(const QTextDocument& lettre, double hauteur);
 // From the top of the letter, in the layout's own unit; `ligne` may be beyond the last one.
 double hautDeLigne(const QTextDocument& lettre, int paragraphe, int ligne);

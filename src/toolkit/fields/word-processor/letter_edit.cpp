@@ -33,7 +33,7 @@ TexteDeLettre::TexteDeLettre()
 
 void TexteDeLettre::montre(std::unique_ptr<QTextDocument> lettre)
 {
-    metEnPage(*lettre, largeurDuTexte() * TwipsParPoint);
+    layOutPage(*lettre, largeurDuTexte() * TwipsParPoint);
     lettre->setParent(this);
     const QPointer former = document();
     setDocument(lettre.release()); // deletes the first one, which Qt had made
@@ -59,10 +59,9 @@ TexteDeLettre::objectAtCaret(const std::function<bool(const QTextCharFormat&)>& 
     return {};
 }
 
-QTextCursor TexteDeLettre::marqueAuCurseur() const
+QTextCursor TexteDeLettre::markAtCursor() const
 {
-    return objectAtCaret(
-        [](const QTextCharFormat& format) { return marqueDe(format).has_value(); });
+    return objectAtCaret([](const QTextCharFormat& format) { return markOf(format).has_value(); });
 }
 
 QTextCursor TexteDeLettre::imageAuCurseur() const
@@ -70,7 +69,7 @@ QTextCursor TexteDeLettre::imageAuCurseur() const
     return objectAtCaret([](const QTextCharFormat& format) { return format.isImageFormat(); });
 }
 
-void TexteDeLettre::insereMarque(const MarqueChamp& marque)
+void TexteDeLettre::insertMarque(const MarqueChamp& marque)
 {
     QTextCursor caret = textCursor();
     const QTextCharFormat around = currentCharFormat();
@@ -83,10 +82,10 @@ QMimeData* TexteDeLettre::createMimeDataFromSelection() const
 {
     const std::unique_ptr<QTextDocument> part = nouvelleLettre();
     QTextCursor(part.get()).insertFragment(textCursor().selection());
-    copieImages(*document(), *part);
+    copyImages(*document(), *part);
     auto* data = new QMimeData;
-    data->setData(LetterFormat, ecritLettre(*part));
-    remplitMarques(*part, [](const MarqueChamp&) { return QString(); });
+    data->setData(LetterFormat, writeLettre(*part));
+    fillMarques(*part, [](const MarqueChamp&) { return QString(); });
     data->setText(part->toPlainText());
     return data;
 }
@@ -99,14 +98,14 @@ bool TexteDeLettre::canInsertFromMimeData(const QMimeData* source) const
 // Text from elsewhere brings no format: some could not be printed as it shows.
 void TexteDeLettre::insertFromMimeData(const QMimeData* source)
 {
-    if (const std::unique_ptr<QTextDocument> part = litLettre(source->data(LetterFormat)))
-        insereLettre(*part);
+    if (const std::unique_ptr<QTextDocument> part = readLettre(source->data(LetterFormat)))
+        insertLettre(*part);
     else
         textCursor().insertText(source->text());
     ensureCursorVisible();
 }
 
-void TexteDeLettre::insereLettre(QTextDocument& lettre)
+void TexteDeLettre::insertLettre(QTextDocument& lettre)
 {
     visiteMarques(lettre, [this](QTextCursor& selection, const MarqueChamp& mark) {
         if (const auto adopted = adopteMarque ? adopteMarque(mark) : std::nullopt)
@@ -114,7 +113,7 @@ void TexteDeLettre::insereLettre(QTextDocument& lettre)
         else
             selection.removeSelectedText();
     });
-    copieImages(lettre, *document());
+    copyImages(lettre, *document());
     QTextCursor whole(&lettre);
     whole.select(QTextCursor::Document);
     textCursor().insertFragment(whole.selection());
@@ -130,7 +129,7 @@ void TexteDeLettre::mouseDoubleClickEvent(QMouseEvent* event)
         return true;
     };
     setTextCursor(caret);
-    if (!opens(marqueOuverte, marqueAuCurseur()) && !opens(imageOuverte, imageAuCurseur()))
+    if (!opens(marqueOuverte, markAtCursor()) && !opens(imageOuverte, imageAuCurseur()))
         QTextEdit::mouseDoubleClickEvent(event);
 }
 

@@ -21,11 +21,11 @@ public:
     std::function<void()> marqueOuverte, imageOuverte;
 
     // The mark or the picture beside the caret, selected; a null cursor when there is none.
-    QTextCursor marqueAuCurseur() const;
+    QTextCursor markAtCursor() const;
     QTextCursor imageAuCurseur() const;
-    void insereMarque(const MarqueChamp& marque);
+    void insertMarque(const MarqueChamp& marque);
     // At the caret, in place of the selection.
-    void insereLettre(QTextDocument& lettre);
+    void insertLettre(QTextDocument& lettre);
 
     double largeurDuTexte() const { return lineWrapColumnOrWidth(); }
 

@@ -51,7 +51,7 @@ QTextCursor nextMatch(const QTextDocument& letter, const TexteCherche& wanted,
 }
 
 // Nothing when the user gives up, or after a message.
-std::optional<QByteArray> choisitFichier(QStringView title, QStringView filter)
+std::optional<QByteArray> chooseFichier(QStringView title, QStringView filter)
 {
     constexpr qint64 Largest = 64 << 20;
     const auto name =
@@ -329,27 +329,27 @@ void TTraitementTexte::Commande(int numero)
     case commande::Refrappe:
         return texte_->setOverwriteMode(!texte_->overwriteMode());
     case commande::Police:
-        return choisitPolice();
+        return choosePolice();
     case commande::Paragraphe:
         return changeParagraphe();
     case commande::Informations:
-        return montreInformations();
+        return showInformations();
     case commande::Image:
         return changeImage();
     case commande::Ajouter:
-        return ajouteFichier();
+        return addFichier();
     case commande::Remplacer:
         return remplace();
     case commande::Suivant:
         if (!cherche_.texte.isEmpty()) {
-            chercheSuivant();
+            findNext();
             return;
         }
         [[fallthrough]];
     case commande::Chercher:
         proposeSelection();
-        if (saisitRecherche(cherche_))
-            chercheSuivant();
+        if (enterRecherche(cherche_))
+            findNext();
         return;
     case commande::SautDePage: {
         QTextCursor caret = texte_->textCursor();
@@ -388,7 +388,7 @@ void TTraitementTexte::Commande(int numero)
     }
 }
 
-void TTraitementTexte::choisitPolice()
+void TTraitementTexte::choosePolice()
 {
     bool chosen = false;
     const QFont former = texte_->currentCharFormat().font().resolve(lettre().defaultFont());
@@ -408,11 +408,11 @@ void TTraitementTexte::choisitPolice()
 void TTraitementTexte::changeParagraphe()
 {
     QTextBlockFormat format = texte_->textCursor().blockFormat();
-    if (saisitParagraphe(format))
+    if (enterParagraphe(format))
         changeParagraphs(format);
 }
 
-void TTraitementTexte::montreInformations()
+void TTraitementTexte::showInformations()
 {
     static const QRegularExpression word("\\S+");
     const QString text = lettre().toPlainText();
@@ -430,21 +430,21 @@ void TTraitementTexte::changeImage()
     if (const QTextCursor picture = texte_->imageAuCurseur(); !picture.isNull()) {
         PlaceImage place = *placeDeLImage(lettre(), picture.charFormat());
         double width = picture.charFormat().toImageFormat().width();
-        if (saisitImage(place, width))
-            deplaceImage(picture, place, width);
+        if (enterImage(place, width))
+            moveImage(picture, place, width);
         return;
     }
-    const std::optional<QByteArray> file = choisitFichier(u"TTXIMA", u"TTXFIM");
+    const std::optional<QByteArray> file = chooseFichier(u"TTXIMA", u"TTXFIM");
     if (file && !insereImage(texte_->textCursor(), *file, PlaceImage::DansLaLigne))
         MAIN_AfficheBoite(Boite::Information, programText(u"TTXILL"));
 }
 
-void TTraitementTexte::ajouteFichier()
+void TTraitementTexte::addFichier()
 {
-    const std::optional<QByteArray> file = choisitFichier(u"TTXAJO", u"TTXFIL");
+    const std::optional<QByteArray> file = chooseFichier(u"TTXAJO", u"TTXFIL");
     if (!file)
         return;
-    std::unique_ptr<QTextDocument> added = litLettre(*file);
+    std::unique_ptr<QTextDocument> added = readLettre(*file);
     if (!added) {
         added = nouvelleLettre();
         if (isRtf(*file))
@@ -453,7 +453,7 @@ void TTraitementTexte::ajouteFichier()
             added->setPlainText(QByteArrayView(*file).isValidUtf8() ? QString::fromUtf8(*file)
                                                                     : fromCp1252(*file));
     }
-    texte_->insereLettre(*added);
+    texte_->insertLettre(*added);
 }
 
 // --- Search
@@ -466,7 +466,7 @@ void TTraitementTexte::proposeSelection()
         cherche_.texte = selected;
 }
 
-bool TTraitementTexte::chercheSuivant()
+bool TTraitementTexte::findNext()
 {
     QTextCursor found = nextMatch(lettre(), cherche_, texte_->textCursor());
     if (found.isNull())
@@ -483,15 +483,15 @@ bool TTraitementTexte::chercheSuivant()
 void TTraitementTexte::remplace()
 {
     proposeSelection();
-    const Remplacement wanted = saisitRemplacement(cherche_);
+    const Remplacement wanted = enterRemplacement(cherche_);
     if (wanted == Remplacement::Tout)
         return remplaceTout();
-    if (wanted == Remplacement::Aucun || !chercheSuivant())
+    if (wanted == Remplacement::Aucun || !findNext())
         return;
     for (QTextCursor found = texte_->textCursor(); !found.isNull();
          found = nextMatch(lettre(), cherche_, found)) {
         texte_->setTextCursor(found);
-        const int answer = demandeSiRemplace();
+        const int answer = askWhetherToReplace();
         if (answer == toutRemplacer)
             return remplaceTout();
         if (answer == Reponse::Oui)

@@ -55,14 +55,14 @@ private:
     void changeText(const QTextCharFormat& changes);
     void changeParagraphs(const QTextBlockFormat& changes);
 
-    void choisitPolice();
+    void choosePolice();
     void changeParagraphe();
-    void montreInformations();
+    void showInformations();
     void changeImage();
-    void ajouteFichier();
+    void addFichier();
     void proposeSelection();
     // From the caret on, then from the top. False after a message.
-    bool chercheSuivant();
+    bool findNext();
     void remplace();
     void remplaceTout();
 

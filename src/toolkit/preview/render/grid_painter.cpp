@@ -4,7 +4,7 @@
 #include "core/platform/switches.h"
 #include "core/printing/mask/frame_codes.h"
 #include "core/printing/output/spool_file.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 
 #include <QPainter>
 

@@ -2,7 +2,7 @@
 
 #include "core/platform/code_pages.h"
 #include "core/platform/paths.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 
 #include <QPainter>
 

@@ -36,11 +36,11 @@ double ZonePainter::draw(QPainter& painter, const TextZone& zone, QPointF at, do
         return at.y();
     const std::unique_ptr<QTextDocument> text(model->clone());
     text->setUndoRedoEnabled(false);
-    remplitMarques(*text, [&](const MarqueChamp& mark) {
+    fillMarques(*text, [&](const MarqueChamp& mark) {
         const auto value = zone.values.find(mark.repere);
         return value == zone.values.end() ? QString() : value->second;
     });
-    metEnPage(*text, width);
+    layOutPage(*text, width);
 
     const double top = zone.firstLine > 0 ? hautDeLigne(*text, 1, zone.firstLine) : 0;
     const double bottom = zone.lastLine > 0 ? hautDeLigne(*text, text->blockCount(), zone.lastLine)
@@ -69,7 +69,7 @@ QTextDocument* ZonePainter::document(const Range& range)
     QFile file(productPath(name));
     if (!file.open(QIODevice::ReadOnly))
         return nullptr;
-    const std::unique_ptr<QTextDocument> whole = litLettre(file.read(LargestDocument));
+    const std::unique_ptr<QTextDocument> whole = readLettre(file.read(LargestDocument));
     std::unique_ptr<QTextDocument> text = whole ? extraitDeLettre(*whole, first, last) : nullptr;
     if (!text)
         return nullptr;

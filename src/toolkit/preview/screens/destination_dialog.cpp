@@ -2,7 +2,7 @@
 
 #include "core/printing/mask/mask.h"
 #include "core/runtime/interaction.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "toolkit/fields/choices/choice_fields.h"
 #include "toolkit/preview/screens/printer_rows.h"

@@ -1,7 +1,7 @@
 #include "toolkit/preview/screens/printer_import.h"
 
 #include "core/printing/import/line_import.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "toolkit/preview/screens/printer_record.h"
 #include "toolkit/preview/screens/printer_rows.h"
 

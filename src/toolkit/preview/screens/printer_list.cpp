@@ -3,7 +3,7 @@
 #include "core/printing/file_dialogs.h"
 #include "core/printing/print_job.h"
 #include "core/runtime/interaction.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "toolkit/preview/screens/printer_import.h"
 #include "toolkit/preview/screens/printer_record.h"

@@ -97,7 +97,7 @@ ScreenAnswer EcranAssistant::leave()
     return ScreenAnswer::Close;
 }
 
-void lanceAssistant(
+void startAssistant(
     const QString& archive,
     const std::function<std::shared_ptr<EcranAssistant>(const QString& dossier)>& cree)
 {

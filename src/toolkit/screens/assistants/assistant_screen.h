@@ -2,7 +2,7 @@
 // product folder, which ravo-setup makes from data/assistants/.
 //
 //     class AssistantDemarrage : public EcranAssistant { ... };
-//     lanceAssistant("ASSISTDEM", [](const QString& dossier) {
+//     startAssistant("ASSISTDEM", [](const QString& dossier) {
 //         return std::make_shared<AssistantDemarrage>(dossier + "liens.txt", 1, ...);
 //     });
 //
@@ -45,7 +45,7 @@ private:
 
 // Extracts the archive into the user's work folder, runs the assistant modally, and empties the
 // folder. A fault is told, and nothing opens.
-void lanceAssistant(
+void startAssistant(
     const QString& archive,
     const std::function<std::shared_ptr<EcranAssistant>(const QString& dossier)>& cree);
 

@@ -2,7 +2,7 @@
 
 #include "core/forms/user_settings.h"
 #include "core/platform/switches.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
 
 #include <QActionEvent>

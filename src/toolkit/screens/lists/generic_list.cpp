@@ -76,7 +76,7 @@ private:
             description_.notification(*this, requete);
     }
 
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         return description_.filtre ? description_.filtre(*this) : RowAnswer::Accept;
     }
@@ -90,7 +90,7 @@ private:
         return bool(description_.positionne);
     }
 
-    void chargeLigne() override { notify(RowRequest::Load); }
+    void loadLigne() override { notify(RowRequest::Load); }
     void ligneChoisie() override { notify(RowRequest::Selected); }
 
     Answer FSS_L_ProcListe(FieldCall& call) override

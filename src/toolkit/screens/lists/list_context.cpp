@@ -158,7 +158,7 @@ void ContexteListe::onListCommand(std::initializer_list<int> commandes, const Ou
         onListCommand(commande, ouvre);
 }
 
-TList2* ContexteListe::controleListe() const
+TList2* ContexteListe::checkListe() const
 {
     auto* window = isOpen() ? dynamic_cast<TMyMDIChild*>(&ecran()) : nullptr;
     return window ? dynamic_cast<TList2*>(window->ChampListe(liste_->numero)) : nullptr;
@@ -175,7 +175,7 @@ void ContexteListe::init()
 {
     ContexteStandard::init();
     FSS_L_PositionneListe();
-    if (TList2* controle = controleListe())
+    if (TList2* controle = checkListe())
         prepareControle(*controle);
     startPolling();
 }
@@ -282,7 +282,7 @@ void ContexteListe::followRecord(const RecordFile& file)
 std::optional<RecordNumber> ContexteListe::neighbour(const RecordFile& file, RecordNumber from,
                                                      bool forward)
 {
-    const TList2* controle = controleListe();
+    const TList2* controle = checkListe();
     if (!controle || !lists(file))
         return std::nullopt;
     return controle->neighbour(from, forward ? +1 : -1);
@@ -292,13 +292,13 @@ std::optional<RecordNumber> ContexteListe::neighbour(const RecordFile& file, Rec
 
 RowAnswer ContexteListe::filtre()
 {
-    const RowAnswer answer = accepteLigne();
+    const RowAnswer answer = acceptLigne();
     const bool filteredOut = answer == RowAnswer::Accept && genre_ == GenreRecherche::Filtre &&
                              !FSS_L_CritereRecherche();
     return filteredOut ? RowAnswer::Reject : answer;
 }
 
-bool ContexteListe::estLigne()
+bool ContexteListe::isLigne()
 {
     return filtre() == RowAnswer::Accept;
 }
@@ -311,13 +311,13 @@ RowAnswer ContexteListe::FSS_L_TraiteRequete(RowRequest requete)
     case RowRequest::Current:
     case RowRequest::First:
     case RowRequest::Last:
-        if (estLigne())
+        if (isLigne())
             return RowAnswer::Accept;
         return prepareCle(requete == RowRequest::Last ? Bord::Fin : Bord::Debut)
                    ? RowAnswer::Seek
                    : RowAnswer::Reject;
     case RowRequest::Load:
-        chargeLigne();
+        loadLigne();
         return RowAnswer::Accept;
     case RowRequest::Selected:
         FSS_L_MajMenuListe();
@@ -363,7 +363,7 @@ void ContexteListe::FSS_L_MajMenuListe()
 {
     if (!FIN_STD_FicheModifiable() || ecran().EnConsultation())
         return;
-    const TList2* controle = controleListe();
+    const TList2* controle = checkListe();
     const bool several = controle && controle->selectedCount() > 1;
     const bool hasRows = nbLignes() > 0;
 
@@ -390,7 +390,7 @@ Answer ContexteListe::FSS_L_ProcListe(FieldCall& call)
         return Answer::Yes;
     }
     if ((call.command == Marquer || call.command == Demarquer) && !offers(call.command)) {
-        marqueSelection(call.command == Marquer);
+        markSelection(call.command == Marquer);
         return Answer::Yes;
     }
     return FSS_L_ExecuteCommandeListe(call.command);
@@ -450,14 +450,14 @@ void ContexteListe::forEachSelected(int commande, const std::function<void()>& a
 
 ScreenAnswer ContexteListe::choisit()
 {
-    if (TList2* controle = controleListe(); controle && !controle->RechargeCourante()) {
+    if (TList2* controle = checkListe(); controle && !controle->RechargeCourante()) {
         bip_erreur();
         return ScreenAnswer::Redisplay;
     }
     // With nothing ticked, the choice is what is selected.
     EnsembleMarques* marques = parametres_.marques;
     if (marques && marques->isEmpty() && !parametres_.inverse && parametres_.choixCoche)
-        marqueSelection(true);
+        markSelection(true);
     return ScreenAnswer::Close;
 }
 

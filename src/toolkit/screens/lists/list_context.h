@@ -86,23 +86,23 @@ public:
     ModeListe modeListe() const { return parametres_.mode; }
     int nbLignes() const { return liste_->nbLignes; }
     // Null while the screen is closed, or when it shows no plain list.
-    TList2* controleListe() const;
+    TList2* checkListe() const;
     // Whether the user asked to create several records in a row.
     bool FSS_L_OptionSerie() const { return serie_; }
 
     // Lists another file, or the same in another order, from the next redisplay.
     void changeSource(RecordFile fichier, int index);
     // Orders the rows by this key of the record in the buffer; without one, by the index.
-    void trieSelon(std::function<QString()> cle) { liste_->cleDeTri = std::move(cle); }
+    void sortBy(std::function<QString()> cle) { liste_->cleDeTri = std::move(cle); }
     // The record in the buffer becomes the one that the list comes back to.
     void FSS_L_GardePosition();
     // Goes back to it; to the next key when it is gone, and past the end to the last record.
     void FSS_L_PositionneListe();
     // Whether the record in the buffer is a row, the user's filter included.
-    bool estLigne();
+    bool isLigne();
 
     // Ticks or unticks the record in the buffer, whichever way the set works.
-    void marqueLigne(bool cochee);
+    void markLigne(bool cochee);
     bool ligneCochee() const;
     // Counts the marks again and redisplays family 1, where a screen shows those counts.
     void FSS_L_AfficheCompteurs();
@@ -124,15 +124,15 @@ protected:
     enum class Bord { Debut, Fin };
 
     // Whether the record in the buffer is a row. A list of a range of keys answers Stop outside it.
-    virtual RowAnswer accepteLigne() { return RowAnswer::Accept; }
+    virtual RowAnswer acceptLigne() { return RowAnswer::Accept; }
     // A list of a range puts the key of that end in the buffer, and answers true.
     virtual bool prepareCle(Bord) { return false; }
     // Computes what the columns show beside the record. It may not run for every row.
-    virtual void chargeLigne() {}
+    virtual void loadLigne() {}
     // Another row is selected, or none is left. The standard commands have just been enabled.
     virtual void ligneChoisie() {}
     // Whether the user may tick the record in the buffer.
-    virtual bool peutMarquer() { return true; }
+    virtual bool canMark() { return true; }
     // The row procedure, which calls the first four.
     virtual RowAnswer FSS_L_TraiteRequete(RowRequest requete);
     // Handler 10, which runs the declared commands.
@@ -160,12 +160,12 @@ private:
 
     void declareImport();
     void declareMarques();
-    void marqueSelection(bool cochee);
+    void markSelection(bool cochee);
     ScreenAnswer FSS_L_MarqueTout(bool cochee, bool lignesSeules);
 
     ScreenAnswer FSS_L_CommandeRecherche(int commande);
-    bool demandeCriteres(GenreRecherche genre);
-    bool chercheSuivant();
+    bool askCriteres(GenreRecherche genre);
+    bool findNext();
     bool FSS_L_RechercheDepuisDebut();
     bool FSS_L_CritereRecherche() const;
 
@@ -187,7 +187,7 @@ private:
 // Runs a choosing list modally, under the rights of a processing. Answers it, with its file on the
 // chosen record, or null when the user chose nothing.
 template <class Liste, class... Arguments>
-std::shared_ptr<Liste> choisitDansListe(int traitement, int ecran, Arguments&&... arguments)
+std::shared_ptr<Liste> chooseInList(int traitement, int ecran, Arguments&&... arguments)
 {
     std::shared_ptr<Liste> liste;
     const auto create = [&] {

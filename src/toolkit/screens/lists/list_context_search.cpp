@@ -46,16 +46,16 @@ bool ContexteListe::ligneCochee() const
     return marques && marques->contains(fichierListe().recordNumber()) != parametres_.inverse;
 }
 
-void ContexteListe::marqueLigne(bool cochee)
+void ContexteListe::markLigne(bool cochee)
 {
     if (parametres_.marques)
         parametres_.marques->set(fichierListe().recordNumber(), cochee != parametres_.inverse);
 }
 
 // All the selected rows at once: the list is then displayed only one time.
-void ContexteListe::marqueSelection(bool cochee)
+void ContexteListe::markSelection(bool cochee)
 {
-    TList2* controle = controleListe();
+    TList2* controle = checkListe();
     if (!parametres_.marques || !controle)
         return;
     bool refused = false;
@@ -64,10 +64,10 @@ void ContexteListe::marqueSelection(bool cochee)
         for (const RowPosition position : controle->selectedPositions()) {
             if (!readAt(fichierListe(), position))
                 continue;
-            if (cochee && !peutMarquer())
+            if (cochee && !canMark())
                 refused = true;
             else
-                marqueLigne(cochee);
+                markLigne(cochee);
         }
     }
     if (refused)
@@ -83,8 +83,8 @@ ScreenAnswer ContexteListe::FSS_L_MarqueTout(bool cochee, bool lignesSeules)
     const FileBookmark bookmark(fichier);
     const Sablier waiting;
     for (Status read = SPREMIERE(fichier, 0); hasRecord(read); read = SAVANCER(fichier, 0)) {
-        if ((!lignesSeules || estLigne()) && (!cochee || peutMarquer()))
-            marqueLigne(cochee);
+        if ((!lignesSeules || isLigne()) && (!cochee || canMark()))
+            markLigne(cochee);
     }
     return ScreenAnswer::Redisplay;
 }
@@ -124,22 +124,22 @@ ScreenAnswer ContexteListe::FSS_L_CommandeRecherche(int commande)
     const bool filtre = commande == Filtrer || commande == FiltrerANouveau;
     const GenreRecherche genre = filtre ? GenreRecherche::Filtre : GenreRecherche::Recherche;
     const bool asks = commande == Rechercher || commande == Filtrer || criteres_.isEmpty();
-    if (asks && !demandeCriteres(genre))
+    if (asks && !askCriteres(genre))
         return ScreenAnswer::Stay;
 
     const bool goesOn = !asks && !filtre && genre_ == GenreRecherche::Recherche;
     genre_ = criteres_.isEmpty() ? GenreRecherche::Aucune : genre;
-    if (genre_ != GenreRecherche::Aucune && !(goesOn && chercheSuivant()) &&
+    if (genre_ != GenreRecherche::Aucune && !(goesOn && findNext()) &&
         !FSS_L_RechercheDepuisDebut()) {
         genre_ = GenreRecherche::Aucune;
         bip_erreur();
-        if (const TList2* controle = controleListe())
+        if (const TList2* controle = checkListe())
             showHint(*controle, "Aucune ligne ne correspond à cette recherche.");
     }
     return ScreenAnswer::Redisplay;
 }
 
-bool ContexteListe::demandeCriteres(GenreRecherche genre)
+bool ContexteListe::askCriteres(GenreRecherche genre)
 {
     const auto criteres = askSearchCriteria(
         {ecranRecherche_, criteres_, code_, libelle_, genre == GenreRecherche::Filtre});
@@ -148,7 +148,7 @@ bool ContexteListe::demandeCriteres(GenreRecherche genre)
 }
 
 // These two leave the file on the row found, or else where it was.
-bool ContexteListe::chercheSuivant()
+bool ContexteListe::findNext()
 {
     FileBookmark bookmark(fichierListe());
     const RecordNumber depart = fichierListe().recordNumber();

@@ -22,7 +22,7 @@ public:
         bind(groupeRecherche, Code, criteres.code);
         bind(groupeRecherche, Numero, criteres.numero);
         bind(groupeRecherche, Libelle, criteres.libelle);
-        onField(procCritere, [this](FieldCall& call) { return traiteCritere(call); });
+        onField(procCritere, [this](FieldCall& call) { return handleCritere(call); });
     }
 
     void init() override
@@ -35,7 +35,7 @@ public:
 
 private:
     // One criterion at a time: each field is closed while the other holds something.
-    Answer traiteCritere(const FieldCall& call) const
+    Answer handleCritere(const FieldCall& call) const
     {
         const bool libelle = call.field.CodeChamp == Libelle;
         if (libelle && !demande_.libelle)

@@ -14,7 +14,7 @@ class LecteurMedia : public QObject {
 public:
     using QObject::QObject;
 
-    virtual bool aUneSortie() const = 0; // a device for the sound
+    virtual bool hasSortie() const = 0; // a device for the sound
 
     virtual void lit(const QString& fichier) = 0;
     // Records the microphone; the sound, as a WAV file, goes to `enregistrement`.

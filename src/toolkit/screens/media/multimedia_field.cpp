@@ -127,7 +127,7 @@ void TQNMultimedia::Actualise()
 void TQNMultimedia::VerifiePeripherique()
 {
     const bool sound = genre_ == Genre::SoundWave || genre_ == Genre::SoundMIDI;
-    if (sound && lecteur() && !lecteur()->aUneSortie())
+    if (sound && lecteur() && !lecteur()->hasSortie())
         interaction().showError(boxTitle, genre_ == Genre::SoundMIDI
                                               ? "No MIDI Output device is available"
                                               : "No Wave Output device is available");
@@ -151,7 +151,7 @@ void TQNMultimedia::Joue()
 }
 
 // One plays or records at a time. False without the module.
-bool TQNMultimedia::prendLecteur()
+bool TQNMultimedia::takeLecteur()
 {
     if (playing)
         playing->Arrete();
@@ -162,7 +162,7 @@ bool TQNMultimedia::prendLecteur()
 
 void TQNMultimedia::lit(const QString& fichier)
 {
-    if (prendLecteur())
+    if (takeLecteur())
         lecteur()->lit(fichier);
 }
 
@@ -170,7 +170,7 @@ void TQNMultimedia::EnregistreSon()
 {
     if (joue())
         return Arrete();
-    if (genre_ == Genre::SoundWave && prendLecteur())
+    if (genre_ == Genre::SoundWave && takeLecteur())
         lecteur()->enregistre(recordedTime);
 }
 

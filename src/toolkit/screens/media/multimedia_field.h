@@ -43,7 +43,7 @@ private:
 
     QToolBar* CreeBarre();
     void VerifiePeripherique();
-    bool prendLecteur();
+    bool takeLecteur();
     void lit(const QString& fichier);
     void garde(const QByteArray& wav);
     void montre(const QImage& image);

@@ -51,7 +51,7 @@ bool modeReseau()
     return networkMode;
 }
 
-void fixeModeReseau(bool actif)
+void setModeReseau(bool actif)
 {
     networkMode = actif;
 }

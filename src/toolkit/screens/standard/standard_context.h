@@ -186,7 +186,7 @@ private:
 
 // Records are locked only in network mode, which is on unless the shell turns it off.
 bool modeReseau();
-void fixeModeReseau(bool actif);
+void setModeReseau(bool actif);
 
 // Both act on the record in the buffer, which a lock reads again. Unlocking answers true on
 // failure.

@@ -47,14 +47,14 @@ protected:
             definition.AL_DateDernierTraitement = 0;
             EXPECT_TRUE(written(SMODIFIER(definitions)));
         }
-        return genereAlertes();
+        return generateAlertes();
     }
 };
 
 TEST_F(Alerts, AnAlertComesWhenItsDateIsNearAndNotAgainOnceDone)
 {
     define(onVisit);
-    ASSERT_TRUE(genereAlertes() && generateAgain());
+    ASSERT_TRUE(generateAlertes() && generateAgain());
     EXPECT_THAT(salariesEnAlerte(), ElementsAre("0001"));
     EXPECT_EQ(nombreAlertesNouvelles(), 1);
     ASSERT_TRUE(changeEtatAlerte(alertesOuvertes()[0].detail, AlerteVue));
@@ -79,11 +79,11 @@ TEST_F(Alerts, ADefinitionMayConcernOneEmployeeOrOneUser)
         definition.AL_UserDestinataire = currentUserCode() == "ABC" ? "ABD" : "ABC";
         definition.AL_DateDebut = tomorrow;
     });
-    ASSERT_TRUE(genereAlertes());
+    ASSERT_TRUE(generateAlertes());
     EXPECT_THAT(salariesEnAlerte(), ElementsAre("0002"));
     EXPECT_EQ(all<F_ALRTDETAIL>().size(), 3u);
 
-    ASSERT_TRUE(supprimeAlertesDe(autre.IdAlerte));
+    ASSERT_TRUE(deleteAlertesDe(autre.IdAlerte));
     EXPECT_EQ(all<F_ALRTDETAIL>().size(), 1u);
 }
 

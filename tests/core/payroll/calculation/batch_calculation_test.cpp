@@ -118,7 +118,7 @@ TEST_F(Batch, AsksAQuestionOnceAPayslipAndOutsideAnyTransaction)
     save();
 
     int asked = 0;
-    ecransDuCalcul().saisitValeur = [&](const QString&, DayNumber) {
+    ecransDuCalcul().enterValeur = [&](const QString&, DayNumber) {
         bool committed = false;
         Transaction probe;
         probe.afterCommit([&] { committed = true; });

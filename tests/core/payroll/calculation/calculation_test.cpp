@@ -98,7 +98,7 @@ TEST_F(Calculation, EmployerCumulsComeFromContributionsOnly)
 {
     const auto feed = [](F_RUB& r) {
         for (const int numero : {13, 37, 69, 228})
-            fixeSensDuCumul(r, numero, 1);
+            setSensDuCumul(r, numero, 1);
     };
     changeItem(100, feed);
     changeItem(2200, feed);

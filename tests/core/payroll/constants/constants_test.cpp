@@ -408,7 +408,7 @@ TEST_F(Constants, AHistoryReadOnceGivesTheSameSums)
     addHistory(20260131, 10, "ANCIEN");
     addHistory(20260228, 100);
     const F_SAL& salarie = *files().add<F_SAL>();
-    ASSERT_TRUE(calculate() && enregistreSalarie(files()));
+    ASSERT_TRUE(calculate() && saveSalarie(files()));
     const Periode year{day(20260101), day(20261231)};
     HistoriqueDePaie paie;
     paie.lit(salarie, year);

@@ -79,7 +79,7 @@ TEST_F(Controls, ReportDaysWeeksAndWindowsOverTheirThresholds)
                 ElementsAre("2 ", "1024 Total contrôlé 4 > 8,00", "8192 Total contrôlé 4 > 20,00",
                             "16384 Total contrôlé 4 > 30,00",
                             startsWith("1024 Événements non contrôlés"), theEnd));
-    EXPECT_FALSE(estValorise(all<F_GHRSAL>().back()));
+    EXPECT_FALSE(isValued(all<F_GHRSAL>().back()));
 }
 
 TEST_F(Controls, ConstantsSeeTheTotalItsThresholdAndTheControlCumulsOfTheDay)
@@ -106,7 +106,7 @@ TEST_F(Controls, ConstantsSeeTheTotalItsThresholdAndTheControlCumulsOfTheDay)
 TEST_F(Controls, WorkOnADayOfAbsenceIsNamed)
 {
     const auto type = [this](DayNumber lundi, int days, double hours) {
-        ASSERT_TRUE(modifieLeTemps(owner(), [=](ContexteEvaluation& c) {
+        ASSERT_TRUE(editTemps(owner(), [=](ContexteEvaluation& c) {
             enum { HeuresTravaillees = 1 };
             GrilleHebdomadaire grille(GrilleHebdomadaire::Reelle);
             grille.charge(c, lundi);

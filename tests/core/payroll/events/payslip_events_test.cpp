@@ -87,7 +87,7 @@ TEST_F(Events, ThePassOfARunReportsOnlyItsFailures)
     QStringList report;
     lot.imprime = [&](const QString& line) { return !(report << line).isEmpty(); };
     ASSERT_TRUE(CALCUL_LotGHRSalarieEcran(owner(), lot, {.periode = {jan(1), jan(31)}}));
-    EXPECT_TRUE(estValorise(all<F_GHRSAL>().front()));
+    EXPECT_TRUE(isValued(all<F_GHRSAL>().front()));
     ASSERT_EQ(report.size(), 1);
     EXPECT_TRUE(report[0].contains("9999"));
 }
@@ -151,7 +151,7 @@ TEST_F(Events, ACalculationThatCannotWriteLeavesTheEventsAsTheyWere)
     addEvent("0100", {jan(12), jan(13)}, 14);
     EXPECT_GT(failEachWrite([&] { return bool(calculate()); },
                             [&] {
-                                EXPECT_FALSE(estValorise(all<F_GHRSAL>().at(0)));
+                                EXPECT_FALSE(isValued(all<F_GHRSAL>().at(0)));
                                 EXPECT_TRUE(all<F_VALEURSGHRSAL>().empty() &&
                                             all<F_HCUM>().empty());
                             }),
@@ -234,7 +234,7 @@ protected:
     {
         select("1");
         fiche().FP_Societe_.DateDepart = day;
-        fixePeriodeDuMois(fiche(), SocieteCourante->DonnePAI().DonneMoisDePaie());
+        setPeriodeDuMois(fiche(), SocieteCourante->DonnePAI().DonneMoisDePaie());
         save();
     }
 };

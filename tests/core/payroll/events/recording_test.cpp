@@ -90,7 +90,7 @@ TEST_F(Events, IndirectEventsArePaidOnceByTheRecordingAndGivenBackByItsUndoing)
     line(310);
     save();
     const auto record = [&](DayNumber jour, bool chacunSaDate = false) {
-        return modifieLeTemps(owner(), [=](ContexteEvaluation& c) {
+        return editTemps(owner(), [=](ContexteEvaluation& c) {
             return GHR_ClotureSalarie(
                 c, {.date = jour, .recalcul = true, .chacunSaDate = chacunSaDate});
         });
@@ -112,7 +112,7 @@ TEST_F(Events, IndirectEventsArePaidOnceByTheRecordingAndGivenBackByItsUndoing)
         EXPECT_EQ(paid(), std::pair(151.69, 50.0));
         EXPECT_FALSE(record(jan(59)));
         EXPECT_EQ(paid(), std::pair(151.69, 50.0));
-        ASSERT_TRUE(modifieLeTemps(owner(), GHR_DesenregistreSalarie));
+        ASSERT_TRUE(editTemps(owner(), GHR_DesenregistreSalarie));
         EXPECT_EQ(paid(), std::pair(0.0, 0.0));
     }
     ASSERT_TRUE(record(jan(59), true));

@@ -41,17 +41,17 @@ protected:
     bool work(const std::function<bool(ContexteEvaluation&)>& travail)
     {
         select("1");
-        const bool done = modifieLeTemps(owner(), travail);
+        const bool done = editTemps(owner(), travail);
         select("1");
         return done;
     }
     bool store(F_ArretDeTravail& arret, const NombresArret& nombres = {})
     {
-        return work([&](ContexteEvaluation& c) { return enregistreArret(c, arret, nombres); });
+        return work([&](ContexteEvaluation& c) { return saveArret(c, arret, nombres); });
     }
     bool erase(const F_ArretDeTravail& arret)
     {
-        return work([&](ContexteEvaluation& c) { return supprimeArret(c, arret); });
+        return work([&](ContexteEvaluation& c) { return deleteArret(c, arret); });
     }
 
     QStringList events()
@@ -93,15 +93,15 @@ TEST_F(Stoppages, AnAbsenceCostsTheSameHoweverItWasEntered)
         return work([&](ContexteEvaluation& c) {
             for (const Periode& row : rows) {
                 F_GHRSAL event;
-                donneLaNature(event, *c.donnees->nature("0110"));
+                giveNatureTo(event, *c.donnees->nature("0110"));
                 event.EV_PeriodeDebut = row.debut;
                 event.EV_PeriodeFin = row.fin;
                 if (total != 0)
                     event.CT_Nombre = Operand::ofValue(total, Operand::Entered);
-                if (!creeEvenementSaisi(c, event, false))
+                if (!createEvenementSaisi(c, event, false))
                     return false;
             }
-            valoriseEvenementsSaisis(c);
+            valueEvenementsSaisis(c);
             return true;
         });
     };
@@ -109,9 +109,9 @@ TEST_F(Stoppages, AnAbsenceCostsTheSameHoweverItWasEntered)
         select("1");
         TTabABS absences(owner(), OptionNature::AbsenceReelle);
         absences.TABABS_ChargeAbsences();
-        absences.fixeNature(0, *absences.nature("0110"));
-        absences.fixeDebut(0, whole.debut);
-        return absences.fixeFin(0, whole.fin) && absences.TABABS_EnregistreAbsences() &&
+        absences.setNature(0, *absences.nature("0110"));
+        absences.setDebut(0, whole.debut);
+        return absences.setFin(0, whole.fin) && absences.TABABS_EnregistreAbsences() &&
                absences.valorise(owner());
     };
     const std::function<bool()> roads[] = {
@@ -124,7 +124,7 @@ TEST_F(Stoppages, AnAbsenceCostsTheSameHoweverItWasEntered)
     const auto leave = [this] {
         select("1");
         fiche().FP_Societe_.DateDepart = date(13, 2);
-        fixePeriodeDuMois(fiche(), SocieteCourante->DonnePAI().DonneMoisDePaie());
+        setPeriodeDuMois(fiche(), SocieteCourante->DonnePAI().DonneMoisDePaie());
         save();
         return true;
     };
@@ -172,7 +172,7 @@ TEST_F(Stoppages, WhatAPayslipHasTakenIsOnlyPutRightByARegularisation)
     ASSERT_TRUE(work([&](auto& c) { return regulariseArret(c, arret, regularisation); }));
     EXPECT_EQ(hours(), 40);
     ASSERT_TRUE(
-        work([&](auto& c) { return retireRegularisation(c, arret, all<F_ArretRegul>().at(0)); }));
+        work([&](auto& c) { return removeRegularisation(c, arret, all<F_ArretRegul>().at(0)); }));
     EXPECT_EQ(hours(), 35);
     runMonths(1);
     arret.ARR_DateDeFin = date(13, 2);

@@ -23,7 +23,7 @@ class WeekGrid : public Events {
 protected:
     enum Line { AutresHeures, Heures, Total, Absence };
 
-    void work(const TravailDeTemps& travail) { ASSERT_TRUE(modifieLeTemps(owner(), travail)); }
+    void work(const TravailDeTemps& travail) { ASSERT_TRUE(editTemps(owner(), travail)); }
 
     void plan(Periode periode, bool hoursToo = true)
     {
@@ -131,7 +131,7 @@ TEST_F(WeekGrid, TheFinalHoursGiveTheOvertimeHoweverTheyWereEntered)
     plan({jan(1), jan(31)}, false);
     const auto hoursOf = [this](DayNumber jour) {
         for (const F_GHRSAL& e : all<F_GHRSAL>()) {
-            if (e.NE_CodeNature == "1000" && e.EV_PeriodeDebut == jour && !estAnnule(e))
+            if (e.NE_CodeNature == "1000" && e.EV_PeriodeDebut == jour && !isCancelled(e))
                 return e;
         }
         return F_GHRSAL();
@@ -141,13 +141,13 @@ TEST_F(WeekGrid, TheFinalHoursGiveTheOvertimeHoweverTheyWereEntered)
         F_GHRSAL saisi = lu;
         saisi.CT_Nombre = Operand::ofValue(7, Operand::Entered);
         work([=](ContexteEvaluation& c) {
-            return modifieEvenementSaisi(c, lu, saisi) && termineLaSaisie(c, std::array{lu, saisi});
+            return editEvenementSaisi(c, lu, saisi) && finishSaisie(c, std::array{lu, saisi});
         });
     };
     const auto cancel = [&] {
         const F_GHRSAL lu = hoursOf(jan(8));
         work([=](ContexteEvaluation& c) {
-            return annuleEvenement(c, lu) && recalculeLesHeures(c, {&lu, 1});
+            return cancelEvenement(c, lu) && recomputeHeures(c, {&lu, 1});
         });
     };
     const auto enterAnAbsence = [this] {
@@ -196,10 +196,10 @@ TEST_F(WeekGrid, HoursEnteredAgainReplaceTheFirstAndHaveTheirFollowerOnce)
     for (const double hours : {9, 8}) {
         work([=](ContexteEvaluation& c) {
             F_GHRSAL saisi;
-            donneLaNature(saisi, *c.donnees->nature("1000"));
+            giveNatureTo(saisi, *c.donnees->nature("1000"));
             saisi.EV_PeriodeDebut = saisi.EV_PeriodeFin = saisi.EV_DateValidite = jan(6);
             saisi.CT_Nombre = Operand::ofValue(hours, Operand::Entered);
-            return creeEvenementSaisi(c, saisi, true) && termineLaSaisie(c, {&saisi, 1});
+            return createEvenementSaisi(c, saisi, true) && finishSaisie(c, {&saisi, 1});
         });
     }
     std::vector<std::pair<QString, double>> thatDay;
@@ -276,10 +276,10 @@ TEST_F(WeekGrid, AnAbsenceTypedOnThePayslipIsTakenOffTheHoursToo)
     };
     select("1");
     absences.TABABS_ChargeAbsences();
-    absences.fixeNature(0, *absences.nature("1100"));
-    absences.fixeDebut(0, jan(6));
-    absences.fixeFin(0, jan(7));
-    absences.fixeNombre(0, Operand::ofValue(18));
+    absences.setNature(0, *absences.nature("1100"));
+    absences.setDebut(0, jan(6));
+    absences.setFin(0, jan(7));
+    absences.setNombre(0, Operand::ofValue(18));
     save();
     EXPECT_EQ(paid(200), 0);
 
@@ -313,7 +313,7 @@ TEST_F(WeekGrid, AnEventOfSeveralDaysIsShownOnEachAndChangedElsewhere)
     changeNature("1100", [](F_GHR& nature) { nature.NE_NombreParJour = 1; });
     addEvent("1100", {jan(6), jan(8)}, 2);
     work([](ContexteEvaluation& c) {
-        valoriseEvenementsSaisis(c);
+        valueEvenementsSaisis(c);
         return true;
     });
     load(jan(5));
@@ -332,7 +332,7 @@ TEST_F(WeekGrid, ADayChangedElsewhereMeanwhileIsNotOverwritten)
         other.saisit(c, Heures, 0, 8);
         return other.enregistre(c);
     });
-    EXPECT_FALSE(modifieLeTemps(owner(), [this](auto& c) { return grille.enregistre(c); }));
+    EXPECT_FALSE(editTemps(owner(), [this](auto& c) { return grille.enregistre(c); }));
     load(jan(5));
     EXPECT_EQ(grille.lignes()[Heures].jours[0].valeur, 8);
 }
@@ -403,7 +403,7 @@ TEST_F(WeekGrid, AKillAtAnyWriteLosesAndDoublesNothing)
                               contents<FWF_CONGE>());
         };
         const auto before = stored();
-        EXPECT_GT(killAtEachWrite([&] { return modifieLeTemps(owner(), travail); },
+        EXPECT_GT(killAtEachWrite([&] { return editTemps(owner(), travail); },
                                   [&] { EXPECT_TRUE(stored() == before); }),
                   2);
         EXPECT_FALSE(stored() == before);

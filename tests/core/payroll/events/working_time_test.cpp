@@ -77,7 +77,7 @@ TEST_F(Events, GeneratesThePlanningAndTheHoursWorkedLessAbsences)
     const auto hours = [](const std::vector<F_GHRSAL>& records) {
         std::vector<double> values;
         for (const F_GHRSAL& record : records) {
-            if (estGenere(record))
+            if (isGenerated(record))
                 values.push_back(record.EV_Valeur);
         }
         return values;

@@ -56,8 +56,8 @@ TEST_F(Letters, EachFieldTakesItsValueInItsOwnFormattingAndEachRecordItsPage)
     EXPECT_EQ(letter.champs(), QStringList({"Montant", "Nom"}));
     TDataCollection values(letter.champs());
     for (const auto& [name, amount] : {std::pair("Bois & Cie ; \"B\"", "1234.5"), {"ZOÉ", "0"}}) {
-        values.fixeValeur("Nom", name);
-        values.fixeValeur("Montant", amount);
+        values.setValeur("Nom", name);
+        values.setValeur("Montant", amount);
         values.EcritEnregistrement();
     }
     values.Ferme();

@@ -50,7 +50,7 @@ protected:
             adjust(pret);
         if (pret.PR_MontantEcheance == 0)
             proposeMontantEcheance(pret);
-        EXPECT_TRUE(creePret(pret));
+        EXPECT_TRUE(createPret(pret));
         return pret;
     }
 
@@ -123,7 +123,7 @@ TEST_F(Loans, TheScheduleRepaysTheCapitalToTheCent)
     F_PRET pret = lend("0001");
     for (const double montant : {7.5, 300.0}) {
         pret.PR_MontantEcheance = montant;
-        EXPECT_THAT(calculeEcheancier(pret), IsEmpty()) << montant;
+        EXPECT_THAT(computeEcheancier(pret), IsEmpty()) << montant;
     }
 }
 
@@ -192,13 +192,13 @@ TEST_F(Loans, AnInstalmentThatNoPayslipTookStaysDue)
     const auto sleeps = [this](bool dormant) {
         select("0001");
         fiche().FP_Etab_.MiseEnSommeil = dormant;
-        ASSERT_TRUE(enregistreSalarie(files()));
+        ASSERT_TRUE(saveSalarie(files()));
     };
     runMonths(1);
     sleeps(true);
     calculateAndPrint();
-    EXPECT_THAT(clotureLeMois().echeancesManquees, ElementsAre(Says("100,00 non retenus")));
-    ASSERT_TRUE(ouvreLeMoisSuivant());
+    EXPECT_THAT(closeMois().echeancesManquees, ElementsAre(Says("100,00 non retenus")));
+    ASSERT_TRUE(openNextMonth());
     sleeps(false);
     EXPECT_EQ(capitalARembourser(stored(numero), schedule(numero)), 300);
     runMonths(1);
@@ -245,7 +245,7 @@ TEST_F(Loans, AnotherItemTakesOverTheInstalment)
     PrepareClePretNumero(*prets, numero);
     ASSERT_TRUE(found(SCHERCHER(prets, 1)));
     prets->RU_RubriqueRembourse = 0;
-    ASSERT_TRUE(written(SMODIFIER(prets)) && retireLaRetenue(prets->SA_Matricule, remboursement));
+    ASSERT_TRUE(written(SMODIFIER(prets)) && removeRetenue(prets->SA_Matricule, remboursement));
     EXPECT_EQ(stateOf("0001"), EtatPaie::ACalculer);
     select("0001");
     ASSERT_TRUE(calculate());
@@ -258,7 +258,7 @@ TEST_F(Loans, ADecisionNeverAsksForWhatAClosingHasSettled)
         lend("0001", [](F_PRET& pret) { pret.PR_DatePremierEcheance = date(31, 1); }).PR_NoPret;
     decide({numero}, DecisionPret::Deblocage, [](auto& d) { d.effet = date(15, 1); });
     calculateAndPrint();
-    ASSERT_TRUE(clotureLeMois().moisCloture); // the company still shows January
+    ASSERT_TRUE(closeMois().moisCloture); // the company still shows January
     const double due = schedule(numero)[1].AP_MontantCapitalDu;
     EXPECT_EQ(due, 2753.42);
     EXPECT_EQ(capitalARembourser(stored(numero), schedule(numero)), due);
@@ -386,7 +386,7 @@ TEST_F(Loans, EachDecisionIsInItsReportWithItsAmount)
     decide({prets[4]}, DecisionPret::Contentieux, [](auto& d) { d.montant = 2500; });
 
     const auto reported = [&](DecisionEditee decision) {
-        const LignesEtatPrets etat = calculeEtatPrets({.etat = EtatPrets::Decisions,
+        const LignesEtatPrets etat = computeEtatPrets({.etat = EtatPrets::Decisions,
                                                        .decision = decision,
                                                        .dates = annee,
                                                        .datesDecisions = annee});
@@ -423,7 +423,7 @@ TEST_F(Loans, ThoseOfWhoIsAboveTheUsersLevelAreInNoReport)
     save();
     currentRights().set(imprimer, std::uint16_t(allRights & ~(1 << niveau)));
     for (const EtatPrets etat : {EtatPrets::Liste, EtatPrets::Amortissement}) {
-        const LignesEtatPrets lignes = calculeEtatPrets({.etat = etat, .dates = {0, DateSansFin}});
+        const LignesEtatPrets lignes = computeEtatPrets({.etat = etat, .dates = {0, DateSansFin}});
         ASSERT_EQ(lignes.prets.size(), 1u);
         EXPECT_EQ(lignes.prets[0].pret.PR_NoPret, vu);
         EXPECT_EQ(lignes.lignes.back().montants[MontantPrete], 3000);
@@ -448,7 +448,7 @@ TEST_F(Loans, TheStatisticsHoldEachLoanOnceWhateverTheNumberOfCategories)
     std::map<QString, double> titled; // by title, in the total row
     std::map<QString, double> rows, parts;
     std::array<QString, colonnesParPage> titres;
-    for (const auto& ligne : calculeStatistiquesPrets({.etat = EtatPrets::Statistiques})) {
+    for (const auto& ligne : computeStatistiquesPrets({.etat = EtatPrets::Statistiques})) {
         if (ligne.genre == LigneStatistiquePrets::Titres)
             titres = ligne.titres;
         for (int i = 0; i < colonnesParPage && ligne.genre != LigneStatistiquePrets::Titres; ++i) {
@@ -497,7 +497,7 @@ TEST_F(Loans, NumbersAreDrawnInTheSavingTransaction)
         EXPECT_EQ(all<F_PRET>().size(), 1u);
         EXPECT_EQ(all<F_AMORTIS>().size(), 12u);
     };
-    failEachWrite([&] { return creePret(pret); }, nothing);
+    failEachWrite([&] { return createPret(pret); }, nothing);
     EXPECT_EQ(pret.PR_NoPret, 2);
 }
 

@@ -68,7 +68,7 @@ protected:
     {
         select(matricule);
         edit(fiche());
-        ASSERT_TRUE(enregistreSalarie(files()));
+        ASSERT_TRUE(saveSalarie(files()));
     }
 
     // A few lines of each kind make every sort of write.
@@ -102,7 +102,7 @@ TEST_F(Months, ClosingWritesTheHistoryAndOpeningStartsACleanPayslip)
     });
     create<F_VAN>([](F_VAN& v) { PrepareCleVentilation(v, 6, "0001", 1, 0, "ATELIER"); });
     calculateAndPrint();
-    ASSERT_TRUE(clotureLeMois().moisCloture);
+    ASSERT_TRUE(closeMois().moisCloture);
 
     EXPECT_EQ(stateOf("0001"), EtatPaie::Cloture);
     EXPECT_EQ(value(prime), 0);
@@ -118,8 +118,8 @@ TEST_F(Months, ClosingWritesTheHistoryAndOpeningStartsACleanPayslip)
     ASSERT_EQ(all<F_HVAN>().size(), 1u);
     EXPECT_EQ(all<F_HVAN>()[0].KE_DateEffet, endOfJanuary);
 
-    ASSERT_TRUE(ouvreLeMoisSuivant());
-    EXPECT_EQ(ouvreLeMoisSuivant().issue, BilanOuverture::MoisNonCloture);
+    ASSERT_TRUE(openNextMonth());
+    EXPECT_EQ(openNextMonth().issue, BilanOuverture::MoisNonCloture);
     reopen();
     EXPECT_EQ(parametresPaie().PP_MoisEnCours, 2);
     EXPECT_EQ(stateOf("0001"), EtatPaie::ACalculer);
@@ -135,7 +135,7 @@ TEST_F(Months, AYearAddsUpToItsHistoryAndRollsLeaveOnce)
     setParameters([](F_PAI& pai) { pai.PP_MoisClotureConges = 5; });
     runMonths(11);
     calculateAndPrint();
-    ASSERT_TRUE(clotureLeMois().moisCloture);
+    ASSERT_TRUE(closeMois().moisCloture);
 
     for (const int numero : {Cumul::Brut, Cumul::NetAPayer, Cumul::CotisationsPatronales}) {
         const std::vector<double> months = history("0001", numero);
@@ -152,7 +152,7 @@ TEST_F(Months, AYearAddsUpToItsHistoryAndRollsLeaveOnce)
     EXPECT_NEAR(conges.AcquisEnCours, 7 * monthly, 1e-6);
     EXPECT_EQ(conges.CumulsBrutPrecedent, 5 * 3000);
 
-    EXPECT_TRUE(ouvreLeMoisSuivant().nouvelleAnnee);
+    EXPECT_TRUE(openNextMonth().nouvelleAnnee);
     EXPECT_EQ(parametresPaie().PP_AnneeEnCours, 2027);
     EXPECT_EQ(totalsOf("0001", Cumul::Brut).Annee, 0);
     EXPECT_EQ(totalsOf("0001", Cumul::BrutConges).Annee, 7 * 3000);
@@ -236,7 +236,7 @@ TEST_F(Months, IndividualClosingsOfOneDateShareAHistoryUnlessANewTypeIsAsked)
         calculateAll({.periodeCommune =
                           DatesDePaie{endOfJanuary, JourDepuisDate(1, 1, 2026), endOfJanuary}});
         select("0001");
-        ASSERT_TRUE(marqueBulletinEdite(files()));
+        ASSERT_TRUE(markBulletinEdite(files()));
         storeDuplicate(numero, numeroDuplicataEnAttente(fiche()));
         close({"0001"}, {ModeCloture::Individuelle, endOfJanuary, nouveauType});
     };
@@ -280,7 +280,7 @@ TEST_F(Months, AnEmployeeClosedAloneByMistakeHasNoThirteenthMonth)
     calculateAndPrint();
     close({"0001"}, {ModeCloture::Individuelle});
     calculateAndPrint();
-    ASSERT_TRUE(clotureLeMois().moisCloture);
+    ASSERT_TRUE(closeMois().moisCloture);
     for (const int cumul : {Cumul::Brut, Cumul::SalaireMensuel, Cumul::PeriodesPayees,
                             Cumul::HoraireDeReference, Cumul::SalaireHoraire}) {
         const double salary = totalsOf("0001", cumul).Annee, other = totalsOf("0002", cumul).Annee;
@@ -310,8 +310,8 @@ TEST_F(Months, ASecondPayslipOfAMonthIsDatedInItWhateverTheCompanyDoesWithIt)
         select("0001");
         EXPECT_EQ(fiche().FP_Salaire_.DateDeCloture, monthEnd);
         calculateAndPrint();
-        ASSERT_TRUE(clotureLeMois().moisCloture);
-        ASSERT_TRUE(ouvreLeMoisSuivant());
+        ASSERT_TRUE(closeMois().moisCloture);
+        ASSERT_TRUE(openNextMonth());
         reopen();
         select("0001");
         ASSERT_TRUE(calculate());
@@ -357,10 +357,10 @@ TEST_F(Months, LeaveTakenInAdvanceIsOwedInTheNextLeaveYear)
         const Transaction undone;
         change("0001", [=](F_RENSSAL& f) { f.FP_Conges_.ResteAPrendre = left; });
         calculateAndPrint();
-        ASSERT_TRUE(clotureLeMois().moisCloture);
+        ASSERT_TRUE(closeMois().moisCloture);
         select("0001");
         const double earned = fiche().FP_Conges_.AcquisEnCours;
-        ASSERT_TRUE(ouvreLeMoisSuivant({.reporterConges = carryOver}));
+        ASSERT_TRUE(openNextMonth({.reporterConges = carryOver}));
         select("0001");
         EXPECT_NEAR(fiche().FP_Conges_.ResteAPrendre, earned + expected, 1e-6);
     }
@@ -371,19 +371,18 @@ TEST_F(Months, OpeningDecidesWhoIsInThePayRun)
     hirePaid("0003", 1000);
     hirePaid("0004", 1000);
     calculateAndPrint();
-    ASSERT_TRUE(clotureLeMois().moisCloture);
+    ASSERT_TRUE(closeMois().moisCloture);
     change("0001", [](F_RENSSAL& f) { f.FP_Societe_.DateDepart = endOfJanuary; });
     change("0002", [](F_RENSSAL& f) { f.FP_Societe_.DateDepart = JourDepuisDate(10, 2, 2026); });
     change("0003", [](F_RENSSAL& f) { f.FP_Societe_.DateDEmbauche = JourDepuisDate(20, 3, 2026); });
 
     int seen = 0;
     const QByteArray before = snapshot();
-    EXPECT_EQ(
-        ouvreLeMoisSuivant({.avancement = [&](const F_SAL&, int) { return ++seen < 3; }}).issue,
-        BilanOuverture::Interrompu);
+    EXPECT_EQ(openNextMonth({.avancement = [&](const F_SAL&, int) { return ++seen < 3; }}).issue,
+              BilanOuverture::Interrompu);
     EXPECT_TRUE(snapshot() == before);
 
-    ASSERT_TRUE(ouvreLeMoisSuivant());
+    ASSERT_TRUE(openNextMonth());
     EXPECT_EQ(stateOf("0001"), EtatPaie::Parti);
     EXPECT_EQ(stateOf("0003"), EtatPaie::HorsPaie);
     EXPECT_EQ(stateOf("0002"), EtatPaie::ACalculer);
@@ -393,9 +392,9 @@ TEST_F(Months, OpeningDecidesWhoIsInThePayRun)
 TEST_F(Months, TheOpeningNamesWhoEnteredAfterTheClosing)
 {
     calculateAndPrint();
-    ASSERT_TRUE(clotureLeMois().moisCloture);
+    ASSERT_TRUE(closeMois().moisCloture);
     hirePaid("0003", 1000);
-    const BilanOuverture opening = ouvreLeMoisSuivant();
+    const BilanOuverture opening = openNextMonth();
     EXPECT_EQ(opening.sansBulletin.size(), 1);
     EXPECT_TRUE(opening.sansBulletin.join(' ').contains("0003"));
 }
@@ -406,8 +405,8 @@ TEST_F(Months, KilledAtAnyWriteThenRunAgainIsTheSameAsOneCleanRun)
     calculateAndPrint();
     shortenPayslip("0001");
     shortenPayslip("0002");
-    const std::function<bool()> steps[] = {[] { return clotureLeMois().moisCloture; },
-                                           [] { return bool(ouvreLeMoisSuivant()); }};
+    const std::function<bool()> steps[] = {[] { return closeMois().moisCloture; },
+                                           [] { return bool(openNextMonth()); }};
     for (const auto& step : steps) {
         QByteArray clean;
         {
@@ -443,7 +442,7 @@ TEST_F(Months, ABackupPutBackAfterAClosingDiedIsTheBackup)
         asked == 0 ? 5 : asked,
         [&] {
             reopen();
-            return clotureLeMois().moisCloture;
+            return closeMois().moisCloture;
         },
         [&] {
             ++tries;
@@ -485,7 +484,7 @@ TEST_F(Months, AnEmployeeHeldElsewhereIsLeftAsHeIs)
     ASSERT_TRUE(close({"0001", "0002"}, {}, true).moisCloture);
 
     const ChildProcess other = holdElsewhere("0002");
-    EXPECT_EQ(ouvreLeMoisSuivant().matricule, "0002");
+    EXPECT_EQ(openNextMonth().matricule, "0002");
     EXPECT_EQ(stateOf("0001"), EtatPaie::Cloture);
     EXPECT_EQ(parametresPaie().PP_MoisEnCours, 1);
 }

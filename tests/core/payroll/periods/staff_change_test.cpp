@@ -124,7 +124,7 @@ TEST_F(StaffChanges, AGlobalChangeFollowsTheRuleOfEachItem)
               (QStringList{"20/01/2026>20/01/2026", code + '>' + code}));
 
     fiche().FP_Societe_.DateDEmbauche = JourDepuisDate(1, 1, 2020);
-    ASSERT_TRUE(enregistreSalarie(files()));
+    ASSERT_TRUE(saveSalarie(files()));
     demande.valeurs.FP_Etab_.DateDEntree = JourDepuisDate(1, 3, 2024);
     modify({DateEntree});
     EXPECT_EQ(fiche().FP_Conges_.AncienneteEtab, 22);
@@ -138,7 +138,7 @@ TEST_F(StaffChanges, AGlobalChangeHasItsReason)
     select("0001");
     fiche().FP_Salaire_.DateDeCloture = JourDepuisDate(31, 12, 2025);
     fiche().FP_Societe_.DateDEmbauche = JourDepuisDate(1, 1, 2020);
-    ASSERT_TRUE(enregistreSalarie(files()));
+    ASSERT_TRUE(saveSalarie(files()));
     const Byte own = fiche().FP_InfosDADSU_.StatutCategoriel;
     demande.valeurs.FP_InfosDADSU_.StatutCategoriel = own + 1;
     demande.valeurs.FP_Societe_.DateDepart = JourDepuisDate(20, 1, 2026);

@@ -70,14 +70,14 @@ TEST_F(Interviews, SavingSettlesAllThatWasAdded)
     interview.ECC_DateEntretien = JourDepuisDate(15, 1, 2026);
 
     F_ENTREVAL saved;
-    killAtEachWrite([&] { return valideEntretien(saved = interview); },
+    killAtEachWrite([&] { return validateEntretien(saved = interview); },
                     [&] {
                         // The old state, or the new one.
                         const bool done = !entretiensDe("0002").empty();
                         EXPECT_EQ(lastProfessional() != 0, done);
                     });
     if (entretiensDe("0002").empty()) {
-        ASSERT_TRUE(valideEntretien(interview));
+        ASSERT_TRUE(validateEntretien(interview));
     }
     EXPECT_THAT(counts(), ElementsAre(1, 1, 1, 1, 1));
     EXPECT_EQ(all<F_PIECESJOINTES>().front().ZR_PJ_InfosGenerales, 0);
@@ -89,7 +89,7 @@ TEST_F(Interviews, SavingSettlesAllThatWasAdded)
     F_ENTREVAL earlier = begin();
     earlier.ECC_EntretienProfessionnel = 1;
     earlier.ECC_DateEntretien = JourDepuisDate(15, 1, 2024);
-    ASSERT_TRUE(valideEntretien(earlier));
+    ASSERT_TRUE(validateEntretien(earlier));
     EXPECT_EQ(lastProfessional(), JourDepuisDate(15, 1, 2026));
 }
 
@@ -98,7 +98,7 @@ TEST_F(Interviews, TheDayOfTheLastProfessionalOneFollowsThem)
     const auto save = [this](F_ENTREVAL interview, int month, int year) {
         interview.ECC_EntretienProfessionnel = 1;
         interview.ECC_DateEntretien = JourDepuisDate(15, month, year);
-        EXPECT_TRUE(valideEntretien(interview));
+        EXPECT_TRUE(validateEntretien(interview));
         return interview;
     };
     const F_ENTREVAL first = save(begin(), 1, 2026);
@@ -108,16 +108,16 @@ TEST_F(Interviews, TheDayOfTheLastProfessionalOneFollowsThem)
     EXPECT_EQ(lastProfessional(), JourDepuisDate(15, 3, 2026));
 
     second.ECC_EntretienProfessionnel = 0;
-    EXPECT_TRUE(valideEntretien(second));
+    EXPECT_TRUE(validateEntretien(second));
     EXPECT_EQ(lastProfessional(), JourDepuisDate(15, 1, 2026));
-    EXPECT_TRUE(supprimeLiensDeLEntretien(first));
+    EXPECT_TRUE(deleteLiensDeLEntretien(first));
     EXPECT_EQ(lastProfessional(), 0);
 }
 
 TEST_F(Interviews, AbandoningAndDeletingLeaveNothing)
 {
     const F_ENTREVAL interview = begin();
-    failEachWrite([&] { return abandonneEntretien(interview); },
+    failEachWrite([&] { return abandonEntretien(interview); },
                   [&] { EXPECT_THAT(counts(), ElementsAre(1, 1, 1, 1, 1)); });
     EXPECT_THAT(counts(), Each(0u));
 
@@ -126,12 +126,12 @@ TEST_F(Interviews, AbandoningAndDeletingLeaveNothing)
     EXPECT_THAT(counts(), Each(0u));
 
     F_ENTREVAL kept = begin();
-    ASSERT_TRUE(valideEntretien(kept));
-    ASSERT_TRUE(retireCompetenceDemandee(all<F_COMPETENCESDEMANDEES>().front()));
+    ASSERT_TRUE(validateEntretien(kept));
+    ASSERT_TRUE(removeCompetenceDemandee(all<F_COMPETENCESDEMANDEES>().front()));
     EXPECT_TRUE(competencesDemandeesA(kept.ECC_CompteurNumero, false).empty());
-    ASSERT_TRUE(abandonneEntretien(kept));
+    ASSERT_TRUE(abandonEntretien(kept));
     EXPECT_EQ(competencesDemandeesA(kept.ECC_CompteurNumero, false).size(), 1u);
-    EXPECT_TRUE(supprimeLiensDeLEntretien(kept));
+    EXPECT_TRUE(deleteLiensDeLEntretien(kept));
     EXPECT_THAT(counts(), ElementsAre(1, 0, 0, 0, 0));
 }
 

@@ -71,24 +71,24 @@ TEST_F(Posts, TheLinesOfAnOwnerFollowHisEdit)
     const P post = exigencesDe(GenrePoste::Poste, "A")[0];
     const F_TABGCC old = addSkill("OLD");
     const F_TABGCC fresh = addSkill("NEW");
-    ASSERT_TRUE(ajouteCompetences(post, {old}, {}) && valideCompetences(post, true));
+    ASSERT_TRUE(addCompetences(post, {old}, {}) && validateCompetences(post, true));
 
     const auto edit = [&] {
-        ASSERT_TRUE(ajouteCompetences(post, {fresh}, {}));
-        ASSERT_TRUE(retireCompetence(competencesDe(post).back()));
+        ASSERT_TRUE(addCompetences(post, {fresh}, {}));
+        ASSERT_TRUE(removeCompetence(competencesDe(post).back()));
         EXPECT_THAT(lines(post), ElementsAre("NEW"));
         EXPECT_EQ(competencesEnregistrees(post).size(), 1u);
     };
     edit();
-    EXPECT_TRUE(valideCompetences(post, false));
+    EXPECT_TRUE(validateCompetences(post, false));
     EXPECT_THAT(lines(post), ElementsAre("OLD"));
 
     edit();
     // What was marked deleted comes back, and is not written twice.
-    EXPECT_TRUE(ajouteCompetences(post, {old, fresh}, {}));
+    EXPECT_TRUE(addCompetences(post, {old, fresh}, {}));
     EXPECT_THAT(lines(post), ElementsAre("NEW", "OLD"));
-    EXPECT_TRUE(retireCompetence(competencesDe(post).back()));
-    failEachWrite([&] { return valideCompetences(post, true); },
+    EXPECT_TRUE(removeCompetence(competencesDe(post).back()));
+    failEachWrite([&] { return validateCompetences(post, true); },
                   [&] { EXPECT_EQ(all<F_DESCOMP>().size(), 2u); });
     EXPECT_THAT(lines(post), ElementsAre("NEW"));
     EXPECT_EQ(competencesEnregistrees(post).front().CCC_Commentaire, "de NEW");
@@ -99,11 +99,11 @@ TEST_F(Posts, ASeriesCountsUpTheCodeAndIsWrittenWhole)
     const F_POSTE first = addPost("MEN08");
     addPost("MEN10");
     const P needs = exigencesDe(GenrePoste::Poste, first.PCC_Poste)[0];
-    ASSERT_TRUE(ajouteCompetences(needs, {addSkill("BOIS")}, {}) && valideCompetences(needs, true));
+    ASSERT_TRUE(addCompetences(needs, {addSkill("BOIS")}, {}) && validateCompetences(needs, true));
 
     const std::vector<QString> codes = codesDeLaSerie(first.PCC_Poste, 3);
     EXPECT_THAT(codes, ElementsAre("MEN09 ", "MEN11 ", "MEN12 "));
-    failEachWrite([&] { return creeSerieDePostes(first, codes); },
+    failEachWrite([&] { return createSerieDePostes(first, codes); },
                   [&] { EXPECT_EQ(all<F_POSTE>().size(), 2u); });
     EXPECT_EQ(all<F_POSTE>().size(), 5u);
     EXPECT_THAT(lines(exigencesDe(GenrePoste::Poste, "MEN12 ")[0]), ElementsAre("BOIS"));

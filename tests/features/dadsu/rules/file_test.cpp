@@ -47,7 +47,7 @@ protected:
     QStringList messagesOf(int id)
     {
         QStringList messages;
-        for (const AnomalieDADSU& each : controleDeclaration(das, id).anomalies)
+        for (const AnomalieDADSU& each : checkDeclaration(das, id).anomalies)
             messages << each.qui + " | " + each.rubrique + " " + each.libelle + " | " +
                             each.message;
         return messages;
@@ -58,7 +58,7 @@ TEST_F(DeclarationFile, HoldsWhatThePayslipsPaid)
 {
     const int id = declaration();
     EXPECT_EQ(messagesOf(id).join('\n').toStdString(), "");
-    ASSERT_EQ(ecritFichierDADSU(das, id, "dadsu.txt"), "");
+    ASSERT_EQ(writeFichierDADSU(das, id, "dadsu.txt"), "");
 
     const auto lines = linesOf("dadsu.txt");
     ASSERT_GT(lines.size(), 900u);
@@ -138,7 +138,7 @@ QList<QByteArray> fileOfTheYear()
     const auto declarations = das.fichier<F_TDU_DECLARATION>();
     SDERNIERE(declarations, 1);
     EXPECT_EQ(declarations->IdDeclaration, 1) << "a new company has none";
-    EXPECT_EQ(ecritFichierDADSU(das, declarations->IdDeclaration, "dadsu.txt"), "");
+    EXPECT_EQ(writeFichierDADSU(das, declarations->IdDeclaration, "dadsu.txt"), "");
     auto lines = contentOf("dadsu.txt").split('\n');
     lines.removeIf([](const QByteArray& line) { return line.startsWith("S10.G01.00.004"); });
     return lines;
@@ -234,8 +234,8 @@ TEST(RubricRules, ReadTheirCodes)
                          first.LongueurCadrage, first.CaractereCadrage),
               std::tuple(0b11001, 4, true, 2, 10, QString("0")));
     EXPECT_TRUE(first.PaieImport);
-    EXPECT_EQ(table.chercheChampPaie(34, 17), &first) << "the field, or that of a copied record";
-    EXPECT_EQ(table.chercheChampPaie(34, 1), nullptr);
+    EXPECT_EQ(table.findChampPaie(34, 17), &first) << "the field, or that of a copied record";
+    EXPECT_EQ(table.findChampPaie(34, 1), nullptr);
     const TCustomTableRubrique& second = table.rubriques()[1];
     EXPECT_EQ(second.Type, TypeZone::Date4);
     EXPECT_EQ(second.Declarations, 0x03FF);

@@ -242,7 +242,7 @@ TEST_F(AnnualDeclaration, OfAMonthAddsUpBonusesAndArrears)
         item.RU_TypeDePrimeVersee = 2;
         item.RU_PeriodiciteDeLaPrime = 3;  // by the quarter,
         item.RU_PrimeVerseeATermeEchu = 1; // for the one before
-        fixeSensDeclare(item, Declaration::DadsuTemps, 17, 1);
+        setSensDeclare(item, Declaration::DadsuTemps, 17, 1);
         ASSERT_TRUE(written(SMODIFIER(items)));
     }
     double paid = 0;
@@ -354,7 +354,7 @@ TEST_F(AnnualDeclaration, PutsAllPaidTimeInAPeriod)
         });
         EXPECT_EQ(periods, each.periods);
         EXPECT_NEAR(gross, paidInTheYear()["0001"][Gross], 3);
-        ASSERT_TRUE(supprimeDeclaration(das, all<F_TDU_DECLARATION>().back().IdDeclaration));
+        ASSERT_TRUE(deleteDeclaration(das, all<F_TDU_DECLARATION>().back().IdDeclaration));
     }
 }
 
@@ -374,9 +374,9 @@ TEST_F(AnnualDeclaration, IsWholeOrDoesNotExist)
     ASSERT_EQ(generate(parametres), 0);
     const auto declarations = all<F_TDU_DECLARATION>();
     ASSERT_EQ(declarations.size(), 2u);
-    ASSERT_TRUE(supprimeDeclaration(das, declarations[0].IdDeclaration));
+    ASSERT_TRUE(deleteDeclaration(das, declarations[0].IdDeclaration));
     EXPECT_EQ(all<F_TDU_PERIODE>().size(), 1u);
-    ASSERT_TRUE(supprimeDeclaration(das, declarations[1].IdDeclaration));
+    ASSERT_TRUE(deleteDeclaration(das, declarations[1].IdDeclaration));
     nothingLeft();
     EXPECT_TRUE(all<F_TDU_PREVOYANCE>().empty());
     EXPECT_TRUE(all<F_TDU_ENTETE>().empty());
@@ -393,7 +393,7 @@ TEST_F(AnnualDeclaration, IsWholeOrDoesNotExist)
 
 TEST_F(AnnualDeclaration, KeepsTheYearAsItWasOnceTheNextOneIsOpen)
 {
-    ASSERT_TRUE(ouvreLeMoisSuivant());
+    ASSERT_TRUE(openNextMonth());
     const auto sites = openFile<F_ETA>();
     PrepareCleEtablissement(*sites, "   1");
     ASSERT_TRUE(found(SCHERCHER(sites, 1)));
@@ -426,7 +426,7 @@ TEST_F(AnnualDeclaration, IsCopiedWholeToBeCorrected)
     std::ranges::transform(twice, twice.begin(), [](std::size_t count) { return 2 * count; });
     EXPECT_EQ(counts(), twice);
     EXPECT_EQ(all<F_TDU_ENTETE>().back().TypeDeclaration, "53");
-    ASSERT_TRUE(supprimeDeclaration(das, first));
+    ASSERT_TRUE(deleteDeclaration(das, first));
     EXPECT_EQ(all<F_TDU_SALARIE>().size(), 20u);
 }
 
@@ -456,8 +456,8 @@ TEST_F(AnnualDeclaration, OfEachKindHoldsWhoItConcerns)
         EXPECT_EQ(all<F_TDU_SALARIE>().size(), kind.employees);
         EXPECT_EQ(all<F_TDU_BENEFICIAIRE>().size(), kind.beneficiaries);
         const int id = all<F_TDU_DECLARATION>().at(0).IdDeclaration;
-        EXPECT_TRUE(controleDeclaration(das, id).lu);
-        ASSERT_TRUE(supprimeDeclaration(das, id));
+        EXPECT_TRUE(checkDeclaration(das, id).lu);
+        ASSERT_TRUE(deleteDeclaration(das, id));
     }
 }
 

@@ -20,7 +20,7 @@ protected:
     {
         EXPECT_EQ(generate(yearToDeclare()), 0);
         EXPECT_EQ(
-            ecritFichierDADSU(das, all<F_TDU_DECLARATION>().back().IdDeclaration, "dadsu.txt"), "");
+            writeFichierDADSU(das, all<F_TDU_DECLARATION>().back().IdDeclaration, "dadsu.txt"), "");
         closeCompany();
         const QString path = QDir::current().filePath("VIDE.RVB");
         EXPECT_TRUE(createCompany(path, {.raison = "Vide"}));
@@ -74,7 +74,7 @@ TEST_F(AnnualCompany, IsAsItWasAfterReadingItsOwnDeclaration)
     };
     const auto before = staff();
     EXPECT_EQ(generate(yearToDeclare()), 0);
-    EXPECT_EQ(ecritFichierDADSU(das, all<F_TDU_DECLARATION>().back().IdDeclaration, "own.txt"), "");
+    EXPECT_EQ(writeFichierDADSU(das, all<F_TDU_DECLARATION>().back().IdDeclaration, "own.txt"), "");
     EXPECT_EQ(importeDADSU("own.txt").misAJour, 20);
     for (const auto& [code, record] : staff())
         EXPECT_TRUE(record == before.at(code)) << code.toStdString();

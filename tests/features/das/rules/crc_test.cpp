@@ -128,7 +128,7 @@ TEST_F(CrcDeclaration, IsStillCorrectedOnceItsYearIsOver)
     const auto lines = openFile<F_CRC>();
     ASSERT_TRUE(hasRecord(SPREMIERE(lines, 1)));
     const double before = lines->RS_.SalaireTotal;
-    ASSERT_TRUE(ouvreLeMoisSuivant());
+    ASSERT_TRUE(openNextMonth());
     ASSERT_TRUE(CRC_X_RecalculeSalarie(*lines));
     EXPECT_EQ(lines->RS_.SalaireTotal, before);
     EXPECT_EQ(anneesDepuis(*lines), 1);

@@ -172,7 +172,7 @@ TEST_F(DasFile, IsRefusedWhenAPartIsMissingOrOld)
         const FichierDAS file = BDAS_G_ConstruitFichier(sender());
         EXPECT_TRUE(file.refus.contains("0015")) << file.refus.toStdString();
     }
-    ASSERT_TRUE(ouvreLeMoisSuivant());
+    ASSERT_TRUE(openNextMonth());
     ASSERT_EQ(
         DAS_X2_PrepareDeclaration({.partie = PartieDAS::Etablissements, .deposant = "   1"}).issue,
         BilanDAS::Preparee);
@@ -184,7 +184,7 @@ TEST_F(DasFile, IsRefusedWhenAPartIsMissingOrOld)
 TEST_F(DasFile, KeepsItsYearOnceJanuaryIsOpen)
 {
     const QByteArray before = BDAS_G_ConstruitFichier(sender()).contenu;
-    ASSERT_TRUE(ouvreLeMoisSuivant());
+    ASSERT_TRUE(openNextMonth());
     EXPECT_EQ(BDAS_G_ConstruitFichier(sender()).contenu, before);
 }
 

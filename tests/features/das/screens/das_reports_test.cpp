@@ -31,7 +31,7 @@ protected:
     static std::map<QString, double> lastTotals(int genre)
     {
         std::map<QString, double> totals;
-        for (const QStringList& row : sheetOf(*creeEdition(genre))) {
+        for (const QStringList& row : sheetOf(*createEdition(genre))) {
             for (int cell = 0; cell + 1 < row.size(); ++cell) {
                 if (!row[cell].isEmpty() && !row[cell + 1].isEmpty() &&
                     QChar(row[cell + 1].back()).isDigit())
@@ -51,7 +51,7 @@ TEST_F(DasReports, AddUpToTheFile)
     const FichierDAS file =
         BDAS_G_ConstruitFichier({.siret = "12345678900012", .nom = "AUBRY", .prenom = "Élodie"});
     ASSERT_EQ(file.refus, "");
-    const Sheet people = sheetOf(*creeEdition(DasSalaries));
+    const Sheet people = sheetOf(*createEdition(DasSalaries));
 
     EXPECT_EQ(people.rows("0015").size(), 2); // he moved
     EXPECT_EQ(amountOf(people.row("Total de 21")[3]), file.totaux[1]);
@@ -66,7 +66,7 @@ TEST_F(DasReports, AddUpToTheFile)
 
 TEST_F(DasReports, FollowTheEstablishmentDeclaredAndShowNegativeAmountsApart)
 {
-    EXPECT_EQ(creeEdition(DasSalaries)->execute(), ResultatEdition::NonLancee);
+    EXPECT_EQ(createEdition(DasSalaries)->execute(), ResultatEdition::NonLancee);
     EXPECT_THAT(user.messageNumbers(), ::testing::ElementsAre(6610));
     prepare();
     const auto das = openFile<F_DAS>();
@@ -79,7 +79,7 @@ TEST_F(DasReports, FollowTheEstablishmentDeclaredAndShowNegativeAmountsApart)
         ASSERT_TRUE(written(SMODIFIER(das)));
         break;
     }
-    const auto edition = creeEdition(DasSalaries);
+    const auto edition = createEdition(DasSalaries);
     Critere& lieu = edition->traitement.criteres().SE_Ventil[0];
     lieu.BorneInf = lieu.BorneSup = angers;
     edition->selectionModifiee();

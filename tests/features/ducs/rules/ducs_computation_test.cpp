@@ -75,7 +75,7 @@ F_DUCS1 header(const QString& etablissement, int caisse, int trimestre = 1, int 
     key.D1_Annee = 26;
     key.D1_Trimestre = Byte(trimestre);
     key.D1_Mois = Byte(mois);
-    return chercheDUCS(key).value_or(F_DUCS1());
+    return findDUCS(key).value_or(F_DUCS1());
 }
 
 const F_DUCS2& line(const std::vector<F_DUCS2>& lignes, const QString& code)
@@ -264,7 +264,7 @@ TEST_F(Declarations, ThatSomebodyChangedAreNamedAndStay)
     ASSERT_TRUE(dupliqueDUCS(header(Nantes, 4), mine));
     const BilanDUCS bilan = DUCS_E_LanceCalcul(january);
     EXPECT_EQ(bilan.autres.size(), 1);
-    EXPECT_TRUE(chercheDUCS(mine));
+    EXPECT_TRUE(findDUCS(mine));
 }
 
 TEST_F(Declarations, AnElectronicLineTellsThePartOfThePeriodThatWasPaid)

@@ -102,7 +102,7 @@ protected:
         const SelectionDUCS selection{.plage = PlageDUCS::entiere(),
                                       .periode = periodOfMonths(1, 2026, 12),
                                       .sortie = SelectionDUCS::EDI};
-        return ecritXmlDUCS(declarationsRetenues(selection), EmetteurDUCS::deLaSociete(),
+        return writeXmlDUCS(declarationsRetenues(selection), EmetteurDUCS::deLaSociete(),
                             fichiers.xml);
     }
 
@@ -111,7 +111,7 @@ protected:
         EXPECT_TRUE(generate());
         EXPECT_EQ(QProcess::execute("xmllint", {"--noout", fichiers.xml}), 0)
             << contentOf(fichiers.xml).right(600).toStdString();
-        return litXmlDUCS(fichiers.xml);
+        return readXmlDUCS(fichiers.xml);
     }
 
     RecordedInteraction user;
@@ -122,7 +122,7 @@ protected:
 TEST_F(ElectronicDeclaration, FollowsTheUnitedNationsMessageAndAgreesWithTheHeaders)
 {
     const std::vector<Segment> segments =
-        segmentsOf(convertitEnEDI(document(), QDateTime(QDate(2026, 2, 10), QTime(9, 30))));
+        segmentsOf(convertToEDI(document(), QDateTime(QDate(2026, 2, 10), QTime(9, 30))));
     ASSERT_EQ(segments.front()[0], "UNB");
     EXPECT_EQ(segments.back()[0], "UNZ");
     EXPECT_EQ(segments.back()[1], "8");
@@ -176,16 +176,16 @@ TEST_F(ElectronicDeclaration, OfAYearCountsEachKindOfContractAndPaysIntoTheFunds
     organismes->EC_CFONB_ = {"99903", "00001", "00000000001", "42"};
     organismes->EC_No_Affiliation = "A49-7";
     ASSERT_TRUE(written(SMODIFIER(organismes)));
-    ASSERT_TRUE(ecritXmlDUCS(declarationsRetenues({.plage = PlageDUCS::entiere(),
+    ASSERT_TRUE(writeXmlDUCS(declarationsRetenues({.plage = PlageDUCS::entiere(),
                                                    .periode = periodOfMonths(1, 2026, 12),
                                                    .sortie = SelectionDUCS::EDI,
                                                    .annuelleAssedic = true}),
                              EmetteurDUCS::deLaSociete(), fichiers.xml));
-    const ElementDUCS document = litXmlDUCS(fichiers.xml);
+    const ElementDUCS document = readXmlDUCS(fichiers.xml);
     const ElementDUCS* site =
         document.enfantsNommes("Declaration").at(0)->enfantsNommes("Etablissement").at(0);
     EXPECT_EQ((*site->enfantsNommes("Effectifs").at(0))["nom"], (*site)["nom"]);
-    const QByteArray edi = convertitEnEDI(document, QDateTime::currentDateTime());
+    const QByteArray edi = convertToEDI(document, QDateTime::currentDateTime());
     EXPECT_THAT(edi.toStdString(), HasSubstr("QTY+ZZZ:12:11'"));
     EXPECT_THAT(edi.toStdString(), ContainsRegex("QTY.ZZZ:[0-9:]+'RFF.ACD:A49-7'"));
     EXPECT_THAT(edi.toStdString(), HasSubstr("MOA+125:98765.00'"));
@@ -212,7 +212,7 @@ TEST_F(ElectronicDeclaration, IsWholeOrAsItWasWhenItsWritingIsKilled)
         EXPECT_EQ(writer.isReady(), step > Steps) << step;
         EXPECT_EQ(contentOf(fichiers.xml) == before, step <= Steps) << step;
     }
-    EXPECT_EQ(litXmlDUCS(fichiers.xml).enfantsNommes("Declaration").size(), 8u);
+    EXPECT_EQ(readXmlDUCS(fichiers.xml).enfantsNommes("Declaration").size(), 8u);
 }
 
 TEST_F(ElectronicDeclaration, KeepsItsSegmentsWhateverTheNamesHold)
@@ -222,7 +222,7 @@ TEST_F(ElectronicDeclaration, KeepsItsSegmentsWhateverTheNamesHold)
     etablissements->ET_Intitule = "L'atelier “Cœur+chêne” ?";
     ASSERT_TRUE(written(SMODIFIER(etablissements)));
     const std::vector<Segment> segments =
-        segmentsOf(convertitEnEDI(document(), QDateTime(QDate(2026, 2, 10), QTime(9, 30))));
+        segmentsOf(convertToEDI(document(), QDateTime(QDate(2026, 2, 10), QTime(9, 30))));
     bool named = false;
     int length = 0;
     for (const Segment& segment : segments) {
@@ -239,7 +239,7 @@ TEST_F(ElectronicDeclaration, IsRefusedWithAReasonForEachFault)
 {
     const auto errors = [this] {
         const ElementDUCS whole = document();
-        return controleDUCS(whole, convertitEnEDI(whole, QDateTime::currentDateTime()));
+        return checkDUCS(whole, convertToEDI(whole, QDateTime::currentDateTime()));
     };
     for (const ErreurEDI& erreur : errors())
         ADD_FAILURE() << erreur.texte.toStdString() << erreur.valeur.toStdString();
@@ -259,10 +259,10 @@ TEST_F(ElectronicDeclaration, IsRefusedWithAReasonForEachFault)
     EXPECT_THAT(found, ElementsAre(2, 4, 10));
 
     const ElementDUCS whole = document();
-    const QByteArray file = convertitEnEDI(whole, QDateTime::currentDateTime());
+    const QByteArray file = convertToEDI(whole, QDateTime::currentDateTime());
     constexpr int incomplete = 12;
-    EXPECT_EQ(controleDUCS(whole, file.left(file.size() / 2)).back().numero, incomplete);
-    EXPECT_EQ(controleDUCS(whole, QByteArray(file).replace("'DTM+137", "?'DTM+137")).back().numero,
+    EXPECT_EQ(checkDUCS(whole, file.left(file.size() / 2)).back().numero, incomplete);
+    EXPECT_EQ(checkDUCS(whole, QByteArray(file).replace("'DTM+137", "?'DTM+137")).back().numero,
               incomplete);
 }
 

@@ -148,7 +148,7 @@ protected:
 
     static Lines written(const DemandeEchange& demande, const QString& path = "externe.txt")
     {
-        const EchangeEcrit ecrit = ecritEchange(demande, path);
+        const EchangeEcrit ecrit = writeEchange(demande, path);
         EXPECT_TRUE(ecrit) << ecrit.echec.toStdString();
         return readByPython(path);
     }
@@ -207,7 +207,7 @@ TEST_F(ExchangeFile, AStoppageGoesWithThePayOfItsReferenceMonthsThenIsNoLongerOf
     DemandeEchange demande = everybody(GenreEchange::Arrets);
     demande.arrets = &arrets;
     demande.parLignes = false;
-    const EchangeEcrit ecrit = ecritEchange(demande, "externe.txt");
+    const EchangeEcrit ecrit = writeEchange(demande, "externe.txt");
     ASSERT_TRUE(ecrit);
     EXPECT_EQ(ecrit.salaries, 1);
     EXPECT_FALSE(ecrit.sansMontant);
@@ -240,7 +240,7 @@ TEST_F(ExchangeFile, WithNoAmountToAssessThemOnNoStoppageIsMarked)
     DemandeEchange demande = everybody(GenreEchange::Arrets);
     demande.arrets = &arrets;
     demande.parLignes = false;
-    const EchangeEcrit ecrit = ecritEchange(demande, "externe.txt");
+    const EchangeEcrit ecrit = writeEchange(demande, "externe.txt");
     EXPECT_TRUE(ecrit.sansMontant);
     ASSERT_TRUE(Exter_OuvreConnexion(demande.genre));
     EXPECT_FALSE(Exter_EnvoieFichier(demande, ecrit, "externe.txt").depot.isEmpty());
@@ -267,7 +267,7 @@ TEST_F(ExchangeFile, ACertificateIsSentWithTheYearThatPrecedesAndMarked)
                 visite(salarie);
         }
     };
-    const EchangeEcrit ecrit = ecritEchange(demande, "externe.txt");
+    const EchangeEcrit ecrit = writeEchange(demande, "externe.txt");
     ASSERT_TRUE(ecrit);
     EXPECT_EQ(ecrit.attestations.size(), 1);
     const Lines lines = readByPython("externe.txt");

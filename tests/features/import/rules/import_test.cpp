@@ -272,7 +272,7 @@ TEST_F(ImportDonnees, OneFileFillsACompany)
     EXPECT_THAT(said(), HasSubstr(QString("%1 ligne(s) lue(s)").arg(lines.size()).toStdString()));
 
     // What a record derives from its line
-    EXPECT_EQ(litCaisse(77)->KE_DUCS_.Code.Longueur, 3);
+    EXPECT_EQ(readCaisse(77)->KE_DUCS_.Code.Longueur, 3);
     EXPECT_EQ(all<F_CEMET>()[0].CEM_Emetteur, "MARTIN");
     double shares = 0;
     for (const F_VAN& each : all<F_VAN>())
@@ -696,7 +696,7 @@ TEST_F(ImportDonnees, NothingIsAcceptedAndThenLost)
     for (const Byte etat : {EtatPaie::Cloture, EtatPaie::Parti, EtatPaie::HorsPaie}) {
         select("0003");
         fiche().FP_Salaire_.EtaPaie = etat;
-        ASSERT_TRUE(enregistreSalarie(files()));
+        ASSERT_TRUE(saveSalarie(files()));
         file.clear();
         add("VALEURS", bonus);
         add("LP", {{"Matricule", "0003"}, {"Rubrique", "310"}, {"Montant salarial", "450"}});
@@ -1065,7 +1065,7 @@ TEST_F(ImportDonnees, WhoeverIsAboveTheUsersLevelIsRefused)
 {
     hirePaid("0001", 2500);
     fiche().FP_Identite_.Confidentialite = 3;
-    ASSERT_TRUE(enregistreSalarie(files()));
+    ASSERT_TRUE(saveSalarie(files()));
     constexpr int importer = 11705;
     const RightsTable former = std::exchange(currentRights(), {});
     currentRights().set(importer, std::uint16_t(allRights & ~(1 << 3)));

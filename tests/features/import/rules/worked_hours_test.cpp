@@ -41,7 +41,7 @@ protected:
     void work(const TravailDeTemps& travail)
     {
         select("0001");
-        ASSERT_TRUE(modifieLeTemps(owner(), travail));
+        ASSERT_TRUE(editTemps(owner(), travail));
     }
 
     void type(DayNumber jour, double heures)
@@ -59,11 +59,11 @@ protected:
     {
         work([=](ContexteEvaluation& c) {
             F_GHRSAL saisi;
-            donneLaNature(saisi, *c.donnees->nature(ShortString<4>(nature)));
+            giveNatureTo(saisi, *c.donnees->nature(ShortString<4>(nature)));
             saisi.EV_PeriodeDebut = jours.debut;
             saisi.EV_PeriodeFin = saisi.EV_DateValidite = jours.fin;
             saisi.CT_Nombre = Operand::ofValue(nombre, Operand::Entered);
-            return creeEvenementSaisi(c, saisi, true) && termineLaSaisie(c, {&saisi, 1});
+            return createEvenementSaisi(c, saisi, true) && finishSaisie(c, {&saisi, 1});
         });
     }
 
@@ -74,7 +74,7 @@ protected:
                 evenementsDuJour(c.donnees->file<F_GHRSAL>(), c.salarie->SA_No_Salarie,
                                  ShortString<4>(nature), jour);
             return std::ranges::all_of(events, [&](const F_GHRSAL& e) {
-                return annuleEvenement(c, e) && recalculeLesHeures(c, {&e, 1});
+                return cancelEvenement(c, e) && recomputeHeures(c, {&e, 1});
             });
         });
     }

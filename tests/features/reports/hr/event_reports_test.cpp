@@ -23,9 +23,9 @@ protected:
     static Sheet sheet(int genre, int variante = 0, const std::map<QString, double>& options = {},
                        Periode periode = {JourDepuisDate(1, 2, 2026), JourDepuisDate(28, 2, 2026)})
     {
-        const std::unique_ptr<TObjetEditionGA> edition = creeEdition(genre, variante);
+        const std::unique_ptr<TObjetEditionGA> edition = createEdition(genre, variante);
         edition->modePeriode = ModePeriode::Dates;
-        edition->fixePeriode(periode);
+        edition->setPeriode(periode);
         for (const auto& [name, value] : options) {
             DescripteurChamp champ;
             champ.NomDonnee = name;
@@ -160,9 +160,9 @@ TEST_F(EventReports, TheCalendarCountsWhoIsThere)
     EXPECT_EQ(present[1], "0"); // a Sunday
     EXPECT_EQ(amountOf(present[9]), amountOf(present[10]) - 1);
 
-    const auto tooLong = creeEdition(Calendrier);
+    const auto tooLong = createEdition(Calendrier);
     tooLong->modePeriode = ModePeriode::Dates;
-    tooLong->fixePeriode({JourDepuisDate(1, 1, 2026), JourDepuisDate(4, 3, 2026)});
+    tooLong->setPeriode({JourDepuisDate(1, 1, 2026), JourDepuisDate(4, 3, 2026)});
     EXPECT_NE(tooLong->execute(), ResultatEdition::Faite);
     EXPECT_EQ(user.messages.size(), 1);
 }

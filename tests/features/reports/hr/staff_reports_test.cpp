@@ -24,9 +24,9 @@ protected:
 
     static std::unique_ptr<TObjetEditionGA> report(int genre, Periode periode)
     {
-        std::unique_ptr<TObjetEditionGA> edition = creeEdition(genre);
+        std::unique_ptr<TObjetEditionGA> edition = createEdition(genre);
         edition->modePeriode = ModePeriode::Dates;
-        edition->fixePeriode(periode);
+        edition->setPeriode(periode);
         return edition;
     }
 
@@ -117,7 +117,7 @@ TEST_F(TradeReports, WhatALeaverIsPaidLaterCountsOnceInItsOwnQuarter)
     const long long january = paidInJanuary(salary) + paidInJanuary(leave);
     F_RENSSAL& leaver = fiche("0011");
     leaver.FP_Societe_.DateDepart = JourDepuisDate(31, 1, 2026);
-    ASSERT_TRUE(enregistreSalarie(files, LireSal::Fiche));
+    ASSERT_TRUE(saveSalarie(files, LireSal::Fiche));
     const DayNumber april = JourDepuisDate(30, 4, 2026);
     F_HAFF bulletin;
     PrepareCleHistoAffectation(bulletin, leaver.SA_No_Salarie, april, 0);
@@ -136,7 +136,7 @@ TEST_F(TradeReports, TheHistoryIsCutWhereTheTradeInformationChanged)
 {
     F_RENSSAL& lucas = fiche("0006");
     lucas.FP_InfosBTP_.CategorieProf = 1;
-    ASSERT_TRUE(bool(enregistreSalarie(files, LireSal::Fiche)));
+    ASSERT_TRUE(bool(saveSalarie(files, LireSal::Fiche)));
     for (const auto& [day, category] : {std::pair(15, 0), {20, 0}}) {
         F_HST_BTP past;
         past.SA_Matricule = lucas.SA_Matricule;
@@ -168,7 +168,7 @@ TEST_F(StaffReports, ThePostsOfAnEmployeeGoBackFromTheOneHeHolds)
     }
     F_RENSSAL& thomas = fiche("0009");
     thomas.PCC_Poste = "PROJE2";
-    ASSERT_TRUE(bool(enregistreSalarie(files, LireSal::Fiche)));
+    ASSERT_TRUE(bool(saveSalarie(files, LireSal::Fiche)));
     F_HST_POSTE past;
     past.SA_Matricule = thomas.SA_Matricule;
     past.PCC_Poste = "DESSI2";

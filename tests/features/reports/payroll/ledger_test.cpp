@@ -104,7 +104,7 @@ TEST_F(Ledger, TakesBackTheInstalmentsThatFallDue)
             due[line.SA_Matricule] -= cents(line.AP_Annuite);
     }
     EXPECT_FALSE(due.empty());
-    const Across row = across(sheetOf(*creeEdition(LivreDePaie)), "8600");
+    const Across row = across(sheetOf(*createEdition(LivreDePaie)), "8600");
     Amounts taken = byEmployee(row);
     std::erase_if(taken, [](const auto& each) { return each.second == 0; });
     EXPECT_EQ(taken, due);
@@ -143,7 +143,7 @@ TEST_F(Ledger, ThePartsOfTheOpenMonthAddUpToIt)
     long long net = 0;
     for (const auto& [first, last] : {std::pair(1, 15), {16, 28}}) {
         const auto livre = report(LivreDePaie);
-        livre->fixePeriode({JourDepuisDate(first, 2, 2026), JourDepuisDate(last, 2, 2026)});
+        livre->setPeriode({JourDepuisDate(first, 2, 2026), JourDepuisDate(last, 2, 2026)});
         net += across(sheetOf(*livre), "Net à payer").totals.at("");
     }
     EXPECT_EQ(net, sumOf(paidInFebruary(Cumul::NetAPayer)));
@@ -186,7 +186,7 @@ TEST_F(Ledger, RefusesAnEmptySelectionAndAnEndBeforeTheStart)
 {
     EXPECT_EQ(report(LivreDePaie, ModePeriode::Mois)->execute(), ResultatEdition::NonLancee);
     const auto livre = report(LivreDePaie);
-    livre->fixePeriode({january.fin, january.debut});
+    livre->setPeriode({january.fin, january.debut});
     EXPECT_EQ(livre->execute(), ResultatEdition::NonLancee);
     EXPECT_THAT(user.messageNumbers(), ElementsAre(138, 5401));
 }
@@ -211,7 +211,7 @@ TEST_F(Ledger, AFailedReadLeavesNoFile)
 TEST_F(Ledger, OneEmployeeHasAColumnForEachMonthAndTheirTotal)
 {
     calculateFebruary();
-    const auto fiches = creeEdition(RubriquesParPeriode);
+    const auto fiches = createEdition(RubriquesParPeriode);
     const Sheet sheet = sheetOf(*fiches);
     EXPECT_THAT(sheet.rows("Rubrique").front().mid(firstAmount, 4),
                 ElementsAre("Janvier 26", "Février 26", "Total", ""));

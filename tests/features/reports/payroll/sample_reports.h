@@ -39,9 +39,9 @@ protected:
 
     static std::unique_ptr<TObjetEditionGA> report(int genre, ModePeriode mode = ModePeriode::Dates)
     {
-        std::unique_ptr<TObjetEditionGA> edition = creeEdition(genre);
+        std::unique_ptr<TObjetEditionGA> edition = createEdition(genre);
         edition->modePeriode = mode;
-        edition->fixePeriode(january);
+        edition->setPeriode(january);
         return edition;
     }
 
@@ -61,7 +61,7 @@ protected:
         for (const F_SAL& salarie : records(files.add<F_SAL>(), 1)) {
             LIRE_SAL(files, salarie.SA_No_Salarie, LireSal::Cumuls);
             const F_CUMSAL* line = CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(files), cumul);
-            if (estCalcule(salarie) && line)
+            if (isCalculated(salarie) && line)
                 paid[salarie.SA_Matricule] = cents(line->VB_.ValeurCum_.Intermediaire);
         }
         return paid;

@@ -70,7 +70,7 @@ private:
 TEST_F(Movements, ShowBothSidesOfATransferAndLeaveTheHeadCounts)
 {
     for (int run = 0; run < 2; ++run) {
-        const Sheet sheet = sheetOf(*creeEdition(Mouvements));
+        const Sheet sheet = sheetOf(*createEdition(Mouvements));
         const Sheet moves = sheet.rows("RENAUD");
         ASSERT_EQ(moves.size(), 2);
         EXPECT_THAT(moves[0].mid(4, 4), ElementsAre("01/02/2026", "TE", "", ""));
@@ -89,9 +89,9 @@ TEST_F(Movements, ShowBothSidesOfATransferAndLeaveTheHeadCounts)
         EXPECT_EQ(presentOnTheLastDay(nantes), 5);
     }
     // A month that is declared again changes nothing to what follows it.
-    const auto january = creeEdition(Mouvements);
+    const auto january = createEdition(Mouvements);
     january->modePeriode = ModePeriode::Dates;
-    january->fixePeriode(test::january);
+    january->setPeriode(test::january);
     EXPECT_THAT(sheetOf(*january).row("ROUSSEL").mid(6, 2), ElementsAre("31/01/2026", "DM"));
     EXPECT_THAT(countsOf(nantes), ElementsAre(3, 2, 3, 2, 1, 1));
 }
@@ -99,7 +99,7 @@ TEST_F(Movements, ShowBothSidesOfATransferAndLeaveTheHeadCounts)
 TEST_F(Movements, AreNotCountedWhenTheUserGivesUpOrSeesOnlySome)
 {
     const std::vector<int> before = countsOf(nantes);
-    const auto releve = creeEdition(Mouvements);
+    const auto releve = createEdition(Mouvements);
     int asked = 0;
     releve->fenetre.ouvreEcran = [&](int) { return ++asked == 2 ? 2 : 150; };
     EXPECT_EQ(releve->execute(), ResultatEdition::NonLancee);
@@ -197,7 +197,7 @@ TEST_F(Vouchers, LeaveTheOldFileWhenTheNewOneFails)
 
 TEST_F(SampleReports, ProfitSharingGivesTheNetOfBothContributions)
 {
-    const Sheet sheet = sheetOf(*creeEdition(Participation));
+    const Sheet sheet = sheetOf(*createEdition(Participation));
     EXPECT_THAT(sheet.row("0002").mid(2, 4), ElementsAre("1850,40", "170,24", "9,25", "1670,91"));
     EXPECT_EQ(cents(sheet.row("Total")[2]), 297065);
 }
@@ -238,7 +238,7 @@ TEST(SocialReport, ExpressionsAreReadFromLeftToRight)
                                                                {" 2,5 * &TAUX_1", 10},
                                                                {"2,5*&INCONNUE", 0},
                                                                {"#10?2", 0}}) {
-        EXPECT_EQ(evalueExpressionBilan(text, known, constant), value) << text;
+        EXPECT_EQ(evaluateExpressionBilan(text, known, constant), value) << text;
     }
 }
 
@@ -288,7 +288,7 @@ TEST_F(SampleReports, TheSocialReportAddsUpItsGroups)
     count("0001", "0010", 70, 2025);
     count({}, "0040", 12, 2026);
 
-    const auto bilan = creeEdition(BilanSocial);
+    const auto bilan = createEdition(BilanSocial);
     const Sheet sheet = sheetOf(*bilan);
     // Categories 10 to 40, then the company.
     EXPECT_THAT(sheet.row("Indicateur 0010").mid(2, 5),
@@ -330,7 +330,7 @@ TEST_F(SampleReports, TheSocialReportHoldsTheGrossOfThePayslipsOnce)
     EXPECT_EQ(paid.size(), 2u);
     EXPECT_EQ(counted, paid);
 
-    const Sheet sheet = sheetOf(*creeEdition(BilanSocial));
+    const Sheet sheet = sheetOf(*createEdition(BilanSocial));
     EXPECT_EQ(cents(sheet.row("Salaires bruts")[6]),
               sumOf(paidInJanuary(Cumul::Brut)) + sumOf(gross));
     // One of them went from one establishment to the other.

@@ -3,7 +3,7 @@
 
 #include "core/database/sql/server/connection_string.h"
 #include "core/platform/code_pages.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 
 #include <QRegularExpression>
 

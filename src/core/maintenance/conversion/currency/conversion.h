@@ -34,19 +34,19 @@ public:
 
     void B_EURO_ConvertitBase()
     {
-        convertitParametrage();
-        convertitFichiers();
-        convertitSalaries();
-        convertitBulletins();
-        convertitDeclarations();
+        convertParametrage();
+        convertFichiers();
+        convertSalaries();
+        convertBulletins();
+        convertDeclarations();
     }
 
 private:
-    void convertitParametrage();
-    void convertitFichiers();
-    void convertitSalaries();
-    void convertitBulletins();
-    void convertitDeclarations();
+    void convertParametrage();
+    void convertFichiers();
+    void convertSalaries();
+    void convertBulletins();
+    void convertDeclarations();
 
     // --- One amount: true when it has changed
 
@@ -175,7 +175,7 @@ private:
         return marques_.designe(predefinie) && convertit(valeur, genre);
     }
 
-    void convertitDefauts(const CodeConstante& cumul);
+    void convertDefauts(const CodeConstante& cumul);
     template <typename R>
     bool ventilation(R& part);
     template <typename R>
@@ -195,8 +195,8 @@ private:
     bool saisies(const F_RUB& rubrique, const OperandeDe& operandeDe) const;
     template <typename R>
     bool historique(R& bulletin, int rubrique);
-    void convertitModeles();
-    void convertitBulletinsEnCours();
+    void convertModeles();
+    void convertOpenBulletins();
     void lignes(SalarieEnPaie& salarie);
     void cumuls(SalarieEnPaie& salarie);
 

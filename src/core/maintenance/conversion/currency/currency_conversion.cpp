@@ -46,7 +46,7 @@ bool metsParametresAJour(const MonnaiesDeConversion& monnaies)
 
 // A program killed just after its commit has left the copy under its first name. Unlike that of a
 // conversion that failed, this copy is in the other currency.
-void nommeCopieOubliee(const QString& sauvegarde)
+void nameCopieOubliee(const QString& sauvegarde)
 {
     const QString aside = CopieDeSociete::aside(sauvegarde);
     std::shared_ptr<EngineDatabase> base;
@@ -104,20 +104,20 @@ QString cheminSauvegardeAvantConversion()
 }
 
 ResultatConversion
-convertitMonnaie(const MonnaiesDeConversion& monnaies,
-                 const std::function<bool(const AvancementConversion&)>& avancement)
+convertMonnaie(const MonnaiesDeConversion& monnaies,
+               const std::function<bool(const AvancementConversion&)>& avancement)
 {
     if (ArrondiDecimales(decimalesDuTaux, monnaies.taux) <= 0 ||
         monnaies.tenue.Code == monnaies.equivalence.Code)
         return {ResultatConversion::MonnaiesInvalides};
     const QString sauvegarde = cheminSauvegardeAvantConversion();
-    nommeCopieOubliee(sauvegarde);
+    nameCopieOubliee(sauvegarde);
     if (QFileInfo::exists(sauvegarde))
         return {ResultatConversion::DejaFaite, sauvegarde};
 
     DonneesDePaie donnees;
     const F_CST* net = donnees.constanteDuCumul(Cumul::NetAPayer);
-    if (net && !estMonetaire(net->CT_Constante1))
+    if (net && !isMonetaire(net->CT_Constante1))
         return {ResultatConversion::SansMarques};
 
     ResultatConversion resultat;
@@ -142,7 +142,7 @@ convertitMonnaie(const MonnaiesDeConversion& monnaies,
         SocieteCourante->DonnePAI().fiche() = pai;
         SocieteCourante->DonnePSC().fiche() = psc;
     }
-    termineAncienneDAS2(converted);
+    finishAncienneDAS2(converted);
     if (converted && !copie.publish())
         resultat = {ResultatConversion::FaiteSansCopie, sauvegarde};
     ActualiseLibellesSociete();

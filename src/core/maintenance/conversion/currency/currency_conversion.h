@@ -58,8 +58,8 @@ QString cheminSauvegardeAvantConversion();
 // One transaction, on a company that nobody else is using. The copy takes its name when it ends
 // well: it marks the company, which is not converted again while the copy is there.
 ResultatConversion
-convertitMonnaie(const MonnaiesDeConversion& monnaies,
-                 const std::function<bool(const AvancementConversion&)>& avancement = {});
+convertMonnaie(const MonnaiesDeConversion& monnaies,
+               const std::function<bool(const AvancementConversion&)>& avancement = {});
 
 // What is money in the standard plan becomes so in the company's copy of it. Items first get the
 // marks that go with their formula. Each is one transaction.

@@ -9,7 +9,7 @@
 
 namespace ravo::currency {
 
-void Conversion::convertitDeclarations()
+void Conversion::convertDeclarations()
 {
     using namespace GenreDecimales;
     passe<F_CRC>([this](F_CRC& crc) {
@@ -43,7 +43,7 @@ void Conversion::convertitDeclarations()
         return converted;
     });
     commencePasse(0);
-    if (!convertitAncienneDAS2(monnaies_))
+    if (!convertAncienneDAS2(monnaies_))
         echoue(cheminAncienneDAS2());
     passe<F_DASHONO>([this](F_DASHONO& h) { return honoraires(h, h.DH_TVANette, sansDecimale); });
     passe<F_IRCA>([this](F_IRCA& salarie) {

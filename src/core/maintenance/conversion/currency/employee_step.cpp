@@ -12,7 +12,7 @@
 
 namespace ravo::currency {
 
-void Conversion::convertitSalaries()
+void Conversion::convertSalaries()
 {
     using namespace GenreDecimales;
     passe<F_AMORTIS>([this](F_AMORTIS& echeance) {
@@ -21,7 +21,7 @@ void Conversion::convertitSalaries()
                         echeance.AP_CapitalAmorti, echeance.AP_EcartArrondiSurEcheance);
     });
     passe<F_BIL>([this](F_BIL& indicateur) {
-        return estMonetaire(indicateur.IB_Valeur) && convertit(indicateur.IB_Valeur, Constantes);
+        return isMonetaire(indicateur.IB_Valeur) && convertit(indicateur.IB_Valeur, Constantes);
     });
     passe<F_BILCUM>([this](F_BILCUM& cumul) {
         return marques_.indicateur(cumul.IB_Code) && convertit(cumul.BC_CalculValeur, Constantes);

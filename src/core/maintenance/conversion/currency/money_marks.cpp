@@ -11,14 +11,14 @@ MarquesMonetaires::MarquesMonetaires(DonneesDePaie& donnees) : donnees_(donnees)
     for (const F_CST& constante : recordsFromKey(constantes, 2)) {
         if (constante.CT_TypeCst != ConstantePredefinie)
             break;
-        if (!estMonetaire(constante.CT_Constante1))
+        if (!isMonetaire(constante.CT_Constante1))
             continue;
         const int code = lowByte(constante.CT_CodeOperateur);
         champs_.insert({code, toutOperande});
         champs_.insert({code, lowByte(constante.CT_Operande1)});
     }
     for (const F_BIL& indicateur : records(openFile<F_BIL>(), 1)) {
-        if (estMonetaire(indicateur.IB_Valeur))
+        if (isMonetaire(indicateur.IB_Valeur))
             indicateurs_.insert(indicateur.IB_Code);
     }
 }
@@ -26,19 +26,19 @@ MarquesMonetaires::MarquesMonetaires(DonneesDePaie& donnees) : donnees_(donnees)
 bool MarquesMonetaires::cumul(int numero) const
 {
     const F_CST* definition = donnees_.constanteDuCumul(numero);
-    return definition && estMonetaire(definition->CT_Constante1);
+    return definition && isMonetaire(definition->CT_Constante1);
 }
 
 bool MarquesMonetaires::element(int rubrique, Element element) const
 {
     const F_RUB* fiche = donnees_.rubrique(rubrique);
-    return fiche && estMonetaire(operandeDeRubrique(*fiche, element));
+    return fiche && isMonetaire(operandeDeRubrique(*fiche, element));
 }
 
 bool MarquesMonetaires::nature(const ShortString<4>& code) const
 {
     const F_GHR* nature = donnees_.nature(code);
-    return nature && estMonetaire(nature->NE_NombreDefaut);
+    return nature && isMonetaire(nature->NE_NombreDefaut);
 }
 
 } // namespace ravo

@@ -11,7 +11,7 @@
 
 namespace ravo {
 
-inline bool estMonetaire(const Operand& operande)
+inline bool isMonetaire(const Operand& operande)
 {
     return operande.flags & OperandeMonetaire;
 }

@@ -13,13 +13,13 @@ namespace {
 
 constexpr int groupesDeRisque = 10; // F_DAS2 has five, after the same fields
 
-QString copieEnCours()
+QString copyingNow()
 {
     return cheminAncienneDAS2() + ".conversion";
 }
 
 // False when nothing changed.
-bool convertitFiche(std::span<Byte> fiche, const MonnaiesDeConversion& monnaies)
+bool convertFiche(std::span<Byte> fiche, const MonnaiesDeConversion& monnaies)
 {
     bool converted = false;
     const auto montant = [&](std::size_t offset) {
@@ -48,29 +48,29 @@ QString cheminAncienneDAS2()
     return DonneRepertoireSociete() + PrefixeProgramme() + "DAS2.SOC";
 }
 
-bool convertitAncienneDAS2(const MonnaiesDeConversion& monnaies)
+bool convertAncienneDAS2(const MonnaiesDeConversion& monnaies)
 {
     const QString name = cheminAncienneDAS2();
     if (!QFileInfo::exists(name))
         return true;
-    if (!VARINST_CopieFichier(name, copieEnCours()))
+    if (!VARINST_CopieFichier(name, copyingNow()))
         return false;
     const RecordFile file;
-    if (!opened(SOUVRIR(file, copieEnCours())))
+    if (!opened(SOUVRIR(file, copyingNow())))
         return true;
     for (SPREMIERE(file, 0); hasRecord(file.status()); SAVANCER(file, 0)) {
-        if (convertitFiche(file.data(), monnaies) && !written(SMODIFIER(file)))
+        if (convertFiche(file.data(), monnaies) && !written(SMODIFIER(file)))
             return false;
     }
     return true;
 }
 
-void termineAncienneDAS2(bool converted)
+void finishAncienneDAS2(bool converted)
 {
-    if (converted && QFileInfo::exists(copieEnCours()))
-        RenameF(copieEnCours(), cheminAncienneDAS2(), true);
+    if (converted && QFileInfo::exists(copyingNow()))
+        RenameF(copyingNow(), cheminAncienneDAS2(), true);
     else
-        QFile::remove(copieEnCours());
+        QFile::remove(copyingNow());
 }
 
 } // namespace ravo::currency

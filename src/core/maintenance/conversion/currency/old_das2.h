@@ -8,8 +8,8 @@ namespace ravo::currency {
 
 QString cheminAncienneDAS2();
 // True when there is no such file.
-[[nodiscard]] bool convertitAncienneDAS2(const MonnaiesDeConversion& monnaies);
+[[nodiscard]] bool convertAncienneDAS2(const MonnaiesDeConversion& monnaies);
 // With `converted` false, its copy is forgotten.
-void termineAncienneDAS2(bool converted);
+void finishAncienneDAS2(bool converted);
 
 } // namespace ravo::currency

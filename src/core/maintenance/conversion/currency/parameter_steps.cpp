@@ -26,7 +26,7 @@ namespace ravo::currency {
 
 using enum Element;
 
-void Conversion::convertitParametrage()
+void Conversion::convertParametrage()
 {
     using namespace GenreDecimales;
     passe<F_RUB>([this](F_RUB& rubrique) {
@@ -35,19 +35,19 @@ void Conversion::convertitParametrage()
             Operand& operande = operandeDeRubrique(rubrique, element);
             const bool limit = element == RapportTB || element == RapportTC;
             if (!hasElement(rubrique.RU_type, rubrique.RU_Formule, element) ||
-                !(limit ? rubrique.RU_RapportsTBTC != 0 : estMonetaire(operande)))
+                !(limit ? rubrique.RU_RapportsTBTC != 0 : isMonetaire(operande)))
                 continue;
             converted |= convertit(operande, genreDe(element));
         }
         return converted;
     });
     passe<F_CST>([this](F_CST& constante) {
-        if (constante.CT_TypeCst == ConstanteCumul && estMonetaire(constante.CT_Constante1))
-            convertitDefauts(constante.CT_Code);
+        if (constante.CT_TypeCst == ConstanteCumul && isMonetaire(constante.CT_Constante1))
+            convertDefauts(constante.CT_Code);
         bool converted = false;
         for (Operand* valeur : {&constante.CT_Constante1, &constante.CT_Constante2,
                                 &constante.CT_Constante3, &constante.CT_Constante4})
-            converted |= estMonetaire(*valeur) && convertit(*valeur, Constantes);
+            converted |= isMonetaire(*valeur) && convertit(*valeur, Constantes);
         return converted;
     });
     passe<F_ETC>([this](F_ETC& organisme) {
@@ -55,7 +55,7 @@ void Conversion::convertitParametrage()
     });
     std::set<std::pair<int, int>> sousTypes;
     passe<F_GHR>([&](F_GHR& nature) {
-        if (!estMonetaire(nature.NE_NombreDefaut))
+        if (!isMonetaire(nature.NE_NombreDefaut))
             return false;
         constexpr int highest = 10;
         if (nature.NE_TypeNombre > highest || nature.NE_SousType > highest)
@@ -86,7 +86,7 @@ void Conversion::convertitParametrage()
 }
 
 // A cumul may have another default value for each payslip model.
-void Conversion::convertitDefauts(const CodeConstante& cumul)
+void Conversion::convertDefauts(const CodeConstante& cumul)
 {
     const auto defauts = donnees_.file<F_CSTBMOD>();
     PoseCleCodeEtNumero(*defauts, cumul, 0);
@@ -112,7 +112,7 @@ bool Conversion::ventilation(R& part)
     return money && convertit(part.VA_Valeur, GenreDecimales::Constantes);
 }
 
-void Conversion::convertitFichiers()
+void Conversion::convertFichiers()
 {
     using namespace GenreDecimales;
     commencePasse(0); // training plans, which hold no amount
@@ -128,7 +128,7 @@ void Conversion::convertitFichiers()
         for (std::size_t numero = 0; numero + 1 < controles.Seuil.size(); ++numero) {
             const auto constantes = donnees_.file<F_CST>();
             BSEL_D_PoseCleTypeNumero(*constantes, ConstanteCumulControle, int(numero));
-            if (found(SCHERCHER(constantes, 2)) && estMonetaire(constantes->CT_Constante1))
+            if (found(SCHERCHER(constantes, 2)) && isMonetaire(constantes->CT_Constante1))
                 converted |=
                     montants(Constantes, controles.Cumul[numero].Cumul, controles.Seuil[numero]);
         }

@@ -35,7 +35,7 @@ bool Conversion::saisies(const F_RUB& rubrique, const OperandeDe& operandeDe) co
                                  : false;
         if (!useless && entered(element) &&
             hasElement(rubrique.RU_type, rubrique.RU_Formule, element) &&
-            estMonetaire(operandeDeRubrique(rubrique, element)))
+            isMonetaire(operandeDeRubrique(rubrique, element)))
             converted |= convertit(*operandeDe(element), genreDe(element));
     }
     return converted;
@@ -53,16 +53,16 @@ bool Conversion::historique(R& bulletin, int rubrique)
     return converted;
 }
 
-void Conversion::convertitBulletins()
+void Conversion::convertBulletins()
 {
-    convertitModeles();
+    convertModeles();
     passe<F_HBNS>([this](F_HBNS& ligne) { return historique(ligne, ligne.HB_Rubrique); });
     passe<F_HCOT>([this](F_HCOT& ligne) { return historique(ligne, ligne.HC_Rubrique); });
     passe<F_HCUM>([this](F_HCUM& ligne) {
         return marques_.cumul(ligne.HU_Constante) &&
                convertit(ligne.HU_ValeurCumul, GenreDecimales::Constantes);
     });
-    convertitBulletinsEnCours();
+    convertOpenBulletins();
     passe<F_HAFF>([this](F_HAFF& bulletin) {
         constexpr Byte converti = 0x02;
         bulletin.HA_FlagsBulletin |= converti;
@@ -72,7 +72,7 @@ void Conversion::convertitBulletins()
     finEtape();
 }
 
-void Conversion::convertitModeles()
+void Conversion::convertModeles()
 {
     Class_BulletinModele modele;
     passe<F_BMOD>([&](const F_BMOD& fiche) {
@@ -93,7 +93,7 @@ void Conversion::convertitModeles()
     });
 }
 
-void Conversion::convertitBulletinsEnCours()
+void Conversion::convertOpenBulletins()
 {
     FileOwner owner;
     SalarieEnPaie salarie(owner, donnees_);
@@ -105,7 +105,7 @@ void Conversion::convertitBulletinsEnCours()
         lignes(salarie);
         cumuls(salarie);
         // The history has just been converted: the totals are its sums, to the cent.
-        remetACalculer(salarie.fiche);
+        setBackToCalculate(salarie.fiche);
         if (!VERIFCUM_RegulariseSalarie(salarie) || !salarie.ecrit())
             echoue(nomDuSalarie());
         avance();
@@ -127,7 +127,7 @@ void Conversion::lignes(SalarieEnPaie& salarie)
                 ligne.valeur(element) = ligne.valeurEvenement(element) = 0;
         }
         const auto totaux = [&](Element element, auto&... values) {
-            if (estMonetaire(operandeDeRubrique(*rubrique, element)))
+            if (isMonetaire(operandeDeRubrique(*rubrique, element)))
                 montants(genreDe(element), values...);
         };
         if (F_COTSAL* cotisation = ligne.cotisation()) {

@@ -12,14 +12,14 @@ namespace {
 
 using enum Element;
 
-bool reprendMarque(Operand& operande, bool monetaire)
+bool takeOverMarque(Operand& operande, bool monetaire)
 {
     const Byte before = operande.flags;
-    fixeIndicateurElement(operande, OperandeMonetaire, monetaire);
+    setIndicateurElement(operande, OperandeMonetaire, monetaire);
     return operande.flags != before;
 }
 
-bool marqueSelonFormule(F_RUB& rubrique)
+bool markByFormule(F_RUB& rubrique)
 {
     // A number times a rate is not money.
     const bool quantity = rubrique.RU_Formule == 2 || rubrique.RU_Formule == 6;
@@ -30,13 +30,13 @@ bool marqueSelonFormule(F_RUB& rubrique)
                            : isAmount(element) ? !quantity
                                                : element > MontantPatronal;
         if (ofItsType && money)
-            changed |= reprendMarque(operandeDeRubrique(rubrique, element), true);
+            changed |= takeOverMarque(operandeDeRubrique(rubrique, element), true);
     }
     return changed;
 }
 
 // The company's item that comes from one of the plan.
-bool trouveRubriqueDuPlan(const File<F_RUB>& rubriques, const F_RUB& duPlan)
+bool findRubriqueDuPlan(const File<F_RUB>& rubriques, const F_RUB& duPlan)
 {
     PrepareCleRubriqueCodeKelm(*rubriques, duPlan.RU_Rubrique);
     if (found(SCHERCHER(rubriques, 5)))
@@ -51,7 +51,7 @@ bool trouveRubriqueDuPlan(const File<F_RUB>& rubriques, const F_RUB& duPlan)
 ReprisePlan B_EURO_RecopieIndicateursConstantes()
 {
     ScopedBases plan(FileType::StandardPlan);
-    if (!ouvrePlanStandard(plan))
+    if (!openPlanStandard(plan))
         return ReprisePlan::PlanAbsent;
     const auto constantes = openFile<F_CST>();
     Transaction transaction;
@@ -60,7 +60,7 @@ ReprisePlan B_EURO_RecopieIndicateursConstantes()
         if (!found(SCHERCHER(constantes, 1))) {
             // Nothing else would say that this field of the employee's record is money.
             *constantes = duPlan;
-            if (duPlan.CT_TypeCst == ConstantePredefinie && estMonetaire(duPlan.CT_Constante1) &&
+            if (duPlan.CT_TypeCst == ConstantePredefinie && isMonetaire(duPlan.CT_Constante1) &&
                 !written(SCREER(constantes)))
                 return ReprisePlan::Refusee;
             continue;
@@ -70,7 +70,7 @@ ReprisePlan B_EURO_RecopieIndicateursConstantes()
         bool changed = false;
         for (const auto valeur : {&F_CST::CT_Constante1, &F_CST::CT_Constante2,
                                   &F_CST::CT_Constante3, &F_CST::CT_Constante4})
-            changed |= reprendMarque((*constantes).*valeur, estMonetaire(duPlan.*valeur));
+            changed |= takeOverMarque((*constantes).*valeur, isMonetaire(duPlan.*valeur));
         if (changed && !written(SMODIFIER(constantes)))
             return ReprisePlan::Refusee;
     }
@@ -82,21 +82,21 @@ ReprisePlan B_EURO_RecopieIndicateursRubriques()
     const auto rubriques = openFile<F_RUB>();
     Transaction transaction;
     for (F_RUB& rubrique : records(rubriques, 1)) {
-        if (marqueSelonFormule(rubrique) && !written(SMODIFIER(rubriques)))
+        if (markByFormule(rubrique) && !written(SMODIFIER(rubriques)))
             return ReprisePlan::Refusee;
     }
     ScopedBases plan(FileType::StandardPlan);
     const bool isPlan = modeExecution() == ModeExecution::PlanStandard;
-    const bool hasPlan = !isPlan && ouvrePlanStandard(plan);
+    const bool hasPlan = !isPlan && openPlanStandard(plan);
     if (hasPlan) {
         for (const F_RUB& duPlan : records(openFile<F_RUB>(&plan), 1)) {
-            if (!trouveRubriqueDuPlan(rubriques, duPlan) || rubriques->RU_type != duPlan.RU_type ||
+            if (!findRubriqueDuPlan(rubriques, duPlan) || rubriques->RU_type != duPlan.RU_type ||
                 rubriques->RU_Formule != duPlan.RU_Formule)
                 continue;
             bool changed = false;
             for (const Element element : elementsDUneRubrique)
-                changed |= reprendMarque(operandeDeRubrique(*rubriques, element),
-                                         estMonetaire(operandeDeRubrique(duPlan, element)));
+                changed |= takeOverMarque(operandeDeRubrique(*rubriques, element),
+                                          isMonetaire(operandeDeRubrique(duPlan, element)));
             if (changed && !written(SMODIFIER(rubriques)))
                 return ReprisePlan::Refusee;
         }

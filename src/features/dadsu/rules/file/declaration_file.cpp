@@ -6,10 +6,10 @@
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/platform/paths.h"
 #include "core/platform/staged_file.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/latin1.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "features/dadsu/rules/parameters.h"
 #include "features/dadsu/rules/records/F_TDU_BENEFICIAIRE.h"
 #include "features/dadsu/rules/records/F_TDU_DECLARATION.h"
@@ -39,8 +39,8 @@ class Control {
 public:
     Control(const BaseDADSU& base, int declaration, int genre) : rubrics_(genre)
     {
-        result_.lu = parcourtDeclaration(base, declaration,
-                                         [this](const FicheDADSU& fiche) { check(fiche); });
+        result_.lu =
+            walkDeclaration(base, declaration, [this](const FicheDADSU& fiche) { check(fiche); });
         if (!empty_ && !declareQuelquUn(base, declaration))
             add({}, "La déclaration ne contient personne : vérifiez la période et les salariés "
                     "choisis, puis préparez-la à nouveau.");
@@ -181,7 +181,7 @@ std::optional<F_TDU_DECLARATION> lisDeclaration(const BaseDADSU& base, int id)
 
 } // namespace
 
-ControleDADSU controleDeclaration(const BaseDADSU& base, int declaration)
+ControleDADSU checkDeclaration(const BaseDADSU& base, int declaration)
 {
     const auto known = lisDeclaration(base, declaration);
     return known ? Control(base, declaration, known->Genre).result() : ControleDADSU();
@@ -208,7 +208,7 @@ QString cheminFichierDADSU(const BaseDADSU& base, int declaration)
                .arg(declaration);
 }
 
-QString ecritFichierDADSU(const BaseDADSU& base, int declaration, const QString& chemin)
+QString writeFichierDADSU(const BaseDADSU& base, int declaration, const QString& chemin)
 {
     const auto known = lisDeclaration(base, declaration);
     if (!known)
@@ -220,7 +220,7 @@ QString ecritFichierDADSU(const BaseDADSU& base, int declaration, const QString&
         file.write((rubric + ",'" + enLatin1(value) + "'\r\n").toLatin1());
         ++count;
     };
-    const bool whole = parcourtDeclaration(base, declaration, [&](const FicheDADSU& fiche) {
+    const bool whole = walkDeclaration(base, declaration, [&](const FicheDADSU& fiche) {
         for (const LigneDADSU& line : rubrics.lignes(fiche)) {
             if (!line.valeur.isEmpty())
                 write(line.rubrique->Identifiant, line.valeur);

@@ -19,7 +19,7 @@ struct ControleDADSU {
     std::vector<AnomalieDADSU> anomalies;
     QStringList nonDeclares; // the data that no rubric declares
 };
-ControleDADSU controleDeclaration(const BaseDADSU& base, int declaration);
+ControleDADSU checkDeclaration(const BaseDADSU& base, int declaration);
 
 // Null, or why these declarations have no file.
 const char* refusDeTransfert(int genre);
@@ -29,7 +29,7 @@ const char* refusDeTransfert(int genre);
 QString cheminFichierDADSU(const BaseDADSU& base, int declaration);
 
 // Empty when it is written, else why it is not. Check the declaration first.
-[[nodiscard]] QString ecritFichierDADSU(const BaseDADSU& base, int declaration,
+[[nodiscard]] QString writeFichierDADSU(const BaseDADSU& base, int declaration,
                                         const QString& chemin);
 
 } // namespace ravo

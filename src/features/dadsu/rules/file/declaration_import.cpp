@@ -15,9 +15,9 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/employee_edit.h"
 #include "core/payroll/employees/new_employee.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "features/dadsu/rules/file/rubric_rules.h"
 
 #include <QFile>
@@ -225,7 +225,7 @@ private:
         if (!known) {
             SVIDER(files);
             files->ET_Code = code;
-            fixeDefautsEtablissement(files);
+            setDefautsEtablissement(files);
         }
         for (const Rubric& rubric : block)
             apply(rubric, *files);

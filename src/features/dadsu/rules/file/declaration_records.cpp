@@ -60,7 +60,7 @@ std::span<const TCustomTableRubrique* const> RubriquesDADSU::of(const FicheDADSU
     const auto [entry, added] = parFiche_.try_emplace({file, fiche.structure});
     if (added && *fiche.structure) {
         for (const TCustomTableRubrique& rubric : regles_.rubriques()) {
-            if (rubric.CodeFichier == file && rubric.estPour(genre_) &&
+            if (rubric.CodeFichier == file && rubric.isFor(genre_) &&
                 rubric.Identifiant.startsWith(fiche.structure))
                 entry->second.push_back(&rubric);
         }

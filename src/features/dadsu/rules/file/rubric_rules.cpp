@@ -169,7 +169,7 @@ const TCustomTableRubrique* TXMLTableRubrique::cherche(const QString& identifian
     return rubrique != rubriques_.end() ? &*rubrique : nullptr;
 }
 
-const TCustomTableRubrique* TXMLTableRubrique::chercheChampPaie(int fichier, int champ) const
+const TCustomTableRubrique* TXMLTableRubrique::findChampPaie(int fichier, int champ) const
 {
     const auto rubrique = std::ranges::find_if(rubriques_, [&](const TCustomTableRubrique& r) {
         return r.PaieFichier != 0 && ownGroup(r.PaieFichier) == ownGroup(fichier) &&
@@ -182,7 +182,7 @@ QString TXMLTableRubrique::InfoChamp(int fichier, int champ) const
 {
     static const bool withNumbers = ParametrePresent(u"INFOPAIE", Qt::CaseInsensitive);
     QStringList lines;
-    if (const auto* rubrique = chercheChampPaie(fichier, champ))
+    if (const auto* rubrique = findChampPaie(fichier, champ))
         lines << rubrique->Identifiant + " " + rubrique->Libelle << rubrique->InfoBulle;
     if (withNumbers)
         lines << QString("Info Paie Code File = %1 Code champs = %2").arg(fichier).arg(champ);

@@ -53,7 +53,7 @@ struct TCustomTableRubrique {
     int PaieChamp = 0;
     bool PaieImport = false;
 
-    bool estPour(int genre) const { return Declarations >> genre & 1; }
+    bool isFor(int genre) const { return Declarations >> genre & 1; }
 };
 
 class TXMLTableRubrique {
@@ -66,7 +66,7 @@ public:
     const std::vector<TCustomTableRubrique>& rubriques() const { return rubriques_; }
     const TCustomTableRubrique* cherche(const QString& identifiant) const;
     // The rubric that a field of the payroll feeds. A field of a copied record counts as its own.
-    const TCustomTableRubrique* chercheChampPaie(int fichier, int champ) const;
+    const TCustomTableRubrique* findChampPaie(int fichier, int champ) const;
     // That rubric and its explanation, for the user; empty for none. The switch "INFOPAIE" of the
     // command line adds the numbers of the field.
     QString InfoChamp(int fichier, int champ) const;

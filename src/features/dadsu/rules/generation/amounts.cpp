@@ -147,11 +147,11 @@ RubriqueDeclaree::RubriqueDeclaree(const F_RUB& item) : rubrique(item)
         if (const int sens = sensDeclare(rubrique, Declaration(regle.ensemble), regle.bit))
             marques_.push_back({&regle, sens});
     };
-    if (const int mode = estCotisation() ? UGENUTIL_ModeBaseDAS(rubrique) : 0) {
+    if (const int mode = isCotisation() ? UGENUTIL_ModeBaseDAS(rubrique) : 0) {
         mark(baseBrute);
         mark(mode == 2 ? baseCsg : basePlafonnee);
     }
-    const auto kind = estCotisation() ? RegleMontant::Cotisations : RegleMontant::Autres;
+    const auto kind = isCotisation() ? RegleMontant::Cotisations : RegleMontant::Autres;
     for (const RegleMontant& regle : regles) {
         if (regle.rubriques & kind && (!regle.detail || rubrique.*regle.detail == regle.valeur))
             mark(regle);
@@ -162,7 +162,7 @@ RubriqueDeclaree::RubriqueDeclaree(const F_RUB& item) : rubrique(item)
         marques_.push_back({&indemnites, 1});
 }
 
-bool RubriqueDeclaree::estCotisation() const
+bool RubriqueDeclaree::isCotisation() const
 {
     return rubrique.RU_type == RubriqueCotisation;
 }

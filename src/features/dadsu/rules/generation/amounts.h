@@ -75,7 +75,7 @@ public:
 
     void ajoute(MontantsPeriode& montants, const HistoriqueDePaie& paie, const Periode& jours,
                 const SituationPeriode& situation) const;
-    bool estCotisation() const;
+    bool isCotisation() const;
 
     F_RUB rubrique;
 

@@ -18,8 +18,8 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
-#include "core/runtime/code_tables.h"
-#include "core/runtime/text.h"
+#include "core/runtime/choice_tables.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "features/dadsu/rules/generation/generator.h"
 #include "features/dadsu/rules/records/F_TDU_ETABLISSEMENT.h"
@@ -251,7 +251,7 @@ void Generateur::walkEmployees(const std::function<void(Salarie&)>& then)
         paie.lit(salarie, lus);
         const F_RENSSAL fiche = file<F_RENSSAL>();
         const ValeursSalaire salaire =
-            litValeursDuContrat(Get_PCumulSalarie(owner_), fiche.FP_Salaire_.Type).salaire;
+            readValeursDuContrat(Get_PCumulSalarie(owner_), fiche.FP_Salaire_.Type).salaire;
         Salarie employee{.salarie = salarie, .actuelle = {fiche, salaire}, .paie = paie};
         then(employee);
     }

@@ -436,7 +436,7 @@ F_TDU_EVENEMENT Generateur::absenceRecord(const Salarie& employee, const Absence
     record.Valeur = arrondi(event.EV_Valeur * 100);
     record.AvantPeriode = absence.periode.avant ? "01" : "00";
     const auto natures = file<F_GHR>();
-    if (litNature(natures, event.NE_CodeNature))
+    if (readNature(natures, event.NE_CodeNature))
         record.Qualifiant = natures->NE_QualifiantUniteDeTemps ? "02" : "01";
     if (genre_ == GenreDADSU::Mensuelle)
         record.ReferenceContrat = absence.periode.contrat;

@@ -16,6 +16,7 @@
 #include "core/datamodel/tables/das_parameters.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/runtime/dates.h"
+#include "features/dadsu/rules/declarations_base.h"
 #include "features/dadsu/rules/generation/amounts.h"
 #include "features/dadsu/rules/records/F_TDU_BASEBRUTE.h"
 #include "features/dadsu/rules/records/F_TDU_BASEPLAFONNEE.h"
@@ -33,7 +34,6 @@
 #include "features/dadsu/rules/records/F_TDU_PRIME.h"
 #include "features/dadsu/rules/records/F_TDU_RAPPEL.h"
 #include "features/dadsu/rules/records/F_TDU_SALARIE.h"
-#include "features/dadsu/rules/work_base.h"
 
 #include <any>
 #include <set>

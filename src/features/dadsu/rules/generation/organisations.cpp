@@ -19,7 +19,7 @@ auto& ofCode(Records& records, const ShortString<10>& code, int length)
 bool Generateur::paysOrganisationOf(int kind, const Salarie& employee, const Periode& jours)
 {
     return std::ranges::any_of(rubriques_, [&](const RubriqueDeclaree& item) {
-        if (!item.estCotisation() || item.rubrique.RU_Caisse == 0 ||
+        if (!item.isCotisation() || item.rubrique.RU_Caisse == 0 ||
             !employee.paie.contient(item.rubrique.RU_Rubrique, jours))
             return false;
         const auto& known =
@@ -112,8 +112,7 @@ void Generateur::addOrganisations(PeriodeComplete& complete, Salarie& employee)
 
     std::vector<int> funds; // of what he was paid
     for (const RubriqueDeclaree& item : rubriques_) {
-        if (item.estCotisation() &&
-            employee.paie.contient(item.rubrique.RU_Rubrique, complete.paie))
+        if (item.isCotisation() && employee.paie.contient(item.rubrique.RU_Rubrique, complete.paie))
             funds.push_back(item.rubrique.RU_Caisse);
     }
     bool attached = false;
@@ -162,7 +161,7 @@ void Generateur::addSpecificBases(PeriodeComplete& complete, Salarie& employee)
             if (const double saving = sum(DadsuTemps, 13, 3); saving != 0)
                 complete.basesBrutes["58"].Montant += saving;
         }
-        if (!item.estCotisation())
+        if (!item.isCotisation())
             continue;
         if (genre_ != GenreDADSU::Conges) {
             if (const double gross = sum(Dadsu, 7, 1); gross != 0)

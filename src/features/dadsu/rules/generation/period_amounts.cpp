@@ -128,7 +128,7 @@ void Generateur::sumItems(PeriodeComplete& complete, const Salarie& employee)
             montants.totaux.derniereLigne +=
                 last ? sens * last->colonne(Colonne::MontantSalarial) : 0;
         }
-        if (!item.estCotisation()) {
+        if (!item.isCotisation()) {
             if (isBenefitInKind(rubrique) &&
                 employee.paie.rubrique(code, Colonne::MontantSalarial, jours) != 0)
                 noteBenefit(p, rubrique);
@@ -214,7 +214,7 @@ void Generateur::sumBonuses(PeriodeComplete& complete, const Salarie& employee)
     std::map<int, F_TDU_RAPPEL> arrears;
     for (const RubriqueDeclaree& item : rubriques_) {
         const F_RUB& rubrique = item.rubrique;
-        const double sum = item.estCotisation()
+        const double sum = item.isCotisation()
                                ? 0
                                : employee.paie.rubrique(rubrique.RU_Rubrique,
                                                         Colonne::MontantSalarial, complete.paie);

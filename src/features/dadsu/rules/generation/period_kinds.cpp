@@ -61,7 +61,7 @@ void Generateur::giveKindFields(PeriodeComplete& complete, Salarie& employee,
         p.ExonereAGFF = fiche.FP_ExonereDAGFF;
         for (const RubriqueDeclaree& item : rubriques_) {
             const int code = item.rubrique.RU_Rubrique;
-            if (!item.estCotisation() || !employee.paie.contient(code, complete.paie) ||
+            if (!item.isCotisation() || !employee.paie.contient(code, complete.paie) ||
                 sensDeclare(item.rubrique, Declaration::DadsuTemps, 19) == 0)
                 continue;
             p.CodeAGFF = "02";
@@ -112,8 +112,8 @@ void Generateur::giveMonthlyFields(PeriodeComplete& complete, Salarie& employee,
         p.ValeurSuspension += event.EV_Valeur;
         if (p.CodeSuspension.isEmpty())
             p.CodeSuspension =
-                litNature(natures, event.NE_CodeNature) && natures->NE_UniteCaisseCP == 0 ? "16"
-                                                                                          : "40";
+                readNature(natures, event.NE_CodeNature) && natures->NE_UniteCaisseCP == 0 ? "16"
+                                                                                           : "40";
     }
     p.AssujettiAGS = UGENUTIL_CodeListe(GarantiesSalaires, fiche.FP_CodeAssujettissementAGS);
     p.ExonereChomage = UGENUTIL_CodeListe(ExonerationsChomage, fiche.FP_CodeExonerationChomage);
@@ -145,7 +145,7 @@ void Generateur::givePaidLeaveFields(PeriodeComplete& complete, Salarie& employe
     DayNumber lastPaid = 0;
     for (const RubriqueDeclaree& item : rubriques_) {
         const int code = item.rubrique.RU_Rubrique;
-        if (sensDeclare(item.rubrique, Declaration::Divers2, 14) == 0 || !item.estCotisation())
+        if (sensDeclare(item.rubrique, Declaration::Divers2, 14) == 0 || !item.isCotisation())
             continue;
         for (const BulletinPaye& bulletin : employee.paie.bulletins()) {
             const DayNumber date = bulletin.affectation.HA_Date;

@@ -210,7 +210,7 @@ void Generateur::sumProvidentBases(F_TDU_BASEPREV& bases, const Salarie& employe
     for (const RubriqueDeclaree& item : rubriques_) {
         const F_RUB& rubrique = item.rubrique;
         const int number = rubrique.RU_Rubrique;
-        if (!item.estCotisation() || !employee.paie.contient(number, jours))
+        if (!item.isCotisation() || !employee.paie.contient(number, jours))
             continue;
         const auto sum = [&](int colonne) {
             return employee.paie.rubrique(number, colonne, jours);
@@ -325,7 +325,7 @@ double Generateur::sumPension(F_TDU_PREVETAB& pension, const Salarie& employee,
     double contributions = 0;
     for (const RubriqueDeclaree& item : rubriques_) {
         const int number = item.rubrique.RU_Rubrique;
-        if (!item.estCotisation() || item.rubrique.RU_ContratPrevoyance != contrat ||
+        if (!item.isCotisation() || item.rubrique.RU_ContratPrevoyance != contrat ||
             !employee.paie.contient(number, jours))
             continue;
         const double amount = employee.paie.rubrique(number, ColonneRubrique::MontantGlobal, jours);

@@ -123,7 +123,7 @@ private:
                 label = TABLE_ChercheCode(codes, table, call.value.text())
                             ? QString("%1 (%2)").arg(codes->TA_Intitule, codes->TA_CodeDasCRC)
                             : QString();
-            return controleCode(call, NatureCode::CodeTable, table);
+            return controlCode(call, NatureCode::CodeTable, table);
         });
     }
 
@@ -202,7 +202,7 @@ public:
         // A copy is a further stay of the same employee.
         onListCommand({Commande::Modifier, Commande::Dupliquer}, [this](OptionsFiche options) {
             options.serie = false;
-            if (aSaCaisse())
+            if (hasItsCaisse())
                 corrigeFiche<LigneSalarie>(FicheSalarie, options);
         });
         onListCommand(Commande::Supprimer, [this] {
@@ -210,7 +210,7 @@ public:
                              {.reserve = [] { return ReserveTraitement(suppression); },
                               .designation = ligne_->SA_NomPatronymique});
         });
-        onListCommand(SupprimeCaisse, [this] { supprimeCaisse(SupprimerLignes); });
+        onListCommand(SupprimeCaisse, [this] { deleteCaisse(SupprimerLignes); });
         needRightOf(Commande::Supprimer, {SupprimeCaisse});
         onListCommand(ParEtablissement, Needs::Nothing, [this] {
             if (choisit(NatureCode::Etablissement, etablissement_))
@@ -223,7 +223,7 @@ public:
         onListCommand(Tout, Needs::Nothing, [this] { filtre_ = Tout; });
     }
 
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         return acceptIf(
             !isStub(ligne_->ZR_RS_FlagInfosGenerales) && !caches_.contains(ligne_->SA_Matricule) &&
@@ -231,7 +231,7 @@ public:
             (filtre_ != ParCaisse || ligne_->RS_NoCaisse == caisse_));
     }
 
-    void chargeLigne() override { heure_ = heureDeModification(ligne_->RS_HeureDerniereModif); }
+    void loadLigne() override { heure_ = heureDeModification(ligne_->RS_HeureDerniereModif); }
 
     void ligneChoisie() override
     {
@@ -254,17 +254,17 @@ private:
             ChoisitCodeParNature({.owner = owner, .nature = nature, .code = code, .liste = true}));
     }
 
-    bool aSaCaisse()
+    bool hasItsCaisse()
     {
         const auto caisses = openFile<F_KES>();
         PoseCleNumero(caisses, ligne_->RS_NoCaisse);
         if (found(SCHERCHER(caisses, 1)))
             return true;
-        supprimeCaisse(CaisseDisparue);
+        deleteCaisse(CaisseDisparue);
         return false;
     }
 
-    void supprimeCaisse(Message question)
+    void deleteCaisse(Message question)
     {
         const int caisse = ligne_->RS_NoCaisse;
         if (MAIN_AfficheMessage(Boite::Confirmation, question, QString::number(caisse)) !=
@@ -314,16 +314,16 @@ struct ListeLignesEtablissements : ContexteListe {
         });
         onListCommand(Commande::Supprimer, [this] {
             FSS_S_OuvreFiche(*this, ligne,
-                             {.test = [this] { return !aDesSalaries(); },
+                             {.test = [this] { return !hasSalaries(); },
                               .reserve = [] { return ReserveTraitement(suppression); },
                               .designation = ligne->RE_RaisonSocial,
                               .testFirst = true});
         });
     }
 
-    void chargeLigne() override { heure = heureDeModification(ligne->RE_Heure_DerniereModif); }
+    void loadLigne() override { heure = heureDeModification(ligne->RE_Heure_DerniereModif); }
 
-    bool aDesSalaries() const
+    bool hasSalaries() const
     {
         return anyRecord<F_CRC>([this](const F_CRC& salarie) {
             return salarie.RS_NoCaisse == ligne->RE_NoCaisse &&
@@ -350,10 +350,10 @@ void declareCrcLineSamples()
     declareScreenSample(ListeSalaries, CRC_L_Liste);
     declareScreenSample(ListeEtablissements, CRC_L2_Liste);
     declareScreenSample(FicheSalarie, [] {
-        ouvreFiche<LigneSalarie>(FicheSalarie, OptionsFiche{.mode = ModeFiche::Creation});
+        openFiche<LigneSalarie>(FicheSalarie, OptionsFiche{.mode = ModeFiche::Creation});
     });
     declareScreenSample(FicheSite, [] {
-        ouvreFiche<LigneEtablissement>(FicheSite, OptionsFiche{.mode = ModeFiche::Creation});
+        openFiche<LigneEtablissement>(FicheSite, OptionsFiche{.mode = ModeFiche::Creation});
     });
 }
 

@@ -101,7 +101,7 @@ public:
             return yesIf(dateInOrder(typedDate(call), annee_.debut, annee_.fin));
         });
         FIN_STD_DeclareCommande(1, [this] {
-            if (!remplaceUneAutreAnnee())
+            if (!replaceOtherYear())
                 return ScreenAnswer::Stay;
             prepare();
             return ScreenAnswer::Close;
@@ -110,12 +110,12 @@ public:
 
 private:
     // Only the current year can be prepared, and it takes the place of the one before.
-    bool remplaceUneAutreAnnee() const
+    bool replaceOtherYear() const
     {
         for (const F_CRC& line : records(openFile<F_CRC>(), 1)) {
             const int ago = line.RS_NoCaisse == caisse_ ? anneesDepuis(line) : 0;
             if (ago != 0)
-                return accepteDeRemplacer(parametresPaie().PP_AnneeEnCours - ago);
+                return acceptRemplacer(parametresPaie().PP_AnneeEnCours - ago);
         }
         return true;
     }
@@ -137,11 +137,11 @@ private:
                  }});
         });
         if (bilan.issue == BilanDAS::Preparee)
-            montreCompteRenduDAS(LibelleCodeC(Texte::CaissePreparee)
-                                     .arg(nom_)
-                                     .arg(bilan.salaries)
-                                     .arg(bilan.etablissements),
-                                 std::move(lignes));
+            showCompteRenduDAS(LibelleCodeC(Texte::CaissePreparee)
+                                   .arg(nom_)
+                                   .arg(bilan.salaries)
+                                   .arg(bilan.etablissements),
+                               std::move(lignes));
     }
 
     const PartieDAS partie_;
@@ -204,17 +204,17 @@ private:
             return BCRC_G_AjouteAuFichier(existant, fichier);
         };
         QString path = BCRC_G_CheminFichier(caisse_);
-        if (!ecritDeclaration(path, fichier, ajouter_ ? AjouteAuFichier(ajoute) : nullptr,
+        if (!writeDeclaration(path, fichier, ajouter_ ? AjouteAuFichier(ajoute) : nullptr,
                               BCRC_G_EcritFichier))
             return ScreenAnswer::Stay;
         std::vector<LigneCompteRenduDAS> lignes;
         for (const RemarqueFichierDAS& each : fichier.remarques)
             lignes.push_back({each.qui, each.texte, QString::number(each.gravite)});
-        montreCompteRenduDAS(LibelleCodeC(Texte::CaisseEcrite)
-                                 .arg(path)
-                                 .arg(fichier.salaries)
-                                 .arg(fichier.etablissements),
-                             std::move(lignes));
+        showCompteRenduDAS(LibelleCodeC(Texte::CaisseEcrite)
+                               .arg(path)
+                               .arg(fichier.salaries)
+                               .arg(fichier.etablissements),
+                           std::move(lignes));
         BORDAS_E_Imprime(nom_, fichier, true);
         return ScreenAnswer::Close;
     }
@@ -254,9 +254,9 @@ class EcranPanneau : public PanneauDeclaration {
 public:
     EcranPanneau()
     {
-        montreEtape("salaries", {SalariesPrepares, SalariesCorriges});
-        montreEtape("etablissements", {EtablissementsPrepares, EtablissementsCorriges});
-        montreEtape("fichier", {.etape = CRCEcrite, .fichier = true});
+        showEtape("salaries", {SalariesPrepares, SalariesCorriges});
+        showEtape("etablissements", {EtablissementsPrepares, EtablissementsCorriges});
+        showEtape("fichier", {.etape = CRCEcrite, .fichier = true});
         const std::pair<int, PartieDAS> parts[] = {
             {208, PartieDAS::Toutes}, {200, PartieDAS::Salaries}, {201, PartieDAS::Etablissements}};
         for (const auto& [command, part] : parts)

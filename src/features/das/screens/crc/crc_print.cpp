@@ -52,7 +52,7 @@ public:
             setCodes(matricules());
             return Answer::YesRedisplay;
         });
-        fixeMasque(37, etablissements ? ListeEtablissements : ListeSalaries);
+        setMasque(37, etablissements ? ListeEtablissements : ListeSalaries);
         if (etablissements)
             onLevel(0, lectureDuFichier(lieu_, 1, [this] { return takeSite(); }));
         else

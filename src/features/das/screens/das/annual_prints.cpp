@@ -3,7 +3,7 @@
 #include "core/forms/named_values.h"
 #include "core/report-objects/report.h"
 #include "core/runtime/amounts.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
 #include "features/das/rules/das_file.h"
 #include "features/das/rules/das_texts.h"
@@ -55,8 +55,7 @@ void BORDAS_E_Imprime(const QString& declaration, const FichierDAS& fichier, boo
           }));
 }
 
-void imprimeCompteRenduDAS(const QString& conclusion,
-                           const std::vector<LigneCompteRenduDAS>& lignes)
+void printCompteRenduDAS(const QString& conclusion, const std::vector<LigneCompteRenduDAS>& lignes)
 {
     const std::vector<LigneCompteRenduDAS> nothing = {{{}, LibelleCodeC(Texte::RienASignaler), {}}};
     QString title = conclusion;

@@ -44,7 +44,7 @@ public:
         bind("texte", shown_.texte);
         bind("gravite", shown_.gravite);
         FIN_STD_DeclareCommande(Commande::Imprimer, [this] {
-            imprimeCompteRenduDAS(conclusion_, lignes_);
+            printCompteRenduDAS(conclusion_, lignes_);
             return ScreenAnswer::Stay;
         });
         MemoryRows::declare(*this, 1, lignes_,
@@ -74,10 +74,10 @@ public:
         onField(deposant_, [this](FieldCall& call) {
             if (call.displaying())
                 nom_ = libelleCode(NatureCode::Etablissement, call.value.text());
-            return controleCode(call, NatureCode::Etablissement);
+            return controlCode(call, NatureCode::Etablissement);
         });
         FIN_STD_DeclareCommande(1, [this] {
-            if (deposant_.isBlank() || !remplaceUneAutreAnnee())
+            if (deposant_.isBlank() || !replaceOtherYear())
                 return ScreenAnswer::Stay;
             prepare();
             return ScreenAnswer::Close;
@@ -86,7 +86,7 @@ public:
 
 private:
     // Only the current year can be prepared, and it takes the place of the one before.
-    static bool remplaceUneAutreAnnee()
+    static bool replaceOtherYear()
     {
         const auto parametres = openFile<F_DAS0>();
         const int annee = ChargeParametresDAS(parametres) ? int(parametres->D0_AnneeDeclaree) : 0;
@@ -94,7 +94,7 @@ private:
         const bool prepared = SFINFO(openFile<F_DAS>()).used + SFINFO(openFile<F_DAS2>()).used +
                                   SFINFO(openFile<F_DASHONO>()).used >
                               0;
-        return annee == 0 || annee == nouvelle || !prepared || accepteDeRemplacer(annee);
+        return annee == 0 || annee == nouvelle || !prepared || acceptRemplacer(annee);
     }
 
     void prepare()
@@ -113,11 +113,11 @@ private:
             return done;
         });
         if (bilan.issue == BilanDAS::Preparee)
-            montreCompteRenduDAS(LibelleCodeC(Texte::Prepares)
-                                     .arg(bilan.salaries)
-                                     .arg(bilan.etablissements)
-                                     .arg(bilan.honoraires),
-                                 std::move(lignes));
+            showCompteRenduDAS(LibelleCodeC(Texte::Prepares)
+                                   .arg(bilan.salaries)
+                                   .arg(bilan.etablissements)
+                                   .arg(bilan.honoraires),
+                               std::move(lignes));
     }
 
     // The company's staff at the end of the year, in its last month.
@@ -178,7 +178,7 @@ private:
             return BDAS_G_AjouteAuFichier(existant, fichier, blocsCourts_);
         };
         QString path = BDAS_G_CheminFichier(blocsCourts_);
-        if (!ecritDeclaration(path, fichier, ajouter_ ? AjouteAuFichier(ajoute) : nullptr,
+        if (!writeDeclaration(path, fichier, ajouter_ ? AjouteAuFichier(ajoute) : nullptr,
                               [this](const QByteArray& contenu, const QString& ou) {
                                   return BDAS_G_EcritFichier(contenu, ou, blocsCourts_);
                               }))
@@ -187,7 +187,7 @@ private:
         for (const RemarqueFichierDAS& each : fichier.remarques)
             lignes.push_back({each.qui, each.texte,
                               each.gravite == 0 ? QString() : QString::number(each.gravite)});
-        montreCompteRenduDAS(
+        showCompteRenduDAS(
             LibelleCodeC(Texte::Ecrit).arg(path).arg(fichier.salaries).arg(fichier.beneficiaires),
             std::move(lignes));
         if (!blocsCourts_)
@@ -226,14 +226,14 @@ class EcranPanneau : public PanneauDeclaration {
 public:
     EcranPanneau()
     {
-        montreEtape("salaries", {SalariesPrepares, SalariesCorriges});
-        montreEtape("etablissements", {EtablissementsPrepares, EtablissementsCorriges});
-        montreEtape("honoraires", {HonorairesPrepares});
-        montreEtape("fichier", {.etape = DASEcrite, .fichier = true, .precision = [this] {
-                                    return LibelleCodeC(parametres_->D0_TypeFichierGenere == 2
-                                                            ? Texte::BlocsCourts
-                                                            : Texte::BlocsComplets);
-                                }});
+        showEtape("salaries", {SalariesPrepares, SalariesCorriges});
+        showEtape("etablissements", {EtablissementsPrepares, EtablissementsCorriges});
+        showEtape("honoraires", {HonorairesPrepares});
+        showEtape("fichier", {.etape = DASEcrite, .fichier = true, .precision = [this] {
+                                  return LibelleCodeC(parametres_->D0_TypeFichierGenere == 2
+                                                          ? Texte::BlocsCourts
+                                                          : Texte::BlocsComplets);
+                              }});
         const std::pair<int, PartieDAS> parts[] = {{208, PartieDAS::Toutes},
                                                    {200, PartieDAS::Salaries},
                                                    {201, PartieDAS::Etablissements},
@@ -268,7 +268,7 @@ private:
 
 } // namespace
 
-bool accepteDeRemplacer(int annee)
+bool acceptRemplacer(int annee)
 {
     return MAIN_AfficheBoite(Boite::Question, programText(u"DASANN").arg(annee).arg(
                                                   parametresPaie().PP_AnneeEnCours)) ==
@@ -295,7 +295,7 @@ BilanDAS prepareDeclaration(const std::function<BilanDAS(const AvanceDAS&)>& pre
     return bilan;
 }
 
-void montreCompteRenduDAS(const QString& conclusion, std::vector<LigneCompteRenduDAS> lignes)
+void showCompteRenduDAS(const QString& conclusion, std::vector<LigneCompteRenduDAS> lignes)
 {
     OuvreEcran(CompteRenduDAS,
                std::make_shared<CompteRenduDesAnomalies>(conclusion, std::move(lignes)),
@@ -356,7 +356,7 @@ void registerDas()
     declareScreenSample(Preparation, [] { DAS_X1_LancePreparation(PartieDAS::Toutes); });
     declareScreenSample(Fichier, [] { BDAS_G_Transfert(true); });
     declareScreenSample(CompteRenduDAS, [] {
-        montreCompteRenduDAS("Rien", {{"0001 MARTIN", "Zone non renseignée : Emploi", "2"}});
+        showCompteRenduDAS("Rien", {{"0001 MARTIN", "Zone non renseignée : Emploi", "2"}});
     });
     declareDasRecordSamples();
 }

@@ -73,7 +73,7 @@ public:
         onField(fiche.SA_Matricule,
                 typedOnce([this](FieldCall& call) { return takeEmployee(call); }));
         onField(fiche.ET_Etablissement, typedOnce([](FieldCall& call) {
-                    return controleCode(call, NatureCode::Etablissement);
+                    return controlCode(call, NatureCode::Etablissement);
                 }));
         beforeSaving([this](CommandCall& call) {
             if (fiche.SA_Matricule.isBlank() || fiche.ET_Etablissement.isBlank())
@@ -117,7 +117,7 @@ private:
     {
         if (!creating() || (!call.changed() && !call.zoom()))
             return Answer::Yes;
-        const Answer answer = controleCode(call, NatureCode::Salarie);
+        const Answer answer = controlCode(call, NatureCode::Salarie);
         const auto salarie = openFile<F_SAL>();
         const auto personne = openFile<F_RENSSAL>();
         if (answer == Answer::No || !found(ChercheSalarie(salarie, call.value.text())))
@@ -260,8 +260,8 @@ protected:
                           });
     }
 
-    void fixeTri(int parCode, int parModification) { tri_ = {parCode, parModification}; }
-    void montreHeure(int heure) { heure_ = heureDeModification(heure); }
+    void setTri(int parCode, int parModification) { tri_ = {parCode, parModification}; }
+    void showHeure(int heure) { heure_ = heureDeModification(heure); }
 
     void ligneChoisie() override
     {
@@ -283,7 +283,7 @@ struct ListeSalariesDAS : ListeParModification {
     explicit ListeSalariesDAS(ModeListe mode)
     {
         constexpr int byMatricule = 4;
-        fixeTri(byMatricule, 3);
+        setTri(byMatricule, 3);
         FSS_L_InitContexteListe({.fichier = das, .index = byMatricule, .mode = mode});
         FSS_L_DeclareRecherche(das->SA_Matricule, das->SA_No_Salarie);
         onListCommand({Commande::Creer, Commande::Modifier}, [](OptionsFiche options) {
@@ -292,12 +292,12 @@ struct ListeSalariesDAS : ListeParModification {
         });
     }
 
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         return acceptIf(!isStub(das->ZR_DS_FlagInfosGenerales) &&
                         !caches_.contains(das->SA_Matricule));
     }
-    void chargeLigne() override { montreHeure(das->DS_HeureDerniereModif); }
+    void loadLigne() override { showHeure(das->DS_HeureDerniereModif); }
 
 private:
     const QSet<QString> caches_ = salariesHorsDeVue();
@@ -316,7 +316,7 @@ public:
         onField(fiche.ET_Code, [this](FieldCall& call) {
             if (!call.validating())
                 return creating() ? Answer::Yes : Answer::Disabled;
-            const Answer answer = controleCode(call, NatureCode::Etablissement);
+            const Answer answer = controlCode(call, NatureCode::Etablissement);
             if (answer != Answer::No)
                 readEstablishment(call.value.text());
             return answer;
@@ -369,7 +369,7 @@ struct ListeEtablissementsDAS : ListeParModification {
 
     explicit ListeEtablissementsDAS(ModeListe mode)
     {
-        fixeTri(1, 2);
+        setTri(1, 2);
         FSS_L_InitContexteListe({.fichier = das, .mode = mode});
         FSS_L_DeclareRecherche(das->ET_Code, nom);
         bind("nom", nom);
@@ -379,11 +379,11 @@ struct ListeEtablissementsDAS : ListeParModification {
         });
     }
 
-    RowAnswer accepteLigne() override { return acceptIf(!isStub(das->ZR_DE_FlagInfosGenerales)); }
-    void chargeLigne() override
+    RowAnswer acceptLigne() override { return acceptIf(!isStub(das->ZR_DE_FlagInfosGenerales)); }
+    void loadLigne() override
     {
         nom = libelleCode(NatureCode::Etablissement, das->ET_Code);
-        montreHeure(das->DE_HeureDerniereModif);
+        showHeure(das->DE_HeureDerniereModif);
     }
 };
 
@@ -424,7 +424,7 @@ struct ListeHonorairesDAS : ContexteListe {
         bind("total", total);
     }
 
-    void chargeLigne() override
+    void loadLigne() override
     {
         nom = nomDuBeneficiaire(das->BN_Beneficiaire);
         total = totalVerse(*das);
@@ -457,13 +457,13 @@ void declareDasRecordSamples()
     declareScreenSample(ListeEtablissements, DAS_L2_OuvreListe);
     declareScreenSample(ListeHonorairesDeclares, DASHONO_L_OuvreListe);
     declareScreenSample(FicheHonoraires, [] {
-        ouvreFiche<HonoraireDAS>(FicheHonoraires, OptionsFiche{.mode = ModeFiche::Creation});
+        openFiche<HonoraireDAS>(FicheHonoraires, OptionsFiche{.mode = ModeFiche::Creation});
     });
     declareScreenSample(FicheSalarie, [] {
-        ouvreFiche<SalarieDAS>(FicheSalarie, OptionsFiche{.mode = ModeFiche::Creation});
+        openFiche<SalarieDAS>(FicheSalarie, OptionsFiche{.mode = ModeFiche::Creation});
     });
     declareScreenSample(FicheEtablissement, [] {
-        ouvreFiche<EtablissementDAS>(FicheEtablissement, OptionsFiche{.mode = ModeFiche::Creation});
+        openFiche<EtablissementDAS>(FicheEtablissement, OptionsFiche{.mode = ModeFiche::Creation});
     });
 }
 

@@ -8,7 +8,7 @@
 #include "core/datamodel/tables/lookups.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/selection/processing_context.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 #include "features/das/rules/das_preparation.h"
@@ -73,7 +73,7 @@ void TObjetEditionDas::CreeEnvironnement()
     ecranDeSuivi = ecranImpression;
     historique = false;
     modePeriode = ModePeriode::Dates;
-    fixePeriode(periodeDeLaDAS());
+    setPeriode(periodeDeLaDAS());
     avecTotaux = avecTotalGeneral = true;
     lecture = LireSal::Fiche;
     TRIS_RazCriteres(traitement.criteres());
@@ -90,7 +90,7 @@ void TObjetEditionDas::EnregistreGestionnaires()
     bindRecord(montres_.etablissements, "lieux");
     bind("nombre", montres_.nombre);
     onField(chargement, [this](FieldCall&) {
-        chargeTotaux();
+        loadTotaux();
         return Answer::Yes;
     });
     bindComputed("autresRevenus", [this] {
@@ -171,7 +171,7 @@ void TObjetEditionDas::ajoute(Totaux& totaux, const F_DAS2& lieu) const
         totaux.etablissements.*montant += lieu.*montant;
 }
 
-void TObjetEditionDas::chargeTotaux()
+void TObjetEditionDas::loadTotaux()
 {
     const Colonne& shown = colonnes.front();
     montres_ = totaux_[shown.genre == GenreColonne::Groupe ? shown.groupe.code : QString()];

@@ -40,7 +40,7 @@ private:
     };
 
     void ajoute(Totaux& totaux, const F_DAS2& lieu) const;
-    void chargeTotaux();
+    void loadTotaux();
     QString presence(int numero);
 
     std::map<QString, Totaux> totaux_; // by establishment; under no code, those of the report

@@ -25,7 +25,7 @@ void DASP_G_Lance(int mode);
 // Holds the company and lets the user stop. He is told of a failure.
 using AvanceDAS = std::function<bool(const F_SAL&, int total)>;
 // Asks whether the prepared declaration of that year, which cannot be prepared again, may go.
-bool accepteDeRemplacer(int annee);
+bool acceptRemplacer(int annee);
 BilanDAS prepareDeclaration(const std::function<BilanDAS(const AvanceDAS&)>& prepare);
 
 struct LigneCompteRenduDAS {
@@ -33,9 +33,8 @@ struct LigneCompteRenduDAS {
     QString texte;
     QString gravite;
 };
-void montreCompteRenduDAS(const QString& conclusion, std::vector<LigneCompteRenduDAS> lignes);
-void imprimeCompteRenduDAS(const QString& conclusion,
-                           const std::vector<LigneCompteRenduDAS>& lignes);
+void showCompteRenduDAS(const QString& conclusion, std::vector<LigneCompteRenduDAS> lignes);
+void printCompteRenduDAS(const QString& conclusion, const std::vector<LigneCompteRenduDAS>& lignes);
 
 void registerDas();
 void registerDasCumuls();

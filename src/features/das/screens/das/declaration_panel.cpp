@@ -39,7 +39,7 @@ PanneauDeclaration::PanneauDeclaration()
     bind("avertissement", avertissement_);
 }
 
-void PanneauDeclaration::montreEtape(const QString& nom, Affichage affichage)
+void PanneauDeclaration::showEtape(const QString& nom, Affichage affichage)
 {
     bind(nom, montrees_.emplace_back(std::move(affichage)).texte);
 }
@@ -51,7 +51,7 @@ void PanneauDeclaration::declare(int commande, std::vector<int> etapes,
     FIN_STD_DeclareCommande(commande, [this, action = std::move(action)] {
         action();
         refresh();
-        activeBoutons();
+        activateBoutons();
         return ScreenAnswer::Redisplay;
     });
 }
@@ -59,10 +59,10 @@ void PanneauDeclaration::declare(int commande, std::vector<int> etapes,
 void PanneauDeclaration::init()
 {
     ContexteStandard::init();
-    activeBoutons();
+    activateBoutons();
 }
 
-void PanneauDeclaration::activeBoutons()
+void PanneauDeclaration::activateBoutons()
 {
     const auto dates = etapes();
     for (const auto& [commande, needed] : besoins_)
@@ -120,7 +120,7 @@ void refuseDeclaration(const QString& raison)
     MAIN_AfficheMessage(Boite::Information, refus, raison);
 }
 
-bool ecritDeclaration(
+bool writeDeclaration(
     QString& chemin, FichierDAS& fichier, const AjouteAuFichier& ajoute,
     const std::function<EcritureVolumes(const QByteArray&, const QString&)>& ecrit)
 {

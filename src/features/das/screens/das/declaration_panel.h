@@ -31,7 +31,7 @@ protected:
         bool fichier = false;
         std::function<QString()> precision = {};
     };
-    void montreEtape(const QString& nom, Affichage affichage);
+    void showEtape(const QString& nom, Affichage affichage);
     // Its button is grey until these steps are done.
     void declare(int commande, std::vector<int> etapes, std::function<void()> action);
     // After the constructor's declarations.
@@ -47,7 +47,7 @@ private:
         Affichage affichage;
         QString texte;
     };
-    void activeBoutons();
+    void activateBoutons();
 
     std::deque<Etape> montrees_; // fields are bound to their texts
     std::map<int, std::vector<int>> besoins_;
@@ -78,7 +78,7 @@ void declareNumeroSecu(ContexteEcran& ecran, ShortString<13>& numero, const Fiel
 using AjouteAuFichier = std::function<QByteArray(const QByteArray& existant)>;
 // Writes a file where the user says or, with `ajoute`, at the end of one that he chooses. False
 // when he gave up, or was told why it is not written.
-bool ecritDeclaration(
+bool writeDeclaration(
     QString& chemin, FichierDAS& fichier, const AjouteAuFichier& ajoute,
     const std::function<EcritureVolumes(const QByteArray&, const QString&)>& ecrit);
 // Says why there is no file.

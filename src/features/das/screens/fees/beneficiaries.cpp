@@ -96,24 +96,24 @@ struct ListeBeneficiaires : ContexteListe {
         FSS_L_DeclareRecherche(beneficiaire->BN_Code, nom);
         bind("nom", nom);
         onListCommand({Commande::Creer, Commande::Modifier}, [](const OptionsFiche& options) {
-            ouvreFiche<Beneficiaire>(FicheBeneficiaire, options);
+            openFiche<Beneficiaire>(FicheBeneficiaire, options);
         });
         onListCommand(Commande::Supprimer, [this] {
             FSS_S_OuvreFiche(*this, beneficiaire,
-                             {.test = [this] { return !aDesHonoraires(); },
+                             {.test = [this] { return !hasHonoraires(); },
                               .designation = nomDe(beneficiaire),
                               .testFirst = true});
         });
     }
 
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         return acceptIf(!isStub(beneficiaire->ZR_BN_FlagInfosGenerales));
     }
 
-    void chargeLigne() override { nom = nomDe(beneficiaire); }
+    void loadLigne() override { nom = nomDe(beneficiaire); }
 
-    bool aDesHonoraires() const
+    bool hasHonoraires() const
     {
         const auto isHis = [code = beneficiaire->BN_Code](const auto& each) {
             return each.BN_Beneficiaire == code;
@@ -138,8 +138,7 @@ void BEN_L_GereBeneficiaires()
 
 bool BEN_L_ChoisitBeneficiaire(QString& code)
 {
-    const auto liste =
-        choisitDansListe<ListeBeneficiaires>(traitement, Liste, ModeListe::Choix, code);
+    const auto liste = chooseInList<ListeBeneficiaires>(traitement, Liste, ModeListe::Choix, code);
     if (liste)
         code = liste->beneficiaire->BN_Code;
     return bool(liste);
@@ -151,7 +150,7 @@ void registerBeneficiaries()
         {.numero = traitement, .prealables = {Prealable::Societe}, .run = BEN_L_GereBeneficiaires});
     declareScreenSample(Liste, BEN_L_GereBeneficiaires);
     declareScreenSample(FicheBeneficiaire, [] {
-        ouvreFiche<Beneficiaire>(FicheBeneficiaire, OptionsFiche{.mode = ModeFiche::Creation});
+        openFiche<Beneficiaire>(FicheBeneficiaire, OptionsFiche{.mode = ModeFiche::Creation});
     });
 }
 

@@ -43,7 +43,7 @@ public:
             codes.push_back({each.BN_Code, nomDuBeneficiaire(each.BN_Code)});
         declareRange(codes,
                      [](QString& code, const QString&) { return BEN_L_ChoisitBeneficiaire(code); });
-        fixeMasque(31, declares ? 1 : 0);
+        setMasque(31, declares ? 1 : 0);
         onLevel(0,
                 lectureDuTableau(lignes_, [this](const LigneHonoraire& ligne) { shown_ = ligne; }));
     }

@@ -21,12 +21,11 @@ public:
     {
         bind("beneficiaire", nom_);
         bind("etablissement", etablissement_);
-        onField(fiche.BN_Beneficiaire,
-                [this](FieldCall& call) { return saisitBeneficiaire(call); });
+        onField(fiche.BN_Beneficiaire, [this](FieldCall& call) { return enterBeneficiaire(call); });
         onField(fiche.ET_Etablissement, [this](FieldCall& call) {
             if (call.displaying())
                 etablissement_ = libelleCode(NatureCode::Etablissement, call.value.text());
-            return controleCode(call, NatureCode::Etablissement);
+            return controlCode(call, NatureCode::Etablissement);
         });
         beforeSaving([this](CommandCall&) {
             const bool complete = !fiche.BN_Beneficiaire.isEmpty() &&
@@ -36,7 +35,7 @@ public:
     }
 
 private:
-    Answer saisitBeneficiaire(FieldCall& call)
+    Answer enterBeneficiaire(FieldCall& call)
     {
         QString code = call.value.text();
         if (call.displaying())
@@ -73,7 +72,7 @@ struct ListeHonoraires : ContexteListe {
         bind("nom", nom);
         bind("total", total);
         onListCommand({Commande::Creer, Commande::Modifier}, [](const OptionsFiche& options) {
-            ouvreFiche<Honoraire>(FicheHonoraire, options);
+            openFiche<Honoraire>(FicheHonoraire, options);
         });
         onListCommand(Commande::Imprimer, Needs::Nothing, [] { HONO_E_LanceEcran(false); });
         onListCommand(Commande::Supprimer, [this] {
@@ -82,7 +81,7 @@ struct ListeHonoraires : ContexteListe {
         });
     }
 
-    void chargeLigne() override
+    void loadLigne() override
     {
         nom = nomDuBeneficiaire(honoraire->BN_Beneficiaire);
         total = totalVerse(*honoraire);
@@ -103,7 +102,7 @@ void registerFees()
     declareFeePrintSamples();
     declareScreenSample(Liste, HONO_L_GereHonoraires);
     declareScreenSample(FicheHonoraire, [] {
-        ouvreFiche<Honoraire>(FicheHonoraire, OptionsFiche{.mode = ModeFiche::Creation});
+        openFiche<Honoraire>(FicheHonoraire, OptionsFiche{.mode = ModeFiche::Creation});
     });
 }
 

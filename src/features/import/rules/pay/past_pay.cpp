@@ -60,12 +60,12 @@ void remplaceTout(Sums& stored, const Sums& given)
 }
 
 // Totals that come from a closing are not replaced: the months that made them are on file.
-bool aDesMoisClos(const ContexteEvaluation& contexte)
+bool hasClosedMonths(const ContexteEvaluation& contexte)
 {
     return contexte.fiche->FP_Salaire_.Clot & IndicateurCloture::DejaCloture;
 }
 
-void marqueMoisClos(const ContexteEvaluation& contexte)
+void markMoisClos(const ContexteEvaluation& contexte)
 {
     constexpr Byte closed = IndicateurCloture::DejaCloture | IndicateurCloture::DansLAnnee;
     contexte.fiche->FP_Salaire_.Clot |= closed;
@@ -117,12 +117,12 @@ void completeTranches(ContexteEvaluation& contexte, const F_RUB& rubrique, doubl
 
 // --- The totals of a payslip line, and of the cumuls that the item feeds
 
-int reprendLigne(ContexteEvaluation& contexte, const F_COTSAL& lue)
+int takeOverLigne(ContexteEvaluation& contexte, const F_COTSAL& lue)
 {
     const F_RUB* rubrique = contexte.donnees->rubrique(lue.CB_Numero);
     if (!rubrique)
         return RubriqueInconnue;
-    if (aDesMoisClos(contexte))
+    if (hasClosedMonths(contexte))
         return DejaCloture;
     auto given = lue.CB_Rub_;
     Periodes salariale;
@@ -167,7 +167,7 @@ int reprendLigne(ContexteEvaluation& contexte, const F_COTSAL& lue)
         const int sens = sensDuCumul(*rubrique, cumul);
         if (sens == 0)
             continue;
-        const Periodes& from = estCumulPatronal(cumul) ? patronale : salariale;
+        const Periodes& from = isCumulPatronal(cumul) ? patronale : salariale;
         if (!ajouteAuCumul(contexte, cumul,
                            {sens * from.mois, sens * from.trimestre, sens * from.annee}))
             return BulletinPlein;
@@ -175,12 +175,12 @@ int reprendLigne(ContexteEvaluation& contexte, const F_COTSAL& lue)
     return 0;
 }
 
-int reprendCumul(ContexteEvaluation& contexte, const F_CUMSAL& lue)
+int takeOverCumul(ContexteEvaluation& contexte, const F_CUMSAL& lue)
 {
     F_CUMSAL* cumul = CSAL_X_Free_Cum_sal(*contexte.cumuls, lue.VB_Numero);
     if (!contexte.donnees->constanteDuCumul(lue.VB_Numero))
         return ElementInconnu;
-    if (aDesMoisClos(contexte))
+    if (hasClosedMonths(contexte))
         return DejaCloture;
     if (!cumul)
         return BulletinPlein;
@@ -203,14 +203,14 @@ int rangDuBulletin(const LigneDeFiche& affectation)
 }
 
 // The payslip of that day, which says where he worked.
-bool ecritAffectation(ContexteEvaluation& contexte, DayNumber date, const LigneDeFiche& lue)
+bool writeAffectation(ContexteEvaluation& contexte, DayNumber date, const LigneDeFiche& lue)
 {
     const auto bulletins = contexte.donnees->file<F_HAFF>();
     const int rang = rangDuBulletin(lue);
     PrepareCleHistoAffectation(bulletins, contexte.salarie->SA_No_Salarie, date, rang);
     if (found(SCHERCHER(bulletins, 1))) {
         const F_HAFF stored = *bulletins;
-        lue.poseDans(bulletins.buffer());
+        lue.putInto(bulletins.buffer());
         bulletins->HA_TypeDuBulletin = Byte(rang);
         return *bulletins == stored || written(SMODIFIER(bulletins));
     }
@@ -231,7 +231,7 @@ bool ecritAffectation(ContexteEvaluation& contexte, DayNumber date, const LigneD
     bulletins->HA_Devise = parametresPaie().PP_MonnaieTenuePaie.Code;
     bulletins->HA_FlagsBulletin = bulletinTransfere; // the other program has booked it
     bulletins->HA_ModiFiche_ = modificationActuelle();
-    lue.poseDans(bulletins.buffer());
+    lue.putInto(bulletins.buffer());
     bulletins->HA_TypeDuBulletin = Byte(rang);
     return written(SCREER(bulletins));
 }
@@ -246,9 +246,9 @@ bool range(const File<R>& file, bool exists, bool empty)
 }
 
 template <typename R, typename PrepareKey>
-int reprendMoisDeRubrique(ContexteEvaluation& contexte, const F_HCOT& lue,
-                          const LigneDeFiche& affectation, const F_RUB& rubrique,
-                          PrepareKey prepareKey)
+int takeOverMoisDeRubrique(ContexteEvaluation& contexte, const F_HCOT& lue,
+                           const LigneDeFiche& affectation, const F_RUB& rubrique,
+                           PrepareKey prepareKey)
 {
     const auto months = contexte.donnees->file<R>();
     const auto key = [&] {
@@ -279,44 +279,44 @@ int reprendMoisDeRubrique(ContexteEvaluation& contexte, const F_HCOT& lue,
             ecarts[element] = remplace(*stored, *typed);
         empty &= !stored || *stored == 0;
     }
-    if (!range(months, exists, empty) || !ecritAffectation(contexte, lue.HC_Date, affectation))
+    if (!range(months, exists, empty) || !writeAffectation(contexte, lue.HC_Date, affectation))
         return EcritureRefusee;
-    marqueMoisClos(contexte);
+    markMoisClos(contexte);
 
-    return reporteEcarts(*contexte.bulletin, rubrique, ecarts,
-                         totalsOf(contexte, lue.HC_Date, rubrique.RU_Cloture))
+    return carryEcarts(*contexte.bulletin, rubrique, ecarts,
+                       totalsOf(contexte, lue.HC_Date, rubrique.RU_Cloture))
                ? 0
                : int(BulletinPlein);
 }
 
-bool estPasse(DayNumber date)
+bool isPast(DayNumber date)
 {
     return date != 0 && date <= SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
 }
 
-int reprendMoisRubrique(ContexteEvaluation& contexte, const F_HCOT& lue,
-                        const LigneDeFiche& affectation)
+int takeOverMoisRubrique(ContexteEvaluation& contexte, const F_HCOT& lue,
+                         const LigneDeFiche& affectation)
 {
     const F_RUB* rubrique = contexte.donnees->rubrique(lue.HC_Rubrique);
     if (!rubrique)
         return RubriqueInconnue;
-    if (!estPasse(lue.HC_Date))
+    if (!isPast(lue.HC_Date))
         return DateAVenir;
     if (rubrique->RU_type == RubriqueCotisation)
-        return reprendMoisDeRubrique<F_HCOT>(
+        return takeOverMoisDeRubrique<F_HCOT>(
             contexte, lue, affectation, *rubrique,
             [](auto&&... key) { PrepareCleHistoCotisation(key...); });
-    return reprendMoisDeRubrique<F_HBNS>(contexte, lue, affectation, *rubrique,
-                                         [](auto&&... key) { PrepareCleHistoRubrique(key...); });
+    return takeOverMoisDeRubrique<F_HBNS>(contexte, lue, affectation, *rubrique,
+                                          [](auto&&... key) { PrepareCleHistoRubrique(key...); });
 }
 
-int reprendMoisCumul(ContexteEvaluation& contexte, const F_HCUM& lue,
-                     const LigneDeFiche& affectation)
+int takeOverMoisCumul(ContexteEvaluation& contexte, const F_HCUM& lue,
+                      const LigneDeFiche& affectation)
 {
     const F_CST* constante = contexte.donnees->constanteDuCumul(lue.HU_Constante);
     if (!constante)
         return ElementInconnu;
-    if (!estPasse(lue.HU_Date))
+    if (!isPast(lue.HU_Date))
         return DateAVenir;
     const auto months = contexte.donnees->file<F_HCUM>();
     F_HCUM key;
@@ -329,16 +329,16 @@ int reprendMoisCumul(ContexteEvaluation& contexte, const F_HCUM& lue,
         *months = key;
     const double ecart = remplace(months->HU_ValeurCumul, lue.HU_ValeurCumul);
     if (!range(months, exists, months->HU_ValeurCumul == 0) ||
-        !ecritAffectation(contexte, lue.HU_Date, affectation))
+        !writeAffectation(contexte, lue.HU_Date, affectation))
         return EcritureRefusee;
-    marqueMoisClos(contexte);
-    return reporteEcart(*contexte.cumuls, lue.HU_Constante, ecart,
-                        totalsOf(contexte, lue.HU_Date, lowByte(constante->CT_Operande3)))
+    markMoisClos(contexte);
+    return carryEcart(*contexte.cumuls, lue.HU_Constante, ecart,
+                      totalsOf(contexte, lue.HU_Date, lowByte(constante->CT_Operande3)))
                ? 0
                : int(BulletinPlein);
 }
 
-int creeArret(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
+int createArret(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
 {
     const F_GHR* nature = contexte.donnees->nature(lue.NE_CodeNature);
     if (!nature || nature->NE_ArretsDeTravail == 0)
@@ -351,9 +351,9 @@ int creeArret(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
     proposeJours(arret, nature);
     remplace(arret.ARR_JoursDeCarence, lue.ARR_JoursDeCarence);
     remplace(arret.ARR_JoursIndemnises, lue.ARR_JoursIndemnises);
-    switch (controleArret(contexte, arret)) {
+    switch (checkArret(contexte, arret)) {
     case RefusArret::Aucun:
-        return enregistreArret(contexte, arret, {}) ? 0 : int(EcritureRefusee);
+        return saveArret(contexte, arret, {}) ? 0 : int(EcritureRefusee);
     case RefusArret::DatesInversees:
         return DateEvenement;
     default:
@@ -410,7 +410,7 @@ std::optional<ValeurDonnee> valeurDonnee(int genre, RecordBytes lue,
     }
 }
 
-void videValeurs(RecordBytes fiche, const TableDescription& table)
+void emptyValeurs(RecordBytes fiche, const TableDescription& table)
 {
     constexpr double blank = std::numeric_limits<double>::quiet_NaN();
     for (const FieldDescription& field : table.fields) {
@@ -423,15 +423,15 @@ TravailDePaie reprisePaie(int genre, RecordBytes lue, const LigneDeFiche& affect
 {
     switch (genre) {
     case ReprisePaie::Ligne:
-        return travail<F_COTSAL>(lue, reprendLigne);
+        return travail<F_COTSAL>(lue, takeOverLigne);
     case ReprisePaie::Cumul:
-        return travail<F_CUMSAL>(lue, reprendCumul);
+        return travail<F_CUMSAL>(lue, takeOverCumul);
     case ReprisePaie::MoisRubrique:
-        return travail<F_HCOT>(lue, reprendMoisRubrique, affectation);
+        return travail<F_HCOT>(lue, takeOverMoisRubrique, affectation);
     case ReprisePaie::Arret:
-        return travail<F_ArretDeTravail>(lue, creeArret);
+        return travail<F_ArretDeTravail>(lue, createArret);
     default:
-        return travail<F_HCUM>(lue, reprendMoisCumul, affectation);
+        return travail<F_HCUM>(lue, takeOverMoisCumul, affectation);
     }
 }
 

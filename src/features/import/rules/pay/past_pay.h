@@ -29,7 +29,7 @@ using TravailDePaie = std::function<int(ContexteEvaluation&)>;
 // The record that a line of that kind fills.
 const TableDescription& ficheDeReprise(int genre);
 // Makes its values blank: a number that no line gives.
-void videValeurs(RecordBytes fiche, const TableDescription& table);
+void emptyValeurs(RecordBytes fiche, const TableDescription& table);
 // `affectation` is where he worked in that month: a line of F_HAFF.
 TravailDePaie reprisePaie(int genre, RecordBytes lue, const LigneDeFiche& affectation);
 

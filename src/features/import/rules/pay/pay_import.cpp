@@ -112,8 +112,8 @@ std::optional<F_GHRSAL> evenementStocke(const File<F_GHRSAL>& file, const F_GHRS
             each.NE_CodeNature != evenement.NE_CodeNature ||
             each.EV_PeriodeDebut != evenement.EV_PeriodeDebut)
             break;
-        if (each.EV_PeriodeFin == evenement.EV_PeriodeFin && estGenere(each) == genere &&
-            !estAnnule(each))
+        if (each.EV_PeriodeFin == evenement.EV_PeriodeFin && isGenerated(each) == genere &&
+            !isCancelled(each))
             return each;
     }
     return std::nullopt;
@@ -161,7 +161,7 @@ int ImportPaie::ouvre(const QString& matricule, bool valeur)
         if (!enregistre())
             return EcritureRefusee;
         ouvert_.clear();
-        if (const int error = ouvreSalarie(code))
+        if (const int error = openSalarie(code))
             return error;
         ouvert_ = code;
     }
@@ -178,11 +178,11 @@ QString ImportPaie::matriculeDuBadge(const QString& badge)
     return found(SCHERCHER(fiches, 2)) ? fiches->SA_Matricule.text() : QString();
 }
 
-int ImportPaie::ouvreSalarie(const QString& matricule)
+int ImportPaie::openSalarie(const QString& matricule)
 {
     if (!found(ChercheSalarie(salarie_, matricule)))
-        return aPerduSesZeros(matricule) ? ZerosPerdus : SalarieInconnu;
-    bulletinOuvert_ = aUnBulletinOuvert(*salarie_);
+        return hasLostZeros(matricule) ? ZerosPerdus : SalarieInconnu;
+    bulletinOuvert_ = hasOpenBulletin(*salarie_);
     if (!UFILED_FonctionAutorisee(Droit::ImporterSalarie, salarie_->SA_Confidentialite))
         return DroitManquant;
     // Held until the transaction ends.
@@ -192,7 +192,7 @@ int ImportPaie::ouvreSalarie(const QString& matricule)
                                                                              : int(SalarieInconnu);
 }
 
-void ImportPaie::prendValeur()
+void ImportPaie::takeValeur()
 {
     valeur_.ligne = journal_.ligne;
     valeur_.element = typeElement_;
@@ -207,14 +207,14 @@ void ImportPaie::prendValeur()
         journal_.note(LigneImportation::Avertissement, texteErreur(SansValeur));
 }
 
-void ImportPaie::prendEvenement(bool pointage)
+void ImportPaie::takeEvenement(bool pointage)
 {
     const F_GHR* nature = donnees_.nature(evenement_.NE_CodeNature);
     if (!nature)
         return journal_.refuse(texteErreur(NatureEvenement));
     if (evenement_.EV_PeriodeDebut == 0 || evenement_.EV_PeriodeFin == 0)
         return journal_.refuse(texteErreur(DateEvenement));
-    if (pointage && estUnSeuil(evenement_.NE_CodeNature) &&
+    if (pointage && isSeuil(evenement_.NE_CodeNature) &&
         !nature->NE_BaseDeCalcul.test(OptionNature::DansLaGrille))
         return journal_.refuse(texteErreur(HeuresCalculees));
     if (!affectationsCompletes(evenement_))
@@ -264,7 +264,7 @@ bool ImportPaie::completeLaJournee()
     return true;
 }
 
-void ImportPaie::prendTravail(TravailDePaie travail, bool duBulletin)
+void ImportPaie::takeTravail(TravailDePaie travail, bool duBulletin)
 {
     if (duBulletin && !bulletinOuvert_)
         return journal_.refuse(texteErreur(SansBulletinOuvert));
@@ -293,7 +293,7 @@ bool ImportPaie::enregistre()
             if (const int error = pose(contexte, valeur))
                 journal_.refuse(texteErreur(error));
             else
-                remetACalculer(*contexte.fiche);
+                setBackToCalculate(*contexte.fiche);
         }
         for (const Valeur& valeur : valeurs_) {
             journal_.ligne = valeur.ligne;
@@ -314,7 +314,7 @@ bool ImportPaie::enregistre()
             if (!cree(contexte, each, saisis))
                 return false;
         }
-        return evenements_.empty() || termineLaSaisie(contexte, saisis);
+        return evenements_.empty() || finishSaisie(contexte, saisis);
     });
     lot_.valide();
     for (const QString& anomalie : lot_.anomalies())
@@ -333,14 +333,14 @@ int ImportPaie::pose(ContexteEvaluation& contexte, const Valeur& valeur)
         return storeCumul(*contexte.cumuls, valeur.numero, valeur.operande);
     const F_RUB& rubrique = *donnees_.rubrique(valeur.numero);
     if (!LigneBulletin(*contexte.bulletin, rubrique).estActive() &&
-        !activeRubrique(*contexte.bulletin, rubrique))
+        !activateRubrique(*contexte.bulletin, rubrique))
         return BulletinPlein;
     const LigneBulletin ligne(*contexte.bulletin, rubrique);
     ligne.operande(Element(valeur.element)) = valeur.operande;
     return ligne.store() ? 0 : int(BulletinPlein);
 }
 
-bool ImportPaie::estUnSeuil(const ShortString<4>& nature)
+bool ImportPaie::isSeuil(const ShortString<4>& nature)
 {
     if (!seuils_) {
         seuils_.emplace();
@@ -354,7 +354,7 @@ bool ImportPaie::estUnSeuil(const ShortString<4>& nature)
 
 // With the same dates, times and number. The calculation cuts an absence where a payslip ends: its
 // parts are those of one day to the next, and add up.
-bool ImportPaie::estEnregistre(const File<F_GHRSAL>& file, const F_GHRSAL& evenement)
+bool ImportPaie::isSaved(const File<F_GHRSAL>& file, const F_GHRSAL& evenement)
 {
     if (!dernierAvant_) {
         constexpr int parNumero = 5;
@@ -363,7 +363,7 @@ bool ImportPaie::estEnregistre(const File<F_GHRSAL>& file, const F_GHRSAL& evene
     std::vector<F_GHRSAL> parts = evenementsDeLaPeriode(
         file, evenement.SA_No_Salarie, {evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin});
     std::erase_if(parts, [&](const F_GHRSAL& each) {
-        return each.NE_CodeNature != evenement.NE_CodeNature || estGenere(each) ||
+        return each.NE_CodeNature != evenement.NE_CodeNature || isGenerated(each) ||
                each.IdGHrSal > *dernierAvant_;
     });
     const auto says = [&](const F_GHRSAL& first, const F_GHRSAL& last) {
@@ -411,7 +411,7 @@ bool ImportPaie::cree(ContexteEvaluation& contexte, const Evenement& lu,
     if (connu) {
         if (connu->SA_No_Salarie != evenement.SA_No_Salarie ||
             connu->NE_CodeNature != evenement.NE_CodeNature ||
-            estFige(*connu, &nature, *contexte.fiche)) {
+            isFrozen(*connu, &nature, *contexte.fiche)) {
             journal_.refuse(texteErreur(EvenementDouble));
             return true;
         }
@@ -425,7 +425,7 @@ bool ImportPaie::cree(ContexteEvaluation& contexte, const Evenement& lu,
         evenement.EV_HeureCreation = connu->EV_HeureCreation;
         evenement.EV_Utilisateur = connu->EV_Utilisateur;
         saisis.insert(saisis.end(), {*connu, evenement});
-        return modifieEvenementSaisi(contexte, *connu, evenement);
+        return editEvenementSaisi(contexte, *connu, evenement);
     }
     const Operand& nombre = evenement.CT_Nombre;
     if (!lu.pointage && !nombre.isEntered() && !nombre.isCode() && nombre.value() == 0) {
@@ -434,18 +434,18 @@ bool ImportPaie::cree(ContexteEvaluation& contexte, const Evenement& lu,
     }
     // Hours worked of several days are shared out among them.
     if (nature.NE_Code == parametresTemps().NatureHTrav && !lu.pointage)
-        return creeEvenementSaisi(contexte, evenement, true);
-    arronditHoraires(contexte, evenement, nature);
+        return createEvenementSaisi(contexte, evenement, true);
+    roundHoraires(contexte, evenement, nature);
     if (lu.pointage) {
         evenement.EV_FlagsControl.set(EtatEvenement::DeLaGrille);
-    } else if (!toujoursCreer_ && estEnregistre(stored, evenement)) {
+    } else if (!toujoursCreer_ && isSaved(stored, evenement)) {
         journal_.refuse(texteErreur(EvenementEnregistre));
         return true;
     } else if (!toujoursCreer_ && evenementStocke(stored, evenement, false)) {
         journal_.note(LigneImportation::Avertissement, texteErreur(EvenementRepete));
     }
     evenement.EV_FlagsControl.set(EtatEvenement::Importe);
-    if (!creeEvenement(contexte, evenement))
+    if (!createEvenement(contexte, evenement))
         return false;
     saisis.push_back(evenement);
     DonneesDePaie& donnees = *contexte.donnees;
@@ -461,16 +461,16 @@ void ImportPaie::declare()
     constexpr int kind = 1225;
     constexpr int reference = 1226;
     constexpr int operand = 1227;
-    controleChamp(kind, [](const ChampLu& champ) {
+    checkChamp(kind, [](const ChampLu& champ) {
         const long long element = champ.valeur.integer();
         return element == typeCumul || (element >= 0 && element <= int(Element::RapportTC)) ||
                element == int(Element::BaseCotisation) || refuseChamp(TypeDElement);
     });
-    controleChamp(reference, [this](const ChampLu& champ) {
-        const int error = controleElement(champ.valeur.text().trimmed());
+    checkChamp(reference, [this](const ChampLu& champ) {
+        const int error = checkElement(champ.valeur.text().trimmed());
         return error == 0 || refuseChamp(error);
     });
-    controleChamp(operand, [](const ChampLu& champ) {
+    checkChamp(operand, [](const ChampLu& champ) {
         return constanteExiste(*champ.valeur.operand()) || refuseChamp(Constante);
     });
 
@@ -478,15 +478,15 @@ void ImportPaie::declare()
     constexpr int date = 169;
     constexpr int reason = 172;
     // As on the screens, 100 is 0100: a spreadsheet drops the zeros that a code starts with.
-    controleChamp(nature, [this](const ChampLu& champ) {
+    checkChamp(nature, [this](const ChampLu& champ) {
         champ.valeur.setText(codeDeNature()(champ.valeur.text().trimmed()));
         const F_GHR* known = donnees_.nature(champ.valeur.text());
         if (!known)
             return refuseChamp(NatureEvenement);
-        donneLaNature(evenement_, *known);
+        giveNatureTo(evenement_, *known);
         return true;
     });
-    controleChamp(date, [this](const ChampLu& champ) {
+    checkChamp(date, [this](const ChampLu& champ) {
         const bool ordered = evenement_.EV_PeriodeFin == 0 ||
                              !isBefore(evenement_.EV_PeriodeFin, evenement_.EV_PeriodeDebut);
         const F_GHR* known = donnees_.nature(evenement_.NE_CodeNature);
@@ -495,7 +495,7 @@ void ImportPaie::declare()
         return (ordered && open) || refuseChamp(DateEvenement);
     });
     constexpr int assignment = 170;
-    controleChamp(assignment, [this](const ChampLu& champ) {
+    checkChamp(assignment, [this](const ChampLu& champ) {
         const Recherche table{&F_GHRTAB::table(),
                               "GT_Code",
                               1,
@@ -503,7 +503,7 @@ void ImportPaie::declare()
                               codeDeTemps(champ.rang)};
         return trouve(owner_, table, champ.valeur) || refuseChamp(Affectation);
     });
-    controleChamp(reason, [this](const ChampLu& champ) {
+    checkChamp(reason, [this](const ChampLu& champ) {
         const F_GHR* own = donnees_.nature(evenement_.NE_CodeNature);
         if (!own || own->NE_SaisieMotifArret != MotifSaisi) {
             champ.reprend();
@@ -516,7 +516,7 @@ void ImportPaie::declare()
     });
 }
 
-int ImportPaie::controleElement(const QString& texte)
+int ImportPaie::checkElement(const QString& texte)
 {
     if (typeElement_ == sansElement)
         return TypeDElement;

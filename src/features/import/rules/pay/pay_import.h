@@ -25,11 +25,11 @@ public:
     int ouvre(const QString& matricule, bool valeur);
     // Empty when nobody has it.
     static QString matriculeDuBadge(const QString& badge);
-    void prendValeur();
+    void takeValeur();
     // One that a time clock gives takes the place of the one that it gave before.
-    void prendEvenement(bool pointage);
+    void takeEvenement(bool pointage);
     // `duBulletin`: what it gives is lost without an open payslip.
-    void prendTravail(TravailDePaie travail, bool duBulletin = false);
+    void takeTravail(TravailDePaie travail, bool duBulletin = false);
     // Two lines that give the employee one value don't add up: the second replaces the first.
     void noteSiDejaDonnee(const ValeurDonnee& valeur);
     // False when a write failed.
@@ -53,13 +53,13 @@ private:
     };
 
     bool completeLaJournee();
-    int ouvreSalarie(const QString& matricule);
-    int controleElement(const QString& texte);
+    int openSalarie(const QString& matricule);
+    int checkElement(const QString& texte);
     int pose(ContexteEvaluation& contexte, const Valeur& valeur);
     // Adds the event to `saisis`, unless it is refused.
     bool cree(ContexteEvaluation& contexte, const Evenement& lu, std::vector<F_GHRSAL>& saisis);
-    bool estEnregistre(const File<F_GHRSAL>& file, const F_GHRSAL& evenement);
-    bool estUnSeuil(const ShortString<4>& nature);
+    bool isSaved(const File<F_GHRSAL>& file, const F_GHRSAL& evenement);
+    bool isSeuil(const ShortString<4>& nature);
 
     JournalImportation& journal_;
     const bool toujoursCreer_;

@@ -32,8 +32,8 @@ std::array<const Operand*, 12> operandesDe(const F_COTSAL& ligne)
             &r.Plafond, &r.Plancher,     &r.RapportTB,    &r.RapportTC,  nullptr,    &r.Base};
 }
 
-int poseLigne(ContexteEvaluation& contexte, const LigneDeFiche& lue, const LigneDeFiche& libelles,
-              bool montants)
+int putLigne(ContexteEvaluation& contexte, const LigneDeFiche& lue, const LigneDeFiche& libelles,
+             bool montants)
 {
     const F_COTSAL& typed = lu<F_COTSAL>(lue);
     const F_RUB* rubrique = contexte.donnees->rubrique(typed.CB_Numero);
@@ -42,7 +42,7 @@ int poseLigne(ContexteEvaluation& contexte, const LigneDeFiche& lue, const Ligne
     const Byte& active = typed.CB_Rub_.Sal_Active;
     const bool stops =
         active == 0 && lue.donnes[&active - reinterpret_cast<const Byte*>(&typed)] != 0;
-    if (!stops && !activeRubrique(*contexte.bulletin, *rubrique))
+    if (!stops && !activateRubrique(*contexte.bulletin, *rubrique))
         return BulletinPlein;
 
     const LigneBulletin ligne(*contexte.bulletin, *rubrique);
@@ -57,7 +57,7 @@ int poseLigne(ContexteEvaluation& contexte, const LigneDeFiche& lue, const Ligne
                                                                     : nullptr;
         if (!operandes[i] || !operandes[i]->isEntered() || !ligne || !ligne.has(element) ||
             operandeDeRubrique(*rubrique, element).flags & IndicateurElement::Inutilise ||
-            (rate && !montants && estCalcule({&e.Nombre, &e.BaseDeCalcul, rate})))
+            (rate && !montants && isCalculated({&e.Nombre, &e.BaseDeCalcul, rate})))
             continue;
         const Operand* ofModel =
             modele ? operandeDeModele(modele->lignes, *rubrique, element) : nullptr;
@@ -73,16 +73,16 @@ int poseLigne(ContexteEvaluation& contexte, const LigneDeFiche& lue, const Ligne
         return BulletinPlein;
     if (stops)
         desactiveRubrique(*contexte.bulletin, *rubrique);
-    remetACalculer(*contexte.fiche);
+    setBackToCalculate(*contexte.fiche);
 
     if (std::ranges::count(libelles.donnes, Byte(1)) == 0)
         return 0;
     const auto saisis = libellesSaisis(contexte);
     const auto known = saisis.find(typed.CB_Numero);
     F_HCOM saisi = known != saisis.end() ? known->second : F_HCOM();
-    libelles.poseDans(octetsDe(saisi));
-    return remplaceLibelles(contexte.donnees->file<F_HCOM>(), *contexte.salarie, typed.CB_Numero,
-                            saisi)
+    libelles.putInto(octetsDe(saisi));
+    return replaceLibelles(contexte.donnees->file<F_HCOM>(), *contexte.salarie, typed.CB_Numero,
+                           saisi)
                ? 0
                : int(EcritureRefusee);
 }
@@ -90,13 +90,13 @@ int poseLigne(ContexteEvaluation& contexte, const LigneDeFiche& lue, const Ligne
 // --- The cumuls of the other files
 
 template <DictionaryRecord R>
-int poseCumul(ContexteEvaluation& contexte, const LigneDeFiche& lue, int numero)
+int putCumul(ContexteEvaluation& contexte, const LigneDeFiche& lue, int numero)
 {
     R* cumul = CSAL_X_Free_Cum2_Sal<R>(*contexte.cumuls, numero);
     if (!cumul)
         return BulletinPlein;
-    lue.poseDans(octetsDe(*cumul));
-    remetACalculer(*contexte.fiche);
+    lue.putInto(octetsDe(*cumul));
+    setBackToCalculate(*contexte.fiche);
     return CSAL_X_Ecr_Cum2_Sal(*contexte.cumuls, *cumul) ? 0 : int(BulletinPlein);
 }
 
@@ -108,14 +108,14 @@ void ImportFichesDePaie::declare()
     constexpr int acompte = 140;
     constexpr int compteur = 141;
     constexpr int participation = 142;
-    controleChamp(acompte, [](const ChampLu& champ) {
+    checkChamp(acompte, [](const ChampLu& champ) {
         const long long numero = champ.valeur.integer() + NumeroCumul::PremierAcompte;
         return numero >= NumeroCumul::PremierAcompte && numero <= NumeroCumul::DernierAcompte
                    ? champ.valeur.setNumber(double(numero))
                    : refuseChamp(ReponseImpossible);
     });
-    controleChamp(compteur, [this](const ChampLu& champ) { return compteurSuivant(champ); });
-    controleChamp(participation, [](const ChampLu& champ) {
+    checkChamp(compteur, [this](const ChampLu& champ) { return compteurSuivant(champ); });
+    checkChamp(participation, [](const ChampLu& champ) {
         return champ.valeur.setNumber(NumeroCumul::Participation);
     });
 }
@@ -148,18 +148,18 @@ void ImportFichesDePaie::commence(int genre)
 void ImportFichesDePaie::prend(ImportPaie& paie)
 {
     const auto cumul = [&]<typename R>(std::type_identity<R>, auto numero) {
-        paie.prendTravail(
+        paie.takeTravail(
             [lue = fiches_.ligneDe(R::table()), numero](ContexteEvaluation& c) {
-                return poseCumul<R>(c, lue, numero(lu<R>(lue)));
+                return putCumul<R>(c, lue, numero(lu<R>(lue)));
             },
             true);
     };
     switch (genre_) {
     case FicheDePaie::Ligne:
-        return paie.prendTravail(
+        return paie.takeTravail(
             [lue = fiches_.ligneDe(F_COTSAL::table()), libelles = fiches_.ligneDe(F_HCOM::table()),
              montants = montants_](ContexteEvaluation& contexte) {
-                return poseLigne(contexte, lue, libelles, montants);
+                return putLigne(contexte, lue, libelles, montants);
             },
             true);
     case FicheDePaie::Acompte:
@@ -171,9 +171,9 @@ void ImportFichesDePaie::prend(ImportPaie& paie)
     default:
         compteurs_.push_back(fiches_.ligneDe(F_CUMCOMPTEURSAL::table()));
         for (const LigneDeFiche& each : compteurs_) {
-            paie.prendTravail([each](ContexteEvaluation& contexte) {
-                return poseCumul<F_CUMCOMPTEURSAL>(contexte, each,
-                                                   lu<F_CUMCOMPTEURSAL>(each).VL_Numero);
+            paie.takeTravail([each](ContexteEvaluation& contexte) {
+                return putCumul<F_CUMCOMPTEURSAL>(contexte, each,
+                                                  lu<F_CUMCOMPTEURSAL>(each).VL_Numero);
             });
         }
     }

@@ -22,7 +22,7 @@
 #include "core/payroll/events/time_tables.h"
 #include "core/printing/import/line_import.h"
 #include "core/runtime/dates.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "core/session/rights.h"
 #include "features/import/rules/records/field_checks.h"
@@ -96,8 +96,8 @@ int ImportSalaries::ouvre(const QString& matricule)
     if (code.trimmed().isEmpty())
         return Matricule;
     if (found(ChercheSalarie(salarie_, code)))
-        return ouvreExistant();
-    if (aPerduSesZeros(code))
+        return openExistant();
+    if (hasLostZeros(code))
         return ZerosPerdus;
     if (!UFILED_FonctionAutorisee(Droit::Importer, 0) || !UFILED_FonctionAutorisee(Droit::Creer))
         return DroitManquant;
@@ -109,7 +109,7 @@ int ImportSalaries::ouvre(const QString& matricule)
     return 0;
 }
 
-int ImportSalaries::ouvreExistant()
+int ImportSalaries::openExistant()
 {
     const int niveau = salarie_->SA_Confidentialite;
     if (!UFILED_FonctionAutorisee(Droit::Importer, niveau) ||
@@ -140,22 +140,22 @@ bool ImportSalaries::autrePersonne() const
            (differe(lue.Nom, donnee.Nom) || differe(lue.Prenom, donnee.Prenom));
 }
 
-void ImportSalaries::suitSonEtablissement()
+void ImportSalaries::followItsEtablissement()
 {
     const ShortString<5> code = saisie_.fiche.FP_Etab_.Code;
     const auto etablissement = openFile<F_ETA>();
     if (code == saisie_.lue.FP_Etab_.Code || !ChercheEtablissement(etablissement, code))
         return;
     saisie_.fiche.FP_Etab_.Code = saisie_.lue.FP_Etab_.Code;
-    suitLEtablissement(saisie_.fiche, *etablissement);
+    followEtablissement(saisie_.fiche, *etablissement);
     saisie_.fiche.FP_Etab_.Code = code;
 }
 
 bool ImportSalaries::ecrit()
 {
-    suitSonEtablissement();
+    followItsEtablissement();
     accordeLesComptes();
-    poseSalaire();
+    putSalaire();
     if (autrePersonne()) {
         journal_.refuse(
             texteErreur(MatriculeEnDouble).arg(saisie_.lue.FP_Identite_.Nom.text().trimmed()));
@@ -168,7 +168,7 @@ bool ImportSalaries::ecrit()
         return false;
     if (saisie_.cleSecuPerimee())
         journal_.note(LigneImportation::Avertissement, texteErreur(CleSecu));
-    noteLeNumeroSecu();
+    noteNumeroSecu();
     if (const auto refusal = saisie_.prepare()) {
         journal_.refuse(refusal->texte());
         return false;
@@ -176,7 +176,7 @@ bool ImportSalaries::ecrit()
     const bool hired = saisie_.creation();
     if (!options_.historiques && saisie_.situation())
         saisie_.situation()->abandonne();
-    if (!creeCompteAuxiliaire() || !saisie_.ecrit()) {
+    if (!createCompteAuxiliaire() || !saisie_.ecrit()) {
         saisie_.annule();
         journal_.echec = true;
         return false;
@@ -212,7 +212,7 @@ void ImportSalaries::finit()
 }
 
 // One person may have two records, so this is only told.
-void ImportSalaries::noteLeNumeroSecu()
+void ImportSalaries::noteNumeroSecu()
 {
     const QString numero = saisie_.fiche.FP_Secu_.Numero.text().trimmed();
     constexpr int complet = 13;
@@ -248,7 +248,7 @@ void ImportSalaries::accordeLesComptes()
 }
 
 // The one column for the pay serves both types of salary.
-void ImportSalaries::poseSalaire()
+void ImportSalaries::putSalaire()
 {
     Operand& mensuel = *saisie_.valeurs.operande(Cumul::SalaireMensuel);
     Operand& horaire = *saisie_.valeurs.operande(Cumul::SalaireHoraire);
@@ -262,7 +262,7 @@ void ImportSalaries::poseSalaire()
     mensuel = *saisie_.valeursLues.operande(Cumul::SalaireMensuel);
 }
 
-bool ImportSalaries::creeCompteAuxiliaire()
+bool ImportSalaries::createCompteAuxiliaire()
 {
     const F_RENSSAL& fiche = saisie_.fiche;
     const ShortString<13>& compte = fiche.FP_Salaire_.CompteAuxiliaire;
@@ -286,11 +286,11 @@ void ImportSalaries::declare()
     constexpr int typed = 100;
     constexpr int name = 101;
     constexpr int plusGrandRang = 2;
-    controleChamp(typed, [](const ChampLu& champ) {
+    checkChamp(typed, [](const ChampLu& champ) {
         return champ.valeur.integer() <= plusGrandRang || refuseChamp(Civilite);
     });
     // A name that the width of its column has cut keeps its end.
-    controleChamp(name, [this](const ChampLu& champ) {
+    checkChamp(name, [this](const ChampLu& champ) {
         const QString stored = saisie_.lue.FP_Identite_.Nom;
         if (!saisie_.creation() && stored.startsWith(champ.valeur.text()))
             champ.valeur.setText(stored);
@@ -317,14 +317,14 @@ void ImportSalaries::declareCodes()
                                {61, 1, Service},
                                {62, 2, UniteInconnue},
                                {63, 3, Categorie}}) {
-        controleChamp(unite.controle, [this, unite](const ChampLu& champ) {
+        checkChamp(unite.controle, [this, unite](const ChampLu& champ) {
             const QString code =
                 codeSousMasque(UTILGA_ConvertitTypeUnite(unite.type), champ.valeur.text());
             const auto unites = openFile<F_ORG>();
             if (code.isEmpty() || !UTILGA_ChercheTable(unites, unite.type, code))
                 return garde(champ, unite.erreur);
             if (unite.erreur == Categorie && saisie_.creation())
-                prendCategorie(saisie_.fiche, unites);
+                takeCategorie(saisie_.fiche, unites);
             return champ.valeur.setText(code);
         });
     }
@@ -348,19 +348,19 @@ void ImportSalaries::declareCodes()
                                {1274, TypeTable::QualificationBTP, CodeGRH},
                                {1323, TypeTable::MotifPeriode, CodeGRH},
                                {1346, TypeTable::StatutProfessionnel, CodeGRH}}) {
-        controleChamp(table.controle, [this, table](const ChampLu& champ) {
+        checkChamp(table.controle, [this, table](const ChampLu& champ) {
             const QString code = codeDeTableComplet(table.type, champ.valeur.text());
             const auto codes = openFile<F_TAB>();
             if (!TABLE_ChercheCode(codes, table.type, code))
                 return garde(champ, table.erreur);
             if (table.type == TypeTable::EmploiInsee)
-                prendCodePCS(saisie_.fiche, codes);
+                takeCodePCS(saisie_.fiche, codes);
             return champ.valeur.setText(code);
         });
     }
     // Nobody gives a level that he has no access to.
     constexpr int level = 1325;
-    controleChamp(level, [this](const ChampLu& champ) {
+    checkChamp(level, [this](const ChampLu& champ) {
         constexpr int highest = 15;
         const int niveau = int(champ.valeur.integer());
         const int droit = saisie_.creation() ? Droit::Creer : Droit::Modifier;
@@ -372,18 +372,18 @@ void ImportSalaries::declareCodes()
     });
 
     constexpr int agreement = 68;
-    controleChamp(agreement, [](const ChampLu& champ) {
+    checkChamp(agreement, [](const ChampLu& champ) {
         return UTILGA_ChercheCode(openFile<F_COL>(), champ.valeur.text()) || garde(champ, 148);
     });
     constexpr int establishment = 70;
-    controleChamp(establishment, [](const ChampLu& champ) {
+    checkChamp(establishment, [](const ChampLu& champ) {
         const QString code = codeSousMasque(NumeroMasque::Etablissement, champ.valeur.text());
         return !code.isEmpty() && ChercheEtablissement(openFile<F_ETA>(), code)
                    ? champ.valeur.setText(code)
                    : garde(champ, Etablissement);
     });
     constexpr int model = 71;
-    controleChamp(model, [this](const ChampLu& champ) {
+    checkChamp(model, [this](const ChampLu& champ) {
         const auto modeles = openFile<F_BMOD>();
         PrepareCleBulletinModele(*modeles, int(champ.valeur.integer()));
         if (!found(SCHERCHER(modeles, 1)))
@@ -398,7 +398,7 @@ void ImportSalaries::declareDates()
     F_RENSSAL& fiche = saisie_.fiche;
     for (const int controle : {19, 29, 35, 36, 37, 39, 46, 47, 48, 49, 51,
                                81, 82, 83, 84, 85, 86, 90, 91, 93, 94, 136}) {
-        controleChamp(controle, [this, &fiche](const ChampLu& champ) {
+        checkChamp(controle, [this, &fiche](const ChampLu& champ) {
             const auto jour = DayNumber(champ.valeur.integer());
             const RegleDate regle =
                 regleDeDate(fiche, *reinterpret_cast<Day*>(champ.valeur.bytes().data()));
@@ -408,7 +408,7 @@ void ImportSalaries::declareDates()
                 return refuseChamp(OrdreDesDates);
             regle.pose(jour);
             if (options_.anciennete)
-                regle.recalculeAnciennete();
+                regle.recomputeAnciennete();
             return true;
         });
     }
@@ -418,14 +418,14 @@ void ImportSalaries::declareDates()
                                           {97, &fiche.FP_Affectation_.DateEntree},
                                           {99, &fiche.FP_InfosDADSU_.DateEntreeProf}};
     for (const auto& [controle, date] : origines) {
-        controleChamp(controle, [this, &fiche, date = date](const ChampLu&) {
+        checkChamp(controle, [this, &fiche, date = date](const ChampLu&) {
             if (options_.anciennete && *date != 0)
-                regleDeDate(fiche, *date).recalculeAnciennete();
+                regleDeDate(fiche, *date).recomputeAnciennete();
             return true;
         });
     }
     constexpr int preavis = 186;
-    controleChamp(preavis, [&fiche](const ChampLu& champ) {
+    checkChamp(preavis, [&fiche](const ChampLu& champ) {
         const auto jour = DayNumber(champ.valeur.integer());
         if (fiche.FP_TypeReaEtPaiementPreavis != 0 || fiche.FP_DateDebutTypeDePreavis == 0)
             champ.valeur.setNumber(0);
@@ -436,7 +436,7 @@ void ImportSalaries::declareDates()
     constexpr int hiring = 30;
     constexpr int departure = 50;
     // The same day again is no new hire: it would bring a leaver back.
-    controleChamp(hiring, [this](const ChampLu& champ) {
+    checkChamp(hiring, [this](const ChampLu& champ) {
         const auto date = DayNumber(champ.valeur.integer());
         champ.reprend();
         if (date == saisie_.fiche.FP_Societe_.DateDEmbauche)
@@ -446,7 +446,7 @@ void ImportSalaries::declareDates()
         saisie_.changeEmbauche(date);
         return true;
     });
-    controleChamp(departure, [this](const ChampLu& champ) {
+    checkChamp(departure, [this](const ChampLu& champ) {
         const auto date = DayNumber(champ.valeur.integer());
         champ.reprend();
         if (isBefore(date, saisie_.fiche.FP_Societe_.DateDEmbauche))
@@ -456,7 +456,7 @@ void ImportSalaries::declareDates()
     });
     // The days of his open payslip, which stay within the pay month.
     constexpr int payPeriod = 1265;
-    controleChamp(payPeriod, [&fiche](const ChampLu& champ) {
+    checkChamp(payPeriod, [&fiche](const ChampLu& champ) {
         auto& paie = fiche.FP_Salaire_;
         const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
         const auto jour = DayNumber(champ.valeur.integer());
@@ -481,13 +481,13 @@ void ImportSalaries::declareDates()
 void ImportSalaries::declareSalaire()
 {
     for (const int amount : {150, 1328}) {
-        controleChamp(amount, [](const ChampLu& champ) {
+        checkChamp(amount, [](const ChampLu& champ) {
             return constanteExiste(*champ.valeur.operand()) || refuseChamp(Constante);
         });
     }
     // As the contribution forms number the categories of staff
     constexpr int category = 183;
-    controleChamp(category, [](const ChampLu& champ) {
+    checkChamp(category, [](const ChampLu& champ) {
         constexpr std::array categories{3, 3, 0, 2};
         const long long lue = champ.valeur.integer();
         return lue >= 0 && lue < std::ssize(categories) ? champ.valeur.setNumber(categories[lue])
@@ -495,13 +495,13 @@ void ImportSalaries::declareSalaire()
     });
     // One that does not exist is created with him.
     constexpr int account = 72;
-    controleChamp(account, [](const ChampLu& champ) {
+    checkChamp(account, [](const ChampLu& champ) {
         const QString compte =
             codeSousMasque(NumeroMasque::CompteAuxiliaire, champ.valeur.text().trimmed());
         return compte.isEmpty() || champ.valeur.setText(compte);
     });
     constexpr int planning = 73;
-    controleChamp(planning, [this](const ChampLu& champ) {
+    checkChamp(planning, [this](const ChampLu& champ) {
         const Recherche recherche{&F_GHRTAB::table(),
                                   "GT_Code",
                                   1,
@@ -517,7 +517,7 @@ void ImportSalaries::declareSalaire()
     F_RENSSAL& fiche = saisie_.fiche;
     for (const Bits& bits : {Bits{12, fiche.FP_Fiscales_.EnCharge_.Modalite},
                              {1275, fiche.FP_BTPCaisseRetComplementaire}}) {
-        controleChamp(bits.controle, [&champ = bits.champ](const ChampLu& lu) {
+        checkChamp(bits.controle, [&champ = bits.champ](const ChampLu& lu) {
             ValueRef(champ).setBit(lu.rang, lu.valeur.integer() != 0);
             return true;
         });
@@ -527,7 +527,7 @@ void ImportSalaries::declareSalaire()
 void ImportSalaries::declareRattachements()
 {
     constexpr int numero = 184;
-    controleChamp(numero, [this](const ChampLu& champ) {
+    checkChamp(numero, [this](const ChampLu& champ) {
         const int rang = champ.rang - 1;
         const auto connus = openFile<F_RATTACHEMENTCAISSE>();
         RattachementCaisse_PoseCle(*connus, rattachements_[rang].KE_Caisse,
@@ -548,11 +548,11 @@ void ImportSalaries::declareBanques()
     const auto complete = [](const ValueRef& valeur) {
         valeur.setText(valeur.text().trimmed().rightJustified(valeur.capacity(), u'0'));
     };
-    controleChamp(zone, [complete](const ChampLu& champ) {
+    checkChamp(zone, [complete](const ChampLu& champ) {
         complete(champ.valeur);
         return true;
     });
-    controleChamp(cle, [this, complete](const ChampLu& champ) {
+    checkChamp(cle, [this, complete](const ChampLu& champ) {
         complete(champ.valeur);
         TRibCFONB& rib = saisie_.fiche.FP_Banque._CFONB_[champ.rang - 1];
         if (rib.CodeBanque.isBlank() || rib.CodeGuichet.isBlank() || rib.NumeroCompte.isBlank() ||

@@ -29,18 +29,18 @@ public:
     void finit();
 
 private:
-    int ouvreExistant();
+    int openExistant();
     bool autrePersonne() const;
     void declareCodes();
     void declareDates();
     void declareSalaire();
     void declareRattachements();
     void declareBanques();
-    void suitSonEtablissement();
+    void followItsEtablissement();
     void accordeLesComptes();
-    void noteLeNumeroSecu();
-    void poseSalaire();
-    bool creeCompteAuxiliaire();
+    void noteNumeroSecu();
+    void putSalaire();
+    bool createCompteAuxiliaire();
 
     JournalImportation& journal_;
     const TParamImportation& options_;

@@ -8,7 +8,7 @@
 #include "core/datamodel/records/F_PLAN.h"
 #include "core/datamodel/tables/accounting_entries.h"
 #include "core/datamodel/tables/lookups.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "features/import/rules/import_journal.h"
 #include "features/import/rules/records/breakdown_import.h"
 #include "features/import/rules/records/record_rules.h"
@@ -28,7 +28,7 @@ void abrege(ShortString<N>& abrege, const ShortString<M>& intitule)
 
 } // namespace
 
-int verifieCompteGeneral(FicheLue& ligne)
+int verifyCompteGeneral(FicheLue& ligne)
 {
     F_CPG& compte = ligne.lue<F_CPG>();
     abrege(compte.CG_IntituleAbrege, compte.CG_Intitule);
@@ -36,7 +36,7 @@ int verifieCompteGeneral(FicheLue& ligne)
     return (compte.ZR_CG_Caracteristique & both) == both ? int(DeuxCaracteristiques) : 0;
 }
 
-int verifieCompteAuxiliaire(FicheLue& ligne)
+int verifyCompteAuxiliaire(FicheLue& ligne)
 {
     F_CPX& compte = ligne.lue<F_CPX>();
     abrege(compte.CX_IntituleAbrege, compte.CX_Intitule);
@@ -63,7 +63,7 @@ void cleSection(RecordBytes fiche)
         section.CA_Compte = code;
 }
 
-int verifieCompteAnalytique(FicheLue& ligne)
+int verifyCompteAnalytique(FicheLue& ligne)
 {
     F_CPA& section = ligne.lue<F_CPA>();
     abrege(section.CA_IntituleAbrege, section.CA_Intitule);
@@ -73,7 +73,7 @@ int verifieCompteAnalytique(FicheLue& ligne)
                                                                               : 0;
 }
 
-int verifieVentilation(FicheLue& ligne)
+int verifyVentilation(FicheLue& ligne)
 {
     return ligne.ventilations.part(ligne);
 }

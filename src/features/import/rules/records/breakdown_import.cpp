@@ -79,7 +79,7 @@ bool aUnPlan(const F_VAN& part)
 }
 
 // His payslip must have that item.
-int controleRubriqueDuSalarie(FileOwner& owner, const F_VAN& part)
+int checkRubriqueDuSalarie(FileOwner& owner, const F_VAN& part)
 {
     TBaseF& files = owner.files();
     const auto salaries = files.add<F_SAL>();
@@ -118,7 +118,7 @@ QString compteDeLAxe(TBaseF& files, int axe, const QString& texte)
     return compte;
 }
 
-bool estDuMemeEnsemble(const F_VAN& a, const F_VAN& b)
+bool isOfSameSet(const F_VAN& a, const F_VAN& b)
 {
     return a.VA_Ventilation == b.VA_Ventilation && a.VA_CptGeneraux == b.VA_CptGeneraux &&
            a.RU_Rubrique == b.RU_Rubrique && a.AXE_Code == b.AXE_Code;
@@ -133,8 +133,7 @@ std::vector<F_VAN> partsStockees(const F_VAN& premiere)
         if (part.VA_Ventilation != premiere.VA_Ventilation ||
             part.VA_CptGeneraux != premiere.VA_CptGeneraux)
             break;
-        if (estDuMemeEnsemble(part, premiere) &&
-            !(part.ZR_VA_FlagInfosGenerales & ventilationProvisoire))
+        if (isOfSameSet(part, premiere) && !(part.ZR_VA_FlagInfosGenerales & ventilationProvisoire))
             stockees.push_back(part);
     }
     return stockees;
@@ -149,7 +148,7 @@ double total(const std::vector<F_VAN>& parts, Real F_VAN::*champ)
 }
 
 // Values give the percentages; the last section takes what rounding leaves.
-void calculePourcentages(std::vector<F_VAN>& parts)
+void computePourcentages(std::vector<F_VAN>& parts)
 {
     constexpr double tout = 100;
     const double valeurs = total(parts, &F_VAN::VA_Valeur);
@@ -162,7 +161,7 @@ void calculePourcentages(std::vector<F_VAN>& parts)
 }
 
 // His record says how his time is shared out, and a cumul of each axis how much there is.
-bool reporteSurLeSalarie(FileOwner& owner, std::vector<F_VAN>& parts)
+bool carryToSalarie(FileOwner& owner, std::vector<F_VAN>& parts)
 {
     TBaseF& files = owner.files();
     const auto salaries = files.add<F_SAL>();
@@ -203,7 +202,7 @@ bool reporteSurLeSalarie(FileOwner& owner, std::vector<F_VAN>& parts)
         for (F_VAN& part : parts)
             part.VA_Valeur = ArrondiDecimales(2, part.VA_Pourcentage * reparti / 100);
     }
-    return bool(enregistreSalarie(files, LireSal::Fiche | LireSal::Cumuls));
+    return bool(saveSalarie(files, LireSal::Fiche | LireSal::Cumuls));
 }
 
 } // namespace
@@ -233,7 +232,7 @@ int VentilationsLues::part(const FicheLue& ligne)
             return SansVentilation;
     }
     if (part.VA_Ventilation == GenreVentilation::RubriqueDuSalarie) {
-        if (const int refus = controleRubriqueDuSalarie(ligne.owner, part))
+        if (const int refus = checkRubriqueDuSalarie(ligne.owner, part))
             return refus;
     }
     const int type = part.VA_TypeVentilation;
@@ -280,8 +279,8 @@ bool VentilationsLues::ecrit(FileOwner& owner, JournalImportation& journal, bool
         }
         const int genre = std::get<0>(cle);
         if (parts.front().VA_TypeVentilation != enPourcentage)
-            calculePourcentages(parts);
-        if (genre == GenreVentilation::Salarie && !reporteSurLeSalarie(owner, parts))
+            computePourcentages(parts);
+        if (genre == GenreVentilation::Salarie && !carryToSalarie(owner, parts))
             return false;
 
         for (const F_VAN& ancienne : stockees) {

@@ -19,7 +19,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/employees/bank_details.h"
 #include "core/payroll/events/event_records.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "features/import/rules/import_journal.h"
 #include "features/import/rules/records/record_rules.h"
 
@@ -30,7 +30,7 @@ using namespace ErreurImportation;
 namespace {
 
 // A new fund or bank has the account that its IBAN spells.
-int poseIBAN(const FicheLue& ligne, TRib& rib, TRibCFONB& cfonb)
+int putIBAN(const FicheLue& ligne, TRib& rib, TRibCFONB& cfonb)
 {
     TIBANClass compte(rib, cfonb);
     if (!ligne.iban.isEmpty())
@@ -49,7 +49,7 @@ void cleAutreTable(RecordBytes fiche)
     code.TA_Code = codeDeTableComplet(code.TA_TypeTable, code.TA_Code.text());
 }
 
-int verifieAutreTable(FicheLue& ligne)
+int verifyOtherTable(FicheLue& ligne)
 {
     const int type = ligne.lue<F_TAB>().TA_TypeTable;
     return type > TypeTable::Commentaire && type <= TypeTable::BaseContratSocial ? 0 : int(Valeur);
@@ -65,17 +65,17 @@ void cleDeCaisse(RecordBytes fiche)
         code.TA_Code = complete;
 }
 
-int verifieCodeDeCaisse(FicheLue& ligne)
+int verifyCodeDeCaisse(FicheLue& ligne)
 {
     const F_TAB& code = ligne.lue<F_TAB>();
-    if (!litCaisse(code.TA_Caisse))
+    if (!readCaisse(code.TA_Caisse))
         return CaisseDeLaLigne;
     return codeDeCaisse(code.TA_TypeTable, code.TA_Caisse, code.TA_Code.text()).isEmpty()
                ? int(CleInvalide)
                : 0;
 }
 
-int verifieClassification(FicheLue& ligne)
+int verifyClassification(FicheLue& ligne)
 {
     constexpr int derniere = 5;
     const int rang = ligne.lue<F_TAB>().TA_Caisse;
@@ -85,7 +85,7 @@ int verifieClassification(FicheLue& ligne)
 // --- The company
 
 // What a category leaves out follows from its conventional type.
-int verifieUnite(FicheLue& ligne)
+int verifyUnite(FicheLue& ligne)
 {
     constexpr int categorie = 3;
     const F_ORG& unite = ligne.lue<F_ORG>();
@@ -94,12 +94,12 @@ int verifieUnite(FicheLue& ligne)
     const Byte& type = unite.OR_CategorielConvention;
     const bool given = ligne.donnes[&type - reinterpret_cast<const Byte*>(&unite)] != 0;
     F_ORG defauts{};
-    fixeTypeDeCategorie(defauts, given ? int(type) : TypeCategorie::Employe);
+    setTypeDeCategorie(defauts, given ? int(type) : TypeCategorie::Employe);
     ligne.complete(defauts);
     return 0;
 }
 
-int verifieEtablissement(FicheLue& ligne)
+int verifyEtablissement(FicheLue& ligne)
 {
     F_ETA& etablissement = ligne.lue<F_ETA>();
     if (ligne.nouvelle())
@@ -107,9 +107,9 @@ int verifieEtablissement(FicheLue& ligne)
     const int caisse = etablissement.KE_Caisse;
     if (caisse == 0 || (!ligne.nouvelle() && ligne.avant<F_ETA>().KE_Caisse == caisse))
         return 0;
-    if (const std::optional<F_KES> fund = litCaisse(caisse)) {
+    if (const std::optional<F_KES> fund = readCaisse(caisse)) {
         F_ETA sienne = etablissement;
-        fixeCaissePrincipale(sienne, *fund);
+        setCaissePrincipale(sienne, *fund);
         ligne.reprend(sienne);
         return 0;
     }
@@ -120,10 +120,10 @@ int verifieEtablissement(FicheLue& ligne)
 
 bool completeEtablissement(FicheLue& ligne)
 {
-    return donneAdresseAuContact(ligne.lue<F_ETA>());
+    return giveContactAddress(ligne.lue<F_ETA>());
 }
 
-int verifieBanque(FicheLue& ligne)
+int verifyBanque(FicheLue& ligne)
 {
     constexpr int derniere = 5;
     F_RIB& banque = ligne.lue<F_RIB>();
@@ -142,15 +142,15 @@ int verifieBanque(FicheLue& ligne)
     }
     if (!ligne.nouvelle() && ligne.iban.isEmpty() && ligne.avant<F_RIB>().RI_CFONB_ != rib)
         TIBANClass(banque.RI_, rib).PrendRIB(ligne.owner);
-    const int refus = poseIBAN(ligne, banque.RI_, rib);
+    const int refus = putIBAN(ligne, banque.RI_, rib);
     NormaliseInformationsBancaires(banque.RI_);
     return refus;
 }
 
-int verifieCaisseEtablissement(FicheLue& ligne)
+int verifyCaisseEtablissement(FicheLue& ligne)
 {
     F_ETC& copie = ligne.lue<F_ETC>();
-    const std::optional<F_KES> caisse = litCaisse(copie.EC_NoCaisse);
+    const std::optional<F_KES> caisse = readCaisse(copie.EC_NoCaisse);
     if (!caisse)
         return CaisseInconnue;
     copie.KE_CodeCaisse = copie.EC_NoCaisse; // by which the screens know it
@@ -165,14 +165,14 @@ int verifieCaisseEtablissement(FicheLue& ligne)
 }
 
 // One of the three that have no number among the funds.
-int verifieOrganisme(FicheLue& ligne)
+int verifyOrganisme(FicheLue& ligne)
 {
     constexpr int dernier = 3;
     const int rang = ligne.lue<F_ETC>().KE_CodeCaisse;
     return rang >= 1 && rang <= dernier ? 0 : int(RangDOrganisme);
 }
 
-int verifieBeneficiaire(FicheLue& ligne)
+int verifyBeneficiaire(FicheLue& ligne)
 {
     F_BEN& beneficiaire = ligne.lue<F_BEN>();
     if (beneficiaire.BN_TypePersonne == 0) {
@@ -184,7 +184,7 @@ int verifieBeneficiaire(FicheLue& ligne)
     return 0;
 }
 
-int verifieHonoraire(FicheLue& ligne)
+int verifyHonoraire(FicheLue& ligne)
 {
     const auto beneficiaires = ligne.owner.files().add<F_BEN>();
     PrepareCleBeneficiaire(beneficiaires, ligne.lue<F_HONO>().BN_Beneficiaire);
@@ -192,7 +192,7 @@ int verifieHonoraire(FicheLue& ligne)
 }
 
 // An employee, or somebody outside.
-int verifieContact(FicheLue& ligne)
+int verifyContact(FicheLue& ligne)
 {
     F_CONTACT& contact = ligne.lue<F_CONTACT>();
     contact.CNT_TypeContact = contact.SA_Matricule.isBlank() ? ContactExterieur : ContactInterne;
@@ -201,7 +201,7 @@ int verifieContact(FicheLue& ligne)
         (ligne.nouvelle() || ligne.avant<F_CONTACT>().SA_Matricule != contact.SA_Matricule);
     if (taken) {
         F_CONTACT salarie{};
-        remplitSelonLeSalarie(salarie, contact.SA_Matricule);
+        fillFromSalarie(salarie, contact.SA_Matricule);
         ligne.complete(salarie);
     }
     return 0;
@@ -213,12 +213,12 @@ bool completeContact(FicheLue& ligne)
            CONTACT_G_PropageContact(ligne.avant<F_CONTACT>(), ligne.lue<F_CONTACT>());
 }
 
-int verifieEmetteur(FicheLue& ligne)
+int verifyEmetteur(FicheLue& ligne)
 {
     const F_CEMET& emetteur = ligne.lue<F_CEMET>();
     if (emetteur.CEM_Numero <= 0)
         return CleInvalide;
-    prendContact(ligne, &F_CEMET::CEM_CodeContact);
+    takeOneContact(ligne, &F_CEMET::CEM_CodeContact);
     return 0;
 }
 

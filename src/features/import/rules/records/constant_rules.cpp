@@ -12,7 +12,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/platform/switches.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "features/import/rules/import_journal.h"
 #include "features/import/rules/records/field_checks.h"
 #include "features/import/rules/records/record_rules.h"
@@ -25,7 +25,7 @@ using namespace ErreurImportation;
 
 namespace {
 
-bool litBase(const File<F_CST>& constantes, const F_CST& suite)
+bool readBase(const File<F_CST>& constantes, const F_CST& suite)
 {
     CodeConstante code;
     code.assignBytes(suite.CT_Code.trimmedBytes().substr(2));
@@ -44,7 +44,7 @@ static int numeroDuMontant(const F_MONTANTDEF& ligne)
     return found(SCHERCHER(montants, 1)) ? int(montants->IdMontant) : 0;
 }
 
-int verifieRubriqueDeMontant(FicheLue& ligne)
+int verifyRubriqueDeMontant(FicheLue& ligne)
 {
     F_MONTANTDEF& definition = ligne.lue<F_MONTANTDEF>();
     definition.MDF_IdMontant = numeroDuMontant(definition);
@@ -73,14 +73,14 @@ bool completeMontant(FicheLue& ligne)
 }
 
 // All the cumuls of an amount are in one record.
-int verifieCumulDeMontant(FicheLue& ligne)
+int verifyCumulDeMontant(FicheLue& ligne)
 {
     F_MONTANTDEF& definition = ligne.lue<F_MONTANTDEF>();
     definition.MDF_IdMontant = numeroDuMontant(definition);
     if (definition.MDF_IdMontant == 0)
         return MontantInconnu;
     int cumul = 0;
-    if (const int refus = litCumul(ligne.texte(2), cumul))
+    if (const int refus = readCumul(ligne.texte(2), cumul))
         return refus;
     const bool retranche = definition.MDF_Operation != 0;
     definition.MDF_Operation = 0;
@@ -110,10 +110,10 @@ void cleConstante(RecordBytes fiche)
         constante.CT_Code = codeDeSuite(constante.CT_Code);
 }
 
-static int verifieSuite(FicheLue& ligne, F_CST& suite)
+static int verifySuite(FicheLue& ligne, F_CST& suite)
 {
     const auto constantes = openFile<F_CST>();
-    if (!litBase(constantes, suite))
+    if (!readBase(constantes, suite))
         return SuiteSansConstante;
     const int type = constantes->CT_TypeCst;
     if (type != ConstanteTest && type != ConstanteBareme)
@@ -130,7 +130,7 @@ static bool ecritLePlan()
     return ParametrePresent(u"/DAZED", Qt::CaseInsensitive);
 }
 
-static int verifieTypeCumul(FicheLue& ligne, F_CST& constante)
+static int verifyTypeCumul(FicheLue& ligne, F_CST& constante)
 {
     const bool known = !ligne.nouvelle();
     if (constante.CT_TypeCst == ConstanteCumul) {
@@ -152,13 +152,13 @@ static int verifieTypeCumul(FicheLue& ligne, F_CST& constante)
 }
 
 // The first value of these two is a code, which a cell may hold as a number.
-static int verifieCodeCite(F_CST& constante)
+static int verifyCodeCite(F_CST& constante)
 {
     Operand& cite = constante.CT_Constante1;
     const QString code = cite.isCode() ? cite.code().text() : QString::number(cite.value());
     if (constante.CT_TypeCst == ConstanteReponse) {
         cite = Operand::ofCode(code);
-        return litQuestion(code) ? 0 : int(QuestionInconnue);
+        return readQuestion(code) ? 0 : int(QuestionInconnue);
     }
     const QString nature = codeDeNature()(code);
     cite = Operand::ofCode(nature);
@@ -168,7 +168,7 @@ static int verifieCodeCite(F_CST& constante)
 }
 
 // The item of a sum may stand on the constant itself, with its element.
-static int verifieRubriqueCitee(const F_CST& constante)
+static int verifyRubriqueCitee(const F_CST& constante)
 {
     const Operand& rubrique = constante.CT_Constante1;
     if (rubrique.isCode() || rubrique.value() == 0)
@@ -184,12 +184,12 @@ static int verifieRubriqueCitee(const F_CST& constante)
                : int(SansFormule);
 }
 
-int verifieConstante(FicheLue& ligne)
+int verifyConstante(FicheLue& ligne)
 {
     static const QRegularExpression form("^[0-9A-Z_]+$");
     F_CST& constante = ligne.lue<F_CST>();
     if (constante.CT_NoOrdre != 0)
-        return verifieSuite(ligne, constante);
+        return verifySuite(ligne, constante);
     const QString code = constante.CT_Code.text();
     if (!form.match(code).hasMatch())
         return CodeDeConstante;
@@ -203,11 +203,11 @@ int verifieConstante(FicheLue& ligne)
     if (type == ConstantePredefinie && !ecritLePlan())
         return ConstanteDuPlan;
     if (type == ConstanteCumul || type == ConstanteCumulUtilisateur) {
-        if (const int refus = verifieTypeCumul(ligne, constante))
+        if (const int refus = verifyTypeCumul(ligne, constante))
             return refus;
     }
     if (type == ConstanteSommeRubriques) {
-        if (const int refus = verifieRubriqueCitee(constante))
+        if (const int refus = verifyRubriqueCitee(constante))
             return refus;
     }
     constexpr int longueurAvecSuites = 8;
@@ -230,7 +230,7 @@ int verifieConstante(FicheLue& ligne)
         }
     }
     if (type == ConstanteReponse || type == ConstanteEvenements) {
-        if (const int refus = verifieCodeCite(constante))
+        if (const int refus = verifyCodeCite(constante))
             return refus;
     } else {
         avertitOperandes(ligne, {&constante.CT_Constante1, &constante.CT_Constante2,
@@ -244,17 +244,17 @@ bool completeConstante(FicheLue& ligne)
 {
     const F_CST& constante = ligne.lue<F_CST>();
     if (constante.CT_NoOrdre == 0)
-        return ligne.nouvelle() || supprimeDetail(ligne.avant<F_CST>());
+        return ligne.nouvelle() || deleteDetail(ligne.avant<F_CST>());
     // The constant knows how many rows follow it.
     const auto constantes = openFile<F_CST>();
-    if (!litBase(constantes, constante) || constantes->CT_TypeCst != ConstanteBareme)
+    if (!readBase(constantes, constante) || constantes->CT_TypeCst != ConstanteBareme)
         return true;
     constantes->CT_Operande3 = constante.CT_NoOrdre;
     return written(SMODIFIER(constantes));
 }
 
 // A constant that is kept as it was gets no more lines.
-static int verifieSomme(const FicheLue& ligne, const CodeConstante& code, int type)
+static int verifySomme(const FicheLue& ligne, const CodeConstante& code, int type)
 {
     const auto constantes = openFile<F_CST>();
     BSEL_D_PoseCleConstante(constantes, code, 0);
@@ -265,10 +265,10 @@ static int verifieSomme(const FicheLue& ligne, const CodeConstante& code, int ty
                : int(FicheConservee);
 }
 
-int verifieLigneRubriques(FicheLue& ligne)
+int verifyLigneRubriques(FicheLue& ligne)
 {
     F_CST_RUBRIQUE& lignes = ligne.lue<F_CST_RUBRIQUE>();
-    if (const int refus = verifieSomme(ligne, lignes.CRB_CodeConstante, ConstanteSommeRubriques))
+    if (const int refus = verifySomme(ligne, lignes.CRB_CodeConstante, ConstanteSommeRubriques))
         return refus;
     if (lignes.CRB_CodeRubrique == 0)
         return 0;
@@ -283,11 +283,11 @@ int verifieLigneRubriques(FicheLue& ligne)
     return 0;
 }
 
-int verifieLigneCumuls(FicheLue& ligne)
+int verifyLigneCumuls(FicheLue& ligne)
 {
     const F_CST_CUMUL& lignes = ligne.lue<F_CST_CUMUL>();
-    const std::optional<F_CST> cumul = litConstante(lignes.CC_CodeConstanteCumulIndi.text());
-    return cumul ? verifieSomme(ligne, lignes.CC_CodeConstante, ConstanteSommeCumuls)
+    const std::optional<F_CST> cumul = readConstante(lignes.CC_CodeConstanteCumulIndi.text());
+    return cumul ? verifySomme(ligne, lignes.CC_CodeConstante, ConstanteSommeCumuls)
                  : int(Constante);
 }
 

@@ -43,7 +43,7 @@ bool ecrit(FicheLue& ligne)
     corrige();
     // The amount is written in words too.
     if constexpr (std::is_same_v<Document, SoldeDeToutCompte>)
-        document.fixeNet(document.image.SC_.NetAPayer);
+        document.setNet(document.image.SC_.NetAPayer);
     return document.enregistre();
 }
 

@@ -18,7 +18,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/employees/provident.h"
 #include "core/payroll/employees/sub_files.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "features/import/rules/import_journal.h"
 #include "features/import/rules/records/record_rules.h"
 
@@ -37,7 +37,7 @@ struct DebutAnnexe {
 
 } // namespace
 
-int verifieAnnexe(int genre, FicheLue& ligne)
+int verifyAnnexe(int genre, FicheLue& ligne)
 {
     // TCC_TypeCompetence of the skill that each kind proves
     static const std::map<int, int> competences = {
@@ -83,7 +83,7 @@ bool completeAnnexe(int genre, FicheLue& ligne)
     return written(SMODIFIER(fiches));
 }
 
-int verifieCompetence(FicheLue& ligne)
+int verifyCompetence(FicheLue& ligne)
 {
     constexpr int profils = 2;
     const F_DESCOMP& description = ligne.lue<F_DESCOMP>();
@@ -94,7 +94,7 @@ int verifieCompetence(FicheLue& ligne)
 }
 
 // The base is one of those of the contract's nature.
-int verifiePrevoyance(FicheLue& ligne)
+int verifyPrevoyance(FicheLue& ligne)
 {
     F_PREVOYANCE& contrat = ligne.lue<F_PREVOYANCE>();
     if (contrat.CP_Base.isBlank()) {
@@ -103,18 +103,18 @@ int verifiePrevoyance(FicheLue& ligne)
         return 0;
     }
     contrat.CP_Base = codeDeTable(TypeTable::BaseContratSocial)(contrat.CP_Base);
-    return litBasePrevoyance(contrat.CP_NatureDuContrat, contrat.CP_Base) ? 0 : int(BaseInconnue);
+    return readBasePrevoyance(contrat.CP_NatureDuContrat, contrat.CP_Base) ? 0 : int(BaseInconnue);
 }
 
-int verifieContratSalarie(FicheLue& ligne)
+int verifyContratSalarie(FicheLue& ligne)
 {
     F_PREVOYANCESALARIE& contrat = ligne.lue<F_PREVOYANCESALARIE>();
-    const std::optional<F_PREVOYANCE> modele = litContratPrevoyance(contrat.CP_Code);
+    const std::optional<F_PREVOYANCE> modele = readContratPrevoyance(contrat.CP_Code);
     if (!modele)
         return ContratInconnu;
     if (!contrat.PS_Base.isBlank()) {
         contrat.PS_Base = codeDeTable(TypeTable::BaseContratSocial)(contrat.PS_Base);
-        if (!litBasePrevoyance(modele->CP_NatureDuContrat, contrat.PS_Base)) {
+        if (!readBasePrevoyance(modele->CP_NatureDuContrat, contrat.PS_Base)) {
             contrat.PS_Base = modele->CP_Base;
             ligne.avertit(BaseInconnue);
         }
@@ -122,7 +122,7 @@ int verifieContratSalarie(FicheLue& ligne)
     // What the line leaves out is the company's contract.
     if (ligne.nouvelle()) {
         F_PREVOYANCESALARIE defauts{};
-        reprendContrat(*modele, defauts);
+        takeOverContrat(*modele, defauts);
         defauts.PS_ModiFiche_ = modificationActuelle();
         ligne.complete(defauts);
     }

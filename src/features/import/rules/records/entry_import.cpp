@@ -14,7 +14,7 @@ using namespace ErreurImportation;
 namespace {
 
 // False when the code has not the form of its table.
-bool prendBorne(ShortString<10>& borne, const ShortString<10>& typed, const FormeDeCode& forme)
+bool takeBorne(ShortString<10>& borne, const ShortString<10>& typed, const FormeDeCode& forme)
 {
     if (typed.isBlank())
         return true;
@@ -24,27 +24,27 @@ bool prendBorne(ShortString<10>& borne, const ShortString<10>& typed, const Form
 
 // The employees that a line is for, and whether they are summed. The last criterion holds the range
 // of their codes.
-int prendSelection(FicheLue& ligne, F_SEL& selection)
+int takeSelection(FicheLue& ligne, F_SEL& selection)
 {
     F_SEL lue;
-    ligne.autre(F_SEL::table()).poseDans(octetsDe(lue));
+    ligne.autre(F_SEL::table()).putInto(octetsDe(lue));
     std::vector<Critere> criteres;
     for (const Critere& typed : std::span(lue.SE_Ventil).first(lue.SE_Ventil.size() - 1)) {
         if (typed.No == 0)
             continue;
-        if (!estCritereDAffectation(typed.No))
+        if (!isCritereDAffectation(typed.No))
             return HorsDesBornes;
         const FormeDeCode forme = sousMasque(typed.No);
         Critere& critere = criteres.emplace_back(typed);
-        if (!prendBorne(critere.BorneInf, typed.BorneInf, forme) ||
-            !prendBorne(critere.BorneSup,
-                        typed.BorneSup.isBlank() ? typed.BorneInf : typed.BorneSup, forme))
+        if (!takeBorne(critere.BorneInf, typed.BorneInf, forme) ||
+            !takeBorne(critere.BorneSup, typed.BorneSup.isBlank() ? typed.BorneInf : typed.BorneSup,
+                       forme))
             return CleInvalide;
     }
     Critere& dernier = criteres.emplace_back(dernierCritere(selection));
     const Critere& matricules = lue.SE_Ventil.back();
-    if (!prendBorne(dernier.BorneInf, matricules.BorneInf, codeDeSalarie()) ||
-        !prendBorne(dernier.BorneSup, matricules.BorneSup, codeDeSalarie()))
+    if (!takeBorne(dernier.BorneInf, matricules.BorneInf, codeDeSalarie()) ||
+        !takeBorne(dernier.BorneSup, matricules.BorneSup, codeDeSalarie()))
         return CleInvalide;
     const QString parSalarie = ligne.texte(1).left(1).toUpper();
     dernier.Rupture = parSalarie != "O" && parSalarie != "1";
@@ -57,10 +57,10 @@ int prendSelection(FicheLue& ligne, F_SEL& selection)
     return 0;
 }
 
-int ajouteMontant(LigneEcriture& ligne, const F_MOD& montant)
+int addMontant(LigneEcriture& ligne, const F_MOD& montant)
 {
     if (intituleDeLElement(montant).isEmpty())
-        return estConstante(montant) ? Constante : RubriqueInconnue;
+        return isConstante(montant) ? Constante : RubriqueInconnue;
     // The key of the breakdown comes last.
     const bool cle = montant.MO_TypeElement >= ElementComptable::CleRubrique;
     ligne.montants.insert(cle ? ligne.montants.end()
@@ -70,7 +70,7 @@ int ajouteMontant(LigneEcriture& ligne, const F_MOD& montant)
 }
 
 // Codes separated by blanks; "-" before one subtracts it.
-int prendMontants(const QString& codes, int type, LigneEcriture& ligne)
+int takeMontants(const QString& codes, int type, LigneEcriture& ligne)
 {
     for (const QString& code : codes.split(' ', Qt::SkipEmptyParts)) {
         const bool retranche = code.startsWith('-');
@@ -78,7 +78,7 @@ int prendMontants(const QString& codes, int type, LigneEcriture& ligne)
         montant.MO_TypeElement = type;
         montant.MO_CodeElement = code.mid(retranche).toUpper();
         montant.MO_Ajout = !retranche;
-        if (const int refus = ajouteMontant(ligne, montant))
+        if (const int refus = addMontant(ligne, montant))
             return refus;
     }
     return 0;
@@ -146,12 +146,12 @@ int EcrituresLues::ligne(FicheLue& ligne)
         journaux_.insert(journal);
     }
     LigneEcriture neuve = nouvelleLigneEcriture();
-    if (const int refus = prendSelection(ligne, neuve.selection))
+    if (const int refus = takeSelection(ligne, neuve.selection))
         return refus;
     for (const auto& [colonne, type] : {std::pair(2, ElementComptable::MontantSalarial),
                                         std::pair(3, ElementComptable::MontantPatronal),
                                         std::pair(4, ElementComptable::Constante)}) {
-        if (const int refus = prendMontants(ligne.texte(colonne), type, neuve))
+        if (const int refus = takeMontants(ligne.texte(colonne), type, neuve))
             return refus;
     }
     const bool same = !pieces_.empty() && pieces_.back().piece.JL_Journal == lue.JL_Journal &&
@@ -179,7 +179,7 @@ int EcrituresLues::ligne(FicheLue& ligne)
 int EcrituresLues::montant(FicheLue& ligne)
 {
     LigneEcriture* line = derniere(ligne);
-    return line ? ajouteMontant(*line, ligne.lue<F_MOD>()) : int(EcritureAbsente);
+    return line ? addMontant(*line, ligne.lue<F_MOD>()) : int(EcritureAbsente);
 }
 
 int EcrituresLues::section(FicheLue& ligne)
@@ -208,7 +208,7 @@ bool EcrituresLues::ecrit(TBaseF& files, JournalImportation& journal)
         if (std::ranges::none_of(connues, [&](const PieceEcriture& connue) {
                 return ontUneLigneCommune(connue, piece);
             }))
-            return ecritModele(files, piece);
+            return writeModele(files, piece);
         for (const int rang : piece.rangs) {
             journal.ligne = rang;
             journal.cle = piece.piece.JL_Journal.text().trimmed();

@@ -7,11 +7,11 @@
 #include "core/forms/input_masks.h"
 #include "core/platform/switches.h"
 #include "core/printing/import/line_import.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 
 namespace ravo {
 
-void controleChamp(int numero, std::function<bool(const ChampLu&)> controle)
+void checkChamp(int numero, std::function<bool(const ChampLu&)> controle)
 {
     const auto before = std::make_shared<ValueCopy>();
     SAISVARS_AjouteProcChamp(numero, [before, controle = std::move(controle)](FieldCall& call) {
@@ -52,7 +52,7 @@ QString sansBlancDevant(int masque, const QString& code)
     return misplaced ? QString() : code;
 }
 
-bool estCalcule(std::initializer_list<const Operand*> facteurs)
+bool isCalculated(std::initializer_list<const Operand*> facteurs)
 {
     return std::ranges::any_of(facteurs, [](const Operand* facteur) {
         return facteur->isEntered() && (facteur->isCode() || facteur->value() != 0);

@@ -15,7 +15,7 @@ struct ChampLu {
 
 // The check gets the fields that are not blank, once converted. It answers whether the line is
 // accepted; IMPORTE_FixeErreur() says why not, or warns.
-void controleChamp(int numero, std::function<bool(const ChampLu&)> controle);
+void checkChamp(int numero, std::function<bool(const ChampLu&)> controle);
 
 // Warns, and puts the former value back.
 bool garde(const ChampLu& champ, int erreur);
@@ -27,6 +27,6 @@ QString codeSousMasque(int masque, const QString& texte);
 QString sansBlancDevant(int masque, const QString& code);
 bool constanteExiste(const Operand& operande);
 // A number, a base or a rate makes the amount, which would otherwise hide what they give.
-bool estCalcule(std::initializer_list<const Operand*> facteurs);
+bool isCalculated(std::initializer_list<const Operand*> facteurs);
 
 } // namespace ravo

@@ -16,7 +16,7 @@
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/parameters/fund_dependents.h"
 #include "core/payroll/parameters/item_usage.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "features/import/rules/import_journal.h"
 #include "features/import/rules/records/field_checks.h"
 #include "features/import/rules/records/record_rules.h"
@@ -30,7 +30,7 @@ using namespace ErreurImportation;
 // --- Items
 
 // A contribution's DUCS code is one of its fund's.
-static int verifieCodeDucs(const FicheLue& ligne, F_RUB& rubrique)
+static int verifyCodeDucs(const FicheLue& ligne, F_RUB& rubrique)
 {
     if (rubrique.RU_Caisse == 0 || rubrique.RU_CodeDUCS.isBlank() ||
         (!ligne.nouvelle() && ligne.avant<F_RUB>().RU_CodeDUCS == rubrique.RU_CodeDUCS &&
@@ -53,15 +53,15 @@ static int verifieCodeDucs(const FicheLue& ligne, F_RUB& rubrique)
     return CodeDucsInconnu;
 }
 
-int verifieRubrique(FicheLue& ligne)
+int verifyRubrique(FicheLue& ligne)
 {
     F_RUB& rubrique = ligne.lue<F_RUB>();
     if (rubrique.RU_type < RubriqueBrut || rubrique.RU_type > RubriqueNet)
         return TypeDeRubriqueAbsent;
     if (rubrique.RU_type == RubriqueCotisation && rubrique.RU_Caisse != 0 &&
-        !litCaisse(rubrique.RU_Caisse))
+        !readCaisse(rubrique.RU_Caisse))
         return CaisseInconnue;
-    if (const int refus = verifieCodeDucs(ligne, rubrique))
+    if (const int refus = verifyCodeDucs(ligne, rubrique))
         return refus;
     if (!ligne.nouvelle()) {
         const F_RUB& avant = ligne.avant<F_RUB>();
@@ -79,7 +79,7 @@ int verifieRubrique(FicheLue& ligne)
         F_RUB defauts{};
         defauts.RU_type = rubrique.RU_type;
         defauts.RU_Formule = rubrique.RU_Formule;
-        fixeDefautsDuType(defauts);
+        setDefautsDuType(defauts);
         initialiseElements(defauts);
         for (const Element element : elementsDUneRubrique)
             operandeDeRubrique(rubrique, element).flags |=
@@ -103,9 +103,9 @@ int verifieRubrique(FicheLue& ligne)
             return e.*element == avant.*element ? &(vide.RU_Elements_.*element) : &(e.*element);
         };
         using E = std::remove_cvref_t<decltype(e)>;
-        if (estCalcule({lu(&E::Nombre), lu(&E::BaseDeCalcul), lu(&E::TauxSalarial)}))
+        if (isCalculated({lu(&E::Nombre), lu(&E::BaseDeCalcul), lu(&E::TauxSalarial)}))
             e.MontantSal = avant.MontantSal;
-        if (estCalcule({lu(&E::Nombre), lu(&E::BaseDeCalcul), lu(&E::TauxPat)}))
+        if (isCalculated({lu(&E::Nombre), lu(&E::BaseDeCalcul), lu(&E::TauxPat)}))
             e.MontantPat = avant.MontantPat;
     }
     for (const Element element : elementsDUneRubrique)
@@ -114,17 +114,17 @@ int verifieRubrique(FicheLue& ligne)
     return 0;
 }
 
-bool poseCumuls(F_RUB& rubrique, const QString& numeros, bool soustraits)
+bool putCumuls(F_RUB& rubrique, const QString& numeros, bool soustraits)
 {
     constexpr int dernier = 255;
     const int sens = soustraits ? -1 : 1;
     for (int cumul = 1; cumul <= dernier; ++cumul) {
         if (sensDuCumul(rubrique, cumul) == sens)
-            fixeSensDuCumul(rubrique, cumul, 0);
+            setSensDuCumul(rubrique, cumul, 0);
     }
     const QStringList all = codesCites(numeros);
     return std::ranges::all_of(
-        all, [&](const QString& each) { return fixeSensDuCumul(rubrique, each.toInt(), sens); });
+        all, [&](const QString& each) { return setSensDuCumul(rubrique, each.toInt(), sens); });
 }
 
 bool completeRubrique(FicheLue& ligne)
@@ -132,7 +132,7 @@ bool completeRubrique(FicheLue& ligne)
     const F_RUB& rubrique = ligne.lue<F_RUB>();
     const bool stopped =
         !ligne.nouvelle() && ligne.avant<F_RUB>().RU_activite != 0 && rubrique.RU_activite == 0;
-    return !stopped || effaceMontantsDuMois(rubrique);
+    return !stopped || clearMonthAmounts(rubrique);
 }
 
 // --- Funds
@@ -142,7 +142,7 @@ void prepareCaisse(RecordBytes fiche)
     initialiseCaisse(ficheDe<F_KES>(fiche));
 }
 
-int verifieCaisse(FicheLue& ligne)
+int verifyCaisse(FicheLue& ligne)
 {
     F_KES& caisse = ligne.lue<F_KES>();
     if (caisse.KE_Code <= 0)
@@ -160,13 +160,13 @@ int verifieCaisse(FicheLue& ligne)
             ligne.avertit(FormeConservee);
         code = ligne.avant<F_KES>().KE_DUCS_.Code;
     }
-    prendContact(ligne, &F_KES::KE_CodeContact);
+    takeOneContact(ligne, &F_KES::KE_CodeContact);
     return 0;
 }
 
 bool completeCaisse(FicheLue& ligne)
 {
-    return reporteCaissePrincipale(ligne.lue<F_KES>());
+    return carryCaissePrincipale(ligne.lue<F_KES>());
 }
 
 void prepareModele(RecordBytes fiche)
@@ -175,18 +175,18 @@ void prepareModele(RecordBytes fiche)
     ficheDe<F_BMOD>(fiche).BM_ChoixTypeBulletin = bulletinStandard;
 }
 
-int verifieModele(FicheLue& ligne)
+int verifyModele(FicheLue& ligne)
 {
     return ligne.lue<F_BMOD>().BM_Code > 0 ? 0 : int(CleInvalide);
 }
 
 // A group would take the place of those that the model has.
-int verifieGroupeDeModele(FicheLue& ligne)
+int verifyGroupeDeModele(FicheLue& ligne)
 {
     const auto modeles = openFile<F_BMOD>();
     PrepareCleBulletinModele(modeles, ligne.lue<F_GROUPEBMOD>().BM_BulletinModele);
     return !ligne.nouvelle() || !found(SCHERCHER(modeles, 1)) ||
-                   ligne.peutChanger(modeles, modeles->BM_Intitule)
+                   ligne.canChange(modeles, modeles->BM_Intitule)
                ? 0
                : int(FicheConservee);
 }
@@ -203,13 +203,13 @@ bool completeGroupeDeModele(FicheLue& ligne)
 }
 
 // The constants that it groups, by their codes.
-int verifieGroupe(FicheLue& ligne)
+int verifyGroupe(FicheLue& ligne)
 {
     const QStringList codes = codesCites(ligne.texte(2).toUpper());
     EnsembleCumuls ensemble{};
     for (const QString& code : codes) {
         int cumul = 0;
-        if (const int refus = litCumul(code, cumul))
+        if (const int refus = readCumul(code, cumul))
             return refus == Constante ? int(OperandeInconnu) : refus;
         BSEL_D_AjouteCumulEnsemble(ensemble, cumul);
     }
@@ -221,7 +221,7 @@ int verifieGroupe(FicheLue& ligne)
 // --- The items of a payslip model: its lines are keyed by its counter, not by its code
 
 // A line that the model has already is kept as any other record is.
-int verifieLigneModele(FicheLue& ligne)
+int verifyLigneModele(FicheLue& ligne)
 {
     const F_COTMOD& lue = ligne.lue<F_COTMOD>();
     TBaseF& files = ligne.owner.files();
@@ -235,7 +235,7 @@ int verifieLigneModele(FicheLue& ligne)
     const F_BNSMOD* autre = BMOD_X_Lire_Rub_Mod<F_BNSMOD>(lignes, lue.CM_Numero);
     const bool known = (cotisation && cotisation->CM_Rubrique_.ModeActive != 0) ||
                        (autre && autre->RM_Rubrique_.ModeActive != 0);
-    return !known || ligne.peutChanger(modeles, modeles->BM_Intitule) ? 0 : int(FicheConservee);
+    return !known || ligne.canChange(modeles, modeles->BM_Intitule) ? 0 : int(FicheConservee);
 }
 
 bool completeLigneModele(FicheLue& ligne)
@@ -265,9 +265,9 @@ bool completeLigneModele(FicheLue& ligne)
     F_COTMOD calculee = lue;
     auto& typed = calculee.CM_Rubrique_;
     if (!ligne.options.montants) {
-        if (estCalcule({&typed.Elt.Nombre, &typed.Elt.BaseDeCalcul, &typed.Elt.TauxSalarial}))
+        if (isCalculated({&typed.Elt.Nombre, &typed.Elt.BaseDeCalcul, &typed.Elt.TauxSalarial}))
             typed.Elt.MontantSal = {};
-        if (estCalcule({&typed.Elt.Nombre, &typed.Elt.BaseDeCalcul, &typed.Elt.TauxPat}))
+        if (isCalculated({&typed.Elt.Nombre, &typed.Elt.BaseDeCalcul, &typed.Elt.TauxPat}))
             typed.Elt.MontantPat = {};
     }
     if (rubriques->RU_type == RubriqueCotisation) {

@@ -16,7 +16,7 @@
 #include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/payroll/skills/posts.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "features/import/rules/import_journal.h"
 #include "features/import/rules/records/field_checks.h"
 
@@ -82,7 +82,7 @@ FormeDeCode codeDeSalarie()
     };
 }
 
-bool aPerduSesZeros(const QString& matricule)
+bool hasLostZeros(const QString& matricule)
 {
     static const QRegularExpression zeros("^[0 ]+");
     const QString typed = codeDeSalarie()(matricule.trimmed());
@@ -162,7 +162,7 @@ FormeDeCode codeDeBeneficiaire()
 
 QString codeDeCaisse(int type, int caisse, const QString& code)
 {
-    const std::optional<F_KES> fonds = litCaisse(caisse);
+    const std::optional<F_KES> fonds = readCaisse(caisse);
     if (!fonds)
         return {};
     TMasqueCode masque = masqueDesCodesDucs(*fonds);
@@ -185,8 +185,8 @@ FormeDeCode codeEnCapitales()
     return [](const QString& code) { return code.toUpper(); };
 }
 
-void poseValeurs(RecordBytes fiche, const TableDescription& table,
-                 const std::vector<ValeurFixe>& valeurs)
+void putValeurs(RecordBytes fiche, const TableDescription& table,
+                const std::vector<ValeurFixe>& valeurs)
 {
     for (const auto& [champ, valeur] : valeurs)
         fieldValue(fiche, *table.field(champ)).setNumber(valeur);
@@ -214,7 +214,7 @@ bool trouve(FileOwner& owner, const Recherche& recherche, const ValueRef& code)
     const TableDescription& table = *recherche.table;
     const RecordFile file = owner.files().add(table.number());
     SVIDER(file);
-    poseValeurs(file.buffer(), table, recherche.fixes);
+    putValeurs(file.buffer(), table, recherche.fixes);
     const ValueRef key = fieldValue(file.buffer(), *table.field(recherche.cle));
     if (!(key.isInteger() ? key.setNumber(isNumber ? code.number() : code.text().toInt())
                           : key.setText(isNumber ? QString::number(code.integer()) : code.text())))
@@ -228,9 +228,9 @@ QStringList codesCites(const QString& texte)
     return texte.split(separateurs, Qt::SkipEmptyParts);
 }
 
-int litCumul(const QString& constante, int& cumul)
+int readCumul(const QString& constante, int& cumul)
 {
-    const std::optional<F_CST> lue = litConstante(constante);
+    const std::optional<F_CST> lue = readConstante(constante);
     if (!lue)
         return ErreurImportation::Constante;
     cumul = lue->CT_Operande1;

@@ -28,7 +28,7 @@ FormeDeCode codeDeTable(int type);  // of F_TAB
 FormeDeCode codeGRH(int type);      // of F_TABGRH
 FormeDeCode codeDeSalarie();        // or "$" and the number that a database gave him
 // Nobody has that code, but somebody has it with other zeros before it: spreadsheets drop them.
-bool aPerduSesZeros(const QString& matricule);
+bool hasLostZeros(const QString& matricule);
 FormeDeCode codeDeNature();
 FormeDeCode codeDeTemps(int genre);     // of F_GHRTAB
 FormeDeCode codeDAffectation(int rang); // one that its strict form refuses has "_" in it
@@ -51,8 +51,8 @@ struct Recherche {
     FormeDeCode forme = {};
 };
 
-void poseValeurs(RecordBytes fiche, const TableDescription& table,
-                 const std::vector<ValeurFixe>& valeurs);
+void putValeurs(RecordBytes fiche, const TableDescription& table,
+                const std::vector<ValeurFixe>& valeurs);
 
 template <DictionaryRecord R>
 RecordBytes octetsDe(R& fiche)
@@ -68,7 +68,7 @@ R& ficheDe(RecordBytes octets)
 // The codes or numbers that a text lists: "59 81, 10003".
 QStringList codesCites(const QString& texte);
 // Answers the error for a constant that holds no cumul.
-int litCumul(const QString& constante, int& cumul);
+int readCumul(const QString& constante, int& cumul);
 
 // Gives the empty fields of a record those of another. `donnes` marks the bytes that a line gave,
 // which stay even if they are 0.

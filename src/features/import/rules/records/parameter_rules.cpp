@@ -51,7 +51,7 @@ std::vector<int> nombres(const QString& texte)
 }
 
 // The alignment and the characters that fill a code, when the line gives others than the stored.
-void poseRemplissage(TMasqueCode& masque, const TMasqueCode& lue, const TMasqueCode& avant)
+void putRemplissage(TMasqueCode& masque, const TMasqueCode& lue, const TMasqueCode& avant)
 {
     if (lue.Justification != avant.Justification)
         masque.Justification = lue.Justification;
@@ -64,14 +64,14 @@ void poseRemplissage(TMasqueCode& masque, const TMasqueCode& lue, const TMasqueC
 }
 
 // False when the field holds no form. What the line leaves out of the mask follows from it.
-bool poseMasque(TMasqueCode& masque, const TMasqueCode& avant, int longueur)
+bool putMasque(TMasqueCode& masque, const TMasqueCode& avant, int longueur)
 {
     const TMasqueCode lue = masque;
     const QString forme = lue.Forme.text().trimmed().toUpper();
     masque = avant;
-    if (forme != avant.Forme.text() && !fixeFormeDeCode(masque, forme, longueur))
+    if (forme != avant.Forme.text() && !setFormeDeCode(masque, forme, longueur))
         return false;
-    poseRemplissage(masque, lue, avant);
+    putRemplissage(masque, lue, avant);
     return true;
 }
 
@@ -83,7 +83,7 @@ bool completeParametres(FicheLue&)
     return true;
 }
 
-int verifieSociete(FicheLue& ligne)
+int verifySociete(FicheLue& ligne)
 {
     F_PSC& societe = ligne.lue<F_PSC>();
     const auto pays = openFile<F_TAB>();
@@ -92,17 +92,17 @@ int verifieSociete(FicheLue& ligne)
         societe.PS_Adr.Pays = pays->TA_Intitule;
     for (const auto code : {&F_PSC::PS_CodeContactResponsable, &F_PSC::PS_CodeContactDUCS,
                             &F_PSC::PS_CodeContactDestCRE, &F_PSC::PS_CodeContactEmetExt})
-        prendContact(ligne, code);
+        takeOneContact(ligne, code);
     return 0;
 }
 
-int verifiePlan(FicheLue& ligne)
+int verifyPlan(FicheLue& ligne)
 {
     constexpr int longueur = 25;
     static const F_PLAN vide{};
     TMasqueCode& lue = ligne.lue<F_PLAN>().PLAN_Format_;
     const TMasqueCode& avant = (ligne.nouvelle() ? vide : ligne.avant<F_PLAN>()).PLAN_Format_;
-    if (!lue.Forme.isBlank() && !poseMasque(lue, avant, longueur))
+    if (!lue.Forme.isBlank() && !putMasque(lue, avant, longueur))
         return FormeInvalide;
     const int plan = ligne.lue<F_PLAN>().PLAN_Code;
     const auto sections = openFile<F_CPA>();
@@ -116,7 +116,7 @@ int verifiePlan(FicheLue& ligne)
 
 // The year and the forms of the codes stay as they are once something depends on them. A line that
 // gives other forms is taken for the rest.
-int verifieParametresDePaie(FicheLue& ligne)
+int verifyParametresDePaie(FicheLue& ligne)
 {
     constexpr int mois = 12;
     F_PAI& lue = ligne.lue<F_PAI>();
@@ -137,12 +137,12 @@ int verifieParametresDePaie(FicheLue& ligne)
             conservee = true;
             continue;
         }
-        if (lu.Forme != ancien.Forme && !fixeFormeDesCodes(lue, masque, lu.Forme))
+        if (lu.Forme != ancien.Forme && !setFormeDesCodes(lue, masque, lu.Forme))
             return FormeInvalide;
-        poseRemplissage(code, lu, ancien);
+        putRemplissage(code, lu, ancien);
     }
     const TMasqueCode& beneficiaires = avant.PP_Beneficiaire;
-    if (!poseMasque(lue.PP_Beneficiaire, beneficiaires, 10))
+    if (!putMasque(lue.PP_Beneficiaire, beneficiaires, 10))
         return FormeInvalide;
     if (lue.PP_Beneficiaire != beneficiaires && existe<F_BEN>()) {
         lue.PP_Beneficiaire = beneficiaires;
@@ -156,7 +156,7 @@ int verifieParametresDePaie(FicheLue& ligne)
 namespace {
 
 // A payslip and a model have room for so many lines.
-void limiteLignes(const FicheLue& ligne, F_PAI& lue, const F_PAI& avant)
+void limitLignes(const FicheLue& ligne, F_PAI& lue, const F_PAI& avant)
 {
     constexpr int place = 65000;
     const auto trop = [&](Int16 F_PAI::*brut, Int16 F_PAI::*cotisation, int tailleBrut,
@@ -177,7 +177,7 @@ void limiteLignes(const FicheLue& ligne, F_PAI& lue, const F_PAI& avant)
     ligne.avertit(MaximumRefuse);
 }
 
-void poseEnsemble(const QString& texte, BitSet<32>& standard, BitSet<32>& bis, BitSet<32>& utilis)
+void putEnsemble(const QString& texte, BitSet<32>& standard, BitSet<32>& bis, BitSet<32>& utilis)
 {
     if (texte.isEmpty())
         return;
@@ -189,7 +189,7 @@ void poseEnsemble(const QString& texte, BitSet<32>& standard, BitSet<32>& bis, B
     utilis = ensemble[2];
 }
 
-void poseHistoriques(const QString& texte, BitSet<4>& historiques)
+void putHistoriques(const QString& texte, BitSet<4>& historiques)
 {
     if (texte.isEmpty())
         return;
@@ -203,24 +203,24 @@ void poseHistoriques(const QString& texte, BitSet<4>& historiques)
 } // namespace
 
 // The texts of its line are lists of numbers: "0" is none.
-int verifieSuiteDesParametres(FicheLue& ligne)
+int verifySuiteDesParametres(FicheLue& ligne)
 {
     F_PAI& lue = ligne.lue<F_PAI>();
     if (ligne.nouvelle())
         return Valeur;
-    limiteLignes(ligne, lue, ligne.avant<F_PAI>());
-    poseHistoriques(ligne.texte(1), lue.PP_HistoriquesAuto);
-    poseHistoriques(ligne.texte(2), lue.PP_HistoriquesNon);
-    poseEnsemble(ligne.texte(3), lue.PP_Part_CstAAjouter, lue.PP_Part_CstAAjouterBis,
-                 lue.PP_Part_CstAAjouterUtilis);
-    poseEnsemble(ligne.texte(4), lue.PP_Part_CstASoustraire, lue.PP_Part_CstASoustraireBis,
-                 lue.PP_Part_CstASoustraireUtilis);
+    limitLignes(ligne, lue, ligne.avant<F_PAI>());
+    putHistoriques(ligne.texte(1), lue.PP_HistoriquesAuto);
+    putHistoriques(ligne.texte(2), lue.PP_HistoriquesNon);
+    putEnsemble(ligne.texte(3), lue.PP_Part_CstAAjouter, lue.PP_Part_CstAAjouterBis,
+                lue.PP_Part_CstAAjouterUtilis);
+    putEnsemble(ligne.texte(4), lue.PP_Part_CstASoustraire, lue.PP_Part_CstASoustraireBis,
+                lue.PP_Part_CstASoustraireUtilis);
     int numero = 5;
     for (Int16* champ : {&lue.PP_EA_ASSEDIC_NbHeuresTrav, &lue.PP_EA_ASSEDIC_NbJours,
                          &lue.PP_EA_MALADIE_NbHReelles, &lue.PP_EA_MALADIE_NbHComplet}) {
         const QString code = ligne.texte(numero++);
         int cumul = *champ;
-        if (const int refus = code.isEmpty() ? 0 : litCumul(code, cumul))
+        if (const int refus = code.isEmpty() ? 0 : readCumul(code, cumul))
             return refus;
         *champ = cumul;
     }
@@ -255,7 +255,7 @@ int verifieSuiteDesParametres(FicheLue& ligne)
 }
 
 // What counts as worked, absent, overtime, preset overtime or paid hours.
-int verifieDefinitionDHeures(FicheLue& ligne)
+int verifyDefinitionDHeures(FicheLue& ligne)
 {
     enum Definition { Travail, Absence, Supplementaires, Prerecuperees, Remunerees };
     static const QStringList codes{"HTRA", "HABS", "HSUP", "HPRE", "HREM"};
@@ -266,7 +266,7 @@ int verifieDefinitionDHeures(FicheLue& ligne)
     if (definition < 0)
         return DefinitionInconnue;
     int cumul = 0;
-    if (const int refus = litCumul(ligne.texte(2), cumul))
+    if (const int refus = readCumul(ligne.texte(2), cumul))
         return refus;
     if (definition == Prerecuperees && (cumul < premierDesHeuresSup || cumul > dernierDesHeuresSup))
         return PasDesHeuresSup;
@@ -297,8 +297,8 @@ int verifieDefinitionDHeures(FicheLue& ligne)
 namespace {
 
 // The codes on file have the stored form.
-int poseForme(ShortString<10>& forme, const QString& avant, bool enService, Byte& longueur,
-              Byte& cadrage)
+int putForme(ShortString<10>& forme, const QString& avant, bool enService, Byte& longueur,
+             Byte& cadrage)
 {
     static const QRegularExpression lettres("^[AEL]{1,10}$");
     const QString lue = forme.text().trimmed().toUpper();
@@ -316,16 +316,16 @@ int poseForme(ShortString<10>& forme, const QString& avant, bool enService, Byte
 
 } // namespace
 
-int verifieParametresFormation(FicheLue& ligne)
+int verifyParametresFormation(FicheLue& ligne)
 {
     auto& lue = ligne.lue<F_PARFOR_PG>().PF_.FORM_;
     const F_PARFOR_PG vide{};
     const auto& avant = (ligne.nouvelle() ? vide : ligne.avant<F_PARFOR_PG>()).PF_.FORM_;
-    int refus = poseForme(lue.FormatCodeStage, avant.FormatCodeStage, existe<F_STAGE>(),
-                          lue.LongueurCodeStage, lue.CadrageCodeStage);
+    int refus = putForme(lue.FormatCodeStage, avant.FormatCodeStage, existe<F_STAGE>(),
+                         lue.LongueurCodeStage, lue.CadrageCodeStage);
     if (refus == 0)
-        refus = poseForme(lue.FormatCodeFormation, avant.FormatCodeFormation, existe<F_FORMATION>(),
-                          lue.LongueurCodeFormation, lue.CadrageCodeFormation);
+        refus = putForme(lue.FormatCodeFormation, avant.FormatCodeFormation, existe<F_FORMATION>(),
+                         lue.LongueurCodeFormation, lue.CadrageCodeFormation);
     if (refus != 0)
         return refus;
     if (lue.DerCloture >= lue.EnCours && lue.EnCours != 0)
@@ -358,13 +358,13 @@ std::array<TMasqueCode*, 3> masquesDesCarrieres(F_PARFOR_GCC& fiche)
 
 } // namespace
 
-int verifieParametresCarrieres(FicheLue& ligne)
+int verifyParametresCarrieres(FicheLue& ligne)
 {
     F_PARFOR_GCC avant = ligne.nouvelle() ? F_PARFOR_GCC() : ligne.avant<F_PARFOR_GCC>();
     const auto lus = masquesDesCarrieres(ligne.lue<F_PARFOR_GCC>());
     const auto anciens = masquesDesCarrieres(avant);
     for (std::size_t rang = 0; rang < lus.size(); ++rang) {
-        if (!poseMasque(*lus[rang], *anciens[rang], 10))
+        if (!putMasque(*lus[rang], *anciens[rang], 10))
             return FormeInvalide;
         if (*lus[rang] != *anciens[rang] && !formeAcceptable(CodesCarriere(rang), *lus[rang]))
             return ParametreFige;
@@ -384,7 +384,7 @@ bool completeParametresCarrieres(FicheLue& ligne)
     return completeParametres(ligne);
 }
 
-int verifieParametresTemps(FicheLue& ligne)
+int verifyParametresTemps(FicheLue& ligne)
 {
     constexpr int longueur = 13;
     auto& lus = ligne.lue<F_PARFOR_GHR_PGEN>().PG_.GHR_ParametresGeneraux.Affectations;
@@ -393,7 +393,7 @@ int verifieParametresTemps(FicheLue& ligne)
                               .PG_.GHR_ParametresGeneraux.Affectations;
     bool conservee = false;
     for (int rang = 0; rang < std::ssize(lus); ++rang) {
-        if (!poseMasque(lus[rang], anciens[rang], longueur))
+        if (!putMasque(lus[rang], anciens[rang], longueur))
             return FormeInvalide;
         if (lus[rang] != anciens[rang] && affectationADesCodes(rang) &&
             !elargitLaForme(anciens[rang].Forme, lus[rang].Forme)) {

@@ -20,7 +20,7 @@
 #include "core/payroll/entry/answers.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/entry/question_kinds.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "features/import/rules/import_journal.h"
 #include "features/import/rules/records/record_rules.h"
 
@@ -28,7 +28,7 @@ namespace ravo {
 
 using namespace ErreurImportation;
 
-std::optional<F_QUESTION> litQuestion(const ShortString<10>& code)
+std::optional<F_QUESTION> readQuestion(const ShortString<10>& code)
 {
     const auto questions = openFile<F_QUESTION>();
     PrepareCleQuestion(questions, code);
@@ -41,7 +41,7 @@ void prepareQuestion(RecordBytes fiche)
 }
 
 // What the answer goes to: an item, or a constant that holds a value of its own.
-static int verifieLien(F_QUESTION& question)
+static int verifyLien(F_QUESTION& question)
 {
     const QString code = question.QUEST_Entite.text().trimmed();
     const int type = question.QUEST_TypeDeLaQuestion;
@@ -53,7 +53,7 @@ static int verifieLien(F_QUESTION& question)
         PrepareCleRubrique(rubriques, code.toInt());
         return found(SCHERCHER(rubriques, 2)) ? 0 : int(RubriqueInconnue);
     }
-    const std::optional<F_CST> constante = litConstante(code);
+    const std::optional<F_CST> constante = readConstante(code);
     if (!constante)
         return Constante;
     question.QUEST_Entite = constante->CT_Code.text();
@@ -64,7 +64,7 @@ static int verifieLien(F_QUESTION& question)
     return constante->CT_TypeCst == wanted ? 0 : int(CleInvalide);
 }
 
-int verifieQuestion(FicheLue& ligne)
+int verifyQuestion(FicheLue& ligne)
 {
     F_QUESTION& question = ligne.lue<F_QUESTION>();
     if (question.QUEST_Code.text().startsWith('$'))
@@ -75,7 +75,7 @@ int verifieQuestion(FicheLue& ligne)
             avant.QUEST_TypeDeLaQuestion != question.QUEST_TypeDeLaQuestion)
             return QuestionDifferente;
     }
-    return verifieLien(question);
+    return verifyLien(question);
 }
 
 // Its choices follow it in the file.
@@ -89,11 +89,11 @@ bool completeQuestion(FicheLue& ligne)
     return deleteGroup(choix, 1, [&](const F_CHOIX& each) { return each.QUEST_CODE == code; });
 }
 
-int verifieChoix(FicheLue& ligne)
+int verifyChoix(FicheLue& ligne)
 {
     constexpr int dernier = 299;
     const F_CHOIX& choix = ligne.lue<F_CHOIX>();
-    if (!litQuestion(choix.QUEST_CODE))
+    if (!readQuestion(choix.QUEST_CODE))
         return QuestionInconnue;
     return choix.CHOIX_IndiceChoix >= 0 && choix.CHOIX_IndiceChoix <= dernier ? 0
                                                                               : int(NumeroDeChoix);
@@ -134,7 +134,7 @@ static std::optional<double> valeurDeReponse(const F_QUESTION& question, const Q
 }
 
 // Stored, and passed on to what the question is linked to.
-static int enregistreReponse(FicheLue& ligne, const F_QUESTION& question, ValeurReponse valeur)
+static int saveReponse(FicheLue& ligne, const F_QUESTION& question, ValeurReponse valeur)
 {
     TBaseF& files = ligne.owner.files();
     const QString matricule = ligne.lue<F_REPONSE>().SA_Matricule;
@@ -146,12 +146,12 @@ static int enregistreReponse(FicheLue& ligne, const F_QUESTION& question, Valeur
             !LIRE_SAL(files, salaries->SA_No_Salarie, LireSal::Tout))
             return SalarieInconnu;
         if (question.QUEST_NatureDeLaQuestion == NatureQuestion::Bulletin &&
-            !aUnBulletinOuvert(*salaries))
+            !hasOpenBulletin(*salaries))
             return SansBulletinOuvert;
         const auto rubriques = openFile<F_RUB>();
         PrepareCleRubrique(rubriques, EntierDepuisChaine(question.QUEST_Entite));
         if (found(SCHERCHER(rubriques, 2)) &&
-            !activeRubrique(Get_PBulletinSalarie(files), rubriques))
+            !activateRubrique(Get_PBulletinSalarie(files), rubriques))
             return BulletinPlein;
     }
     TGestionReponses reponses(ligne.owner, NiveauReponses(question.QUEST_NatureDeLaQuestion));
@@ -168,14 +168,14 @@ static int enregistreReponse(FicheLue& ligne, const F_QUESTION& question, Valeur
         return EcritureRefusee;
     if (!ofEmployee || question.QUEST_Entite.isBlank())
         return 0;
-    remetACalculer(fiche);
-    return enregistreSalarie(files) ? 0 : int(EcritureRefusee);
+    setBackToCalculate(fiche);
+    return saveSalarie(files) ? 0 : int(EcritureRefusee);
 }
 
-int verifieReponse(FicheLue& ligne)
+int verifyReponse(FicheLue& ligne)
 {
     const F_REPONSE& reponse = ligne.lue<F_REPONSE>();
-    const std::optional<F_QUESTION> question = litQuestion(reponse.QUEST_Code);
+    const std::optional<F_QUESTION> question = readQuestion(reponse.QUEST_Code);
     if (question && question->QUEST_EnActivite == 0)
         return QuestionInactive;
     const int nature = question ? int(question->QUEST_NatureDeLaQuestion) : NatureQuestion::Toutes;
@@ -192,10 +192,10 @@ int verifieReponse(FicheLue& ligne)
     if (found(SCHERCHER(stored, 1)) && !ligne.remplace(designation.simplified()))
         return FicheConservee;
     const bool text = question->QUEST_TypeDeLaQuestion == TypeReponse::Texte;
-    return enregistreReponse(ligne, *question, {*valeur, text ? ligne.texte(2) : QString()});
+    return saveReponse(ligne, *question, {*valeur, text ? ligne.texte(2) : QString()});
 }
 
-int verifieAction(FicheLue& ligne)
+int verifyAction(FicheLue& ligne)
 {
     return !ligne.nouvelle() && ligne.avant<F_ACTION>().ACTION_NatureDAction !=
                                     ligne.lue<F_ACTION>().ACTION_NatureDAction
@@ -204,7 +204,7 @@ int verifieAction(FicheLue& ligne)
 }
 
 // What an action does. The line may also describe the action itself.
-int verifieDetailDAction(FicheLue& ligne)
+int verifyDetailDAction(FicheLue& ligne)
 {
     enum Nature { SurLaPaie = 0, AlEmbauche = 11 };
     enum Cible { UnModele = 0, UneConstante = 3 };
@@ -215,7 +215,7 @@ int verifieDetailDAction(FicheLue& ligne)
     F_ACTION action = exists ? F_ACTION(*actions) : F_ACTION();
     const LigneDeFiche& lue = ligne.autre(F_ACTION::table());
     const int nature = action.ACTION_NatureDAction;
-    lue.poseDans(octetsDe(action));
+    lue.putInto(octetsDe(action));
     if (exists && action.ACTION_NatureDAction != nature)
         return ActionDifferente;
     const int cible = acte.ACTE_TypeDacte;
@@ -226,7 +226,7 @@ int verifieDetailDAction(FicheLue& ligne)
         return CibleDAction;
     const QString code = acte.ACTE_CodeEntite.text().trimmed();
     if (cible == UneConstante) {
-        if (!litConstante(code))
+        if (!readConstante(code))
             return Constante;
     } else if (cible == UnModele) {
         const auto modeles = openFile<F_BMOD>();
@@ -239,7 +239,7 @@ int verifieDetailDAction(FicheLue& ligne)
         if (!found(SCHERCHER(rubriques, 2)))
             return RubriqueInconnue;
     }
-    if (exists && (action == *actions || !ligne.peutChanger(actions, actions->ACTION_Intitule)))
+    if (exists && (action == *actions || !ligne.canChange(actions, actions->ACTION_Intitule)))
         return 0;
     if (!exists)
         action.ACTION_Code = acte.ACTION_Code;
@@ -256,7 +256,7 @@ bool completeDetailDAction(FicheLue& ligne)
     const ShortString<10> action = ligne.lue<F_ACTE>().ACTION_Code;
     const auto actions = openFile<F_ACTION>();
     PrepareCleAction(actions, action);
-    if (found(SCHERCHER(actions, 2)) && !ligne.peutChanger(actions, actions->ACTION_Intitule))
+    if (found(SCHERCHER(actions, 2)) && !ligne.canChange(actions, actions->ACTION_Intitule))
         return true;
     const auto actes = openFile<F_ACTE>();
     PrepareCleActe(actes, action, 0, "");

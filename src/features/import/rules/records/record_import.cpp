@@ -40,7 +40,7 @@
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/events/event_records.h"
 #include "core/printing/import/line_import.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "core/session/rights.h"
 #include "features/import/rules/records/field_checks.h"
@@ -230,7 +230,7 @@ void ImportFiches::declare()
 {
     for (const Lien& lien : liens()) {
         for (const int controle : lien.controles) {
-            controleChamp(controle, [this, &lien](const ChampLu& champ) {
+            checkChamp(controle, [this, &lien](const ChampLu& champ) {
                 if (champ.valeur.isInteger() && champ.valeur.integer() == 0)
                     return true;
                 if (trouve(owner_, lien.recherche, champ.valeur))
@@ -260,7 +260,7 @@ void ImportFiches::declare()
         const NatureFiche* nature = natureFiche(INTEG_NatureDeCheck(controle));
         if (!nature || HandlerTable::current().hasField(controle))
             continue;
-        controleChamp(controle, [this, nature](const ChampLu& champ) {
+        checkChamp(controle, [this, nature](const ChampLu& champ) {
             const int erreur = cherche(*nature, champ.valeur);
             return erreur == 0 || refuseChamp(erreur);
         });
@@ -271,12 +271,12 @@ void ImportFiches::declareSalarie()
 {
     constexpr int importer = 11705;
     const auto declare = [this](int controle) {
-        controleChamp(controle, [this](const ChampLu& champ) {
+        checkChamp(controle, [this](const ChampLu& champ) {
             const auto salarie = owner_.files().add<F_SAL>();
             const Recherche recherche{&F_SAL::table(), "SA_Matricule", 1, {}, codeDeSalarie()};
             if (!trouve(owner_, recherche, champ.valeur))
-                return refuseChamp(aPerduSesZeros(champ.valeur.text()) ? ZerosPerdus
-                                                                       : SalarieInconnu);
+                return refuseChamp(hasLostZeros(champ.valeur.text()) ? ZerosPerdus
+                                                                     : SalarieInconnu);
             if (!UFILED_FonctionAutorisee(importer, salarie->SA_Confidentialite))
                 return refuseChamp(DroitManquant);
             // Held until the transaction ends.
@@ -307,7 +307,7 @@ void ImportFiches::declareOptions()
                                         Option{1183, "F_TABGRH.TG_.UtilBaremes", nullptr},
                                         Option{1184, "F_TABGRH.TG_.AvecAffectation", nullptr}};
     for (const Option& option : options) {
-        controleChamp(option.controle, [this, &option](const ChampLu& champ) {
+        checkChamp(option.controle, [this, &option](const ChampLu& champ) {
             const bool yes = QString("O1X").contains(champ.valeur.text().toUpper().left(1));
             const ValueRef target = this->champ({.NomDonnee = option.champ});
             marque({.NomDonnee = option.champ});
@@ -320,34 +320,34 @@ void ImportFiches::declareOptions()
     constexpr int axes = 1522;
     for (const auto& [controle, ensemble] :
          {std::pair(affectations, "F_GHRTAB.GT_Sequence"), std::pair(axes, "F_SEL.SE_Axes")}) {
-        controleChamp(controle,
-                      [this, controle = controle, ensemble = ensemble](const ChampLu& champ) {
-                          const int dernier = controle == affectations ? 4 : dernierAxe;
-                          const ValueRef cible = this->champ({.NomDonnee = ensemble});
-                          cible.clear();
-                          marque({.NomDonnee = ensemble});
-                          for (const QString& each : codesCites(champ.valeur.text())) {
-                              const int rang = each.toInt();
-                              if (rang < 1 || rang > dernier)
-                                  return refuseChamp(HorsDesBornes);
-                              cible.setBit(rang - 1, true);
-                          }
-                          return true;
-                      });
+        checkChamp(controle,
+                   [this, controle = controle, ensemble = ensemble](const ChampLu& champ) {
+                       const int dernier = controle == affectations ? 4 : dernierAxe;
+                       const ValueRef cible = this->champ({.NomDonnee = ensemble});
+                       cible.clear();
+                       marque({.NomDonnee = ensemble});
+                       for (const QString& each : codesCites(champ.valeur.text())) {
+                           const int rang = each.toInt();
+                           if (rang < 1 || rang > dernier)
+                               return refuseChamp(HorsDesBornes);
+                           cible.setBit(rang - 1, true);
+                       }
+                       return true;
+                   });
     }
     // The conversion to another currency changes a constant's amounts of money.
     constexpr int monetaire = 1521;
-    controleChamp(monetaire, [this](const ChampLu& champ) {
+    checkChamp(monetaire, [this](const ChampLu& champ) {
         F_CST& constante = ficheDe<F_CST>(lue(F_CST::table()));
         const std::array valeurs{&constante.CT_Constante1, &constante.CT_Constante2,
                                  &constante.CT_Constante3, &constante.CT_Constante4};
         const bool yes = QString("O1X").contains(champ.valeur.text().toUpper().left(1));
-        marqueMonetaire(constante, *valeurs[champ.rang - 1], yes);
+        markMonetaire(constante, *valeurs[champ.rang - 1], yes);
         return true;
     });
     // The greatest value of a list, which its digits give.
     constexpr int liste = 1317;
-    controleChamp(liste, [](const ChampLu& champ) {
+    checkChamp(liste, [](const ChampLu& champ) {
         const long long lue = champ.valeur.integer();
         return (lue >= 0 && lue <= champ.rang) || refuseChamp(HorsDesBornes);
     });
@@ -359,7 +359,7 @@ void ImportFiches::declareCumuls()
 {
     // The constant of a cumul, in place of its number.
     constexpr int cumul = 58;
-    controleChamp(cumul, [this](const ChampLu& champ) {
+    checkChamp(cumul, [this](const ChampLu& champ) {
         const auto constante = openFile<F_CST>();
         BSEL_D_PoseCleConstante(constante, champ.valeur.text(), 0);
         if (!found(SCHERCHER(constante, 1)))
@@ -373,7 +373,7 @@ void ImportFiches::declareCumuls()
     });
     // Where a nature adds up: the number of an item, or the constant of a cumul.
     constexpr int cible = 1270;
-    controleChamp(cible, [this](const ChampLu& champ) {
+    checkChamp(cible, [this](const ChampLu& champ) {
         F_ACUMULERGHR& lue = ficheDe<F_ACUMULERGHR>(this->lue(F_ACUMULERGHR::table()));
         const QString code = champ.valeur.text().trimmed();
         if (lue.ACG_Type == VersRubrique) {
@@ -397,9 +397,9 @@ void ImportFiches::declareCumuls()
     // The cumuls that an item feeds, as "1 3 5".
     constexpr int cumuls = 1151;
     constexpr int soustraits = 3;
-    controleChamp(cumuls, [this](const ChampLu& champ) {
+    checkChamp(cumuls, [this](const ChampLu& champ) {
         F_RUB& rubrique = ficheDe<F_RUB>(lue(F_RUB::table()));
-        return poseCumuls(rubrique, champ.valeur.text(), champ.rang == soustraits) ||
+        return putCumuls(rubrique, champ.valeur.text(), champ.rang == soustraits) ||
                refuseChamp(ElementInconnu);
     });
 }
@@ -434,7 +434,7 @@ void ImportFiches::declareEnsembles()
         Ensemble{1516, "F_GHR.NE_TravailAAjouter", "F_GHR.NE_TravailASoustraire"}};
     constexpr int soustraits = 3;
     for (const Ensemble& ensemble : ensembles) {
-        controleChamp(ensemble.controle, [this, &ensemble](const ChampLu& champ) {
+        checkChamp(ensemble.controle, [this, &ensemble](const ChampLu& champ) {
             static const QRegularExpression separateurs("[ ,+]+");
             const bool retranche = ensemble.retranches && champ.rang == soustraits;
             const ValueRef cible =
@@ -465,12 +465,12 @@ void ImportFiches::declareEnsembles()
     constexpr int totalises = 1172;
     for (const auto& [controle, indicateur] : {std::pair(conserves, IndicateurElement::Conserve),
                                                std::pair(totalises, IndicateurElement::Totalise)}) {
-        controleChamp(controle, [this, indicateur = indicateur](const ChampLu& champ) {
+        checkChamp(controle, [this, indicateur = indicateur](const ChampLu& champ) {
             F_RUB& rubrique = ficheDe<F_RUB>(lue(F_RUB::table()));
             const QStringList choisis = champ.valeur.text().simplified().split(' ');
             for (const Element element : elementsDUneRubrique)
-                fixeIndicateurElement(operandeDeRubrique(rubrique, element), indicateur,
-                                      choisis.contains(QString::number(int(element))));
+                setIndicateurElement(operandeDeRubrique(rubrique, element), indicateur,
+                                     choisis.contains(QString::number(int(element))));
             return true;
         });
     }
@@ -482,7 +482,7 @@ int ImportFiches::cherche(const NatureFiche& nature, const ValueRef& cle)
     cle_ = cle.isText() ? cle.text().trimmed() : QString::number(cle.integer());
     const TableDescription& table = *nature.table;
     const RecordBytes fiche = lue(table);
-    poseValeurs(fiche, table, nature.valeurs);
+    putValeurs(fiche, table, nature.valeurs);
     if (nature.forme) {
         const QString complete = nature.forme(trimmedRight(cle.text()));
         if (isBlank(complete) || !cle.setText(complete))
@@ -503,7 +503,7 @@ int ImportFiches::cherche(const NatureFiche& nature, const ValueRef& cle)
             nature.unique ? SPREMIERE(fichier, 0) : SCHERCHER(fichier, nature.index);
         if (found(status) || (nature.unique && hasRecord(status)) ||
             (hasRecord(status) && memeCle(nature, fichier, fiche)))
-            return ouvreExistante(fichier, fiche);
+            return openExistante(fichier, fiche);
     }
     if (nature.prepare) {
         std::vector<Byte> neuve(fiche.size());
@@ -528,7 +528,7 @@ bool ImportFiches::memeCle(const NatureFiche& nature, const RecordFile& fichier,
     });
 }
 
-int ImportFiches::ouvreExistante(const RecordFile& fichier, RecordBytes fiche)
+int ImportFiches::openExistante(const RecordFile& fichier, RecordBytes fiche)
 {
     const auto ecrite = [this](const RecordFile& file) {
         return ecrites_.contains({file.table().number(), file.recordNumber()});
@@ -687,7 +687,7 @@ bool ImportFiches::completeEtablissements()
 {
     const QString principal = parametresSociete().ET_Etablissement;
     return std::ranges::all_of(etablissements_, [&](const F_ETA& each) {
-        return rattacheAuxCaisses(each.ET_Code, principal) && donneLesComptes(each);
+        return attachToCaisses(each.ET_Code, principal) && giveComptes(each);
     });
 }
 

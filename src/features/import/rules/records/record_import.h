@@ -48,7 +48,7 @@ private:
     int sansParent() const;
     int cherche(const NatureFiche& nature, const ValueRef& cle);
     bool memeCle(const NatureFiche& nature, const RecordFile& fichier, RecordBytes fiche) const;
-    int ouvreExistante(const RecordFile& fichier, RecordBytes fiche);
+    int openExistante(const RecordFile& fichier, RecordBytes fiche);
     bool remplace(const QString& fiche) const;
     bool range(const FicheLue& ligne);
     QString designation(const RecordFile& fichier) const;

@@ -19,7 +19,7 @@ struct LigneDeFiche {
     std::vector<Byte> donnes;
 
     RecordBytes fiche() { return octets; }
-    void poseDans(RecordBytes autre) const
+    void putInto(RecordBytes autre) const
     {
         for (std::size_t i = 0; i < autre.size(); ++i) {
             if (donnes[i] != 0)
@@ -52,7 +52,7 @@ struct FicheLue {
 
     bool nouvelle() const { return stockee.empty(); }
     // Whether the record that the file is on, to which this one belongs, may be changed.
-    bool peutChanger(const RecordFile& file, const QString& intitule) const
+    bool canChange(const RecordFile& file, const QString& intitule) const
     {
         return ecriteIci(file) ||
                remplace(QString::fromUtf8(file.table().title) + " : " + intitule.trimmed());

@@ -16,7 +16,7 @@
 #include "core/payroll/events/period_rules.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "features/import/rules/import_journal.h"
 #include "features/import/rules/records/record_rules.h"
 
@@ -32,7 +32,7 @@ void cleAffectation(RecordBytes fiche)
         affectation.GT_TypeAffectation += TableTemps::SecondeSerie;
 }
 
-int verifieNature(FicheLue& ligne)
+int verifyNature(FicheLue& ligne)
 {
     F_GHR& nature = ligne.lue<F_GHR>();
     if (nature.NE_TypeArrondiHeureArrivee == 0)
@@ -48,7 +48,7 @@ int verifieNature(FicheLue& ligne)
     }
     if (const QString code = ligne.texte(3); !code.isEmpty()) {
         int cumul = 0;
-        if (const int refus = litCumul(code, cumul))
+        if (const int refus = readCumul(code, cumul))
             return refus;
         EnsembleCumuls ensemble{};
         BSEL_D_AjouteCumulEnsemble(ensemble, cumul);
@@ -76,7 +76,7 @@ void prepareSemaine(RecordBytes fiche)
     semaine.Jour_Ferie = semaine.Jour_Ferme = 1;
 }
 
-int totaliseSemaine(FicheLue& ligne)
+int totalSemaine(FicheLue& ligne)
 {
     constexpr int minutesParJour = 24 * 60;
     constexpr double minutesParHeure = 60;
@@ -106,7 +106,7 @@ void prepareHeuresSup(RecordBytes fiche)
 
 // A group of overtime has rules of rest too: its file is left on them, with what the line gives.
 // Whether they are there already.
-static bool litRepos(FicheLue& ligne)
+static bool readRepos(FicheLue& ligne)
 {
     const int indice = ligne.lue<F_PARFOR_GHR_PHS>().GH_IndiceFiche;
     const auto repos = ligne.owner.files().add<F_PARFOR_GHR_PRC>();
@@ -116,13 +116,13 @@ static bool litRepos(FicheLue& ligne)
         *repos = reposParDefaut();
         repos->GR_IndiceFiche = Byte(indice);
     }
-    ligne.autre(F_PARFOR_GHR_PRC::table()).poseDans(repos.buffer());
+    ligne.autre(F_PARFOR_GHR_PRC::table()).putInto(repos.buffer());
     return exists;
 }
 
-int verifieHeuresSup(FicheLue& ligne)
+int verifyHeuresSup(FicheLue& ligne)
 {
-    litRepos(ligne);
+    readRepos(ligne);
     const auto possible = [](const DescripteurPeriodicite& periode) {
         const int dernier = EVT_DernierRang(periode.regle);
         return dernier == 0 || (periode.rang >= 1 && periode.rang <= dernier);
@@ -135,13 +135,13 @@ int verifieHeuresSup(FicheLue& ligne)
 
 bool completeHeuresSup(FicheLue& ligne)
 {
-    const bool exists = litRepos(ligne);
+    const bool exists = readRepos(ligne);
     const auto repos = ligne.owner.files().add<F_PARFOR_GHR_PRC>();
     return written(exists ? SMODIFIER(repos) : SCREER(repos));
 }
 
 // The weeks of a planning that have another model than its own.
-int rattachePlanning(const CleLue& cle)
+int attachPlanning(const CleLue& cle)
 {
     const auto plannings = cle.owner.files().add<F_GHRTAB>();
     const auto& nomme = ficheDe<F_GHRTAB>(cle.lue(F_GHRTAB::table()));
@@ -170,7 +170,7 @@ bool completeSemaineDePlanning(FicheLue& ligne)
     return GHR_EnregistreCalendrier(calendriers, {.code = plannings->GT_Code}, semaines);
 }
 
-int verifieSemaineDePlanning(FicheLue& ligne)
+int verifySemaineDePlanning(FicheLue& ligne)
 {
     constexpr int auPlus = 366;
     const F_GHRCAL& lue = ligne.lue<F_GHRCAL>();

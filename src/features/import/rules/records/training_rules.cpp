@@ -37,7 +37,7 @@ using namespace ErreurImportation;
 
 namespace {
 
-bool estUneCategorie(const FicheLue& ligne, const ShortString<10>& code)
+bool isCategorie(const FicheLue& ligne, const ShortString<10>& code)
 {
     constexpr int categorie = 3;
     return UTILGA_ChercheTable(ligne.owner.files().add<F_ORG>(), categorie, code);
@@ -45,9 +45,9 @@ bool estUneCategorie(const FicheLue& ligne, const ShortString<10>& code)
 
 // What a cost takes from its nature.
 template <typename Octet>
-int prendNatureDeCout(const FicheLue& ligne, const ShortString<10>& code,
-                      const ShortString<10>& financement, const ShortString<10>& financeur,
-                      ShortString<10>& regroupement, Octet& deductible, Octet& collectif)
+int takeNatureDeCout(const FicheLue& ligne, const ShortString<10>& code,
+                     const ShortString<10>& financement, const ShortString<10>& financeur,
+                     ShortString<10>& regroupement, Octet& deductible, Octet& collectif)
 {
     const F_TABGRH nature = codeGRH(TypeTableGRH::NatureCout, code);
     if (nature.TG_Table.isBlank())
@@ -64,56 +64,55 @@ int prendNatureDeCout(const FicheLue& ligne, const ShortString<10>& code,
 
 } // namespace
 
-int verifieCoutDeStage(FicheLue& ligne)
+int verifyCoutDeStage(FicheLue& ligne)
 {
     auto& cout = ligne.lue<F_STAGENATURESCOUTS>();
-    return prendNatureDeCout(ligne, cout.SNC_CodeNatureCout, cout.SNC_TypeFinancement,
-                             cout.SNC_OrganismeFinancement, cout.SNC_CodeRegroupementCout,
-                             cout.SNC_Deductible, cout.SNC_TypeIndColl);
+    return takeNatureDeCout(ligne, cout.SNC_CodeNatureCout, cout.SNC_TypeFinancement,
+                            cout.SNC_OrganismeFinancement, cout.SNC_CodeRegroupementCout,
+                            cout.SNC_Deductible, cout.SNC_TypeIndColl);
 }
 
-int verifieCoutDeSession(FicheLue& ligne)
+int verifyCoutDeSession(FicheLue& ligne)
 {
     auto& cout = ligne.lue<F_FORMNATURESCOUTS>();
-    return prendNatureDeCout(ligne, cout.FNC_CodeNatureCout, cout.FNC_TypeFinancement,
-                             cout.FNC_OrganismeFinancement, cout.FNC_CodeRegroupementCout,
-                             cout.FNC_Deductible, cout.FNC_TypeIndColl);
+    return takeNatureDeCout(ligne, cout.FNC_CodeNatureCout, cout.FNC_TypeFinancement,
+                            cout.FNC_OrganismeFinancement, cout.FNC_CodeRegroupementCout,
+                            cout.FNC_Deductible, cout.FNC_TypeIndColl);
 }
 
-int verifieCoutDeParticipant(FicheLue& ligne)
+int verifyCoutDeParticipant(FicheLue& ligne)
 {
     auto& cout = ligne.lue<F_PARTICNATURESCOUTS>();
     if (cout.PNC_CadreFonctionnement.isBlank())
         cout.PNC_CadreFonctionnement =
             formationDe(ligne.owner.files().add<F_PARTICIPANT>()->FO_Formation)
                 .FO_CadreFonctionnement;
-    return prendNatureDeCout(ligne, cout.PNC_CodeNatureCout, cout.PNC_TypeFinancement,
-                             cout.PNC_OrganismeFinancement, cout.PNC_CodeRegroupementCout,
-                             cout.PNC_Deductible, cout.PNC_TypeIndColl);
+    return takeNatureDeCout(ligne, cout.PNC_CodeNatureCout, cout.PNC_TypeFinancement,
+                            cout.PNC_OrganismeFinancement, cout.PNC_CodeRegroupementCout,
+                            cout.PNC_Deductible, cout.PNC_TypeIndColl);
 }
 
-int verifieEffectifDeStage(FicheLue& ligne)
+int verifyEffectifDeStage(FicheLue& ligne)
 {
-    return estUneCategorie(ligne, ligne.lue<F_STAGEEFFECTIFCATEGORIE>().OR_Categorie)
-               ? 0
-               : int(Categorie);
+    return isCategorie(ligne, ligne.lue<F_STAGEEFFECTIFCATEGORIE>().OR_Categorie) ? 0
+                                                                                  : int(Categorie);
 }
 
-int verifieEffectifDeSession(FicheLue& ligne)
+int verifyEffectifDeSession(FicheLue& ligne)
 {
     F_EFFECTIFPARCATEGORIE& effectif = ligne.lue<F_EFFECTIFPARCATEGORIE>();
     effectif.FF_Exercice = formationDe(effectif.FO_Formation).FO_Exercice;
-    return estUneCategorie(ligne, effectif.OR_Categorie) ? 0 : int(Categorie);
+    return isCategorie(ligne, effectif.OR_Categorie) ? 0 : int(Categorie);
 }
 
-int verifieTauxDePeriode(FicheLue& ligne)
+int verifyTauxDePeriode(FicheLue& ligne)
 {
     F_PARCAL& taux = ligne.lue<F_PARCAL>();
-    limiteTauxDeductibles(taux);
-    return estUneCategorie(ligne, taux.FC_CodeCategorie) ? 0 : int(Categorie);
+    limitTauxDeductibles(taux);
+    return isCategorie(ligne, taux.FC_CodeCategorie) ? 0 : int(Categorie);
 }
 
-int verifiePeriode(FicheLue& ligne)
+int verifyPeriode(FicheLue& ligne)
 {
     const auto& periode = ligne.lue<F_PARFOR_PER>().FT_.FORM_;
     return periode.DateFinPeriode != 0 && periode.DateFinPeriode < periode.DateDebutPeriode
@@ -133,11 +132,11 @@ static SessionDeFormation selonLeStage(const F_FORMATION& fiche)
     F_PARFOR_ETA premiere;
     Get_PARFOR(1, premiere);
     session.fiche.FO_Statut = premiere.FE_.FORM_.CodeEtape;
-    prendStage(session, stageDe(fiche.ST_Stage));
+    takeStage(session, stageDe(fiche.ST_Stage));
     return session;
 }
 
-int verifieSession(FicheLue& ligne)
+int verifySession(FicheLue& ligne)
 {
     F_FORMATION& session = ligne.lue<F_FORMATION>();
     if (session.FO_DateFin != 0 && session.FO_DateFin < session.FO_DateDebut)
@@ -164,14 +163,14 @@ bool completeSession(FicheLue& ligne)
         jours.FDS_DateDebut = fiche.FO_DateDebut;
         jours.FDS_DateFin = fiche.FO_DateFin;
     }
-    return ecritDetailsDeSession(session);
+    return writeDetailsDeSession(session);
 }
 
 // The dates that the import gives take the place of those that it worked out itself.
 template <typename R>
-static bool remplaceDates(const FicheLue& ligne, const RecordFile& parent, int index,
-                          const std::function<void(const File<R>&)>& premiere,
-                          const std::function<bool(const R&)>& memeParent)
+static bool replaceDates(const FicheLue& ligne, const RecordFile& parent, int index,
+                         const std::function<void(const File<R>&)>& premiere,
+                         const std::function<bool(const R&)>& memeParent)
 {
     if (!ligne.ecriteIci(parent))
         return true;
@@ -185,13 +184,13 @@ static bool remplaceDates(const FicheLue& ligne, const RecordFile& parent, int i
 bool completeDateDeSession(FicheLue& ligne)
 {
     const ShortString<10> session = ligne.lue<F_FORMDATESSESSIONS>().FO_Code;
-    return remplaceDates<F_FORMDATESSESSIONS>(
+    return replaceDates<F_FORMDATESSESSIONS>(
         ligne, ligne.owner.files().add<F_FORMATION>(), 1,
         [&](const auto& dates) { PrepareCleDateSession(dates, session, 0, 0); },
         [&](const F_FORMDATESSESSIONS& date) { return date.FO_Code == session; });
 }
 
-int verifieDateDeParticipant(FicheLue& ligne)
+int verifyDateDeParticipant(FicheLue& ligne)
 {
     F_PARTICDATESSESSIONS& date = ligne.lue<F_PARTICDATESSESSIONS>();
     if (date.PDS_CadreFonctionnement.isBlank())
@@ -227,15 +226,15 @@ bool completeDateDeParticipant(FicheLue& ligne)
     const auto premiere = [&](const auto& dates) {
         PrepareCleDateSessionParticipant(dates, participant, 0, 0);
     };
-    if (!remplaceDates<F_PARTICDATESSESSIONS>(ligne, ligne.owner.files().add<F_PARTICIPANT>(), 1,
-                                              premiere, duParticipant))
+    if (!replaceDates<F_PARTICDATESSESSIONS>(ligne, ligne.owner.files().add<F_PARTICIPANT>(), 1,
+                                             premiere, duParticipant))
         return false;
 
     // His absences follow his days.
     std::set<int> jours;
     const auto dates = openFile<F_PARTICDATESSESSIONS>();
     premiere(dates);
-    for (const F_PARTICDATESSESSIONS& date : litGroupe(dates, 1, duParticipant))
+    for (const F_PARTICDATESSESSIONS& date : readGroupe(dates, 1, duParticipant))
         jours.insert(date.IdParticDatesSessions);
     const F_FORMATION session = formationDe(ligne.owner.files().add<F_PARTICIPANT>()->FO_Formation);
     const F_PARTICDATESSESSIONS& date = *ligne.owner.files().add<F_PARTICDATESSESSIONS>();
@@ -272,7 +271,7 @@ bool completeDateDeParticipant(FicheLue& ligne)
 
 // --- Participants
 
-int verifieParticipant(FicheLue& ligne)
+int verifyParticipant(FicheLue& ligne)
 {
     F_PARTICIPANT& participant = ligne.lue<F_PARTICIPANT>();
     const F_FORMATION session = formationDe(participant.FO_Formation);
@@ -284,19 +283,19 @@ int verifieParticipant(FicheLue& ligne)
     participant.PA_TypeFiche = 0;
     if (ligne.nouvelle()) {
         F_PARTICIPANT selonSonSouhait;
-        rattacheAuSouhait(selonSonSouhait, souhaitPour(participant.SA_Matricule, session));
+        attachToSouhait(selonSonSouhait, souhaitPour(participant.SA_Matricule, session));
         ligne.complete(selonSonSouhait);
     }
     return 0;
 }
 
 // That of his session takes the place of his absences, but for those that his time already counts.
-static bool remplaceAbsences(int participant, const F_FORMATION& session)
+static bool replaceAbsences(int participant, const F_FORMATION& session)
 {
     const auto duParticipant = [&](const auto& fiche) { return fiche.PA_IdPartic == participant; };
     const auto dates = openFile<F_PARTICDATESSESSIONS>();
     PrepareCleDateSessionParticipant(dates, participant, 0, 0);
-    const std::vector<F_PARTICDATESSESSIONS> jours = litGroupe(dates, 1, duParticipant);
+    const std::vector<F_PARTICDATESSESSIONS> jours = readGroupe(dates, 1, duParticipant);
     std::optional<F_ABSENCE_PARTIC> nouvelle =
         absenceDeLaSession(session, jours.empty() ? F_PARTICDATESSESSIONS() : jours.front());
     if (!nouvelle)
@@ -323,18 +322,18 @@ bool completeParticipant(FicheLue& ligne)
     const F_PARTICIPANT participant = *ligne.owner.files().add<F_PARTICIPANT>();
     const F_FORMATION session = formationDe(participant.FO_Formation);
     return (!ligne.nouvelle() || PARTIC_G_GenereDependants(participant, session)) &&
-           remplaceAbsences(participant.IdPartic, session) &&
+           replaceAbsences(participant.IdPartic, session) &&
            PARTIC_G_ActualiseCoutsSession(session);
 }
 
-int rattacheParticipant(const CleLue& cle)
+int attachParticipant(const CleLue& cle)
 {
     const auto& nomme = ficheDe<F_PARTICIPANT>(cle.lue(F_PARTICIPANT::table()));
     const auto participants = cle.owner.files().add<F_PARTICIPANT>();
     PrepareCleParticipantFormation(participants, nomme.FO_Formation, nomme.SA_Matricule);
     if (!found(SCHERCHER(participants, 2)))
         return ParticipantInconnu;
-    poseValeurs(cle.fiche, cle.table, {{"PA_IdPartic", int(participants->IdPartic)}});
+    putValeurs(cle.fiche, cle.table, {{"PA_IdPartic", int(participants->IdPartic)}});
     return 0;
 }
 
@@ -345,9 +344,9 @@ bool completeCoutDeParticipant(FicheLue& ligne)
 }
 
 // His absences hang on a day of his training.
-int rattacheAbsence(const CleLue& cle)
+int attachAbsence(const CleLue& cle)
 {
-    if (const int refus = rattacheParticipant(cle))
+    if (const int refus = attachParticipant(cle))
         return refus;
     const int participant = cle.owner.files().add<F_PARTICIPANT>()->IdPartic;
     const auto& nommee = ficheDe<F_PARTICDATESSESSIONS>(cle.lue(F_PARTICDATESSESSIONS::table()));
@@ -356,13 +355,13 @@ int rattacheAbsence(const CleLue& cle)
     for (const F_PARTICDATESSESSIONS& date : recordsFromKey(dates, 1)) {
         if (date.PA_IdPartic != participant || date.PDS_DateDebut != nommee.PDS_DateDebut)
             break;
-        poseValeurs(cle.fiche, cle.table, {{"PDS_IdDateSession", int(date.IdParticDatesSessions)}});
+        putValeurs(cle.fiche, cle.table, {{"PDS_IdDateSession", int(date.IdParticDatesSessions)}});
         return 0;
     }
     return ErreurImportation::DateDeParticipation;
 }
 
-int verifieAbsence(FicheLue& ligne)
+int verifyAbsence(FicheLue& ligne)
 {
     constexpr int dernierStatut = 2;
     F_ABSENCE_PARTIC& absence = ligne.lue<F_ABSENCE_PARTIC>();

@@ -90,9 +90,8 @@ public:
         FSS_L_DeclareRecherche(groupe->GRP_Code, groupe->GRP_Intitule);
         bind(135, 1, groupe->GRP_Code);
         bind(135, 2, groupe->GRP_Intitule);
-        onListCommand({Commande::Creer, Commande::Modifier}, [](const OptionsFiche& options) {
-            ouvreFiche<Groupe>(FicheGroupe, options);
-        });
+        onListCommand({Commande::Creer, Commande::Modifier},
+                      [](const OptionsFiche& options) { openFiche<Groupe>(FicheGroupe, options); });
         onListCommand(Commande::Imprimer, [] { ImprimeCumulsGroupes(); });
         onListCommand(Commande::Supprimer, [this] {
             const RecordNumber position = groupe.recordNumber();
@@ -107,7 +106,7 @@ public:
     }
 
 private:
-    RowAnswer accepteLigne() override
+    RowAnswer acceptLigne() override
     {
         return acceptIf(!(groupe->ZR_GRP_FlagInfosGenerales & groupeMasque) &&
                         groupe->GRP_Code.text() != "UTILISATEU" &&
@@ -130,8 +129,7 @@ private:
 
 bool ChoisitElementParametre(QString& code, const ChoixGroupe& choix)
 {
-    const auto liste =
-        choisitDansListe<ListeGroupes>(traitement, Liste, ModeListe::Choix, code, choix);
+    const auto liste = chooseInList<ListeGroupes>(traitement, Liste, ModeListe::Choix, code, choix);
     if (liste)
         code = liste->groupe->GRP_Code;
     return bool(liste);
@@ -139,7 +137,7 @@ bool ChoisitElementParametre(QString& code, const ChoixGroupe& choix)
 
 void GRP_G_GereGroupe(QString& code)
 {
-    gereFiche<Groupe>(FicheGroupe, code, OptionsFiche{.mode = ModeFiche::Creation}, code);
+    manageFiche<Groupe>(FicheGroupe, code, OptionsFiche{.mode = ModeFiche::Creation}, code);
 }
 
 void GRP_L_GereGroupes()
@@ -158,7 +156,7 @@ void registerConstantGroups()
         TBaseF files;
         const auto groupe = files.add<F_GROUPE>();
         SPREMIERE(groupe, 1);
-        ouvreFiche<Groupe>(FicheGroupe, OptionsFiche{.record = groupe.recordNumber()});
+        openFiche<Groupe>(FicheGroupe, OptionsFiche{.record = groupe.recordNumber()});
     });
 }
 

@@ -43,7 +43,7 @@ public:
 private:
     bool composeRangs() override
     {
-        fixeMasque(groupeMasques, export_ ? masqueExport : 0);
+        setMasque(groupeMasques, export_ ? masqueExport : 0);
         return true;
     }
 

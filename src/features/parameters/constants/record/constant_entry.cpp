@@ -47,7 +47,7 @@ struct ChoixDuType : ContexteStandard {
 };
 
 // 0 when the user gives up.
-int choisitType()
+int chooseType()
 {
     const auto choix = std::make_shared<ChoixDuType>();
     const int command = OuvreEcran(ecranChoixDuType, choix, {.alwaysModal = true});
@@ -63,7 +63,7 @@ QString CST_G_GereConstante(const OuvertureConstante& ouverture)
         return {};
     }
     const F_CST* source = ouverture.constante;
-    const int type = source ? source->CT_TypeCst : choisitType();
+    const int type = source ? source->CT_TypeCst : chooseType();
     if (!source && type == 0)
         return {};
     const auto fiche = std::make_shared<FicheConstante>(ouverture, type);
@@ -74,7 +74,7 @@ QString CST_G_GereConstante(const OuvertureConstante& ouverture)
     return fiche->codeEcrit;
 }
 
-bool creeConstante(QString& code, bool force)
+bool createConstante(QString& code, bool force)
 {
     const QString written = CST_G_GereConstante({.code = code, .force = force});
     if (!written.isEmpty())
@@ -84,7 +84,7 @@ bool creeConstante(QString& code, bool force)
 
 void declareConstantSamples()
 {
-    declareScreenSample(ecranChoixDuType, choisitType);
+    declareScreenSample(ecranChoixDuType, chooseType);
     for (const int ecran : {ecranDefinitionInterne, ecranInformations}) {
         declareScreenSample(ecran, [ecran] {
             WINSTD_OuvreEcranStandard(

@@ -28,7 +28,7 @@ struct OuvertureConstante {
 QString CST_G_GereConstante(const OuvertureConstante& ouverture);
 
 // Modal. True when one was written; `code`, which is proposed, is then its own.
-bool creeConstante(QString& code, bool force = true);
+bool createConstante(QString& code, bool force = true);
 
 void declareConstantSamples();
 

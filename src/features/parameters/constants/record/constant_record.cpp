@@ -104,8 +104,8 @@ FicheConstante::FicheConstante(const OuvertureConstante& ouverture, int type)
                MAIN_AfficheBoite(Boite::Question, programText(u"CSTORD")) == Reponse::Oui;
     });
     editBeside<DetailConstante>(programText(u"CSTDET"), detail_, stored_,
-                                [this] { return litDetail(fiche); });
-    whileSaving([this] { return ecritDetail(fiche, detail_) && joinGroup(); });
+                                [this] { return readDetail(fiche); });
+    whileSaving([this] { return writeDetail(fiche, detail_) && joinGroup(); });
     afterClosing([this](CommandCall& call) {
         if (call.outcome != Outcome::Done)
             return;
@@ -192,7 +192,7 @@ void FicheConstante::newRecord()
 {
     if (copying()) {
         if (!hasWritten())
-            detail_ = litDetail(fiche);
+            detail_ = readDetail(fiche);
         constexpr Byte keptByACopy = 0x33;
         const bool cumul = fiche.CT_TypeCst == ConstanteCumul;
         fiche.ZR_CT_FlagInfosGenerales &= keptByACopy | (cumul ? MarqueConstante::Protegee : 0);
@@ -212,7 +212,7 @@ void FicheConstante::newRecord()
 void FicheConstante::recordLoaded()
 {
     if (!creating())
-        detail_ = litDetail(fiche);
+        detail_ = readDetail(fiche);
     stored_ = detail_;
     edition_.CST_FixeCodeEnEdition(fiche.CT_Code.text());
     showDateForm();
@@ -243,7 +243,7 @@ Answer FicheConstante::CST_G_ChampCode(FieldCall& call)
     const QString code = call.value.text().remove(' ');
     if (!code.isEmpty() && !isValidCode(code))
         return yesIf(refuse(programText(u"CSTCOD")));
-    if (litConstante(code) || CST_ChercheCodeEnEdition(code) != 0)
+    if (readConstante(code) || CST_ChercheCodeEnEdition(code) != 0)
         return yesIf(refuse(Message::CodeUtilise));
     call.value.setText(code);
     edition_.CST_FixeCodeEnEdition(code);
@@ -257,7 +257,7 @@ bool FicheConstante::complete()
         return refuse(programText(u"CSTVID"));
     if (!isValidCode(fiche.CT_Code.text()))
         return refuse(programText(u"CSTCOD"));
-    if (creating() && litConstante(fiche.CT_Code.text()))
+    if (creating() && readConstante(fiche.CT_Code.text()))
         return refuse(Message::CodeUtilise);
 
     F_CST saved = fiche;
@@ -274,7 +274,7 @@ bool FicheConstante::complete()
     default:
         break;
     }
-    const auto other = aDesSuites(saved) ? autreDetenteurDesSuites(saved.CT_Code) : std::nullopt;
+    const auto other = hasSuites(saved) ? autreDetenteurDesSuites(saved.CT_Code) : std::nullopt;
     return !other || refuse(programText(u"CSTSUI").arg(other->text()));
 }
 
@@ -296,7 +296,7 @@ void FicheConstante::beforeWrite()
     if (fiche.CT_TypeCst == ConstanteBareme)
         rangeBareme(fiche, detail_.bareme);
     if (fiche.CT_TypeCst == ConstanteSommeRubriques && detail_.rubriques.empty())
-        ajouteRubrique(0);
+        addRubrique(0);
     if (fiche.CT_TypeCst == ConstanteCumulUtilisateur) {
         fiche.CT_TypeCst = ConstanteCumul;
         fiche.CT_Operande1 = numeroCumulLibre();

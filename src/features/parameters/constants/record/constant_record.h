@@ -55,10 +55,10 @@ private:
     void declareTest();
     void declareScale();
     void declareDate();
-    Answer saisitValeur(FieldCall& call);
+    Answer enterValeur(FieldCall& call);
     void declareMonetaire(const QString& nom, std::function<std::vector<Operand*>()> operands);
     Answer commandeBareme(FieldCall& call);
-    Answer saisitCelluleBareme(FieldCall& call, Operand LigneBareme::*colonne);
+    Answer enterCelluleBareme(FieldCall& call, Operand LigneBareme::*colonne);
     ChoixDate choixDate() const { return CST_G_TypeDateVersCategorie(fiche.CT_Operande1); }
     void changeChoixDate(ChoixDate choix);
     void showDateForm();
@@ -71,10 +71,10 @@ private:
     void declareSources();
     PeriodeConstante periode() const { return lowByte<PeriodeConstante>(fiche.CT_CodeOperateur); }
     void changePeriode(PeriodeConstante wanted);
-    void ajouteRubriques();
-    void ajouteCumuls();
-    void ajouteModeles();
-    void ajouteRubrique(int code);
+    void addRubriques();
+    void addAllCumuls();
+    void addModeles();
+    void addRubrique(int code);
 
     const OuvertureConstante ouverture_;
     const int type_; // of a new constant

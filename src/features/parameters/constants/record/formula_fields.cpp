@@ -73,14 +73,14 @@ std::vector<CodeEtIntitule> tablesDePonderation()
 
 } // namespace
 
-Answer FicheConstante::saisitValeur(FieldCall& call)
+Answer FicheConstante::enterValeur(FieldCall& call)
 {
     if (!call.validating() || !(call.zoom() || call.changed()))
         return Answer::Yes;
-    if (!accepts(controleValeur(call, ouverture_.force, CST_CodeHorsEdition)))
+    if (!accepts(checkValeur(call, ouverture_.force, CST_CodeHorsEdition)))
         return Answer::No;
     Operand& valeur = *call.value.operand();
-    marqueMonetaire(fiche, valeur, isMoney(&valeur));
+    markMonetaire(fiche, valeur, isMoney(&valeur));
     return Answer::YesRedisplay;
 }
 
@@ -91,19 +91,19 @@ void FicheConstante::declareMonetaire(const QString& nom,
                  .write =
                      [=, this](int money) {
                          for (Operand* operande : operands())
-                             marqueMonetaire(fiche, *operande, money);
+                             markMonetaire(fiche, *operande, money);
                      },
                  .enabled =
                      [=, this] {
                          return std::ranges::any_of(operands(), [this](const Operand* operande) {
-                             return peutEtreMonetaire(fiche, *operande);
+                             return canBeMonetaire(fiche, *operande);
                          });
                      }});
 }
 
 void FicheConstante::declareValues()
 {
-    onField(Valeur, [this](FieldCall& call) { return saisitValeur(call); });
+    onField(Valeur, [this](FieldCall& call) { return enterValeur(call); });
 
     int rang = 0;
     for (Operand* operande :
@@ -133,7 +133,7 @@ void FicheConstante::declareChain()
                 .write = write,
                 .enabled = [=] { return rang == 0 || *operateurs[rang - 1] != 0; }});
         onField(ApresOperateurs + rang, [=, this](FieldCall& call) {
-            return call.validating() || *operateurs[rang] != 0 ? saisitValeur(call)
+            return call.validating() || *operateurs[rang] != 0 ? enterValeur(call)
                                                                : Answer::Disabled;
         });
     }
@@ -156,7 +156,7 @@ void FicheConstante::declareTest()
     bind("secondeDroite", second.droite);
     const auto hasSecond = [this] { return fiche.CT_Operande2 != 0; };
     onField(ValeurDeLaSeconde, [=, this](FieldCall& call) {
-        return call.validating() || hasSecond() ? saisitValeur(call) : Answer::Disabled;
+        return call.validating() || hasSecond() ? enterValeur(call) : Answer::Disabled;
     });
     derive("secondeComparaison",
            {.read = [&second] { return second.comparaison - firstComparison; },
@@ -188,10 +188,10 @@ void FicheConstante::declareScale()
     onField(CelluleSeuil, [this, &bareme](FieldCall& call) {
         if (row_ + 1 >= bareme.size())
             return call.displaying() ? Answer::Hidden : Answer::No;
-        return saisitCelluleBareme(call, &LigneBareme::seuil);
+        return enterCelluleBareme(call, &LigneBareme::seuil);
     });
     onField(CelluleValeur,
-            [this](FieldCall& call) { return saisitCelluleBareme(call, &LigneBareme::valeur); });
+            [this](FieldCall& call) { return enterCelluleBareme(call, &LigneBareme::valeur); });
     declareMonetaire("seuilsMonetaires", [this, &bareme] {
         std::vector<Operand*> seuils = columnOf(bareme, &LigneBareme::seuil);
         seuils.push_back(&fiche.CT_Constante2);
@@ -202,13 +202,13 @@ void FicheConstante::declareScale()
 }
 
 // A new amount is money when the others of its column are.
-Answer FicheConstante::saisitCelluleBareme(FieldCall& call, Operand LigneBareme::*colonne)
+Answer FicheConstante::enterCelluleBareme(FieldCall& call, Operand LigneBareme::*colonne)
 {
     const bool money = std::ranges::any_of(columnOf(detail_.bareme, colonne), isMoney) ||
                        (colonne == &LigneBareme::seuil && isMoney(&fiche.CT_Constante2));
-    const Answer answer = saisitValeur(call);
+    const Answer answer = enterValeur(call);
     if (answer == Answer::YesRedisplay)
-        marqueMonetaire(fiche, *call.value.operand(), money);
+        markMonetaire(fiche, *call.value.operand(), money);
     return answer;
 }
 
@@ -273,7 +273,7 @@ void FicheConstante::declareDate()
     };
     deriveText("ponderation", table, [this](FieldCall& call) {
         const Answer answer =
-            controleCodeParmi(call, NatureCode::TablePonderation, tablesDePonderation());
+            checkCodeParmi(call, NatureCode::TablePonderation, tablesDePonderation());
         if (accepts(answer))
             fiche.CT_Operande2 = call.value.text().toInt();
         return answer;

@@ -42,11 +42,10 @@ QString intituleDe(const std::vector<CodeEtIntitule>& codes, const QString& code
     return at == codes.end() ? QString() : at->intitule;
 }
 
-Answer controleCodeParmi(FieldCall& call, NatureCode nature,
-                         const std::vector<CodeEtIntitule>& codes)
+Answer checkCodeParmi(FieldCall& call, NatureCode nature, const std::vector<CodeEtIntitule>& codes)
 {
     if (findChooser(nature))
-        return controleCode(call, nature);
+        return controlCode(call, nature);
     const QString typed = call.value.text();
     if (!call.zoom()) {
         if (typed.isEmpty() || !call.changed() ||

@@ -8,7 +8,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/entry/question_kinds.h"
 #include "core/runtime/calendar.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "features/parameters/constants/groups/cumul_chooser.h"
@@ -97,7 +97,7 @@ QString nomsDesMontants(int montants)
 
 // Removes the rows selected in a list, once the user has agreed.
 template <typename R>
-void retireLignes(std::vector<R>& lignes, int liste, bool keepOne)
+void removeLignes(std::vector<R>& lignes, int liste, bool keepOne)
 {
     const std::vector<std::size_t> rows = lignesChoisies(liste);
     if (rows.empty())
@@ -201,7 +201,7 @@ void FicheConstante::declarePeriod()
     });
 }
 
-void FicheConstante::ajouteRubrique(int code)
+void FicheConstante::addRubrique(int code)
 {
     std::vector<F_CST_RUBRIQUE>& lignes = detail_.rubriques;
     if (std::ranges::any_of(lignes, [&](const auto& l) { return l.CRB_CodeRubrique == code; }))
@@ -213,17 +213,17 @@ void FicheConstante::ajouteRubrique(int code)
     ligne.CRB_MontantsACumuler = periode() == PeriodeConstante::EnCours ? MontantIntermediaire : 0;
 }
 
-void FicheConstante::ajouteRubriques()
+void FicheConstante::addRubriques()
 {
     EnsembleMarques marques;
     if (!ChoisitChamp({.marques = &marques}))
         return;
     const auto rubrique = files().add<F_RUB>();
     for (PositionMarque at = 0; SELECT_LitSuivant(at, rubrique, &marques);)
-        ajouteRubrique(rubrique->RU_Rubrique);
+        addRubrique(rubrique->RU_Rubrique);
 }
 
-void FicheConstante::ajouteCumuls()
+void FicheConstante::addAllCumuls()
 {
     EnsembleMarques plus, moins;
     if (!CUMCST_ChoisitConstantesCumul(plus, &moins))
@@ -261,12 +261,11 @@ void FicheConstante::declareLines()
                   choice(TableConstante::Elements, ligne.CRB_Element)};
     });
     onValidate(ListeRubriques, commandesDeListe(
-                                   Rubriques, [this] { ajouteRubriques(); },
+                                   Rubriques, [this] { addRubriques(); },
                                    [&, this](std::size_t row) {
-                                       modifieLignesDeRubriques(rubriques, row, periode(),
-                                                                readOnly());
+                                       editLignesDeRubriques(rubriques, row, periode(), readOnly());
                                    },
-                                   [&] { retireLignes(rubriques, Rubriques, true); }));
+                                   [&] { removeLignes(rubriques, Rubriques, true); }));
 
     std::vector<F_CST_CUMUL>& cumuls = detail_.cumuls;
     MemoryRows::declare(*this, Cumuls, cumuls, [=, this](const F_CST_CUMUL& ligne) {
@@ -276,14 +275,14 @@ void FicheConstante::declareLines()
                   nomsDesMontants(ligne.CC_MontantsACumuler)};
     });
     onValidate(ListeCumuls, commandesDeListe(
-                                Cumuls, [this] { ajouteCumuls(); },
+                                Cumuls, [this] { addAllCumuls(); },
                                 [&, this](std::size_t row) {
-                                    modifieLignesDeCumuls(cumuls, row, periode(), readOnly());
+                                    editLignesDeCumuls(cumuls, row, periode(), readOnly());
                                 },
-                                [&] { retireLignes(cumuls, Cumuls, false); }));
+                                [&] { removeLignes(cumuls, Cumuls, false); }));
 }
 
-void FicheConstante::ajouteModeles()
+void FicheConstante::addModeles()
 {
     EnsembleMarques marques;
     if (int code = 0; !BMOD_L_ChoisitModele(code, 0, &marques))
@@ -333,7 +332,7 @@ void FicheConstante::declareCumul()
         return ValueRef(row_ < defauts.size() ? defauts[row_].CBM_Defaut : noCell_);
     });
     onValidate(CelluleDefaut, [this, &defauts](FieldCall& call) {
-        const Answer answer = saisitValeur(call);
+        const Answer answer = enterValeur(call);
         if (answer == Answer::YesRedisplay)
             defauts[row_].ZR_CBM_FlagInfosGenerales |= defautModifie;
         return answer;
@@ -341,7 +340,7 @@ void FicheConstante::declareCumul()
     onValidate(GrilleDefauts, [this, &defauts](FieldCall& call) {
         const std::size_t row = row_;
         if (call.command == Commande::Creer)
-            ajouteModeles();
+            addModeles();
         else if (call.command != Commande::Supprimer)
             return Answer::Yes;
         else if (row >= defauts.size())
@@ -357,7 +356,7 @@ void FicheConstante::declareSources()
 {
     const auto source = [this] { return fiche.CT_Constante1.code().text(); };
     deriveText("question", source, [this](FieldCall& call) {
-        const Answer answer = controleCodeParmi(call, NatureCode::Question, questions());
+        const Answer answer = checkCodeParmi(call, NatureCode::Question, questions());
         if (accepts(answer) && call.changed()) {
             fiche.CT_Constante1 = Operand::ofCode(call.value.text());
             fiche.CT_Operande3 = natureDeLaQuestion(call.value.text());
@@ -367,7 +366,7 @@ void FicheConstante::declareSources()
     deriveText("intituleQuestion", [source] { return intituleDe(questions(), source()); });
 
     deriveText("nature", source, [this](FieldCall& call) {
-        const Answer answer = controleCodeParmi(call, NatureCode::NatureEvenement, natures());
+        const Answer answer = checkCodeParmi(call, NatureCode::NatureEvenement, natures());
         if (accepts(answer) && call.changed())
             fiche.CT_Constante1 = Operand::ofCode(call.value.text());
         return answer;

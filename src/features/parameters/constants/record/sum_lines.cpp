@@ -37,7 +37,7 @@ struct Ligne {
             bits |= Byte(montants[bit] << bit);
         return bits;
     }
-    void fixeMasque(int bits)
+    void setMasque(int bits)
     {
         for (std::size_t bit = 0; bit < montants.size(); ++bit)
             montants[bit] = bits >> bit & 1;
@@ -60,14 +60,14 @@ public:
             bind(QString("montant%1").arg(bit + 1), ligne_.montants[bit]);
 
         onValidate(FieldKey::value(ligne_.rubrique),
-                   [this](FieldCall& call) { return saisitRubrique(call); });
+                   [this](FieldCall& call) { return enterRubrique(call); });
         onField(intitule_, [this](FieldCall&) {
             intitule_ = ligne_.cumul.isEmpty() ? intituleDeLaRubrique(ligne_.rubrique)
                                                : intituleConstante(Operand::ofCode(ligne_.cumul));
             return Answer::Yes;
         });
         onValidate(FieldKey::value(ligne_.element),
-                   [this](FieldCall& call) { return saisitElement(call); });
+                   [this](FieldCall& call) { return enterElement(call); });
         enabledIf(ligne_.montants[0],
                   [this] { return enCours() || periode_ == PeriodeConstante::DeDateADate; });
         enabledIf(champDesCumuls, [this] { return enCours(); });
@@ -84,9 +84,9 @@ public:
 private:
     bool enCours() const { return periode_ == PeriodeConstante::EnCours; }
 
-    Answer saisitRubrique(FieldCall& call)
+    Answer enterRubrique(FieldCall& call)
     {
-        if (!accepts(controleCode(call, NatureCode::Rubrique)))
+        if (!accepts(controlCode(call, NatureCode::Rubrique)))
             return Answer::No;
         const int code = int(call.value.integer());
         if (code == lignes_[rang_].rubrique || !std::ranges::count(lignes_, code, &Ligne::rubrique))
@@ -96,16 +96,16 @@ private:
     }
 
     // Some elements have no totals, and the regularisation base has only that of the year.
-    Answer saisitElement(FieldCall& call)
+    Answer enterElement(FieldCall& call)
     {
         if (!call.changed() || !enCours())
             return Answer::Yes;
         using enum Element;
         const auto element = Element(call.value.integer());
         if (element == Assiette)
-            ligne_.fixeMasque(MontantAnnee);
+            ligne_.setMasque(MontantAnnee);
         else if (element <= TauxSalarial || element == TauxPatronal || element == BaseCotisation)
-            ligne_.fixeMasque(MontantIntermediaire);
+            ligne_.setMasque(MontantIntermediaire);
         return Answer::YesRedisplay;
     }
 
@@ -128,13 +128,13 @@ private:
 
 } // namespace
 
-void modifieLignesDeRubriques(std::vector<F_CST_RUBRIQUE>& lignes, std::size_t rang,
-                              PeriodeConstante periode, bool consultation)
+void editLignesDeRubriques(std::vector<F_CST_RUBRIQUE>& lignes, std::size_t rang,
+                           PeriodeConstante periode, bool consultation)
 {
     std::vector<Ligne> edited;
     for (const F_CST_RUBRIQUE& ligne : lignes) {
         edited.push_back({ligne.CRB_CodeRubrique, {}, ligne.CRB_Element, ligne.CRB_Operation});
-        edited.back().fixeMasque(ligne.CRB_MontantsACumuler);
+        edited.back().setMasque(ligne.CRB_MontantsACumuler);
     }
     OuvreEcran(ecranRubrique, std::make_shared<EditionLigne>(edited, rang, periode, consultation));
     for (std::size_t row = 0; row < lignes.size(); ++row) {
@@ -145,13 +145,13 @@ void modifieLignesDeRubriques(std::vector<F_CST_RUBRIQUE>& lignes, std::size_t r
     }
 }
 
-void modifieLignesDeCumuls(std::vector<F_CST_CUMUL>& lignes, std::size_t rang,
-                           PeriodeConstante periode, bool consultation)
+void editLignesDeCumuls(std::vector<F_CST_CUMUL>& lignes, std::size_t rang,
+                        PeriodeConstante periode, bool consultation)
 {
     std::vector<Ligne> edited;
     for (const F_CST_CUMUL& ligne : lignes) {
         edited.push_back({0, ligne.CC_CodeConstanteCumulIndi.text(), 0, ligne.CC_Operation});
-        edited.back().fixeMasque(ligne.CC_MontantsACumuler);
+        edited.back().setMasque(ligne.CC_MontantsACumuler);
     }
     OuvreEcran(ecranCumul, std::make_shared<EditionLigne>(edited, rang, periode, consultation));
     for (std::size_t row = 0; row < lignes.size(); ++row) {

@@ -5,10 +5,10 @@
 
 namespace ravo {
 
-void modifieLignesDeRubriques(std::vector<F_CST_RUBRIQUE>& lignes, std::size_t rang,
-                              PeriodeConstante periode, bool consultation);
-void modifieLignesDeCumuls(std::vector<F_CST_CUMUL>& lignes, std::size_t rang,
+void editLignesDeRubriques(std::vector<F_CST_RUBRIQUE>& lignes, std::size_t rang,
                            PeriodeConstante periode, bool consultation);
+void editLignesDeCumuls(std::vector<F_CST_CUMUL>& lignes, std::size_t rang,
+                        PeriodeConstante periode, bool consultation);
 
 void declareSumLineSamples();
 

@@ -16,13 +16,13 @@ struct F_SAL;
 void ASSIST_LanceAssistantPaie(RecordNumber salarie, bool enPassant = false);
 
 // The pages of the company, which follow its creation. Nothing shows when there is no question.
-void lanceAssistantDeCreation();
+void startAssistantDeCreation();
 
 // Without any, there is nothing to open for the company.
-bool aDesQuestionsDeSociete();
+bool hasCompanyQuestions();
 
 // From the departure of the employee to his papers, modally.
-void lanceAssistantDeDepart(RecordNumber salarie);
+void startAssistantDeDepart(RecordNumber salarie);
 // Whether a question is asked there, and not with those of each month.
 bool ofDeparture(const LigneReponse& ligne);
 

@@ -66,7 +66,7 @@ public:
     int start()
     {
         setSubtitle(questionnaire.sujet());
-        if (questionnaire.ofEmployee() && questionnaire.bulletin.absences.aDesNatures())
+        if (questionnaire.ofEmployee() && questionnaire.bulletin.absences.hasNatures())
             sujets_.push_back({{}, programText(u"BSABS")});
         for (const LigneReponse& ligne : questionnaire.reponses.lignes) {
             if (sujets_.empty() || sujets_.back().groupe != ligne.question.QUEST_Groupe.text())
@@ -185,14 +185,14 @@ void ASSIST_LanceAssistantPaie(RecordNumber salarie, bool enPassant)
     }
 }
 
-void lanceAssistantDeCreation()
+void startAssistantDeCreation()
 {
     const auto assistant = std::make_shared<Assistant>(NiveauReponses::Societe);
     if (assistant->questionnaire.charge(0) && !assistant->questionnaire.reponses.lignes.empty())
         OuvreEcran(assistant->start(), assistant, {.alwaysModal = true});
 }
 
-bool aDesQuestionsDeSociete()
+bool hasCompanyQuestions()
 {
     constexpr int byGroup = 3;
     if (!GSOC_BasesOuvertes())
@@ -207,7 +207,7 @@ bool aDesQuestionsDeSociete()
 void declareAssistantSamples(const std::function<RecordNumber()>& salarie)
 {
     declareScreenSample(ecranSujets, [=] { ASSIST_LanceAssistantPaie(salarie()); });
-    declareScreenSample(ecranQuestions, lanceAssistantDeCreation);
+    declareScreenSample(ecranQuestions, startAssistantDeCreation);
     declareScreenSample(ecranAbsences, [=] {
         const auto assistant = std::make_shared<Assistant>(NiveauReponses::Bulletin);
         assistant->questionnaire.charge(salarie());

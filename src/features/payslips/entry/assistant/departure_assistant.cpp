@@ -114,7 +114,7 @@ void AssistantDepart::declareDeparture()
         if (!dateInOrder(date, fiche.FP_Societe_.DateDEmbauche))
             return Answer::No;
         saisie_.changeDepart(date);
-        reporteDateDeDepart(fiche);
+        carryDateDeDepart(fiche);
         fiche.FP_Societe_.DernierJTravEtPaye = date;
         return Answer::YesRedisplay;
     });
@@ -123,7 +123,7 @@ void AssistantDepart::declareDeparture()
             motif_ = libelleCode(NatureCode::CodeTable, fiche.FP_Societe_.MotifDepart,
                                  TypeTable::MotifDepart);
         if (call.validating())
-            return controleCode(call, NatureCode::CodeTable, TypeTable::MotifDepart);
+            return controlCode(call, NatureCode::CodeTable, TypeTable::MotifDepart);
         return fiche.FP_Societe_.DateDepart != 0 ? Answer::Yes : Answer::Disabled;
     });
     constexpr int sansPreavis = 3;
@@ -279,7 +279,7 @@ bool ofDeparture(const LigneReponse& ligne)
     return ligne.question.QUEST_Groupe == "Z0003";
 }
 
-void lanceAssistantDeDepart(RecordNumber salarie)
+void startAssistantDeDepart(RecordNumber salarie)
 {
     const Reservation reservation = reserveReponses(NiveauReponses::Bulletin);
     const auto assistant = std::make_shared<AssistantDepart>(salarie);

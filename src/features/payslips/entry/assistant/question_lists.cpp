@@ -1,7 +1,7 @@
 // The questions as a list: in a window of their own, or as a page of the employee record.
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/forms/lists/file_position.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "core/session/rights.h"
@@ -172,7 +172,7 @@ public:
     bool commit() override
     {
         if (modified())
-            remetACalculer(personnel_);
+            setBackToCalculate(personnel_);
         return reponses_.EnregistreReponses(matricule());
     }
     void saved() override { recordLoaded(); }

@@ -6,7 +6,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/printing/print_job.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/session/start_up.h"
 #include "features/time/parameters/time_fields.h"
 #include "toolkit/launcher/report_screen.h"
@@ -32,7 +32,7 @@ void TObjetCalendrier::CreeEnvironnement()
     type_ = typeAbsences;
     modePeriode = ModePeriode::Dates;
     const DayNumber first = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
-    fixePeriode({first, addDays(first, joursAuPlus - 1)});
+    setPeriode({first, addDays(first, joursAuPlus - 1)});
 }
 
 void TObjetCalendrier::EnregistreGestionnaires()
@@ -61,7 +61,7 @@ void TObjetCalendrier::EnregistreGestionnaires()
             selectionModifiee();
         return reaffiche(call);
     });
-    onField(planning_, [this](FieldCall& call) { return choisitPlanning(call); });
+    onField(planning_, [this](FieldCall& call) { return choosePlanning(call); });
     onField(Jour, [this](FieldCall& call) { return dessine(call); });
     onField(EnTete, [this](FieldCall& call) {
         const std::optional<std::size_t> rank = rangDe(call.field);
@@ -80,11 +80,11 @@ void TObjetCalendrier::EnregistreGestionnaires()
     });
 }
 
-Answer TObjetCalendrier::choisitPlanning(FieldCall& call)
+Answer TObjetCalendrier::choosePlanning(FieldCall& call)
 {
     if (call.displaying())
         return tousLesPlannings_ ? Answer::Disabled : Answer::Yes;
-    if (!aControler(call))
+    if (!needsCheck(call))
         return Answer::Yes;
     selectionModifiee();
     return saisieTableTemps(call, TableTemps::Plannings);

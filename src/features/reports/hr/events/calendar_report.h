@@ -28,7 +28,7 @@ protected:
 private:
     std::optional<std::size_t> rangDe(const DescripteurChamp& champ) const;
     Answer dessine(FieldCall& call);
-    Answer choisitPlanning(FieldCall& call);
+    Answer choosePlanning(FieldCall& call);
     QString mois() const;
 
     bool tousLesPlannings_ = true;

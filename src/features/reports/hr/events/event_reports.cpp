@@ -8,8 +8,8 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/event_records.h"
 #include "core/runtime/amounts.h"
-#include "core/runtime/code_tables.h"
-#include "core/runtime/text.h"
+#include "core/runtime/choice_tables.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "core/session/choosers.h"
 #include "core/session/start_up.h"
@@ -62,10 +62,10 @@ void TObjetEditionEvenements::EnregistreGestionnaires()
         return !code.isEmpty() && found(SCHERCHER(codes, 1)) ? codes->TA_Intitule.text()
                                                              : QString();
     });
-    onField(champNature, [this](FieldCall& call) { return choisitNature(call); });
+    onField(champNature, [this](FieldCall& call) { return chooseNature(call); });
 }
 
-Answer TObjetEditionEvenements::choisitNature(FieldCall& call)
+Answer TObjetEditionEvenements::chooseNature(FieldCall& call)
 {
     if (!call.validating() || (!call.zoom() && (!call.changed() || call.value.text().isEmpty())))
         return Answer::Yes;
@@ -347,7 +347,7 @@ std::vector<F_GHRSAL> TObjetEvStd::evenementsDe(const F_SAL& salarie)
         evenementsFinissant(apart_.add<F_GHRSAL>(), salarie.SA_No_Salarie, periode());
     std::erase_if(events, [this](const F_GHRSAL& event) {
         const F_GHR* own = nature(event.NE_CodeNature);
-        return estAnnule(event) || !own || natureExclue(*own) || !retient(event, *own) ||
+        return isCancelled(event) || !own || natureExclue(*own) || !retient(event, *own) ||
                (classement_.parAxe() && classement_.groupeDe(event, *own).isEmpty());
     });
     return events;
@@ -430,7 +430,7 @@ bool TObjetLettreAbsences::retient(const F_GHRSAL&, const F_GHR& nature) const
 
 namespace {
 
-void choisitNaturesExclues(TObjetEditionGA& edition)
+void chooseNaturesExclues(TObjetEditionGA& edition)
 {
     const auto natures = openFile<F_GHR>();
     QStringList codes;
@@ -447,7 +447,7 @@ void choisitNaturesExclues(TObjetEditionGA& edition)
 } // namespace
 
 const AtStartUp atStartUp([] {
-    ChoisitNaturesExclues = choisitNaturesExclues;
+    ChoisitNaturesExclues = chooseNaturesExclues;
     registerReport(541,
                    {GenreEdition::Absences, 5413, 0, "EVLETTRE", fabriqueDe<TObjetLettreAbsences>});
     registerReport(330, {GenreEdition::Evenements, 5412, 0, "EVSTD2", fabriqueDe<TObjetEvStd>});

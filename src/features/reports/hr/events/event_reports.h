@@ -59,7 +59,7 @@ protected:
         return exclus && exclus->contains(nature.NoEnreg);
     }
     // Asks for a nature that is proposed; empty is one too.
-    Answer choisitNature(FieldCall& call);
+    Answer chooseNature(FieldCall& call);
     virtual bool propose(const F_GHR&) const { return true; }
 
     // Its lines have no nature of their own, and the totals have a single one.

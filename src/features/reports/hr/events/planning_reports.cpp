@@ -118,7 +118,7 @@ std::vector<F_GHRSAL> TObjetEditionEvt::evenementsDe(const F_SAL& salarie)
         std::ranges::copy(evenementsFinissant(apart_.add<F_GHRSAL>(), numero, periode()),
                           std::back_inserter(events));
     std::erase_if(events, [this](const F_GHRSAL& event) {
-        return estAnnule(event) || event.NE_CodeNature != natureChoisie_;
+        return isCancelled(event) || event.NE_CodeNature != natureChoisie_;
     });
     return events;
 }
@@ -127,7 +127,7 @@ TObjetEditionEvt::ParJour TObjetEditionEvt::parJour(const std::vector<F_GHRSAL>&
 {
     ParJour values;
     for (const F_GHRSAL& event : evenements) {
-        if (estAnnule(event))
+        if (isCancelled(event))
             continue;
         for (int day = event.EV_PeriodeDebut; day <= event.EV_PeriodeFin; ++day)
             values[event.NE_CodeNature][DayNumber(day)] +=

@@ -66,7 +66,7 @@ std::vector<F_TABGCC> TObjetEditionCarrieres::competences()
     return toutes;
 }
 
-bool TObjetEditionCarrieres::estVisible(const F_SAL& salarie) const
+bool TObjetEditionCarrieres::isShowable(const F_SAL& salarie) const
 {
     const int fonction = traitement.tri.fonction;
     return fonction == 0 || UFILED_FonctionAutorisee(fonction, salarie.SA_Confidentialite);
@@ -79,7 +79,7 @@ QString TObjetEditionCarrieres::nomVisible(const QString& matricule)
         return {};
     if (!noms_.contains(cle)) {
         const auto salaries = openFile<F_SAL>();
-        const bool visible = found(ChercheSalarie(salaries, matricule)) && estVisible(salaries);
+        const bool visible = found(ChercheSalarie(salaries, matricule)) && isShowable(salaries);
         noms_[cle] = visible ? nomComplet(*salaries) : QString();
     }
     return noms_[cle];
@@ -95,7 +95,7 @@ QString TObjetEditionCarrieres::titreDe(GenrePoste genre, const QString& code)
 {
     const auto [titre, nouveau] = titres_.try_emplace({genre, code});
     if (nouveau) {
-        const auto poste = litPoste(genre, code);
+        const auto poste = readPoste(genre, code);
         titre->second = poste ? poste->PCC_Intitule.text() : QString();
     }
     return titre->second;

@@ -47,7 +47,7 @@ protected:
     static std::vector<F_TABGCC> competences();
 
     // Whether the user may see him on this report.
-    bool estVisible(const F_SAL& salarie) const;
+    bool isShowable(const F_SAL& salarie) const;
     // The name of an employee whom he may see; empty otherwise.
     QString nomVisible(const QString& matricule);
     // "2 ans 6 mois"

@@ -56,7 +56,7 @@ QString TObjetSansEntretien::responsableDe(const Personne& personne, const F_ENT
 {
     if (!dernier.ECC_MatriculeManager.isBlank())
         return nomVisible(dernier.ECC_MatriculeManager);
-    const auto poste = litPoste(GenrePoste::Poste, personne.poste);
+    const auto poste = readPoste(GenrePoste::Poste, personne.poste);
     const std::vector<F_RENSSAL> titulaires =
         poste ? titulairesDuPoste(poste->PCC_CodePere) : std::vector<F_RENSSAL>();
     return titulaires.empty() ? QString() : nomVisible(titulaires.front().SA_Matricule);
@@ -67,7 +67,7 @@ bool TObjetSansEntretien::composeRangs()
     if (!recueille())
         return false;
     for (const Personne& personne : personnes)
-        ajouteRang(Ligne, [&personne, this] {
+        addRang(Ligne, [&personne, this] {
             const std::vector<F_ENTREVAL> siens = entretiensDe(personne.matricule);
             personne_ = personne;
             emploi_ = emploiDe(personne);
@@ -93,7 +93,7 @@ void TObjetEntretiens::CreeEnvironnement()
     if (siens.empty())
         return;
     modePeriode = ModePeriode::Dates;
-    fixePeriode({siens.front().ECC_DateEntretien, siens.back().ECC_DateEntretien});
+    setPeriode({siens.front().ECC_DateEntretien, siens.back().ECC_DateEntretien});
 }
 
 bool TObjetEntretiens::ValideEvenement(const F_SAL& candidat, bool force)
@@ -154,17 +154,17 @@ QString TObjetEntretiens::posteDuResponsable(const F_ENTREVAL& entretien)
     return titreDe(GenrePoste::Poste, passe ? passes->PCC_Poste : salaries->PCC_poste);
 }
 
-void TObjetEntretiens::ajouteDemandes(const F_ENTREVAL& entretien)
+void TObjetEntretiens::addDemandes(const F_ENTREVAL& entretien)
 {
     enum { Demande = 42, Commentaire, Formation };
     for (const F_COMPETENCESDEMANDEES& demande :
          competencesDemandeesA(entretien.ECC_CompteurNumero, true)) {
-        ajouteRang(Demande, [this, demande] { demande_ = demande; });
+        addRang(Demande, [this, demande] { demande_ = demande; });
         if (!demande.ST_Stage.isBlank() || !demande.TG_Theme.isBlank() ||
             !demande.TG_Domaine.isBlank() || !demande.TG_Objectif.isBlank())
-            ajouteRang(Formation);
+            addRang(Formation);
         if (!demande.CD_Commentaire.isBlank())
-            ajouteRang(Commentaire);
+            addRang(Commentaire);
     }
 }
 
@@ -202,14 +202,14 @@ bool TObjetEntretiens::composeRangs()
             // A detailed sheet has a page of its own.
             const bool nouvellePage = fiches && detail_ && !std::exchange(premier, false);
             if (!fiches && &entretien == &siens.front())
-                ajouteRang(Titre, montre);
-            ajouteRang(Ligne, montre, nouvellePage);
+                addRang(Titre, montre);
+            addRang(Ligne, montre, nouvellePage);
             if (fiches)
-                ajouteDemandes(entretien);
+                addDemandes(entretien);
             if (!fiches && detail_ && !entretien.ECC_CommentaireManager.isBlank())
-                ajouteRang(AvisDuResponsable, montre);
+                addRang(AvisDuResponsable, montre);
             if (!fiches && detail_ && !entretien.ECC_CommentaireCollaborateur.isBlank())
-                ajouteRang(AvisDuSalarie, montre);
+                addRang(AvisDuSalarie, montre);
         }
     }
     return true;

@@ -41,7 +41,7 @@ protected:
 
 private:
     QString posteDuResponsable(const F_ENTREVAL& entretien);
-    void ajouteDemandes(const F_ENTREVAL& entretien);
+    void addDemandes(const F_ENTREVAL& entretien);
 
     Byte parResponsable_ = 0;
     bool detail_ = false;

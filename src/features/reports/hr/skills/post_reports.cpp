@@ -37,8 +37,8 @@ bool TObjetEditionCompetencesRequises::ValideEvenement(const F_SAL& candidat, bo
 void TObjetEditionCompetencesRequises::CreeEnvironnement()
 {
     TObjetEditionCarrieres::CreeEnvironnement();
-    postes_.fixeCodes(codesDesPostes(GenrePoste::Poste));
-    types_.fixeCodes(codesDesPostes(GenrePoste::EmploiType));
+    postes_.setAllCodes(codesDesPostes(GenrePoste::Poste));
+    types_.setAllCodes(codesDesPostes(GenrePoste::EmploiType));
 }
 
 void TObjetEditionCompetencesRequises::EnregistreGestionnaires()
@@ -118,7 +118,7 @@ void TObjetEditionCompetencesRequises::composePoste(const F_POSTE& poste,
         return;
     for (const Personne& titulaire : titulaires) {
         const bool premier = &titulaire == &titulaires.front();
-        ajouteRang(
+        addRang(
             Titre,
             [=, this] {
                 poste_ = poste;
@@ -135,12 +135,12 @@ void TObjetEditionCompetencesRequises::composePoste(const F_POSTE& poste,
                 sienne == acquises.constEnd() ? std::nullopt : std::optional(*sienne);
             requis += exigence.ligne.CCC_Ponderation;
             acquis += acquise ? acquise->ponderation : 0;
-            ajouteRang(Ligne, [=, this] {
+            addRang(Ligne, [=, this] {
                 exigence_ = exigence;
                 acquise_ = acquise;
             });
         }
-        ajouteRang(Total, [=, this] {
+        addRang(Total, [=, this] {
             totalRequis_ = requis;
             totalAcquis_ = acquis;
         });
@@ -159,20 +159,20 @@ void TObjetEditionCompetencesRequises::composeEmploiType(const F_POSTE& type)
     const std::size_t lignes = std::max(requises.size(), titulaires.size());
     if (lignes == 0)
         return;
-    ajouteRang(
+    addRang(
         Titre, [=, this] { poste_ = type; }, pageParPoste_);
     int requis = 0;
     for (std::size_t rang = 0; rang < lignes; ++rang) {
         const Exigence exigence = rang < requises.size() ? requises[rang] : Exigence();
         const Personne titulaire = rang < titulaires.size() ? titulaires[rang] : Personne();
         requis += exigence.ligne.CCC_Ponderation;
-        ajouteRang(Ligne, [=, this] {
+        addRang(Ligne, [=, this] {
             exigence_ = exigence;
             titulaire_ = titulaire;
             depuis_ = titulaire.matricule.isEmpty() ? Day() : depuisDansPoste(titulaire);
         });
     }
-    ajouteRang(Total, [=, this] { totalRequis_ = requis; });
+    addRang(Total, [=, this] { totalRequis_ = requis; });
 }
 
 bool TObjetEditionCompetencesRequises::composeRangs()
@@ -204,8 +204,8 @@ void TObjetPostesVacants::CreeEnvironnement()
     surSelection = false;
     modePeriode = ModePeriode::Mois;
     CalculePeriodeParDefaut();
-    postes_.fixeCodes(codesDesPostes(GenrePoste::Poste));
-    types_.fixeCodes(codesDesPostes(GenrePoste::EmploiType));
+    postes_.setAllCodes(codesDesPostes(GenrePoste::Poste));
+    types_.setAllCodes(codesDesPostes(GenrePoste::EmploiType));
     types_.facultative = true;
     types_.fixe({}, {});
 }
@@ -270,7 +270,7 @@ bool TObjetPostesVacants::composeRangs()
             continue;
         const Day vacance =
             tenu && poste.PCC_Statut == StatutPoste::Pourvu ? occupation->depart : fin;
-        ajouteRang(Ligne, [=, this] {
+        addRang(Ligne, [=, this] {
             poste_ = poste;
             vacance_ = vacance;
             emploiType_ = titreDe(GenrePoste::EmploiType, poste.PCC_EmploiType);

@@ -3,7 +3,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/sheets/general_sheets.h"
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 #include "core/session/start_up.h"
 #include "features/skills/skill_codes.h"
 #include "features/skills/skill_lines_editor.h"
@@ -35,7 +35,7 @@ void TObjetEditionCompetencesAcquises::CreeEnvironnement()
     std::vector<PlageDeCodes::Code> codes;
     for (const F_TABGCC& code : competences())
         codes.push_back({code.TCC_Code, code.TCC_Intitule});
-    competences_.fixeCodes(std::move(codes));
+    competences_.setAllCodes(std::move(codes));
     // Up to the last level that has a name.
     const auto& noms = SocieteCourante->DonneParforGCC()->PGCC_.GCC_.Niveaux;
     for (int niveau = int(noms.size()) - 1; niveau >= 0; --niveau) {
@@ -61,10 +61,10 @@ void TObjetEditionCompetencesAcquises::EnregistreGestionnaires()
     bind("niveauA", niveaux_[1]);
     for (const int rang : {0, 1}) {
         onValidate(memos_[rang], [this, rang](FieldCall& call) {
-            return valideBorne(call, memos_[1 - rang], rang == 0, textBefore);
+            return validateBorne(call, memos_[1 - rang], rang == 0, textBefore);
         });
         onValidate(niveaux_[rang], [this, rang](FieldCall& call) {
-            return valideBorne(call, niveaux_[1 - rang], rang == 0, numberBefore);
+            return validateBorne(call, niveaux_[1 - rang], rang == 0, numberBefore);
         });
     }
 
@@ -95,10 +95,10 @@ bool TObjetEditionCompetencesAcquises::composeRangs()
         if (siennes.empty() || !competences_.contient(competence.TCC_Code) ||
             codeBefore(memo, memos_[0]) || codeBefore(memos_[1], memo))
             continue;
-        ajouteRang(Titre, [this, competence] { competence_ = competence; });
+        addRang(Titre, [this, competence] { competence_ = competence; });
         std::ranges::stable_sort(siennes, {}, &Acquise::niveau);
         for (const Acquise& acquise : siennes)
-            ajouteRang(Ligne, [this, acquise] {
+            addRang(Ligne, [this, acquise] {
                 const Personne& personne = *selectionnee(acquise.matricule);
                 acquise_ = acquise;
                 nom_ = personne.nom;
@@ -126,9 +126,9 @@ void TObjetCompetencesRecherche::EnregistreGestionnaires()
         libelleEmploiType_.clear();
         return Answer::YesRedisplay;
     });
-    onField(poste_, [this](FieldCall& call) { return saisitCode(call, GenrePoste::Poste); });
+    onField(poste_, [this](FieldCall& call) { return enterCode(call, GenrePoste::Poste); });
     onField(emploiType_,
-            [this](FieldCall& call) { return saisitCode(call, GenrePoste::EmploiType); });
+            [this](FieldCall& call) { return enterCode(call, GenrePoste::EmploiType); });
 
     bindRecord(competence_, "competence");
     bind("matricule", acquise_.matricule);
@@ -143,7 +143,7 @@ void TObjetCompetencesRecherche::EnregistreGestionnaires()
 }
 
 // The set becomes what the post or the job type needs.
-Answer TObjetCompetencesRecherche::saisitCode(FieldCall& call, GenrePoste genre)
+Answer TObjetCompetencesRecherche::enterCode(FieldCall& call, GenrePoste genre)
 {
     const bool parPoste = genre == GenrePoste::Poste;
     if (!call.validating()) {
@@ -152,7 +152,7 @@ Answer TObjetCompetencesRecherche::saisitCode(FieldCall& call, GenrePoste genre)
         return parPoste == (mode_ == 0) ? Answer::Yes : Answer::Disabled;
     }
     const NatureCode nature = parPoste ? NatureCode::Poste : NatureCode::TypeEmploi;
-    const Answer answer = controleCode(call, nature);
+    const Answer answer = controlCode(call, nature);
     if (answer != Answer::YesRedisplay)
         return answer;
     const QString code = call.value.text();
@@ -209,10 +209,10 @@ bool TObjetCompetencesRecherche::composeRangs()
     }
 
     if (!voulues.isEmpty() || !origine_.isEmpty()) {
-        ajouteRang(Cherchees);
+        addRang(Cherchees);
         for (const F_TABGCC& competence : cherchees_)
-            ajouteRang(Cherchee, [this, competence] { competence_ = competence; });
-        ajouteRang(FinDesCherchees);
+            addRang(Cherchee, [this, competence] { competence_ = competence; });
+        addRang(FinDesCherchees);
     }
     bool trouve = false;
     for (const Personne& personne : personnes) {
@@ -229,13 +229,13 @@ bool TObjetCompetencesRecherche::composeRangs()
                 emploi_ = emploiDe(personne);
             };
             if (rang == 0)
-                ajouteRang(Titre, montre);
+                addRang(Titre, montre);
             if (detail_)
-                ajouteRang(Ligne, montre);
+                addRang(Ligne, montre);
         }
     }
     if (!trouve)
-        ajouteRang(Total);
+        addRang(Total);
     return true;
 }
 

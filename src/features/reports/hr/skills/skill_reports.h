@@ -39,7 +39,7 @@ protected:
     bool composeRangs() override;
 
 private:
-    Answer saisitCode(FieldCall& call, GenrePoste genre);
+    Answer enterCode(FieldCall& call, GenrePoste genre);
 
     Byte mode_ = 0; // a GenrePoste, the other way round: 0 by post
     bool detail_ = false;

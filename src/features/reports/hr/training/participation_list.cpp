@@ -207,7 +207,7 @@ std::optional<ValeurGA> TObjetEditionGAFormation::champDesigne(const F_CRT& cham
 const AtStartUp atStartUp([] {
     constexpr int ecran = 9201;
     constexpr int droit = 19300;
-    enregistreEdition(
+    saveEdition(
         {GenreEdition::FormationsGA, ecran, droit, "", fabriqueDe<TObjetEditionGAFormation>});
     declareScreenSample(ecran, [] { LanceEditionParNumero(GenreEdition::FormationsGA, 1); });
 });

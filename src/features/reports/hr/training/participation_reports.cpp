@@ -14,7 +14,7 @@
 #include "core/payroll/skills/skill_lines.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
 #include "core/session/start_up.h"
@@ -113,7 +113,7 @@ std::vector<Inscription> TObjetEditionParticipants::inscriptionsDe(const F_SAL& 
         candidat.SA_Matricule, [this](const F_FORMATION& session) { return garde(session); });
     if (genre == Convocations)
         std::erase_if(suivies, [](const Inscription& inscription) {
-            return std::ranges::none_of(litParticipation(inscription.fiche).dates,
+            return std::ranges::none_of(readParticipation(inscription.fiche).dates,
                                         [](const DateDeParticipation& jour) {
                                             return (jour.date.PDS_NbHeures != 0 ||
                                                     jour.date.PDS_NbHeuresHorsTravail != 0) &&
@@ -131,8 +131,8 @@ bool TObjetEditionParticipants::ValideEvenement(const F_SAL& candidat, bool)
 EnTeteSalarie TObjetEditionParticipants::litEnTete(const F_SAL& candidat)
 {
     *salarie = candidat;
-    litSalarie(LireSal::Fiche);
-    litEtablissement(candidat.ET_Etablissement);
+    readSalarie(LireSal::Fiche);
+    readEtablissement(candidat.ET_Etablissement);
     const int civilite = candidat.SA_Civilite + 1;
     return {.identite = QString("%1 %2 %3")
                             .arg(LibelleCodeTable(tableDesCivilites, civilite),
@@ -146,7 +146,7 @@ EnTeteSalarie TObjetEditionParticipants::litEnTete(const F_SAL& candidat)
 TObjetEditionParticipants::Ligne
 TObjetEditionParticipants::ligneDe(const Inscription& inscription) const
 {
-    const auto participation = litParticipation(inscription.fiche);
+    const auto participation = readParticipation(inscription.fiche);
     Ligne ligne{.inscription = inscription,
                 .stage = stageDe(inscription.session.ST_Stage).ST_Intitule,
                 .etape = etapes_.libelleDe(inscription.session),
@@ -166,11 +166,11 @@ TObjetEditionParticipants::ligneDe(const Inscription& inscription) const
     return ligne;
 }
 
-void TObjetEditionParticipants::ajouteTotal(int bloc, Ligne total)
+void TObjetEditionParticipants::addTotal(int bloc, Ligne total)
 {
     for (double* montant : {&total.heures, &total.horsTravail, &total.reel, &total.deductible})
         *montant = sansBruit(*montant);
-    ajouteRang(bloc, [this, total] { ligne_ = total; });
+    addRang(bloc, [this, total] { ligne_ = total; });
 }
 
 bool TObjetEditionParticipants::composeRangs()
@@ -189,18 +189,18 @@ bool TObjetEditionParticipants::composeRangs()
             return;
         const EnTeteSalarie entete = litEnTete(choisi.salarie);
         Ligne total{.reste = fiche->FP_DIF_.DIFResteAPrendre};
-        ajouteRang(
+        addRang(
             Salarie, [=, this] { montreEnTete(entete); }, genre == Convocations);
         for (const Inscription& inscription : suivies) {
             const Ligne ligne = ligneDe(inscription);
             cumule(total, ligne);
-            ajouteRang(Suivie, [=, this] { ligne_ = ligne; });
+            addRang(Suivie, [=, this] { ligne_ = ligne; });
         }
-        ajouteTotal(TotalSalarie, total);
+        addTotal(TotalSalarie, total);
         cumule(general, total);
     });
     if (finie && !sansRang() && genre != Convocations)
-        ajouteTotal(TotalGeneral, general);
+        addTotal(TotalGeneral, general);
     return finie;
 }
 
@@ -222,7 +222,7 @@ double TObjetFormation::mesureDe(const std::vector<Inscription>& suivies, std::s
     switch (mesure_) {
     case Heures: {
         double heures = 0;
-        for (const F_PARTICCONVENTIONS& convention : litParticipation(fiche).conventions)
+        for (const F_PARTICCONVENTIONS& convention : readParticipation(fiche).conventions)
             heures += convention.PTC_NbHeures;
         return heures;
     }
@@ -272,12 +272,12 @@ bool TObjetFormation::composeRangs()
     // Employees are whole numbers, which the mask prints apart.
     const int entiers = mesure_ == Salaries ? 10 : 0;
     for (const auto& [categorie, ligne] : categories)
-        ajouteRang(Suivie + entiers, [=, this] {
+        addRang(Suivie + entiers, [=, this] {
             categorie_ = LibelleCodeTable(tableDesCategories, categorie + 1).trimmed();
             ligne_ = ligne;
         });
     if (!categories.empty())
-        ajouteRang(TotalGeneral + entiers, [=, this] { ligne_ = total; });
+        addRang(TotalGeneral + entiers, [=, this] { ligne_ = total; });
     return finie;
 }
 
@@ -314,7 +314,7 @@ std::vector<R> fichesDe(const ShortString<10>& matricule)
 }
 
 // Languages, diplomas and licences have sections of their own.
-bool estUneSimpleCompetence(const ShortString<10>& code)
+bool isSimpleCompetence(const ShortString<10>& code)
 {
     const auto codes = openFile<F_TABGCC>();
     PrepareCleTableCompetences(*codes, 0, code);
@@ -345,16 +345,15 @@ bool TObjetEditionPasseportFormation::composeRangs()
     return parcourt([this](const LigneSelection& choisi) { compose(choisi.salarie); });
 }
 
-void TObjetEditionPasseportFormation::ajouteRubrique(int rubrique, const Lignes& lignes)
+void TObjetEditionPasseportFormation::addRubrique(int rubrique, const Lignes& lignes)
 {
     constexpr int tableDesRubriques = 7212;
     if (lignes.empty())
         return;
-    ajouteRang(Rubrique, [=, this] {
-        rubrique_ = LibelleCodeTable(tableDesRubriques, rubrique + 1).trimmed();
-    });
+    addRang(Rubrique,
+            [=, this] { rubrique_ = LibelleCodeTable(tableDesRubriques, rubrique + 1).trimmed(); });
     for (const Ligne& ligne : lignes)
-        ajouteRang(ElementSuivi, [=, this] { ligne_ = ligne; });
+        addRang(ElementSuivi, [=, this] { ligne_ = ligne; });
 }
 
 void TObjetEditionPasseportFormation::compose(const F_SAL& candidat)
@@ -362,7 +361,7 @@ void TObjetEditionPasseportFormation::compose(const F_SAL& candidat)
     const EnTeteSalarie entete = litEnTete(candidat);
     const ShortString<10>& matricule = candidat.SA_Matricule;
     const DayNumber aujourdhui = DonneDateDuJour();
-    ajouteRang(
+    addRang(
         Identite, [=, this] { montreEnTete(entete); }, true);
 
     Lignes lignes;
@@ -370,8 +369,8 @@ void TObjetEditionPasseportFormation::compose(const F_SAL& candidat)
         lignes.push_back({.intitule = diplome.DI_Intitule,
                           .precision = diplome.DI_Ecole,
                           .debut = diplome.DI_DateObtention});
-    ajouteRubrique(Diplomes, lignes);
-    ajouteRubrique(EmploiActuel, {{.intitule = fiche->FP_Affectation_.EmploiOccupe}});
+    addRubrique(Diplomes, lignes);
+    addRubrique(EmploiActuel, {{.intitule = fiche->FP_Affectation_.EmploiOccupe}});
 
     lignes.clear();
     constexpr int histoire = 5;
@@ -383,7 +382,7 @@ void TObjetEditionPasseportFormation::compose(const F_SAL& candidat)
                               .fin = poste.AO_Date});
     }
     std::ranges::reverse(lignes); // the latest first
-    ajouteRubrique(EmploisOccupes, lignes);
+    addRubrique(EmploisOccupes, lignes);
 
     lignes.clear();
     constexpr int tableDesResultats = 63;
@@ -403,12 +402,12 @@ void TObjetEditionPasseportFormation::compose(const F_SAL& candidat)
         }
         lignes.push_back(ligne);
     }
-    ajouteRubrique(FormationsSuivies, lignes);
+    addRubrique(FormationsSuivies, lignes);
 
     lignes.clear();
     constexpr int tableDesNiveaux = 339;
     for (const F_DESCOMP& ligne : competencesEnregistrees({.code = matricule.text()})) {
-        if (!estUneSimpleCompetence(ligne.CCC_Code))
+        if (!isSimpleCompetence(ligne.CCC_Code))
             continue;
         lignes.push_back(
             {.intitule = competence(ligne.CCC_Code),
@@ -416,7 +415,7 @@ void TObjetEditionPasseportFormation::compose(const F_SAL& candidat)
              .mention = LibelleCodeTable(tableDesNiveaux, ligne.CCC_Niveau + 1).trimmed(),
              .debut = ligne.CCC_Date});
     }
-    ajouteRubrique(Competences, lignes);
+    addRubrique(Competences, lignes);
 
     lignes.clear();
     for (const F_LANGUE_SALARIE& langue : fichesDe<F_LANGUE_SALARIE>(matricule)) {
@@ -428,7 +427,7 @@ void TObjetEditionPasseportFormation::compose(const F_SAL& candidat)
         lignes.push_back(
             {.intitule = competence(langue.TCC_CodeCompetence), .precision = pratique.join(", ")});
     }
-    ajouteRubrique(Langues, lignes);
+    addRubrique(Langues, lignes);
 
     lignes.clear();
     for (const F_PER& permis : fichesDe<F_PER>(matricule))
@@ -436,7 +435,7 @@ void TObjetEditionPasseportFormation::compose(const F_SAL& candidat)
                           .precision = permis.PE_No_Permis,
                           .debut = permis.PE_DateDObtention,
                           .fin = permis.PE_DateDExpiration});
-    ajouteRubrique(Permis, lignes);
+    addRubrique(Permis, lignes);
 }
 
 const AtStartUp atStartUp([] {

@@ -46,7 +46,7 @@ private:
 
     bool garde(const F_FORMATION& session) const;
     Ligne ligneDe(const Inscription& inscription) const;
-    void ajouteTotal(int bloc, Ligne total);
+    void addTotal(int bloc, Ligne total);
 
     int exerciceFormation_ = 0;
     EtapesChoisies etapes_;
@@ -93,7 +93,7 @@ private:
     using Lignes = std::vector<Ligne>;
 
     void compose(const F_SAL& candidat);
-    void ajouteRubrique(int rubrique, const Lignes& lignes);
+    void addRubrique(int rubrique, const Lignes& lignes);
 
     QString rubrique_;
     Ligne ligne_;

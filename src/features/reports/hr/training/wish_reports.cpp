@@ -59,7 +59,7 @@ void TObjetSouhaits::EnregistreGestionnaires()
             [=, nature = nature, type = type](FieldCall& call) {
                 if (call.changed() || call.zoom())
                     change();
-                return controleCodeDeFormation(call, nature, type);
+                return checkCodeDeFormation(call, nature, type);
             },
             [=, nature = nature, type = type](const QString& code) {
                 return libelleDeFormation(nature, code, type);
@@ -87,7 +87,7 @@ void TObjetSouhaits::EnregistreGestionnaires()
         onField(FieldKey::value(saisie),
                 {.display =
                      [this](FieldCall&) {
-                         suitLaPeriode();
+                         followPeriode();
                          return Answer::Yes;
                      },
                  .validate =
@@ -97,8 +97,8 @@ void TObjetSouhaits::EnregistreGestionnaires()
                          // No day is no bound.
                          if (ouverte && (call.value.integer() == 0 || autre.integer() == 0))
                              return Answer::Yes;
-                         return valideBorne(call, autre, premiere,
-                                            ouverte ? dateBefore : numberBefore);
+                         return validateBorne(call, autre, premiere,
+                                              ouverte ? dateBefore : numberBefore);
                      }});
     };
     borne(premierePriorite_, dernierePriorite_, true, false);
@@ -142,7 +142,7 @@ bool TObjetSouhaits::EvenementCommande(int commande)
 }
 
 // The statuses are those assigned in the period of the report, until other days are typed.
-void TObjetSouhaits::suitLaPeriode()
+void TObjetSouhaits::followPeriode()
 {
     const Periode actuelle = periode();
     if (affectationDu_ == suivie_.debut && affectationAu_ == suivie_.fin) {
@@ -154,7 +154,7 @@ void TObjetSouhaits::suitLaPeriode()
 
 Lancement TObjetSouhaits::LanceImpression()
 {
-    suitLaPeriode();
+    followPeriode();
     return TObjetEditionCalculee::LanceImpression();
 }
 
@@ -241,7 +241,7 @@ void TObjetSouhaits::ajoute(const Ligne& ligne)
         valeurs.financement = intituleGRH(TypeFinancement, valeurs.statut.SHS_TypeFinancement);
         if (const int mois = valeurs.statut.SHS_NbMoisReport)
             valeurs.report = programText(u"CAR101").arg(mois);
-        ajouteRang(bloc, [this, valeurs] { ligne_ = valeurs; });
+        addRang(bloc, [this, valeurs] { ligne_ = valeurs; });
     };
     rang(Souhait, ligne);
     rang(Precisions, ligne);
@@ -286,7 +286,7 @@ bool TObjetSouhaits::composeRangs()
         }
     });
     if (total.nombre != 0)
-        ajouteRang(Total, [this, total] { ligne_ = total; });
+        addRang(Total, [this, total] { ligne_ = total; });
     return finie;
 }
 

@@ -35,7 +35,7 @@ private:
         int nombre = 0;
     };
 
-    void suitLaPeriode();
+    void followPeriode();
     std::vector<F_SOUHAIT> souhaitsDe(const F_SAL& candidat) const;
     bool garde(const F_SOUHAIT& souhait) const;
     Ligne ligneDe(const F_SOUHAIT& souhait, const F_SAL& candidat) const;

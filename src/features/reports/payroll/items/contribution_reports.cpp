@@ -48,7 +48,7 @@ double TObjetCot::ValeurCumul(const CelluleEdition& cellule)
 {
     const bool isBase =
         cellule.type == TypeValeur::Base || cellule.type == TypeValeur::BaseCotisation;
-    return isBase && !lignesAZero && !aUnMontant(cellule.colonne)
+    return isBase && !lignesAZero && !hasMontant(cellule.colonne)
                ? 0
                : TObjetEditionRubriques::ValeurCumul(cellule);
 }
@@ -95,7 +95,7 @@ void TObjetERC::ApresLigne(Colonne& colonne)
             if (!lignesAZero && sansBruit(valeurs[Element::MontantSalarial]) == 0 &&
                 sansBruit(valeurs[Element::MontantPatronal]) == 0)
                 continue;
-            prendRubrique(item);
+            takeRubrique(item);
             if (roleInFormula(item.RU_Formule, Element::TauxSalarial) != Role::Unused)
                 cleLigne = ligne->first;
             const auto file = [&](int type, Element element) {
@@ -160,9 +160,9 @@ void TObjetBordereauUnique::EnregistreGestionnaires()
         return bothShares(totauxGroupe) - organisme_->EC_AcomptesVerses +
                organisme_->EC_Regularisation;
     });
-    onField(champEffectif, [this](FieldCall& call) { return imprimeEffectif(call); });
+    onField(champEffectif, [this](FieldCall& call) { return printEffectif(call); });
     onField(champOrganisme, [this](FieldCall&) {
-        litOrganisme();
+        readOrganisme();
         return Answer::Yes;
     });
 }
@@ -196,7 +196,7 @@ bool TObjetBordereauUnique::Accepte()
 
 bool TObjetBordereauUnique::cotiseAuxCaisses(const F_SAL& salarie)
 {
-    const RubriquesPayees payees = paie_.rubriques(salarie, demandeDuRapport(periode()));
+    const RubriquesPayees payees = paie_.rubriques(salarie, askRapport(periode()));
     for (const F_RUB& item : records(openFile<F_RUB>(), 1)) {
         if (item.RU_Caisse >= std::max(premiereCaisse, 1) && item.RU_Caisse <= derniereCaisse &&
             payees.valeur(item.RU_Rubrique, ColonneRubrique::MontantGlobal) != 0)
@@ -214,7 +214,7 @@ void TObjetBordereauUnique::TesteSelection(ScreenAnswer&)
 }
 
 // The establishment's own address and number for the fund, else the company's.
-void TObjetBordereauUnique::litOrganisme()
+void TObjetBordereauUnique::readOrganisme()
 {
     if (organisme_->ET_Code == etablissement->ET_Code && organisme_->EC_NoCaisse == caisse->KE_Code)
         return;
@@ -225,7 +225,7 @@ void TObjetBordereauUnique::litOrganisme()
     CopieCaisseVersAdresseOrganisme(*caisse, *organisme_);
 }
 
-Answer TObjetBordereauUnique::imprimeEffectif(FieldCall& call)
+Answer TObjetBordereauUnique::printEffectif(FieldCall& call)
 {
     const auto count = [this](int type) {
         return totaux.ValeurElement(colonnes.front().groupe,

@@ -56,8 +56,8 @@ protected:
 
 private:
     bool cotiseAuxCaisses(const F_SAL& salarie);
-    void litOrganisme();
-    Answer imprimeEffectif(FieldCall& call);
+    void readOrganisme();
+    Answer printEffectif(FieldCall& call);
 
     File<F_ETC> organisme_ = files().add<F_ETC>();
     std::map<QString, bool> etablissementsAffilies_;

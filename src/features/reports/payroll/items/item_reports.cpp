@@ -2,7 +2,7 @@
 
 #include "core/datamodel/tables/pay_items.h"
 #include "core/payroll/calculation/payslip_line.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
 #include "core/session/start_up.h"
 #include "toolkit/launcher/report_screen.h"
@@ -61,7 +61,7 @@ void TObjetEditionRubriques::PrepareSelection()
         if (retient(item))
             rubriques.push_back(item);
     }
-    litCaisse(0);
+    readCaisse(0);
 }
 
 bool TObjetEditionRubriques::retient(const F_RUB& item) const
@@ -76,7 +76,7 @@ bool TObjetEditionRubriques::retient(const F_RUB& item) const
 }
 
 // Gains and contributions are positive; deductions and reliefs negative.
-void TObjetEditionRubriques::prendRubrique(const F_RUB& item)
+void TObjetEditionRubriques::takeRubrique(const F_RUB& item)
 {
     *rubrique = item;
     cleLigne = {item.RU_Rubrique};
@@ -84,7 +84,7 @@ void TObjetEditionRubriques::prendRubrique(const F_RUB& item)
     facteur = avecSigne == bool(item.RU_gain) ? 1 : -1;
 }
 
-bool TObjetEditionRubriques::aUnMontant(Colonne& colonne)
+bool TObjetEditionRubriques::hasMontant(Colonne& colonne)
 {
     return std::ranges::any_of(montantsMontres, [&](int type) {
         return valeurDe({colonne, type}) != 0;
@@ -93,7 +93,7 @@ bool TObjetEditionRubriques::aUnMontant(Colonne& colonne)
 
 std::vector<CleLigne> TObjetEditionRubriques::lignesDeLaRubrique()
 {
-    if (lignesAZero || std::ranges::any_of(colonnes, [this](Colonne& c) { return aUnMontant(c); }))
+    if (lignesAZero || std::ranges::any_of(colonnes, [this](Colonne& c) { return hasMontant(c); }))
         return {cleLigne};
     return {};
 }
@@ -103,14 +103,14 @@ bool TObjetEditionRubriques::FicheSuivante(bool premiere)
     if (premiere) {
         lignesDeLaPasse_.clear();
         for (const F_RUB& item : rubriques) {
-            prendRubrique(item);
+            takeRubrique(item);
             for (const CleLigne& cle : lignesDeLaRubrique())
                 lignesDeLaPasse_.push_back({&item, cle});
         }
         ligne_ = 0;
     } else if (!retenue) {
         // The buffers stay on the group that ends, for its totals.
-        retenue = termineUnGroupe(ligne_++);
+        retenue = finishGroupe(ligne_++);
         if (retenue)
             return ligne_ < lignesDeLaPasse_.size();
     }
@@ -118,15 +118,15 @@ bool TObjetEditionRubriques::FicheSuivante(bool premiere)
         return false;
 
     const Ligne& ligne = lignesDeLaPasse_[ligne_];
-    prendRubrique(*ligne.item);
+    takeRubrique(*ligne.item);
     cleLigne = ligne.cle;
     if (parCaisse() && caisse->KE_Code != ligne.item->RU_Caisse)
-        litCaisse(ligne.item->RU_Caisse);
+        readCaisse(ligne.item->RU_Caisse);
     return true;
 }
 
 // What is paid or withheld after the contributions has no total of its own.
-bool TObjetEditionRubriques::termineUnGroupe(std::size_t ligne) const
+bool TObjetEditionRubriques::finishGroupe(std::size_t ligne) const
 {
     const F_RUB& item = *lignesDeLaPasse_[ligne].item;
     const F_RUB* next =
@@ -136,7 +136,7 @@ bool TObjetEditionRubriques::termineUnGroupe(std::size_t ligne) const
     return item.RU_type != RubriqueNet && (!next || next->RU_type != item.RU_type);
 }
 
-void TObjetEditionRubriques::litCaisse(int code)
+void TObjetEditionRubriques::readCaisse(int code)
 {
     PoseCleNumero(*caisse, code);
     if (code != 0 && found(SCHERCHER(caisse, 1)))

@@ -30,9 +30,9 @@ protected:
     // The lines that the item in the buffer has in this pass.
     virtual std::vector<CleLigne> lignesDeLaRubrique();
     // Whether the column has one of `montantsMontres` on the current line.
-    bool aUnMontant(Colonne& colonne);
+    bool hasMontant(Colonne& colonne);
     // Puts it in the buffer, with its sign.
-    void prendRubrique(const F_RUB& item);
+    void takeRubrique(const F_RUB& item);
 
     int index = 0; // of F_RUB
     std::vector<int> montantsMontres{TypeValeur::MontantSalarial, TypeValeur::MontantPatronal};
@@ -50,8 +50,8 @@ private:
 
     bool parCaisse() const { return index == indexParCaisse || index == indexParCodeDucs; }
     bool retient(const F_RUB& item) const;
-    bool termineUnGroupe(std::size_t ligne) const;
-    void litCaisse(int code);
+    bool finishGroupe(std::size_t ligne) const;
+    void readCaisse(int code);
     QString repere() const;
     Answer EDICHP_ValeursRubrique(FieldCall& call);
 

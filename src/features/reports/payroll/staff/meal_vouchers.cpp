@@ -31,7 +31,7 @@ void TObjetCommandeTicketsRepas::CreeEnvironnement()
     TRIS_AjouteCritereSansMarque(traitement, GenreCritere::Etablissement, 1, true, true);
     SocieteCourante->DonnePAI().Charge();
     rubriqueTitres_ = parametresPaie().PP_RubriqueCmdTitreResto;
-    litIntitule();
+    readIntitule();
 }
 
 void TObjetCommandeTicketsRepas::EnregistreGestionnaires()
@@ -51,14 +51,14 @@ void TObjetCommandeTicketsRepas::EnregistreGestionnaires()
     bindComputed("nombreFixe", [=, this] { return whole(titres().nombre); });
     bindComputed("centimes", [=, this] { return whole(100 * titres().valeur); });
     onField(FieldKey::value(rubriqueTitres_),
-            [this](FieldCall& call) { return choisitRubrique(call); });
+            [this](FieldCall& call) { return chooseRubrique(call); });
     onField(champFixe, [](FieldCall& call) {
         call.value.setText(call.value.text().trimmed().rightJustified(call.field.LG, u'0'));
         return Answer::Yes;
     });
 }
 
-void TObjetCommandeTicketsRepas::litIntitule()
+void TObjetCommandeTicketsRepas::readIntitule()
 {
     const auto rubriques = apart_.add<F_RUB>();
     PrepareCleRubrique(*rubriques, rubriqueTitres_);
@@ -66,7 +66,7 @@ void TObjetCommandeTicketsRepas::litIntitule()
     intituleRubrique_ = known ? rubriques->RU_Intitule.text() : QString();
 }
 
-Answer TObjetCommandeTicketsRepas::choisitRubrique(FieldCall& call)
+Answer TObjetCommandeTicketsRepas::chooseRubrique(FieldCall& call)
 {
     if (!call.validating() || (!call.zoom() && !call.changed()))
         return Answer::Yes;
@@ -85,7 +85,7 @@ Answer TObjetCommandeTicketsRepas::choisitRubrique(FieldCall& call)
     if ((call.zoom() || !accepts(false)) && !accepts(true))
         return Answer::NoRedisplay;
     rubriqueTitres_ = int(call.value.integer());
-    litIntitule();
+    readIntitule();
     selectionModifiee();
     return Answer::YesRedisplay;
 }
@@ -122,7 +122,7 @@ bool TObjetCommandeTicketsRepas::SelectionAutorisee()
     QString name = QString("%1TRANSFERT/CdeTR%2.TXT")
                        .arg(RepertoireCourant())
                        .arg(parametresPaie().PP_MoisEnCours, 2, 10, QChar('0'));
-    return choisitFichier(name);
+    return chooseFichier(name);
 }
 
 // --- Who is given vouchers
@@ -152,8 +152,7 @@ TObjetCommandeTicketsRepas::Titres TObjetCommandeTicketsRepas::titresDe(const F_
             add(ligne.HB_Nombre, ligne.HB_Base);
     }
 
-    if (countsOpenPayslip(salarie, demandeDuRapport(periode())) &&
-        wasThere(currentAssignment(salarie))) {
+    if (countsOpenPayslip(salarie, askRapport(periode())) && wasThere(currentAssignment(salarie))) {
         LIRE_SAL(apart_, salarie.SA_No_Salarie, LireSal::Bulletin);
         if (const F_BNSSAL* ligne =
                 BSal_x_Lire_rub_sal<F_BNSSAL>(Get_PBulletinSalarie(apart_), rubriqueTitres_))
@@ -164,7 +163,7 @@ TObjetCommandeTicketsRepas::Titres TObjetCommandeTicketsRepas::titresDe(const F_
 
 bool TObjetCommandeTicketsRepas::ValideEvenement(const F_SAL& candidat, bool)
 {
-    return titresDe(candidat).aCommander();
+    return titresDe(candidat).toOrder();
 }
 
 // One who moved gets his vouchers where he was when he earned them.
@@ -179,7 +178,7 @@ void TObjetCommandeTicketsRepas::PrepareSelection()
         const Titres titres = titresDe(*salaries, &ligne.salarie);
         ligne.rang = int(titres_.size());
         titres_.push_back(titres);
-        return !titres.aCommander();
+        return !titres.toOrder();
     });
 }
 

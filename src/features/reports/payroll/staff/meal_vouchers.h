@@ -28,14 +28,14 @@ private:
         double nombre = 0;
         double valeur = 0; // of one voucher: the last that a payslip gives
 
-        bool aCommander() const { return nombre > 0 && valeur > 0; }
+        bool toOrder() const { return nombre > 0 && valeur > 0; }
     };
 
     // Those of his payslips of the period; with `place`, of those that he had there.
     Titres titresDe(const F_SAL& salarie, const F_SAL* place = nullptr);
     const Titres& titres() { return titres_[colonnes.front().ligne.rang]; }
-    Answer choisitRubrique(FieldCall& call);
-    void litIntitule();
+    Answer chooseRubrique(FieldCall& call);
+    void readIntitule();
     // Warns of the payslips whose vouchers are not known yet.
     QString reserve();
 

@@ -30,7 +30,7 @@ void TObjetParticipation::EnregistreGestionnaires()
 {
     TObjetEditionPaiements::EnregistreGestionnaires();
     for (const int montant : {Brut, CSG, RDS})
-        onField(montant, [this](FieldCall& call) { return imprimeCellule(call); });
+        onField(montant, [this](FieldCall& call) { return printCellule(call); });
 }
 
 bool TObjetParticipation::ValideEvenement(const F_SAL& candidat, bool)
@@ -68,8 +68,8 @@ const AtStartUp atStartUp([] {
     constexpr int ecran = 5405;
     registerReport(214, {GenreEdition::Participation, ecran, 0, "PARTICIPATION",
                          fabriqueDe<TObjetParticipation>});
-    enregistreEdition({GenreEdition::ReductionDesCotisations, ecran, 0, "PARTICIPATION",
-                       fabriqueDe<TObjetReductionCBS>});
+    saveEdition({GenreEdition::ReductionDesCotisations, ecran, 0, "PARTICIPATION",
+                 fabriqueDe<TObjetReductionCBS>});
 });
 
 } // namespace ravo

@@ -126,8 +126,8 @@ private:
 
 } // namespace
 
-double evalueExpressionBilan(const QString& expression, const ValeursIndicateurs& valeurs,
-                             const std::function<double(const QString& code)>& constante)
+double evaluateExpressionBilan(const QString& expression, const ValeursIndicateurs& valeurs,
+                               const std::function<double(const QString& code)>& constante)
 {
     return Lecteur(expression, valeurs, constante).evaluate();
 }
@@ -139,7 +139,7 @@ void TObjetEditionBilanSocial::CreeEnvironnement()
     detail = false;
     avecTotaux = avecTotalGeneral = true;
     modePeriode = ModePeriode::Dates;
-    fixePeriode(anneeDePaie(0));
+    setPeriode(anneeDePaie(0));
     TRIS_RazCriteres(traitement.criteres());
     TRIS_InsereCritere(traitement.criteres(), GenreCritere::Categorie, 1, true, true);
 }
@@ -166,7 +166,7 @@ Lancement TObjetEditionBilanSocial::LanceImpression()
 
 // --- What was counted
 
-bool TObjetEditionBilanSocial::estDansLAnnee(const F_BILCUM& cumul, int colonne) const
+bool TObjetEditionBilanSocial::isInYear(const F_BILCUM& cumul, int colonne) const
 {
     const int ago = colonne == Annee ? exercice : exerciceCompare;
     if (ago == sansExercice)
@@ -183,22 +183,22 @@ std::vector<F_BILCUM> TObjetEditionBilanSocial::cumulsDe(int salarie)
     for (const F_BILCUM& cumul : recordsFromKey(cumuls, 1)) {
         if (cumul.SA_No_Salarie != salarie)
             break;
-        if (estDansLAnnee(cumul, Annee) || estDansLAnnee(cumul, AnneeComparee))
+        if (isInYear(cumul, Annee) || isInYear(cumul, AnneeComparee))
             found.push_back(cumul);
     }
     return found;
 }
 
 // An employee has a row for each group in which he was counted.
-void TObjetEditionBilanSocial::ajouteLignes(const LigneSelection& modele,
-                                            const std::vector<F_BILCUM>& cumuls)
+void TObjetEditionBilanSocial::addLignes(const LigneSelection& modele,
+                                         const std::vector<F_BILCUM>& cumuls)
 {
     std::map<QStringList, std::vector<F_BILCUM>> groups;
     if (cumuls.empty())
         groups[{}];
     LigneSelection place = modele;
     for (const F_BILCUM& cumul : cumuls) {
-        prendAffectation(place.salarie, cumul);
+        takeAffectation(place.salarie, cumul);
         QStringList codes;
         for (const Critere& critere : criteresDe(traitement.criteres()))
             codes << CodeDuNiveau(place, critere.No);
@@ -208,7 +208,7 @@ void TObjetEditionBilanSocial::ajouteLignes(const LigneSelection& modele,
         LigneSelection& ligne = lignes.emplace_back(modele);
         ligne.rang = int(releves_.size());
         if (!counted.empty())
-            prendAffectation(ligne.salarie, counted.back());
+            takeAffectation(ligne.salarie, counted.back());
         releves_.push_back({ligne.salarie.SA_No_Salarie, counted});
     }
 }
@@ -220,7 +220,7 @@ void TObjetEditionBilanSocial::AvantTri()
     for (const F_BIL& indicateur : records(indicateur_, 1))
         indicateurs_.push_back(indicateur);
     for (const LigneSelection& ligne : std::exchange(lignes, {}))
-        ajouteLignes(ligne, cumulsDe(ligne.salarie.SA_No_Salarie));
+        addLignes(ligne, cumulsDe(ligne.salarie.SA_No_Salarie));
 
     // What was typed for the company goes to the groups that it names. Whatever names none counts
     // in the total alone.
@@ -229,14 +229,14 @@ void TObjetEditionBilanSocial::AvantTri()
     std::vector<F_BILCUM> ofCompany;
     for (const F_BILCUM& cumul : cumulsDe(0)) {
         LigneSelection place;
-        prendAffectation(place.salarie, cumul);
+        takeAffectation(place.salarie, cumul);
         if (placeOf(cumul).join(QString()).isEmpty())
             ofCompany.push_back(cumul);
         else if (!CodeDuNiveau(place, outermost).isEmpty())
             ofGroups.push_back(cumul);
     }
     if (!ofGroups.empty())
-        ajouteLignes({}, ofGroups);
+        addLignes({}, ofGroups);
     for (const F_BIL& indicateur : indicateurs_) {
         for (const int colonne : annees) {
             if (indicateur.IB_Formule == Societe)
@@ -252,7 +252,7 @@ double TObjetEditionBilanSocial::valeurBrute(const F_BIL& indicateur,
     double sum = 0;
     double last = 0;
     for (const F_BILCUM& cumul : cumuls) {
-        if (cumul.IB_Code != indicateur.IB_Code || !estDansLAnnee(cumul, colonne))
+        if (cumul.IB_Code != indicateur.IB_Code || !isInYear(cumul, colonne))
             continue;
         sum += cumul.BC_CalculValeur;
         last = cumul.BC_CalculIndicateur;
@@ -316,7 +316,7 @@ double TObjetEditionBilanSocial::valeurIndicateur(const CelluleEdition& cellule)
         if (indicateur.IB_Code == indicateur_->IB_Code)
             break;
     }
-    return evalueExpressionBilan(expression, known, [this](const QString& code) {
+    return evaluateExpressionBilan(expression, known, [this](const QString& code) {
         return CALCCST_CalculConstanteParCode(evaluation(), nullptr, code, 0);
     });
 }
@@ -331,11 +331,11 @@ double TObjetEditionBilanSocial::ValeurRubrique(const CelluleEdition& cellule)
     return valeurIndicateur(cellule);
 }
 
-Answer TObjetEditionBilanSocial::imprimeCellule(FieldCall& call)
+Answer TObjetEditionBilanSocial::printCellule(FieldCall& call)
 {
     if (indicateur_->IB_Formule == Titre)
         return Answer::No;
-    TObjetEditionGA::imprimeCellule(call);
+    TObjetEditionGA::printCellule(call);
     return Answer::Yes;
 }
 

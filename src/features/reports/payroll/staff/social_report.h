@@ -13,8 +13,8 @@ using ValeursIndicateurs = std::map<QString, double>;
 
 // The value of IB_Expression. It is read from left to right, with no precedence:
 // "#10-#20*&TAUX", "#1:12" for a sum. 0 when it divides by zero or cannot be read.
-double evalueExpressionBilan(const QString& expression, const ValeursIndicateurs& valeurs,
-                             const std::function<double(const QString& code)>& constante);
+double evaluateExpressionBilan(const QString& expression, const ValeursIndicateurs& valeurs,
+                               const std::function<double(const QString& code)>& constante);
 
 class TObjetEditionBilanSocial : public TObjetEditionGA {
 protected:
@@ -27,7 +27,7 @@ protected:
     void BlocsFiche(Blocs& blocs) override;
     double ValeurRubriqueLigne(const CelluleEdition& cellule) override;
     double ValeurRubrique(const CelluleEdition& cellule) override;
-    Answer imprimeCellule(FieldCall& call) override;
+    Answer printCellule(FieldCall& call) override;
 
 private:
     // What was counted for one employee in one group; for the company, under number 0.
@@ -36,9 +36,9 @@ private:
         std::vector<F_BILCUM> cumuls = {};
     };
 
-    void ajouteLignes(const LigneSelection& modele, const std::vector<F_BILCUM>& cumuls);
+    void addLignes(const LigneSelection& modele, const std::vector<F_BILCUM>& cumuls);
     std::vector<F_BILCUM> cumulsDe(int salarie);
-    bool estDansLAnnee(const F_BILCUM& cumul, int colonne) const;
+    bool isInYear(const F_BILCUM& cumul, int colonne) const;
     double valeurBrute(const F_BIL& indicateur, const std::vector<F_BILCUM>& cumuls,
                        int colonne) const;
     double valeurIndicateur(const CelluleEdition& cellule);

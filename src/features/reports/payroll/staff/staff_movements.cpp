@@ -152,7 +152,7 @@ Lancement TObjetMouvements::LanceImpression()
         tell(UnSeulMois);
         return Lancement::Arret;
     }
-    fixePeriode({DonneDebutDeMois(debut), DonneFinDeMois(debut)});
+    setPeriode({DonneDebutDeMois(debut), DonneFinDeMois(debut)});
     controleSortie = ecranDeControle;
     return Lancement::Continue;
 }
@@ -206,7 +206,7 @@ std::vector<LigneSelection> TObjetMouvements::mouvementsDe(const LigneSelection&
                 if (!isCurrent)
                     add(place, arrival, 0, arriveeParTransfert);
                 place = ligne;
-                prendAffectation(place.salarie, bulletin);
+                takeAffectation(place.salarie, bulletin);
                 isCurrent = false;
                 add(place, 0, addDays(arrival, -1), departParTransfert);
             }
@@ -289,7 +289,7 @@ bool TObjetMouvements::SelectionAutorisee()
     if (!fenetre.ouvreEcran)
         return true;
     for (auto& [code, releve] : releves_) {
-        litEtablissement(code);
+        readEtablissement(code);
         releve_ = releve;
         if (fenetre.ouvreEcran(ecranDeControle) != commandeImprimer)
             return false;
@@ -322,14 +322,14 @@ void TObjetMouvements::TesteSelection(ScreenAnswer&)
         if (!releve.complet)
             partial << code.trimmed();
     }
-    if (!ecritEffectifs())
+    if (!writeEffectifs())
         tell(MessageStandard::EcritureRefusee);
     else if (!partial.isEmpty())
         tell(EffectifsInchanges, partial.join(", "));
 }
 
 // A month that is declared late moves the counts of those that follow it.
-bool TObjetMouvements::ecritEffectifs()
+bool TObjetMouvements::writeEffectifs()
 {
     const int month = rangDansAnneeDePaie(DateDepuisJour(debut).mois);
     const int current = rangDansAnneeDePaie(parametresPaie().PP_MoisEnCours);

@@ -44,7 +44,7 @@ private:
     std::vector<LigneSelection> mouvementsDe(const LigneSelection& salarie);
     static std::map<QString, Comptes> compte(const std::vector<LigneSelection>& mouvements);
     void prepareReleves();
-    bool ecritEffectifs();
+    bool writeEffectifs();
     // The code that the statement gives to a reason, a kind of contract or a nationality.
     QString codeMouvement(int table, const QString& code);
     Periode joursPayes();

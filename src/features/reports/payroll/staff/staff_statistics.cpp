@@ -9,7 +9,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/report-objects/report.h"
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/session/commands.h"
@@ -135,7 +135,7 @@ private:
             if (!cumul)
                 return 0.0;
             const TValeursPeriodes& values = cumul->VB_.ValeurCum_;
-            return values.Annee + (estCalcule(salarie) ? values.Intermediaire.get() : 0) +
+            return values.Annee + (isCalculated(salarie) ? values.Intermediaire.get() : 0) +
                    (salarie.SA_Etat_Paie == EtatPaie::Cloture ? 0 : values.Mois.get());
         };
         add(paid_, ofYear(Cumul::NetAPayer));
@@ -215,7 +215,7 @@ struct EditionStatistiques : TObjetEdition {
 
     EditionStatistiques()
     {
-        fixeMasque(groupeMasques);
+        setMasque(groupeMasques);
         bind("libelle", ligne.libelle);
         for (int rank = 0; rank <= categories; ++rank) {
             bind(QString("valeur%1").arg(rank + 1), ligne.valeurs[rank]);
@@ -229,7 +229,7 @@ struct EditionStatistiques : TObjetEdition {
     bool composeRangs() override
     {
         for (const LigneStatistique& rang : statistiquesDuPersonnel())
-            ajouteRang(rang.genre, [this, rang] { ligne = rang; });
+            addRang(rang.genre, [this, rang] { ligne = rang; });
         return true;
     }
 

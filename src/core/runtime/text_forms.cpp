@@ -1,4 +1,4 @@
-#include "core/runtime/text.h"
+#include "core/runtime/text_forms.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "toolkit/launcher/treatment.h"
+#include "toolkit/launcher/record_field_maps.h"
 
 #include "core/printing/output/print_output.h"
 

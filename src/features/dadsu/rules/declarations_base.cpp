@@ -1,4 +1,4 @@
-#include "features/dadsu/rules/work_base.h"
+#include "features/dadsu/rules/declarations_base.h"
 
 #include "core/database/sql/server/dialect.h"
 #include "core/database/sql/server/installation.h"

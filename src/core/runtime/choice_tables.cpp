@@ -1,4 +1,4 @@
-#include "core/runtime/code_tables.h"
+#include "core/runtime/choice_tables.h"
 
 #include "core/platform/switches.h"
 #include "core/runtime/texts.h"
