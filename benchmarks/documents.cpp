@@ -4,6 +4,7 @@
 #include "core/payroll/letters/employee_entities.h"
 #include "core/payroll/letters/letter_templates.h"
 #include "core/payroll/letters/word_document.h"
+#include "core/printing/print_hooks.h"
 #include "core/printing/print_job.h"
 #include "features/documents/employee_prints.h"
 #include "support/payroll/year_of_pay.h"
@@ -79,7 +80,10 @@ void recordSheets(benchmark::State& state)
 {
     companyOf(state.range());
     for ([[maybe_unused]] auto _ : state) {
-        IMPRESS_FixeSortiePDF("fiches.pdf");
+        printHooks().CrochetChoixImprimante = [](OutputChoice& choice) {
+            choice = pagesTo(ModeSortie::Pdf, "fiches.pdf");
+            return true;
+        };
         QTimer::singleShot(0, [] {
             TMyMDIChild& screen = *TMyMDIChild::active();
             screen.TraiteRequeteEcran(Commande::Lancer);

@@ -4,6 +4,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/runtime/exceptions.h"
 #include "features/employees/record/employee_entry.h"
+#include "toolkit/screens/standard/standard_context.h"
 #include "toolkit/windows/application.h"
 #include "toolkit/windows/frame.h"
 #include "toolkit/windows/screen_window.h"

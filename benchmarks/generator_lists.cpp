@@ -105,12 +105,10 @@ void print(benchmark::State& state, Document document)
         const auto edition =
             createEdition(isList ? GenreEdition::ListeGA : GenreEdition::DocumentGA,
                           int(catalogue.recordNumber()));
-        if (isList) {
-            IMPRESS_FixeDestination(destination_code::Spreadsheet, folder.filePath("list.csv"));
-            IMPRESS_FixeOptionsFichier(false, true);
-        } else {
-            IMPRESS_FixeSortiePDF(folder.filePath("letters.pdf"));
-        }
+        edition->output = isList ? OutputChoice{.code = destination_code::Spreadsheet,
+                                                .fileName = folder.filePath("list.csv"),
+                                                .nameGiven = true}
+                                 : pagesTo(ModeSortie::Pdf, folder.filePath("letters.pdf"));
         if (edition->execute() != ResultatEdition::Faite)
             state.SkipWithError("the document is not made");
     }

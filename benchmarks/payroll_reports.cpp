@@ -20,8 +20,9 @@ void printReport(benchmark::State& state, int genre)
         return state.SkipWithError("the payslips cannot be calculated");
 
     for ([[maybe_unused]] auto _ : state) {
-        IMPRESS_FixeSortiePDF(folder.filePath("report.pdf"));
-        if (createEdition(genre)->execute() != ResultatEdition::Faite)
+        const auto edition = createEdition(genre);
+        edition->output = pagesTo(ModeSortie::Pdf, folder.filePath("report.pdf"));
+        if (edition->execute() != ResultatEdition::Faite)
             state.SkipWithError("the report is not made");
     }
     state.counters["per 1,000 employees"] =

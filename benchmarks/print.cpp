@@ -22,17 +22,18 @@ int writeSpool(int pages)
 {
     int row = 0;
     QString name = "Éléonore de La Fontaine", message = "Bulletin calculé, net à payer 1 234,56 €";
-    IMPRESS_FixeLectureFiche(0, [&](DemandeFiche mode) {
+    const auto read = [&](DemandeFiche mode) {
         row += mode != DemandeFiche::NouvellePage;
         return ReponseFiche::preteSi(row <= pages * RowsPerPage);
-    });
-    IMPRESS_FixeChoixBlocs(0, [] { return Blocs{1}; });
-    IMPRESS_FixeSortieSpool(spoolPath());
-    IMPRESS_LanceEdition("RAPPSTD", [&](const DescripteurChamp& field) {
-        return field.CodeChamp == 2   ? ValueRef(name)
-               : field.CodeChamp == 3 ? ValueRef(message)
-                                      : ValueRef(row);
-    });
+    };
+    IMPRESS_LanceEdition("RAPPSTD",
+                         [&](const DescripteurChamp& field) {
+                             return field.CodeChamp == 2   ? ValueRef(name)
+                                    : field.CodeChamp == 3 ? ValueRef(message)
+                                                           : ValueRef(row);
+                         },
+                         {.levels = {{0, {read, [] { return Blocs{1}; }}}},
+                          .output = pagesTo(ModeSortie::Spool, spoolPath())});
     return IMPRESS_DerniereLivraison().pages;
 }
 

@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_TABGCC.h"
 #include "employee_fixture.h"
 #include "support/ui/opened_addresses.h"
+#include "toolkit/launcher/launcher.h"
 #include "toolkit/windows/command_states.h"
 
 #include <QUrl>

@@ -10,6 +10,7 @@
 #include "features/company/tables/code_table_screens.h"
 #include "support/import/import_lines.h"
 #include "support/print/printed_pdf.h"
+#include "toolkit/launcher/launcher.h"
 
 #include <QProcess>
 

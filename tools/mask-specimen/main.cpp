@@ -28,19 +28,21 @@ int main(int argc, char** argv)
     installPrintOutputs();
 
     const int records = arguments.value(3, "3").toInt();
+    JobOptions options{.output =
+                           pagesTo(ModeSortie::Pdf, QFileInfo(arguments[2]).absoluteFilePath())};
     for (int level = 0; level < MaskLevels; ++level) {
-        IMPRESS_FixeLectureFiche(level, [records, rank = 0](DemandeFiche mode) mutable {
+        options.levels[level].lectureFiche = [records, rank = 0](DemandeFiche mode) mutable {
             if (mode != DemandeFiche::NouvellePage)
                 rank = mode == DemandeFiche::Premiere ? 1 : rank + 1;
             return ReponseFiche::preteSi(rank <= records);
-        });
+        };
     }
 
     QString text;
     double number = 0;
-    IMPRESS_FixeSortiePDF(QFileInfo(arguments[2]).absoluteFilePath());
-    const ResultatEdition result =
-        IMPRESS_LanceEdition(arguments[1], [&](const DescripteurChamp& field) {
+    const ResultatEdition result = IMPRESS_LanceEdition(
+        arguments[1],
+        [&](const DescripteurChamp& field) {
             const FieldKind kind = field.TypeChamp;
             text = field.NomDonnee.isEmpty()
                        ? QString("Texte %1.%2").arg(field.CodeFile).arg(field.CodeChamp)
@@ -50,6 +52,7 @@ int main(int argc, char** argv)
                                                                                 : 1;
             return kind == FieldKind::Text || kind == FieldKind::Memo ? ValueRef(text)
                                                                       : ValueRef(number);
-        });
+        },
+        options);
     return result == ResultatEdition::Faite ? 0 : 1;
 }

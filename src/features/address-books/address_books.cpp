@@ -14,6 +14,7 @@
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/deletion.h"
+#include "toolkit/screens/standard/record_context.h"
 #include "toolkit/windows/open_screen.h"
 #include "toolkit/windows/screen_services.h"
 

@@ -12,6 +12,7 @@
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/deletion.h"
+#include "toolkit/screens/standard/record_context.h"
 #include "toolkit/windows/command_states.h"
 
 namespace ravo {

@@ -13,6 +13,7 @@
 #include "toolkit/common/employee_actions.h"
 #include "toolkit/common/employee_lock.h"
 #include "toolkit/screens/lists/memory_rows.h"
+#include "toolkit/screens/standard/record_context.h"
 #include "toolkit/windows/open_screen.h"
 
 namespace ravo {

@@ -3,7 +3,7 @@
 
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/loans/decisions.h"
-#include "toolkit/screens/standard/record_context.h"
+#include "toolkit/screens/standard/record_options.h"
 
 #include <optional>
 

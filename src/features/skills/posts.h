@@ -4,7 +4,7 @@
 
 #include "core/payroll/skills/posts.h"
 #include "toolkit/common/code_range.h"
-#include "toolkit/screens/standard/record_context.h"
+#include "toolkit/screens/standard/record_options.h"
 
 namespace ravo {
 

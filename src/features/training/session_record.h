@@ -1,8 +1,9 @@
 // The record of a training session, and what it needs of its participants' screens.
 #pragma once
 
+#include "core/forms/handlers.h"
 #include "core/payroll/training/session_changes.h"
-#include "toolkit/screens/standard/record_context.h"
+#include "toolkit/screens/standard/record_options.h"
 
 namespace ravo {
 

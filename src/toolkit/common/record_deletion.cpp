@@ -3,6 +3,7 @@
 #include "core/datamodel/links/references.h"
 #include "core/runtime/interaction.h"
 #include "toolkit/common/record_use.h"
+#include "toolkit/screens/standard/record_context.h"
 
 namespace ravo {
 

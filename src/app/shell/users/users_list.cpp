@@ -15,6 +15,7 @@
 #include "core/session/users.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/standard/deletion.h"
+#include "toolkit/screens/standard/record_context.h"
 #include "toolkit/windows/command_states.h"
 
 namespace ravo {

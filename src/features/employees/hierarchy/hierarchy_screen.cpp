@@ -17,6 +17,7 @@
 #include "features/employees/record/employee_entry.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/screens/lists/memory_rows.h"
+#include "toolkit/screens/standard/record_context.h"
 #include "toolkit/windows/command_states.h"
 #include "toolkit/windows/open_screen.h"
 

@@ -22,6 +22,7 @@
 #include "toolkit/common/employee_actions.h"
 #include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/standard/deletion.h"
+#include "toolkit/screens/standard/record_context.h"
 
 #include <QScopedValueRollback>
 

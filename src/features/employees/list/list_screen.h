@@ -11,7 +11,7 @@
 #include "features/employees/list/list_kinds.h"
 #include "features/employees/list/list_trees.h"
 #include "toolkit/screens/lists/list_context.h"
-#include "toolkit/screens/standard/record_context.h"
+#include "toolkit/screens/standard/record_options.h"
 
 #include <QSet>
 

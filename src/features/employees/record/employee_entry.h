@@ -2,9 +2,11 @@
 #pragma once
 
 #include "toolkit/common/employee_numbers.h"
-#include "toolkit/screens/standard/record_context.h"
+#include "toolkit/screens/standard/record_options.h"
 
 namespace ravo {
+
+class TMDIChildDeBase;
 
 struct F_SAL;
 

@@ -17,6 +17,7 @@
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/computed_texts.h"
 #include "toolkit/common/field_rules.h"
+#include "toolkit/screens/standard/record_context.h"
 #include "toolkit/windows/command_states.h"
 #include "toolkit/windows/open_screen.h"
 #include "toolkit/windows/screen_services.h"

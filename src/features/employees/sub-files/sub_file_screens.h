@@ -3,7 +3,7 @@
 // and keep the counts of his edited personnel record.
 #pragma once
 
-#include "toolkit/screens/standard/record_context.h"
+#include "toolkit/screens/standard/record_options.h"
 
 namespace ravo {
 

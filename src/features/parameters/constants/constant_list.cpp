@@ -33,6 +33,7 @@
 #include "toolkit/screens/lists/tree_levels.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/deletion.h"
+#include "toolkit/screens/standard/record_context.h"
 #include "toolkit/windows/command_states.h"
 #include "toolkit/windows/screen_services.h"
 

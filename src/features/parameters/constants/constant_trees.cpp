@@ -13,6 +13,7 @@
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/screens/lists/tree_levels.h"
 #include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/standard_context.h"
 #include "toolkit/windows/open_screen.h"
 #include "toolkit/windows/screen_window.h"
 

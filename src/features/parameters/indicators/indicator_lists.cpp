@@ -15,6 +15,7 @@
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/deletion.h"
+#include "toolkit/screens/standard/record_context.h"
 #include "toolkit/windows/open_screen.h"
 
 namespace ravo {

@@ -1,7 +1,7 @@
 // What the screens of indicators call of each other.
 #pragma once
 
-#include "toolkit/screens/standard/record_context.h"
+#include "toolkit/screens/standard/record_options.h"
 
 namespace ravo {
 

@@ -2,7 +2,8 @@
 // weighting tables. `type` is their TypeFiche.
 #pragma once
 
-#include "toolkit/screens/standard/record_context.h"
+#include "core/forms/handlers.h"
+#include "toolkit/screens/standard/record_options.h"
 
 namespace ravo {
 

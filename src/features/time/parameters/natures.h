@@ -3,7 +3,7 @@
 
 #include "core/datamodel/records/F_CST.h"
 #include "features/time/parameters/time_fields.h"
-#include "toolkit/screens/standard/record_context.h"
+#include "toolkit/screens/standard/record_options.h"
 
 namespace ravo {
 

@@ -7,6 +7,7 @@
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
 #include "toolkit/screens/standard/gathered_notices.h"
+#include "toolkit/screens/standard/record_context.h"
 #include "toolkit/windows/open_screen.h"
 #include "toolkit/windows/screen_services.h"
 

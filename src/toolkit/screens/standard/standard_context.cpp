@@ -6,6 +6,7 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
+#include "toolkit/screens/standard/record_context.h"
 #include "toolkit/windows/command_states.h"
 #include "toolkit/windows/screen_services.h"
 #include "toolkit/windows/screen_window.h"

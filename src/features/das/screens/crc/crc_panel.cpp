@@ -22,6 +22,7 @@
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/field_rules.h"
 #include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/standard_context.h"
 #include "toolkit/windows/open_screen.h"
 
 namespace ravo {

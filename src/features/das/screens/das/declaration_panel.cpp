@@ -11,6 +11,7 @@
 #include "features/das/rules/das_texts.h"
 #include "toolkit/common/employee_numbers.h"
 #include "toolkit/common/field_rules.h"
+#include "toolkit/screens/standard/standard_context.h"
 #include "toolkit/windows/screen_services.h"
 
 #include <QDir>

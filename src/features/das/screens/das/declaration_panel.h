@@ -5,7 +5,8 @@
 #include "core/datamodel/records/TDateHeure.h"
 #include "core/session/reservations.h"
 #include "features/das/rules/das_file.h"
-#include "toolkit/screens/standard/record_context.h"
+#include "toolkit/screens/standard/record_options.h"
+#include "toolkit/screens/standard/standard_context.h"
 #include "toolkit/windows/open_screen.h"
 
 #include <QSet>

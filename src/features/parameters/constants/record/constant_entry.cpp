@@ -10,6 +10,7 @@
 #include "features/parameters/constants/record/sum_lines.h"
 #include "toolkit/fields/choices/choice_fields.h"
 #include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/standard_context.h"
 #include "toolkit/screens/standard/standard_screen.h"
 
 namespace ravo {

@@ -1,7 +1,7 @@
 // Opens the screen that defines a constant. Four at most are open at once.
 #pragma once
 
-#include "toolkit/screens/standard/record_context.h"
+#include "toolkit/screens/standard/record_options.h"
 
 namespace ravo {
 

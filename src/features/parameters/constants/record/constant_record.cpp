@@ -10,6 +10,7 @@
 #include "core/runtime/texts.h"
 #include "core/session/reservations.h"
 #include "toolkit/common/standard_plan.h"
+#include "toolkit/screens/standard/record_context.h"
 #include "toolkit/screens/standard/standard_screen.h"
 #include "toolkit/windows/screen_services.h"
 

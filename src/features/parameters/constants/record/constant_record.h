@@ -7,6 +7,7 @@
 #include "features/parameters/constants/constant_codes.h"
 #include "features/parameters/constants/record/constant_entry.h"
 #include "toolkit/screens/lists/memory_rows.h"
+#include "toolkit/screens/standard/record_context.h"
 
 namespace ravo {
 
