@@ -50,7 +50,7 @@ TEST_F(MainWindowTest, TheColumnsOfTheListInFrontAreChosenFromTheMenu)
     EXPECT_EQ(user.screenNumber(), 1601);
     user.press(Qt::Key_Escape);
     user.press(Qt::Key_Escape);
-    user.command("Conventions collectives");
+    user.command("Carnets d'adresses"); // its columns cannot be chosen
     user.command("Colonnes de la liste");
     EXPECT_EQ(user.beeps(), 1);
 }
