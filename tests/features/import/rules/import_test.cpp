@@ -494,7 +494,7 @@ TEST_F(ImportDonnees, ThePaidDaysOfAMonthStayWithinIt)
     add("S5", {{"Matricule", "0001"}, {"Dernier jour de la période de paie", "03/02/2026"}});
     ASSERT_EQ(run(), 0) << said();
     EXPECT_EQ(report.filter("refus 2").size(), 1) << said();
-    const auto& paie = all<F_RENSSAL>()[0].FP_Salaire_;
+    const auto paie = all<F_RENSSAL>()[0].FP_Salaire_;
     EXPECT_EQ(FormateDate(paie.DebutPeriodePaie) + FormateDate(paie.FinPeriodePaie),
               "05/01/202620/01/2026");
 }
@@ -805,7 +805,7 @@ TEST_F(ImportDonnees, ALineTicksTheBoxesOfItsScreen)
                                         [](const F_GHRTAB& e) { return e.GT_Intitule.text(); });
     ASSERT_NE(pont, assignments.end());
     EXPECT_EQ(pont->GT_Sequence, 0b0110);
-    const auto& week = all<F_PARFOR_GHR_PSEM>().back().GS_.P_;
+    const auto week = all<F_PARFOR_GHR_PSEM>().back().GS_.P_;
     EXPECT_EQ(week.Jour_Ferie, 1); // as on the screen
     EXPECT_EQ(week.Jour_Ferme, 0);
     const auto constants = all<F_CST>();
