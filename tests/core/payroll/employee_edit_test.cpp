@@ -326,6 +326,20 @@ TEST_F(CorrectedEdits, KeepTheEndOfAFixedTermContractAndTheDatesThatWereHisOwn)
     EXPECT_EQ(fiche().FP_Affectation_.DateSortie, 0);
 }
 
+TEST_F(CorrectedEdits, AReturnTakenBackKeepsTheEndTypedSince)
+{
+    edit([](SaisieSalarie& saisie) {
+        saisie.changeDepart(january(15));
+        carryDateDeDepart(saisie.fiche);
+    });
+    edit([](SaisieSalarie& saisie) { saisie.changeEmbauche(january(20)); });
+    edit([](SaisieSalarie& saisie) { saisie.fiche.FP_Contrat_.DateFint = january(31); });
+    edit([this](SaisieSalarie& saisie) { saisie.changeEmbauche(hired); });
+    EXPECT_EQ(fiche().FP_Societe_.DateDepart, january(15));
+    EXPECT_EQ(fiche().FP_Etab_.DateDeSortie, january(15));
+    EXPECT_EQ(fiche().FP_Contrat_.DateFint, january(31));
+}
+
 // His window stays open while another one, or a run, changes him.
 TEST_F(EmployeeEdit, WhatOthersChangedMeanwhileStaysAndIsNoChangeOfTheUsers)
 {

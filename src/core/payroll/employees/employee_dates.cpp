@@ -1,7 +1,6 @@
 #include "core/payroll/employees/employee_dates.h"
 
 #include "core/database/company/bases.h"
-#include "core/database/record_edit.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_RENSSAL.h"
@@ -78,13 +77,19 @@ std::vector<Sejour> sejours(F_RENSSAL& fiche, const F_RENSSAL& actuelle)
                                                : Sejour{&das.DateEntree_1, &das.DateSortie_1}};
 }
 
+// Those that a return empties when they are the former departure.
+std::vector<Day*> finsDuSejour(F_RENSSAL& fiche)
+{
+    return {&fiche.FP_Etab_.DateDeSortie, &fiche.FP_Contrat_.DateFint,
+            &fiche.FP_Affectation_.DateSortie, &fiche.FP_Societe_.DernierJTravEtPaye};
+}
+
 // Another stay: his departure goes, with the ends that are the same day, and only his entry in the
 // establishment moves. The annual declaration keeps both stays.
 void revient(F_RENSSAL& fiche, DayNumber embauche)
 {
     auto& presence = fiche.FP_Societe_;
-    for (Day* fin : {&fiche.FP_Etab_.DateDeSortie, &fiche.FP_Contrat_.DateFint,
-                     &fiche.FP_Affectation_.DateSortie, &presence.DernierJTravEtPaye}) {
+    for (Day* fin : finsDuSejour(fiche)) {
         if (*fin == presence.DateDepart)
             *fin = 0;
     }
@@ -174,14 +179,17 @@ void putDateDEmbauche(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, 
     }
     presence.DateDEmbauche = embauche;
 
-    // A return that is taken back gives him his former stay again, with its end.
+    // A return that is taken back gives him his former stay again, but for the ends typed since.
     const DayNumber enregistree = lue.FP_Societe_.DateDEmbauche;
-    const F_RENSSAL avant = enregistree == embauche ? lue : avantLe(owner, lue, enregistree);
-    if (presence.DateDepart == 0 && avant.FP_Societe_.DateDepart != 0 &&
-        avant.FP_Societe_.DateDEmbauche == embauche) {
-        F_RENSSAL revenue = avant;
-        revient(revenue, ancienne);
-        fiche = withChanges<F_RENSSAL>(fiche, revenue, avant);
+    F_RENSSAL avant = enregistree == embauche ? lue : avantLe(owner, lue, enregistree);
+    if (presence.DateDepart == 0 && avant.FP_Societe_.DateDEmbauche == embauche) {
+        presence.DateDepart = avant.FP_Societe_.DateDepart;
+        presence.MotifDepart = avant.FP_Societe_.MotifDepart;
+        const std::vector<Day*> fins = finsDuSejour(fiche);
+        for (std::size_t rang = 0; rang < fins.size(); ++rang) {
+            if (*fins[rang] == 0)
+                *fins[rang] = *finsDuSejour(avant)[rang];
+        }
     }
 }
 
