@@ -70,7 +70,7 @@ void declareYear(benchmark::State& state)
         const auto dadsu = annualDeclaration();
         timer.restart();
         const BaseDADSU base(GSOC_CheminBase());
-        if (Generateur(dadsu, base).genere() != 0 ||
+        if (Generateur(dadsu, base).generate() != 0 ||
             SFINFO(base.fichier<F_TDU_SALARIE>()).used != state.range())
             state.SkipWithError("somebody is not in the DADS-U");
         rate("DADS-U/s", timer);

@@ -47,7 +47,7 @@ void certificate(benchmark::State& state)
         DossierSalarie dossier(*company.files().file<F_SAL>());
         AttestationChomage attestation(dossier);
         attestation.propose();
-        attestation.calcule(true);
+        attestation.compute(true);
         if (attestation.image.FA_.Sal_12mois_[10].SalaireBrut == 0)
             state.SkipWithError("the certificate is empty");
     }

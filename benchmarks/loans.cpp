@@ -53,10 +53,10 @@ void loans(benchmark::State& state)
                 CalculDesIndicateurs calcul(company.owner());
                 for ([[maybe_unused]] const F_SAL& each :
                      records(company.files().add<F_SAL>(), 1)) {
-                    if (!calcul.calcule())
+                    if (!calcul.compute())
                         state.SkipWithError("an indicator is refused");
                 }
-                if (!calcul.valide())
+                if (!calcul.commit())
                     state.SkipWithError("the indicators are not kept");
             });
     }

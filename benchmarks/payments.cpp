@@ -56,7 +56,7 @@ bool calculateAndPrint()
     CalculParLot calcul(owner, lot);
     for ([[maybe_unused]] const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1))
         calcul.BCAL_G_CalculeSalarie();
-    const bool complete = calcul.termine().echecs.isEmpty();
+    const bool complete = calcul.finish().echecs.isEmpty();
     test::markAllPrinted();
     return complete;
 }

@@ -31,7 +31,7 @@ void besideACalculation(benchmark::State& state)
         for (; waitpid(batch, nullptr, WNOHANG) == 0; QThread::msleep(pauseMs)) {
             opening = std::max(opening, test::secondsOf([&] {
                                    BulletinEnSaisie bulletin;
-                                   bulletin.charge(RecordNumber(state.range()));
+                                   bulletin.load(RecordNumber(state.range()));
                                    ChiffresDuBulletin(bulletin, [] { return true; }).etat();
                                }));
             company.select("000001");

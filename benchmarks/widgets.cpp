@@ -59,7 +59,7 @@ void widgets(benchmark::State& state)
     std::vector<TWidget> all = widgets.tous();
     for (TWidget& widget : all)
         widget.affiche = true;
-    widgets.range(std::move(all));
+    widgets.store(std::move(all));
     widgets.connecte(serverOfCompany(GSOC_CheminBase()));
     setWidgetsCourants(&widgets);
     TMDIWindow frame;

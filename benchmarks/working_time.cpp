@@ -23,10 +23,10 @@ bool work(test::PayrollCompany& company, int64_t employees)
         GHR_GenereEtValoriseTemps(contexte, {.periode = january, .automatique = true});
         GrilleHebdomadaire grille(GrilleHebdomadaire::Reelle);
         for (int week = 0; week < weeks; ++week) {
-            grille.charge(contexte, addDays(monday, 7 * week));
+            grille.load(contexte, addDays(monday, 7 * week));
             for (int day = 0; day < workingDays; ++day)
-                grille.saisit(contexte, hours, day, 9);
-            if (!grille.enregistre(contexte))
+                grille.enter(contexte, hours, day, 9);
+            if (!grille.save(contexte))
                 return false;
         }
         return true;
@@ -35,8 +35,8 @@ bool work(test::PayrollCompany& company, int64_t employees)
         return false;
     LotDeTemps lot(company.owner(), &company.lot);
     for ([[maybe_unused]] const F_SAL& each : records(company.files().add<F_SAL>(), 1))
-        lot.traite(type);
-    lot.valide();
+        lot.process(type);
+    lot.commit();
     return lot.nbFaits() == employees;
 }
 
@@ -59,8 +59,8 @@ void month(benchmark::State& state)
             employees / test::secondsOf([&] {
                 LotDeTemps lot(company.owner(), &company.lot);
                 for ([[maybe_unused]] const F_SAL& each : records(company.files().add<F_SAL>(), 1))
-                    lot.traite(overtime);
-                lot.valide();
+                    lot.process(overtime);
+                lot.commit();
                 if (lot.nbFaits() != state.range())
                     state.SkipWithError("an employee is not done");
             });
@@ -71,7 +71,7 @@ void month(benchmark::State& state)
         state.counters["a week (ms)"] = 1000 * test::secondsOf([&] {
                                             ContexteEvaluation contexte(company.owner());
                                             GrilleHebdomadaire(GrilleHebdomadaire::Reelle)
-                                                .charge(contexte, JourDepuisDate(7, 1, 2026));
+                                                .load(contexte, JourDepuisDate(7, 1, 2026));
                                         });
     }
 }

@@ -44,14 +44,14 @@ void CorrectedCompany::calculate()
         if (payslips.estPerime(salarie))
             outdated.push_back(salarie);
     }
-    payslips.termine();
+    payslips.finish();
     for (const F_SAL& salarie : outdated)
         EXPECT_TRUE(payslips.setBackToCalculate(salarie));
     ContexteLot lot;
     CalculParLot calcul(owner, lot, {.ignorerCalcules = true});
     for ([[maybe_unused]] const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1))
         calcul.BCAL_G_CalculeSalarie();
-    EXPECT_TRUE(calcul.termine().echecs.isEmpty());
+    EXPECT_TRUE(calcul.finish().echecs.isEmpty());
 }
 
 void CorrectedCompany::closeMonth()
@@ -139,7 +139,7 @@ void lookAtEmployee(const QString& matricule, const std::function<void(SaisieSal
     FileOwner owner;
     ASSERT_TRUE(found(ChercheSalarie(owner.files().add<F_SAL>(), matricule)));
     SaisieSalarie saisie(owner);
-    ASSERT_TRUE(saisie.charge());
+    ASSERT_TRUE(saisie.load());
     look(saisie);
 }
 
@@ -149,12 +149,12 @@ void editEmployee(const QString& matricule, const std::function<void(SaisieSalar
     const auto salaries = owner.files().add<F_SAL>();
     ASSERT_TRUE(found(ChercheSalarie(salaries, matricule)));
     SaisieSalarie saisie(owner);
-    ASSERT_TRUE(saisie.charge());
+    ASSERT_TRUE(saisie.load());
     change(saisie);
-    ASSERT_TRUE(saisie.controle().empty());
+    ASSERT_TRUE(saisie.check().empty());
     ASSERT_FALSE(saisie.prepare());
-    ASSERT_TRUE(saisie.ecrit(salaries.recordNumber()));
-    saisie.termine();
+    ASSERT_TRUE(saisie.write(salaries.recordNumber()));
+    saisie.finish();
 }
 
 void enterPayslip(const QString& matricule, const std::function<void(BulletinEnSaisie&)>& change)
@@ -162,9 +162,9 @@ void enterPayslip(const QString& matricule, const std::function<void(BulletinEnS
     const auto salaries = openFile<F_SAL>();
     ASSERT_TRUE(found(ChercheSalarie(salaries, matricule)));
     BulletinEnSaisie bulletin;
-    ASSERT_TRUE(bulletin.charge(salaries.recordNumber()));
+    ASSERT_TRUE(bulletin.load(salaries.recordNumber()));
     change(bulletin);
-    ASSERT_TRUE(bulletin.enregistre());
+    ASSERT_TRUE(bulletin.save());
 }
 
 F_RUB itemOf(int code)

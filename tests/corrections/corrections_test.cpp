@@ -73,12 +73,12 @@ Correction typedOn(const char* name, const char* employee, int item, Element ele
                 enterPayslip(employee, [=](BulletinEnSaisie& bulletin) {
                     const F_RUB rubrique = itemOf(item);
                     *former = bulletin.ligne(rubrique).operande(element);
-                    bulletin.saisit(rubrique, element, Operand::ofValue(wrong, Operand::Entered));
+                    bulletin.enter(rubrique, element, Operand::ofValue(wrong, Operand::Entered));
                 });
             },
             [=] {
                 enterPayslip(employee, [=](BulletinEnSaisie& bulletin) {
-                    bulletin.saisit(itemOf(item), element, *former);
+                    bulletin.enter(itemOf(item), element, *former);
                 });
             }};
 }
@@ -129,14 +129,14 @@ Correction providentContract(const char* name, const char* employee)
             [=] {
                 change([=](ContratsDuSalarie& contrats, const F_RENSSAL& fiche) {
                     *his = contrats.contrats().at(0);
-                    return contrats.retire(*his, EffetPrevoyance{HST_DonneDateEffet(fiche)});
+                    return contrats.remove(*his, EffetPrevoyance{HST_DonneDateEffet(fiche)});
                 });
             },
             [=] {
                 change([=](ContratsDuSalarie& contrats, const F_RENSSAL&) {
                     F_PREVOYANCESALARIE again = *his;
                     again.PS_DateAffiliation = 0; // he does not type it again
-                    return contrats.ajoute(again);
+                    return contrats.add(again);
                 });
             }};
 }
@@ -201,7 +201,7 @@ Correction raise(const char* name, const char* employee, double wrong)
         AugmentationDesSalaires lot(owner, regle, {.simulation = false});
         ASSERT_TRUE(found(ChercheSalarie(owner.files().add<F_SAL>(), employee)));
         EXPECT_EQ(lot.augmente(GenreSalaire::Mensuel).issue, Augmentation::Augmente);
-        EXPECT_TRUE(lot.valide());
+        EXPECT_TRUE(lot.commit());
     };
     return raised;
 }
@@ -243,8 +243,8 @@ void onTime(const char* employee, const TravailDeTemps& work)
     FileOwner owner;
     ASSERT_TRUE(found(ChercheSalarie(owner.files().add<F_SAL>(), employee)));
     LotDeTemps lot(owner);
-    EXPECT_EQ(lot.traite(work), IssueTemps::Fait) << lot.anomalies().join(' ').toStdString();
-    lot.valide();
+    EXPECT_EQ(lot.process(work), IssueTemps::Fait) << lot.anomalies().join(' ').toStdString();
+    lot.commit();
 }
 
 Correction absence(const char* name, const char* employee, const char* nature, Periode jours,

@@ -29,7 +29,7 @@ void declareTheQuarter()
 void declareTheYear(Everything& content)
 {
     const BaseDADSU das{GSOC_CheminBase()};
-    EXPECT_EQ(Generateur(yearToDeclare(), das).genere(), 0);
+    EXPECT_EQ(Generateur(yearToDeclare(), das).generate(), 0);
     EXPECT_EQ(DAS_X2_PrepareDeclaration({}).issue, BilanDAS::Preparee);
     declareTheQuarter();
     declareToFunds(GenreDUCS::Mois, 4, 1);
@@ -38,10 +38,10 @@ void declareTheYear(Everything& content)
         DossierSalarie dossier(salarie);
         AttestationChomage attestation(dossier);
         attestation.propose();
-        attestation.calcule(true);
-        EXPECT_TRUE(attestation.enregistre());
+        attestation.compute(true);
+        EXPECT_TRUE(attestation.save());
         CertificatDeTravail certificat(dossier);
-        certificat.calcule(true);
+        certificat.compute(true);
         QStringList lines;
         for (const auto& periode : certificat.image.periodes)
             lines << QString("%1 %2 %3 %4")

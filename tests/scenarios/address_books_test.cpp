@@ -22,7 +22,7 @@ TEST_F(AddressBooks, ABookIsBrowsedByLetterPrintedAndCopiedIntoAnother)
         adresses[0].AD_Nom = "CABINET GIRARD";
         adresses[1].AD_Nom = "ÉMILE BOIS";
         adresses[2].AD_Nom = "ELAN FORMATION";
-        ASSERT_TRUE(carnet.ajoute(adresses));
+        ASSERT_TRUE(carnet.add(adresses));
     }
     user.command("Carnets d'adresses");
     user.click("E");
@@ -65,8 +65,8 @@ TEST_F(AddressBooks, ABookIsBrowsedByLetterPrintedAndCopiedIntoAnother)
         CarnetAdresses carnets;
         FADR client;
         client.AD_Nom = "ZOE";
-        if (!carnets.openFree() && carnets.cree("Clients") && carnets.openFree() &&
-            carnets.ajoute({client}) && !carnets.supprime(carnets.ouvert()))
+        if (!carnets.openFree() && carnets.create("Clients") && carnets.openFree() &&
+            carnets.add({client}) && !carnets.remove(carnets.ouvert()))
             ready();
     });
     ASSERT_TRUE(elsewhere.isReady());

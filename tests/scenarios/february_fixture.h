@@ -20,7 +20,7 @@ protected:
             CalculParLot calcul(owner, lot);
             for ([[maybe_unused]] const F_SAL& each : records(owner.files().add<F_SAL>(), 1))
                 calcul.BCAL_G_CalculeSalarie();
-            ASSERT_GT(calcul.termine().calcules, 15);
+            ASSERT_GT(calcul.finish().calcules, 15);
         });
         markAllPrinted();
     }

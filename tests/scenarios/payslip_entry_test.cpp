@@ -33,7 +33,7 @@ protected:
         auto bulletin = std::make_unique<BulletinEnSaisie>();
         const auto salarie = bulletin->files().add<F_SAL>();
         SPREMIERE(salarie, 1);
-        bulletin->charge(salarie.recordNumber());
+        bulletin->load(salarie.recordNumber());
         return bulletin;
     }
     RecordNumber employee() const { return stored()->salarie().NoEnreg; }
@@ -290,7 +290,7 @@ TEST_F(PayslipEntry, AnItemIsSetUpFromTheList)
     user.press(Qt::Key_Return);
     enter("80");
     user.click("OK");
-    ASSERT_TRUE(stored()->calcule());
+    ASSERT_TRUE(stored()->compute());
     EXPECT_NEAR(cumul(Cumul::NetAPayer),
                 cumul(Cumul::Brut) - cumul(Cumul::CotisationsSalariales) + 80, 0.001);
 }
@@ -316,7 +316,7 @@ TEST_F(PayslipEntry, TheReverseCalculationReachesTheNet)
 TEST_F(PayslipEntry, AnAssistantAnswerReachesAPrintedPayslipAndResetsIt)
 {
     const auto bulletin = stored();
-    ASSERT_TRUE(bulletin->calcule() && markBulletinEdite(bulletin->files()));
+    ASSERT_TRUE(bulletin->compute() && markBulletinEdite(bulletin->files()));
     ASSERT_EQ(state(), EtatPaie::ACloturer);
     const double brut = cumul(Cumul::Brut);
 

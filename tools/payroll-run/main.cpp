@@ -273,7 +273,7 @@ int calculateStaff(const std::function<bool(const QString& matricule)>& wanted)
                                .arg(salarie.SA_Matricule.text().toInt())
                                .arg(lot.anomalies.join(' ')));
     }
-    return calcul.termine().calcules;
+    return calcul.finish().calcules;
 }
 
 // Everybody, with the headcount of each one's company. Who has no row has that of the last.

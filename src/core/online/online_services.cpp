@@ -210,8 +210,8 @@ void showReponse(const ReponseEnLigne& reponse)
     interaction().showMessage(box);
 }
 
-ReponseEnLigne TKelmLiaison::envoie(const QString& operation, QJsonObject valeurs,
-                                    const QString& texte)
+ReponseEnLigne TKelmLiaison::send(const QString& operation, QJsonObject valeurs,
+                                  const QString& texte)
 {
     valeurs["application"] = QJsonObject{{"nom", LibelleCodeC(55)},
                                          {"version", VersionProgramme.trimmed().toString()},
@@ -239,7 +239,7 @@ QJsonObject TKelmLiaisonDeclarative::valeurs() const
 
 ReponseEnLigne TKelmLiaisonDeclarative::Transmet(const QString& texte)
 {
-    return envoie("declaration", valeurs(), texte);
+    return send("declaration", valeurs(), texte);
 }
 
 TKelmLiaisonRibToIBan::TKelmLiaisonRibToIBan(const QString& siret, const QString& societe)
@@ -251,22 +251,22 @@ TKelmLiaisonRibToIBan::TKelmLiaisonRibToIBan(const QString& siret, const QString
 
 ReponseEnLigne TKelmLiaisonRibToIBan::Transmet(const QString& demande)
 {
-    return envoie("rib-iban", valeurs(), demande);
+    return send("rib-iban", valeurs(), demande);
 }
 
 ReponseEnLigne TKelmLiaisonRibToIBan::LitReponse(const QString& demande)
 {
-    return envoie("rib-iban-reponse", valeurs(), demande);
+    return send("rib-iban-reponse", valeurs(), demande);
 }
 
 ReponseEnLigne TKelmPiloteEBics::EnvoieOrdre(const Ordre& ordre, const QString& texte)
 {
-    return envoie("ebics",
-                  {{"ordre", QJsonObject{{"type", ordre.sepa ? "VIRSEPA" : "VIR"},
-                                         {"essai", ordre.essai},
-                                         {"fichier", ordre.fichier},
-                                         {"banque", ordre.banque}}}},
-                  texte);
+    return send("ebics",
+                {{"ordre", QJsonObject{{"type", ordre.sepa ? "VIRSEPA" : "VIR"},
+                                       {"essai", ordre.essai},
+                                       {"fichier", ordre.fichier},
+                                       {"banque", ordre.banque}}}},
+                texte);
 }
 
 } // namespace ravo

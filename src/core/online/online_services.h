@@ -55,7 +55,7 @@ public:
 protected:
     TKelmLiaison() = default;
     // `texte` is the document that `valeurs` accompany.
-    ReponseEnLigne envoie(const QString& operation, QJsonObject valeurs, const QString& texte);
+    ReponseEnLigne send(const QString& operation, QJsonObject valeurs, const QString& texte);
 };
 
 // Dates are "yyyy-mm-dd".

@@ -176,7 +176,7 @@ ResultatEdition TObjetEditionGA::print()
             return mustStop() ? ReponseFiche::Fin + ReponseFiche::Suspend : answer;
         },
         [this] { return enRangs ? blocDuRang() : blocksOfState(); });
-    return imprime();
+    return printRows();
 }
 
 ResultatEdition TObjetEditionGA::process()

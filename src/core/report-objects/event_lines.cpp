@@ -83,7 +83,7 @@ class LignesEnOrdre {
 public:
     LignesEnOrdre(const ClassementEvenements& classement) : classement_(classement) {}
 
-    void ajoute(const F_GHRSAL& evenement, const F_GHR& nature, double valeur)
+    void add(const F_GHRSAL& evenement, const F_GHR& nature, double valeur)
     {
         LigneDEvenements& line = lines_.emplace_back(
             LigneDEvenements{.nature = &nature,
@@ -96,7 +96,7 @@ public:
             line.colonnes[column - 1] = valeur;
     }
 
-    std::vector<LigneDEvenements> termine()
+    std::vector<LigneDEvenements> finish()
     {
         if (classement_.tri == TriEvenements::ParEvenement)
             return std::move(lines_);
@@ -158,7 +158,7 @@ lignesDEvenements(DonneesDePaie& donnees,
     for (const F_GHRSAL& evenement : evenements) {
         const F_GHR& own = *nature(evenement.NE_CodeNature);
         if (classement.tri != TriEvenements::ParJour) {
-            lines.ajoute(evenement, own, valeurEvenement(evenement));
+            lines.add(evenement, own, valeurEvenement(evenement));
             continue;
         }
         const bool oneDay = evenement.EV_PeriodeDebut == evenement.EV_PeriodeFin;
@@ -166,10 +166,10 @@ lignesDEvenements(DonneesDePaie& donnees,
              jour <= evenement.EV_PeriodeFin; ++jour) {
             const double valeur = valeurDuJour(donnees, evenement, DayNumber(jour));
             if (valeur != 0 || oneDay)
-                lines.ajoute(dayOf(evenement, DayNumber(jour)), own, valeur);
+                lines.add(dayOf(evenement, DayNumber(jour)), own, valeur);
         }
     }
-    return lines.termine();
+    return lines.finish();
 }
 
 } // namespace ravo

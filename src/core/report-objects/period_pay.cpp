@@ -76,7 +76,7 @@ DemandeCumul ofOpenPayslip(const DemandeCumul& demande)
 
 } // namespace
 
-void RubriquesPayees::ajoute(int rubrique, const ValeursRubrique& valeurs)
+void RubriquesPayees::add(int rubrique, const ValeursRubrique& valeurs)
 {
     if (std::ranges::all_of(valeurs.values, [](double value) { return value == 0; }))
         return;
@@ -145,9 +145,9 @@ RubriquesPayees LecteurDePaie::itemsOf(const F_SAL& salarie, const std::vector<F
 {
     RubriquesPayees payees;
     walkHistory(owner_.files().add<F_HBNS>(), &F_HBNS::HB_Date, &F_HBNS::HB_TypeDuBulletin, paid,
-                [&](F_HBNS& line) { payees.ajoute(line.HB_Rubrique, storedValues(line)); });
+                [&](F_HBNS& line) { payees.add(line.HB_Rubrique, storedValues(line)); });
     walkHistory(owner_.files().add<F_HCOT>(), &F_HCOT::HC_Date, &F_HCOT::HC_TypeDuBulletin, paid,
-                [&](F_HCOT& line) { payees.ajoute(line.HC_Rubrique, storedValues(line)); });
+                [&](F_HCOT& line) { payees.add(line.HC_Rubrique, storedValues(line)); });
     if (holdsOpenPayslip(paid))
         addOpenPayslip(payees, salarie, demande);
     return payees;
@@ -164,14 +164,14 @@ void LecteurDePaie::addOpenPayslip(RubriquesPayees& payees, const F_SAL& salarie
         rubrique.RU_Rubrique = code;
         rubrique.RU_type = type;
         const LigneBulletin ligne(bulletin, rubrique);
-        payees.ajoute(code, valuesOf([&](Element element) -> double {
-                          if (element == Element::Assiette || !ligne.has(element))
-                              return 0;
-                          if (readsHistory(demande))
-                              return ligne.estActive() ? ligne.valeur(element).get() : 0;
-                          return UTILGA_CumulRubriquePeriode(owner_, salarie, rubrique,
-                                                             int(element), open);
-                      }));
+        payees.add(code, valuesOf([&](Element element) -> double {
+                       if (element == Element::Assiette || !ligne.has(element))
+                           return 0;
+                       if (readsHistory(demande))
+                           return ligne.estActive() ? ligne.valeur(element).get() : 0;
+                       return UTILGA_CumulRubriquePeriode(owner_, salarie, rubrique, int(element),
+                                                          open);
+                   }));
     };
     for (const F_BNSSAL* ligne : bulletin.lignes<F_BNSSAL>())
         add(ligne->RB_Numero, RubriqueBrut);

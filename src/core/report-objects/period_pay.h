@@ -24,7 +24,7 @@ public:
     // `colonne` is an Element or a ColonneRubrique. Rates are not added: the highest is given.
     double valeur(int rubrique, int colonne) const;
 
-    void ajoute(int rubrique, const ValeursRubrique& valeurs);
+    void add(int rubrique, const ValeursRubrique& valeurs);
 
 private:
     std::map<CleLigne, ValeursRubrique> lignes_;

@@ -47,7 +47,7 @@ ResultatEdition TObjetEdition::execute()
     reponse = ScreenAnswer::Stay;
     resultat = ResultatEdition::NonLancee;
     if (composes())
-        resultat = imprime();
+        resultat = printRows();
     output = {};
     oublieRangs();
     if (resultat == ResultatEdition::Faite)
@@ -97,7 +97,7 @@ void TObjetEdition::onLevel(int niveau, LectureFiche lecture, ravo::ChoixBlocs c
     levels_[niveau] = {std::move(lecture), std::move(choix), {}};
 }
 
-ResultatEdition TObjetEdition::imprime()
+ResultatEdition TObjetEdition::printRows()
 {
     std::map<int, NiveauEdition> niveaux = levels_;
     if (!sansRang())

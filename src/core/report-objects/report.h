@@ -91,7 +91,7 @@ protected:
 
     bool export_ = false; // to a file that other programs read
 
-    ResultatEdition imprime();
+    ResultatEdition printRows();
     int readRang(DemandeFiche demande);
     Blocs blocDuRang() const { return {rangs_[courant_].bloc}; }
     void oublieRangs() { rangs_.clear(); }

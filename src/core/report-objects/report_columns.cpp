@@ -239,7 +239,7 @@ void TObjetEditionGA::takeEmployees()
         const LigneSelection ligne = lignes[run_->next];
         // The same code in another outer group is another group.
         for (std::size_t level = run_->changedLevel + 1; level < niveaux.size(); ++level)
-            totaux.oublie(niveaux[level].No);
+            totaux.forget(niveaux[level].No);
         noteGroupsOf(ligne);
 
         standOn(ligne);

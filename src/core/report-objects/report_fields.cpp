@@ -273,8 +273,8 @@ void TObjetEditionGA::addToRunningTotals(const CelluleEdition& cellule, int nume
     if (!own)
         montantCourant += valeur;
     if (own || CompteDansLesTotaux(cellule)) {
-        totauxGroupe.ajoute(numero, rang, valeur);
-        totauxGeneraux.ajoute(numero, rang, valeur);
+        totauxGroupe.add(numero, rang, valeur);
+        totauxGeneraux.add(numero, rang, valeur);
     }
 }
 

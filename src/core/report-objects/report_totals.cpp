@@ -42,7 +42,7 @@ std::vector<CleLigne> TotauxEdition::lignes(const GroupeTotal& groupe, int numer
     return found;
 }
 
-void TotauxEdition::oublie(int critere)
+void TotauxEdition::forget(int critere)
 {
     std::erase_if(groupes_, [=](const auto& groupe) { return groupe.first.critere == critere; });
 }

@@ -62,7 +62,7 @@ public:
     // The lines of that number under which something was filed, by rates.
     std::vector<CleLigne> lignes(const GroupeTotal& groupe, int numero) const;
 
-    void oublie(int critere);
+    void forget(int critere);
     void clear() { groupes_.clear(); }
 
 private:
@@ -74,7 +74,7 @@ class TotauxColonnes {
 public:
     enum Rang { Salarial = 1, Patronal = 2, Troisieme = 3 };
 
-    void ajoute(int colonne, int rang, double montant) { sums_[3 * colonne + rang] += montant; }
+    void add(int colonne, int rang, double montant) { sums_[3 * colonne + rang] += montant; }
     double operator()(int colonne, int rang) const;
     void clear() { sums_.clear(); }
 

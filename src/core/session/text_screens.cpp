@@ -66,7 +66,7 @@ void EcranGA::GAUTIL_AfficheEcran(EcranTexte& ecran)
                                text, cadrage);
             break;
         case ElementEcranGA::Texte:
-            ecran.ecrit(shape.colonne, shape.ligne, text);
+            ecran.write(shape.colonne, shape.ligne, text);
             break;
         case ElementEcranGA::Separation:
             ecran.GADRAW_LigneHorizontale(shape.colonne, shape.ligne, shape.largeur, trait, text,
@@ -94,7 +94,7 @@ void EcranGA::addField(EcranTexte& ecran, const FTGA& item, const ElementEcranGA
     field.colonne = button ? shape.colonne : shape.colonneDuChamp;
     field.ligne = button ? shape.ligne : shape.ligneDuChamp;
     field.set(FieldFlag::Input, shape.actif != 0);
-    ecran.ecrit(shape.colonne + button, shape.ligne, text);
+    ecran.write(shape.colonne + button, shape.ligne, text);
     champs_.push_back(field);
     infos_.push_back({item.TG_Libelle2, button ? int(shape.ecran) : 0});
 }

@@ -120,7 +120,7 @@ public:
         FSS_L_InitContexteListe({.fichier = carnet, .mode = ModeListe::ChoixAvecSuppression});
         onListCommand(Commande::Creer, [this] {
             if (const std::optional<QString> titre = askTitle({}))
-                tellFailure(carnets_.cree(*titre));
+                tellFailure(carnets_.create(*titre));
         });
         onListCommand(Commande::Modifier, [this] {
             const FCRN shown = *carnet;
@@ -131,7 +131,7 @@ public:
             const FCRN shown = *carnet;
             if (MAIN_AfficheMessage(Boite::Question, questionSupprimer, shown.CR_Titre) ==
                     Reponse::Oui &&
-                !carnets_.supprime(shown))
+                !carnets_.remove(shown))
                 MAIN_AfficheMessage(Boite::Information, messageCarnetRefuse);
         });
     }
@@ -312,8 +312,7 @@ private:
         onListCommand(Commande::Imprimer, Needs::Row,
                       [this] { OuvreEcran(Edition, std::make_shared<EditionAdresses>(adresse_)); });
         FIN_STD_DeclareCommande(Changer, [this] {
-            if (const std::optional<FCRN> chosen = chooseBook();
-                chosen && !carnets_->ouvre(*chosen))
+            if (const std::optional<FCRN> chosen = chooseBook(); chosen && !carnets_->open(*chosen))
                 SignaleTraitementIndisponible(indisponible);
             showTitle();
             return ScreenAnswer::Redisplay;
@@ -386,7 +385,7 @@ private:
             MAIN_AfficheMessage(Boite::Question, questionCopier,
                                 QString::number(nouvelles.size())) != Reponse::Oui)
             return;
-        if (!carnets_->ajoute(nouvelles))
+        if (!carnets_->add(nouvelles))
             MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
     }
 

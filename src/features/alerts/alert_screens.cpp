@@ -43,15 +43,15 @@ public:
             for (const std::size_t row : lignesChoisies(listeAlertes))
                 if (!changeEtatAlerte(alertes_[row].detail, AlerteFaite))
                     MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
-            lit();
+            read();
             return ScreenAnswer::Redisplay;
         });
-        lit();
+        read();
     }
 
 private:
     // Having been shown, they are no longer new.
-    void lit()
+    void read()
     {
         alertes_ = alertesOuvertes(matricule_);
         for (const AlerteOuverte& alerte : alertes_) {

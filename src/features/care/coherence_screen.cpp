@@ -25,7 +25,7 @@ public:
         bind("serie1", etapes_.serie1);
         bind("serie2", etapes_.serie2);
         bind(groupeProgression, sujetDeLaProgression, titre_); // where an employee's name would be
-        FIN_STD_DeclareCommande(Commande::Valider, [this] { return controle(); });
+        FIN_STD_DeclareCommande(Commande::Valider, [this] { return check(); });
         FIN_STD_DeclareCommande(Commande::Fermer, [] { return ScreenAnswer::Close; });
         for (const int bouton : {ToutCocher, ToutDecocher}) {
             FIN_STD_DeclareCommande(bouton, [this, bouton] {
@@ -36,7 +36,7 @@ public:
     }
 
 private:
-    ScreenAnswer controle()
+    ScreenAnswer check()
     {
         BilanCoherence bilan = BilanCoherence::SansErreur;
         progression_.pendant([&] {

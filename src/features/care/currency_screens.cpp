@@ -87,8 +87,8 @@ public:
 
         FIN_STD_DeclareCommande(Commande::Precedente, [this] { return tourne(-1); });
         FIN_STD_DeclareCommande(Commande::Suivante, [this] { return tourne(1); });
-        FIN_STD_DeclareCommande(Reprendre, [this] { return reprend(); });
-        FIN_STD_DeclareCommande(Lancer, [this] { return convertit(); });
+        FIN_STD_DeclareCommande(Reprendre, [this] { return resume(); });
+        FIN_STD_DeclareCommande(Lancer, [this] { return convert(); });
         FIN_STD_DeclareCommande(ImprimerConstantes, [] {
             CST_E_ImprimeConstantesConversion();
             return ScreenAnswer::Stay;
@@ -99,7 +99,7 @@ public:
         });
         FIN_STD_DeclareCommande(Commande::Valider, [this] {
             if (impression_)
-                imprime();
+                print();
             return ScreenAnswer::Close;
         });
         setSubtitle(GSOC_CheminBase());
@@ -129,7 +129,7 @@ private:
         return MAIN_AfficheMessage(Boite::Confirmation, Confirmation, question) == Reponse::Oui;
     }
 
-    ScreenAnswer reprend()
+    ScreenAnswer resume()
     {
         if (!confirme(programText(u"EURMAR")))
             return ScreenAnswer::Stay;
@@ -151,7 +151,7 @@ private:
         return ScreenAnswer::Stay;
     }
 
-    ScreenAnswer convertit()
+    ScreenAnswer convert()
     {
         if (!confirme(programText(u"EURCON").arg(monnaies_.equivalence.Intitule.text())))
             return ScreenAnswer::Stay;
@@ -166,7 +166,7 @@ private:
             progression_.pendant(
                 [&] {
                     resultat = convertMonnaie(
-                        monnaies_, [this](const AvancementConversion& a) { return montre(a); });
+                        monnaies_, [this](const AvancementConversion& a) { return display(a); });
                 },
                 EnCours);
         }
@@ -176,7 +176,7 @@ private:
         return ScreenAnswer::Redisplay;
     }
 
-    bool montre(const AvancementConversion& avancement)
+    bool display(const AvancementConversion& avancement)
     {
         passe_ = programText(u"EURPAS").arg(avancement.passe).arg(AvancementConversion::Passes);
         for (std::size_t etape = 0; etape < etapes_.size(); ++etape)
@@ -203,9 +203,9 @@ private:
         return resultat.issue == Faite || resultat.issue == FaiteSansCopie;
     }
 
-    void imprime()
+    void print()
     {
-        if (compteRendu_.ouvre(LibelleCodeI(17, 2)) != ResultatEdition::Faite)
+        if (compteRendu_.open(LibelleCodeI(17, 2)) != ResultatEdition::Faite)
             return;
         const std::pair<QStringView, QString> lignes[] = {
             {u"EURANC", monnaies_.tenue.Intitule},
@@ -216,7 +216,7 @@ private:
         for (const auto& [texte, valeur] : lignes)
             compteRendu_.conclusion(programText(texte).arg(valeur));
         compteRendu_.conclusion(programText(u"EURREC"));
-        compteRendu_.termine();
+        compteRendu_.finish();
     }
 
     MonnaiesDeConversion monnaies_ = MonnaiesDeConversion::deLaSociete();
@@ -231,7 +231,7 @@ private:
     CompteRendu compteRendu_{*this};
 };
 
-void ouvre(int ecran)
+void open(int ecran)
 {
     OuvreEcran(ecran, std::make_shared<ConversionDeMonnaie>());
 }
@@ -245,10 +245,10 @@ void registerCurrencyConversion()
                      .besoin = Besoin::SocieteOuPlan,
                      .run = [] {
                          if (requireRight(100 * Convertir, TousLesDroits))
-                             ouvre(Monnaies);
+                             open(Monnaies);
                      }});
     for (int ecran = Lancement; ecran <= Fin; ++ecran)
-        declareScreenSample(ecran, [ecran] { ouvre(ecran); });
+        declareScreenSample(ecran, [ecran] { open(ecran); });
 }
 
 } // namespace ravo

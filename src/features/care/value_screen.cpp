@@ -88,7 +88,7 @@ public:
         bind("groupeA", groupeA_);
         bind("groupeB", groupeB_);
         bind("groupeC", groupeC_);
-        FIN_STD_DeclareCommande(Commande::Valider, [this] { return edite(); });
+        FIN_STD_DeclareCommande(Commande::Valider, [this] { return edit(); });
         FIN_STD_DeclareCommande(Commande::Fermer, [] { return ScreenAnswer::Close; });
         for (const int bouton : {ToutCocher, ToutDecocher}) {
             FIN_STD_DeclareCommande(bouton, [this, bouton] {
@@ -124,7 +124,7 @@ private:
                                           : groupeC_.test(rang - tailleA - tailleB);
     }
 
-    ScreenAnswer edite()
+    ScreenAnswer edit()
     {
         fichiers_.clear();
         for (int rang = 0; rang < tailleA + tailleB + tailleC; ++rang) {
@@ -144,7 +144,7 @@ private:
         const ResultatEdition resultat = IMPRESS_LanceEdition(
             masque_, value,
             {.levels = {{0,
-                         {[this](DemandeFiche demande) { return lit(demande); },
+                         {[this](DemandeFiche demande) { return read(demande); },
                           [this] { return Blocs{bloc_}; }}}},
              .follower = progression_.suivi()});
         return resultat == ResultatEdition::Faite ? ScreenAnswer::Close : ScreenAnswer::Stay;
@@ -174,7 +174,7 @@ private:
     }
 
     // The errors that the block of a record found come after it, as records of their own.
-    int lit(DemandeFiche demande)
+    int read(DemandeFiche demande)
     {
         if (demande != DemandeFiche::Suivante)
             return ReponseFiche::Prete;

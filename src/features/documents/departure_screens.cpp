@@ -310,7 +310,7 @@ private:
     }
 
     // A number that another certificate has taken is offered anew.
-    bool controle() override
+    bool check() override
     {
         constexpr int questionNumero = 6212;
         const int next = document_.numeroSuivant();

@@ -84,43 +84,43 @@ void EcranDocument::declareCommands()
             return ScreenAnswer::Stay;
         });
     FIN_STD_DeclareCommande(Enregistrer, [this] {
-        if (controle())
-            enregistre();
+        if (check())
+            save();
         return ScreenAnswer::Redisplay;
     });
     declareChanging({Enregistrer});
-    FIN_STD_DeclareCommande(Commande::Valider, [this] { return imprime(); });
+    FIN_STD_DeclareCommande(Commande::Valider, [this] { return print(); });
     changing_.erase(Commande::Valider);
     FIN_STD_DeclareCommande(Commande::Fermer, [this] {
         const bool leaves =
-            !modifie() || MAIN_AfficheMessage(Boite::Question, questionFermer) == Reponse::Oui;
+            !isModified() || MAIN_AfficheMessage(Boite::Question, questionFermer) == Reponse::Oui;
         return leaves ? ScreenAnswer::Close : ScreenAnswer::Stay;
     });
 }
 
 bool EcranDocument::commence(const EcransDocument& ecrans)
 {
-    const bool kept = document().charge();
+    const bool kept = document().load();
     if (!kept)
         document().propose();
-    garde();
+    keep();
     const int ecran = kept ? ecrans.conserve : ecrans.nouveau;
     const int choice = ecran != 0 ? WINSTD_OuvreEcranStandard(*this, ecran) : int(Continuer);
     if (choice != Continuer && choice != Recalculer && choice != Nouveau)
         return false;
 
     // Unless he has just typed another date there.
-    if (choice == Recalculer && !modifie())
+    if (choice == Recalculer && !isModified())
         document().followFiche();
 
     const Sablier busy;
     const bool fresh = nouveau_ = !kept || choice == Nouveau;
     aConserver_ = fresh || choice == Recalculer;
     if (aConserver_)
-        document().calcule(fresh);
+        document().compute(fresh);
     else
-        document().charge(); // its amounts go with the dates that it was kept with
-    garde();
+        document().load(); // its amounts go with the dates that it was kept with
+    keep();
     if (dossier_.attendUnBulletin(document().jusquAu()))
         avertissement_ = programText(u"DOCBUL").replace("%1", duMoisDePaie());
     else if (const DayNumber debut = document().incompletAvant(); debut != 0)
@@ -130,24 +130,24 @@ bool EcranDocument::commence(const EcransDocument& ecrans)
 
 void EcranDocument::commenceConserve()
 {
-    document().charge();
-    garde();
+    document().load();
+    keep();
 }
 
-bool EcranDocument::enregistre()
+bool EcranDocument::save()
 {
     Transaction transaction;
-    if (!document().enregistre() || !transaction.commit()) {
+    if (!document().save() || !transaction.commit()) {
         transaction.rollback();
         MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
         return false;
     }
-    garde();
+    keep();
     aConserver_ = false;
     return true;
 }
 
-ScreenAnswer EcranDocument::imprime()
+ScreenAnswer EcranDocument::print()
 {
     {
         const ReadGuard reads;
@@ -163,13 +163,13 @@ ScreenAnswer EcranDocument::imprime()
 
 Check EcranDocument::prepareImpression(CommandCall& call)
 {
-    if (!controle())
+    if (!check())
         return call.stay();
     if (!enFichier())
         document().compacte();
-    if (seConserve() && (modifie() || aConserver_)) {
+    if (seConserve() && (isModified() || aConserver_)) {
         const int answer = MAIN_AfficheMessage(Boite::Question, questionConserver);
-        if (answer == Reponse::Oui && !enregistre())
+        if (answer == Reponse::Oui && !save())
             return call.stay();
     }
     chooseMasque();
@@ -233,8 +233,8 @@ int EcranDocument::documentSuivant(DemandeFiche demande)
         if (!dossier_.readNumero(serie_[rang_++]))
             continue;
         if (!seConserve())
-            document().calcule(true);
-        else if (!document().charge())
+            document().compute(true);
+        else if (!document().load())
             continue;
         if (!enFichier())
             document().compacte();

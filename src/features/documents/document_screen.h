@@ -42,13 +42,13 @@ protected:
     // Computes what the mask shows beside the image.
     virtual void prepareMasque() {}
     // Once the user has agreed to keep it; false keeps him on the screen.
-    virtual bool controle() { return true; }
+    virtual bool check() { return true; }
     virtual bool seConserve() const { return true; }
     // The blocks of each part of a long document: a table breaks where the page ends, and not where
     // it would leave room for all that follows. None: the mask prints in one go.
     virtual std::vector<Blocs> parties() const { return {}; }
-    virtual bool modifie() const = 0;
-    virtual void garde() = 0;
+    virtual bool isModified() const = 0;
+    virtual void keep() = 0;
 
     template <typename Zones>
     void declareSignataire(Zones& zones, ShortString<10>& contact);
@@ -57,7 +57,7 @@ protected:
     void declareTable(int numero, Lines& lines, Colonnes colonnes);
 
     // False when nothing was written; the user has been told.
-    bool enregistre();
+    bool save();
     virtual Check prepareImpression(CommandCall& call);
     void chooseMasque();
     // With "/ASP", into a file that has the empty lines of the tables too. Neither the work
@@ -78,7 +78,7 @@ protected:
 
 private:
     void declareCommands();
-    ScreenAnswer imprime();
+    ScreenAnswer print();
     int documentSuivant(DemandeFiche demande);
 
     void prepare();
@@ -104,8 +104,8 @@ public:
     D& document() override { return document_; }
 
 protected:
-    bool modifie() const override { return !(document_.image == gardee_); }
-    void garde() override { gardee_ = document_.image; }
+    bool isModified() const override { return !(document_.image == gardee_); }
+    void keep() override { gardee_ = document_.image; }
 
     D document_{dossier_};
 

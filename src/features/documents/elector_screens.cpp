@@ -114,7 +114,7 @@ private:
     };
 
     bool isElector(const F_SAL& candidat);
-    void ecrit();
+    void write();
 
     Day date_;
     bool avecListe_ = false;
@@ -146,17 +146,17 @@ EcranPrudhommes::EcranPrudhommes() : date_(JourDepuisDate(29, 3, 2002))
     });
     TRIS_AjouteCritere(traitement, GenreCritere::Etablissement, 1);
     setFiltre([this](const F_SAL& candidat, bool) { return isElector(candidat); });
-    FIN_STD_DeclareFinCommande(Commande::Lancer, [this](CommandCall&) { ecrit(); });
+    FIN_STD_DeclareFinCommande(Commande::Lancer, [this](CommandCall&) { write(); });
 }
 
 bool EcranPrudhommes::isElector(const F_SAL& candidat)
 {
     const auto site = std::ranges::find(sites_, candidat.ET_Etablissement, &Site::code);
-    return (site == sites_.end() || site->retenu) && dossier_.lit(candidat) &&
+    return (site == sites_.end() || site->retenu) && dossier_.read(candidat) &&
            isElecteur(dossier_.fiche(), date_);
 }
 
-void EcranPrudhommes::ecrit()
+void EcranPrudhommes::write()
 {
     QDir().mkpath(productPath("TRANSFERT"));
     QString path = productPath("TRANSFERT") + "/PRUD2002.TXT";
@@ -165,10 +165,10 @@ void EcranPrudhommes::ecrit()
     DeclarationPrudhommes declaration;
     for (bool more = PasseAuPremierSalarie(traitement); more;
          more = PasseAuSalarieSuivant(traitement)) {
-        if (dossier_.lit(*salarie))
-            declaration.ajoute(dossier_);
+        if (dossier_.read(*salarie))
+            declaration.add(dossier_);
     }
-    if (!declaration.ecrit(path)) {
+    if (!declaration.write(path)) {
         MAIN_AfficheMessage(Boite::Information, messageEcriture, path);
         return;
     }

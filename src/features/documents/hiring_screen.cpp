@@ -161,7 +161,7 @@ Check EcranDeclaration::prepareImpression(CommandCall& call)
     PRG_X_ControleSIRET(zones.DUE_SiretEtab, zones.DUE_NomEtab);
     if (sortie_ != Imprimer)
         zones.DUE_Version = DeclarationEmbauche::ATransmettre;
-    if (!enregistre())
+    if (!save())
         return call.stay();
     if (sortie_ == Imprimer) {
         chooseMasque();
@@ -173,7 +173,7 @@ Check EcranDeclaration::prepareImpression(CommandCall& call)
     }
     if (sortie_ == Transmettre) {
         const ReponseEnLigne reponse = EnvoieDPAE(document_);
-        garde();
+        keep();
         showReponse(reponse);
         if (!reponse)
             return call.stay();
@@ -196,7 +196,7 @@ void transmetDeclarations(const std::vector<int>& salaries)
     for (const int numero : salaries) {
         DossierSalarie dossier;
         DeclarationEmbauche declaration(dossier);
-        if (!dossier.readNumero(numero) || !declaration.charge())
+        if (!dossier.readNumero(numero) || !declaration.load())
             continue;
         if (const QStringList missing = zonesManquantes(declaration.image); !missing.isEmpty()) {
             incomplete.push_back({identiteSalarie(dossier.salarie()), missing});

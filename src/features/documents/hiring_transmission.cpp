@@ -167,7 +167,7 @@ ReponseEnLigne EnvoieDPAE(DeclarationEmbauche& declaration)
     }
     zones.DUE_Version =
         reponse ? DeclarationEmbauche::Transmise : DeclarationEmbauche::ATransmettre;
-    if (!declaration.enregistre())
+    if (!declaration.save())
         reponse.motif = numberedMessage(0, 30).text();
     return reponse;
 }

@@ -243,7 +243,7 @@ LectureFiche EditionFiches::lectureDuRegistre()
             next = 0;
             for (int answer = read(demande); answer != ReponseFiche::Fin;
                  answer = read(DemandeFiche::Suivante)) {
-                dossier_.lit(*salarie);
+                dossier_.read(*salarie);
                 staff.push_back(
                     {dossier_.fiche().FP_Societe_.DateDEmbauche, salarie.recordNumber()});
             }
@@ -329,7 +329,7 @@ int EditionFiches::nextEmployee(DemandeFiche demande, const LectureFiche& read)
 
 void EditionFiches::loadEmployee()
 {
-    dossier_.lit(*salarie);
+    dossier_.read(*salarie);
     ancienSalaire_.reset();
     if (aLaDate_ && date_ != 0) {
         // The values that a change ended held through its date.

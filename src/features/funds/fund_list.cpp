@@ -55,7 +55,7 @@ public:
         onListCommand(Commande::Imprimer, KES_E_EditeCaisses);
         if (!planEnLectureSeule()) {
             onListCommand({Commande::Creer, Commande::Dupliquer}, ouvre);
-            onListCommand(Commande::Supprimer, [this] { supprime(); });
+            onListCommand(Commande::Supprimer, [this] { remove(); });
         }
         declarePlanCommands();
     }
@@ -94,7 +94,7 @@ private:
 
     void ligneChoisie() override { MENU_CocheCommande(isStandard(), Standard); }
 
-    void supprime()
+    void remove()
     {
         const Reservation rubriques = ReserveTraitement(reservationRubriques);
         if (!rubriques)

@@ -88,11 +88,11 @@ struct ListeDocumentsGA : ContexteListe {
         bind("source", source_);
         FSS_L_InitContexteListe({.fichier = etat, .mode = mode});
         FSS_L_DeclareRecherche(etat->ET_Nom, etat->ET_Titre);
-        onListCommand(Commande::Creer, [this] { cree(); });
+        onListCommand(Commande::Creer, [this] { create(); });
         onListCommand(Commande::Modifier,
-                      [this](const OptionsFiche& options) { edite(options.consultation); });
-        onListCommand(Commande::Dupliquer, [this] { duplique(); });
-        onListCommand(Commande::Supprimer, [this] { supprime(); });
+                      [this](const OptionsFiche& options) { edit(options.consultation); });
+        onListCommand(Commande::Dupliquer, [this] { duplicate(); });
+        onListCommand(Commande::Supprimer, [this] { remove(); });
         onListCommand(Commande::Imprimer, [this] { printSpecimen(); });
         onListCommand(Lancer, [this] { printDocumentGA(*etat); });
     }
@@ -131,7 +131,7 @@ private:
         });
     }
 
-    void cree()
+    void create()
     {
         std::vector<int> edited = genres_;
         std::erase_if(edited, [](int genre) { return !documentGA(genre)->edite; });
@@ -146,7 +146,7 @@ private:
             readRecord(etat, place);
     }
 
-    void edite(bool consultation)
+    void edit(bool consultation)
     {
         const DocumentGA* document = documentGA(etat->ET_Genre);
         if (!document || !document->edite) {
@@ -161,7 +161,7 @@ private:
         FSS_L_GardePosition();
     }
 
-    void duplique()
+    void duplicate()
     {
         const FETATS source = *etat;
         const QString nom = GA_NouveauNom(source.ET_Genre);
@@ -177,7 +177,7 @@ private:
         FSS_L_GardePosition();
     }
 
-    void supprime()
+    void remove()
     {
         const FETATS supprime = *etat;
         if (supprime.ET_Protege) {

@@ -65,7 +65,7 @@ void TColonnesGA::AfficheDonnee()
         remplit();
 }
 
-void TColonnesGA::montre(const std::vector<ColonneGA>& colonnes, int courante)
+void TColonnesGA::display(const std::vector<ColonneGA>& colonnes, int courante)
 {
     filling_ = true;
     QHeaderView& header = *table_->horizontalHeader();

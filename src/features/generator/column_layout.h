@@ -17,7 +17,7 @@ public:
 
     // Called at each redisplay, to call montre().
     std::function<void()> remplit;
-    void montre(const std::vector<ColonneGA>& colonnes, int courante);
+    void display(const std::vector<ColonneGA>& colonnes, int courante);
     // From the left; empty without a column.
     std::vector<int> choisies() const;
 

@@ -123,7 +123,7 @@ public:
         onValidate(champBorne, [this](FieldCall& call) { return chooseCode(call); });
         if (isChoice(condition.champ.type))
             declareChoices();
-        FIN_STD_DeclareCommande(Commande::Valider, [this] { return valide(); });
+        FIN_STD_DeclareCommande(Commande::Valider, [this] { return validate(); });
     }
 
     JeuModes familles() const
@@ -197,7 +197,7 @@ private:
                                             : lower.number() <= upper.number();
     }
 
-    ScreenAnswer valide()
+    ScreenAnswer validate()
     {
         int refusal = 0;
         if (!options.complet())

@@ -147,7 +147,7 @@ private:
     }
 
     bool documentModifie() const override { return designer().modified(); }
-    bool ecrit(const QString& nom) override
+    bool write(const QString& nom) override
     {
         designer().TermineSelection();
         return saveFormulaireGA(nom, designer().form(), champs, source);
@@ -155,7 +155,7 @@ private:
     void noteEnregistrement() override { designer().markSaved(); }
 
     // The next click in a band places it.
-    void insere(int numero) override
+    void insert(int numero) override
     {
         designer().prepareVariable(dataOf(champs.at(numero)), champs.at(numero).titre);
     }
@@ -168,7 +168,7 @@ private:
         return numbers;
     }
 
-    void remplace(const std::map<int, int>& nouveaux) override
+    void replace(const std::map<int, int>& nouveaux) override
     {
         for (TObjetItem* variable : variablesOf(designer().form())) {
             if (const auto nouveau = nouveaux.find(variable->fieldNumber());

@@ -50,7 +50,7 @@ public:
             reperes_[mark.numero] = mark.repere;
             dernierRepere_ = std::max(dernierRepere_, mark.repere);
         });
-        champ().montre(std::move(ouverte_));
+        champ().display(std::move(ouverte_));
         texte().marqueOuverte = [this] {
             ecran().postCommand({Command::Screen, commande_modele::ModifieChamp});
         };
@@ -79,12 +79,12 @@ private:
     }
 
     bool documentModifie() const override { return champ().lettre().isModified(); }
-    bool ecrit(const QString& nom) override
+    bool write(const QString& nom) override
     {
         return saveLettreGA(nom, champ().lettre(), champs, source);
     }
     void noteEnregistrement() override { champ().lettre().setModified(false); }
-    void insere(int numero) override
+    void insert(int numero) override
     {
         const bool isList = !listeDuChamp(champs.at(numero)).isEmpty();
         const auto breakLine = [&] {
@@ -102,7 +102,7 @@ private:
         return mark.isNull() ? std::vector<int>() : std::vector{markOf(mark.charFormat())->numero};
     }
 
-    void remplace(const std::map<int, int>& nouveaux) override
+    void replace(const std::map<int, int>& nouveaux) override
     {
         QTextCursor together = texte().textCursor(); // where Undo comes back
         together.beginEditBlock();

@@ -4,7 +4,7 @@ namespace ravo {
 
 NiveauEdition TableauDeLettre::niveau()
 {
-    return {[this](DemandeFiche demande) { return lit(demande); },
+    return {[this](DemandeFiche demande) { return read(demande); },
             [this] {
                 const LigneDeTableau* line = ligne();
                 if (!line)
@@ -16,7 +16,7 @@ NiveauEdition TableauDeLettre::niveau()
             {}};
 }
 
-int TableauDeLettre::lit(DemandeFiche demande)
+int TableauDeLettre::read(DemandeFiche demande)
 {
     if (demande == DemandeFiche::NouvellePage) {
         titres_ = true;

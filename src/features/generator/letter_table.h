@@ -22,7 +22,7 @@ public:
     ValueRef resolve(const QString& nom);
 
 private:
-    int lit(DemandeFiche demande);
+    int read(DemandeFiche demande);
     const LigneDeTableau* ligne() const;
     int morceau() const { return rang_ < avant_ ? rang_ : rang_ - int(lignes.size()); }
 

@@ -162,7 +162,7 @@ private:
                        ? std::optional(1.0)
                        : std::nullopt;
         };
-        if (FORMCALC_Erreur(calcul_) || !calcule(calcul_, known))
+        if (FORMCALC_Erreur(calcul_) || !compute(calcul_, known))
             return refuse(messageCalcul, calcul_);
         colonne.calcul = calcul_;
         return true;
@@ -219,7 +219,7 @@ public:
                 return modifiee_ || fiche_ != *etat_ || liste_.marge != marge_ ||
                        int(liste_.ligne) != etat_->ET_Type;
             },
-            [this] { return enregistre(); });
+            [this] { return save(); });
         FIN_STD_DeclareCommande(EnregistrerSous, [this] {
             return saveSous() ? ScreenAnswer::Close : ScreenAnswer::Stay;
         });
@@ -231,7 +231,7 @@ public:
     {
         ContexteStandard::init();
         TColonnesGA& layout = *vue();
-        layout.remplit = [this, &layout] { layout.montre(liste_.colonnes, courante_); };
+        layout.remplit = [this, &layout] { layout.display(liste_.colonnes, courante_); };
         layout.choisie = [this, &layout] {
             const std::vector<int> chosen = layout.choisies();
             if (!chosen.empty())
@@ -240,10 +240,10 @@ public:
         layout.ouverte = [this] { window().TraiteCommande({Command::Screen, Modifier}); };
         layout.elargie = [this](int colonne, int largeur) {
             liste_.colonnes[colonne].largeur = largeur;
-            modifie(true);
+            modify(true);
         };
         layout.deplacee = [this, &layout](int colonne, int place) {
-            deplace(colonne, place);
+            move(colonne, place);
             layout.remplit();
         };
     }
@@ -299,34 +299,34 @@ private:
             do {
                 champ = GA_ChoisitChamp(liste_.source, int(liste_.ligne), used);
                 used.insert(champ);
-            } while (champ && ajoute(colonneSur(champ)) && !vue());
+            } while (champ && add(colonneSur(champ)) && !vue());
         });
         declare(AjouterUnCalcul, [this] {
             ColonneGA colonne = colonneSur(nullptr);
             colonne.titre = programText(u"GACALC");
-            ajoute(colonne);
+            add(colonne);
         });
         declareSurColonne(Modifier,
-                          [this] { modifie(editColonneGA(liste_.colonnes[courante_], liste_)); });
-        declareSurColonne(Retirer, [this] { retire(); });
-        declareSurColonne(Gauche, [this] { deplace(courante_, courante_ - 1); });
-        declareSurColonne(Droite, [this] { deplace(courante_, courante_ + 1); });
+                          [this] { modify(editColonneGA(liste_.colonnes[courante_], liste_)); });
+        declareSurColonne(Retirer, [this] { remove(); });
+        declareSurColonne(Gauche, [this] { move(courante_, courante_ - 1); });
+        declareSurColonne(Droite, [this] { move(courante_, courante_ + 1); });
         declareSurColonne(Filet, [this] {
             liste_.colonnes[courante_].filet = !liste_.colonnes[courante_].filet;
-            modifie(true);
+            modify(true);
         });
         declare(Echanger, [this] {
             const std::vector<int> chosen = vue() ? vue()->choisies() : std::vector<int>();
             if (chosen.size() != 2)
                 return bip_erreur();
             std::swap(liste_.colonnes[chosen[0]], liste_.colonnes[chosen[1]]);
-            modifie(true);
+            modify(true);
         });
     }
 
     void declareLignes()
     {
-        declare(Limiter, [this] { modifie(enterBornes(fiche_, liste_.ligne)); });
+        declare(Limiter, [this] { modify(enterBornes(fiche_, liste_.ligne)); });
         onValidate(liste_.ligne, [this](FieldCall& call) {
             if (!call.changed())
                 return Answer::Yes;
@@ -341,9 +341,9 @@ private:
         });
     }
 
-    void modifie(bool changed) { modifiee_ |= changed; }
+    void modify(bool changed) { modifiee_ |= changed; }
 
-    bool ajoute(ColonneGA colonne)
+    bool add(ColonneGA colonne)
     {
         const int limit = liste_.genre == GenreDocumentGA::Ecran ? ListeGA::largeurEcran
                                                                  : ListeGA::largeurMaximum;
@@ -358,16 +358,16 @@ private:
         courante_ = liste_.colonnes.empty() ? 0 : courante_ + 1;
         liste_.colonnes.insert(liste_.colonnes.begin() + courante_, colonne);
         rows_->select(courante_);
-        modifie(true);
+        modify(true);
         return true;
     }
 
     // A column that another one is computed from stays.
-    void retire()
+    void remove()
     {
         const int numero = liste_.colonnes[courante_].numero;
         for (const ColonneGA& autre : liste_.colonnes) {
-            const bool cited = !calcule(autre.calcul, [&](const QString& terme) {
+            const bool cited = !compute(autre.calcul, [&](const QString& terme) {
                 return terme == u'#' + QString::number(numero) ? std::nullopt : std::optional(1.0);
             });
             if (!autre.champ && cited) {
@@ -378,10 +378,10 @@ private:
         liste_.colonnes.erase(liste_.colonnes.begin() + courante_);
         courante_ = std::max(0, std::min(courante_, int(liste_.colonnes.size()) - 1));
         rows_->select(courante_);
-        modifie(true);
+        modify(true);
     }
 
-    void deplace(int from, int to)
+    void move(int from, int to)
     {
         if (to < 0 || to >= std::ssize(liste_.colonnes))
             return bip_erreur();
@@ -391,11 +391,11 @@ private:
         else
             std::rotate(first + to, first + from, first + from + 1);
         rows_->select(courante_ = to);
-        modifie(true);
+        modify(true);
     }
 
     // The list's files come first, and the catalogue names them last.
-    bool enregistre()
+    bool save()
     {
         if (fiche_.ET_Titre.isBlank())
             return refuse(messageSansTitre);
@@ -432,7 +432,7 @@ private:
             fiche_.ET_Titre = titreDeCopie(fiche_.ET_Titre);
         fiche_.ET_Protege = 0;
         prepareNouveauDocument(etat_, saved.ET_Genre);
-        if (enregistre())
+        if (save())
             return true;
         fiche_ = typed;
         if (saved.NoEnreg != 0)

@@ -308,7 +308,7 @@ TObjetEditionGASimple::Valeur TObjetEditionGASimple::valeurDe(const ColonneGA& c
         const bool read = citables.data() == liste_->colonnes.data() && rang < valeurs_.size();
         return read ? valeurs_[rang].lue.nombre : valeurDe(*citee, citables).lue.nombre;
     };
-    const std::optional<double> resultat = calcule(colonne.calcul, terme);
+    const std::optional<double> resultat = compute(colonne.calcul, terme);
     valeur.vide = !resultat;
     valeur.lue.nombre = sansBruit(resultat.value_or(0));
     return valeur;

@@ -334,7 +334,7 @@ bool GAEDITE_EnregistreListe(const QString& nom, const ListeGA& liste)
     return replaceFile(fileOf(nom, ".TXT"), header + order);
 }
 
-std::optional<double> calcule(const QString& expression,
+std::optional<double> compute(const QString& expression,
                               const std::function<std::optional<double>(const QString&)>& terme)
 {
     static const QRegularExpression term("([+*/-]?)([^+*/-]+)");

@@ -100,7 +100,7 @@ std::optional<ListeGA> GAEDITE_ChargeListe(const QString& nom);
 
 // The value of an expression; nothing when it divides by zero or names what is not there.
 // `terme` gives that of a term which is not a number.
-std::optional<double> calcule(const QString& expression,
+std::optional<double> compute(const QString& expression,
                               const std::function<std::optional<double>(const QString&)>& terme);
 // The numbers of the columns that an expression names, and the same expression once they have
 // others. One that `numeros` lacks becomes #0, which is none.

@@ -61,7 +61,7 @@ void TObjetEditionPublipostage::EnregistreGestionnaires()
                      return chosen ? Answer::YesRedisplay : Answer::No;
                  }});
     onField(champTravail, [this](FieldCall&) {
-        ecrit();
+        write();
         return Answer::Yes;
     });
 }
@@ -122,9 +122,9 @@ Lancement TObjetEditionPublipostage::LanceImpression()
     return Lancement::Continue;
 }
 
-void TObjetEditionPublipostage::ecrit()
+void TObjetEditionPublipostage::write()
 {
-    dossier_.lit(*salarie);
+    dossier_.read(*salarie);
     const std::vector<QString> textes = textesDeLaLigne();
     for (std::size_t rang = 0; rang < textes.size(); ++rang)
         donnees_->setValeur(liste_->colonnes[rang].nomFusion, textes[rang]);

@@ -33,7 +33,7 @@ protected:
 
 private:
     bool loadValeurs();
-    void ecrit();
+    void write();
     QString nomDuDocument() const;
     Answer chooseFichier(FieldCall& call, ModeFichier mode);
 

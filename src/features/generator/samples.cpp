@@ -26,8 +26,7 @@ class Colonnes {
 public:
     explicit Colonnes(int genre) { liste_.genre = genre; }
 
-    void ajoute(int groupe, int numero, const QString& nomFusion = {},
-                const QString& constante = {})
+    void add(int groupe, int numero, const QString& nomFusion = {}, const QString& constante = {})
     {
         ColonneGA colonne = colonneSur(entreeDictionnaire(groupe, numero));
         if (!constante.isEmpty()) {
@@ -36,7 +35,7 @@ public:
             colonne.titre = programText("GAX" + constante.left(3));
         }
         colonne.nomFusion = nomFusion;
-        ajoute(colonne);
+        add(colonne);
     }
 
     void addCalcul(const QString& titre, const QString& calcul)
@@ -44,13 +43,13 @@ public:
         ColonneGA colonne = colonneSur(nullptr);
         colonne.titre = titre;
         colonne.calcul = calcul;
-        ajoute(colonne);
+        add(colonne);
     }
 
     const ListeGA& liste() const { return liste_; }
 
 private:
-    void ajoute(ColonneGA colonne)
+    void add(ColonneGA colonne)
     {
         colonne.numero = liste_.prochainNumero();
         liste_.colonnes.push_back(colonne);
@@ -62,11 +61,11 @@ private:
 ListeGA mergeList()
 {
     Colonnes colonnes(GenreDocumentGA::Fusion);
-    colonnes.ajoute(Identite::groupe, Identite::nom, "NOM");
-    colonnes.ajoute(Identite::groupe, Identite::prenom, "PRENOM");
-    colonnes.ajoute(groupePresence, dateDEmbauche, "EMBAUCHE");
-    colonnes.ajoute(GroupeGA::Constantes, valeurConstante, "BRUT", "BRUT");
-    colonnes.ajoute(GroupeGA::Constantes, valeurConstante, "NET", "NET_PAYER");
+    colonnes.add(Identite::groupe, Identite::nom, "NOM");
+    colonnes.add(Identite::groupe, Identite::prenom, "PRENOM");
+    colonnes.add(groupePresence, dateDEmbauche, "EMBAUCHE");
+    colonnes.add(GroupeGA::Constantes, valeurConstante, "BRUT", "BRUT");
+    colonnes.add(GroupeGA::Constantes, valeurConstante, "NET", "NET_PAYER");
     return colonnes.liste();
 }
 
@@ -124,10 +123,10 @@ SelectionGA managers()
 ListeGA listeBrutEtNet()
 {
     Colonnes colonnes(GenreDocumentGA::Liste);
-    colonnes.ajoute(Identite::groupe, Identite::nom);
-    colonnes.ajoute(groupePresence, dateDEmbauche);
-    colonnes.ajoute(GroupeGA::Constantes, valeurConstante, {}, "BRUT");
-    colonnes.ajoute(GroupeGA::Constantes, valeurConstante, {}, "NET_PAYER");
+    colonnes.add(Identite::groupe, Identite::nom);
+    colonnes.add(groupePresence, dateDEmbauche);
+    colonnes.add(GroupeGA::Constantes, valeurConstante, {}, "BRUT");
+    colonnes.add(GroupeGA::Constantes, valeurConstante, {}, "NET_PAYER");
     colonnes.addCalcul(programText(u"GAXRET"), "#3-#4");
     return colonnes.liste();
 }

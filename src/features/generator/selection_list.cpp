@@ -35,19 +35,19 @@ struct ListeSelections : ContexteListe {
         bindRecord(*selection);
         FSS_L_InitContexteListe({.fichier = selection, .mode = mode});
         FSS_L_DeclareRecherche(selection->SG_Nom, selection->SG_Intitule);
-        onListCommand(Commande::Creer, [this] { edite({}); });
+        onListCommand(Commande::Creer, [this] { edit({}); });
         onListCommand(Commande::Modifier, [this](const OptionsFiche& options) {
-            edite(selection->SG_Nom, false, options.consultation);
+            edit(selection->SG_Nom, false, options.consultation);
         });
-        onListCommand(Commande::Dupliquer, [this] { edite(selection->SG_Nom, true); });
-        onListCommand(Commande::Supprimer, Needs::Rows, [this] { supprime(); });
+        onListCommand(Commande::Dupliquer, [this] { edit(selection->SG_Nom, true); });
+        onListCommand(Commande::Supprimer, Needs::Rows, [this] { remove(); });
     }
 
 private:
     // The first record, "everybody", has no name and no file.
     bool hasFile() const { return !selection->SG_Nom.isBlank(); }
 
-    void edite(const QString& nom, bool copie = false, bool consultation = false)
+    void edit(const QString& nom, bool copie = false, bool consultation = false)
     {
         const RecordNumber place = selection.recordNumber();
         const QString ecrite = SELGA_G_EditeSelection(nom.trimmed(), copie, consultation);
@@ -56,7 +56,7 @@ private:
         FSS_L_GardePosition();
     }
 
-    void supprime()
+    void remove()
     {
         const QString nom = selection->SG_Nom.text().trimmed();
         if (!hasFile())

@@ -62,11 +62,11 @@ EditeurDeModele::EditeurDeModele(const File<FETATS>& etat, bool consultation)
         });
     declare(commande::ModifieChamp, [this] { editChamps(); });
     declare(commande::Proprietes, [this] { enterProprietes(); });
-    declare(commande::Enregistre, [this] { sauve(); });
+    declare(commande::Enregistre, [this] { save(); });
     declare(commande::EnregistreSous, [this] { sauveSous(); });
     declare(commande::Calculatrice, [] { runCommand(calculatriceDuProgramme); });
     declareSaving([this] { return documentModifie() || proprietesModifiees(); },
-                  [this] { return sauve(); });
+                  [this] { return save(); });
     FIN_STD_DeclareCommande(commande::Fermer, FIN_STD_ChercheCommande(Commande::Fermer)->action);
     declareChanging({commande::InsereChamp, commande::InsereCalcul, commande::InsereTexte,
                      commande::InsereLibelleDuTotal, commande::InsereLibelleDeRupture,
@@ -99,7 +99,7 @@ void EditeurDeModele::addChamp(const F_CRT* champ)
     if (!editChamp(column))
         return;
     champs[column.numero] = column;
-    insere(column.numero);
+    insert(column.numero);
 }
 
 void EditeurDeModele::editChamps()
@@ -143,7 +143,7 @@ void EditeurDeModele::changeChamp(const ColonneGA& change)
         calcul.calcul = renumeroteCalcul(calcul.calcul, numeros);
         add(calcul);
     }
-    remplace(nouveaux);
+    replace(nouveaux);
 }
 
 std::optional<int> EditeurDeModele::copyChamp(int numero, const QString& description)
@@ -193,7 +193,7 @@ bool EditeurDeModele::proprietesModifiees() const
 }
 
 // The template's files come first, and the catalogue names them last.
-bool EditeurDeModele::sauve()
+bool EditeurDeModele::save()
 {
     if (fiche_.ET_Titre.isBlank() && !enterProprietes())
         return false;
@@ -204,7 +204,7 @@ bool EditeurDeModele::sauve()
     const bool known = !etat_->ET_Nom.isBlank();
     const QString nom = known ? etat_->ET_Nom.text().trimmed() : GA_NouveauNom(etat_->ET_Genre);
     const FETATS before = *etat_;
-    bool done = !nom.isEmpty() && ecrit(nom);
+    bool done = !nom.isEmpty() && write(nom);
     if (done) {
         etat_->ET_Source = source;
         etat_->ET_Nom = nom;
@@ -231,7 +231,7 @@ void EditeurDeModele::sauveSous()
     bool done = enterProprietes();
     if (done) {
         prepareNouveauDocument(etat_, saved.ET_Genre);
-        done = sauve();
+        done = save();
         if (!done && saved.NoEnreg != 0)
             readRecord(etat_, saved.NoEnreg);
     }

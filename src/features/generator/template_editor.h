@@ -25,13 +25,13 @@ public:
 
 protected:
     virtual bool documentModifie() const = 0;
-    virtual bool ecrit(const QString& nom) = 0;
+    virtual bool write(const QString& nom) = 0;
     virtual void noteEnregistrement() = 0;
     // Puts it where the user is.
-    virtual void insere(int numero) = 0;
+    virtual void insert(int numero) = 0;
     virtual std::vector<int> champsChoisis() const = 0;
     // Fields were changed, and have new numbers: former number, then the new one.
-    virtual void remplace(const std::map<int, int>& nouveaux) = 0;
+    virtual void replace(const std::map<int, int>& nouveaux) = 0;
 
     // Without closing or redisplaying the screen.
     void declare(int commande, const std::function<void()>& action);
@@ -49,7 +49,7 @@ private:
     bool editChamp(ColonneGA& champ) const;
     bool enterProprietes();
     bool proprietesModifiees() const;
-    bool sauve();
+    bool save();
     // Under a new name, as another document: the one that was open stays as it was saved.
     void sauveSous();
 

@@ -155,7 +155,7 @@ std::vector<ValeurImprimeeGA> valuesOf(const ListeGA& champs, const F_SAL& salar
         if (colonne.champ)
             value.lue = read(colonne);
         else
-            value.lue.nombre = calcule(colonne.calcul, term).value_or(0);
+            value.lue.nombre = compute(colonne.calcul, term).value_or(0);
         value.jour = DayNumber(value.lue.nombre);
     }
     return values;

@@ -114,7 +114,7 @@ private:
             return;
         onListCommand(Commande::Modifier,
                       [](const OptionsFiche& options) { PRET_G_GerePret(options); });
-        onListCommand(Commande::Supprimer, [this] { supprime(); });
+        onListCommand(Commande::Supprimer, [this] { remove(); });
     }
 
     void declareDecisions(const std::function<void(DecisionPret)>& decide, Needs needs)
@@ -187,7 +187,7 @@ private:
             decidePourLesPrets(decision, numeros);
     }
 
-    void supprime()
+    void remove()
     {
         if (pret->PR_Pretdebloque && !diagnosticMode()) {
             MAIN_AfficheMessage(Boite::Information, PretDebloque);

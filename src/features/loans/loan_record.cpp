@@ -139,7 +139,7 @@ private:
                                     return Answer::No;
                                 call.field.donnee.setNumber(call.value.number());
                                 suite();
-                                recalcule();
+                                recompute();
                                 return Answer::YesRedisplay;
                             }});
     }
@@ -173,10 +173,10 @@ private:
         type_ = typeDePret(fiche.TG_TypeDePret);
         proposeSelonType(fiche, salaries_.front());
         proposeMontantEcheance(fiche);
-        recalcule();
+        recompute();
     }
 
-    void recalcule() { echeances_ = computeEcheancier(fiche); }
+    void recompute() { echeances_ = computeEcheancier(fiche); }
 
     void newRecord() override
     {

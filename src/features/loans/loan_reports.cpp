@@ -89,7 +89,7 @@ public:
         else
             onLevel(0,
                     lectureDuTableau(etat_.lignes,
-                                     [this](const LigneEtatPrets& ligne) { montre(ligne); }),
+                                     [this](const LigneEtatPrets& ligne) { display(ligne); }),
                     [this] { return Blocs{ligne_.genre}; });
     }
 
@@ -226,7 +226,7 @@ private:
         }
     }
 
-    void montre(const LigneEtatPrets& ligne)
+    void display(const LigneEtatPrets& ligne)
     {
         ligne_ = ligne;
         pret_ = ligne.pret ? ligne.pret->pret : F_PRET();
@@ -357,7 +357,7 @@ private:
     QString legende_;
 };
 
-void ouvre(int ecran, EtatPrets etat)
+void open(int ecran, EtatPrets etat)
 {
     OuvreEcran(ecran, std::make_shared<EditionPrets>(etat));
 }
@@ -366,17 +366,17 @@ void ouvre(int ecran, EtatPrets etat)
 
 void PRET_E_LanceEtatPrets()
 {
-    ouvre(Etats, EtatPrets::Liste);
+    open(Etats, EtatPrets::Liste);
 }
 
 void PRET_E_LanceStatistiques()
 {
-    ouvre(Statistiques, EtatPrets::Statistiques);
+    open(Statistiques, EtatPrets::Statistiques);
 }
 
 void PRET_E_LanceDecisions()
 {
-    ouvre(Decisions, EtatPrets::Decisions);
+    open(Decisions, EtatPrets::Decisions);
 }
 
 void registerLoanReports()

@@ -37,7 +37,7 @@ EcranDeLot::EcranDeLot(int groupe, int lettre)
     });
 }
 
-void EcranDeLot::signale(const QString& texte)
+void EcranDeLot::noteProblem(const QString& texte)
 {
     if (!compteRendu.resultat(texte))
         retiens(texte);
@@ -63,7 +63,7 @@ void EcranDeLot::conclut(const QStringList& lignes, bool toujours)
 
 void EcranDeLot::editSignalements(const QStringList& conclusion)
 {
-    if (signalements_.empty() || compteRendu.ouvre(masque) != ResultatEdition::Faite)
+    if (signalements_.empty() || compteRendu.open(masque) != ResultatEdition::Faite)
         return;
     for (const auto& [concerne, texte] : signalements_) {
         *salarie = concerne;
@@ -71,7 +71,7 @@ void EcranDeLot::editSignalements(const QStringList& conclusion)
     }
     for (const QString& ligne : conclusion)
         compteRendu.conclusion(ligne);
-    compteRendu.termine();
+    compteRendu.finish();
 }
 
 bool EcranDeLot::walkUnasked(const std::function<bool()>& etape)

@@ -29,7 +29,7 @@ protected:
 
     // What went wrong for the current employee: in the report, or else kept for the last box, since
     // none may open while the batch works.
-    void signale(const QString& texte);
+    void noteProblem(const QString& texte);
     void retiens(const QString& texte);
     // Ends the report with these lines. They show in a box when there is no report, or `toujours`.
     void conclut(const QStringList& lignes, bool toujours = false);

@@ -40,7 +40,7 @@ OngletsMemo::OngletsMemo(ContexteStandard& liste, De de) : liste_(liste), de_(de
         });
 }
 
-void OngletsMemo::affiche() const
+void OngletsMemo::display() const
 {
     TCustomOngletFP* onglets = dynamic_cast<TMyMDIChild&>(liste_.ecran()).onglets();
     if (!onglets)
@@ -63,7 +63,7 @@ bool OngletsMemo::accepte(const QString& memo) const
     return onglet_ == 0 || onglet_ > nbCodes || same(codes_[onglet_ - 1]);
 }
 
-void OngletsMemo::modifie()
+void OngletsMemo::modify()
 {
     auto saisis = codes_;
     const auto contexte = std::make_shared<ContexteEcran>();
@@ -73,12 +73,12 @@ void OngletsMemo::modifie()
         return;
     codes_ = saisis;
     onglet_ = 0;
-    if (reponse == Enregistrer && !enregistre())
+    if (reponse == Enregistrer && !save())
         MAIN_AfficheBoite(Boite::Fiche, programText(u"FSSECR"), programText(u"FSSREF"));
-    affiche();
+    display();
 }
 
-bool OngletsMemo::enregistre() const
+bool OngletsMemo::save() const
 {
     Class_PAI& parametres = SocieteCourante->DonnePAI();
     if (parametres.Verrouille() != Status::Done)

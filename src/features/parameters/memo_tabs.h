@@ -18,16 +18,16 @@ public:
     OngletsMemo(ContexteStandard& liste, De de);
 
     // Writes the codes on the tabs: in init(), and after a change of screen.
-    void affiche() const;
+    void display() const;
     // Whether the selected tab shows a record of that memo code.
     bool accepte(const QString& memo) const;
     // Lets the user change the codes, for this list or for good.
-    void modifie();
+    void modify();
 
 private:
     static constexpr int nbCodes = 9;
 
-    bool enregistre() const;
+    bool save() const;
 
     ContexteStandard& liste_;
     De de_;

@@ -92,12 +92,12 @@ private:
             copy.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
             (void)copy.publish();
         }
-        if (compteRendu_.ouvre("RAPPIMPIBAN") != ResultatEdition::Faite)
+        if (compteRendu_.open("RAPPIMPIBAN") != ResultatEdition::Faite)
             return;
         const auto lines = TIbanisation().TraiteReponse(reponse.texte);
         for (const QString& line : lines.value_or(QStringList()))
             compteRendu_.conclusion(line);
-        compteRendu_.termine();
+        compteRendu_.finish();
         if (!lines)
             MAIN_AfficheMessage(Boite::Information, ReponseIllisible);
     }

@@ -112,7 +112,7 @@ const F_RENSSAL& ListeDesPaiements::recordOf(const F_SAL& salarie)
     return *fiche;
 }
 
-void ListeDesPaiements::ajoute(const F_SAL& salarie)
+void ListeDesPaiements::add(const F_SAL& salarie)
 {
     options_.acompte ? payAdvance(salarie) : payNet(salarie);
 }
@@ -256,7 +256,7 @@ void ListeDesPaiements::add(const F_SAL& salarie, int mode, int banque, double m
                          .modeDeLaFiche = fiche.FP_Salaire_.ModeDePayement});
 }
 
-void ListeDesPaiements::trie()
+void ListeDesPaiements::sort()
 {
     std::ranges::stable_sort(paiements, std::less(), [](const Paiement& paiement) {
         const auto& [etablissement, numero] = paiement.emetteur;

@@ -67,9 +67,9 @@ public:
     // Its files are apart from the report's.
     explicit ListeDesPaiements(OptionsPaiements options) : options_(std::move(options)) {}
 
-    void ajoute(const F_SAL& salarie);
+    void add(const F_SAL& salarie);
     // By mode, then by paying account; else in the order in which they came.
-    void trie();
+    void sort();
 
     std::vector<Paiement> paiements;
     // Who is left out: his payslips come to nothing or less, or that of the month is not printed.

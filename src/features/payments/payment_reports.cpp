@@ -154,9 +154,9 @@ bool TObjetPaiements::composeRangs()
                          .historique = avecHistorique,
                          .periode = periode(),
                          .compteUnique = compteUnique ? compteChoisi_ : std::nullopt});
-    if (!parcourt([this](const LigneSelection& ligne) { liste_->ajoute(ligne.salarie); }))
+    if (!parcourt([this](const LigneSelection& ligne) { liste_->add(ligne.salarie); }))
         return false;
-    liste_->trie();
+    liste_->sort();
     return liste_->paiements.empty() || composePaiements();
 }
 
@@ -164,16 +164,16 @@ void TObjetPaiements::TesteSelection(ScreenAnswer&)
 {
     if (!liste_)
         return;
-    nomme(SansNetAPayer, liste_->sansNet);
-    nomme(BulletinNonEdite, liste_->nonEdites);
-    nomme(BulletinCloture, liste_->clotures);
+    name(SansNetAPayer, liste_->sansNet);
+    name(BulletinNonEdite, liste_->nonEdites);
+    name(BulletinCloture, liste_->clotures);
     if (liste_->paiements.empty() && liste_->nonEdites.empty() && liste_->clotures.empty())
-        nomme(SansNetAPayer, liste_->partis);
-    nomme(DejaVerse, liste_->dejaVerses);
+        name(SansNetAPayer, liste_->partis);
+    name(DejaVerse, liste_->dejaVerses);
     liste_.reset();
 }
 
-void TObjetPaiements::nomme(int message, const QStringList& salaries)
+void TObjetPaiements::name(int message, const QStringList& salaries)
 {
     if (!salaries.isEmpty())
         MAIN_AfficheMessage(Boite::Information, message, quelquesUns(salaries));
@@ -216,7 +216,7 @@ QString TObjetPaiements::resume(std::span<const Paiement> paiements, double tota
     return programText(u"NOU05").arg(name).arg(paiements.size()).arg(formatAmount(total));
 }
 
-void TObjetPaiements::montre(const Paiement& paiement)
+void TObjetPaiements::display(const Paiement& paiement)
 {
     paiement_ = paiement;
     iban_ = paiement.compte.iban;
@@ -289,12 +289,12 @@ void TObjetEP::composeGroupe(std::span<const Paiement> paiements)
 {
     const Paiement& first = paiements.front();
     addRang(Groupe, [this, first] {
-        montre(first);
+        display(first);
         showEmetteur(first.emetteur);
     });
     double total = 0;
     for (const Paiement& paiement : paiements) {
-        addRang(Ligne, [this, paiement] { montre(paiement); });
+        addRang(Ligne, [this, paiement] { display(paiement); });
         total += paiement.montant;
     }
     addRang(TotalGroupe, [this, total = sansBruit(total), count = int(paiements.size())] {
@@ -372,7 +372,7 @@ bool TObjetChe::composePaiements()
         addRang(
             1,
             [this, paiement] {
-                montre(paiement);
+                display(paiement);
                 showEmetteur(paiement.emetteur);
                 LIRE_SAL(files(), paiement.salarie.SA_No_Salarie, LireSal::Fiche);
                 chiffres_ = entreAsterisques(
@@ -443,7 +443,7 @@ Lancement TObjetLB::LanceImpression()
     return Lancement::Continue;
 }
 
-void TObjetLB::ajoute(const Ligne& ligne)
+void TObjetLB::add(const Ligne& ligne)
 {
     addRang(2, [this, ligne] { ligne_ = ligne; });
 }
@@ -500,16 +500,16 @@ bool TObjetLB::composePaiements()
         LIRE_SAL(files(), paiement.salarie.SA_No_Salarie, LireSal::Fiche);
         const QString auxiliaire =
             compte == collectif ? fiche->FP_Salaire_.CompteAuxiliaire.text() : QString();
-        ajoute({.compte = compteTransfere(compte, auxiliaire),
-                .marque = auxiliaire.isEmpty() ? "" : "X",
-                .auxiliaire = auxiliaire,
-                .libelle = libelle + ' ' + paiement.salarie.SA_Nom.text(),
-                .sens = "D",
-                .montant = paiement.montant});
+        add({.compte = compteTransfere(compte, auxiliaire),
+             .marque = auxiliaire.isEmpty() ? "" : "X",
+             .auxiliaire = auxiliaire,
+             .libelle = libelle + ' ' + paiement.salarie.SA_Nom.text(),
+             .sens = "D",
+             .montant = paiement.montant});
         total += paiement.montant;
     }
     if (total != 0)
-        ajoute({.compte = treasury, .libelle = libelle, .sens = "C", .montant = sansBruit(total)});
+        add({.compte = treasury, .libelle = libelle, .sens = "C", .montant = sansBruit(total)});
     return true;
 }
 
@@ -517,7 +517,7 @@ void TObjetLB::TesteSelection(ScreenAnswer& reponse)
 {
     if (resultat == ResultatEdition::Faite)
         MAIN_AfficheMessage(Boite::Information, ecrituresEcrites, fichierDuPont);
-    nomme(SansCompte, std::exchange(sansCompte_, {}));
+    name(SansCompte, std::exchange(sansCompte_, {}));
     TObjetPaiements::TesteSelection(reponse);
 }
 

@@ -35,14 +35,14 @@ protected:
     virtual std::set<int> modes() const;
     virtual bool composePaiements() = 0;
     // Puts a payment and its accounts where masks find them.
-    void montre(const Paiement& paiement);
+    void display(const Paiement& paiement);
     void showEmetteur(const CompteEmetteur& emetteur);
     // As it is stored, or as the user has changed it for this run.
     std::optional<F_RIB> readCompte(FileOwner& owner, const CompteEmetteur& emetteur) const;
     // An advance that a constant gives is taken back at the amount that was paid.
     static void retientLesMontants(int acompte, std::span<const Paiement> paiements);
     // Tells who is concerned; nothing when nobody is.
-    static void nomme(int message, const QStringList& salaries);
+    static void name(int message, const QStringList& salaries);
     // Asks before closed payslips of several months are paid together: one may have been paid.
     bool confirmeLesMois(std::span<const Paiement> paiements) const;
     // "Banque de l'Ouest : 12 paiements, 30 748,24 €"
@@ -121,7 +121,7 @@ private:
         double montant = 0;
     };
 
-    void ajoute(const Ligne& ligne);
+    void add(const Ligne& ligne);
     QString compteDesAcomptes();
 
     QStringList sansCompte_;

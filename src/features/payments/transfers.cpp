@@ -362,7 +362,7 @@ void TObjetVir::composeSepa(std::span<const Paiement> paiements)
 void TObjetVir::showSepa(const Paiement& paiement)
 {
     using namespace ChampSepa;
-    montre(paiement);
+    display(paiement);
     const QString name = nomComplet(paiement.salarie);
     champs_[NomSalarie] = texteBancaire(name, true).left(70);
     champs_[Montant] = decimal(montantDe(paiement));
@@ -396,7 +396,7 @@ void TObjetVir::composeNational(std::span<const Paiement> paiements)
     for (const Paiement& paiement : paiements) {
         total += std::llround(montantDe(paiement) * 100);
         addRang(Virement, [this, paiement, cents] {
-            montre(paiement);
+            display(paiement);
             nomNational_ = texteBancaire(nomComplet(paiement.salarie), false).left(24);
             domiciliation_ =
                 texteBancaire(paiement.compte.banque + ' ' + paiement.compte.guichet, false)
@@ -492,9 +492,9 @@ void TObjetVir::TesteSelection(ScreenAnswer& reponse)
         return;
     }
     if (writeFichier() && (fichiers_.empty() || !ecrits_.empty()))
-        nomme(SansCompte, sansCompte_);
+        name(SansCompte, sansCompte_);
     if (writeFichier() && !ecrits_.empty()) {
-        nomme(SansBic, sansBic_);
+        name(SansBic, sansBic_);
         if (!written)
             MAIN_AfficheMessage(Boite::Information, ComptesSansFichier,
                                 QString::number(fichiers_.size() - courant_));
@@ -517,7 +517,7 @@ void TObjetVir::TesteSelection(ScreenAnswer& reponse)
 }
 
 // Nothing is lost when the portal does not take one: the files are there to be sent by other means.
-ReponseEnLigne TObjetVir::envoie(const FichierEcrit& ecrit) const
+ReponseEnLigne TObjetVir::send(const FichierEcrit& ecrit) const
 {
     QFile file(productPath(ecrit.nom));
     ReponseEnLigne reponse;
@@ -544,7 +544,7 @@ void TObjetVir::EnvoieFichiers() const
         bool reachable = true, accepted = true;
         ReponseEnLigne reponse;
         for (const FichierEcrit& ecrit : toSend) {
-            reponse = reachable ? envoie(ecrit) : ReponseEnLigne();
+            reponse = reachable ? send(ecrit) : ReponseEnLigne();
             accepted &= bool(reponse);
             reachable &= reponse || reponse.issue == IssueEnvoi::Refuse;
             if (reponse.issue == IssueEnvoi::Refuse || reponse.issue == IssueEnvoi::SansService)

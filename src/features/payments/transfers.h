@@ -60,7 +60,7 @@ private:
     void faultsOf(const CompteBancaire& compte, const QString& code, const QString& nom, int banque,
                   std::vector<ErreurBanque>& erreurs) const;
     void EnvoieFichiers() const;
-    ReponseEnLigne envoie(const FichierEcrit& ecrit) const;
+    ReponseEnLigne send(const FichierEcrit& ecrit) const;
 
     bool controle_ = false;                       // of the bank details
     std::vector<std::vector<Paiement>> fichiers_; // those to write, by paying account

@@ -49,9 +49,9 @@ public:
     {
     }
 
-    bool modified() const override { return annexeEnAttente_ || competences_.modifie(); }
+    bool modified() const override { return annexeEnAttente_ || competences_.isModified(); }
     void recordLoaded() override { saved(); }
-    bool commit() override { return competences_.valide(); }
+    bool commit() override { return competences_.validate(); }
     void saved() override
     {
         competences_.oublieModifications();

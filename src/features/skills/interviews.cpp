@@ -53,7 +53,7 @@ public:
         bindRecord(entretien_);
         bind("responsable", responsable_);
         bind("libellePoste", libellePoste_);
-        lit(entretien);
+        read(entretien);
         setSubtitle(salarie_);
         onField(entretien_.ECC_MatriculeManager, [this](FieldCall& call) {
             const Answer answer = controlCode(call, NatureCode::Salarie);
@@ -73,13 +73,13 @@ public:
             return answer;
         });
         FIN_STD_DeclareCommande(Commande::Valider, [this] {
-            return enregistre() ? ScreenAnswer::Close : ScreenAnswer::Stay;
+            return save() ? ScreenAnswer::Close : ScreenAnswer::Stay;
         });
         FIN_STD_DeclareCommande(Commande::Fermer, [this] {
             return quitte() ? ScreenAnswer::Close : ScreenAnswer::Stay;
         });
-        FIN_STD_DeclareCommande(Commande::Precedente, [this] { return passe(-1); });
-        FIN_STD_DeclareCommande(Commande::Suivante, [this] { return passe(1); });
+        FIN_STD_DeclareCommande(Commande::Precedente, [this] { return pass(-1); });
+        FIN_STD_DeclareCommande(Commande::Suivante, [this] { return pass(1); });
         FIN_STD_DeclareCommande(Documents, [this] {
             annexes_ |=
                 PIECESJOINTES_GereDocuments({.proprietaire = ProprietaireDocuments::Entretien,
@@ -105,9 +105,9 @@ public:
 
 private:
     bool nouveau() const { return entretien_.ZR_ECC_InfosGenerales & entretienProvisoire; }
-    bool modifie() const { return annexes_ || entretien_ != lu_; }
+    bool isModified() const { return annexes_ || entretien_ != lu_; }
 
-    void lit(const F_ENTREVAL& entretien)
+    void read(const F_ENTREVAL& entretien)
     {
         entretien_ = lu_ = entretien;
         annexes_ = false;
@@ -116,9 +116,9 @@ private:
     }
 
     // A new one is saved even as it was proposed.
-    bool enregistre()
+    bool save()
     {
-        if (readOnly() || (!nouveau() && !modifie()))
+        if (readOnly() || (!nouveau() && !isModified()))
             return true;
         if (entretien_.ECC_DateEntretien == 0) {
             MAIN_AfficheMessage(Boite::Information, messageSansDate);
@@ -126,7 +126,7 @@ private:
         }
         if (!validateEntretien(entretien_))
             return refuseEcriture();
-        lit(entretien_);
+        read(entretien_);
         return true;
     }
 
@@ -134,15 +134,15 @@ private:
     {
         if (readOnly())
             return true;
-        const int reponse = modifie() ? askToSave() : int(Reponse::Abandonner);
+        const int reponse = isModified() ? askToSave() : int(Reponse::Abandonner);
         if (reponse == Reponse::Enregistrer)
-            return enregistre();
+            return save();
         if (reponse == Reponse::Annuler)
             return false;
         return abandonEntretien(lu_) || refuseEcriture();
     }
 
-    ScreenAnswer passe(int pas)
+    ScreenAnswer pass(int pas)
     {
         if (nouveau() || !quitte())
             return ScreenAnswer::Stay;
@@ -153,9 +153,9 @@ private:
         if (ici == siens.end() || rang < 0 || rang >= std::ssize(siens)) {
             bip_erreur();
             if (ici != siens.end())
-                lit(*ici);
+                read(*ici);
         } else {
-            lit(siens[rang]);
+            read(siens[rang]);
         }
         return ScreenAnswer::RedisplayFirstField;
     }
@@ -182,7 +182,7 @@ public:
         bind("documents", documents_);
         droit = [this] { return int(salarie_->SA_Confidentialite); };
         onListCommand(Commande::Modifier,
-                      [this](const OptionsFiche& options) { ouvre(options.consultation); });
+                      [this](const OptionsFiche& options) { open(options.consultation); });
         onListCommand(Commande::Imprimer, [this] {
             LanceEditionParNumero(editionDesEntretiens, int(salarie_->NoEnreg));
         });
@@ -190,8 +190,8 @@ public:
         FIN_STD_DeclareCommande(Commande::Suivante, [this] { return change(true); });
         if (consultation_)
             return;
-        onListCommand(Commande::Creer, [this] { cree(); });
-        onListCommand(Commande::Supprimer, [this] { supprime(); });
+        onListCommand(Commande::Creer, [this] { create(); });
+        onListCommand(Commande::Supprimer, [this] { remove(); });
     }
 
     void init() override
@@ -226,7 +226,7 @@ private:
     }
 
     // Nobody else changes the employee while one of his interviews is open.
-    bool edite(const std::function<bool(F_ENTREVAL&)>& prepare, bool consultation = false)
+    bool edit(const std::function<bool(F_ENTREVAL&)>& prepare, bool consultation = false)
     {
         if (fenetreDuSalarie(salarie_.recordNumber())) {
             MAIN_AfficheMessage(Boite::Information, MessageStandard::SalarieVerrouille,
@@ -247,22 +247,22 @@ private:
         return true;
     }
 
-    void cree()
+    void create()
     {
-        edite([this](F_ENTREVAL& entretien) { return commenceEntretien(entretien, salarie_); });
+        edit([this](F_ENTREVAL& entretien) { return commenceEntretien(entretien, salarie_); });
     }
 
-    void ouvre(bool consultation)
+    void open(bool consultation)
     {
         if (consultation_)
             OuvreEcran(Entretien,
                        std::make_shared<SaisieEntretien>(entretien_, identite(salarie_), true),
                        {.alwaysModal = true});
         else
-            edite([](F_ENTREVAL&) { return true; }, consultation);
+            edit([](F_ENTREVAL&) { return true; }, consultation);
     }
 
-    void supprime()
+    void remove()
     {
         const VerrouSalarie verrou(salarie_.recordNumber());
         if (verrou)

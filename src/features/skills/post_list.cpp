@@ -46,7 +46,7 @@ public:
             {Commande::Creer, Commande::Modifier, Commande::Dupliquer},
             [this](const OptionsFiche& options) { EMPTY_G_GereTypeEmploi(genre_, options); });
         onListCommand(Commande::Imprimer, [this] { EMPTY_E_ImprimeTypesEmploi(genre_); });
-        onListCommand(Commande::Supprimer, [this] { supprime(); });
+        onListCommand(Commande::Supprimer, [this] { remove(); });
         if (genre != GenrePoste::Poste)
             return;
         onListCommand(organigramme, [this] { ImprimeOrganigrammePostes(poste->PCC_Poste); });
@@ -71,7 +71,7 @@ private:
         return true;
     }
 
-    void supprime() { deleteFiche(*this, poste); }
+    void remove() { deleteFiche(*this, poste); }
 
     const GenrePoste genre_;
     const QString depart_;

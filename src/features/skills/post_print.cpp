@@ -75,7 +75,7 @@ public:
             return texte.mid(250);
         });
         onLevel(
-            0, [this](DemandeFiche demande) { return lit(demande); }, [this] { return blocs(); });
+            0, [this](DemandeFiche demande) { return read(demande); }, [this] { return blocs(); });
     }
 
 private:
@@ -145,7 +145,7 @@ private:
 
     // --- What prints
 
-    int lit(DemandeFiche demande)
+    int read(DemandeFiche demande)
     {
         if (demande == DemandeFiche::NouvellePage) {
             suite_ = ligne_.bloc != Entete;
@@ -192,9 +192,9 @@ private:
             lignes_.push_back({.bloc = Commentaire});
         const auto exigences = exigencesDe(genre_, poste_.PCC_Poste);
         if (avec(AvecCompetences))
-            ajoute(exigences[0], TitreCompetences, Competence, CompetenceCommentee);
+            add(exigences[0], TitreCompetences, Competence, CompetenceCommentee);
         if (avec(AvecProfils))
-            ajoute(exigences[1], TitreProfils, Profil, ProfilCommente);
+            add(exigences[1], TitreProfils, Profil, ProfilCommente);
         if (!poste || !avec(AvecHistorique))
             return;
         if (!export_)
@@ -206,7 +206,7 @@ private:
         }
     }
 
-    void ajoute(const ProprietaireCompetences& exigences, int titre, int bloc, int blocCommente)
+    void add(const ProprietaireCompetences& exigences, int titre, int bloc, int blocCommente)
     {
         if (!export_)
             lignes_.push_back({.bloc = titre});

@@ -96,8 +96,8 @@ public:
     {
         definitMasqueDesPostes(genre);
         markStubsIn(fiche.ZR_PCC_InfosGenerales);
-        whileSaving([this] { return competences_.valide() && profils_.valide(); });
-        afterClosing([this](CommandCall& call) { termine(call); });
+        whileSaving([this] { return competences_.validate() && profils_.validate(); });
+        afterClosing([this](CommandCall& call) { finish(call); });
         if (genre == GenrePoste::Poste)
             declarePoste();
     }
@@ -136,7 +136,7 @@ private:
 
     bool otherChanges() override
     {
-        return lignesCopiees_ || competences_.modifie() || profils_.modifie();
+        return lignesCopiees_ || competences_.isModified() || profils_.isModified();
     }
 
     void oublieLignes()
@@ -190,7 +190,7 @@ private:
         oublieLignes();
         // What a crash left of an earlier edit.
         if (!creating() && FIN_STD_FicheModifiable() &&
-            !(competences_.annule() && profils_.annule()))
+            !(competences_.cancel() && profils_.cancel()))
             bip_erreur();
         if (genre_ == GenrePoste::Poste)
             readTitulaires();
@@ -212,7 +212,7 @@ private:
         return answer;
     }
 
-    void termine(CommandCall& call)
+    void finish(CommandCall& call)
     {
         if (call.outcome == Outcome::Done) {
             oublieLignes();
@@ -221,7 +221,7 @@ private:
         } else if (call.outcome == Outcome::NotWritten && FIN_STD_FicheModifiable() && aUnCode()) {
             Transaction transaction;
             const auto rend = [this](EditeurCompetences& editeur, int feuille) {
-                return creating() ? deleteCompetences(lignes(feuille)) : editeur.annule();
+                return creating() ? deleteCompetences(lignes(feuille)) : editeur.cancel();
             };
             if (!rend(competences_, 0) || !rend(profils_, 1) || !transaction.commit())
                 bip_erreur();

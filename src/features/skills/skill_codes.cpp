@@ -186,7 +186,7 @@ int tableDe(int type)
     return type >= competenceDuGenre ? TableCompetences::Competences : type;
 }
 
-bool choisit(const DemandeCode& demande)
+bool chooseCode(const DemandeCode& demande)
 {
     const int genre = demande.type >= competenceDuGenre ? demande.type - competenceDuGenre : Tous;
     const auto choisi = TABGCC_L_ChoisitCode(tableDe(demande.type), demande.code.text(), genre);
@@ -195,7 +195,7 @@ bool choisit(const DemandeCode& demande)
     return choisi && demande.code.setText(choisi->TCC_Code.text());
 }
 
-bool cherche(const DemandeCode& demande)
+bool findCode(const DemandeCode& demande)
 {
     const auto codes = demande.owner.files().add<F_TABGCC>();
     PrepareCleTableCompetences(*codes, tableDe(demande.type), demande.code.text());
@@ -246,8 +246,8 @@ void registerSkillCodes()
                          .run = [table] { TABGCC_L_GereCodes(table); }});
     registerChooser(
         NatureCode::Competence,
-        {.cherche = cherche,
-         .choisit = choisit,
+        {.cherche = findCode,
+         .choisit = chooseCode,
          .cree = onTextCode([](QString& code, int type) {
              const int genre = type >= competenceDuGenre ? type - competenceDuGenre : int(Tous);
              manageFiche<FicheCodeCompetence>(

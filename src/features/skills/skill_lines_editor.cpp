@@ -32,10 +32,10 @@ public:
     {
         bindRecord(ligne_);
         bindRecord(code_);
-        lit();
-        declareSaving([this] { return ligne_ != lignes_[rang_]; }, [this] { return ecrit(); });
-        FIN_STD_DeclareCommande(Commande::Precedente, [this] { return passe(-1); });
-        FIN_STD_DeclareCommande(Commande::Suivante, [this] { return passe(1); });
+        read();
+        declareSaving([this] { return ligne_ != lignes_[rang_]; }, [this] { return write(); });
+        FIN_STD_DeclareCommande(Commande::Precedente, [this] { return pass(-1); });
+        FIN_STD_DeclareCommande(Commande::Suivante, [this] { return pass(1); });
         FIN_STD_DeclareCommande(commandeAnnexe, [this] {
             options_.annexe(code_);
             return ScreenAnswer::Redisplay;
@@ -49,7 +49,7 @@ public:
     }
 
 private:
-    void lit()
+    void read()
     {
         ligne_ = lignes_[rang_];
         code_ = codeDeLaLigne(ligne_);
@@ -61,14 +61,14 @@ private:
         MENU_RetireCommande(!options_.hasAnnexe || !options_.hasAnnexe(code_), commandeAnnexe);
     }
 
-    bool ecrit()
+    bool write()
     {
         if (ligne_ != lignes_[rang_])
             garde_(lignes_[rang_] = ligne_);
         return true;
     }
 
-    ScreenAnswer passe(int pas)
+    ScreenAnswer pass(int pas)
     {
         const int voisin = rang_ + pas;
         if (voisin < 0 || voisin >= std::ssize(lignes_)) {
@@ -78,7 +78,7 @@ private:
         if (!mayLeave())
             return ScreenAnswer::Stay;
         rang_ = voisin;
-        lit();
+        read();
         showCommandes();
         return ScreenAnswer::Redisplay;
     }
@@ -112,11 +112,11 @@ EditeurCompetences::EditeurCompetences(ContexteStandard& ecran, Options options)
         ligne_ = ligne;
         code_ = codeDeLaLigne(ligne);
     });
-    rows_->beforeFill = [this] { relit(); };
+    rows_->beforeFill = [this] { reread(); };
     rows_->onSelection = [this] { showCommandes(); };
-    ecran_.FIN_STD_DeclareCommande(options_.commande, [this] { return ajoute(); });
-    ecran_.FIN_STD_DeclareCommande(options_.commande + 1, [this] { return edite(); });
-    ecran_.FIN_STD_DeclareCommande(options_.commande + 2, [this] { return retire(); });
+    ecran_.FIN_STD_DeclareCommande(options_.commande, [this] { return add(); });
+    ecran_.FIN_STD_DeclareCommande(options_.commande + 1, [this] { return edit(); });
+    ecran_.FIN_STD_DeclareCommande(options_.commande + 2, [this] { return remove(); });
 }
 
 void EditeurCompetences::showCommandes()
@@ -127,7 +127,7 @@ void EditeurCompetences::showCommandes()
     MENU_ActiveCommande(modifiable && rows_->hasCurrent(), options_.commande + 2);
 }
 
-void EditeurCompetences::relit()
+void EditeurCompetences::reread()
 {
     lignes_ = competencesDe(options_.proprietaire());
     for (F_DESCOMP& ligne : lignes_) {
@@ -137,7 +137,7 @@ void EditeurCompetences::relit()
     }
 }
 
-ScreenAnswer EditeurCompetences::ajoute()
+ScreenAnswer EditeurCompetences::add()
 {
     const ProprietaireCompetences proprietaire = options_.proprietaire();
     const std::vector<F_TABGCC> codes = TABGCC_L_ChoisitCodes(proprietaire.table());
@@ -150,7 +150,7 @@ ScreenAnswer EditeurCompetences::ajoute()
     return ScreenAnswer::Redisplay;
 }
 
-ScreenAnswer EditeurCompetences::edite()
+ScreenAnswer EditeurCompetences::edit()
 {
     if (!rows_->hasCurrent())
         return ScreenAnswer::Stay;
@@ -162,7 +162,7 @@ ScreenAnswer EditeurCompetences::edite()
     return ScreenAnswer::Redisplay;
 }
 
-ScreenAnswer EditeurCompetences::retire()
+ScreenAnswer EditeurCompetences::remove()
 {
     if (!rows_->hasCurrent()) {
         bip_erreur();
@@ -187,7 +187,7 @@ ScreenAnswer EditeurCompetences::retire()
     return ScreenAnswer::Redisplay;
 }
 
-bool EditeurCompetences::valide()
+bool EditeurCompetences::validate()
 {
     const ProprietaireCompetences proprietaire = options_.proprietaire();
     return std::ranges::all_of(modifiees_ | std::views::values,
@@ -198,7 +198,7 @@ bool EditeurCompetences::valide()
            validateCompetences(proprietaire, true);
 }
 
-bool EditeurCompetences::annule()
+bool EditeurCompetences::cancel()
 {
     return validateCompetences(options_.proprietaire(), false);
 }

@@ -2,7 +2,7 @@
 // screen includes skills/competences.xml; it confirms or undoes the lines with itself.
 //
 //     EditeurCompetences competences{*this, {.liste = 11, .ecran = 1139, .commande = 260,
-//     .proprietaire = [this] { ... }}}; whileSaving([this] { return competences.valide(); });
+//     .proprietaire = [this] { ... }}}; whileSaving([this] { return competences.validate(); });
 #pragma once
 
 #include "core/payroll/skills/skill_lines.h"
@@ -35,11 +35,11 @@ public:
     EditeurCompetences(ContexteStandard& ecran, Options options);
 
     // The owner's code, or the lines themselves, were changed elsewhere.
-    void relit();
-    bool modifie() const { return modifie_; }
+    void reread();
+    bool isModified() const { return modifie_; }
     // Both inside the transaction of the screen.
-    [[nodiscard]] bool valide();
-    [[nodiscard]] bool annule();
+    [[nodiscard]] bool validate();
+    [[nodiscard]] bool cancel();
     // Once the owner is saved or abandoned.
     void oublieModifications()
     {
@@ -48,9 +48,9 @@ public:
     }
 
 private:
-    ScreenAnswer ajoute();
-    ScreenAnswer edite();
-    ScreenAnswer retire();
+    ScreenAnswer add();
+    ScreenAnswer edit();
+    ScreenAnswer remove();
     void showCommandes();
 
     ContexteStandard& ecran_;

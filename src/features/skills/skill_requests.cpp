@@ -201,7 +201,7 @@ public:
         if (consultation)
             return;
         onListCommand(Commande::Creer, ouvre);
-        onListCommand(Commande::Supprimer, [this] { retire(); });
+        onListCommand(Commande::Supprimer, [this] { remove(); });
     }
 
     bool change() const { return change_; }
@@ -226,7 +226,7 @@ private:
         competence_ = libelleCode(NatureCode::Competence, demande_->TCC_CodeCompetence);
     }
 
-    void retire()
+    void remove()
     {
         if (MAIN_AfficheMessage(Boite::Question, MessageStandard::RetirerLaLigne,
                                 demande_->CD_IntituleObjet) != Reponse::Oui)

@@ -50,7 +50,7 @@ public:
         onListCommand(Commande::Modifier, [this](const OptionsFiche& options) {
             ARRET_G_OuvreFiche(arret_, options.consultation);
         });
-        onListCommand(Commande::Supprimer, [this] { supprime(); });
+        onListCommand(Commande::Supprimer, [this] { remove(); });
         onListCommand(transmettre, [] {
             EnsembleMarques arrets;
             if (TransmetArrets && ARRET_L_MarqueArrets(arrets))
@@ -93,7 +93,7 @@ private:
     }
 
     // The question and its refusals are the lists' own; the deletion is the employee's.
-    void supprime()
+    void remove()
     {
         const F_ArretDeTravail arret = *arret_;
         readSalarie();
@@ -123,8 +123,8 @@ private:
     {
         LotDeTemps lot(owner);
         const IssueTemps issue =
-            lot.traite([&](ContexteEvaluation& contexte) { return emptyArret(contexte, arret); });
-        lot.valide();
+            lot.process([&](ContexteEvaluation& contexte) { return emptyArret(contexte, arret); });
+        lot.commit();
         return issue == IssueTemps::Fait && lot.nbFaits() == 1;
     }
 

@@ -60,11 +60,11 @@ public:
         bind("annule", annule_);
         declareFields();
         declareLists();
-        declareSaving([this] { return modifie(); }, [this] { return enregistre(); });
+        declareSaving([this] { return isModified(); }, [this] { return save(); });
         FIN_STD_DeclareCommande(Regulariser, [this] { return regularise(); });
-        FIN_STD_DeclareCommande(RetirerRegularisation, [this] { return retire(); });
+        FIN_STD_DeclareCommande(RetirerRegularisation, [this] { return remove(); });
         declareChanging({Regulariser, RetirerRegularisation});
-        lit();
+        read();
     }
 
     void init() override
@@ -191,7 +191,7 @@ private:
 
     // --- Reading
 
-    void lit()
+    void read()
     {
         if (!creation()) {
             if (const auto stocke = readArret())
@@ -341,7 +341,7 @@ private:
         lignesMois_ = nouvelles;
     }
 
-    bool modifie()
+    bool isModified()
     {
         applyDecisions();
         return modifie_ || arret_ != lu_;
@@ -369,7 +369,7 @@ private:
                editTemps(owner, travail);
     }
 
-    bool enregistre()
+    bool save()
     {
         applyDecisions();
         takeOverOthers();
@@ -386,7 +386,7 @@ private:
                    writeRemboursements(contexte, arret.IdArretDeTravail);
         });
         if (depasse)
-            return enregistre();
+            return save();
         if (!done) {
             ecran().Reaffiche(); // with what was changed elsewhere
             return false;
@@ -451,7 +451,7 @@ private:
         return ScreenAnswer::Redisplay;
     }
 
-    ScreenAnswer retire()
+    ScreenAnswer remove()
     {
         if (reguls_->hasCurrent() && sousVerrou([&](ContexteEvaluation& contexte) {
                 return removeRegularisation(contexte, lu_, regularisations_[reguls_->current()]);

@@ -40,7 +40,7 @@ public:
             premiere.valeurs[2 * paire] = total(paire);
             premiere.valeurs[2 * paire + 1] = total(paire) == 0 ? 0 : 100;
         }
-        parts_.fixe(proposees_ = {premiere});
+        parts_.set(proposees_ = {premiere});
         additionne();
 
         onValidate(Code, [this](FieldCall& call) {
@@ -60,14 +60,14 @@ public:
                                         ? Answer::Yes
                                         : Answer::LockCell;
                          },
-                     .validate = siChange([=, this](FieldCall& call) { return saisit(call, i); })});
+                     .validate = siChange([=, this](FieldCall& call) { return enter(call, i); })});
         FIN_STD_DeclareCommande(Reste, [this] {
             complete();
             additionne();
             return ScreenAnswer::Redisplay;
         });
         declareSaving([this] { return parts_.lignes() != proposees_; },
-                      [this] { return valide(); });
+                      [this] { return validate(); });
     }
 
     LignesDeCout resultat;
@@ -77,7 +77,7 @@ private:
     int rangDuMontant(int paire) const { return 2 * paire + (ligne_.collectif ? 1 : 0); }
     double total(int paire) const { return ligne_.montants[rangDuMontant(paire)]; }
 
-    Answer saisit(FieldCall& call, int rang)
+    Answer enter(FieldCall& call, int rang)
     {
         const double valeur = call.value.number();
         if (valeur < 0)
@@ -117,7 +117,7 @@ private:
         }
     }
 
-    bool valide()
+    bool validate()
     {
         std::vector<Part> parts = parts_.lignes();
         for (int paire = 0; paire < paires; ++paire) {

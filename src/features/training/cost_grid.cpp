@@ -66,31 +66,31 @@ GrilleDeCouts::GrilleDeCouts(ContexteStandard& ecran, Options options)
     ecran.FIN_STD_DeclareCommande(Retirer, [this] {
         if (!options_.modifiable() || lignes_.courante().estVide())
             return ScreenAnswer::Stay;
-        lignes_.retire();
+        lignes_.remove();
         change();
         return ScreenAnswer::Redisplay;
     });
-    ecran.FIN_STD_DeclareCommande(ParType, [this] { return ventile(false); });
-    ecran.FIN_STD_DeclareCommande(ParOrganisme, [this] { return ventile(true); });
+    ecran.FIN_STD_DeclareCommande(ParType, [this] { return distribute(false); });
+    ecran.FIN_STD_DeclareCommande(ParOrganisme, [this] { return distribute(true); });
 }
 
-void GrilleDeCouts::fixe(const LignesDeCout& lignes)
+void GrilleDeCouts::set(const LignesDeCout& lignes)
 {
-    remplace(lignes);
+    replace(lignes);
     modifiee_ = false;
 }
 
-void GrilleDeCouts::remplace(const LignesDeCout& lignes)
+void GrilleDeCouts::replace(const LignesDeCout& lignes)
 {
-    lignes_.fixe(lignes);
+    lignes_.set(lignes);
     change();
 }
 
-void GrilleDeCouts::recalcule()
+void GrilleDeCouts::recompute()
 {
     LignesDeCout lignes = lignes_.lignes();
     computeCouts(lignes, options_.regles());
-    remplace(lignes);
+    replace(lignes);
 }
 
 void GrilleDeCouts::change()
@@ -155,7 +155,7 @@ void GrilleDeCouts::declareColonnes()
         const auto montant = Montant(i);
         declare(
             PremierMontant + i, [=, this] { return canEnter(lignes_.courante(), montant); },
-            [=, this](FieldCall& call) { return saisit(call, montant); });
+            [=, this](FieldCall& call) { return enter(call, montant); });
     }
 }
 
@@ -186,9 +186,9 @@ Answer GrilleDeCouts::enterNature(FieldCall& call)
             ligne.collectif = 0;
         LignesDeCout toutes = lignes_.lignes();
         propageFinancement(toutes);
-        lignes_.fixe(toutes);
+        lignes_.set(toutes);
     }
-    recalcule();
+    recompute();
     call.value.setText(lignes_.courante().nature.text());
     return Answer::YesRedisplay;
 }
@@ -201,7 +201,7 @@ Answer GrilleDeCouts::enterFinancement(FieldCall& call, int type)
     return answer;
 }
 
-Answer GrilleDeCouts::saisit(FieldCall& call, Montant montant)
+Answer GrilleDeCouts::enter(FieldCall& call, Montant montant)
 {
     LigneDeCout& ligne = lignes_.courante();
     const double valeur = call.value.number();
@@ -212,7 +212,7 @@ Answer GrilleDeCouts::saisit(FieldCall& call, Montant montant)
     return Answer::YesRedisplay;
 }
 
-ScreenAnswer GrilleDeCouts::ventile(bool parOrganisme)
+ScreenAnswer GrilleDeCouts::distribute(bool parOrganisme)
 {
     const LigneDeCout ligne = lignes_.courante();
     const auto& financement = parOrganisme ? ligne.organisme : ligne.typeFinancement;
@@ -224,7 +224,7 @@ ScreenAnswer GrilleDeCouts::ventile(bool parOrganisme)
     if (parts.empty())
         return ScreenAnswer::Stay;
     totalLignes(parts, options_.regles());
-    lignes_.remplace(parts);
+    lignes_.replace(parts);
     change();
     return ScreenAnswer::Redisplay;
 }

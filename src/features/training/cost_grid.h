@@ -23,21 +23,21 @@ public:
 
     GrilleDeCouts(ContexteStandard& ecran, Options options);
 
-    void fixe(const LignesDeCout& lignes);
+    void set(const LignesDeCout& lignes);
     LignesDeCout lignes() const { return lignes_.lignes(); }
     // The same, as a change of the user's.
-    void remplace(const LignesDeCout& lignes);
+    void replace(const LignesDeCout& lignes);
     bool modifiee() const { return modifiee_; }
     // What the amounts depend on has changed.
-    void recalcule();
+    void recompute();
 
 private:
     ValueRef colonne(LigneDeCout& ligne, int numero);
     void declareColonnes();
     Answer enterNature(FieldCall& call);
     Answer enterFinancement(FieldCall& call, int type);
-    Answer saisit(FieldCall& call, Cout::Montant montant);
-    ScreenAnswer ventile(bool parOrganisme);
+    Answer enter(FieldCall& call, Cout::Montant montant);
+    ScreenAnswer distribute(bool parOrganisme);
     void change();
 
     ContexteStandard& ecran_;

@@ -124,7 +124,7 @@ private:
         for (const F_STAGE& stage : records(openFile<F_STAGE>(), 1)) {
             if (inRange(stage.ST_Code) && domaines_.contient(stage.TG_Domaine) &&
                 themes_.contient(stage.TG_Theme) && organismes_.contient(stage.OF_Organisme))
-                stages.push_back(lit(stage));
+                stages.push_back(read(stage));
         }
         if (ordre_ != ParCode)
             std::ranges::stable_sort(stages, {}, [this](const Ligne& l) {
@@ -154,7 +154,7 @@ private:
         return true;
     }
 
-    Ligne lit(const F_STAGE& stage) const
+    Ligne read(const F_STAGE& stage) const
     {
         Ligne ligne{.bloc = genre_ == Fiches && !export_ ? int(FicheStage) : int(Stage),
                     .stage = stage,

@@ -85,7 +85,7 @@ public:
         declareSessions();
         whileSaving([this] {
             return writeCoutsDuStage(fiche.ST_Code, couts_.lignes()) &&
-                   writeEffectifsDuStage(fiche.ST_Code, effectifs_) && competences_.valide();
+                   writeEffectifsDuStage(fiche.ST_Code, effectifs_) && competences_.validate();
         });
         afterClosing([this](CommandCall& call) {
             if (call.outcome == Outcome::Done)
@@ -103,12 +103,12 @@ private:
              fiche.ST_ClassificationAF, fiche.ST_CadreFonctionnement, fiche.ST_TypeConvention},
             [this] {
                 std::fill(fiche.ST_.begin() + 1, fiche.ST_.end(), F_STAGE::T_ST_{});
-                couts_.recalcule();
+                couts_.recompute();
             });
         codes_.declare("organisme", NatureCode::OrganismeFormation, fiche.OF_Organisme, 0,
                        [this] { takeLieu(); });
         codes_.declare("formateur", NatureCode::Salarie, fiche.SA_Matricule, 0,
-                       [this] { couts_.recalcule(); });
+                       [this] { couts_.recompute(); });
     }
 
     // A course takes place at its provider's, until another place is typed.
@@ -140,7 +140,7 @@ private:
         const auto recompte = [this](const FieldCall& call) {
             if (call.value.number() < 0)
                 return Answer::No;
-            couts_.recalcule();
+            couts_.recompute();
             return Answer::YesRedisplay;
         };
         onValidate(DureeAnnuelle, siChange(recompte));
@@ -256,7 +256,7 @@ private:
         cancelCompetences();
         code_ = fiche.ST_Code;
         setSubtitle(fiche.ST_Intitule);
-        codes_.relit();
+        codes_.reread();
         const ShortString<10> lu = source_.isEmpty() ? fiche.ST_Code : ShortString<10>(source_);
         effectifs_ = effectifsDuStage(lu);
         effectifsModifies_ = false;
@@ -264,21 +264,21 @@ private:
         if (creating() && !copying())
             addAutomatiques(couts, CoutsAutomatiques::Stages);
         totalLignes(couts, regles());
-        couts_.fixe(couts);
-        competences_.relit();
+        couts_.set(couts);
+        competences_.reread();
         competences_.oublieModifications();
     }
 
     // What was saved bears no mark any more.
     void cancelCompetences()
     {
-        if (competences_.modifie() && !code_.isEmpty())
+        if (competences_.isModified() && !code_.isEmpty())
             static_cast<void>(validateCompetences(competencesDuStage(code_), false));
     }
 
     bool otherChanges() override
     {
-        return couts_.modifiee() || effectifsModifies_ || competences_.modifie();
+        return couts_.modifiee() || effectifsModifies_ || competences_.isModified();
     }
 
     bool complete() override
@@ -335,7 +335,7 @@ struct ListeStages : ContexteListe {
         onListCommand(Commande::Imprimer, STAGE_E_ImprimeCatalogue);
         onListCommand(Commande::Supprimer, [this] {
             const ShortString<10> code = stage->ST_Code;
-            deleteFiche(*this, stage, {.test = [=] { return !utilise(code); }});
+            deleteFiche(*this, stage, {.test = [=] { return !isUsed(code); }});
         });
     }
 
@@ -347,7 +347,7 @@ struct ListeStages : ContexteListe {
         organisme_ = libelleDeFormation(NatureCode::OrganismeFormation, stage->OF_Organisme);
     }
 
-    static bool utilise(const ShortString<10>& code)
+    static bool isUsed(const ShortString<10>& code)
     {
         return anyRecord<F_SOUHAIT>(
                    [&](const F_SOUHAIT& souhait) { return souhait.ST_Stage == code; }) ||

@@ -40,7 +40,7 @@ public:
             return Answer::Yes;
         });
         FIN_STD_DeclareCommande(Enregistrer2483, [this] {
-            return complete() && enregistre() ? ScreenAnswer::Redisplay : ScreenAnswer::Stay;
+            return complete() && save() ? ScreenAnswer::Redisplay : ScreenAnswer::Stay;
         });
         FIN_STD_FixeMessageConfirmation(FermerSansEnregistrer);
         FIN_STD_DeclareTestCommande(Commande::Fermer, [this](CommandCall&) {
@@ -57,17 +57,16 @@ public:
                 return page_ > 2 ? ReponseFiche::Fin : ReponseFiche::Prete;
             },
             [this] { return Blocs{std::min(page_, 2)}; });
-        FIN_STD_DeclareCommande(Commande::Valider, [this] { return imprime(); });
+        FIN_STD_DeclareCommande(Commande::Valider, [this] { return print(); });
         changing_.erase(Commande::Valider);
     }
 
 private:
-    ScreenAnswer imprime()
+    ScreenAnswer print()
     {
         if (!complete() ||
             (!enregistree_ &&
-             MAIN_AfficheMessage(Boite::Question, EnregistrerDAbord) == Reponse::Oui &&
-             !enregistre()))
+             MAIN_AfficheMessage(Boite::Question, EnregistrerDAbord) == Reponse::Oui && !save()))
             return ScreenAnswer::Stay;
         edition_.execute();
         return edition_.reponse;
@@ -126,7 +125,7 @@ private:
                MAIN_AfficheMessage(Boite::Question, DeclarationIncomplete) == Reponse::Oui;
     }
 
-    bool enregistre()
+    bool save()
     {
         enregistree_ = forme_.Enregistre();
         if (!enregistree_)

@@ -109,7 +109,7 @@ public:
         bind("fin", jour_.date.PDS_DateFin);
         bind("apresMidi", apresMidi_ = premiere.AB_ApresMidi);
         bind("matin", matin_ = premiere.AB_Matin);
-        absences_.fixe(jour.absences);
+        absences_.set(jour.absences);
         onField(150,
                 {.enter = [=](FieldCall&) { return prise ? Answer::LockCell : Answer::Yes; },
                  .validate = siChange([this](FieldCall& call) { return chooseNature(call); })});
@@ -276,7 +276,7 @@ private:
             return Answer::No;
         const Participation neuve = inscrit(session_, *salaries);
         fiche = neuve.fiche;
-        montre(neuve);
+        display(neuve);
         modifiee_ = true;
         return Answer::YesRedisplay;
     }
@@ -302,7 +302,7 @@ private:
                 return;
             refuse(EstSonTuteur);
             fiche.PA_Tuteur = "";
-            codes_.relit();
+            codes_.reread();
         });
         const auto& titres = SocieteCourante->DonneParforPG().fiche().PF_.FORM_.Evaluation;
         ShortString<10>* const criteres[] = {
@@ -336,7 +336,7 @@ private:
         fiche.PA_TypeDAction = stage.ST_TypeDAction;
         fiche.PA_ClassificationAF = stage.ST_ClassificationAF;
         fiche.PA_TypeConvention = stage.ST_TypeConvention;
-        codes_.relit();
+        codes_.reread();
     }
 
     // The wish that this enrolment answers; he has found it himself when there is one.
@@ -347,7 +347,7 @@ private:
         const auto rattache = [this](const F_SOUHAIT& souhait) {
             attachToSouhait(fiche, souhait);
             showSouhait();
-            codes_.relit();
+            codes_.reread();
             return ScreenAnswer::Redisplay;
         };
         FIN_STD_DeclareCommande(ChoisirLeSouhait, [=, this] {
@@ -433,7 +433,7 @@ private:
         FIN_STD_DeclareCommande(RetirerLaDate, [this] {
             if (!modifiable())
                 return ScreenAnswer::Stay;
-            dates_.retire();
+            dates_.remove();
             modifiee_ = true;
             return ScreenAnswer::Redisplay;
         });
@@ -520,7 +520,7 @@ private:
         FIN_STD_DeclareCommande(RetirerLAnnee, [this] {
             if (!modifiable())
                 return ScreenAnswer::Stay;
-            annees_.retire();
+            annees_.remove();
             followAnnees();
             return ScreenAnswer::Redisplay;
         });
@@ -555,7 +555,7 @@ private:
                 jour.absences = absencesDeFormation(date, session_.fiche.FO_StatutAbsence);
             }
         }
-        couts_.recalcule();
+        couts_.recompute();
     }
 
     // --- Loading and saving
@@ -568,22 +568,22 @@ private:
                 .couts = couts_.lignes()};
     }
 
-    void montre(const Participation& participation)
+    void display(const Participation& participation)
     {
-        annees_.fixe(participation.conventions);
-        dates_.fixe(participation.dates);
-        couts_.fixe(participation.couts);
+        annees_.set(participation.conventions);
+        dates_.set(participation.dates);
+        couts_.set(participation.couts);
         modifiee_ = false;
         nom_ = libelleDeFormation(NatureCode::Salarie, fiche.SA_Matricule);
         showSouhait();
-        codes_.relit();
+        codes_.reread();
     }
 
     void newRecord() override { fiche = inscrit(session_, F_SAL()).fiche; }
 
     void recordLoaded() override
     {
-        montre(creating() ? Participation() : readParticipation(fiche));
+        display(creating() ? Participation() : readParticipation(fiche));
         setSubtitle(creating() ? titre_ : nom_);
     }
 
@@ -679,7 +679,7 @@ struct ListeParticipants : ContexteListe {
             if (requireRight(DroitFormation::Inscrire))
                 PARTIC_G_InscritSalaries(session_);
         });
-        onListCommand(Commande::Supprimer, [this] { supprime(); });
+        onListCommand(Commande::Supprimer, [this] { remove(); });
     }
 
     void ligneChoisie() override
@@ -690,7 +690,7 @@ struct ListeParticipants : ContexteListe {
         MENU_ActiveCommande(ouvert && nbLignes() > 0, Commande::Supprimer);
     }
 
-    void supprime()
+    void remove()
     {
         const F_PARTICIPANT efface = *participant;
         deleteFiche(*this, participant,

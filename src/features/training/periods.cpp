@@ -67,7 +67,7 @@ public:
             return yesIf(call.value.integer() == 0 || !isBefore(DayNumber(call.value.integer()),
                                                                 fiche.FT_.FORM_.DateDebutPeriode));
         });
-        FIN_STD_DeclareCommande(201, [this] { return calcule(); });
+        FIN_STD_DeclareCommande(201, [this] { return compute(); });
         beforeSaving([this](CommandCall&) {
             recalcule_ = otherChanges() && !creating() &&
                          periodeUtilisee(fiche.FT_IndiceFiche, 1) &&
@@ -103,7 +103,7 @@ private:
                     taux_.*paire.deductible = call.value.number();
                 taux_.*paire.taux = call.value.number();
                 limitTauxDeductibles(taux_);
-                return garde(call);
+                return keep(call);
             });
             onValidate(paire.champ + 1, [=, this](FieldCall& call) {
                 if (taux_.*paire.taux == 0)
@@ -111,12 +111,12 @@ private:
                 else if (call.value.number() > taux_.*paire.taux)
                     return Answer::No;
                 taux_.*paire.deductible = call.value.number();
-                return garde(call);
+                return keep(call);
             });
         }
     }
 
-    Answer garde(const FieldCall& call)
+    Answer keep(const FieldCall& call)
     {
         if (call.value.number() < 0)
             return Answer::No;
@@ -124,7 +124,7 @@ private:
         return Answer::YesRedisplay;
     }
 
-    ScreenAnswer calcule()
+    ScreenAnswer compute()
     {
         const auto anneeAvant = [](DayNumber jour) {
             const CalendarDate date = DateDepuisJour(jour);

@@ -105,7 +105,7 @@ struct ListeOrganismes : ContexteListe {
                       [] { OuvreEcran(Edition, std::make_shared<EditionOrganismes>()); });
         onListCommand(Commande::Supprimer, [this] {
             FSS_S_OuvreFiche(*this, organisme,
-                             {.test = [this] { return !utilise(); },
+                             {.test = [this] { return !isUsed(); },
                               .reserve = reserveDeletion,
                               .testFirst = true});
         });
@@ -117,7 +117,7 @@ struct ListeOrganismes : ContexteListe {
     }
 
     // A closed exercise may name a provider that is gone.
-    bool utilise() const
+    bool isUsed() const
     {
         const ShortString<10> code = organisme->OF_Organisme;
         return anyRecord<F_STAGE>(

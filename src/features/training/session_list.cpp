@@ -90,7 +90,7 @@ private:
         bind("exercice", titre_);
         bind("clos", clos_);
         onField(FieldKey::value(titre_), {.display = [this](FieldCall&) {
-                    totalise();
+                    total();
                     return Answer::Yes;
                 }});
         bind("nombre", nombre_);
@@ -208,7 +208,7 @@ private:
     }
 
     // A pass of its own: the rows are only read as they come into sight.
-    void totalise()
+    void total()
     {
         couts_.clear();
         for (const F_FORMNATURESCOUTS& ligne : records(openFile<F_FORMNATURESCOUTS>(), 1)) {

@@ -201,7 +201,7 @@ private:
         option(ChampForme, &EditionDesSessions::chooseItsForm);
         option(detail_, &EditionDesSessions::showInscrits);
         option(ChampComplement, &EditionDesSessions::chooseItsForm);
-        option(ChampSections, &EditionDesSessions::exporte);
+        option(ChampSections, &EditionDesSessions::exports);
         onValidate(export_, [](FieldCall&) { return Answer::YesRedisplay; });
         onValidate(periode_, [this](FieldCall& call) {
             const auto periode = ModePeriode(call.value.integer());
@@ -352,7 +352,7 @@ private:
             const int total = SFINFO(openFile<F_SAL>()).used;
             int faits = 0;
             calculee = forme.Calcule(
-                periode, [this](const F_FORMATION& session) { return selection_.garde(session); },
+                periode, [this](const F_FORMATION& session) { return selection_.keep(session); },
                 [&] { return progression_.avance(++faits, total); });
         });
         if (!calculee)
@@ -365,7 +365,7 @@ private:
     bool actualise() const
     {
         return actualiseCoutsDesSessions(
-                   [this](const F_FORMATION& session) { return selection_.garde(session); }) ||
+                   [this](const F_FORMATION& session) { return selection_.keep(session); }) ||
                refuse(MessageStandard::EcritureRefusee);
     }
 
@@ -383,7 +383,7 @@ private:
             MAIN_AfficheMessage(Boite::Information, CoutsNonDeclares, lignes.join('\n'));
     }
 
-    bool exporte() const { return export_; }
+    bool exports() const { return export_; }
     bool chooseItsForm() const { return !export_ && modele_ < DesCouts; }
     bool showInscrits() const { return export_ || (chooseItsForm() && participants_); }
     bool avec(Section section) const { return sections_ >> section & 1; }
@@ -432,7 +432,7 @@ private:
             return prepareEvaluations();
         Ligne total{.bloc = Total};
         for (const F_FORMATION& session : selection_.choisies()) {
-            const Ligne ligne = lit(session);
+            const Ligne ligne = read(session);
             lignes_.push_back(ligne);
             total.inscrits += ligne.inscrits;
             total.heures += ligne.heures;
@@ -462,13 +462,13 @@ private:
         const auto& criteres = SocieteCourante->DonneParforPG().fiche().PF_.FORM_.Evaluation;
         const auto salaries = openFile<F_SAL>();
         for (const F_FORMATION& session : selection_.choisies()) {
-            const Ligne description = lit(session);
+            const Ligne description = read(session);
             for (const F_PARTICIPANT& inscrit : participantsDe(session.FO_Code)) {
                 if (!found(ChercheSalarie(salaries, inscrit.SA_Matricule)))
                     continue;
                 constexpr int civilites = 2;
                 constexpr int civilitesAbregees = 22;
-                Ligne& lettre = ajoute(description, Lettre);
+                Ligne& lettre = add(description, Lettre);
                 lettre.page = true;
                 lettre.code = LibelleCodeTable(civilites, salaries->SA_Civilite + 1);
                 lettre.intitule = LibelleCodeTable(civilitesAbregees, salaries->SA_Civilite + 1) +
@@ -477,11 +477,11 @@ private:
                 for (std::size_t i = 0; i < criteres.size(); ++i) {
                     if (criteres[i].isBlank())
                         continue;
-                    Ligne& critere = ajoute(description, Critere);
+                    Ligne& critere = add(description, Critere);
                     critere.intitule = criteres[i].text().trimmed();
                     critere.financement = casesDuCritere(int(i));
                 }
-                ajoute(description, Signature);
+                add(description, Signature);
             }
         }
         return !lignes_.empty() || refuse(MessageStandard::RienAImprimer);
@@ -515,7 +515,7 @@ private:
         return etape + (etape.isEmpty() || cadre.isEmpty() ? "" : ", ") + cadre;
     }
 
-    Ligne lit(const F_FORMATION& f) const
+    Ligne read(const F_FORMATION& f) const
     {
         const SessionDeFormation session = readSession(f);
         LignesDeCout couts = selection_.couts(f);
@@ -561,7 +561,7 @@ private:
         return ligne;
     }
 
-    Ligne& ajoute(const Ligne& session, int bloc, const QString& genre = {})
+    Ligne& add(const Ligne& session, int bloc, const QString& genre = {})
     {
         Ligne& ligne = lignes_.emplace_back(session);
         ligne.bloc = bloc;
@@ -580,7 +580,7 @@ private:
         const bool fiche = session.bloc == PageDeSession;
         const SessionDeFormation complete = readSession(f);
         if (export_ && avec(Lieu)) {
-            Ligne& ligne = ajoute(session, Detail, "L");
+            Ligne& ligne = add(session, Detail, "L");
             ligne.intitule = session.lieu;
             ligne.code = f.OF_Organisme;
             ligne.financement = session.organisme;
@@ -598,7 +598,7 @@ private:
         for (const auto& annee : f.FO_) {
             if (!export_ || !avec(Convention) || (annee.Heures == 0 && annee.Jours == 0))
                 continue;
-            Ligne& ligne = ajoute(session, Detail, "V");
+            Ligne& ligne = add(session, Detail, "V");
             ligne.intitule = programText(u"SESCON").arg(int(annee.Annee));
             ligne.heures = annee.Heures;
             ligne.jours = annee.Jours;
@@ -606,7 +606,7 @@ private:
         }
         if (export_ ? avec(Dates) : fiche) {
             for (const F_FORMDATESSESSIONS& date : complete.dates) {
-                Ligne& ligne = ajoute(session, Date);
+                Ligne& ligne = add(session, Date);
                 ligne.date = date;
                 ligne.intitule = horairesDeFormation(date.FDS_HeureDebut, date.FDS_HeureFin);
             }
@@ -614,12 +614,12 @@ private:
         if (export_ ? avec(Couts) : modele_ == DesCouts)
             addCouts(session, complete);
         if (export_ && avec(Commentaires) && !session.avis.isEmpty())
-            ajoute(session, Detail, "R").intitule = session.avis;
+            add(session, Detail, "R").intitule = session.avis;
         if (export_ ? avec(Inscrits) : fiche) {
             for (const EffectifPrevu& effectif : complete.effectifs) {
                 if (effectif.effectif == 0 && effectif.participants == 0)
                     continue;
-                Ligne& ligne = ajoute(session, Categorie);
+                Ligne& ligne = add(session, Categorie);
                 ligne.code = effectif.categorie;
                 ligne.intitule = effectif.intitule;
                 ligne.prevus = effectif.effectif;
@@ -638,7 +638,7 @@ private:
         if (texte.trimmed().isEmpty())
             return nullptr;
         const QString libelle = LibelleCodeTable(tableRenseignements, nature).trimmed();
-        Ligne& ligne = ajoute(session, Detail, genre);
+        Ligne& ligne = add(session, Detail, genre);
         ligne.intitule = export_ ? libelle : libelle + " : " + texte.trimmed();
         ligne.financement = texte.trimmed();
         return &ligne;
@@ -649,14 +649,14 @@ private:
         LignesDeCout lignes = selection_.couts(session.session);
         totalLignes(lignes, {.effectif = complete.effectif()});
         for (const LigneDeCout& cout : lignes) {
-            Ligne& ligne = ajoute(session, Cout_);
+            Ligne& ligne = add(session, Cout_);
             ligne.code = cout.nature;
             ligne.intitule = intituleGRH(NatureCout, cout.nature);
             ligne.financement = intituleGRH(OrganismeFinancement, cout.organisme);
             ligne.couts = cout.montants;
         }
         if (!export_)
-            ajoute(session, TotalDesCouts).couts = session.couts;
+            add(session, TotalDesCouts).couts = session.couts;
     }
 
     void addParticipant(const Ligne& session, const F_PARTICIPANT& inscrit)
@@ -666,7 +666,7 @@ private:
             ligne.couts[Cout::ReelDeductible] = montants[Cout::ReelIndividuelDeductible];
         };
         const Participation participation = readParticipation(inscrit);
-        Ligne& ligne = ajoute(session, Participant);
+        Ligne& ligne = add(session, Participant);
         ligne.code = inscrit.SA_Matricule;
         ligne.intitule = libelleDeFormation(NatureCode::Salarie, inscrit.SA_Matricule);
         ligne.heures = participation.heures();
@@ -697,7 +697,7 @@ private:
         }
         const auto detail = [&](const QString& genre, const QString& intitule, double heures,
                                 double jours) -> Ligne& {
-            Ligne& ligne = ajoute(session, Detail, genre);
+            Ligne& ligne = add(session, Detail, genre);
             ligne.code = inscrit.SA_Matricule;
             ligne.intitule = intitule;
             ligne.heures = heures;

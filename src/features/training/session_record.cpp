@@ -83,7 +83,7 @@ public:
         declareEffectifs();
         declareCommandes();
         FIN_STD_FixeProcsEnregistrement([this] { return chooseRepercussion(); });
-        whileSaving([this] { return ecrit(); });
+        whileSaving([this] { return writeSession(); });
         afterClosing([this](CommandCall& call) {
             if (call.outcome == Outcome::Done && std::exchange(puisParticipants_, false))
                 PARTIC_L_ListeParticipants(formationDe(codeEcrit));
@@ -112,14 +112,14 @@ private:
                 MAIN_AfficheMessage(Boite::Information, FormateurInscrit,
                                     libelleDeFormation(NatureCode::Salarie, fiche.SA_Matricule));
                 fiche.SA_Matricule = "";
-                codes_.relit();
+                codes_.reread();
             }
-            couts_.recalcule();
+            couts_.recompute();
         });
         codes_.declare("stage", NatureCode::Stage, stageSaisi_, 0, [this] { takeItsStage(); });
         onValidate(fiche.FO_StageInterne, siChange([this](FieldCall& call) {
                        fiche.FO_StageInterne = Byte(call.value.integer());
-                       couts_.recalcule();
+                       couts_.recompute();
                        return Answer::YesRedisplay;
                    }));
     }
@@ -132,10 +132,10 @@ private:
         else
             takeStage(session, stageDe(stageSaisi_));
         fiche = session.fiche;
-        dates_.fixe(session.dates);
-        couts_.fixe(session.couts);
+        dates_.set(session.dates);
+        couts_.set(session.couts);
         detailsModifies_ = true;
-        codes_.relit();
+        codes_.reread();
         reportMemesDates();
     }
 
@@ -226,7 +226,7 @@ private:
                                  detailsModifies_ = true;
                              }
                              if (debut || fin) {
-                                 couts_.recalcule();
+                                 couts_.recompute();
                                  reportMemesDates();
                              }
                              return Answer::YesRedisplay;
@@ -357,7 +357,7 @@ private:
             jour->FDS_NbHeuresAbsenceSociete = TotalHeuresAbsenceConvention(fiche);
             detailsModifies_ = true;
         }
-        couts_.recalcule();
+        couts_.recompute();
     }
 
     void declareEffectifs()
@@ -379,7 +379,7 @@ private:
                  if (call.value.integer() < 0)
                      return Answer::No;
                  detailsModifies_ = true;
-                 couts_.recalcule();
+                 couts_.recompute();
                  return Answer::YesRedisplay;
              })});
     }
@@ -405,25 +405,25 @@ private:
                 jour->FDS_DateFin = prevue.DateFin;
                 detailsModifies_ = true;
             }
-            couts_.recalcule();
+            couts_.recompute();
             reportMemesDates();
             return ScreenAnswer::Redisplay;
         });
         FIN_STD_DeclareCommande(RetirerLaDate, [this] {
             if (!modifiable())
                 return ScreenAnswer::Stay;
-            dates_.retire();
+            dates_.remove();
             detailsModifies_ = true;
             return ScreenAnswer::Redisplay;
         });
         FIN_STD_DeclareCommande(RecalculerLesCouts, [this] {
             if (!modifiable())
                 return ScreenAnswer::Stay;
-            couts_.recalcule();
+            couts_.recompute();
             // The real ones too: the participants may have been paid since.
             LignesDeCout couts = couts_.lignes();
             accumulateParticipants(couts, fiche);
-            couts_.remplace(couts);
+            couts_.replace(couts);
             return ScreenAnswer::Redisplay;
         });
         FIN_STD_DeclareCommande(OuvrirParticipants, [this](ScreenCall&) {
@@ -481,7 +481,7 @@ private:
         stageSaisi_ = fiche.ST_Stage;
         natureDesAbsences_ =
             libelleDeFormation(NatureCode::NatureEvenement, fiche.FO_CodeNatureAbsence);
-        codes_.relit();
+        codes_.reread();
         rereadDetails();
         showDossier();
     }
@@ -504,8 +504,8 @@ private:
             addAutomatiques(stockee_.couts, CoutsAutomatiques::Sessions);
         }
         effectifs_ = stockee_.effectifs;
-        dates_.fixe(stockee_.dates);
-        couts_.fixe(stockee_.couts);
+        dates_.set(stockee_.dates);
+        couts_.set(stockee_.couts);
         participants_ = stockee_.participants();
         detailsModifies_ = false;
     }
@@ -565,7 +565,7 @@ private:
     }
 
     // The participants, the lines that the session has now, then what they add up to.
-    bool ecrit()
+    bool writeSession()
     {
         const SessionDeFormation session = saisie();
         return (repercussion_.changements == 0 ||

@@ -85,7 +85,7 @@ void CodesDeFormation::declare(const char* nom, NatureCode nature, ValueRef code
     };
     ecran_.onField(FieldKey::value(code),
                    {.display = etat, .enter = etat, .validate = [this, &declared](FieldCall& call) {
-                        return valide(call, declared);
+                        return validate(call, declared);
                     }});
 }
 
@@ -113,14 +113,14 @@ CodesDeFormation::Code& CodesDeFormation::codeAt(ValueRef code)
     return *std::ranges::find(codes_, code, &Code::code);
 }
 
-Answer CodesDeFormation::valide(FieldCall& call, Code& code)
+Answer CodesDeFormation::validate(FieldCall& call, Code& code)
 {
     const bool changed = call.changed() || call.zoom();
     const Answer answer = checkCodeDeFormation(call, code.nature, code.type);
     if (!accepts(answer) || !changed)
         return answer;
     code.code.setText(call.value.text());
-    relit(code);
+    reread(code);
     if (code.suite)
         code.suite();
     call.value.setText(code.code.text());
@@ -138,14 +138,14 @@ void CodesDeFormation::linkThemeAuDomaine(ValueRef domaine, ValueRef theme)
         const auto sien = domaineDuTheme();
         if (!sien.isBlank() && sien.text() != leDomaine.code.text()) {
             leTheme.code.clear();
-            relit(leTheme);
+            reread(leTheme);
         }
     };
     leTheme.suite = [=, &leDomaine] {
         const auto sien = domaineDuTheme();
         if (!sien.isBlank()) {
             leDomaine.code.setText(sien.text());
-            relit(leDomaine);
+            reread(leDomaine);
         }
     };
 }
@@ -155,15 +155,15 @@ void CodesDeFormation::restreins(ValueRef code, std::function<Answer()> etat)
     codeAt(code).restriction = std::move(etat);
 }
 
-void CodesDeFormation::relit(Code& code)
+void CodesDeFormation::reread(Code& code)
 {
     code.libelle = libelleDeFormation(code.nature, code.code.text(), code.type);
 }
 
-void CodesDeFormation::relit()
+void CodesDeFormation::reread()
 {
     for (Code& code : codes_)
-        relit(code);
+        reread(code);
 }
 
 } // namespace ravo

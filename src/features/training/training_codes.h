@@ -41,7 +41,7 @@ public:
     // Shows the field of that code as `etat` says, unless it answers Yes.
     void restreins(ValueRef code, std::function<Answer()> etat);
     // After the record has changed.
-    void relit();
+    void reread();
 
 private:
     struct Code {
@@ -54,8 +54,8 @@ private:
     };
 
     Code& codeAt(ValueRef code);
-    Answer valide(FieldCall& call, Code& code);
-    static void relit(Code& code);
+    Answer validate(FieldCall& call, Code& code);
+    static void reread(Code& code);
 
     ContexteEcran& ecran_;
     std::function<bool()> modifiable_;

@@ -62,7 +62,7 @@ public:
         libelle_ = libellePeriode(general_.PF_.FORM_.PeriodeRef);
         avant_ = {general_, etapes_};
         declareSaving([this] { return avant_ != std::pair(general_, etapes_); },
-                      [this] { return valide(); });
+                      [this] { return validate(); });
     }
 
 private:
@@ -96,7 +96,7 @@ private:
         return Answer::YesRedisplay;
     }
 
-    bool valide()
+    bool validate()
     {
         const auto& p = general_.PF_.FORM_;
         if (p.DerCloture >= p.EnCours)

@@ -92,7 +92,7 @@ private:
     {
         codes_.declare("nom", NatureCode::Salarie, fiche.SA_Matricule, 0, [this] {
             session_ = ""; // it was checked for somebody else
-            codes_.relit();
+            codes_.reread();
         });
         codes_.restreins(fiche.SA_Matricule, [this] {
             return creating() && origine_.SA_Matricule.isBlank() ? Answer::Yes : Answer::Disabled;
@@ -119,7 +119,7 @@ private:
         fiche.TG_Objectif = stage.TG_Objectif;
         fiche.SO_TypeDAction = stage.ST_TypeDAction;
         fiche.SO_ClassificationAF = stage.ST_ClassificationAF;
-        codes_.relit();
+        codes_.reread();
     }
 
     // --- The session that answers the wish
@@ -130,7 +130,7 @@ private:
             if (canEnrol())
                 return;
             session_ = "";
-            codes_.relit();
+            codes_.reread();
         });
         codes_.restreins(session_, [this] {
             return inscription_.IdPartic == 0 && !fiche.SA_Matricule.isBlank() &&
@@ -260,15 +260,15 @@ private:
     void readAnnexes()
     {
         if (creating() && fiche.IdSouhait == 0)
-            statuts_.fixe({premierStatut(fiche)});
+            statuts_.set({premierStatut(fiche)});
         else
-            statuts_.fixe(statutsDe(fiche));
+            statuts_.set(statutsDe(fiche));
         lus_ = statuts_.lignes();
         documents_ = false;
         inscription_ = participationDe(fiche);
         session_ = inscription_.FO_Formation;
         competence_ = libelleDeCompetenceDemandee(fiche.SO_CompDemandeeLiee);
-        codes_.relit();
+        codes_.reread();
     }
 
     QString titre() const { return libelleDeFormation(NatureCode::Salarie, fiche.SA_Matricule); }

@@ -63,13 +63,13 @@ public:
 
     bool hasSortie() const override { return !QMediaDevices::defaultAudioOutput().isNull(); }
 
-    void lit(const QString& fichier) override
+    void play(const QString& fichier) override
     {
         lecteur_.setSource(QUrl::fromLocalFile(fichier));
         lecteur_.play();
     }
 
-    void enregistre(int millisecondes) override
+    void record(int millisecondes) override
     {
         const QAudioDevice micro = QMediaDevices::defaultAudioInput();
         if (micro.isNull())
@@ -81,7 +81,7 @@ public:
         son_.open(QIODevice::WriteOnly);
         micro_->start(&son_);
         if (micro_->error() != QAudio::NoError) {
-            arrete();
+            stop();
             return echec("Le micro ne répond pas.");
         }
         duree_.start(millisecondes);
@@ -89,7 +89,7 @@ public:
 
     void pause(bool pause) override { pause ? lecteur_.pause() : lecteur_.play(); }
 
-    void arrete() override
+    void stop() override
     {
         duree_.stop();
         micro_.reset();
@@ -105,7 +105,7 @@ private:
         micro_->stop();
         const qint64 wanted = format.bytesForDuration(qint64(duree_.interval()) * 1000);
         const QByteArray sound = son_.data().left(wanted);
-        arrete();
+        stop();
         if (sound.isEmpty())
             echec("Le micro n'a rien transmis.");
         else

@@ -15,7 +15,7 @@ extern "C" std::int16_t GenerationDADSU(TParamGenerationDADSU* parametres, void*
             return code | CodeLibrairie::Ouverture;
         int result = CodeGeneration::BaseDeTravailFermee;
         if (const BaseDADSU base(GSOC_CheminBase()); base)
-            result = Generateur(*parametres, base).genere();
+            result = Generateur(*parametres, base).generate();
         session.closeBase();
         session.deconnecte();
         return result ? result | CodeGeneration::Generation : 0;

@@ -157,7 +157,7 @@ private:
         parts_[plan_] = rows_.lignes();
         std::erase_if(parts_, [](const auto& plan) { return plan.second.empty(); });
     }
-    void showRows() { rows_.fixe(parts_[plan_]); }
+    void showRows() { rows_.set(parts_[plan_]); }
 
     static double totalOf(const std::vector<R>& parts)
     {

@@ -24,7 +24,7 @@ void PlageDeCodes::declare(ContexteEcran& contexte, const QString& nom, Choix ch
     for (const bool premiere : {true, false})
         contexte.onField(montres_[!premiere], [=, this](FieldCall& call) {
             if (call.validating())
-                return saisit(call, premiere);
+                return enter(call, premiere);
             return !active || active() ? Answer::Yes : Answer::Disabled;
         });
 }
@@ -33,12 +33,12 @@ void PlageDeCodes::setAllCodes(std::vector<Code> codes)
 {
     codes_ = std::move(codes);
     if (codes_.empty())
-        fixe({}, {});
+        set({}, {});
     else
-        fixe(codes_.front(), codes_.back());
+        set(codes_.front(), codes_.back());
 }
 
-void PlageDeCodes::fixe(Code de, Code a)
+void PlageDeCodes::set(Code de, Code a)
 {
     de_ = std::move(de);
     a_ = std::move(a);
@@ -47,8 +47,8 @@ void PlageDeCodes::fixe(Code de, Code a)
 
 void PlageDeCodes::limitTo(const QString& code)
 {
-    const Code seul = cherche(code).value_or(Code());
-    fixe(seul, seul);
+    const Code seul = find(code).value_or(Code());
+    set(seul, seul);
 }
 
 bool PlageDeCodes::contient(const QString& code) const
@@ -56,7 +56,7 @@ bool PlageDeCodes::contient(const QString& code) const
     return (facultative && a_.code.isEmpty()) || (!avant(code, de_.code) && !avant(a_.code, code));
 }
 
-std::optional<PlageDeCodes::Code> PlageDeCodes::cherche(const QString& code) const
+std::optional<PlageDeCodes::Code> PlageDeCodes::find(const QString& code) const
 {
     const auto same = std::ranges::find(codes_, foldText(code.trimmed()), [](const Code& each) {
         return foldText(each.code.trimmed());
@@ -78,16 +78,16 @@ std::optional<PlageDeCodes::Code> PlageDeCodes::findAbregee(const QString& saisi
     return premiere ? alike.front() : alike.back();
 }
 
-Answer PlageDeCodes::saisit(FieldCall& call, bool premiere)
+Answer PlageDeCodes::enter(FieldCall& call, bool premiere)
 {
     QString code = (premiere ? de_ : a_).code;
     if (call.zoom() ? !choisit_(code, premiere ? QString() : de_.code) : !call.changed())
         return yesIf(!call.zoom());
     if (facultative && !call.zoom() && call.value.text().trimmed().isEmpty()) {
-        fixe({}, {});
+        set({}, {});
         return Answer::YesRedisplay;
     }
-    std::optional<Code> borne = cherche(call.zoom() ? code : call.value.text());
+    std::optional<Code> borne = find(call.zoom() ? code : call.value.text());
     if (!borne && bornesAbregees)
         borne = findAbregee(call.value.text(), premiere);
     if (!borne || (!premiere && avant(borne->code, de_.code))) {
@@ -95,7 +95,7 @@ Answer PlageDeCodes::saisit(FieldCall& call, bool premiere)
                                                       : MessageStandard::CodeInconnu);
         return Answer::No;
     }
-    fixe(premiere ? *borne : de_, premiere && avant(borne->code, a_.code) ? a_ : *borne);
+    set(premiere ? *borne : de_, premiere && avant(borne->code, a_.code) ? a_ : *borne);
     call.value.setText(borne->code.trimmed());
     if (change)
         change();

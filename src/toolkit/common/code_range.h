@@ -33,7 +33,7 @@ public:
 
     // All that exist, in order; the range becomes the whole of them.
     void setAllCodes(std::vector<Code> codes);
-    void fixe(Code de, Code a);
+    void set(Code de, Code a);
     void limitTo(const QString& code);
     bool contient(const QString& code) const;
 
@@ -48,8 +48,8 @@ public:
     std::function<void()> change;
 
 private:
-    Answer saisit(FieldCall& call, bool premiere);
-    std::optional<Code> cherche(const QString& code) const;
+    Answer enter(FieldCall& call, bool premiere);
+    std::optional<Code> find(const QString& code) const;
     std::optional<Code> findAbregee(const QString& saisie, bool premiere) const;
 
     std::vector<Code> codes_;

@@ -31,13 +31,13 @@ public:
                 return ScreenAnswer::Stay;
             });
         FIN_STD_DeclareCommande(enregistrer, [this] {
-            enregistre();
+            save();
             return ScreenAnswer::Stay;
         });
         FIN_STD_DeclareCommande(fermer, [this] {
             const int answer = champ().lettre().isModified() ? MAIN_AfficheBoite(Boite::Enregistrer)
                                                              : int(Reponse::Abandonner);
-            return answer == Reponse::Abandonner || (answer == Reponse::Enregistrer && enregistre())
+            return answer == Reponse::Abandonner || (answer == Reponse::Enregistrer && save())
                        ? ScreenAnswer::Close
                        : ScreenAnswer::Stay;
         });
@@ -47,14 +47,14 @@ public:
     {
         ContexteStandard::init();
         if (ouvert_)
-            champ().montre(std::move(ouvert_));
+            champ().display(std::move(ouvert_));
     }
 
 private:
     TMyMDIChild& fenetre() const { return static_cast<TMyMDIChild&>(ecran()); }
     TTraitementTexte& champ() const { return *fenetre().find<TTraitementTexte>(); }
 
-    bool enregistre()
+    bool save()
     {
         QTextDocument& document = champ().lettre();
         const bool empty = document.toPlainText().trimmed().isEmpty(); // a picture is a character

@@ -46,11 +46,11 @@ public:
         return rows_.front();
     }
 
-    void fixe(const std::vector<Row>& rows) { rows_.assign(rows.begin(), rows.end()); }
+    void set(const std::vector<Row>& rows) { rows_.assign(rows.begin(), rows.end()); }
 
     // The current row goes, or makes room for these.
-    void retire() { remplace({}); }
-    void remplace(const std::vector<Row>& rows)
+    void remove() { replace({}); }
+    void replace(const std::vector<Row>& rows)
     {
         count();
         const auto at = rows_.begin() + std::min(std::size_t(liste_.current()), rows_.size() - 1);

@@ -54,8 +54,8 @@ std::optional<BulletinsTries> sortBulletinsPerimes(ContexteEdition& edition)
         return true;
     };
     edition.sousProgression([&] {
-        whole = edition.parcourt(essaie, [&] { essais.termine(); });
-        essais.termine();
+        whole = edition.parcourt(essaie, [&] { essais.finish(); });
+        essais.finish();
     });
     return whole ? decide(essais, perimes) : std::nullopt;
 }
@@ -65,7 +65,7 @@ bool checkBulletin(const File<F_SAL>& salarie)
     BulletinsPerimes essais;
     if (!essais.estPerime(salarie))
         return true;
-    essais.termine();
+    essais.finish();
     const auto tries = decide(essais, {*salarie});
     return tries && tries->ecartes.empty() && found(readRecord(salarie, salarie.recordNumber()));
 }

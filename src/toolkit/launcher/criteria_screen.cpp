@@ -182,11 +182,11 @@ private:
 
     void execute(int commande)
     {
-        if (EstModeTraitementLot() || !(commande == Commande::Creer ? insere() : retire()))
+        if (EstModeTraitementLot() || !(commande == Commande::Creer ? insert() : remove()))
             bip_erreur();
     }
 
-    bool insere()
+    bool insert()
     {
         if (genreChoisi_ == GenreCritere::Nom) {
             lignes.back().No = GenreCritere::Nom;
@@ -205,7 +205,7 @@ private:
         return true;
     }
 
-    bool retire()
+    bool remove()
     {
         if (estImpose(ligne()) || (isLast() && ligne().No != GenreCritere::Nom))
             return false;

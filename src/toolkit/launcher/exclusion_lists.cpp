@@ -31,9 +31,9 @@ protected:
         for (const int commande : {Commande::Marquer, Commande::Demarquer})
             onListCommand(commande, Needs::Rows, [this, commande] {
                 if (isExclu() == (commande == Commande::Marquer))
-                    exclut(!isExclu());
+                    exclude(!isExclu());
             });
-        onListCommand(Commande::Modifier, Needs::Rows, [this] { exclut(!isExclu()); });
+        onListCommand(Commande::Modifier, Needs::Rows, [this] { exclude(!isExclu()); });
         for (const int commande : {Commande::MarquerLignes, Commande::DemarquerLignes})
             FIN_STD_DeclareCommande(commande, [this, commande] {
                 exclutTout(commande == Commande::DemarquerLignes);
@@ -44,7 +44,7 @@ protected:
     bool isExclu() const { return SELECT_EstMarque(exclus_, fichierListe().recordNumber()); }
 
     // The record in the buffer.
-    virtual void exclut(bool exclu)
+    virtual void exclude(bool exclu)
     {
         if (exclus_)
             exclus_->set(fichierListe().recordNumber(), exclu);
@@ -60,7 +60,7 @@ private:
         const RecordNumber current = fichier.recordNumber();
         for (Status read = SPREMIERE(fichier, 0); hasRecord(read); read = SAVANCER(fichier, 0)) {
             if (acceptLigne() == RowAnswer::Accept)
-                exclut(exclu);
+                exclude(exclu);
         }
         readRecord(fichier, current);
     }
@@ -127,9 +127,9 @@ public:
 private:
     void ligneChoisie() override { MENU_ActiveCommande(details_, commandeDetail); }
 
-    void exclut(bool exclu) override
+    void exclude(bool exclu) override
     {
-        ListeExclusions::exclut(exclu);
+        ListeExclusions::exclude(exclu);
         UTILGA_PrepareCleEnteteEcriture(*ecriture_, piece_->PC_TypeEcriture, piece_->PC_NoLien, 0);
         for (const F_ECR& ecriture : recordsFromKey(ecriture_, 1)) {
             if (!belongsTo(ecriture, *piece_))

@@ -10,7 +10,7 @@ namespace ravo {
 SortieCommune::SortieCommune(bool unSeulDocument)
     : unSeulDocument_(unSeulDocument), hooks_(printHooks())
 {
-    printHooks().CrochetChoixImprimante = [this](OutputChoice& choix) { return choisit(choix); };
+    printHooks().CrochetChoixImprimante = [this](OutputChoice& choix) { return choose(choix); };
     printHooks().deliver = [this](SpooledDocument document) {
         return recueille(std::move(document));
     };
@@ -21,10 +21,10 @@ SortieCommune::~SortieCommune()
     printHooks() = hooks_;
 }
 
-bool SortieCommune::choisit(OutputChoice& choix)
+bool SortieCommune::choose(OutputChoice& choix)
 {
     const bool premiere = !choisi_ && !annule_;
-    if (premiere && !ouvre(choix))
+    if (premiere && !open(choix))
         annule_ = true;
     if (annule_)
         return false;
@@ -53,7 +53,7 @@ bool SortieCommune::choisit(OutputChoice& choix)
     return true;
 }
 
-bool SortieCommune::ouvre(OutputChoice& choix)
+bool SortieCommune::open(OutputChoice& choix)
 {
     const InteractionScope asking(user_);
     OutputChoice choisi = choix;
@@ -76,7 +76,7 @@ Livraison::Genre SortieCommune::recueille(SpooledDocument document)
     if (!pages_ || !document.pdfPath.isEmpty())
         return hooks_.deliver ? hooks_.deliver(std::move(document)) : Livraison::Rien;
     QFile spool(document.spool.path());
-    if (!spool.open(QIODevice::ReadOnly) || !pages_->ajoute(spool.readAll()))
+    if (!spool.open(QIODevice::ReadOnly) || !pages_->add(spool.readAll()))
         return Livraison::Rien;
     if (!document_)
         document_ = std::move(document);
@@ -100,7 +100,7 @@ void SortieCommune::livre()
 
 void SortieCommune::livrePages()
 {
-    std::optional<SpoolFile> pages = pages_->termine();
+    std::optional<SpoolFile> pages = pages_->finish();
     spool_.keep();
     if (!pages)
         return reportWriteFailure();

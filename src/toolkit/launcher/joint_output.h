@@ -24,8 +24,8 @@ public:
     bool annulee() const { return annule_; }
 
 private:
-    bool choisit(OutputChoice& choix);
-    bool ouvre(OutputChoice& choix);
+    bool choose(OutputChoice& choix);
+    bool open(OutputChoice& choix);
     Livraison::Genre recueille(SpooledDocument document);
     void livrePages();
 

@@ -364,7 +364,7 @@ ScreenAnswer ContexteEdition::runOnCompany()
         if (entry.end)
             entry.end(call);
         if (compteRendu)
-            printed = compteRendu.termine();
+            printed = compteRendu.finish();
     } else {
         AjouteLigneJournalEdition(LigneJournal::EditionInterrompue);
         call.result = ScreenAnswer::Stay;
@@ -389,7 +389,7 @@ bool ContexteEdition::visitEmployees()
 ResultatEdition ContexteEdition::print()
 {
     if (avecCompteRendu)
-        return compteRendu.ouvre(masque);
+        return compteRendu.open(masque);
 
     edition.fenetre.suitImpression = [this](int) {
         return progression.suivi(ecranImpression, &*salarie, nbSalaries);

@@ -33,7 +33,7 @@ CompteRendu::CompteRendu(ContexteEcran& contexte) : contexte_(contexte)
     contexte.bind(groupeCompteRendu, 1, texte_);
 }
 
-ResultatEdition CompteRendu::ouvre(const QString& masque)
+ResultatEdition CompteRendu::open(const QString& masque)
 {
     masque_ = masque;
     blocs_ = {};
@@ -47,7 +47,7 @@ ResultatEdition CompteRendu::ouvre(const QString& masque)
     return resume({.levels = {{0, {read, [this] { return blocs_; }}}}});
 }
 
-ResultatEdition CompteRendu::termine()
+ResultatEdition CompteRendu::finish()
 {
     if (!travail_)
         return ResultatEdition::NonLancee;

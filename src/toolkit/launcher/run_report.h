@@ -31,8 +31,8 @@ public:
     explicit operator bool() const { return bool(travail_); }
 
     // Asks for the destination, so it comes before any transaction. So does the end.
-    ResultatEdition ouvre(const QString& masque);
-    ResultatEdition termine();
+    ResultatEdition open(const QString& masque);
+    ResultatEdition finish();
 
     // False when the report is not open.
     bool ligne(const Blocs& blocs, const QString& texte = {});

@@ -41,7 +41,7 @@ protected:
         std::vector<TWidget> all = widgets.tous();
         for (TWidget& widget : all)
             widget.affiche = true;
-        widgets.range(std::move(all));
+        widgets.store(std::move(all));
         widgets.connecte(serverOfCompany(GSOC_CheminBase()));
         for (int shown = 0; shown < widgets.nombre(); ++shown) {
             if (widgets.widget(shown)->nom.startsWith(wanted))

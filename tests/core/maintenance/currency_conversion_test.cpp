@@ -26,7 +26,7 @@ namespace {
 
 constexpr double taux = 6.55957;
 
-ResultatConversion convertit()
+ResultatConversion convert()
 {
     return convertMonnaie(MonnaiesDeConversion::deLaSociete());
 }
@@ -109,14 +109,14 @@ protected:
         CalculParLot calcul(calculated, lot);
         for ([[maybe_unused]] const F_SAL& salarie : records(calculated.files().add<F_SAL>(), 1))
             calcul.BCAL_G_CalculeSalarie();
-        EXPECT_GT(calcul.termine().calcules, 10);
+        EXPECT_GT(calcul.finish().calcules, 10);
 
         Paie paie;
         FileOwner owner;
         DonneesDePaie donnees;
         SalarieEnPaie salarie(owner, donnees);
         for (const F_SAL& courant : records(salarie.salarie, 1)) {
-            EXPECT_TRUE(salarie.lit());
+            EXPECT_TRUE(salarie.read());
             const auto total = [&](int numero) { return salarie.cumul(numero).Intermediaire; };
             const QString matricule = courant.SA_Matricule;
             for (const int numero : {Cumul::NetAPayer, Cumul::NetImposable, Cumul::Brut,
@@ -153,7 +153,7 @@ TEST_P(ConversionDeLExemple, DonneLesMemesBulletinsEnFrancs)
     const Paie closed = historique(), open = bulletins();
     const F_PRET pret = *records(openFile<F_PRET>(), 1).begin();
 
-    ASSERT_EQ(convertit().issue, ResultatConversion::Faite);
+    ASSERT_EQ(convert().issue, ResultatConversion::Faite);
     EXPECT_EQ(parametresPaie().PP_MonnaieTenuePaie.Code, "FRF");
     EXPECT_EQ(parametresPaie().PP_MonnaieEquivalence.Code, "EUR");
     EXPECT_EQ(parametresPaie().PP_InfosBasculeEuro.TraitEff, 1);
@@ -168,7 +168,7 @@ TEST_P(ConversionDeLExemple, DonneLesMemesBulletinsEnFrancs)
               BilanCoherence::SansErreur);
 
     const QString copie = cheminSauvegardeAvantConversion();
-    const ResultatConversion again = convertit();
+    const ResultatConversion again = convert();
     EXPECT_EQ(again.issue, ResultatConversion::DejaFaite);
     EXPECT_EQ(again.detail, copie);
     expectConverted(open, bulletins(), 0.5);
@@ -199,7 +199,7 @@ protected:
 TEST_F(Conversion, TouchesWhatIsMoneyAndNothingElse)
 {
     const double smic = constant("SMIC"), horaire = constant("HORAISOC");
-    ASSERT_EQ(convertit().issue, ResultatConversion::Faite);
+    ASSERT_EQ(convert().issue, ResultatConversion::Faite);
     reopen();
     select("0001");
     EXPECT_NEAR(constant("SMIC"), smic * taux, 0.006);
@@ -230,7 +230,7 @@ TEST_F(Conversion, RefusesWhatItCannotDo)
         ASSERT_TRUE(written(SMODIFIER(constantes)));
     };
     markNet(0);
-    EXPECT_EQ(convertit().issue, ResultatConversion::SansMarques);
+    EXPECT_EQ(convert().issue, ResultatConversion::SansMarques);
     markNet(0x04);
 
     // A classification level that the company pays by the amount.
@@ -241,7 +241,7 @@ TEST_F(Conversion, RefusesWhatItCannotDo)
     select("0001");
     fiche().FP_Affectation_.Niveau = "9999";
     save();
-    const ResultatConversion resultat = convertit();
+    const ResultatConversion resultat = convert();
     EXPECT_EQ(resultat.issue, ResultatConversion::TexteTropLong);
     EXPECT_THAT(resultat.detail.toStdString(), testing::HasSubstr("0001"));
     EXPECT_FALSE(QFile::exists(cheminSauvegardeAvantConversion()));
@@ -251,11 +251,11 @@ TEST_F(Conversion, KeepsTheCopyOfAProgramKilledJustAfterItsCommit)
 {
     if (GSOC_ModeSQL())
         return;
-    const auto action = [] { return convertit().issue == ResultatConversion::Faite; };
+    const auto action = [] { return convert().issue == ResultatConversion::Faite; };
     ASSERT_TRUE(killAtMoment(Moment::AfterCommit, GSOC_CheminBase(), action));
     reopen();
     EXPECT_EQ(parametresPaie().PP_MonnaieTenuePaie.Code, "FRF");
-    EXPECT_EQ(convertit().issue, ResultatConversion::DejaFaite);
+    EXPECT_EQ(convert().issue, ResultatConversion::DejaFaite);
     ScopedBases copie;
     EXPECT_TRUE(openBases(&copie, cheminSauvegardeAvantConversion()));
 }
@@ -290,7 +290,7 @@ TEST_F(Conversion, LeavesTheCompanyAsItWasWhenItFailsStopsOrDies)
     }
     for (int rank = 1;; rank = rank * 3 / 2 + 1) {
         const FailingWrite failure(rank);
-        const ResultatConversion resultat = convertit();
+        const ResultatConversion resultat = convert();
         if (!failure.reached())
             break;
         EXPECT_NE(resultat.issue, ResultatConversion::Faite) << rank;

@@ -78,7 +78,7 @@ std::map<QString, QByteArray> februaryOf(const QString& path)
         CalculParLot calcul(owner, lot);
         for ([[maybe_unused]] const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1))
             calcul.BCAL_G_CalculeSalarie();
-        EXPECT_GT(calcul.termine().calcules, 15);
+        EXPECT_GT(calcul.finish().calcules, 15);
     }
     closeCompany();
     std::map<QString, QByteArray> payslips = recordsOf(path);

@@ -32,7 +32,7 @@ TEST_F(DamagedCompany, IsRefusedWithAMessageOrCalculatedButNeverEndsTheProgram)
         CalculParLot calcul(owner, lot);
         for ([[maybe_unused]] const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1))
             calcul.BCAL_G_CalculeSalarie();
-        calculated += calcul.termine().calcules == 2;
+        calculated += calcul.finish().calcules == 2;
     });
     EXPECT_GE(refused, 12);
     EXPECT_GT(calculated, 0);

@@ -49,18 +49,18 @@ protected:
     void startChange(const QString& matricule)
     {
         select(matricule);
-        ASSERT_TRUE(saisie.charge());
+        ASSERT_TRUE(saisie.load());
     }
     bool write(bool recalcule = true)
     {
-        const bool done = saisie.controle().empty() && !saisie.prepare(recalcule) && saisie.ecrit();
-        done ? saisie.termine() : saisie.annule();
+        const bool done = saisie.check().empty() && !saisie.prepare(recalcule) && saisie.write();
+        done ? saisie.finish() : saisie.cancel();
         return done;
     }
     std::vector<int> refusals()
     {
         std::vector<int> motifs;
-        for (const RefusSalarie& refus : saisie.controle())
+        for (const RefusSalarie& refus : saisie.check())
             motifs.push_back(refus.motif);
         return motifs;
     }
@@ -129,7 +129,7 @@ TEST_F(EmployeeEdit, RefusalsAreValues)
     saisie.commence();
     saisie.fiche.FP_Etab_.Code.clear();
     EXPECT_THAT(refusals(), ElementsAre(SansMatricule, SansNom, SansEtablissement));
-    EXPECT_EQ(saisie.controle()[1].texte(), "Le nom du salarié est obligatoire.");
+    EXPECT_EQ(saisie.check()[1].texte(), "Le nom du salarié est obligatoire.");
     startHire("0001");
     EXPECT_THAT(refusals(), ElementsAre(MatriculePris));
     EXPECT_THAT(user.messages, IsEmpty());
@@ -182,7 +182,7 @@ TEST_F(EmployeeEdit, ACalculatedPayslipIsNotGivenUpWithTheDeparture)
     const auto refused = [this] {
         startChange("0001");
         saisie.fiche.FP_EtatPaieComplementaire = EtatComplementaire::Aucun;
-        return !saisie.controle().empty();
+        return !saisie.check().empty();
     };
     EXPECT_TRUE(refused());
     fiche().FP_Salaire_.EtaPaie = EtatPaie::ACalculer; // the next month, with nothing in it
@@ -196,14 +196,14 @@ TEST_F(EmployeeEdit, DatesKeepTheirOrderAndTakeTheirFollowersWithThem)
     auto& conges = saisie.fiche.FP_Conges_;
     const auto rule = [&](Day& date) { return regleDeDate(saisie.fiche, date); };
     EXPECT_FALSE(rule(conges.DateFinConges1).ouverte());
-    rule(conges.DateDebutConges1).pose(january(10));
-    EXPECT_EQ(rule(conges.DateFinConges1).controle(january(9)).value().borne, january(10));
-    rule(conges.DateFinConges1).pose(january(12));
-    rule(conges.DateDebutConges1).pose(0);
+    rule(conges.DateDebutConges1).put(january(10));
+    EXPECT_EQ(rule(conges.DateFinConges1).check(january(9)).value().borne, january(10));
+    rule(conges.DateFinConges1).put(january(12));
+    rule(conges.DateDebutConges1).put(0);
     EXPECT_EQ(conges.DateFinConges1, 0);
 
     saisie.changeDepart(january(20));
-    EXPECT_EQ(rule(saisie.fiche.FP_Contrat_.DateDebutt).controle(january(21)).value().sens,
+    EXPECT_EQ(rule(saisie.fiche.FP_Contrat_.DateDebutt).check(january(21)).value().sens,
               DateHorsOrdre::TropTard);
     EXPECT_TRUE(carryDateDeDepart(saisie.fiche));
     ASSERT_TRUE(write());
@@ -352,11 +352,11 @@ TEST_F(EmployeeEdit, WhatOthersChangedMeanwhileStaysAndIsNoChangeOfTheUsers)
         FileOwner other;
         ASSERT_TRUE(found(ChercheSalarie(other.files().add<F_SAL>(), "0001")));
         SaisieSalarie elsewhere(other);
-        ASSERT_TRUE(elsewhere.charge());
+        ASSERT_TRUE(elsewhere.load());
         elsewhere.fiche.FP_Adr_.Rue1 = "2 rue Basse";
         elsewhere.valeurs.salaire.SalaireBase = typed(2700);
         elsewhere.valeurs.salaire.HoraireBase = typed(130);
-        ASSERT_TRUE(!elsewhere.prepare() && elsewhere.ecrit());
+        ASSERT_TRUE(!elsewhere.prepare() && elsewhere.write());
     }
     const std::size_t moves = all<F_HST_ADRESSE>().size();
     EXPECT_FALSE(saisie.isAsRead());

@@ -327,7 +327,7 @@ TEST_F(PayrollOnServer, ALaterMonthCostsAnEmployeeNoRoundTripAndNoEarlierHistory
     BulletinsPerimes essais;
     for (const F_SAL& salarie : records(openFile<F_SAL>(), 1))
         EXPECT_FALSE(essais.estPerime(salarie));
-    essais.termine();
+    essais.finish();
     EXPECT_LT(traffic().statements - statements, 10 * employees) << "checking";
     expectLightTraffic("closing", 110, [] { EXPECT_TRUE(closeMois().moisCloture); });
 }

@@ -25,7 +25,7 @@ protected:
     SaisieDuBulletin()
     {
         hirePaid("0001", 3033.40); // 20 an hour
-        bulletin.charge(files().add<F_SAL>().recordNumber());
+        bulletin.load(files().add<F_SAL>().recordNumber());
     }
 
     double brut() { return bulletin.cumul(Cumul::Brut).VB_.ValeurCum_.Intermediaire; }
@@ -90,13 +90,13 @@ TEST_F(SaisieDuBulletin, ATrialGivesWayToAWorkstationThatWrites)
 TEST_F(SaisieDuBulletin, AnAbsenceFollowsItsChangesAndIsFlaggedWhenDeleted)
 {
     addAbsence(bulletin.absences, 12, 12, 7);
-    ASSERT_TRUE(bulletin.calcule());
+    ASSERT_TRUE(bulletin.compute());
     EXPECT_NEAR(brut(), 3033.40 * 21 / 22, 0.005);
     EXPECT_EQ(bulletin.absences.ligne(0).EV_Valeur, 7);
 
     bulletin.absences.setNombre(0, Operand::ofValue(3));
     EXPECT_FALSE(bulletin.absences.setFin(0, janvier(11)));
-    ASSERT_TRUE(bulletin.calcule());
+    ASSERT_TRUE(bulletin.compute());
     EXPECT_NEAR(brut(), 3033.40 * 151 / 154, 0.005);
 
     bulletin.absences.TABABS_SupprimeLigne(0);
@@ -105,7 +105,7 @@ TEST_F(SaisieDuBulletin, AnAbsenceFollowsItsChangesAndIsFlaggedWhenDeleted)
     ASSERT_TRUE(bulletin.absences.TABABS_EnregistreAbsences());
     ASSERT_EQ(stored<F_GHRSAL>().size(), 1u);
     EXPECT_TRUE(isCancelled(stored<F_GHRSAL>()[0]));
-    ASSERT_TRUE(bulletin.calcule());
+    ASSERT_TRUE(bulletin.compute());
     EXPECT_NEAR(brut(), 3033.40, 0.001);
     EXPECT_EQ(bulletin.absences.count(), 1);
 }
@@ -114,14 +114,14 @@ TEST_F(SaisieDuBulletin, ARowDeletedElsewhereIsDroppedAndNoOtherEventIsRewritten
 {
     addAbsence(bulletin.absences, 5, 5, 7);
     addAbsence(bulletin.absences, 12, 12, 4);
-    ASSERT_TRUE(bulletin.enregistre());
+    ASSERT_TRUE(bulletin.save());
     const auto evenements = files().add<F_GHRSAL>();
     SPREMIERE(evenements, 1);
     ASSERT_TRUE(written(SDETRUIRE(evenements)));
     const std::vector<F_GHRSAL> before = stored<F_GHRSAL>();
 
     bulletin.absences.setNombre(0, Operand::ofValue(2));
-    ASSERT_TRUE(bulletin.enregistre());
+    ASSERT_TRUE(bulletin.save());
     EXPECT_EQ(stored<F_GHRSAL>(), before);
     EXPECT_EQ(bulletin.absences.count(), 2);
     ASSERT_EQ(user.messages.size(), 1u);
@@ -131,10 +131,10 @@ TEST_F(SaisieDuBulletin, ARowDeletedElsewhereIsDroppedAndNoOtherEventIsRewritten
 TEST_F(SaisieDuBulletin, AnItemDeletedElsewhereDoesNotTakeItsValueAwayWithoutAWord)
 {
     const F_RUB prime = item(310);
-    bulletin.saisit(prime, Element::MontantSalarial, Operand::ofValue(50, Operand::Entered));
+    bulletin.enter(prime, Element::MontantSalarial, Operand::ofValue(50, Operand::Entered));
     item(310);
     ASSERT_TRUE(written(SDETRUIRE(files().file<F_RUB>())));
-    ASSERT_TRUE(bulletin.enregistre());
+    ASSERT_TRUE(bulletin.save());
     ASSERT_EQ(user.messages.size(), 1u);
     EXPECT_TRUE(user.messages[0].text().contains(prime.RU_Intitule.text()));
 }
@@ -142,7 +142,7 @@ TEST_F(SaisieDuBulletin, AnItemDeletedElsewhereDoesNotTakeItsValueAwayWithoutAWo
 TEST_F(SaisieDuBulletin, ALeaveThatIsDeletedOrChangedIntoAnAbsenceLosesItsDates)
 {
     const auto notedEnds = [&] {
-        EXPECT_TRUE(bulletin.calcule());
+        EXPECT_TRUE(bulletin.compute());
         const auto conges = all<F_RENSSAL>().at(0).FP_Conges_;
         return std::pair<DayNumber, DayNumber>(conges.DateFinConges1, conges.DateFinConges2);
     };
@@ -170,26 +170,26 @@ TEST_F(SaisieDuBulletin, APlannedAbsenceGoesOnWeekByWeek)
 
 TEST_F(SaisieDuBulletin, ASaveIsWholeOrNothingAndCanBeTriedAgain)
 {
-    ASSERT_TRUE(bulletin.calcule());
-    bulletin.saisit(item(310), Element::MontantSalarial, Operand::ofValue(500, Operand::Entered));
+    ASSERT_TRUE(bulletin.compute());
+    bulletin.enter(item(310), Element::MontantSalarial, Operand::ofValue(500, Operand::Entered));
     bulletin.commente(310, {{"Chantier", "Dupuis"}});
     addAbsence(bulletin.absences, 12, 12, 7);
 
     for (int write = 1;; ++write) {
         const FailingWrite failing(write);
-        if (bulletin.enregistre())
+        if (bulletin.save())
             break;
         ASSERT_TRUE(stored<F_GHRSAL>().empty() && stored<F_HCOM>().empty()) << write;
         ASSERT_EQ(stored<F_SAL>()[0].SA_Etat_Paie, EtatPaie::Calcule) << write;
     }
     EXPECT_EQ(stored<F_SAL>()[0].SA_Etat_Paie, EtatPaie::ACalculer);
     EXPECT_EQ(stored<F_RENSSAL>()[0].FP_Salaire_.EtaPaie, EtatPaie::ACalculer);
-    ASSERT_TRUE(bulletin.calcule());
+    ASSERT_TRUE(bulletin.compute());
     EXPECT_NEAR(brut(), 3033.40 * 21 / 22 + 500, 0.005);
     EXPECT_EQ(stored<F_HCOM>().size(), 2u); // as entered and as computed
 
     bulletin.removeRubrique(item(310));
-    ASSERT_TRUE(bulletin.calcule());
+    ASSERT_TRUE(bulletin.compute());
     EXPECT_NEAR(brut(), 3033.40 * 21 / 22, 0.005);
     EXPECT_TRUE(stored<F_HCOM>().empty());
 }

@@ -104,7 +104,7 @@ protected:
         ClotureParLot cloture(owner(),
                               {.mode = ModeCloture::Individuelle, .nouveauTypeDeBulletin = true});
         ASSERT_EQ(cloture.BCLO_G_ClotureSalarie(), IssueCloture::Cloture);
-        ASSERT_TRUE(cloture.valide());
+        ASSERT_TRUE(cloture.commit());
         select("1");
     }
 
@@ -280,11 +280,11 @@ TEST_F(StandardPlan, BothStaysOfAMonthArePaid)
     const auto edit = [this](const std::function<void(SaisieSalarie&)>& change) {
         select("1");
         SaisieSalarie saisie(owner());
-        ASSERT_TRUE(saisie.charge());
+        ASSERT_TRUE(saisie.load());
         change(saisie);
         ASSERT_FALSE(saisie.prepare());
-        ASSERT_TRUE(saisie.ecrit());
-        saisie.termine();
+        ASSERT_TRUE(saisie.write());
+        saisie.finish();
     };
     edit([](SaisieSalarie& saisie) { saisie.changeDepart(day(13, 2)); });
     edit([](SaisieSalarie& saisie) { saisie.changeEmbauche(day(20, 2)); });

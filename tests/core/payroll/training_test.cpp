@@ -132,7 +132,7 @@ TEST_F(TrainingCosts, TheDeclarationEqualsThePayslipsAndTheInvoiceOfWhoeverEnrol
     double charged = 0;
     for (const char* matricule : {"1", "2"}) {
         HistoriqueDePaie paie;
-        paie.lit(employee(matricule), janvier);
+        paie.read(employee(matricule), janvier);
         paid += paie.cumul(Cumul::Brut, janvier);
         if (hour != 0)
             continue;

@@ -145,7 +145,7 @@ protected:
             ContexteLot run;
             CalculParLot calcul(files, run, {});
             calcul.BCAL_G_CalculeSalarie();
-            EXPECT_EQ(calcul.termine().calcules, 1);
+            EXPECT_EQ(calcul.finish().calcules, 1);
         }
         double net = 0;
         for (const F_CUMSAL& each : all<F_CUMSAL>()) {

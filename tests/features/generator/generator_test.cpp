@@ -548,7 +548,7 @@ TEST_F(Generator, Expressions)
                                                   {"12/#1/2*3", 3},
                                                   {"#1/0", std::nullopt},
                                                   {"#2+1", std::nullopt}})
-        EXPECT_EQ(calcule(text, terms), value) << qPrintable(text);
+        EXPECT_EQ(compute(text, terms), value) << qPrintable(text);
 }
 
 } // namespace

@@ -193,7 +193,7 @@ TEST_F(Letters, APayslipIsPrintedWithTheFormOfItsModel)
             EXPECT_TRUE(contentOf(document->path()).contains("$MENTION$"));
             EXPECT_TRUE(convertSpoolToPdf(document->path(), "bulletins.pdf"));
         }
-        const QStringList refused = edition.valide(false).refus;
+        const QStringList refused = edition.commit(false).refus;
         return document ? pdfPages("bulletins.pdf") : refused;
     };
 

@@ -159,8 +159,8 @@ TEST_F(AccountingJournal, EachAxisHoldsItsLineToTheCent)
     calculateFebruary();
     JournalDePaie journal({.bulletinEnCours = true, .fin = JourDepuisDate(28, 2, 2026)});
     for (const F_SAL& salarie : records(files.add<F_SAL>(), 1))
-        journal.ajoute(F_SAL(salarie));
-    journal.termine();
+        journal.add(F_SAL(salarie));
+    journal.finish();
     int broken = 0;
     for (const PieceDePaie& piece : journal.pieces()) {
         EXPECT_EQ(piece.solde(), 0);
@@ -303,8 +303,8 @@ TEST_F(FreshCompany, BooksAdvancesLoansExpensesBenefitsOvertimeAndLeavers)
 
     JournalDePaie journal({.bulletinEnCours = true, .fin = JourDepuisDate(31, 1, 2026)});
     for (const F_SAL& salarie : records(files().add<F_SAL>(), 1))
-        journal.ajoute(F_SAL(salarie));
-    journal.termine();
+        journal.add(F_SAL(salarie));
+    journal.finish();
     ASSERT_EQ(journal.pieces().size(), 1u);
     const PieceDePaie& piece = journal.pieces().front();
     EXPECT_EQ(piece.solde(), 0);

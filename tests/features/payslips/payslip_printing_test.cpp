@@ -311,7 +311,7 @@ TEST_F(Payslips, OneThatChangedWhileItWasPrintedIsNotReadyToClose)
     save();
     calculateAll();
 
-    EXPECT_THAT(edition.valide(true).refus, ElementsAre(AllOf(Holds("0001"), Holds("a changé"))));
+    EXPECT_THAT(edition.commit(true).refus, ElementsAre(AllOf(Holds("0001"), Holds("a changé"))));
     EXPECT_EQ(stateOf("0001"), EtatPaie::Calcule);
     EXPECT_FALSE(duplicataExiste(changed, 1));
     EXPECT_EQ(stateOf("0002"), EtatPaie::ACloturer);
@@ -350,7 +350,7 @@ TEST_F(Payslips, TheProgramStaysAliveDuringConversionsAndMayStopThem)
         return false;
     });
 
-    EXPECT_THAT(edition.valide(false).refus,
+    EXPECT_THAT(edition.commit(false).refus,
                 ::testing::Contains(AllOf(Holds("0009"), Holds("arrêtée"))));
     EXPECT_EQ(stateOf("0001"), EtatPaie::ACloturer);
     EXPECT_EQ(stateOf("0009"), EtatPaie::Calcule);
@@ -371,8 +371,8 @@ TEST_F(Payslips, ConversionsRunTogetherAndTheirFilesComeInOrder)
         return spool.toLatin1();
     });
     for (int rank = 0; rank < 100; ++rank)
-        queue.ajoute({QString::number(rank), folder + (rank <= 10 ? "/first" : "/others"), {}});
-    queue.attend();
+        queue.add({QString::number(rank), folder + (rank <= 10 ? "/first" : "/others"), {}});
+    queue.wait();
     EXPECT_EQ(contentOf(folder + "/first"), "10");
     EXPECT_EQ(contentOf(folder + "/others"), "99");
 }
@@ -388,25 +388,25 @@ TEST_F(Payslips, OnlyAWholeDuplicateJoinsTheOthers)
     twoAnnounced.replace(13, 5, "    3");
 
     LiasseDeSpools liasse("liasse.spo");
-    EXPECT_FALSE(liasse.ajoute(twoAnnounced));
+    EXPECT_FALSE(liasse.add(twoAnnounced));
     for (qsizetype lost = 1; lost <= whole.size(); lost += 1 + lost / 8)
-        EXPECT_FALSE(liasse.ajoute(whole.chopped(lost))) << lost;
+        EXPECT_FALSE(liasse.add(whole.chopped(lost))) << lost;
     // An altered one may be taken, if the next still starts a page of its own.
     int taken = 0;
     for (qsizetype place = EnteteSpool::Size; place < whole.size(); place += 397) {
         QByteArray altered = whole;
         altered[place] = char(~altered[place]);
-        taken += liasse.ajoute(altered);
+        taken += liasse.add(altered);
     }
-    ASSERT_TRUE(liasse.ajoute(whole));
-    const std::optional<SpoolFile> spool = liasse.termine();
+    ASSERT_TRUE(liasse.add(whole));
+    const std::optional<SpoolFile> spool = liasse.finish();
     ASSERT_TRUE(convertSpoolToPdf(spool->path(), "liasse.pdf"));
     EXPECT_EQ(pdfPages("liasse.pdf").size(), taken + 1);
 
     // With no room for two in one, each stays where it is.
     LotDeDuplicatas second;
     second.prepare(numero, 2, whole);
-    ASSERT_TRUE(second.ecrit(numero) && second.termine());
+    ASSERT_TRUE(second.write(numero) && second.finish());
     {
         const LittleRoom disk(rlim_t(whole.size()) + 100);
         EXPECT_FALSE(ClasseDuplicataCloture(numero, 2, 1));
@@ -431,7 +431,7 @@ TEST_F(Payslips, TwoOfOneDateShareADuplicateThatHoldsBoth)
         ClotureParLot cloture(
             owner(), {.mode = ModeCloture::Individuelle, .date = JourDepuisDate(31, 1, 2026)});
         cloture.BCLO_G_ClotureSalarie();
-        ASSERT_TRUE(cloture.valide());
+        ASSERT_TRUE(cloture.commit());
         select("0001");
     }
     EXPECT_FALSE(duplicataExiste(numero, 1));
@@ -465,7 +465,7 @@ TEST_F(Payslips, VerificationFindsNoGapAllYearAndMendsAnAlteredTotal)
     ASSERT_EQ(found.size(), 1u);
     EXPECT_EQ(found[0].historique, 5000);
 
-    ASSERT_TRUE(VERIFCUM_RegulariseSalarie(salarie) && salarie.ecrit());
+    ASSERT_TRUE(VERIFCUM_RegulariseSalarie(salarie) && salarie.write());
     EXPECT_EQ(totalsOf("0001", Cumul::Brut).Annee, 5000);
     EXPECT_EQ(totalsOf("0001", Cumul::ReposAcquis).Annee, 42);
     EXPECT_EQ(stateOf("0001"), EtatPaie::ACalculer);

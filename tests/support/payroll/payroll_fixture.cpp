@@ -87,7 +87,7 @@ BilanCalcul PayrollCompany::calculateAll(const OptionsCalcul& options)
     CalculParLot calcul(owner(), lot, options);
     for ([[maybe_unused]] const F_SAL& salarie : records(files().add<F_SAL>(), 1))
         calcul.BCAL_G_CalculeSalarie();
-    return calcul.termine();
+    return calcul.finish();
 }
 
 double PayrollCompany::value(int rubrique, Element element)

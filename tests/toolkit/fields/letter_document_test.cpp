@@ -115,7 +115,7 @@ TEST(LetterDocument, CopiesKeepTheirFormatsAndTheirFields)
         using TexteDeLettre::createMimeDataFromSelection;
         using TexteDeLettre::insertFromMimeData;
     } edit;
-    edit.montre(sampleLetter());
+    edit.display(sampleLetter());
     edit.adopteMarque = [](const MarqueChamp& mark) -> std::optional<MarqueChamp> {
         return MarqueChamp{mark.numero + 10, mark.libelle, mark.source};
     };

@@ -54,7 +54,7 @@ public:
         onValidate(installation_, [this](FieldCall& call) {
             if (call.changed()) {
                 connues_ = 0;
-                charge(call.value.text());
+                load(call.value.text());
             }
             return Answer::YesRedisplay;
         });
@@ -65,7 +65,7 @@ public:
             nom_ = ligne.nom;
             dossier_ = ligne.dossier;
         });
-        charge(installation_);
+        load(installation_);
     }
 
     std::optional<RepriseChoisie> choix;
@@ -74,22 +74,19 @@ private:
     static constexpr int Liste = 2;
     static constexpr int commandeChercher = 201;
 
-    void charge(const QString& installation)
-    {
-        societes_ = societesAnciennes(installation, format_);
-    }
+    void load(const QString& installation) { societes_ = societesAnciennes(installation, format_); }
 
     ScreenAnswer run(int request)
     {
         if (request == commandeChercher) {
-            cherche();
+            find();
             return ScreenAnswer::Redisplay;
         }
-        return request != 1 || valide() ? ScreenAnswer::Close : ScreenAnswer::Stay;
+        return request != 1 || validate() ? ScreenAnswer::Close : ScreenAnswer::Stay;
     }
 
     // Each search goes on to the next installation, then starts again.
-    void cherche()
+    void find()
     {
         bool arretee = false;
         const auto poursuit = [&](const QString& dossier) {
@@ -108,10 +105,10 @@ private:
         }
         ++connues_;
         installation_ = *trouvee;
-        charge(installation_);
+        load(installation_);
     }
 
-    bool valide()
+    bool validate()
     {
         const int rang = rows_->current();
         if (rang < 0 || rang >= int(societes_.size()))

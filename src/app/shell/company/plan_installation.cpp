@@ -79,7 +79,7 @@ public:
     }
 
 private:
-    void montre(Etat etat)
+    void display(Etat etat)
     {
         const QString ligne =
             programText(textKey(u"AB", etatsDuMessage, 3) + QChar(u'@' + int(etat)));
@@ -90,7 +90,7 @@ private:
 
     void telecharge()
     {
-        montre(Etat::Telechargement);
+        display(Etat::Telechargement);
         const QString paquet = QFileInfo(cheminPlanStandard()).path() + "/" + nomDuPaquet();
         const bool arrive = [&] {
             const Sablier wait;
@@ -99,7 +99,7 @@ private:
         if (arrive)
             installe(paquet, Etat::TelechargementInutilisable);
         else
-            montre(Etat::TelechargementEchoue);
+            display(Etat::TelechargementEchoue);
     }
 
     void takeFile()
@@ -116,12 +116,12 @@ private:
         if (file.fileName().toUpper().contains(nomDuPaquet().toUpper()))
             return installe(*paquet, Etat::FichierInutilisable);
         etat_ = file.fileName();
-        montre(Etat::AutreNom);
+        display(Etat::AutreNom);
     }
 
     void installe(const QString& paquet, Etat echec)
     {
-        montre(Etat::Installation);
+        display(Etat::Installation);
         const InstallationPaquet issue = [&] {
             const Sablier wait;
             // The open plan is left for the time of its replacement.
@@ -136,10 +136,10 @@ private:
             return installPaquet(paquet);
         }();
         if (issue == InstallationPaquet::Refusee)
-            return montre(echec);
+            return display(echec);
         modelesMarques().clear();
         installe_ = issue == InstallationPaquet::Faite;
-        montre(installe_ ? Etat::Installe : Etat::SansDocuments);
+        display(installe_ ? Etat::Installe : Etat::SansDocuments);
         WINSTD_OuvreEcranStandard(*this, Resultat);
     }
 

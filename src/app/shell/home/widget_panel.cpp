@@ -187,7 +187,7 @@ bool TObjWidgetApplication::suisLien(int montre, const QUrl& lien)
             else if (command == Actualiser)
                 ActualiseWidget(montre);
             else if (command == Parametres)
-                regle(montre);
+                setUp(montre);
             else if (command == Detacher)
                 Flotte(montre, !pages_[montre]->isWindow());
             else if (command == Ouvrir && widgets_.widget(montre)->commande != 0)
@@ -224,7 +224,7 @@ bool TObjWidgetApplication::eventFilter(QObject* watched, QEvent* event)
     return true;
 }
 
-void TObjWidgetApplication::regle(int montre)
+void TObjWidgetApplication::setUp(int montre)
 {
     const int height = widgets_.Hauteur(montre);
     if (!ParametresWidget(widgets_, widgets_.Indice(montre)))

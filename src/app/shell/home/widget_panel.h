@@ -38,7 +38,7 @@ protected:
 
 private:
     bool suisLien(int montre, const QUrl& lien);
-    void regle(int montre);
+    void setUp(int montre);
 
     TWidgets widgets_;
     std::optional<QString> societe_; // whose server was asked last; empty when none was open

@@ -30,14 +30,14 @@ public:
         declare(Descendre, [this](std::size_t row) { swap(row, row + 1); });
         declare(Regler, [this](std::size_t row) {
             const std::vector<TWidget> earlier = widgets_.tous();
-            widgets_.range(lignes_);
+            widgets_.store(lignes_);
             if (!ParametresWidget(widgets_, int(row)))
-                return widgets_.range(earlier);
+                return widgets_.store(earlier);
             lignes_ = widgets_.tous();
             change = true;
         });
         FIN_STD_DeclareCommande(1, [this] {
-            widgets_.range(lignes_);
+            widgets_.store(lignes_);
             change = true;
             return ScreenAnswer::Close;
         });
@@ -139,7 +139,7 @@ private:
         }
         std::vector<TWidget> all = widgets_.tous();
         all[indice_] = widget_;
-        widgets_.range(std::move(all));
+        widgets_.store(std::move(all));
         change = true;
         return ScreenAnswer::Close;
     }

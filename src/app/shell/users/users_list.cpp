@@ -58,10 +58,10 @@ public:
         onListCommand(Copier, [this] { createUtilisateur(&*users_); });
         onAbsentUser(Commande::Modifier,
                      [this] { editUtilisateur(*users_, EcranFicheUtilisateur); });
-        onAbsentUser(Commande::Supprimer, [this] { supprime(); });
+        onAbsentUser(Commande::Supprimer, [this] { remove(); });
         onAbsentUser(Droits, [this] { editDroits(); });
         onAbsentUser(Colorer, [this] { editCouleurs(); });
-        onListCommand(Liberer, [this] { libere(); });
+        onListCommand(Liberer, [this] { freeAccount(); });
     }
 
 private:
@@ -96,7 +96,7 @@ private:
         });
     }
 
-    void supprime()
+    void remove()
     {
         FSS_S_OuvreFiche(*this, users_, {.end = [code = users_->US_Code.text()] {
             deleteUserFiles(code);
@@ -135,7 +135,7 @@ private:
             MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
     }
 
-    void libere()
+    void freeAccount()
     {
         if (!users_->US_Code.isBlank() && isConnected() &&
             confirmFreeing(fichierTraitements(), {}, users_->US_Code) &&

@@ -183,7 +183,7 @@ void CopieDeTravail::rends()
     exchangeBase(GSOC_DonneBases().bases[0], original_)->close();
 }
 
-bool CopieDeTravail::garde()
+bool CopieDeTravail::keep()
 {
     const QString path = original_->path();
     rends();

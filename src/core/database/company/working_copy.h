@@ -2,7 +2,7 @@
 // object the open company is a copy, in this program's layout, and the original is not touched.
 //
 //     CopieDeTravail copy;
-//     return copy && change(everything) && copy.garde();
+//     return copy && change(everything) && copy.keep();
 #pragma once
 
 #include <QString>
@@ -25,7 +25,7 @@ public:
 
     // The copy takes the company's name, in one step, and is opened again. The original stays
     // beside it as a ".BAK" file. No transaction is in progress.
-    [[nodiscard]] bool garde();
+    [[nodiscard]] bool keep();
     // Its whole name: a file of the user's that has the usual one is left alone.
     const QString& sauvegarde() const { return sauvegarde_; }
 

@@ -150,8 +150,8 @@ bool followEdit(FileOwner& owner, const RecordFile& historique, int type, const 
     chronologie.change(apres, changement.date, changement.effet, changement.types[type],
                        deplace ? std::optional(DayNumber(depart - 1)) : std::nullopt);
     if (changement.demandes[type])
-        chronologie.garde(changement.date);
-    return chronologie.ecrit() && chainStartDates(owner, historique, type, fiche, origin);
+        chronologie.keep(changement.date);
+    return chronologie.write() && chainStartDates(owner, historique, type, fiche, origin);
 }
 
 bool writeKind(FileOwner& owner, int type, const F_RENSSAL& fiche,

@@ -59,7 +59,7 @@ bool Chronologie::egales(const Etat& a, const Etat& b) const
     return std::ranges::all_of(valeurs_, [&](const Valeur& valeur) { return egale(valeur, a, b); });
 }
 
-void Chronologie::copie(const Valeur& valeur, const Etat& de, Etat& vers)
+void Chronologie::copy(const Valeur& valeur, const Etat& de, Etat& vers)
 {
     std::copy_n(de.begin() + valeur.offset, valeur.size, vers.begin() + valeur.offset);
 }
@@ -97,11 +97,11 @@ void Chronologie::corrigeEmbauche(const Etat& apres, DayNumber ancienne, DayNumb
             continue;
         for (Ligne& ligne : lignes_) {
             if (holds(valeur, ligne.etat, ancienne)) {
-                copie(valeur, apres, ligne.etat);
+                copy(valeur, apres, ligne.etat);
                 ligne.modifiee = true;
             }
         }
-        copie(valeur, apres, actuel_);
+        copy(valeur, apres, actuel_);
         // Another stay moves with its first day.
         const std::size_t veille = rangDe(DayNumber(ancienne - 1));
         const bool begins = veille < lignes_.size() && lignes_[veille].date() == ancienne - 1 &&
@@ -160,20 +160,20 @@ void Chronologie::change(const Etat& apres, DayNumber date, DateDEffet effet, bo
         ligneDu(jour);
         for (Ligne& ligne : lignes_) {
             if (ligne.date() > jour)
-                copie(valeur, apres, ligne.etat);
+                copy(valeur, apres, ligne.etat);
             else if (moved && ligne.date() >= *deplacee)
-                copie(valeur, avant, ligne.etat);
+                copy(valeur, avant, ligne.etat);
             else
                 continue;
             ligne.modifiee = true;
         }
-        copie(valeur, apres, actuel_);
+        copy(valeur, apres, actuel_);
     }
     // What no row is to follow, such as the dates of the payslip.
     actuel_ = apres;
 }
 
-void Chronologie::garde(DayNumber date)
+void Chronologie::keep(DayNumber date)
 {
     ligneDu(date).gardee = true;
 }
@@ -192,7 +192,7 @@ void Chronologie::removeBlank()
     }
 }
 
-bool Chronologie::ecrit()
+bool Chronologie::write()
 {
     removeBlank();
     for (const RecordNumber position : retirees_) {

@@ -23,9 +23,9 @@ public:
     void change(const Etat& apres, DayNumber date, DateDEffet effet, bool nouvelles,
                 std::optional<DayNumber> deplacee = {});
     // Keeps a row of that day, though nothing that it holds has changed.
-    void garde(DayNumber date);
+    void keep(DayNumber date);
 
-    [[nodiscard]] bool ecrit();
+    [[nodiscard]] bool write();
 
 private:
     struct Ligne {
@@ -48,7 +48,7 @@ private:
 
     bool egale(const Valeur& valeur, const Etat& a, const Etat& b) const;
     bool egales(const Etat& a, const Etat& b) const;
-    static void copie(const Valeur& valeur, const Etat& de, Etat& vers);
+    static void copy(const Valeur& valeur, const Etat& de, Etat& vers);
     // What follows a row in time.
     const Etat& suivant(std::size_t rang) const;
     // The first row that ends on that day or later.

@@ -137,7 +137,7 @@ public:
 };
 
 template <typename Mapping>
-void enregistre(const TableNotes& notes)
+void save(const TableNotes& notes)
 {
     GSOC_EnregistreMapping(notes.table, [&notes](const TableDescription&) {
         return std::make_unique<Mapping>(notes);
@@ -149,9 +149,9 @@ void enregistre(const TableNotes& notes)
 void RegistreTablesSQL()
 {
     for (const TableNotes* notes : companyDictionaryNotes())
-        enregistre<SchemaMapping>(*notes);
-    enregistre<TSALMapping>(F_SAL::notes());
-    enregistre<TRENSSALMapping>(F_RENSSAL::notes());
+        save<SchemaMapping>(*notes);
+    save<TSALMapping>(F_SAL::notes());
+    save<TRENSSALMapping>(F_RENSSAL::notes());
 }
 
 } // namespace ravo

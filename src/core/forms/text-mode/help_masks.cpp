@@ -32,7 +32,7 @@ std::vector<Link> linksOf(const QByteArray& fields)
 void draw(EcranTexte& screen, const QByteArray& image)
 {
     for (int cell = 0; 2 * cell + 1 < image.size(); ++cell)
-        screen.ecrit(cell % EcranTexte::colonnes, cell / EcranTexte::colonnes,
+        screen.write(cell % EcranTexte::colonnes, cell / EcranTexte::colonnes,
                      fromCp850(image.mid(2 * cell, 1)), uchar(image[2 * cell + 1]));
 }
 
@@ -60,13 +60,13 @@ int choose(const SaisieGrille& entry, const std::vector<Link>& links)
 void ChoisitMasqueAide(const SaisieGrille& saisie, const ConteneurMasques& aide, int numero)
 {
     const ZoneTexte whole{0, 0, EcranTexte::colonnes, EcranTexte::lignes};
-    const auto beneath = saisie.ecran.sauve(whole);
+    const auto beneath = saisie.ecran.save(whole);
     while (const auto masque = aide.masque(numero)) {
-        saisie.ecran.remplit(whole, u' ');
+        saisie.ecran.fill(whole, u' ');
         draw(saisie.ecran, masque->image);
         numero = choose(saisie, linksOf(masque->fieldTable));
     }
-    saisie.ecran.restaure(whole, beneath);
+    saisie.ecran.restore(whole, beneath);
 }
 
 } // namespace ravo

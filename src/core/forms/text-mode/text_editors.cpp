@@ -372,7 +372,7 @@ ToucheGrille ChoisitDansTableau(const SaisieGrille& saisie, const TableauGrille&
         std::clamp(tableau.visibles, 1, std::min(int(rows.size()), 22 - saisie.zone.ligne));
     const ZoneTexte window{std::min(saisie.zone.colonne, EcranTexte::colonnes - 1 - width),
                            saisie.zone.ligne, width, visible + 2 * frame};
-    const auto beneath = saisie.ecran.sauve(window);
+    const auto beneath = saisie.ecran.save(window);
     if (frame)
         saisie.ecran.GADRAW_Cadre(window, tableau.cadre, tableau.titre, tableau.cadrage);
 
@@ -430,7 +430,7 @@ ToucheGrille ChoisitDansTableau(const SaisieGrille& saisie, const TableauGrille&
             break;
         }
     } while (!ends(key));
-    saisie.ecran.restaure(window, beneath);
+    saisie.ecran.restore(window, beneath);
     return key;
 }
 

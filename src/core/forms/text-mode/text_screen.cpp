@@ -94,7 +94,7 @@ QString EcranTexte::texte(int ligne) const
     return trimmedRight(text);
 }
 
-void EcranTexte::ecrit(int colonne, int ligne, const QString& texte, int attribut)
+void EcranTexte::write(int colonne, int ligne, const QString& texte, int attribut)
 {
     for (const QChar character : texte) {
         if (Cellule* cell = at(colonne++, ligne)) {
@@ -105,22 +105,22 @@ void EcranTexte::ecrit(int colonne, int ligne, const QString& texte, int attribu
     }
 }
 
-void EcranTexte::remplit(const ZoneTexte& zone, QChar caractere, int attribut)
+void EcranTexte::fill(const ZoneTexte& zone, QChar caractere, int attribut)
 {
     for (int line = 0; line < zone.hauteur; ++line)
-        ecrit(zone.colonne, zone.ligne + line, QString(std::max(zone.largeur, 0), caractere),
+        write(zone.colonne, zone.ligne + line, QString(std::max(zone.largeur, 0), caractere),
               attribut);
 }
 
 void EcranTexte::colore(const ZoneTexte& zone, int attribut)
 {
-    std::vector<Cellule> cells = sauve(zone);
+    std::vector<Cellule> cells = save(zone);
     for (Cellule& cell : cells)
         cell.attribut = attribut;
-    restaure(zone, cells);
+    restore(zone, cells);
 }
 
-std::vector<EcranTexte::Cellule> EcranTexte::sauve(const ZoneTexte& zone) const
+std::vector<EcranTexte::Cellule> EcranTexte::save(const ZoneTexte& zone) const
 {
     std::vector<Cellule> cells;
     for (int line = 0; line < zone.hauteur; ++line) {
@@ -130,7 +130,7 @@ std::vector<EcranTexte::Cellule> EcranTexte::sauve(const ZoneTexte& zone) const
     return cells;
 }
 
-void EcranTexte::restaure(const ZoneTexte& zone, const std::vector<Cellule>& cellules)
+void EcranTexte::restore(const ZoneTexte& zone, const std::vector<Cellule>& cellules)
 {
     for (std::size_t rank = 0; rank < cellules.size() && zone.largeur > 0; ++rank) {
         if (Cellule* cell =
@@ -142,7 +142,7 @@ void EcranTexte::restaure(const ZoneTexte& zone, const std::vector<Cellule>& cel
 void EcranTexte::AfficheTexteZone(int attribut, const ZoneTexte& zone, const QString& texte)
 {
     if (zone.largeur > 0)
-        ecrit(zone.colonne, zone.ligne, fixedWidth(texte, zone.largeur), attribut);
+        write(zone.colonne, zone.ligne, fixedWidth(texte, zone.largeur), attribut);
 }
 
 void EcranTexte::AfficheMontant(int attribut, const ZoneTexte& zone, int decimales, bool signe,
@@ -183,7 +183,7 @@ void EcranTexte::writeTitre(const ZoneTexte& zone, const QString& titre, Cadrage
         offset = width - length - 2;
     else if (cadrage == CadrageTitre::Centre)
         offset = (width - length) / 2 + (cadre && width % 2 == 0);
-    ecrit(zone.colonne + std::max(offset - 1, 0), zone.ligne, ' ' + titre + ' ');
+    write(zone.colonne + std::max(offset - 1, 0), zone.ligne, ' ' + titre + ' ');
 }
 
 void EcranTexte::GADRAW_LigneHorizontale(int colonne, int ligne, int largeur, Trait trait,
@@ -191,7 +191,7 @@ void EcranTexte::GADRAW_LigneHorizontale(int colonne, int ligne, int largeur, Tr
 {
     const int stroke = strokesOf(trait).first;
     const ZoneTexte zone{colonne, ligne, largeur};
-    remplit(zone, u' ');
+    fill(zone, u' ');
     for (int rank = 0; stroke != 0 && rank < largeur; ++rank)
         trace(colonne + rank, ligne, {0, 0, stroke, stroke});
     // A frame that the line touches takes a junction.
@@ -208,8 +208,8 @@ void EcranTexte::GADRAW_Cadre(const ZoneTexte& zone, Trait trait, const QString&
 {
     const auto [across, down] = strokesOf(trait);
     const int right = zone.colonne + zone.largeur - 1, bottom = zone.ligne + zone.hauteur - 1;
-    remplit({zone.colonne, zone.ligne, zone.largeur, 1}, u' ');
-    remplit({zone.colonne, bottom, zone.largeur, 1}, u' ');
+    fill({zone.colonne, zone.ligne, zone.largeur, 1}, u' ');
+    fill({zone.colonne, bottom, zone.largeur, 1}, u' ');
     for (int line = zone.ligne; line <= bottom; ++line) {
         for (int column = zone.colonne; column <= right; ++column) {
             const bool edge = line == zone.ligne || line == bottom;

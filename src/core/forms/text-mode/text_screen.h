@@ -37,11 +37,11 @@ public:
     QString texte(int ligne) const;
 
     // What falls outside the screen is dropped. The default attribute leaves the colour alone.
-    void ecrit(int colonne, int ligne, const QString& texte, int attribut = attributParDefaut);
-    void remplit(const ZoneTexte& zone, QChar caractere, int attribut = attributParDefaut);
+    void write(int colonne, int ligne, const QString& texte, int attribut = attributParDefaut);
+    void fill(const ZoneTexte& zone, QChar caractere, int attribut = attributParDefaut);
     void colore(const ZoneTexte& zone, int attribut);
-    std::vector<Cellule> sauve(const ZoneTexte& zone) const;
-    void restaure(const ZoneTexte& zone, const std::vector<Cellule>& cellules);
+    std::vector<Cellule> save(const ZoneTexte& zone) const;
+    void restore(const ZoneTexte& zone, const std::vector<Cellule>& cellules);
 
     // Cut to `zone`, which is blanked first.
     void AfficheTexteZone(int attribut, const ZoneTexte& zone, const QString& texte);

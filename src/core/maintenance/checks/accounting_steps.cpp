@@ -15,7 +15,7 @@ void Coherence::comptesAuxiliaires()
 {
     const ShortString<13> collectif = parametresPaie().PP_CollectifSalarie;
     parcourt<F_CPX>([&](const File<F_CPX>& compte) {
-        const std::optional<int> nature = codes_.comptesGeneraux.cherche(compte->CX_Collectif);
+        const std::optional<int> nature = codes_.comptesGeneraux.find(compte->CX_Collectif);
         if (nature && *nature & CompteCollectif)
             return;
         erreur(nature ? Incoherence::CompteNonCollectif : Incoherence::CompteGeneralInconnu,
@@ -64,7 +64,7 @@ void Coherence::ventilations()
         const QString code = part->VA_CptGeneraux;
         const int genre = part->VA_Ventilation;
         if (genre == 0) {
-            const std::optional<int> nature = codes_.comptesGeneraux.cherche(part->VA_CptGeneraux);
+            const std::optional<int> nature = codes_.comptesGeneraux.find(part->VA_CptGeneraux);
             if (!nature)
                 erreur(Incoherence::CompteGeneralInconnu, position(), code);
             else if (!(*nature & CompteAAnalytique))

@@ -11,7 +11,7 @@ namespace ravo {
 
 void Coherence::salarieDeLaLigne(const ShortString<10>& matricule, int numero)
 {
-    const std::optional<int> salarie = codes_.salaries.cherche(matricule);
+    const std::optional<int> salarie = codes_.salaries.find(matricule);
     if (!salarie)
         erreur(Incoherence::SalarieInconnu, position(), matricule);
     else if (*salarie != numero)
@@ -31,7 +31,7 @@ void Coherence::affectationDeLaLigne(const ShortString<10>& matricule, int numer
 
 void Coherence::rubriqueDeLaLigne(int numero, std::initializer_list<TypeRubrique> types, int refus)
 {
-    const std::optional<int> type = codes_.rubriques.cherche(numero);
+    const std::optional<int> type = codes_.rubriques.find(numero);
     if (!type)
         erreur(Incoherence::RubriqueInconnue, position(), QString::number(numero));
     else if (std::ranges::count(types, *type) == 0)

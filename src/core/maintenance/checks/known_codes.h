@@ -41,16 +41,16 @@ public:
     {
     }
 
-    bool contient(const Cle&... cle) { return cherche(cle...).has_value(); }
+    bool contient(const Cle&... cle) { return find(cle...).has_value(); }
 
     // The value of the record that has that key; none when there is no such record.
-    std::optional<int> cherche(const Cle&... cle)
+    std::optional<int> find(const Cle&... cle)
     {
         R fiche;
         putCle_(fiche, cle...);
         buildKey(R::table(), index_, {reinterpret_cast<const Byte*>(&fiche), sizeof fiche}, key_);
         const auto [place, isNew] = known_.try_emplace(key_);
-        if (isNew && ouvre()) {
+        if (isNew && open()) {
             *file_ = fiche;
             if (found(SCHERCHER(file_, index_)))
                 place->second = valeur_(*file_);
@@ -58,10 +58,10 @@ public:
         return place->second;
     }
 
-    void oublie() { known_.clear(); }
+    void forget() { known_.clear(); }
 
 private:
-    bool ouvre()
+    bool open()
     {
         if (!file_ && !openTable(nullptr, file_, R::table()))
             ReadGuard::noteFailure();

@@ -11,7 +11,7 @@ namespace ravo {
 bool CodesConnus::affectation(int salarie, int date, int typeDeBulletin)
 {
     if (std::exchange(salarie_, salarie) != salarie)
-        affectations_.oublie();
+        affectations_.forget();
     return affectations_.contient(salarie, date, typeDeBulletin);
 }
 

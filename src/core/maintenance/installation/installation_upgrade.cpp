@@ -77,7 +77,7 @@ private:
     }
 
     // Nothing when there is no such file.
-    std::optional<QString> copie(const QString& nom)
+    std::optional<QString> copy(const QString& nom)
     {
         const QString source = productPath(nom);
         const QString cible = productPath(enCours) + nom;
@@ -97,7 +97,7 @@ private:
     {
         if (!QFile::exists(productPath(nom)))
             return true;
-        const std::optional<QString> chemin = copie(nom);
+        const std::optional<QString> chemin = copy(nom);
         const File<R> fichier;
         if (!chemin || !opened(SREORGANISER(structures(), *chemin, membre)) ||
             !opened(SOUVRIRREPARER(fichier, *chemin, true)))
@@ -324,7 +324,7 @@ bool putInPlace(const QString& version)
     return VER_X_NumeroVersion(version) >= premierPlanListe || rangeAncienPlan(garde);
 }
 
-bool convertit(const EnregistrementSysteme& systeme)
+bool convert(const EnregistrementSysteme& systeme)
 {
     const int version = VER_X_NumeroVersion(systeme.version.text());
     return (QFile::exists(productPath(prete)) || Conversion(version).run()) &&
@@ -355,7 +355,7 @@ bool CONV_ConvertitInstallation()
     }
     const Sablier sablier;
     initialiseDatamodel();
-    const bool convertie = convertit(systeme);
+    const bool convertie = convert(systeme);
     journalMiseAJour().ecris(productPath(PrefixeProgramme()), systeme.version.text());
     if (convertie) {
         systeme.version = VersionProgramme.toString();

@@ -85,7 +85,7 @@ void noteEcartsDesCumuls()
     DonneesDePaie donnees;
     SalarieEnPaie salarie(fichiers, donnees);
     for (const RecordNumber numero : upgrade::recordNumbers(salarie.salarie, 1)) {
-        if (!found(readRecord(salarie.salarie, numero)) || !salarie.lit())
+        if (!found(readRecord(salarie.salarie, numero)) || !salarie.read())
             continue;
         for (const EcartDeCumul& ecart : VERIFCUM_ChercheEcarts(salarie))
             journalMiseAJour().note(QString("Salarié %1, %2 : %3 au lieu de %4")

@@ -94,8 +94,8 @@ public:
         Progress progress(LibelleCodeC(libelleReprise), int(std::size(fichiers)));
         for (const Fichier& fichier : fichiers) {
             if (!progress.step())
-                return journalMiseAJour().arrete();
-            if (!copie(fichier))
+                return journalMiseAJour().stop();
+            if (!copy(fichier))
                 return false;
             if (version_ == 0)
                 version_ = VER_X_NumeroVersion(upgrade::premier<F_PSC>().PS_NoVersion);
@@ -148,14 +148,14 @@ private:
     }
 
     // The record starts as the old one did. One that today's keys refuse is noted.
-    bool cree(const RecordFile& cible, Donnees donnees, const QString& origine)
+    bool create(const RecordFile& cible, Donnees donnees, const QString& origine)
     {
         std::ranges::fill(cible.buffer(), std::uint8_t(0));
         std::ranges::copy(donnees.first(std::min(donnees.size(), cible.data().size())),
                           cible.data().begin());
-        return enregistre(cible, origine);
+        return save(cible, origine);
     }
-    bool enregistre(const RecordFile& cible, const QString& origine)
+    bool save(const RecordFile& cible, const QString& origine)
     {
         placeChampsAnciens(cible, version_);
         return ecris(cible, origine);
@@ -168,7 +168,7 @@ private:
         return !databaseOf()->transactionFailed();
     }
 
-    static bool ouvre(const RecordFile& cible, int structure)
+    static bool open(const RecordFile& cible, int structure)
     {
         return GSOC_OuvreFichierNumero(nullptr, cible, structure, false) ||
                journalMiseAJour().echoue(QString("Structure %1 absente").arg(structure));
@@ -184,14 +184,14 @@ private:
                                                                  : fichier.suffixe;
     }
 
-    bool copie(const Fichier& fichier)
+    bool copy(const Fichier& fichier)
     {
         const bool requis = &fichier < fichiers + 2;
         if (requis && !QFile::exists(ancien_.chemin(fichier.suffixe)))
             return journalMiseAJour().echoue(ancien_.chemin(fichier.suffixe) +
                                              " : fichier manquant");
         const RecordFile cible;
-        if (!ouvre(cible, fichier.structure))
+        if (!open(cible, fichier.structure))
             return false;
         if (fichier.structure == F_PRET::table().structure ||
             fichier.structure == F_AMORTIS::table().structure)
@@ -218,7 +218,7 @@ private:
                 cible.as<F_SAL>()->SA_CompteurNumero = int(cible.as<F_SAL>()->SA_No_Salarie);
             if (fichier.structure == structureModeles)
                 cible.as<F_BMOD>()->BM_CompteurNumero = std::int32_t(rang);
-            return enregistre(cible, origine);
+            return save(cible, origine);
         });
         return copie && (!coupe || keepEntier(nom));
     }
@@ -263,7 +263,7 @@ private:
         const auto ecrisTous = [this](const auto& file, const auto& liste, const QString& origine) {
             return std::ranges::all_of(liste, [&](const auto& record) {
                 *file = record;
-                return enregistre(file, origine);
+                return save(file, origine);
             });
         };
         return ecrisTous(openFile<F_PRET>(), prets, "Prêt") &&
@@ -291,8 +291,8 @@ private:
                        return true;
                    const std::size_t repris = entete + (connu ? longueur->second : 0);
                    const RecordFile cible;
-                   return ouvre(cible, structureHistoriques + std::min(genre, commentaires)) &&
-                          cree(cible, donnees.first(std::min(donnees.size(), repris)), origine);
+                   return open(cible, structureHistoriques + std::min(genre, commentaires)) &&
+                          create(cible, donnees.first(std::min(donnees.size(), repris)), origine);
                });
     }
 
@@ -308,7 +308,7 @@ private:
                        return true;
                    }
                    const RecordFile cible;
-                   return ouvre(cible, genre->second) && cree(cible, donnees, origine);
+                   return open(cible, genre->second) && create(cible, donnees, origine);
                });
     }
 
@@ -322,7 +322,7 @@ private:
                 F_PARFOR_GHR_PGEN fiche;
                 PARFOR_PrepareCleGHRPGEN(fiche, 0);
                 upgrade::putAt(fiche, 3, valeurA<std::array<Byte, taille>>(donnees, anciens));
-                return upgrade::cree(openFile<F_PARFOR_GHR_PGEN>(), fiche);
+                return upgrade::create(openFile<F_PARFOR_GHR_PGEN>(), fiche);
             });
         return version_ >= 166 || lis("80", [&](RecordNumber rang, Donnees donnees) {
                    const int genre = valeurA<Byte>(donnees, 0);
@@ -333,8 +333,8 @@ private:
                        return true;
                    }
                    const RecordFile cible;
-                   return ouvre(cible, structureFiches + genre - 1) &&
-                          cree(cible, donnees, origine);
+                   return open(cible, structureFiches + genre - 1) &&
+                          create(cible, donnees, origine);
                });
     }
 
@@ -444,10 +444,10 @@ bool copyDuplicatas(const DossierAncien& ancien)
         }
         if (fichier.open(QIODevice::ReadOnly))
             lot.prepare(salarie, cloture, fichier.readAll());
-        if (!lot.ecrit(salarie))
+        if (!lot.write(salarie))
             return journalMiseAJour().echoue("Duplicata " + nom + " : copie impossible");
     }
-    return lot.termine();
+    return lot.finish();
 }
 
 } // namespace

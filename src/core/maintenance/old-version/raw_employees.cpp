@@ -32,7 +32,7 @@
 namespace ravo {
 namespace {
 
-using upgrade::cree;
+using upgrade::create;
 
 constexpr int libelleReprise = 8401;
 
@@ -57,7 +57,7 @@ public:
                                   : QString::number(compteur).rightJustified(largeur, u'0');
             TABLE_PrepareCle(tables_, type, nouveau.TA_Code);
             if (!found(SCHERCHER(tables_, 1)))
-                return cree(tables_, nouveau) ? nouveau.TA_Code.text() : QString();
+                return create(tables_, nouveau) ? nouveau.TA_Code.text() : QString();
         }
         journalMiseAJour().note("Plus de code libre pour " + texte);
         return {};
@@ -90,7 +90,7 @@ public:
     {
     }
 
-    bool copie()
+    bool copy()
     {
         if (!zone_)
             return false;
@@ -101,7 +101,7 @@ public:
         Progress progress(LibelleCodeC(libelleReprise), int(ordre.size()));
         for (const int i : ordre) {
             if (!progress.step())
-                return journalMiseAJour().arrete();
+                return journalMiseAJour().stop();
             if (!copyOne(i))
                 return false;
         }
@@ -146,7 +146,7 @@ private:
                 s.SA_Cloture |= Byte(0x80 >> bit);
         }
         const auto salaries = openFile<F_SAL>();
-        if (!cree(salaries, s))
+        if (!create(salaries, s))
             return false;
         s = *salaries;
         s.SA_No_Salarie = s.SA_CompteurNumero.get();
@@ -155,7 +155,7 @@ private:
         s.SA_Etat_Paie = r.FP_Salaire_.EtaPaie;
         s.SA_DateDePaie = r.FP_Salaire_.DateDePaie;
         *salaries = s;
-        return upgrade::modifie(salaries) && cree(openFile<F_RENSSAL>(), r) && copyEnfants(s, f) &&
+        return upgrade::modify(salaries) && create(openFile<F_RENSSAL>(), r) && copyEnfants(s, f) &&
                copyVentilations(s, b) && copyCumuls(s, b) &&
                copyLignes(s, detail.octets().mid(fiche + bloc));
     }
@@ -362,7 +362,7 @@ private:
             enfant.EF_Nom = s.SA_Nom;
             enfant.EF_DateNaissance = i <= datesConnues ? f.date(36 + 2 * (i - 1)) : DayNumber(0);
             enfant.EF_ACharge = 1;
-            if (!cree(openFile<F_ENF>(), enfant))
+            if (!create(openFile<F_ENF>(), enfant))
                 return false;
         }
         return true;
@@ -381,7 +381,7 @@ private:
             ventilation.VA_Pourcentage = b.reel4(256 + 22 * i);
             ventilation.VA_Valeur = b.reel4(252 + 22 * i);
             const auto comptes = openFile<F_CPA>();
-            if (!createIfMissing(comptes, compte) || !cree(openFile<F_VAN>(), ventilation))
+            if (!createIfMissing(comptes, compte) || !create(openFile<F_VAN>(), ventilation))
                 return false;
         }
         return true;
@@ -398,7 +398,7 @@ private:
             cumul.VB_Numero = numero;
             cumul.VB_.ElementCum = element;
             cumul.VB_.ValeurCum_ = valeurs;
-            return cree(cumuls, cumul);
+            return create(cumuls, cumul);
         };
         for (int k = 0; k <= dernier; ++k) {
             if (k != elementSeul && !ecris(cumulDeLIndice(k), b.operande(800 + 12 * k),
@@ -447,7 +447,7 @@ public:
     explicit Historiques(const ImportBrut& import) : import_(import) {}
 
     // Cumuls first: the bases of contributions are among them.
-    bool copie()
+    bool copy()
     {
         return lis(13, [this](const Zone& z) { return copyCumul(z); }) &&
                lis(12, [this](const Zone& z) { return copyLigne(z); });
@@ -498,7 +498,7 @@ private:
         a.ET_Etablissement = salaries_->ET_Etablissement;
         fiches_->FP_Salaire_.CompteurCloture += 1;
         a.HA_No_Cloture = fiches_->FP_Salaire_.CompteurCloture;
-        return cree(affectations_, a) && upgrade::modifie(fiches_);
+        return create(affectations_, a) && upgrade::modify(fiches_);
     }
 
     bool copyCumul(const Zone& z)
@@ -520,7 +520,7 @@ private:
         h.HU_Constante = cumul;
         h.HU_Date = date;
         h.HU_ValeurCumul = z.reel(6);
-        return cree(cumuls_, h);
+        return create(cumuls_, h);
     }
 
     bool copyLigne(const Zone& z)
@@ -551,7 +551,7 @@ private:
             h.HB_Base = v[1];
             h.HB_Taux = v[2];
             h.HB_Montant = v[3];
-            return cree(lignes_, h);
+            return create(lignes_, h);
         }
         F_HCOT h;
         h.SA_Matricule = salaries_->SA_Matricule;
@@ -566,7 +566,7 @@ private:
         h.HC_Montant_Patronal = v[5];
         const auto connue = bases_.find({rang, base, date});
         h.HC_ = {v[6], v[7], v[8], v[9], connue == bases_.end() ? v[10] : connue->second};
-        return cree(cotisations_, h);
+        return create(cotisations_, h);
     }
 
     const ImportBrut& import_;
@@ -584,12 +584,12 @@ private:
 
 bool copySalariesBruts(const ImportBrut& import)
 {
-    return Salaries(import).copie();
+    return Salaries(import).copy();
 }
 
 bool copyHistoriquesBruts(const ImportBrut& import)
 {
-    return Historiques(import).copie();
+    return Historiques(import).copy();
 }
 
 bool importeSocieteBrute(const SocieteAncienne& societe, const EnteteBrut& entete)

@@ -32,7 +32,7 @@
 namespace ravo {
 namespace {
 
-using upgrade::cree;
+using upgrade::create;
 using upgrade::each;
 
 bool editOuCree(const RecordFile& file, bool existe)
@@ -204,7 +204,7 @@ public:
     {
     }
 
-    bool copie()
+    bool copy()
     {
         if (!zone_)
             return false;
@@ -242,7 +242,7 @@ private:
     {
         return chaqueListee(u"C315", "VALQXV3", [this](int i, const QString&) {
             const F_CST constante = construite(i);
-            return supprime(constante.CT_Code) && enregistre(constante);
+            return remove(constante.CT_Code) && save(constante);
         });
     }
 
@@ -256,7 +256,7 @@ private:
             constante.CT_TypeCst = valeur;
             constante.CT_Intitule = intitule(i);
             constante.CT_Constante1 = Operand::ofCode(nouveau.trimmed());
-            return supprime(constante.CT_Code) && enregistre(constante);
+            return remove(constante.CT_Code) && save(constante);
         });
     }
 
@@ -275,8 +275,8 @@ private:
             return true;
         }
         const bool table = constante.CT_TypeCst == 2 || constante.CT_TypeCst == 3;
-        return supprime(constante.CT_Code) && (!table || supprime("^^" + code(i).left(8))) &&
-               enregistre(constante);
+        return remove(constante.CT_Code) && (!table || remove("^^" + code(i).left(8))) &&
+               save(constante);
     }
 
     // The rows of a table follow its head, and count themselves in it. The last one only closed the
@@ -291,7 +291,7 @@ private:
                 continue;
             F_CST ligne = construite(i);
             ligne.CT_NoOrdre = ++rangs[code(i)];
-            if (!enregistre(ligne))
+            if (!save(ligne))
                 return false;
         }
         return each<F_CST>([&](F_CST& constante) {
@@ -340,7 +340,7 @@ private:
     }
 
     // A constant that sums also says what, in records of its own.
-    bool enregistre(const F_CST& constante)
+    bool save(const F_CST& constante)
     {
         if (!createMissing(constante))
             return false;
@@ -376,7 +376,7 @@ private:
         return found(SCHERCHER(existantes_, 1)) ? existantes_->CT_TypeCst : 0;
     }
 
-    bool supprime(const FixedText<10>& code)
+    bool remove(const FixedText<10>& code)
     {
         BSEL_D_PoseCleConstante(existantes_, code, 0);
         for (const F_CST& constante : recordsFromKey(existantes_, 1)) {
@@ -473,7 +473,7 @@ QString convention(const QString& intitule, const QString& second, int& compteur
     nouvelle.CO_Code = QString::number(compteur++);
     nouvelle.CO_Intitule = intitule;
     nouvelle.CO_Intitule2 = second;
-    return cree(conventions, nouvelle) ? nouvelle.CO_Code.text() : QString();
+    return create(conventions, nouvelle) ? nouvelle.CO_Code.text() : QString();
 }
 
 bool copyEtablissements(const ImportBrut& import)
@@ -584,7 +584,7 @@ class ModeleComptable {
 public:
     ModeleComptable(const Zone& zone, const F_ENT& piece) : zone_(zone), piece_(piece) {}
 
-    bool copie()
+    bool copy()
     {
         for (int q = 1; q <= zone_.entier(0); ++q) {
             if (!copyLigne(q))
@@ -613,7 +613,7 @@ private:
         e.EG_Libelle = piece_.PC_Libelle;
         e.ZR_EG_IndiceAnalytique = analytique;
         e.ZR_EG_Rib = {"00000", "00000", "00000000000", "00"};
-        return cree(openFile<F_ECR>(), e) && cree(openFile<F_SEL>(), selection(l, q)) &&
+        return create(openFile<F_ECR>(), e) && create(openFile<F_SEL>(), selection(l, q)) &&
                copyCumuls(l, q) && copyRubriques(l + 232, q, 0) && copyRubriques(l + 282, q, 1) &&
                copyAnalytique(l, e);
     }
@@ -663,7 +663,7 @@ private:
                 continue;
             BSEL_D_PoseCleTypeNumero(constantes, ConstanteCumul, cumulDeLIndice(k));
             if (found(SCHERCHER(constantes, 2)) &&
-                !cree(openFile<F_MOD>(), montant(q, cumul, constantes->CT_Code.text(), ajout)))
+                !create(openFile<F_MOD>(), montant(q, cumul, constantes->CT_Code.text(), ajout)))
                 return false;
         }
         return true;
@@ -676,9 +676,9 @@ private:
             const int rubrique = zone_.entier(offset + 2 * i);
             if (rubrique == 0)
                 break;
-            if (!cree(openFile<F_MOD>(),
-                      montant(q, type, QString::number(std::abs(rubrique)).rightJustified(10),
-                              rubrique > 0)))
+            if (!create(openFile<F_MOD>(),
+                        montant(q, type, QString::number(std::abs(rubrique)).rightJustified(10),
+                                rubrique > 0)))
                 return false;
         }
         return true;
@@ -698,7 +698,7 @@ private:
             a.ZR_EA_TauxMontant = float(zone_.reel4(l + 328 + 18 * i));
             a.EA_Libelle = ecriture.EG_Libelle;
             a.JL_Journal = ecriture.JL_Journal;
-            if (!createCompteAnalytique(a.CA_Compte) || !cree(openFile<F_ANA>(), a))
+            if (!createCompteAnalytique(a.CA_Compte) || !create(openFile<F_ANA>(), a))
                 return false;
         }
         return true;
@@ -723,12 +723,12 @@ bool copyModelesComptables(const ImportBrut& import)
         piece.PC_TypePiece = "6";
         piece.PC_Libelle = zone->element(places * 4, i, 24).texte();
         derniere = std::max<int>(derniere, piece.PC_NoPiece);
-        if (!cree(openFile<F_ENT>(), piece))
+        if (!create(openFile<F_ENT>(), piece))
             return false;
         if (piece.PC_NoPiece < 1 || piece.PC_NoPiece > places)
             continue;
         const Zone modele = zone->element(places * 28, piece.PC_NoPiece, taille);
-        if (!ModeleComptable(modele, piece).copie())
+        if (!ModeleComptable(modele, piece).copy())
             return false;
     }
     return zone && each<F_PAI>([&](F_PAI& p) {
@@ -763,7 +763,7 @@ QString compteSelonMasque(const QString& compte, int numero)
 bool copyTablesBrutes(const ImportBrut& import)
 {
     return copyParametres(import) && copyDepartements(import) && copyCaisses(import) &&
-           Constantes(import).copie() && putOptions(import) && copyRubriques(import) &&
+           Constantes(import).copy() && putOptions(import) && copyRubriques(import) &&
            copyEtablissements(import) && copyModeles(import) && copyModelesComptables(import);
 }
 

@@ -205,7 +205,7 @@ bool calculateMonth()
     CalculParLot calcul(owner, lot);
     for ([[maybe_unused]] const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1))
         calcul.BCAL_G_CalculeSalarie();
-    return calcul.termine().echecs.isEmpty();
+    return calcul.finish().echecs.isEmpty();
 }
 
 void runSteps(Build& build, Moment moment)

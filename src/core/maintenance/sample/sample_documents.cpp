@@ -101,7 +101,7 @@ void addAddress(PlanWriter&, const PlanEntry& entry)
     CarnetAdresses carnet;
     require(carnet.openFree(), entry);
     carnet.adresses()->AD_Nom = adresse.AD_Nom;
-    require(found(SCHERCHER(carnet.adresses(), 1)) || carnet.ajoute({adresse}), entry);
+    require(found(SCHERCHER(carnet.adresses(), 1)) || carnet.add({adresse}), entry);
 }
 
 } // namespace

@@ -67,9 +67,9 @@ void writeStoppage(PlanWriter& writer, const PlanEntry& entry)
     FileOwner owner;
     *owner.files().add<F_SAL>() = *writer.file<F_SAL>();
     LotDeTemps lot(owner);
-    lot.traite([&](ContexteEvaluation& contexte) { return saveArret(contexte, arret, {}); });
+    lot.process([&](ContexteEvaluation& contexte) { return saveArret(contexte, arret, {}); });
     const QStringList anomalies = lot.anomalies();
-    lot.valide();
+    lot.commit();
     if (lot.nbFaits() != 1)
         entry.refuse(anomalies.join(", "));
 }
@@ -96,8 +96,8 @@ void calculateIndicators()
     CalculDesIndicateurs calcul(owner);
     bool done = true;
     for ([[maybe_unused]] const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1))
-        done &= calcul.calcule();
-    if (!calcul.valide() || !done)
+        done &= calcul.compute();
+    if (!calcul.commit() || !done)
         throw Error("Les indicateurs de l'exemple ne peuvent être calculés.");
 }
 

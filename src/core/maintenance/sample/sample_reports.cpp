@@ -79,7 +79,7 @@ void transfer(PlanWriter& writer, const PlanEntry& entry)
     SaisieSalarie saisie(owner);
     require(found(ChercheSalarie(owner.files().add<F_SAL>(),
                                  inMask(NumeroMasque::Matricule, entry.code))) &&
-                saisie.charge(),
+                saisie.load(),
             entry);
     auto& place = saisie.fiche.FP_Etab_;
     read(entry, {{"etablissement", codeInto(NumeroMasque::Etablissement, place.Code)},
@@ -87,8 +87,8 @@ void transfer(PlanWriter& writer, const PlanEntry& entry)
     const auto site = writer.file<F_ETA>();
     require(ChercheEtablissement(site, place.Code), entry);
     saisie.fiche.FP_InfosDADSU_.SiretLieuDeTrav = siretDe(*site);
-    require(!saisie.prepare() && saisie.ecrit(), entry);
-    saisie.termine();
+    require(!saisie.prepare() && saisie.write(), entry);
+    saisie.finish();
 }
 
 } // namespace

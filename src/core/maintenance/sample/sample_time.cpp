@@ -80,13 +80,13 @@ void requestLeave(PlanWriter& writer, const PlanEntry& entry)
 bool typeWeek(ContexteEvaluation& contexte, const PlanClause& clause)
 {
     GrilleHebdomadaire grille(GrilleHebdomadaire::Reelle);
-    grille.charge(contexte, dateAt(clause, 0));
+    grille.load(contexte, dateAt(clause, 0));
     const auto heures = std::ranges::find(grille.lignes(), parametresTemps().NatureHTrav,
                                           &GrilleHebdomadaire::Ligne::nature);
     for (int jour = 0; jour + 1 < clause.words.size(); ++jour)
-        grille.saisit(contexte, int(heures - grille.lignes().begin()), jour,
-                      clause.value(jour + 1).value());
-    return grille.enregistre(contexte);
+        grille.enter(contexte, int(heures - grille.lignes().begin()), jour,
+                     clause.value(jour + 1).value());
+    return grille.save(contexte);
 }
 
 // Everybody is planned, each after what his own entry says.
@@ -107,7 +107,7 @@ void planFebruary(const Build& build)
                 if (clause.keyword == keyword)
                     reader(clause);
         };
-        const IssueTemps issue = lot.traite([&](ContexteEvaluation& contexte) {
+        const IssueTemps issue = lot.process([&](ContexteEvaluation& contexte) {
             readers("planning", [&](const PlanClause& clause) {
                 contexte.fiche->FP_GHR_CodePAM = clause.word(0);
             });
@@ -124,7 +124,7 @@ void planFebruary(const Build& build)
             throw Error("Le planning de l'exemple ne peut être fait : " +
                         raisonDuRefus(issue, lot.anomalies()));
     }
-    lot.valide();
+    lot.commit();
 }
 
 } // namespace

@@ -41,7 +41,7 @@ constexpr int historiqueDADSU = 14;
 // The personnel record of an employee's code. The last one is kept: histories come in that order.
 class Personnel {
 public:
-    const F_RENSSAL* cherche(const ShortString<10>& matricule)
+    const F_RENSSAL* find(const ShortString<10>& matricule)
     {
         if (lu_ && matricule == matricule_)
             return present_ ? &*fiches_ : nullptr;
@@ -75,7 +75,7 @@ bool putDebuts(Day R::*date, Day R::*debut)
         [&](R& historique) {
             if (matricule != historique.SA_Matricule) {
                 matricule = historique.SA_Matricule;
-                const F_RENSSAL* fiche = personnel.cherche(historique.SA_Matricule);
+                const F_RENSSAL* fiche = personnel.find(historique.SA_Matricule);
                 depuis =
                     fiche ? std::optional(fiche->FP_Societe_.DateDEmbauche.get()) : std::nullopt;
             }
@@ -151,7 +151,7 @@ int statutAu(Personnel& personnel, const F_HST_CHANGEMENT& changement)
         if (!isBefore(historique.ADU_Date, veille))
             return historique.ADU_StatutProfessionnel.text().trimmed().toInt();
     }
-    const F_RENSSAL* fiche = personnel.cherche(changement.SA_Matricule);
+    const F_RENSSAL* fiche = personnel.find(changement.SA_Matricule);
     return fiche ? fiche->FP_InfosDADSU_.StatutProf.text().trimmed().toInt() : 0;
 }
 
@@ -175,7 +175,7 @@ void categoriePrevoyance(Reference& reference, BitSet<36>& ancienne, Unite& unit
     ShortString<35> texte;
     static_assert(sizeof texte == sizeof ancienne);
     std::memcpy(&texte, ancienne.bytes, sizeof texte);
-    deplace(reference, texte);
+    moveValue(reference, texte);
     ancienne = {};
     unite.clear();
     base.clear();
@@ -329,7 +329,7 @@ bool VER_X_ContratsPrevoyance()
                    adhesion.PS_ContratIndiv = propre.ContratIndiv;
                }
                propre = {};
-               return cree(adhesions, adhesion);
+               return create(adhesions, adhesion);
            });
 }
 
@@ -372,7 +372,7 @@ bool VER_XKQ_PrevoyanceSalarieDADSU()
     Personnel personnel;
     return each<F_PREVOYANCESALARIE>([&](F_PREVOYANCESALARIE& adhesion) {
         adhesion.PS_AdherentALaDADSU = 1;
-        if (const F_RENSSAL* fiche = personnel.cherche(adhesion.SA_Matricule))
+        if (const F_RENSSAL* fiche = personnel.find(adhesion.SA_Matricule))
             adhesion.PS_NbEnfantCouvert = fiche->FP_Famille_.NbEnfants;
     });
 }
@@ -387,7 +387,7 @@ bool VER_XKQ_NomsEtSituationDADSU()
                Byte* zone = reinterpret_cast<Byte*>(&salarie) + debut;
                Nom ancien;
                std::memcpy(&ancien, zone, sizeof ancien);
-               deplace(salarie.SA_Nom, ancien);
+               moveValue(salarie.SA_Nom, ancien);
                std::memset(zone, 0, sizeof ancien);
            }) &&
            each<F_RENSSAL>([](F_RENSSAL& fiche) {
@@ -540,7 +540,7 @@ bool VER_XKQ_HierarchieEmploiType()
             return true;
         fiches->FP_MatriculeSuperieurHie = superieur;
         fiches->FP_EmploiType = emploi;
-        return modifie(fiches);
+        return modify(fiches);
     });
 }
 
@@ -603,7 +603,7 @@ bool VER_XKQ_HistoSalaire209()
             salaire.AR_ModaliteDExerciceDuTravail = 0;
             salaire.AR_ModaliteDeLActivite = 25;
             int activite = 0;
-            if (const F_RENSSAL* fiche = personnel.cherche(salaire.SA_Matricule)) {
+            if (const F_RENSSAL* fiche = personnel.find(salaire.SA_Matricule)) {
                 salaire.AR_ModaliteDeRemuneration = fiche->FP_ModaliteDeRemuneration;
                 activite = fiche->FP_InfosDADSU_.CaractActivite;
             }

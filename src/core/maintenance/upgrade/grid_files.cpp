@@ -36,7 +36,7 @@ void completeLigne(F_GHRSALGS& ligne, const File<F_SAL>& salaries)
     }
 }
 
-bool convertit(const QString& path)
+bool convert(const QString& path)
 {
     const File<F_SAL> salaries = openFile<F_SAL>();
     if (!opened(SREORGANISER("RVO.BBL", path, "GHRSALGS")))
@@ -62,13 +62,13 @@ bool GrillesEnCopie::prepare()
             continue;
         paths_ << folder.filePath(name);
         if (!VARINST_CopieFichier(paths_.last(), asideOf(paths_.last())) ||
-            !convertit(asideOf(paths_.last())))
+            !convert(asideOf(paths_.last())))
             return false;
     }
     return true;
 }
 
-bool GrillesEnCopie::garde()
+bool GrillesEnCopie::keep()
 {
     while (!paths_.isEmpty()) {
         if (!RenameF(asideOf(paths_.last()), paths_.last(), true))

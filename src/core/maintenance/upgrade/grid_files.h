@@ -14,7 +14,7 @@ public:
     GrillesEnCopie(const GrillesEnCopie&) = delete;
 
     [[nodiscard]] bool prepare();
-    [[nodiscard]] bool garde();
+    [[nodiscard]] bool keep();
 
 private:
     QStringList paths_;

@@ -31,14 +31,14 @@ R premier()
 }
 
 template <DictionaryRecord R>
-[[nodiscard]] bool cree(const File<R>& file, const R& record)
+[[nodiscard]] bool create(const File<R>& file, const R& record)
 {
     *file = record;
     return written(SCREER(file)) || journalMiseAJour().refuse(file);
 }
 
 template <DictionaryRecord R>
-[[nodiscard]] bool modifie(const File<R>& file)
+[[nodiscard]] bool modify(const File<R>& file)
 {
     return written(SMODIFIER(file)) || journalMiseAJour().refuse(file);
 }
@@ -65,7 +65,7 @@ template <DictionaryRecord R, typename Change>
         }
         if (!keep && !written(SDETRUIRE(file)))
             return journalMiseAJour().refuse(file);
-        if (keep && *file != before && !modifie(file))
+        if (keep && *file != before && !modify(file))
             return false;
     }
     return file.status() != Status::Failed;
@@ -80,7 +80,7 @@ template <DictionaryRecord R, typename Change>
 // A value takes its new place, and leaves the old one. An old place that is empty changes nothing:
 // the same run may have filled the new one from elsewhere.
 template <typename To, typename From>
-void deplace(To& to, From& from)
+void moveValue(To& to, From& from)
 {
     if (from == From())
         return;

@@ -59,7 +59,7 @@ namespace {
 
 // Files that a version emptied: what they held could not be used any more.
 template <DictionaryRecord... R>
-bool vide()
+bool isEmpty()
 {
     return (deleteAllRecords(openFile<R>()) && ...);
 }
@@ -350,13 +350,13 @@ bool VER_X_EclateParametres()
                F_PARFOR_GHR_CCTRL vierge;
                PARFOR_PrepareCleGHRCCTRL(vierge, 3);
                fiche.GC_ = {};
-               return cree(controles, deplacee) && cree(controles, vierge);
+               return create(controles, deplacee) && create(controles, vierge);
            });
 }
 
 bool oublieDAS()
 {
-    return vide<F_DAS2, F_DAS>();
+    return isEmpty<F_DAS2, F_DAS>();
 }
 
 const Etape etapes[] = {
@@ -389,7 +389,7 @@ const Etape etapes[] = {
                  constante.CT_Operande3 = 1;
          });
      }},
-    {37, vide<F_ETC>},
+    {37, isEmpty<F_ETC>},
     {38,
      [] {
          return affectationsAvecFiche([](F_HAFF& affectation, const F_RENSSAL& fiche) {
@@ -435,7 +435,7 @@ const Etape etapes[] = {
      }},
     {51,
      [] {
-         return vide<F_DAS0>() &&
+         return isEmpty<F_DAS0>() &&
                 each<F_VAN>([](F_VAN& ventilation) { ventilation.VA_Valeur = 0; });
      }},
     {52,
@@ -444,7 +444,7 @@ const Etape etapes[] = {
              fiche.FP_Societe_.DateAnciennete = fiche.FP_Societe_.DateDEmbauche;
          });
      }},
-    {54, vide<F_DAS2, F_DAS, F_DAS0>},
+    {54, isEmpty<F_DAS2, F_DAS, F_DAS0>},
     {55,
      [] {
          return each<F_RENSSAL>([](F_RENSSAL& fiche) {
@@ -475,10 +475,10 @@ const Etape etapes[] = {
     {67, [] { return paie([](F_PAI& p) { p.PP_.Masque[6] = p.PP_Beneficiaire; }); }},
     {69,
      [] {
-         return vide<F_DASHONO>() &&
+         return isEmpty<F_DASHONO>() &&
                 each<F_HONO>([](F_HONO& honoraire) { honoraire.HO_TVANette = 0; });
      }},
-    {72, vide<F_BEN>},
+    {72, isEmpty<F_BEN>},
     {73, VER_X_EffectifsMensuels},
     {74, [] { return each<F_VAN>([](F_VAN& ventilation) { ventilation.VA_NoOrdre = 0; }); }},
     {78,
@@ -562,7 +562,7 @@ const Etape etapes[] = {
          return each<F_DIP>(
              [](F_DIP& diplome) { diplome.DI_DateObtention = diplome.ZR_DI_Filler.get(); });
      }},
-    {114, vide<F_HCOM>},
+    {114, isEmpty<F_HCOM>},
     {116,
      [] {
          return each<F_KES>([](F_KES& caisse) {
@@ -575,14 +575,14 @@ const Etape etapes[] = {
     {119,
      [] {
          return paie([](F_PAI& p) { p.PP_DerNoPret = 0; }) &&
-                vide<F_TABGRH, F_PRET, F_AMORTIS, F_BILLET, F_STAGE, F_ORGFOR>();
+                isEmpty<F_TABGRH, F_PRET, F_AMORTIS, F_BILLET, F_STAGE, F_ORGFOR>();
      }},
-    {120, vide<F_PARTICIPANT, F_FORMATION>},
-    {123, vide<F_PARTICIPANT, F_FORMATION, F_STAGE, F_ORGFOR>},
-    {128, vide<F_FORMATION>},
+    {120, isEmpty<F_PARTICIPANT, F_FORMATION>},
+    {123, isEmpty<F_PARTICIPANT, F_FORMATION, F_STAGE, F_ORGFOR>},
+    {128, isEmpty<F_FORMATION>},
     {128, [] { return VER_X_ParametresGHRParDefaut(false); }},
-    {131, vide<F_PARTICIPANT>},
-    {132, vide<F_PARTICIPANT, F_STAGE>},
+    {131, isEmpty<F_PARTICIPANT>},
+    {132, isEmpty<F_PARTICIPANT, F_STAGE>},
     {135,
      [] {
          return each<F_RUB>([](F_RUB& rubrique) {
@@ -608,11 +608,11 @@ const Etape etapes[] = {
          return each<F_PARFOR_GHR_PHS>([](F_PARFOR_GHR_PHS& fiche) { putAt(fiche, 6, Byte(1)); }) &&
                 each<F_PARFOR_GHR_PRC>([](F_PARFOR_GHR_PRC& fiche) { putAt(fiche, 101, Byte(1)); });
      }},
-    {137, vide<F_GHRSAL, F_GHR>},
+    {137, isEmpty<F_GHRSAL, F_GHR>},
     {138,
      [] {
          static const std::map<int, Byte> categories{{0, 3}, {1, 3}, {2, 0}, {3, 2}};
-         return vide<F_FORMATION>() && each<F_RENSSAL>([](F_RENSSAL& fiche) {
+         return isEmpty<F_FORMATION>() && each<F_RENSSAL>([](F_RENSSAL& fiche) {
                     const auto categorie = categories.find(fiche.FP_DAS_.CategProfessionnelle);
                     if (categorie != categories.end())
                         fiche.FP_FORM_CategorieDeclaration = categorie->second;
@@ -687,7 +687,7 @@ const Etape etapes[] = {
      }},
     {146,
      [] {
-         return vide<F_GHRCAL>() && GHRCAL_VerifieCalendrier(true) &&
+         return isEmpty<F_GHRCAL>() && GHRCAL_VerifieCalendrier(true) &&
                 each<F_PARFOR_GHR_PGEN>([](F_PARFOR_GHR_PGEN& fiche) {
                     putAt(fiche, 191, std::array<Byte, 2>{2, 0});
                 }) &&
@@ -766,7 +766,7 @@ const Etape etapes[] = {
                         constante.CT_Operande1 += 1;
                 });
      }},
-    {168, vide<F_EVTPOS>},
+    {168, isEmpty<F_EVTPOS>},
 };
 
 } // namespace

@@ -41,32 +41,32 @@ Byte basse(int valeur)
 // The elements of the employees' cumuls: which constant feeds each.
 class Elements {
 public:
-    std::optional<Operand> lit(int salarie, int cumul)
+    std::optional<Operand> read(int salarie, int cumul)
     {
-        if (!cherche(salarie, cumul))
+        if (!find(salarie, cumul))
             return std::nullopt;
         return fichier_->VB_.ElementCum;
     }
-    bool ecrit(int salarie, int cumul, const Operand& element)
+    bool write(int salarie, int cumul, const Operand& element)
     {
-        const bool existe = cherche(salarie, cumul);
+        const bool existe = find(salarie, cumul);
         if (!existe)
-            pose(salarie, cumul);
+            put(salarie, cumul);
         fichier_->VB_.ElementCum = element;
         return written(existe ? SMODIFIER(fichier_) : SCREER(fichier_)) ||
                journalMiseAJour().refuse(fichier_);
     }
 
 private:
-    void pose(int salarie, int cumul)
+    void put(int salarie, int cumul)
     {
         *fichier_ = {};
         fichier_->SA_No_Salarie = salarie;
         fichier_->VB_Numero = cumul;
     }
-    bool cherche(int salarie, int cumul)
+    bool find(int salarie, int cumul)
     {
-        pose(salarie, cumul);
+        put(salarie, cumul);
         return found(SCHERCHER(fichier_, 1));
     }
 
@@ -117,7 +117,7 @@ BitSet<32> etend(const BitSet<16>& ancien)
 }
 
 // The cumuls were renumbered: k became k + 80.
-BitSet<32> decale(const BitSet<32>& ancien)
+BitSet<32> shift(const BitSet<32>& ancien)
 {
     constexpr int decalage = 80;
     BitSet<32> ensemble;
@@ -130,8 +130,8 @@ template <typename Definition, typename Ancienne>
 void takeOverDefinition(Definition& definition, const Ancienne& ancienne)
 {
     definition = {};
-    definition[0].Plus = decale(etend(ancienne.Plus));
-    definition[0].Moins = decale(etend(ancienne.Moins));
+    definition[0].Plus = shift(etend(ancienne.Plus));
+    definition[0].Moins = shift(etend(ancienne.Moins));
 }
 
 // The flags that a cumul constant of that number receives.
@@ -261,26 +261,26 @@ bool VER_X_CopieCumul81Vers121()
     constexpr int optionHoraires = 0x200;
     const bool seulementVides = premier<F_PAI>().PP_OptionsActives & optionHoraires;
     return chaqueSalarie([&](Elements& elements, int salarie) {
-        const auto horaire = elements.lit(salarie, Cumul::HoraireContrat);
-        const auto reference = elements.lit(salarie, Cumul::HoraireDeReference);
+        const auto horaire = elements.read(salarie, Cumul::HoraireContrat);
+        const auto reference = elements.read(salarie, Cumul::HoraireDeReference);
         const bool vide = reference && !reference->isCode() && reference->value() == 0;
         return !horaire || !reference || (seulementVides && !vide) ||
-               elements.ecrit(salarie, Cumul::HoraireDeReference, *horaire);
+               elements.write(salarie, Cumul::HoraireDeReference, *horaire);
     });
 }
 
 bool VER_X_CumulsNetsP_NET()
 {
     return chaqueSalarie([](Elements& elements, int salarie) {
-        return elements.ecrit(salarie, Cumul::NetBanque1, Operand::ofCode(u"P_NET1")) &&
-               elements.ecrit(salarie, Cumul::NetBanque2, Operand::ofCode(u"P_NET2"));
+        return elements.write(salarie, Cumul::NetBanque1, Operand::ofCode(u"P_NET1")) &&
+               elements.write(salarie, Cumul::NetBanque2, Operand::ofCode(u"P_NET2"));
     });
 }
 
 bool VER_XKQ_Cumul68()
 {
     return chaqueSalarie([](Elements& elements, int salarie) {
-        return elements.ecrit(salarie, Cumul::PeriodesPayees, Operand::ofValue(1));
+        return elements.write(salarie, Cumul::PeriodesPayees, Operand::ofValue(1));
     });
 }
 
@@ -426,7 +426,7 @@ bool VER_XKQ_EnsemblesParametresPaie()
         takeOverDefinition(paie.PP_DefAbsence_, paie.PP_AncDefAbscence_);
         takeOverDefinition(paie.PP_DefTotalHTrav_, paie.PP_AncDefTotalHTrav_);
         // The old set named the overtime that was not in use.
-        BitSet<32> heuresSup = decale(etend(paie.PP_AncDefHeuresSup));
+        BitSet<32> heuresSup = shift(etend(paie.PP_AncDefHeuresSup));
         for (int cumul = 90; cumul <= 99; ++cumul)
             heuresSup.set(cumul, !heuresSup.test(cumul));
         paie.PP_DefHeuresSup = {};

@@ -101,7 +101,7 @@ bool createCodeCSC(const ShortString<10>& csc)
     code.TA_Code = csc;
     code.TA_Intitule = "Reprise du code CSC";
     const auto tables = openFile<F_TAB>();
-    return TABLE_ChercheCode(tables, TypeTable::CodeCSC, csc) || cree(tables, code);
+    return TABLE_ChercheCode(tables, TypeTable::CodeCSC, csc) || create(tables, code);
 }
 
 void putFrance(TRib& rib)
@@ -271,7 +271,7 @@ bool VER_X_EmetteursDAS()
             journalMiseAJour().note(QString("Émetteur %1 de la DAS : indicatif %2 non repris")
                                         .arg(numero)
                                         .arg(envoi.Indicatif.text()));
-        if (!cree(contacts, contact))
+        if (!create(contacts, contact))
             return false;
     }
     return true;
@@ -407,7 +407,7 @@ bool VER_XKQ_Alertes()
             return Sort::Garde;
         }
         if (anciennes == 0) {
-            ecrites = cree(definitions, anciennesAlertes()) && ecrites;
+            ecrites = create(definitions, anciennesAlertes()) && ecrites;
             anciennes = definitions->IdAlerte;
         }
         F_ALRTDETAIL detail;
@@ -418,7 +418,7 @@ bool VER_XKQ_Alertes()
             detail.ALD_DateReelle = addDays(detail.ALD_DateReelle, 1);
         detail.ALD_Etat = alerte.AL_Etat;
         detail.ALD_DateFinValidite = addDays(detail.ALD_DateReelle, dureeDAffichage);
-        ecrites = cree(details, detail) && ecrites;
+        ecrites = create(details, detail) && ecrites;
         return Sort::Supprime;
     });
     return parcourues && ecrites;
@@ -454,18 +454,18 @@ bool VER_XKQ_IdentitesBancaires()
 
 bool VER_XKQ_CodesAffectations()
 {
-    return each<F_GHRTAB>([](F_GHRTAB& code) { deplace(code.GT_Code, code.ZR_GT_AncCode); }) &&
+    return each<F_GHRTAB>([](F_GHRTAB& code) { moveValue(code.GT_Code, code.ZR_GT_AncCode); }) &&
            each<F_GHRSAL>([](F_GHRSAL& evenement) {
-               deplace(evenement.GT_Affectation1, evenement.GT_ZR_AncAffectation1);
-               deplace(evenement.GT_Affectation2, evenement.GT_ZR_AncAffectation2);
-               deplace(evenement.GT_Affectation3, evenement.GT_ZR_AncAffectation3);
-               deplace(evenement.GT_Affection4, evenement.GT_ZR_AncAffection4);
+               moveValue(evenement.GT_Affectation1, evenement.GT_ZR_AncAffectation1);
+               moveValue(evenement.GT_Affectation2, evenement.GT_ZR_AncAffectation2);
+               moveValue(evenement.GT_Affectation3, evenement.GT_ZR_AncAffectation3);
+               moveValue(evenement.GT_Affection4, evenement.GT_ZR_AncAffection4);
            }) &&
            each<F_EVTPOS>([](F_EVTPOS& evenement) {
-               deplace(evenement.PO_Affectation1, evenement.PO_ZR_AncAffectation1);
-               deplace(evenement.PO_Affectation2, evenement.PO_ZR_AncAffectation2);
-               deplace(evenement.PO_Affectation3, evenement.PO_ZR_AncAffectation3);
-               deplace(evenement.PO_Affectation4, evenement.PO_ZR_AncAffectation4);
+               moveValue(evenement.PO_Affectation1, evenement.PO_ZR_AncAffectation1);
+               moveValue(evenement.PO_Affectation2, evenement.PO_ZR_AncAffectation2);
+               moveValue(evenement.PO_Affectation3, evenement.PO_ZR_AncAffectation3);
+               moveValue(evenement.PO_Affectation4, evenement.PO_ZR_AncAffectation4);
            });
 }
 

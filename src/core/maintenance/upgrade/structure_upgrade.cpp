@@ -131,7 +131,7 @@ public:
             SocieteCourante->ChargeParametres();
             if (!progress.step()) {
                 failed_ = 0;
-                return journalMiseAJour().arrete();
+                return journalMiseAJour().stop();
             }
             failed_ = version;
             if (!runVersion(version, step))
@@ -150,7 +150,7 @@ private:
         if (!copy || !convert() || !grids.prepare() || !transaction.commit())
             return false;
         SocieteCourante.reset();
-        const bool kept = copy.garde() && grids.garde();
+        const bool kept = copy.keep() && grids.keep();
         backup_ = fileNameOf(copy.sauvegarde());
         return kept;
     }
@@ -160,7 +160,7 @@ private:
         GrillesEnCopie grids;
         Transaction transaction;
         return GSOC_MetAJourBases(nullptr, allFileTypes, true) && convert() && grids.prepare() &&
-               transaction.commit() && grids.garde();
+               transaction.commit() && grids.keep();
     }
 
     bool runVersion(int version, const std::function<bool()>& step)

@@ -41,7 +41,7 @@ bool VER_X_NaturesACumuler(const File<F_ACUMULERGHR>& cibles, F_GHR& nature)
         cible.ACG_AncConstante = Byte(constante);
         cible.ACG_Constante = constante;
         cible.ACG_Operation = aussiUtilisee ? utilisee : 0;
-        if (!cree(cibles, cible))
+        if (!create(cibles, cible))
             return false;
     }
     if (nature.RU_Rubrique != 0) {
@@ -51,7 +51,7 @@ bool VER_X_NaturesACumuler(const File<F_ACUMULERGHR>& cibles, F_GHR& nature)
         cible.ACG_Rubrique = nature.RU_Rubrique;
         cible.ACG_Element = nature.NE_ElementRubrique;
         cible.ACG_Operation = nature.NE_EnPlusRubrique;
-        if (!cree(cibles, cible))
+        if (!create(cibles, cible))
             return false;
     }
     nature.NE_CstesAnalytiquesBis = nature.NE_CstesAnalytiquesUtilis = {};
@@ -73,7 +73,7 @@ bool createValeurs(const File<F_VALEURSGHRSAL>& valeurs, const F_GHRSAL& eveneme
     valeur.VG_DateValeur = evenement.EV_PeriodeFin;
     valeur.SA_No_Salarie = evenement.SA_No_Salarie;
     valeur.VG_Valeur = evenement.EV_Valeur;
-    if (!cree(valeurs, valeur))
+    if (!create(valeurs, valeur))
         return false;
     for (const F_ACUMULERGHR& cible : cibles) {
         if (!(cible.ACG_Nature == evenement.NE_CodeNature))
@@ -83,7 +83,7 @@ bool createValeurs(const File<F_VALEURSGHRSAL>& valeurs, const F_GHRSAL& eveneme
         valeur.VG_AncConstante = cible.ACG_AncConstante;
         valeur.VG_Rubrique = cible.ACG_Rubrique;
         valeur.VG_Element = cible.ACG_Element;
-        if (!cree(valeurs, valeur))
+        if (!create(valeurs, valeur))
             return false;
     }
     return true;

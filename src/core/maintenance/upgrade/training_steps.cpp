@@ -183,7 +183,7 @@ bool createCoutsDeSession(const File<F_FORMNATURESCOUTS>& couts, const F_FORMATI
         cout.ZR_FNC_FlagInfosGenerales = enAttente;
         const bool utile = cout.FNC_MontantBudgete != 0 || cout.FNC_MontantBudgeteDeductible != 0 ||
                            cout.FNC_MontantReel != 0 || cout.FNC_MontantReelDeductible != 0;
-        if ((std::exchange(premiere, false) || utile) && !cree(couts, cout))
+        if ((std::exchange(premiere, false) || utile) && !create(couts, cout))
             return false;
     }
     return true;
@@ -277,7 +277,7 @@ bool takeOverCout(const F_PARTICIPANT& participant, const F_FORMATION& session, 
     *couts = cout;
     return (written(existe ? SMODIFIER(couts) : SCREER(couts)) ||
             journalMiseAJour().refuse(couts)) &&
-           cree(details, detail);
+           create(details, detail);
 }
 
 bool createConvention(const F_PARTICIPANT& participant, const F_FORMATION& session,
@@ -293,7 +293,7 @@ bool createConvention(const F_PARTICIPANT& participant, const F_FORMATION& sessi
     convention.PTC_CadreFonctionnement = session.FO_CadreFonctionnement;
     convention.PTC_TypeFinancement = type;
     convention.PTC_OrganismeFinancement = corps;
-    return cree(openFile<F_PARTICCONVENTIONS>(), convention);
+    return create(openFile<F_PARTICCONVENTIONS>(), convention);
 }
 
 bool createDates(const F_PARTICIPANT& participant, const F_FORMATION& session, const Code& type,
@@ -316,7 +316,7 @@ bool createDates(const F_PARTICIPANT& participant, const F_FORMATION& session, c
     propres.PDS_CadreFonctionnement = session.FO_CadreFonctionnement;
     propres.PDS_TypeFinancement = type;
     propres.PDS_OrganismeFinancement = corps;
-    return cree(openFile<F_PARTICDATESSESSIONS>(), propres);
+    return create(openFile<F_PARTICDATESSESSIONS>(), propres);
 }
 
 // An absence belongs to dates of the participant, made for it when none are its own.
@@ -339,7 +339,7 @@ bool linkAbsences()
             propres.PDS_DateDebut = absence.AB_PeriodeDebut;
             propres.PDS_DateFin = absence.AB_PeriodeFin;
             propres.PDS_CadreFonctionnement = sessions->FO_CadreFonctionnement;
-            if (!cree(dates, propres))
+            if (!create(dates, propres))
                 return false;
         }
         absence.PDS_IdDateSession = dates->IdParticDatesSessions;
@@ -364,14 +364,14 @@ bool giveBackCollectif(const F_FORMATION& session, const char* code)
             return true;
     }
     couts->FNC_TypeIndColl = 1;
-    return modifie(couts);
+    return modify(couts);
 }
 
 bool assureCout(const F_FORMATION& session, const char* code)
 {
     const auto couts = openFile<F_FORMNATURESCOUTS>();
     return findCout(couts, session.FO_Code, nature(code)) ||
-           cree(couts, nouveauCout(session, nature(code)));
+           create(couts, nouveauCout(session, nature(code)));
 }
 
 bool assureCout(const F_PARTICIPANT& participant, const F_FORMATION& session, const char* code)
@@ -388,7 +388,7 @@ bool assureCout(const F_PARTICIPANT& participant, const F_FORMATION& session, co
     detail.PNC_CadreFonctionnement = session.FO_CadreFonctionnement;
     detail.PNC_TypeFinancement = couts->FNC_TypeFinancement;
     detail.PNC_OrganismeFinancement = couts->FNC_OrganismeFinancement;
-    return cree(details, detail);
+    return create(details, detail);
 }
 
 } // namespace
@@ -454,7 +454,7 @@ bool VER_X_SouhaitsEtEffectifs()
                    nouveau.ST_Stage = participant.ST_Stage;
                    nouveau.SO_CompDemandeeLiee = participant.PA_CompDemandeeLiee;
                    nouveau.ZR_SO_FlagInfosGenerales = participant.ZR_PA_FlagInfosGenerales;
-                   repris = cree(souhaits, nouveau) && repris;
+                   repris = create(souhaits, nouveau) && repris;
                    return Sort::Supprime;
                }
                if (participant.PA_TypeFiche != effectif)
@@ -465,7 +465,7 @@ bool VER_X_SouhaitsEtEffectifs()
                nouveau.FF_Exercice = participant.PA_Exercice;
                nouveau.FF_EffectifCategorie = participant.PA_EffectifCategorie;
                nouveau.ZR_FF_FlagInfosGenerales = participant.ZR_PA_FlagInfosGenerales;
-               repris = cree(effectifs, nouveau) && repris;
+               repris = create(effectifs, nouveau) && repris;
                return Sort::Supprime;
            }) &&
            repris;
@@ -483,8 +483,8 @@ bool VER_X_NaturesAbsenceFormation()
             TABGRH_PrepareCle(tables, TypeTableGRH::CadreFonctionnement,
                               codeGRH(TypeTableGRH::CadreFonctionnement, code));
             if (found(SCHERCHER(tables, 1))) {
-                deplace(tables->TG_.NatureAbsenceSociete, *absence);
-                if (!modifie(tables))
+                moveValue(tables->TG_.NatureAbsenceSociete, *absence);
+                if (!modify(tables))
                     return false;
             }
             absence->clear();
@@ -510,7 +510,7 @@ bool VER_X_NaturesCoutsStages()
             cout.SNC_TypeFinancement = typeFinancement();
             cout.SNC_OrganismeFinancement = organisme(stage.ST_TypeDeFinancement);
             return (!toujours && cout.SNC_MontantBudgete == 0 && cout.SNC_MontantDeductible == 0) ||
-                   cree(couts, cout);
+                   create(couts, cout);
         };
         if (!creeCout("001", stage.ST_CoutPedagogiqueB, stage.ST_CoutPedagogiqueDeduct, true) ||
             !creeCout("007", stage.ST_FraisDeplacementB, stage.ST_FraisDeplacementD, false))
@@ -557,7 +557,7 @@ bool VER_X_NaturesCoutsFormations()
         reelles.FDS_NbJours = annee.Jours;
         reelles.FDS_NbHeuresAbsenceSociete = annee.HeuresAbsenceSociete;
         oublieAnciensMontants(session);
-        return cree(dates, reelles);
+        return create(dates, reelles);
     });
 }
 
@@ -603,7 +603,7 @@ bool VER_XKQ_HistoriqueSouhaits()
         statut.SO_IdSouhait = voeu.IdSouhait;
         statut.SHS_CodeStatut = demande;
         statut.SHS_DateAffectation = voeu.SO_DateDemande;
-        return cree(statuts, statut);
+        return create(statuts, statut);
     });
 }
 

@@ -22,7 +22,7 @@ bool JournalMiseAJour::refuse(const RecordFile& file)
                       .arg(file.recordNumber()));
 }
 
-bool JournalMiseAJour::arrete()
+bool JournalMiseAJour::stop()
 {
     lines_.clear();
     return false;

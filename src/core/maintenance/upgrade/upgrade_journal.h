@@ -17,7 +17,7 @@ public:
     // The same for a record that the file refuses.
     bool refuse(const RecordFile& file);
     // The user asked to stop: nothing is to be explained. Answers false.
-    bool arrete();
+    bool stop();
 
     bool isEmpty() const { return lines_.isEmpty(); }
     const QStringList& lines() const { return lines_; }

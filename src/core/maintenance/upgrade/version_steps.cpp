@@ -134,7 +134,7 @@ const Etape etapes[] = {
      [] {
          return each<F_VAN>([](F_VAN& ventilation) {
              if (ventilation.VA_CptAnalytique.isEmpty())
-                 deplace(ventilation.VA_CptAnalytique, ventilation.zone_reservee);
+                 moveValue(ventilation.VA_CptAnalytique, ventilation.zone_reservee);
          });
      }},
     {178,
@@ -142,7 +142,7 @@ const Etape etapes[] = {
          // Most took it while they were copied.
          return each<F_CPA>([](F_CPA& compte) {
              if (compte.CA_Compte.isEmpty() || compte.CA_Compte == compte.ZR_CA_Zonereservee)
-                 deplace(compte.CA_Compte, compte.ZR_CA_Zonereservee);
+                 moveValue(compte.CA_Compte, compte.ZR_CA_Zonereservee);
          });
      }},
     {178, [] { return CreePlanAnalytiqueParDefaut(false) && CreeAxesParDefaut(); }},
@@ -173,7 +173,7 @@ const Etape etapes[] = {
     {181,
      [] {
          return each<F_PSC>([](F_PSC& societe) {
-                    deplace(societe.PS_NomResponsable, societe.PS_Responsable);
+                    moveValue(societe.PS_NomResponsable, societe.PS_Responsable);
                 }) &&
                 each<F_TAB>([](F_TAB& code) {
                     if (code.NoEnreg <= depart().dernierCode)
@@ -343,7 +343,7 @@ const Etape etapes[] = {
      [] {
          return each<F_CEMET>([](F_CEMET& contact) {
                     contact.CEM_Civilite = 0;
-                    deplace(contact.CEM_Emetteur, contact.ZR_CEM_Filler2);
+                    moveValue(contact.CEM_Emetteur, contact.ZR_CEM_Filler2);
                 }) &&
                 each<F_ETA>([](F_ETA& etablissement) {
                     etablissement.ET_DADSUEtaADeclarer = 1;
@@ -362,7 +362,7 @@ const Etape etapes[] = {
     {197, VER_XKQ_PrevoyanceSalarieDADSU},
     {197, VER_XKQ_NomsEtSituationDADSU},
     {197,
-     [] { return each<F_BEN>([](F_BEN& tiers) { deplace(tiers.BN_Nom, tiers.BN_FillerNom); }); }},
+     [] { return each<F_BEN>([](F_BEN& tiers) { moveValue(tiers.BN_Nom, tiers.BN_FillerNom); }); }},
     {198, VER_XKQ_NettoieChangements},
     {198, VER_XKQ_NaturesCoutsFormation},
     {199,

@@ -58,7 +58,7 @@ bool deleteAlertes(int definition, Predicate wanted)
 
 class Generation {
 public:
-    bool traite(const File<F_ALRT>& definition)
+    bool process(const File<F_ALRT>& definition)
     {
         // Whoever holds it is changing it, or doing this very work.
         const RecordLock lock(definition);
@@ -109,7 +109,7 @@ bool generateAlertes()
     Generation generation;
     return std::ranges::all_of(due, [&](int identifiant) {
         PrepareCleAlerte(*definitions, identifiant);
-        return !found(SCHERCHER(definitions, parIdentifiant)) || generation.traite(definitions);
+        return !found(SCHERCHER(definitions, parIdentifiant)) || generation.process(definitions);
     });
 }
 

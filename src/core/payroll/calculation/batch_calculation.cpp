@@ -50,7 +50,7 @@ bool warnOfNegativePay(FileOwner& fichiers, ContexteLot& lot)
         const int decimals = contexte.decimales.montant;
         const double amount = ArrondiDecimales(decimals, CALCCST_LitValeurCumul(contexte, cumul));
         if (amount < 0)
-            contexte.signale(programText(key).arg(formatAmount(amount, decimals)));
+            contexte.report(programText(key).arg(formatAmount(amount, decimals)));
     }
     return !contexte.anomalies.isEmpty();
 }
@@ -72,7 +72,7 @@ bool warnOfOwedNet(FileOwner& fichiers, ContexteLot& lot)
     const double left =
         ArrondiDecimales(decimals, du.Mois + du.Annee + du.Intermediaire - ofThisOne);
     if (left > 0)
-        contexte.signale(programText(u"CAL40").arg(formatAmount(left, decimals)));
+        contexte.report(programText(u"CAL40").arg(formatAmount(left, decimals)));
     return left > 0;
 }
 
@@ -96,8 +96,8 @@ bool warnOfForgottenDays(FileOwner& fichiers, ContexteLot& lot, const F_RENSSAL&
     }
     const bool inThisYear = situeFinDePaie(embauche) != FinDePaie::HorsAnnee;
     if (othersWerePaid)
-        contexte.signale(programText(inThisYear ? u"CAL15" : u"CAL17")
-                             .arg(FormateDate(embauche), FormateDate(debut)));
+        contexte.report(programText(inThisYear ? u"CAL15" : u"CAL17")
+                            .arg(FormateDate(embauche), FormateDate(debut)));
     return othersWerePaid;
 }
 
@@ -115,7 +115,7 @@ bool warnOfUnpaidStay(FileOwner& fichiers, ContexteLot& lot, const F_RENSSAL& fi
     const bool unpaid = depart != 0 && isBefore(cloture, depart) && isBefore(depart, debut);
     if (unpaid)
         ContexteEvaluation(fichiers, &lot)
-            .signale(
+            .report(
                 programText(u"SAI102").arg(FormateDate(addDays(cloture, 1)), FormateDate(depart)));
     return unpaid;
 }
@@ -135,7 +135,7 @@ bool warnOfLostAdvance(FileOwner& fichiers, ContexteLot& lot)
         if (!ligne ||
             ligne.valeur(Element::MontantSalarial) + ligne.totaux(Element::MontantSalarial)->mois ==
                 0)
-            contexte.signale(programText(u"SAI101").arg(item));
+            contexte.report(programText(u"SAI101").arg(item));
     }
     return !contexte.anomalies.isEmpty();
 }
@@ -144,7 +144,7 @@ bool warnOfPeriod(FileOwner& fichiers, ContexteLot& lot, DayNumber fin)
 {
     const QString remark = remarqueFinDePaie(fin);
     if (!remark.isEmpty())
-        ContexteEvaluation(fichiers, &lot).signale(remark);
+        ContexteEvaluation(fichiers, &lot).report(remark);
     return !remark.isEmpty();
 }
 
@@ -182,7 +182,7 @@ IssueCalcul CalculParLot::BCAL_G_CalculeSalarie()
     note(matricule, issue);
     if (!group_ || group_->failed() || uncommitted_.size() >= LargestGroup ||
         groupAge_.hasExpired(LongestGroupInMs))
-        valide();
+        commit();
     return issue;
 }
 
@@ -254,7 +254,7 @@ void CalculParLot::note(const QString& matricule, IssueCalcul issue)
     }
 }
 
-void CalculParLot::valide()
+void CalculParLot::commit()
 {
     if (!group_ || group_->commit()) {
         bilan_.calcules += int(uncommitted_.size());
@@ -266,9 +266,9 @@ void CalculParLot::valide()
     uncommitted_.clear();
 }
 
-const BilanCalcul& CalculParLot::termine()
+const BilanCalcul& CalculParLot::finish()
 {
-    valide();
+    commit();
     return bilan_;
 }
 

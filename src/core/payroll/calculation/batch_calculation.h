@@ -4,7 +4,7 @@
 //     CalculParLot calcul(owner, lot, options);
 //     for (const F_SAL& salarie : records(ownerFile<F_SAL>(owner), 1))
 //         calcul.BCAL_G_CalculeSalarie();
-//     const BilanCalcul& bilan = calcul.termine();
+//     const BilanCalcul& bilan = calcul.finish();
 //
 // Each employee is a savepoint and commits go by groups: a bad employee costs only himself, and a
 // kill only a new run. So a transaction is open between two employees: call valide() before any
@@ -58,8 +58,8 @@ public:
     IssueCalcul BCAL_G_CalculeSalarie();
 
     // Commits the employees calculated so far.
-    void valide();
-    const BilanCalcul& termine();
+    void commit();
+    const BilanCalcul& finish();
 
 private:
     IssueCalcul calculateAndStore(const File<F_SAL>& salarie);

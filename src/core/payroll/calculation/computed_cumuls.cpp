@@ -185,7 +185,7 @@ void computeSalary(ContexteCalcul& contexte)
     const double salary = valueOf(contexte, Cumul::SalaireMensuel);
     const double contractHours = valueOf(contexte, Cumul::HoraireContrat);
     if (contractHours == 0) {
-        contexte.signale(LibelleCodeC(LibelleCalcul::HoraireNul));
+        contexte.report(LibelleCodeC(LibelleCalcul::HoraireNul));
         return;
     }
     writeAndJournal(contexte, Cumul::SalaireHoraire, salary / contractHours);

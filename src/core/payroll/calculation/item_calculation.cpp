@@ -185,7 +185,7 @@ private:
         const double rounded = ArrondiDecimales(contexte_.decimales.montant, exact.value_or(0));
         if (exact && std::abs(rounded) <= LargestAmount)
             return rounded;
-        contexte_.signale(
+        contexte_.report(
             LibelleCodeC(exact ? LibelleCalcul::Depassement : LibelleCalcul::DivisionParZero));
         return 0;
     }
@@ -232,7 +232,7 @@ private:
             return;
         const DayNumber depart = contexte_.fiche->FP_Societe_.DateDepart;
         if (ligne_.totaux(element)->mois != 0 || (depart != 0 && depart < contexte_.debutPeriode))
-            contexte_.signale(programText(u"CAL14").arg(
+            contexte_.report(programText(u"CAL14").arg(
                 rubrique_.RU_Intitule.text(),
                 formatAmount(amount(Employee), contexte_.decimales.montant)));
     }

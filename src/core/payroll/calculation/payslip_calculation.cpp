@@ -43,8 +43,8 @@ void CALCUL_ReinitialiseBulletin(ContexteCalcul& contexte)
             continue;
         ligne.resetValues();
         if (!ligne.store())
-            contexte.signale(LibelleCodeC(LibelleCalcul::LigneNonEcrite) +
-                             CALCCST_FormateReel(5, 0, rubrique->RU_Rubrique));
+            contexte.report(LibelleCodeC(LibelleCalcul::LigneNonEcrite) +
+                            CALCCST_FormateReel(5, 0, rubrique->RU_Rubrique));
     }
     contexte.rubriquesDePrets = CALCUL_RazEtatEcheancesPrets(contexte);
 }
@@ -94,7 +94,7 @@ ResultatCalcul guaranteeNet(const ContexteCalcul& first, int adjustment)
     ContexteCalcul last(first.fichiers, first.demande, first.donnees);
     CALCUL_CalculeBulletin(last);
     if (!reached)
-        last.signale(programText(u"CAL04").arg(formatAmount(target)).arg(adjustment));
+        last.report(programText(u"CAL04").arg(formatAmount(target)).arg(adjustment));
     return {last.anomalies, first.ecritureRefusee || last.ecritureRefusee};
 }
 

@@ -138,7 +138,7 @@ double question(ContexteEvaluation& contexte, const F_CST& constante)
 {
     if (lowByte<TypeQuestion>(constante.CT_Operande1) == TypeQuestion::Message) {
         if (!contexte.essai && !contexte.journal.print(constante.CT_Intitule))
-            contexte.signale(constante.CT_Intitule);
+            contexte.report(constante.CT_Intitule);
         return 0;
     }
     const auto ask = [&] { return BSEL_D_QuestionCalcul(contexte, constante); };
@@ -235,7 +235,7 @@ const F_CST* admittedRow(ContexteEvaluation& contexte, const CodeConstante& code
         return row;
 
     if (contexte.calculDeBulletin)
-        contexte.signale(code.text() + ":" + LibelleCodeC(failure));
+        contexte.report(code.text() + ":" + LibelleCodeC(failure));
     return nullptr;
 }
 
@@ -295,7 +295,7 @@ ContexteEvaluation::ContexteEvaluation(FileOwner& fichiers, ContexteLot* lot,
 {
 }
 
-void ContexteEvaluation::signale(const QString& text)
+void ContexteEvaluation::report(const QString& text)
 {
     if (essai)
         return;
@@ -315,7 +315,7 @@ void ContexteEvaluation::signale(const QString& text)
 void ContexteEvaluation::reportEcritureRefusee(const RecordFile& file)
 {
     ecritureRefusee = true;
-    signale(programText(u"CAL03").arg(QString::fromUtf8(file.table().title)));
+    report(programText(u"CAL03").arg(QString::fromUtf8(file.table().title)));
 }
 
 Decimales decimalesDePaie()
@@ -375,7 +375,7 @@ F_CUMSAL* cumulAModifier(ContexteEvaluation& contexte, int numero)
     if (cumul && CSAL_X_Ecr_Cum_Sal(*contexte.cumuls, *cumul))
         return cumul;
     const int label = cumul ? LibelleCalcul::CumulNonEcrit : LibelleCalcul::CumulNonCree;
-    contexte.signale(LibelleCodeC(label) + CALCCST_FormateReel(5, 0, numero));
+    contexte.report(LibelleCodeC(label) + CALCCST_FormateReel(5, 0, numero));
     return nullptr;
 }
 

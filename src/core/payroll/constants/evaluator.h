@@ -81,7 +81,7 @@ struct ContexteEvaluation {
     ContexteEvaluation(const ContexteEvaluation&) = delete;
 
     // Notes a failure, and prints it when the owner has a report.
-    void signale(const QString& text);
+    void report(const QString& text);
     void reportEcritureRefusee(const RecordFile& file);
 
     // From the first cumul of a payslip to its last item nothing changes the history or the events.

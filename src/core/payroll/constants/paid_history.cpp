@@ -78,7 +78,7 @@ const LignePayee* BulletinPaye::ligne(int rubrique) const
     return found != lignes.end() && found->rubrique == rubrique ? &*found : nullptr;
 }
 
-void HistoriqueDePaie::lit(const F_SAL& salarie, const Periode& periode, bool cotisationsSeules)
+void HistoriqueDePaie::read(const F_SAL& salarie, const Periode& periode, bool cotisationsSeules)
 {
     bulletins_.clear();
     readClosed(salarie, periode, cotisationsSeules);

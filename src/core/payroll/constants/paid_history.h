@@ -2,7 +2,7 @@
 // declarations ask. history_sums.h gives the same sums one at a time, from the files.
 //
 //     HistoriqueDePaie paie;
-//     paie.lit(salarie, annee);
+//     paie.read(salarie, annee);
 //     const double brut = paie.rubrique(2200, ColonneRubrique::BaseCotisation, janvier);
 #pragma once
 
@@ -36,7 +36,7 @@ public:
     // The payslips dated within `periode`, with the open one if it is calculated. The employee's
     // files are read through cursors of this object. With `cotisationsSeules`, the other lines and
     // the cumuls are left out, which spares most of the reading.
-    void lit(const F_SAL& salarie, const Periode& periode, bool cotisationsSeules = false);
+    void read(const F_SAL& salarie, const Periode& periode, bool cotisationsSeules = false);
 
     std::span<const BulletinPaye> bulletins() const { return bulletins_; }
 

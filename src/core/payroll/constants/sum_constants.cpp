@@ -108,7 +108,7 @@ std::optional<double> sumOnServer(ContexteEvaluation& contexte, int requete,
     }
     contexte.ecritureRefusee = true;
     const QString reason = programText(request.isEmpty() ? u"CAL20" : u"CAL02").arg(requete);
-    contexte.signale(reason);
+    contexte.report(reason);
     // Nor must a letter or a report print 0 for it.
     if (request.isEmpty() && !contexte.calculDeBulletin && !ReadGuard::hasTold()) {
         ReadGuard::noteFailure();

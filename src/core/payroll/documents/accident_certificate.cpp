@@ -151,7 +151,7 @@ void AttestationAccident::commence()
     zones.AAT_MedecineTravailCommune = service.commune;
 }
 
-void AttestationAccident::calcule(bool nouveau)
+void AttestationAccident::compute(bool nouveau)
 {
     if (nouveau)
         commence();

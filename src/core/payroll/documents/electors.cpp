@@ -112,7 +112,7 @@ int DeclarationPrudhommes::electeurs() const
     return total;
 }
 
-void DeclarationPrudhommes::ajoute(const DossierSalarie& dossier)
+void DeclarationPrudhommes::add(const DossierSalarie& dossier)
 {
     const F_ETA& site = dossier.etablissement();
     if (sites_.empty() || sites_.back().fiche.ET_Code != site.ET_Code) {
@@ -145,7 +145,7 @@ void DeclarationPrudhommes::add(QString record)
     records_ += toCp1252(foldText(record)) + "\r\n";
 }
 
-bool DeclarationPrudhommes::ecrit(const QString& chemin)
+bool DeclarationPrudhommes::write(const QString& chemin)
 {
     const QByteArray body = std::exchange(records_, {});
     add(headerRecord());

@@ -3,8 +3,8 @@
 //
 //     DeclarationPrudhommes declaration;
 //     for (each elector, by establishment)
-//         declaration.ajoute(dossier);
-//     done = declaration.ecrit("TRANSFERT/PRUD2002.TXT");
+//         declaration.add(dossier);
+//     done = declaration.write("TRANSFERT/PRUD2002.TXT");
 #pragma once
 
 #include "core/payroll/documents/employee_dossier.h"
@@ -32,9 +32,9 @@ public:
         std::vector<Electeur> electeurs = {};
     };
 
-    void ajoute(const DossierSalarie& dossier);
+    void add(const DossierSalarie& dossier);
     // The whole file, or none.
-    [[nodiscard]] bool ecrit(const QString& chemin);
+    [[nodiscard]] bool write(const QString& chemin);
 
     const std::vector<Etablissement>& etablissements() const { return sites_; }
     int electeurs() const;

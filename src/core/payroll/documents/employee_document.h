@@ -3,11 +3,11 @@
 // employee has one of each kind, which a new one replaces.
 //
 //     AttestationChomage attestation(dossier);
-//     if (!attestation.charge())
+//     if (!attestation.load())
 //         attestation.propose();            // the dates that it starts from
-//     attestation.calcule(true);
+//     attestation.compute(true);
 //     attestation.image.FA_.DernierJour     // what the screen and the mask show
-//     attestation.enregistre();
+//     attestation.save();
 #pragma once
 
 #include "core/database/company/bases.h"
@@ -28,17 +28,17 @@ public:
     DossierSalarie& dossier;
 
     // Takes the one that was kept. False when there is none: the image stays as it is.
-    virtual bool charge() { return false; }
+    virtual bool load() { return false; }
     // The dates and choices that a new one starts from.
     virtual void propose() {}
     // Takes the dates that were corrected in his record since this one was kept.
     virtual void followFiche() {}
     // Works the amounts out, from those dates; a new one also gets all its other zones.
-    virtual void calcule(bool nouveau) = 0;
+    virtual void compute(bool nouveau) = 0;
     // Closes up the empty lines of its tables, before it is printed.
     virtual void compacte() {}
     // In the caller's transaction, if any. False when nothing was written.
-    [[nodiscard]] virtual bool enregistre() { return true; }
+    [[nodiscard]] virtual bool save() { return true; }
     virtual DayNumber date() const = 0;
     // The last day whose pay it needs.
     virtual DayNumber jusquAu() const { return 0; }
@@ -53,7 +53,7 @@ public:
 
     R image{};
 
-    bool charge() override
+    bool load() override
     {
         const File<R> file = openFile<R>();
         if (!find(file))
@@ -62,7 +62,7 @@ public:
         return true;
     }
 
-    bool enregistre() override
+    bool save() override
     {
         const File<R> file = openFile<R>();
         const bool exists = find(file);

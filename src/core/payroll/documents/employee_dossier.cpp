@@ -15,7 +15,7 @@ DossierSalarie::DossierSalarie()
 {
 }
 
-bool DossierSalarie::lit(const F_SAL& salarie)
+bool DossierSalarie::read(const F_SAL& salarie)
 {
     *salarie_ = salarie;
     const bool read = LIRE_SAL(files(), salarie.SA_No_Salarie, LireSal::Tout);
@@ -31,7 +31,7 @@ bool DossierSalarie::readNumero(int numero)
     PrepareCleSalarieCompteur(salarie_, numero);
     if (!found(SCHERCHER(salarie_, 2)))
         SVIDER(salarie_);
-    return lit(F_SAL(*salarie_));
+    return read(F_SAL(*salarie_));
 }
 
 std::optional<F_RIB> DossierSalarie::banqueEmployeur()

@@ -17,10 +17,10 @@ struct F_RIB;
 class DossierSalarie : public FileOwner {
 public:
     DossierSalarie();
-    explicit DossierSalarie(const F_SAL& salarie) : DossierSalarie() { lit(salarie); }
+    explicit DossierSalarie(const F_SAL& salarie) : DossierSalarie() { read(salarie); }
 
     // False when he cannot be read; he is then blank.
-    bool lit(const F_SAL& salarie);
+    bool read(const F_SAL& salarie);
     bool readNumero(int numero);
 
     const F_SAL& salarie() const { return *salarie_; }

@@ -73,7 +73,7 @@ void SoldeDeToutCompte::setNet(double net)
     zones.SC_NetLettre2 = words.mid(cut).trimmed();
 }
 
-void SoldeDeToutCompte::calcule(bool nouveau)
+void SoldeDeToutCompte::compute(bool nouveau)
 {
     if (nouveau)
         commence();

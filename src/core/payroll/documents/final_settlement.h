@@ -15,7 +15,7 @@ public:
 
     void propose() override;
     void followFiche() override;
-    void calcule(bool nouveau) override;
+    void compute(bool nouveau) override;
     DayNumber jusquAu() const override { return image.SC_.SC_DernierJour; }
 
     void setNet(double net);

@@ -96,7 +96,7 @@ TexteCoupe coupeAuMot(const QString& texte, int limit)
     return {debut, texte.mid(debut.size()).trimmed()};
 }
 
-void DeclarationEmbauche::calcule(bool nouveau)
+void DeclarationEmbauche::compute(bool nouveau)
 {
     if (!nouveau)
         return;

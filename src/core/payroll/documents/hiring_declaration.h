@@ -14,7 +14,7 @@ public:
     enum Etat { NonTransmise = 0, Transmise = 1, ATransmettre = 2 };
 
     // A declaration that was kept is the user's: nothing of it is worked out again.
-    void calcule(bool nouveau) override;
+    void compute(bool nouveau) override;
 
     // The gross monthly salary, whose operand may name a constant.
     double salaireMensuel() const;

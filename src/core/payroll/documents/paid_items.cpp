@@ -47,7 +47,7 @@ PaieDesDocuments::PaieDesDocuments(DossierSalarie& dossier, DayNumber depuis)
         if (isTaken(item))
             rubriques_.push_back(item);
     }
-    paie_.lit(dossier.salarie(), {depuis, DayNumber(DateSansFin - 1)});
+    paie_.read(dossier.salarie(), {depuis, DayNumber(DateSansFin - 1)});
     for (const BulletinPaye& paid : paie_.bulletins()) {
         BulletinDeDocument& bulletin = bulletins_.emplace_back(paid.affectation, &paid);
         if (!paid.ouvert)

@@ -22,7 +22,7 @@ public:
     enum Motif { Maladie = 1, Maternite = 2, Paternite = 3 };
 
     void propose() override;
-    void calcule(bool nouveau) override;
+    void compute(bool nouveau) override;
     void compacte() override;
     DayNumber jusquAu() const override { return image.FM_.AM_Fin; }
 
@@ -43,7 +43,7 @@ public:
     enum TypePaie { Mensuelle, Bimensuelle, Hebdomadaire, Trimestrielle, AuMois, Annuelle };
 
     void propose() override;
-    void calcule(bool nouveau) override;
+    void compute(bool nouveau) override;
     void compacte() override;
     DayNumber jusquAu() const override { return image.AAT_.AAT_Fin; }
 

@@ -114,7 +114,7 @@ void AttestationMaladie::commence()
     }
 }
 
-void AttestationMaladie::calcule(bool nouveau)
+void AttestationMaladie::compute(bool nouveau)
 {
     if (nouveau)
         commence();

@@ -185,7 +185,7 @@ void AttestationChomage::clearAmounts()
     zones.PrimesInfosDevise.fill(currency);
 }
 
-void AttestationChomage::calcule(bool nouveau)
+void AttestationChomage::compute(bool nouveau)
 {
     if (nouveau)
         commence();
@@ -338,10 +338,10 @@ int AttestationChomage::numeroSuivant() const
     return last >= image.FA_.NoOrdre ? last + 1 : 0;
 }
 
-bool AttestationChomage::enregistre()
+bool AttestationChomage::save()
 {
     Transaction transaction;
-    if (!DocumentConserve::enregistre())
+    if (!DocumentConserve::save())
         return false;
     Class_PAI& pai = SocieteCourante->DonnePAI();
     pai.Charge();

@@ -23,10 +23,10 @@ public:
 
     void propose() override;
     void followFiche() override;
-    void calcule(bool nouveau) override;
+    void compute(bool nouveau) override;
     void compacte() override;
     // Its number becomes the company's last one, unless that is beyond it already.
-    bool enregistre() override;
+    bool save() override;
     DayNumber jusquAu() const override { return image.FA_.DernierJour; }
     DayNumber incompletAvant() const override { return incompletAvant_; }
 

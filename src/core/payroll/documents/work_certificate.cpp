@@ -12,7 +12,7 @@ constexpr int tableCivilites = 22;
 
 } // namespace
 
-void CertificatDeTravail::calcule(bool /*nouveau*/)
+void CertificatDeTravail::compute(bool /*nouveau*/)
 {
     const F_RENSSAL& fiche = dossier.fiche();
     const auto& identite = fiche.FP_Identite_;

@@ -32,7 +32,7 @@ public:
     };
     Image image{};
 
-    void calcule(bool nouveau) override;
+    void compute(bool nouveau) override;
     DayNumber date() const override { return image.date; }
 
 private:

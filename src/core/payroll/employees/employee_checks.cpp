@@ -81,7 +81,7 @@ QString RefusSalarie::texte() const
     return numberedMessage(Boite::Information, motif).text().simplified();
 }
 
-std::vector<RefusSalarie> SaisieSalarie::controle(RecordNumber reservation)
+std::vector<RefusSalarie> SaisieSalarie::check(RecordNumber reservation)
 {
     using enum RefusSalarie::Motif;
     std::vector<RefusSalarie> refus;

@@ -86,7 +86,7 @@ std::vector<Day*> finsDuSejour(F_RENSSAL& fiche)
 
 // Another stay: his departure goes, with the ends that are the same day, and only his entry in the
 // establishment moves. The annual declaration keeps both stays.
-void revient(F_RENSSAL& fiche, DayNumber embauche)
+void comeBack(F_RENSSAL& fiche, DayNumber embauche)
 {
     auto& presence = fiche.FP_Societe_;
     for (Day* fin : finsDuSejour(fiche)) {
@@ -125,12 +125,12 @@ std::optional<DateHorsOrdre> checkOrdreDate(DayNumber date, DayNumber earliest, 
     return std::nullopt;
 }
 
-std::optional<DateHorsOrdre> RegleDate::controle(DayNumber jour) const
+std::optional<DateHorsOrdre> RegleDate::check(DayNumber jour) const
 {
     return checkOrdreDate(jour, apres ? apres->get() : 0, avant ? avant->get() : 0);
 }
 
-void RegleDate::pose(DayNumber jour) const
+void RegleDate::put(DayNumber jour) const
 {
     *date = jour;
     if (jour != 0)
@@ -161,7 +161,7 @@ void putDateDEmbauche(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, 
     if (embauche == ancienne)
         return;
     if (HST_EstRetour(fiche, embauche))
-        return revient(fiche, embauche);
+        return comeBack(fiche, embauche);
 
     auto& das = fiche.FP_DAS_;
     for (Day* date : {&fiche.FP_InfosBTP_.DateEmbauche, &fiche.FP_Etab_.DateDEntree,
@@ -173,7 +173,7 @@ void putDateDEmbauche(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, 
         const RegleDate regle = regleDeDate(fiche, *date);
         const bool counted =
             regle.anciennete && (ancienne == 0 || *regle.anciennete == ancienneteEnMois(ancienne));
-        regle.pose(embauche);
+        regle.put(embauche);
         if (counted)
             regle.recomputeAnciennete();
     }

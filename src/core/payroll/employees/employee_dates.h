@@ -36,9 +36,9 @@ struct RegleDate {
 
     // Whether he can have this date at all, as his record stands.
     bool ouverte() const { return applicable && !(suit && *apres == 0); }
-    std::optional<DateHorsOrdre> controle(DayNumber jour) const;
+    std::optional<DateHorsOrdre> check(DayNumber jour) const;
     // The seniority stays, since it may have been given by hand.
-    void pose(DayNumber jour) const;
+    void put(DayNumber jour) const;
     void recomputeAnciennete() const;
 };
 

@@ -85,11 +85,11 @@ void SaisieSalarie::commence(int copieDe)
     takeAsRead();
 }
 
-bool SaisieSalarie::charge()
+bool SaisieSalarie::load()
 {
     const int numero = salarie_->SA_No_Salarie;
     const bool read = LIRE_SAL(set_, numero, LireSal::Tout) && numero != 0;
-    termine();
+    finish();
     return read;
 }
 
@@ -185,7 +185,7 @@ bool SaisieSalarie::brutCongesFige() const
 
 std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
 {
-    annule();
+    cancel();
     Class_CumulSalarie& cumuls = Get_PCumulSalarie(set_);
     tentative_ = Tentative{fiche, *stockee_, Get_PBulletinSalarie(set_).save(), cumuls.save()};
     if (brutCongesFige())
@@ -195,7 +195,7 @@ std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
     suitSesDates(lue, fiche, recalcule);
     completeFiche();
     if (const std::optional<RefusSalarie> refus = prepareBulletin()) {
-        annule();
+        cancel();
         return refus;
     }
     if (!creation_)
@@ -247,7 +247,7 @@ bool SaisieSalarie::prepareCumuls()
 
 // --- Writing
 
-bool SaisieSalarie::ecrit(RecordNumber reservation)
+bool SaisieSalarie::write(RecordNumber reservation)
 {
     Transaction transaction;
     return tentative_ && validateAllAnnexes(owner_, fiche.SA_Matricule, true) &&
@@ -270,7 +270,7 @@ bool SaisieSalarie::writeChangement()
 {
     if (changesContacts(lue, fiche) && !updateContacts(ownerFile<F_CONTACT>(owner_), fiche))
         return false;
-    if (!situation_->enregistre(fiche))
+    if (!situation_->save(fiche))
         return false;
     const auto audit = auditOnly(SuiviFichePersonnel | SuiviCumuls);
     fiche.FP_ModiFiche_ = modificationActuelle();
@@ -295,7 +295,7 @@ void SaisieSalarie::shareNet()
     }
 }
 
-void SaisieSalarie::termine()
+void SaisieSalarie::finish()
 {
     creation_ = false;
     propose_ = {};
@@ -304,7 +304,7 @@ void SaisieSalarie::termine()
     takeAsRead();
 }
 
-void SaisieSalarie::annule()
+void SaisieSalarie::cancel()
 {
     if (!tentative_)
         return;

@@ -4,11 +4,11 @@
 //     SaisieSalarie saisie(owner);
 //     saisie.commence();                       // or charge(), with F_SAL on him and locked
 //     saisie.fiche.FP_Identite_.Nom = "ROUX";  // and `valeurs`, and the owner's lines and cumuls
-//     if (!saisie.controle().empty() || saisie.prepare())
+//     if (!saisie.check().empty() || saisie.prepare())
 //         return;                              // refused
-//     if (!saisie.ecrit())                     // one transaction
-//         return saisie.annule();              // as it was typed, to try again
-//     saisie.termine();
+//     if (!saisie.write())                     // one transaction
+//         return saisie.cancel();              // as it was typed, to try again
+//     saisie.finish();
 //
 // A window, which stays open, first takes over what others changed since: see EditedPart.
 #pragma once
@@ -59,7 +59,7 @@ public:
     // A hire, with the company's defaults or with what he shares with the colleague of that number.
     void commence(int copieDe = 0);
     // The employee whom F_SAL is on. False when he cannot be read, and so must not be written.
-    [[nodiscard]] bool charge();
+    [[nodiscard]] bool load();
     // What has been put in so far is no change.
     void takeAsRead();
     // Nor is the code that a hire has been given.
@@ -81,7 +81,7 @@ public:
 
     // A doubtful value that was already stored is no reason to refuse. In a hire, `reservation` is
     // the F_SAL record that the caller has made to hold the code.
-    std::vector<RefusSalarie> controle(RecordNumber reservation = 0);
+    std::vector<RefusSalarie> check(RecordNumber reservation = 0);
     // His social security number was changed, and its key does not go with it.
     bool cleSecuPerimee() const;
     // His payslip is ready to close, and the edit need not undo that: the caller chooses.
@@ -102,11 +102,11 @@ public:
     // --- Write
 
     // All that is his, or nothing. A hire fills the F_SAL record `reservation`, or a new one.
-    [[nodiscard]] bool ecrit(RecordNumber reservation = 0);
+    [[nodiscard]] bool write(RecordNumber reservation = 0);
     // Once it is committed: what was written is now what was read.
-    void termine();
+    void finish();
     // Otherwise: takes back what prepare() did.
-    void annule();
+    void cancel();
 
     F_RENSSAL& fiche; // as edited: the owner's temporary record
 

@@ -55,7 +55,7 @@ Clashes SaisieSalarie::merge()
 {
     if (isAsRead())
         return {};
-    annule();
+    cancel();
     Relecture base(fiche.SA_No_Salarie);
     Clashes clashes = edition_.merge(recordBytes(base.fiche()));
     *stockee_ = base.fiche();

@@ -240,7 +240,7 @@ std::vector<F_PREVOYANCESALARIE> ContratsDuSalarie::contrats() const
     return contrats;
 }
 
-bool ContratsDuSalarie::ajoute(F_PREVOYANCESALARIE copie)
+bool ContratsDuSalarie::add(F_PREVOYANCESALARIE copie)
 {
     const auto copies = openFile<F_PREVOYANCESALARIE>();
     copie.SA_Matricule = fiche_.SA_Matricule;
@@ -255,11 +255,11 @@ bool ContratsDuSalarie::ajoute(F_PREVOYANCESALARIE copie)
     }
     // Removed earlier in this edit, its record still holds the key.
     copies->ZR_PS_FlagInfosGenerales &= ~MarqueAnnexe::Supprimee;
-    return written(SMODIFIER(copies)) && modifie(copie, copie, {});
+    return written(SMODIFIER(copies)) && modify(copie, copie, {});
 }
 
-bool ContratsDuSalarie::modifie(const F_PREVOYANCESALARIE& avant, const F_PREVOYANCESALARIE& apres,
-                                std::optional<EffetPrevoyance> effet)
+bool ContratsDuSalarie::modify(const F_PREVOYANCESALARIE& avant, const F_PREVOYANCESALARIE& apres,
+                               std::optional<EffetPrevoyance> effet)
 {
     FileOwner apart;
     if (effet && !keepInHistory(apart, fiche_, avant, *effet, marqueHistoriqueProvisoire))
@@ -269,7 +269,7 @@ bool ContratsDuSalarie::modifie(const F_PREVOYANCESALARIE& avant, const F_PREVOY
     return true;
 }
 
-bool ContratsDuSalarie::retire(const F_PREVOYANCESALARIE& avant,
+bool ContratsDuSalarie::remove(const F_PREVOYANCESALARIE& avant,
                                std::optional<EffetPrevoyance> effet)
 {
     FileOwner apart;
@@ -301,7 +301,7 @@ bool ContratsDuSalarie::PREVOYANCE_ValideContrats(bool annule) const
            (annule || removeChangementsAnnules(fiche_)) && transaction.commit();
 }
 
-void ContratsDuSalarie::oublie()
+void ContratsDuSalarie::forget()
 {
     enAttente_.clear();
     modifies_ = false;

@@ -57,17 +57,17 @@ public:
     std::vector<F_PREVOYANCESALARIE> contrats() const;
     bool modifies() const { return modifies_; }
 
-    [[nodiscard]] bool ajoute(F_PREVOYANCESALARIE copie);
+    [[nodiscard]] bool add(F_PREVOYANCESALARIE copie);
     // With an effect, these two keep `avant` in his history.
-    [[nodiscard]] bool modifie(const F_PREVOYANCESALARIE& avant, const F_PREVOYANCESALARIE& apres,
-                               std::optional<EffetPrevoyance> effet);
-    [[nodiscard]] bool retire(const F_PREVOYANCESALARIE& avant,
+    [[nodiscard]] bool modify(const F_PREVOYANCESALARIE& avant, const F_PREVOYANCESALARIE& apres,
+                              std::optional<EffetPrevoyance> effet);
+    [[nodiscard]] bool remove(const F_PREVOYANCESALARIE& avant,
                               std::optional<EffetPrevoyance> effet);
 
     // Confirms the edit, or undoes it. The caller's transaction may still fail, so the
     // modifications are kept until oublie().
     [[nodiscard]] bool PREVOYANCE_ValideContrats(bool annule) const;
-    void oublie();
+    void forget();
 
 private:
     const F_PREVOYANCESALARIE* enAttente(const ShortString<10>& code) const;

@@ -29,7 +29,7 @@ SuiviSituation::SuiviSituation(FileOwner& owner, const F_RENSSAL& ancienne,
         propose();
 }
 
-void SuiviSituation::demande()
+void SuiviSituation::ask()
 {
     if (!std::exchange(avecPasse_, true))
         propose();
@@ -86,7 +86,7 @@ bool SuiviSituation::misEnSommeilOuReveille() const
     return sommeilChange_;
 }
 
-bool SuiviSituation::revient() const
+bool SuiviSituation::comesBack() const
 {
     const DayNumber embauche = nouvelle_.FP_Societe_.DateDEmbauche;
     return embauche != ancienne_.FP_Societe_.DateDEmbauche && HST_EstRetour(ancienne_, embauche);
@@ -156,7 +156,7 @@ void SuiviSituation::computeDates()
     const auto& paie = nouvelle_.FP_Salaire_;
     if (!effetSaisi_) {
         const DayNumber lendemain = changementSaisi_ ? dateChangement.get()
-                                    : revient()      ? presence.DateDEmbauche.get()
+                                    : comesBack()    ? presence.DateDEmbauche.get()
                                     : partChange()   ? presence.DateDepart.get()
                                                      : DayNumber();
         dateEffet = lendemain != 0 ? addDays(lendemain, -1) : HST_DonneDateEffet(ancienne_);
@@ -207,7 +207,7 @@ void SuiviSituation::abandonne()
     aDeclarer = sansDeclaration = false;
 }
 
-bool SuiviSituation::enregistre(F_RENSSAL& fiche) const
+bool SuiviSituation::save(F_RENSSAL& fiche) const
 {
     F_RENSSAL suivie = nouvelle_;
     if (sommeilChange_)
@@ -226,7 +226,7 @@ bool SuiviSituation::enregistre(F_RENSSAL& fiche) const
         if (sommeilChange_)
             description.types.set(TypeHistorique::DADSU);
     }
-    if (effetSaisi_ || changementSaisi_ || revient())
+    if (effetSaisi_ || changementSaisi_ || comesBack())
         description.effet = DateDEffet::Saisie;
     else if (partChange())
         description.effet = DateDEffet::DuDepart;

@@ -21,7 +21,7 @@ public:
                    const ValeursSalaire& anciennesValeurs, Class_CumulSalarie* cumuls);
 
     // Who was never closed has no past, unless the user asks for one.
-    void demande();
+    void ask();
 
     // Whether the user has a say; otherwise enregistre() does what the company's settings ask.
     bool needsConfirmation() const;
@@ -40,7 +40,7 @@ public:
     void abandonne();
 
     // One transaction. The reason of a change of activity also goes to `fiche`, to be written.
-    [[nodiscard]] bool enregistre(F_RENSSAL& fiche) const;
+    [[nodiscard]] bool save(F_RENSSAL& fiche) const;
 
     EnsembleHistoriques detectes; // what differs from his last closing
     EnsembleHistoriques types;
@@ -53,7 +53,7 @@ public:
     Byte activite = Activite::Poursuivie;
 
 private:
-    bool revient() const;
+    bool comesBack() const;
     bool partChange() const;
     void propose();
     ChangementSituation changement(const F_RENSSAL& nouvelle) const;

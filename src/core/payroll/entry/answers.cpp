@@ -146,7 +146,7 @@ Operand* TGestionReponses::operandeLie(const F_QUESTION& question, bool pourEcri
 
 // --- Reading
 
-bool TGestionReponses::lit(LigneReponse& ligne, const QString& matricule)
+bool TGestionReponses::read(LigneReponse& ligne, const QString& matricule)
 {
     const F_QUESTION& question = ligne.question;
     const bool ofPayslip = niveau_ == NiveauReponses::Bulletin;
@@ -180,7 +180,7 @@ void TGestionReponses::ConstruitLignes(const QString& matricule)
             break;
         LigneReponse ligne;
         ligne.question = question;
-        if (!lit(ligne, matricule))
+        if (!read(ligne, matricule))
             continue;
         ligne.initiale = ligne.valeur;
         ligne.groupe = titleOfGroup(files.add<F_GROUPE>(), question);

@@ -72,7 +72,7 @@ private:
     Operand* operandeLie(const F_QUESTION& question, bool pourEcrire);
     Operand* operandeDeLaRubrique(const F_QUESTION& question, int code);
     Operand* operandeDeLaConstante(const F_QUESTION& question, bool pourEcrire);
-    bool lit(LigneReponse& ligne, const QString& matricule);
+    bool read(LigneReponse& ligne, const QString& matricule);
     bool writeReponse(const LigneReponse& ligne, const QString& matricule);
     bool writeLien(const LigneReponse& ligne);
 

@@ -34,7 +34,7 @@ EnteteBulletin enteteDe(const F_RENSSAL& fiche)
             {fiche.FP_Commentaire[0].Texte, fiche.FP_Commentaire[1].Texte, fiche.FP_Commentaire03}};
 }
 
-void applique(const EnteteBulletin& entete, F_RENSSAL& fiche)
+void apply(const EnteteBulletin& entete, F_RENSSAL& fiche)
 {
     fiche.FP_Salaire_.DebutPeriodePaie = entete.debut;
     fiche.FP_Salaire_.FinPeriodePaie = entete.fin;
@@ -119,7 +119,7 @@ bool hasOpenBulletin(const F_SAL& salarie)
 BulletinEnSaisie::BulletinEnSaisie() = default;
 BulletinEnSaisie::~BulletinEnSaisie() = default;
 
-bool BulletinEnSaisie::charge(RecordNumber salarie)
+bool BulletinEnSaisie::load(RecordNumber salarie)
 {
     position_ = salarie;
     const bool exists = salarie != 0 && found(readRecord(salarie_, salarie));
@@ -146,14 +146,14 @@ bool BulletinEnSaisie::charge(RecordNumber salarie)
     return exists && read;
 }
 
-bool BulletinEnSaisie::modifie() const
+bool BulletinEnSaisie::isModified() const
 {
     return changes_ > 0 || entete != enteteLu_ || absences.modifiee() || absencesPrevues.modifiee();
 }
 
 bool BulletinEnSaisie::isUpToDate() const
 {
-    return isCalculated(*salarie_) && !modifie();
+    return isCalculated(*salarie_) && !isModified();
 }
 
 BulletinEnSaisie::Version BulletinEnSaisie::version() const
@@ -165,7 +165,7 @@ void BulletinEnSaisie::copyInto(FileOwner& autre)
 {
     *autre.files().add<F_SAL>() = *salarie_;
     F_RENSSAL& fiche = *autre.files().add<F_RENSSAL>() = *fiche_;
-    applique(entete, fiche);
+    apply(entete, fiche);
     Get_PBulletinSalarie(autre).restore(Get_PBulletinSalarie(*this).save());
     Get_PCumulSalarie(autre).restore(Get_PCumulSalarie(*this).save());
 }
@@ -214,7 +214,7 @@ void BulletinEnSaisie::removeRubrique(const F_RUB& rubrique)
     listeRubriques();
 }
 
-void BulletinEnSaisie::saisit(const F_RUB& rubrique, Element element, const Operand& operande)
+void BulletinEnSaisie::enter(const F_RUB& rubrique, Element element, const Operand& operande)
 {
     const LigneBulletin own = ligne(rubrique);
     if (!elementSaisissable(rubrique, own, element))
@@ -324,14 +324,14 @@ bool BulletinEnSaisie::writeCommentaire(int rubrique)
     return replaceLibelles(plan_->file<F_HCOM>(), *salarie_, rubrique, saisi);
 }
 
-bool BulletinEnSaisie::ecrit()
+bool BulletinEnSaisie::write()
 {
     if (!rereadSalarie())
         return false;
     if (entete != enteteLu_) {
         bringToPayMonth(*fiche_);
         F_RENSSAL saisie = lue_;
-        applique(entete, saisie);
+        apply(entete, saisie);
         *fiche_ = withChanges<F_RENSSAL>(*fiche_, lue_, saisie);
     }
     setBackToCalculate(*fiche_);
@@ -361,12 +361,12 @@ void BulletinEnSaisie::apresEcriture()
     }
 }
 
-bool BulletinEnSaisie::enregistre()
+bool BulletinEnSaisie::save()
 {
-    if (!modifie())
+    if (!isModified())
         return true;
     Transaction transaction;
-    if (!ecrit() || !transaction.commit()) {
+    if (!write() || !transaction.commit()) {
         transaction.rollback();
         rereadSalarie();
         say(u"BSECR", *salarie_);
@@ -376,9 +376,9 @@ bool BulletinEnSaisie::enregistre()
     return true;
 }
 
-bool BulletinEnSaisie::calcule()
+bool BulletinEnSaisie::compute()
 {
-    if (!enregistre() || !recharge() || !BCAL_G_FiltreSalarie(*salarie_, false, true))
+    if (!save() || !recharge() || !BCAL_G_FiltreSalarie(*salarie_, false, true))
         return false;
     // Before the transaction, since a constant may ask the user a question.
     const ResultatCalcul resultat = SUPERCAL_CalculeBulletinSalarie(*this, askCalcul());

@@ -56,12 +56,12 @@ public:
     ~BulletinEnSaisie() override;
 
     // Forgets every change and reads that record of F_SAL. False when it cannot be read.
-    bool charge(RecordNumber salarie);
-    bool recharge() { return charge(position_); }
+    bool load(RecordNumber salarie);
+    bool recharge() { return load(position_); }
 
     const F_SAL& salarie() const { return *salarie_; }
     const F_RENSSAL& fiche() const { return *fiche_; }
-    bool modifie() const;
+    bool isModified() const;
     // The values of the lines are those of a calculation of what is entered now.
     bool isUpToDate() const;
     // Differs after anything was entered or read again.
@@ -83,7 +83,7 @@ public:
     bool addRubrique(const F_RUB& rubrique);
     void removeRubrique(const F_RUB& rubrique);
     // An operand that is not entered gives the element back to the model or the item.
-    void saisit(const F_RUB& rubrique, Element element, const Operand& operande);
+    void enter(const F_RUB& rubrique, Element element, const Operand& operande);
     // What the element takes when nothing is entered on the payslip.
     Operand operandeParDefaut(const F_RUB& rubrique, Element element);
     CommentaireRubrique commentaire(int rubrique) const;
@@ -105,12 +105,12 @@ public:
     // --- Storing. A payslip that was calculated goes back to be calculated.
 
     // The two halves of a save: inside the caller's transaction, and once it has committed.
-    [[nodiscard]] bool ecrit();
+    [[nodiscard]] bool write();
     void apresEcriture();
     // Both, when something has changed.
-    [[nodiscard]] bool enregistre();
+    [[nodiscard]] bool save();
     // Saves, calculates and stores the result. The user is told why it could not.
-    bool calcule();
+    bool compute();
 
 private:
     void listeRubriques();

@@ -173,7 +173,7 @@ private:
 
         const auto ventilations = contexte_.donnees->file<F_VAN>();
         *ventilations = line;
-        enregistre(contexte_, ventilations);
+        saveEvent(contexte_, ventilations);
     }
 
     ContexteEvaluation& contexte_;

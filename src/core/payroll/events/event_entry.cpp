@@ -25,7 +25,7 @@ bool isStillAsRead(ContexteEvaluation& contexte, const F_GHRSAL& lu)
     PrepareCleIdEvenementSalarie(*evenements, lu.IdGHrSal);
     if (found(SCHERCHER(evenements, IndexIdentifiant)) && *evenements == lu)
         return true;
-    contexte.signale(programText(u"TPSMOD"));
+    contexte.report(programText(u"TPSMOD"));
     return false;
 }
 
@@ -33,8 +33,8 @@ const F_GHR* knownNature(ContexteEvaluation& contexte, const F_GHRSAL& evenement
 {
     const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
     if (!nature)
-        contexte.signale(programText(u"CAL08").arg(FormateDate(evenement.EV_PeriodeDebut),
-                                                   evenement.NE_CodeNature.text()));
+        contexte.report(programText(u"CAL08").arg(FormateDate(evenement.EV_PeriodeDebut),
+                                                  evenement.NE_CodeNature.text()));
     return nature;
 }
 
@@ -93,7 +93,7 @@ bool enterHeures(ContexteEvaluation& contexte, const F_GHR& nature, F_GHRSAL sai
 {
     const DayNumber jour = saisies.EV_PeriodeDebut;
     GrilleHebdomadaire semaine(GrilleHebdomadaire::Reelle);
-    semaine.charge(contexte, jour);
+    semaine.load(contexte, jour);
     const auto& lignes = semaine.lignes();
     const int ligne =
         int(std::ranges::find(lignes, nature.NE_Code, &GrilleHebdomadaire::Ligne::nature) -
@@ -101,10 +101,10 @@ bool enterHeures(ContexteEvaluation& contexte, const F_GHR& nature, F_GHRSAL sai
     const int rang = daysBetween(semaine.semaine().debut, jour);
     suivants &= !lignes[ligne].jours[rang].nombre.isEntered(); // they have theirs
     if (saisies.CT_Nombre.isCode())
-        semaine.saisit(contexte, ligne, rang, saisies.CT_Nombre);
+        semaine.enter(contexte, ligne, rang, saisies.CT_Nombre);
     else
-        semaine.saisit(contexte, ligne, rang, saisies.CT_Nombre.value());
-    if (!semaine.enregistre(contexte))
+        semaine.enter(contexte, ligne, rang, saisies.CT_Nombre.value());
+    if (!semaine.save(contexte))
         return false;
     // What the grid does not show.
     for (F_GHRSAL& e : evenementsDuJour(contexte.donnees->file<F_GHRSAL>(),
@@ -158,7 +158,7 @@ bool editEvenementSaisi(ContexteEvaluation& contexte, const F_GHRSAL& lu, F_GHRS
     if (!nature || !isStillAsRead(contexte, lu))
         return false;
     if (isFrozen(lu, nature, *contexte.fiche)) {
-        contexte.signale(programText(u"TPSFIG"));
+        contexte.report(programText(u"TPSFIG"));
         return false;
     }
     if (saisi.EV_HeureDebut != lu.EV_HeureDebut || saisi.EV_HeureFin != lu.EV_HeureFin)
@@ -220,8 +220,8 @@ bool recomputeHeures(ContexteEvaluation& contexte, std::span<const F_GHRSAL> sai
     }
     return std::ranges::all_of(lundis, [&](DayNumber lundi) {
         GrilleHebdomadaire semaine(GrilleHebdomadaire::Reelle);
-        semaine.charge(contexte, lundi);
-        return semaine.enregistre(contexte);
+        semaine.load(contexte, lundi);
+        return semaine.save(contexte);
     });
 }
 

@@ -226,7 +226,7 @@ bool EVT_SupprimeEvenement(DonneesDePaie& donnees, const F_GHRSAL& evenement)
     return SupprimeEvenementArret(evenements, donnees.file<F_VALEURSGHRSAL>());
 }
 
-bool enregistre(ContexteEvaluation& contexte, const RecordFile& file)
+bool saveEvent(ContexteEvaluation& contexte, const RecordFile& file)
 {
     if (written(file.recordNumber() != 0 ? SMODIFIER(file) : SCREER(file)))
         return true;

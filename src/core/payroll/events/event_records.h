@@ -178,7 +178,7 @@ double EVT_SommeValorisations(DonneesDePaie& donnees, const F_GHRSAL& evenement,
 
 // Writes through the context's own cursor: rewrites a record that was read, creates any other. A
 // refusal is a failure of the context.
-bool enregistre(ContexteEvaluation& contexte, const RecordFile& file);
+bool saveEvent(ContexteEvaluation& contexte, const RecordFile& file);
 
 // The blocks of a run's report that a line takes.
 namespace GenreDeLigne {

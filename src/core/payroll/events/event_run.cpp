@@ -144,8 +144,8 @@ private:
             if (const F_GHR* nature = donnees_.nature(evenement.NE_CodeNature))
                 EtapeEvenement(*nature, evenement);
             else
-                contexte_.signale(programText(u"CAL08").arg(FormateDate(evenement.EV_PeriodeDebut),
-                                                            evenement.NE_CodeNature.text()));
+                contexte_.report(programText(u"CAL08").arg(FormateDate(evenement.EV_PeriodeDebut),
+                                                           evenement.NE_CodeNature.text()));
         }
     }
 

@@ -123,7 +123,7 @@ bool reecritEvenement(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
 {
     const auto evenements = contexte.donnees->file<F_GHRSAL>();
     *evenements = evenement;
-    return enregistre(contexte, evenements);
+    return saveEvent(contexte, evenements);
 }
 
 } // namespace ravo

@@ -234,7 +234,7 @@ bool LignesDeGrille::open()
 bool LignesDeGrille::dropValidated()
 {
     const auto evenements = openFile<F_GHRSAL>();
-    return supprime([&](const LigneDeGrille& ligne) {
+    return remove([&](const LigneDeGrille& ligne) {
         const F_GHRSAL& own = ligne.evenement;
         return own.EV_NoLot != 0 &&
                std::ranges::count(
@@ -243,7 +243,7 @@ bool LignesDeGrille::dropValidated()
     });
 }
 
-bool LignesDeGrille::genere(const F_GHR& nature, int droit)
+bool LignesDeGrille::generate(const F_GHR& nature, int droit)
 {
     for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
         if (!isSelected(salarie, grille_) ||
@@ -252,13 +252,13 @@ bool LignesDeGrille::genere(const F_GHR& nature, int droit)
         LigneDeGrille ligne{.matricule = salarie.SA_Matricule};
         ligne.evenement.SA_No_Salarie = salarie.SA_No_Salarie;
         giveNatureTo(ligne.evenement, nature);
-        if (!ajoute(ligne))
+        if (!add(ligne))
             return false;
     }
     return true;
 }
 
-bool LignesDeGrille::genere(const F_SAL& salarie)
+bool LignesDeGrille::generate(const F_SAL& salarie)
 {
     const auto natures = openFile<F_GHR>();
     const auto& choisies = grille_.GG_.Gril_.Lig_;
@@ -268,13 +268,13 @@ bool LignesDeGrille::genere(const F_SAL& salarie)
         LigneDeGrille ligne{.matricule = salarie.SA_Matricule};
         ligne.evenement.SA_No_Salarie = salarie.SA_No_Salarie;
         giveNatureTo(ligne.evenement, *natures);
-        if (!ajoute(ligne))
+        if (!add(ligne))
             return false;
     }
     return true;
 }
 
-bool LignesDeGrille::ajoute(LigneDeGrille ligne)
+bool LignesDeGrille::add(LigneDeGrille ligne)
 {
     if (const FileCounts counts = SFINFO(fichier_); counts.freePlaces == 0)
         SAGRANDIR(fichier_, counts.used + Growth);
@@ -295,7 +295,7 @@ bool LignesDeGrille::reecrit(LigneDeGrille& ligne)
     return written(SMODIFIER(fichier_));
 }
 
-bool LignesDeGrille::supprime(const std::function<bool(const LigneDeGrille&)>& visee)
+bool LignesDeGrille::remove(const std::function<bool(const LigneDeGrille&)>& visee)
 {
     bool done = true;
     std::erase_if(lignes, [&](const LigneDeGrille& ligne) {
@@ -327,9 +327,9 @@ bool LignesDeGrille::complete(const LigneDeGrille& ligne) const
            (e.CT_Nombre.isCode() || e.CT_Nombre.value() != 0) && affectationsCompletes(e);
 }
 
-bool LignesDeGrille::valide(int droit, Bilan& bilan)
+bool LignesDeGrille::validate(int droit, Bilan& bilan)
 {
-    if (!supprime([this](const LigneDeGrille& ligne) { return !complete(ligne); }))
+    if (!remove([this](const LigneDeGrille& ligne) { return !complete(ligne); }))
         return false;
     const int lot = QRandomGenerator::global()->bounded(1, std::numeric_limits<int>::max());
     QStringList matricules;
@@ -359,7 +359,7 @@ bool LignesDeGrille::validateSalarie(FileOwner& fichiers, const QString& matricu
     }
     const auto isHis = [&](const LigneDeGrille& ligne) { return ligne.matricule == matricule; };
     LotDeTemps lot(fichiers);
-    const IssueTemps issue = lot.traite([&](ContexteEvaluation& contexte) {
+    const IssueTemps issue = lot.process([&](ContexteEvaluation& contexte) {
         std::vector<F_GHRSAL> saisis;
         for (const LigneDeGrille& ligne : lignes) {
             if (isHis(ligne))
@@ -371,13 +371,13 @@ bool LignesDeGrille::validateSalarie(FileOwner& fichiers, const QString& matricu
                                    }) &&
                finishSaisie(contexte, saisis);
     });
-    lot.valide();
+    lot.commit();
     if (lot.nbFaits() == 0) {
         bilan.refus << matricule + " — " + raisonDuRefus(issue, lot.anomalies());
         return true;
     }
     bilan.evenements += int(std::ranges::count_if(lignes, isHis));
-    return supprime(isHis);
+    return remove(isHis);
 }
 
 } // namespace ravo

@@ -72,13 +72,13 @@ public:
     Periode periode;
 
     // A line for each employee whom the grid selects and the user may see.
-    [[nodiscard]] bool genere(const F_GHR& nature, int droit);
+    [[nodiscard]] bool generate(const F_GHR& nature, int droit);
     // A line for each of the grid's natures.
-    [[nodiscard]] bool genere(const F_SAL& salarie);
+    [[nodiscard]] bool generate(const F_SAL& salarie);
 
-    [[nodiscard]] bool ajoute(LigneDeGrille ligne);
+    [[nodiscard]] bool add(LigneDeGrille ligne);
     [[nodiscard]] bool reecrit(LigneDeGrille& ligne);
-    [[nodiscard]] bool supprime(const std::function<bool(const LigneDeGrille&)>& visee);
+    [[nodiscard]] bool remove(const std::function<bool(const LigneDeGrille&)>& visee);
 
     bool complete(const LigneDeGrille& ligne) const;
 
@@ -87,7 +87,7 @@ public:
         QStringList refus; // who was left out, and why; his lines stay
     };
     // Turns the complete lines into events, an employee at a time, and drops the others.
-    [[nodiscard]] bool valide(int droit, Bilan& bilan);
+    [[nodiscard]] bool validate(int droit, Bilan& bilan);
 
 private:
     bool open();

@@ -118,7 +118,7 @@ void updateCounter(ContexteEvaluation& contexte, const F_GHR& nature)
     compteur.COM_CongesNP1_EnCours = std::max(pending - left, 0.0);
 
     *compteurs = compteur;
-    if (!enregistre(contexte, compteurs))
+    if (!saveEvent(contexte, compteurs))
         return;
     const auto days = [](double number) { return CALCCST_FormateReel(0, DayDecimals, number); };
     contexte.journal.print(
@@ -209,8 +209,8 @@ bool GHR_DeverseConges(ContexteEvaluation& contexte, DayNumber fin)
          demandesDeConge(demandes, contexte.salarie->SA_Matricule, false, fin)) {
         const F_GHR* nature = contexte.donnees->nature(demande.NE_Code);
         if (!nature) {
-            contexte.signale(programText(u"CAL08").arg(FormateDate(demande.CON_DateDebut),
-                                                       demande.NE_Code.text()));
+            contexte.report(programText(u"CAL08").arg(FormateDate(demande.CON_DateDebut),
+                                                      demande.NE_Code.text()));
             continue;
         }
         const F_GHRSAL evenement = eventOf(contexte, *nature, demande);
@@ -222,7 +222,7 @@ bool GHR_DeverseConges(ContexteEvaluation& contexte, DayNumber fin)
         demande.CON_DateDeversement = DonneDateDuJour();
         demande.CON_Utilisateur = currentUserCode();
         *demandes = demande;
-        if (!enregistre(contexte, demandes))
+        if (!saveEvent(contexte, demandes))
             return false;
         say(contexte, u"TPSCDV", demande, nature->NE_Intitule);
         saisis.push_back(evenement);

@@ -101,7 +101,7 @@ void addToOpenCumul(ContexteEvaluation& contexte, int cumul, double valeur, bool
     });
     historique->HU_ValeurCumul += valeur;
     if (creer || historique.recordNumber() != 0)
-        enregistre(contexte, historique);
+        saveEvent(contexte, historique);
 }
 
 void addToOpenRubrique(ContexteEvaluation& contexte, const F_RUB& rubrique, Element element,
@@ -111,7 +111,7 @@ void addToOpenRubrique(ContexteEvaluation& contexte, const F_RUB& rubrique, Elem
         if (Real* column = valeurHistorique(*historique, element))
             *column += valeur;
         if (creer || historique.recordNumber() != 0)
-            enregistre(contexte, historique);
+            saveEvent(contexte, historique);
     });
 }
 
@@ -134,7 +134,7 @@ void EVT_CreeHistoriqueAffectation(ContexteEvaluation& contexte)
     affectation->OR_Unite = salarie.OR_Unite;
     affectation->OR_Categorie = salarie.OR_Categorie;
     affectation->ET_Etablissement = salarie.ET_Etablissement;
-    enregistre(contexte, affectation);
+    saveEvent(contexte, affectation);
 }
 
 void deleteHistoriqueOuvert(ContexteEvaluation& contexte)
@@ -171,7 +171,7 @@ void EVT_EcritCommentaireBulletin(ContexteEvaluation& contexte, const F_GHR& nat
         commentaire->HM_Commentaire2 = text;
     else
         return;
-    enregistre(contexte, commentaire);
+    saveEvent(contexte, commentaire);
 }
 
 } // namespace ravo

@@ -147,8 +147,8 @@ void reportUnvalued(ContexteEvaluation& contexte, Events evenements, int option)
     for (const F_GHRSAL& e : evenements) {
         const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
         if (nature && !isValued(e) && nature->NE_BaseDeCalcul.test(option))
-            contexte.signale(LibelleCodeC(LabelNotValued)
-                                 .arg(e.NE_CodeNature.text(), FormateDate(e.EV_PeriodeFin)));
+            contexte.report(LibelleCodeC(LabelNotValued)
+                                .arg(e.NE_CodeNature.text(), FormateDate(e.EV_PeriodeFin)));
     }
 }
 
@@ -180,7 +180,7 @@ F_GHRSAL createComputed(ContexteEvaluation& contexte, const ShortString<4>& code
 {
     const F_GHR* nature = contexte.donnees->nature(code);
     if (!nature) {
-        contexte.signale(programText(u"CAL08").arg(FormateDate(periode.debut), code.text()));
+        contexte.report(programText(u"CAL08").arg(FormateDate(periode.debut), code.text()));
         return {};
     }
     F_GHRSAL evenement = evenementDuJour(contexte, *nature, periode.debut);

@@ -106,7 +106,7 @@ void integrate(ContexteEvaluation& contexte, const F_GHRSAL& evenement, Periode 
         else if (ligne.VG_Type == VersCumul && ligne.VG_Constante != 0)
             missing = addToCumul(contexte, ligne);
         if (missing != 0)
-            contexte.signale(failureOf(u"CAL13", evenement).arg(missing));
+            contexte.report(failureOf(u"CAL13", evenement).arg(missing));
     }
 }
 
@@ -237,7 +237,7 @@ void reportHeuresSupPerimees(ContexteEvaluation& contexte, const std::vector<F_G
             std::ranges::any_of(evenements, [&](const F_GHRSAL& e) {
                 return contient(jours, e.EV_PeriodeFin) && isUncounted(e);
             })) {
-            contexte.signale(
+            contexte.report(
                 programText(u"CAL18").arg(FormateDate(jours.debut), FormateDate(jours.fin)));
             return;
         }
@@ -310,7 +310,7 @@ bool CALCUL_LotGHRSalarieEcran(FileOwner& fichiers, ContexteLot& lot, const Dema
     const bool stored = CALCUL_LotGHRSalarie(fichiers, demande, &silent);
     ContexteEvaluation report(fichiers, &lot);
     for (const QString& anomalie : silent.anomalies)
-        report.signale(anomalie);
+        report.report(anomalie);
     return stored;
 }
 
@@ -327,7 +327,7 @@ void valueEvenementsDuBulletin(ContexteEvaluation& contexte)
     CALCUL_ValoriseTempsSalarie(temps, {.periode = {debut, contexte.finPeriode}});
 
     for (const QString& anomalie : temps.anomalies)
-        contexte.signale(anomalie);
+        contexte.report(anomalie);
     contexte.ecritureRefusee |= temps.ecritureRefusee;
 }
 
@@ -357,11 +357,11 @@ void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte)
             continue;
         const F_GHR* nature = donnees.nature(evenement.NE_CodeNature);
         if (agitSurLeBulletin(nature) && fallsInGap(donnees, evenement, gap))
-            contexte.signale(failureOf(u"CAL12", evenement));
+            contexte.report(failureOf(u"CAL12", evenement));
         if (evenement.EV_DateValidite < periode.debut)
             continue;
         if (agitSurLeBulletin(nature) && isLeftBehind(evenement, periode))
-            contexte.signale(failureOf(u"CAL09", evenement));
+            contexte.report(failureOf(u"CAL09", evenement));
         if (!isValued(evenement) || isAfterDeparture(fiche, nature, evenement))
             continue;
         if (agitSurLeBulletin(nature))
@@ -370,8 +370,8 @@ void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte)
             for (const F_GHRSAL* autre : absences) {
                 if (const Periode jours = joursComptesDeuxFois(contexte, *autre, evenement);
                     jours.debut != 0)
-                    contexte.signale(programText(u"CAL16").arg(FormateDate(jours.debut),
-                                                               FormateDate(jours.fin)));
+                    contexte.report(programText(u"CAL16").arg(FormateDate(jours.debut),
+                                                              FormateDate(jours.fin)));
             }
             absences.push_back(&evenement);
         }

@@ -27,7 +27,7 @@ enum Label { NotValued = 360, NoEvent = 361, AlreadyRecorded = 561 };
 
 bool refuse(ContexteEvaluation& contexte, const QString& reason)
 {
-    contexte.signale(reason);
+    contexte.report(reason);
     return false;
 }
 
@@ -244,7 +244,7 @@ void GHR_PurgeSalarie(ContexteEvaluation& contexte, DayNumber date)
             ++kept;
     }
     if (kept != 0)
-        contexte.signale(programText(u"TPSGAR").arg(kept));
+        contexte.report(programText(u"TPSGAR").arg(kept));
 
     const auto planning = contexte.donnees->file<F_EVTPOS>().as<F_GHRSAL>();
     for (const F_GHRSAL& prevu :

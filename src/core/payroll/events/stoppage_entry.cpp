@@ -42,7 +42,7 @@ QString texteDuRefus(RefusArret refus)
 
 bool refuse(ContexteEvaluation& contexte, RefusArret refus)
 {
-    contexte.signale(texteDuRefus(refus));
+    contexte.report(texteDuRefus(refus));
     return false;
 }
 
@@ -269,7 +269,7 @@ bool saveArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret, const Nomb
         Byte(statutArret(arret, natureDe(contexte, arret), *contexte.fiche, evenements));
     const auto arrets = donnees.file<F_ArretDeTravail>();
     *arrets = arret;
-    if (!enregistre(contexte, arrets))
+    if (!saveEvent(contexte, arrets))
         return false;
     arret = *arrets;
     return (arret.ARR_Statut & StatutArret::Annule) ||
@@ -311,7 +311,7 @@ bool regulariseArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret
         validiteDuJour(nature, *contexte.fiche, regularisation.ARG_DateDeValidite);
     const auto regularisations = contexte.donnees->file<F_ArretRegul>();
     *regularisations = regularisation;
-    if (!enregistre(contexte, regularisations))
+    if (!saveEvent(contexte, regularisations))
         return false;
 
     const DayNumber jour = regularisation.ARG_DateDeValidite;

@@ -29,7 +29,7 @@ CalendrierSysteme::CalendrierSysteme()
     const CalendrierSysteme former = *this;
     Calend_ConstruitCalendrier(std::max(annee - 1, FirstStoredYear));
     for (int jour = former.periode().debut; stored && jour <= former.periode().fin; ++jour)
-        marque(DayNumber(jour), former.chome(DayNumber(jour)));
+        mark(DayNumber(jour), former.chome(DayNumber(jour)));
 }
 
 void CalendrierSysteme::Calend_ConstruitCalendrier(int premiereAnnee)
@@ -38,7 +38,7 @@ void CalendrierSysteme::Calend_ConstruitCalendrier(int premiereAnnee)
     fiche_.LeCalendrier = {};
     for (int annee = premiereAnnee; annee < premiereAnnee + Years; ++annee) {
         for (const DayNumber jour : joursFeries(annee))
-            marque(jour, true);
+            mark(jour, true);
     }
     BitSet<1> weekEnd;
     weekEnd.set(0);
@@ -64,7 +64,7 @@ bool CalendrierSysteme::chome(DayNumber jour) const
     return fiche_.LeCalendrier.test(rangDe(jour));
 }
 
-void CalendrierSysteme::marque(DayNumber jour, bool chome)
+void CalendrierSysteme::mark(DayNumber jour, bool chome)
 {
     fiche_.LeCalendrier.set(rangDe(jour), chome);
 }
@@ -74,11 +74,11 @@ void CalendrierSysteme::markJoursDeSemaine(BitSet<1> joursDeSemaine, bool chome)
     const Periode jours = periode();
     for (int jour = jours.debut; jour <= jours.fin; ++jour) {
         if (joursDeSemaine.test((JourDeLaSemaine(DayNumber(jour)) + 7 - Dimanche) % 7))
-            marque(DayNumber(jour), chome);
+            mark(DayNumber(jour), chome);
     }
 }
 
-bool CalendrierSysteme::enregistre()
+bool CalendrierSysteme::save()
 {
     const auto fichier = openFile<F_CALENDRIERSYSTEME>();
     if (!fichier)

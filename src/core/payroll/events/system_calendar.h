@@ -14,11 +14,11 @@ public:
 
     Periode periode() const;
     bool chome(DayNumber jour) const;
-    void marque(DayNumber jour, bool chome);
+    void mark(DayNumber jour, bool chome);
     // Member 0 of `joursDeSemaine` is Sunday.
     void markJoursDeSemaine(BitSet<1> joursDeSemaine, bool chome);
 
-    [[nodiscard]] bool enregistre();
+    [[nodiscard]] bool save();
     bool operator==(const CalendrierSysteme&) const = default;
 
 private:

@@ -51,7 +51,7 @@ LotDeTemps::LotDeTemps(FileOwner& fichiers, ContexteLot* lot)
 {
 }
 
-IssueTemps LotDeTemps::traite(const TravailDeTemps& travail)
+IssueTemps LotDeTemps::process(const TravailDeTemps& travail)
 {
     if (!group_) {
         group_.emplace();
@@ -63,7 +63,7 @@ IssueTemps LotDeTemps::traite(const TravailDeTemps& travail)
         uncommitted_ << ownerFile<F_SAL>(fichiers_)->SA_Matricule;
     if (group_->failed() || uncommitted_.size() >= LargestGroup ||
         groupAge_.hasExpired(LongestGroupInMs))
-        valide();
+        commit();
     return issue;
 }
 
@@ -102,7 +102,7 @@ IssueTemps LotDeTemps::run(const TravailDeTemps& travail)
     return wanted || contexte.ecritureRefusee ? IssueTemps::Echec : IssueTemps::Ecarte;
 }
 
-void LotDeTemps::valide()
+void LotDeTemps::commit()
 {
     if (!group_ || group_->commit())
         faits_ += int(uncommitted_.size());
@@ -122,8 +122,8 @@ QString raisonDuRefus(IssueTemps issue, const QStringList& anomalies)
 bool editTemps(FileOwner& fichiers, const TravailDeTemps& travail)
 {
     LotDeTemps lot(fichiers);
-    const IssueTemps issue = lot.traite(travail);
-    lot.valide();
+    const IssueTemps issue = lot.process(travail);
+    lot.commit();
     if (lot.nbFaits() == 1)
         return true;
     if (issue == IssueTemps::Verrouille)

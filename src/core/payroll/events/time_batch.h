@@ -5,8 +5,8 @@
 //
 //     LotDeTemps lot(owner, &journal);
 //     for (each employee, on the owner's F_SAL)
-//         lot.traite([&](ContexteEvaluation& contexte) { ...; return true; });
-//     lot.valide();
+//         lot.process([&](ContexteEvaluation& contexte) { ...; return true; });
+//     lot.commit();
 #pragma once
 
 #include "core/database/transaction.h"
@@ -22,7 +22,7 @@ struct ContexteLot;
 
 enum class IssueTemps { Fait, Ecarte, Verrouille, Echec };
 
-// Answers false to leave the employee as he was; contexte.signale() says why.
+// Answers false to leave the employee as he was; contexte.report() says why.
 using TravailDeTemps = std::function<bool(ContexteEvaluation&)>;
 
 class LotDeTemps {
@@ -30,11 +30,11 @@ public:
     explicit LotDeTemps(FileOwner& fichiers, ContexteLot* lot = nullptr);
 
     // Employees are committed in groups: only valide() makes the last ones safe.
-    IssueTemps traite(const TravailDeTemps& travail);
+    IssueTemps process(const TravailDeTemps& travail);
     // What the work said of the last employee.
     const QStringList& anomalies() const { return anomalies_; }
 
-    void valide();
+    void commit();
     int nbFaits() const { return faits_; }
     // Those whose group could not be committed, after traite() had answered Fait.
     const QStringList& perdus() const { return perdus_; }

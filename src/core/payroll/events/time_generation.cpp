@@ -226,7 +226,7 @@ private:
     {
         const auto planning = fileOf(contexte_, Variant::Planned);
         *planning = record;
-        enregistre(contexte_, planning);
+        saveEvent(contexte_, planning);
     }
 
     void GHR_GenereJour(EtatEvenements::Valeur total)

@@ -140,9 +140,9 @@ void GrilleHebdomadaire::buildLignes(DonneesDePaie& donnees)
     }
 }
 
-GrilleHebdomadaire::Cellule GrilleHebdomadaire::lit(ContexteEvaluation& contexte,
-                                                    const F_GHR& nature, DayNumber jour,
-                                                    const std::vector<F_GHRSAL>& evenements) const
+GrilleHebdomadaire::Cellule GrilleHebdomadaire::read(ContexteEvaluation& contexte,
+                                                     const F_GHR& nature, DayNumber jour,
+                                                     const std::vector<F_GHRSAL>& evenements) const
 {
     Cellule cellule;
     cellule.nombre = nature.NE_NombreDefaut;
@@ -170,7 +170,7 @@ GrilleHebdomadaire::Cellule GrilleHebdomadaire::lit(ContexteEvaluation& contexte
     return cellule;
 }
 
-void GrilleHebdomadaire::charge(ContexteEvaluation& contexte, DayNumber jour)
+void GrilleHebdomadaire::load(ContexteEvaluation& contexte, DayNumber jour)
 {
     DonneesDePaie& donnees = *contexte.donnees;
     lundi_ = DonneLundiDeLaSemaine(jour);
@@ -183,7 +183,7 @@ void GrilleHebdomadaire::charge(ContexteEvaluation& contexte, DayNumber jour)
     for (Ligne& ligne : lignes_) {
         const F_GHR* nature = donnees.nature(ligne.nature);
         for (int rang = 0; nature && rang < JoursParSemaine; ++rang)
-            ligne.jours[rang] = lit(contexte, *nature, date(rang), evenements);
+            ligne.jours[rang] = read(contexte, *nature, date(rang), evenements);
     }
     for (const F_GHRSAL& e : evenements) {
         const int rang = daysBetween(lundi_, e.EV_PeriodeDebut);
@@ -200,14 +200,14 @@ void GrilleHebdomadaire::charge(ContexteEvaluation& contexte, DayNumber jour)
         for (int rang = 0; rang < JoursParSemaine; ++rang)
             prevues_[rang] = heuresPrevues(contexte, *worked, date(rang));
     }
-    calcule(contexte);
+    compute(contexte);
     lues_ = lignes_;
     confirmesLus_ = confirmes_;
 }
 
 // --- Working out
 
-void GrilleHebdomadaire::calcule(ContexteEvaluation& contexte)
+void GrilleHebdomadaire::compute(ContexteEvaluation& contexte)
 {
     for (int jour = 0; jour < JoursParSemaine; ++jour)
         computeJour(contexte, jour);
@@ -297,8 +297,8 @@ bool GrilleHebdomadaire::saisissable(int ligne, int jour) const
            !(cellule.figee && variante_ == Planning);
 }
 
-void GrilleHebdomadaire::saisit(ContexteEvaluation& contexte, int ligne, int jour, double valeur,
-                                bool recalcule)
+void GrilleHebdomadaire::enter(ContexteEvaluation& contexte, int ligne, int jour, double valeur,
+                               bool recalcule)
 {
     Cellule& cellule = lignes_[ligne].jours[jour];
     cellule.valeur = valeur;
@@ -310,8 +310,8 @@ void GrilleHebdomadaire::saisit(ContexteEvaluation& contexte, int ligne, int jou
         computeJour(contexte, jour);
 }
 
-void GrilleHebdomadaire::saisit(ContexteEvaluation& contexte, int ligne, int jour,
-                                const Operand& nombre)
+void GrilleHebdomadaire::enter(ContexteEvaluation& contexte, int ligne, int jour,
+                               const Operand& nombre)
 {
     Cellule& cellule = lignes_[ligne].jours[jour];
     cellule.nombre = nombre;
@@ -354,7 +354,7 @@ void GrilleHebdomadaire::takePlanning(ContexteEvaluation& contexte, int jour)
 
 // --- Writing
 
-bool GrilleHebdomadaire::enregistre(ContexteEvaluation& contexte)
+bool GrilleHebdomadaire::save(ContexteEvaluation& contexte)
 {
     for (int ligne = 0; ligne < int(lignes_.size()); ++ligne) {
         const F_GHR* nature = contexte.donnees->nature(lignes_[ligne].nature);
@@ -381,7 +381,7 @@ bool GrilleHebdomadaire::saveReel(ContexteEvaluation& contexte, const F_GHR& nat
     if (!same(somme, cellule.enregistree)) {
         if (cellule == lues_[ligne].jours[jour])
             return true;
-        contexte.signale(programText(u"TPSMOD"));
+        contexte.report(programText(u"TPSMOD"));
         return false;
     }
 
@@ -428,7 +428,7 @@ bool GrilleHebdomadaire::savePrevu(ContexteEvaluation& contexte, const F_GHR& na
     prevu.CT_Nombre = cellule.nombre;
     prevu.EV_Valeur = cellule.valeur;
     *planning = prevu;
-    if (ravo::enregistre(contexte, planning))
+    if (ravo::saveEvent(contexte, planning))
         carryPrevu(contexte, nature, prevu);
     return true;
 }
@@ -482,7 +482,7 @@ bool precise(ContexteEvaluation& contexte, GrilleHebdomadaire::Variante variante
         if (!demande.motif.isBlank())
             record.TA_Motif = demande.motif;
         *file = record;
-        if (!enregistre(contexte, file))
+        if (!saveEvent(contexte, file))
             return false;
     }
     return true;
@@ -507,7 +507,7 @@ bool GHR_GenereSurPeriode(ContexteEvaluation& contexte, GrilleHebdomadaire::Vari
     for (DayNumber lundi = DonneLundiDeLaSemaine(periode.debut); lundi != 0 && lundi <= periode.fin;
          lundi = addDays(lundi, GrilleHebdomadaire::JoursParSemaine)) {
         GrilleHebdomadaire grille(variante);
-        grille.charge(contexte, lundi);
+        grille.load(contexte, lundi);
         const int ligne = int(
             std::ranges::find(grille.lignes(), demande.nature, &GrilleHebdomadaire::Ligne::nature) -
             grille.lignes().begin());
@@ -516,9 +516,9 @@ bool GHR_GenereSurPeriode(ContexteEvaluation& contexte, GrilleHebdomadaire::Vari
         for (int jour = 0; jour < GrilleHebdomadaire::JoursParSemaine; ++jour) {
             if (keeps(addDays(lundi, jour)) && grille.saisissable(ligne, jour) &&
                 !grille.lignes()[ligne].jours[jour].figee)
-                grille.saisit(contexte, ligne, jour, demande.nombre);
+                grille.enter(contexte, ligne, jour, demande.nombre);
         }
-        if (!grille.enregistre(contexte))
+        if (!grille.save(contexte))
             return false;
         for (int jour = 0; jour < GrilleHebdomadaire::JoursParSemaine; ++jour) {
             if (keeps(addDays(lundi, jour)) &&

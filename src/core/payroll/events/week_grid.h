@@ -2,9 +2,9 @@
 // is typed there and in those that are worked out: "HR", the hours worked, to which other lines add
 // or from which they subtract; "AH", the other hours; "TH", their total.
 //
-//     grille.charge(contexte, jour);
-//     grille.saisit(contexte, ligne, jour, 9);
-//     editTemps(owner, [&](ContexteEvaluation& c) { return grille.enregistre(c); });
+//     grille.load(contexte, jour);
+//     grille.enter(contexte, ligne, jour, 9);
+//     editTemps(owner, [&](ContexteEvaluation& c) { return grille.save(c); });
 #pragma once
 
 #include "core/datamodel/company/payroll_parameters.h"
@@ -52,7 +52,7 @@ public:
     explicit GrilleHebdomadaire(Variante variante) : variante_(variante) {}
 
     // The week that holds the day, for the context's employee, with every open day worked out.
-    void charge(ContexteEvaluation& contexte, DayNumber jour);
+    void load(ContexteEvaluation& contexte, DayNumber jour);
 
     Variante variante() const { return variante_; }
     Periode semaine() const { return {lundi_, addDays(lundi_, JoursParSemaine - 1)}; }
@@ -64,20 +64,20 @@ public:
 
     bool saisissable(int ligne, int jour) const;
     // Without `recalcule`, the other lines wait for calcule().
-    void saisit(ContexteEvaluation& contexte, int ligne, int jour, double valeur,
-                bool recalcule = true);
-    void saisit(ContexteEvaluation& contexte, int ligne, int jour, const Operand& nombre);
+    void enter(ContexteEvaluation& contexte, int ligne, int jour, double valeur,
+               bool recalcule = true);
+    void enter(ContexteEvaluation& contexte, int ligne, int jour, const Operand& nombre);
     // The day went as planned.
     void takePlanning(ContexteEvaluation& contexte, int jour);
-    void calcule(ContexteEvaluation& contexte);
+    void compute(ContexteEvaluation& contexte);
 
     // The work of a LotDeTemps. Refuses when a day that the user changed was changed elsewhere too.
-    bool enregistre(ContexteEvaluation& contexte);
+    bool save(ContexteEvaluation& contexte);
 
 private:
     void buildLignes(DonneesDePaie& donnees);
-    Cellule lit(ContexteEvaluation& contexte, const F_GHR& nature, DayNumber jour,
-                const std::vector<F_GHRSAL>& evenements) const;
+    Cellule read(ContexteEvaluation& contexte, const F_GHR& nature, DayNumber jour,
+                 const std::vector<F_GHRSAL>& evenements) const;
     void computeJour(ContexteEvaluation& contexte, int jour);
     std::optional<double> sommeDeLaLigne(const F_CST& constante, Periode periode) const;
     bool saveReel(ContexteEvaluation& contexte, const F_GHR& nature, int ligne, int jour);

@@ -62,10 +62,10 @@ bool CalculDesIndicateurs::change(const std::function<bool()>& travail)
         groupe_.emplace();
     Transaction salarie;
     const bool done = travail() && salarie.commit();
-    return ++faits_ % largestGroup != 0 ? done : valide() && done;
+    return ++faits_ % largestGroup != 0 ? done : commit() && done;
 }
 
-bool CalculDesIndicateurs::valide()
+bool CalculDesIndicateurs::commit()
 {
     const bool done = !groupe_ || groupe_->commit();
     groupe_.reset();
@@ -82,12 +82,12 @@ bool CalculDesIndicateurs::removeMonth()
         [&](const F_BILCUM& c) { return c.BC_DateDebut != mois_ || written(SDETRUIRE(cumuls)); });
 }
 
-bool CalculDesIndicateurs::efface()
+bool CalculDesIndicateurs::clear()
 {
     return change([this] { return removeMonth(); });
 }
 
-bool CalculDesIndicateurs::calcule()
+bool CalculDesIndicateurs::compute()
 {
     return change([this] {
         const F_SAL& salarie = *ownerFile<F_SAL>(fichiers_);

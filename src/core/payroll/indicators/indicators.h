@@ -27,10 +27,10 @@ public:
 
     // The employee whom the owner's F_SAL is on. False when a write was refused: he keeps what he
     // had.
-    [[nodiscard]] bool calcule();
-    [[nodiscard]] bool efface();
+    [[nodiscard]] bool compute();
+    [[nodiscard]] bool clear();
     // Only this makes the last ones safe.
-    [[nodiscard]] bool valide();
+    [[nodiscard]] bool commit();
 
 private:
     [[nodiscard]] bool change(const std::function<bool()>& travail);

@@ -74,13 +74,13 @@ bool CarnetAdresses::openFree()
     if (!catalogue_)
         return false;
     for (const FCRN& carnet : records(catalogue_, 1)) {
-        if (ouvre(FCRN(carnet)))
+        if (open(FCRN(carnet)))
             return true;
     }
     return false;
 }
 
-bool CarnetAdresses::ouvre(const FCRN& carnet)
+bool CarnetAdresses::open(const FCRN& carnet)
 {
     auto prise = std::make_unique<Prise>(carnet);
     if (!*prise)
@@ -96,7 +96,7 @@ bool CarnetAdresses::ouvre(const FCRN& carnet)
 }
 
 // The new book is made aside, and takes the place of the old one once it is whole.
-bool CarnetAdresses::ajoute(const std::vector<FADR>& nouvelles)
+bool CarnetAdresses::add(const std::vector<FADR>& nouvelles)
 {
     const QString name = fileOf(ouvert_.CR_Nom);
     const QString aside = ouvert_.CR_Nom.text() + ".TMP";
@@ -132,7 +132,7 @@ std::optional<std::vector<FADR>> CarnetAdresses::adressesDe(const FCRN& carnet)
     return found;
 }
 
-bool CarnetAdresses::cree(const QString& titre)
+bool CarnetAdresses::create(const QString& titre)
 {
     for (int number = 0; number <= highestNumber; ++number) {
         const QString name = firstName.chopped(1) + QString::number(number);
@@ -164,7 +164,7 @@ bool CarnetAdresses::renomme(const FCRN& carnet, const QString& titre)
     return true;
 }
 
-bool CarnetAdresses::supprime(const FCRN& carnet)
+bool CarnetAdresses::remove(const FCRN& carnet)
 {
     if (carnet.NoEnreg == ouvert_.NoEnreg)
         return false;

@@ -26,21 +26,21 @@ public:
     // The first that nobody else has open. The first book is made when there is none.
     bool openFree();
     // False when another user has it; the one that was open stays.
-    bool ouvre(const FCRN& carnet);
+    bool open(const FCRN& carnet);
 
     const FCRN& ouvert() const { return ouvert_; }
     const File<FADR>& adresses() const { return adresses_; }
 
     // Adds all of them to the open book, or none.
-    [[nodiscard]] bool ajoute(const std::vector<FADR>& nouvelles);
+    [[nodiscard]] bool add(const std::vector<FADR>& nouvelles);
     // Those of another book; none when another user has it.
     std::optional<std::vector<FADR>> adressesDe(const FCRN& carnet);
 
     // Under the next free name.
-    [[nodiscard]] bool cree(const QString& titre);
+    [[nodiscard]] bool create(const QString& titre);
     [[nodiscard]] bool renomme(const FCRN& carnet, const QString& titre);
     // Refused for the open book, and for one that another user has open.
-    [[nodiscard]] bool supprime(const FCRN& carnet);
+    [[nodiscard]] bool remove(const FCRN& carnet);
 
 private:
     struct Prise; // a book's lock, with a cursor of its own

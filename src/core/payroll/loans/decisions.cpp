@@ -41,7 +41,7 @@ double interetsIntercalaires(const F_PRET& pret, const F_AMORTIS& due, const Dem
 
 // Each changes the loan and its instalments in memory, once it has checked what was typed.
 
-RefusPret debloque(F_PRET& pret, const DemandeDecision& d)
+RefusPret release(F_PRET& pret, const DemandeDecision& d)
 {
     if (pret.PR_DatePremierEcheance < SocieteCourante->DonnePAI().DonneMoisDePaie().debut)
         return RefusPret::PremiereEcheancePassee;
@@ -61,7 +61,7 @@ void markArret(F_PRET& pret, const DemandeDecision& d)
     pret.PR_DateDecisionArret = d.date;
 }
 
-RefusPret arrete(F_PRET& pret, const DemandeDecision& d)
+RefusPret stop(F_PRET& pret, const DemandeDecision& d)
 {
     if (d.motif.isEmpty())
         return RefusPret::MotifManquant;
@@ -150,7 +150,7 @@ void takeOverMissed(const F_PRET& pret, std::vector<F_AMORTIS>& echeances, int p
     }
 }
 
-RefusPret reporte(F_PRET& pret, std::vector<F_AMORTIS>& echeances, const DemandeDecision& d)
+RefusPret postpone(F_PRET& pret, std::vector<F_AMORTIS>& echeances, const DemandeDecision& d)
 {
     if (d.nombre < 1 || d.nombre > plusLongReport)
         return RefusPret::NombreInvalide;
@@ -178,14 +178,14 @@ RefusPret reporte(F_PRET& pret, std::vector<F_AMORTIS>& echeances, const Demande
     return RefusPret::Aucun;
 }
 
-RefusPret applique(F_PRET& pret, std::vector<F_AMORTIS>& echeances, const DemandeDecision& d)
+RefusPret apply(F_PRET& pret, std::vector<F_AMORTIS>& echeances, const DemandeDecision& d)
 {
     const RefusPret refus = decisionPossible(pret, echeances, d.decision, d.groupee);
     if (refus != RefusPret::Aucun)
         return refus;
     switch (d.decision) {
     case DecisionPret::Arret:
-        return arrete(pret, d);
+        return stop(pret, d);
     case DecisionPret::Contentieux:
         return markAsContentieux(pret, d);
     case DecisionPret::RemboursementPartiel:
@@ -193,9 +193,9 @@ RefusPret applique(F_PRET& pret, std::vector<F_AMORTIS>& echeances, const Demand
     case DecisionPret::RemboursementTotal:
         return rembourseTotalement(pret, echeances, d);
     case DecisionPret::Deblocage:
-        return debloque(pret, d);
+        return release(pret, d);
     case DecisionPret::Report:
-        return reporte(pret, echeances, d);
+        return postpone(pret, echeances, d);
     }
     return RefusPret::Aucun;
 }
@@ -209,7 +209,7 @@ class Decideur {
 public:
     explicit Decideur(const DemandeDecision& demande) : demande_(demande) {}
 
-    void traite(int numero)
+    void process(int numero)
     {
         QString designation = QString::number(numero);
         RefusPret refus = RefusPret::Aucun;
@@ -218,7 +218,7 @@ public:
             return;
         designation += QString(" (%1 %2)")
                            .arg(salaries_->SA_Matricule.text().trimmed(), salaries_->SA_Nom.text());
-        const IssueTemps issue = lot_.traite([&](ContexteEvaluation& contexte) {
+        const IssueTemps issue = lot_.process([&](ContexteEvaluation& contexte) {
             refus = decide(contexte, numero);
             return refus == RefusPret::Aucun;
         });
@@ -228,9 +228,9 @@ public:
                                                        : texteDuRefus(refus));
     }
 
-    QStringList termine()
+    QStringList finish()
     {
-        lot_.valide();
+        lot_.commit();
         for (const QString& matricule : lot_.perdus())
             refuses_ << matricule + " : " + raisonDuRefus(IssueTemps::Echec, {});
         return refuses_;
@@ -249,7 +249,7 @@ private:
         const std::vector<F_AMORTIS> avant = echeancesDe(echeances_, numero);
         std::vector<F_AMORTIS> apres = avant;
         F_PRET pret = *prets_;
-        const RefusPret refus = applique(pret, apres, demande_);
+        const RefusPret refus = apply(pret, apres, demande_);
         if (refus != RefusPret::Aucun)
             return refus;
         if (demande_.decision == DecisionPret::Deblocage &&
@@ -333,8 +333,8 @@ QStringList decidePrets(const std::vector<int>& prets, const DemandeDecision& de
 {
     Decideur decideur(demande);
     for (const int numero : prets)
-        decideur.traite(numero);
-    return decideur.termine();
+        decideur.process(numero);
+    return decideur.finish();
 }
 
 bool rubriqueSurBulletin(int salarie, int rubrique)

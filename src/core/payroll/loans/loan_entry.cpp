@@ -135,7 +135,7 @@ bool removeRetenue(const ShortString<10>& matricule, int rubrique)
     if (!found(ChercheSalarie(owner.files().add<F_SAL>(), matricule)))
         return true;
     LotDeTemps lot(owner);
-    const IssueTemps issue = lot.traite([=](ContexteEvaluation& contexte) {
+    const IssueTemps issue = lot.process([=](ContexteEvaluation& contexte) {
         if (const F_RUB* ancienne = contexte.donnees->rubrique(rubrique)) {
             const LigneBulletin ligne(*contexte.bulletin, *ancienne);
             if (ligne) {
@@ -147,7 +147,7 @@ bool removeRetenue(const ShortString<10>& matricule, int rubrique)
         setBackToCalculate(*contexte.fiche);
         return true;
     });
-    lot.valide();
+    lot.commit();
     return issue == IssueTemps::Fait && lot.perdus().isEmpty();
 }
 

@@ -130,7 +130,7 @@ bool keepDates(const SelectionPrets& s, const PretSelectionne& p)
     }
 }
 
-std::deque<PretSelectionne> selectionne(const SelectionPrets& s)
+std::deque<PretSelectionne> select(const SelectionPrets& s)
 {
     const auto prets = openFile<F_PRET>();
     const auto salaries = openFile<F_SAL>();
@@ -201,7 +201,7 @@ bool parSalarie(const SelectionPrets& s)
     return s.etat == EtatPrets::Endettement || s.etat == EtatPrets::Salaries;
 }
 
-void trie(const SelectionPrets& s, std::deque<PretSelectionne>& prets)
+void sort(const SelectionPrets& s, std::deque<PretSelectionne>& prets)
 {
     using enum TriPrets;
     constexpr std::array ofLoan{Numero, Type, ModeDePaiement, Preteur, Objet, DateDeDecision};
@@ -398,7 +398,7 @@ std::vector<LigneEtatPrets> lignesDe(const SelectionPrets& s, const PretSelectio
 
 // --- Totals
 
-void ajoute(MontantsEtat& total, const MontantsEtat& montants)
+void add(MontantsEtat& total, const MontantsEtat& montants)
 {
     std::ranges::transform(total, montants, total.begin(), std::plus());
 }
@@ -431,8 +431,8 @@ double LigneEtatPrets::tauxEndettement() const
 
 LignesEtatPrets computeEtatPrets(const SelectionPrets& selection)
 {
-    LignesEtatPrets etat{.prets = selectionne(selection), .lignes = {}};
-    trie(selection, etat.prets);
+    LignesEtatPrets etat{.prets = select(selection), .lignes = {}};
+    sort(selection, etat.prets);
     MontantsEtat total{};
     MontantsEtat sousTotal{};
     const PretSelectionne* precedent = nullptr;
@@ -447,7 +447,7 @@ LignesEtatPrets computeEtatPrets(const SelectionPrets& selection)
                                    .pret = precedent,
                                    .montants = sousTotal});
         }
-        ajoute(total, sousTotal);
+        add(total, sousTotal);
         sousTotal = {};
     };
     for (const PretSelectionne& pret : etat.prets) {
@@ -465,7 +465,7 @@ LignesEtatPrets computeEtatPrets(const SelectionPrets& selection)
             // A loan with several lines is lent once.
             ligne.montants[MontantPrete] =
                 std::exchange(premiere, false) ? pret.pret.PR_MontantPret.get() : 0;
-            ajoute(sousTotal, ligne.montants);
+            add(sousTotal, ligne.montants);
             if (detail)
                 etat.lignes.push_back(ligne);
         }
@@ -482,7 +482,7 @@ std::vector<LigneStatistiquePrets> computeStatistiquesPrets(const SelectionPrets
     std::map<QString, Cellules> rangees; // by row, then by category
     Cellules totaux;
     double general = 0;
-    for (const PretSelectionne& p : selectionne(selection)) {
+    for (const PretSelectionne& p : select(selection)) {
         const QString code =
             (selection.parObjet ? p.pret.TG_ObjetDuPret : p.pret.TG_TypeDePret).text().trimmed();
         const QString categorie = p.categorie.trimmed();

@@ -15,7 +15,7 @@ namespace ravo {
 namespace {
 
 template <typename R>
-bool existe()
+bool exists()
 {
     return hasRecord(SPREMIERE(openFile<R>(), 1));
 }
@@ -33,15 +33,15 @@ bool formeDesCodesFigee(int masque)
     }
     switch (masque) {
     case Etablissement:
-        return existe<F_ETA>();
+        return exists<F_ETA>();
     case CompteGeneral:
-        return existe<F_CPG>();
+        return exists<F_CPG>();
     case CompteAuxiliaire:
-        return existe<F_CPX>();
+        return exists<F_CPX>();
     case CompteAnalytique:
-        return existe<F_CPA>();
+        return exists<F_CPA>();
     default:
-        return existe<F_SAL>();
+        return exists<F_SAL>();
     }
 }
 

@@ -101,7 +101,7 @@ bool carryEcarts(Class_BulletinSalarie& bulletin, const F_RUB& rubrique,
 {
     const auto add = [&](Element element, Real& mois, Real& trimestre, Real& annee) {
         if (const auto ecart = ecarts.find(element); ecart != ecarts.end())
-            totaux.ajoute(ecart->second, mois, trimestre, annee);
+            totaux.add(ecart->second, mois, trimestre, annee);
     };
     if (rubrique.RU_type != RubriqueCotisation) {
         F_BNSSAL* line = bulletin.LigneLibre<F_BNSSAL>(rubrique.RU_Rubrique);
@@ -137,7 +137,7 @@ bool carryEcart(Class_CumulSalarie& cumuls, int numero, double ecart, const Tota
     if (!cumul)
         return false;
     auto& sums = cumul->VB_.ValeurCum_;
-    totaux.ajoute(ecart, sums.Mois, sums.Trimestre, sums.Annee);
+    totaux.add(ecart, sums.Mois, sums.Trimestre, sums.Annee);
     return CSAL_X_Ecr_Cum_Sal(cumuls, *cumul);
 }
 
@@ -217,7 +217,7 @@ double cumulDuBulletin(DonneesDePaie& donnees, const F_HAFF& bulletin, int cumul
 std::optional<QString> corrigeHistorique(SalarieEnPaie& salarie, const LigneCloturee& ligne)
 {
     const RecordLock lock(salarie.salarie);
-    if (!lock || !salarie.lit())
+    if (!lock || !salarie.read())
         return programText(lock.status() == Status::Locked ? u"BULVER" : u"BULILL");
     Transaction transaction;
     const bool stored =
@@ -226,7 +226,7 @@ std::optional<QString> corrigeHistorique(SalarieEnPaie& salarie, const LigneClot
             ? correctItem(salarie, ligne, &F_HCOT::HC_Date, &F_HCOT::HC_TypeDuBulletin)
             : correctItem(salarie, ligne, &F_HBNS::HB_Date, &F_HBNS::HB_TypeDuBulletin);
     setBackToCalculate(salarie.fiche); // it may rest on these totals
-    if (!stored || !salarie.ecrit() || !transaction.commit())
+    if (!stored || !salarie.write() || !transaction.commit())
         return programText(u"BULECR");
     return std::nullopt;
 }

@@ -57,7 +57,7 @@ private:
         TotauxElement totals;
         for (const R& record : history)
             totauxDuJour(record.*date, mode, leaveMonth, salarie_.salarie->SA_Etat_Paie)
-                .ajoute(value(record), totals.mois, totals.trimestre, totals.annee);
+                .add(value(record), totals.mois, totals.trimestre, totals.annee);
         return totals;
     }
 

@@ -44,7 +44,7 @@ bool LotDeDuplicatas::secure(int salarie)
            (!prepared->second.file || prepared->second.file->secure());
 }
 
-bool LotDeDuplicatas::ecrit(int salarie)
+bool LotDeDuplicatas::write(int salarie)
 {
     const auto prepared = prepared_.extract(salarie);
     if (!prepared)
@@ -57,7 +57,7 @@ bool LotDeDuplicatas::ecrit(int salarie)
     return published;
 }
 
-bool LotDeDuplicatas::termine()
+bool LotDeDuplicatas::finish()
 {
     return !hasNewFiles_ || syncFolder(DonneRepertoireDuplicata());
 }

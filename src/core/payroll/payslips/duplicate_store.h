@@ -18,9 +18,9 @@ public:
     // On the disk, with only the renaming left: for whoever cannot undo what goes with it.
     [[nodiscard]] bool secure(int salarie);
     // Replaces any other of that closing. On a server it belongs to the caller's transaction.
-    [[nodiscard]] bool ecrit(int salarie);
+    [[nodiscard]] bool write(int salarie);
     // Before the commit.
-    [[nodiscard]] bool termine();
+    [[nodiscard]] bool finish();
 
 private:
     struct Duplicata {

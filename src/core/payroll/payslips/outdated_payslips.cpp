@@ -14,7 +14,7 @@ bool BulletinsPerimes::estPerime(const F_SAL& salarie)
     if (!isCalculated(salarie))
         return false;
     if (group_ && (group_->failed() || groupAge_.hasExpired(longestGroupInMs)))
-        termine();
+        finish();
     if (!group_) {
         const WithoutWaiting atOnce;
         group_.emplace();
@@ -30,7 +30,7 @@ bool BulletinsPerimes::estPerime(const F_SAL& salarie)
 
 bool BulletinsPerimes::setBackToCalculate(const F_SAL& salarie)
 {
-    termine();
+    finish();
     *essai_.files().add<F_SAL>() = salarie;
     const auto nothing = [](Class_BulletinSalarie&) { return true; };
     return editBulletin(essai_.files(), nothing, true).isEmpty();

@@ -19,7 +19,7 @@ public:
     // Whether a new calculation would change his calculated payslip. Whoever cannot be tried is
     // taken to be up to date.
     bool estPerime(const F_SAL& salarie);
-    void termine() { group_.reset(); }
+    void finish() { group_.reset(); }
 
     // Sends him back to be calculated. False when he is held elsewhere or cannot be written.
     [[nodiscard]] bool setBackToCalculate(const F_SAL& salarie);

@@ -66,7 +66,7 @@ std::optional<QString> EditionDesBulletins::read(const RecordLock& lock)
 {
     if (lock.status() == Status::Locked)
         return programText(u"BULVER");
-    if (!lock || !salarie_.lit())
+    if (!lock || !salarie_.read())
         return programText(u"BULILL");
     if (!isCalculated(*salarie_.salarie))
         return programText(u"BULNCA");
@@ -108,7 +108,7 @@ bool EditionDesBulletins::prepare(const QString& dossierPdf)
                       .fingerprint = fingerprintOf(salarie_),
                       .spool = spool};
     if (pdf)
-        bulletin.pdf = &queue_.ajoute(
+        bulletin.pdf = &queue_.add(
             {spool, QDir(dossierPdf).filePath(nomDuBulletinPdf(*salarie_.salarie, salarie_.fiche)),
              programText(u"BULTIT").arg(contenu.mois, contenu.salarie)});
     bulletins_.push_back(bulletin);
@@ -121,9 +121,9 @@ std::optional<SpoolFile> EditionDesBulletins::document()
         return std::nullopt;
     LiasseDeSpools liasse(folder_.filePath("BULLETINS.SPO"));
     const bool whole = std::ranges::all_of(bulletins_, [&](const Bulletin& bulletin) {
-        return bulletin.pdf || liasse.ajoute(contentOf(bulletin.spool));
+        return bulletin.pdf || liasse.add(contentOf(bulletin.spool));
     });
-    if (std::optional<SpoolFile> spool = liasse.termine(); spool && whole)
+    if (std::optional<SpoolFile> spool = liasse.finish(); spool && whole)
         return spool;
     bilan_.refus << programText(u"BULDOC");
     return std::nullopt;
@@ -131,7 +131,7 @@ std::optional<SpoolFile> EditionDesBulletins::document()
 
 void EditionDesBulletins::attendLesPdf(const Patience& patiente)
 {
-    queue_.attend(patiente);
+    queue_.wait(patiente);
 }
 
 // The duplicate's file is written before the commit, so that no payslip is ever ready to close
@@ -149,7 +149,7 @@ std::optional<QString> EditionDesBulletins::issue(const Bulletin& bulletin,
 
     Transaction transaction;
     if (parametresPaie().PP_GestionDuplicatas
-            ? !duplicates.ecrit(bulletin.numero)
+            ? !duplicates.write(bulletin.numero)
             : !SupprimeDuplicataCloture(bulletin.numero, bulletin.cloture))
         return programText(u"BULDUP");
     if (!markBulletinEdite(salarie_.set) || !transaction.commit())
@@ -173,7 +173,7 @@ void EditionDesBulletins::issueTogether(std::span<const Bulletin* const> bulleti
         else
             issued << bulletin->identite;
     }
-    if (duplicates.termine() && group.commit()) {
+    if (duplicates.finish() && group.commit()) {
         bilan_.edites += int(issued.size());
         return;
     }
@@ -181,9 +181,9 @@ void EditionDesBulletins::issueTogether(std::span<const Bulletin* const> bulleti
         refuse(name, programText(u"BULECR"));
 }
 
-BilanEdition EditionDesBulletins::valide(bool documentProduit, const Patience& patiente)
+BilanEdition EditionDesBulletins::commit(bool documentProduit, const Patience& patiente)
 {
-    queue_.attend();
+    queue_.wait();
     std::vector<const Bulletin*> produced;
     for (const Bulletin& bulletin : bulletins_) {
         if (bulletin.pdf ? bulletin.pdf->ecrit : documentProduit)
@@ -212,7 +212,7 @@ BilanEdition emetTousLesBulletins(const QString& dossierPdf, ConversionPdf conve
         if (isCalculated(salarie) && !edition.prepare(dossierPdf))
             break;
     }
-    return edition.valide(true);
+    return edition.commit(true);
 }
 
 } // namespace ravo

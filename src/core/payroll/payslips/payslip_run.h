@@ -5,7 +5,7 @@
 //     for (const F_SAL& salarie : records(ownerFile<F_SAL>(owner), 1))
 //         edition.prepare(dossierPdf);
 //     edition.attendLesPdf();
-//     const BilanEdition bilan = edition.valide(false);
+//     const BilanEdition bilan = edition.commit(false);
 #pragma once
 
 #include "core/payroll/payslips/payslip_content.h"
@@ -42,7 +42,7 @@ public:
     void attendLesPdf(const Patience& patiente = {});
 
     // Moves the owner's F_SAL through the employees concerned.
-    BilanEdition valide(bool documentProduit, const Patience& patiente = {});
+    BilanEdition commit(bool documentProduit, const Patience& patiente = {});
 
 private:
     struct Bulletin {

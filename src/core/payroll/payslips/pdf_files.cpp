@@ -104,10 +104,10 @@ FileDeConversion::FileDeConversion(ConversionPdf conversion) : conversion_(std::
 FileDeConversion::~FileDeConversion()
 {
     givenUp_ = true;
-    attend();
+    wait();
 }
 
-const FileDeConversion::Resultat& FileDeConversion::ajoute(BulletinAConvertir bulletin)
+const FileDeConversion::Resultat& FileDeConversion::add(BulletinAConvertir bulletin)
 {
     const int rank = int(results_.size());
     Resultat& result = results_.emplace_back();
@@ -140,7 +140,7 @@ void FileDeConversion::noteDone()
     advanced_.notify_all();
 }
 
-void FileDeConversion::attend(const Patience& patiente)
+void FileDeConversion::wait(const Patience& patiente)
 {
     while (!writer_.waitForDone(waitSliceInMs) || !converters_.waitForDone(waitSliceInMs)) {
         if (patiente && !patiente(done_, int(results_.size())))

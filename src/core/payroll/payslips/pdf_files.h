@@ -55,9 +55,9 @@ public:
     ~FileDeConversion();
 
     // The result lasts as long as the queue, and may be read after attend().
-    const Resultat& ajoute(BulletinAConvertir bulletin);
+    const Resultat& add(BulletinAConvertir bulletin);
     // Calls `patiente` often; when it answers false, those that have not started are given up.
-    void attend(const Patience& patiente = {});
+    void wait(const Patience& patiente = {});
 
 private:
     bool awaitTurn(int rank);

@@ -132,7 +132,7 @@ AcomptesIntegres integreAcomptes(SalarieEnPaie& salarie, const F_RUB& rubrique, 
     const RecordLock lock(salarie.salarie);
     if (lock.status() == Status::Locked)
         return {AcomptesIntegres::Verrouille};
-    if (!lock || !salarie.lit())
+    if (!lock || !salarie.read())
         return {AcomptesIntegres::Echec};
 
     AcomptesIntegres result;
@@ -162,7 +162,7 @@ AcomptesIntegres integreAcomptes(SalarieEnPaie& salarie, const F_RUB& rubrique, 
         CSAL_X_Ecr_Cum2_Sal(salarie.cumuls, *acompte);
     }
     salarie.fiche.FP_Salaire_.EtaPaie = EtatPaie::ACalculer;
-    return salarie.ecrit() && transaction.commit() ? result
+    return salarie.write() && transaction.commit() ? result
                                                    : AcomptesIntegres{AcomptesIntegres::Echec};
 }
 

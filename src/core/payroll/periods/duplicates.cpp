@@ -24,9 +24,9 @@ std::optional<QByteArray> joined(const QByteArray& first, const QByteArray& seco
     const QTemporaryDir folder;
     QFile file(folder.filePath("BULLETINS.SPO"));
     LiasseDeSpools liasse(file.fileName());
-    if (!liasse.ajoute(first) || !liasse.ajoute(second))
+    if (!liasse.add(first) || !liasse.add(second))
         return std::nullopt;
-    const std::optional<SpoolFile> spool = liasse.termine();
+    const std::optional<SpoolFile> spool = liasse.finish();
     return spool && file.open(QIODevice::ReadOnly) ? std::optional(file.readAll()) : std::nullopt;
 }
 
@@ -36,12 +36,12 @@ bool replaceDuplicates(int salarie, int precedente, int cloture, const QByteArra
     const auto lot = std::make_shared<LotDeDuplicatas>();
     lot->prepare(salarie, cloture, pages);
     if (GSOC_ConnexionADO())
-        return lot->ecrit(salarie) && SupprimeDuplicataCloture(salarie, precedente);
+        return lot->write(salarie) && SupprimeDuplicataCloture(salarie, precedente);
     if (!lot->secure(salarie))
         return false;
     Transaction transaction;
     transaction.afterCommit([=, earlier = cheminDuplicata(salarie, precedente)] {
-        if (lot->ecrit(salarie) && lot->termine())
+        if (lot->write(salarie) && lot->finish())
             QFile::remove(earlier);
     });
     return transaction.commit();

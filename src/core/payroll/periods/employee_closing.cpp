@@ -29,7 +29,7 @@ void BCLO_G_ReporteCumuls(SalarieEnPaie& salarie, DayNumber date)
         const auto [count, isNew] = counts.try_emplace(mode);
         if (isNew)
             count->second = totauxDuJour(date, mode, leaveMonth, EtatPaie::ACloturer);
-        count->second.ajoute(totaux.periode, totaux.mois, totaux.trimestre, totaux.annee);
+        count->second.add(totaux.periode, totaux.mois, totaux.trimestre, totaux.annee);
     });
     for (F_COTSAL* ligne : salarie.bulletin.lignes<F_COTSAL>())
         ligne->CB_Rub_.Assiette += ligne->CB_Rub_.ValeurBase;

@@ -106,12 +106,12 @@ ModificationGlobale::ModificationGlobale(FileOwner& fichiers, const DemandeModif
 {
 }
 
-SalarieModifie ModificationGlobale::modifie()
+SalarieModifie ModificationGlobale::modify()
 {
     const RecordLock lock(salarie_.salarie);
     if (lock.status() == Status::Locked)
         return {SalarieModifie::Verrouille};
-    failed_ |= !lock || !salarie_.lit();
+    failed_ |= !lock || !salarie_.read();
     if (failed_)
         return {SalarieModifie::Echec};
 
@@ -135,7 +135,7 @@ SalarieModifie ModificationGlobale::modifie()
     if (!options_.simulation && fiche_ != before) {
         const EnsembleHistoriques types =
             options_.historique ? HST_DetecteChangements(before, fiche_) : EnsembleHistoriques();
-        failed_ |= !followChangement(before, valeursSalaire(), types) || !salarie_.ecrit();
+        failed_ |= !followChangement(before, valeursSalaire(), types) || !salarie_.write();
     }
     return failed_ ? SalarieModifie{SalarieModifie::Echec} : result;
 }

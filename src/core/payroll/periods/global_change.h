@@ -97,7 +97,7 @@ public:
                         const OptionsChangement& options);
 
     // The employee on whom the owner's F_SAL stands.
-    SalarieModifie modifie();
+    SalarieModifie modify();
 
 private:
     bool accepts(int element);

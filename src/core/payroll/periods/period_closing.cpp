@@ -84,7 +84,7 @@ IssueCloture ClotureParLot::close(bool forced)
     }
     uncommitted_ += issue == IssueCloture::Cloture || issue == IssueCloture::Complete;
     if (group_->failed() || groupAge_.hasExpired(longestGroupInMs))
-        valide();
+        commit();
     return issue;
 }
 
@@ -99,7 +99,7 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
         return IssueCloture::Inactif;
 
     Transaction savepoint;
-    if (!salarie_.lit())
+    if (!salarie_.read())
         return IssueCloture::Echec;
     const bool monthly = options_.mode == ModeCloture::Mensuelle;
     if (monthly && hasOpenAcompte(salarie_.cumuls))
@@ -135,7 +135,7 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
     if (!monthly)
         SUIVI_Evenement({.code = suiviClotureIndividuelle, .cle = salarie->SA_Matricule});
 
-    if (!salarie_.ecrit() || !savepoint.commit())
+    if (!salarie_.write() || !savepoint.commit())
         return IssueCloture::Echec;
     return historique.complete() ? IssueCloture::Complete : IssueCloture::Cloture;
 }
@@ -152,7 +152,7 @@ bool ClotureParLot::closeMonthOfEmployee(DayNumber date, bool forced)
     return true;
 }
 
-bool ClotureParLot::valide()
+bool ClotureParLot::commit()
 {
     if (!group_ || group_->commit())
         committed_ += uncommitted_;
@@ -165,7 +165,7 @@ bool ClotureParLot::valide()
 
 BilanCloture ClotureParLot::BCLO_G_TermineCloture()
 {
-    BilanCloture bilan{.erreur = !valide(), .clotures = committed_};
+    BilanCloture bilan{.erreur = !commit(), .clotures = committed_};
     if (options_.mode != ModeCloture::Mensuelle || bilan.erreur)
         return bilan;
 

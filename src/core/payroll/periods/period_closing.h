@@ -61,7 +61,7 @@ public:
     // The employee on whom the owner's F_SAL stands.
     IssueCloture BCLO_G_ClotureSalarie() { return close(false); }
     // Commits the employees closed so far. False once anything has failed.
-    bool valide();
+    bool commit();
 
     // In a monthly closing, also closes the month when nothing stands in the way.
     BilanCloture BCLO_G_TermineCloture();

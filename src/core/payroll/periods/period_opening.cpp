@@ -105,7 +105,7 @@ void BOUV_G_NouvellePeriode(SalarieEnPaie& salarie, const Periode& month)
 
 bool BOUV_G_OuvreSalarie(SalarieEnPaie& salarie, const Periode& month, bool carryLeaveOver)
 {
-    if (!salarie.lit())
+    if (!salarie.read())
         return false;
     const int leaveMonth = salarie.donnees.moisClotureConges(salarie.fiche);
     if (parametresPaie().PP_MoisEnCours == leaveMonth)
@@ -115,7 +115,7 @@ bool BOUV_G_OuvreSalarie(SalarieEnPaie& salarie, const Periode& month, bool carr
     salarie.emptyPeriode(false);
     clearClosingMarks(salarie.fiche);
     BOUV_G_NouvellePeriode(salarie, month);
-    return salarie.BCLO_G_InitialiseCumuls() && salarie.ecrit();
+    return salarie.BCLO_G_InitialiseCumuls() && salarie.write();
 }
 
 // --- The company

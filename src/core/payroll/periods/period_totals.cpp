@@ -109,7 +109,7 @@ SalarieEnPaie::SalarieEnPaie(FileOwner& fichiers, DonneesDePaie& donneesDuLot)
 {
 }
 
-bool SalarieEnPaie::lit()
+bool SalarieEnPaie::read()
 {
     if (!LIRE_SAL(set, salarie->SA_No_Salarie, LireSal::Tout))
         return false;
@@ -119,7 +119,7 @@ bool SalarieEnPaie::lit()
     return true;
 }
 
-bool SalarieEnPaie::ecrit()
+bool SalarieEnPaie::write()
 {
     return bool(saveSalarie(set));
 }

@@ -57,7 +57,7 @@ struct TotauxDuJour {
 
     explicit operator bool() const { return mois || annee; }
     template <typename Value>
-    void ajoute(double montant, Value& duMois, Value& duTrimestre, Value& deLAnnee) const
+    void add(double montant, Value& duMois, Value& duTrimestre, Value& deLAnnee) const
     {
         duMois += mois ? montant : 0;
         duTrimestre += trimestre ? montant : 0;
@@ -72,9 +72,9 @@ public:
     explicit SalarieEnPaie(FileOwner& fichiers, DonneesDePaie& donnees);
 
     // Reads him again from the F_SAL record on which the set stands.
-    [[nodiscard]] bool lit();
+    [[nodiscard]] bool read();
     // Writes his two records, his lines and his cumuls.
-    [[nodiscard]] bool ecrit();
+    [[nodiscard]] bool write();
 
     // Every total of his lines and cumuls, with the mode of its item or of its definition.
     void pourChaqueTotal(const std::function<void(const Totaux&, int mode)>& change);

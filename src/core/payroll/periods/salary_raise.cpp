@@ -55,7 +55,7 @@ Augmentation AugmentationDesSalaires::raise(GenreSalaire genre)
 {
     const RecordLock lock(salarie_.salarie);
     const bool heldElsewhere = lock.status() == Status::Locked;
-    if (!(lock || heldElsewhere) || !salarie_.lit())
+    if (!(lock || heldElsewhere) || !salarie_.read())
         return {Augmentation::Echec};
     const Byte etat = salarie_.salarie->SA_Etat_Paie;
     if (etat == EtatPaie::HorsPaie || etat == EtatPaie::Parti ||
@@ -112,7 +112,7 @@ bool AugmentationDesSalaires::store(F_CUMSAL& cumul, double value, GenreSalaire 
 
     const EnsembleHistoriques changed =
         HST_DetecteChangements(before, fiche, !options_.historique).set(TypeHistorique::Salaire);
-    return followChangement(before, salaryBefore, changed) && salarie_.ecrit();
+    return followChangement(before, salaryBefore, changed) && salarie_.write();
 }
 
 } // namespace ravo

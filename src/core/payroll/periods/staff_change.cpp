@@ -13,7 +13,7 @@ ChangementDuPersonnel::ChangementDuPersonnel(FileOwner& fichiers, const OptionsC
         transaction_.emplace();
 }
 
-bool ChangementDuPersonnel::valide()
+bool ChangementDuPersonnel::commit()
 {
     const bool done = !failed_ && (!transaction_ || transaction_->commit());
     transaction_.reset();
@@ -49,7 +49,7 @@ bool ChangementDuPersonnel::followChangement(const F_RENSSAL& avant, const Valeu
     suivi.sansDeclaration = !suivi.aDeclarer;
     // Nobody asks for rows where what he was is back.
     suivi.detectes |= types;
-    return suivi.enregistre(salarie_.fiche);
+    return suivi.save(salarie_.fiche);
 }
 
 } // namespace ravo

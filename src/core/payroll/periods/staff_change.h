@@ -19,7 +19,7 @@ struct OptionsChangement {
 class ChangementDuPersonnel {
 public:
     // False, with nothing changed, when a write has failed.
-    [[nodiscard]] bool valide();
+    [[nodiscard]] bool commit();
 
 protected:
     ChangementDuPersonnel(FileOwner& fichiers, const OptionsChangement& options);

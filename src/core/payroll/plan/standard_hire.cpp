@@ -42,7 +42,7 @@ bool embaucheSalarie(TBaseF& set, const Embauche& embauche)
         taux->VB_.ElementCum = Operand::ofValue(*embauche.impot, Operand::Entered);
         CSAL_X_Ecr_Cum_Sal(cumuls, *taux);
     }
-    return saisie.controle().empty() && !saisie.prepare() && saisie.ecrit();
+    return saisie.check().empty() && !saisie.prepare() && saisie.write();
 }
 
 } // namespace ravo

@@ -45,7 +45,7 @@ double plafond(Montant montant, const ReglesDeCout& regles)
     return arrondi(personnes * minimumGaranti(regles.jours));
 }
 
-void totalise(LigneDeCout& ligne, const ReglesDeCout& regles)
+void total(LigneDeCout& ligne, const ReglesDeCout& regles)
 {
     if (regles.individuel)
         return;
@@ -66,8 +66,8 @@ bool isComputed(const LigneDeCout& ligne)
            ligne.typeCalcul <= TypeCalculCout::SalaireEtCharges;
 }
 
-void repartit(const std::vector<LigneDeCout*>& lignes, Montant montant, double reel,
-              double deductible)
+void spread(const std::vector<LigneDeCout*>& lignes, Montant montant, double reel,
+            double deductible)
 {
     std::vector<double> poids;
     for (const LigneDeCout* ligne : lignes)
@@ -93,10 +93,10 @@ void computeNature(const std::vector<LigneDeCout*>& lignes, const ReglesDeCout& 
     const double deductible =
         salaire * taux->salaireDeductible + charges * taux->chargesDeductibles;
     if (formateur) {
-        repartit(lignes, Budget, reel, deductible);
-        repartit(lignes, Reel, reel, deductible);
+        spread(lignes, Budget, reel, deductible);
+        spread(lignes, Reel, reel, deductible);
     } else {
-        repartit(lignes, regles.individuel ? ReelIndividuel : BudgetIndividuel, reel, deductible);
+        spread(lignes, regles.individuel ? ReelIndividuel : BudgetIndividuel, reel, deductible);
     }
 }
 
@@ -227,7 +227,7 @@ bool enterMontant(LigneDeCout& ligne, Montant montant, double valeur, const Regl
         else if (entiere || deductible > valeur || (deductible == 0 && ligne.deductible))
             deductible = valeur;
     }
-    totalise(ligne, regles);
+    total(ligne, regles);
     return true;
 }
 
@@ -258,7 +258,7 @@ void totalLignes(LignesDeCout& lignes, const ReglesDeCout& regles)
                         std::min(ligne.montants[montant], plafond(montant, regles));
             }
         }
-        totalise(ligne, regles);
+        total(ligne, regles);
     }
 }
 

@@ -186,7 +186,7 @@ private:
             if (datee(session))
                 addCouts(session, couts, participants);
             else // the exercise of its first day leaves it out as well
-                signale(session, totalDe(couts)[Cout::ReelDeductible], Raison::HorsPeriode);
+                report(session, totalDe(couts)[Cout::ReelDeductible], Raison::HorsPeriode);
             const bool collectifParUnTiers = std::ranges::any_of(couts, [&](const auto& ligne) {
                 return ligne.collectif && financeParUnTiers(ligne.organisme);
             });
@@ -202,7 +202,7 @@ private:
                            : f_.CER_ConventionFormation) += montant;
     }
 
-    void signale(const F_FORMATION& session, double montant, Raison raison)
+    void report(const F_FORMATION& session, double montant, Raison raison)
     {
         if (arrondi(montant) != 0)
             nonDeclares_.push_back({session.FO_Code, montant, raison});
@@ -253,8 +253,8 @@ private:
                         montant * (participants.size() - actions.size()) / participants.size();
             }
         }
-        signale(session, sansParticipant, Raison::SansParticipant);
-        signale(session, sansAction, Raison::SansTypeDAction);
+        report(session, sansParticipant, Raison::SansParticipant);
+        report(session, sansAction, Raison::SansTypeDAction);
     }
 
     void addInscription(const F_FORMATION& session, const F_PARTICIPANT& participant,
@@ -364,7 +364,7 @@ private:
             compteFormations(salarie, c, femme);
 
         const HistoriqueDePaie& paie = paie_;
-        paie_.lit(salarie, periode_);
+        paie_.read(salarie, periode_);
         const auto somme = [&](const std::map<int, int>& rubriques, int colonne) {
             double total = 0;
             for (const auto& [rubrique, sens] : rubriques)
@@ -486,7 +486,7 @@ private:
         if (!isBefore(periode_.fin, fin))
             return reste;
         const Periode depuis{addDays(periode_.fin, 1), fin};
-        paie_.lit(salarie, depuis);
+        paie_.read(salarie, depuis);
         return reste - paie_.cumul(Cumul::FormationAcquise, depuis) +
                paie_.cumul(Cumul::FormationPrise, depuis);
     }

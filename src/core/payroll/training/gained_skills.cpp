@@ -12,7 +12,7 @@ namespace {
 
 using P = ProprietaireCompetences;
 
-bool donne(const ShortString<10>& matricule, F_DESCOMP competence, const Day& jour)
+bool grant(const ShortString<10>& matricule, F_DESCOMP competence, const Day& jour)
 {
     const auto siennes = openFile<F_DESCOMP>();
     PrepareCleDescriptionCompetence(*siennes, P::Acquises, P::Salarie, matricule,
@@ -48,7 +48,7 @@ bool apporteCompetences(const F_FORMATION& session)
         if (!participant.PA_MAJCompetencesSalarie || participant.PA_ObtentionDiplome == nonObtenu)
             continue;
         for (const F_DESCOMP& competence : apportees) {
-            if (!donne(participant.SA_Matricule, competence, session.FO_DateFin))
+            if (!grant(participant.SA_Matricule, competence, session.FO_DateFin))
                 return false;
         }
     }

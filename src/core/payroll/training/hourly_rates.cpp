@@ -39,7 +39,7 @@ int cumulDuLibelle(int libelle)
     return found(SCHERCHER(constantes, 1)) ? int(constantes->CT_Operande1) : 0;
 }
 
-CumulNomme nomme(int libelle, int secours)
+CumulNomme named(int libelle, int secours)
 {
     return {cumulDuLibelle(libelle), cumulDuLibelle(secours)};
 }
@@ -59,7 +59,7 @@ double arrondi(double taux)
     return ArrondiSelonDecimales(GenreDecimales::Montants, taux);
 }
 
-void ajoute(F_PARCAL& somme, const TauxHoraires& taux, double poids)
+void add(F_PARCAL& somme, const TauxHoraires& taux, double poids)
 {
     somme.FC_TauxSal_Budgete += poids * taux.salaire;
     somme.FC_TauxSal_Deductible += poids * taux.salaireDeductible;
@@ -78,11 +78,11 @@ TauxHoraires tauxHoraires(const F_SAL& salarie, const Periode& periode)
     const CalendarDate a = DateDepuisJour(periode.fin);
     const int mois = 12 * (a.annee - de.annee) + a.mois - de.mois + 1;
     HistoriqueDePaie paie;
-    paie.lit(salarie, periodOfMonths(de.mois, de.annee, mois));
+    paie.read(salarie, periodOfMonths(de.mois, de.annee, mois));
 
-    const CumulNomme heures = nomme(970, 986);
+    const CumulNomme heures = named(970, 986);
     for (const Montant& montant : montants) {
-        const CumulNomme cumul = nomme(montant.libelle, montant.secours);
+        const CumulNomme cumul = named(montant.libelle, montant.secours);
         double somme = 0;
         int comptes = 0;
         for (int m = 0; m < mois; ++m) {
@@ -165,7 +165,7 @@ std::optional<std::vector<F_PARCAL>> computeTauxDeLaPeriode(int periode, const P
         const auto sien =
             std::ranges::find(taux, salarie.OR_Categorie, &F_PARCAL::FC_CodeCategorie);
         if (salarie.SA_Etat_Paie != EtatPaie::Parti && sien != taux.end()) {
-            ajoute(*sien, tauxHoraires(salarie, dates), 1);
+            add(*sien, tauxHoraires(salarie, dates), 1);
             ++comptes[sien - taux.begin()];
         }
         if (!avance())

@@ -6,7 +6,7 @@
 
 namespace ravo {
 
-bool SelectionSessions::garde(const F_FORMATION& session) const
+bool SelectionSessions::keep(const F_FORMATION& session) const
 {
     constexpr Byte reservation = 1;
     if ((session.ZR_FO_FlagInfosGenerales & reservation) || !sessions.contient(session.FO_Code) ||
@@ -31,7 +31,7 @@ std::vector<F_FORMATION> SelectionSessions::choisies() const
 {
     std::vector<F_FORMATION> gardees;
     for (const F_FORMATION& session : records(openFile<F_FORMATION>(), exercice != 0 ? 1 : 2)) {
-        if (garde(session))
+        if (keep(session))
             gardees.push_back(session);
     }
     return gardees;

@@ -22,7 +22,7 @@ struct SelectionSessions {
     EnsembleMarques cadresExclus; // codes of F_TABGRH
     EnsembleMarques financementsExclus;
 
-    bool garde(const F_FORMATION& session) const;
+    bool keep(const F_FORMATION& session) const;
     // By exercise, or by code.
     std::vector<F_FORMATION> choisies() const;
     // Without the lines of the financings left out. The declaration takes them all.

@@ -475,8 +475,8 @@ void followFormateur(LignesDeCout& couts, const F_FORMATION& fiche)
 }
 
 // The real costs of the participants, added up in the lines of their session.
-void cumule(LignesDeCout& couts, const F_FORMATION& fiche,
-            const std::vector<LignesDeCout>& participants)
+void accumulate(LignesDeCout& couts, const F_FORMATION& fiche,
+                const std::vector<LignesDeCout>& participants)
 {
     const auto connue = [](const LigneDeCout& ligne) {
         return !codeGRH(TypeTableGRH::NatureCout, ligne.nature).TG_Table.isBlank();
@@ -546,7 +546,7 @@ void accumulateParticipants(LignesDeCout& couts, const F_FORMATION& fiche)
     std::vector<LignesDeCout> siens;
     for (const F_PARTICIPANT& participant : participantsDe(fiche.FO_Code))
         siens.push_back(coutsAJour(participant, fiche, couts));
-    cumule(couts, fiche, siens);
+    accumulate(couts, fiche, siens);
 }
 
 bool PARTIC_G_ActualiseCoutsSession(const F_FORMATION& fiche)
@@ -560,7 +560,7 @@ bool PARTIC_G_ActualiseCoutsSession(const F_FORMATION& fiche)
             return false;
     }
     LignesDeCout couts = stockes;
-    cumule(couts, fiche, siens);
+    accumulate(couts, fiche, siens);
     return couts == stockes || writeCoutsDeLaSession(fiche.FO_Code, couts);
 }
 

@@ -130,7 +130,7 @@ void TRANSFERT_CopieConstantes(Copieur& copieur)
     const File<F_CST> cible = copieur.openCible<F_CST>();
     copieur.parcourt<F_CST>({GenreTransfert::Constantes}, 1, [&](F_CST constante) {
         const F_CST source = constante;
-        copieur.nomme(constante.CT_Code.text(), constante.CT_Intitule);
+        copieur.name(constante.CT_Code.text(), constante.CT_Intitule);
         BSEL_D_PoseCleConstante(cible, constante.CT_Code, 0);
         const auto ancienne =
             found(SCHERCHER(cible, 1)) ? std::optional<F_CST>(*cible) : std::nullopt;
@@ -149,7 +149,7 @@ void TRANSFERT_CopieConstantes(Copieur& copieur)
             copieur.compare(*ancienne, constante, &F_CST::NoEnreg, &F_CST::CT_DateModification,
                             &F_CST::CT_DateEffet, &F_CST::CT_CodeProvenance,
                             &F_CST::ZR_CT_FlagInfosGenerales);
-        copieur.ecrit(cible, constante, ancienne);
+        copieur.write(cible, constante, ancienne);
         copyDependances(copieur, source);
     });
     copieur.message(LibelleTransfert::Constantes);
@@ -159,7 +159,7 @@ void TRANSFERT_CopieGroupes(Copieur& copieur)
 {
     const File<F_GROUPE> cible = copieur.openCible<F_GROUPE>();
     copieur.parcourt<F_GROUPE>({GenreTransfert::Groupes}, 1, [&](F_GROUPE groupe) {
-        copieur.nomme(groupe.GRP_Code, groupe.GRP_Intitule);
+        copieur.name(groupe.GRP_Code, groupe.GRP_Intitule);
         PrepareCleGroupe(cible, groupe.GRP_Code);
         const auto ancien =
             found(SCHERCHER(cible, 1)) ? std::optional<F_GROUPE>(*cible) : std::nullopt;
@@ -168,7 +168,7 @@ void TRANSFERT_CopieGroupes(Copieur& copieur)
                 copieur.erreur(constante + ":" + libelle(LibelleTransfert::ConstanteInconnue));
             });
         removeMarqueStandard(copieur, groupe, &F_GROUPE::ZR_GRP_FlagInfosGenerales);
-        copieur.ecrit(cible, groupe, ancien);
+        copieur.write(cible, groupe, ancien);
     });
     copieur.message(LibelleTransfert::Groupes);
 }

@@ -56,9 +56,9 @@ Copieur::Copieur(const TDescripteurBase* source, const TDescripteurBase* cible,
 {
 }
 
-void Copieur::copie(const CategorieTransfert& categorie)
+void Copieur::copy(const CategorieTransfert& categorie)
 {
-    nomme({}, {});
+    name({}, {});
     rapport_.push_back({LigneDeTransfert::Categorie, titreCategorie(categorie)});
     switch (categorie.genre) {
     case GenreTransfert::Caisses:
@@ -88,7 +88,7 @@ void Copieur::copie(const CategorieTransfert& categorie)
     }
 }
 
-void Copieur::nomme(const QString& code, const QString& titre)
+void Copieur::name(const QString& code, const QString& titre)
 {
     code_ = code;
     titre_ = titre;

@@ -87,10 +87,10 @@ public:
             const DemandeTransfert& demande, const OptionsTransfert& options, bool depuisLePlan,
             std::vector<LigneTransfert>& rapport);
 
-    void copie(const CategorieTransfert& categorie);
+    void copy(const CategorieTransfert& categorie);
 
     // The report. Errors are about the last record that was named.
-    void nomme(const QString& code, const QString& titre);
+    void name(const QString& code, const QString& titre);
     void erreur(const QString& texte);
     void erreur(LibelleTransfert numero) { erreur(libelle(numero)); }
     // "Rubrique 1234 absente de la cible"
@@ -134,7 +134,7 @@ public:
     // Writes the copy in the place of the target's own record, if it has one. Answers it as stored.
     // A colleague who has that record open would put his own values back over it.
     template <DictionaryRecord R>
-    R ecrit(const File<R>& fichier, R copie, const std::optional<R>& ancien)
+    R write(const File<R>& fichier, R copie, const std::optional<R>& ancien)
     {
         copie.NoEnreg = ancien ? ancien->NoEnreg : RecordPosition();
         if (ancien && copie == *ancien)

@@ -10,7 +10,7 @@ namespace {
 
 // The record takes its place among the target's: under the target's own code when it has it.
 template <typename R>
-void numerote(R& copie, const std::optional<R>& ancien, Int16 R::*code, Int16 R::*codeStandard)
+void number(R& copie, const std::optional<R>& ancien, Int16 R::*code, Int16 R::*codeStandard)
 {
     const int standard = copie.*code;
     copie.*code = ancien ? int((*ancien).*code) : contrepartie(copie, codeStandard, code);
@@ -57,7 +57,7 @@ void copyCodesDeLaCaisse(Copieur& copieur, int type, int source, int cible)
             const bool known = found(SCHERCHER(ours, completeKey));
             F_TAB copie = code;
             copie.TA_Caisse = cible;
-            copieur.ecrit(ours, copie, known ? std::optional<F_TAB>(*ours) : std::nullopt);
+            copieur.write(ours, copie, known ? std::optional<F_TAB>(*ours) : std::nullopt);
             return true;
         }));
 }
@@ -70,7 +70,7 @@ bool codeDucsExiste(const File<F_TAB>& codes, const F_RUB& rubrique, int caisse)
     return found(SCHERCHER(codes, 2));
 }
 
-void detache(F_RUB& rubrique)
+void detach(F_RUB& rubrique)
 {
     rubrique.RU_Caisse = 0;
     rubrique.RU_CodeDUCS.clear();
@@ -82,7 +82,7 @@ void rattache(Copieur& copieur, const File<F_TAB>& codes, F_RUB& rubrique,
               const std::optional<F_RUB>& ancienne)
 {
     const auto garde = [&] {
-        detache(rubrique);
+        detach(rubrique);
         if (ancienne) {
             rubrique.RU_Caisse = ancienne->RU_Caisse;
             rubrique.RU_CodeDUCS = ancienne->RU_CodeDUCS;
@@ -133,16 +133,16 @@ void TRANSFERT_CopieCaisses(Copieur& copieur)
     const File<F_KES> cible = copieur.openCible<F_KES>();
     copieur.parcourt<F_KES>({GenreTransfert::Caisses}, 1, [&](F_KES caisse) {
         const int source = caisse.KE_Code;
-        copieur.nomme(QString::number(source), caisse.KE_Intitule1);
+        copieur.name(QString::number(source), caisse.KE_Intitule1);
         const std::optional<F_KES> ancienne = copieur.caisseDeLaCible(caisse);
         if (!placeCaisseDeRegroupement(copieur, caisse))
             return;
         if (copieur.codesStandard)
-            numerote(caisse, ancienne, &F_KES::KE_Code, &F_KES::KE_CodeKELM);
+            number(caisse, ancienne, &F_KES::KE_Code, &F_KES::KE_CodeKELM);
         removeMarqueStandard(copieur, caisse, &F_KES::ZR_KE_FlagInfosGenerales);
         caisse.KE_CodeProvenance.clear();
         caisse.KE_DateModification = DonneDateDuJour();
-        copieur.ecrit(cible, caisse, ancienne);
+        copieur.write(cible, caisse, ancienne);
         for (const int type : {TypeTable::CodeDUCS, TypeTable::RuptureDUCS})
             copyCodesDeLaCaisse(copieur, type, source, caisse.KE_Code);
     });
@@ -157,10 +157,10 @@ void TRANSFERT_CopieRubriques(Copieur& copieur)
         if (rubrique.RU_activite == 0)
             return;
         const std::optional<F_RUB> ancienne = copieur.rubriqueDeLaCible(rubrique);
-        copieur.nomme(copieur.codesStandard && ancienne
-                          ? colonneDuCode(rubrique.RU_Rubrique, ancienne->RU_Rubrique)
-                          : colonneDuCode(rubrique.RU_Rubrique, rubrique.RU_CodeKELM),
-                      rubrique.RU_Intitule);
+        copieur.name(copieur.codesStandard && ancienne
+                         ? colonneDuCode(rubrique.RU_Rubrique, ancienne->RU_Rubrique)
+                         : colonneDuCode(rubrique.RU_Rubrique, rubrique.RU_CodeKELM),
+                     rubrique.RU_Intitule);
         if (copieur.rubriqueRefusee(rubrique, ancienne))
             return;
         const auto& elements = rubrique.RU_Elements_;
@@ -170,7 +170,7 @@ void TRANSFERT_CopieRubriques(Copieur& copieur)
              elements.TauxSalarial, elements.MontantSal, elements.TauxPat, elements.MontantPat});
         rattache(copieur, codes, rubrique, ancienne);
         if (copieur.codesStandard) {
-            numerote(rubrique, ancienne, &F_RUB::RU_Rubrique, &F_RUB::RU_CodeKELM);
+            number(rubrique, ancienne, &F_RUB::RU_Rubrique, &F_RUB::RU_CodeKELM);
             if (ancienne)
                 keepReglages(rubrique, *ancienne);
         }
@@ -184,7 +184,7 @@ void TRANSFERT_CopieRubriques(Copieur& copieur)
             copieur.compare(*ancienne, rubrique, &F_RUB::NoEnreg, &F_RUB::RU_DateModification,
                             &F_RUB::RU_DateEffet, &F_RUB::RU_CodeProvenance,
                             &F_RUB::ZR_RU_FlagInfosGenerales);
-        copieur.ecrit(cible, rubrique, ancienne);
+        copieur.write(cible, rubrique, ancienne);
     });
     copieur.message(LibelleTransfert::Rubriques);
 }

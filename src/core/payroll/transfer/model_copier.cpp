@@ -23,7 +23,7 @@ public:
     }
 
     // Brings the lines of the source's model over those of the target's; 0 is a new one.
-    void copie(const F_BMOD& modele, int compteurCible)
+    void copy(const F_BMOD& modele, int compteurCible)
     {
         ajoutees.clear();
         complet = true;
@@ -106,14 +106,14 @@ void TRANSFERT_CopieModeles(Copieur& copieur)
     LignesDuModele lignes(copieur);
     copieur.parcourt<F_BMOD>({GenreTransfert::Modeles}, 1, [&](F_BMOD modele) {
         const F_BMOD source = modele;
-        copieur.nomme(QString::number(modele.BM_Code), modele.BM_Intitule);
+        copieur.name(QString::number(modele.BM_Code), modele.BM_Intitule);
         PrepareCleBulletinModele(cible, modele.BM_Code);
         const auto ancien =
             found(SCHERCHER(cible, 1)) ? std::optional<F_BMOD>(*cible) : std::nullopt;
         if (ancien && ancien->BM_Type != modele.BM_Type)
             return copieur.erreur(LibelleTransfert::AutreType);
 
-        lignes.copie(source, ancien ? std::uint16_t(ancien->BM_CompteurNumero) : 0);
+        lignes.copy(source, ancien ? std::uint16_t(ancien->BM_CompteurNumero) : 0);
         const bool avecLignes = lignes.complet || copieur.options.modelesIncomplets;
         if (!lignes.complet)
             copieur.erreur(avecLignes ? LibelleTransfert::ModeleIncomplet
@@ -129,7 +129,7 @@ void TRANSFERT_CopieModeles(Copieur& copieur)
         }
         modele.BM_CodeProvenance.clear();
         removeMarqueStandard(copieur, modele, &F_BMOD::ZR_BM_FlagInfosGenerales);
-        modele = copieur.ecrit(cible, modele, ancien);
+        modele = copieur.write(cible, modele, ancien);
         if (avecLignes) {
             copieur.exige(lignes.lignes.EcrireFichier(BMOD_DonneCompteurNumero(modele)));
             if (copieur.options.cibles == CiblesTransfert::Societes && !lignes.ajoutees.empty()) {

@@ -36,7 +36,7 @@ void copyEach(Copieur& copieur, const CategorieTransfert& categorie, int index,
         if (!adapte(copie, ancien))
             return;
         removeMarqueStandard(copieur, copie, indicateurs);
-        suite(source, copieur.ecrit(cible, copie, ancien));
+        suite(source, copieur.write(cible, copie, ancien));
     });
 }
 
@@ -47,7 +47,7 @@ void copyCodes(Copieur& copieur, const CategorieTransfert& categorie, int index,
     copyEach(
         copieur, categorie, index, indicateurs,
         [&](R& copie, const auto&) {
-            copieur.nomme((copie.*code).text(), (copie.*titre).text());
+            copieur.name((copie.*code).text(), (copie.*titre).text());
             return true;
         },
         [](const R&, const R&) {});
@@ -199,7 +199,7 @@ void TRANSFERT_CopieNaturesEvenements(Copieur& copieur)
     copyEach(
         copieur, {GenreTransfert::Natures}, 1, &F_GHR::ZR_NE_FlagInfosGenerales,
         [&](F_GHR& nature, const auto&) {
-            copieur.nomme(nature.NE_Code, nature.NE_Intitule);
+            copieur.name(nature.NE_Code, nature.NE_Intitule);
             copieur.reportConstanteAbsente({nature.NE_NombreDefaut, nature.NE_LeControle,
                                             nature.NE_ValeurArrondiHeureArrivee,
                                             nature.NE_ValeurArrondiHeureDepart});
@@ -225,7 +225,7 @@ void TRANSFERT_CopieQuestions(Copieur& copieur)
     copyEach(
         copieur, {GenreTransfert::Questions}, byCode, &F_QUESTION::ZR_QUEST_FlagInfosGenerales,
         [&](F_QUESTION& question, const std::optional<F_QUESTION>& ancienne) {
-            copieur.nomme(question.QUEST_Code, question.QUEST_Intitule);
+            copieur.name(question.QUEST_Code, question.QUEST_Intitule);
             if (questionRefusee(copieur, question, ancienne))
                 return false;
             if (!question.QUEST_Groupe.isBlank()) {
@@ -252,7 +252,7 @@ void TRANSFERT_CopieActions(Copieur& copieur)
     copyEach(
         copieur, {GenreTransfert::Actions}, 2, &F_ACTION::ZR_ACTION_FlagInfosGenerales,
         [&](F_ACTION& action, const std::optional<F_ACTION>& ancienne) {
-            copieur.nomme(action.ACTION_Code, action.ACTION_Intitule);
+            copieur.name(action.ACTION_Code, action.ACTION_Intitule);
             const bool autre =
                 ancienne && ancienne->ACTION_NatureDAction != action.ACTION_NatureDAction;
             if (autre)
@@ -273,7 +273,7 @@ void TRANSFERT_CopieMontants(Copieur& copieur)
     copyEach(
         copieur, {GenreTransfert::Montants}, 1, &F_MONTANT::ZR_MT_InfosGenerales,
         [&](F_MONTANT& montant, const std::optional<F_MONTANT>& ancien) {
-            copieur.nomme(montant.MT_Code, montant.MT_Intitule);
+            copieur.name(montant.MT_Code, montant.MT_Intitule);
             montant.IdMontant = ancien ? int(ancien->IdMontant) : 0;
             return true;
         },

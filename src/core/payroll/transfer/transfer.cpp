@@ -62,9 +62,9 @@ bool copyAll(const TDescripteurBase* source, const TDescripteurBase* cible,
     try {
         for (const CategorieTransfert& categorie : categoriesTransfert()) {
             if (demande.nombre(categorie) > 0)
-                copieur.copie(categorie);
+                copieur.copy(categorie);
         }
-        copieur.nomme({}, {});
+        copieur.name({}, {});
         copieur.reportBulletinsCalcules();
         copieur.exige(!reads.failed() && transaction.commit());
         return true;

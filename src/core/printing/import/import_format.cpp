@@ -14,20 +14,20 @@ constexpr qsizetype descriptorEnd = 1 + MaskDescriptor::Size;
 
 } // namespace
 
-std::optional<FormatImport> FormatImport::charge(const QString& nom)
+std::optional<FormatImport> FormatImport::load(const QString& nom)
 {
     const QString path = descriptionPaths({.nom = nom, .importation = true}).value(0);
     const auto lines = path.isEmpty()
                            ? std::nullopt
                            : LecteurLignes::fromFile(path, LecteurLignes::WithDescriptors);
-    return lines ? lit(*lines) : std::nullopt;
+    return lines ? read(*lines) : std::nullopt;
 }
 
-std::optional<FormatImport> FormatImport::lit(LecteurLignes lignes)
+std::optional<FormatImport> FormatImport::read(LecteurLignes lignes)
 {
     FormatImport format;
     while (const std::optional<QByteArray> line = lignes.LitLigne()) {
-        if (!format.ajoute(*line))
+        if (!format.add(*line))
             return std::nullopt;
     }
     if (lignes.position() < lignes.size() ||
@@ -36,7 +36,7 @@ std::optional<FormatImport> FormatImport::lit(LecteurLignes lignes)
     return format;
 }
 
-bool FormatImport::ajoute(const QByteArray& line)
+bool FormatImport::add(const QByteArray& line)
 {
     if (!line.startsWith('@')) {
         texte(int(line.size()));

@@ -28,9 +28,9 @@ public:
     };
 
     // That of "imports". Nothing when there is none.
-    static std::optional<FormatImport> charge(const QString& nom);
+    static std::optional<FormatImport> load(const QString& nom);
     // Nothing when the file is cut or describes no field.
-    static std::optional<FormatImport> lit(LecteurLignes lignes);
+    static std::optional<FormatImport> read(LecteurLignes lignes);
 
     // A format that the program makes itself. Characters to pass over:
     FormatImport& texte(int largeur);
@@ -45,7 +45,7 @@ public:
     bool parLignes() const;
 
 private:
-    bool ajoute(const QByteArray& line);
+    bool add(const QByteArray& line);
 
     std::vector<Element> elements_;
 };

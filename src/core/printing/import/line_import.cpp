@@ -35,7 +35,7 @@ struct Refusal : Error {
 
 FormatImport formatOf(const DemandeImportation& demande)
 {
-    const std::optional<FormatImport> own = FormatImport::charge(demande.format);
+    const std::optional<FormatImport> own = FormatImport::load(demande.format);
     const auto& format = own ? own : demande.formatLivre;
     if (!format || format->longueurFiche() == 0)
         throw Refusal(u"IMOFOR", demande.format);

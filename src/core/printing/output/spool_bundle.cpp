@@ -12,7 +12,7 @@ LiasseDeSpools::LiasseDeSpools(const QString& spool) : file_(spool)
         write(EnteteSpool().encode());
 }
 
-bool LiasseDeSpools::ajoute(const QByteArray& pages)
+bool LiasseDeSpools::add(const QByteArray& pages)
 {
     const auto header = EnteteSpool::decode(pages.left(EnteteSpool::Size));
     if (!SpoolReader::isWhole(pages))
@@ -24,7 +24,7 @@ bool LiasseDeSpools::ajoute(const QByteArray& pages)
     return true;
 }
 
-std::optional<SpoolFile> LiasseDeSpools::termine()
+std::optional<SpoolFile> LiasseDeSpools::finish()
 {
     SpoolFile spool = SpoolFile::temporary(file_.fileName());
     whole_ = whole_ && file_.seek(0);

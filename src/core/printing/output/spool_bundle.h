@@ -10,9 +10,9 @@ public:
     explicit LiasseDeSpools(const QString& spool);
 
     // False when this is not the content of a whole spool, which would run into the next.
-    bool ajoute(const QByteArray& pages);
+    bool add(const QByteArray& pages);
     // None when a write has failed.
-    std::optional<SpoolFile> termine();
+    std::optional<SpoolFile> finish();
 
 private:
     // The device tells of no error when it writes only a part.

@@ -125,7 +125,7 @@ void TWidgets::EcritReglages() const
         MAIN_AfficheBoite(Boite::Information, programText(u"REGLAG"));
 }
 
-void TWidgets::range(std::vector<TWidget> widgets)
+void TWidgets::store(std::vector<TWidget> widgets)
 {
     widgets_ = std::move(widgets);
     for (std::size_t position = 0; position < widgets_.size(); ++position)

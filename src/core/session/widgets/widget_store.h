@@ -43,7 +43,7 @@ public:
 
     const std::vector<TWidget>& tous() const { return widgets_; }
     // Replaces them all, in this order, and remembers the choices.
-    void range(std::vector<TWidget> widgets);
+    void store(std::vector<TWidget> widgets);
 
     // Those that are shown, from 0. An index beyond them answers 0 or nothing.
     int nombre() const { return int(montres_.size()); }

@@ -330,7 +330,7 @@ void manageComptes()
 }
 
 template <typename R>
-bool choisit(QString& code, int plan = allPlans)
+bool choose(QString& code, int plan = allPlans)
 {
     const auto liste = chooseInList<ListeComptes<R>>(Chart<R>::commande, Chart<R>::liste,
                                                      ModeListe::Choix, code, plan);
@@ -366,7 +366,7 @@ void registerChart(NatureCode nature)
     registerChooser(nature,
                     {.cherche = [](const DemandeCode& demande) { return findAccount<R>(demande); },
                      .choisit = onTextCode([](QString& code, int plan) {
-                         return choisit<R>(code, std::same_as<R, F_CPA> ? plan : allPlans);
+                         return choose<R>(code, std::same_as<R, F_CPA> ? plan : allPlans);
                      }),
                      .cree =
                          [](const DemandeCode& demande) {
@@ -392,17 +392,17 @@ void registerChart(NatureCode nature)
 
 bool ChoisitCompteGeneral(QString& compte)
 {
-    return choisit<F_CPG>(compte);
+    return choose<F_CPG>(compte);
 }
 
 bool ChoisitCompteAuxiliaire(QString& compte)
 {
-    return choisit<F_CPX>(compte);
+    return choose<F_CPX>(compte);
 }
 
 bool ChoisitCompteAnalytique(QString& compte, int plan)
 {
-    return choisit<F_CPA>(compte, plan);
+    return choose<F_CPA>(compte, plan);
 }
 
 void GereCompteAuxiliaire(QString& compte, const QString& intitule, const QString& collectif)

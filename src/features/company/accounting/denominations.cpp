@@ -97,15 +97,15 @@ struct ListeBillets : ContexteListe {
         FSS_L_InitContexteListe({.fichier = billet, .mode = mode});
         onListCommand(Commande::Creer, [this](const OptionsFiche& options) {
             if (FichierBilletNonVide(*this))
-                return ouvre(options);
+                return open(options);
             MAIN_AfficheMessage(Boite::Information, MessageStandard::FichierPlein);
         });
-        onListCommand(Commande::Modifier, ouvre);
+        onListCommand(Commande::Modifier, open);
         onListCommand(Commande::Supprimer, [this] { FSS_S_OuvreFiche(*this, billet); });
         onListCommand(Commande::Imprimer, editBillets);
     }
 
-    static void ouvre(const OptionsFiche& options)
+    static void open(const OptionsFiche& options)
     {
         OuvreEcran(FicheBillet, std::make_shared<Billet>(options), {.workspace = true});
     }

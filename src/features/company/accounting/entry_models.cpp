@@ -88,9 +88,9 @@ private:
         onValidate(CodeElement, element(montants_));
         onValidate(CodeElement + 100, element(cles_));
         const auto elements = ligne.elements();
-        montants_.fixe({elements.begin(), elements.end()});
+        montants_.set({elements.begin(), elements.end()});
         const auto cle = ligne.cle();
-        cles_.fixe({cle.begin(), cle.end()});
+        cles_.set({cle.begin(), cle.end()});
     }
 
     static Answer takeElement(FieldCall& call, F_MOD& montant)
@@ -151,7 +151,7 @@ private:
         dernier_ = dernierCritere(ligne.selection);
         if (!criteres.empty())
             criteres.pop_back();
-        criteres_.fixe(criteres);
+        criteres_.set(criteres);
         bind("parSalarie", parSalarie_ = !dernier_.Rupture);
         bind("premierMatricule", dernier_.BorneInf);
         bind("dernierMatricule", dernier_.BorneSup);
@@ -186,7 +186,7 @@ private:
         visibleIf(VoitSections, [=] { return broken() && mode() == Fixe; });
         visibleIf(VoitCles, [=] { return broken() && mode() >= PremiereCle; });
         enabledIf(VoitAxes, broken);
-        sections_.fixe(ligne.analytiques);
+        sections_.set(ligne.analytiques);
         for (int axe = 0; axe <= dernierAxe; ++axe)
             axes_[axe] = ligne.selection.SE_Axes.test(axe);
         bindGroup(Axes, [this](int axe) -> ValueRef { return axes_.at(axe - 1); });

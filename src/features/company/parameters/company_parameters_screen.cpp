@@ -135,7 +135,7 @@ void RemetIdentifiantNeutre()
         MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
 }
 
-bool affiche(bool consultation)
+bool display(bool consultation)
 {
     SocieteCourante->DonnePSC().Charge();
     const auto contexte = std::make_shared<ParametresSociete>(consultation);
@@ -148,7 +148,7 @@ bool affiche(bool consultation)
 
 bool PSC_G_AfficheParametresSociete()
 {
-    return affiche(false);
+    return display(false);
 }
 
 void PSC_E_LanceFiche()
@@ -165,7 +165,7 @@ void registerCompanyParameters()
                      .droit = 12000});
     registerCommand({.numero = 148,
                      .prealables = {Prealable::FermerTout},
-                     .run = [] { affiche(true); },
+                     .run = [] { display(true); },
                      .droit = 14800});
     registerCommand({.numero = 532, .run = RemetIdentifiantNeutre, .etat = [] {
                          return retireeSauf(isAdministrator());

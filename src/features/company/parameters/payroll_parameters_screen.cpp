@@ -327,7 +327,7 @@ private:
                         if (choisis[0].test(cumul))
                             groupes[rang].push_back(Byte(cumul));
                     }
-                    range(groupes);
+                    store(groupes);
                     if (!choisis[1].isEmpty() || !choisis[2].isEmpty())
                         MAIN_AfficheBoite(Boite::Information, programText(u"TPS105"));
                 }
@@ -348,7 +348,7 @@ private:
         return groupes;
     }
 
-    void range(const std::vector<std::vector<Byte>>& groupes)
+    void store(const std::vector<std::vector<Byte>>& groupes)
     {
         auto& liste = fiche.PP_VarPaie_;
         liste.Items = {};

@@ -128,7 +128,7 @@ private:
 };
 
 // The test of a request looks at its owner's buffer.
-bool choisit(const DemandeCode& demande)
+bool chooseCode(const DemandeCode& demande)
 {
     const auto tables = demande.owner.files().add<F_TAB>();
     const auto accepte = [&](const F_TAB& ligne) {
@@ -142,7 +142,7 @@ bool choisit(const DemandeCode& demande)
 }
 
 // Several owners may have the same code: the one that was just chosen then stays in the buffer.
-bool cherche(const DemandeCode& demande)
+bool findCode(const DemandeCode& demande)
 {
     const auto tables = demande.owner.files().add<F_TAB>();
     const bool chosen = demande.liste && TableDeCodes{demande.type}.parCaisse();
@@ -226,8 +226,8 @@ void registerCodeTables()
         registerCommand({.numero = commande, .besoin = besoin, .run = [type = type] {
                              TAB_L_GereCodes({type});
                          }});
-    registerChooser(NatureCode::CodeTable, {.cherche = cherche,
-                                            .choisit = choisit,
+    registerChooser(NatureCode::CodeTable, {.cherche = findCode,
+                                            .choisit = chooseCode,
                                             .cree = onTextCode([](QString& code, int type) {
                                                 TABLE_G_GereCode({type}, code);
                                             }),

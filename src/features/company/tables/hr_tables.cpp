@@ -176,7 +176,7 @@ private:
     QString depart_;
 };
 
-bool choisit(const DemandeCode& demande)
+bool chooseCode(const DemandeCode& demande)
 {
     const auto choisi = TABGRH_L_ChoisitCode(demande.type, demande.code.text());
     if (choisi)
@@ -242,7 +242,7 @@ void registerHrTables()
                  return TABGRH_ChercheCode(demande.owner.files().add<F_TABGRH>(), demande.type,
                                            demande.code.text());
              },
-         .choisit = choisit,
+         .choisit = chooseCode,
          .cree = onTextCode([](QString& code, int type) { GereCodeTableGRH(type, code); }),
          .droitCreation =
              [](int type) {

@@ -94,7 +94,7 @@ public:
                 .etablissements = int(sites_.size())};
     }
 
-    bool recalcule(F_CRC& line)
+    bool recompute(F_CRC& line)
     {
         const ReadGuard reads;
         periode_ = demande_.periode;
@@ -113,7 +113,7 @@ public:
             periode_.fin = anneeDeclaree(line).fin;
         else if (end != 0 && end == avantSonRetour(fiche).FP_Societe_.DateDepart)
             periode_.fin = addDays(hired, -1);
-        paie_.lit(*salarie, periode_, true);
+        paie_.read(*salarie, periode_, true);
         F_CRC computed = line;
         for (const Colonne& colonne : colonnes)
             computed.RS_.*colonne.valeur = 0;
@@ -145,7 +145,7 @@ private:
 
     void addEmployee(const F_SAL& salarie, const F_RENSSAL& fiche)
     {
-        paie_.lit(salarie, periode_, true);
+        paie_.read(salarie, periode_, true);
         const DayNumber hired = fiche.FP_Societe_.DateDEmbauche;
         const auto stayOf = [hired](const F_HAFF& a) {
             return Stay{a.ET_Etablissement, a.HA_Date < hired};
@@ -388,7 +388,7 @@ bool CRC_X_RecalculeSalarie(F_CRC& ligne)
         .caisse = ligne.RS_NoCaisse,
         .periode = {std::max<DayNumber>(ligne.RS_DateDEntree, year.debut),
                     ligne.RS_DateDSortie != 0 ? ligne.RS_DateDSortie.get() : year.fin}};
-    return PreparationCRC(demande).recalcule(ligne);
+    return PreparationCRC(demande).recompute(ligne);
 }
 
 bool CRC_X_SupprimeLignes(int caisse)

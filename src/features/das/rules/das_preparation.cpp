@@ -131,7 +131,7 @@ private:
 
     void readEmployee(const F_SAL& salarie, const F_RENSSAL& fiche)
     {
-        paie_.lit(salarie, periode_);
+        paie_.read(salarie, periode_);
         for (const auto& [site, stays] : staysBySite()) {
             const PaieDAS paie{paie_, periode_, [&site](const F_HAFF& affectation) {
                                    return affectation.ET_Etablissement == site;

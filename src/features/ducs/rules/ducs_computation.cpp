@@ -165,7 +165,7 @@ private:
         salarie_ = &salarie;
         fiche_ = &*fiche;
         constexpr bool cotisationsSeules = true;
-        paie_.lit(salarie, options_.periode, cotisationsSeules);
+        paie_.read(salarie, options_.periode, cotisationsSeules);
         return true;
     }
 
@@ -277,7 +277,7 @@ private:
             const RecordNumber current = selection_.recordNumber();
             HistoriqueDePaie paie;
             for (const F_SAL& copie : records(selection_, IndexSelection::Tri)) {
-                paie.lit(copie, options_.periode, true);
+                paie.read(copie, options_.periode, true);
                 for (const BulletinPaye& bulletin : paie.bulletins()) {
                     for (const LignePayee& ligne : bulletin.lignes)
                         paidItems_->emplace(ligne.rubrique, bulletin.affectation.ET_Etablissement);

@@ -52,7 +52,7 @@ public:
         edition_.onLevel(
             1, [this](DemandeFiche demande) { return readLine(demande); },
             [this] { return Blocs{ligne_.sousTotal ? 2 : 1}; });
-        FIN_STD_DeclareCommande(Commande::Valider, [this] { return imprime(); });
+        FIN_STD_DeclareCommande(Commande::Valider, [this] { return printForms(); });
         changing_.erase(Commande::Valider);
     }
 
@@ -105,7 +105,7 @@ private:
         fin_ = periode.fin;
     }
 
-    ScreenAnswer imprime()
+    ScreenAnswer printForms()
     {
         selection_.genre = GenreDUCS(genre_);
         selection_.periode = {debut_, fin_};
@@ -145,7 +145,7 @@ private:
         controle.genre_ = genre_;
         controle.debut_ = debut_;
         controle.fin_ = fin_;
-        controle.imprime();
+        controle.printForms();
     }
 
     // --- What the masks print

@@ -208,7 +208,7 @@ public:
             const F_DUCS1 modele = *declaration_;
             create(&modele);
         });
-        onListCommand(Commande::Supprimer, [this] { supprime(); });
+        onListCommand(Commande::Supprimer, [this] { remove(); });
         onListCommand(Purger, Needs::Nothing, DUCS_P_PurgeDeclarations);
         needRightOf(Commande::Supprimer, {Purger});
         declareFilters();
@@ -339,7 +339,7 @@ private:
         DUCS_G2_SaisitDeclaration({.record = declaration_.recordNumber()});
     }
 
-    void supprime()
+    void remove()
     {
         const F_DUCS1 entete = *declaration_;
         FSS_S_OuvreFiche(

@@ -245,7 +245,7 @@ private:
         periode_ = FormateDate(debut_) + " - " + FormateDate(fin_);
         CompteRendu compteRendu(*this);
         if (journal_)
-            compteRendu.ouvre(LibelleCodeI(tableJournal, masqueJournal));
+            compteRendu.open(LibelleCodeI(tableJournal, masqueJournal));
         BilanDUCS bilan;
         std::vector<F_SAL> repris;
         progression_.pendant([&] {
@@ -302,7 +302,7 @@ private:
                 compteRendu.resultat(LibelleCodeC(libelleSalarie));
             }
             compteRendu.conclusion(LibelleCodeC(done ? libelleFin : libelleAbandon));
-            compteRendu.termine();
+            compteRendu.finish();
         }
         if (bilan.issue == BilanDUCS::Echec)
             MAIN_AfficheMessage(Boite::Information, Echec);

@@ -78,11 +78,11 @@ public:
             return Answer::YesRedisplay;
         });
 
-        onListCommand(Commande::Modifier, [this] { ouvre(); });
+        onListCommand(Commande::Modifier, [this] { open(); });
         if (demande.consultation)
             return;
-        onListCommand(Commande::Creer, [this] { ajoute(); });
-        onListCommand(Commande::Supprimer, [this] { retire(); });
+        onListCommand(Commande::Creer, [this] { add(); });
+        onListCommand(Commande::Supprimer, [this] { remove(); });
         onListCommand(commandeDecrire, [this] { change(); });
     }
 
@@ -119,7 +119,7 @@ private:
 
     void loadLigne() override { nom_ = nameOf(document_->PJ_Fichier); }
 
-    void ouvre()
+    void open()
     {
         const QString chemin = document_->PJ_Fichier;
         if (!QFileInfo(chemin).isFile())
@@ -128,7 +128,7 @@ private:
             MAIN_AfficheMessage(Boite::Information, messageSansProgramme, nameOf(chemin));
     }
 
-    void ajoute()
+    void add()
     {
         const auto chemin = interaction().chooseFile({.title = programText(u"ANXDOC")});
         if (!chemin)
@@ -142,18 +142,18 @@ private:
         if (document.PJ_Fichier.text() != *chemin)
             MAIN_AfficheMessage(Boite::Information, messageCheminRefuse);
         else if (demande_.proprietaire == Entretien || decrit(document))
-            modifies |= ecrit(document);
+            modifies |= write(document);
     }
 
     void change()
     {
         F_PIECESJOINTES document = *document_;
         if (decrit(document) && readAt(document_, document.NoEnreg))
-            ecrit(document);
+            write(document);
     }
 
     // The list follows the document to its kind.
-    bool ecrit(const F_PIECESJOINTES& document)
+    bool write(const F_PIECESJOINTES& document)
     {
         *document_ = document;
         if (!writeAtomically(
@@ -169,7 +169,7 @@ private:
         return true;
     }
 
-    void retire()
+    void remove()
     {
         Byte& marque = document_->ZR_PJ_InfosGenerales;
         const bool definitif = duSalarie() || marque & MarqueAnnexe::Ajoutee;

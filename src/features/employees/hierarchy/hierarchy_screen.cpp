@@ -68,7 +68,7 @@ public:
     Hierarchie(ContexteStandard& liste, RecordNumber position) : Hierarchie()
     {
         liste_ = &liste;
-        lit(position);
+        read(position);
     }
 
     Hierarchie(ContexteFiche& fiche, F_RENSSAL& personnel) : Hierarchie()
@@ -77,7 +77,7 @@ public:
         modifiable_ = fiche.FIN_STD_FicheModifiable();
         // Nobody may report to an employee whose creation can still be given up.
         embauche_ = !fiche.creating();
-        montre();
+        display();
     }
 
 private:
@@ -105,12 +105,12 @@ private:
         bindRecord(ligne_, "subordonne");
         MemoryRows::declare(*this, 1, lignes_, [this](const F_SAL& ligne) { ligne_ = ligne; });
 
-        FIN_STD_DeclareCommande(ajouter, [this] { return ajoute(); });
-        FIN_STD_DeclareCommande(retirer, [this] { return retire(); });
-        FIN_STD_DeclareCommande(Commande::Valider, [this] { return closeIf(enregistre()); });
+        FIN_STD_DeclareCommande(ajouter, [this] { return add(); });
+        FIN_STD_DeclareCommande(retirer, [this] { return remove(); });
+        FIN_STD_DeclareCommande(Commande::Valider, [this] { return closeIf(save()); });
         FIN_STD_DeclareCommande(Commande::Fermer, [this] { return closeIf(quitte()); });
-        FIN_STD_DeclareCommande(Commande::Precedente, [this] { return passe(false); });
-        FIN_STD_DeclareCommande(Commande::Suivante, [this] { return passe(true); });
+        FIN_STD_DeclareCommande(Commande::Precedente, [this] { return pass(false); });
+        FIN_STD_DeclareCommande(Commande::Suivante, [this] { return pass(true); });
     }
 
     static ScreenAnswer closeIf(bool done)
@@ -124,7 +124,7 @@ private:
 
     // --- Showing
 
-    void lit(RecordNumber position)
+    void read(RecordNumber position)
     {
         lock_.reset();
         const bool allowed =
@@ -132,10 +132,10 @@ private:
         const bool held = allowed && lock_.emplace(salarie_);
         modifiable_ = LIRE_SAL(files(), salarie_->SA_No_Salarie, LireSal::Fiche) && held;
         avertissement_ = allowed && !held ? programText(u"FSSOCC") : QString();
-        montre();
+        display();
     }
 
-    void montre()
+    void display()
     {
         liens_ = Liens::of(*personnel_);
         subordonnes_ = lus_ = subordonnesDe(personnel_->SA_Matricule);
@@ -193,7 +193,7 @@ private:
         return Answer::No;
     }
 
-    ScreenAnswer ajoute()
+    ScreenAnswer add()
     {
         EnsembleMarques choisis;
         QString matricule;
@@ -216,7 +216,7 @@ private:
         return ScreenAnswer::Redisplay;
     }
 
-    ScreenAnswer retire()
+    ScreenAnswer remove()
     {
         if (requireRight(DroitSalarie::Modifier, ligne_.SA_Confidentialite))
             subordonnes_.erase(ligne_.NoEnreg);
@@ -225,7 +225,7 @@ private:
 
     // --- Saving
 
-    bool enregistre()
+    bool save()
     {
         const bool equipe =
             subordonnes_ != lus_ &&
@@ -237,7 +237,7 @@ private:
 
         const F_RENSSAL avant = *personnel_;
         liens.applyTo(*personnel_);
-        const IssueSubordonnes issue = ecrit(equipe, liste_ && liens != Liens::of(avant));
+        const IssueSubordonnes issue = write(equipe, liste_ && liens != Liens::of(avant));
         if (issue == IssueSubordonnes::Ecrits)
             return true;
         *personnel_ = avant;
@@ -248,7 +248,7 @@ private:
         return false;
     }
 
-    IssueSubordonnes ecrit(bool equipe, bool fiche)
+    IssueSubordonnes write(bool equipe, bool fiche)
     {
         Transaction transaction;
         if (equipe) {
@@ -268,10 +268,10 @@ private:
         if (liens_ == Liens::of(*personnel_) && subordonnes_ == lus_)
             return true;
         const int answer = MAIN_AfficheBoite(Boite::Enregistrer);
-        return answer == Reponse::Enregistrer ? enregistre() : answer != Reponse::Annuler;
+        return answer == Reponse::Enregistrer ? save() : answer != Reponse::Annuler;
     }
 
-    ScreenAnswer passe(bool forward)
+    ScreenAnswer pass(bool forward)
     {
         RecordNumber next = salarie_.recordNumber();
         do {
@@ -281,7 +281,7 @@ private:
         if (!readAt(autres_, next)) {
             bip_erreur();
         } else if (quitte()) {
-            lit(next);
+            read(next);
             liste_->followRecord(salarie_);
         }
         return ScreenAnswer::RedisplayFirstField;

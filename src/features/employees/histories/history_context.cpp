@@ -53,7 +53,7 @@ EcranHistorique::EcranHistorique(const F_SAL& salarie, int type, bool consultati
     const auto after = [](bool done) {
         return done ? ScreenAnswer::RedisplayFirstField : ScreenAnswer::Stay;
     };
-    FIN_STD_DeclareCommande(Commande::Valider, [=, this] { return after(enregistre()); });
+    FIN_STD_DeclareCommande(Commande::Valider, [=, this] { return after(save()); });
     FIN_STD_DeclareCommande(commandeQuitterSaisie, [=, this] { return after(quitteSaisie()); });
     FIN_STD_DeclareCommande(Commande::Fermer, [this] {
         return quitteSaisie() ? ScreenAnswer::Close : ScreenAnswer::Stay;
@@ -183,7 +183,7 @@ bool EcranHistorique::modifiee() const
     return enSaisie_ && (fiche_ != ficheAvant_ || saisie_ != saisieAvant_);
 }
 
-bool EcranHistorique::controle()
+bool EcranHistorique::check()
 {
     if (saisie_.date == 0)
         return refuse(messageDateObligatoire);
@@ -201,7 +201,7 @@ bool EcranHistorique::controle()
 }
 
 // False keeps the user in his edit.
-bool EcranHistorique::enregistre()
+bool EcranHistorique::save()
 {
     if (modifiee()) {
         RecordNumber position = 0;
@@ -209,7 +209,7 @@ bool EcranHistorique::enregistre()
             position = writeLigneHistorique(type_, saisie_, fiche_);
             return position != 0 ? Status::Done : Status::Refused;
         };
-        if (!controle() || !writeAtomically(historique_, write, {}, "FSSECR"))
+        if (!check() || !writeAtomically(historique_, write, {}, "FSSECR"))
             return false;
         readAt(historique_, position);
         FSS_L_GardePosition();
@@ -221,7 +221,7 @@ bool EcranHistorique::enregistre()
 bool EcranHistorique::quitteSaisie()
 {
     if (modifiee() && MAIN_AfficheMessage(Boite::Question, messageEnregistrer) == Reponse::Oui)
-        return enregistre();
+        return save();
     enSaisie_ = false;
     return true;
 }

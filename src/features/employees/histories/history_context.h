@@ -34,8 +34,8 @@ private:
     void nouvelleLigne();
     void commenceSaisie();
     bool modifiee() const;
-    bool controle();
-    bool enregistre();
+    bool check();
+    bool save();
     bool quitteSaisie();
     ScreenAnswer passToNeighbour(bool suivant);
 

@@ -49,7 +49,7 @@ public:
         setSubtitle(identiteSalarie(salarie));
         bind(groupeLigne, 50, renseigne_);
         bind(groupeLigne, 51, libelle_);
-        MemoryRows::declare(*this, 1, types_, [this](int type) { charge(type); });
+        MemoryRows::declare(*this, 1, types_, [this](int type) { load(type); });
         onValidate(champCommandes, [this, consultation](FieldCall& call) {
             if (call.command != Commande::Modifier)
                 return Answer::Yes;
@@ -59,7 +59,7 @@ public:
     }
 
 private:
-    void charge(int type)
+    void load(int type)
     {
         type_ = type;
         renseigne_ = hasHistorique(type_, salarie_.SA_Matricule);

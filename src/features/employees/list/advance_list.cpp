@@ -177,7 +177,7 @@ void ListeAcomptes::loadLigne()
         return;
     LIRE_SAL(files(), salarie->SA_No_Salarie, LireSal::Acomptes);
     const Acompte acompte = SAL_L_LitAcompte(files(), numero_).value_or(Acompte{});
-    ligne_ = {affiche(acompte.ElementAcompte), affiche(acompte.ElementAVerser),
+    ligne_ = {display(acompte.ElementAcompte), display(acompte.ElementAVerser),
               libelleEtat(acompte)};
 }
 
@@ -193,7 +193,7 @@ void ListeAcomptes::enterAcompte()
     if (!exige(DroitListe::Acomptes))
         return;
     Acompte lu{};
-    saisit(
+    enter(
         ecranSaisie,
         [&](TBaseF& set) {
             saisi_ = lu = acompteASaisir(set, numero_);
@@ -249,7 +249,7 @@ void ListeAcomptes::declareMarkedCommands()
             const std::optional<double> paye = montantPaye(acompte);
             return !receivesAcomptes(set) ||
                    payAcompte(set, numero_,
-                              paye ? *paye : evalue(*set.owner(), acompte.ElementAVerser),
+                              paye ? *paye : evaluate(*set.owner(), acompte.ElementAVerser),
                               DonneDateDuJour());
         });
     });
@@ -263,7 +263,7 @@ void ListeAcomptes::showDetail()
     detail->identite = identiteSalarie(salarie);
     for (int numero = NumeroCumul::PremierAcompte; auto& ligne : detail->lignes) {
         const Acompte acompte = SAL_L_LitAcompte(files(), numero).value_or(Acompte{});
-        ligne = {libelleAcompte(numero++), evalue(*this, acompte.ElementAVerser),
+        ligne = {libelleAcompte(numero++), evaluate(*this, acompte.ElementAVerser),
                  libelleEtat(acompte)};
         detail->total += ligne.montant;
         (isOpened(acompte.EtatAcompte) ? detail->verse : detail->restant) += ligne.montant;

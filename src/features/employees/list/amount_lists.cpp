@@ -82,7 +82,7 @@ void ListeMontants::ligneChoisie()
         MENU_ActiveCommande(true, commande);
 }
 
-double ListeMontants::evalue(FileOwner& owner, const Operand& operand)
+double ListeMontants::evaluate(FileOwner& owner, const Operand& operand)
 {
     if (!operand.isCode())
         return operand.value();
@@ -90,16 +90,16 @@ double ListeMontants::evalue(FileOwner& owner, const Operand& operand)
     return CALCCST_CalculConstanteParCode(contexte, nullptr, operand.code().text(), 0);
 }
 
-Operand ListeMontants::affiche(const Operand& operand)
+Operand ListeMontants::display(const Operand& operand)
 {
     if (!enMontants_ || !operand.isCode() ||
         !LIRE_SAL(files(), salarie->SA_No_Salarie, LireSal::Tout))
         return operand;
-    return Operand::ofValue(evalue(*this, operand));
+    return Operand::ofValue(evaluate(*this, operand));
 }
 
-void ListeMontants::saisit(int ecran, const std::function<void(TBaseF&)>& load,
-                           const std::function<bool()>& modified, const Change& save)
+void ListeMontants::enter(int ecran, const std::function<void(TBaseF&)>& load,
+                          const std::function<bool()>& modified, const Change& save)
 {
     SalarieVerrouille tenu(salarie.recordNumber());
     if (!tenu.read()) {
@@ -124,7 +124,7 @@ void ListeMontants::saisit(int ecran, const std::function<void(TBaseF&)>& load,
                               {.init = [&] { onRequest(requetesDeSaisie, SAL_L_FinSaisie); }});
 }
 
-void ListeMontants::modifie(const Change& change)
+void ListeMontants::modify(const Change& change)
 {
     SalarieVerrouille tenu(salarie.recordNumber());
     if (!tenu.read())

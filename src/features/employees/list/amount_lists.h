@@ -19,18 +19,18 @@ protected:
 
     // Shows the edited values of the selected employee on a modal screen, which `save` stores in
     // the set. He stays locked meanwhile.
-    void saisit(int ecran, const std::function<void(TBaseF&)>& load,
-                const std::function<bool()>& modified, const Change& save);
-    void modifie(const Change& change);
+    void enter(int ecran, const std::function<void(TBaseF&)>& load,
+               const std::function<bool()>& modified, const Change& save);
+    void modify(const Change& change);
     // All of them or none, but for those held elsewhere, who are left as they are and reported.
     void editMarques(const Change& change);
     // Declares a screen command that needs ticked employees.
     void surLesMarques(int commande, std::function<void()> action);
 
     // The value of an operand for the employee on whom the owner stands.
-    static double evalue(FileOwner& owner, const Operand& operand);
+    static double evaluate(FileOwner& owner, const Operand& operand);
     // As the user asked to see it: the code of a constant, or its value.
-    Operand affiche(const Operand& operand);
+    Operand display(const Operand& operand);
     bool enMontants() const { return enMontants_; }
 
     void declareParticipation();

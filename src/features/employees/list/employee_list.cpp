@@ -31,7 +31,7 @@ std::shared_ptr<ListeSalaries> listOf(const ProfilListe& profil)
 }
 
 // A number typed where no mask gives it the company's form is found all the same, and takes it.
-bool cherche(const DemandeCode& demande)
+bool findCode(const DemandeCode& demande)
 {
     const File<F_SAL> salarie = demande.owner.files().add<F_SAL>();
     const QString typed = demande.code.text();
@@ -45,7 +45,7 @@ bool cherche(const DemandeCode& demande)
     return false;
 }
 
-bool choisit(const DemandeCode& demande)
+bool chooseCode(const DemandeCode& demande)
 {
     // The caller's test looks at his own variable.
     const auto accepte = [&demande](const F_SAL& salarie) {
@@ -143,7 +143,7 @@ void registerEmployeeList()
         offerListsOf(ouverture);
     watchEmployeeActions(offerListsOf);
     registerChooser(NatureCode::Salarie,
-                    {.cherche = cherche, .choisit = choisit, .cree = {}, .droitCreation = {}});
+                    {.cherche = findCode, .choisit = chooseCode, .cree = {}, .droitCreation = {}});
     declareListProperties("T_RENSSAL", colonnesDesSalaries);
     declareSamples();
 }

@@ -314,9 +314,9 @@ void ListeSalaries::declareActions()
                                (action.numero != MemePret || genre() == GenreListe::Prets) &&
                                (action.numero != VerifierCumuls ||
                                 (isAdministrator() && genre() == GenreListe::HistoriqueBulletins));
-        offre(action.numero, available, [this, &action] { lance(action); });
+        offre(action.numero, available, [this, &action] { start(action); });
         if (available && action.numero == profil_.impression)
-            onListCommand(Commande::Imprimer, [this, &action] { lance(action); });
+            onListCommand(Commande::Imprimer, [this, &action] { start(action); });
     }
     offre(SaisirBulletin, findEmployeeAction(SaisirBulletin) && parametresPaie().PP_Mois_Ouvert,
           [this] { SAL_L_SaisitBulletin(); });
@@ -341,7 +341,7 @@ void ListeSalaries::declareTimeViews()
     }
 }
 
-void ListeSalaries::lance(const Action& action)
+void ListeSalaries::start(const Action& action)
 {
     const bool consultation = action.consultable && !autorise(action.droit);
     if (!exige(consultation ? action.droit + versConsultation : action.droit))

@@ -90,7 +90,7 @@ private:
     void SAL_L_CommandeSupprimer();
     void SAL_L_SaisitBulletin();
     bool reveille();
-    void lance(const Action& action);
+    void start(const Action& action);
     void appelle(int action, int commande, int droit, bool consultation);
 
     const ProfilListe profil_;

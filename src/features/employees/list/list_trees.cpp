@@ -59,7 +59,7 @@ ArbresSalaries::ArbresSalaries(ContexteEcran& liste, std::function<bool(const F_
 
     liste.onField(champArbre, [this](FieldCall& call) {
         if (call.event == noeudChoisi) {
-            choisit();
+            choose();
             return Answer::YesRedisplay;
         }
         if (call.field.NoListe != listeDe(volet))
@@ -115,7 +115,7 @@ void ArbresSalaries::declareOrganisation()
 {
     const auto root = [this](int) { return decritNoeud(racine_); };
     const auto child = [this](int rank) -> std::optional<DescriptionNoeud> {
-        const Noeud* parent = cherche(std::any_cast<Chemin>(CTLTREEV_LitNoeudParent()->infos));
+        const Noeud* parent = find(std::any_cast<Chemin>(CTLTREEV_LitNoeudParent()->infos));
         if (!parent || rank >= std::ssize(parent->enfants))
             return std::nullopt;
         return decritNoeud(parent->enfants[rank]);
@@ -144,7 +144,7 @@ void ArbresSalaries::declareFlatTree(int numero, Volet tree, std::vector<Choix>&
             .numero = numero, .nbLignes = int(rows.size()), .procLigne = decritNoeuds(describe)}));
 }
 
-void ArbresSalaries::choisit()
+void ArbresSalaries::choose()
 {
     if (const auto* chemin = CTLTREEV_ObjetNoeud<Chemin>())
         chemin_ = *chemin;
@@ -174,7 +174,7 @@ void ArbresSalaries::SAL_L_ConstruitArbre()
         if (concerne_(salarie))
             SAL_L_AjouteSalarieArbre(salarie);
     }
-    if (!cherche(chemin_))
+    if (!find(chemin_))
         chemin_.clear();
 }
 
@@ -193,7 +193,7 @@ void ArbresSalaries::SAL_L_AjouteSalarieArbre(const F_SAL& salarie)
     }
 }
 
-const ArbresSalaries::Noeud* ArbresSalaries::cherche(const Chemin& chemin) const
+const ArbresSalaries::Noeud* ArbresSalaries::find(const Chemin& chemin) const
 {
     const Noeud* noeud = &racine_;
     for (const Affectation& level : chemin) {

@@ -43,11 +43,11 @@ private:
     void declareOrganisation();
     void declareFlatTree(int numero, Volet tree, std::vector<Choix>& rows);
     DescriptionNoeud decritNoeud(const Noeud& noeud) const;
-    void choisit();
+    void choose();
 
     void SAL_L_ConstruitArbre();
     void SAL_L_AjouteSalarieArbre(const F_SAL& salarie);
-    const Noeud* cherche(const Chemin& chemin) const;
+    const Noeud* find(const Chemin& chemin) const;
     void SAL_L_ConstruitNiveaux();
     void SAL_L_ConstruitSuperieurs();
     void actualise();

@@ -57,7 +57,7 @@ ListeParticipation::ListeParticipation(const ProfilListe& profil) : ListeMontant
     offre(VerrouillerParticipation, true, [this] {
         if (!exige(DroitListe::Participation))
             return;
-        modifie([this](TBaseF& set) {
+        modify([this](TBaseF& set) {
             Participation participation = SAL_L_LitCumul271(set).value_or(defauts_);
             participation.Verrouille = !participation.Verrouille;
             return SAL_L_EcritCumul271(set, participation);
@@ -85,7 +85,7 @@ bool ListeParticipation::isBeneficiaire()
 {
     if (ligne_.Beneficiaire != selonAnciennete)
         return ligne_.Beneficiaire == beneficiaire;
-    return affiche(Operand::ofCode(programText(u"VAL008"))).value() == 1;
+    return display(Operand::ofCode(programText(u"VAL008"))).value() == 1;
 }
 
 void ListeParticipation::loadLigne()
@@ -97,9 +97,9 @@ void ListeParticipation::loadLigne()
     modifie_ = ligne_.SalaireModifie ? programText(u"SLOUI") : QString();
     if (!enMontants())
         return;
-    ligne_.ElementPlafond = affiche(ligne_.ElementPlafond);
-    ligne_.ElementPlancher = affiche(ligne_.ElementPlancher);
-    ligne_.ElementRepartition = isBeneficiaire() ? affiche(ligne_.ElementRepartition) : Operand();
+    ligne_.ElementPlafond = display(ligne_.ElementPlafond);
+    ligne_.ElementPlancher = display(ligne_.ElementPlancher);
+    ligne_.ElementRepartition = isBeneficiaire() ? display(ligne_.ElementRepartition) : Operand();
 }
 
 // Any list of amounts enters it.
@@ -116,7 +116,7 @@ void ListeMontants::enterParticipation()
     const Participation defauts = SAL_L_ChargeDefautsCumul271();
     Participation& saisie = participationSaisie_;
     Participation lue{};
-    saisit(
+    enter(
         ecranSaisie, [&](TBaseF& set) { saisie = lue = SAL_L_LitCumul271(set).value_or(defauts); },
         [&] { return std::memcmp(&saisie, &lue, sizeof lue) != 0; },
         [&](TBaseF& set) { return SAL_L_EcritCumul271(set, saisie); });

@@ -73,8 +73,8 @@ public:
         onField(copie_.CP_Code, [this](FieldCall& call) { return PREVOYANCE_ChampContrat(call); });
         onField(Terme, [this](FieldCall& call) { return PREVOYANCE_ChampCopie(call); });
 
-        FIN_STD_DeclareCommande(Enregistrer, [this] { return enregistre(); });
-        FIN_STD_DeclareCommande(Commande::Fermer, [this] { return ferme(); });
+        FIN_STD_DeclareCommande(Enregistrer, [this] { return save(); });
+        FIN_STD_DeclareCommande(Commande::Fermer, [this] { return close(); });
         FIN_STD_DeclareCommande(SuivreLeContrat, [this] {
             if (const auto contrat = readContratPrevoyance(copie_.CP_Code))
                 takeOverContrat(*contrat, copie_);
@@ -136,14 +136,14 @@ private:
                                    (champ == NatureBase || champ >= Option);
             return sansObjet ? Answer::Disabled : Answer::Yes;
         }
-        if (!accepts(controle(call)))
+        if (!accepts(check(call)))
             return Answer::No;
         if (call.changed() && champ <= Population && departsFromContract(call))
             copie_.PS_ContratIndiv = 1;
         return Answer::YesRedisplay;
     }
 
-    Answer controle(FieldCall& call) const
+    Answer check(FieldCall& call) const
     {
         switch (call.field.CodeChamp) {
         case Fin:
@@ -166,7 +166,7 @@ private:
                               : terme.integer() != call.value.integer();
     }
 
-    ScreenAnswer enregistre()
+    ScreenAnswer save()
     {
         if (copie_.CP_Code.isBlank()) {
             MAIN_AfficheMessage(Boite::Information, MessageStandard::ContratObligatoire);
@@ -177,12 +177,12 @@ private:
         return usage_.enregistre(copie_) ? ScreenAnswer::Close : ScreenAnswer::Stay;
     }
 
-    ScreenAnswer ferme()
+    ScreenAnswer close()
     {
         const int reponse =
             modified() ? MAIN_AfficheBoite(Boite::Enregistrer) : Reponse::Abandonner;
         if (reponse == Reponse::Enregistrer)
-            return enregistre();
+            return save();
         return reponse == Reponse::Annuler ? ScreenAnswer::Stay : ScreenAnswer::Close;
     }
 
@@ -217,10 +217,10 @@ public:
     void recordLoaded() override { saved(); }
     bool modified() const override { return contrats_.modifies(); }
     bool commit() override { return contrats_.PREVOYANCE_ValideContrats(false); }
-    void saved() override { contrats_.oublie(); }
+    void saved() override { contrats_.forget(); }
     bool rollback() override
     {
-        contrats_.oublie();
+        contrats_.forget();
         return contrats_.PREVOYANCE_ValideContrats(true);
     }
 
@@ -243,13 +243,13 @@ private:
         if (commande == Commande::Creer && modifiable()) {
             Copie nouvelle;
             nouvelle.PS_NbEnfantCouvert = personnel_.FP_Famille_.NbEnfants;
-            ouvre(nouvelle);
+            open(nouvelle);
         } else if (commande == Commande::Modifier && !lignes_.empty()) {
-            ouvre(choisie);
+            open(choisie);
         } else if (commande == Commande::Supprimer && !lignes_.empty() && modifiable()) {
             if (MAIN_AfficheMessage(Boite::Question, messageRetirerContrat,
                                     choisie.CP_Code.text().trimmed()) == Reponse::Oui)
-                reportUnless(contrats_.retire(choisie, askEffet(personnel_)));
+                reportUnless(contrats_.remove(choisie, askEffet(personnel_)));
         } else {
             return Answer::Yes;
         }
@@ -257,12 +257,12 @@ private:
     }
 
     // A copy with no code is a new one.
-    void ouvre(const Copie& avant)
+    void open(const Copie& avant)
     {
         const bool adding = avant.CP_Code.isBlank();
         const auto enregistre = [&](const Copie& copie) {
-            return reportUnless(adding ? contrats_.ajoute(copie)
-                                       : contrats_.modifie(avant, copie, askEffet(personnel_)));
+            return reportUnless(adding ? contrats_.add(copie)
+                                       : contrats_.modify(avant, copie, askEffet(personnel_)));
         };
         openCopie(avant, {adding, modifiable(), contrats_.contrats(), enregistre});
     }

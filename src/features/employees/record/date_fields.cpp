@@ -26,14 +26,14 @@ Answer FicheSalarie::enterDate(FieldCall& call)
     if (!call.changed())
         return Answer::Yes;
     const RegleDate regle = ruleOf(personnel_, call);
-    if (!dateInOrder(regle.controle(typedDate(call))))
+    if (!dateInOrder(regle.check(typedDate(call))))
         return Answer::No;
 
     const bool asks =
         regle.anciennete && !creating() && regle.date != &personnel_.FP_InfosDADSU_.DateEntreeProf;
     const bool recalcule =
         !asks || MAIN_AfficheMessage(Boite::Question, messageRecalculerAnciennete) == Reponse::Oui;
-    regle.pose(typedDate(call));
+    regle.put(typedDate(call));
     if (recalcule)
         regle.recomputeAnciennete();
     return Answer::YesRedisplay;
@@ -55,7 +55,7 @@ Answer FicheSalarie::enterDepart(FieldCall& call)
     if (!call.changed())
         return Answer::Yes;
     const DayNumber depart = typedDate(call);
-    if (!dateInOrder(regleDeDate(personnel_, personnel_.FP_Societe_.DateDepart).controle(depart)))
+    if (!dateInOrder(regleDeDate(personnel_, personnel_.FP_Societe_.DateDepart).check(depart)))
         return Answer::No;
     saisie_.changeDepart(depart);
     const bool reporte =

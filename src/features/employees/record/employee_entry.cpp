@@ -81,9 +81,9 @@ public:
                    pagePresente(option == optionBTP ? commandeDePage(PageSalarie::BTP) : option);
         };
         barre_->LienDisponible = [this](int commande) { return disponible(commande); };
-        barre_->MetAJourLien = [this](LienExplorateur& lien) { marque(lien); };
+        barre_->MetAJourLien = [this](LienExplorateur& lien) { mark(lien); };
         barre_->ActiveLien = [this](const LienExplorateur& lien) {
-            return montre(pageDeCommande(lien.command));
+            return display(pageDeCommande(lien.command));
         };
     }
 
@@ -131,7 +131,7 @@ private:
                (!isPersonnelHistory(page) || droitSurHistoriques(*salarie_));
     }
 
-    void marque(LienExplorateur& lien)
+    void mark(LienExplorateur& lien)
     {
         const std::optional<int> type = historyOfPage(pageDeCommande(lien.command));
         if (!type || enCreation())
@@ -142,7 +142,7 @@ private:
             lien.title += u" •";
     }
 
-    bool montre(int page)
+    bool display(int page)
     {
         if (auto* fiche = dynamic_cast<FicheSalarie*>(&fenetre().Contexte());
             fiche && isRecordPage(page))
@@ -205,7 +205,7 @@ bool prepare(OuvertureSalarie& ouverture)
 }
 
 template <class Contexte>
-void ouvre(OuvertureSalarie ouverture, int ecran)
+void open(OuvertureSalarie ouverture, int ecran)
 {
     if (!prepare(ouverture))
         return;
@@ -262,13 +262,13 @@ void OuvreSalarieMulti(const OuvertureSalarie& ouverture)
     const bool anyPage = PageAutorisee(commandeDePage(PageSalarie::EtatCivil)) ||
                          (ouverture.commande != 0 && PageAutorisee(ouverture.commande));
     if (anyPage)
-        return ouvre<FenetreSalarie>(ouverture, EcranSalarieMulti);
+        return open<FenetreSalarie>(ouverture, EcranSalarieMulti);
     reportMissingRight();
 }
 
 void SAL_G_SaisitSalarie(const OuvertureSalarie& ouverture, int ecran)
 {
-    ouvre<FicheSalarie>(ouverture, ecran != 0 ? ecran : EcranFicheClassique);
+    open<FicheSalarie>(ouverture, ecran != 0 ? ecran : EcranFicheClassique);
 }
 
 void SAL_G_IncrusteEcran(TMDIChildDeBase& hote, const OuvertureSalarie& ouverture, int ecran)

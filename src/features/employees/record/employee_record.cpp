@@ -204,7 +204,7 @@ void FicheSalarie::recordLoaded()
     if (!creating()) {
         FSS_G_RelitFiche();
         // What could not be read must not be written over.
-        if (!saisie_.charge()) {
+        if (!saisie_.load()) {
             readOnly_ = true;
             bip_erreur();
         }

@@ -105,7 +105,7 @@ private:
     void declareEnregistrement();
     bool otherChanges() override;
     void beforeWrite() override;
-    ScreenAnswer ferme(ScreenCall& call);
+    ScreenAnswer close(ScreenCall& call);
     ScreenAnswer changeDeSituation(ScreenCall& call);
     Check SAL_G_TestEnregistrement(CommandCall& call);
     void refuse(const RefusSalarie& refus);

@@ -49,7 +49,7 @@ int pageOf(RefusSalarie::Motif motif)
 
 void FicheSalarie::declareEnregistrement()
 {
-    FIN_STD_DeclareCommande(Commande::Fermer, [this](ScreenCall& call) { return ferme(call); });
+    FIN_STD_DeclareCommande(Commande::Fermer, [this](ScreenCall& call) { return close(call); });
     FIN_STD_DeclareCommande(CommandeFiche::ChangementDeSituation,
                             [this](ScreenCall& call) { return changeDeSituation(call); });
     beforeSaving([this](CommandCall& call) { return SAL_G_TestEnregistrement(call); });
@@ -67,7 +67,7 @@ bool FicheSalarie::otherChanges()
 }
 
 // The user is asked whether to save before the checks, which have questions of their own.
-ScreenAnswer FicheSalarie::ferme(ScreenCall& call)
+ScreenAnswer FicheSalarie::close(ScreenCall& call)
 {
     if (!FIN_STD_FicheModifiable() || !modified())
         return FSS_G_FermeFiche(call);
@@ -99,7 +99,7 @@ Check FicheSalarie::SAL_G_TestEnregistrement(CommandCall& call)
 {
     if (abandon_)
         return Check::GoOn;
-    if (const std::vector<RefusSalarie> refus = saisie_.controle(position()); !refus.empty()) {
+    if (const std::vector<RefusSalarie> refus = saisie_.check(position()); !refus.empty()) {
         refuse(refus.front());
         return call.stay();
     }
@@ -120,7 +120,7 @@ Check FicheSalarie::SAL_G_TestEnregistrement(CommandCall& call)
     }
     if (SuiviSituation* situation = saisie_.situation();
         situation && !SaisitChangementSituation(*situation, situationDemandee_)) {
-        saisie_.annule();
+        saisie_.cancel();
         return call.stay();
     }
     return Check::GoOn;
@@ -154,7 +154,7 @@ void FicheSalarie::beforeWrite()
 
 bool FicheSalarie::SAL_G_ApresEcriture()
 {
-    if (!std::ranges::all_of(extensions_, &ExtensionFiche::commit) || !saisie_.ecrit(position()))
+    if (!std::ranges::all_of(extensions_, &ExtensionFiche::commit) || !saisie_.write(position()))
         return false;
     fiche = *fichier;
     return true;
@@ -165,13 +165,13 @@ bool FicheSalarie::SAL_G_ApresEcriture()
 void FicheSalarie::SAL_G_FinCommande(CommandCall& call)
 {
     if (call.outcome != Outcome::Done) {
-        saisie_.annule();
+        saisie_.cancel();
         if (call.outcome == Outcome::NotWritten && FIN_STD_FicheModifiable())
             cancelAnnexes();
         return;
     }
 
-    saisie_.termine();
+    saisie_.finish();
     annexesModifiees_ = lignesModifiees_ = false;
     for (const auto& extension : extensions_)
         extension->saved();

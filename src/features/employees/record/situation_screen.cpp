@@ -176,7 +176,7 @@ bool OuvreEcranChangementSituation(SuiviSituation& suivi, int ecran)
 bool SaisitChangementSituation(SuiviSituation& suivi, bool demande)
 {
     if (demande) {
-        suivi.demande();
+        suivi.ask();
         return OuvreEcranChangementSituation(suivi, EcranChangementSituation);
     }
     const bool reglees = !parametresPaie().PP_HistoriquesAuto.isEmpty() ||

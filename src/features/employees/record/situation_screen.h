@@ -9,7 +9,7 @@ constexpr int EcranChangementSituation = 1273;
 constexpr int EcranDeclarationChangement = 1277; // without the choice of the histories
 constexpr int EcranCommentaireHistorique = 360;
 
-// Shows the screen when the user has a say. It writes nothing: call `suivi.enregistre()` in the
+// Shows the screen when the user has a say. It writes nothing: call `suivi.save()` in the
 // transaction that saves the employee.
 // With `demande`, the whole screen shows whatever the company's settings. False: the user went back
 // to the record, which must not be saved.

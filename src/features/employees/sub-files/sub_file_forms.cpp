@@ -299,17 +299,17 @@ struct Formulaire {
 };
 
 template <class Contexte>
-std::shared_ptr<ContexteEcran> cree(const Demande& demande)
+std::shared_ptr<ContexteEcran> create(const Demande& demande)
 {
     return std::make_shared<Contexte>(demande);
 }
 
 // In the order of Annexe.
-constexpr std::array<Formulaire, 5> formulaires{{{207, cree<FicheEmployeur>},
-                                                 {891, cree<FicheEnfant>},
-                                                 {1163, cree<FichePermis>},
-                                                 {1164, cree<FicheDiplome>},
-                                                 {1162, cree<FicheLangue>}}};
+constexpr std::array<Formulaire, 5> formulaires{{{207, create<FicheEmployeur>},
+                                                 {891, create<FicheEnfant>},
+                                                 {1163, create<FichePermis>},
+                                                 {1164, create<FicheDiplome>},
+                                                 {1162, create<FicheLangue>}}};
 
 } // namespace
 

@@ -37,8 +37,8 @@ public:
             changed |= enterAnnexe(genre_, personnel_, options);
         });
         if (modifiable) {
-            onListCommand(Commande::Creer, [this] { ajoute(); });
-            onListCommand(Commande::Supprimer, [this] { supprime(); });
+            onListCommand(Commande::Creer, [this] { add(); });
+            onListCommand(Commande::Supprimer, [this] { remove(); });
         }
     }
 
@@ -65,7 +65,7 @@ private:
             MENU_RenommeCommande(programText(u"ANXCON"), Commande::Modifier);
     }
 
-    void ajoute()
+    void add()
     {
         if (nbLignes() >= maximumAnnexes(genre_)) {
             MAIN_AfficheMessage(Boite::Information, MessageStandard::FichierPlein);
@@ -74,7 +74,7 @@ private:
         changed |= enterAnnexe(genre_, personnel_, {.mode = ModeFiche::Creation});
     }
 
-    void supprime()
+    void remove()
     {
         changed = true;
         Byte& marque = *annexe_.*marque_;
@@ -94,7 +94,7 @@ private:
 };
 
 template <DictionaryRecord R>
-bool ouvre(int genre, Byte R::*marque, F_RENSSAL& personnel, bool modifiable)
+bool open(int genre, Byte R::*marque, F_RENSSAL& personnel, bool modifiable)
 {
     const auto liste = std::make_shared<ListeAnnexe<R>>(genre, marque, personnel, modifiable);
     OuvreEcran(ecransDeListe.at(genre - 1), liste, {.alwaysModal = true});
@@ -107,13 +107,13 @@ bool openListeAnnexe(int genre, F_RENSSAL& personnel, bool modifiable)
 {
     switch (genre) {
     case Annexe::Employeurs:
-        return ouvre(genre, &F_MUL::ZR_MU_FlagInfosGenerales, personnel, modifiable);
+        return open(genre, &F_MUL::ZR_MU_FlagInfosGenerales, personnel, modifiable);
     case Annexe::Enfants:
-        return ouvre(genre, &F_ENF::ZR_EF_FlagInfosGenerales, personnel, modifiable);
+        return open(genre, &F_ENF::ZR_EF_FlagInfosGenerales, personnel, modifiable);
     case Annexe::Permis:
-        return ouvre(genre, &F_PER::ZR_PE_FlagInfosGenerales, personnel, modifiable);
+        return open(genre, &F_PER::ZR_PE_FlagInfosGenerales, personnel, modifiable);
     case Annexe::Diplomes:
-        return ouvre(genre, &F_DIP::ZR_DI_FlagInfosGenerales, personnel, modifiable);
+        return open(genre, &F_DIP::ZR_DI_FlagInfosGenerales, personnel, modifiable);
     default:
         return false;
     }

@@ -35,7 +35,7 @@ public:
     {
     }
 
-    void ecrit()
+    void write()
     {
         if (donnees_.demande.sections.organismesDeLaSociete)
             writeSociete();
@@ -75,8 +75,8 @@ private:
                         const F_PREVOYANCE& contrat, const F_KES& caisse)
     {
         if (std::exchange(premier_, false))
-            donnees_.lignes.ecrit("ORGANISMES");
-        donnees_.lignes.ecrit("ORGANISME",
+            donnees_.lignes.write("ORGANISMES");
+        donnees_.lignes.write("ORGANISME",
                               {{"Caisse", QString::number(numero)},
                                {"Gestionnaire", gestionnaire},
                                {"Renseigne", Exter_Marque(renseigne)}},
@@ -91,7 +91,7 @@ private:
 void writeInformations(DonneesEchange& donnees, const F_ETA& e)
 {
     const auto ouiNon = [](bool oui) { return QString(oui ? "01" : "02"); };
-    const double horaire = SalarieEchange().evalue(horaireDe(e)); // of nobody in particular
+    const double horaire = SalarieEchange().evaluate(horaireDe(e)); // of nobody in particular
     const std::pair<const char*, QString> infos[] = {
         {"ASSUJ_APPRENTISSAGE", ouiNon(e.ET_AssujTaxeProf)},
         {"ASSUJ_FORMATION_CONTINUE", ouiNon(e.ET_AssujFormationProf)},
@@ -101,10 +101,10 @@ void writeInformations(DonneesEchange& donnees, const F_ETA& e)
         {"SECTION_DEROG_PRUDHOMALE",
          e.ET_SectionDerogatoire == 0 ? QString() : Exter_CodeTable(443, e.ET_SectionDerogatoire)},
         {"SECTION_PRUDHOMALE", Exter_CodeTable(15, e.ET_SectionPrincipale)}};
-    donnees.lignes.ecrit("INFOS_ETABLISSEMENT");
+    donnees.lignes.write("INFOS_ETABLISSEMENT");
     for (const auto& [nom, valeur] : infos) {
         if (!valeur.isEmpty())
-            donnees.lignes.ecrit("INFO_ETABLISSEMENT", {{"Nom", nom}, {"Valeur", valeur}});
+            donnees.lignes.write("INFO_ETABLISSEMENT", {{"Nom", nom}, {"Valeur", valeur}});
     }
 }
 
@@ -122,11 +122,11 @@ void writeAdressePrecedente(DonneesEchange& donnees, const F_ETAHST& e)
         {"SIREN", e.ETH_SIREN},
         {"NIC", e.ETH_NIC},
         {"CodeAPE", e.ETH_CodeNAF2008}};
-    donnees.lignes.ecrit("ADRESSE_PRECEDENTE");
-    donnees.lignes.ecrit("DATE_ADRESSE", {{"Date", Exter_DateTexte(donnees.annee.debut)}});
-    donnees.lignes.ecrit("ELEMENTS_ADRESSE");
+    donnees.lignes.write("ADRESSE_PRECEDENTE");
+    donnees.lignes.write("DATE_ADRESSE", {{"Date", Exter_DateTexte(donnees.annee.debut)}});
+    donnees.lignes.write("ELEMENTS_ADRESSE");
     for (const auto& [nom, valeur] : elements)
-        donnees.lignes.ecrit("ELEMENT_ADRESSE",
+        donnees.lignes.write("ELEMENT_ADRESSE",
                              {{"Nom", nom}, {"Valeur", Exter_ValeurOuVide(valeur)}});
 }
 
@@ -139,7 +139,7 @@ void writeCaisses(DonneesEchange& donnees)
         const QString departement =
             donnees.codes.entree(TypeTable::OrganismeDestinataire, nature.reference)
                 .TA_Variable.Departement;
-        donnees.lignes.ecrit(
+        donnees.lignes.write(
             "CAISSE",
             {{"Intitule2", caisse.KE_Intitule2.isBlank() ? caisse.KE_Intitule1.text()
                                                          : caisse.KE_Intitule2.text()},
@@ -155,10 +155,10 @@ void writeEtablissements(DonneesEchange& donnees)
 {
     const SectionsEchange& sections = donnees.demande.sections;
     if (!donnees.etablissements.empty())
-        donnees.lignes.ecrit("ETABLISSEMENTS");
+        donnees.lignes.write("ETABLISSEMENTS");
     for (const auto& [code, etablissement] : donnees.etablissements) {
         const bool principal = etablissement.ET_Code == parametresSociete().ET_Etablissement;
-        donnees.lignes.ecrit("ETABLISSEMENT",
+        donnees.lignes.write("ETABLISSEMENT",
                              {{"Pays", donnees.codes.pays(etablissement.ET_Adr.Pays)},
                               {"Principal", principal ? "1" : "0"}},
                              etablissement);
@@ -168,7 +168,7 @@ void writeEtablissements(DonneesEchange& donnees)
         if (precedent != donnees.anneesPrecedentes.end())
             writeAdressePrecedente(donnees, precedent->second);
         if (sections.organismes && donnees.demande.genre == GenreEchange::Periode)
-            Organismes(donnees, etablissement).ecrit();
+            Organismes(donnees, etablissement).write();
     }
 }
 
@@ -176,7 +176,7 @@ void writeEmetteur(DonneesEchange& donnees)
 {
     const F_PSC& societe = parametresSociete();
     const bool externe = !societe.PS_Emet.NomRaisonSociale.isBlank();
-    donnees.lignes.ecrit("EMETTEUR",
+    donnees.lignes.write("EMETTEUR",
                          {{"Renseigne", Exter_Marque(externe)},
                           {"Etablissement", externe ? QString() : societe.ET_Etablissement.text()},
                           {"Contact", externe ? societe.PS_CodeContactEmetExt.text() : QString()},
@@ -187,7 +187,7 @@ void writeEmetteur(DonneesEchange& donnees)
         PrepareCleContact(contacts, emetteur.CEM_CodeContact);
         const F_CONTACT contact =
             found(SCHERCHER(contacts, 1)) ? F_CONTACT(*contacts) : F_CONTACT();
-        donnees.lignes.ecrit("CONTACT", {}, emetteur, contact);
+        donnees.lignes.write("CONTACT", {}, emetteur, contact);
     }
 }
 

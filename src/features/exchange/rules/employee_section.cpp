@@ -43,7 +43,7 @@ bool isItsOwnEvenement(const F_GHRSAL& evenement, const File<F_ArretDeTravail>& 
 
 } // namespace
 
-void SectionSalaries::ecrit()
+void SectionSalaries::write()
 {
     const DemandeEchange& demande = donnees_.demande;
     contractuel_ = horaireContractuel();
@@ -67,7 +67,7 @@ void SectionSalaries::writeIdentite()
             .TA_Variable.CodeTableLiee;
     const bool ailleurs = f.FP_Etab_.LieuDifferent != 0;
     const QString siretLieu = ailleurs ? f.FP_InfosDADSU_.SiretLieuDeTrav.text() : QString();
-    donnees_.lignes.ecrit(
+    donnees_.lignes.write(
         "SALARIE",
         {{"NumeroSecu", numeroSecu(f)},
          {"DateNaissance",
@@ -92,13 +92,13 @@ void SectionSalaries::writeInformations()
 {
     congesRestants_ = congesRestants();
     adhesionConges_ = adhesionConges();
-    donnees_.lignes.ecrit("INFOS_SALARIE");
+    donnees_.lignes.write("INFOS_SALARIE");
     const F_RENSSAL& fiche = courant_.fiche;
     const ChangementsSalarie::Etat etat{fiche, 0, fiche.FP_Etab_.Code.text()};
     for (const InformationSalarie& information : Exter_Informations()) {
         const QString valeur = valeurDe(information, etat);
         if (!valeur.isEmpty())
-            donnees_.lignes.ecrit("INFO_SALARIE", {{"Nom", information.nom}, {"Valeur", valeur}});
+            donnees_.lignes.write("INFO_SALARIE", {{"Nom", information.nom}, {"Valeur", valeur}});
     }
 }
 
@@ -110,8 +110,8 @@ QString SectionSalaries::valeurDe(const InformationSalarie& information,
          .codes = donnees_.codes,
          .tarif = tarif(etat.fiche, etat.etablissement, etat.date),
          .horaireCollectif = horaireDeLEtablissement(etat.etablissement),
-         .horaireSalarie = courant_.evalue(etat.fiche.FP_DadsCRC_.DureeNombre),
-         .contractuel = etat.contractuel ? courant_.evalue(*etat.contractuel) : contractuel_,
+         .horaireSalarie = courant_.evaluate(etat.fiche.FP_DadsCRC_.DureeNombre),
+         .contractuel = etat.contractuel ? courant_.evaluate(*etat.contractuel) : contractuel_,
          .congesRestants = congesRestants_,
          .adhesionConges = adhesionConges_});
 }
@@ -135,7 +135,7 @@ double SectionSalaries::horaireDeLEtablissement(const QString& code)
     const auto connu = horaires_.find(code);
     if (connu != horaires_.end())
         return connu->second;
-    return horaires_[code] = courant_.evalue(horaireDe(donnees_.etablissements[code]));
+    return horaires_[code] = courant_.evaluate(horaireDe(donnees_.etablissements[code]));
 }
 
 // By the week for those who are paid by the hour.
@@ -144,7 +144,7 @@ double SectionSalaries::horaireContractuel()
     const F_RENSSAL& fiche = courant_.fiche;
     const int numero = fiche.FP_Salaire_.Type ? Cumul::HoraireHebdomadaire : Cumul::HoraireContrat;
     if (const F_CUMSAL* cumul = Get_PCumulSalarie(courant_.owner).LireLigne<F_CUMSAL>(numero))
-        return courant_.evalue(cumul->VB_.ElementCum);
+        return courant_.evaluate(cumul->VB_.ElementCum);
     const auto historique = courant_.owner.files().add<F_HCUM>();
     PrepareCleHistoConstante(historique, fiche.SA_No_Salarie, numero, courant_.periode.fin + 1, 0);
     SCHERCHER(historique, 1);
@@ -218,7 +218,7 @@ void SectionSalaries::writeEvenements()
     DayNumber fin = courant_.periode.fin;
     if (donnees_.demande.bulletinEnCours && isCalculated(courant_.salarie))
         fin = std::max(fin, DonneFinDeMois(courant_.fiche.FP_Salaire_.FinPeriodePaie));
-    donnees_.lignes.ecrit("EVENEMENTS");
+    donnees_.lignes.write("EVENEMENTS");
     const auto evenements = courant_.owner.files().add<F_GHRSAL>();
     const auto natures = courant_.owner.files().add<F_GHR>();
     const auto arrets = courant_.owner.files().add<F_ArretDeTravail>();
@@ -237,7 +237,7 @@ void SectionSalaries::writeEvenements()
             continue;
         const int unite = known ? natures->NE_UniteCaisseCP : 0;
         const int qualifiant = known ? natures->NE_QualifiantUniteDeTemps : 0;
-        donnees_.lignes.ecrit("EVENEMENT",
+        donnees_.lignes.write("EVENEMENT",
                               {{"Motif", motif},
                                {"Valeur", Exter_FormateNombre(evenement.EV_Valeur, 2)},
                                {"Unite", QString::number(unite < 2 ? 1 - unite : unite)},
@@ -257,17 +257,17 @@ void SectionSalaries::writeHistorique()
         });
     LignesEchange& lignes = donnees_.lignes;
     if (!histoire.entrees().empty())
-        lignes.ecrit("HISTORIQUE");
+        lignes.write("HISTORIQUE");
     for (const EntreeHistorique& entree : histoire.entrees()) {
         const QString date = Exter_DateTexte(entree.date);
-        lignes.ecrit("DATE_HISTORIQUE", {{"Date", date},
+        lignes.write("DATE_HISTORIQUE", {{"Date", date},
                                          {"DateMotif", entree.code.isEmpty() ? QString() : date},
                                          {"Motif", entree.code},
                                          {"Fin", QString::number(entree.fin)}});
         if (histoire.hasChanges())
-            lignes.ecrit("CHANGEMENTS");
+            lignes.write("CHANGEMENTS");
         for (const ValeurChangee* changement : histoire.changements(entree))
-            lignes.ecrit("CHANGEMENT",
+            lignes.write("CHANGEMENT",
                          {{"Nom", changement->information->nom}, {"Valeur", changement->valeur}});
     }
 }

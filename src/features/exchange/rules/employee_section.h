@@ -19,7 +19,7 @@ public:
     }
 
     // The current one.
-    void ecrit();
+    void write();
 
 private:
     void writeIdentite();

@@ -24,7 +24,7 @@ public:
             references_ = periodesDeReference(*demande.arrets);
     }
 
-    EchangeEcrit ecrit()
+    EchangeEcrit write()
     {
         const SectionsEchange& sections = demande_.sections;
         const bool avecPaie = donnees_.avecPaie();
@@ -57,7 +57,7 @@ private:
     {
         enum Texte { NomDuProgramme = 68, Norme = 69, Titre = 244 };
         const F_PSC& societe = parametresSociete();
-        donnees_.lignes.ecrit(
+        donnees_.lignes.write(
             "ENTETE",
             {{"Programme", LibelleCodeC(NomDuProgramme)},
              {"VersionProgramme", VersionProgramme.toString().trimmed()},
@@ -87,11 +87,11 @@ private:
                     return true;
                 periode = reference->second;
             }
-            if (salarie_.lit(salarie, periode)) {
+            if (salarie_.read(salarie, periode)) {
                 if (demande_.genre == GenreEchange::Attestations)
                     salarie_.periode = periodeAttestation(salarie_, demande_.derniereDeclaration);
                 if (std::exchange(premier, false))
-                    donnees_.lignes.ecrit(section);
+                    donnees_.lignes.write(section);
                 traite();
             }
             return donnees_.lignes.erreur().isEmpty() && !bulletins_.sansMontant();
@@ -102,7 +102,7 @@ private:
     {
         parcourt("SALARIES", [&] {
             ++ecrit_.salaries;
-            salaries_.ecrit();
+            salaries_.write();
             if (demande_.genre == GenreEchange::Attestations &&
                 salarie_.fiche.FP_Societe_.DateDepart != 0)
                 writeOneAttestation();
@@ -116,7 +116,7 @@ private:
             ecrit_.sansDernierBulletin << nomComplet(salarie_.salarie);
         else
             ecrit_.attestations.push_back(salarie_.salarie.SA_No_Salarie);
-        donnees_.lignes.ecrit("ATTESTATION", {{"Debut", Exter_DateTexte(jours.debut)},
+        donnees_.lignes.write("ATTESTATION", {{"Debut", Exter_DateTexte(jours.debut)},
                                               {"Fin", Exter_DateTexte(jours.fin)}});
     }
 
@@ -140,7 +140,7 @@ private:
 
 EchangeEcrit writeEchange(const DemandeEchange& demande, const QString& chemin)
 {
-    return Echange(demande, chemin).ecrit();
+    return Echange(demande, chemin).write();
 }
 
 } // namespace ravo

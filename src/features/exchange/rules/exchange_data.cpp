@@ -18,7 +18,7 @@ DonneesEchange::DonneesEchange(const DemandeEchange& demande, const QString& che
         caisses[each.KE_Code] = each;
 }
 
-bool SalarieEchange::lit(const F_SAL& autre, const Periode& sienne)
+bool SalarieEchange::read(const F_SAL& autre, const Periode& sienne)
 {
     salarie = autre;
     periode = sienne;
@@ -31,7 +31,7 @@ bool SalarieEchange::lit(const F_SAL& autre, const Periode& sienne)
     return true;
 }
 
-double SalarieEchange::evalue(const Operand& operande)
+double SalarieEchange::evaluate(const Operand& operande)
 {
     ContexteEvaluation contexte(owner);
     contexte.dateDePaie = contexte.finPeriode = periode.fin;

@@ -28,8 +28,8 @@ struct DonneesEchange {
 
 struct SalarieEchange {
     // False for one whose records cannot be read.
-    bool lit(const F_SAL& autre, const Periode& sienne);
-    double evalue(const Operand& operande);
+    bool read(const F_SAL& autre, const Periode& sienne);
+    double evaluate(const Operand& operande);
 
     FileOwner owner;
     F_SAL salarie;

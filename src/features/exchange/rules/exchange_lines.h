@@ -18,7 +18,7 @@ public:
 
     // With the records that the fields of the line name.
     template <DictionaryRecord... R>
-    void ecrit(const char* ligne, Valeurs valeurs = {}, const R&... fiches)
+    void write(const char* ligne, Valeurs valeurs = {}, const R&... fiches)
     {
         writeLigne(ligne, valeurs, {Fiche(fiches)...});
     }

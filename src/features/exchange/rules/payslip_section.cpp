@@ -15,7 +15,7 @@ void SectionBulletins::writeWholePlan()
     for (const F_RUB& rubrique : records(openFile<F_RUB>(), 1)) {
         rubriques_[rubrique.RU_Rubrique] = rubrique;
         if (sections.rubriques && rubrique.RU_activite)
-            donnees_.lignes.ecrit("RUBRIQUE", {}, rubrique);
+            donnees_.lignes.write("RUBRIQUE", {}, rubrique);
     }
     if (!sections.constantes)
         return;
@@ -23,7 +23,7 @@ void SectionBulletins::writeWholePlan()
         if (constante.CT_TypeCst != ConstanteCumul)
             continue;
         cumuls_[constante.CT_Operande1] = constante.CT_Code.text();
-        donnees_.lignes.ecrit("CONSTANTE", {}, constante);
+        donnees_.lignes.write("CONSTANTE", {}, constante);
     }
 }
 
@@ -34,7 +34,7 @@ void SectionBulletins::writeBulletins(const SalarieEchange& salarie)
     // The payslip in progress may be paid after the period.
     const Periode& periode = salarie.periode;
     const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
-    paie_.lit(salarie.salarie, {periode.debut, std::max(periode.fin, mois)});
+    paie_.read(salarie.salarie, {periode.debut, std::max(periode.fin, mois)});
     const bool avecOuvert = ouvertDemande(salarie);
     for (const BulletinPaye& bulletin : paie_.bulletins()) {
         if (bulletin.ouvert && avecOuvert)
@@ -62,7 +62,7 @@ void SectionBulletins::writeBulletin(const F_RENSSAL& fiche, const BulletinPaye&
     F_HAFF affectation = bulletin.affectation;
     if (bulletin.ouvert)
         datePaieDuBulletin(affectation, fiche);
-    donnees_.lignes.ecrit("BULLETIN", {}, fiche, affectation);
+    donnees_.lignes.write("BULLETIN", {}, fiche, affectation);
     ++bulletins_;
     if (donnees_.demande.parLignes) {
         writeLignes(bulletin);
@@ -74,13 +74,13 @@ void SectionBulletins::writeBulletin(const F_RENSSAL& fiche, const BulletinPaye&
 
 void SectionBulletins::writeLignes(const BulletinPaye& bulletin)
 {
-    donnees_.lignes.ecrit("LIGNES");
+    donnees_.lignes.write("LIGNES");
     for (const LignePayee& ligne : bulletin.lignes) {
         const F_RUB& rubrique = rubriques_[ligne.rubrique];
         const auto valeur = [&](Element element) {
             return Exter_FormateNombre(ligne.valeurs[std::size_t(element)], 6);
         };
-        donnees_.lignes.ecrit("LIGNE", {{"Rubrique", QString::number(ligne.rubrique)},
+        donnees_.lignes.write("LIGNE", {{"Rubrique", QString::number(ligne.rubrique)},
                                         {"Contrat", rubrique.RU_ContratPrevoyance},
                                         {"Caisse", nombreOuVide(rubrique.RU_Caisse)},
                                         {"Base", valeur(Element::Base)},
@@ -90,7 +90,7 @@ void SectionBulletins::writeLignes(const BulletinPaye& bulletin)
                                         {"TauxPatronal", valeur(Element::TauxPatronal)},
                                         {"MontantPatronal", valeur(Element::MontantPatronal)}});
     }
-    donnees_.lignes.ecrit("FIN_LIGNES");
+    donnees_.lignes.write("FIN_LIGNES");
 }
 
 // Of an open payslip, only those that say something.
@@ -100,7 +100,7 @@ void SectionBulletins::writeCumuls(const BulletinPaye& bulletin)
         const auto constante = cumuls_.find(numero);
         const bool connu = constante != cumuls_.end();
         if (!bulletin.ouvert || (valeur != 0 && connu))
-            donnees_.lignes.ecrit("CUMUL", {{"Constante", connu ? constante->second : QString()},
+            donnees_.lignes.write("CUMUL", {{"Constante", connu ? constante->second : QString()},
                                             {"Valeur", Exter_FormateNombre(valeur, 6)}});
     }
 }
@@ -113,9 +113,9 @@ void SectionBulletins::writeMontants(const BulletinPaye& bulletin)
         montants_.emplace(int(demande.genre));
     sansMontant_ = montants_->montants().empty();
     for (const MontantDefini& montant : montants_->montants()) {
-        donnees_.lignes.ecrit(periodique ? "MONTANT_PERIODE" : "MONTANT", {}, montant.montant);
+        donnees_.lignes.write(periodique ? "MONTANT_PERIODE" : "MONTANT", {}, montant.montant);
         for (const PartDeMontant& part : montants_->parts(montant, bulletin))
-            donnees_.lignes.ecrit(periodique ? "VALEUR_PERIODE" : "VALEUR",
+            donnees_.lignes.write(periodique ? "VALEUR_PERIODE" : "VALEUR",
                                   {{"Item", part.item},
                                    {"Valeur", Exter_FormateNombre(part.valeur, 6)},
                                    {"Caisse", nombreOuVide(part.caisse)},
@@ -130,7 +130,7 @@ void SectionBulletins::writeAllDefinitions()
     const MontantsDefinis definis(int(donnees_.demande.genre));
     for (const MontantDefini& montant : definis.montants()) {
         const int appartenance = montant.montant.MT_CodeDAppartenance;
-        donnees_.lignes.ecrit(
+        donnees_.lignes.write(
             "DEFINITION",
             {{"Appartenance", QString::number(appartenance == 2 ? 2 : appartenance + 1)}},
             montant.montant);
@@ -150,8 +150,8 @@ void SectionBulletins::writeConstantesDe(const MontantDefini& montant)
             if (constante == cumuls_.end())
                 continue;
             if (std::exchange(premiere, false))
-                donnees_.lignes.ecrit("CONSTANTES_DEFINITION");
-            donnees_.lignes.ecrit("CONSTANTE_DEFINITION", {{"Constante", constante->second},
+                donnees_.lignes.write("CONSTANTES_DEFINITION");
+            donnees_.lignes.write("CONSTANTE_DEFINITION", {{"Constante", constante->second},
                                                            {"Retire", QString::number(retire)}});
         }
     }
@@ -164,9 +164,9 @@ void SectionBulletins::writeRubriquesDe(const MontantDefini& montant)
         if (ligne.MDF_TypeDeDonnee == DonneeDeMontant::Cumuls)
             continue;
         if (std::exchange(premiere, false))
-            donnees_.lignes.ecrit("RUBRIQUES_DEFINITION");
+            donnees_.lignes.write("RUBRIQUES_DEFINITION");
         const int element = ligne.MDF_Element;
-        donnees_.lignes.ecrit("RUBRIQUE_DEFINITION",
+        donnees_.lignes.write("RUBRIQUE_DEFINITION",
                               {{"Rubrique", QString::number(ligne.MDF_CodeRubrique)},
                                {"Retire", QString::number(!ligne.MDF_Operation)},
                                {"Element", QString::number(element)},

@@ -21,7 +21,7 @@ void writeContrat(LignesEchange& lignes, const F_PREVOYANCESALARIE& contrat,
     const bool individuel = contrat.PS_ContratIndiv != 0 &&
                             (personnes || unRenseigne(contrat.PS_Reference, contrat.PS_CodeOption,
                                                       contrat.PS_CodePopulation));
-    lignes.ecrit("CONTRAT_PREVOYANCE",
+    lignes.write("CONTRAT_PREVOYANCE",
                  {{"Caisse", QString::number(contrat.PS_Caisse)},
                   {"Renseigne", Exter_Marque(individuel || contrat.PS_NbEnfantCouvert != 0)},
                   {"Enfants", nombreOuVide(contrat.PS_NbEnfantCouvert)},
@@ -33,8 +33,8 @@ void writeContrat(LignesEchange& lignes, const F_PREVOYANCESALARIE& contrat,
         if (changement.ACP_Prevoyance != contrat.CP_Code)
             continue;
         if (std::exchange(premier, false))
-            lignes.ecrit("HISTORIQUE_PREVOYANCE");
-        lignes.ecrit("CHANGEMENT_PREVOYANCE",
+            lignes.write("HISTORIQUE_PREVOYANCE");
+        lignes.write("CHANGEMENT_PREVOYANCE",
                      {{"Motif", Exter_CodeTable(4601, changement.ACP_Motif)}}, changement);
     }
 }
@@ -43,7 +43,7 @@ void writeContrat(LignesEchange& lignes, const F_PREVOYANCESALARIE& contrat,
 void writeCaisseAlone(LignesEchange& lignes, int caisse, const F_PREVOYANCESALARIE& contrat,
                       const F_RATTACHEMENTCAISSE& rattachement)
 {
-    lignes.ecrit("CONTRAT_PREVOYANCE",
+    lignes.write("CONTRAT_PREVOYANCE",
                  {{"Caisse", QString::number(caisse)},
                   {"Renseigne", Exter_Marque(false)},
                   {"Enfants", {}},
@@ -94,7 +94,7 @@ void writeRattachements(DonneesEchange& donnees, SalarieEchange& salarie)
 
 void writePrevoyance(DonneesEchange& donnees, SalarieEchange& salarie)
 {
-    donnees.lignes.ecrit("PREVOYANCE");
+    donnees.lignes.write("PREVOYANCE");
     Changements changements;
     walkHistorique(salarie.owner, TypeHistorique::Prevoyance, salarie.fiche, salarie.periode.debut,
                    [&](const RecordFile& historique) {

@@ -68,7 +68,7 @@ std::map<int, Periode> periodesDeReference(const EnsembleMarques& arrets)
 
 void writeArrets(DonneesEchange& donnees)
 {
-    donnees.lignes.ecrit("ARRETS");
+    donnees.lignes.write("ARRETS");
     if (!donnees.demande.arrets)
         return;
     // The declaration's own, by NE_ArretsDeTravail.
@@ -83,7 +83,7 @@ void writeArrets(DonneesEchange& donnees)
         SCHERCHER(fiches, 1);
         const int genre =
             readNature(natures, arrets->NE_CodeNature) ? natures->NE_ArretsDeTravail : 0;
-        donnees.lignes.ecrit(
+        donnees.lignes.write(
             "ARRET",
             {{"Nature", QString::number(genre < int(std::size(genres)) ? genres[genre] : 0)}},
             *fiches, *arrets);

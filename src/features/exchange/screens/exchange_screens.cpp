@@ -130,7 +130,7 @@ private:
     void chooseArrets();
     bool isConcerned(const F_SAL& candidat);
     Check prepare(CommandCall& call);
-    void exporte(CommandCall& call);
+    void runExport(CommandCall& call);
 
     const Choix choix_;
     const Reservation reservation_;
@@ -309,7 +309,7 @@ void EcranEchange::declareCommands()
     });
     FIN_STD_DeclareTestCommande(Commande::Lancer,
                                 [this](CommandCall& call) { return prepare(call); });
-    FIN_STD_DeclareFinCommande(Commande::Lancer, [this](CommandCall& call) { exporte(call); });
+    FIN_STD_DeclareFinCommande(Commande::Lancer, [this](CommandCall& call) { runExport(call); });
 }
 
 bool EcranEchange::avecOptions() const
@@ -415,7 +415,7 @@ Check EcranEchange::prepare(CommandCall& call)
     return Check::GoOn;
 }
 
-void EcranEchange::exporte(CommandCall& call)
+void EcranEchange::runExport(CommandCall& call)
 {
     call.result = ScreenAnswer::Stay;
     std::set<int> retenus;

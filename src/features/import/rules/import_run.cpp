@@ -75,9 +75,9 @@ private:
 
     bool readWorkbook()
     {
-        const auto format = FormatImport::charge(parametres_.fichierDefinition.text());
+        const auto format = FormatImport::load(parametres_.fichierDefinition.text());
         workbook_.emplace(format.value_or(FormatImport()), parametres_.codeListe.text().trimmed());
-        const QString failure = workbook_->lit(parametres_.fichierImport.text());
+        const QString failure = workbook_->read(parametres_.fichierImport.text());
         if (!failure.isEmpty())
             journal_.refuse(failure);
         return failure.isEmpty();
@@ -126,7 +126,7 @@ private:
              .fichier = workbook_ ? workbook_->texte() : parametres_.fichierImport.text(),
              .parLignes = true,
              .champs = [this](const DescripteurChamp& champ) { return valueOf(champ); },
-             .champLu = [this](const DescripteurChamp& champ) { fiches_->marque(champ); },
+             .champLu = [this](const DescripteurChamp& champ) { fiches_->mark(champ); },
              .finDeFiche = [this](bool refused) { return endLine(refused); },
              .recoitRapport = [this](const LigneRapport& line, int error) { note(line, error); },
              .recoitEchec = [this](const QString& reason) { journal_.refuse(reason); }});
@@ -134,10 +134,10 @@ private:
             return CodeImportation::NonLancee;
         if (stopped_)
             return CodeImportation::Arretee;
-        staff.finit();
-        others.finit();
-        const bool done = result == ResultatImportation::Faite && !journal_.echec &&
-                          pay.enregistre() && !reads.failed() && !transaction.failed();
+        staff.finish();
+        others.finish();
+        const bool done = result == ResultatImportation::Faite && !journal_.echec && pay.save() &&
+                          !reads.failed() && !transaction.failed();
         if (done && collecting_)
             return 0;
         return done && transaction.commit() ? 0 : CodeImportation::Annulee;
@@ -211,10 +211,10 @@ private:
     {
         journal_.ligne = rowOf(line_ + 1);
         journal_.cle = key_.text().trimmed();
-        if (nature == Nature::Salarie && !pay_->enregistre())
+        if (nature == Nature::Salarie && !pay_->save())
             return false;
-        const int error = nature == Nature::Salarie ? staff_->ouvre(key_)
-                                                    : pay_->ouvre(key_, nature == Nature::Valeur);
+        const int error = nature == Nature::Salarie ? staff_->open(key_)
+                                                    : pay_->open(key_, nature == Nature::Valeur);
         if (error == 0)
             nature_ = nature;
         return error == 0 || refuseChamp(error);
@@ -243,13 +243,13 @@ private:
         else if (refused)
             journal_.refusees.insert(journal_.ligne);
         else if (nature == Nature::Salarie)
-            staff_->ecrit();
+            staff_->write();
         else if (nature == Nature::Valeur)
             pay_->takeValeur();
         else if (nature == Nature::Evenement || nature == Nature::Pointage)
             pay_->takeEvenement(nature == Nature::Pointage);
         else if (nature == Nature::FicheDePaie)
-            payslips_->prend(*pay_);
+            payslips_->take(*pay_);
         else if (nature == Nature::Reprise)
             takePastPay();
         else if (fiches_->ouverte())
@@ -257,7 +257,7 @@ private:
         else
             journal_.refuse(texteErreur(LigneSansCle));
         key_.clear();
-        fiches_->termine();
+        fiches_->reset();
         if (parametres_.procProgression && !collecting_)
             stopped_ = !parametres_.procProgression(parametres_.valeurConfirmation, line_,
                                                     IMPORTE_NombreDeFiches());
@@ -276,8 +276,8 @@ private:
     // What waits for an employee is written first: the record may be one that it is calculated by.
     void writeRecord()
     {
-        if (pay_->enregistre())
-            fiches_->ecrit();
+        if (pay_->save())
+            fiches_->write();
     }
 
     QString keyRead() const { return key_.isBlank() ? fiches_->cle() : key_.text().trimmed(); }

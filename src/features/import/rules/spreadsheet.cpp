@@ -197,7 +197,7 @@ Classeur::Classeur(const FormatImport& format, const QString& liste) : liste_(li
         champs_.push_back(*at);
 }
 
-QString Classeur::lit(const QString& fichier)
+QString Classeur::read(const QString& fichier)
 {
     const QString converter = QStandardPaths::findExecutable("ssconvert");
     if (champs_.empty() || !dossier_.isValid())

@@ -15,7 +15,7 @@ public:
     Classeur(const FormatImport& format, const QString& liste);
 
     // Answers why it cannot be read; nothing when it was.
-    QString lit(const QString& fichier);
+    QString read(const QString& fichier);
 
     // The text, for as long as this object lives.
     QString texte() const { return dossier_.filePath("classeur.txt"); }

@@ -15,7 +15,7 @@ QStringList ContenuImport::colonnes() const
     return titles;
 }
 
-bool ContenuImport::remplit(const RecordFile& ligne) const
+bool ContenuImport::fill(const RecordFile& ligne) const
 {
     const TableDescription& table = ligne.table();
     if (!fichiers.contains(table.number()))
@@ -36,7 +36,7 @@ const std::vector<ContenuImport>& contenusStandard()
     static const std::vector<ContenuImport> all = [] {
         using Element = FormatImport::Element;
         std::vector<ContenuImport> lists;
-        const FormatImport format = FormatImport::charge(formatStandard).value_or(FormatImport());
+        const FormatImport format = FormatImport::load(formatStandard).value_or(FormatImport());
         for (const Element& element : format.elements()) {
             if (element.genre == Element::Selecteur)
                 lists.push_back({element.cle, element.titre});

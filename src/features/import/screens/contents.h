@@ -20,7 +20,7 @@ struct ContenuImport {
 
     QStringList colonnes() const;
     // Whether it fills that very list: a table of codes, and not its neighbours in the same file.
-    bool remplit(const RecordFile& ligne) const;
+    bool fill(const RecordFile& ligne) const;
 };
 
 const std::vector<ContenuImport>& contenusStandard();

@@ -53,8 +53,7 @@ public:
         offerts_ = contenusPersonnels();
         std::ranges::copy(contenusStandard(), std::back_inserter(offerts_));
         if (liste)
-            std::erase_if(offerts_,
-                          [&](const ContenuImport& each) { return !each.remplit(liste); });
+            std::erase_if(offerts_, [&](const ContenuImport& each) { return !each.fill(liste); });
         bind("fichier", fichier_);
         bind("liste", liste_);
         bind("mode", mode_);

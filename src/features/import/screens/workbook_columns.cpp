@@ -47,7 +47,7 @@ public:
             if (numeroDe(contenus_[rank]) == stored->source)
                 contenu_ = rank;
         }
-        charge();
+        load();
         for (Colonne& colonne : colonnes_) {
             if (stored) {
                 const ColonneGA* own = colonneDe(*stored, colonne.donnee);
@@ -61,7 +61,7 @@ public:
             return numero == 1 ? ValueRef(row.donnee) : ValueRef(row.titre);
         });
         onField(contenu_, [this](FieldCall& call) { return manageContenu(call); });
-        FIN_STD_DeclareCommande(Commande::Valider, [this] { return enregistre(); });
+        FIN_STD_DeclareCommande(Commande::Valider, [this] { return save(); });
     }
 
     bool enregistree = false;
@@ -72,7 +72,7 @@ private:
         ShortString<50> titre;
     };
 
-    void charge()
+    void load()
     {
         colonnes_.clear();
         for (const QString& donnee : contenus_[contenu_].colonnes())
@@ -90,7 +90,7 @@ private:
         if (call.event != FieldEvent::Validate)
             return Answer::Yes;
         contenu_ = Byte(call.value.integer());
-        charge();
+        load();
         return Answer::YesRedisplay;
     }
 
@@ -101,7 +101,7 @@ private:
     }
 
     // The catalogue names the document once its files are there.
-    ScreenAnswer enregistre()
+    ScreenAnswer save()
     {
         if (titre_.isBlank())
             return refuse(messageSansTitre);

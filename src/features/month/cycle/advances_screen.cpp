@@ -84,7 +84,7 @@ private:
             {AcomptesIntegres::Verrouille, libelleVerrouille},
             {AcomptesIntegres::Echec, Libelle::Echec}};
         if (problems.contains(result.issue))
-            signale(LibelleCodeC(problems.at(result.issue)));
+            noteProblem(LibelleCodeC(problems.at(result.issue)));
         if (result.issue != AcomptesIntegres::Integres)
             return;
 

@@ -149,10 +149,10 @@ private:
                     LibelleCodeC(libelleCalcule).arg(total(Cumul::Brut), total(Cumul::NetAPayer)));
         } else if (issue == IssueCalcul::AvecAnomalies) {
             // The report has them already, line by line.
-            signale(compteRendu || anomalies.isEmpty() ? LibelleCodeC(libelleAvecAnomalies)
-                                                       : anomalies.join(" ; "));
+            noteProblem(compteRendu || anomalies.isEmpty() ? LibelleCodeC(libelleAvecAnomalies)
+                                                           : anomalies.join(" ; "));
         } else if (issue == IssueCalcul::Echec) {
-            signale(LibelleCodeC(libelleNonEnregistre));
+            noteProblem(LibelleCodeC(libelleNonEnregistre));
         } else if (issue == IssueCalcul::Verrouille) {
             compteRendu.resultat(LibelleCodeC(libelleVerrouille));
             refused_.add(salarie.recordNumber());
@@ -176,8 +176,8 @@ private:
                 report(issue, lot.anomalies);
                 return true;
             };
-            parcourt(step, [&] { calcul.valide(); });
-            bilan = calcul.termine();
+            parcourt(step, [&] { calcul.commit(); });
+            bilan = calcul.finish();
         });
 
         QStringList lines{libelle(libelleFin, QString::number(bilan.calcules))};

@@ -114,9 +114,9 @@ private:
             nonEdites_ << identiteSalarie(*salarie) +
                               (isSecond ? " — " + programText(u"CLODEJ") : QString());
         if (isSecond)
-            signale(programText(u"CLODEJ"));
+            noteProblem(programText(u"CLODEJ"));
         else if (problems.contains(issue))
-            signale(LibelleCodeC(problems.at(issue)));
+            noteProblem(LibelleCodeC(problems.at(issue)));
         else if (detail_ == Detail::Complet)
             compteRendu.resultat(
                 issue == Cloture && !monthly()
@@ -140,14 +140,14 @@ private:
         sousProgression([&] {
             const auto step = [&] {
                 if (perimes->contains(salarie->SA_No_Salarie)) {
-                    signale(LibelleCodeC(Libelle::Perime));
+                    noteProblem(LibelleCodeC(Libelle::Perime));
                     return true;
                 }
                 const IssueCloture issue = cloture.BCLO_G_ClotureSalarie();
                 report(issue);
                 return issue != IssueCloture::Echec;
             };
-            parcourt(step, [&] { cloture.valide(); });
+            parcourt(step, [&] { cloture.commit(); });
             bilan = cloture.BCLO_G_TermineCloture();
         });
 

@@ -249,11 +249,11 @@ private:
         sousProgression([&] {
             ModificationGlobale lot(*this, demande_, options());
             const auto step = [&] {
-                const SalarieModifie result = lot.modifie();
+                const SalarieModifie result = lot.modify();
                 changed += report(result);
                 return result.issue != SalarieModifie::Echec;
             };
-            done = walkUnasked(step) && lot.valide();
+            done = walkUnasked(step) && lot.commit();
         });
         conclutChangement(call, done, changed);
     }

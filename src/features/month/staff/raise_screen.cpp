@@ -146,7 +146,7 @@ private:
             const auto pass = [&](GenreSalaire genre) {
                 return !concerns(genre) || runPass(lot, genre, raised);
             };
-            done = pass(GenreSalaire::Mensuel) && pass(GenreSalaire::Horaire) && lot.valide();
+            done = pass(GenreSalaire::Mensuel) && pass(GenreSalaire::Horaire) && lot.commit();
         });
         // The raise may be for the next month: their payslips are left as they are.
         QStringList remark;

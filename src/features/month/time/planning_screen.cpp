@@ -86,7 +86,7 @@ private:
                                              .valoriserTemps = heures_});
         const auto planning = contexte.donnees->file<F_EVTPOS>().as<F_GHRSAL>();
         if (evenementsFinissant(planning, contexte.salarie->SA_No_Salarie, range_.jours()).empty())
-            contexte.signale(programText(u"TPSPLV"));
+            contexte.report(programText(u"TPSPLV"));
         return true;
     }
 

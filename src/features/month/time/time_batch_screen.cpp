@@ -64,7 +64,7 @@ void EcranDeTemps::offreDExclureDesNatures(const FiltreNature& parmi)
 
 bool EcranDeTemps::dejaEnregistre(ContexteEvaluation& contexte, int libelle, DayNumber jour)
 {
-    contexte.signale(LibelleCodeC(libelle) + ' ' + FormateDate(jour));
+    contexte.report(LibelleCodeC(libelle) + ' ' + FormateDate(jour));
     return false;
 }
 
@@ -94,7 +94,7 @@ void EcranDeTemps::execute(CommandCall&)
     sousProgression([&] {
         const auto step = [&] {
             detaille_ = false;
-            const IssueTemps issue = temps.traite([&](ContexteEvaluation& contexte) {
+            const IssueTemps issue = temps.process([&](ContexteEvaluation& contexte) {
                 courant = &contexte;
                 const auto forget = qScopeGuard([&] { courant = nullptr; });
                 return travaille(contexte);
@@ -102,8 +102,8 @@ void EcranDeTemps::execute(CommandCall&)
             rapporte(issue, temps.anomalies());
             return true;
         };
-        parcourt(step, [&] { temps.valide(); });
-        temps.valide();
+        parcourt(step, [&] { temps.commit(); });
+        temps.commit();
     });
 
     QStringList lignes{LibelleCodeC(libelleDeFin_), programText(u"TPSNBS").arg(temps.nbFaits())};
@@ -117,7 +117,7 @@ void EcranDeTemps::rapporte(IssueTemps issue, const QStringList& anomalies)
     // The report already has what the work said.
     const QStringList aDire = compteRendu ? QStringList() : anomalies;
     if (issue != IssueTemps::Fait)
-        signale(raisonDuRefus(issue, aDire));
+        noteProblem(raisonDuRefus(issue, aDire));
     else if (compteRendu && (detaille_ || !nommeLesFaits))
         return; // the report already says it
     else if (compteRendu)

@@ -20,7 +20,7 @@ protected:
     EcranDeTemps(Population population, int libelleDeFin,
                  const std::function<bool(const F_SAL&)>& concerne = {});
 
-    // Answers false to leave the employee as he was; contexte.signale() says why.
+    // Answers false to leave the employee as he was; contexte.report() says why.
     virtual bool travaille(ContexteEvaluation& contexte) = 0;
     // What the report says that the run is about.
     virtual QString periodeTraitee() const { return {}; }

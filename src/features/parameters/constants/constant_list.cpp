@@ -149,7 +149,7 @@ private:
     void init() override
     {
         ContexteListe::init();
-        onglets_.affiche();
+        onglets_.display();
     }
 
     RowAnswer acceptLigne() override
@@ -197,7 +197,7 @@ private:
         MENU_ActiveCommande(any && hasOperands(*constante), Operandes);
     }
 
-    void ouvre(const OptionsFiche& options)
+    void open(const OptionsFiche& options)
     {
         const bool creation = options.mode == ModeFiche::Creation;
         const F_CST current = *constante;
@@ -212,14 +212,14 @@ private:
     void declareRecordCommands()
     {
         onListCommand({Commande::Creer, Commande::Modifier},
-                      [this](const OptionsFiche& options) { ouvre(options); });
+                      [this](const OptionsFiche& options) { open(options); });
         onListCommand(Commande::Dupliquer, [this](const OptionsFiche& options) {
             const int type = BSEL_D_TypeConstanteEffectif(*constante);
             if (type == ConstantePredefinie || type == ConstanteCumul ||
                 type == ConstanteCumulControle)
                 MAIN_AfficheMessage(Boite::Information, messageCopieRefusee);
             else
-                ouvre(options);
+                open(options);
         });
         onListCommand(Commande::Supprimer, [this] { CST_X_SupprimeConstante(); });
         onListCommand(Commande::Imprimer, [] { CST_E_ImprimeConstantes(); });
@@ -262,7 +262,7 @@ private:
             if (requireRight(DroitConstante::Dependances))
                 CSTDEP_G_AfficheDependances(constante->CT_Code.text());
         });
-        onListCommand(CodesMemo, Needs::Nothing, [this] { onglets_.modifie(); });
+        onListCommand(CodesMemo, Needs::Nothing, [this] { onglets_.modify(); });
         FIN_STD_DeclareCommande(Controler, [this] {
             force_ = !force_;
             MENU_CocheCommande(force_, Controler);

@@ -38,14 +38,14 @@ public:
                 bool kept = true;
                 parcourt(
                     [&] {
-                        if (efface ? calcul.efface() : calcul.calcule())
+                        if (efface ? calcul.clear() : calcul.compute())
                             ++faits;
                         else
                             refuses << salarie->SA_Matricule.text().trimmed();
                         return true;
                     },
-                    [&] { kept &= calcul.valide(); });
-                if (!calcul.valide() || !kept)
+                    [&] { kept &= calcul.commit(); });
+                if (!calcul.commit() || !kept)
                     refuses << programText(u"TPSECH");
             });
             MAIN_AfficheBoite(Boite::Information, programText(u"BILFIN").arg(faits),

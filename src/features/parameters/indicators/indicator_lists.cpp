@@ -51,7 +51,7 @@ struct ListeIndicateurs : ContexteListe {
         onListCommand({Commande::Creer, Commande::Modifier}, BIL_G_OuvreIndicateur);
         onListCommand(Commande::Supprimer, [this] {
             FSS_S_OuvreFiche(*this, indicateur,
-                             {.test = [this] { return !utilise(); }, .testFirst = true});
+                             {.test = [this] { return !isUsed(); }, .testFirst = true});
         });
     }
 
@@ -60,7 +60,7 @@ struct ListeIndicateurs : ContexteListe {
         return acceptIf(!isStub(indicateur->ZR_IB_FlagInfosGenerales));
     }
 
-    bool utilise() const
+    bool isUsed() const
     {
         const ShortString<4> code = indicateur->IB_Code;
         return anyRecord<F_BILCUM>([&](const F_BILCUM& c) { return c.IB_Code == code; }) ||

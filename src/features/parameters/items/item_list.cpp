@@ -113,7 +113,7 @@ public:
     void init() override
     {
         ContexteListe::init();
-        onglets_.affiche();
+        onglets_.display();
         if (maintenanceDuPlan())
             addColonneDuPlan(*this);
         const bool plan = modeExecution() == ModeExecution::PlanStandard;
@@ -174,7 +174,7 @@ private:
         const auto ouvre = [](const OptionsFiche& options) { RUB_G_GereRubrique(options); };
         onListCommand(Commande::Modifier, ouvre);
         onListCommand(Commande::Imprimer, RUB_E_EditeRubriques);
-        onListCommand(CodesMemo, Needs::Nothing, [this] { onglets_.modifie(); });
+        onListCommand(CodesMemo, Needs::Nothing, [this] { onglets_.modify(); });
         onListCommand(Ventiler, [this] {
             if (const Reservation reservation = ReserveFiche(*this, reservationVentilation))
                 ANA_VentilationEntite(GenreVentilation::Rubrique, {}, rubrique->RU_Rubrique);
@@ -189,10 +189,10 @@ private:
         if (planEnLectureSeule())
             return;
         onListCommand({Commande::Creer, Commande::Dupliquer}, ouvre);
-        onListCommand(Commande::Supprimer, [this] { supprime(); });
+        onListCommand(Commande::Supprimer, [this] { remove(); });
     }
 
-    void supprime()
+    void remove()
     {
         const Reservation reservation = ReserveTraitement(reservationSuppression);
         if (!reservation)

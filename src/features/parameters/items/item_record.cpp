@@ -313,7 +313,7 @@ void FicheRubrique::declareCommands()
         return ScreenAnswer::Redisplay;
     });
 
-    beforeSaving([this](CommandCall& call) { return controle(call); });
+    beforeSaving([this](CommandCall& call) { return check(call); });
     FIN_STD_FixeProcsEnregistrement([this] { return confirmeEnregistrement(); },
                                     [this] { reservations_[2] = {}; });
     whileSaving([this] { return writeDependances(); });
@@ -325,7 +325,7 @@ void FicheRubrique::declareCommands()
     });
 }
 
-Check FicheRubrique::controle(CommandCall& call)
+Check FicheRubrique::check(CommandCall& call)
 {
     if (planEnLectureSeule() && !ouverture_.parametrage)
         return refuseDansLePlan(call);

@@ -60,7 +60,7 @@ private:
     Answer takeType(FieldCall& call);
     Answer takeFund(FieldCall& call);
     Answer takeDucsCode(FieldCall& call);
-    Check controle(CommandCall& call);
+    Check check(CommandCall& call);
     bool confirmeEnregistrement();
     bool writeDependances();
 

@@ -65,7 +65,7 @@ private:
                      .arg(ligne_.rubrique().RU_Intitule.text());
         for (int index = 0; index < LigneModele::elementCount; ++index) {
             const auto element = Element(index);
-            const bool has = element != Element::Assiette && ligne_.compte(element);
+            const bool has = element != Element::Assiette && ligne_.counts(element);
             shown_[index] =
                 has && !ligne_.isCalculated(element) ? ligne_.operande(element) : Operand();
             origins_[index] = has ? origin(element) : QString();
@@ -87,7 +87,7 @@ private:
     {
         if (isAmount(element) && ligne_.rubrique().RU_Formule == FormuleTotal)
             return Answer::Totalled;
-        return ligne_.compte(element) ? Answer::Yes : Answer::Hidden;
+        return ligne_.counts(element) ? Answer::Yes : Answer::Hidden;
     }
 
     Answer take(FieldCall& call)
@@ -102,7 +102,7 @@ private:
             valeur = {};
         else if (valeur.isCode())
             valeur.flags |= Operand::Entered;
-        ligne_.fixe(elementOf(call), valeur);
+        ligne_.set(elementOf(call), valeur);
         changed_ = true;
         show();
         valeur = shown_[int(elementOf(call))];
@@ -156,7 +156,7 @@ Operand LigneModele::operande(Element element) const
     return valeur;
 }
 
-void LigneModele::fixe(Element element, const Operand& valeur)
+void LigneModele::set(Element element, const Operand& valeur)
 {
     own_[int(element)] = valeur.isEntered() ? valeur : Operand();
 }
@@ -170,7 +170,7 @@ void LigneModele::storeIn(Class_BulletinModele& modele) const
     modele.markAllModified();
 }
 
-bool LigneModele::compte(Element element) const
+bool LigneModele::counts(Element element) const
 {
     if (!isCotisation() && element > Element::MontantSalarial)
         return false;
@@ -199,7 +199,7 @@ bool LigneModele::isCalculated(Element element) const
 
 QString LigneModele::texte(Element element) const
 {
-    if (!compte(element))
+    if (!counts(element))
         return {};
     if (isCalculated(element))
         return LibelleCodeC(rubrique_.RU_Formule == FormuleTotal ? Totalise : Calcule);

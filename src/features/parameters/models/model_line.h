@@ -27,11 +27,11 @@ public:
     // The model's when it gives one, else the item's.
     Operand operande(Element element) const;
     // One that is not marked as entered gives the element back to the item.
-    void fixe(Element element, const Operand& valeur);
+    void set(Element element, const Operand& valeur);
     void storeIn(Class_BulletinModele& modele) const;
 
     // False for what the formula leaves out, or what an amount given by the model makes useless.
-    bool compte(Element element) const;
+    bool counts(Element element) const;
     // An amount that comes from the formula, or from other items.
     bool isCalculated(Element element) const;
     // Empty for an element that does not count.

@@ -38,7 +38,7 @@ public:
         onListCommand({Commande::Creer, Commande::Dupliquer, Commande::Modifier},
                       BMOD_G_GereBulletinModele);
         onListCommand(Commande::Imprimer, BMOD_E_EditeBulletinsModeles);
-        onListCommand(Commande::Supprimer, [this] { supprime(); });
+        onListCommand(Commande::Supprimer, [this] { remove(); });
     }
 
 private:
@@ -47,7 +47,7 @@ private:
         return acceptIf(!isStub(modele->ZR_BM_FlagInfosGenerales) && modele->BM_Code >= depart_);
     }
 
-    void supprime()
+    void remove()
     {
         deleteFiche(
             *this, modele,

@@ -151,7 +151,7 @@ public:
         bind(211, 1, indicateurs_);
         onListCommand({Commande::Creer, Commande::Modifier}, QUEST_G_GereQuestion);
         onListCommand(Commande::Imprimer, QUEST_E_ImprimeQuestionnaire);
-        onListCommand(Commande::Supprimer, [this] { supprime(); });
+        onListCommand(Commande::Supprimer, [this] { remove(); });
         declareTree();
         if (marques)
             declareFlags();
@@ -277,7 +277,7 @@ private:
             MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
     }
 
-    void supprime()
+    void remove()
     {
         const F_QUESTION removed = *question;
         const bool protegee =

@@ -39,7 +39,7 @@ public:
         bind("code", shown_.code);
         bind("titre", shown_.titre);
         bind("marque", marque_);
-        onValidate(champCommandes, [this](FieldCall& call) { return marque(call.command); });
+        onValidate(champCommandes, [this](FieldCall& call) { return mark(call.command); });
         rows_ = &MemoryRows::declare(*this, 1, elements_, [this](const ElementTransfert& element) {
             shown_ = element;
             marque_ = marques_.contains(element.numero) ? "*" : "";
@@ -61,7 +61,7 @@ public:
     }
 
 private:
-    Answer marque(int commande)
+    Answer mark(int commande)
     {
         if (commande == 0 || !rows_->hasCurrent())
             return Answer::Yes;

@@ -44,7 +44,7 @@ private:
     ScreenAnswer TRANSFERT_Execute()
     {
         if (imprime_ &&
-            compteRendu_.ouvre(LibelleCodeI(tableDuMasque, 1)) == ResultatEdition::NonLancee)
+            compteRendu_.open(LibelleCodeI(tableDuMasque, 1)) == ResultatEdition::NonLancee)
             return ScreenAnswer::Stay;
         int faits = 0;
         progression_.pendant([&] {
@@ -57,7 +57,7 @@ private:
             }
         });
         rappel_.clear();
-        compteRendu_.termine();
+        compteRendu_.finish();
         if (!nonImprimees_.isEmpty())
             WINSTD_OuvreEcranStandard(*this, LignesNonImprimees);
         return ScreenAnswer::Close;

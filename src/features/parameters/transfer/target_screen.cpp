@@ -111,7 +111,7 @@ public:
         bind("fichier", fichier_);
         bind("dossier", dossier_);
         rows_ = &MemoryRows::declare(
-            *this, 1, [this] { return int(chemins_.size()); }, [this](int row) { charge(row); });
+            *this, 1, [this] { return int(chemins_.size()); }, [this](int row) { load(row); });
         onValidate(champCommandes, [this](FieldCall& call) { return execute(call.command); });
         FIN_STD_DeclareCommande(ToutMarquer, [this] {
             const Sablier wait;
@@ -155,7 +155,7 @@ public:
     }
 
 private:
-    void charge(int row)
+    void load(int row)
     {
         const QFileInfo file(chemins_[row]);
         marque_ = marquees.contains(chemins_[row]) ? "*" : "";
@@ -167,7 +167,7 @@ private:
     Answer execute(int commande)
     {
         if (commande == Commande::Marquer) {
-            ajoute();
+            add();
             return Answer::YesRedisplay;
         }
         if (commande == 0 || !rows_->hasCurrent())
@@ -184,7 +184,7 @@ private:
         return Answer::YesRedisplay;
     }
 
-    void ajoute()
+    void add()
     {
         const bool plans = cibles_ == CiblesTransfert::Plans;
         const FileTypeMask types = plans

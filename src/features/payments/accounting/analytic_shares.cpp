@@ -71,8 +71,8 @@ const F_PLAN* VentilationDeLaPaie::plan(int code)
 }
 
 std::vector<std::pair<PartAnalytique, double>>
-VentilationDeLaPaie::ventile(const LigneEcriture& ligne, const PaieDuBulletin& paie, int axe,
-                             double montant)
+VentilationDeLaPaie::distribute(const LigneEcriture& ligne, const PaieDuBulletin& paie, int axe,
+                                double montant)
 {
     const bool own = axe == 0 && ligne.selection.SE_Ventilation == ModeVentilation::Fixe;
     std::vector<PartAnalytique> parts = partsOf(ligne, paie, axe);

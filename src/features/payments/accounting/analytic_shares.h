@@ -43,7 +43,7 @@ public:
     void salarie(const F_SAL& salarie);
     // What no share covers goes to the waiting account, unless some of it has a share.
     std::vector<std::pair<PartAnalytique, double>>
-    ventile(const LigneEcriture& ligne, const PaieDuBulletin& paie, int axe, double montant);
+    distribute(const LigneEcriture& ligne, const PaieDuBulletin& paie, int axe, double montant);
 
 private:
     struct Part {

@@ -132,10 +132,10 @@ bool TObjetEditionEcritures::composeRangs()
                             orphan->ecriture.EG_CompteGeneral);
         return false;
     }
-    if (!parcourt([this](const LigneSelection& ligne) { journal_->ajoute(ligne.salarie); }))
+    if (!parcourt([this](const LigneSelection& ligne) { journal_->add(ligne.salarie); }))
         return false;
-    journal_->termine();
-    if (isTransfert() && journal_->vide()) {
+    journal_->finish();
+    if (isTransfert() && journal_->isEmpty()) {
         conclut(RienATransferer);
         return false;
     }
@@ -144,7 +144,7 @@ bool TObjetEditionEcritures::composeRangs()
             Reponse::Oui)
         return false;
     const QString name = fichierDeTransfert();
-    if (writeFichier() && !journal_->vide() && QFile::exists(productPath(name)) &&
+    if (writeFichier() && !journal_->isEmpty() && QFile::exists(productPath(name)) &&
         MAIN_AfficheMessage(Boite::Confirmation, RemplacerTransfert, name) != Reponse::Oui)
         return false;
     intitules_.clear();
@@ -153,8 +153,8 @@ bool TObjetEditionEcritures::composeRangs()
         if (!composePiece(piece))
             return false;
     }
-    if (!writeFichier() && !journal_->vide())
-        ajoute({.bloc = Total});
+    if (!writeFichier() && !journal_->isEmpty())
+        add({.bloc = Total});
     return true;
 }
 
@@ -199,9 +199,9 @@ QString TObjetEditionEcritures::texte(const QString& modele, const EcritureDePai
     return text.trimmed();
 }
 
-void TObjetEditionEcritures::ajoute(const Rang& rang)
+void TObjetEditionEcritures::add(const Rang& rang)
 {
-    addRang(rang.bloc, [this, rang] { montre(rang); });
+    addRang(rang.bloc, [this, rang] { display(rang); });
 }
 
 void TObjetEditionEcritures::addEcriture(const PieceDePaie& piece, const EcritureDePaie& ecriture)
@@ -224,14 +224,14 @@ void TObjetEditionEcritures::addEcriture(const PieceDePaie& piece, const Ecritur
               .libelle = texte(libelle, ecriture, piece),
               .sens = ecriture.sens,
               .montant = ecriture.montant};
-    ajoute(rang);
+    add(rang);
     if (!writeFichier() && masque == "PC2") {
         for (const ElementEcriture& element : ecriture.elements)
-            ajoute({.bloc = Detail,
-                    .libelle = element.element->MO_CodeElement.text() + ' ' +
-                               intituleDeLElement(*element.element),
-                    .sens = modele.EG_Sens ? Sens::Credit : Sens::Debit,
-                    .montant = element.montant});
+            add({.bloc = Detail,
+                 .libelle = element.element->MO_CodeElement.text() + ' ' +
+                            intituleDeLElement(*element.element),
+                 .sens = modele.EG_Sens ? Sens::Credit : Sens::Debit,
+                 .montant = element.montant});
     }
     for (const EcritureAnalytique& part : ecriture.analytiques) {
         if (writeFichier() && part.axe != 0 && masque != "PC1MM")
@@ -243,20 +243,20 @@ void TObjetEditionEcritures::addEcriture(const PieceDePaie& piece, const Ecritur
         share.axe = part.axe;
         share.sens = part.sens;
         share.montant = part.montant;
-        ajoute(share);
+        add(share);
     }
 }
 
 void TObjetEditionEcritures::addSolde(const PieceDePaie& piece, double solde)
 {
     const QString attente = parametresPaie().PP_GeneralAttente;
-    ajoute({.bloc = Solde,
-            .journal = piece.modele->piece.JL_Journal,
-            .compte = attente,
-            .intitule = intituleDe(attente),
-            .libelle = programText(u"CPTSOL"),
-            .sens = solde > 0 ? Sens::Credit : Sens::Debit,
-            .montant = std::abs(solde)});
+    add({.bloc = Solde,
+         .journal = piece.modele->piece.JL_Journal,
+         .compte = attente,
+         .intitule = intituleDe(attente),
+         .libelle = programText(u"CPTSOL"),
+         .sens = solde > 0 ? Sens::Credit : Sens::Debit,
+         .montant = std::abs(solde)});
 }
 
 // The lines of a file that does not balance would be refused, so the waiting account takes the
@@ -274,9 +274,9 @@ bool TObjetEditionEcritures::equilibreLeFichier(const PieceDePaie& piece, double
 bool TObjetEditionEcritures::composePiece(const PieceDePaie& piece)
 {
     if (!writeFichier())
-        ajoute({.bloc = Piece,
-                .journal = piece.modele->piece.JL_Journal,
-                .libelle = piece.modele->piece.PC_Libelle});
+        add({.bloc = Piece,
+             .journal = piece.modele->piece.JL_Journal,
+             .libelle = piece.modele->piece.PC_Libelle});
     double solde = 0;
     int count = 0;
     for (const EcritureDePaie& ecriture : piece.ecritures) {
@@ -298,11 +298,11 @@ bool TObjetEditionEcritures::composePiece(const PieceDePaie& piece)
         return solde == 0 || equilibreLeFichier(piece, solde);
     if (solde != 0)
         addSolde(piece, solde);
-    ajoute({.bloc = TotalPiece});
+    add({.bloc = TotalPiece});
     return true;
 }
 
-void TObjetEditionEcritures::montre(const Rang& rang)
+void TObjetEditionEcritures::display(const Rang& rang)
 {
     rang_ = rang;
     const bool debit = rang.sens == Sens::Debit;

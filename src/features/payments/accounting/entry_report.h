@@ -46,8 +46,8 @@ private:
     bool composePiece(const PieceDePaie& piece);
     void addEcriture(const PieceDePaie& piece, const EcritureDePaie& ecriture);
     void addSolde(const PieceDePaie& piece, double solde);
-    void ajoute(const Rang& rang);
-    void montre(const Rang& rang);
+    void add(const Rang& rang);
+    void display(const Rang& rang);
     bool equilibreLeFichier(const PieceDePaie& piece, double solde);
     [[nodiscard]] bool MarqueBulletinsTransferes();
     QString texte(const QString& modele, const EcritureDePaie& ecriture,

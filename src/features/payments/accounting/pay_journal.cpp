@@ -137,7 +137,7 @@ std::vector<F_HAFF> JournalDePaie::payslipsOf(const F_SAL& salarie)
     return paie_.bulletins(salarie, demande);
 }
 
-void JournalDePaie::ajoute(const F_SAL& salarie)
+void JournalDePaie::add(const F_SAL& salarie)
 {
     const std::vector<F_HAFF> payslips = payslipsOf(salarie);
     if (payslips.empty())
@@ -261,7 +261,7 @@ double JournalDePaie::add(Ligne& ligne, const F_SAL& salarie, const PaieDuBullet
     for (int axe = 0; axe <= (options_.tousLesAxes ? dernierAxe : 0); ++axe) {
         if (options_.tousLesAxes && !modele.selection.SE_Axes.test(axe))
             continue;
-        for (const auto& [part, share] : ventilation_.ventile(modele, paie, axe, montant)) {
+        for (const auto& [part, share] : ventilation_.distribute(modele, paie, axe, montant)) {
             // Amounts and their reversals net out, unless the line says to whom they belong.
             const bool named = axe != 0 || modele.selection.SE_Ventilation != ModeVentilation::Fixe;
             const bool reversal = named && montant < 0;
@@ -298,7 +298,7 @@ EcritureDePaie JournalDePaie::entryOf(const LigneEcriture& modele, const Groupe&
     return entry;
 }
 
-void JournalDePaie::termine()
+void JournalDePaie::finish()
 {
     for (std::size_t rank = 0; rank < lignes_.size(); ++rank) {
         PieceDePaie piece{.modele = &modeles_[rank], .ecritures = {}};

@@ -62,11 +62,11 @@ public:
 
     // A line that has lost its selection, which would be booked for nobody.
     const LigneEcriture* ligneSansSelection() const;
-    bool vide() const { return pieces_.empty(); }
+    bool isEmpty() const { return pieces_.empty(); }
 
-    void ajoute(const F_SAL& salarie);
+    void add(const F_SAL& salarie);
     // Ends the entries, once every employee is in.
-    void termine();
+    void finish();
 
     const std::vector<PieceDePaie>& pieces() const { return pieces_; }
     // The closed payslips that it holds, by record number.

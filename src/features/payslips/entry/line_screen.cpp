@@ -51,7 +51,7 @@ public:
             return bulletin_.removeRubrique(rubrique_);
         for (Row& row : elements_) {
             row.operande.flags |= Operand::Entered;
-            bulletin_.saisit(rubrique_, row.element, row.saisi ? row.operande : Operand());
+            bulletin_.enter(rubrique_, row.element, row.saisi ? row.operande : Operand());
         }
         bulletin_.commente(rubrique_.RU_Rubrique, commentaire_);
     }
@@ -156,10 +156,10 @@ void BRUB_G_RubriquesSalarie(RecordNumber salarie)
         return;
     const VerrouSalarie verrou(salarie);
     BulletinEnSaisie bulletin;
-    if (!verrou || !bulletin.charge(salarie) || !addToBulletin(bulletin, *rubrique))
+    if (!verrou || !bulletin.load(salarie) || !addToBulletin(bulletin, *rubrique))
         return;
     // After a failed save he finds what he had typed.
-    while (editLigne(bulletin, *rubrique) && !bulletin.enregistre()) {
+    while (editLigne(bulletin, *rubrique) && !bulletin.save()) {
     }
 }
 

@@ -52,8 +52,8 @@ GrilleLignes::GrilleLignes(ContexteStandard& contexte, BulletinEnSaisie& bulleti
         const bool opened = call.command == Commande::Modifier && detaille() != ScreenAnswer::Stay;
         return opened ? Answer::YesRedisplay : Answer::Yes;
     });
-    contexte.FIN_STD_DeclareCommande(CommandeGrille::AjouterRubrique, [this] { return ajoute(); });
-    contexte.FIN_STD_DeclareCommande(CommandeGrille::RetirerRubrique, [this] { return retire(); });
+    contexte.FIN_STD_DeclareCommande(CommandeGrille::AjouterRubrique, [this] { return add(); });
+    contexte.FIN_STD_DeclareCommande(CommandeGrille::RetirerRubrique, [this] { return remove(); });
     contexte.FIN_STD_DeclareCommande(CommandeGrille::DetailRubrique, [this] { return detaille(); });
 }
 
@@ -119,14 +119,14 @@ Answer GrilleLignes::validateCell(FieldCall& call)
     const bool emptied = call.key == Qt::Key_Delete;
     if (!element || !(emptied || call.changed()))
         return Answer::Yes;
-    bulletin_.saisit(*rubriqueCourante(), *element,
-                     emptied ? Operand() : Operand::ofValue(call.value.number(), Operand::Entered));
+    bulletin_.enter(*rubriqueCourante(), *element,
+                    emptied ? Operand() : Operand::ofValue(call.value.number(), Operand::Entered));
     rows_.reload();
     call.value.setNumber(call.field.donnee.number());
     return Answer::YesRedisplay;
 }
 
-ScreenAnswer GrilleLignes::ajoute()
+ScreenAnswer GrilleLignes::add()
 {
     const std::optional<F_RUB> rubrique = chooseRubrique(
         0, [this](const F_RUB& r) { return r.RU_activite && !bulletin_.ligne(r).estActive(); });
@@ -138,7 +138,7 @@ ScreenAnswer GrilleLignes::ajoute()
     return ScreenAnswer::Redisplay;
 }
 
-ScreenAnswer GrilleLignes::retire()
+ScreenAnswer GrilleLignes::remove()
 {
     if (!rubriqueCourante())
         return ScreenAnswer::Stay;

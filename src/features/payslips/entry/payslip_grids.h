@@ -39,8 +39,8 @@ private:
     std::optional<Element> elementDe(int colonne) const;
     Answer showCell(FieldCall& call);
     Answer validateCell(FieldCall& call);
-    ScreenAnswer ajoute();
-    ScreenAnswer retire();
+    ScreenAnswer add();
+    ScreenAnswer remove();
     ScreenAnswer detaille();
 
     const ContexteStandard& contexte_;

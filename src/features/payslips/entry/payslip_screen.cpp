@@ -75,7 +75,7 @@ public:
         // Another window may have calculated or printed it meanwhile.
         const bool comesBack = bulletin_.salarie().SA_No_Salarie != 0;
         Fiche::init();
-        if (comesBack && !bulletin_.modifie())
+        if (comesBack && !bulletin_.isModified())
             reloadRecord();
     }
 
@@ -101,8 +101,8 @@ private:
     void describeState()
     {
         using enum ChiffresDuBulletin::Etat;
-        etat_ = bulletin_.modifie() ? programText(u"BSMODI")
-                                    : libelleEtatPaie(DonneEtatPaieAffiche(bulletin_.salarie()));
+        etat_ = bulletin_.isModified() ? programText(u"BSMODI")
+                                       : libelleEtatPaie(DonneEtatPaieAffiche(bulletin_.salarie()));
         const auto chiffres = chiffres_.etat();
         remarque_ = chiffres == Calcules ? QString()
                                          : programText(chiffres == Perimes ? u"BSPERI" : u"BSPROV");
@@ -118,7 +118,7 @@ private:
         beforeSaving([this](CommandCall& call) {
             return confirmeAbsencesIncompletes(bulletin_) ? Check::GoOn : call.stay();
         });
-        whileSaving([this] { return bulletin_.ecrit(); });
+        whileSaving([this] { return bulletin_.write(); });
         afterClosing([this](CommandCall& call) {
             if (call.outcome == Outcome::Done) {
                 bulletin_.apresEcriture();
@@ -129,11 +129,11 @@ private:
                 call.result = ScreenAnswer::Redisplay;
         });
 
-        onStoredPayslip(commandeCalculer, [this] { bulletin_.calcule(); });
+        onStoredPayslip(commandeCalculer, [this] { bulletin_.compute(); });
         onStoredPayslip(commandeCalculEnvers, [this] { computeBackwards(); });
         onStoredPayslip(commandeAssistant, [this] { ASSIST_LanceAssistantPaie(position()); });
-        onStoredPayslip(commandeApercu, [this] { imprime(SortieBulletin::Apercu); });
-        onStoredPayslip(commandeImprimer, [this] { imprime(SortieBulletin::Imprimante); });
+        onStoredPayslip(commandeApercu, [this] { print(SortieBulletin::Apercu); });
+        onStoredPayslip(commandeImprimer, [this] { print(SortieBulletin::Imprimante); });
     }
 
     // A command that saves first, and after which the payslip is shown as it is stored.
@@ -141,11 +141,11 @@ private:
     {
         FIN_STD_DeclareCommande(commande, [this, action] {
             if (!FIN_STD_FicheModifiable() || !confirmeAbsencesIncompletes(bulletin_) ||
-                !bulletin_.enregistre())
+                !bulletin_.save())
                 return ScreenAnswer::Stay;
             action();
             // A save that failed keeps what was entered.
-            if (!bulletin_.modifie())
+            if (!bulletin_.isModified())
                 reloadRecord();
             if (auto* liste = dynamic_cast<ContexteStandard*>(parent()))
                 liste->followRecord(fichier);
@@ -159,29 +159,29 @@ private:
         // The first line is where the cursor starts, which is no choice of the user's.
         if (const F_RUB* own = lignes_.rubriqueCourante(); own && own != &bulletin_.rubriques()[0])
             courante = *own;
-        if (!bulletin_.isUpToDate() && !bulletin_.calcule())
+        if (!bulletin_.isUpToDate() && !bulletin_.compute())
             return;
         if (SUPERCAL_CalculEnversEcran(bulletin_, courante ? &*courante : nullptr))
-            bulletin_.calcule();
+            bulletin_.compute();
         else
             bulletin_.recharge();
     }
 
-    void imprime(SortieBulletin sortie)
+    void print(SortieBulletin sortie)
     {
-        if (bulletin_.isUpToDate() || bulletin_.calcule())
+        if (bulletin_.isUpToDate() || bulletin_.compute())
             BCUM_E_ImprimeBulletinSelon(bulletin_, sortie);
     }
 
     void recordLoaded() override
     {
-        bulletin_.charge(position());
+        bulletin_.load(position());
         nom_ = identiteSalarie(fiche);
         setSubtitle(nom_);
         emploi_ = bulletin_.fiche().FP_Affectation_.EmploiOccupe;
     }
 
-    bool otherChanges() override { return bulletin_.modifie(); }
+    bool otherChanges() override { return bulletin_.isModified(); }
 
     Neighbour filter() override
     {

@@ -47,7 +47,7 @@ void declareSamples()
     const auto onPayslip = [](std::function<void(BulletinEnSaisie&)> open) {
         return [open] {
             BulletinEnSaisie bulletin;
-            if (bulletin.charge(firstEmployee()) && !bulletin.rubriques().empty())
+            if (bulletin.load(firstEmployee()) && !bulletin.rubriques().empty())
                 open(bulletin);
         };
     };

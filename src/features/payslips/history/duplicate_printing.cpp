@@ -88,7 +88,7 @@ void printDuplicatas(const std::vector<F_HAFF>& bulletins, bool apercu)
     for (const F_HAFF& bulletin : bulletins) {
         const auto pages = readDuplicata(bulletin.SA_No_Salarie, bulletin.HA_No_Cloture);
         anyKept |= pages.has_value();
-        if (!pages || !liasse.ajoute(*pages))
+        if (!pages || !liasse.add(*pages))
             missing << nameOf(bulletin);
     }
     if (!anyKept)
@@ -99,7 +99,7 @@ void printDuplicatas(const std::vector<F_HAFF>& bulletins, bool apercu)
     if (missing.size() == std::ssize(bulletins))
         return;
 
-    if (std::optional<SpoolFile> spool = liasse.termine())
+    if (std::optional<SpoolFile> spool = liasse.finish())
         produceDocument(std::move(*spool), apercu, programText(u"HBUMEN"));
     else
         MAIN_AfficheBoite(Boite::Information, programText(u"BULDOC"));

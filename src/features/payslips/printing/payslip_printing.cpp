@@ -64,7 +64,7 @@ BilanEdition deliver(EditionDesBulletins& edition, SortieBulletin sortie)
     std::optional<SpoolFile> document = edition.document();
     const bool produced =
         document && produceDocument(std::move(*document), sortie == SortieBulletin::Apercu);
-    const BilanEdition bilan = edition.valide(produced, showing(u"BULENR"));
+    const BilanEdition bilan = edition.commit(produced, showing(u"BULENR"));
     interaction().endProgress();
     return bilan;
 }
@@ -126,10 +126,10 @@ private:
                     calcul.BCAL_G_CalculeSalarie();
                     return true;
                 },
-                [&] { calcul.valide(); });
-            calcul.valide();
+                [&] { calcul.commit(); });
+            calcul.commit();
         });
-        return whole && acceptsAnomalies(calcul.termine());
+        return whole && acceptsAnomalies(calcul.finish());
     }
 
     // True when nothing is left to do on this screen.
@@ -150,7 +150,7 @@ private:
             },
             ParametrePresent(u"/NODEFILEMENT") ? ecranImpressionSansDefilement : ecranImpression);
         // After a stop nothing is printed, but the files that were written count.
-        const BilanEdition bilan = whole ? deliver(edition, sortie_) : edition.valide(false);
+        const BilanEdition bilan = whole ? deliver(edition, sortie_) : edition.commit(false);
         report(bilan, folder());
         return whole && bilan.edites > 0 && bilan.refus.isEmpty();
     }
@@ -182,7 +182,7 @@ private:
         sousProgression([&] { whole = parcourt([&] { return edition.prepare(); }); },
                         ecranImpression);
         std::optional<SpoolFile> document = whole ? edition.document() : std::nullopt;
-        if (const QStringList refus = edition.valide(false).refus; !refus.isEmpty())
+        if (const QStringList refus = edition.commit(false).refus; !refus.isEmpty())
             MAIN_AfficheBoite(Boite::Information, listeAbregee(refus));
         if (document)
             produceDocument(std::move(*document), true, programText(u"BULPRO"));
@@ -215,7 +215,7 @@ bool BCUM_E_ImprimeBulletinSelon(FileOwner& fichiers, SortieBulletin sortie)
         ContexteLot lot;
         CalculParLot calcul(fichiers, lot, {.ignorerCalcules = true});
         calcul.BCAL_G_CalculeSalarie();
-        if (!acceptsAnomalies(calcul.termine()))
+        if (!acceptsAnomalies(calcul.finish()))
             return false;
     }
 

@@ -54,7 +54,7 @@ private:
     void readCumuls()
     {
         SalarieEnPaie employee(*this, *donnees_);
-        if (!employee.lit())
+        if (!employee.read())
             return;
         const bool closed = salarie->SA_Etat_Paie == EtatPaie::Cloture;
         for (const F_CUMSAL* cumul : employee.cumuls.lignes<F_CUMSAL>()) {

@@ -51,7 +51,7 @@ private:
             return programText(u"VCUNON").arg(programText(why));
         };
         const RecordLock lock(salarie);
-        if (!lock || !employee.lit())
+        if (!lock || !employee.read())
             return untreated(lock.status() == Status::Locked ? u"BULVER" : u"BULILL");
 
         ++checked_;
@@ -64,7 +64,7 @@ private:
                                                           formatAmount(gap.historique)));
         if (!mends_)
             return programText(u"VCUNB").arg(gaps.size());
-        if (!VERIFCUM_RegulariseSalarie(employee) || !employee.ecrit())
+        if (!VERIFCUM_RegulariseSalarie(employee) || !employee.write())
             return untreated(u"BULECR");
         ++mended_;
         return programText(u"VCUCOR").arg(gaps.size());

@@ -60,7 +60,7 @@ public:
                           options.serie = false;
                           PARGRS_G_OuvreGroupe(tete.type, options);
                       });
-        onListCommand(Commande::Supprimer, [this] { supprime(); });
+        onListCommand(Commande::Supprimer, [this] { remove(); });
         if (tete.type != TypeFiche::Grille) {
             onListCommand(Commande::Imprimer, [this] { PARGRS_E_ImprimeFiches(tete.type); });
             return;
@@ -85,7 +85,7 @@ private:
         lettre_ = place ? QString(QChar(u'A' + *place)) : QString();
     }
 
-    void supprime()
+    void remove()
     {
         const int type = tete.type, numero = tete.numero;
         FSS_S_OuvreFiche(*this, groupe,

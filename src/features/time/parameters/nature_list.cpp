@@ -91,7 +91,7 @@ private:
                               GHR_M_OuvreFiche(options);
                       });
         onListCommand(Commande::Imprimer, GHR_M_LanceEdition);
-        onListCommand(Commande::Supprimer, [this] { supprime(); });
+        onListCommand(Commande::Supprimer, [this] { remove(); });
         onListCommand(Ventiler, [this] {
             if (const Reservation reservation = ReserveFiche(*this, reservationVentilation))
                 ANA_VentilationEntite(GenreVentilation::Nature, nature->NE_Code);
@@ -111,7 +111,7 @@ private:
         needRightOf(Commande::Modifier, {Ventiler, Transmise, Standard, Protegee, EffacerStandard});
     }
 
-    void supprime()
+    void remove()
     {
         if (!requirePlanModifiable())
             return;
@@ -137,7 +137,7 @@ void manageNatures()
     EXECUTE2_OuvreListe<ListeNatures>(traitement, Liste, ModeListe::Gestion);
 }
 
-bool choisit(const DemandeCode& demande)
+bool chooseCode(const DemandeCode& demande)
 {
     const auto tested = demande.owner.files().add<F_GHR>();
     QString code = demande.code.text();
@@ -201,7 +201,7 @@ void registerNatures()
                  PrepareCleNatureEvenement(*natures, demande.code.text());
                  return found(SCHERCHER(natures, 1));
              },
-         .choisit = choisit,
+         .choisit = chooseCode,
          .cree = onTextCode([](QString& code, int) { GHR_M_CreeNature(code); }),
          .droitCreation = [](int) { return planEnLectureSeule() ? -1 : droitCreation; }});
 

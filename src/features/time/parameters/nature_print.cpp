@@ -40,7 +40,7 @@ public:
                      [](QString& code, const QString&) { return GHR_M_ChoisitElement(code); });
         // At first from the first nature of the grid to the last.
         if (!planned.empty())
-            plage_.fixe(planned.front(), planned.back());
+            plage_.set(planned.front(), planned.back());
         bind("genre", genre_);
         bind("uneParPage", uneParPage_);
         bind("sousType", sousType_);

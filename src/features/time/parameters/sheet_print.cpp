@@ -71,7 +71,7 @@ public:
                                            }));
     }
 
-    void charge(int numero)
+    void load(int numero)
     {
         Get_PARFOR(numero, groupe.heuresSup);
         Get_PARFOR(numero, groupe.repos);
@@ -101,12 +101,12 @@ protected:
         onLevel(0, lectureDuFichier(groupe, 1, [this] {
                     if (isStub(tete.indicateurs) || !inRange(numberCode(tete.numero)))
                         return false;
-                    charge();
+                    load();
                     return true;
                 }));
     }
 
-    virtual void charge() {}
+    virtual void load() {}
     virtual Masque masque() const = 0;
 
     bool composeRangs() override
@@ -147,7 +147,7 @@ public:
     }
 
 private:
-    void charge() override
+    void load() override
     {
         totaux_ = {};
         for (const THeuresJour& jour : groupe->GS_.P_.Jours_) {
@@ -197,7 +197,7 @@ private:
 };
 
 class EditionHeuresSup : public EditionGroupes<F_PARFOR_GHR_PHS> {
-    void charge() override { imprimees_.charge(tete.numero); }
+    void load() override { imprimees_.load(tete.numero); }
     Masque masque() const override { return export_ ? ExportHeuresSup : GroupeHeuresSup; }
 
     HeuresSupImprimees imprimees_{*this};
@@ -259,7 +259,7 @@ class EditionTemps : public EditionGenerale {
 public:
     EditionTemps() : EditionGenerale(Temps, u"TPSITE", SocieteCourante->DonneParforGHR())
     {
-        heuresSup_.charge(0);
+        heuresSup_.load(0);
         bind("travail", travail_);
         bind("pause", pause_);
         bind("signeFerie", signeFerie_);

@@ -41,13 +41,13 @@ public:
         bind("demande", demande_);
         bind("detail", detail);
         onLevel(0, lectureDuFichier(entree, 1, [this] {
-                    return isListed() && inRange(entree->GT_Code) && charge();
+                    return isListed() && inRange(entree->GT_Code) && load();
                 }));
     }
 
 protected:
     // Reads what goes with the entry; false leaves it out.
-    virtual bool charge()
+    virtual bool load()
     {
         QStringList others;
         for (int rang = 0; rang < TableTemps::NombreAffectations; ++rang) {
@@ -72,7 +72,7 @@ protected:
         });
         return ChercheFicheFiltree(
                    entree, 1, true,
-                   [this] { return isListed() && inRange(entree->GT_Code) && charge(); }) ||
+                   [this] { return isListed() && inRange(entree->GT_Code) && load(); }) ||
                nothingToPrint();
     }
 
@@ -135,7 +135,7 @@ private:
         return true;
     }
 
-    bool charge() override
+    bool load() override
     {
         modeleParDefaut_ =
             titreDuGroupe(TypeFiche::ModeleHebdomadaire, entree->GT_ModeleHebdoDefaut);

@@ -106,7 +106,7 @@ private:
         onValidate(fiche.GT_ParametreHS, [](FieldCall& call) {
             return saisieGroupe(call, TypeFiche::HeuresSupplementaires);
         });
-        whileSaving([this] { return semaines_->enregistre(planning(fiche.GT_Code)); });
+        whileSaving([this] { return semaines_->save(planning(fiche.GT_Code)); });
     }
 
     PlanningAnnuel planning(const QString& code) const
@@ -127,7 +127,7 @@ private:
         setSubtitle(genre_ % SecondeSerie < NombreAffectations ? titreTableTemps(genre_)
                                                                : fiche.GT_Code.text());
         if (semaines_)
-            semaines_->charge(planning(creating() ? source_ : fiche.GT_Code.text()), creating());
+            semaines_->load(planning(creating() ? source_ : fiche.GT_Code.text()), creating());
     }
 
     void written() override
@@ -176,7 +176,7 @@ public:
                           openFiche<FicheTable>(ecranDeFiche(genre_), genre_, options);
                       });
         onListCommand(Commande::Imprimer, [this] { GHRTAB_M_LanceEdition(genre_); });
-        onListCommand(Commande::Supprimer, [this] { supprime(); });
+        onListCommand(Commande::Supprimer, [this] { remove(); });
         onListCommand(commandeVentilation, [this] {
             if (const Reservation reservation = ReserveFiche(*this, reservationVentilation))
                 ANA_VentilationEntite(GenreVentilation::Affectation, entree->GT_Code, genre_);
@@ -232,7 +232,7 @@ private:
         heuresSup_ = titreDuGroupe(TypeFiche::HeuresSupplementaires, entree->GT_ParametreHS);
     }
 
-    void supprime()
+    void remove()
     {
         const Reservation tables = ReserveTraitementListe(reservationTables);
         if (!tables)
@@ -258,14 +258,14 @@ void manageTable(int genre)
                                      ModeListe::Gestion);
 }
 
-void cree(QString& code, int genre)
+void create(QString& code, int genre)
 {
     manageFiche<FicheTable>(ecranDeFiche(genre), code, genre,
                             OptionsFiche{.mode = ModeFiche::Creation}, code);
 }
 
 // The code may have been typed without the zeros or the blanks that complete it.
-bool cherche(const DemandeCode& demande)
+bool findCode(const DemandeCode& demande)
 {
     const auto tables = demande.owner.files().add<F_GHRTAB>();
     const QString code = codeDeTableTemps(demande.type, demande.code.text()).value_or(QString());
@@ -284,7 +284,7 @@ void declareSamples()
     const auto creates = [](int genre) {
         return [genre] {
             QString code;
-            cree(code, genre);
+            create(code, genre);
         };
     };
     declareScreenSample(Liste, [] { manageTable(0); });
@@ -337,11 +337,11 @@ void registerTimeTables()
                      .run = GHRTAB_M_ImprimePlanningsModeles,
                      .droit = 100 * Impression});
     registerChooser(NatureCode::TableEvenements,
-                    {.cherche = cherche,
+                    {.cherche = findCode,
                      .choisit = onTextCode([](QString& code, int genre) {
                          return GHRTAB_M_ChoisitTable(genre, code);
                      }),
-                     .cree = onTextCode(cree),
+                     .cree = onTextCode(create),
                      .droitCreation = [](int genre) { return 100 * traitementDe(genre) + 1; }});
     declareSamples();
 }

@@ -128,7 +128,7 @@ QString SemainesDeLAnnee::summary(const Annee& annee) const
         annee.titre, CALCCST_FormateReel(0, 2, heures / std::max(annee.nombre, 1)));
 }
 
-void SemainesDeLAnnee::charge(const PlanningAnnuel& planning, bool copie)
+void SemainesDeLAnnee::load(const PlanningAnnuel& planning, bool copie)
 {
     planning_ = planning;
     semaines_ = GHR_ConstruitCalendrierAnnuel(openFile<F_GHRCAL>(), planning);
@@ -164,7 +164,7 @@ void SemainesDeLAnnee::setModel(int rang, int modele)
     changed_.insert(rang);
 }
 
-bool SemainesDeLAnnee::enregistre(const PlanningAnnuel& planning)
+bool SemainesDeLAnnee::save(const PlanningAnnuel& planning)
 {
     std::vector<SemaineCalendrier> changed;
     for (const int semaine : changed_)

@@ -15,13 +15,13 @@ public:
     explicit SemainesDeLAnnee(ContexteStandard& contexte);
 
     // With `copie`, the weeks that are stored count as changed, since they go to another planning.
-    void charge(const PlanningAnnuel& planning, bool copie = false);
+    void load(const PlanningAnnuel& planning, bool copie = false);
     // The weeks that nobody chose follow it.
     void changeModeleParDefaut(int modele);
 
     bool modifiees() const { return !changed_.empty(); }
     // Stores the changed weeks for that planning, in the caller's transaction.
-    [[nodiscard]] bool enregistre(const PlanningAnnuel& planning);
+    [[nodiscard]] bool save(const PlanningAnnuel& planning);
     void enregistrees() { changed_.clear(); }
 
 private:

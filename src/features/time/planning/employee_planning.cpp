@@ -27,12 +27,12 @@ public:
             const QString code = montre_.fiche->FP_GHR_CodePAM;
             return numero == 1 ? code : intituleTableTemps(TableTemps::Plannings, code);
         });
-        montre_.change = [this] { semaines_.charge(planning()); };
+        montre_.change = [this] { semaines_.load(planning()); };
         montre_.peutQuitter = [this] {
             return montre_.consultation || !semaines_.modifiees() ||
                    askBeforeLosing([this] { return save(); });
         };
-        semaines_.charge(planning());
+        semaines_.load(planning());
         FIN_STD_DeclareCommande(Commande::Valider, [this] {
             save();
             return ScreenAnswer::Redisplay;
@@ -56,8 +56,8 @@ private:
 
     bool save()
     {
-        const bool saved = montre_.travaille(
-            [this](ContexteEvaluation&) { return semaines_.enregistre(planning()); });
+        const bool saved =
+            montre_.travaille([this](ContexteEvaluation&) { return semaines_.save(planning()); });
         if (saved)
             semaines_.enregistrees();
         return saved;

@@ -231,9 +231,9 @@ private:
         const auto nature = readItsNature(nature_);
         const auto salarie = salarieDe(salarie_);
         if (parNature() && nature)
-            written(lignes_.genere(*nature, droitDesGrilles));
+            written(lignes_.generate(*nature, droitDesGrilles));
         else if (!parNature() && salarie)
-            written(lignes_.genere(*salarie));
+            written(lignes_.generate(*salarie));
     }
 
     // --- The columns
@@ -385,13 +385,13 @@ private:
         });
         declare(Retirer, [this] {
             if (rows_.hasCurrent())
-                written(lignes_.supprime([position = ligne().position](const LigneDeGrille& each) {
+                written(lignes_.remove([position = ligne().position](const LigneDeGrille& each) {
                     return each.position == position;
                 }));
         });
         declare(Vider, [this] {
             if (MAIN_AfficheMessage(Boite::Question, ToutEffacer) == Reponse::Oui &&
-                written(lignes_.supprime([](const LigneDeGrille&) { return true; })))
+                written(lignes_.remove([](const LigneDeGrille&) { return true; })))
                 recommence();
         });
         declare(Commande::Valider, [this] { validate(); });
@@ -416,7 +416,7 @@ private:
             nouvelle.matricule = salarie->SA_Matricule;
             nouvelle.evenement.SA_No_Salarie = salarie->SA_No_Salarie;
         }
-        if (written(lignes_.ajoute(nouvelle)))
+        if (written(lignes_.add(nouvelle)))
             rows_.select(int(lignes_.lignes.size()) - 1);
     }
 
@@ -453,7 +453,7 @@ private:
             return;
         LignesDeGrille::Bilan bilan;
         // The grid is then ready for the next ones; lines that were refused stay.
-        if (written(lignes_.valide(droitDesGrilles, bilan)) && lignes_.lignes.empty())
+        if (written(lignes_.validate(droitDesGrilles, bilan)) && lignes_.lignes.empty())
             recommence();
         MAIN_AfficheBoite(Boite::Information, programText(u"TPSGRC").arg(bilan.evenements),
                           listeAbregee(bilan.refus));

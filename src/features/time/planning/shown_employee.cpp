@@ -23,7 +23,7 @@ SalarieMontre::SalarieMontre(ContexteStandard& ecran, const DemandeSalarie& dema
       consultation(demande.consultation), ecran_(ecran), accepte_(demande.accepte), donnees_(ecran)
 {
     readRecord(salarie, demande.salarie.recordNumber());
-    relit();
+    reread();
     ecran.FIN_STD_DeclareCommande(Commande::Precedente, [this] { return avance(false); });
     ecran.FIN_STD_DeclareCommande(Commande::Suivante, [this] { return avance(true); });
     ecran.FIN_STD_DeclareCommande(Commande::Fermer, [this] {
@@ -31,7 +31,7 @@ SalarieMontre::SalarieMontre(ContexteStandard& ecran, const DemandeSalarie& dema
     });
 }
 
-void SalarieMontre::relit()
+void SalarieMontre::reread()
 {
     LIRE_SAL(employeeSet(ecran_), salarie->SA_No_Salarie, LireSal::Tout);
     ecran_.setSubtitle(identiteSalarie(*salarie));
@@ -53,7 +53,7 @@ void SalarieMontre::avecContexte(const std::function<void(ContexteEvaluation&)>&
 bool SalarieMontre::travaille(const TravailDeTemps& travail)
 {
     const bool done = editTemps(ecran_, travail);
-    relit();
+    reread();
     if (done)
         if (auto* liste = dynamic_cast<ContexteStandard*>(ecran_.parent()))
             liste->followRecord(salarie);
@@ -71,7 +71,7 @@ ScreenAnswer SalarieMontre::avance(bool suivant)
         at = liste->neighbour(salarie, at, suivant).value_or(0);
         if (at == 0 || !found(readRecord(salarie, at)) || (accepte_ && !accepte_(*salarie)))
             continue;
-        relit();
+        reread();
         liste->followRecord(salarie);
         if (change)
             change();
@@ -112,11 +112,11 @@ void handleMarques(const EnsembleMarques& marques, const TravailDeTemps& travail
                 break;
             if (!found(readRecord(salarie, position)))
                 continue;
-            const IssueTemps issue = lot.traite(travail);
+            const IssueTemps issue = lot.process(travail);
             if (issue != IssueTemps::Fait)
                 refus << identiteSalarie(*salarie) + " — " + raisonDuRefus(issue, lot.anomalies());
         }
-        lot.valide();
+        lot.commit();
     }
     for (const QString& matricule : lot.perdus())
         refus << matricule + " — " + programText(u"TPSECH");

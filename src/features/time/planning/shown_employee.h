@@ -3,7 +3,7 @@
 //     SalarieMontre montre_{*this, demande};
 //     montre_.change = [this] { lit(); };              // another one is shown
 //     montre_.peutQuitter = [this] { return ... };     // may ask to save
-//     montre_.avecContexte([&](ContexteEvaluation& c) { grille_.charge(c, jour); });
+//     montre_.avecContexte([&](ContexteEvaluation& c) { grille_.load(c, jour); });
 #pragma once
 
 #include "core/datamodel/records/F_RENSSAL.h"
@@ -31,7 +31,7 @@ public:
     void avecContexte(const std::function<void(ContexteEvaluation&)>& lecture);
     // Changes his time; the user has been told unless it answers true.
     bool travaille(const TravailDeTemps& travail);
-    void relit();
+    void reread();
 
 private:
     ScreenAnswer avance(bool suivant);

@@ -53,13 +53,13 @@ public:
         });
         declareSaving([this] { return calendrier_ != lu_; },
                       [this] {
-                          if (calendrier_.enregistre())
+                          if (calendrier_.save())
                               return true;
                           MAIN_AfficheBoite(Boite::Information, programText(u"TPSECH"));
                           return false;
                       });
         FIN_STD_DeclareCommande(Bascule, [this] {
-            calendrier_.marque(grille_.jour(), !calendrier_.chome(grille_.jour()));
+            calendrier_.mark(grille_.jour(), !calendrier_.chome(grille_.jour()));
             return ScreenAnswer::Redisplay;
         });
         FIN_STD_DeclareCommande(Note, [this] {

@@ -192,17 +192,17 @@ private:
             ControleSesEvenements(*montre_.salarie);
             return ScreenAnswer::Stay;
         });
-        onListCommand(Commande::Modifier, [this] { modifie(); });
+        onListCommand(Commande::Modifier, [this] { modify(); });
         if (montre_.consultation)
             return;
-        onListCommand(Commande::Creer, [this] { cree(); });
-        onListCommand(Commande::Supprimer, ContexteListe::Needs::Rows, [this] { annule(); });
+        onListCommand(Commande::Creer, [this] { create(); });
+        onListCommand(Commande::Supprimer, ContexteListe::Needs::Rows, [this] { cancel(); });
     }
 
     // --- Entry
 
     // An employee may be held elsewhere: what was typed for him is then shown again.
-    void cree()
+    void create()
     {
         F_GHRSAL saisi = enterEvenement(montre_, absences_, vue_ == Mois ? moment_ : 0);
         bool wanted = !saisi.NE_CodeNature.isBlank();
@@ -218,7 +218,7 @@ private:
         });
     }
 
-    void modifie()
+    void modify()
     {
         for (int pas = 1; pas != 0;) {
             const F_GHRSAL lu = *evenement_;
@@ -249,7 +249,7 @@ private:
         });
     }
 
-    void annule()
+    void cancel()
     {
         const F_GHRSAL lu = *evenement_;
         // The maintainer may put right what was paid by mistake.

@@ -143,7 +143,7 @@ public:
              .validate = [this](FieldCall& call) { return confirm(call); }});
         onValidate(automatique_, [this](FieldCall& call) {
             if (call.value.integer() != 0)
-                montre_.avecContexte([&](ContexteEvaluation& c) { grille_.calcule(c); });
+                montre_.avecContexte([&](ContexteEvaluation& c) { grille_.compute(c); });
             return Answer::YesRedisplay;
         });
     }
@@ -171,7 +171,7 @@ private:
 
     void load(DayNumber jour)
     {
-        montre_.avecContexte([&](ContexteEvaluation& c) { grille_.charge(c, jour); });
+        montre_.avecContexte([&](ContexteEvaluation& c) { grille_.load(c, jour); });
         showDays();
     }
 
@@ -227,7 +227,7 @@ private:
                 return ScreenAnswer::Redisplay;
             });
         FIN_STD_DeclareCommande(Recalculer, [this] {
-            montre_.avecContexte([&](ContexteEvaluation& c) { grille_.calcule(c); });
+            montre_.avecContexte([&](ContexteEvaluation& c) { grille_.compute(c); });
             showDays();
             return ScreenAnswer::Redisplay;
         });
@@ -268,7 +268,7 @@ private:
         if (valeur < 0 || valeur > HoursInADay)
             return refuseAvec(call, programText(u"TPS24H"));
         montre_.avecContexte(
-            [&](ContexteEvaluation& c) { grille_.saisit(c, row, jour, valeur, automatique_); });
+            [&](ContexteEvaluation& c) { grille_.enter(c, row, jour, valeur, automatique_); });
         showDays();
         return Answer::YesRedisplay;
     }
@@ -317,7 +317,7 @@ private:
     bool save()
     {
         const bool saved =
-            montre_.travaille([this](ContexteEvaluation& c) { return grille_.enregistre(c); });
+            montre_.travaille([this](ContexteEvaluation& c) { return grille_.save(c); });
         if (saved)
             load(grille_.semaine().debut);
         return saved;

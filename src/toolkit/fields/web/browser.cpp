@@ -179,7 +179,7 @@ private:
         if (!accepte(target))
             return;
         if (target.isLocalFile())
-            charge(target);
+            load(target);
         else
             openWebAddress(target.toString());
     }
@@ -187,7 +187,7 @@ private:
     void navigue(const QUrl& adresse)
     {
         if (accepte(adresse))
-            charge(adresse);
+            load(adresse);
     }
 
     bool accepte(const QUrl& adresse)
@@ -197,7 +197,7 @@ private:
         return !parameters.back().toBool();
     }
 
-    void charge(const QUrl& adresse)
+    void load(const QUrl& adresse)
     {
         adresse_ = adresse;
         for (const auto& field : champs_)

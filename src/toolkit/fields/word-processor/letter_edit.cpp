@@ -28,10 +28,10 @@ TexteDeLettre::TexteDeLettre()
     setLineWrapMode(FixedPixelWidth);
     setLineWrapColumnOrWidth(LargeurLettre / TwipsParPoint);
     setWordWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
-    montre(nouvelleLettre());
+    display(nouvelleLettre());
 }
 
-void TexteDeLettre::montre(std::unique_ptr<QTextDocument> lettre)
+void TexteDeLettre::display(std::unique_ptr<QTextDocument> lettre)
 {
     layOutPage(*lettre, largeurDuTexte() * TwipsParPoint);
     lettre->setParent(this);

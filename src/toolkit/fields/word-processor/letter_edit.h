@@ -12,7 +12,7 @@ public:
     TexteDeLettre();
 
     // Takes the place of the letter shown.
-    void montre(std::unique_ptr<QTextDocument> lettre);
+    void display(std::unique_ptr<QTextDocument> lettre);
 
     // A mark that is pasted or dropped: its place in this letter; none removes it.
     std::function<std::optional<MarqueChamp>(const MarqueChamp&)> adopteMarque;

@@ -45,7 +45,7 @@ RegleDeLettre::RegleDeLettre(double largeur) : width_(largeur)
     setToolTip(programText(u"TTXREG"));
 }
 
-void RegleDeLettre::montre(const QTextBlockFormat& paragraphe, int origine)
+void RegleDeLettre::display(const QTextBlockFormat& paragraphe, int origine)
 {
     if (held_ != None)
         return;

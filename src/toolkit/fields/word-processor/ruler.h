@@ -19,7 +19,7 @@ public:
     std::function<void()> doubleClic;
 
     // `origine` is where the text begins, from the ruler's left.
-    void montre(const QTextBlockFormat& paragraphe, int origine);
+    void display(const QTextBlockFormat& paragraphe, int origine);
 
 protected:
     void paintEvent(QPaintEvent* event) override;

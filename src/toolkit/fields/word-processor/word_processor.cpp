@@ -106,9 +106,9 @@ TTraitementTexte::TTraitementTexte(TMyMDIChild& ecran, const ScreenItem& item)
     showStatus();
 }
 
-void TTraitementTexte::montre(std::unique_ptr<QTextDocument> lettre)
+void TTraitementTexte::display(std::unique_ptr<QTextDocument> lettre)
 {
-    texte_->montre(std::move(lettre));
+    texte_->display(std::move(lettre));
     follow();
     showStatus();
 }
@@ -255,7 +255,7 @@ void TTraitementTexte::follow()
         each();
     const int origin = texte_->viewport()->mapTo(texte_->parentWidget(), QPoint()).x() -
                        regle_->x() - texte_->horizontalScrollBar()->value();
-    regle_->montre(texte_->textCursor().blockFormat(), origin);
+    regle_->display(texte_->textCursor().blockFormat(), origin);
     repos_->start();
 }
 
@@ -339,7 +339,7 @@ void TTraitementTexte::Commande(int numero)
     case commande::Ajouter:
         return addFichier();
     case commande::Remplacer:
-        return remplace();
+        return replace();
     case commande::Suivant:
         if (!cherche_.texte.isEmpty()) {
             findNext();
@@ -480,7 +480,7 @@ bool TTraitementTexte::findNext()
 }
 
 // One by one, from the caret to the end.
-void TTraitementTexte::remplace()
+void TTraitementTexte::replace()
 {
     proposeSelection();
     const Remplacement wanted = enterRemplacement(cherche_);

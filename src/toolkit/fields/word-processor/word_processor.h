@@ -27,7 +27,7 @@ public:
 
     TexteDeLettre& texte() const { return *texte_; }
     QTextDocument& lettre() const { return *texte_->document(); }
-    void montre(std::unique_ptr<QTextDocument> lettre);
+    void display(std::unique_ptr<QTextDocument> lettre);
 
     static std::vector<int> commandes();
     void Commande(int commande);
@@ -63,7 +63,7 @@ private:
     void proposeSelection();
     // From the caret on, then from the top. False after a message.
     bool findNext();
-    void remplace();
+    void replace();
     void remplaceTout();
 
     TexteDeLettre* texte_;

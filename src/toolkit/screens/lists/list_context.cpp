@@ -90,7 +90,7 @@ void ContexteListe::FSS_L_InitContexteListe(ParametresListe parametres)
     });
     attachField(FieldKind::None, procMenu);
 
-    FIN_STD_DeclareCommande(Choisir, [this] { return choisit(); });
+    FIN_STD_DeclareCommande(Choisir, [this] { return choose(); });
     FIN_STD_DeclareCommande(Serie, [this] {
         serie_ = !serie_;
         MENU_CocheCommande(serie_, Serie);
@@ -448,7 +448,7 @@ void ContexteListe::forEachSelected(int commande, const std::function<void()>& a
         action();
 }
 
-ScreenAnswer ContexteListe::choisit()
+ScreenAnswer ContexteListe::choose()
 {
     if (TList2* controle = checkListe(); controle && !controle->RechargeCourante()) {
         bip_erreur();

@@ -156,7 +156,7 @@ private:
     static Needs needsOf(int commande);
     Answer FSS_L_ExecuteCommandeListe(int commande);
     void forEachSelected(int commande, const std::function<void()>& action);
-    ScreenAnswer choisit();
+    ScreenAnswer choose();
 
     void declareImport();
     void declareMarques();

@@ -31,7 +31,7 @@ public:
         for (int rank = 0; QString & cellule : cellules_)
             bind(groupeColonnes, rank++, cellule);
         onRequest(1, [this](ScreenCall& call) {
-            const bool nothingToChoose = call.request == Commande::Choisir && vide();
+            const bool nothingToChoose = call.request == Commande::Choisir && isEmpty();
             return nothingToChoose ? ScreenAnswer::Stay : ScreenAnswer::Close;
         });
     }
@@ -52,7 +52,7 @@ public:
     }
 
 private:
-    static bool vide() { return !TList2::find() || TList2::find()->rowCount() == 0; }
+    static bool isEmpty() { return !TList2::find() || TList2::find()->rowCount() == 0; }
 
     void addColumns(TList2& list) const
     {
@@ -74,7 +74,7 @@ private:
             std::ranges::copy(document_.Lignes()[LigneCouranteMemoire - 1], cellules_.begin());
         } else if (request == RowRequest::Selected) {
             ligne_ = LigneCouranteMemoire;
-            SUNT_ActiveBouton(!vide(), Commande::Choisir);
+            SUNT_ActiveBouton(!isEmpty(), Commande::Choisir);
         }
         if (demande_.externe)
             demande_.externe->Requete(request, {cellules_.begin(), cellules_.end()});

@@ -16,11 +16,11 @@ public:
 
     virtual bool hasSortie() const = 0; // a device for the sound
 
-    virtual void lit(const QString& fichier) = 0;
+    virtual void play(const QString& fichier) = 0;
     // Records the microphone; the sound, as a WAV file, goes to `enregistrement`.
-    virtual void enregistre(int millisecondes) = 0;
+    virtual void record(int millisecondes) = 0;
     virtual void pause(bool pause) = 0;
-    virtual void arrete() = 0; // calls none of these:
+    virtual void stop() = 0; // calls none of these:
 
     std::function<void(const QImage& image)> image = [](const QImage&) {};
     std::function<void(const QByteArray& wav)> enregistrement = [](const QByteArray&) {};

@@ -43,11 +43,11 @@ LecteurMedia* TQNMultimedia::lecteur()
     only = create(qApp);
     only->image = [](const QImage& image) {
         if (playing)
-            playing->montre(image);
+            playing->display(image);
     };
     only->enregistrement = [](const QByteArray& wav) {
         if (playing)
-            playing->garde(wav);
+            playing->keep(wav);
     };
     only->fin = [] {
         DEBUGW_EcritTrace(u" TQNMultimedia.MciNotify ");
@@ -69,7 +69,7 @@ TQNMultimedia::TQNMultimedia(TMyMDIChild& ecran, const ScreenItem& item)
     image_->setAlignment(Qt::AlignTop | Qt::AlignLeft);
     image_->setWordWrap(true);
     image_->installEventFilter(this);
-    montre({});
+    display({});
     auto* area = new QWidget;
     auto* column = new QVBoxLayout(area);
     column->setContentsMargins({});
@@ -147,7 +147,7 @@ void TQNMultimedia::Joue()
     const QString path = productPath(fichier_);
     if (!QFileInfo(path).isFile())
         return echoue("Ce fichier n'existe pas.");
-    lit(path);
+    play(path);
 }
 
 // One plays or records at a time. False without the module.
@@ -160,10 +160,10 @@ bool TQNMultimedia::takeLecteur()
     return joue();
 }
 
-void TQNMultimedia::lit(const QString& fichier)
+void TQNMultimedia::play(const QString& fichier)
 {
     if (takeLecteur())
-        lecteur()->lit(fichier);
+        lecteur()->play(fichier);
 }
 
 void TQNMultimedia::EnregistreSon()
@@ -171,18 +171,18 @@ void TQNMultimedia::EnregistreSon()
     if (joue())
         return Arrete();
     if (genre_ == Genre::SoundWave && takeLecteur())
-        lecteur()->enregistre(recordedTime);
+        lecteur()->record(recordedTime);
 }
 
 // What was recorded stays in the user's work folder, and is played back.
-void TQNMultimedia::garde(const QByteArray& wav)
+void TQNMultimedia::keep(const QByteArray& wav)
 {
     const QString folder = productPath("Util/TempM" + userFileTag());
     const QString path = folder + "/toto.wav";
     QDir().mkpath(folder);
     if (StagedFile file(path, wav); !file.publish())
         return echoue(file.failure());
-    lit(path);
+    play(path);
 }
 
 void TQNMultimedia::Arrete()
@@ -192,8 +192,8 @@ void TQNMultimedia::Arrete()
     DEBUGW_EcritTrace(u" TQNMultimedia.ActionStop ");
     playing = nullptr;
     enPause_ = false;
-    lecteur()->arrete();
-    montre({});
+    lecteur()->stop();
+    display({});
 }
 
 void TQNMultimedia::Pause()
@@ -211,7 +211,7 @@ void TQNMultimedia::echoue(const QString& raison)
 }
 
 // The icon of the field stands there when nothing plays.
-void TQNMultimedia::montre(const QImage& image)
+void TQNMultimedia::display(const QImage& image)
 {
     constexpr int iconSide = 48;
     if (!lecteur())

@@ -44,9 +44,9 @@ private:
     QToolBar* CreeBarre();
     void VerifiePeripherique();
     bool takeLecteur();
-    void lit(const QString& fichier);
-    void garde(const QByteArray& wav);
-    void montre(const QImage& image);
+    void play(const QString& fichier);
+    void keep(const QByteArray& wav);
+    void display(const QImage& image);
     void echoue(const QString& raison);
 
     const Genre genre_;

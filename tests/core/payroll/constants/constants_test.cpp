@@ -411,7 +411,7 @@ TEST_F(Constants, AHistoryReadOnceGivesTheSameSums)
     ASSERT_TRUE(calculate() && saveSalarie(files()));
     const Periode year{day(20260101), day(20261231)};
     HistoriqueDePaie paie;
-    paie.lit(salarie, year);
+    paie.read(salarie, year);
     ASSERT_EQ(paie.bulletins().size(), 3);
     for (const int last : {20260131, 20260228, 20261231}) {
         const Periode period{year.debut, day(last)};

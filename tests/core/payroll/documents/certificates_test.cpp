@@ -20,8 +20,8 @@ TEST_F(Certificates, OneIsKeptWithItsNumberOrNotAtAll)
         DossierSalarie dossier(*files().file<F_SAL>());
         AttestationChomage attestation(dossier);
         attestation.propose();
-        attestation.calcule(true);
-        return attestation.enregistre();
+        attestation.compute(true);
+        return attestation.save();
     };
     const auto oldOrNew = [&] {
         const auto now = stored();

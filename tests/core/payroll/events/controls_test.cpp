@@ -109,10 +109,10 @@ TEST_F(Controls, WorkOnADayOfAbsenceIsNamed)
         ASSERT_TRUE(editTemps(owner(), [=](ContexteEvaluation& c) {
             enum { HeuresTravaillees = 1 };
             GrilleHebdomadaire grille(GrilleHebdomadaire::Reelle);
-            grille.charge(c, lundi);
+            grille.load(c, lundi);
             for (int jour = 0; jour < days; ++jour)
-                grille.saisit(c, HeuresTravaillees, jour, hours);
-            return grille.enregistre(c);
+                grille.enter(c, HeuresTravaillees, jour, hours);
+            return grille.save(c);
         }));
     };
     type(jan(5), 5, 9);

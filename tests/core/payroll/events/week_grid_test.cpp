@@ -46,13 +46,13 @@ protected:
     void type(DayNumber jour, const std::function<void(ContexteEvaluation&)>& typing)
     {
         load(jour, typing);
-        work([this](ContexteEvaluation& c) { return grille.enregistre(c); });
+        work([this](ContexteEvaluation& c) { return grille.save(c); });
     }
     void load(DayNumber jour, const std::function<void(ContexteEvaluation&)>& typing = {})
     {
         ContexteEvaluation contexte(owner());
         EVT_InitContexteEvaluation(contexte, jan(31), {jan(1), jan(31)});
-        grille.charge(contexte, jour);
+        grille.load(contexte, jour);
         if (typing)
             typing(contexte);
     }
@@ -85,7 +85,7 @@ TEST_F(WeekGrid, HoursTypedAreShownWorkedOutAndPaidAsOvertime)
 
     type(jan(5), [this](ContexteEvaluation& c) {
         for (int jour = 0; jour < 5; ++jour)
-            grille.saisit(c, Heures, jour, 9);
+            grille.enter(c, Heures, jour, 9);
     });
     for (int pass = 0; pass < 2; ++pass) {
         overtime();
@@ -103,7 +103,7 @@ TEST_F(WeekGrid, OvertimeOfTheLastWeekIsPaidTheNextMonth)
     plan({jan(1), jan(59)}, false);
     type(jan(26), [this](ContexteEvaluation& c) {
         for (int jour = 0; jour < 5; ++jour)
-            grille.saisit(c, Heures, jour, 8.4);
+            grille.enter(c, Heures, jour, 8.4);
     });
     overtime();
     EXPECT_EQ(paid(200), 0);
@@ -117,10 +117,10 @@ TEST_F(WeekGrid, OvertimeOfTheLastWeekIsPaidTheNextMonth)
 TEST_F(WeekGrid, SavingAWeekStoresAllOfIt)
 {
     plan({jan(1), jan(31)}, false);
-    type(jan(5), [this](ContexteEvaluation& c) { grille.saisit(c, Heures, 0, 10); });
+    type(jan(5), [this](ContexteEvaluation& c) { grille.enter(c, Heures, 0, 10); });
     overtime();
     EXPECT_EQ(paid(200), 3 * 20 * 1.25);
-    type(jan(5), [this](ContexteEvaluation& c) { grille.saisit(c, Heures, 0, 0); });
+    type(jan(5), [this](ContexteEvaluation& c) { grille.enter(c, Heures, 0, 0); });
     load(jan(5));
     EXPECT_THAT(line(Heures), ElementsAre(0, 7, 7, 7, 7, 0, 0));
 }
@@ -158,9 +158,9 @@ TEST_F(WeekGrid, TheFinalHoursGiveTheOvertimeHoweverTheyWereEntered)
         ligne.evenement.NE_CodeNature = "1100";
         ligne.evenement.EV_PeriodeDebut = ligne.evenement.EV_PeriodeFin = jan(9);
         ligne.evenement.CT_Nombre = Operand::ofValue(9, Operand::Entered);
-        ASSERT_TRUE(lignes.ajoute(ligne));
+        ASSERT_TRUE(lignes.add(ligne));
         LignesDeGrille::Bilan bilan;
-        EXPECT_TRUE(lignes.valide(0, bilan) && bilan.refus.isEmpty());
+        EXPECT_TRUE(lignes.validate(0, bilan) && bilan.refus.isEmpty());
     };
     const std::tuple<const char*, std::function<void()>, double> cases[] = {
         {"a day corrected", correct, 8},
@@ -171,7 +171,7 @@ TEST_F(WeekGrid, TheFinalHoursGiveTheOvertimeHoweverTheyWereEntered)
         SCOPED_TRACE(name);
         type(jan(5), [this](ContexteEvaluation& c) {
             for (int jour = 0; jour < 5; ++jour)
-                grille.saisit(c, Heures, jour, 9);
+                grille.enter(c, Heures, jour, 9);
         });
         overtime();
         EXPECT_EQ(paid(210), 2 * 20 * 1.5);
@@ -216,8 +216,8 @@ TEST_F(WeekGrid, AMonthThatNobodyHasPlannedFollowsTheWeeklyModel)
     load(jan(5));
     EXPECT_THAT(line(Heures), ElementsAre(7, 7, 7, 7, 7, 0, 0));
     type(jan(5), [this](ContexteEvaluation& c) {
-        grille.saisit(c, Heures, 0, 9);
-        grille.saisit(c, Absence, 1, 3);
+        grille.enter(c, Heures, 0, 9);
+        grille.enter(c, Absence, 1, 3);
     });
     work([](ContexteEvaluation& c) {
         GHR_GenereEtValoriseTemps(c, {.periode = {jan(1), jan(31)}});
@@ -230,7 +230,7 @@ TEST_F(WeekGrid, AMonthThatNobodyHasPlannedFollowsTheWeeklyModel)
     load(jan(12)); // closed, and as planned
     EXPECT_THAT(line(Heures), ElementsAre(7, 7, 7, 7, 7, 0, 0));
     const auto before = all<F_GHRSAL>().size();
-    work([this](ContexteEvaluation& c) { return grille.enregistre(c); });
+    work([this](ContexteEvaluation& c) { return grille.save(c); });
     EXPECT_EQ(all<F_GHRSAL>().size(), before);
 }
 
@@ -238,7 +238,7 @@ TEST_F(WeekGrid, AnAbsenceOfTheGridIsTakenOffTheHoursAndTheSalary)
 {
     plan({jan(1), jan(31)});
     const double full = paid(400);
-    type(jan(5), [this](ContexteEvaluation& c) { grille.saisit(c, Absence, 1, 3); });
+    type(jan(5), [this](ContexteEvaluation& c) { grille.enter(c, Absence, 1, 3); });
     EXPECT_EQ(stateOf("1"), EtatPaie::ACalculer);
     load(jan(5));
     EXPECT_THAT(line(Heures), ElementsAre(7, 4, 7, 7, 7, 0, 0));
@@ -262,7 +262,7 @@ TEST_F(WeekGrid, AnAbsenceTypedOnThePayslipIsTakenOffTheHoursToo)
     plan({jan(1), jan(31)});
     type(jan(5), [this](ContexteEvaluation& c) {
         for (int jour = 0; jour < 5; ++jour)
-            grille.saisit(c, Heures, jour, 9);
+            grille.enter(c, Heures, jour, 9);
     });
     overtime();
     EXPECT_GT(paid(200), 0);
@@ -291,13 +291,13 @@ TEST_F(WeekGrid, AnAbsenceTypedOnThePayslipIsTakenOffTheHoursToo)
 TEST_F(WeekGrid, ChangingADayThatIsPaidOnlyPaysTheDifference)
 {
     plan({jan(1), jan(31)});
-    type(jan(5), [this](ContexteEvaluation& c) { grille.saisit(c, Absence, 1, 3); });
+    type(jan(5), [this](ContexteEvaluation& c) { grille.enter(c, Absence, 1, 3); });
     runMonths(1);
     select("1");
     const auto before = contents<F_GHRSAL>();
     type(jan(5), [this](ContexteEvaluation& c) {
         EXPECT_TRUE(grille.lignes()[Absence].jours[1].figee);
-        grille.saisit(c, Absence, 1, 5);
+        grille.enter(c, Absence, 1, 5);
     });
     for (const F_GHRSAL& e : before)
         EXPECT_EQ(std::ranges::count(contents<F_GHRSAL>(), e), 1);
@@ -325,14 +325,14 @@ TEST_F(WeekGrid, AnEventOfSeveralDaysIsShownOnEachAndChangedElsewhere)
 TEST_F(WeekGrid, ADayChangedElsewhereMeanwhileIsNotOverwritten)
 {
     plan({jan(5), jan(9)});
-    load(jan(5), [this](ContexteEvaluation& c) { grille.saisit(c, Heures, 0, 9); });
+    load(jan(5), [this](ContexteEvaluation& c) { grille.enter(c, Heures, 0, 9); });
     GrilleHebdomadaire other(GrilleHebdomadaire::Reelle);
     work([&](ContexteEvaluation& c) {
-        other.charge(c, jan(5));
-        other.saisit(c, Heures, 0, 8);
-        return other.enregistre(c);
+        other.load(c, jan(5));
+        other.enter(c, Heures, 0, 8);
+        return other.save(c);
     });
-    EXPECT_FALSE(editTemps(owner(), [this](auto& c) { return grille.enregistre(c); }));
+    EXPECT_FALSE(editTemps(owner(), [this](auto& c) { return grille.save(c); }));
     load(jan(5));
     EXPECT_EQ(grille.lignes()[Heures].jours[0].valeur, 8);
 }
@@ -342,9 +342,9 @@ TEST_F(WeekGrid, ThePlanningIsChangedInAGridOfItsOwnWhichConfirmedDaysFollow)
     plan({jan(5), jan(9)});
     GrilleHebdomadaire planning(GrilleHebdomadaire::Planning);
     work([&](ContexteEvaluation& c) {
-        planning.charge(c, jan(5));
-        planning.saisit(c, 0, 2, 5);
-        return planning.enregistre(c);
+        planning.load(c, jan(5));
+        planning.enter(c, 0, 2, 5);
+        return planning.save(c);
     });
     load(jan(5));
     EXPECT_THAT(line(Heures), ElementsAre(7, 7, 5, 7, 7, 0, 0));
@@ -386,10 +386,10 @@ TEST_F(WeekGrid, AKillAtAnyWriteLosesAndDoublesNothing)
     plan({jan(1), jan(31)});
     load(jan(5), [this](ContexteEvaluation& c) {
         for (int jour = 0; jour < 5; ++jour)
-            grille.saisit(c, Heures, jour, 9);
+            grille.enter(c, Heures, jour, 9);
     });
     const std::pair<const char*, TravailDeTemps> works[] = {
-        {"a week", [this](auto& c) { return grille.enregistre(c); }},
+        {"a week", [this](auto& c) { return grille.save(c); }},
         {"overtime", [](auto& c) { return computeOvertime(c); }},
         {"a transfer of leave", [](auto& c) { return GHR_DeverseConges(c, jan(31)); }},
         {"a recording",
@@ -424,12 +424,12 @@ TEST_F(WeekGrid, ALineOfAnInputGridThatIsKilledIsEitherALineOrAnEvent)
         e.NE_CodeNature = "0100";
         e.EV_PeriodeDebut = e.EV_PeriodeFin = jan(12);
         e.CT_Nombre = Operand::ofValue(7, Operand::Entered);
-        ASSERT_TRUE(lignes.ajoute(ligne));
+        ASSERT_TRUE(lignes.add(ligne));
     }
     const auto kills = killAtEachWrite(
         [&] {
             LignesDeGrille::Bilan bilan;
-            return LignesDeGrille(parametres).valide(0, bilan) && bilan.refus.isEmpty();
+            return LignesDeGrille(parametres).validate(0, bilan) && bilan.refus.isEmpty();
         },
         [&] { EXPECT_EQ(all<F_GHRSAL>().size() + LignesDeGrille(parametres).lignes.size(), 1); });
     EXPECT_GT(kills, 2);
@@ -444,12 +444,12 @@ TEST_F(WeekGrid, ABatchNamesWhoIsHeldElsewhereAndDoesTheOthers)
     std::vector<IssueTemps> issues;
     for (const char* matricule : {"1", "2"}) {
         select(matricule);
-        issues.push_back(lot.traite([](ContexteEvaluation& c) {
+        issues.push_back(lot.process([](ContexteEvaluation& c) {
             GHR_GenereEtValoriseTemps(c, {.periode = {jan(5), jan(9)}, .automatique = true});
             return true;
         }));
     }
-    lot.valide();
+    lot.commit();
     EXPECT_THAT(issues, ElementsAre(IssueTemps::Verrouille, IssueTemps::Fait));
     for (const F_EVTPOS& e : all<F_EVTPOS>())
         EXPECT_EQ(e.SA_No_Salarie, files().add<F_SAL>()->SA_No_Salarie);

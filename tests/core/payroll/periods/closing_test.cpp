@@ -27,7 +27,7 @@ void storeDuplicate(int salarie, int cloture)
 {
     LotDeDuplicatas lot;
     lot.prepare(salarie, cloture, "x");
-    ASSERT_TRUE(lot.ecrit(salarie) && lot.termine());
+    ASSERT_TRUE(lot.write(salarie) && lot.finish());
 }
 
 constexpr int prime = 310;
@@ -536,7 +536,7 @@ TEST_F(Months, ACorrectedPayslipMovesTheTotalsByItsOwnDifference)
     CSAL_X_Free_Cum_sal(salarie.cumuls, Cumul::Brut)->VB_.ValeurCum_.Annee += 7000;
     salarie.bulletin.markAllModified();
     salarie.cumuls.markAllModified();
-    ASSERT_TRUE(salarie.ecrit());
+    ASSERT_TRUE(salarie.write());
 
     const F_HAFF bulletin = bulletinsClotures(donnees, salarie.salarie->SA_No_Salarie).at(0);
     for (LigneCloturee each : lignesDuBulletin(donnees, bulletin)) {

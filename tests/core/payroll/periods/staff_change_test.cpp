@@ -25,7 +25,7 @@ protected:
         AugmentationDesSalaires lot(owner(), regle, options);
         for ([[maybe_unused]] const F_SAL& salarie : records(files().add<F_SAL>(), 1))
             raised.push_back(lot.augmente(GenreSalaire::Mensuel));
-        return lot.valide();
+        return lot.commit();
     }
 
     // Answers the lines of the first employee.
@@ -38,9 +38,9 @@ protected:
         ModificationGlobale lot(owner(), demande, options);
         select("0001");
         QStringList lines;
-        for (const SalarieModifie::Ligne& ligne : lot.modifie().lignes)
+        for (const SalarieModifie::Ligne& ligne : lot.modify().lignes)
             lines << ligne.ancien + '>' + ligne.nouveau;
-        EXPECT_TRUE(lot.valide());
+        EXPECT_TRUE(lot.commit());
         select("0001");
         return lines;
     }

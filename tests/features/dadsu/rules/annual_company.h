@@ -60,7 +60,7 @@ class AnnualCompany : public ::testing::Test {
 protected:
     int generate(const TParamGenerationDADSU& parametres) const
     {
-        return Generateur(parametres, das).genere();
+        return Generateur(parametres, das).generate();
     }
 
     template <DictionaryRecord R>

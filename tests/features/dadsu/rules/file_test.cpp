@@ -134,7 +134,7 @@ QList<QByteArray> fileOfTheYear()
 {
     const OpenSample sample(SampleCompany::Annual);
     const BaseDADSU das(GSOC_CheminBase());
-    EXPECT_EQ(Generateur(yearToDeclare(), das).genere(), 0);
+    EXPECT_EQ(Generateur(yearToDeclare(), das).generate(), 0);
     const auto declarations = das.fichier<F_TDU_DECLARATION>();
     SDERNIERE(declarations, 1);
     EXPECT_EQ(declarations->IdDeclaration, 1) << "a new company has none";

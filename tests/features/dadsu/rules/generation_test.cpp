@@ -180,7 +180,7 @@ TEST_F(AnnualDeclaration, CountsEachPayslipOfTheMonthOfADeparture)
         store(bulletin);
     }
     HistoriqueDePaie paie;
-    paie.lit(salarie, {day(1, 1), day(31, 12)});
+    paie.read(salarie, {day(1, 1), day(31, 12)});
     EXPECT_EQ(payslipsOf(paie, {day(1, 1), day(9, 3)}, 0).fin, day(31, 3));
 }
 

@@ -117,7 +117,7 @@ TEST_F(DasPreparation, DeclaresWhatThePayslipsPaid)
         const F_DAS& d = declared.at(person);
         const auto salarie = openFile<F_SAL>();
         ASSERT_TRUE(found(ChercheSalarie(salarie, person.first)));
-        paie.lit(*salarie, year);
+        paie.read(*salarie, year);
         F_DAS unrounded;
         DAS_X2_CumuleRubriquesSalarie(
             unrounded,
@@ -276,7 +276,7 @@ TEST(DasOfAnOpenMonth, HoldsItsCalculatedPayslips)
     CalculParLot calcul(owner, lot);
     for ([[maybe_unused]] const F_SAL& each : records(owner.files().add<F_SAL>(), 1))
         calcul.BCAL_G_CalculeSalarie();
-    ASSERT_GT(calcul.termine().calcules, 15);
+    ASSERT_GT(calcul.finish().calcules, 15);
     EXPECT_GT(declaredHours(), january + 100);
     EXPECT_EQ(uncalculated, 0);
 }

@@ -121,7 +121,7 @@ TEST_F(Declarations, OfJanuaryHoldWhatItsPayslipsOweToTheCent)
     CalculParLot february(owner, lot);
     for ([[maybe_unused]] const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1))
         february.BCAL_G_CalculeSalarie();
-    ASSERT_TRUE(february.termine().echecs.isEmpty());
+    ASSERT_TRUE(february.finish().echecs.isEmpty());
 
     // A flat code declares the payslips' amounts as they are.
     for (F_TAB& code : records(openFile<F_TAB>(), 1)) {

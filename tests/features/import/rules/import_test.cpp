@@ -813,7 +813,7 @@ TEST_F(ImportDonnees, ALineTicksTheBoxesOfItsScreen)
                                          [](const F_CST& e) { return e.CT_Intitule.text(); });
     ASSERT_NE(price, constants.end());
     EXPECT_TRUE(price->CT_Constante1.flags & OperandeMonetaire);
-    const TMasqueCode& chantiers = all<F_PLAN>().back().PLAN_Format_;
+    const TMasqueCode chantiers = all<F_PLAN>().back().PLAN_Format_;
     EXPECT_EQ(chantiers.Forme, "EEEE");
     EXPECT_EQ(chantiers.Justification, 1);
     EXPECT_EQ(chantiers._Numerique, '0');

@@ -49,9 +49,9 @@ protected:
         work([=](ContexteEvaluation& c) {
             enum { HeuresTravaillees = 1 };
             GrilleHebdomadaire grille(GrilleHebdomadaire::Reelle);
-            grille.charge(c, jour);
-            grille.saisit(c, HeuresTravaillees, daysBetween(grille.semaine().debut, jour), heures);
-            return grille.enregistre(c);
+            grille.load(c, jour);
+            grille.enter(c, HeuresTravaillees, daysBetween(grille.semaine().debut, jour), heures);
+            return grille.save(c);
         });
     }
 

@@ -77,7 +77,7 @@ protected:
             if (salarie.SA_Matricule.text() != except)
                 calcul.BCAL_G_CalculeSalarie();
         }
-        ASSERT_GT(calcul.termine().calcules, 15);
+        ASSERT_GT(calcul.finish().calcules, 15);
     }
 
     RecordedInteraction user;

@@ -313,8 +313,8 @@ TEST_F(SampleReports, TheSocialReportHoldsTheGrossOfThePayslipsOnce)
         FileOwner owner;
         CalculDesIndicateurs calcul(owner);
         for ([[maybe_unused]] const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1))
-            ASSERT_TRUE(calcul.calcule());
-        ASSERT_TRUE(calcul.valide());
+            ASSERT_TRUE(calcul.compute());
+        ASSERT_TRUE(calcul.commit());
     }
 
     Amounts paid, counted; // in February, by establishment
@@ -351,10 +351,10 @@ TEST_F(SampleReports, TheIndicatorsOfAMonthCountItsClosedPayslips)
     const long long gross = paidInFebruary(Cumul::Brut).at(matricule);
     ClotureParLot cloture(owner, {.mode = ModeCloture::Individuelle});
     ASSERT_EQ(cloture.BCLO_G_ClotureSalarie(), IssueCloture::Cloture);
-    ASSERT_TRUE(cloture.valide());
+    ASSERT_TRUE(cloture.commit());
 
     CalculDesIndicateurs calcul(owner);
-    ASSERT_TRUE(calcul.calcule() && calcul.valide());
+    ASSERT_TRUE(calcul.compute() && calcul.commit());
     for (const F_BILCUM& cumul : records(files.add<F_BILCUM>(), 1)) {
         if (cumul.SA_No_Salarie == salaries->SA_No_Salarie && cumul.IB_Code == "0021" &&
             cumul.BC_DateDebut > january.fin) {

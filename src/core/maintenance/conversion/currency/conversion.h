@@ -50,26 +50,26 @@ private:
 
     // --- One amount: true when it has changed
 
-    bool convertit(Real& montant, int genre) const
+    bool convert(Real& montant, int genre) const
     {
         const double before = montant;
         montant = monnaies_.converti(before, genre);
         return montant != before;
     }
 
-    bool convertit(Real4& montant, int genre) const
+    bool convert(Real4& montant, int genre) const
     {
         Real wide = montant.get();
-        const bool converted = convertit(wide, genre);
+        const bool converted = convert(wide, genre);
         if (converted)
             montant = float(wide);
         return converted;
     }
 
-    bool convertit(Operand& operande, int genre) const
+    bool convert(Operand& operande, int genre) const
     {
         Real value = operande.isCode() ? 0 : operande.value();
-        const bool converted = convertit(value, genre);
+        const bool converted = convert(value, genre);
         if (converted)
             operande.setValue(value);
         return converted;
@@ -77,13 +77,13 @@ private:
 
     // An amount that somebody typed in a text field, with a comma or a point.
     template <std::size_t N>
-    bool convertit(ShortString<N>& champ, int genre) const
+    bool convert(ShortString<N>& champ, int genre) const
     {
         const QString before = champ.text();
         const bool comma = before.contains(u',');
         bool isNumber = false;
         Real value = QString(before).replace(u',', u'.').toDouble(&isNumber);
-        if (!isNumber || !std::isfinite(value) || !convertit(value, genre))
+        if (!isNumber || !std::isfinite(value) || !convert(value, genre))
             return false;
         QString text = QString::number(value, 'f', SAISVARS_NbDecimales(genre));
         if (text.section(u'.', 0, 0).size() > int(N))
@@ -96,25 +96,25 @@ private:
     }
 
     template <typename T, std::size_t N>
-    bool convertit(std::array<T, N>& champs, int genre) const
+    bool convert(std::array<T, N>& champs, int genre) const
     {
         bool converted = false;
         for (T& champ : champs)
-            converted |= convertit(champ, genre);
+            converted |= convert(champ, genre);
         return converted;
     }
 
     template <typename... Champs>
     bool montants(int genre, Champs&... champs) const
     {
-        return (int(convertit(champs, genre)) | ...);
+        return (int(convert(champs, genre)) | ...);
     }
 
     // --- Passes
 
     // Walks a file. `change` answers whether the record is to be written.
     template <DictionaryRecord R, typename Change>
-    void passe(const Change& change)
+    void pass(const Change& change)
     {
         commencePasse(0);
         parcourt<R>(change);
@@ -143,16 +143,16 @@ private:
         ++etat_.passe;
         etat_.faits = 0;
         etat_.total = total;
-        montre();
+        display();
     }
 
     void avance()
     {
         ++etat_.faits;
-        montre();
+        display();
     }
 
-    void montre() const
+    void display() const
     {
         if (avancement_ && !avancement_(etat_))
             throw Arret{{ResultatConversion::Interrompue}};
@@ -172,7 +172,7 @@ private:
     template <typename Champ>
     bool champ(int predefinie, Champ& valeur, int genre = GenreDecimales::Constantes) const
     {
-        return marques_.designe(predefinie) && convertit(valeur, genre);
+        return marques_.designe(predefinie) && convert(valeur, genre);
     }
 
     void convertDefauts(const CodeConstante& cumul);
@@ -181,9 +181,9 @@ private:
     template <typename R>
     bool honoraires(R& honoraire, Real& tva, int genre) const
     {
-        bool converted = convertit(tva, genre);
+        bool converted = convert(tva, genre);
         for (Real R::*const montant : MontantsHonoraires<R>::montants)
-            converted |= convertit(honoraire.*montant, genre);
+            converted |= convert(honoraire.*montant, genre);
         return converted;
     }
 

@@ -12,20 +12,20 @@ namespace ravo::currency {
 void Conversion::convertDeclarations()
 {
     using namespace GenreDecimales;
-    passe<F_CRC>([this](F_CRC& crc) {
+    pass<F_CRC>([this](F_CRC& crc) {
         auto& sommes = crc.RS_;
         return montants(sansDecimale, sommes.SalaireTotal, sommes.TrancheA, sommes.TrancheB,
                         sommes.TrancheC, sommes.SommesIsolees, sommes.SalaireReconstitue,
                         sommes.AssietteForfaitaire, sommes.AvenantA49AGIRC,
                         sommes.IndemnitesPrevoyance);
     });
-    passe<F_CRC2>([this](F_CRC2& e) {
+    pass<F_CRC2>([this](F_CRC2& e) {
         return montants(sansDecimale, e.RE_BaseTA_Cours, e.RE_BaseTA_Anterieur, e.RE_BaseTB_Cours,
                         e.RE_BaseTB_Anterieur, e.ZR_RE_MontantTA_Cours, e.ZR_RE_MontantTA_Anterieur,
                         e.ZR_RE_MontantTB_Cours, e.ZR_RE_MontantTB_Anterieur,
                         e.ZR_RE_CotisationVersee);
     });
-    passe<F_DAS>([this](F_DAS& das) {
+    pass<F_DAS>([this](F_DAS& das) {
         bool converted =
             montants(sansDecimale, das.DS_BaseDAS, das.DS_Assiette, das.DS_NonDeduites,
                      das.DS_Deduites, das.DS_Expatriation, das.DS_VAvantagesNature,
@@ -33,11 +33,11 @@ void Conversion::convertDeclarations()
                      das.DS_BaseImposableTaux1, das.DS_BaseImposableTaux2, das.DS_RetenueSource,
                      das.DS_BaseCsg, das.DS_RetenueSurSalaire);
         for (auto& cas : das.DS_CasPart_)
-            converted |= convertit(cas.RemPlafonne, sansDecimale);
+            converted |= convert(cas.RemPlafonne, sansDecimale);
         return converted;
     });
-    passe<F_DAS2>([this](F_DAS2& das) {
-        bool converted = convertit(das.DE_TaxeSalaire, sansDecimale);
+    pass<F_DAS2>([this](F_DAS2& das) {
+        bool converted = convert(das.DE_TaxeSalaire, sansDecimale);
         for (TGroupeRisque& groupe : das.DE_Code_)
             converted |= montants(sansDecimale, groupe.BaseDAS2, groupe.Assiette);
         return converted;
@@ -45,12 +45,12 @@ void Conversion::convertDeclarations()
     commencePasse(0);
     if (!convertAncienneDAS2(monnaies_))
         echoue(cheminAncienneDAS2());
-    passe<F_DASHONO>([this](F_DASHONO& h) { return honoraires(h, h.DH_TVANette, sansDecimale); });
-    passe<F_IRCA>([this](F_IRCA& salarie) {
+    pass<F_DASHONO>([this](F_DASHONO& h) { return honoraires(h, h.DH_TVANette, sansDecimale); });
+    pass<F_IRCA>([this](F_IRCA& salarie) {
         return montants(sansDecimale, salarie.IS_TrancheA, salarie.IS_TrancheB,
                         salarie.IS_RemunerationTotale);
     });
-    passe<F_IRCA2>([this](F_IRCA2& e) {
+    pass<F_IRCA2>([this](F_IRCA2& e) {
         return montants(sansDecimale, e.IE_BaseTA_Cours, e.IE_BaseTA_Anterieur, e.IE_BaseTB_Cours,
                         e.IE_BaseTB_Anterieur) |
                montants(deuxDecimales, e.IE_MontantTA_Cours, e.IE_MontantTA_Anterieur,

@@ -15,51 +15,51 @@ namespace ravo::currency {
 void Conversion::convertSalaries()
 {
     using namespace GenreDecimales;
-    passe<F_AMORTIS>([this](F_AMORTIS& echeance) {
+    pass<F_AMORTIS>([this](F_AMORTIS& echeance) {
         return montants(Montants, echeance.AP_MontantCapitalDu, echeance.AP_MontantDesInterets,
                         echeance.AP_InteretsIntercalaires, echeance.AP_Annuite,
                         echeance.AP_CapitalAmorti, echeance.AP_EcartArrondiSurEcheance);
     });
-    passe<F_BIL>([this](F_BIL& indicateur) {
-        return isMonetaire(indicateur.IB_Valeur) && convertit(indicateur.IB_Valeur, Constantes);
+    pass<F_BIL>([this](F_BIL& indicateur) {
+        return isMonetaire(indicateur.IB_Valeur) && convert(indicateur.IB_Valeur, Constantes);
     });
-    passe<F_BILCUM>([this](F_BILCUM& cumul) {
-        return marques_.indicateur(cumul.IB_Code) && convertit(cumul.BC_CalculValeur, Constantes);
+    pass<F_BILCUM>([this](F_BILCUM& cumul) {
+        return marques_.indicateur(cumul.IB_Code) && convert(cumul.BC_CalculValeur, Constantes);
     });
-    passe<F_BILSAL>([this](F_BILSAL& valeur) {
-        return marques_.indicateur(valeur.IB_Code) && convertit(valeur.BS_Valeur, Constantes);
+    pass<F_BILSAL>([this](F_BILSAL& valeur) {
+        return marques_.indicateur(valeur.IB_Code) && convert(valeur.BS_Valeur, Constantes);
     });
-    passe<F_EVTPOS>([this](F_EVTPOS& prevu) {
+    pass<F_EVTPOS>([this](F_EVTPOS& prevu) {
         return marques_.nature(prevu.PO_Code) &&
                montants(Constantes, prevu.PO_Nombre, prevu.PO_Valeur);
     });
-    passe<F_GHRSAL>([this](F_GHRSAL& evenement) {
+    pass<F_GHRSAL>([this](F_GHRSAL& evenement) {
         return marques_.nature(evenement.NE_CodeNature) &&
                montants(Constantes, evenement.CT_Nombre, evenement.EV_Valeur);
     });
-    passe<F_HST_AFFECTATION>(
+    pass<F_HST_AFFECTATION>(
         [this](F_HST_AFFECTATION& poste) { return classification(poste.AO_affectation_); });
-    passe<F_HST_SALAIRE>([this](F_HST_SALAIRE& salaire) {
+    pass<F_HST_SALAIRE>([this](F_HST_SALAIRE& salaire) {
         const auto cumul = [this](int numero, Operand& valeur) {
-            return marques_.cumul(numero) && convertit(valeur, Constantes);
+            return marques_.cumul(numero) && convert(valeur, Constantes);
         };
         return cumul(Cumul::SalaireHoraire, salaire.AR_SalaireHoraire) |
                cumul(Cumul::SalaireMensuel, salaire.AR_SalaireBase) |
                cumul(Cumul::HoraireContrat, salaire.AR_HoraireBase) |
                champ(Predefinie::SalaireAnnuel, salaire.AR_Salaire_.BaseAnnuel);
     });
-    passe<F_MUL>([this](F_MUL& employeur) {
+    pass<F_MUL>([this](F_MUL& employeur) {
         return champ(Predefinie::FirstBrutEmployeur - 1 + employeur.MU_Numero,
                      employeur.MU_MontantBrut);
     });
-    passe<F_PRET>([this](F_PRET& pret) {
+    pass<F_PRET>([this](F_PRET& pret) {
         return montants(
             Montants, pret.PR_MontantPret, pret.PR_MontantEcheance, pret.PR_DifferentielMontant,
             pret.PR_MontantContentieux, pret.PR_MontantAmortissement, pret.PR_MontantRestant,
             pret.PR_MontantGarantie, pret.PR_MontantRemboursePartiel, pret.PR_MontantRembourseTotal,
             pret.PR_MontantPalier, pret.PR_MontantinfPalier, pret.PR_MontantsupPalier);
     });
-    passe<F_RENSSAL>([this](F_RENSSAL& fiche) { return fichePersonnel(fiche); });
+    pass<F_RENSSAL>([this](F_RENSSAL& fiche) { return fichePersonnel(fiche); });
     finEtape();
 }
 
@@ -78,7 +78,7 @@ bool Conversion::zonesLibres(F_RENSSAL& fiche) const
     bool converted = false;
     const auto zones = [&](int numero, int genre, auto&... valeurs) {
         ((converted |=
-          marques_.designe(Predefinie::ZoneLibre, numero++) && convertit(valeurs, genre)),
+          marques_.designe(Predefinie::ZoneLibre, numero++) && convert(valeurs, genre)),
          ...);
     };
     zones(premierMontant, GenreDecimales::Constantes, libres.Montant1, libres.Montant2);
@@ -96,7 +96,7 @@ bool Conversion::fichePersonnel(F_RENSSAL& fiche) const
     auto& conges = fiche.FP_Conges_;
     auto& rompu = fiche.FP_RompuBilletage_;
     const auto paiement = [this](int operande, auto& valeur) {
-        return marques_.designe(Paiement, operande) && convertit(valeur, Constantes);
+        return marques_.designe(Paiement, operande) && convert(valeur, Constantes);
     };
     return champ(BrutCongesPrecedent, conges.CumulsBrutPrecedent) |
            champ(CongesRestants, conges.ResteAPrendre) | champ(CongesAcquis, conges.AcquisEnCours) |

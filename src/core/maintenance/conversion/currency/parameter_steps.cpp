@@ -29,7 +29,7 @@ using enum Element;
 void Conversion::convertParametrage()
 {
     using namespace GenreDecimales;
-    passe<F_RUB>([this](F_RUB& rubrique) {
+    pass<F_RUB>([this](F_RUB& rubrique) {
         bool converted = false;
         for (const Element element : elementsDUneRubrique) {
             Operand& operande = operandeDeRubrique(rubrique, element);
@@ -37,24 +37,24 @@ void Conversion::convertParametrage()
             if (!hasElement(rubrique.RU_type, rubrique.RU_Formule, element) ||
                 !(limit ? rubrique.RU_RapportsTBTC != 0 : isMonetaire(operande)))
                 continue;
-            converted |= convertit(operande, genreDe(element));
+            converted |= convert(operande, genreDe(element));
         }
         return converted;
     });
-    passe<F_CST>([this](F_CST& constante) {
+    pass<F_CST>([this](F_CST& constante) {
         if (constante.CT_TypeCst == ConstanteCumul && isMonetaire(constante.CT_Constante1))
             convertDefauts(constante.CT_Code);
         bool converted = false;
         for (Operand* valeur : {&constante.CT_Constante1, &constante.CT_Constante2,
                                 &constante.CT_Constante3, &constante.CT_Constante4})
-            converted |= isMonetaire(*valeur) && convertit(*valeur, Constantes);
+            converted |= isMonetaire(*valeur) && convert(*valeur, Constantes);
         return converted;
     });
-    passe<F_ETC>([this](F_ETC& organisme) {
+    pass<F_ETC>([this](F_ETC& organisme) {
         return montants(Constantes, organisme.EC_AcomptesVerses, organisme.EC_Regularisation);
     });
     std::set<std::pair<int, int>> sousTypes;
-    passe<F_GHR>([&](F_GHR& nature) {
+    pass<F_GHR>([&](F_GHR& nature) {
         if (!isMonetaire(nature.NE_NombreDefaut))
             return false;
         constexpr int highest = 10;
@@ -62,9 +62,9 @@ void Conversion::convertParametrage()
             DEBUGW_EcritTraceEntiers(u"B_EURO > 10", nature.NE_TypeNombre, nature.NE_SousType);
         else
             sousTypes.insert({nature.NE_TypeNombre, nature.NE_SousType});
-        return convertit(nature.NE_NombreDefaut, Constantes);
+        return convert(nature.NE_NombreDefaut, Constantes);
     });
-    passe<F_PARFOR_GHR_TST>([&](F_PARFOR_GHR_TST& type) {
+    pass<F_PARFOR_GHR_TST>([&](F_PARFOR_GHR_TST& type) {
         bool converted = false;
         int numero = 0;
         for (auto& sousType : type.TT_.SousType.SousTypes) {
@@ -77,10 +77,10 @@ void Conversion::convertParametrage()
     Class_PAI& pai = SocieteCourante->DonnePAI();
     Class_PSC& psc = SocieteCourante->DonnePSC();
     commencePasse(1);
-    if (convertit(pai->PP_Plafond_Abat, Constantes) && !pai.Sauve())
+    if (convert(pai->PP_Plafond_Abat, Constantes) && !pai.Sauve())
         echoue(programText(u"EURPAI"));
     commencePasse(1);
-    if (convertit(psc->PS_Capital, sansDecimale) && !psc.Sauve())
+    if (convert(psc->PS_Capital, sansDecimale) && !psc.Sauve())
         echoue(programText(u"EURPSC"));
     finEtape();
 }
@@ -93,8 +93,7 @@ void Conversion::convertDefauts(const CodeConstante& cumul)
     for (F_CSTBMOD& defaut : recordsFromKey(defauts, 1)) {
         if (!(defaut.CBM_CodeConstante == cumul))
             break;
-        if (convertit(defaut.CBM_Defaut, GenreDecimales::Constantes) &&
-            !written(SMODIFIER(defauts)))
+        if (convert(defaut.CBM_Defaut, GenreDecimales::Constantes) && !written(SMODIFIER(defauts)))
             echoue(cumul.text());
     }
 }
@@ -109,20 +108,20 @@ bool Conversion::ventilation(R& part)
                                  marques_.element(part.RU_Rubrique, elements[type - 1])
                            : part.VA_Ventilation == GenreVentilation::CumulDuSalarie && type != 0 &&
                                  marques_.cumul(part.RU_Rubrique);
-    return money && convertit(part.VA_Valeur, GenreDecimales::Constantes);
+    return money && convert(part.VA_Valeur, GenreDecimales::Constantes);
 }
 
 void Conversion::convertFichiers()
 {
     using namespace GenreDecimales;
     commencePasse(0); // training plans, which hold no amount
-    passe<F_HONO>([this](F_HONO& h) { return honoraires(h, h.HO_TVANette, Montants); });
-    passe<F_HVAN>([this](F_HVAN& part) { return ventilation(part); });
-    passe<F_PARCAL>([this](F_PARCAL& p) {
+    pass<F_HONO>([this](F_HONO& h) { return honoraires(h, h.HO_TVANette, Montants); });
+    pass<F_HVAN>([this](F_HVAN& part) { return ventilation(part); });
+    pass<F_PARCAL>([this](F_PARCAL& p) {
         return montants(deuxDecimales, p.FC_TauxSal_Budgete, p.FC_TauxSal_Deductible,
                         p.FC_TauxPat_Budgete, p.FC_TauxPat_Deductible);
     });
-    passe<F_PARFOR_GHR_CCTRL>([this](F_PARFOR_GHR_CCTRL& fiche) {
+    pass<F_PARFOR_GHR_CCTRL>([this](F_PARFOR_GHR_CCTRL& fiche) {
         auto& controles = fiche.GC_.CumulControle_;
         bool converted = false;
         for (std::size_t numero = 0; numero + 1 < controles.Seuil.size(); ++numero) {
@@ -134,20 +133,20 @@ void Conversion::convertFichiers()
         }
         return converted;
     });
-    passe<F_PARFOR_PER>([this](F_PARFOR_PER& periode) {
+    pass<F_PARFOR_PER>([this](F_PARFOR_PER& periode) {
         constexpr int periodeDeFormation = 2;
         return periode.FT_TypeFiche == periodeDeFormation &&
-               convertit(periode.FT_.FORM_.MinimumGaranti, deuxDecimales);
+               convert(periode.FT_.FORM_.MinimumGaranti, deuxDecimales);
     });
     commencePasse(0); // participants, who have no amount
-    passe<F_REPONSE>([this](F_REPONSE& reponse) {
+    pass<F_REPONSE>([this](F_REPONSE& reponse) {
         const auto questions = donnees_.file<F_QUESTION>();
         PrepareCleQuestion(*questions, reponse.QUEST_Code);
         return found(SCHERCHER(questions, 2)) && questions->QUEST_FlagMonetaire &&
                questions->QUEST_TypeDeLaQuestion == TypeReponse::Valeur &&
-               convertit(reponse.REP_REPONSE, Constantes);
+               convert(reponse.REP_REPONSE, Constantes);
     });
-    passe<F_STAGE>([this](F_STAGE& stage) {
+    pass<F_STAGE>([this](F_STAGE& stage) {
         return montants(Montants, stage.ST_CoutPedagogiqueDeduct, stage.ST_CoutPedagogiqueB,
                         stage.ST_FraisDeplacementD, stage.ST_FraisDeplacementB);
     });
@@ -162,12 +161,12 @@ void Conversion::convertFichiers()
     parcourt<F_PARTICNATURESCOUTS>([this](F_PARTICNATURESCOUTS& cout) {
         return montants(Montants, cout.PNC_MontantReel, cout.PNC_MontantReelDeductible);
     });
-    passe<F_TABGRH>([this](F_TABGRH& code) {
+    pass<F_TABGRH>([this](F_TABGRH& code) {
         auto& infos = code.TG_;
         return montants(Montants, infos.MontantInfPal, infos.MontantSupPal, infos.MontantInfBar,
                         infos.MontantSupBar, infos.MontantGarant);
     });
-    passe<F_VAN>([this](F_VAN& part) { return ventilation(part); });
+    pass<F_VAN>([this](F_VAN& part) { return ventilation(part); });
     finEtape();
 }
 

@@ -36,7 +36,7 @@ bool Conversion::saisies(const F_RUB& rubrique, const OperandeDe& operandeDe) co
         if (!useless && entered(element) &&
             hasElement(rubrique.RU_type, rubrique.RU_Formule, element) &&
             isMonetaire(operandeDeRubrique(rubrique, element)))
-            converted |= convertit(*operandeDe(element), genreDe(element));
+            converted |= convert(*operandeDe(element), genreDe(element));
     }
     return converted;
 }
@@ -48,7 +48,7 @@ bool Conversion::historique(R& bulletin, int rubrique)
     for (const Element element : elementsDUneRubrique) {
         Real* valeur = valeurHistorique(bulletin, element);
         if (valeur && marques_.element(rubrique, element))
-            converted |= convertit(*valeur, genreDe(element));
+            converted |= convert(*valeur, genreDe(element));
     }
     return converted;
 }
@@ -56,14 +56,14 @@ bool Conversion::historique(R& bulletin, int rubrique)
 void Conversion::convertBulletins()
 {
     convertModeles();
-    passe<F_HBNS>([this](F_HBNS& ligne) { return historique(ligne, ligne.HB_Rubrique); });
-    passe<F_HCOT>([this](F_HCOT& ligne) { return historique(ligne, ligne.HC_Rubrique); });
-    passe<F_HCUM>([this](F_HCUM& ligne) {
+    pass<F_HBNS>([this](F_HBNS& ligne) { return historique(ligne, ligne.HB_Rubrique); });
+    pass<F_HCOT>([this](F_HCOT& ligne) { return historique(ligne, ligne.HC_Rubrique); });
+    pass<F_HCUM>([this](F_HCUM& ligne) {
         return marques_.cumul(ligne.HU_Constante) &&
-               convertit(ligne.HU_ValeurCumul, GenreDecimales::Constantes);
+               convert(ligne.HU_ValeurCumul, GenreDecimales::Constantes);
     });
     convertOpenBulletins();
-    passe<F_HAFF>([this](F_HAFF& bulletin) {
+    pass<F_HAFF>([this](F_HAFF& bulletin) {
         constexpr Byte converti = 0x02;
         bulletin.HA_FlagsBulletin |= converti;
         bulletin.HA_Devise = monnaies_.equivalence.Code;
@@ -75,7 +75,7 @@ void Conversion::convertBulletins()
 void Conversion::convertModeles()
 {
     Class_BulletinModele modele;
-    passe<F_BMOD>([&](const F_BMOD& fiche) {
+    pass<F_BMOD>([&](const F_BMOD& fiche) {
         const int compteur = BMOD_DonneCompteurNumero(fiche);
         if (!modele.LireFichier(compteur))
             echoue(fiche.BM_Intitule);
@@ -100,13 +100,13 @@ void Conversion::convertOpenBulletins()
     commencePasse(SFINFO(salarie.salarie).used);
     for (const F_SAL& courant : records(salarie.salarie, 1)) {
         matricule_ = courant.SA_Matricule;
-        if (!salarie.lit())
+        if (!salarie.read())
             echoue(nomDuSalarie());
         lignes(salarie);
         cumuls(salarie);
         // The history has just been converted: the totals are its sums, to the cent.
         setBackToCalculate(salarie.fiche);
-        if (!VERIFCUM_RegulariseSalarie(salarie) || !salarie.ecrit())
+        if (!VERIFCUM_RegulariseSalarie(salarie) || !salarie.write())
             echoue(nomDuSalarie());
         avance();
     }
@@ -184,7 +184,7 @@ void Conversion::cumuls(SalarieEnPaie& salarie)
         montants(Constantes, part.ElementPlafond, part.ElementPlancher, part.ElementRepartition);
         champ(MontantParticipation, part.ValeurRepartition);
         if (marques_.designe(SalaireParticipation) && marques_.designe(SalaireParticipationBorne))
-            convertit(part.ValeurSalaire, Constantes);
+            convert(part.ValeurSalaire, Constantes);
         cumuls.MarqueModifiee(*ligne);
     }
 }

@@ -44,7 +44,7 @@ public:
         if (!empty_ && !declareQuelquUn(base, declaration))
             add({}, "La déclaration ne contient personne : vérifiez la période et les salariés "
                     "choisis, puis préparez-la à nouveau.");
-        if (rubrics_.vide())
+        if (rubrics_.isEmpty())
             add({}, "Le fichier des rubriques KelmDadsuReglesMetiers.xml est absent ou illisible.");
         if (paidPeriods_ > 0 && paidPeriods_ == withoutBase_)
             add({}, "Aucune rubrique de paie ne déclare la base brute de Sécurité sociale : cochez "

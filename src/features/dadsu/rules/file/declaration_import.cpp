@@ -271,7 +271,7 @@ private:
         if (exists) {
             const auto salaries = owner.files().add<F_SAL>();
             PrepareCleSalarie(salaries, known->second);
-            if (!found(SCHERCHER(salaries, 1)) || !saisie.charge())
+            if (!found(SCHERCHER(salaries, 1)) || !saisie.load())
                 return refuse("Sa fiche ne peut pas être lue.");
         } else {
             saisie.commence();
@@ -287,14 +287,14 @@ private:
             saisie.fiche.SA_Matricule = *matricule;
         }
 
-        const auto refusals = saisie.controle();
+        const auto refusals = saisie.check();
         if (!refusals.empty())
             return refuse(refusals.front().texte());
         if (const auto refusal = saisie.prepare())
             return refuse(refusal->texte());
-        if (!saisie.ecrit())
+        if (!saisie.write())
             return false;
-        saisie.termine();
+        saisie.finish();
         ++(exists ? result.misAJour : result.salaries);
         result.rapport << (exists ? "   Mise à jour du salarié : " : "   Import du salarié : ") +
                               saisie.fiche.SA_Matricule + ' ' + name;
@@ -389,7 +389,7 @@ private:
 
     const TCustomTableRubrique* ruleOf(const Rubric& rubric) const
     {
-        const TCustomTableRubrique* const rule = rules_.cherche(rubric.id);
+        const TCustomTableRubrique* const rule = rules_.find(rubric.id);
         return rule && rule->PaieImport && !rubric.value.isEmpty() ? rule : nullptr;
     }
 

@@ -47,7 +47,7 @@ QString valueOf(const TCustomTableRubrique& rubric, const FicheDADSU& fiche, con
                                  : text.rightJustified(rubric.LongueurCadrage, filler);
 }
 
-bool isEmpty(const ValueRef& value)
+bool saysNothing(const ValueRef& value)
 {
     return value.isText() ? value.text().trimmed().isEmpty() : std::abs(value.number()) < nothing;
 }
@@ -92,7 +92,7 @@ QStringList RubriquesDADSU::nonDeclares(const FicheDADSU& fiche) const
             return rubric.CodeFichier == file &&
                    rubric.CodeChamp + int(sizeof(RecordPosition)) == field.offset;
         };
-        if (!title.isEmpty() && !isEmpty(fieldValue(fiche.donnees, field)) &&
+        if (!title.isEmpty() && !saysNothing(fieldValue(fiche.donnees, field)) &&
             std::ranges::none_of(regles_.rubriques(), declares))
             titles << title;
     }

@@ -22,7 +22,7 @@ public:
     std::vector<LigneDADSU> lignes(const FicheDADSU& fiche) const;
     // The titles of the fields that hold something and that no rubric declares.
     QStringList nonDeclares(const FicheDADSU& fiche) const;
-    bool vide() const { return regles_.rubriques().empty(); }
+    bool isEmpty() const { return regles_.rubriques().empty(); }
 
 private:
     std::span<const TCustomTableRubrique* const> of(const FicheDADSU& fiche) const;

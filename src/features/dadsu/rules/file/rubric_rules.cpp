@@ -162,7 +162,7 @@ TXMLTableRubrique::TXMLTableRubrique(const QString& chemin)
     }
 }
 
-const TCustomTableRubrique* TXMLTableRubrique::cherche(const QString& identifiant) const
+const TCustomTableRubrique* TXMLTableRubrique::find(const QString& identifiant) const
 {
     const auto rubrique =
         std::ranges::find(rubriques_, identifiant, &TCustomTableRubrique::Identifiant);

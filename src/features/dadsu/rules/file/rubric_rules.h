@@ -64,7 +64,7 @@ public:
 
     // In the order of the file.
     const std::vector<TCustomTableRubrique>& rubriques() const { return rubriques_; }
-    const TCustomTableRubrique* cherche(const QString& identifiant) const;
+    const TCustomTableRubrique* find(const QString& identifiant) const;
     // The rubric that a field of the payroll feeds. A field of a copied record counts as its own.
     const TCustomTableRubrique* findChampPaie(int fichier, int champ) const;
     // That rubric and its explanation, for the user; empty for none. The switch "INFOPAIE" of the

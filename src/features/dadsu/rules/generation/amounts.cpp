@@ -167,8 +167,8 @@ bool RubriqueDeclaree::isCotisation() const
     return rubrique.RU_type == RubriqueCotisation;
 }
 
-void RubriqueDeclaree::ajoute(MontantsPeriode& montants, const HistoriqueDePaie& paie,
-                              const Periode& jours, const SituationPeriode& situation) const
+void RubriqueDeclaree::add(MontantsPeriode& montants, const HistoriqueDePaie& paie,
+                           const Periode& jours, const SituationPeriode& situation) const
 {
     for (const auto& [regle, sens] : marques_) {
         if (!applies(*regle, situation))

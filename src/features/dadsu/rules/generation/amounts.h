@@ -73,8 +73,8 @@ class RubriqueDeclaree {
 public:
     explicit RubriqueDeclaree(const F_RUB& rubrique);
 
-    void ajoute(MontantsPeriode& montants, const HistoriqueDePaie& paie, const Periode& jours,
-                const SituationPeriode& situation) const;
+    void add(MontantsPeriode& montants, const HistoriqueDePaie& paie, const Periode& jours,
+             const SituationPeriode& situation) const;
     bool isCotisation() const;
 
     F_RUB rubrique;

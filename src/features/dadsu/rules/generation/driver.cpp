@@ -91,7 +91,7 @@ Generateur::Generateur(const TParamGenerationDADSU& parametres, const BaseDADSU&
 {
 }
 
-int Generateur::genere()
+int Generateur::generate()
 {
     const ReadGuard reads;
     SocieteCourante->ChargeParametres();
@@ -248,7 +248,7 @@ void Generateur::walkEmployees(const std::function<void(Salarie&)>& then)
     for (const F_SAL& salarie : chosen) {
         if (!LIRE_SAL(owner_.files(), salarie.SA_No_Salarie, LireSal::Fiche | LireSal::Cumuls))
             throw EchecGeneration{CodeGeneration::SalariesIllisibles};
-        paie.lit(salarie, lus);
+        paie.read(salarie, lus);
         const F_RENSSAL fiche = file<F_RENSSAL>();
         const ValeursSalaire salaire =
             readValeursDuContrat(Get_PCumulSalarie(owner_), fiche.FP_Salaire_.Type).salaire;

@@ -131,7 +131,7 @@ public:
     Generateur(const TParamGenerationDADSU& parametres, const BaseDADSU& base);
 
     // DADSU_GenereDeclaration. Answers 0 or a CodeGeneration.
-    int genere();
+    int generate();
 
 private:
     // An employee's record, and the pay agreed with him.

@@ -121,7 +121,7 @@ void Generateur::sumItems(PeriodeComplete& complete, const Salarie& employee)
         const int code = rubrique.RU_Rubrique;
         if (!employee.paie.contient(code, jours))
             continue;
-        item.ajoute(montants, employee.paie, jours, situation);
+        item.add(montants, employee.paie, jours, situation);
         if (const int sens = sensDeclare(rubrique, Declaration::Divers2, 15)) {
             const LignePayee* last =
                 employee.paie.derniereLigne(code, {declaree_.debut, jours.fin});

@@ -76,7 +76,7 @@ public:
         declareCode(fiche.RS_TypeDEntree, TypeTable::TypeEntree, typeEntree_);
         declareCode(fiche.RS_CodeDSortie, TypeTable::MotifDepart, motifSortie_);
         FIN_STD_DeclareCommande(recalcul, [this] {
-            recalcule();
+            recompute();
             return ScreenAnswer::Redisplay;
         });
         beforeSaving([this](CommandCall& call) {
@@ -88,7 +88,7 @@ public:
             }
             const bool moved = copying() || sejour(fiche) != lu_;
             if (moved && MAIN_AfficheMessage(Boite::Question, Recalculer) == Reponse::Oui &&
-                !recalcule())
+                !recompute())
                 return call.stay();
             return Check::GoOn;
         });
@@ -127,7 +127,7 @@ private:
         });
     }
 
-    bool recalcule()
+    bool recompute()
     {
         if (CRC_X_RecalculeSalarie(fiche))
             return true;
@@ -213,11 +213,11 @@ public:
         onListCommand(SupprimeCaisse, [this] { deleteCaisse(SupprimerLignes); });
         needRightOf(Commande::Supprimer, {SupprimeCaisse});
         onListCommand(ParEtablissement, Needs::Nothing, [this] {
-            if (choisit(NatureCode::Etablissement, etablissement_))
+            if (choose(NatureCode::Etablissement, etablissement_))
                 filtre_ = ParEtablissement;
         });
         onListCommand(ParCaisse, Needs::Nothing, [this] {
-            if (choisit(NatureCode::Caisse, caisse_))
+            if (choose(NatureCode::Caisse, caisse_))
                 filtre_ = ParCaisse;
         });
         onListCommand(Tout, Needs::Nothing, [this] { filtre_ = Tout; });
@@ -247,7 +247,7 @@ private:
         Tout = 203
     };
 
-    bool choisit(NatureCode nature, ValueRef code)
+    bool choose(NatureCode nature, ValueRef code)
     {
         FileOwner owner;
         return hasCode(

@@ -146,11 +146,11 @@ void TObjetEditionDas::AvantColonneSalarie(Colonne& colonne)
     DAS_PrepareCleEtablissement(*lieu, salarie.ET_Etablissement);
     if (!found(SCHERCHER(lieu, 1)))
         SVIDER(lieu);
-    ajoute(totaux_[salarie.ET_Etablissement], *lieu);
-    ajoute(totaux_[{}], *lieu);
+    add(totaux_[salarie.ET_Etablissement], *lieu);
+    add(totaux_[{}], *lieu);
 }
 
-void TObjetEditionDas::ajoute(Totaux& totaux, const F_DAS2& lieu) const
+void TObjetEditionDas::add(Totaux& totaux, const F_DAS2& lieu) const
 {
     ++totaux.nombre;
     for (Real F_DAS::*const montant : montantsTotalises)

@@ -39,7 +39,7 @@ private:
         std::set<QString> lieux; // an establishment counts once
     };
 
-    void ajoute(Totaux& totaux, const F_DAS2& lieu) const;
+    void add(Totaux& totaux, const F_DAS2& lieu) const;
     void loadTotaux();
     QString presence(int numero);
 

@@ -30,7 +30,7 @@ namespace {
 using namespace ErreurImportation;
 
 // Replaces a stored value by one that was given, and answers by how much it changed.
-double remplace(Real& stored, double given)
+double replace(Real& stored, double given)
 {
     if (std::isnan(given))
         return 0;
@@ -54,9 +54,9 @@ TotauxDuJour totalsOf(const ContexteEvaluation& contexte, DayNumber date, int mo
 template <typename Sums>
 void remplaceTout(Sums& stored, const Sums& given)
 {
-    remplace(stored.Mois, given.Mois);
-    remplace(stored.Trimestre, given.Trimestre);
-    remplace(stored.Annee, given.Annee);
+    replace(stored.Mois, given.Mois);
+    replace(stored.Trimestre, given.Trimestre);
+    replace(stored.Annee, given.Annee);
 }
 
 // Totals that come from a closing are not replaced: the months that made them are on file.
@@ -72,7 +72,7 @@ void markMoisClos(const ContexteEvaluation& contexte)
 }
 
 template <typename Sums>
-void ajoute(Sums& sums, const Periodes& ecarts)
+void add(Sums& sums, const Periodes& ecarts)
 {
     sums.Mois += ecarts.mois;
     sums.Trimestre += ecarts.trimestre;
@@ -84,7 +84,7 @@ bool ajouteAuCumul(ContexteEvaluation& contexte, int numero, const Periodes& eca
     F_CUMSAL* cumul = CSAL_X_Free_Cum_sal(*contexte.cumuls, numero);
     if (!cumul)
         return false;
-    ajoute(cumul->VB_.ValeurCum_, ecarts);
+    add(cumul->VB_.ValeurCum_, ecarts);
     return CSAL_X_Ecr_Cum_Sal(*contexte.cumuls, *cumul);
 }
 
@@ -144,22 +144,22 @@ int takeOverLigne(ContexteEvaluation& contexte, const F_COTSAL& lue)
         remplaceTout(stored.Plancher_, given.Plancher_);
         remplaceTout(stored.RapportTB_, given.RapportTB_);
         remplaceTout(stored.RapportTC_, given.RapportTC_);
-        remplace(stored.Assiette, given.Assiette);
-        salariale = {remplace(stored.Montantsal_.Mois, given.Montantsal_.Mois),
-                     remplace(stored.Montantsal_.Trimestre, given.Montantsal_.Trimestre),
-                     remplace(stored.Montantsal_.Annee, given.Montantsal_.Annee)};
-        patronale = {remplace(stored.Montantpar_.Mois, given.Montantpar_.Mois),
-                     remplace(stored.Montantpar_.Trimestre, given.Montantpar_.Trimestre),
-                     remplace(stored.Montantpar_.Annee, given.Montantpar_.Annee)};
+        replace(stored.Assiette, given.Assiette);
+        salariale = {replace(stored.Montantsal_.Mois, given.Montantsal_.Mois),
+                     replace(stored.Montantsal_.Trimestre, given.Montantsal_.Trimestre),
+                     replace(stored.Montantsal_.Annee, given.Montantsal_.Annee)};
+        patronale = {replace(stored.Montantpar_.Mois, given.Montantpar_.Mois),
+                     replace(stored.Montantpar_.Trimestre, given.Montantpar_.Trimestre),
+                     replace(stored.Montantpar_.Annee, given.Montantpar_.Annee)};
         contexte.bulletin->MarqueModifiee(*line);
     } else {
         F_BNSSAL* line = contexte.bulletin->LigneLibre<F_BNSSAL>(lue.CB_Numero);
         if (!line)
             return BulletinPlein;
         auto& stored = line->RB_Rub_;
-        salariale = {remplace(stored.Val_Monsal_Mois, given.Montantsal_.Mois),
-                     remplace(stored.Val_Monsal_Trim, given.Montantsal_.Trimestre),
-                     remplace(stored.Val_Monsal_annee, given.Montantsal_.Annee)};
+        salariale = {replace(stored.Val_Monsal_Mois, given.Montantsal_.Mois),
+                     replace(stored.Val_Monsal_Trim, given.Montantsal_.Trimestre),
+                     replace(stored.Val_Monsal_annee, given.Montantsal_.Annee)};
         contexte.bulletin->MarqueModifiee(*line);
     }
     constexpr int dernierCumul = 255;
@@ -186,10 +186,10 @@ int takeOverCumul(ContexteEvaluation& contexte, const F_CUMSAL& lue)
         return BulletinPlein;
     TValeursPeriodes& stored = cumul->VB_.ValeurCum_;
     const TValeursPeriodes& given = lue.VB_.ValeurCum_;
-    remplace(stored.Intermediaire, given.Intermediaire);
-    remplace(stored.Mois, given.Mois);
-    remplace(stored.Trimestre, given.Trimestre);
-    remplace(stored.Annee, given.Annee);
+    replace(stored.Intermediaire, given.Intermediaire);
+    replace(stored.Mois, given.Mois);
+    replace(stored.Trimestre, given.Trimestre);
+    replace(stored.Annee, given.Annee);
     return CSAL_X_Ecr_Cum_Sal(*contexte.cumuls, *cumul) ? 0 : int(BulletinPlein);
 }
 
@@ -238,7 +238,7 @@ bool writeAffectation(ContexteEvaluation& contexte, DayNumber date, const LigneD
 
 // Writes the record that is in the file's buffer, or deletes it when it holds nothing any more.
 template <typename R>
-bool range(const File<R>& file, bool exists, bool empty)
+bool store(const File<R>& file, bool exists, bool empty)
 {
     if (empty)
         return !exists || written(SDETRUIRE(file));
@@ -276,10 +276,10 @@ int takeOverMoisDeRubrique(ContexteEvaluation& contexte, const F_HCOT& lue,
         Real* stored = valeurHistorique(*months, element);
         const Real* typed = valeurHistorique(given, element);
         if (stored && typed)
-            ecarts[element] = remplace(*stored, *typed);
+            ecarts[element] = replace(*stored, *typed);
         empty &= !stored || *stored == 0;
     }
-    if (!range(months, exists, empty) || !writeAffectation(contexte, lue.HC_Date, affectation))
+    if (!store(months, exists, empty) || !writeAffectation(contexte, lue.HC_Date, affectation))
         return EcritureRefusee;
     markMoisClos(contexte);
 
@@ -327,8 +327,8 @@ int takeOverMoisCumul(ContexteEvaluation& contexte, const F_HCUM& lue,
     const bool exists = found(SCHERCHER(months, 1));
     if (!exists)
         *months = key;
-    const double ecart = remplace(months->HU_ValeurCumul, lue.HU_ValeurCumul);
-    if (!range(months, exists, months->HU_ValeurCumul == 0) ||
+    const double ecart = replace(months->HU_ValeurCumul, lue.HU_ValeurCumul);
+    if (!store(months, exists, months->HU_ValeurCumul == 0) ||
         !writeAffectation(contexte, lue.HU_Date, affectation))
         return EcritureRefusee;
     markMoisClos(contexte);
@@ -349,8 +349,8 @@ int createArret(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
     if (arret.ARR_DateDeValidite == 0)
         arret.ARR_DateDeValidite = arret.ARR_DateDeFin;
     proposeJours(arret, nature);
-    remplace(arret.ARR_JoursDeCarence, lue.ARR_JoursDeCarence);
-    remplace(arret.ARR_JoursIndemnises, lue.ARR_JoursIndemnises);
+    replace(arret.ARR_JoursDeCarence, lue.ARR_JoursDeCarence);
+    replace(arret.ARR_JoursIndemnises, lue.ARR_JoursIndemnises);
     switch (checkArret(contexte, arret)) {
     case RefusArret::Aucun:
         return saveArret(contexte, arret, {}) ? 0 : int(EcritureRefusee);

@@ -148,7 +148,7 @@ ValueRef ImportPaie::champ(const DescripteurChamp& champ)
 
 // --- The employee
 
-int ImportPaie::ouvre(const QString& matricule, bool valeur)
+int ImportPaie::open(const QString& matricule, bool valeur)
 {
     typeElement_ = sansElement;
     reference_.clear();
@@ -158,7 +158,7 @@ int ImportPaie::ouvre(const QString& matricule, bool valeur)
     if (code.trimmed().isEmpty())
         return matricule.startsWith('$') ? SalarieInconnu : Matricule;
     if (code != ouvert_) {
-        if (!enregistre())
+        if (!save())
             return EcritureRefusee;
         ouvert_.clear();
         if (const int error = openSalarie(code))
@@ -281,16 +281,16 @@ void ImportPaie::noteSiDejaDonnee(const ValeurDonnee& valeur)
 
 // --- Writing
 
-bool ImportPaie::enregistre()
+bool ImportPaie::save()
 {
     if (valeurs_.empty() && evenements_.empty() && travaux_.empty())
         return true;
     const QScopedValueRollback line(journal_.ligne);
     const QScopedValueRollback key(journal_.cle, ouvert_.trimmed());
-    const IssueTemps issue = lot_.traite([this](ContexteEvaluation& contexte) {
+    const IssueTemps issue = lot_.process([this](ContexteEvaluation& contexte) {
         for (const Valeur& valeur : valeurs_) {
             journal_.ligne = valeur.ligne;
-            if (const int error = pose(contexte, valeur))
+            if (const int error = put(contexte, valeur))
                 journal_.refuse(texteErreur(error));
             else
                 setBackToCalculate(*contexte.fiche);
@@ -311,12 +311,12 @@ bool ImportPaie::enregistre()
         std::vector<F_GHRSAL> saisis;
         for (const Evenement& each : evenements_) {
             journal_.ligne = each.ligne;
-            if (!cree(contexte, each, saisis))
+            if (!create(contexte, each, saisis))
                 return false;
         }
         return evenements_.empty() || finishSaisie(contexte, saisis);
     });
-    lot_.valide();
+    lot_.commit();
     for (const QString& anomalie : lot_.anomalies())
         journal_.note(LigneImportation::Avertissement, anomalie);
     valeurs_.clear();
@@ -327,7 +327,7 @@ bool ImportPaie::enregistre()
     return done;
 }
 
-int ImportPaie::pose(ContexteEvaluation& contexte, const Valeur& valeur)
+int ImportPaie::put(ContexteEvaluation& contexte, const Valeur& valeur)
 {
     if (valeur.element == typeCumul)
         return storeCumul(*contexte.cumuls, valeur.numero, valeur.operande);
@@ -393,8 +393,8 @@ bool ImportPaie::isSaved(const File<F_GHRSAL>& file, const F_GHRSAL& evenement)
            !nombre.isCode() && std::abs(sum - nombre.value()) < negligible;
 }
 
-bool ImportPaie::cree(ContexteEvaluation& contexte, const Evenement& lu,
-                      std::vector<F_GHRSAL>& saisis)
+bool ImportPaie::create(ContexteEvaluation& contexte, const Evenement& lu,
+                        std::vector<F_GHRSAL>& saisis)
 {
     F_GHRSAL evenement = lu.evenement;
     const F_GHR& nature = *donnees_.nature(evenement.NE_CodeNature);
@@ -501,7 +501,7 @@ void ImportPaie::declare()
                               1,
                               {{"GT_TypeAffectation", champ.rang}},
                               codeDeTemps(champ.rang)};
-        return trouve(owner_, table, champ.valeur) || refuseChamp(Affectation);
+        return findRecord(owner_, table, champ.valeur) || refuseChamp(Affectation);
     });
     checkChamp(reason, [this](const ChampLu& champ) {
         const F_GHR* own = donnees_.nature(evenement_.NE_CodeNature);

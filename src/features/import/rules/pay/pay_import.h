@@ -22,7 +22,7 @@ public:
     ValueRef champ(const DescripteurChamp& champ);
 
     // Finds that employee; answers an error, or 0. The lines of the one before are written first.
-    int ouvre(const QString& matricule, bool valeur);
+    int open(const QString& matricule, bool valeur);
     // Empty when nobody has it.
     static QString matriculeDuBadge(const QString& badge);
     void takeValeur();
@@ -33,7 +33,7 @@ public:
     // Two lines that give the employee one value don't add up: the second replaces the first.
     void noteSiDejaDonnee(const ValeurDonnee& valeur);
     // False when a write failed.
-    bool enregistre();
+    bool save();
 
 private:
     struct Valeur {
@@ -55,9 +55,9 @@ private:
     bool completeLaJournee();
     int openSalarie(const QString& matricule);
     int checkElement(const QString& texte);
-    int pose(ContexteEvaluation& contexte, const Valeur& valeur);
+    int put(ContexteEvaluation& contexte, const Valeur& valeur);
     // Adds the event to `saisis`, unless it is refused.
-    bool cree(ContexteEvaluation& contexte, const Evenement& lu, std::vector<F_GHRSAL>& saisis);
+    bool create(ContexteEvaluation& contexte, const Evenement& lu, std::vector<F_GHRSAL>& saisis);
     bool isSaved(const File<F_GHRSAL>& file, const F_GHRSAL& evenement);
     bool isSeuil(const ShortString<4>& nature);
 

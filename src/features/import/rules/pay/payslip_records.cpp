@@ -145,7 +145,7 @@ void ImportFichesDePaie::commence(int genre)
     compteurs_.clear();
 }
 
-void ImportFichesDePaie::prend(ImportPaie& paie)
+void ImportFichesDePaie::take(ImportPaie& paie)
 {
     const auto cumul = [&]<typename R>(std::type_identity<R>, auto numero) {
         paie.takeTravail(

@@ -23,7 +23,7 @@ public:
     void declare();
     void commence(int genre);
     // The line is accepted: what it asks for is done with the rest of the employee's.
-    void prend(ImportPaie& paie);
+    void take(ImportPaie& paie);
 
 private:
     bool compteurSuivant(const ChampLu& champ);

@@ -85,7 +85,7 @@ ValueRef ImportSalaries::champ(const DescripteurChamp& champ)
 
 // --- The employee
 
-int ImportSalaries::ouvre(const QString& matricule)
+int ImportSalaries::open(const QString& matricule)
 {
     ibans_ = {};
     rattachements_ = {};
@@ -124,7 +124,7 @@ int ImportSalaries::openExistant()
     // Held until the transaction ends.
     if (!found(SLOCK(salarie_)))
         return SalarieVerrouille;
-    return saisie_.charge() ? 0 : int(SalarieInconnu);
+    return saisie_.load() ? 0 : int(SalarieInconnu);
 }
 
 // Several lines may complete an employee, but a number given to two of them must not make one
@@ -151,7 +151,7 @@ void ImportSalaries::followItsEtablissement()
     saisie_.fiche.FP_Etab_.Code = code;
 }
 
-bool ImportSalaries::ecrit()
+bool ImportSalaries::write()
 {
     followItsEtablissement();
     accordeLesComptes();
@@ -161,7 +161,7 @@ bool ImportSalaries::ecrit()
             texteErreur(MatriculeEnDouble).arg(saisie_.lue.FP_Identite_.Nom.text().trimmed()));
         return false;
     }
-    const std::vector<RefusSalarie> refus = saisie_.controle();
+    const std::vector<RefusSalarie> refus = saisie_.check();
     for (const RefusSalarie& each : refus)
         journal_.refuse(each.texte());
     if (!refus.empty())
@@ -176,8 +176,8 @@ bool ImportSalaries::ecrit()
     const bool hired = saisie_.creation();
     if (!options_.historiques && saisie_.situation())
         saisie_.situation()->abandonne();
-    if (!createCompteAuxiliaire() || !saisie_.ecrit()) {
-        saisie_.annule();
+    if (!createCompteAuxiliaire() || !saisie_.write()) {
+        saisie_.cancel();
         journal_.echec = true;
         return false;
     }
@@ -193,12 +193,12 @@ bool ImportSalaries::ecrit()
         sansSalaire_.erase(saisie_.fiche.SA_Matricule);
     else if (hired)
         sansSalaire_.emplace(saisie_.fiche.SA_Matricule, journal_.ligne);
-    saisie_.termine();
+    saisie_.finish();
     journal_.crees += hired;
     return true;
 }
 
-void ImportSalaries::finit()
+void ImportSalaries::finish()
 {
     const auto dit = [this](const std::map<QString, int>& salaries, const QString& message) {
         for (const auto& [matricule, ligne] : salaries) {
@@ -322,7 +322,7 @@ void ImportSalaries::declareCodes()
                 codeSousMasque(UTILGA_ConvertitTypeUnite(unite.type), champ.valeur.text());
             const auto unites = openFile<F_ORG>();
             if (code.isEmpty() || !UTILGA_ChercheTable(unites, unite.type, code))
-                return garde(champ, unite.erreur);
+                return keep(champ, unite.erreur);
             if (unite.erreur == Categorie && saisie_.creation())
                 takeCategorie(saisie_.fiche, unites);
             return champ.valeur.setText(code);
@@ -352,7 +352,7 @@ void ImportSalaries::declareCodes()
             const QString code = codeDeTableComplet(table.type, champ.valeur.text());
             const auto codes = openFile<F_TAB>();
             if (!TABLE_ChercheCode(codes, table.type, code))
-                return garde(champ, table.erreur);
+                return keep(champ, table.erreur);
             if (table.type == TypeTable::EmploiInsee)
                 takeCodePCS(saisie_.fiche, codes);
             return champ.valeur.setText(code);
@@ -373,21 +373,21 @@ void ImportSalaries::declareCodes()
 
     constexpr int agreement = 68;
     checkChamp(agreement, [](const ChampLu& champ) {
-        return UTILGA_ChercheCode(openFile<F_COL>(), champ.valeur.text()) || garde(champ, 148);
+        return UTILGA_ChercheCode(openFile<F_COL>(), champ.valeur.text()) || keep(champ, 148);
     });
     constexpr int establishment = 70;
     checkChamp(establishment, [](const ChampLu& champ) {
         const QString code = codeSousMasque(NumeroMasque::Etablissement, champ.valeur.text());
         return !code.isEmpty() && ChercheEtablissement(openFile<F_ETA>(), code)
                    ? champ.valeur.setText(code)
-                   : garde(champ, Etablissement);
+                   : keep(champ, Etablissement);
     });
     constexpr int model = 71;
     checkChamp(model, [this](const ChampLu& champ) {
         const auto modeles = openFile<F_BMOD>();
         PrepareCleBulletinModele(*modeles, int(champ.valeur.integer()));
         if (!found(SCHERCHER(modeles, 1)))
-            return garde(champ, Modele);
+            return keep(champ, Modele);
         saisie_.changeModele(*modeles);
         return true;
     });
@@ -403,10 +403,10 @@ void ImportSalaries::declareDates()
             const RegleDate regle =
                 regleDeDate(fiche, *reinterpret_cast<Day*>(champ.valeur.bytes().data()));
             if (!regle.ouverte())
-                return garde(champ, OrdreDesDates);
-            if (regle.controle(jour))
+                return keep(champ, OrdreDesDates);
+            if (regle.check(jour))
                 return refuseChamp(OrdreDesDates);
-            regle.pose(jour);
+            regle.put(jour);
             if (options_.anciennete)
                 regle.recomputeAnciennete();
             return true;
@@ -507,7 +507,7 @@ void ImportSalaries::declareSalaire()
                                   1,
                                   {{"GT_TypeAffectation", TableTemps::Plannings}},
                                   codeDeTemps(TableTemps::Plannings)};
-        return trouve(owner_, recherche, champ.valeur) || garde(champ, SemaineInconnue);
+        return findRecord(owner_, recherche, champ.valeur) || keep(champ, SemaineInconnue);
     });
     // One bit for each way of taking charge of his expenses, and for each pension fund
     struct Bits {

@@ -22,11 +22,11 @@ public:
     ValueRef champ(const DescripteurChamp& champ);
 
     // Starts the record of that employee; answers an error, or 0.
-    int ouvre(const QString& matricule);
+    int open(const QString& matricule);
     // False when the line is refused or, as the journal then says, a write failed.
-    bool ecrit();
+    bool write();
     // At the end of the file.
-    void finit();
+    void finish();
 
 private:
     int openExistant();

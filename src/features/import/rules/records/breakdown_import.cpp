@@ -256,7 +256,7 @@ int VentilationsLues::part(const FicheLue& ligne)
     return 0;
 }
 
-bool VentilationsLues::ecrit(FileOwner& owner, JournalImportation& journal, bool remplace)
+bool VentilationsLues::write(FileOwner& owner, JournalImportation& journal, bool remplace)
 {
     constexpr double tout = 100;
     constexpr double tolerance = 0.005;

@@ -18,7 +18,7 @@ public:
     int part(const FicheLue& ligne);
     // With `remplace`, an entity keeps only the sections that the file gives it. False when a write
     // fails.
-    [[nodiscard]] bool ecrit(FileOwner& owner, JournalImportation& journal, bool remplace);
+    [[nodiscard]] bool write(FileOwner& owner, JournalImportation& journal, bool remplace);
 
 private:
     // The kind, the owner's code, the item or cumul, and the axis.

@@ -110,7 +110,7 @@ int verifyEtablissement(FicheLue& ligne)
     if (const std::optional<F_KES> fund = readCaisse(caisse)) {
         F_ETA sienne = etablissement;
         setCaissePrincipale(sienne, *fund);
-        ligne.reprend(sienne);
+        ligne.resume(sienne);
         return 0;
     }
     etablissement.KE_Caisse = ligne.nouvelle() ? 0 : int(ligne.avant<F_ETA>().KE_Caisse);

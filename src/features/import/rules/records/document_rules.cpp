@@ -14,19 +14,19 @@ namespace ravo {
 namespace {
 
 template <typename Document>
-int verifie(FicheLue& ligne)
+int check(FicheLue& ligne)
 {
     const auto salaries = ligne.owner.files().add<F_SAL>();
     DossierSalarie dossier(*salaries);
     const QString designation = QString::fromUtf8(decltype(Document::image)::table().title) + ' ' +
                                 salaries->SA_Matricule.text().trimmed();
-    return Document(dossier).charge() && !ligne.remplace(designation)
+    return Document(dossier).load() && !ligne.remplace(designation)
                ? int(ErreurImportation::FicheConservee)
                : 0;
 }
 
 template <typename Document>
-bool ecrit(FicheLue& ligne)
+bool write(FicheLue& ligne)
 {
     DossierSalarie dossier(*ligne.owner.files().add<F_SAL>());
     Document document(dossier);
@@ -35,16 +35,16 @@ bool ecrit(FicheLue& ligne)
         completeVides(octetsDe(lue), lue.table(), octetsDe(document.image), ligne.donnes);
         document.image = lue;
     };
-    const bool nouveau = !document.charge();
+    const bool nouveau = !document.load();
     if (nouveau)
         document.propose();
     corrige();
-    document.calcule(nouveau);
+    document.compute(nouveau);
     corrige();
     // The amount is written in words too.
     if constexpr (std::is_same_v<Document, SoldeDeToutCompte>)
         document.setNet(document.image.SC_.NetAPayer);
-    return document.enregistre();
+    return document.save();
 }
 
 template <typename Document>
@@ -52,8 +52,8 @@ NatureFiche document(int numero)
 {
     return {.numero = numero,
             .table = &decltype(Document::image)::table(),
-            .verifie = verifie<Document>,
-            .complete = ecrit<Document>,
+            .verifie = check<Document>,
+            .complete = write<Document>,
             .toujoursNouvelle = true,
             .sansFichier = true};
 }

@@ -151,8 +151,8 @@ bool completeContratSalarie(FicheLue& ligne)
         return false;
     const F_RENSSAL fiche = *ligne.owner.files().add<F_RENSSAL>();
     ContratsDuSalarie contrats(fiche);
-    return contrats.modifie(ligne.avant<F_PREVOYANCESALARIE>(), contrat,
-                            EffetPrevoyance{HST_DonneDateEffet(fiche)}) &&
+    return contrats.modify(ligne.avant<F_PREVOYANCESALARIE>(), contrat,
+                           EffetPrevoyance{HST_DonneDateEffet(fiche)}) &&
            contrats.PREVOYANCE_ValideContrats(false);
 }
 

@@ -199,7 +199,7 @@ int EcrituresLues::section(FicheLue& ligne)
     return 0;
 }
 
-bool EcrituresLues::ecrit(TBaseF& files, JournalImportation& journal)
+bool EcrituresLues::write(TBaseF& files, JournalImportation& journal)
 {
     if (pieces_.empty())
         return true;

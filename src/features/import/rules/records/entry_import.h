@@ -18,7 +18,7 @@ public:
     int montant(FicheLue& ligne);
     int section(FicheLue& ligne);
     // At the end of the file. A piece that would be counted a second time is refused.
-    [[nodiscard]] bool ecrit(TBaseF& files, JournalImportation& journal);
+    [[nodiscard]] bool write(TBaseF& files, JournalImportation& journal);
 
 private:
     struct Piece : PieceEcriture {

@@ -24,7 +24,7 @@ void checkChamp(int numero, std::function<bool(const ChampLu&)> controle)
     });
 }
 
-bool garde(const ChampLu& champ, int erreur)
+bool keep(const ChampLu& champ, int erreur)
 {
     IMPORTE_FixeErreur(erreur);
     champ.reprend();

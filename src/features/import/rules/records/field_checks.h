@@ -18,7 +18,7 @@ struct ChampLu {
 void checkChamp(int numero, std::function<bool(const ChampLu&)> controle);
 
 // Warns, and puts the former value back.
-bool garde(const ChampLu& champ, int erreur);
+bool keep(const ChampLu& champ, int erreur);
 bool refuseChamp(int erreur);
 
 // A code under the company's mask; empty when it does not fit.

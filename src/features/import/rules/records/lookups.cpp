@@ -203,7 +203,7 @@ void completeVides(RecordBytes fiche, const TableDescription& table, RecordBytes
     }
 }
 
-bool trouve(FileOwner& owner, const Recherche& recherche, const ValueRef& code)
+bool findRecord(FileOwner& owner, const Recherche& recherche, const ValueRef& code)
 {
     const bool isNumber = code.isInteger();
     if (!isNumber && recherche.forme) {

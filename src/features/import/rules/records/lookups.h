@@ -77,6 +77,6 @@ void completeVides(RecordBytes fiche, const TableDescription& table, RecordBytes
 
 // Puts the code in its form. False when it does not fit, or when no record has it; the owner's file
 // is on it otherwise.
-bool trouve(FileOwner& owner, const Recherche& recherche, const ValueRef& code);
+bool findRecord(FileOwner& owner, const Recherche& recherche, const ValueRef& code);
 
 } // namespace ravo

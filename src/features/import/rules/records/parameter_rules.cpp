@@ -36,7 +36,7 @@ using namespace ErreurImportation;
 namespace {
 
 template <typename R>
-bool existe()
+bool exists()
 {
     return hasRecord(SPREMIERE(openFile<R>(), 1));
 }
@@ -144,7 +144,7 @@ int verifyParametresDePaie(FicheLue& ligne)
     const TMasqueCode& beneficiaires = avant.PP_Beneficiaire;
     if (!putMasque(lue.PP_Beneficiaire, beneficiaires, 10))
         return FormeInvalide;
-    if (lue.PP_Beneficiaire != beneficiaires && existe<F_BEN>()) {
+    if (lue.PP_Beneficiaire != beneficiaires && exists<F_BEN>()) {
         lue.PP_Beneficiaire = beneficiaires;
         conservee = true;
     }
@@ -167,8 +167,8 @@ void limitLignes(const FicheLue& ligne, F_PAI& lue, const F_PAI& avant)
         return reduit(brut) || reduit(cotisation) ||
                tailleBrut * (lue.*brut) + tailleCotisation * (lue.*cotisation) > place;
     };
-    if (!trop(&F_PAI::PP_MaxiBNSMod, &F_PAI::PP_MaxiCOTMod, 52, 136, existe<F_BMOD>()) &&
-        !trop(&F_PAI::PP_MaxiBNSSal, &F_PAI::PP_MaxiCOTSal, 140, 496, existe<F_SAL>()) &&
+    if (!trop(&F_PAI::PP_MaxiBNSMod, &F_PAI::PP_MaxiCOTMod, 52, 136, exists<F_BMOD>()) &&
+        !trop(&F_PAI::PP_MaxiBNSSal, &F_PAI::PP_MaxiCOTSal, 140, 496, exists<F_SAL>()) &&
         lue.PP_MaxiBNSMod <= lue.PP_MaxiBNSSal && lue.PP_MaxiCOTMod <= lue.PP_MaxiCOTSal)
         return;
     for (const auto champ : {&F_PAI::PP_MaxiBNSMod, &F_PAI::PP_MaxiCOTMod, &F_PAI::PP_MaxiBNSSal,
@@ -321,10 +321,10 @@ int verifyParametresFormation(FicheLue& ligne)
     auto& lue = ligne.lue<F_PARFOR_PG>().PF_.FORM_;
     const F_PARFOR_PG vide{};
     const auto& avant = (ligne.nouvelle() ? vide : ligne.avant<F_PARFOR_PG>()).PF_.FORM_;
-    int refus = putForme(lue.FormatCodeStage, avant.FormatCodeStage, existe<F_STAGE>(),
+    int refus = putForme(lue.FormatCodeStage, avant.FormatCodeStage, exists<F_STAGE>(),
                          lue.LongueurCodeStage, lue.CadrageCodeStage);
     if (refus == 0)
-        refus = putForme(lue.FormatCodeFormation, avant.FormatCodeFormation, existe<F_FORMATION>(),
+        refus = putForme(lue.FormatCodeFormation, avant.FormatCodeFormation, exists<F_FORMATION>(),
                          lue.LongueurCodeFormation, lue.CadrageCodeFormation);
     if (refus != 0)
         return refus;

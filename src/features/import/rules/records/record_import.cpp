@@ -205,7 +205,7 @@ LigneDeFiche& ImportFiches::ligneDe(const TableDescription& table)
     return fiche->second;
 }
 
-void ImportFiches::marque(const DescripteurChamp& champ)
+void ImportFiches::mark(const DescripteurChamp& champ)
 {
     const NamedField& named = namedField(champ.NomDonnee);
     if (named.field)
@@ -233,7 +233,7 @@ void ImportFiches::declare()
             checkChamp(controle, [this, &lien](const ChampLu& champ) {
                 if (champ.valeur.isInteger() && champ.valeur.integer() == 0)
                     return true;
-                if (trouve(owner_, lien.recherche, champ.valeur))
+                if (findRecord(owner_, lien.recherche, champ.valeur))
                     return true;
                 if (!lien.vide)
                     return refuseChamp(lien.erreur);
@@ -246,7 +246,7 @@ void ImportFiches::declare()
     declareSalarie();
     declareOptions();
     const FormatImport format =
-        FormatImport::charge(options_.fichierDefinition.text()).value_or(FormatImport());
+        FormatImport::load(options_.fichierDefinition.text()).value_or(FormatImport());
     QString liste;
     for (const FormatImport::Element& element : format.elements()) {
         if (element.genre == FormatImport::Element::Selecteur)
@@ -261,7 +261,7 @@ void ImportFiches::declare()
         if (!nature || HandlerTable::current().hasField(controle))
             continue;
         checkChamp(controle, [this, nature](const ChampLu& champ) {
-            const int erreur = cherche(*nature, champ.valeur);
+            const int erreur = find(*nature, champ.valeur);
             return erreur == 0 || refuseChamp(erreur);
         });
     }
@@ -274,7 +274,7 @@ void ImportFiches::declareSalarie()
         checkChamp(controle, [this](const ChampLu& champ) {
             const auto salarie = owner_.files().add<F_SAL>();
             const Recherche recherche{&F_SAL::table(), "SA_Matricule", 1, {}, codeDeSalarie()};
-            if (!trouve(owner_, recherche, champ.valeur))
+            if (!findRecord(owner_, recherche, champ.valeur))
                 return refuseChamp(hasLostZeros(champ.valeur.text()) ? ZerosPerdus
                                                                      : SalarieInconnu);
             if (!UFILED_FonctionAutorisee(importer, salarie->SA_Confidentialite))
@@ -310,7 +310,7 @@ void ImportFiches::declareOptions()
         checkChamp(option.controle, [this, &option](const ChampLu& champ) {
             const bool yes = QString("O1X").contains(champ.valeur.text().toUpper().left(1));
             const ValueRef target = this->champ({.NomDonnee = option.champ});
-            marque({.NomDonnee = option.champ});
+            mark({.NomDonnee = option.champ});
             return option.oui ? target.setText(QString(yes ? option.oui : ""))
                               : target.setNumber(yes);
         });
@@ -325,7 +325,7 @@ void ImportFiches::declareOptions()
                        const int dernier = controle == affectations ? 4 : dernierAxe;
                        const ValueRef cible = this->champ({.NomDonnee = ensemble});
                        cible.clear();
-                       marque({.NomDonnee = ensemble});
+                       mark({.NomDonnee = ensemble});
                        for (const QString& each : codesCites(champ.valeur.text())) {
                            const int rang = each.toInt();
                            if (rang < 1 || rang > dernier)
@@ -389,9 +389,9 @@ void ImportFiches::declareCumuls()
                 return refuseChamp(Constante);
             lue.ACG_Constante = Int16(constante->CT_Operande1);
         }
-        marque({.NomDonnee = "F_ACUMULERGHR.ACG_Rubrique"});
-        marque({.NomDonnee = "F_ACUMULERGHR.ACG_Constante"});
-        const int erreur = cherche(*natureFiche(INTEG_NatureDeCheck(cible)), lue.ACG_Rubrique);
+        mark({.NomDonnee = "F_ACUMULERGHR.ACG_Rubrique"});
+        mark({.NomDonnee = "F_ACUMULERGHR.ACG_Constante"});
+        const int erreur = find(*natureFiche(INTEG_NatureDeCheck(cible)), lue.ACG_Rubrique);
         return erreur == 0 || refuseChamp(erreur);
     });
     // The cumuls that an item feeds, as "1 3 5".
@@ -443,7 +443,7 @@ void ImportFiches::declareEnsembles()
                 ensemble.retranches
                     ? this->champ({.NomDonnee = retranche ? ensemble.champ : ensemble.retranches})
                     : ValueRef();
-            marque({.NomDonnee = retranche ? ensemble.retranches : ensemble.champ});
+            mark({.NomDonnee = retranche ? ensemble.retranches : ensemble.champ});
             cible.clear();
             const QString texte = champ.valeur.text().trimmed();
             if (texte == "-")
@@ -476,7 +476,7 @@ void ImportFiches::declareEnsembles()
     }
 }
 
-int ImportFiches::cherche(const NatureFiche& nature, const ValueRef& cle)
+int ImportFiches::find(const NatureFiche& nature, const ValueRef& cle)
 {
     nature_ = &nature;
     cle_ = cle.isText() ? cle.text().trimmed() : QString::number(cle.integer());
@@ -535,7 +535,7 @@ int ImportFiches::openExistante(const RecordFile& fichier, RecordBytes fiche)
     };
     const bool ours = ecrite(fichier) ||
                       (nature_->parent && ecrite(owner_.files().add(nature_->parent->number())));
-    if (!ours && !remplace(designation(fichier)))
+    if (!ours && !replace(designation(fichier)))
         return FicheConservee;
     // Held until the transaction ends.
     if (!found(SLOCK(fichier)))
@@ -550,7 +550,7 @@ int ImportFiches::openExistante(const RecordFile& fichier, RecordBytes fiche)
     return 0;
 }
 
-bool ImportFiches::remplace(const QString& fiche) const
+bool ImportFiches::replace(const QString& fiche) const
 {
     return options_.mode == ModeImportation::Remplace ||
            (options_.mode == ModeImportation::Demande && confirme_(fiche));
@@ -571,7 +571,7 @@ QString ImportFiches::designation(const RecordFile& fichier) const
 
 // --- The end of the line
 
-bool ImportFiches::range(const FicheLue& ligne)
+bool ImportFiches::store(const FicheLue& ligne)
 {
     const RecordFile fichier = owner_.files().add(nature_->table->number());
     std::ranges::copy(ligne.fiche, fichier.buffer().begin());
@@ -610,7 +610,7 @@ int ImportFiches::sansParent() const
     return 0;
 }
 
-void ImportFiches::ecrit()
+void ImportFiches::write()
 {
     if (const int erreur = sansParent())
         return journal_.refuse(texteErreur(erreur));
@@ -639,10 +639,10 @@ void ImportFiches::ecrit()
         .ventilations = ventilations_,
         .ecritures = ecritures_,
         .options = options_,
-        .remplace = [this](const QString& fiche) { return remplace(fiche); }};
+        .remplace = [this](const QString& fiche) { return replace(fiche); }};
     if (const int erreur = nature_->verifie ? nature_->verifie(ligne) : 0)
         return journal_.refuse(texteErreur(erreur));
-    if ((!nature_->sansFichier && !range(ligne)) ||
+    if ((!nature_->sansFichier && !store(ligne)) ||
         (nature_->complete && !nature_->complete(ligne))) {
         journal_.refuse(texteErreur(EcritureRefusee));
         journal_.echec = true;
@@ -691,17 +691,17 @@ bool ImportFiches::completeEtablissements()
     });
 }
 
-void ImportFiches::finit()
+void ImportFiches::finish()
 {
-    if (completeEtablissements() && ecritures_.ecrit(owner_.files(), journal_) &&
+    if (completeEtablissements() && ecritures_.write(owner_.files(), journal_) &&
         completeConstantes() &&
-        ventilations_.ecrit(owner_, journal_, options_.remplaceVentilations))
+        ventilations_.write(owner_, journal_, options_.remplaceVentilations))
         return;
     journal_.refuse(texteErreur(EcritureRefusee));
     journal_.echec = true;
 }
 
-void ImportFiches::termine()
+void ImportFiches::reset()
 {
     for (auto& [numero, ligne] : fiches_) {
         std::ranges::fill(ligne.octets, Byte(0));

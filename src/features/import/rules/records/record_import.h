@@ -29,16 +29,16 @@ public:
     RecordBytes lue(const TableDescription& table) { return ligneDe(table).fiche(); }
     LigneDeFiche& ligneDe(const TableDescription& table);
     // The line gives that field, were it a 0.
-    void marque(const DescripteurChamp& champ);
+    void mark(const DescripteurChamp& champ);
     // Whether the line being read has such a key.
     bool ouverte() const { return nature_ != nullptr; }
     const QString& cle() const { return cle_; }
-    void ecrit();
+    void write();
     // The next line starts from nothing.
-    void termine();
+    void reset();
     // At the end of the file: writes the accounting entries, works out the breakdowns, and sees
     // that the constants that sum others have something to sum.
-    void finit();
+    void finish();
 
 private:
     void declareSalarie();
@@ -46,11 +46,11 @@ private:
     void declareCumuls();
     void declareEnsembles();
     int sansParent() const;
-    int cherche(const NatureFiche& nature, const ValueRef& cle);
+    int find(const NatureFiche& nature, const ValueRef& cle);
     bool memeCle(const NatureFiche& nature, const RecordFile& fichier, RecordBytes fiche) const;
     int openExistante(const RecordFile& fichier, RecordBytes fiche);
-    bool remplace(const QString& fiche) const;
-    bool range(const FicheLue& ligne);
+    bool replace(const QString& fiche) const;
+    bool store(const FicheLue& ligne);
     QString designation(const RecordFile& fichier) const;
     bool completeConstantes();
     bool completeEtablissements();

@@ -65,7 +65,7 @@ struct FicheLue {
     }
     // Gives all that the line leaves out what another record has.
     template <typename R>
-    void reprend(R source) const
+    void resume(R source) const
     {
         const RecordBytes octets = octetsDe(source);
         for (std::size_t i = 0; i < octets.size(); ++i) {

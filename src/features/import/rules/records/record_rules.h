@@ -47,7 +47,7 @@ void takeOneContact(const FicheLue& ligne, ShortString<10> R::*code)
         copyContact(sienne, *contacts, *contacts);
     else
         copyContact(sienne, *contacts);
-    ligne.reprend(sienne);
+    ligne.resume(sienne);
 }
 
 // --- parameter_rules.cpp

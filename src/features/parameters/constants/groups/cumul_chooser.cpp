@@ -29,7 +29,7 @@ public:
     ChoixCumuls(const EnsembleCumuls& first, const EnsembleCumuls& second, int options)
         : plus(first), moins(second), options_(options)
     {
-        sort();
+        leave();
         declareList(Disponibles, 200, disponibles_);
         declareList(Choisies, 201, choisies_);
         bind("groupe", groupe_);
@@ -58,7 +58,7 @@ private:
         });
     }
 
-    void sort()
+    void leave()
     {
         disponibles_.clear();
         choisies_.clear();
@@ -87,7 +87,7 @@ private:
             BSEL_D_ModifieCumulEnsemble(plus, removes || commande == EnMoins, numero);
             BSEL_D_ModifieCumulEnsemble(moins, commande != EnMoins, numero);
         }
-        sort();
+        leave();
         enableButtons();
         return ScreenAnswer::Redisplay;
     }
@@ -108,7 +108,7 @@ private:
         call.value.setText(code);
         intituleGroupe_ = filtered ? groupe->GRP_Intitule.text() : QString();
         filtre_ = filtered ? std::optional(groupe->GRP_EnsConstantes.Ensembles) : std::nullopt;
-        sort();
+        leave();
         enableButtons();
         return Answer::YesRedisplay;
     }

@@ -60,7 +60,7 @@ public:
 private:
     void show()
     {
-        cases_.montre({ligne});
+        cases_.display({ligne});
         const QString code = reponses_.lignes[ligne].question.QUEST_Code;
         setSubtitle(sujet_.isEmpty() ? code : sujet_ + " - " + code);
     }
@@ -124,7 +124,7 @@ CasesReponses::CasesReponses(ContexteEcran& contexte, TGestionReponses& reponses
     contexte.onField(champReponse, [this](FieldCall& call) { return answerField(call); });
 }
 
-void CasesReponses::montre(const std::vector<int>& lignes)
+void CasesReponses::display(const std::vector<int>& lignes)
 {
     cases_.fill({});
     for (std::size_t slot = 0; slot < lignes.size(); ++slot) {

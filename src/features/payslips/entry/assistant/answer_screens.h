@@ -15,7 +15,7 @@ class CasesReponses {
 public:
     CasesReponses(ContexteEcran& contexte, TGestionReponses& reponses);
 
-    void montre(const std::vector<int>& lignes);
+    void display(const std::vector<int>& lignes);
 
 private:
     // The page of a slot that holds its field.

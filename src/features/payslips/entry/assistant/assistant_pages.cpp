@@ -116,7 +116,7 @@ private:
     int showPage()
     {
         const Page& page = pages_[page_];
-        cases_.montre(page.lignes);
+        cases_.display(page.lignes);
         titre_ =
             page.lignes.empty() ? QString() : questionnaire.reponses.lignes[page.lignes[0]].groupe;
         avancement_ = programText(u"BSPAGE").arg(page_ + 1).arg(pages_.size());
@@ -133,15 +133,15 @@ private:
 
     ScreenAnswer finish()
     {
-        return confirmeAbsencesIncompletes(questionnaire.bulletin) && questionnaire.enregistre()
+        return confirmeAbsencesIncompletes(questionnaire.bulletin) && questionnaire.save()
                    ? ScreenAnswer::Close
                    : ScreenAnswer::Stay;
     }
 
     ScreenAnswer quit()
     {
-        const int answer =
-            questionnaire.modifie() ? MAIN_AfficheBoite(Boite::Enregistrer) : Reponse::Abandonner;
+        const int answer = questionnaire.isModified() ? MAIN_AfficheBoite(Boite::Enregistrer)
+                                                      : Reponse::Abandonner;
         if (answer == Reponse::Enregistrer)
             return finish();
         return answer == Reponse::Abandonner ? ScreenAnswer::Close : ScreenAnswer::Stay;
@@ -170,7 +170,7 @@ void ASSIST_LanceAssistantPaie(RecordNumber salarie, bool enPassant)
     const VerrouSalarie verrou(salarie);
     const auto assistant = std::make_shared<Assistant>(niveau);
     Questionnaire& questionnaire = assistant->questionnaire;
-    if (!verrou || !questionnaire.charge(salarie))
+    if (!verrou || !questionnaire.load(salarie))
         return;
     std::erase_if(questionnaire.reponses.lignes, ofDeparture);
 
@@ -188,7 +188,7 @@ void ASSIST_LanceAssistantPaie(RecordNumber salarie, bool enPassant)
 void startAssistantDeCreation()
 {
     const auto assistant = std::make_shared<Assistant>(NiveauReponses::Societe);
-    if (assistant->questionnaire.charge(0) && !assistant->questionnaire.reponses.lignes.empty())
+    if (assistant->questionnaire.load(0) && !assistant->questionnaire.reponses.lignes.empty())
         OuvreEcran(assistant->start(), assistant, {.alwaysModal = true});
 }
 
@@ -210,7 +210,7 @@ void declareAssistantSamples(const std::function<RecordNumber()>& salarie)
     declareScreenSample(ecranQuestions, startAssistantDeCreation);
     declareScreenSample(ecranAbsences, [=] {
         const auto assistant = std::make_shared<Assistant>(NiveauReponses::Bulletin);
-        assistant->questionnaire.charge(salarie());
+        assistant->questionnaire.load(salarie());
         assistant->start();
         OuvreEcran(ecranAbsences, assistant);
     });

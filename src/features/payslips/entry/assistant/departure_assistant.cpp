@@ -48,7 +48,7 @@ class AssistantDepart : public ContexteStandard {
 public:
     explicit AssistantDepart(RecordNumber salarie);
 
-    bool charge();
+    bool load();
 
 private:
     enum Commande {
@@ -159,12 +159,12 @@ void AssistantDepart::declareCommands()
         FIN_STD_DeclareCommande(command, [this, action = action] { return run(action); });
 }
 
-bool AssistantDepart::charge()
+bool AssistantDepart::load()
 {
     if (!lock_)
         lock_.emplace(position_);
-    if (!*lock_ || !readAt(salarie_, position_) || !saisie_.charge() ||
-        !questionnaire_.charge(position_))
+    if (!*lock_ || !readAt(salarie_, position_) || !saisie_.load() ||
+        !questionnaire_.load(position_))
         return false;
     setSubtitle(identiteSalarie(*salarie_));
     std::erase_if(questionnaire_.reponses.lignes,
@@ -202,7 +202,7 @@ int AssistantDepart::show()
                                             : indemnitesParPage);
     for (std::size_t question = first; question < last; ++question)
         questions.push_back(int(question));
-    cases_.montre(questions);
+    cases_.display(questions);
     return page();
 }
 
@@ -236,7 +236,7 @@ bool AssistantDepart::writeDeparture()
     }
     if (!saisie_.modifiee())
         return true;
-    std::vector<RefusSalarie> refused = saisie_.controle();
+    std::vector<RefusSalarie> refused = saisie_.check();
     if (refused.empty()) {
         if (const std::optional<RefusSalarie> refus = saisie_.prepare())
             refused.push_back(*refus);
@@ -245,19 +245,19 @@ bool AssistantDepart::writeDeparture()
         MAIN_AfficheMessage(Boite::Information, refused.front().motif);
         return false;
     }
-    if (!saisie_.ecrit()) {
-        saisie_.annule();
+    if (!saisie_.write()) {
+        saisie_.cancel();
         MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
         return false;
     }
-    saisie_.termine();
-    return charge();
+    saisie_.finish();
+    return load();
 }
 
 bool AssistantDepart::calculate(int question)
 {
-    return MAIN_AfficheMessage(boiteCalcul, question) == Reponse::Oui &&
-           questionnaire_.enregistre() && questionnaire_.bulletin.calcule() && charge();
+    return MAIN_AfficheMessage(boiteCalcul, question) == Reponse::Oui && questionnaire_.save() &&
+           questionnaire_.bulletin.compute() && load();
 }
 
 ScreenAnswer AssistantDepart::run(int action)
@@ -265,7 +265,7 @@ ScreenAnswer AssistantDepart::run(int action)
     if (const EmployeeAction* work = findEmployeeAction(action)) {
         lock_.reset();
         (*work)({.salarie = salarie_, .commande = action});
-        if (!charge())
+        if (!load())
             return ScreenAnswer::Close;
         show();
     }
@@ -283,7 +283,7 @@ void startAssistantDeDepart(RecordNumber salarie)
 {
     const Reservation reservation = reserveReponses(NiveauReponses::Bulletin);
     const auto assistant = std::make_shared<AssistantDepart>(salarie);
-    if (reservation && assistant->charge())
+    if (reservation && assistant->load())
         OuvreEcran(Depart, assistant, {.alwaysModal = true});
 }
 
@@ -293,7 +293,7 @@ void declareDepartureSamples(const std::function<RecordNumber()>& salarie)
          {Depart, DernierMois, Indemnites, AutresIndemnites, Bulletin, Documents, Fin})
         declareScreenSample(ecran, [=] {
             const auto assistant = std::make_shared<AssistantDepart>(salarie());
-            if (assistant->charge())
+            if (assistant->load())
                 OuvreEcran(ecran, assistant, {.alwaysModal = true});
         });
 }

@@ -58,7 +58,7 @@ public:
 private:
     bool load()
     {
-        const bool loaded = questionnaire_.charge(demande_.salarie);
+        const bool loaded = questionnaire_.load(demande_.salarie);
         setSubtitle(questionnaire_.sujet());
         return loaded;
     }
@@ -103,8 +103,7 @@ private:
               verrou.emplace(demande_.salarie)))
             return ScreenAnswer::Stay;
         if (load()) {
-            liste_.SaisitReponses(questionnaire_.sujet(),
-                                  [this] { return questionnaire_.enregistre(); });
+            liste_.SaisitReponses(questionnaire_.sujet(), [this] { return questionnaire_.save(); });
         }
         return ScreenAnswer::Redisplay;
     }

@@ -7,21 +7,21 @@
 
 namespace ravo {
 
-bool Questionnaire::charge(RecordNumber salarie)
+bool Questionnaire::load(RecordNumber salarie)
 {
-    if (ofEmployee() && !bulletin.charge(salarie))
+    if (ofEmployee() && !bulletin.load(salarie))
         return false;
     reponses.ConstruitLignes(bulletin.salarie().SA_Matricule);
     return true;
 }
 
-bool Questionnaire::enregistre()
+bool Questionnaire::save()
 {
-    if (!modifie())
+    if (!isModified())
         return true;
     const QString matricule = bulletin.salarie().SA_Matricule;
     Transaction transaction;
-    if (!reponses.EnregistreReponses(matricule) || (ofEmployee() && !bulletin.ecrit()) ||
+    if (!reponses.EnregistreReponses(matricule) || (ofEmployee() && !bulletin.write()) ||
         !transaction.commit()) {
         transaction.rollback();
         MAIN_AfficheBoite(Boite::Information, programText(u"BSREPO"));

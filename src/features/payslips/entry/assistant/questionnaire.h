@@ -12,10 +12,10 @@ public:
     explicit Questionnaire(NiveauReponses niveau) : reponses(bulletin, niveau) {}
 
     // The employee's record of F_SAL; 0 for the company.
-    bool charge(RecordNumber salarie);
-    bool modifie() const { return reponses.modifiees() || bulletin.modifie(); }
+    bool load(RecordNumber salarie);
+    bool isModified() const { return reponses.modifiees() || bulletin.isModified(); }
     // In one transaction; the user is told when it fails. The caller holds the employee's lock.
-    bool enregistre();
+    bool save();
 
     bool ofEmployee() const { return reponses.niveau() != NiveauReponses::Societe; }
     // The employee's name; empty for the company.

@@ -62,7 +62,7 @@ void TObjetCalendrier::EnregistreGestionnaires()
         return reaffiche(call);
     });
     onField(planning_, [this](FieldCall& call) { return choosePlanning(call); });
-    onField(Jour, [this](FieldCall& call) { return dessine(call); });
+    onField(Jour, [this](FieldCall& call) { return draw(call); });
     onField(EnTete, [this](FieldCall& call) {
         const std::optional<std::size_t> rank = rangDe(call.field);
         if (!rank)
@@ -147,7 +147,7 @@ std::optional<std::size_t> TObjetCalendrier::rangDe(const DescripteurChamp& cham
     return rank < presents_.size() ? std::optional(rank) : std::nullopt;
 }
 
-Answer TObjetCalendrier::dessine(FieldCall& call)
+Answer TObjetCalendrier::draw(FieldCall& call)
 {
     const std::optional<std::size_t> rank = rangDe(call.field);
     if (!rank || *rank >= jours_.size())

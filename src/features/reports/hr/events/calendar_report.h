@@ -27,7 +27,7 @@ protected:
 
 private:
     std::optional<std::size_t> rangDe(const DescripteurChamp& champ) const;
-    Answer dessine(FieldCall& call);
+    Answer draw(FieldCall& call);
     Answer choosePlanning(FieldCall& call);
     QString mois() const;
 

@@ -139,11 +139,11 @@ bool TObjetEditionEvenements::FicheSuivante(bool premiere)
     }
     if (rang_ >= lignes_.size())
         return false;
-    prend(rang_);
+    take(rang_);
     return true;
 }
 
-void TObjetEditionEvenements::prend(std::size_t rang)
+void TObjetEditionEvenements::take(std::size_t rang)
 {
     ligne_ = lignes_[rang];
     *naturePrinted_ = ligne_.nature ? *ligne_.nature : F_GHR();

@@ -73,7 +73,7 @@ protected:
     TBaseF apart_;
 
 private:
-    void prend(std::size_t rang);
+    void take(std::size_t rang);
 
     std::map<QString, F_GHR> natures_;
     std::vector<LigneEvenement> lignes_;

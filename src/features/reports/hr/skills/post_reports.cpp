@@ -207,7 +207,7 @@ void TObjetPostesVacants::CreeEnvironnement()
     postes_.setAllCodes(codesDesPostes(GenrePoste::Poste));
     types_.setAllCodes(codesDesPostes(GenrePoste::EmploiType));
     types_.facultative = true;
-    types_.fixe({}, {});
+    types_.set({}, {});
 }
 
 void TObjetPostesVacants::EnregistreGestionnaires()

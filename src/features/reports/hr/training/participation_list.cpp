@@ -35,7 +35,7 @@ ValeurGA valeur(ValueRef champ)
 void TObjetEditionGAFormation::CreeEnvironnement()
 {
     TObjetEditionGASimple::CreeEnvironnement();
-    etapes_.lit();
+    etapes_.read();
 }
 
 void TObjetEditionGAFormation::EnregistreGestionnaires()
@@ -50,16 +50,16 @@ Lancement TObjetEditionGAFormation::LanceImpression()
     if (TObjetEditionGASimple::LanceImpression() == Lancement::Arret)
         return Lancement::Arret;
     if (actualiseCoutsDesSessions(
-            [this](const F_FORMATION& session) { return garde(session, periode()); }))
+            [this](const F_FORMATION& session) { return keep(session, periode()); }))
         return Lancement::Continue;
     tell(MessageStandard::EcritureRefusee);
     return Lancement::Arret;
 }
 
-bool TObjetEditionGAFormation::garde(const F_FORMATION& session, const Periode& jours) const
+bool TObjetEditionGAFormation::keep(const F_FORMATION& session, const Periode& jours) const
 {
     return session.FO_DateDebut >= jours.debut && session.FO_DateDebut <= jours.fin &&
-           (etapes_.toutes() || etapes_.garde(session));
+           (etapes_.toutes() || etapes_.keep(session));
 }
 
 std::vector<TObjetEditionGAFormation::Ligne>
@@ -113,7 +113,7 @@ std::vector<FicheGA> TObjetEditionGAFormation::fichesDe(Colonne& colonne)
     lignes_.clear();
     std::vector<Inscription> suivies =
         inscriptionsDe(salarie->SA_Matricule,
-                       [&](const F_FORMATION& session) { return garde(session, colonne.periode); });
+                       [&](const F_FORMATION& session) { return keep(session, colonne.periode); });
     if (ordre_ != Ordre::Date)
         std::ranges::stable_sort(suivies, {}, [this](const Inscription& inscription) {
             const F_FORMATION& session = inscription.session;

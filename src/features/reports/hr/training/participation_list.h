@@ -33,7 +33,7 @@ private:
     };
     using GardeCout = std::function<bool(const LigneDeCout&)>;
 
-    bool garde(const F_FORMATION& session, const Periode& jours) const;
+    bool keep(const F_FORMATION& session, const Periode& jours) const;
     std::vector<Ligne> lignesDe(const Inscription& inscription, bool parNature,
                                 const GardeCout& garde = {}) const;
 

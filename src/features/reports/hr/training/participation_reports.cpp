@@ -46,7 +46,7 @@ void TObjetEditionParticipants::CreeEnvironnement()
 {
     TObjetEditionCalculee::CreeEnvironnement();
     exerciceFormation_ = ExerciceFormationCourant();
-    etapes_.lit();
+    etapes_.read();
 }
 
 void TObjetEditionParticipants::EnregistreGestionnaires()
@@ -91,26 +91,26 @@ Lancement TObjetEditionParticipants::LanceImpression()
         return Lancement::Arret;
     const bool avecCouts = genre == Participants || genre == Formations;
     if (avecCouts &&
-        !actualiseCoutsDesSessions([this](const F_FORMATION& session) { return garde(session); })) {
+        !actualiseCoutsDesSessions([this](const F_FORMATION& session) { return keep(session); })) {
         tell(MessageStandard::EcritureRefusee);
         return Lancement::Arret;
     }
     return Lancement::Continue;
 }
 
-bool TObjetEditionParticipants::garde(const F_FORMATION& session) const
+bool TObjetEditionParticipants::keep(const F_FORMATION& session) const
 {
     if (modePeriode == ModePeriode::Exercice
             ? session.FO_Exercice != exerciceFormation_
             : session.FO_DateDebut < debut || session.FO_DateDebut > fin)
         return false;
-    return genre == Convocations || etapes_.garde(session);
+    return genre == Convocations || etapes_.keep(session);
 }
 
 std::vector<Inscription> TObjetEditionParticipants::inscriptionsDe(const F_SAL& candidat) const
 {
     std::vector<Inscription> suivies = ravo::inscriptionsDe(
-        candidat.SA_Matricule, [this](const F_FORMATION& session) { return garde(session); });
+        candidat.SA_Matricule, [this](const F_FORMATION& session) { return keep(session); });
     if (genre == Convocations)
         std::erase_if(suivies, [](const Inscription& inscription) {
             return std::ranges::none_of(readParticipation(inscription.fiche).dates,

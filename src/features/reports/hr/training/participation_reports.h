@@ -30,7 +30,7 @@ protected:
     // Stands on this employee and reads his record.
     EnTeteSalarie litEnTete(const F_SAL& candidat);
     void montreEnTete(const EnTeteSalarie& entete) { entete_ = entete; }
-    bool exporte() const { return export_; }
+    bool exports() const { return export_; }
 
 private:
     struct Ligne {
@@ -44,7 +44,7 @@ private:
         double reste = 0; // of his right to training
     };
 
-    bool garde(const F_FORMATION& session) const;
+    bool keep(const F_FORMATION& session) const;
     Ligne ligneDe(const Inscription& inscription) const;
     void addTotal(int bloc, Ligne total);
 

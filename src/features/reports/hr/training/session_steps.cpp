@@ -5,7 +5,7 @@
 
 namespace ravo {
 
-void EtapesChoisies::lit()
+void EtapesChoisies::read()
 {
     for (std::size_t i = 0; i < nombre; ++i) {
         F_PARFOR_ETA etape;
@@ -53,7 +53,7 @@ std::size_t EtapesChoisies::rangDe(const F_FORMATION& session) const
                : std::size_t(std::ranges::find(codes_, session.FO_Statut.text()) - codes_.begin());
 }
 
-bool EtapesChoisies::garde(const F_FORMATION& session) const
+bool EtapesChoisies::keep(const F_FORMATION& session) const
 {
     const std::size_t rang = rangDe(session);
     return rang < nombre && choisies_[rang];

@@ -9,11 +9,11 @@ namespace ravo {
 class EtapesChoisies {
 public:
     // Those of the company, all ticked.
-    void lit();
+    void read();
     void declare(TObjetEditionGA& edition);
 
     bool toutes() const;
-    bool garde(const F_FORMATION& session) const;
+    bool keep(const F_FORMATION& session) const;
     QString libelleDe(const F_FORMATION& session) const;
 
 private:

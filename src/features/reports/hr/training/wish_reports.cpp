@@ -158,7 +158,7 @@ Lancement TObjetSouhaits::LanceImpression()
     return TObjetEditionCalculee::LanceImpression();
 }
 
-bool TObjetSouhaits::garde(const F_SOUHAIT& souhait) const
+bool TObjetSouhaits::keep(const F_SOUHAIT& souhait) const
 {
     if (souhait.SO_DateDemande < debut || souhait.SO_DateDemande > fin ||
         souhait.SO_Priorite < premierePriorite_ || souhait.SO_Priorite > dernierePriorite_)
@@ -202,7 +202,7 @@ std::vector<F_SOUHAIT> TObjetSouhaits::souhaitsDe(const F_SAL& candidat) const
     for (const F_SOUHAIT& souhait : recordsFromKey(file, 1)) {
         if (souhait.SA_Matricule != candidat.SA_Matricule)
             break;
-        if (garde(souhait))
+        if (keep(souhait))
             gardes.push_back(souhait);
     }
     return gardes;
@@ -232,7 +232,7 @@ TObjetSouhaits::Ligne TObjetSouhaits::ligneDe(const F_SOUHAIT& souhait, const F_
     return ligne;
 }
 
-void TObjetSouhaits::ajoute(const Ligne& ligne)
+void TObjetSouhaits::add(const Ligne& ligne)
 {
     const auto rang = [this](int bloc, Ligne valeurs) {
         valeurs.intituleStatut = intituleGRH(StatutSouhait, valeurs.statut.SHS_CodeStatut);
@@ -281,7 +281,7 @@ bool TObjetSouhaits::composeRangs()
     Ligne total;
     const bool finie = parcourt([&](const LigneSelection& choisi) {
         for (const F_SOUHAIT& souhait : souhaitsDe(choisi.salarie)) {
-            ajoute(ligneDe(souhait, choisi.salarie));
+            add(ligneDe(souhait, choisi.salarie));
             ++total.nombre;
         }
     });

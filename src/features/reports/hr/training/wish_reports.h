@@ -37,9 +37,9 @@ private:
 
     void followPeriode();
     std::vector<F_SOUHAIT> souhaitsDe(const F_SAL& candidat) const;
-    bool garde(const F_SOUHAIT& souhait) const;
+    bool keep(const F_SOUHAIT& souhait) const;
     Ligne ligneDe(const F_SOUHAIT& souhait, const F_SAL& candidat) const;
-    void ajoute(const Ligne& ligne);
+    void add(const Ligne& ligne);
 
     std::array<IntervalleCodes, 8> codes_;
     int premierePriorite_ = 0;

@@ -243,7 +243,7 @@ void TObjetMouvements::PrepareSelection()
 }
 
 std::map<QString, TObjetMouvements::Comptes>
-TObjetMouvements::compte(const std::vector<LigneSelection>& mouvements)
+TObjetMouvements::count(const std::vector<LigneSelection>& mouvements)
 {
     std::map<QString, Comptes> comptes;
     for (const LigneSelection& move : mouvements) {
@@ -264,12 +264,12 @@ void TObjetMouvements::prepareReleves()
     std::vector<LigneSelection> all;
     for (const F_SAL& salarie : records(apart_.add<F_SAL>(), 1))
         std::ranges::move(mouvementsDe({.salarie = salarie}), std::back_inserter(all));
-    const std::map<QString, Comptes> everybody = compte(all);
+    const std::map<QString, Comptes> everybody = count(all);
 
     releves_.clear();
     const int month = rangDansAnneeDePaie(DateDepuisJour(debut).mois);
     const auto site = apart_.add<F_ETA>();
-    for (const auto& [code, moves] : compte(lignes)) {
+    for (const auto& [code, moves] : count(lignes)) {
         if (!ChercheEtablissement(site, code))
             SVIDER(site);
         const auto& months = site->ET_;

@@ -42,7 +42,7 @@ private:
     };
 
     std::vector<LigneSelection> mouvementsDe(const LigneSelection& salarie);
-    static std::map<QString, Comptes> compte(const std::vector<LigneSelection>& mouvements);
+    static std::map<QString, Comptes> count(const std::vector<LigneSelection>& mouvements);
     void prepareReleves();
     bool writeEffectifs();
     // The code that the statement gives to a reason, a kind of contract or a nationality.
