@@ -22,7 +22,7 @@ bool isEmpty(ValueRef code)
 
 bool exists(const Chooser& chooser, const DemandeCode& demande)
 {
-    return chooser.cherche(demande) && (!demande.accepte || demande.accepte());
+    return searchCode(chooser, demande) && (!demande.accepte || demande.accepte());
 }
 
 IssueCode ListeParNature(const Chooser& chooser, const DemandeCode& demande)
@@ -72,6 +72,19 @@ const Chooser* findChooser(NatureCode nature)
 {
     const auto found = choosers.find(nature);
     return found == choosers.end() ? nullptr : &found->second;
+}
+
+bool searchCode(const Chooser& chooser, const DemandeCode& demande)
+{
+    if (chooser.cherche(demande))
+        return true;
+    if (!chooser.complet || isEmpty(demande.code))
+        return false;
+    const QString typed = demande.code.text();
+    if (demande.code.setText(chooser.complet(typed, demande.type)) && chooser.cherche(demande))
+        return true;
+    demande.code.setText(typed);
+    return false;
 }
 
 IssueCode ChoisitCodeParNature(const DemandeCode& demande)

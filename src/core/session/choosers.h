@@ -60,6 +60,8 @@ struct DemandeCode {
 };
 
 struct Chooser {
+    // A text code as the file holds it: "CDI " for "CDI", where codes have four characters.
+    std::function<QString(const QString& code, int type)> complet = {};
     // Searches the code in the entity's file.
     std::function<bool(const DemandeCode&)> cherche;
     // Runs the list, modally. True when the user confirmed a row, whose code it has then stored.
@@ -96,6 +98,8 @@ auto onNumberCode(Routine routine)
 void registerChooser(NatureCode nature, Chooser chooser);
 // Null when no folder has registered that entity.
 const Chooser* findChooser(NatureCode nature);
+// Searches the code as it is, then completed.
+bool searchCode(const Chooser& chooser, const DemandeCode& demande);
 
 enum class IssueCode {
     Refuse, // unknown, or the user closed the list

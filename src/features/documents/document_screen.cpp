@@ -28,7 +28,7 @@ constexpr int tableDesFichiers = 46;
 
 bool withFiles()
 {
-    return ParametrePresent(u"/ASP");
+    return ParametrePresent(u"/ASP", Qt::CaseInsensitive);
 }
 
 } // namespace

@@ -157,7 +157,7 @@ ReponseEnLigne EnvoieDPAE(DeclarationEmbauche& declaration)
     try {
         const QString texte = texteDPAE(declaration);
         const QString document = documentDPAE(declaration.image, texte);
-        if (ParametrePresent(u"/DECLARE") &&
+        if (ParametrePresent(u"/DECLARE", Qt::CaseInsensitive) &&
             !(replaceFile("TRANSFERT/DPAE.txt", toCp1252(texte)) &&
               replaceFile("TRANSFERT/DPAE.xml", document.toUtf8())))
             throw Error(fileErrorText());

@@ -82,7 +82,8 @@ public:
         bind("calcul", calcul_);
         bind("champ", texteChamp_);
         onValidate(colonne.largeur, [this](FieldCall& call) {
-            return yesIf(call.value.integer() >= 1 && call.value.integer() <= plusLarge());
+            return yesIf(call.value.integer() >= 1 &&
+                         call.value.integer() <= ColonneGA::largeurMaximale);
         });
         onValidate(colonne.decimales, [](FieldCall& call) {
             return yesIf(call.value.integer() <= ColonneGA::decimalesMaximum);
@@ -114,13 +115,6 @@ public:
     ColonneGA colonne;
 
 private:
-    // An import reads no more than the record can hold.
-    int plusLarge() const
-    {
-        return liste_.genre == Import && colonne.champ ? int(colonne.champ->CR_Taille)
-                                                       : ColonneGA::largeurMaximale;
-    }
-
     void declareClavier()
     {
         QStringList numbers;
@@ -351,7 +345,7 @@ private:
             liste_.largeurTotale() >= limit)
             return refuse(messageTropLarge);
         colonne.numero = liste_.prochainNumero();
-        colonne.filet = liste_.genre != Import;
+        colonne.filet = 1;
         colonne.largeur = std::min<int>(colonne.largeur, limit - liste_.largeurTotale());
         if (!editColonneGA(colonne, liste_))
             return false;
@@ -452,32 +446,6 @@ private:
     Byte colonneTotal_ = 0;
 };
 
-// What an import reads has sources of its own, and starts with all their fields.
-std::optional<ListeGA> nouvelleListe(int genre)
-{
-    std::vector<const F_CRT*> sources = contenuDuGroupe(SourceGA::Racine);
-    std::erase_if(sources, [genre](const F_CRT* source) {
-        return (source->CR_Code == SourceGA::Salaries) == (genre == Import);
-    });
-    QStringList titles;
-    for (const F_CRT* source : sources)
-        titles << source->CR_Titre;
-    const std::optional<int> chosen = chooseTexte(titles);
-    if (!chosen)
-        return std::nullopt;
-    ListeGA liste{.genre = genre, .source = sources[*chosen]->CR_Code};
-    if (genre == Import) {
-        for (const F_CRT* champ : contenuDuGroupe(liste.source)) {
-            if (isGroupe(*champ))
-                continue;
-            liste.colonnes.push_back(colonneSur(champ));
-            liste.colonnes.back().numero = liste.prochainNumero();
-            liste.colonnes.back().filet = 0;
-        }
-    }
-    return liste;
-}
-
 } // namespace
 
 bool editColonneGA(ColonneGA& colonne, const ListeGA& liste)
@@ -511,18 +479,14 @@ void declareConcepteurDeListe()
 
 bool GA_LanceListe(const File<FETATS>& etat, bool consultation)
 {
-    std::optional<ListeGA> liste;
-    if (etat->ET_Nom.isBlank()) {
-        liste = nouvelleListe(etat->ET_Genre);
-    } else {
+    std::optional<ListeGA> liste = ListeGA();
+    if (!etat->ET_Nom.isBlank()) {
         liste = GAEDITE_ChargeListe(etat->ET_Nom);
         if (!liste)
             return refuse(messageIllisible, etat->ET_Titre);
-        liste->genre = etat->ET_Genre;
         liste->ligne = LigneGA(int(etat->ET_Type));
     }
-    if (!liste)
-        return false;
+    liste->genre = etat->ET_Genre;
     const auto concepteur = std::make_shared<ConcepteurDeListe>(etat, *liste, consultation);
     OuvreEcran(Concepteur, concepteur, {.alwaysModal = true});
     return concepteur->enregistree;

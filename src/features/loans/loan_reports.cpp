@@ -249,6 +249,10 @@ private:
 
     QString texteDeLaPeriode() const
     {
+        // These two hold the loans of any date.
+        if (selection_.etat == EtatPrets::Amortissement ||
+            selection_.etat == EtatPrets::Statistiques)
+            return {};
         const auto& [debut, fin] = selection_.dates;
         if (selection_.etat == EtatPrets::Decisions)
             return programText(u"PREDEC").arg(texteDesDates(decideDu_, decideAu_));

@@ -1,4 +1,6 @@
 // The lists of job types and of posts, which also choose one.
+#include "core/datamodel/tables/code_masks.h"
+#include "core/payroll/skills/posts.h"
 #include "core/platform/switches.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -83,7 +85,11 @@ void saveListe(GenrePoste genre, NatureCode nature)
     declareScreenSample(ecranDe(genre), [genre] { EMPTY_L_GerePostes(genre); });
     registerChooser(
         nature,
-        {.cherche =
+        {.complet =
+             [genre](const QString& code, int) {
+                 return codeSousSonMasque([genre] { definitMasqueDesPostes(genre); }, code);
+             },
+         .cherche =
              [genre](const DemandeCode& demande) {
                  const auto postes = demande.owner.files().add<F_POSTE>();
                  PrepareClePoste(*postes, int(genre), demande.code.text());

@@ -122,12 +122,6 @@ private:
                 .ecran = feuille == 0 ? EcranCompetence : EcranProfil,
                 .commande = premiereCommande + 3 * feuille,
                 .proprietaire = [this, feuille] { return lignes(feuille); },
-                .modele =
-                    [] {
-                        F_DESCOMP ligne;
-                        ligne.CCC_Ponderation = 1;
-                        return ligne;
-                    },
                 .modifiable = [this] { return FIN_STD_FicheModifiable() && aUnCode(); }};
     }
 

@@ -4,6 +4,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/tables/code_masks.h"
+#include "core/payroll/skills/skill_lines.h"
 #include "core/runtime/texts.h"
 #include "core/session/choosers.h"
 #include "core/session/commands.h"
@@ -246,7 +247,11 @@ void registerSkillCodes()
                          .run = [table] { TABGCC_L_GereCodes(table); }});
     registerChooser(
         NatureCode::Competence,
-        {.cherche = findCode,
+        {.complet =
+             [](const QString& code, int type) {
+                 return codeSousSonMasque([=] { definitMasqueCompetences(tableDe(type)); }, code);
+             },
+         .cherche = findCode,
          .choisit = chooseCode,
          .cree = onTextCode([](QString& code, int type) {
              const int genre = type >= competenceDuGenre ? type - competenceDuGenre : int(Tous);

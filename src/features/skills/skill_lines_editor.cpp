@@ -143,7 +143,11 @@ ScreenAnswer EditeurCompetences::add()
     const std::vector<F_TABGCC> codes = TABGCC_L_ChoisitCodes(proprietaire.table());
     if (codes.empty())
         return ScreenAnswer::Stay;
-    if (addCompetences(proprietaire, codes, options_.modele ? options_.modele() : F_DESCOMP()))
+    F_DESCOMP modele;
+    modele.CCC_Ponderation = 1;
+    if (options_.modele)
+        modele = options_.modele();
+    if (addCompetences(proprietaire, codes, modele))
         modifie_ = true;
     else
         refuseEcriture();

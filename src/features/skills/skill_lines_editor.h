@@ -21,7 +21,7 @@ public:
         // Three screen commands: add, edit, delete.
         int commande = 0;
         std::function<ProprietaireCompetences()> proprietaire;
-        // The level, the weight and the date of a new line.
+        // The level, the weight and the date of a new line; without it, a weight of 1.
         std::function<F_DESCOMP()> modele = {};
         std::function<bool()> modifiable = {};
         // Asked before a line is deleted: what goes with it, in the same transaction; null for

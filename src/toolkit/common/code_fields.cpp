@@ -40,7 +40,7 @@ QString libelleCode(NatureCode nature, const QString& code, int type)
     QString searched = code;
     const Chooser* chooser = findChooser(nature);
     if (code.isEmpty() || !chooser ||
-        !chooser->cherche({.owner = apart, .nature = nature, .code = searched, .type = type}))
+        !searchCode(*chooser, {.owner = apart, .nature = nature, .code = searched, .type = type}))
         return {};
     switch (nature) {
     case NatureCode::ConventionCollective:

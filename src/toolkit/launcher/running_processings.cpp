@@ -17,8 +17,11 @@ class TraitementsEnCours : public ContexteEcran {
 public:
     explicit TraitementsEnCours(const File<F_INSTANCE>& file)
     {
-        for (const F_INSTANCE& entry : records(file, 1))
-            entries_.push_back(entry);
+        // A session alone does nothing that has a name.
+        for (const F_INSTANCE& entry : records(file, 1)) {
+            if (!PRG_X_LibelleTraitement(entry).isEmpty())
+                entries_.push_back(entry);
+        }
         bind(GroupeEntree, 1, shown_.IN_Proprietaire);
         bind(GroupeEntree, 2, shown_.IN_Utilisateur);
         bind(GroupeEntree, 3, shown_.IN_Numero);

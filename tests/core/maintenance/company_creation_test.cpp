@@ -12,6 +12,7 @@
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_MONTANT.h"
 #include "core/datamodel/records/F_MONTANTDEF.h"
+#include "core/datamodel/records/F_PAI.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/records/F_TABGCC.h"
 #include "core/maintenance/company/company_lists.h"
@@ -183,6 +184,13 @@ TEST_F(Creation, ItStartsWithLicencesDiplomasAndLanguagesThatAreNeverDoubled)
 {
     const QString path = productPath("N.RVB");
     ASSERT_TRUE(createSociete({path, "Nouvelle", {ModeleChoisi::Aucun}, {}}) && openCompany(path));
+    const auto paie = openFile<F_PAI>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(paie, 0)));
+    paie->PP_Tab_Langue[4] = "Polonais";
+    ASSERT_TRUE(written(SMODIFIER(paie)));
+    const auto languages = openFile<F_TABGCC>();
+    PrepareCleTableCompetences(*languages, 0, codeCompetenceParDefaut('L', 5));
+    ASSERT_TRUE(found(SCHERCHER(languages, 1)) && written(SDETRUIRE(languages)));
     ASSERT_TRUE(PRG_X_CreeCodesParDefaut());
 
     QStringList skills;
@@ -191,6 +199,7 @@ TEST_F(Creation, ItStartsWithLicencesDiplomasAndLanguagesThatAreNeverDoubled)
     ASSERT_EQ(skills.size(), 20);
     EXPECT_EQ(skills[0], "_D01  Diplôme 1");
     EXPECT_EQ(skills[5], "_L01  Anglais");
+    EXPECT_EQ(skills[9], "_L05  Polonais");
     EXPECT_EQ(skills[19], "_P05  Permis 5");
 }
 

@@ -138,6 +138,26 @@ TEST_F(JobTest, HiddenBlocksAndSilentRunsOnlyCallTheirHandlers)
     EXPECT_EQ(calls, 4);
 }
 
+TEST_F(JobTest, TheBlocksOfARecordStayTogetherAndArePrintedOnce)
+{
+    useMask(R"(forms page text
+        columns *
+        heading
+          row | top
+        block 0
+          row | row{1.1 integer plain}.
+        block 1
+          row height=9 | more{1.1 integer plain}.)");
+    rows = 100;
+    const QString lines = printed(TextFile);
+    options.output = pagesTo(ModeSortie::Spool, "a.spo");
+    ASSERT_EQ(launch(), ResultatEdition::Faite);
+    for (const QString& text : {lines, fromCp1252(contentOf("a.spo"))}) {
+        EXPECT_EQ(numbersAfter("row", text), upTo(100));
+        EXPECT_EQ(numbersAfter("more", text), upTo(100));
+    }
+}
+
 TEST_F(JobTest, AFillerRecordIsRepeatedDownThePage)
 {
     useMask("forms text\nblock 0\nline \"{1.1 integer 1}\"");

@@ -21,6 +21,7 @@ TEST(Choosers, AnUnknownCodeIsCreatedChosenOrRefused)
     } cases[] = {
         {"", 0, true, true, IssueCode::Vide, ""},
         {"A", 0, true, true, IssueCode::Trouve, "A"},
+        {"a", 0, true, true, IssueCode::Trouve, "A"},
         {"B", Reponse::Non, true, true, IssueCode::Refuse, "B"},
         {"B", list, true, true, IssueCode::Choisi, "A"},
         {"B", create, true, true, IssueCode::Choisi, "B"},
@@ -31,10 +32,12 @@ TEST(Choosers, AnUnknownCodeIsCreatedChosenOrRefused)
         QStringList file{"A"};
         registerChooser(
             NatureCode::Poste,
-            {[&](const DemandeCode& asked) { return file.contains(asked.code.text()); },
-             [](const DemandeCode& asked) { return asked.code.setText(u"A"); },
-             [&](const DemandeCode& asked) { file << (each.saves ? asked.code.text() : "Z"); },
-             [](int) { return 39801; }});
+            {.complet = [](const QString& code, int) { return code.toUpper(); },
+             .cherche = [&](const DemandeCode& asked) { return file.contains(asked.code.text()); },
+             .choisit = [](const DemandeCode& asked) { return asked.code.setText(u"A"); },
+             .cree =
+                 [&](const DemandeCode& asked) { file << (each.saves ? asked.code.text() : "Z"); },
+             .droitCreation = [](int) { return 39801; }});
         currentRights().set(39801, each.mayCreate ? allRights : 0);
         test::RecordedInteraction user;
         user.answers = {each.answer};

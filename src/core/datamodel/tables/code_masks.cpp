@@ -166,6 +166,22 @@ QString codeDeTableComplet(int type, const QString& code)
                                : code.leftJustified(form.length, form.fill());
 }
 
+QString codeSousMasqueDeSociete(int masque, const QString& code)
+{
+    SocieteCourante->DonnePAI().DefinitMasqueSaisie(masque, masque);
+    return MASQUE_Applique(masque, false, code);
+}
+
+QString codeSousSonMasque(const std::function<void()>& definit, const QString& code)
+{
+    const MasqueSaisie former = MASQUE_Lit(masqueDesCodes);
+    definit();
+    const QString complete = MASQUE_Applique(masqueDesCodes, false, code);
+    MASQUE_Definit(masqueDesCodes, former.forme, former.remplissageA, former.remplissageE,
+                   former.remplissageL, former.cadreADroite);
+    return complete;
+}
+
 void TABGRH_DefinitMasqueCode(int type)
 {
     MASQUE_Definit(masqueDesCodes, QString(lengthOfHrCode(type), u'A'));

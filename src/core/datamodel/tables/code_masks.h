@@ -4,6 +4,8 @@
 
 #include "core/datamodel/records/TMasqueCode.h"
 
+#include <functional>
+
 namespace ravo {
 
 // So many letters or digits, left-justified and filled with blanks.
@@ -27,6 +29,10 @@ void DefinitMasqueCodeFormation(const QString& forme, int justification, char nu
 void TABLE_DefinitMasqueCode(int type);
 // As a field under that mask gives it, and so as the table must hold it: filled to its length.
 QString codeDeTableComplet(int type, const QString& code);
+// The same, under one of the company's own masks.
+QString codeSousMasqueDeSociete(int masque, const QString& code);
+// The same, under the mask that `definit` puts in the shared slot, which gets back its own.
+QString codeSousSonMasque(const std::function<void()>& definit, const QString& code);
 void TABGRH_DefinitMasqueCode(int type);
 QString codeGRHComplet(int type, const QString& code);
 

@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_PAI.h"
 #include "core/datamodel/records/F_TABGCC.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/forms/input_masks.h"
@@ -63,8 +64,12 @@ bool PRG_X_CreeCodesParDefaut()
         done = create('P', n, "Permis " + QString::number(n), Permis) &&
                create('D', n, "Diplôme " + QString::number(n), Diplome);
     }
-    for (int n = 1; done && n <= languageCount; ++n)
-        done = create('L', n, LibelleCodeC(labelBeforeLanguages + n), Langue);
+    const File<F_PAI> paie = openFile<F_PAI>();
+    const bool named = done && hasRecord(SPREMIERE(paie, 0));
+    for (int n = 1; done && n <= languageCount; ++n) {
+        const QString own = named ? paie->PP_Tab_Langue[n - 1].text().trimmed() : QString();
+        done = create('L', n, own.isEmpty() ? LibelleCodeC(labelBeforeLanguages + n) : own, Langue);
+    }
     return done;
 }
 

@@ -1,4 +1,5 @@
-// The skills that every company starts with: driving licences, diplomas and languages.
+// The skills that every company starts with: driving licences, diplomas and languages, these under
+// the names that its payroll parameters give them.
 #pragma once
 
 #include <QString>

@@ -130,7 +130,7 @@ QString answerText(const F_QUESTION& question, const F_REPONSE& answer)
     case Texte:
         return answer.REP_ReponseTexte;
     default:
-        return formatAmount(answer.REP_REPONSE);
+        return formatAmount(answer.REP_REPONSE, parametresPaie().PP_NbDecimales_Constante);
     }
 }
 

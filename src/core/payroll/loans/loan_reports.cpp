@@ -315,7 +315,7 @@ std::vector<LigneEtatPrets> reportsDe(const PretSelectionne& p)
             continue;
         LigneEtatPrets& ligne = lignes.emplace_back(LigneEtatPrets{.pret = &p});
         takeEcheance(ligne, e);
-        ligne.montants[MontantApresDecision] = e.AP_Annuite - e.AP_MontantDesInterets;
+        ligne.montants[MontantApresDecision] = e.AP_CapitalAmorti;
         ligne.dateAvantReport = PRET_L_DecaleDateEcheance(
             e.AP_DateEcheance,
             -moisParEcheance(p.pret.PR_PeriodiciteEcheance) * e.AP_NombreReports);

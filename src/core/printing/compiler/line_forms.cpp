@@ -191,10 +191,15 @@ private:
 
     void writeElement(const Element& row) override
     {
-        for (const Cell& cell : row.cells) {
+        const auto separate = [this] { writeDescriptor(D::system(mask_code::NextCell)); };
+        for (bool first = true; const Cell& cell : row.cells) {
+            if (!std::exchange(first, false))
+                separate();
             writeCell(cell);
-            for (int spanned = 1; spanned < cell.style.span && row.cells.size() > 1; ++spanned)
+            for (int spanned = 1; spanned < cell.style.span && row.cells.size() > 1; ++spanned) {
+                separate();
                 writeLiteral(" ");
+            }
         }
         writeLineEnd();
     }

@@ -210,6 +210,7 @@ void Interpreter::blocksBegin(const MaskDescriptor& line)
         return seek(next_ + 1, std::nullopt, {Begin},
                     levels_[levelOf(line)].child.value_or(current_));
 
+    level().printing = false;
     const ChoixBlocs& choose = callbacks_[current_].choixBlocs;
     if (choose)
         level().blocks = guarded<EQNImpressionSet>("CallImpressSet", std::cref(choose));
@@ -225,12 +226,13 @@ void Interpreter::blockItem(const MaskDescriptor& line)
 {
     if (!selected(line))
         return seek(next_ + 1, MaskKind::Blocks, {Item, End}, current_);
-    if (interrupted_ && !fits(line, false)) {
+    if (interrupted_ && !fits(line, false, 0)) {
         interrupted_ = false;
         lastHeight_ = 0;
         return seek(next_ + 1, MaskKind::Blocks, {End}, current_);
     }
-    if (!fits(line, true)) {
+    const bool first = !std::exchange(level().printing, true);
+    if (!fits(line, true, first && newPageCalls_ == 0 ? roomOfNextBlocks() : 0)) {
         lastHeight_ = 0;
         level().inProgress = level().overflowed = true;
         if (!mask_->graphic && line[D::Lines] >= writer_.linesPerPage()) {
@@ -408,22 +410,46 @@ void Interpreter::moveDown(int twips)
     position_ = int(std::clamp(qint64(position_) + twips, -Farthest, Farthest));
 }
 
-bool Interpreter::fits(const MaskDescriptor& block, bool reserve)
+int Interpreter::roomBelow(const MaskDescriptor& block) const
+{
+    return block.word(D::KeptRoom) + mask_->repeatHeights[block[D::RepeatKey]];
+}
+
+int Interpreter::roomOfNextBlocks() const
+{
+    int height = 0, room = 0;
+    for (std::size_t i = next_ + 1; i < mask_->lines.size(); ++i) {
+        if (mask_->lines[i].type != MaskLine::Descriptor)
+            continue;
+        const MaskDescriptor& line = mask_->lines[i].descriptor;
+        const bool block = line.kind() == MaskKind::Blocks;
+        if (line.kind() == MaskKind::Enter || line.kind() == MaskKind::Level ||
+            (block && (line.step() != Item || line.hasFlag(mask_flag::AbsolutePosition))))
+            break;
+        if (!block || !selected(line))
+            continue;
+        const bool drawn = mask_->graphic && line[D::HasHeight];
+        height += drawn ? line.int32(D::Height) : line[D::Lines];
+        room = std::max(room, height + (drawn ? roomBelow(line) : 0));
+    }
+    return room;
+}
+
+bool Interpreter::fits(const MaskDescriptor& block, bool reserve, int below)
 {
     if (writer_.destination().type == DestinationType::XmlOnly)
         return true;
     const int pageLength = writer_.linesPerPage();
     if (mask_->graphic && block[D::HasHeight]) {
         writer_.setAbsoluteHeight(true);
-        return qint64(position_) + block.int32(D::Height) + block.word(D::KeptRoom) +
-                   mask_->repeatHeights[block[D::RepeatKey]] <
+        return qint64(position_) + block.int32(D::Height) + std::max(roomBelow(block), below) <
                sheetHeight(writer_.orientation());
     }
     writer_.setAbsoluteHeight(block[D::AbsoluteHeight]);
     if (pageLength == 0)
         return true;
     if (!block[D::AbsoluteHeight])
-        return writer_.line() + block[D::Lines] < pageLength;
+        return writer_.line() + block[D::Lines] + below < pageLength;
 
     const int height = block.word(D::Lines);
     const bool room = writer_.line() + height % pageLength < pageLength;

@@ -44,6 +44,7 @@ private:
         int currentBlock = 0;
         bool inProgress = false; // its record waits for a new page
         bool overflowed = false; // because a block did not fit
+        bool printing = false;   // a block of its record has been reached
         bool started = false;
         bool ended = false;
         int entries = 0; // into other levels, for its current record
@@ -74,7 +75,12 @@ private:
     bool selected(const MaskDescriptor& item) const;
     void updatePosition(const MaskDescriptor& line);
     void moveDown(int twips);
-    bool fits(const MaskDescriptor& block, bool reserve);
+    // With `below` it, in twips or in lines.
+    bool fits(const MaskDescriptor& block, bool reserve, int below);
+    // Those of the same record, up to one that holds a level. If one of them met the end of the
+    // page, the blocks before it would be printed again on the next.
+    int roomOfNextBlocks() const;
+    int roomBelow(const MaskDescriptor& block) const;
     void dropHiddenBlock();
 
     LevelState& level() { return levels_[current_]; }

@@ -192,6 +192,8 @@ void Interpreter::printSystemLine(const MaskLine& line)
         return printSheetPrefix();
     if (code == mask_code::Literal)
         return writer_.write(line.text, Piece::Cell);
+    if (code == mask_code::NextCell)
+        return writer_.separateCells();
     if (code == mask_code::CellEnd)
         return endCell();
     if (code == mask_code::CellBegin) {

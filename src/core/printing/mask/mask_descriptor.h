@@ -41,6 +41,8 @@ constexpr std::string_view SheetPrefix = "FP";
 // What is printed between these two becomes one text: one cell, or one graphic object.
 constexpr std::string_view CellBegin = "CB";
 constexpr std::string_view CellEnd = "CE";
+// Between two cells of a row, for a plain file, which has nothing else to part them.
+constexpr std::string_view NextCell = "CN";
 // The line's trailing text, for a text that would otherwise read as a command.
 constexpr std::string_view Literal = "CT";
 // After the last control: the names that fields have instead of numbers, one on each such line.

@@ -117,6 +117,12 @@ void LineWriter::write(QByteArrayView text, Piece piece)
     }
 }
 
+void LineWriter::separateCells()
+{
+    if (!isSheet(destination_.type))
+        write("\t", Piece::MaskText);
+}
+
 void LineWriter::writeSheetCell(QByteArray text, Piece piece)
 {
     const DestinationType type = destination_.type;

@@ -22,6 +22,8 @@ public:
     void useScreenPage(int lines);
 
     void write(QByteArrayView text, Piece piece);
+    // A spreadsheet has its cells parted already.
+    void separateCells();
     // Without separators.
     void writeSegment(QByteArrayView text);
     // Without separators or conversion: graphic commands, printer sequences, field marks.

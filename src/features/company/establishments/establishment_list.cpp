@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/forms/marks/marked_set.h"
 #include "core/runtime/interaction.h"
@@ -142,7 +143,9 @@ void registerEstablishments()
                      .run = manageDeclarants});
     registerChooser(
         NatureCode::Etablissement,
-        {.cherche =
+        {.complet = [](const QString& code,
+                       int) { return codeSousMasqueDeSociete(NumeroMasque::Etablissement, code); },
+         .cherche =
              [](const DemandeCode& demande) {
                  return ChercheEtablissement(demande.owner.files().add<F_ETA>(),
                                              demande.code.text(), true);

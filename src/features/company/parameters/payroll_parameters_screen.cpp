@@ -80,7 +80,7 @@ public:
         declarePeriod();
         declareMasks();
         declareOptions();
-        declareFreeZones();
+        declareCumuls();
         declareFormeDesBulletins(*this, fiche.PP_TypeBulletin, fiche.PP_DefautBulletinPersonnalise);
         declareFormeDesBulletins(*this, fiche.PP_TypeBulletinPDF, fiche.PP_DefBulletinPersonnaPDF);
         declareAccounting();
@@ -122,9 +122,9 @@ private:
                        : fiche.PP_HistoriquesNon.test(0) ? Jamais
                                                          : SurDemande;
         reportConges_ = fiche.PP_ReportConges & 1;
-        for (std::size_t zone = 0; zone < zonesLibres_.size(); ++zone) {
-            const F_CST* cumul = donnees_.constanteDuCumul(fiche.PP_BUL_Cst_ZonesLibres[zone]);
-            zonesLibres_[zone] = cumul ? cumul->CT_Code.text().trimmed() : QString();
+        for (CumulChoisi& each : cumulsChoisis_) {
+            const F_CST* cumul = donnees_.constanteDuCumul(each.numero);
+            each.code = cumul ? cumul->CT_Code.text().trimmed() : QString();
         }
     }
 
@@ -180,12 +180,14 @@ private:
         return Answer::YesRedisplay;
     }
 
-    // A free zone of the payslip keeps the number of a cumul, and shows its code.
-    void declareFreeZones()
+    // These keep the number of a cumul, and show its code.
+    void declareCumuls()
     {
-        for (int zone = 0; zone < std::ssize(zonesLibres_); ++zone) {
-            bind(QString("zoneLibre%1").arg(zone + 1), zonesLibres_[zone]);
-            onValidate(zonesLibres_[zone], [this, zone](FieldCall& call) {
+        for (CumulChoisi& choisi : cumulsChoisis_) {
+            bind(choisi.nom, choisi.code);
+            onValidate(choisi.code, [this, &choisi](FieldCall& call) {
+                if (!call.changed() && !call.zoom())
+                    return Answer::Yes;
                 const Answer answer =
                     call.zoom() ? controlCode(call, NatureCode::Constante) : Answer::Yes;
                 const QString code = call.value.text().trimmed();
@@ -197,7 +199,7 @@ private:
                     MAIN_AfficheMessage(Boite::Information, PasUnCumul, code);
                     return Answer::No;
                 }
-                fiche.PP_BUL_Cst_ZonesLibres[zone] = isCumul ? cumul->CT_Operande1 : Int16();
+                choisi.numero = isCumul ? cumul->CT_Operande1 : Int16();
                 return answer;
             });
         }
@@ -372,7 +374,19 @@ private:
     const PageParametres page_;
     const bool periodIsFree_;
     DonneesDePaie donnees_;
-    std::array<ShortString<10>, 3> zonesLibres_;
+    struct CumulChoisi {
+        const char* nom;
+        Int16& numero;
+        ShortString<10> code{};
+    };
+    std::array<CumulChoisi, 7> cumulsChoisis_{
+        {{"zoneLibre1", fiche.PP_BUL_Cst_ZonesLibres[0]},
+         {"zoneLibre2", fiche.PP_BUL_Cst_ZonesLibres[1]},
+         {"zoneLibre3", fiche.PP_BUL_Cst_ZonesLibres[2]},
+         {"heuresDeChomage", fiche.PP_EA_ASSEDIC_NbHeuresTrav},
+         {"joursDeChomage", fiche.PP_EA_ASSEDIC_NbJours},
+         {"heuresDeMaladie", fiche.PP_EA_MALADIE_NbHReelles},
+         {"heuresDuMoisComplet", fiche.PP_EA_MALADIE_NbHComplet}}};
     std::array<QString, 3> titresDesComptes_;
     std::array<QString, CompteurLibre::Nombre> compteurs_;
     int historiques_ = SurDemande;

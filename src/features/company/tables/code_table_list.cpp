@@ -226,12 +226,16 @@ void registerCodeTables()
         registerCommand({.numero = commande, .besoin = besoin, .run = [type = type] {
                              TAB_L_GereCodes({type});
                          }});
-    registerChooser(NatureCode::CodeTable, {.cherche = findCode,
-                                            .choisit = chooseCode,
-                                            .cree = onTextCode([](QString& code, int type) {
-                                                TABLE_G_GereCode({type}, code);
-                                            }),
-                                            .droitCreation = droitCreation});
+    registerChooser(
+        NatureCode::CodeTable,
+        {.complet =
+             [](const QString& code, int type) {
+                 return TableDeCodes{type}.parCaisse() ? code : codeDeTableComplet(type, code);
+             },
+         .cherche = findCode,
+         .choisit = chooseCode,
+         .cree = onTextCode([](QString& code, int type) { TABLE_G_GereCode({type}, code); }),
+         .droitCreation = droitCreation});
 
     for (const int type : {MotifDepart, CodeDUCS, Classification, BaseContratSocial})
         declareScreenSample(ecranListe(type), [=] { TAB_L_GereCodes({type}); });

@@ -19,9 +19,10 @@ enum Masque { Imprime = 5, Exporte = 6 };
 enum Groupe { Titres = 202, Cellules = 203 };
 enum TableDeChoix { Natures = 506, Risques = 865, Organismes = 866 };
 
-// The code, the label, the type's own columns, then what is printed under them.
-using Ligne = std::array<QString, 7>;
-constexpr int premiereColonnePropre = 2, precisions = 6;
+// The code, the label, the type's own columns, what is printed under them, then what only an export
+// has.
+using Ligne = std::array<QString, 9>;
+constexpr int premiereColonnePropre = 2, precisions = 6, exportees = 7;
 
 struct Colonne {
     QString titre;
@@ -33,13 +34,18 @@ QString oui(bool vrai)
     return vrai ? "Oui" : "";
 }
 
+bool estParCommune(const F_TAB& code)
+{
+    return code.TA_TypeTable == TypeTable::CodeDUCS && code.TA_CodeASS.text().startsWith('D');
+}
+
 // What a declaration code is declared with: the bits of TA_MontantEDI.
 QString precisionsDe(const F_TAB& code)
 {
     if (code.TA_TypeTable != TypeTable::CodeDUCS)
         return {};
     QStringList texts;
-    if (code.TA_CodeASS.text().startsWith('D'))
+    if (estParCommune(code))
         texts << programText(u"TABCOM");
     const QStringList declared = programText(u"TABEDI").split(';');
     for (int bit = 0; bit < declared.size(); ++bit) {
@@ -47,6 +53,14 @@ QString precisionsDe(const F_TAB& code)
             texts << declared[bit];
     }
     return texts.join(", ");
+}
+
+// The fund that a code belongs to, without which it cannot be imported again.
+QStringList exporteesDe(const F_TAB& code)
+{
+    const bool deCaisse =
+        code.TA_TypeTable == TypeTable::CodeDUCS || code.TA_TypeTable == TypeTable::RuptureDUCS;
+    return {deCaisse ? QString::number(code.TA_Caisse) : QString(), oui(estParCommune(code))};
 }
 
 std::vector<Colonne> colonnesDe(const F_TAB& code)
@@ -155,10 +169,11 @@ public:
     }
 
     void add(const QString& code, const QString& intitule, const std::vector<Colonne>& colonnes,
-             const QString& suite = {})
+             const QString& suite = {}, const QStringList& export_ = {})
     {
         Ligne& ligne = lignes_.emplace_back(Ligne{code, intitule});
         ligne[precisions] = suite;
+        std::ranges::copy(export_, ligne.begin() + exportees);
         for (int rang = premiereColonnePropre; const Colonne& colonne : colonnes) {
             titres_.at(rang) = colonne.titre;
             ligne.at(rang++) = colonne.texte;
@@ -199,7 +214,8 @@ void TAB_E_ImprimeTable(const TableDeCodes& table)
         std::make_shared<EditionTable>(titreTable(table.type), codeExport(table.type));
     for (const F_TAB& code : records(openFile<F_TAB>(), table.index())) {
         if (table.contient(code) && !isStub(code.ZR_TA_FlagInfosGenerales))
-            edition->add(code.TA_Code, code.TA_Intitule, colonnesDe(code), precisionsDe(code));
+            edition->add(code.TA_Code, code.TA_Intitule, colonnesDe(code), precisionsDe(code),
+                         exporteesDe(code));
     }
     edition->chooseWith([table](QString& code, const QString& depart) {
         const std::optional<F_TAB> choisi = TAB_L_ChoisitCode(table, code, depart);

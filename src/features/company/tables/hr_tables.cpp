@@ -237,7 +237,8 @@ void registerHrTables()
     }
     registerChooser(
         NatureCode::CodeTableGRH,
-        {.cherche =
+        {.complet = [](const QString& code, int type) { return codeGRHComplet(type, code); },
+         .cherche =
              [](const DemandeCode& demande) {
                  return TABGRH_ChercheCode(demande.owner.files().add<F_TABGRH>(), demande.type,
                                            demande.code.text());

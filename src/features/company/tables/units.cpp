@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_ORG.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/code_lookups.h"
+#include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/input_masks.h"
 #include "core/runtime/choice_tables.h"
@@ -272,7 +273,11 @@ void registerUnits()
             {.numero = premierTraitement + type, .run = [=] { manageUnitesOrganisation(type); }});
     registerChooser(
         NatureCode::UniteOrganisation,
-        {.cherche =
+        {.complet =
+             [](const QString& code, int type) {
+                 return codeSousMasqueDeSociete(UTILGA_ConvertitTypeUnite(type), code);
+             },
+         .cherche =
              [](const DemandeCode& demande) {
                  return UTILGA_ChercheTable(demande.owner.files().add<F_ORG>(), demande.type,
                                             demande.code.text());

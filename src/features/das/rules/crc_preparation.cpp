@@ -83,15 +83,15 @@ public:
             if (LIRE_SAL(owner_.files(), salarie.SA_No_Salarie, LireSal::Tout))
                 addEmployee(salarie, owner_.files().add<F_RENSSAL>());
         }
-        const bool done = (demande_.partie == PartieDAS::Etablissements ||
-                           replace(lines_, &F_CRC::RS_NoCaisse)) &&
-                          (demande_.partie == PartieDAS::Salaries || writeEstablishments()) &&
-                          stamp();
+        const bool staff = demande_.partie != PartieDAS::Etablissements;
+        const bool sites = demande_.partie != PartieDAS::Salaries;
+        const bool done = (!staff || replace(lines_, &F_CRC::RS_NoCaisse)) &&
+                          (!sites || writeEstablishments()) && stamp();
         if (!done || reads.failed() || !transaction.commit())
             return {};
         return {.issue = BilanDAS::Preparee,
-                .salaries = int(lines_.size()),
-                .etablissements = int(sites_.size())};
+                .salaries = staff ? int(lines_.size()) : 0,
+                .etablissements = sites ? int(sites_.size()) : 0};
     }
 
     bool recompute(F_CRC& line)

@@ -336,7 +336,7 @@ void FicheSalarie::declareChampsAffiches()
 {
     // Those who host the program for their customers know an employee by his internal number.
     onField(personnel_.SA_No_Salarie, [](FieldCall&) {
-        return ParametrePresent(u"/ASP") ? Answer::Disabled : Answer::Hidden;
+        return ParametrePresent(u"/ASP", Qt::CaseInsensitive) ? Answer::Disabled : Answer::Hidden;
     });
 
     // The number of a field is that of a text VAL, which names a constant.

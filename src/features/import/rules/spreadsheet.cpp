@@ -335,9 +335,11 @@ void Classeur::addRow(int rang, const Cellules& cellules)
             return refuse(
                 texteErreur(word ? int(ImportError::NotANumber) : ErreurImport::TexteTropLong));
         }
-        static const QRegularExpression fourDigits("^[0-9]{4}$");
+        static const QRegularExpression fourDigits("^[0-9]{4}$"), fewDigits("^[0-9]{1,3}$");
         if (title == "Code postal" && cell.contains(fourDigits))
             remarques_.push_back({rang, title, programText(u"IMDPOS"), false, record});
+        if (title == "IDCC" && cell.contains(fewDigits))
+            cell = cell.rightJustified(4, '0');
         if (fromCp1252(toCp1252(cell)) != cell)
             return refuse(programText(u"IMDCAR"));
         line += cell.leftJustified(field.LG);

@@ -53,7 +53,8 @@ class CompteursDuSalarie : public ContexteStandard {
 public:
     CompteursDuSalarie(const F_SAL& salarie, Class_CumulSalarie& cumuls)
     {
-        DonneesDePaie& donnees = *donneesDePaie(*this);
+        const std::shared_ptr<DonneesDePaie> shared = donneesDePaie(*this);
+        DonneesDePaie& donnees = *shared;
         const auto ouvert = donnees.file<F_HCUM>();
         const auto valueOf = [&](int numero) {
             const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(cumuls, numero);

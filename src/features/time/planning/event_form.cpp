@@ -203,7 +203,8 @@ public:
     {
         const Periode open{addDays(montre.fiche->FP_GHR_DateDerEnreg, 1),
                            montre.fiche->FP_Salaire_.FinPeriodePaie};
-        DonneesDePaie& donnees = *donneesDePaie(*this);
+        const std::shared_ptr<DonneesDePaie> shared = donneesDePaie(*this);
+        DonneesDePaie& donnees = *shared;
         for (const F_GHRSAL& e :
              evenementsValides(donnees.file<F_GHRSAL>(), montre.salarie->SA_No_Salarie, open.debut))
             for (const F_VALEURSGHRSAL& ligne : valorisationsDe(donnees, e)) {

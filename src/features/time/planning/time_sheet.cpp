@@ -253,7 +253,8 @@ private:
     {
         const F_GHRSAL lu = *evenement_;
         // The maintainer may put right what was paid by mistake.
-        if (isFrozen(lu, nature(), *montre_.fiche) && !ParametrePresent(u"/SUPERVISEUR")) {
+        if (isFrozen(lu, nature(), *montre_.fiche) &&
+            !ParametrePresent(u"/SUPERVISEUR", Qt::CaseInsensitive)) {
             MAIN_AfficheBoite(Boite::Information, programText(u"TPSFIG"));
             return;
         }

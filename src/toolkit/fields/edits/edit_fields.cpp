@@ -9,6 +9,8 @@
 #include "toolkit/windows/icons.h"
 
 #include <QAction>
+#include <QDir>
+#include <QFileInfo>
 #include <QKeyEvent>
 #include <QPlainTextEdit>
 #include <QToolButton>
@@ -210,7 +212,14 @@ bool TEditVolume::TransferOut(const ValueRef& candidate)
     if (!static_cast<ValueEdit*>(editor())->typed())
         return true;
     // A path that was cut would name another place.
-    const QString path = normalised(LitTexte());
+    QString path = normalised(LitTexte());
+    // Wherever the program was started, a name alone is that of something in the folder proposed.
+    if (!path.isEmpty() && QDir::isRelativePath(path)) {
+        const QString proposed = candidate.text();
+        const QString folder = item().has("Filtre") ? QFileInfo(proposed).path() : proposed;
+        path = normalised(
+            QDir(QDir::isAbsolutePath(proposed) ? folder : QDir::homePath()).filePath(path));
+    }
     return path.size() <= maxTypedLength(descripteur(), candidate) && candidate.setText(path);
 }
 

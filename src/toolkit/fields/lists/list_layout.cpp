@@ -30,7 +30,7 @@ int storedColour(const QColor& colour)
 
 bool layoutsAreKept()
 {
-    return !ParametrePresent(u"/PROFILE");
+    return !ParametrePresent(u"/PROFILE", Qt::CaseInsensitive);
 }
 
 QString columnKey(const QString& section, int rank)

@@ -169,9 +169,14 @@ void drawWrapped(QPainter& painter, const FormObject& object, const Typeface& fa
 }
 
 void drawSingleLine(QPainter& painter, const FormObject& object, const Typeface& face,
-                    const QRectF& box, const QString& text)
+                    const QRectF& box, QString text)
 {
     using namespace form_text;
+    // A number comes padded to its widest.
+    if (object.textFlags & Right) {
+        while (text.startsWith(' '))
+            text.remove(0, 1);
+    }
     Typeface::Run run = face.layOut(text);
     const double narrowing =
         run.width > box.width() ? std::max(box.width() / run.width, NarrowestText) : 1;

@@ -449,7 +449,7 @@ void ImportSalaries::declareDates()
     checkChamp(departure, [this](const ChampLu& champ) {
         const auto date = DayNumber(champ.valeur.integer());
         champ.reprend();
-        if (isBefore(date, saisie_.fiche.FP_Societe_.DateDEmbauche))
+        if (date != 0 && isBefore(date, saisie_.fiche.FP_Societe_.DateDEmbauche))
             return refuseChamp(OrdreDesDates);
         saisie_.changeDepart(date);
         return true;

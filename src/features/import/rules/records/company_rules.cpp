@@ -14,6 +14,7 @@
 #include "core/datamodel/tables/bank_accounts.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/ducs_organisms.h"
 #include "core/datamodel/tables/fund_copies.h"
 #include "core/datamodel/tables/funds.h"
 #include "core/datamodel/tables/table_types.h"
@@ -67,12 +68,26 @@ void cleDeCaisse(RecordBytes fiche)
 
 int verifyCodeDeCaisse(FicheLue& ligne)
 {
-    const F_TAB& code = ligne.lue<F_TAB>();
-    if (!readCaisse(code.TA_Caisse))
+    F_TAB& code = ligne.lue<F_TAB>();
+    const std::optional<F_KES> caisse = readCaisse(code.TA_Caisse);
+    if (!caisse)
         return CaisseDeLaLigne;
-    return codeDeCaisse(code.TA_TypeTable, code.TA_Caisse, code.TA_Code.text()).isEmpty()
-               ? int(CleInvalide)
-               : 0;
+    if (codeDeCaisse(code.TA_TypeTable, code.TA_Caisse, code.TA_Code.text()).isEmpty())
+        return CleInvalide;
+    if (code.TA_TypeTable != TypeTable::CodeDUCS)
+        return 0;
+    QString options = code.TA_CodeASS.text();
+    const QString stored =
+        (ligne.nouvelle() ? QString() : ligne.avant<F_TAB>().TA_CodeASS.text()).leftJustified(2);
+    for (int i = 0; i < options.size(); ++i) {
+        if (options[i] == lettreConservee)
+            options[i] = stored[i];
+    }
+    code.TA_CodeASS = ligne.nouvelle() ? options.leftJustified(2) : options;
+    if (ligne.nouvelle())
+        code.TA_MontantEDI =
+            Byte(TObjetDUCS::TypeMontantEDI(caisse->KE_DUCS_.CodeOrganisme, code.TA_Code));
+    return 0;
 }
 
 int verifyClassification(FicheLue& ligne)

@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_CST.h"
+#include "core/datamodel/tables/code_masks.h"
 #include "core/forms/handler_tables.h"
 #include "core/forms/input_masks.h"
 #include "core/platform/switches.h"
@@ -39,8 +40,7 @@ bool refuseChamp(int erreur)
 
 QString codeSousMasque(int masque, const QString& texte)
 {
-    SocieteCourante->DonnePAI().DefinitMasqueSaisie(masque, masque);
-    const QString code = MASQUE_Applique(masque, false, texte);
+    const QString code = codeSousMasqueDeSociete(masque, texte);
     return MASQUE_Verifie(masque, code) ? sansBlancDevant(masque, code) : QString();
 }
 

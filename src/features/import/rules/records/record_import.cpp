@@ -298,21 +298,33 @@ void ImportFiches::declareOptions()
     static constexpr std::array options{Option{1168, "F_TAB.TA_CodeBilanSocial", "L"},
                                         Option{1169, "F_TAB.TA_CodeMouvement", "M"},
                                         Option{1170, "F_TAB.TA_CodeDasCRC", "F"},
-                                        Option{1195, "F_TAB.TA_CodeASS", "D"},
-                                        Option{1366, "F_TAB.TA_CodeASS", " F"},
                                         Option{1502, "F_TAB.TA_TauxNominal", nullptr},
                                         Option{1180, "F_TABGRH.TG_.ImpactPaie", nullptr},
                                         Option{1181, "F_TABGRH.TG_.Paliers", nullptr},
                                         Option{1182, "F_TABGRH.TG_.Differentiel", nullptr},
                                         Option{1183, "F_TABGRH.TG_.UtilBaremes", nullptr},
                                         Option{1184, "F_TABGRH.TG_.AvecAffectation", nullptr}};
+    const auto isYes = [](const ChampLu& champ) {
+        return QString("O1X").contains(champ.valeur.text().toUpper().left(1));
+    };
     for (const Option& option : options) {
-        checkChamp(option.controle, [this, &option](const ChampLu& champ) {
-            const bool yes = QString("O1X").contains(champ.valeur.text().toUpper().left(1));
+        checkChamp(option.controle, [=, this, &option](const ChampLu& champ) {
+            const bool yes = isYes(champ);
             const ValueRef target = this->champ({.NomDonnee = option.champ});
             mark({.NomDonnee = option.champ});
             return option.oui ? target.setText(QString(yes ? option.oui : ""))
                               : target.setNumber(yes);
+        });
+    }
+    // Two options of a DUCS code have a letter each in one text.
+    for (const auto& [controle, rang, lettre] : {std::tuple(1195, 0, 'D'), {1366, 1, 'F'}}) {
+        checkChamp(controle, [=, this, rang = rang, lettre = lettre](const ChampLu& champ) {
+            const DescripteurChamp options{.NomDonnee = "F_TAB.TA_CodeASS"};
+            const ValueRef target = this->champ(options);
+            mark(options);
+            QString lettres = target.text().leftJustified(2, lettreConservee);
+            lettres[rang] = isYes(champ) ? QLatin1Char(lettre) : QChar(' ');
+            return target.setText(lettres);
         });
     }
     // The other assignments that one asks for, and the axes of an accounting line: "1 3"

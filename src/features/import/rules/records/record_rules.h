@@ -19,6 +19,8 @@ void cleAutreTable(RecordBytes fiche);
 void cleDeCaisse(RecordBytes fiche);
 int verifyOtherTable(FicheLue& ligne);
 int verifyCodeDeCaisse(FicheLue& ligne);
+// Among the letters of a code's options: the line says nothing of this one.
+constexpr QChar lettreConservee = '=';
 int verifyClassification(FicheLue& ligne);
 int verifyEtablissement(FicheLue& ligne);
 int verifyBanque(FicheLue& ligne);

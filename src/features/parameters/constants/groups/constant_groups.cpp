@@ -3,6 +3,7 @@
 #include "core/datamodel/records/F_GROUPE.h"
 #include "core/datamodel/records/F_GROUPEBMOD.h"
 #include "core/datamodel/records/F_QUESTION.h"
+#include "core/runtime/interaction.h"
 #include "core/session/commands.h"
 #include "core/session/reservations.h"
 #include "features/parameters/constants/groups/cumul_chooser.h"
@@ -29,6 +30,7 @@ constexpr int fonctionModification = 2001;
 // ZR_GRP_FlagInfosGenerales.
 constexpr Byte groupeMasque = 0x01;
 constexpr Byte groupeProtege = 0x04;
+constexpr int messageProtege = 118;
 
 class Groupe : public FicheCodee<F_GROUPE> {
 public:
@@ -94,6 +96,10 @@ public:
                       [](const OptionsFiche& options) { openFiche<Groupe>(FicheGroupe, options); });
         onListCommand(Commande::Imprimer, [] { ImprimeCumulsGroupes(); });
         onListCommand(Commande::Supprimer, [this] {
+            if (groupe->ZR_GRP_FlagInfosGenerales & groupeProtege) {
+                MAIN_AfficheMessage(Boite::Information, messageProtege);
+                return;
+            }
             const RecordNumber position = groupe.recordNumber();
             FSS_S_OuvreFiche(
                 *this, groupe,
@@ -117,8 +123,7 @@ private:
     bool mayDelete() const
     {
         const auto code = groupe->GRP_Code;
-        return !(groupe->ZR_GRP_FlagInfosGenerales & groupeProtege) &&
-               !anyRecord<F_GROUPEBMOD>([&](const auto& lien) { return lien.GRP_Code == code; }) &&
+        return !anyRecord<F_GROUPEBMOD>([&](const auto& lien) { return lien.GRP_Code == code; }) &&
                !anyRecord<F_QUESTION>([&](const auto& q) { return q.QUEST_Groupe == code; });
     }
 

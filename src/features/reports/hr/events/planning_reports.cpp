@@ -60,9 +60,15 @@ void TObjetEditionEvt::EnregistreGestionnaires()
         const F_GHR* own = nature(natureComparee_);
         return own ? titleOf(*own) : QString();
     });
-    bindComputed("semaine",
-                 [this] { return DonneNumeroSemaine(ligne_.evenement.EV_PeriodeDebut); });
+    // A total of the whole report has no day.
+    bindComputed("semaine", [this] {
+        const DayNumber jour = ligne_.evenement.EV_PeriodeDebut;
+        return jour == 0 ? 0 : DonneNumeroSemaine(jour);
+    });
     bindComputed("jourDeSemaine", [this] {
+        if (ligne_.evenement.EV_PeriodeDebut == 0 ||
+            ligne_.evenement.EV_PeriodeFin != ligne_.evenement.EV_PeriodeDebut)
+            return QString();
         const CalendarDate day = DateDepuisJour(ligne_.evenement.EV_PeriodeDebut);
         return QLocale(QLocale::French).toString(QDate(day.annee, day.mois, day.jour), u"dddd");
     });
@@ -351,7 +357,8 @@ std::vector<LigneEvenement> TObjetEvtTaBor::lignesDe(const F_SAL& salarie)
     for (const LigneEvenement& day : days) {
         const DayNumber first = debutDeSemaine(day.evenement.EV_PeriodeDebut);
         if (weeks.empty() || debutDeSemaine(weeks.back().evenement.EV_PeriodeDebut) != first) {
-            weeks.push_back(day);
+            F_GHRSAL& whole = weeks.emplace_back(day).evenement;
+            whole.EV_HeureDebut = whole.EV_HeureFin = 0;
             continue;
         }
         LigneEvenement& week = weeks.back();

@@ -72,6 +72,8 @@ void TObjetEditionParticipants::EnregistreGestionnaires()
     });
 
     bind("identite", entete_.identite);
+    bindComputed("suite",
+                 [this] { return pageDuGroupe_ > 1 ? entete_.identite + " (suite)" : QString(); });
     bind("lieuEtDate", entete_.lieuEtDate);
     bind("civilite", entete_.civilite);
     bindRecord(ligne_.inscription.session);
