@@ -79,6 +79,20 @@ TEST_F(YearExchange, ThePeriodAndACertificateAreExported)
     user.press(Qt::Key_Return);
 }
 
+TEST_F(ExchangeScreens, PayIsSentOnceThereAreAmountsToDeclare)
+{
+    user.command("Données de la société");
+    user.click("Lancer");
+    ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == infoBox; }));
+    EXPECT_THAT(user.boxText(), Says("pas de paie"));
+    user.press(Qt::Key_Return);
+
+    user.command("Données de la société");
+    user.click("Créer les montants à déclarer");
+    user.press(Qt::Key_Return);
+    EXPECT_GT(count(exported(), "BULLETIN"), 10);
+}
+
 TEST_F(ExchangeScreens, AStoppageIsOfferedUntilItIsSent)
 {
     ASSERT_EQ(arretsATransmettre().count(), 1);

@@ -37,7 +37,9 @@ std::optional<QString> shapeNumber(const DescripteurChamp& field, QString text)
     return text;
 }
 
-// Digits go into the parts one after the other; a separator typed early completes its part.
+// Digits go into the parts one after the other. A separator typed early completes its part, and so
+// does a digit that no part of two begins with: "5/2/2026" is the 5th of February, "930" half
+// past 9.
 std::optional<QString> shapeParts(const QString& text, std::span<const QStringView> limits,
                                   QStringView separators)
 {
@@ -55,6 +57,8 @@ std::optional<QString> shapeParts(const QString& text, std::span<const QStringVi
             return std::nullopt;
         if (!separator)
             parts.last() += c;
+        if (parts.last().size() == 1 && parts.last() > limits[parts.size() - 1])
+            parts.last().prepend(u'0');
         if (parts.last() > limits[parts.size() - 1])
             return std::nullopt;
     }

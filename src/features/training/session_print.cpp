@@ -34,6 +34,7 @@
 #include "toolkit/launcher/progress.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/windows/open_screen.h"
+#include "toolkit/windows/screen_services.h"
 
 namespace ravo {
 namespace {
@@ -194,14 +195,21 @@ private:
                                    bool (EditionDesSessions::*offerte)() const) {
             onField(champ, {.display =
                                 [=, this](FieldCall&) {
-                                    return (this->*offerte)() ? Answer::Yes : Answer::Hidden;
+                                    return (this->*offerte)() ? Answer::Yes : Answer::Disabled;
                                 },
                             .validate = [](FieldCall&) { return Answer::YesRedisplay; }});
         };
         option(ChampForme, &EditionDesSessions::chooseItsForm);
         option(detail_, &EditionDesSessions::showInscrits);
         option(ChampComplement, &EditionDesSessions::chooseItsForm);
-        option(ChampSections, &EditionDesSessions::exports);
+        onField(ChampSections,
+                {.display =
+                     [this](FieldCall&) {
+                         for (const int commande : {ToutesLesSections, AucuneSection})
+                             SUNT_ActiveBouton(export_, commande);
+                         return export_ ? Answer::Yes : Answer::Disabled;
+                     },
+                 .validate = [](FieldCall&) { return Answer::YesRedisplay; }});
         onValidate(export_, [](FieldCall&) { return Answer::YesRedisplay; });
         onValidate(periode_, [this](FieldCall& call) {
             const auto periode = ModePeriode(call.value.integer());
@@ -383,7 +391,6 @@ private:
             MAIN_AfficheMessage(Boite::Information, CoutsNonDeclares, lignes.join('\n'));
     }
 
-    bool exports() const { return export_; }
     bool chooseItsForm() const { return !export_ && modele_ < DesCouts; }
     bool showInscrits() const { return export_ || (chooseItsForm() && participants_); }
     bool avec(Section section) const { return sections_ >> section & 1; }

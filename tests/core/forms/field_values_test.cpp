@@ -140,8 +140,10 @@ TEST(Keystrokes, AreShapedOrRefusedOneByOne)
     } cases[] = {
         {fieldOf(FieldKind::Date, 10), "15012026", "15/01/2026"},
         {fieldOf(FieldKind::Date, 10), "1/1.26", "01/01/26"},
-        {fieldOf(FieldKind::Date, 10), "4321/2132x20267", "31/12/2026"},
-        {fieldOf(FieldKind::Time, 5), "2536045", "23:04"},
+        {fieldOf(FieldKind::Date, 10), "321/132x20267", "31/12/2026"},
+        {fieldOf(FieldKind::Date, 10), "5/2/2026", "05/02/2026"},
+        {fieldOf(FieldKind::Time, 5), "253045", "23:04"},
+        {fieldOf(FieldKind::Time, 5), "930", "09:30"},
         {fieldOf(FieldKind::Double, 5, 2, true), "-1a234.567", "-123,56"},
         {fieldOf(FieldKind::Byte, 3), "-2,565", "255"},
         {fieldOf(FieldKind::Constant, 10), "smic", "SMIC"},

@@ -1,6 +1,7 @@
 #include "core/payroll/employees/fund_slots.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/tables/funds.h"
 
 namespace ravo {
 
@@ -25,6 +26,14 @@ bool RattachementCaisse_RendIdentifiants(const CasesRattachement& cases,
         identifiants[rang] = identifiant;
     }
     return changed;
+}
+
+QString designationDuRattachement(const F_RATTACHEMENTCAISSE& rattachement)
+{
+    const QStringList parts{nomDeLaCaisse(rattachement.KE_Caisse).trimmed(),
+                            rattachement.RC_NumRattachement.text().trimmed(),
+                            rattachement.RC_Intitule.text().trimmed()};
+    return parts.join(' ').trimmed();
 }
 
 } // namespace ravo

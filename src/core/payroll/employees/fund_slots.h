@@ -20,4 +20,7 @@ void ChargeRattachementsCaisses(CasesRattachement& cases,
 bool RattachementCaisse_RendIdentifiants(const CasesRattachement& cases,
                                          std::span<Int32, nbCasesRattachement> identifiants);
 
+// With its fund: two of them may give one number, and a title may be missing.
+QString designationDuRattachement(const F_RATTACHEMENTCAISSE& rattachement);
+
 } // namespace ravo

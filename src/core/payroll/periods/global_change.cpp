@@ -11,6 +11,7 @@
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/fund_slots.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/provident.h"
@@ -306,7 +307,8 @@ QString ModificationGlobale::textOf(int element, F_RENSSAL fiche)
 
     const auto rattachements = donnees_->file<F_RATTACHEMENTCAISSE>();
     RattachementCaisse_PoseCleIdentifiant(*rattachements, int(field.integer()));
-    return found(SCHERCHER(rattachements, 2)) ? rattachements->RC_Intitule.text() : QString();
+    return found(SCHERCHER(rattachements, 2)) ? designationDuRattachement(*rattachements)
+                                              : QString();
 }
 
 } // namespace ravo

@@ -438,9 +438,12 @@ void EcranEchange::runExport(CommandCall& call)
                                  .bulletinEnCours = enCours_,
                                  .derniereDeclaration = *derniereDeclaration_,
                                  .arrets = &arrets,
+                                 // The writer may need no more employees: only the user stops it.
                                  .parcourt = [&](const DemandeEchange::Visite& visite) {
-                                     complet =
-                                         complet && parcourt([&] { return visite(*salarie); });
+                                     if (!complet)
+                                         return;
+                                     parcourt([&] { return visite(*salarie); });
+                                     complet = !traitement.interrompu;
                                  }};
     const QString chemin = Exter_CheminDuFichier();
     EchangeEcrit ecrit;

@@ -4,8 +4,8 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
-#include "core/datamodel/records/F_RATTACHEMENTCAISSE.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/employees/fund_slots.h"
 #include "core/payroll/periods/global_change.h"
 #include "core/runtime/interaction.h"
 #include "features/employees/provident/provident_screens.h"
@@ -261,9 +261,7 @@ private:
     const bool etatsSeuls_;
     DemandeModification demande_;
 
-    const RecordChoice<F_RATTACHEMENTCAISSE> rattachements_{[](const F_RATTACHEMENTCAISSE& r) {
-        return r.RC_NumRattachement.text() + "  " + r.RC_Intitule;
-    }};
+    const RecordChoice<F_RATTACHEMENTCAISSE> rattachements_{designationDuRattachement};
     std::array<int, DernierRattachement - PremierRattachement + 1> rattachementsChoisis_{};
     QString titreDuContrat_;
     std::map<int, QString> libelles_;

@@ -115,6 +115,8 @@ void EcranDeTemps::execute(CommandCall&)
 void EcranDeTemps::rapporte(IssueTemps issue, const QStringList& anomalies)
 {
     // The report already has what the work said.
+    if (compteRendu && issue == IssueTemps::Ecarte && !anomalies.isEmpty())
+        return;
     const QStringList aDire = compteRendu ? QStringList() : anomalies;
     if (issue != IssueTemps::Fait)
         noteProblem(raisonDuRefus(issue, aDire));

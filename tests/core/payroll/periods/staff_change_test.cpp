@@ -1,6 +1,8 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_HST_CHANGEMENT.h"
 #include "core/datamodel/records/F_HST_PREVOYANCE.h"
+#include "core/datamodel/records/F_KES.h"
+#include "core/datamodel/records/F_RATTACHEMENTCAISSE.h"
 #include "core/payroll/periods/global_change.h"
 #include "core/payroll/periods/salary_raise.h"
 #include "support/database/write_faults.h"
@@ -128,6 +130,25 @@ TEST_F(StaffChanges, AGlobalChangeFollowsTheRuleOfEachItem)
     demande.valeurs.FP_Etab_.DateDEntree = JourDepuisDate(1, 3, 2024);
     modify({DateEntree});
     EXPECT_EQ(fiche().FP_Conges_.AncienneteEtab, 22);
+}
+
+TEST_F(StaffChanges, AttachmentsOfOneNumberAreToldApartByTheirFund)
+{
+    using namespace Modification;
+    const auto funds = openFile<F_KES>();
+    const auto attachments = openFile<F_RATTACHEMENTCAISSE>();
+    QStringList lines;
+    for (const char* name : {"Santé", "Décès"}) {
+        funds->KE_Code = funds->KE_Code + 900;
+        funds->KE_Intitule1 = name;
+        ASSERT_TRUE(written(SCREER(funds)));
+        *attachments = {};
+        RattachementCaisse_PoseCle(*attachments, funds->KE_Code, "P1");
+        ASSERT_TRUE(written(SCREER(attachments)));
+        demande.valeurs.FP_IdRattachementCaisse[0] = attachments->IdRattachementCaisse;
+        lines << modify({PremierRattachement});
+    }
+    EXPECT_EQ(lines, (QStringList{">Santé P1", "Santé P1>Décès P1"}));
 }
 
 // The annual declaration is told of them, as when each record is changed by hand.
