@@ -109,8 +109,8 @@ TEST_F(Payslips, AmountsAreWrittenOutInFrench)
         {81.97, "Quatre-vingt-un euros quatre-vingt-dix-sept centimes"},
         {200, "Deux cents euros"},
         {1280, "Mille deux cent quatre-vingts euros"},
-        {80100, "Quatre-vingt mille cent euros"},
-        {2000000, "Deux millions d'euros"},
+        {80100.8, "Quatre-vingt mille cent euros quatre-vingts centimes"},
+        {200000000, "Deux cents millions d'euros"},
         {1001000021, "Un milliard un million vingt et un euros"}};
     for (const auto& [amount, words] : cases)
         EXPECT_EQ(SOMLET_MontantEnLettres(amount, {.monnaies = "euros", .centiemes = "centimes"}),

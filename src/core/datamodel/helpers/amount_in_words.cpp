@@ -56,21 +56,27 @@ QString SOMLET_Groupe3(int number)
                    SOMLET_Groupe2(number % 100)});
 }
 
+// "Cent" and "vingt" take their plural before a noun, but not before "mille".
+QString beforeNoun(int number)
+{
+    const bool plural = (number > 100 && number % 100 == 0) || number % 100 == 80;
+    return SOMLET_Groupe3(number) + (plural ? "s" : "");
+}
+
 QString wholeWords(long long number)
 {
     const int units = int(number % 1000);
     const int thousands = int(number / 1000 % 1000);
     const auto large = [](long long count, Word name) {
         return count == 0 ? QString()
-                          : SOMLET_Groupe3(int(count)) + ' ' + word(name) + (count > 1 ? "s" : "");
+                          : beforeNoun(int(count)) + ' ' + word(name) + (count > 1 ? "s" : "");
     };
-    const bool plural = (units > 100 && units % 100 == 0) || units % 100 == 80;
     if (number == 0)
         return "zéro";
-    return spaced(
-        {large(number / 1'000'000'000, Billion), large(number / 1'000'000 % 1000, Million),
-         SOMLET_Groupe3(thousands > 1 ? thousands : 0), word(thousands ? Thousand : 0),
-         SOMLET_Groupe3(units) + (plural ? "s" : ""), units == 0 && thousands == 0 ? "de" : ""});
+    return spaced({large(number / 1'000'000'000, Billion),
+                   large(number / 1'000'000 % 1000, Million),
+                   SOMLET_Groupe3(thousands > 1 ? thousands : 0), word(thousands ? Thousand : 0),
+                   beforeNoun(units), units == 0 && thousands == 0 ? "de" : ""});
 }
 
 QString unitName(long long count, const QString& plural, const std::optional<QString>& singular)
@@ -100,7 +106,7 @@ QString SOMLET_MontantEnLettres(double montant, const MontantEnLettres& options)
     if (fraction != 0) {
         const QString cents =
             options.centiemes ? *options.centiemes : parametresPaie().PP_CentiemeMonnaie.text();
-        text += ' ' + SOMLET_Groupe3(fraction) + ' ' + unitName(fraction, cents, options.centieme);
+        text += ' ' + beforeNoun(fraction) + ' ' + unitName(fraction, cents, options.centieme);
     }
 
     if (options.prefixe.isEmpty())

@@ -1,9 +1,11 @@
 // One pass over a payslip, and its steps. Callers use payslip_calculation.h.
 #pragma once
 
+#include "core/datamodel/records/F_HCOM.h"
 #include "core/payroll/calculation/payslip_calculation.h"
 #include "core/payroll/constants/evaluator.h"
 
+#include <map>
 #include <set>
 
 namespace ravo {
@@ -25,6 +27,9 @@ struct ContexteCalcul : ContexteEvaluation {
 
     // The items whose amount comes from loans.
     std::set<int> rubriquesDePrets;
+
+    // The comments that follow the items, as entered or as the events say; none in a trial.
+    std::map<int, F_HCOM> libelles;
 };
 
 // The net before the income tax that is withheld: the guarantee keeps that one, since sickness

@@ -295,7 +295,6 @@ void CALCUL_CalculeRubriques(ContexteCalcul& contexte)
     contexte.journal.writeHeading(LibelleCalcul::Rubriques);
     if (contexte.demande.resultat)
         *contexte.demande.resultat = {};
-    const auto libelles = contexte.essai ? std::map<int, F_HCOM>() : libellesSaisis(contexte);
 
     RunningTotals totals{};
     int previousType = 0;
@@ -314,8 +313,9 @@ void CALCUL_CalculeRubriques(ContexteCalcul& contexte)
         // The reset has marked the line for writing.
         contexte.rubrique = rubrique;
         ItemCalculation(contexte, ligne, totals).run();
-        if (const auto saisi = libelles.find(rubrique->RU_Rubrique); saisi != libelles.end())
-            CALCUL_EcritLibellesRubrique(contexte, saisi->second);
+        if (const auto libelle = contexte.libelles.find(rubrique->RU_Rubrique);
+            libelle != contexte.libelles.end())
+            CALCUL_EcritLibellesRubrique(contexte, libelle->second);
     }
     contexte.rubrique = nullptr;
 }

@@ -81,6 +81,20 @@ bool replaceLibelles(const File<F_HCOM>& commentaires, const F_SAL& salarie, int
     return written(SCREER(commentaires));
 }
 
+void dropLibellesCalcules(ContexteEvaluation& contexte, const std::map<int, F_HCOM>& libelles)
+{
+    const int salarie = contexte.salarie->SA_No_Salarie;
+    const auto commentaires = contexte.donnees->file<F_HCOM>();
+    PrepareCleHistoCommentaire(*commentaires, salarie, 0, DateSansFin, 0, Computed);
+    for (const F_HCOM& commentaire : recordsFromKey(commentaires, 1)) {
+        if (commentaire.SA_No_Salarie != salarie || commentaire.HM_FicheCalculee != Computed ||
+            commentaire.HM_Date != DateSansFin)
+            break;
+        if (!libelles.contains(commentaire.HM_CodeRubrique) && !written(SDETRUIRE(commentaires)))
+            contexte.reportEcritureRefusee(commentaires);
+    }
+}
+
 void CALCUL_EcritLibellesRubrique(ContexteEvaluation& contexte, const F_HCOM& saisi)
 {
     F_HCOM calcule = saisi;

@@ -23,7 +23,10 @@ std::map<int, F_HCOM> libellesSaisis(ContexteEvaluation& contexte);
 [[nodiscard]] bool replaceLibelles(const File<F_HCOM>& commentaires, const F_SAL& salarie,
                                    int rubrique, const F_HCOM& saisi);
 
-// Stores the computed twin of an entered comment.
+// Removes the computed comments of the items that have none any more.
+void dropLibellesCalcules(ContexteEvaluation& contexte, const std::map<int, F_HCOM>& libelles);
+
+// Stores the computed twin of a comment.
 void CALCUL_EcritLibellesRubrique(ContexteEvaluation& contexte, const F_HCOM& saisi);
 
 } // namespace ravo

@@ -6,6 +6,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/calculation/calculation_context.h"
 #include "core/payroll/calculation/item_cumuls.h"
+#include "core/payroll/calculation/item_labels.h"
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/calculation/reverse_calculation.h"
@@ -150,8 +151,13 @@ void CALCUL_CalculeBulletin(ContexteCalcul& contexte)
         contexte.journal.CALCCST_FixeTypeJournal(TypeJournal::Temps);
         contexte.journal.writeHeading(LibelleCalcul::Temps);
         valueEvenementsDuBulletin(contexte);
+        contexte.libelles = libellesSaisis(contexte);
     }
-    CALCUL_IntegreTempsValorises(contexte);
+    CALCUL_IntegreTempsValorises(contexte, contexte.libelles);
+    if (contexte.essai)
+        contexte.libelles.clear();
+    else
+        dropLibellesCalcules(contexte, contexte.libelles);
 
     contexte.CALCCST_CalculEnCours = true;
     CALCUL_CalculeCumulsPredefinis(contexte);

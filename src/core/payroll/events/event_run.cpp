@@ -178,9 +178,6 @@ private:
         EVT_TraiteUnEvenement(contexte_, mode_, nature, evenement, bilan_);
         if (isClosing())
             record(nature, evenement);
-        else if (mode_ == ModeEvenements::Calcul && demande_.impactDirect &&
-                 evenement.EV_DateValidite >= GHR_DateValorisationParMode(*contexte_.fiche))
-            EVT_EcritCommentaireBulletin(contexte_, nature, evenement, true);
     }
 
     void record(const F_GHR& nature, const F_GHRSAL& evenement)

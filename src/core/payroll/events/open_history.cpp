@@ -2,7 +2,6 @@
 
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HBNS.h"
-#include "core/datamodel/records/F_HCOM.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/calculation/payslip_line.h"
@@ -92,6 +91,24 @@ QString commentOf(const ContexteEvaluation& contexte, const F_GHRSAL& evenement)
     return text.left(LongestComment);
 }
 
+bool isCommented(const F_GHR& nature, const F_GHRSAL& evenement)
+{
+    return !evenement.EV_Commentaire.isEmpty() && nature.NE_EditionApresRUB != 0 &&
+           nature.NE_BaseDeCalcul.test(OptionNature::Commentaire);
+}
+
+// False when it is there already, or has no room.
+bool addText(F_HCOM& libelle, const QString& text)
+{
+    if (libelle.HM_Commentaire1.isEmpty())
+        libelle.HM_Commentaire1 = text;
+    else if (libelle.HM_Commentaire2.isEmpty() && libelle.HM_Commentaire1 != text)
+        libelle.HM_Commentaire2 = text;
+    else
+        return false;
+    return true;
+}
+
 } // namespace
 
 void addToOpenCumul(ContexteEvaluation& contexte, int cumul, double valeur, bool creer)
@@ -151,27 +168,33 @@ void deleteHistoriqueOuvert(ContexteEvaluation& contexte)
     }
 }
 
+void addCommentaire(const ContexteEvaluation& contexte, const F_GHR& nature,
+                    const F_GHRSAL& evenement, std::map<int, F_HCOM>& libelles)
+{
+    if (!isCommented(nature, evenement))
+        return;
+    const int rubrique = nature.NE_EditionApresRUB;
+    const auto [libelle, isNew] = libelles.try_emplace(rubrique);
+    if (isNew) {
+        PrepareCleHistoCommentaire(libelle->second, contexte.salarie->SA_No_Salarie, rubrique,
+                                   DateSansFin, 0, 0);
+        libelle->second.SA_Matricule = contexte.salarie->SA_Matricule;
+    }
+    addText(libelle->second, commentOf(contexte, evenement));
+}
+
 void EVT_EcritCommentaireBulletin(ContexteEvaluation& contexte, const F_GHR& nature,
                                   const F_GHRSAL& evenement, bool ecrire)
 {
-    if (evenement.EV_Commentaire.isEmpty() || nature.NE_EditionApresRUB == 0 ||
-        !nature.NE_BaseDeCalcul.test(OptionNature::Commentaire))
+    if (!isCommented(nature, evenement))
         return;
     const auto commentaire = openRecord<F_HCOM>(contexte, [&](F_HCOM& key, int salarie) {
         PrepareCleHistoCommentaire(key, salarie, nature.NE_EditionApresRUB, DateSansFin, 0, 0);
     });
-    if (!ecrire) {
+    if (!ecrire)
         deleteIfStored(contexte, commentaire);
-        return;
-    }
-    const QString text = commentOf(contexte, evenement);
-    if (commentaire->HM_Commentaire1.isEmpty())
-        commentaire->HM_Commentaire1 = text;
-    else if (commentaire->HM_Commentaire2.isEmpty() && commentaire->HM_Commentaire1 != text)
-        commentaire->HM_Commentaire2 = text;
-    else
-        return;
-    saveEvent(contexte, commentaire);
+    else if (addText(*commentaire, commentOf(contexte, evenement)))
+        saveEvent(contexte, commentaire);
 }
 
 } // namespace ravo

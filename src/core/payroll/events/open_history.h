@@ -1,7 +1,10 @@
 // The history of the payslip that is still open, which events write under the date DateSansFin.
 #pragma once
 
+#include "core/datamodel/records/F_HCOM.h"
 #include "core/payroll/calculation/formulas.h"
+
+#include <map>
 
 namespace ravo {
 
@@ -22,7 +25,10 @@ void EVT_CreeHistoriqueAffectation(ContexteEvaluation& contexte);
 // Deletes all that the events of the context's employee wrote there.
 void deleteHistoriqueOuvert(ContexteEvaluation& contexte);
 
-// Puts the event's comment after the item that its nature names, or removes that item's comments.
+// Adds the event's comment to those that follow the item that its nature names.
+void addCommentaire(const ContexteEvaluation& contexte, const F_GHR& nature,
+                    const F_GHRSAL& evenement, std::map<int, F_HCOM>& libelles);
+// Enters it there for good, when the event is recorded; or removes that item's comments.
 void EVT_EcritCommentaireBulletin(ContexteEvaluation& contexte, const F_GHR& nature,
                                   const F_GHRSAL& evenement, bool ecrire);
 

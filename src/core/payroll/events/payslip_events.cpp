@@ -331,7 +331,7 @@ void valueEvenementsDuBulletin(ContexteEvaluation& contexte)
     contexte.ecritureRefusee |= temps.ecritureRefusee;
 }
 
-void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte)
+void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte, std::map<int, F_HCOM>& libelles)
 {
     DonneesDePaie& donnees = *contexte.donnees;
     if (!uneNatureAgitSurLeBulletin(donnees) &&
@@ -364,8 +364,11 @@ void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte)
             contexte.report(failureOf(u"CAL09", evenement));
         if (!isValued(evenement) || isAfterDeparture(fiche, nature, evenement))
             continue;
-        if (agitSurLeBulletin(nature))
+        if (agitSurLeBulletin(nature)) {
             integrate(contexte, evenement, periode);
+            if (nature)
+                addCommentaire(contexte, *nature, evenement, libelles);
+        }
         if (agitSurLeBulletin(nature) && isAbsence(donnees, nature, evenement)) {
             for (const F_GHRSAL* autre : absences) {
                 if (const Periode jours = joursComptesDeuxFois(contexte, *autre, evenement);

@@ -9,6 +9,7 @@ namespace ravo {
 
 struct ContexteLot;
 struct F_ACUMULERGHR;
+struct F_HCOM;
 struct F_RENSSAL;
 
 struct DemandeTemps {
@@ -28,9 +29,10 @@ bool CALCUL_LotGHRSalarie(FileOwner& fichiers, const DemandeTemps& demande,
 // The same within a run, whose report gets the failures.
 bool CALCUL_LotGHRSalarieEcran(FileOwner& fichiers, ContexteLot& lot, const DemandeTemps& demande);
 
-// The two steps of the payslip calculation.
+// The two steps of the payslip calculation. The second adds the comments of the events to those
+// that were entered for the items.
 void valueEvenementsDuBulletin(ContexteEvaluation& contexte);
-void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte);
+void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte, std::map<int, F_HCOM>& libelles);
 
 // The item that the payslip lacks for the hours or days of that cumul to count, or 0. A cumul that
 // is the number of no item is a mere counter.

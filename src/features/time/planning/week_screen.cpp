@@ -25,11 +25,15 @@ namespace ravo {
 namespace {
 
 constexpr int DaysInAWeek = GrilleHebdomadaire::JoursParSemaine;
-constexpr double HoursInADay = 24;
 enum Ecran { GrillePrevue = 899, Generateur = 1048, GrilleReelle = 1095 };
 enum Groupe { Valeurs = 210, Confirmes, Erreurs, Textes };
 enum Champ { Cellule = 20, JourConforme = 100 };
 enum Action { Retablir = 220, SemainePrecedente, SemaineSuivante, Recalculer, Generer };
+
+bool isTimeOfADay(double hours)
+{
+    return hours >= 0 && hours <= 24;
+}
 
 // --- The generator
 
@@ -78,7 +82,12 @@ public:
                                         return controlCode(call, NatureCode::CodeTable,
                                                            tableMotifs);
                                     }});
-        onValidate(demande.nombre, [](FieldCall& call) { return CST_ControleCodeConstante(call); });
+        onValidate(demande.nombre, [](FieldCall& call) {
+            const Operand& typed = *call.value.operand();
+            if (!call.zoom() && !typed.isCode() && !isTimeOfADay(typed.value()))
+                return refuseAvec(call, programText(u"TPS24H"));
+            return CST_ControleCodeConstante(call);
+        });
         onValidate(debut_, [this](FieldCall& call) { return saisieDebut(call, fin_); });
         onValidate(fin_, [this](FieldCall& call) { return saisieFin(call, debut_); });
         FIN_STD_DeclareCommande(Commande::Valider, [this] {
@@ -260,12 +269,14 @@ private:
             return valeurs_[jour] == 0 && !line().jours[jour].nombre.isEntered() ? Answer::No
                                                                                  : Answer::Yes;
         }
-        if (call.entering())
+        if (call.entering()) {
+            jour_ = jour;
             return open ? Answer::Yes : Answer::LockCell;
+        }
         if (!call.changed())
             return Answer::Yes;
         const double valeur = call.value.number();
-        if (valeur < 0 || valeur > HoursInADay)
+        if (!isTimeOfADay(valeur))
             return refuseAvec(call, programText(u"TPS24H"));
         montre_.avecContexte(
             [&](ContexteEvaluation& c) { grille_.enter(c, row, jour, valeur, automatique_); });
@@ -323,15 +334,20 @@ private:
         return saved;
     }
 
+    // From the cell where the user is; a total stands for the hours worked.
     void generate()
     {
         const GrilleHebdomadaire::Ligne& current = line();
         const bool ofNature = !current.nature.isBlank() && !current.saisieAilleurs;
+        const auto nature = ofNature ? current.nature : parametresTemps().NatureHTrav;
+        const auto source =
+            std::ranges::find(grille_.lignes(), nature, &GrilleHebdomadaire::Ligne::nature);
         const Periode semaine = grille_.semaine();
         const auto demande = askForGeneration(
-            {.nature = ofNature ? current.nature : parametresTemps().NatureHTrav,
-             .nombre = ofNature ? current.jours.front().nombre : Operand(),
-             .periode = {std::max(semaine.debut, addDays(montre_.fiche->FP_GHR_DateDerEnreg, 1)),
+            {.nature = nature,
+             .nombre = source == grille_.lignes().end() ? Operand() : source->jours[jour_].nombre,
+             .periode = {std::max(addDays(semaine.debut, jour_),
+                                  addDays(montre_.fiche->FP_GHR_DateDerEnreg, 1)),
                          semaine.fin}});
         if (!demande)
             return;
@@ -346,6 +362,7 @@ private:
 
     QString code_;
     QString titre_;
+    int jour_ = 0; // that of the current cell
     double total_ = 0;
     std::array<double, DaysInAWeek> valeurs_{};
     GrilleHebdomadaire::Jours confirmes_{};

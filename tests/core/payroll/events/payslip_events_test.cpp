@@ -142,8 +142,20 @@ TEST_F(Events, CalculatingTwiceChangesNothing)
     EXPECT_TRUE(stored() == first);
     EXPECT_EQ(all<F_HCUM>().at(0).HU_ValeurCumul, 10);
     EXPECT_EQ(all<F_HBNS>().at(0).HB_Montant, 10);
-    EXPECT_EQ(all<F_HCOM>().at(1).HM_Commentaire1.text(), QString("Du 12/01/26 au 13/01/26"));
+    EXPECT_EQ(all<F_HCOM>().at(0).HM_Commentaire1.text(), QString("Du 12/01/26 au 13/01/26"));
     EXPECT_EQ(analyticLines(), QStringList({"A??? 6", "B??? 4"}));
+
+    const auto event = openFile<F_GHRSAL>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(event, 1)));
+    event->EV_Commentaire = "Grève";
+    ASSERT_TRUE(written(SMODIFIER(event)));
+    calculateAll();
+    EXPECT_EQ(all<F_HCOM>().at(0).HM_Commentaire1, "Grève");
+    EXPECT_TRUE(all<F_HCOM>().at(0).HM_Commentaire2.isEmpty());
+    event->EV_FlagsControl.set(EtatEvenement::Annule);
+    ASSERT_TRUE(written(SMODIFIER(event)));
+    calculateAll();
+    EXPECT_TRUE(all<F_HCOM>().empty());
 }
 
 TEST_F(Events, ACalculationThatCannotWriteLeavesTheEventsAsTheyWere)
