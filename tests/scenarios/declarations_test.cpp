@@ -64,6 +64,9 @@ TEST_F(FundDeclarations, AreComputedCorrectedAndPrinted)
     user.selectRow("RC11");
     user.click("Retirer");
     user.click("Oui");
+    user.click("Effectifs");
+    user.fill("Hommes", "5");
+    EXPECT_EQ(user.text("Total"), "11");
     user.command("Enregistrer");
     const F_DUCS1 corrected = stored(2);
     EXPECT_LT(corrected.D1_MontantAPayer, due - 100);

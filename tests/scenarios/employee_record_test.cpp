@@ -220,8 +220,9 @@ TEST_F(EmployeeRecord, APostAndASuperiorAreCheckedAndHisContactFollowsHisName)
     page(PageSalarie::Poste);
     user.fill("Poste", "CHEF");
     expectMessage(102);
-    user.fill("Poste", "POSEUR");
+    user.fill("Poste", "poseur");
     user.click("Oui");
+    EXPECT_EQ(user.text("Poste"), "POSEUR"); // as the post itself has it
     EXPECT_EQ(user.text("Service"), "POSE");
     page(PageSalarie::EtatCivil);
     user.fill("Nom", "Lenoir");

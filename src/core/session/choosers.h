@@ -59,6 +59,14 @@ struct DemandeCode {
     QString intitule;              // proposed when the record is created
 };
 
+// Keys find PROD when "prod" was typed, but a comparison tells them apart: a code is kept as its
+// own record spells it. For the end of a search.
+template <typename Code>
+bool takeSpelling(const DemandeCode& demande, const Code& code)
+{
+    return demande.code.setText(code.text());
+}
+
 struct Chooser {
     // A text code as the file holds it: "CDI " for "CDI", where codes have four characters.
     std::function<QString(const QString& code, int type)> complet = {};

@@ -93,7 +93,8 @@ void saveListe(GenrePoste genre, NatureCode nature)
              [genre](const DemandeCode& demande) {
                  const auto postes = demande.owner.files().add<F_POSTE>();
                  PrepareClePoste(*postes, int(genre), demande.code.text());
-                 return found(SCHERCHER(postes, 1)) && !isStub(postes->ZR_PCC_InfosGenerales);
+                 return found(SCHERCHER(postes, 1)) && !isStub(postes->ZR_PCC_InfosGenerales) &&
+                        takeSpelling(demande, postes->PCC_Poste);
              },
          .choisit =
              [genre](const DemandeCode& demande) {

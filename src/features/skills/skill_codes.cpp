@@ -202,7 +202,8 @@ bool findCode(const DemandeCode& demande)
     PrepareCleTableCompetences(*codes, tableDe(demande.type), demande.code.text());
     return found(SCHERCHER(codes, 1)) &&
            (demande.type < competenceDuGenre ||
-            codes->TCC_TypeCompetence == demande.type - competenceDuGenre);
+            codes->TCC_TypeCompetence == demande.type - competenceDuGenre) &&
+           takeSpelling(demande, codes->TCC_Code);
 }
 
 } // namespace

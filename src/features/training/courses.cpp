@@ -430,8 +430,9 @@ void registerCourses()
     registerChooser(NatureCode::Stage,
                     {.cherche =
                          [](const DemandeCode& demande) {
-                             return ChercheStage(demande.owner.files().add<F_STAGE>(),
-                                                 demande.code.text());
+                             const auto stages = demande.owner.files().add<F_STAGE>();
+                             return ChercheStage(stages, demande.code.text()) &&
+                                    takeSpelling(demande, stages->ST_Code);
                          },
                      .choisit = onTextCode([](QString& code, int) { return chooseStage(code); }),
                      .cree = onTextCode([](QString& code, int) { createStage(code); }),

@@ -155,8 +155,9 @@ void registerTrainingProviders()
         NatureCode::OrganismeFormation,
         {.cherche =
              [](const DemandeCode& demande) {
-                 return ChercheOrganismeFormation(demande.owner.files().add<F_ORGFOR>(),
-                                                  demande.code.text());
+                 const auto organismes = demande.owner.files().add<F_ORGFOR>();
+                 return ChercheOrganismeFormation(organismes, demande.code.text()) &&
+                        takeSpelling(demande, organismes->OF_Organisme);
              },
          .choisit = onTextCode([](QString& code, int) { return chooseOrganisme(code); }),
          .cree = onTextCode(cree),

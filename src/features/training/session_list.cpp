@@ -331,7 +331,8 @@ void registerTrainingSessions()
         {.cherche =
              [](const DemandeCode& demande) {
                  const auto sessions = demande.owner.files().add<F_FORMATION>();
-                 return FormationExiste(sessions, demande.code.text());
+                 return FormationExiste(sessions, demande.code.text()) &&
+                        takeSpelling(demande, sessions->FO_Code);
              },
          .choisit = onTextCode([](QString& code, int) { return FORM_L_ChoisitSession(code); }),
          .cree = onTextCode([](QString& code, int) { FORM_G_CreeSession(code); }),

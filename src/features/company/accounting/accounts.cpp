@@ -346,14 +346,14 @@ bool findAccount(const DemandeCode& demande)
     const auto comptes = demande.owner.files().add<R>();
     const auto exists = [&](const QString& code) {
         Chart<R>::prepare(comptes, code, demande.type);
-        return found(SCHERCHER(comptes, 1));
+        return found(SCHERCHER(comptes, 1)) && takeSpelling(demande, Chart<R>::code(*comptes));
     };
     if (exists(demande.code.text()))
         return true;
     if constexpr (std::same_as<R, F_CPA>) {
         definitMasqueDesSections(demande.type);
         const QString whole = MASQUE_Applique(masqueDesCodes, false, demande.code.text());
-        return exists(whole) && demande.code.setText(whole);
+        return exists(whole);
     }
     return false;
 }

@@ -105,7 +105,8 @@ void registerJournals()
                          [](const DemandeCode& demande) {
                              const auto journaux = demande.owner.files().add<F_JNL>();
                              PrepareCleJournal(journaux, demande.code.text());
-                             return found(SCHERCHER(journaux, 1));
+                             return found(SCHERCHER(journaux, 1)) &&
+                                    takeSpelling(demande, journaux->JL_Code);
                          },
                      .choisit = onTextCode([](QString& code, int) { return ChoisitJournal(code); }),
                      .cree = onTextCode([](QString& code, int) {

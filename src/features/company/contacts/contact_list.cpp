@@ -85,7 +85,7 @@ bool findContact(const DemandeCode& demande)
 {
     const File<F_CONTACT> contacts = demande.owner.files().add<F_CONTACT>();
     PrepareCleContact(contacts, demande.code.text());
-    return found(SCHERCHER(contacts, 1));
+    return found(SCHERCHER(contacts, 1)) && takeSpelling(demande, contacts->CNT_CodeContact);
 }
 
 } // namespace

@@ -147,8 +147,9 @@ void registerEstablishments()
                        int) { return codeSousMasqueDeSociete(NumeroMasque::Etablissement, code); },
          .cherche =
              [](const DemandeCode& demande) {
-                 return ChercheEtablissement(demande.owner.files().add<F_ETA>(),
-                                             demande.code.text(), true);
+                 const auto sites = demande.owner.files().add<F_ETA>();
+                 return ChercheEtablissement(sites, demande.code.text(), true) &&
+                        takeSpelling(demande, sites->ET_Code);
              },
          .choisit = onTextCode([](QString& code, int) { return ETA_L_ChoisitEtablissement(code); }),
          .cree = onTextCode([](QString& code, int) { ETA_G_GereEtablissement(code); }),

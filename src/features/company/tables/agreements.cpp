@@ -105,16 +105,17 @@ void registerAgreements()
 {
     registerCommand(
         {.numero = traitement, .besoin = Besoin::SocieteOuPlan, .run = COL_L_GereConventions});
-    registerChooser(
-        NatureCode::ConventionCollective,
-        {.cherche =
-             [](const DemandeCode& demande) {
-                 return UTILGA_ChercheCode(demande.owner.files().add<F_COL>(), demande.code.text());
-             },
-         .choisit =
-             onTextCode([](QString& code, int) { return ChoisitConventionCollective(code); }),
-         .cree = onTextCode([](QString& code, int) { GereConventionCollective(code); }),
-         .droitCreation = [](int) { return droitCreer; }});
+    registerChooser(NatureCode::ConventionCollective,
+                    {.cherche =
+                         [](const DemandeCode& demande) {
+                             const auto conventions = demande.owner.files().add<F_COL>();
+                             return UTILGA_ChercheCode(conventions, demande.code.text()) &&
+                                    takeSpelling(demande, conventions->CO_Code);
+                         },
+                     .choisit = onTextCode(
+                         [](QString& code, int) { return ChoisitConventionCollective(code); }),
+                     .cree = onTextCode([](QString& code, int) { GereConventionCollective(code); }),
+                     .droitCreation = [](int) { return droitCreer; }});
 
     declareScreenSample(Liste, COL_L_GereConventions);
     declareScreenSample(FicheConvention, [] {

@@ -147,7 +147,8 @@ bool findCode(const DemandeCode& demande)
     const auto tables = demande.owner.files().add<F_TAB>();
     const bool chosen = demande.liste && TableDeCodes{demande.type}.parCaisse();
     return chosen ? found(SCHERCHER(tables, 2))
-                  : TABLE_ChercheCode(tables, demande.type, demande.code.text());
+                  : TABLE_ChercheCode(tables, demande.type, demande.code.text()) &&
+                        takeSpelling(demande, tables->TA_Code);
 }
 
 int droitCreation(int type)

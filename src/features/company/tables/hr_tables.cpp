@@ -240,8 +240,9 @@ void registerHrTables()
         {.complet = [](const QString& code, int type) { return codeGRHComplet(type, code); },
          .cherche =
              [](const DemandeCode& demande) {
-                 return TABGRH_ChercheCode(demande.owner.files().add<F_TABGRH>(), demande.type,
-                                           demande.code.text());
+                 const auto codes = demande.owner.files().add<F_TABGRH>();
+                 return TABGRH_ChercheCode(codes, demande.type, demande.code.text()) &&
+                        takeSpelling(demande, codes->TG_Table);
              },
          .choisit = chooseCode,
          .cree = onTextCode([](QString& code, int type) { GereCodeTableGRH(type, code); }),

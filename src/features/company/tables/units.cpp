@@ -279,8 +279,9 @@ void registerUnits()
              },
          .cherche =
              [](const DemandeCode& demande) {
-                 return UTILGA_ChercheTable(demande.owner.files().add<F_ORG>(), demande.type,
-                                            demande.code.text());
+                 const auto unites = demande.owner.files().add<F_ORG>();
+                 return UTILGA_ChercheTable(unites, demande.type, demande.code.text()) &&
+                        takeSpelling(demande, unites->OR_Code);
              },
          .choisit = onTextCode(
              [](QString& code, int type) { return SelectionneUniteOrganisation(type, code); }),

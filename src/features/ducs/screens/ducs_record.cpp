@@ -213,6 +213,14 @@ private:
     void declareHeadCounts()
     {
         onValidate(EffectifAnnuel, [](FieldCall& call) { return redisplayIfChanged(call); });
+        auto& effectifs = fiche.D1_Effectifs_;
+        for (const auto& [nombre, autre] : {std::pair(&effectifs.Hommes, &effectifs.Femmes),
+                                            {&effectifs.Femmes, &effectifs.Hommes}})
+            onValidate(*nombre, [&total = effectifs.Total, autre = autre](FieldCall& call) {
+                if (call.changed())
+                    total = int(call.value.integer()) + *autre;
+                return redisplayIfChanged(call);
+            });
         FIN_STD_DeclareCommande(ModifierEffectif, [this] {
             if (!counts_.hasCurrent())
                 return ScreenAnswer::Stay;

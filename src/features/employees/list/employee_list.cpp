@@ -38,9 +38,7 @@ bool findCode(const DemandeCode& demande)
     for (const QString& code : {typed, MASQUE_Applique(masqueMatricule, false, typed.trimmed())}) {
         if (!found(ChercheSalarie(salarie, code)) || isReservedCode(salarie))
             continue;
-        if (code != typed)
-            demande.code.setText(salarie->SA_Matricule.text());
-        return true;
+        return takeSpelling(demande, salarie->SA_Matricule);
     }
     return false;
 }

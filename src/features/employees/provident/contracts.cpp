@@ -230,15 +230,16 @@ void PREVOYANCE_EditeContrats()
 void registerProvidentContracts()
 {
     registerCommand({.numero = traitement, .run = PREVOYANCE_GereContrats});
-    registerChooser(NatureCode::ContratPrevoyance,
-                    {.cherche =
-                         [](const DemandeCode& demande) {
-                             const auto contrat = demande.owner.files().add<F_PREVOYANCE>();
-                             PrepareClePrevoyance(contrat, demande.code.text());
-                             return found(SCHERCHER(contrat, 1));
-                         },
-                     .choisit = onTextCode(
-                         [](QString& code, int) { return ChoisitHistoriquePrevoyance(code); })});
+    registerChooser(
+        NatureCode::ContratPrevoyance,
+        {.cherche =
+             [](const DemandeCode& demande) {
+                 const auto contrat = demande.owner.files().add<F_PREVOYANCE>();
+                 PrepareClePrevoyance(contrat, demande.code.text());
+                 return found(SCHERCHER(contrat, 1)) && takeSpelling(demande, contrat->CP_Code);
+             },
+         .choisit =
+             onTextCode([](QString& code, int) { return ChoisitHistoriquePrevoyance(code); })});
     declareScreenSample(Liste, PREVOYANCE_GereContrats);
     declareScreenSample(FicheContrat,
                         [] { PREVOYANCE_GereContrat({.mode = ModeFiche::Creation}); });

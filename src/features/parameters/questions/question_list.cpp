@@ -330,7 +330,8 @@ void registerQuestions()
              [](const DemandeCode& demande) {
                  const auto questions = demande.owner.files().add<F_QUESTION>();
                  PrepareCleQuestion(questions, demande.code.text());
-                 return found(SCHERCHER(questions, 2));
+                 return found(SCHERCHER(questions, 2)) &&
+                        takeSpelling(demande, questions->QUEST_Code);
              },
          .choisit = onTextCode([](QString& code, int) { return QUEST_L_ChoisitQuestion(code); }),
          .cree = onTextCode([](QString& code, int) { QUEST_G_CreeQuestion(code); }),

@@ -199,7 +199,7 @@ void registerNatures()
              [](const DemandeCode& demande) {
                  const auto natures = demande.owner.files().add<F_GHR>();
                  PrepareCleNatureEvenement(*natures, demande.code.text());
-                 return found(SCHERCHER(natures, 1));
+                 return found(SCHERCHER(natures, 1)) && takeSpelling(demande, natures->NE_Code);
              },
          .choisit = chooseCode,
          .cree = onTextCode([](QString& code, int) { GHR_M_CreeNature(code); }),

@@ -270,7 +270,7 @@ bool findCode(const DemandeCode& demande)
     const auto tables = demande.owner.files().add<F_GHRTAB>();
     const QString code = codeDeTableTemps(demande.type, demande.code.text()).value_or(QString());
     PrepareCleTableEvenement(*tables, demande.type, code);
-    return found(SCHERCHER(tables, 1)) && demande.code.setText(tables->GT_Code.text());
+    return found(SCHERCHER(tables, 1)) && takeSpelling(demande, tables->GT_Code);
 }
 
 QString libelleDAffectation(int rang)

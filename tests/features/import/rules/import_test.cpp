@@ -347,6 +347,20 @@ TEST_F(ImportDonnees, ACodeDoesNotBeginWithABlank)
     EXPECT_FALSE(refused("T1", "AT"));
 }
 
+TEST_F(ImportDonnees, ACodeKeepsTheSpellingOfItsRecord)
+{
+    hirePaid("0001", 2500);
+    add("O1", {{"Code", "ATEL"}, {"Intitulé", "Atelier"}});
+    add("O1", {{"Code", "atel"}, {"Intitulé", "Ateliers"}});
+    add("SALARIES", {{"Matricule", "0001"}, {"Département", "atel"}});
+    ASSERT_EQ(run(), 0) << said();
+    const F_ORG department = all<F_ORG>().front();
+    EXPECT_EQ(department.OR_Code.text().trimmed(), "ATEL");
+    EXPECT_EQ(department.OR_Intitule, "Ateliers");
+    select("0001");
+    EXPECT_EQ(fiche().FP_Affectation_.Departement, department.OR_Code);
+}
+
 TEST_F(ImportDonnees, WhatALineNamesMustExist)
 {
     hirePaid("0001", 2500);
@@ -549,7 +563,7 @@ TEST_F(ImportDonnees, BreakdownsAreCompletedOrReplaced)
     share("POSE", "50");
     ASSERT_EQ(run(), 0) << said();
     file.clear();
-    share("POSE", "20");
+    share("pose", "20");
     share("TRI", "30");
     ASSERT_EQ(run(), 0) << said();
     EXPECT_EQ(all<F_VAN>().size(), 3);

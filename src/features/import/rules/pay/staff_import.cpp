@@ -325,7 +325,7 @@ void ImportSalaries::declareCodes()
                 return keep(champ, unite.erreur);
             if (unite.erreur == Categorie && saisie_.creation())
                 takeCategorie(saisie_.fiche, unites);
-            return champ.valeur.setText(code);
+            return champ.valeur.setText(unites->OR_Code.text());
         });
     }
 
@@ -355,7 +355,7 @@ void ImportSalaries::declareCodes()
                 return keep(champ, table.erreur);
             if (table.type == TypeTable::EmploiInsee)
                 takeCodePCS(saisie_.fiche, codes);
-            return champ.valeur.setText(code);
+            return champ.valeur.setText(codes->TA_Code.text());
         });
     }
     // Nobody gives a level that he has no access to.
@@ -373,13 +373,17 @@ void ImportSalaries::declareCodes()
 
     constexpr int agreement = 68;
     checkChamp(agreement, [](const ChampLu& champ) {
-        return UTILGA_ChercheCode(openFile<F_COL>(), champ.valeur.text()) || keep(champ, 148);
+        const auto conventions = openFile<F_COL>();
+        return UTILGA_ChercheCode(conventions, champ.valeur.text())
+                   ? champ.valeur.setText(conventions->CO_Code.text())
+                   : keep(champ, 148);
     });
     constexpr int establishment = 70;
     checkChamp(establishment, [](const ChampLu& champ) {
         const QString code = codeSousMasque(NumeroMasque::Etablissement, champ.valeur.text());
-        return !code.isEmpty() && ChercheEtablissement(openFile<F_ETA>(), code)
-                   ? champ.valeur.setText(code)
+        const auto sites = openFile<F_ETA>();
+        return !code.isEmpty() && ChercheEtablissement(sites, code)
+                   ? champ.valeur.setText(sites->ET_Code.text())
                    : keep(champ, Etablissement);
     });
     constexpr int model = 71;

@@ -44,7 +44,8 @@ QString sectionDuPlan(TBaseF& files, int plan, const QString& texte)
     const auto sections = files.add<F_CPA>();
     const QString code = codeDeSection(plan)(texte.trimmed());
     PrepareCleCompteAnalytique(sections, plan, code);
-    return !code.isEmpty() && found(SCHERCHER(sections, 1)) ? code : QString();
+    return !code.isEmpty() && found(SCHERCHER(sections, 1)) ? sections->CA_Compte.text()
+                                                            : QString();
 }
 
 // A plan is shared out by what its criterion says.

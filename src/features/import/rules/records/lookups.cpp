@@ -219,7 +219,9 @@ bool findRecord(FileOwner& owner, const Recherche& recherche, const ValueRef& co
     if (!(key.isInteger() ? key.setNumber(isNumber ? code.number() : code.text().toInt())
                           : key.setText(isNumber ? QString::number(code.integer()) : code.text())))
         return false;
-    return found(SCHERCHER(file, recherche.index));
+    // As its record spells it: keys fold "prod" into "PROD", and comparisons do not.
+    return found(SCHERCHER(file, recherche.index)) &&
+           (!key.isText() || isNumber || code.setText(key.text()));
 }
 
 QStringList codesCites(const QString& texte)

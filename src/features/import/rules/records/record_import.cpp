@@ -559,7 +559,20 @@ int ImportFiches::openExistante(const RecordFile& fichier, RecordBytes fiche)
         if (donnes[i] == 0)
             fiche[i] = stockee_[i];
     }
+    if (!nature_->unique)
+        keepSpelling(fiche);
     return 0;
+}
+
+// "prod" has found PROD, which others name.
+void ImportFiches::keepSpelling(RecordBytes fiche)
+{
+    const TableDescription& table = *nature_->table;
+    for (const KeySegment& segment : table.indexes[nature_->index - 1].segments) {
+        const FieldDescription& field = table.fields[segment.field];
+        if (const ValueRef code = fieldValue(fiche, field); code.isText())
+            code.setText(fieldValue(bytesOf(stockee_), field).text());
+    }
 }
 
 bool ImportFiches::replace(const QString& fiche) const

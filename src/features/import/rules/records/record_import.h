@@ -49,6 +49,7 @@ private:
     int find(const NatureFiche& nature, const ValueRef& cle);
     bool memeCle(const NatureFiche& nature, const RecordFile& fichier, RecordBytes fiche) const;
     int openExistante(const RecordFile& fichier, RecordBytes fiche);
+    void keepSpelling(RecordBytes fiche);
     bool replace(const QString& fiche) const;
     bool store(const FicheLue& ligne);
     QString designation(const RecordFile& fichier) const;
