@@ -7,6 +7,7 @@
 #include "core/datamodel/records/F_POSTE.h"
 #include "core/datamodel/records/F_SOUHAIT.h"
 #include "core/payroll/skills/posts.h"
+#include "core/session/commands.h"
 #include "core/session/rights.h"
 #include "employee_fixture.h"
 #include "support/database/write_faults.h"
@@ -385,6 +386,20 @@ TEST_F(Skills, APrintOfPostsKeepsToItsLimitsAndNamesWhoHeldThem)
     QFile file(*user.file);
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     EXPECT_THAT(QString::fromUtf8(file.readAll()), Says("Ancien titulaire\t0001"));
+}
+
+TEST_F(Skills, TheParametersPrintAsTheyWereTyped)
+{
+    user.run([] { runCommand(399); });
+    user.fill("1/Compétences", "BOIS");
+    user.fill("2/Profils", "CHEF");
+    user.command("Enregistrer");
+    user.run([] { runCommand(454); });
+    const PrintedPdf pdf;
+    user.click("Imprimer");
+    EXPECT_THAT(pdf.text(), Holds("Compétences AAAAAA"));
+    EXPECT_THAT(pdf.text(), Holds("1 Notions Non évalué BOIS"));
+    EXPECT_THAT(pdf.text(), Holds("2 Débutant Insuffisant CHEF"));
 }
 
 TEST_F(Skills, TheReportsAgreeWithTheEmployees)

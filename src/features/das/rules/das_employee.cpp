@@ -284,6 +284,10 @@ void Redaction::placePayer(EnregistrementDAS& record, const F_DAS& das)
         const auto payer = openFile<F_ETA>();
         if (!person.payer.isEmpty() && ChercheEtablissement(payer, person.payer))
             code = "P" + payer->ET_NIC.text();
+        if (!person.together) { // no establishment was named: each declares its own
+            base1 = das.DS_BaseImposableTaux1;
+            base2 = das.DS_BaseImposableTaux2;
+        }
         break;
     }
     }

@@ -119,6 +119,7 @@ void Redaction::load()
         person.base2 += das.DS_BaseImposableTaux2;
         if (das.DS_AgglomerantPayeur == 1)
             person.payer = das.ET_Etablissement;
+        person.together |= das.DS_AgglomerantPayeur == 1 || das.DS_AgglomerantPayeur == 3;
     }
     for (const F_DASHONO& fee : records(openFile<F_DASHONO>(), 1))
         fees_[fee.ET_Etablissement].push_back(fee);

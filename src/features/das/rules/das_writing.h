@@ -93,7 +93,8 @@ private:
     struct Person {
         double base1 = 0;
         double base2 = 0;
-        QString payer; // the establishment that is taxed for him
+        QString payer;         // the establishment that is taxed for him
+        bool together = false; // one record declares the bases of all
     };
 
     static Identity identityOf(const F_DAS& das) { return {das.FP_NumeroSecu, das.SA_No_Salarie}; }

@@ -203,24 +203,28 @@ class EditionHeuresSup : public EditionGroupes<F_PARFOR_GHR_PHS> {
     HeuresSupImprimees imprimees_{*this};
 };
 
-// One record, which is the company's cached sheet.
+// One record: the company's cached sheet, as its file keeps it.
+template <typename Parameters>
 class EditionGenerale : public TObjetEdition {
 protected:
-    template <typename Parameters>
     EditionGenerale(Masque masque, QStringView titre, Parameters& parametres)
         : titre_(programText(titre))
     {
         parametres.Charge();
-        bindRecord(parametres.fiche());
+        fiche_ = parametres.fiche();
+        parametres.CopieVersEnregistrement(fiche_);
+        bindRecord(fiche_);
         bind("titre", titre_);
         setMasque(groupeMasques, masque);
     }
+
+    typename Parameters::Record fiche_;
 
 private:
     QString titre_;
 };
 
-class EditionFormation : public EditionGenerale {
+class EditionFormation : public EditionGenerale<Class_PARFOR_PG> {
 public:
     EditionFormation() : EditionGenerale(Formation, u"TPSIFO", SocieteCourante->DonneParforPG())
     {
@@ -228,22 +232,24 @@ public:
     }
 };
 
-class EditionCompetences : public EditionGenerale {
+class EditionCompetences : public EditionGenerale<Class_Parfor_GCC_PG> {
 public:
     EditionCompetences()
         : EditionGenerale(Competences, u"TPSICO", SocieteCourante->DonneParforGCC())
     {
         bind("rang", rang_);
         bindGroup(241, [this](int numero) {
-            auto& fiche = SocieteCourante->DonneParforGCC()->PGCC_.GCC_;
+            auto& codes = fiche_.PGCC_.GCC_;
             const auto at = [this](auto& list) {
                 return rang_ <= int(list.size()) ? ValueRef(list[rang_ - 1]) : ValueRef(none_);
             };
-            return std::array{at(fiche.Niveaux), at(fiche.Appreciations),
-                              at(fiche.CodeMemoCompetences), at(fiche.CodeMemoProfils)}[numero - 1];
+            // The first memo code is not in use.
+            return std::array{at(codes.Niveaux), at(codes.Appreciations),
+                              ValueRef(codes.CodeMemoCompetences[rang_]),
+                              ValueRef(codes.CodeMemoProfils[rang_])}[numero - 1];
         });
         onLevel(1,
-                lectureParRang([] { return int(F_PARFOR_GCC().PGCC_.GCC_.CodeMemoProfils.size()); },
+                lectureParRang([this] { return int(fiche_.PGCC_.GCC_.CodeMemoProfils.size()) - 1; },
                                [this](int rank) {
                                    rang_ = rank + 1;
                                    return true;
@@ -255,7 +261,7 @@ private:
     QString none_;
 };
 
-class EditionTemps : public EditionGenerale {
+class EditionTemps : public EditionGenerale<Class_PARFOR_GHR_PGEN> {
 public:
     EditionTemps() : EditionGenerale(Temps, u"TPSITE", SocieteCourante->DonneParforGHR())
     {

@@ -252,6 +252,28 @@ TEST_F(DasFile, DeclaresWhatWasCorrectedAndTakenBack)
                 ::testing::HasSubstr("123456789"));
 }
 
+// In the establishment that taxes him for all, or in each when his record names none.
+TEST_F(DasFile, DeclaresTheTaxedPayOfWhoMovedOnce)
+{
+    constexpr double part = 1000;
+    for (const auto& [first, second] : {std::pair(1, 2), {2, 3}, {2, 2}}) {
+        SCOPED_TRACE(10 * first + second);
+        const auto das = openFile<F_DAS>();
+        int stays = 0;
+        for (F_DAS& line : ravo::records(das, 1)) {
+            const bool moved = line.SA_Matricule == "0015";
+            line.DS_BaseImposableTaux1 = moved ? part : 0;
+            if (moved)
+                line.DS_AgglomerantPayeur = Byte(stays++ == 0 ? first : second);
+            ASSERT_TRUE(written(SMODIFIER(das)));
+        }
+        ASSERT_EQ(stays, 2);
+        const auto records = readBlocks(BDAS_G_ConstruitFichier(sender()).contenu);
+        EXPECT_EQ(sum(records, "200", 509, 7), 2 * part);
+        EXPECT_EQ(sum(records, "200", 509, 7), sum(records, "310", 148, 12));
+    }
+}
+
 TEST_F(DasFile, ReplacesTheEarlierFileOrLeavesIt)
 {
     const FichierDAS file = BDAS_G_ConstruitFichier(sender());

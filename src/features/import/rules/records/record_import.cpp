@@ -363,6 +363,11 @@ void ImportFiches::declareOptions()
         const long long lue = champ.valeur.integer();
         return (lue >= 0 && lue <= champ.rang) || refuseChamp(HorsDesBornes);
     });
+    constexpr int ponderation = 1329;
+    checkChamp(ponderation, [](const ChampLu& champ) {
+        const long long lue = champ.valeur.integer();
+        return (lue >= 0 && lue <= 999) || refuseChamp(HorsDesBornes);
+    });
     declareCumuls();
     declareEnsembles();
 }
