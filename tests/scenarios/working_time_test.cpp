@@ -162,7 +162,9 @@ protected:
         user.command("Créer");
         user.selectRow(nature);
         user.press(Qt::Key_Return);
+        user.fill("Du", "27/02/2026"); // mistyped, and put right
         user.fill("Du", jour);
+        EXPECT_EQ(user.text("au"), jour);
         user.fill("Nombre", nombre);
         user.click("OK");
         leave();
@@ -314,9 +316,11 @@ TEST_F(WorkingTime, TheControlNamesALongDayAndALongWeek)
     user.command("Enregistrer");
     leave();
     user.command("Contrôler les événements");
+    user.click("Montrer les totaux contrôlés");
     const QString report = reportOf("Contrôler");
-    EXPECT_THAT(report, Holds("ÉTIENNE Lucas\n Le 02/02/2026 : Heures travaillées > 10,00 (11,00)\n"
-                              " Semaine du 02/02/2026 : Heures travaillées > 48,00 (50,00)"));
+    EXPECT_THAT(report, Holds("ÉTIENNE Lucas\n Le 02/02/2026 : --> TRACE : CTRL_TRAV = 11,000\n"
+                              " Le 02/02/2026 : Heures travaillées > 10,00 (11,00)\n"));
+    EXPECT_THAT(report, Holds("Semaine du 02/02/2026 : Heures travaillées > 48,00 (50,00)"));
     EXPECT_FALSE(report.contains("GAUTHIER"));
 }
 

@@ -17,6 +17,7 @@
 #include "features/training/training.h"
 #include "features/training/training_codes.h"
 #include "toolkit/common/coded_record.h"
+#include "toolkit/common/pushed_end.h"
 #include "toolkit/common/record_deletion.h"
 #include "toolkit/common/record_use.h"
 #include "toolkit/screens/lists/list_context.h"
@@ -181,9 +182,7 @@ private:
         });
         onValidate(DebutPrevu, siChange([this, &prevues](FieldCall& call) {
                        auto& prevue = fiche.ST_Session_.at(prevues.current());
-                       const auto debut = DayNumber(call.value.integer());
-                       if (prevue.DateFin == 0 || isBefore(prevue.DateFin, debut))
-                           prevue.DateFin = debut;
+                       poussee_.follow(DayNumber(call.value.integer()), prevue.DateFin);
                        return Answer::YesRedisplay;
                    }));
         onValidate(FinPrevue, [this, &prevues](FieldCall& call) {
@@ -301,6 +300,7 @@ private:
     bool effectifsModifies_ = false;
     int annee_ = 0;
     int numero_ = 0;
+    PushedEnd poussee_; // of a planned session
     EditeurCompetences competences_{
         *this, {.liste = 3, .ecran = 1157, .commande = 310, .proprietaire = [this] {
                     return competencesDuStage(fiche.ST_Code);

@@ -23,6 +23,7 @@
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/coded_record.h"
 #include "toolkit/common/editable_rows.h"
+#include "toolkit/common/pushed_end.h"
 #include "toolkit/common/record_deletion.h"
 #include "toolkit/common/record_use.h"
 #include "toolkit/screens/lists/list_context.h"
@@ -408,9 +409,7 @@ private:
             cellule(champ, [](FieldCall& call) { return yesIf(call.value.number() >= 0); });
         cellule(DebutDuJour, [this](FieldCall& call) {
             auto& date = dates_.courante().date;
-            const auto debut = DayNumber(call.value.integer());
-            if (debut != 0 && (date.PDS_DateFin == 0 || isBefore(date.PDS_DateFin, debut)))
-                date.PDS_DateFin = debut;
+            finPoussee_.follow(DayNumber(call.value.integer()), date.PDS_DateFin);
             return Answer::Yes;
         });
         cellule(FinDuJour, [this](FieldCall& call) {
@@ -620,6 +619,7 @@ private:
     Durees totauxDesDates_{};
     Durees totauxDesAnnees_{};
     CodesDeFormation codes_{*this, [this] { return modifiable(); }};
+    PushedEnd finPoussee_;
     LignesSaisies<DateDeParticipation> dates_{
         *this, 10, 223,
         [this](DateDeParticipation& jour, int colonne) -> ValueRef {

@@ -18,6 +18,7 @@
 #include "features/training/training.h"
 #include "features/training/training_codes.h"
 #include "toolkit/common/coded_record.h"
+#include "toolkit/common/pushed_end.h"
 #include "toolkit/fields/choices/choice_fields.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/screens/screen_audit.h"
@@ -254,9 +255,7 @@ private:
         });
         cellule(DebutDuJour, [this](FieldCall& call) {
             F_FORMDATESSESSIONS& jour = dates_.courante();
-            const auto debut = DayNumber(call.value.integer());
-            if (debut != 0 && (jour.FDS_DateFin == 0 || isBefore(jour.FDS_DateFin, debut)))
-                jour.FDS_DateFin = debut;
+            finPoussee_.follow(DayNumber(call.value.integer()), jour.FDS_DateFin);
             detailsModifies_ = true;
             return Answer::YesRedisplay;
         });
@@ -595,6 +594,7 @@ private:
     Repercussion repercussion_;
 
     CodesDeFormation codes_{*this, [this] { return modifiable(); }};
+    PushedEnd finPoussee_;
     LignesSaisies<F_FORMDATESSESSIONS> dates_{*this, 10, 224,
                                               [](F_FORMDATESSESSIONS& jour, int colonne) {
                                                   return ResoutChampDateSession(jour, colonne);

@@ -67,6 +67,17 @@ TEST_F(BankDetails, ARibGivesItsKeyAndItsIban)
     EXPECT_TRUE(user.messages.empty());
 }
 
+TEST_F(BankDetails, AnIbanIsPastedAsItIsWritten)
+{
+    compte.FixeFormatIBAN(true);
+    for (const char* pasted :
+         {"FR14 2004 1010 0505 0001 3M02 606", "FR14-2004-1010-0505-0001-3M02-606"}) {
+        compte.FixeIBANTexte(QString(pasted).replace(u' ', QChar::Nbsp));
+        compte.DecomposeIBAN();
+        EXPECT_EQ(compte.DonneIBAN(), "FR1420041010050500013M02606");
+    }
+}
+
 TEST_F(BankDetails, WithoutACountryARibHasNoIban)
 {
     rib.CodePays = "999";

@@ -134,6 +134,7 @@ inline std::vector<std::pair<QString, Cells>> linesOfACompany()
           {"Forme des stages", "AAAAAAAA"},
           {"Forme des sessions", "AAAAAAAA"},
           {"Document 1", "Devis"}}},
+        {"FA", {{"Critère 2", "Rythme"}}}, // without the first column, which is no key
         {"KC", {{"Code", "SOUDER"}, {"Intitulé", "Souder"}}},
         {"KE", {{"Code", "SOUD"}, {"Intitulé", "Soudeur"}}},
         {"K1", {{"Emploi type", "SOUD"}, {"Compétence", "SOUDER"}, {"Niveau", "2"}}},

@@ -97,7 +97,9 @@ QString TIBANClass::storedIBAN() const
 
 void TIBANClass::FixeIBANTexte(const QString& iban)
 {
-    const QString packed = QString(iban).remove(u' ');
+    // Those of letters and web pages are parted by blanks of all kinds, dots or dashes.
+    const QString packed =
+        QString(iban).removeIf([](QChar character) { return !character.isLetterOrNumber(); });
     rib_->Code_Banque = packed;
     rib_->Code_Guichet = packed.mid(firstHalfLength);
 }

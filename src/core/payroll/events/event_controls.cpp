@@ -271,6 +271,10 @@ private:
     {
         const QScopedValueRollback current(contexte_.evenements.totalControle, &total);
         setGenreDeLigne(contexte_, LineKinds[portee]);
+        if (demande_.trace && !rule.nom.isEmpty())
+            EVT_AjouteLigneJournal(contexte_, LineKinds[portee],
+                                   debutDeTrace + rule.nom + " = " +
+                                       CALCCST_FormateReel(20, 3, total.second));
         const double seuil = rule.seuil ? CALCCST_CalculUneConstante(contexte_, *rule.seuil) : 0;
         contexte_.evenements.valeurs[EtatEvenements::Seuil] = seuil;
         if (namesConstant(rule.constante))
@@ -287,13 +291,8 @@ private:
         contexte_.finPeriode = jour != 0 ? addDays(jour, days - 1) : periode_.fin;
         for (const Total* total : totalsOf(portee, jour)) {
             const std::optional<Rule> rule = DonneSeuil(portee, total->first);
-            if (!rule)
-                continue;
-            if (demande_.trace)
-                EVT_AjouteLigneJournal(contexte_, LineKinds[portee],
-                                       "--> TRACE : " + rule->nom + " = " +
-                                           CALCCST_FormateReel(20, 3, total->second));
-            check(portee, *total, *rule);
+            if (rule)
+                check(portee, *total, *rule);
         }
     }
 

@@ -6,6 +6,8 @@
 #include "core/datamodel/records/F_PARFOR_GHR_CCTRL.h"
 #include "core/datamodel/records/F_PARFOR_GHR_TST.h"
 
+#include <QString>
+
 namespace ravo {
 
 struct ContexteEvaluation;
@@ -20,6 +22,9 @@ struct ParametresControle {
 
 // The sheets of the open company.
 ParametresControle parametresDeControle();
+
+// How the line of a traced total starts. It ends with its value.
+inline const QString debutDeTrace = "--> TRACE : ";
 
 // The last step of a run in one of the two control modes.
 void checkEvenements(ContexteEvaluation& contexte, const DemandeEvenements& demande);

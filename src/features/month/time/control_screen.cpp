@@ -1,6 +1,7 @@
 // The controls of events, and of the planning: a report of what exceeds its threshold.
 #include "core/datamodel/company/company.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/event_controls.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/period_rules.h"
@@ -39,7 +40,7 @@ public:
         bind("fin", fin_);
         bind("toutesNatures", toutesNatures_);
         bind("trace", trace_);
-        onValidate(debut_, [this](FieldCall& call) { return saisieDebut(call, fin_); });
+        onValidate(debut_, [this](FieldCall& call) { return saisieDebut(call, fin_, poussee_); });
         onValidate(fin_, [this](FieldCall& call) { return saisieFin(call, debut_); });
         offreDExclureDesNatures();
         FIN_STD_DeclareCommande(commandeSeuils, [this] {
@@ -77,8 +78,10 @@ private:
         if (!total)
             return ligne;
         const DayNumber jour = total->first.jour;
-        const QString valeur =
-            programText(u"TPSCTV").arg(ligne.trimmed(), CALCCST_FormateReel(0, 2, total->second));
+        const QString valeur = ligne.contains(debutDeTrace)
+                                   ? ligne.simplified()
+                                   : programText(u"TPSCTV").arg(
+                                         ligne.trimmed(), CALCCST_FormateReel(0, 2, total->second));
         if (jour == 0)
             return valeur;
         const bool isDay = contexte.lot->genreDeLigne == GenreDeLigne::Jour;
@@ -88,6 +91,7 @@ private:
     const ControleDuTemps controle_;
     Day debut_;
     Day fin_;
+    PushedEnd poussee_;
     // The hours worked are in the grid, whose natures are otherwise left to the weekly screen.
     bool toutesNatures_ = controle_ == ControleDuTemps::Evenements;
     bool trace_ = false;

@@ -146,13 +146,13 @@ QString intituleRubrique(int code)
     return code != 0 && found(SCHERCHER(rubriques, 2)) ? rubriques->RU_Intitule.text() : QString();
 }
 
-Answer saisieDebut(FieldCall& call, Day& fin)
+Answer saisieDebut(FieldCall& call, Day& fin, PushedEnd& poussee)
 {
     if (!call.changed())
         return Answer::Yes;
     if (call.value.integer() == 0)
         return refuseAvec(call, programText(u"TPSDAT"));
-    fin = std::max(fin.get(), DayNumber(call.value.integer()));
+    poussee.follow(DayNumber(call.value.integer()), fin);
     return Answer::YesRedisplay;
 }
 

@@ -3,6 +3,7 @@
 
 #include "core/datamodel/records/F_GHR.h"
 #include "core/forms/screen_context.h"
+#include "toolkit/common/pushed_end.h"
 
 #include <optional>
 
@@ -47,7 +48,7 @@ QString titreAffectation(int rang);
 QString intituleRubrique(int code);
 
 // A date that pushes or is refused by the other end of its period. Neither may be empty.
-Answer saisieDebut(FieldCall& call, Day& fin);
+Answer saisieDebut(FieldCall& call, Day& fin, PushedEnd& poussee);
 Answer saisieFin(FieldCall& call, DayNumber debut);
 
 } // namespace ravo

@@ -70,10 +70,13 @@ private:
         if (!call.changed())
             return Answer::Yes;
         const auto jour = DayNumber(call.value.integer());
-        if (call.field.donnee == ValueRef(debut_))
-            fin_ = jour == 0 ? DayNumber(0) : std::max(fin_.get(), jour);
-        else if (jour < debut_)
+        const bool isStart = call.field.donnee == ValueRef(debut_);
+        if (!isStart && jour < debut_)
             return refuseAvec(call, programText(u"TPSFIN"));
+        if (isStart && jour == 0)
+            fin_ = 0;
+        else if (isStart)
+            poussee_.follow(jour, fin_);
         return Answer::YesRedisplay;
     }
 
@@ -114,6 +117,7 @@ private:
     const DayNumber jour_;
     Day debut_;
     Day fin_;
+    PushedEnd poussee_;
     bool donneEtat_ = false;
     bool donneModele_ = false;
     Values lues_;

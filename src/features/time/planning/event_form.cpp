@@ -88,8 +88,8 @@ private:
             [](FieldCall& call) { return CST_ControleCodeConstante(call); });
         onValidate(Date, [this](FieldCall& call) {
             const bool first = call.field.donnee == ValueRef(e_.EV_PeriodeDebut);
-            const Answer answer =
-                first ? saisieDebut(call, e_.EV_PeriodeFin) : saisieFin(call, e_.EV_PeriodeDebut);
+            const Answer answer = first ? saisieDebut(call, e_.EV_PeriodeFin, poussee_)
+                                        : saisieFin(call, e_.EV_PeriodeDebut);
             if (answer == Answer::YesRedisplay)
                 e_.EV_DateValidite = validiteDuJour(&nature_, *montre_.fiche,
                                                     first ? e_.EV_PeriodeFin.get()
@@ -161,6 +161,7 @@ private:
     SalarieMontre& montre_;
     F_GHRSAL& e_;
     const F_GHR nature_;
+    PushedEnd poussee_;
     const F_GHRSAL proposee_ = e_;
     // The number of an event that the program worked out is its own affair.
     const bool nombreImpose_ =

@@ -179,7 +179,7 @@ private:
                                    return answer;
                                }});
         };
-        period(debut_, [this](FieldCall& call) { return saisieDebut(call, fin_); });
+        period(debut_, [this](FieldCall& call) { return saisieDebut(call, fin_, poussee_); });
         period(fin_, [this](FieldCall& call) { return saisieFin(call, debut_); });
     }
 
@@ -262,7 +262,7 @@ private:
             [this](FieldCall& call) {
                 F_GHRSAL& e = evenement();
                 if (call.field.CodeChamp == Du)
-                    return saisieDebut(call, e.EV_PeriodeFin);
+                    return saisieDebut(call, e.EV_PeriodeFin, poussee_);
                 return saisieFin(call, e.EV_PeriodeDebut);
             });
         onField(Nombre,
@@ -465,6 +465,7 @@ private:
     ShortString<10> salarie_;
     Day debut_;
     Day fin_;
+    PushedEnd poussee_;
     std::map<int, QString> textes_;
     bool colonnesAjoutees_ = false;
     MemoryRows rows_{*this, 1, [this] { return int(lignes_.lignes.size()); }, [](int) {}};

@@ -88,7 +88,7 @@ public:
                 return refuseAvec(call, programText(u"TPS24H"));
             return CST_ControleCodeConstante(call);
         });
-        onValidate(debut_, [this](FieldCall& call) { return saisieDebut(call, fin_); });
+        onValidate(debut_, [this](FieldCall& call) { return saisieDebut(call, fin_, poussee_); });
         onValidate(fin_, [this](FieldCall& call) { return saisieFin(call, debut_); });
         FIN_STD_DeclareCommande(Commande::Valider, [this] {
             if (!demande.nature.isBlank() && !demande.joursDeSemaine.isEmpty())
@@ -115,6 +115,7 @@ private:
 
     Day debut_;
     Day fin_;
+    PushedEnd poussee_;
     Byte pas_ = 1;
     Byte exclus_ = 0;
     Int16 heureDebut_;

@@ -12,13 +12,13 @@
 
 namespace ravo {
 
-void checkChamp(int numero, std::function<bool(const ChampLu&)> controle)
+void checkChamp(int numero, std::function<bool(const ChampLu&)> controle, bool memeVide)
 {
     const auto before = std::make_shared<ValueCopy>();
-    SAISVARS_AjouteProcChamp(numero, [before, controle = std::move(controle)](FieldCall& call) {
+    SAISVARS_AjouteProcChamp(numero, [=, controle = std::move(controle)](FieldCall& call) {
         if (call.event == FieldEvent::Print4)
             *before = ValueCopy(call.value);
-        if (call.event != FieldEvent::Print5 || isBlank(IMPORTE_TexteDuChamp()))
+        if (call.event != FieldEvent::Print5 || (!memeVide && isBlank(IMPORTE_TexteDuChamp())))
             return Answer::Yes;
         return yesIf(controle(
             {call.value, call.field.Code.toInt(), [&] { before->storeInto(call.value); }}));

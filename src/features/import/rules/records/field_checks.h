@@ -13,9 +13,9 @@ struct ChampLu {
     std::function<void()> reprend;
 };
 
-// The check gets the fields that are not blank, once converted. It answers whether the line is
-// accepted; IMPORTE_FixeErreur() says why not, or warns.
-void checkChamp(int numero, std::function<bool(const ChampLu&)> controle);
+// The check gets the fields that are not blank (all with `memeVide`), once converted. It answers
+// whether the line is accepted; IMPORTE_FixeErreur() says why not, or warns.
+void checkChamp(int numero, std::function<bool(const ChampLu&)> controle, bool memeVide = false);
 
 // Warns, and puts the former value back.
 bool keep(const ChampLu& champ, int erreur);

@@ -260,10 +260,14 @@ void ImportFiches::declare()
         const NatureFiche* nature = natureFiche(INTEG_NatureDeCheck(controle));
         if (!nature || HandlerTable::current().hasField(controle))
             continue;
-        checkChamp(controle, [this, nature](const ChampLu& champ) {
-            const int erreur = find(*nature, champ.valeur);
-            return erreur == 0 || refuseChamp(erreur);
-        });
+        // The only record of a file needs no key: its first column is a value like the others.
+        checkChamp(
+            controle,
+            [this, nature](const ChampLu& champ) {
+                const int erreur = find(*nature, champ.valeur);
+                return erreur == 0 || refuseChamp(erreur);
+            },
+            nature->unique);
     }
 }
 

@@ -1,0 +1,19 @@
+#include "toolkit/common/pushed_end.h"
+
+#include "toolkit/common/field_rules.h"
+
+namespace ravo {
+
+void PushedEnd::follow(DayNumber start, Day& end)
+{
+    if (start == 0)
+        return;
+    const bool wasPushed = of_ == &end && pushed_ != 0 && end == pushed_;
+    chosen_ = wasPushed ? chosen_ : end.get();
+    of_ = &end;
+    end = chosen_;
+    pushEnd(start, end);
+    pushed_ = end != chosen_ ? start : DayNumber(0);
+}
+
+} // namespace ravo
