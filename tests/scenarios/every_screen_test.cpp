@@ -1,5 +1,4 @@
-// Opens every screen of data/screens/: on the sample company with its real context when it has
-// declared a sample, and empty otherwise.
+// Opens every screen of data/screens/ on the sample company, with its real context.
 #include "app/shell/sample_session.h"
 #include "core/database/company/bases.h"
 #include "core/datamodel/binder/standard_binder.h"
@@ -132,6 +131,13 @@ void expectCalledHandlers(const HandlerUses& uses)
     }
 }
 
+// A box needs no sample. The window of an employee shows around each of his pages.
+bool needsSample(int screen)
+{
+    constexpr int employeeWindow = 1278;
+    return screen != employeeWindow && !screenFiles().value(screen).contains("/boxes/");
+}
+
 void visitEveryScreen()
 {
     RecordedInteraction user;
@@ -141,17 +147,18 @@ void visitEveryScreen()
     for (const int numero : screenFiles().uniqueKeys()) {
         SCOPED_TRACE(screenFiles().values(numero).join(", ").toStdString());
         EXPECT_EQ(screenFiles().count(numero), 1);
+        EXPECT_TRUE(hasScreenSample(numero) || !needsSample(numero))
+            << "it needs a declareScreenSample";
         EXPECT_TRUE(visitScreen(numero, [&](TMyMDIChild& ecran, int page) {
             EXPECT_EQ(lookDefects(ecran).join("; "), "") << "page " << page;
-            if (hasScreenSample(ecran.NumeroEcran())) {
-                EXPECT_EQ(wiringDefects(ecran).join("; "), "") << "page " << page;
-                if (page == 1) {
-                    noteValues(ecran, handlers.values);
-                    listFields(ecran, ecran.description().root, handlers.fields);
-                }
-                if (page == 1 && !isReport(numero))
-                    noteNumbers(ecran, handlers.numbers);
+            EXPECT_EQ(wiringDefects(ecran).join("; "), "") << "page " << page;
+            if (page == 1) {
+                noteValues(ecran, handlers.values);
+                listFields(ecran, ecran.description().root, handlers.fields);
             }
+            // Some show what belongs to the screen beneath.
+            if (page == 1 && !isReport(ecran.Contexte().ecran().NumeroEcran()))
+                noteNumbers(ecran, handlers.numbers);
         }));
         EXPECT_EQ(std::exchange(user.errors, {}).join("; "), "");
     }

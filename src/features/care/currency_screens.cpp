@@ -249,6 +249,11 @@ void registerCurrencyConversion()
                      }});
     for (int ecran = Lancement; ecran <= Fin; ++ecran)
         declareScreenSample(ecran, [ecran] { open(ecran); });
+    declareScreenSample(EnCours, [] {
+        const auto conversion = std::make_shared<ConversionDeMonnaie>();
+        conversion->onField(champTravail, [](FieldCall&) { return Answer::No; });
+        OuvreEcran(EnCours, conversion);
+    });
 }
 
 } // namespace ravo

@@ -12,8 +12,10 @@
 #include "core/report-objects/report.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
+#include "features/employees/sample_employee.h"
 #include "toolkit/launcher/launcher.h"
 #include "toolkit/screens/lists/memory_rows.h"
+#include "toolkit/screens/screen_audit.h"
 #include "toolkit/windows/open_screen.h"
 
 #include <QDir>
@@ -184,6 +186,16 @@ void EcranPrudhommes::write()
 void PRUD_LanceDeclaration()
 {
     LanceEcranEdition<EcranPrudhommes>(ecranDeclaration, droit);
+}
+
+void declareElectorSamples()
+{
+    declareScreenSample(ecranDeclaration, PRUD_LanceDeclaration);
+    declareScreenSample(ecranBordereau, [] {
+        DeclarationPrudhommes declaration;
+        declaration.add(DossierSalarie(sampleEmployee<F_SAL>()));
+        OuvreEcran(ecranBordereau, std::make_shared<Bordereau>(declaration));
+    });
 }
 
 } // namespace ravo

@@ -4,5 +4,6 @@
 namespace ravo {
 
 void PRUD_LanceDeclaration();
+void declareElectorSamples();
 
 } // namespace ravo

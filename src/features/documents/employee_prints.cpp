@@ -76,7 +76,8 @@ void declareDocumentSamples()
     declareScreenSample(1146, startDocumentsDePeriode);
     declareScreenSample(1346, SALIV_L_ListeDocuments);
     declareScreenSample(6201, [] { EcranCourriersSalarie(sampleEmployee<F_SAL>()); });
-    declareScreenSample(730, PRUD_LanceDeclaration);
+    declareElectorSamples();
+    declareSubScreenSample(1353, 1040);
 }
 
 } // namespace

@@ -147,6 +147,7 @@ void registerLetterEditor()
             etat->ET_Genre = GenreDocumentGA::Lettre;
         GA_LanceLettre(etat);
     });
+    declareScreenSample(ecranProprietes, ecranLettre, {.number = commande_modele::Proprietes});
 }
 
 } // namespace ravo

@@ -16,7 +16,6 @@ namespace {
 
 namespace commande = commande_modele;
 
-constexpr int ecranProprietes = 7625;
 constexpr int catalogue = 192;
 constexpr int calculatriceDuProgramme = 26;
 constexpr int messageSansTitre = 7611;

@@ -16,6 +16,8 @@ constexpr int InsereTexte = 61, InsereLibelleDuTotal = 62, InsereLibelleDeRuptur
 constexpr int InsereListe = 167; // in a letter
 } // namespace commande_modele
 
+constexpr int ecranProprietes = 7625;
+
 class EditeurDeModele : public ContexteStandard {
 public:
     // `etat` has no name for a new template.

@@ -14,7 +14,6 @@
 namespace ravo {
 namespace {
 
-constexpr int ecranCodesMemo = 280;
 constexpr int groupeCodes = 210;
 constexpr int premiereCommande = 220;
 constexpr int derniereCommande = 231;
@@ -68,7 +67,7 @@ void OngletsMemo::modify()
     auto saisis = codes_;
     const auto contexte = std::make_shared<ContexteEcran>();
     contexte->bindGroup(groupeCodes, [&](int numero) { return ValueRef(saisis.at(numero - 1)); });
-    const int reponse = OuvreEcran(ecranCodesMemo, contexte);
+    const int reponse = OuvreEcran(ecranDesCodes, contexte);
     if (reponse != Appliquer && reponse != Enregistrer)
         return;
     codes_ = saisis;

@@ -13,6 +13,7 @@ class ContexteStandard;
 class OngletsMemo {
 public:
     enum class De { Rubriques, Constantes };
+    static constexpr int ecranDesCodes = 280;
 
     // Declares the tabs' commands, 220 to 231. `liste` must outlive this object.
     OngletsMemo(ContexteStandard& liste, De de);

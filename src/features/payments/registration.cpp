@@ -6,6 +6,7 @@
 #include "features/payments/savings_export.h"
 #include "features/payments/transfers.h"
 #include "toolkit/launcher/report_screen.h"
+#include "toolkit/screens/screen_audit.h"
 
 namespace ravo {
 
@@ -53,6 +54,8 @@ void registerPayments()
         registerReport({.numero = commande, .travaux = {Travail::Acomptes}}, description);
     registerReport(
         434, {ExportEpargne, EcranEpargne, 0, "EPARSAL2", fabriqueDe<TExportEpargneSalariale>});
+    declareSubScreenSample(389, EcranCheques);
+    declareSubScreenSample(391, EcranVirements);
     declarePayingAccountSample();
     registerIbanAssistant();
 }

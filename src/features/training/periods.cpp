@@ -370,9 +370,10 @@ void registerTrainingPeriods()
         {.numero = traitement, .prealables = {Prealable::Societe}, .run = PARCAL_L_GerePeriodes});
     declareScreenSample(Liste, PARCAL_L_GerePeriodes);
     declareScreenSample(FicheDeLaPeriode, [] {
-        OuvreEcran(FicheDeLaPeriode,
-                   std::make_shared<FichePeriode>(OptionsFiche{.mode = ModeFiche::Creation}));
+        OuvreEcran(FicheDeLaPeriode, std::make_shared<FichePeriode>(OptionsFiche{
+                                         .record = EditionPeriodes::periodes().front().NoEnreg}));
     });
+    declareScreenSample(DatesDuCalcul, FicheDeLaPeriode, {.number = 201});
     declareScreenSample(Edition, [] { OuvreEcran(Edition, std::make_shared<EditionPeriodes>()); });
 }
 

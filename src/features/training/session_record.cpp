@@ -748,6 +748,7 @@ void declareSessionSamples()
                                                     session.FO_Exercice),
                    {.modes = modesDeLaSession()});
     });
+    declareScreenSample(1318, FicheSession, {.number = 303});
     declareScreenSample(1323, [=] {
         using namespace ChangementSession;
         FORM_G_ChoisitParticipantsAMettreAJour(premiere(), Dates | Convention | Recalcul | Couts);

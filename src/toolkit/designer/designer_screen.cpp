@@ -157,6 +157,9 @@ void declareSamples()
     sample(Repetition, [](Form&) { askRepetition(); });
     sample(Variable, [=](Form& form) { EditeReference(column(form).cells[1]); });
     sample(Export, exportForm);
+    declareScreenSample(CellKind, Column, {.number = 200});
+    declareScreenSample(Rank, ObjectList, {.number = 208});
+    declareScreenSample(VariableFormat, Variable, {.number = 320});
 }
 
 } // namespace

@@ -1,6 +1,8 @@
 #include "toolkit/screens/screen_audit.h"
 
 #include "core/runtime/choice_tables.h"
+#include "toolkit/screens/standard/standard_screen.h"
+#include "toolkit/windows/boxes.h"
 #include "toolkit/windows/icons.h"
 #include "toolkit/windows/layout/pages.h"
 #include "toolkit/windows/layout/screen_body.h"
@@ -21,6 +23,13 @@ constexpr QSize largestScreen(1340, 700);
 constexpr int deepestLayout = 12;
 
 std::map<int, std::function<void()>> samples;
+
+// What leads to a screen from another one, which shows already.
+struct Step {
+    int from;
+    std::function<void(TMyMDIChild&)> go;
+};
+std::map<int, Step> steps;
 
 QString nameOf(const ScreenItem& item)
 {
@@ -146,35 +155,66 @@ void declareScreenSample(int numero, std::function<void()> open)
     samples[numero] = std::move(open);
 }
 
+void declareScreenSample(int numero, int from, Command command)
+{
+    steps[numero] = {from, [command](TMyMDIChild& ecran) { ecran.TraiteCommande(command); }};
+}
+
+void declareSubScreenSample(int numero, int from)
+{
+    steps[numero] = {from, [numero](TMyMDIChild& ecran) {
+                         ecran.run([&] { WINSTD_OuvreEcranStandard(ecran.Contexte(), numero); });
+                     }};
+}
+
 bool hasScreenSample(int numero)
 {
-    return samples.contains(numero);
+    return samples.contains(numero) || steps.contains(numero);
 }
 
 bool visitScreen(int numero, const std::function<void(TMyMDIChild&, int)>& look)
 {
+    std::map<int, std::function<void(TMyMDIChild&)>> way; // by the screen that it goes on from
+    int first = numero;
+    for (auto step = steps.find(first); step != steps.end(); step = steps.find(first)) {
+        first = step->second.from;
+        way[first] = step->second.go;
+    }
+
     bool visited = false;
+    QPointer<TMyMDIChild> leaving;
     const std::size_t openBefore = TMyMDIChild::openScreens().size();
-    // Runs in the event loop of a modal screen, or below for a workspace one.
     const auto visit = [&] {
         TMyMDIChild* ecran = TMyMDIChild::active();
-        if (!ecran || TMyMDIChild::openScreens().size() == openBefore)
+        if (!ecran || leaving || TMyMDIChild::openScreens().size() == openBefore)
             return;
-        if (ecran->NumeroEcran() == numero && !std::exchange(visited, true))
+        const int shown = ecran->NumeroEcran();
+        if (shown == numero && !std::exchange(visited, true)) {
             visitPages(*ecran, look);
+        } else if (const auto step = way.extract(shown)) {
+            // Queued: a timer does not fire again while its screen waits for another one.
+            leaving = ecran;
+            const auto go = [ecran, &leaving, go = step.mapped()] {
+                leaving = nullptr;
+                go(*ecran);
+            };
+            QMetaObject::invokeMethod(ecran, go, Qt::QueuedConnection);
+            return;
+        }
         ecran->FermeEcran(resultatNonModal);
     };
 
     QTimer next;
     QObject::connect(&next, &QTimer::timeout, visit);
     next.start(0);
-    if (samples.contains(numero))
-        samples[numero]();
+    if (samples.contains(first))
+        samples[first]();
     else
-        OuvreEcran(numero, std::make_shared<ContexteEcran>());
-    next.stop();
+        MAIN_AfficheBoiteMessage(
+            {.box = numero, .lines = {"Le bulletin de DUPONT Marie est déjà calculé."}});
+    // A modal screen has had its own event loop.
     while (TMyMDIChild::openScreens().size() > openBefore && TMyMDIChild::active())
-        visit();
+        QApplication::processEvents();
     return visited;
 }
 

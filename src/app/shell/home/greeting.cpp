@@ -134,6 +134,7 @@ void registerGreeting()
     registerCommand({.numero = commandeAssistant, .run = startThatOfInstallation});
     declareScreenSample(EcranAssistantDemarrage, ASSISTDEMARRAGE_Lance);
     declareScreenSample(EcranAssistantUtilisateur, ASSISTUSER_Lance);
+    declareNextPages({EcranAssistantUtilisateur, 7800});
 }
 
 } // namespace ravo

@@ -22,6 +22,7 @@
 #include "core/session/run_mode.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/windows/frame.h"
+#include "toolkit/windows/screen_services.h"
 #include "toolkit/windows/screen_window.h"
 
 namespace ravo {
@@ -91,6 +92,9 @@ void declareSamples()
     lettered(LettreEcran::OptionsOuverture, DIALOPEN_ParametresDialogue);
     lettered(LettreEcran::MotDePasse, [] { askMotDePasse(SocieteCourante->DonnePSC()); });
     lettered(LettreEcran::ChangementMotDePasse, changeMotDePasseSociete);
+    for (const int ecran :
+         {GSOC_Entete(LettreEcran::Quitter), EcranCopieSansSalarie, EcranCopieAvecSalaries})
+        declareScreenSample(ecran, [ecran] { SUNT_OuvreEcranSimple(ecran); });
     declareScreenSample(EcranAccueil, [] { openAccueil(sampleRecent(), [](const QString&) {}); });
     declareScreenSample(EcranGestionSocietes, [] { ROOTUNIT_ChoisitSociete(sampleRecent()); });
     declareScreenSample(EcranCouleurs, [] { DialogueCouleurs(couleursDeLaSession()); });

@@ -11,6 +11,7 @@
 #include "core/database/company/bases.h"
 #include "core/runtime/program.h"
 #include "core/session/commands.h"
+#include "core/session/reservations.h"
 #include "core/session/rights.h"
 #include "core/session/users.h"
 #include "toolkit/launcher/running_processings.h"
@@ -57,6 +58,10 @@ void declareSamples()
                         [] { OuvreEcranUtilisateursConnectes("DEMO.RVB"); });
     declareScreenSample(EcranMesConnexions, [] { openOwnConnexions(codeAdministrateur); });
     declareScreenSample(EcranImportConfiguration, openImportConfiguration);
+    declareScreenSample(19, [] {
+        const Reservation oneAtLeast = ReserveFonction(116);
+        AfficheTraitementsEnCours();
+    });
 }
 
 } // namespace

@@ -20,12 +20,11 @@ constexpr int droitCumuls = 20500;
 
 class AssistantDADSU : public EcranAssistant {
 public:
-    explicit AssistantDADSU(const QString& dossier)
+    AssistantDADSU(const QString& dossier, const QStringList& oui)
         : EcranAssistant(dossier + "EcranAssist.txt", premierePage,
                          std::make_unique<TLstReponseAssistantPaie>(fonctionReponses))
     {
-        // What is to be checked is asked again each time.
-        for (const char* answer : {"A013", "A014"})
+        for (const QString& answer : oui)
             moteur().reponses().FixeValeur(answer, 1);
 
         // The buttons that open what a main command opens.
@@ -81,19 +80,26 @@ private:
     }
 };
 
+void start(const QStringList& oui)
+{
+    startAssistant("ASSISTDA", [&](const QString& dossier) {
+        return std::make_shared<AssistantDADSU>(dossier, oui);
+    });
+}
+
 } // namespace
 
+// What is to be checked is asked again each time.
 void ASSISTDADSU_Assistant()
 {
-    startAssistant("ASSISTDA", [](const QString& dossier) {
-        return std::make_shared<AssistantDADSU>(dossier);
-    });
+    start({"A013", "A014"});
 }
 
 void declareAssistantSample()
 {
     constexpr int ecran = 2020;
-    declareScreenSample(ecran, ASSISTDADSU_Assistant);
+    declareScreenSample(ecran, [] { start({"A001", "A002", "A013", "A014"}); }); // every page
+    declareNextPages({ecran, 2021, 2022, 2023, 2024, 2025, 2026, 2027});
 }
 
 } // namespace ravo

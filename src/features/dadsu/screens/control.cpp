@@ -10,6 +10,7 @@
 #include "features/dadsu/rules/records/F_TDU_ENTETE.h"
 #include "features/dadsu/screens/dadsu_screens.h"
 #include "toolkit/screens/lists/memory_rows.h"
+#include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/standard_context.h"
 #include "toolkit/windows/open_screen.h"
 
@@ -111,6 +112,17 @@ void checkDADSU(int declaration)
         const QString conclusion = countOf(*controle);
         show(declaration, conclusion, std::move(*controle));
     }
+}
+
+void declareControlSample()
+{
+    declareScreenSample(EcranDADSU::Controle, [] {
+        const ControleDADSU controle{
+            .anomalies = {{"DUPONT Marie", "S30.G01.00.001", "Numéro de Sécurité sociale",
+                           "Le numéro est obligatoire"}},
+            .nonDeclares = {"Montant sans rubrique"}};
+        show(1, countOf(controle), controle);
+    });
 }
 
 void transferDADSU(int declaration, bool envoi)

@@ -63,6 +63,7 @@ void consulteDADSU(int declaration, PartieDADSU partie);
 
 // Checks a declaration and shows what is wrong.
 void checkDADSU(int declaration);
+void declareControlSample();
 // Checks it, then writes its file; `envoi` also sends that to the portal.
 void transferDADSU(int declaration, bool envoi);
 

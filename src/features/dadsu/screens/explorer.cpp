@@ -450,6 +450,7 @@ void declareExplorerSamples()
          {FamilleDADSU::Annuelle, FamilleDADSU::Mensuelle, FamilleDADSU::Assurances})
         declareScreenSample(ecrans[int(famille)], [famille] { openExplorer(famille); });
     declareScreenSample(EcranDADSU::Consultation, [] { consulteDADSU(1, PartieDADSU::Salaries); });
+    declareControlSample();
     declareScreenSample(EcranDADSU::Purge,
                         [] { OuvreEcran(EcranDADSU::Purge, std::make_shared<PurgeDADSU>()); });
 }

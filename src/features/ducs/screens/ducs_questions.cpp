@@ -20,10 +20,12 @@ enum CommandeDucs { Etablissements = 102, Societe = 113, Caisses = 118, Calcul =
 
 class AssistantDUCS : public EcranAssistant {
 public:
-    explicit AssistantDUCS(const QString& dossier)
+    AssistantDUCS(const QString& dossier, const QStringList& oui)
         : EcranAssistant(dossier + "ScriptDUCS.txt", premierePage,
                          std::make_unique<TLstReponseAssistantPaie>(fonctionReponses))
     {
+        for (const QString& answer : oui)
+            moteur().reponses().FixeValeur(answer, 1);
         // The lists check their rights themselves.
         const std::pair<int, std::function<void()>> screens[] = {
             {Etablissements, ETA_L_GereEtablissements},
@@ -49,17 +51,24 @@ private:
     }
 };
 
+void start(const QStringList& oui)
+{
+    startAssistant("ASSISTDUCS", [&](const QString& dossier) {
+        return std::make_shared<AssistantDUCS>(dossier, oui);
+    });
+}
+
 } // namespace
 
 void ASSISTDUCS_Lance()
 {
-    startAssistant("ASSISTDUCS",
-                   [](const QString& dossier) { return std::make_shared<AssistantDUCS>(dossier); });
+    start({});
 }
 
 void declareDucsQuestionSamples()
 {
-    declareScreenSample(EcranDUCS::Assistant, ASSISTDUCS_Lance);
+    declareScreenSample(EcranDUCS::Assistant, [] { start({"N003"}); }); // every page
+    declareNextPages({EcranDUCS::Assistant, 2501, 2502, 2503, 2504});
 }
 
 } // namespace ravo

@@ -243,6 +243,7 @@ void registerProvidentContracts()
     declareScreenSample(Liste, PREVOYANCE_GereContrats);
     declareScreenSample(FicheContrat,
                         [] { PREVOYANCE_GereContrat({.mode = ModeFiche::Creation}); });
+    declareSubScreenSample(Propagation, FicheContrat);
     declareScreenSample(Edition, PREVOYANCE_EditeContrats);
 }
 

@@ -45,6 +45,8 @@ void declareSamples()
         declareScreenSample(detail.ecran,
                             [detail] { SAL_G_SaisitSalarie(sample(), detail.ecran); });
     }
+    declareScreenSample(EcranAideMemoire, PremierEcranDePage + PageSalarie::EtatCivil,
+                        {.number = CommandeFiche::PremiereAide});
     for (const int ecran :
          {EcranChangementSituation, EcranDeclarationChangement, EcranCommentaireHistorique})
         declareScreenSample(ecran, [ecran] { showSituationSample(ecran); });

@@ -303,6 +303,7 @@ void declareSamples()
             EXECUTE2_OuvreListe<ListeRubriques>(traitement, ecran, ModeListe::Gestion,
                                                 ChoixRubrique());
         });
+    declareScreenSample(OngletsMemo::ecranDesCodes, Liste, {Command::Field, CodesMemo});
     for (const Ecran ecran : {Marques, MarquesEtArbre})
         declareScreenSample(ecran, [=] {
             EnsembleMarques marques;

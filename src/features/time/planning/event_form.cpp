@@ -15,6 +15,7 @@
 #include "features/time/planning/working_time.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/computed_texts.h"
+#include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/windows/command_states.h"
 #include "toolkit/windows/open_screen.h"
@@ -75,7 +76,9 @@ private:
     QString text(int numero) const
     {
         if (numero == LibelleMotif)
-            return libelleCode(NatureCode::CodeTable, e_.TA_Motif, tableMotifs);
+            return nature_.NE_SaisieMotifArret == MotifAbsent
+                       ? QString()
+                       : libelleCode(NatureCode::CodeTable, e_.TA_Motif, tableMotifs);
         if (numero == Etat)
             return figee_ ? programText(u"TPSFIG") : QString();
         return titreAffectation(numero - TitresDAffectations);
@@ -239,7 +242,7 @@ public:
         for (int liste = 0; liste < int(lignes_.size()); ++liste)
             MemoryRows::declare(*this, liste + 1, lignes_[liste],
                                 [this](const Ligne& ligne) { montree_ = ligne; });
-        setSubtitle(montre.salarie->SA_Matricule.text() + ' ' + montre.salarie->SA_Nom.text());
+        setSubtitle(identiteSalarie(*montre.salarie));
     }
 
 private:

@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/sheets/sheets.h"
+#include "core/forms/marks/marked_set.h"
 #include "core/payroll/events/input_grids.h"
 #include "core/session/commands.h"
 #include "features/time/parameters/groups.h"
@@ -16,7 +17,7 @@ namespace ravo {
 
 namespace {
 
-enum Commande { CalendrierSociete = 235, CalendrierSysteme = 244, PremiereGrille = 301 };
+enum CommandePrincipale { CalendrierSociete = 235, CalendrierSysteme = 244, PremiereGrille = 301 };
 
 // " A Absences": the letter, then the grid that the user has put there.
 QString titreDeGrille(int place)
@@ -97,6 +98,17 @@ void declareSamples()
     declareScreenSample(1048, showGenerateur);
     declareScreenSample(585, GHR_LanceCalendrierSociete);
     declareScreenSample(156, Calend_MenuCalendrier);
+    declareScreenSample(153, 156, {.number = 202});
+    declareScreenSample(154, 156, {.number = 200});
+    declareScreenSample(581, 588, {.number = 211});
+    declareScreenSample(582, 584, {Command::Field, Commande::Creer});
+    declareScreenSample(624, 588, {.number = 220});
+    declareScreenSample(1228, 569, {.number = 243});
+    declareScreenSample(1022, [] {
+        EnsembleMarques marques;
+        marques.add(1);
+        changeLePlanningDesMarques({.marques = &marques});
+    });
     for (const auto& [ecran, grille] : {std::pair(885, 1), {886, 2}})
         declareScreenSample(ecran, [grille = grille] {
             metsAuMenu(grille, true);
@@ -104,16 +116,17 @@ void declareSamples()
         });
     declareScreenSample(584, [] { showJoursDuCalendrier(0, firstDayOfMonth()); });
     declareScreenSample(583, [] { editJour(0, firstDayOfMonth()); });
-    declareScreenSample(570, onEmployee([](const DemandeSalarie& demande) {
-                            ContexteStandard apart;
-                            SalarieMontre montre(apart, demande);
-                            F_GHRSAL evenement;
-                            evenement.NE_CodeNature = "1100";
-                            evenement.EV_PeriodeDebut = evenement.EV_PeriodeFin =
-                                evenement.EV_DateValidite = firstDayOfMonth();
-                            int pas = 0;
-                            editEvenement(montre, evenement, pas);
-                        }));
+    for (const auto& [ecran, nature] : {std::pair(570, "1100"), {1132, "0110"}})
+        declareScreenSample(ecran, onEmployee([nature = nature](const DemandeSalarie& demande) {
+                                ContexteStandard apart;
+                                SalarieMontre montre(apart, demande);
+                                F_GHRSAL evenement;
+                                evenement.NE_CodeNature = nature;
+                                evenement.EV_PeriodeDebut = evenement.EV_PeriodeFin =
+                                    evenement.EV_DateValidite = firstDayOfMonth();
+                                int pas = 0;
+                                editEvenement(montre, evenement, pas);
+                            }));
 }
 
 } // namespace

@@ -179,6 +179,7 @@ void declarePrinterSamples()
     declareScreenSample(EcranSuppression, [] { confirmsDeletion(allDestinations().front()); });
     declareScreenSample(ecran_impression::FicheImprimante,
                         [] { ROOTUNIT_FicheImprimante(&allDestinations().front()); });
+    declareSubScreenSample(ecran_impression::SequencesLibres, ecran_impression::FicheImprimante);
     for (const int ecran : {ecran_impression::ChoixDestination, ecran_impression::ChoixImprimante})
         declareScreenSample(ecran, [ecran] { pickDestination(ecran, isNumbered, {}); });
 }

@@ -17,7 +17,7 @@ namespace ravo {
 
 namespace {
 
-constexpr int EcranSequencesLibres = 525, BoiteModifiee = 90;
+constexpr int BoiteModifiee = 90;
 constexpr int Enregistrer = 200, Fermer = 201, Precedente = 202, Suivante = 203;
 constexpr int SequencesLibres = 210;
 constexpr int ChampCode = 1, ChampSequence = 5;
@@ -63,7 +63,7 @@ public:
         FIN_STD_DeclareCommande(Precedente, [this] { return step(-1); });
         FIN_STD_DeclareCommande(Suivante, [this] { return step(1); });
         FIN_STD_DeclareCommande(SequencesLibres, [this] {
-            WINSTD_OuvreEcranStandard(*this, EcranSequencesLibres);
+            WINSTD_OuvreEcranStandard(*this, ecran_impression::SequencesLibres);
             return ScreenAnswer::Stay;
         });
     }

@@ -7,7 +7,8 @@
 namespace ravo {
 
 namespace ecran_impression {
-constexpr int FicheImprimante = 14, ChoixDestination = 17, ChoixImprimante = 9002;
+constexpr int FicheImprimante = 14, SequencesLibres = 525, ChoixDestination = 17,
+              ChoixImprimante = 9002;
 }
 
 // The fields of a destination.

@@ -6,6 +6,7 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/program.h"
 #include "core/runtime/standard_messages.h"
+#include "toolkit/screens/screen_audit.h"
 #include "toolkit/windows/open_screen.h"
 #include "toolkit/windows/screen_services.h"
 
@@ -115,6 +116,12 @@ void startAssistant(
     } catch (const Error& error) {
         MAIN_AfficheMessage(Boite::Information, messageArchive, error.reason());
     }
+}
+
+void declareNextPages(const std::vector<int>& ecrans)
+{
+    for (std::size_t page = 1; page < ecrans.size(); ++page)
+        declareScreenSample(ecrans[page], ecrans[page - 1], {.number = Suivant});
 }
 
 } // namespace ravo

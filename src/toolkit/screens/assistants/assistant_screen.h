@@ -49,4 +49,7 @@ void startAssistant(
     const QString& archive,
     const std::function<std::shared_ptr<EcranAssistant>(const QString& dossier)>& cree);
 
+// The samples of the screens that "Suivant" shows after the first one, each after the other.
+void declareNextPages(const std::vector<int>& ecrans);
+
 } // namespace ravo

@@ -7,6 +7,7 @@
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
 #include "features/parameters/constants/record/constant_record.h"
+#include "features/parameters/constants/record/plain_chooser.h"
 #include "features/parameters/constants/record/sum_lines.h"
 #include "toolkit/fields/choices/choice_fields.h"
 #include "toolkit/screens/screen_audit.h"
@@ -93,6 +94,7 @@ void declareConstantSamples()
         });
     }
     declareSumLineSamples();
+    declarePlainChooserSample();
     for (const int type :
          {ConstanteCalcul, ConstanteTest, ConstanteBareme, ConstanteValeur, ConstantePredefinie,
           ConstanteCumul, ConstanteSommeCumuls, ConstanteSommeRubriques, ConstanteQuestion,

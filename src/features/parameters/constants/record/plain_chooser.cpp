@@ -4,6 +4,7 @@
 #include "core/runtime/standard_messages.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/screens/lists/memory_rows.h"
+#include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/standard_context.h"
 #include "toolkit/windows/open_screen.h"
 
@@ -59,6 +60,14 @@ Answer checkCodeParmi(FieldCall& call, NatureCode nature, const std::vector<Code
         return Answer::No;
     call.value.setText(choix->chosen);
     return Answer::YesRedisplay;
+}
+
+void declarePlainChooserSample()
+{
+    declareScreenSample(ecranChoix, [] {
+        const std::vector<CodeEtIntitule> codes{{"REPAS", "Nombre de repas"}, {"ZONE", "Zone"}};
+        OuvreEcran(ecranChoix, std::make_shared<ChoixSimple>(codes, "ZONE"));
+    });
 }
 
 } // namespace ravo

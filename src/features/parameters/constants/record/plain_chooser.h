@@ -19,5 +19,6 @@ QString intituleDe(const std::vector<CodeEtIntitule>& codes, const QString& code
 // Validates a field that holds one of `codes`. The entity's own chooser does it when it has one;
 // otherwise the zoom shows `codes` in a plain list.
 Answer checkCodeParmi(FieldCall& call, NatureCode nature, const std::vector<CodeEtIntitule>& codes);
+void declarePlainChooserSample();
 
 } // namespace ravo

@@ -12,11 +12,13 @@
 #include "core/runtime/standard_messages.h"
 #include "core/session/start_up.h"
 #include "toolkit/launcher/report_screen.h"
+#include "toolkit/screens/screen_audit.h"
 
 namespace ravo {
 
 namespace {
 
+constexpr int ecranMouvements = 5406;
 constexpr int ecranDeControle = 657;
 constexpr int commandeImprimer = 150;
 constexpr int lignesParFeuillet = 45;
@@ -361,8 +363,10 @@ bool TObjetMouvements::writeEffectifs()
 }
 
 const AtStartUp atStartUp([] {
-    registerReport({.numero = 159, .besoin = Besoin::SocieteSeule},
-                   {GenreEdition::Mouvements, 5406, 0, "MOUVEMENTS", fabriqueDe<TObjetMouvements>});
+    registerReport(
+        {.numero = 159, .besoin = Besoin::SocieteSeule},
+        {GenreEdition::Mouvements, ecranMouvements, 0, "MOUVEMENTS", fabriqueDe<TObjetMouvements>});
+    declareSubScreenSample(ecranDeControle, ecranMouvements);
 });
 
 } // namespace ravo
