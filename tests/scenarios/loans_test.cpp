@@ -29,6 +29,11 @@ TEST_F(LoanScreens, ALoanIsPaidOut)
     user.fill("Montant remboursé", "500");
     user.click("OK");
     EXPECT_THAT(user.rows().last(), Says("||3 500,00|"));
+
+    // Nor is it a loan repaid in part once it is repaid.
+    user.command("Remboursement total");
+    user.click("OK");
+    EXPECT_THAT(user.rows().last(), Says("|0,00|Soldé"));
 }
 
 // The window of a loan stays open while a decision is taken on it.

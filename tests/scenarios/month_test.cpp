@@ -307,6 +307,14 @@ TEST_F(PayCycle, TheCalculationReportDetailsTheChosenParts)
     user.click("OK");
     EXPECT_THAT(report("Calculer", home),
                 AllOf(Says("Net imposable"), Not(Says("Taux salarial")), Says("Bulletin calculé")));
+
+    // An item that is followed is detailed alone.
+    user.command("Calculer les bulletins");
+    user.click("Y détailler les calculs");
+    user.fill("Rubrique", "2100");
+    user.click("OK");
+    EXPECT_THAT(report("Calculer", home),
+                AllOf(Says("2100 Maladie"), Says("Taux salarial"), Not(Says("valeurs de base"))));
 }
 
 TEST_F(PayCycle, ARaiseIsSimulatedThenApplied)

@@ -39,11 +39,10 @@ EtatAffiche etatDe(const F_PRET& pret, const std::optional<F_AMORTIS>& prochaine
     const std::pair<bool, EtatAffiche> tests[] = {
         {pret.PR_Pretdebloque != 0, EnCours},
         {pret.PR_Pretarrete != 0, Arrete},
-        {pret.PR_Pretsolde != 0, Solde},
         {pret.PR_Pretcontentieux != 0, AuContentieux},
         {pret.PR_PretRemboursePartiel != 0, RembourseEnPartie},
         {prochaine && prochaine->AP_NombreReports > 0, Reporte},
-        {pret.PR_CalculAutomatique && pret.PR_Pretsolde, Solde},
+        {pret.PR_Pretsolde != 0, Solde},
     };
     for (const auto& [holds, shown] : tests) {
         if (holds)
@@ -155,9 +154,10 @@ private:
         findSalarie();
         nom_ = nomComplet(*salarie_);
         const auto siennes = echeancesDe(echeances_, pret->PR_NoPret);
-        const auto prochaine = PRET_L_ProchaineEcheance(siennes);
+        const bool stopped = pret->PR_Pretarrete || pret->PR_Pretsolde;
+        const auto prochaine = stopped ? std::nullopt : PRET_L_ProchaineEcheance(siennes);
         etat_ = etatDe(pret, prochaine);
-        prochaine_ = prochaine && !pret->PR_Pretarrete ? prochaine->AP_DateEcheance : Day();
+        prochaine_ = prochaine ? prochaine->AP_DateEcheance : Day();
         capital_ = pret->PR_Pretsolde      ? 0
                    : pret->PR_Pretdebloque ? capitalARembourser(pret, siennes)
                                            : pret->PR_MontantPret.get();

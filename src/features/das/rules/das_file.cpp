@@ -311,6 +311,8 @@ void Redaction::writeSite(const F_DAS2& site)
         remark(0, LibelleCodeC(Texte::SalariesNonDeclares).arg(employees.size()));
     if (!payments && !fees.empty())
         remark(0, LibelleCodeC(Texte::HonorairesNonDeclares).arg(fees.size()));
+    if (salaries && employees.empty() && !anyPayment)
+        remark(0, LibelleCodeC(Texte::SansSalarie));
     const bool alone = isNamedAlone(options_.mode, type);
     if (!known || (!anySalary && !anyPayment && !alone))
         return;

@@ -5,6 +5,7 @@ namespace ravo::das_texts {
 
 namespace Texte {
 enum : int {
+    SansSalarie = 594,
     NonPrepares = 6601,
     LectureIncomplete = 6602,
     RienADeclarer = 6603,

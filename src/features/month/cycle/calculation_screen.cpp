@@ -78,14 +78,20 @@ private:
                 return surveillance_ == what ? Answer::Yes : Answer::Disabled;
             };
         };
-        onField(rubrique_,
-                {.display = watching(Surveillance::Rubrique), .validate = [](FieldCall& call) {
-                     return controlCode(call, NatureCode::Rubrique);
-                 }});
+        // Whoever follows one of them wants its part alone, unless he has ticked others.
+        const auto follow = [this](NatureCode nature, TypeJournal partie) {
+            return [=, this](FieldCall& call) {
+                const Answer answer = controlCode(call, nature);
+                if (accepts(answer) && call.changed() && parties_.isEmpty())
+                    parties_.set(int(partie));
+                return answer;
+            };
+        };
+        onField(rubrique_, {.display = watching(Surveillance::Rubrique),
+                            .validate = follow(NatureCode::Rubrique, TypeJournal::Rubriques)});
         onField(constante_,
-                {.display = watching(Surveillance::Constante), .validate = [](FieldCall& call) {
-                     return controlCode(call, NatureCode::Constante);
-                 }});
+                {.display = watching(Surveillance::Constante),
+                 .validate = follow(NatureCode::Constante, TypeJournal::ConstanteSurveillee)});
         onValidate(surveillance_, [this](FieldCall& call) {
             if (call.changed())
                 forgetWatch();

@@ -213,12 +213,12 @@ bool TEditVolume::TransferOut(const ValueRef& candidate)
         return true;
     // A path that was cut would name another place.
     QString path = normalised(LitTexte());
-    // Wherever the program was started, a name alone is that of something in the folder proposed.
+    // Wherever the program was started, a name alone takes the place of the one proposed.
     if (!path.isEmpty() && QDir::isRelativePath(path)) {
-        const QString proposed = candidate.text();
-        const QString folder = item().has("Filtre") ? QFileInfo(proposed).path() : proposed;
-        path = normalised(
-            QDir(QDir::isAbsolutePath(proposed) ? folder : QDir::homePath()).filePath(path));
+        const QString proposed = QDir::cleanPath(candidate.text());
+        const QString folder =
+            QDir::isAbsolutePath(proposed) ? QFileInfo(proposed).path() : QDir::homePath();
+        path = normalised(QDir(folder).filePath(path));
     }
     return path.size() <= maxTypedLength(descripteur(), candidate) && candidate.setText(path);
 }

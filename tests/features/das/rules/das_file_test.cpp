@@ -161,6 +161,26 @@ TEST_F(DasFile, NamesWhoHasNoNumber)
     EXPECT_TRUE(file.contenu.contains("0001      00000  000000"));
 }
 
+TEST_F(DasFile, NamesASiteThatEmployedNobody)
+{
+    const auto sites = openFile<F_DAS2>();
+    ASSERT_TRUE(hasRecord(SDERNIERE(sites, 1)));
+    sites->DE_TypeDas = 2;
+    ASSERT_TRUE(written(SMODIFIER(sites)));
+    const auto employees = openFile<F_DAS>();
+    for (const F_DAS& das : records(employees, 1)) {
+        if (das.ET_Etablissement == sites->ET_Code) {
+            ASSERT_TRUE(written(SDETRUIRE(employees)));
+        }
+    }
+    const FichierDAS file = BDAS_G_ConstruitFichier(sender());
+    EXPECT_EQ(file.etablissements, 1);
+    EXPECT_TRUE(std::ranges::any_of(file.remarques, [&](const RemarqueFichierDAS& remark) {
+        return remark.qui.startsWith(sites->ET_Code.text().trimmed()) &&
+               remark.texte.contains("aucun salarié");
+    }));
+}
+
 // Nobody is left out for want of a part, and no part is that of the year before.
 TEST_F(DasFile, IsRefusedWhenAPartIsMissingOrOld)
 {
