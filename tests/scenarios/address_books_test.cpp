@@ -49,7 +49,7 @@ TEST_F(AddressBooks, ABookIsBrowsedByLetterPrintedAndCopiedIntoAnother)
     user.fill("Du nom", "E");
     user.file = "lot.txt";
     user.click("OK");
-    EXPECT_THAT(user.boxText(), Says("ces 1 adresses"));
+    EXPECT_THAT(user.boxText(), Says("adresses choisies (1)"));
     user.click("Oui");
     EXPECT_THAT(user.rows(), Contains(Says("EVRARD")));
     user.command("Imprimer");

@@ -80,8 +80,8 @@ TEST_F(Guide, ItsMonthCanBeFollowedAsWritten)
 
     user.command("Éditer les bulletins");
     user.choose("Sortie", "Un fichier PDF par salarié");
-    const QDir folder("Bulletins");
-    user.fill("Dossier des PDF", folder.path());
+    user.fill("Dossier des PDF", "Bulletins");
+    const QDir folder(user.text("Dossier des PDF"));
     picture("edition");
     run("Lancer", "prêts à être clôturés");
     const QString payslip = folder.filePath(folder.entryList({"0007_*"}).value(0));
