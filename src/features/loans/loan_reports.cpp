@@ -17,6 +17,7 @@
 #include "toolkit/common/code_range.h"
 #include "toolkit/common/employee_actions.h"
 #include "toolkit/common/field_rules.h"
+#include "toolkit/common/pushed_end.h"
 #include "toolkit/fields/choices/choice_fields.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/windows/open_screen.h"
@@ -162,8 +163,8 @@ private:
 
     void declareDates(Day& debut, Day& fin)
     {
-        onValidate(debut, [&fin](FieldCall& call) {
-            pushEnd(typedDate(call), fin);
+        onValidate(debut, [&fin, poussee = PushedEnd()](FieldCall& call) mutable {
+            poussee.follow(typedDate(call), fin);
             return Answer::YesRedisplay;
         });
         onValidate(

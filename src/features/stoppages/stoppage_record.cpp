@@ -18,6 +18,7 @@
 #include "core/session/rights.h"
 #include "features/stoppages/stoppages.h"
 #include "toolkit/common/code_fields.h"
+#include "toolkit/common/pushed_end.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/screens/standard/clashes.h"
 #include "toolkit/screens/standard/standard_context.h"
@@ -101,8 +102,8 @@ private:
                          if (!call.changed())
                              return Answer::Yes;
                          arret_.*champ = Day(DayNumber(call.value.integer()));
-                         if (debut && arret_.ARR_DateDeFin < arret_.ARR_DateDeDebut)
-                             arret_.ARR_DateDeFin = arret_.ARR_DateDeDebut;
+                         if (debut)
+                             poussee_.follow(arret_.ARR_DateDeDebut, arret_.ARR_DateDeFin);
                          recompte();
                          return Answer::YesRedisplay;
                      }});
@@ -467,6 +468,7 @@ private:
     }
 
     F_ArretDeTravail arret_;
+    PushedEnd poussee_;
     RecordEdit edition_{&F_ArretDeTravail::table(), recordBytes(arret_)};
     const F_ArretDeTravail& lu_ = recordBefore<F_ArretDeTravail>(edition_);
     bool modifie_ = false;

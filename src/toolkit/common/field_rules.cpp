@@ -33,12 +33,6 @@ bool dateInOrder(DayNumber date, DayNumber earliest, DayNumber latest)
     return dateInOrder(checkOrdreDate(date, earliest, latest));
 }
 
-void pushEnd(DayNumber start, Day& end)
-{
-    if (start != 0 && (end == 0 || isBefore(end, start)))
-        end = start;
-}
-
 Answer validateDateDeBulletin(FieldCall& call, const DatesDeBulletin& dates)
 {
     if (!call.changed())

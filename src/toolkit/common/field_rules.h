@@ -24,8 +24,6 @@ inline Answer redisplayIfChanged(const FieldCall& call)
 // An empty date is always in order, and so is any date against an empty bound.
 bool dateInOrder(DayNumber date, DayNumber earliest, DayNumber latest = 0);
 bool dateInOrder(const std::optional<DateHorsOrdre>& faute);
-// The start of a period pushes an end that is empty or earlier.
-void pushEnd(DayNumber start, Day& end);
 
 // The dates of a payslip that is calculated or entered.
 struct DatesDeBulletin {

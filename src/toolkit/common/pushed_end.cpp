@@ -1,6 +1,6 @@
 #include "toolkit/common/pushed_end.h"
 
-#include "toolkit/common/field_rules.h"
+#include "core/runtime/dates.h"
 
 namespace ravo {
 
@@ -12,7 +12,8 @@ void PushedEnd::follow(DayNumber start, Day& end)
     chosen_ = wasPushed ? chosen_ : end.get();
     of_ = &end;
     end = chosen_;
-    pushEnd(start, end);
+    if (end == 0 || isBefore(end, start))
+        end = start;
     pushed_ = end != chosen_ ? start : DayNumber(0);
 }
 

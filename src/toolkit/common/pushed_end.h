@@ -1,5 +1,6 @@
-// The end of a period, which a later start pushes. It comes back when that start was mistyped and
-// is put right: a day's absence moved from the 20th to the 16th does not last until the 20th.
+// The end of a period, which a later start pushes when it is empty or earlier. It comes back when
+// that start was mistyped and is put right: a day's absence moved from the 20th to the 16th does
+// not last until the 20th.
 #pragma once
 
 #include "core/runtime/stored_types.h"

@@ -226,6 +226,15 @@ TEST_F(JobTest, SheetCellsKeepAccentsQuotesAndSeparators)
                              "=\"É \"\"Léo\"\"\";\"=\"\"a;=1\"\"\";\" 1234,50\";=\"n° 1\";\r\n");
 }
 
+TEST_F(JobTest, ThePlainFileOfARowHasATabBetweenItsCells)
+{
+    useMask("forms sheet\ncolumns * 20 20r\nblock 0\nrow | {1.2 text 30} | solde | {1.3 amount}");
+    QString name = "DUVAL";
+    double balance = 1234.5;
+    values = {{2, name}, {3, balance}};
+    EXPECT_EQ(printed("AA"), "DUVAL\tsolde\t1234,50\r\n");
+}
+
 TEST_F(JobTest, ExportsAppendConvertAndFeedTheCallersDevice)
 {
     useMask("forms sheet\nblock 0\nline \"é\"");

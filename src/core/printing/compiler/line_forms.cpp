@@ -211,6 +211,7 @@ private:
         } else if (const MaskDescriptor* sole = cell.soleField()) {
             // A spreadsheet reads a number only without thousands separators.
             MaskDescriptor field = *sole;
+            field.addFlag(mask_flag::InCell);
             if (isNumber(field))
                 field.set(
                     field.type() == PrintedType::Constant ? D::ConstantThousands : D::Thousands, 0);

@@ -145,6 +145,9 @@ void Interpreter::printField(const MaskLine& line)
         value.text = QByteArray(field.LG, ' ');
     else
         value = printedValue(field, writer_.destination().type);
+    // Between the tabs of a plain file, padding would be part of the value.
+    if (line.descriptor.hasFlag(mask_flag::InCell) && !writer_.isSheet())
+        value.text = value.text.trimmed();
 
     const bool shown = answer == Answer::Yes || answer == KeepObjectText;
     printValue(line, value, shown);

@@ -51,6 +51,7 @@ constexpr std::string_view FieldName = "NF";
 
 namespace mask_flag {
 constexpr std::uint8_t Buffered = 0x02;
+constexpr std::uint8_t InCell = 0x10; // a field alone in its cell of a sheet
 constexpr std::uint8_t AbsolutePosition = 0x40;
 constexpr std::uint8_t BlankWhenZero = 0x80;
 } // namespace mask_flag

@@ -35,12 +35,6 @@ void blankControls(QByteArray& text)
     }
 }
 
-bool isSheet(DestinationType type)
-{
-    return type == DestinationType::Worksheet || type == DestinationType::Csv ||
-           type == DestinationType::Separated;
-}
-
 } // namespace
 
 LineWriter::LineWriter(Destination destination, OutputFile output, bool characterMode,
@@ -106,7 +100,7 @@ void LineWriter::write(QByteArrayView text, Piece piece)
         blankControls(bytes);
     if (capture_) {
         capture_->append(bytes);
-    } else if (isSheet(destination_.type)) {
+    } else if (isSheet()) {
         writeSheetCell(std::move(bytes), piece);
     } else {
         // An empty run takes no column, and keeps the line from reading as a command.
@@ -117,9 +111,16 @@ void LineWriter::write(QByteArrayView text, Piece piece)
     }
 }
 
+bool LineWriter::isSheet() const
+{
+    const DestinationType type = destination_.type;
+    return type == DestinationType::Worksheet || type == DestinationType::Csv ||
+           type == DestinationType::Separated;
+}
+
 void LineWriter::separateCells()
 {
-    if (!isSheet(destination_.type))
+    if (!isSheet())
         write("\t", Piece::MaskText);
 }
 

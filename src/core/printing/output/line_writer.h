@@ -22,7 +22,8 @@ public:
     void useScreenPage(int lines);
 
     void write(QByteArrayView text, Piece piece);
-    // A spreadsheet has its cells parted already.
+    // Whether the destination parts the cells by itself, as spreadsheets do.
+    bool isSheet() const;
     void separateCells();
     // Without separators.
     void writeSegment(QByteArrayView text);

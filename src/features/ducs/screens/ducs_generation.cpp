@@ -15,6 +15,7 @@
 #include "features/ducs/screens/ducs_fields.h"
 #include "features/ducs/screens/ducs_screens.h"
 #include "toolkit/common/field_rules.h"
+#include "toolkit/common/pushed_end.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/windows/open_screen.h"
 
@@ -63,8 +64,8 @@ private:
         bind("debut", debut_);
         bind("fin", fin_);
         proposePeriod();
-        onValidate(debut_, [this](FieldCall& call) {
-            pushEnd(typedDate(call), fin_);
+        onValidate(debut_, [this, poussee = PushedEnd()](FieldCall& call) mutable {
+            poussee.follow(typedDate(call), fin_);
             return Answer::YesRedisplay;
         });
         onValidate(fin_,

@@ -13,6 +13,7 @@
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/computed_texts.h"
 #include "toolkit/common/field_rules.h"
+#include "toolkit/common/pushed_end.h"
 #include "toolkit/windows/open_screen.h"
 
 namespace ravo {
@@ -146,13 +147,14 @@ private:
             if (typed == 0)
                 ligne.D2_FinPeriode = 0;
             else
-                pushEnd(typed, ligne.D2_FinPeriode);
+                poussee_.follow(typed, ligne.D2_FinPeriode);
         } else if (ligne.D2_DebutPeriode == 0 || isBefore(typed, ligne.D2_DebutPeriode)) {
             call.value.setNumber(ligne.D2_DebutPeriode);
         }
         return Answer::YesRedisplay;
     }
 
+    PushedEnd poussee_;
     const F_DUCS1 entete_;
     const TModeArrondi arrondi_ =
         rattachementDUCS(entete_.ET_Etablissement, entete_.EC_Caisse).EC_PDUCS_.Montant;

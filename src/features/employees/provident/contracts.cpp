@@ -9,6 +9,7 @@
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/coded_record.h"
 #include "toolkit/common/field_rules.h"
+#include "toolkit/common/pushed_end.h"
 #include "toolkit/common/range_print.h"
 #include "toolkit/common/record_deletion.h"
 #include "toolkit/screens/lists/list_context.h"
@@ -45,9 +46,9 @@ public:
         bindLabels(*this, fiche);
         bind(groupePropagation, 1, dateEffet_);
 
-        onValidate(fiche.CP_DebutContrat, [this](FieldCall& call) {
+        onValidate(fiche.CP_DebutContrat, [this, poussee = PushedEnd()](FieldCall& call) mutable {
             if (call.changed())
-                pushEnd(typedDate(call), fiche.CP_FinContrat);
+                poussee.follow(typedDate(call), fiche.CP_FinContrat);
             return redisplayIfChanged(call);
         });
         onValidate(fiche.CP_FinContrat, [this](FieldCall& call) {

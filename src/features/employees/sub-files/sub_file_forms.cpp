@@ -17,6 +17,7 @@
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/computed_texts.h"
 #include "toolkit/common/field_rules.h"
+#include "toolkit/common/pushed_end.h"
 #include "toolkit/screens/standard/record_context.h"
 #include "toolkit/windows/command_states.h"
 #include "toolkit/windows/open_screen.h"
@@ -228,13 +229,14 @@ struct FicheEmployeur : FicheAnnexe<F_MUL> {
         onValidate(fiche.MU_FinPeriodeEmploi, [this](FieldCall& call) {
             return yesIf(dateInOrder(typedDate(call), fiche.MU_DebutPeriodeEmploi));
         });
-        onValidate(fiche.MU_DebutPeriodeEmploi, [this](FieldCall& call) {
-            if (call.changed() && typedDate(call) == 0)
-                fiche.MU_FinPeriodeEmploi = 0;
-            else if (call.changed())
-                pushEnd(typedDate(call), fiche.MU_FinPeriodeEmploi);
-            return Answer::YesRedisplay;
-        });
+        onValidate(fiche.MU_DebutPeriodeEmploi,
+                   [this, poussee = PushedEnd()](FieldCall& call) mutable {
+                       if (call.changed() && typedDate(call) == 0)
+                           fiche.MU_FinPeriodeEmploi = 0;
+                       else if (call.changed())
+                           poussee.follow(typedDate(call), fiche.MU_FinPeriodeEmploi);
+                       return Answer::YesRedisplay;
+                   });
     }
 
     QString pays_;

@@ -18,6 +18,7 @@
 #include "features/exchange/rules/stoppages.h"
 #include "features/stoppages/stoppages.h"
 #include "toolkit/common/employee_actions.h"
+#include "toolkit/common/pushed_end.h"
 #include "toolkit/launcher/launcher.h"
 #include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/screen_audit.h"
@@ -145,6 +146,7 @@ private:
     bool enCours_ = genre_ == GenreEchange::Attestations;
     Day debut_;
     Day fin_;
+    PushedEnd poussee_;
     Day finDePaie_; // the last day whose pay is complete
     Day debutDepart_;
     Day finDepart_;
@@ -264,7 +266,7 @@ void EcranEchange::declareDates()
         });
     };
     date(debut_, [this](DayNumber jour) {
-        fin_ = std::max(DayNumber(fin_), jour);
+        poussee_.follow(jour, fin_);
         return jour != 0;
     });
     date(Fin, [this](DayNumber jour) { return jour >= debut_; });
