@@ -55,9 +55,6 @@ public:
     virtual void TraiteCommande(Command command) = 0;
     // The same, once the running handler has returned.
     virtual void postCommand(Command command) = 0;
-
-    // The descriptors of the fields that exist now, in the order of the screen.
-    virtual std::vector<DescripteurChamp*> descriptors() const = 0;
 };
 
 // The screen whose handler is running; none between two handlers.

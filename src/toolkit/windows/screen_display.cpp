@@ -44,14 +44,6 @@ std::vector<TEditChamps*> TMyMDIChild::fields() const
     return all;
 }
 
-std::vector<DescripteurChamp*> TMyMDIChild::descriptors() const
-{
-    std::vector<DescripteurChamp*> all;
-    for (TEditChamps* field : fields())
-        all.push_back(&field->descripteur());
-    return all;
-}
-
 TEditChamps* TMyMDIChild::ChampListe(int noListe) const
 {
     for (TEditChamps* field : fields()) {

@@ -75,7 +75,6 @@ public:
 
     // Those of the shown pages, in the order of the screen.
     std::vector<TEditChamps*> fields() const;
-    std::vector<DescripteurChamp*> descriptors() const override;
     TEditChamps* focusedField() const { return focused_; }
     TEditChamps* ChampListe(int noListe) const;
     TEditChamps* PremierChampFamille(int famille) const;

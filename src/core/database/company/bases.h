@@ -135,7 +135,6 @@ bool GSOC_CopieStructure(Database& from, Database& to, int structure,
 bool GSOC_OuvreEtVerifieBase();
 bool GSOC_BaseVerifiee();
 bool GSOC_RazBaseVerifiee();
-void GSOC_FixeBaseVerifiee(bool checked);
 
 // Files of an open set. `number` is a program file number or, when byFileNumber is false, a
 // structure number.

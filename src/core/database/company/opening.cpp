@@ -273,11 +273,6 @@ bool GSOC_RazBaseVerifiee()
     return true;
 }
 
-void GSOC_FixeBaseVerifiee(bool checked)
-{
-    baseChecked = checked;
-}
-
 void GSOC_FixeModeSQLAutorise(bool allowed)
 {
     sqlAllowed = allowed;

@@ -61,11 +61,6 @@ public:
     {
         return static_cast<R*>(findOrAdd(partOf(R::table()), code));
     }
-    template <DictionaryRecord R>
-    bool hasRoomFor() const
-    {
-        return hasRoom(partOf(R::table()));
-    }
     // `line` is a line of the table, or an edited copy that then replaces it. False when the table
     // has no line of that code.
     template <DictionaryRecord R>
