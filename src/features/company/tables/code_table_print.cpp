@@ -169,11 +169,11 @@ public:
     }
 
     void add(const QString& code, const QString& intitule, const std::vector<Colonne>& colonnes,
-             const QString& suite = {}, const QStringList& export_ = {})
+             const QString& suite = {}, const QStringList& enPlus = {})
     {
         Ligne& ligne = lignes_.emplace_back(Ligne{code, intitule});
         ligne[precisions] = suite;
-        std::ranges::copy(export_, ligne.begin() + exportees);
+        std::ranges::copy(enPlus, ligne.begin() + exportees);
         for (int rang = premiereColonnePropre; const Colonne& colonne : colonnes) {
             titres_.at(rang) = colonne.titre;
             ligne.at(rang++) = colonne.texte;
