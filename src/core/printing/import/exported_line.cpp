@@ -3,9 +3,26 @@
 #include "core/datamodel/binder/standard_binder.h"
 #include "core/forms/decimals.h"
 #include "core/forms/field_text.h"
+#include "core/platform/paths.h"
 #include "core/printing/import/format_source.h"
 
 namespace ravo {
+namespace {
+
+// As a print mask: the installed one, else its source.
+FormatImport standardFormat()
+{
+    if (const auto installed = FormatImport::load("STANDARD"))
+        return *installed;
+    const QByteArray compiled =
+        compiledImportFormat(readImportFormat(dataFolder() + "imports/STANDARD.txt"));
+    return FormatImport::read(LecteurLignes(compiled, LecteurLignes::WithDescriptors))
+        .value_or(FormatImport());
+}
+
+} // namespace
+
+LignesExportees::LignesExportees() : format_(standardFormat()) {}
 
 QString LignesExportees::ligneDe(const QString& liste, std::span<Byte> fiche,
                                  const AutresTextes& autres) const

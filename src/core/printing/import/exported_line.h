@@ -9,6 +9,8 @@ namespace ravo {
 
 class LignesExportees {
 public:
+    LignesExportees();
+
     // The text of a column that is no field of the record as such, by its title.
     using AutresTextes = std::function<QString(const QString& titre)>;
 
@@ -22,7 +24,7 @@ public:
 private:
     QString ligneDe(const QString& liste, std::span<Byte> fiche, const AutresTextes& autres) const;
 
-    FormatImport format_ = FormatImport::load("STANDARD").value_or(FormatImport());
+    const FormatImport format_;
 };
 
 } // namespace ravo
