@@ -174,6 +174,7 @@ enum : int {
     BicConserve = 947,
     FormeUtilisee = 948,
     DeuxFiches = 949,
+    HonoraireSansDate = 955,
 };
 } // namespace ErreurImportation
 
