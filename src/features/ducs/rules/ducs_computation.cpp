@@ -717,8 +717,11 @@ private:
             return std::nullopt;
         const F_ETC* rattachement = tables_.rattachement(site->ET_Code, entete.EC_Caisse);
         const GenreDUCS genre = rattachement ? genreOf(*rattachement) : genreOf(*caisse);
-        F_DUCS1 asked = entete;
+        F_DUCS1 asked;
         asked.ET_CodeAPE = site->ET_APE; // what was paid under another code is deducted
+        asked.ET_Etablissement = site->ET_Code;
+        asked.EC_Caisse = caisse->KE_Code;
+        asked.D1_GroupeInterne = entete.D1_GroupeInterne;
         setPeriodeDUCS(asked, genre, periodeOf(genre));
         return asked;
     }

@@ -228,7 +228,8 @@ void Generateur::cutPeriods(Salarie& employee)
                                   employee.actuelle.fiche.FP_Societe_.DateDepart != 0 &&
                                   employee.actuelle.fiche.FP_Societe_.DateDepart < declaree_.fin;
     next.jours.fin = declaree_.fin;
-    if (!any || lastActivity != Interrompue || paidAfterLeaving) {
+    const bool isLeft = next.jours.debut <= declaree_.fin; // unless a change ended the last day
+    if (isLeft && (!any || lastActivity != Interrompue || paidAfterLeaving)) {
         if (paidAfterLeaving)
             next.motifsDebut = {"143"};
         next.motifsFin = lastMotifs;
