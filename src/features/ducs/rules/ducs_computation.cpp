@@ -575,10 +575,10 @@ private:
             }
         }
         names.removeDuplicates();
-        if (!names.isEmpty() && accord_ && accord_(names))
+        if (!accord_)
+            bilan_.autres += names;
+        else if (!names.isEmpty() && accord_(names))
             kept_.clear();
-        for (const auto& [key, entete] : kept_)
-            name(bilan_.autres, entete);
     }
 
     // Everything that follows is in the run's one transaction.
