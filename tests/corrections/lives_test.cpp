@@ -44,13 +44,17 @@ struct Vie {
 
 // --- What the user does
 
-Geste hired(DayNumber date, double salaire = 2500)
+constexpr std::optional<double> defaultScale;
+
+Geste hired(DayNumber date, std::optional<double> impot = 5, double salaire = 2500)
 {
     return [=](const QString& matricule) {
         FileOwner owner;
-        EXPECT_TRUE(embaucheSalarie(
-            owner.files(),
-            {.matricule = matricule, .nom = "VIE", .salaire = salaire, .date = date, .impot = 5}));
+        EXPECT_TRUE(embaucheSalarie(owner.files(), {.matricule = matricule,
+                                                    .nom = "VIE",
+                                                    .salaire = salaire,
+                                                    .date = date,
+                                                    .impot = impot}));
     };
 }
 
@@ -199,6 +203,41 @@ const std::vector<Vie>& lives()
          {{1, hired(day(1, 1))}},
          {{1, hired(day(1, 1))}, {4, leavesOn(day(15, 4))}, {5, leavesOn(0)}},
          "du 16/04/2026 au 30/04/2026"},
+        {"a departure put off",
+         {{1, hired(day(1, 1))}, {5, leavesOn(day(22, 5))}},
+         {{1, hired(day(1, 1))},
+          {4, leavesOn(day(15, 4))},
+          {5, leavesOn(day(22, 5))},
+          {5, paidAlone({day(16, 4), day(30, 4)})}}},
+        {"a fixed-term contract, or one that was prolonged after its end was paid",
+         {{1, hired(day(1, 1))}, {1, fixedTermUntil(day(30, 6))}, {6, leavesOn(day(30, 6), "FIN")}},
+         {{1, hired(day(1, 1))},
+          {1, fixedTermUntil(day(30, 4))},
+          {4, leavesOn(day(30, 4), "FIN")},
+          {5, leavesOn(0)},
+          {5, fixedTermUntil(day(30, 6))},
+          {6, leavesOn(day(30, 6), "FIN")}}},
+        {"the default scale of income tax, on one payslip or on two",
+         {{1, hired(day(1, 1), defaultScale)}},
+         {{1, hired(day(1, 1), defaultScale)}, {4, paidAlone({day(1, 4), day(15, 4)})}}},
+        {"a bonus with the last payslip, or on a further one",
+         {{1, hired(day(1, 1))},
+          {4, leavesOn(day(30, 4))},
+          {4, typed(310, Element::MontantSalarial, 400)}},
+         {{1, hired(day(1, 1))},
+          {4, leavesOn(day(30, 4))},
+          {5, furtherPayslip(true)},
+          {5, typed(310, Element::MontantSalarial, 400)},
+          {6, furtherPayslip(false)}}},
+        {"the same, in the year after",
+         {{1, hired(day(1, 1))},
+          {12, leavesOn(day(31, 12))},
+          {12, typed(310, Element::MontantSalarial, 400)}},
+         {{1, hired(day(1, 1))},
+          {12, leavesOn(day(31, 12))},
+          {13, furtherPayslip(true)},
+          {13, typed(310, Element::MontantSalarial, 400)},
+          {14, furtherPayslip(false)}}},
         {"a raise on time, or the month after",
          {{1, hired(day(1, 1))}, {4, salaryIs(2700)}},
          {{1, hired(day(1, 1))},
@@ -246,7 +285,6 @@ Figures figuresOf(const QString& matricule)
     constexpr std::pair<int, const char*> cumuls[] = {{Cumul::Brut, "brut"},
                                                       {Cumul::NetAPayer, "net"},
                                                       {Cumul::NetImposable, "net imposable"},
-                                                      {Cumul::BrutConges, "brut des congés"},
                                                       {Cumul::CongesAcquis, "congés acquis"},
                                                       {Cumul::CongesPris, "congés pris"}};
     for (const F_HCUM& line : records(openFile<F_HCUM>(), 1)) {
@@ -263,6 +301,8 @@ Figures figuresOf(const QString& matricule)
     const auto& conges = set.add<F_RENSSAL>()->FP_Conges_;
     add("congés restants", conges.ResteAPrendre + conges.AcquisEnCours);
     add("brut des congés précédents", conges.CumulsBrutPrecedent);
+    const F_CUMSAL* brut = CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(set), Cumul::BrutConges);
+    add("brut des congés en cours", brut ? brut->VB_.ValeurCum_.Annee.get() : 0);
     return figures;
 }
 
