@@ -209,7 +209,7 @@ QString precisionsDe(const F_TABGRH& code)
         return QString("TVA sur les intérêts : %1 %").arg(formatAmount(valeurs.TauxTVA));
     if (code.TG_TypeTable != TypeTableGRH::NatureCout)
         return {};
-    QStringList texts{LibelleCodeTable(Calculs, valeurs.TypeCalcul + 1)};
+    QStringList texts{"Montant : " + LibelleCodeTable(Calculs, valeurs.TypeCalcul + 1).toLower()};
     const QStringList crees = textesDesBits(
         {"dans les stages", "dans les sessions", "pour les participants"},
         (valeurs.CreationAutoStages ? 1 : 0) | (valeurs.CreationAutoSessions ? 2 : 0) |
