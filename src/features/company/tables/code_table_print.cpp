@@ -259,7 +259,8 @@ public:
         : titre_(std::move(titre)), codeExport_(std::move(codeExport))
     {
         bind(groupeOptions, 12, titre_);
-        bind("ligne", exportee_);
+        bindComputed("ligne", [this] { return exportee_.left(LignesExportees::morceau); });
+        bindComputed("suite", [this] { return exportee_.mid(LignesExportees::morceau); });
         bindGroup(Titres, [this](int numero) { return ValueRef(titres_.at(numero - 1)); });
         bindGroup(Cellules, [this](int numero) { return ValueRef(cellules_.at(numero - 1)); });
         sousTitre = titre_;
