@@ -122,7 +122,8 @@ void closeUp(Lines& lines, IsEmpty isEmpty)
     std::ranges::fill(rest, std::ranges::range_value_t<Lines>{});
 }
 
-// The last stoppage of the personnel record; none when it has none.
-const TPeriodeArret* dernierArret(const F_RENSSAL& fiche);
+// The last time that he stopped working, by his stoppages and by the personnel record, from the
+// first day of a stoppage that was prolonged. The end is 0 while nobody knows it.
+std::optional<Periode> dernierArret(const F_RENSSAL& fiche);
 
 } // namespace ravo

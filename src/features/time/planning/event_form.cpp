@@ -2,6 +2,7 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_GHRTAB.h"
+#include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/time_tables.h"
@@ -36,8 +37,9 @@ class FicheEvt : public ContexteStandard {
 public:
     FicheEvt(SalarieMontre& montre, F_GHRSAL& evenement, bool nouveau)
         : montre_(montre), e_(evenement), nature_(*montre.nature(evenement.NE_CodeNature)),
-          nouveau_(nouveau),
-          figee_(montre.consultation || (!nouveau && isFrozen(evenement, &nature_, *montre.fiche)))
+          nouveau_(nouveau), arret_(isOfStoppage(montre, evenement)),
+          figee_(montre.consultation || arret_ ||
+                 (!nouveau && isFrozen(evenement, &nature_, *montre.fiche)))
     {
         bindRecord(e_, "evenement");
         bindTexts(*this, Textes, [this](int numero) { return text(numero); });
@@ -71,6 +73,15 @@ public:
     bool enregistreeEnFermant() const { return enregistreeEnFermant_; }
 
 private:
+    static bool isOfStoppage(SalarieMontre& montre, const F_GHRSAL& evenement)
+    {
+        bool sien = false;
+        montre.avecContexte([&](ContexteEvaluation& contexte) {
+            sien = vientDUnArret(*contexte.donnees, evenement);
+        });
+        return sien;
+    }
+
     enum Texte { LibelleMotif = 1, Etat, TitresDAffectations };
 
     QString text(int numero) const
@@ -80,7 +91,7 @@ private:
                        ? QString()
                        : libelleCode(NatureCode::CodeTable, e_.TA_Motif, tableMotifs);
         if (numero == Etat)
-            return figee_ ? programText(u"TPSFIG") : QString();
+            return arret_ ? programText(u"BSARRE") : figee_ ? programText(u"TPSFIG") : QString();
         return titreAffectation(numero - TitresDAffectations);
     }
 
@@ -170,6 +181,7 @@ private:
     const bool nombreImpose_ =
         hasFixedValue(e_) || (nature_.NE_NombreDefaut.flags & NombreNonSaisissable);
     const bool nouveau_;
+    const bool arret_; // a work stoppage made it, and is to be changed instead
     const bool figee_;
     bool enregistreeEnFermant_ = false;
 };

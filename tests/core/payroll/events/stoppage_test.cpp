@@ -69,7 +69,8 @@ protected:
     }
     double hours()
     {
-        EXPECT_TRUE(calculate());
+        const auto r = calculate();
+        EXPECT_TRUE(r) << r.anomalies.join('|').toStdString();
         return cumul(heuresDeMaladie);
     }
 };

@@ -140,8 +140,14 @@ TEST_F(ImportDonnees, AHiredEmployeeIsPaidAsIfHeHadBeenTyped)
 
 TEST_F(ImportDonnees, ValuesAndAbsencesChangeACalculatedPayslipAsTypedOnesDo)
 {
+    const auto hireLastYear = [this](const char* matricule) {
+        const int numero = hirePaid(matricule, 2500);
+        fiche().FP_Societe_.DateDEmbauche = JourDepuisDate(1, 9, 2025);
+        save();
+        return numero;
+    };
     hirePaid("0001", 2500);
-    const int typed = hirePaid("0002", 2500);
+    const int typed = hireLastYear("0002");
     hirePaid("0003", 2500);
     addEvent("0100", {JourDepuisDate(12, 1, 2026), JourDepuisDate(12, 1, 2026)}, 7);
     ASSERT_NE(typed, 0);
@@ -160,7 +166,7 @@ TEST_F(ImportDonnees, ValuesAndAbsencesChangeACalculatedPayslipAsTypedOnesDo)
                      {"Du", "12/12/2025"},
                      {"Au", "12/12/2025"},
                      {"Nombre", "7"}});
-    hirePaid("0004", 2500);
+    hireLastYear("0004");
     add("ABSENCES", {{"Matricule", "0004"},
                      {"Nature", "0100"},
                      {"Du", "12/12/2025"},

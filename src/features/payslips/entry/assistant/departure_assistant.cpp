@@ -222,7 +222,7 @@ bool AssistantDepart::leave()
     if (page() == Depart)
         return writeDeparture();
     if (page() == DernierMois)
-        return confirmeAbsencesIncompletes(questionnaire_.bulletin) && calculate(CalculerLeMois);
+        return confirmeAbsences(questionnaire_.bulletin) && calculate(CalculerLeMois);
     if (questions && pages_[rank_ + 1] != AutresIndemnites)
         return calculate(CalculerLesIndemnites);
     return true;
