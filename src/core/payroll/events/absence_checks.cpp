@@ -79,7 +79,7 @@ public:
     double partDuJour(DayNumber jour) const
     {
         const double heures = heuresDe({evenement_.EV_PeriodeDebut, evenement_.EV_PeriodeFin});
-        if (heures != 0 && heuresDe({jour, jour}) == 0)
+        if (heures != 0 && heuresDuJour(jour) == 0)
             return 0;
         if (!isLeave())
             return std::min(nombre_ / std::max(heures, place()), 1.0);
@@ -125,14 +125,21 @@ private:
 
     // By his planning, or by his contract or what was typed for that day if they give more: not
     // every company keeps plannings.
+    double heuresDuJour(DayNumber jour) const
+    {
+        const auto [known, created] = heures_.try_emplace(jour);
+        if (created) {
+            if (const double prevues = heuresPrevues(contexte_, jour); prevues > 0)
+                known->second = std::max({prevues, heuresDuContrat(), heuresSaisies(jour)});
+        }
+        return known->second;
+    }
+
     double heuresDe(Periode jours) const
     {
         double heures = 0;
-        for (int rank = jours.debut; rank <= jours.fin; ++rank) {
-            const auto jour = DayNumber(rank);
-            if (const double prevues = heuresPrevues(contexte_, jour); prevues > 0)
-                heures += std::max({prevues, heuresDuContrat(), heuresSaisies(jour)});
-        }
+        for (int rank = jours.debut; rank <= jours.fin; ++rank)
+            heures += heuresDuJour(DayNumber(rank));
         return heures;
     }
 
@@ -140,6 +147,7 @@ private:
     const F_GHRSAL evenement_;
     const F_GHR& nature_;
     const double nombre_;
+    mutable std::map<DayNumber, double> heures_;
 };
 
 QString texte(QStringView cle, const F_GHRSAL& e, const QString& titre)
@@ -213,17 +221,8 @@ std::vector<DouteAbsence> doutesSurLesAbsences(ContexteEvaluation& contexte,
                agitSurLeBulletin(donnees.nature(e.NE_CodeNature)) && estUneAbsence(donnees, e);
     };
     std::vector<Absence> examinees;
-    std::set<int> siens; // the stored events that they stand for
-    const auto leaveOut = [&](const F_GHRSAL& absence) {
-        if (absence.IdGHrSal == 0)
-            return;
-        for (const F_GHRSAL& partie : partiesOuvertes(contexte, absence))
-            siens.insert(partie.IdGHrSal);
-    };
-    std::ranges::for_each(supprimees, leaveOut);
     Periode jours{DateSansFin, 0};
     for (const F_GHRSAL& absence : absences) {
-        leaveOut(absence);
         if (!isSound(absence))
             continue;
         examinees.emplace_back(contexte, absence);
@@ -232,9 +231,23 @@ std::vector<DouteAbsence> doutesSurLesAbsences(ContexteEvaluation& contexte,
     }
     if (examinees.empty())
         return {};
+    const std::vector<F_GHRSAL> stockees =
+        evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, jours);
+    // The stored events that the absences stand for: a whole one has its other parts there.
+    const bool someCut = std::ranges::any_of(
+        stockees, [](const F_GHRSAL& e) { return e.EV_FlagsControl.test(EtatEvenement::Suite); });
+    std::set<int> siens;
+    for (const std::span<const F_GHRSAL> connues : {absences, supprimees}) {
+        for (const F_GHRSAL& connue : connues) {
+            siens.insert(connue.IdGHrSal);
+            if (!someCut || connue.IdGHrSal == 0)
+                continue;
+            for (const F_GHRSAL& partie : partiesOuvertes(contexte, connue))
+                siens.insert(partie.IdGHrSal);
+        }
+    }
     std::vector<Absence> autres;
-    for (const F_GHRSAL& autre :
-         evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, jours)) {
+    for (const F_GHRSAL& autre : stockees) {
         const bool near = std::ranges::any_of(
             examinees, [&](const Absence& a) { return sharesADay(a.evenement(), autre); });
         if (near && !siens.contains(autre.IdGHrSal) && isSound(autre))

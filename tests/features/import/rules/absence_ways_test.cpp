@@ -6,7 +6,6 @@
 #include "core/datamodel/records/FWF_CONGE.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCUM.h"
-#include "core/payroll/calculation/journal.h"
 #include "core/payroll/entry/absence_table.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/event_entry.h"
@@ -15,6 +14,7 @@
 #include "core/payroll/events/recording.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/events/time_batch.h"
+#include "core/runtime/calendar.h"
 #include "features/import/rules/import_run.h"
 #include "support/core/sandbox.h"
 #include "support/import/import_lines.h"
@@ -41,6 +41,19 @@ public:
     QStringList texts;
 };
 
+// Typed with the number of the hours that it takes, where the others count for themselves.
+const QString typedNature = "0100";
+
+double hoursOf(Periode jours)
+{
+    double hours = 0;
+    for (int jour = jours.debut; jour <= jours.fin; ++jour) {
+        const JourSemaine rang = JourDeLaSemaine(DayNumber(jour));
+        hours += rang == Samedi || rang == Dimanche ? 0 : 7;
+    }
+    return hours;
+}
+
 bool overlap(Periode a, Periode b)
 {
     return a.debut <= b.fin && b.debut <= a.fin;
@@ -49,6 +62,7 @@ bool overlap(Periode a, Periode b)
 struct Way {
     const char* name;
     QStringList natures;
+    bool corrects = false; // any absence that no stoppage made, without a question
     // From one state to another; `none` is before it is entered, or once it is cancelled. Answers
     // false when this way has no such change.
     std::function<bool(const QString& nature, Periode from, Periode to)> change;
@@ -86,6 +100,8 @@ protected:
         }
         if (from == none)
             table.setNature(row = table.count() - 1, *table.nature(ShortString<4>(nature)));
+        if (from == none && nature == typedNature)
+            table.setNombre(row, Operand::ofValue(hoursOf(to)));
         if (to == none) {
             table.TABABS_SupprimeLigne(row);
         } else {
@@ -125,6 +141,8 @@ protected:
                 typed = seen = evenementAMontrer(contexte, *row);
             typed.EV_PeriodeDebut = to.debut;
             typed.EV_PeriodeFin = to.fin;
+            if (from == none && nature == typedNature)
+                typed.CT_Nombre = Operand::ofValue(hoursOf(to), Operand::Entered);
             F_GHRSAL next = typed;
             prepareSaisie(contexte, seen, next);
             wanted = to == none || confirmeLesAbsences(contexte, {&next, 1});
@@ -194,20 +212,24 @@ protected:
         if (to == none || (from != none && !imported && !overlap(from, to)))
             return false;
         const auto text = [](DayNumber jour) { return FormateDate(jour); };
-        writeFile("absences.txt", importLine("ABSENCES", {{"Matricule", "0001"},
-                                                          {"Nature", nature},
-                                                          {"Du", text(to.debut)},
-                                                          {"Au", text(to.fin)}}));
+        writeFile("absences.txt",
+                  importLine(
+                      "ABSENCES",
+                      {{"Matricule", "0001"},
+                       {"Nature", nature},
+                       {"Nombre", nature == typedNature ? QString::number(hoursOf(to)) : QString()},
+                       {"Du", text(to.debut)},
+                       {"Au", text(to.fin)}}));
         EXPECT_EQ(importeDonnees(parametres), 0);
         return true;
     }
 
     // --- What it comes to
 
-    // Plays three months, and answers all that their payslips hold.
-    QStringList outcome()
+    // Plays these months, and answers all that the payslips hold.
+    QStringList outcome(int months = 3)
     {
-        runMonths(3);
+        runMonths(months);
         QStringList lines;
         for (const F_HBNS& ligne : all<F_HBNS>())
             lines << QString("%1 item %2: %3 %4")
@@ -240,16 +262,24 @@ protected:
     TParamImportation parametres;
 
     const std::vector<Way> ways{
-        {"the payslip", {"0110", "0200"}, std::bind_front(&AbsenceWays::onThePayslip, this)},
+        {"the payslip",
+         {"0100", "0110", "0200"},
+         true,
+         std::bind_front(&AbsenceWays::onThePayslip, this)},
         {"the time sheet",
-         {"0110", "0200"},
+         {"0100", "0110", "0200"},
+         true,
          std::bind_front(&AbsenceWays::inTheTimeSheet, this, false)},
         {"the calendar",
-         {"0110", "0200"},
+         {"0100", "0110", "0200"},
+         true,
          std::bind_front(&AbsenceWays::inTheTimeSheet, this, true)},
-        {"the stoppages", {"0110"}, std::bind_front(&AbsenceWays::inTheStoppages, this)},
-        {"a request", {"0200"}, std::bind_front(&AbsenceWays::byRequest, this)},
-        {"an import", {"0110", "0200"}, std::bind_front(&AbsenceWays::byImport, this)},
+        {"the stoppages", {"0110"}, false, std::bind_front(&AbsenceWays::inTheStoppages, this)},
+        {"a request", {"0200"}, false, std::bind_front(&AbsenceWays::byRequest, this)},
+        {"an import",
+         {"0100", "0110", "0200"},
+         false,
+         std::bind_front(&AbsenceWays::byImport, this)},
     };
 };
 
@@ -265,7 +295,7 @@ TEST_F(AbsenceWays, TheLastStateAloneCountsOrTheUserIsTold)
         {"entered again", first},
     };
     int played = 0;
-    for (const QString nature : {"0110", "0200"}) {
+    for (const QString nature : {"0100", "0110", "0200"}) {
         std::map<std::pair<DayNumber, DayNumber>, QStringList> alone;
         const auto isAlone = [&](Periode state) -> const QStringList& {
             const std::pair key(state.debut, state.fin);
@@ -295,7 +325,9 @@ TEST_F(AbsenceWays, TheLastStateAloneCountsOrTheUserIsTold)
                     const QStringList told = said.texts;
                     const QStringList now = outcome();
                     ++played;
-                    EXPECT_TRUE(now == expected || !told.isEmpty())
+                    const bool silent =
+                        change.corrects && !again && QByteArray(enter.name) != "the stoppages";
+                    EXPECT_TRUE(now == expected || (!silent && !told.isEmpty()))
                         << nature.toStdString() << " entered by " << enter.name << ", " << name
                         << " by " << change.name << difference(now, expected);
                     // Whoever was asked said no.
@@ -309,6 +341,54 @@ TEST_F(AbsenceWays, TheLastStateAloneCountsOrTheUserIsTold)
         }
     }
     EXPECT_GT(played, 150);
+}
+
+// January is closed with the days that it withheld: only the others may still change.
+TEST_F(AbsenceWays, WhatAClosedMonthHasWithheldStaysAndTheRestFollows)
+{
+    const Periode first{date(26, 1), date(6, 2)};
+    const Periode open{date(1, 2), date(6, 2)};
+    const std::tuple<const char*, Periode, Periode> changes[] = {
+        {"shortened", {date(1, 2), date(3, 2)}, {date(26, 1), date(3, 2)}},
+        {"lengthened", {date(1, 2), date(10, 2)}, {date(26, 1), date(10, 2)}},
+        {"cancelled", none, {date(26, 1), date(31, 1)}},
+    };
+    for (const QString nature : {"0100", "0110", "0200"}) {
+        for (const Way& enter : ways) {
+            for (const Way& change : std::span(ways).first(3)) {
+                if (!enter.natures.contains(nature))
+                    continue;
+                for (const auto& [name, state, whole] : changes) {
+                    QStringList expected, before, now, told;
+                    const auto play = [&](QStringList& outcome, const auto& act) {
+                        reopen();
+                        const Transaction undone;
+                        act();
+                        outcome = this->outcome(2);
+                    };
+                    play(expected, [&] {
+                        inTheTimeSheet(false, nature, none, whole);
+                        runMonths(1);
+                    });
+                    play(before, [&] {
+                        enter.change(nature, none, first);
+                        runMonths(1);
+                    });
+                    play(now, [&] {
+                        enter.change(nature, none, first);
+                        runMonths(1);
+                        said.texts.clear();
+                        change.change(nature, open, state);
+                        told = said.texts;
+                    });
+                    const bool silent = QByteArray(enter.name) != "the stoppages";
+                    EXPECT_TRUE(now == expected || (!silent && now == before && !told.isEmpty()))
+                        << nature.toStdString() << " entered by " << enter.name << ", " << name
+                        << " by " << change.name << difference(now, expected);
+                }
+            }
+        }
+    }
 }
 
 } // namespace
