@@ -1,10 +1,12 @@
 // The way of events to the payslip.
+#include "core/database/transaction.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOM.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/constants/predefined_codes.h"
 #include "core/payroll/employees/pay_state.h"
+#include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/payslip_events.h"
 #include "event_fixture.h"
 #include "support/database/write_faults.h"
@@ -249,6 +251,30 @@ TEST_F(Events, DaysWithoutEventGetTheDefaultOneOnce)
     ASSERT_TRUE(calculate());
     ASSERT_TRUE(calculate());
     EXPECT_EQ(all<F_GHRSAL>().size(), 4u);
+}
+
+// 28 hours a week, and free on Wednesdays. 12 January is a Monday.
+TEST_F(Events, AbsencesAreCountedByTheEmployeesOwnPlanning)
+{
+    const auto withheld = [this](const char* nature, Periode jours, int cumulNumber) {
+        const Transaction undone;
+        addEvent(nature, jours, 0, [&](F_GHRSAL& e) {
+            e.CT_Nombre = Operand::ofCode(QString(nature) == "0200" ? u"CG_JOURS" : u"ARR_HEURES");
+        });
+        EXPECT_EQ(calculate().anomalies.join('|').toStdString(), "");
+        return cumul(cumulNumber);
+    };
+    ASSERT_TRUE(GHRCAL_VerifieCalendrier(true));
+    constexpr int illness = 101;
+    EXPECT_EQ(withheld("0110", {jan(12), jan(16)}, illness), 35);
+    EXPECT_EQ(withheld("0200", {jan(14), jan(16)}, Cumul::CongesPris), 4);
+    fiche().FP_GHR_CodePAM = "0001";
+    save();
+    EXPECT_EQ(withheld("0110", {jan(12), jan(16)}, illness), 28);
+    EXPECT_EQ(withheld("0110", {jan(14), jan(14)}, illness), 0);
+    EXPECT_EQ(withheld("0200", {jan(14), jan(16)}, Cumul::CongesPris), 3);
+    EXPECT_EQ(withheld("0200", {jan(12), jan(16)}, Cumul::CongesPris), 6)
+        << "free days count inside";
 }
 
 class AbsencesOverMonths : public Events {
