@@ -106,9 +106,9 @@ private:
     {
         constexpr double workingDaysInAMonth = 260 / 12.0;
         const F_CUMSAL* contrat = CSAL_X_Lire_Cum_sal(*contexte_.cumuls, Cumul::HoraireContrat);
-        return contrat && !contrat->VB_.ElementCum.isCode()
-                   ? contrat->VB_.ElementCum.value() / workingDaysInAMonth
-                   : 0;
+        return contrat ? CALCCST_CalculUneConstante(contexte_, contrat->VB_.ElementCum) /
+                             workingDaysInAMonth
+                       : 0;
     }
 
     double heuresSaisies(DayNumber jour) const
