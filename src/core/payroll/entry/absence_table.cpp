@@ -234,12 +234,26 @@ void TTabABS::setDebut(int row, DayNumber debut)
 {
     F_GHRSAL& ligne = toRevalue(row);
     ligne.EV_PeriodeDebut = debut;
-    if (ligne.EV_PeriodeFin >= debut)
+    if (ligne.EV_PeriodeFin >= debut) {
+        partageLeNombre(ligne);
         return;
+    }
     const bool planned = option_ == OptionNature::AbsencePrevue;
     ligne.EV_PeriodeFin = planned ? DonneDimancheDeLaSemaine(debut)
                                   : std::max(debut, addDays(TABABS_LimiteDates(ligne), 1));
     ligne.EV_DateValidite = validiteDe(ligne, planned ? ligne.EV_PeriodeFin.get() : debut);
+    partageLeNombre(ligne);
+}
+
+// What the program had given these days follows them.
+void TTabABS::partageLeNombre(F_GHRSAL& ligne)
+{
+    const auto read = std::ranges::find(loaded_, ligne.IdGHrSal, &F_GHRSAL::IdGHrSal);
+    if (!isStored(ligne) || read == loaded_.end() || !(ligne.CT_Nombre.flags & NombrePartage))
+        return;
+    ContexteEvaluation contexte(fichiers_);
+    ligne.CT_Nombre = read->CT_Nombre;
+    partageSelonLesDates(contexte, *read, ligne);
 }
 
 bool TTabABS::setFin(int row, DayNumber fin)
@@ -249,6 +263,7 @@ bool TTabABS::setFin(int row, DayNumber fin)
     F_GHRSAL& ligne = toRevalue(row);
     ligne.EV_PeriodeFin = fin;
     ligne.EV_DateValidite = validiteDe(ligne, fin);
+    partageLeNombre(ligne);
     return true;
 }
 
@@ -261,7 +276,9 @@ void TTabABS::setDemiJournees(int row, bool apresMidi, bool matin)
 
 void TTabABS::setNombre(int row, const Operand& nombre)
 {
-    toRevalue(row).CT_Nombre = entered(nombre);
+    F_GHRSAL& ligne = toRevalue(row);
+    ligne.CT_Nombre = entered(nombre);
+    ligne.CT_Nombre.flags &= Byte(~NombrePartage);
 }
 
 void TTabABS::setMotif(int row, const QString& motif)

@@ -78,6 +78,7 @@ private:
     DayNumber TABABS_LimiteDates(const F_GHRSAL& ligne) const;
     DayNumber validiteDe(const F_GHRSAL& ligne, DayNumber jour) const;
     F_GHRSAL& toRevalue(int row);
+    void partageLeNombre(F_GHRSAL& ligne);
     void keepFreeRow();
     std::optional<F_GHRSAL> readAbsence(ContexteEvaluation& contexte, const F_GHRSAL& ligne);
     bool writeRow(ContexteEvaluation& contexte, F_GHRSAL ligne);

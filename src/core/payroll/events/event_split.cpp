@@ -272,11 +272,18 @@ void partageSelonLesDates(ContexteEvaluation& contexte, const F_GHRSAL& avant, F
         return std::tuple(e.EV_PeriodeDebut.get(), e.EV_PeriodeFin.get(), e.EV_HeureDebut.get(),
                           e.EV_HeureFin.get());
     };
-    if (apres.CT_Nombre != avant.CT_Nombre)
+    const bool shared =
+        (avant.CT_Nombre.flags & NombrePartage) && hasTotal(*contexte.donnees, avant);
+    const Operand part = !shared || days(apres) == days(avant)
+                             ? avant.CT_Nombre
+                             : withNumber(avant.CT_Nombre, shareOf(contexte, apres, avant));
+    const auto is = [&](const Operand& nombre) {
+        return !apres.CT_Nombre.isCode() && apres.CT_Nombre.value() == nombre.value();
+    };
+    if (shared && (is(avant.CT_Nombre) || is(part)))
+        apres.CT_Nombre = part;
+    else
         apres.CT_Nombre.flags &= Byte(~NombrePartage);
-    else if ((avant.CT_Nombre.flags & NombrePartage) && days(apres) != days(avant) &&
-             hasTotal(*contexte.donnees, avant))
-        apres.CT_Nombre = withNumber(avant.CT_Nombre, shareOf(contexte, apres, avant));
 }
 
 } // namespace ravo

@@ -225,7 +225,7 @@ bool GHR_DeverseConges(ContexteEvaluation& contexte, DayNumber fin)
         }
         const F_GHRSAL evenement = eventOf(contexte, *nature, demande);
         if (const QStringList textes = joursDejaPris(contexte, evenement); !textes.isEmpty()) {
-            contexte.report(programText(u"TPSDCV").arg(
+            contexte.report(programText(u"TPSCDV").arg(
                 nature->NE_Intitule.text(), FormateDate(demande.CON_DateDebut),
                 FormateDate(demande.CON_DateFin), textes.join(" ; ")));
             continue;
