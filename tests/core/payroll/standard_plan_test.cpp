@@ -6,6 +6,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/employees/employee_edit.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/entry/answers.h"
 #include "core/platform/paths.h"
 #include "support/core/sandbox.h"
 #include "support/payroll/month_fixture.h"
@@ -692,8 +693,9 @@ TEST_F(StandardPlan, AFixedTermContractEndsWithItsTenthAndThatOfTheLeave)
     const struct {
         const char *contrat, *motif;
         double prime;
-    } cases[] = {{"CDD", "FIN", 640}, {"CDD", "DEM", 0},      {"CDD", "FAU", 0},
-                 {"CDI", "LIC", 0},   {"APPRENTI", "FIN", 0}, {"SAISON", "FIN", 0}};
+    } cases[] = {{"CDD", "FIN", 640}, {"CDD", "RUP", 640}, {"CDD", "DEM", 0},
+                 {"CDD", "FAU", 0},   {"CDI", "LIC", 0},   {"APPRENTI", "FIN", 0},
+                 {"SAISON", "FIN", 0}};
     for (const auto& c : cases) {
         fiche().FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, c.contrat);
         fiche().FP_Societe_.MotifDepart = codeDeTableComplet(TypeTable::MotifDepart, c.motif);
@@ -705,6 +707,52 @@ TEST_F(StandardPlan, AFixedTermContractEndsWithItsTenthAndThatOfTheLeave)
     fiche().FP_Societe_.MotifDepart = codeDeTableComplet(TypeTable::MotifDepart, "FIN");
     ASSERT_TRUE(calculate());
     EXPECT_NEAR(value(520), 664, 0.04);
+}
+
+TEST_F(StandardPlan, WhatIsTypedForADepartureGoesWithIt)
+{
+    hirePaid("1", 2600);
+    fiche().FP_Conges_.CumulsBrutPrecedent = 31200;
+    fiche().FP_Conges_.AcquisPrecedent = 30;
+    fiche().FP_Conges_.ResteAPrendre = 7.5;
+    save();
+    const auto leaves = [this](DayNumber date, const char* motif) {
+        edit("1", [&](SaisieSalarie& saisie) {
+            saisie.changeDepart(date);
+            saisie.fiche.FP_Societe_.MotifDepart =
+                codeDeTableComplet(TypeTable::MotifDepart, motif);
+        });
+        EXPECT_TRUE(calculate());
+        return value(520);
+    };
+    const auto answers = [this](const char* question, double given) {
+        TGestionReponses reponses(owner(), NiveauReponses::Bulletin);
+        reponses.ConstruitLignes("1");
+        for (LigneReponse& ligne : reponses.lignes) {
+            if (ligne.question.QUEST_Code == question)
+                ligne.valeur.nombre = given;
+        }
+        EXPECT_TRUE(reponses.EnregistreReponses("1"));
+        EXPECT_TRUE(calculate());
+        return value(520);
+    };
+    const double whole = leaves(day(31, 1), "LIC");
+    EXPECT_EQ(whole, 1040);
+    EXPECT_EQ(leaves(day(31, 1), "TRA"), 0);
+    EXPECT_EQ(answers("Z_CONGES", 2), 208);
+    EXPECT_EQ(answers("Z_CONGES", 0), 0);
+    EXPECT_EQ(leaves(day(31, 1), "LIC"), whole);
+    EXPECT_EQ(answers("Z_CONGES", 2), 208);
+    answers("Z_RUPTURE", 3700);
+    save();
+    edit("1", [&](SaisieSalarie& saisie) {
+        saisie.changeDepart(0);
+        ASSERT_FALSE(saisie.prepare());
+        EXPECT_TRUE(saisie.remarque().endsWith("700,00")) << saisie.remarque().toStdString();
+    });
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(8050), 0);
+    EXPECT_EQ(leaves(day(31, 1), "LIC"), whole);
 }
 
 // One company, sixteen months, and what each of these lives is due when something had been settled.

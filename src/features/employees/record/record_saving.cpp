@@ -172,6 +172,8 @@ void FicheSalarie::SAL_G_FinCommande(CommandCall& call)
     }
 
     saisie_.finish();
+    if (const QString remark = saisie_.remarque(); !remark.isEmpty())
+        MAIN_AfficheBoite(Boite::Information, remark);
     annexesModifiees_ = lignesModifiees_ = false;
     for (const auto& extension : extensions_)
         extension->saved();

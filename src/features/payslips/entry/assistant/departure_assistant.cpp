@@ -73,6 +73,8 @@ private:
     bool leave();
     bool writeDeparture();
     bool calculate(int question);
+    // His model may lack the item of the days that he has not taken.
+    bool addCongesManquants();
     // Another feature works on him, and so takes his lock.
     ScreenAnswer run(int action);
 
@@ -251,13 +253,26 @@ bool AssistantDepart::writeDeparture()
         return false;
     }
     saisie_.finish();
+    if (const QString remark = saisie_.remarque(); !remark.isEmpty())
+        MAIN_AfficheBoite(Boite::Information, remark);
     return load();
 }
 
 bool AssistantDepart::calculate(int question)
 {
     return MAIN_AfficheMessage(boiteCalcul, question) == Reponse::Oui && questionnaire_.save() &&
-           questionnaire_.bulletin.compute() && load();
+           questionnaire_.bulletin.compute() && addCongesManquants() && load();
+}
+
+bool AssistantDepart::addCongesManquants()
+{
+    BulletinEnSaisie& bulletin = questionnaire_.bulletin;
+    const std::optional<F_RUB> rubrique = rubriqueDesCongesManquante(bulletin);
+    if (!rubrique ||
+        MAIN_AfficheBoite(Boite::Question,
+                          programText(u"SAI104").arg(rubrique->RU_Intitule.text())) != Reponse::Oui)
+        return true;
+    return bulletin.addRubrique(*rubrique) && bulletin.compute();
 }
 
 ScreenAnswer AssistantDepart::run(int action)
@@ -273,11 +288,6 @@ ScreenAnswer AssistantDepart::run(int action)
 }
 
 } // namespace
-
-bool ofDeparture(const LigneReponse& ligne)
-{
-    return ligne.question.QUEST_Groupe == "Z0003";
-}
 
 void startAssistantDeDepart(RecordNumber salarie)
 {
