@@ -7,6 +7,7 @@
 #include "core/payroll/employees/employee_edit.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/answers.h"
+#include "core/payroll/entry/open_payslip.h"
 #include "core/platform/paths.h"
 #include "support/core/sandbox.h"
 #include "support/payroll/month_fixture.h"
@@ -753,6 +754,26 @@ TEST_F(StandardPlan, WhatIsTypedForADepartureGoesWithIt)
     ASSERT_TRUE(calculate());
     EXPECT_EQ(value(8050), 0);
     EXPECT_EQ(leaves(day(31, 1), "LIC"), whole);
+
+    // What the last payslip leaves open is named.
+    const auto remarks = [this] {
+        save();
+        calculateAll();
+        select("1");
+        return lot.anomalies.join('\n');
+    };
+    EXPECT_EQ(remarks(), "");
+    enterCumul(Cumul::CongesPris, 12);
+    EXPECT_TRUE(remarks().contains("dépasse de 2,00 jour"));
+    enterCumul(Cumul::CongesPris, 0);
+    const auto rubriques = openFile<F_RUB>();
+    PrepareCleRubrique(rubriques, 520);
+    ASSERT_TRUE(found(SCHERCHER(rubriques, 2)));
+    desactiveRubrique(Get_PBulletinSalarie(files()), *rubriques);
+    EXPECT_TRUE(remarks().contains("Congés non pris au départ"));
+    fiche().FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "CDD");
+    fiche().FP_Societe_.MotifDepart.clear();
+    EXPECT_TRUE(remarks().contains("sans motif de départ"));
 }
 
 // One company, sixteen months, and what each of these lives is due when something had been settled.

@@ -6,6 +6,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_HAFF.h"
+#include "core/payroll/calculation/departure_remarks.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -228,7 +229,10 @@ IssueCalcul CalculParLot::calculateAndStore(const File<F_SAL>& salarie)
                            warnOfUnpaidStay(fichiers_, lot_, fiche, own.debut);
     const bool misplaced = warnOfPeriod(fichiers_, lot_, own.fin);
     const bool lost = warnOfLostAdvance(fichiers_, lot_);
-    return resultat && !negative && !owed && !forgotten && !misplaced && !lost
+    const QStringList leaving = remarquesDuDepart(fichiers_, own.fin);
+    for (const QString& remark : leaving)
+        ContexteEvaluation(fichiers_, &lot_).report(remark);
+    return resultat && leaving.isEmpty() && !negative && !owed && !forgotten && !misplaced && !lost
                ? IssueCalcul::Calcule
                : IssueCalcul::AvecAnomalies;
 }
