@@ -19,6 +19,7 @@
 #include "support/ui/grid_cells.h"
 
 #include <QFile>
+#include <QLabel>
 #include <QRegularExpression>
 #include <QScopeGuard>
 
@@ -67,6 +68,16 @@ TEST_F(EmployeeDocuments, ACertificateAgreesWithThePayslipAndKeepsWhatTheUserCor
     EXPECT_THAT(pdf.text(), AllOf(Holds("01/01/2026 31/01/2026 31/01/2026"), Holds("2 180,00"),
                                   Holds("2 347,80")));
 
+    start("ROUSSEL", "Attestation pour l'assurance chômage");
+    user.fill("Dernier jour travaillé et payé", "31/12/2025");
+    user.click("Recalculer les montants");
+    // January pays his leave.
+    EXPECT_TRUE(std::ranges::any_of(user.screen().findChildren<QLabel*>(), [](const QLabel* label) {
+        return label->text().startsWith("Le bulletin du 31/01/2026 le paie encore");
+    }));
+    user.press(Qt::Key_Escape);
+    if (user.screenNumber() == Boite::Enregistrer)
+        user.click("Non");
     start("ROUSSEL", "Attestation pour l'assurance chômage");
     user.fill("Dernier jour travaillé et payé", "31/12/2025");
     user.click("Reprendre tel quel");
