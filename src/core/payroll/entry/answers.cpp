@@ -286,9 +286,15 @@ QStringList retireIndemnitesDeDepart(FileOwner& fichiers)
 
 std::optional<F_RUB> rubriqueDesCongesManquante(FileOwner& fichiers)
 {
-    const F_CUMSAL* extra =
-        CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(fichiers), Cumul::CongesSupplementaires);
-    if (!extra || extra->VB_.ValeurCum_.Intermediaire >= 0)
+    Class_BulletinSalarie& bulletin = Get_PBulletinSalarie(fichiers);
+    const std::shared_ptr<DonneesDePaie> plan = donneesDePaie(fichiers);
+    const F_CST* taken = plan->constanteDuCumul(Cumul::CongesPris);
+    const auto paysLeave = [&](const F_RUB* rubrique) {
+        const Operand& days = operandeDeRubrique(*rubrique, Element::Nombre);
+        return days.isCode() && days.code() == taken->CT_Code &&
+               LigneBulletin(bulletin, *rubrique).estActive();
+    };
+    if (!taken || std::ranges::none_of(plan->rubriquesActives(), paysLeave))
         return std::nullopt;
     // Of the departure's questions, the one on a number asks for the days.
     const auto questions = openFile<F_QUESTION>();
@@ -300,7 +306,7 @@ std::optional<F_RUB> rubriqueDesCongesManquante(FileOwner& fichiers)
             break;
         PrepareCleRubrique(*rubriques, linkedItem(question));
         if (Element(question.QUEST_ELEM) == Element::Nombre && found(SCHERCHER(rubriques, 2)) &&
-            !LigneBulletin(Get_PBulletinSalarie(fichiers), *rubriques).estActive())
+            !LigneBulletin(bulletin, *rubriques).estActive())
             return *rubriques;
     }
     return std::nullopt;
