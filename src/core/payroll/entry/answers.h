@@ -89,8 +89,7 @@ private:
 // Gives the elements that the departure assistant fills back to their items, on the payslip in
 // memory. Answers what is gone with it: the items, and what was typed there.
 QStringList retireIndemnitesDeDepart(FileOwner& fichiers);
-// The item that pays a leaver his untaken days, when his calculated payslip settles them without
-// it.
+// The item that pays a leaver his untaken days, when his payslip pays leave and lacks it.
 std::optional<F_RUB> rubriqueDesCongesManquante(FileOwner& fichiers);
 
 } // namespace ravo

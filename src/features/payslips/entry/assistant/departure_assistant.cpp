@@ -260,19 +260,18 @@ bool AssistantDepart::writeDeparture()
 
 bool AssistantDepart::calculate(int question)
 {
-    return MAIN_AfficheMessage(boiteCalcul, question) == Reponse::Oui && questionnaire_.save() &&
-           questionnaire_.bulletin.compute() && addCongesManquants() && load();
+    return MAIN_AfficheMessage(boiteCalcul, question) == Reponse::Oui &&
+           (question != CalculerLeMois || addCongesManquants()) && questionnaire_.save() &&
+           questionnaire_.bulletin.compute() && load();
 }
 
 bool AssistantDepart::addCongesManquants()
 {
-    BulletinEnSaisie& bulletin = questionnaire_.bulletin;
-    const std::optional<F_RUB> rubrique = rubriqueDesCongesManquante(bulletin);
-    if (!rubrique ||
-        MAIN_AfficheBoite(Boite::Question,
-                          programText(u"SAI104").arg(rubrique->RU_Intitule.text())) != Reponse::Oui)
-        return true;
-    return bulletin.addRubrique(*rubrique) && bulletin.compute();
+    const std::optional<F_RUB> rubrique = rubriqueDesCongesManquante(questionnaire_.bulletin);
+    return !rubrique ||
+           MAIN_AfficheBoite(Boite::Question, programText(u"SAI104").arg(
+                                                  rubrique->RU_Intitule.text())) != Reponse::Oui ||
+           questionnaire_.bulletin.addRubrique(*rubrique);
 }
 
 ScreenAnswer AssistantDepart::run(int action)
