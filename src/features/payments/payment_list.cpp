@@ -139,10 +139,13 @@ CumulsPayes ListeDesPaiements::netOfOpenPayslip(const F_SAL& salarie)
 void ListeDesPaiements::payNet(const F_SAL& salarie)
 {
     const int currentMode = recordOf(salarie).FP_Salaire_.ModeDePayement;
+    const DayNumber openMonth = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    bool ofOpenMonth = false;
     std::map<int, Montants> byMode;
-    const auto take = [&](int mode, const CumulsPayes& cumuls) {
+    const auto take = [&](int mode, const CumulsPayes& cumuls, DayNumber date) {
         if (!options_.modes.contains(mode))
             return;
+        ofOpenMonth |= !isBefore(date, openMonth);
         Montants& montants = byMode[mode];
         for (std::size_t rank = 0; rank < cumulsDuNet.size(); ++rank) {
             if (const auto paid = cumuls.find(cumulsDuNet[rank]); paid != cumuls.end())
@@ -152,7 +155,7 @@ void ListeDesPaiements::payNet(const F_SAL& salarie)
     const int state =
         options_.bulletinEnCours ? int(salarie.SA_Etat_Paie) : int(EtatPaie::HorsPaie);
     if (state == EtatPaie::ACloturer)
-        take(currentMode, netOfOpenPayslip(salarie));
+        take(currentMode, netOfOpenPayslip(salarie), openMonth);
     else if ((state == EtatPaie::Calcule ||
               (options_.bulletinEnCours && attendSonBulletin(salarie, recordOf(salarie)))) &&
              !salarie.SA_MiseEnSommeil && options_.modes.contains(currentMode))
@@ -170,7 +173,7 @@ void ListeDesPaiements::payNet(const F_SAL& salarie)
             const int mode =
                 options_.modes.size() > 1 ? int(bulletin.HA_ModePaiement) : currentMode;
             const CumulsPayes cumuls = paie_.paie(salarie, bulletin).cumuls;
-            take(mode, cumuls);
+            take(mode, cumuls, bulletin.HA_Date);
             if (const auto net = cumuls.find(Cumul::NetAPayer);
                 net != cumuls.end() && options_.modes.contains(mode))
                 netsClotures[DonneDebutDeMois(bulletin.HA_Date)][salarie.SA_No_Salarie] +=
@@ -184,6 +187,8 @@ void ListeDesPaiements::payNet(const F_SAL& salarie)
         else if (!closed)
             sansNet << designation(salarie);
     }
+    if (ofOpenMonth && acomptesEnAttente_.contains(salarie.SA_No_Salarie))
+        avecAcompte << designation(salarie);
 }
 
 // Only a transfer may go to two accounts.

@@ -20,6 +20,7 @@
 #include "features/payments/accounting/pay_journal.h"
 #include "features/payments/paying_account.h"
 #include "toolkit/common/field_rules.h"
+#include "toolkit/common/pending_advances.h"
 
 #include <QDir>
 
@@ -38,6 +39,7 @@ enum Message {
     SansDate,
     DejaVerse,
     BulletinCloture,
+    AcompteNonRetenu,
     SansCompte = 5630
 };
 constexpr int ecrituresEcrites = 389;
@@ -170,6 +172,7 @@ void TObjetPaiements::TesteSelection(ScreenAnswer&)
     if (liste_->paiements.empty() && liste_->nonEdites.empty() && liste_->clotures.empty())
         name(SansNetAPayer, liste_->partis);
     name(DejaVerse, liste_->dejaVerses);
+    name(AcompteNonRetenu, liste_->avecAcompte);
     liste_.reset();
 }
 
@@ -181,6 +184,11 @@ void TObjetPaiements::name(int message, const QStringList& salaries)
 
 bool TObjetPaiements::confirmeLesMois(std::span<const Paiement> paiements) const
 {
+    // Without a window there is nobody to ask.
+    if (!fenetre.ouvreEcran)
+        return true;
+    if (!acceptsPendingAdvances(std::exchange(liste_->avecAcompte, {})))
+        return false;
     std::set<int> paid;
     for (const Paiement& paiement : paiements)
         paid.insert(paiement.salarie.SA_No_Salarie);
@@ -196,8 +204,7 @@ bool TObjetPaiements::confirmeLesMois(std::span<const Paiement> paiements) const
                           .arg(mois.annee)
                           .arg(formatAmount(total));
     }
-    // Without a window there is nobody to ask.
-    return months.size() < 2 || !fenetre.ouvreEcran ||
+    return months.size() < 2 ||
            MAIN_AfficheBoite(Boite::Question, programText(u"NOU02"), months.join('\n'),
                              programText(u"NOU04")) == Reponse::Oui;
 }

@@ -31,18 +31,6 @@ void noteTimeRecorded(F_RENSSAL& fiche, DonneesDePaie& donnees, DayNumber hoursU
         setDateEnregistrement(fiche, parametresHeuresSup(donnees, fiche), hoursUntil);
 }
 
-// Reading each employee's advances would read all his cumuls again.
-std::set<int> employeesWithOpenAdvance()
-{
-    std::set<int> numbers;
-    for (const F_CUM2SAL& acompte : records(openFile<F_CUM2SAL>(), 1)) {
-        const Acompte& slot = acompte.VC_Cumul_;
-        if (isOpened(slot.EtatAcompte) || attendSonVersement(slot))
-            numbers.insert(acompte.SA_NumeroSal);
-    }
-    return numbers;
-}
-
 // Whoever was closed alone has another payslip until the month closes. When it pays nothing, its
 // contract's hours and salary must not count for the year a second time.
 bool resteVideApresUneCloture(const SalarieEnPaie& salarie)
@@ -175,7 +163,7 @@ BilanCloture ClotureParLot::BCLO_G_TermineCloture()
     pai.Charge();
     int counter = pai.DonneCompteurCloture();
     bool mayForce = true;
-    const std::set<int> withAdvance = employeesWithOpenAdvance();
+    const std::set<int> withAdvance = employeesWithPendingAcompte();
     for (const F_SAL& salarie : records(salarie_.salarie, 1)) {
         bilan.erreur |= !LIRE_SAL(salarie_.set, salarie.SA_No_Salarie, LireSal::Fiche);
         counter = std::max<int>(counter, salarie_.fiche.FP_Salaire_.CompteurCloture);
