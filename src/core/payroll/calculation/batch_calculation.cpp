@@ -148,6 +148,32 @@ bool warnOfPeriod(FileOwner& fichiers, ContexteLot& lot, DayNumber fin)
     return !remark.isEmpty();
 }
 
+template <typename To, typename From>
+void copyPeriode(To& to, const From& from)
+{
+    to.DebutPeriodePaie = from.DebutPeriodePaie;
+    to.FinPeriodePaie = from.FinPeriodePaie;
+    to.DateDePaie = from.DateDePaie;
+}
+
+// The payslip keeps the period that it was calculated for: printing, closing and the next payslip
+// go by it. His own comes back with the next calculation that doesn't give one for all.
+void takePeriode(F_RENSSAL& fiche, const std::optional<DatesDePaie>& commune)
+{
+    auto& paie = fiche.FP_Salaire_;
+    auto& propre = fiche.FP_PeriodePropre_;
+    if (propre.FinPeriodePaie != 0)
+        copyPeriode(paie, std::exchange(propre, {}));
+    if (!commune)
+        return;
+    copyPeriode(propre, paie);
+    const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
+    paie.DebutPeriodePaie =
+        embauche <= commune->fin ? std::max(commune->debut, embauche) : commune->debut;
+    paie.FinPeriodePaie = commune->fin;
+    paie.DateDePaie = commune->dateDePaie;
+}
+
 } // namespace
 
 bool BCAL_G_FiltreSalarie(const F_SAL& salarie, bool ignorerCalcules, bool messages)
@@ -205,12 +231,12 @@ IssueCalcul CalculParLot::calculateAndStore(const File<F_SAL>& salarie)
 
     F_RENSSAL& fiche = *set.add<F_RENSSAL>();
     bringToPayMonth(fiche);
+    takePeriode(fiche, options_.periodeCommune);
     salarie->SA_DateDePaie = fiche.FP_Salaire_.DateDePaie;
     const DatesDePaie own = datesDePaie(fiche);
     const int type = options_.typeBulletin.value_or(fiche.FP_TypeDuBulletin);
     const ResultatCalcul resultat = SUPERCAL_CalculeBulletinSalarie(
-        fichiers_,
-        {.lot = &lot_, .dates = options_.periodeCommune.value_or(own), .typeBulletin = type});
+        fichiers_, {.lot = &lot_, .dates = own, .typeBulletin = type});
     if (!savepoint)
         savepoint.emplace();
     const bool stored = !resultat.ecritureRefusee &&

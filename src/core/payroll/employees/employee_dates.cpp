@@ -106,6 +106,8 @@ F_RENSSAL avantLe(FileOwner& owner, F_RENSSAL fiche, DayNumber date)
     return fiche;
 }
 
+} // namespace
+
 bool isFixedTerm(const F_RENSSAL& fiche)
 {
     constexpr int dureeDeterminee = 1;
@@ -113,8 +115,6 @@ bool isFixedTerm(const F_RENSSAL& fiche)
     return TABLE_ChercheCode(natures, TypeTable::NatureContrat, fiche.FP_Contrat_.Nature) &&
            natures->TA_NatureDeContrat == dureeDeterminee;
 }
-
-} // namespace
 
 std::optional<DateHorsOrdre> checkOrdreDate(DayNumber date, DayNumber earliest, DayNumber latest)
 {

@@ -140,6 +140,29 @@ bool ClotureParLot::closeMonthOfEmployee(DayNumber date, bool forced)
     return true;
 }
 
+// His payslips of the month were closed alone, and then he left the pay run: no closing of his own
+// will add them to his totals and his leave.
+bool ClotureParLot::closeMonthOfThoseOutside()
+{
+    const File<F_SAL>& salarie = salarie_.salarie;
+    const DayNumber monthEnd = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
+    for (const F_SAL& courant : records(salarie, 1)) {
+        if (isActif(courant) || courant.SA_Etat_Paie == EtatPaie::Cloture ||
+            !(courant.SA_Cloture & IndicateurCloture::MensuelleDue))
+            continue;
+        const RecordLock lock(salarie);
+        if (!lock || !salarie_.read())
+            return false;
+        const Byte etat = salarie_.fiche.FP_Salaire_.EtaPaie;
+        if (!BCLO_G_ClotureMois(salarie_, monthEnd))
+            return false;
+        salarie_.fiche.FP_Salaire_.EtaPaie = etat;
+        if (!salarie_.write())
+            return false;
+    }
+    return true;
+}
+
 bool ClotureParLot::commit()
 {
     if (!group_ || group_->commit())
@@ -182,11 +205,12 @@ BilanCloture ClotureParLot::BCLO_G_TermineCloture()
         return bilan;
     }
 
+    const bool others = closeMonthOfThoseOutside();
     const std::optional<QStringList> manquees = noteEcheancesManquees();
     bilan.echeancesManquees = manquees.value_or(QStringList());
     pai.FixeCompteurCloture(counter);
     pai.FixeMoisOuvert(0);
-    bilan.moisCloture = manquees && pai.Sauve() && transaction.commit();
+    bilan.moisCloture = others && manquees && pai.Sauve() && transaction.commit();
     bilan.erreur = !bilan.moisCloture;
     transaction.rollback();
     pai.Charge();

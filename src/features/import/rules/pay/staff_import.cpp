@@ -478,6 +478,7 @@ void ImportSalaries::declareDates()
             paie.DateDePaie = jour;
         else if (isBefore(paie.FinPeriodePaie, jour))
             paie.FinPeriodePaie = paie.DateDePaie = mois.fin;
+        fiche.FP_PeriodePropre_ = {};
         return true;
     });
 }
