@@ -24,6 +24,7 @@
 #include "core/payroll/loans/debt.h"
 #include "core/payroll/loans/schedule.h"
 #include "core/payroll/periods/duplicates.h"
+#include "core/payroll/periods/payments_made.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 
@@ -190,7 +191,8 @@ bool HistoriqueDeCloture::BCLO_G_DateHistoriques()
         return written(SMODIFIER(file));
     };
     return std::ranges::all_of(std::views::iota(0, TypeHistorique::BTP + 1), date) &&
-           date(TypeHistorique::Commentaire);
+           date(TypeHistorique::Commentaire) &&
+           dateSorties(donnees_.owner(), numero_, {PieceVersee::Net}, date_, type_);
 }
 
 bool HistoriqueDeCloture::copyBreakdowns(int kind, const QString& key)
