@@ -6,6 +6,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_HAFF.h"
+#include "core/datamodel/records/F_PERIODECOMMUNE.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -148,30 +149,54 @@ bool warnOfPeriod(FileOwner& fichiers, ContexteLot& lot, DayNumber fin)
     return !remark.isEmpty();
 }
 
-template <typename To, typename From>
-void copyPeriode(To& to, const From& from)
+// --- The payslip keeps the period that it was calculated for: printing, closing and the next
+// payslip go by it. His own comes back with the next calculation that doesn't give one for all.
+
+bool findCommune(const File<F_PERIODECOMMUNE>& communes, const F_RENSSAL& fiche)
 {
-    to.DebutPeriodePaie = from.DebutPeriodePaie;
-    to.FinPeriodePaie = from.FinPeriodePaie;
-    to.DateDePaie = from.DateDePaie;
+    PrepareClePeriodeCommune(*communes, fiche.SA_No_Salarie);
+    return found(SCHERCHER(communes, 1));
 }
 
-// The payslip keeps the period that it was calculated for: printing, closing and the next payslip
-// go by it. His own comes back with the next calculation that doesn't give one for all.
-void takePeriode(F_RENSSAL& fiche, const std::optional<DatesDePaie>& commune)
+DatesDePaie ownPeriode(const File<F_PERIODECOMMUNE>& communes, const F_RENSSAL& fiche)
+{
+    const DatesDePaie current = datesDePaie(fiche);
+    const bool given = findCommune(communes, fiche) && communes->PC_Debut == current.debut &&
+                       communes->PC_Fin == current.fin;
+    return given ? DatesDePaie{communes->PC_DatePropre, communes->PC_DebutPropre,
+                               communes->PC_FinPropre}
+                 : current;
+}
+
+bool storeOwnPeriode(const File<F_PERIODECOMMUNE>& communes, const F_RENSSAL& fiche,
+                     const DatesDePaie& own, bool replaced)
+{
+    const bool exists = findCommune(communes, fiche);
+    if (!replaced)
+        return !exists || written(SDETRUIRE(communes));
+    PrepareClePeriodeCommune(*communes, fiche.SA_No_Salarie);
+    communes->PC_Debut = fiche.FP_Salaire_.DebutPeriodePaie;
+    communes->PC_Fin = fiche.FP_Salaire_.FinPeriodePaie;
+    communes->PC_DebutPropre = own.debut;
+    communes->PC_FinPropre = own.fin;
+    communes->PC_DatePropre = own.dateDePaie;
+    return written(exists ? SMODIFIER(communes) : SCREER(communes));
+}
+
+DatesDePaie sinceHired(DatesDePaie dates, const F_RENSSAL& fiche)
+{
+    const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
+    if (embauche <= dates.fin)
+        dates.debut = std::max(dates.debut, embauche);
+    return dates;
+}
+
+void setPeriode(F_RENSSAL& fiche, const DatesDePaie& dates)
 {
     auto& paie = fiche.FP_Salaire_;
-    auto& propre = fiche.FP_PeriodePropre_;
-    if (propre.FinPeriodePaie != 0)
-        copyPeriode(paie, std::exchange(propre, {}));
-    if (!commune)
-        return;
-    copyPeriode(propre, paie);
-    const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
-    paie.DebutPeriodePaie =
-        embauche <= commune->fin ? std::max(commune->debut, embauche) : commune->debut;
-    paie.FinPeriodePaie = commune->fin;
-    paie.DateDePaie = commune->dateDePaie;
+    paie.DebutPeriodePaie = dates.debut;
+    paie.FinPeriodePaie = dates.fin;
+    paie.DateDePaie = dates.dateDePaie;
 }
 
 } // namespace
@@ -231,7 +256,10 @@ IssueCalcul CalculParLot::calculateAndStore(const File<F_SAL>& salarie)
 
     F_RENSSAL& fiche = *set.add<F_RENSSAL>();
     bringToPayMonth(fiche);
-    takePeriode(fiche, options_.periodeCommune);
+    const auto communes = set.add<F_PERIODECOMMUNE>();
+    const DatesDePaie propre = ownPeriode(communes, fiche);
+    setPeriode(fiche,
+               options_.periodeCommune ? sinceHired(*options_.periodeCommune, fiche) : propre);
     salarie->SA_DateDePaie = fiche.FP_Salaire_.DateDePaie;
     const DatesDePaie own = datesDePaie(fiche);
     const int type = options_.typeBulletin.value_or(fiche.FP_TypeDuBulletin);
@@ -240,6 +268,7 @@ IssueCalcul CalculParLot::calculateAndStore(const File<F_SAL>& salarie)
     if (!savepoint)
         savepoint.emplace();
     const bool stored = !resultat.ecritureRefusee &&
+                        storeOwnPeriode(communes, fiche, propre, bool(options_.periodeCommune)) &&
                         CALCUL_ClotureEvenementsPeriode(fichiers_, own.debut, own.fin) &&
                         (*salarie == before || written(SMODIFIER(salarie))) &&
                         ecrire_Sal_0(set, salarie->SA_No_Salarie, LireSal::Tout) &&

@@ -130,7 +130,6 @@ void setPeriodeDuMois(F_RENSSAL& fiche, Periode mois)
     auto& paie = fiche.FP_Salaire_;
     paie.DebutPeriodePaie = mois.debut;
     paie.DateDePaie = paie.FinPeriodePaie = mois.fin;
-    fiche.FP_PeriodePropre_ = {};
     coupeLaPeriode(fiche);
 }
 

@@ -36,9 +36,6 @@ EnteteBulletin enteteDe(const F_RENSSAL& fiche)
 
 void apply(const EnteteBulletin& entete, F_RENSSAL& fiche)
 {
-    const auto& paie = fiche.FP_Salaire_;
-    if (entete.debut != paie.DebutPeriodePaie || entete.fin != paie.FinPeriodePaie)
-        fiche.FP_PeriodePropre_ = {}; // what is typed is his own
     fiche.FP_Salaire_.DebutPeriodePaie = entete.debut;
     fiche.FP_Salaire_.FinPeriodePaie = entete.fin;
     fiche.FP_Salaire_.DateDePaie = entete.dateDePaie;

@@ -478,7 +478,6 @@ void ImportSalaries::declareDates()
             paie.DateDePaie = jour;
         else if (isBefore(paie.FinPeriodePaie, jour))
             paie.FinPeriodePaie = paie.DateDePaie = mois.fin;
-        fiche.FP_PeriodePropre_ = {};
         return true;
     });
 }
