@@ -97,12 +97,39 @@ void BCLO_G_DecaleConges(F_RENSSAL& fiche, DayNumber date)
         conges.DateDebutConges1 = addDays(date, 1);
 }
 
+// The leave that a leaver is paid for goes with the pay that earned it. His departure may not be
+// the end: the days that he earns next are then priced on what earns them. The history keeps what
+// is taken off the cumul, as the totals are worked out again from it.
+void settlePaidLeave(SalarieEnPaie& salarie)
+{
+    F_CUMSAL* brut = CSAL_X_Lire_Cum_sal(salarie.cumuls, Cumul::BrutConges);
+    const DayNumber depart = salarie.fiche.FP_Societe_.DateDepart;
+    if (!brut || depart == 0 || isBefore(salarie.fiche.FP_Salaire_.FinPeriodePaie, depart) ||
+        salarie.cumul(Cumul::CongesSupplementaires).Intermediaire >= 0)
+        return;
+    auto& conges = salarie.fiche.FP_Conges_;
+    const TValeursPeriodes acquis = salarie.cumul(Cumul::CongesAcquis);
+    const double earned = conges.AcquisEnCours + acquis.Mois + acquis.Intermediaire;
+    const SoldeConges solde = soldeDesConges(salarie);
+    // Stays so if the departure is taken back before the month is closed.
+    conges.AcquisEnCours += solde.enCours - earned;
+    conges.ResteAPrendre -= solde.enCours - earned;
+
+    const double left = earned > 0 ? std::clamp(solde.enCours / earned, 0.0, 1.0) : 0;
+    TValeursPeriodes& total = brut->VB_.ValeurCum_;
+    const double before = total.Mois + total.Annee;
+    total.Intermediaire = left * (before + total.Intermediaire) - before;
+    if (solde.restants <= 0)
+        conges.CumulsBrutPrecedent = conges.AcquisPrecedent = 0;
+}
+
 } // namespace
 
 bool BCLO_G_ClotureBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& historique, DayNumber date)
 {
     F_RENSSAL& fiche = salarie.fiche;
     const PositionPeriode position = positionInPayrollYear(date);
+    settlePaidLeave(salarie);
     if (!historique.BCLO_G_HistoriseLignes() || !historique.BCLO_G_HistoriseCumuls() ||
         !historique.BCLO_G_DateHistoriques() || !historique.BCLO_G_DateCommentaires() ||
         !historique.BCLO_G_HistoriseVentilations() || !historique.BCLO_G_SupprimeVentilations() ||
