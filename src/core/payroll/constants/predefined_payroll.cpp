@@ -2,10 +2,10 @@
 // professional expenses, dates, counters, payment, training.
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/pay_calendar.h"
+#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_ABSENCE_PARTIC.h"
 #include "core/datamodel/records/F_FORMATION.h"
-#include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_PARTICCONVENTIONS.h"
 #include "core/datamodel/records/F_PARTICDATESSESSIONS.h"
@@ -108,8 +108,26 @@ double afterExpensesDeduction(ContexteEvaluation& contexte, int cumul)
     return brut - deduction;
 }
 
+Periode daysToPay(const ContexteEvaluation& contexte)
+{
+    const Periode periode{contexte.debutPeriode, contexte.finPeriode};
+    if (periode.debut == 0 || periode.fin == 0)
+        return {};
+    DonneesDePaie& donnees = *contexte.donnees;
+    auto& known = donnees.cache.joursAPayer;
+    if (!known || known->first != periode)
+        known = {periode, joursAPayer(donnees.file<F_HAFF>(), *contexte.fiche, periode)};
+    return known->second;
+}
+
 DayNumber calculationDate(const ContexteEvaluation& contexte, int sub)
 {
+    constexpr int firstDayToPay = 5;
+    constexpr int lastDayToPay = 6;
+    if (sub == firstDayToPay || sub == lastDayToPay) {
+        const Periode toPay = daysToPay(contexte);
+        return sub == firstDayToPay ? toPay.debut : toPay.fin;
+    }
     const Periode run = contexte.evenements.enCalcul ? contexte.evenements.periode : Periode();
     const std::array dates{contexte.dateDePaie, contexte.debutPeriode, contexte.finPeriode,
                            run.debut, run.fin};
