@@ -123,9 +123,9 @@ void remarkPendingAdvance(const BulletinCalcule& bulletin)
 {
     const Class_CumulSalarie& cumuls = *bulletin.contexte.cumuls;
     if (hasOpenAcompte(cumuls))
-        bulletin.say(u"CAL42");
+        bulletin.remarques << programText(u"CAL42");
     else if (hasAcompteToPay(cumuls))
-        bulletin.say(u"CAL43");
+        bulletin.remarques << programText(u"CAL43");
 }
 
 } // namespace

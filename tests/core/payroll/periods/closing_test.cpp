@@ -553,6 +553,8 @@ TEST_F(Months, AnAdvanceIsTakenFromTheNetOnce)
     giveAdvance("0001", 1, 100, EtatAcompte::AVerser);
     giveAdvance("0001", 2, 50, EtatAcompte::Verse);
     giveAdvance("0001", 3, 30, EtatAcompte::Integre);
+    EXPECT_EQ(calculateAll().avecAnomalies, QStringList{"0001"});
+    select("0001");
 
     DonneesDePaie donnees;
     SalarieEnPaie salarie(owner(), donnees);
@@ -579,7 +581,6 @@ TEST_F(Months, AnAdvanceIsTakenFromTheNetOnce)
     EXPECT_NEAR(paid.at(1), net, 1e-6);
 }
 
-// Part of the year was paid elsewhere, and only its totals were typed.
 // Whether a payslip was paid alone before its closing, and the advance before its return.
 TEST_F(Months, WhatWasPaidFollowsItsPayslip)
 {
@@ -616,6 +617,7 @@ TEST_F(Months, WhatWasPaidFollowsItsPayslip)
     EXPECT_EQ(paid(second), 700);
 }
 
+// Part of the year was paid elsewhere, and only its totals were typed.
 TEST_F(Months, ACorrectedPayslipMovesTheTotalsByItsOwnDifference)
 {
     runMonths(1);
