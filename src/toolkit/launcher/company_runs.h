@@ -26,6 +26,7 @@ enum class LigneJournal {
     EditionInterrompue = 990,
     ErreursDeCalcul = 991,
     SocieteReservee = 992,
+    AcompteNonRetenu = 993,
     Fin = 996,
     Societe = 997,
     RienATraiter = 998,

@@ -9,6 +9,7 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/entry/answers.h"
+#include "core/payroll/periods/advances.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
@@ -147,6 +148,16 @@ void remarkLostAdvance(const BulletinCalcule& bulletin)
     }
 }
 
+// The net would be paid on top of it.
+void remarkPendingAdvance(const BulletinCalcule& bulletin)
+{
+    const Class_CumulSalarie& cumuls = *bulletin.contexte.cumuls;
+    if (hasOpenAcompte(cumuls))
+        bulletin.remarques << programText(u"CAL42");
+    else if (hasAcompteToPay(cumuls))
+        bulletin.remarques << programText(u"CAL43");
+}
+
 } // namespace
 
 QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signalerNegatifs)
@@ -159,7 +170,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
         remarkOwedNet(bulletin);
     }
     for (const auto remark : {remarkDaysToSettle, remarkEndedContract, remarkDeparture,
-                              remarkPeriod, remarkLostAdvance})
+                              remarkPeriod, remarkLostAdvance, remarkPendingAdvance})
         remark(bulletin);
     return remarques;
 }

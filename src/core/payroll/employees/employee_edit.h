@@ -41,6 +41,7 @@ struct RefusSalarie {
         NaissanceFuture = 5202,
         ValeurNegative = 5203,
         EtablissementInconnu = 5204,
+        BulletinEdite = 5206,
         BulletinAClore = 9700,
     };
 
@@ -49,6 +50,8 @@ struct RefusSalarie {
 
     // On one line, for a report.
     QString texte() const;
+    // Asks about the only one that the user may overrule.
+    bool isOverruled() const;
 };
 
 class SaisieSalarie : public EditedPart {

@@ -239,6 +239,7 @@ bool AssistantDepart::writeDeparture()
     if (!saisie_.modifiee())
         return true;
     std::vector<RefusSalarie> refused = saisie_.check();
+    std::erase_if(refused, &RefusSalarie::isOverruled);
     if (refused.empty()) {
         if (const std::optional<RefusSalarie> refus = saisie_.prepare())
             refused.push_back(*refus);
