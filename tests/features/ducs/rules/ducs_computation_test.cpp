@@ -480,6 +480,26 @@ TEST(AnnualDeclarations, AddUpToTheirPeriodsAndFollowWhoMoves)
               1);
 }
 
+// A fund that settles its year: what was declared elsewhere until November would be paid again.
+TEST(AnnualDeclarations, NameThePeriodsThatNoOtherHeld)
+{
+    RecordedInteraction user;
+    const OpenSample sample(SampleCompany::Annual);
+    const auto attachments = openFile<F_ETC>();
+    for (F_ETC& each : records(attachments, 1)) {
+        each.EC_PDUCS_.Periodicite = PeriodiciteDUCS::MoisEtRegularisation;
+        ASSERT_TRUE(written(SMODIFIER(attachments)));
+    }
+    for (const int mois : {10, 11})
+        EXPECT_EQ(DUCS_E_LanceCalcul(everything(GenreDUCS::Mois, month(mois))).reprises.size(), 0);
+    OptionsDUCS december = everything(GenreDUCS::Mois, month(12));
+    december.plage.premiereCaisse = 4;
+    december.plage.dernierEtablissement = Angers;
+    const QStringList reprises = DUCS_E_LanceCalcul(december).reprises;
+    ASSERT_EQ(reprises.size(), 9);
+    EXPECT_EQ(reprises.back(), "1, Mutuelle : 01/09/2026 - 30/09/2026");
+}
+
 TEST(AnnualDeclarations, HoldTheWholeYearOnceWhenAnAPECodeIsCorrected)
 {
     RecordedInteraction user;
