@@ -186,6 +186,17 @@ TEST_F(FundDeclarations, HaveAFormWhetherEmptyOrLong)
     EXPECT_THAT(forms, Says("S/T URSSAF"));
     EXPECT_THAT(forms, Says("Cadres 1"));
     EXPECT_THAT(forms, Says("770000000000000000000000000000 99912345800013 2611"));
+
+    user.command("Imprimer les formulaires");
+    user.fill("Du", "01/01/2026");
+    user.click("Y compris les déclarations électroniques");
+    user.click("Exporter dans un fichier");
+    user.file = "formulaires.txt";
+    user.click("Continuer");
+    ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == 717; }));
+    const QString lines = QString::fromLatin1(contentOf("formulaires.txt"));
+    EXPECT_EQ(lines.count("\tZ"), 50);
+    EXPECT_THAT(lines, Says("Total des cotisations"));
 }
 
 TEST_F(FundDeclarations, AreFilteredDuplicatedAndDeleted)
