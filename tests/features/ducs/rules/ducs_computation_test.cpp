@@ -339,6 +339,21 @@ TEST_F(Declarations, OfAQuarterDeductItsMonthsOrNameThem)
     EXPECT_EQ(DUCS_E_LanceCalcul(quarter).autres, QStringList("2, Mutuelle"));
 }
 
+// Its payslips have all gone to the other site since.
+TEST_F(Declarations, OfAQuarterNameTheMonthOfASiteThatNobodyIsPaidAt)
+{
+    ASSERT_EQ(DUCS_E_LanceCalcul(everything(GenreDUCS::Mois, month(1))).declarations, 8);
+    const auto places = openFile<F_HAFF>();
+    for (F_HAFF& place : records(places, 1)) {
+        place.ET_Etablissement = Angers;
+        ASSERT_TRUE(written(SMODIFIER(places)));
+    }
+    const BilanDUCS bilan =
+        DUCS_E_LanceCalcul(everything(GenreDUCS::Trimestre, periodOfMonths(1, 2026, 3)));
+    EXPECT_EQ(bilan.autres,
+              (QStringList{"2, URSSAF", "2, AGIRC-ARRCO", "2, Prévoyance", "2, Mutuelle"}));
+}
+
 TEST_F(Declarations, NameWhatNoFundIsTold)
 {
     const auto codes = openFile<F_TAB>();
