@@ -1,6 +1,7 @@
 #include "core/payroll/documents/unemployment_certificate.h"
 
 #include "core/database/transaction.h"
+#include "core/datamodel/employee/payslip_flags.h"
 #include "core/datamodel/helpers/date_texts.h"
 #include "core/datamodel/helpers/roundings.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -71,7 +72,6 @@ constexpr IndemniteDeRupture indemnites[] = {
 // Some payslips were kept in the other currency.
 bool isConverted(const BulletinDeDocument& bulletin)
 {
-    constexpr Byte enMonnaieEquivalence = 1 << 1;
     return bulletin.HA_FlagsBulletin & enMonnaieEquivalence;
 }
 

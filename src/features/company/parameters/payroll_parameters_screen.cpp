@@ -249,6 +249,12 @@ private:
             }
             return Answer::Yes;
         });
+        bind("titreRegularisation", titreRegularisation_);
+        onField(fiche.PP_NatureDeRegularisationIJSS, [this](FieldCall& call) {
+            if (call.displaying())
+                titreRegularisation_ = libelleCode(NatureCode::NatureEvenement, call.value.text());
+            return call.validating() ? controlCode(call, NatureCode::NatureEvenement) : Answer::Yes;
+        });
         bind("reportConges", reportConges_);
         onValidate(reportConges_, [this](FieldCall& call) {
             ValueRef(fiche.PP_ReportConges).setBit(0, call.value.integer());
@@ -390,6 +396,7 @@ private:
     std::array<QString, 3> titresDesComptes_;
     std::array<QString, CompteurLibre::Nombre> compteurs_;
     int historiques_ = SurDemande;
+    QString titreRegularisation_;
     bool reportConges_ = false;
 };
 

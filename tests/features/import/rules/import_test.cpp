@@ -23,6 +23,7 @@
 #include "core/datamodel/records/F_HONO.h"
 #include "core/datamodel/records/F_MONTANTDEF.h"
 #include "core/datamodel/records/F_ORG.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PHS.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/datamodel/records/F_PARTICDATESSESSIONS.h"
 #include "core/datamodel/records/F_PARTICNATURESCOUTS.h"
@@ -789,6 +790,29 @@ TEST_F(ImportDonnees, AWorkbookAsPeopleMakeThem)
         EXPECT_EQ(runWorkbook("VALEURS", csv), 0);
         EXPECT_THAT(said(), HasSubstr("1 ligne(s) lue(s) : 0 fiche(s) créée(s), 1 autre(s)"));
     }
+}
+
+// As on the screens, what a changed rule makes meaningless goes or is converted.
+TEST_F(ImportDonnees, AChangedRuleKeepsTheMeaningOfWhatTheLineLeavesOut)
+{
+    add("HS", {{"Numéro", "3"},
+               {"Intitulé", "Atelier"},
+               {"Unité de fin de calcul", "1"},
+               {"Fin de calcul", "21"}});
+    add("NA", {{"Code", "0990"}, {"Intitulé", "Astreinte"}, {"Nombre par jour", "1"}});
+    ASSERT_EQ(run(), 0) << said();
+    ASSERT_EQ(report.size(), 1) << said();
+    EXPECT_EQ(all<F_PARFOR_GHR_PHS>().back().GH_.GHR_ParametresHS_.JourSemaineCalcul, 21);
+
+    file.clear();
+    add("HS", {{"Numéro", "3"}, {"Unité de fin de calcul", "0"}});
+    add("NA", {{"Code", "0990"}, {"Options", "2"}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_EQ(all<F_PARFOR_GHR_PHS>().back().GH_.GHR_ParametresHS_.JourSemaineCalcul, 3);
+    const auto natures = all<F_GHR>();
+    const auto nature = std::ranges::find(natures, ShortString<4>("0990"), &F_GHR::NE_Code);
+    ASSERT_NE(nature, natures.end());
+    EXPECT_EQ(nature->NE_NombreParJour, 0);
 }
 
 // Boxes of the screens that a line gives as a list or as a word

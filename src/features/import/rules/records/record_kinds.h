@@ -73,6 +73,12 @@ struct FicheLue {
                 fiche[i] = octets[i];
         }
     }
+    // Whether the line gives that field of its record.
+    template <typename Field>
+    bool donne(const Field& field) const
+    {
+        return donnes[reinterpret_cast<const Byte*>(&field) - fiche.data()] != 0;
+    }
     template <typename R>
     R& lue() const
     {
