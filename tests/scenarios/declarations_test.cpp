@@ -217,6 +217,36 @@ TEST_F(FundDeclarations, AreFilteredDuplicatedAndDeleted)
     EXPECT_THAT(user.rows(), SizeIs(0));
 }
 
+TEST_F(FundDeclarations, AreNeitherReplacedNorPurgedWithoutAQuestion)
+{
+    compute("Papier");
+    user.selectRow("AGIRC-ARRCO");
+    user.command("Modifier");
+    user.fill("Acomptes versés", "100");
+    user.command("Enregistrer");
+    const double corrected = stored(2).D1_MontantAPayer;
+
+    user.command("Calculer les déclarations");
+    user.choose("Période", "Un trimestre");
+    user.fill("Du", "01/03/2026");
+    EXPECT_EQ(user.text("Du"), "01/01/2026"); // it would be replaced by March alone
+    user.choose("Période", "Un mois");
+    user.fill("Du", "01/01/2026");
+    user.click("Calculer");
+    ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("les remplacer"); }));
+    EXPECT_THAT(user.boxText(), Says("1, AGIRC-ARRCO"));
+    user.click("Non");
+    ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == 717; }));
+    EXPECT_EQ(stored(2).D1_MontantAPayer, corrected);
+
+    user.command("Purger");
+    user.fill("Périodes terminées au", "31/01/2026");
+    user.click("Supprimer");
+    EXPECT_THAT(user.boxText(), AllOf(Says("reste à calculer"), Says("Les supprimer ?")));
+    user.click("Non");
+    EXPECT_EQ(stored(2).D1_MontantAPayer, corrected);
+}
+
 TEST_F(FundDeclarations, GoToAFileOnceTheyAreRight)
 {
     compute("EDI");

@@ -136,6 +136,9 @@ private:
     LecteurDePaie paie_;
 };
 
+// "Oui" in a Boite::Avertissement, where Enter answers "Non".
+constexpr int ouiMalgreTout = 0;
+
 // As messages name him.
 QString designation(const F_SAL& salarie);
 // The first ones, on one line, then how many more there are.

@@ -233,26 +233,34 @@ bool TObjetPaiements::composeRangs()
     return liste_->paiements.empty() || composePaiements();
 }
 
-bool TObjetPaiements::refait(std::span<const Paiement> deUnCompte) const
+bool TObjetPaiements::refait(std::span<const Paiement> paiements) const
 {
     const bool paie = voie() == Voie::Paiement;
     DayNumber last = 0;
-    for (const Paiement& paiement : deUnCompte)
+    for (const Paiement& paiement : paiements)
         last = std::max(last, paiement.sortiLe);
-    return MAIN_AfficheBoite(Boite::Question,
-                             programText(paie ? u"NOU08" : u"NOU12").arg(FormateDate(last)),
-                             resume(deUnCompte, sumOf(deUnCompte, &Paiement::dejaSorti)),
-                             programText(paie ? u"NOU09" : u"NOU13")) == Reponse::Oui;
+    QStringList comptes;
+    forEachEmetteur(paiements, [&](std::span<const Paiement> deUnCompte) {
+        comptes << resume(deUnCompte, sumOf(deUnCompte, &Paiement::dejaSorti));
+    });
+    return MAIN_AfficheBoite(
+               Boite::Avertissement, programText(paie ? u"NOU08" : u"NOU12").arg(FormateDate(last)),
+               comptes.join('\n'), programText(paie ? u"NOU09" : u"NOU13")) == ouiMalgreTout;
 }
 
 bool TObjetPaiements::gardeLeReste()
 {
     std::vector<Paiement>& paiements = liste_->paiements;
     std::vector<Paiement> again;
-    forEachEmetteur(liste_->dejaSortis, [&](std::span<const Paiement> deUnCompte) {
-        if (refait(deUnCompte))
-            again.insert(again.end(), deUnCompte.begin(), deUnCompte.end());
-    });
+    // A bank may have refused its file, and another one not.
+    if (refait(liste_->dejaSortis)) {
+        const bool several = voie() == Voie::Paiement && liste_->dejaSortis.front().emetteur !=
+                                                             liste_->dejaSortis.back().emetteur;
+        forEachEmetteur(liste_->dejaSortis, [&](std::span<const Paiement> deUnCompte) {
+            if (!several || refait(deUnCompte))
+                again.insert(again.end(), deUnCompte.begin(), deUnCompte.end());
+        });
+    }
     for (Paiement& paiement : again) {
         paiement.refait = true;
         std::erase_if(paiements, [&](const Paiement& reste) {

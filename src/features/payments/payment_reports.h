@@ -60,7 +60,7 @@ private:
     // Asks whether what has gone out is to go out again, and a difference now. False when nothing
     // is left.
     bool gardeLeReste();
-    bool refait(std::span<const Paiement> deUnCompte) const;
+    bool refait(std::span<const Paiement> paiements) const;
     void confirmeLesDifferences();
 
     F_RIB compte_; // the one that pays everybody

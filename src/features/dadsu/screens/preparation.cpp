@@ -6,6 +6,7 @@
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_HONO.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/selection/code_range.h"
@@ -51,6 +52,7 @@ enum Texte {
     Norme = 69,
     NumeroDeNorme = 70,
     MoisOuvert = 6832,
+    HonorairesSansDate = 6833,
     DeclarationMensuelle = 75,
     AssurancesCollectives = 138,
 };
@@ -418,6 +420,11 @@ private:
         if (p_.avecSalaires && parametresPaie().PP_Mois_Ouvert && p_.debut <= mois.fin &&
             p_.fin >= mois.debut && p_.famille != FamilleDADSU::Mensuelle)
             omissions_ += LibelleCodeC(MoisOuvert);
+        int undated = 0;
+        for (const F_HONO& honoraire : records(openFile<F_HONO>(), 1))
+            undated += honoraire.HO_DateHonoraire == 0;
+        if (p_.avecHonoraires && undated != 0)
+            omissions_ += LibelleCodeC(HonorairesSansDate).arg(undated);
         const std::optional<int> result = generate();
         if (result != 0) {
             call.result = ScreenAnswer::Stay;

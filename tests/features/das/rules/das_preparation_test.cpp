@@ -209,7 +209,7 @@ TEST_F(DasPreparation, CountsTheStaffOfEachRiskOnceInAQuarter)
 {
     const auto fiches = openFile<F_RENSSAL>();
     ASSERT_TRUE(hasRecord(SPREMIERE(fiches, 1)));
-    constexpr std::array<Byte, 12> groups = {2, 2, 3, 2, 3, 2, 2, 3, 4, 4, 4, 4};
+    constexpr std::array<Byte, 12> groups = {2, 2, 3, 2, 3, 2, 2, 3, 4, 4, 0, 4};
     std::ranges::copy(groups, fiches->FP_Salaire_.Effectifs.begin());
     ASSERT_TRUE(written(SMODIFIER(fiches)));
     ASSERT_EQ(DAS_X2_PrepareDeclaration({.deposant = "   1"}).issue, BilanDAS::Preparee);

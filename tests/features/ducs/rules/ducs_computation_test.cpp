@@ -269,16 +269,16 @@ TEST_F(Declarations, ThatSomebodyChangedAreNamedAndStay)
 
 TEST_F(Declarations, AnElectronicLineTellsThePartOfThePeriodThatWasPaid)
 {
-    OptionsDUCS options = everything(GenreDUCS::Trimestre, periodOfMonths(1, 2026, 3));
+    OptionsDUCS options = everything(GenreDUCS::Mois, month(1));
     options.edi = true;
+    ASSERT_GT(DUCS_E_LanceCalcul(options).declarations, 0);
+    EXPECT_EQ(lignesDUCS(header(Angers, 1)).front().D2_DebutPeriode, 0);
+    options.genre = GenreDUCS::Trimestre;
+    options.periode = periodOfMonths(1, 2026, 3);
     ASSERT_GT(DUCS_E_LanceCalcul(options).declarations, 0); // January alone is closed
     const F_DUCS2 part = lignesDUCS(header(Angers, 1, 1, 0)).front();
     EXPECT_EQ(part.D2_DebutPeriode, month(1).debut);
     EXPECT_EQ(part.D2_FinPeriode, month(1).fin);
-    options.genre = GenreDUCS::Mois;
-    options.periode = month(1);
-    ASSERT_GT(DUCS_E_LanceCalcul(options).declarations, 0);
-    EXPECT_EQ(lignesDUCS(header(Angers, 1)).front().D2_DebutPeriode, 0);
 }
 
 // Alone at his site, on the same base in two months.
@@ -313,7 +313,7 @@ TEST_F(Declarations, OfAMonthNameTheQuarterThatHoldsItAlready)
     options.plage.premiereCaisse = 4;
     ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations, 2);
     options = everything(GenreDUCS::Mois, month(1));
-    EXPECT_EQ(DUCS_E_LanceCalcul(options).dejaAuTrimestre,
+    EXPECT_EQ(DUCS_E_LanceCalcul(options).dejaDeclarees,
               (QStringList{"1, Mutuelle", "2, Mutuelle"}));
 }
 
@@ -327,7 +327,7 @@ TEST_F(Declarations, OfAQuarterDeductItsMonthsOrNameThem)
     changeCode("111A");
     EXPECT_EQ(DUCS_E_LanceCalcul(quarter).autres, QStringList());
     EXPECT_NEAR(toPay(), due, 0.001);
-    EXPECT_EQ(DUCS_E_LanceCalcul(january).dejaAuTrimestre.size(), 8);
+    EXPECT_EQ(DUCS_E_LanceCalcul(january).dejaDeclarees.size(), 8);
 
     const auto attachments = openFile<F_ETC>();
     for (F_ETC& rattachement : records(attachments, 1)) {

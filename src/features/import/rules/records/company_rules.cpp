@@ -204,6 +204,8 @@ int verifyBeneficiaire(FicheLue& ligne)
 
 int verifyHonoraire(FicheLue& ligne)
 {
+    if (ligne.lue<F_HONO>().HO_DateHonoraire == 0)
+        return HonoraireSansDate;
     const auto beneficiaires = ligne.owner.files().add<F_BEN>();
     PrepareCleBeneficiaire(beneficiaires, ligne.lue<F_HONO>().BN_Beneficiaire);
     return found(SCHERCHER(beneficiaires, 1)) ? 0 : int(BeneficiaireInconnu);
