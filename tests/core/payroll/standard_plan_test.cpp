@@ -339,6 +339,20 @@ TEST_F(StandardPlan, AfterHisDepartureHeIsPaidOnlyWhatIsTyped)
     EXPECT_EQ(cumul(Cumul::Brut), 300);
 }
 
+TEST_F(StandardPlan, ARegularisedStoppageGivesBackItsPayAndItsDaysOfCeiling)
+{
+    hirePaid("1", 5000);
+    const double whole = constant("PLAFOND");
+    addEvent("0110", {day(5, 1), day(11, 1)}, 35);
+    ASSERT_TRUE(calculate());
+    EXPECT_LT(cumul(57), whole - 900);
+    constexpr int saturday = 24;
+    addEvent("0110", {day(saturday, 1), day(saturday, 1)}, -35);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(cumul(57), whole, 0.01);
+    EXPECT_NEAR(cumul(Cumul::Brut), 5000, 0.01);
+}
+
 TEST_F(StandardPlan, AMonthPaidWholeIsNotPaidAgain)
 {
     hirePaid("1", 2000);
