@@ -87,7 +87,7 @@ TEST_F(Accounting, AModelTypedByTheUserIsPrintedAndBooked)
 // Its payslips are marked, so a second transfer finds nothing, and leaves the month's file alone.
 TEST_F(Accounting, AMonthIsTransferredOnceUnlessItIsAskedAgain)
 {
-    const auto file = [] { return contentOf(productPath("TRANSFERT/DEMO-02.PNM")); };
+    const auto file = [] { return contentOf(productPath("TRANSFERT/DEMO-01.PNM")); };
     const auto transfer = [this] {
         user.click("Transférer en comptabilité");
         return user.boxText();
@@ -100,11 +100,11 @@ TEST_F(Accounting, AMonthIsTransferredOnceUnlessItIsAskedAgain)
     EXPECT_THAT(transfer(), Says("rien à transférer"));
     user.press(Qt::Key_Return);
 
-    writeFile(productPath("TRANSFERT/DEMO-02.PNM"), "sent");
+    writeFile(productPath("TRANSFERT/DEMO-01.PNM"), "sent");
     user.click("Reprendre les bulletins déjà transférés");
     user.fill("Du", "01/01/2026");
     user.fill("au", "31/01/2026");
-    EXPECT_THAT(transfer(), Says("DEMO-02.PNM existe déjà"));
+    EXPECT_THAT(transfer(), Says("DEMO-01.PNM existe déjà"));
     user.click("Non");
     EXPECT_EQ(file(), "sent");
     transfer();

@@ -90,6 +90,10 @@ TEST_F(Payments, EachPayingAccountHasItsTransferFile)
     // Whoever gives up the second file is told that its employees are not paid.
     user.files = {angers};
     user.click("Créer le fichier de virements");
+    for (const char* site : {"Angers", "Nantes"}) {
+        EXPECT_THAT(user.boxText(), AllOf(Says("payés deux fois"), Says(site)));
+        user.click("Oui");
+    }
     user.click("Créer le fichier");
     EXPECT_THAT(user.boxText(), Says("manque le fichier de 1 compte"));
 }
@@ -152,9 +156,8 @@ TEST_F(Payments, TheBanksReceiveTheFilesAsTheyAre)
     EXPECT_THAT(user.boxText(), Says("12 paiement(s)"));
     user.click("OK");
     user.click("Créer le fichier de virements");
-    user.click("Créer et envoyer");
-    for (int file = 0; file < 2; ++file) {
-        EXPECT_THAT(user.boxText(), AllOf(Says("payés deux fois"), Says(files[file])));
+    for (const char* paid : {"30 748,24", "11 912,65"}) {
+        EXPECT_THAT(user.boxText(), AllOf(Says("payés deux fois"), Says(paid)));
         user.click("Non");
     }
     EXPECT_EQ(portal.requests.size(), 2u);
@@ -189,8 +192,9 @@ TEST_F(Payments, AnAdvanceGoesToTheAccountAskedFor)
     close();
     user.command("Virements des acomptes");
     user.click("Créer le fichier de virements");
-    user.click("Créer le fichier");
-    EXPECT_THAT(user.boxText(), AllOf(Says("déjà noté comme versé"), Says("0013 MARCHAND")));
+    EXPECT_THAT(user.boxText(), AllOf(Says("payés deux fois"), Says("1 paiement(s), 250,00")));
+    user.click("Non");
+    EXPECT_EQ(user.screenNumber(), 5662);
 }
 
 TEST_F(Payments, WhatBanksNeedIsCheckedBeforeAnyFile)

@@ -111,6 +111,7 @@ ResultatEdition TObjetEdition::printRows()
                                 [this](const DescripteurChamp& champ) { return resolve(champ); },
                                 {.levels = std::move(niveaux),
                                  .output = output,
+                                 .factory = ecoute,
                                  .follower = fenetre.suitImpression
                                                  ? fenetre.suitImpression(ecranDeSuivi)
                                                  : SuiviEdition()});

@@ -49,6 +49,8 @@ public:
     int ecranDeSuivi = 0; // the progress screen
     FenetreEdition fenetre;
     OutputChoice output; // of one run
+    // Learns whether the pages were really printed, maybe later, from the preview.
+    FabriqueImpression ecoute;
 
     // The mask that the message I<table><letter> names, from 0 for A.
     void setMasque(int table, int numero = 0);

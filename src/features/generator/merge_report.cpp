@@ -23,6 +23,8 @@ constexpr int messageSansModele = 7650;
 constexpr int messageEchec = 7651;
 constexpr int messageFait = 7652;
 constexpr int messageListe = 7653;
+constexpr int messageDocumentModele = 7654;
+constexpr int messageRemplacer = 7655;
 
 } // namespace
 
@@ -116,6 +118,13 @@ Lancement TObjetEditionPublipostage::LanceImpression()
         document = QDir(productPath("UTIL")).absoluteFilePath(document);
         if (!document.endsWith(".docx", Qt::CaseInsensitive))
             document += ".docx";
+    }
+    // One letter for each employee gets a name of its own, which is free.
+    if (const QFileInfo earlier(document); !unParSalarie && earlier.exists()) {
+        if (earlier.canonicalFilePath() == QFileInfo(modele).canonicalFilePath())
+            return refuse(messageDocumentModele, document);
+        if (MAIN_AfficheMessage(Boite::Question, messageRemplacer, document) != Reponse::Oui)
+            return Lancement::Arret;
     }
     donnees_.emplace(courrier_.champs());
     addEntitesSalarie(*donnees_, dossier_);

@@ -51,6 +51,25 @@ double rounded(double montant)
     return ArrondiDecimales(parametresPaie().PP_NbDecimales_Montant, montant);
 }
 
+PieceVersee pieceDe(const F_HAFF& bulletin)
+{
+    return {.salarie = bulletin.SA_No_Salarie,
+            .bulletin = bulletin.HA_Date,
+            .typeDuBulletin = bulletin.HA_TypeDuBulletin};
+}
+
+// In the shares of the two banks, as far as the earlier payments allow it.
+std::array<double, 3> restOf(const std::array<double, 3>& entier, const DejaSorti& sorti)
+{
+    const double total = rounded(entier[0] - sorti.total());
+    const bool first = rounded(entier[1]) != 0, second = rounded(entier[2]) != 0;
+    if (!first || !second)
+        return {total, first ? total : 0, second ? total : 0};
+    const double toFirst = std::clamp(rounded(entier[1] - sorti.parBanque[0]), std::min(total, 0.0),
+                                      std::max(total, 0.0));
+    return {total, toFirst, rounded(total - toFirst)};
+}
+
 } // namespace
 
 QString designation(const F_SAL& salarie)
@@ -136,23 +155,42 @@ CumulsPayes ListeDesPaiements::netOfOpenPayslip(const F_SAL& salarie)
     return net;
 }
 
+ListeDesPaiements::Du ListeDesPaiements::duDe(const PieceVersee& piece, Montants montants)
+{
+    Du du{.piece = piece, .entier = montants, .reste = montants, .sorti = {}};
+    if (!options_.voie)
+        return du;
+    if (*options_.voie == Voie::Ecriture) {
+        // The entries follow what was really paid, once it is known.
+        const DejaSorti paye = dejaSorti(owner_, piece);
+        du.paye = paye.present;
+        if (paye.present)
+            du.entier = du.reste = {paye.total(), paye.parBanque[0], paye.parBanque[1]};
+    }
+    du.sorti = dejaSorti(owner_, piece, *options_.voie);
+    if (du.sorti.present)
+        du.reste = restOf(du.entier, du.sorti);
+    return du;
+}
+
 void ListeDesPaiements::payNet(const F_SAL& salarie)
 {
     const int currentMode = recordOf(salarie).FP_Salaire_.ModeDePayement;
-    std::map<int, Montants> byMode;
-    const auto take = [&](int mode, const CumulsPayes& cumuls) {
+    std::map<int, std::vector<Du>> byMode;
+    const auto take = [&](int mode, const PieceVersee& piece, const CumulsPayes& cumuls) {
         if (!options_.modes.contains(mode))
-            return;
-        Montants& montants = byMode[mode];
+            return 0.0;
+        Montants montants{};
         for (std::size_t rank = 0; rank < cumulsDuNet.size(); ++rank) {
             if (const auto paid = cumuls.find(cumulsDuNet[rank]); paid != cumuls.end())
-                montants[rank] += paid->second;
+                montants[rank] = paid->second;
         }
+        return byMode[mode].emplace_back(duDe(piece, montants)).reste[0];
     };
     const int state =
         options_.bulletinEnCours ? int(salarie.SA_Etat_Paie) : int(EtatPaie::HorsPaie);
     if (state == EtatPaie::ACloturer)
-        take(currentMode, netOfOpenPayslip(salarie));
+        take(currentMode, {.salarie = salarie.SA_No_Salarie}, netOfOpenPayslip(salarie));
     else if ((state == EtatPaie::Calcule ||
               (options_.bulletinEnCours && attendSonBulletin(salarie, recordOf(salarie)))) &&
              !salarie.SA_MiseEnSommeil && options_.modes.contains(currentMode))
@@ -160,7 +198,7 @@ void ListeDesPaiements::payNet(const F_SAL& salarie)
     const bool closed = options_.bulletinEnCours && !options_.historique &&
                         options_.modes.contains(currentMode) &&
                         salarie.SA_Cloture & IndicateurCloture::MensuelleDue;
-    if (closed)
+    if (closed && hasUnpaidClosedPayslip(salarie))
         clotures << designation(salarie);
     else if (state == EtatPaie::Parti)
         partis << designation(salarie);
@@ -169,41 +207,82 @@ void ListeDesPaiements::payNet(const F_SAL& salarie)
         for (const F_HAFF& bulletin : paie_.bulletins(salarie, closed)) {
             const int mode =
                 options_.modes.size() > 1 ? int(bulletin.HA_ModePaiement) : currentMode;
-            const CumulsPayes cumuls = paie_.paie(salarie, bulletin).cumuls;
-            take(mode, cumuls);
-            if (const auto net = cumuls.find(Cumul::NetAPayer);
-                net != cumuls.end() && options_.modes.contains(mode))
-                netsClotures[DonneDebutDeMois(bulletin.HA_Date)][salarie.SA_No_Salarie] +=
-                    net->second;
+            netsClotures[DonneDebutDeMois(bulletin.HA_Date)][salarie.SA_No_Salarie] +=
+                take(mode, pieceDe(bulletin), paie_.paie(salarie, bulletin).cumuls);
         }
     }
-    for (auto& [mode, montants] : byMode) {
-        montants[0] += recordOf(salarie).FP_RompuBilletage_.Precedent;
-        if (rounded(montants[0]) > 0)
-            pay(salarie, mode, montants);
-        else if (!closed)
+    for (const auto& [mode, dus] : byMode) {
+        if (!payNets(salarie, mode, dus) && !closed)
             sansNet << designation(salarie);
     }
 }
 
+bool ListeDesPaiements::hasUnpaidClosedPayslip(const F_SAL& salarie)
+{
+    const DemandeCumul ofTheMonth{.periode = SocieteCourante->DonnePAI().DonneMoisDePaie(),
+                                  .sansBulletinEnCours = true};
+    return std::ranges::any_of(paie_.bulletins(salarie, ofTheMonth), [&](const F_HAFF& bulletin) {
+        return !dejaSorti(owner_, pieceDe(bulletin)).present;
+    });
+}
+
+// False when his payslips come to nothing.
+bool ListeDesPaiements::payNets(const F_SAL& salarie, int mode, const std::vector<Du>& dus)
+{
+    const auto isOut = [](const Du& du) { return du.sorti.present; };
+    const bool some = std::ranges::any_of(dus, isOut), all = std::ranges::all_of(dus, isOut);
+    // What is left of an earlier payment goes with a payslip, once.
+    const double rompu = recordOf(salarie).FP_RompuBilletage_.Precedent;
+    const double rest =
+        rounded(std::accumulate(dus.begin(), dus.end(), all ? 0 : rompu,
+                                [](double sum, const Du& du) { return sum + du.reste[0]; }));
+    if (rest > 0)
+        std::ranges::move(paymentsOf(salarie, mode, dus, &Du::reste, all ? 0 : rompu),
+                          std::back_inserter(paiements));
+    else if (some && rest < 0)
+        tropPayes << QString("%1 (%2)").arg(designation(salarie), formatAmount(-rest));
+    if (some)
+        std::ranges::move(paymentsOf(salarie, mode, dus, &Du::entier, rompu),
+                          std::back_inserter(dejaSortis));
+    return some || rest > 0;
+}
+
 // Only a transfer may go to two accounts.
-void ListeDesPaiements::pay(const F_SAL& salarie, int mode, const Montants& montants)
+std::vector<Paiement> ListeDesPaiements::paymentsOf(const F_SAL& salarie, int mode,
+                                                    const std::vector<Du>& dus,
+                                                    Montants Du::*montants, double rompu)
 {
     const F_RENSSAL& fiche = recordOf(salarie);
+    Montants sums{};
+    for (const Du& du : dus)
+        std::ranges::transform(sums, du.*montants, sums.begin(), std::plus());
+    std::vector<Paiement> payments;
+    const auto pay = [&](int rank, int banque, double extra) {
+        Paiement& payment =
+            payments.emplace_back(paymentTo(salarie, mode, banque, sums[rank] + extra));
+        for (const Du& du : dus) {
+            if (const double part = rounded((du.*montants)[rank]); part != 0)
+                payment.parts.push_back(
+                    {du.piece, part, du.sorti.present && montants == &Du::reste});
+            payment.paye |= du.paye;
+            payment.dejaSorti += rank == 0 ? du.sorti.total() : du.sorti.parBanque[banque];
+            payment.sortiLe = std::max(payment.sortiLe, du.sorti.date);
+        }
+    };
     const int choice = fiche.FP_Banque._SalChoixPaiement;
-    const bool first = rounded(montants[1]) != 0, second = rounded(montants[2]) != 0;
+    const bool first = rounded(sums[1]) != 0, second = rounded(sums[2]) != 0;
     if (mode == ModePaiement::Virement && first && second) {
         // What is left of an earlier payment goes with the part that was not asked for.
-        const double rompu = fiche.FP_RompuBilletage_.Precedent;
         const int rest = fiche.FP_ChoixPaiementBanque1Ou2 == 0 ? 1 : 0;
         for (int banque = 0; banque < 2; ++banque)
-            add(salarie, mode, banque, montants[banque + 1] + (banque == rest ? rompu : 0));
-        return;
+            pay(banque + 1, banque, banque == rest ? rompu : 0);
+        return payments;
     }
     const int banque = first || second        ? int(second)
                        : choice < deuxBanques ? choice
                                               : int(fiche.FP_ChoixPaiementBanque1Ou2);
-    add(salarie, mode, std::min(banque, 1), montants[0]);
+    pay(0, std::min(banque, 1), rompu);
+    return payments;
 }
 
 // --- Advances
@@ -219,8 +298,9 @@ void ListeDesPaiements::payAdvance(const F_SAL& salarie)
     if (!acompte || !options_.modes.contains(acompte->VC_Cumul_.ModeDePaiement))
         return;
     const auto details = acompte->VC_Cumul_;
+    const bool byConstant = details.ElementAVerser.isCode();
     double montant = details.ElementAVerser.value();
-    if (details.ElementAVerser.isCode()) {
+    if (byConstant) {
         *owner_.files().add<F_SAL>() = salarie;
         LIRE_SAL(owner_.files(), salarie.SA_No_Salarie, LireSal::Tout); // all that it may name
         ContexteEvaluation contexte(owner_);
@@ -228,40 +308,82 @@ void ListeDesPaiements::payAdvance(const F_SAL& salarie)
                                                  details.ElementAVerser.code().text(), 0);
     }
     if (rounded(montant) == 0) {
-        if (details.ElementAVerser.isCode())
+        if (byConstant)
             sansNet << designation(salarie);
         return;
     }
-    add(salarie, details.ModeDePaiement, details.BanqueSalarie ? 1 : 0, montant);
-    paiements.back().modeDeLaFiche = details.ModeDePaiement;
-    paiements.back().parConstante = details.ElementAVerser.isCode();
-    if (isOpened(details.EtatAcompte))
+    Du du =
+        duDe({.salarie = salarie.SA_No_Salarie, .acompte = *options_.acompte + 1}, {montant, 0, 0});
+    const bool noted = isOpened(details.EtatAcompte);
+    if (noted && !options_.voie)
         dejaVerses << designation(salarie);
+    if (noted && !du.sorti.present && options_.voie == Voie::Paiement) {
+        du.sorti = {.parBanque = {details.ValeurAVerser, 0},
+                    .date = details.DateDePaiement,
+                    .present = true};
+        du.reste = restOf(du.entier, du.sorti);
+    }
+    // A constant may have another value since, which nobody asked to pay.
+    const double rest = byConstant && du.sorti.present ? 0 : rounded(du.reste[0]);
+    const auto payment = [&](double amount, bool difference) {
+        Paiement paiement =
+            paymentTo(salarie, details.ModeDePaiement, details.BanqueSalarie ? 1 : 0, amount);
+        paiement.modeDeLaFiche = details.ModeDePaiement;
+        paiement.parConstante = byConstant;
+        paiement.paye = du.paye;
+        paiement.parts = {{du.piece, paiement.montant, difference}};
+        paiement.dejaSorti = du.sorti.total();
+        paiement.sortiLe = du.sorti.date;
+        return paiement;
+    };
+    if (du.sorti.present)
+        dejaSortis.push_back(payment(du.entier[0], false));
+    if (!du.sorti.present || rest > 0)
+        paiements.push_back(payment(rest, du.sorti.present));
+    else if (rest < 0)
+        tropPayes << QString("%1 (%2)").arg(designation(salarie), formatAmount(-rest));
 }
 
 // ---
 
-void ListeDesPaiements::add(const F_SAL& salarie, int mode, int banque, double montant)
+Paiement ListeDesPaiements::paymentTo(const F_SAL& salarie, int mode, int banque, double montant)
 {
     const F_RENSSAL& fiche = recordOf(salarie);
     const auto& details = fiche.FP_Banque;
     const CompteEmetteur own{salarie.ET_Etablissement,
                              details._ChoixEtab ? details._Choix_Etab_2 : details._Etablissement_1};
-    paiements.push_back({.salarie = salarie,
-                         .mode = mode,
-                         .emetteur = options_.compteUnique.value_or(own),
-                         .banque = banque,
-                         .compte = compteDuSalarie(owner_, fiche, banque),
-                         .montant = rounded(montant),
-                         .modeDeLaFiche = fiche.FP_Salaire_.ModeDePayement});
+    return {.salarie = salarie,
+            .mode = mode,
+            .emetteur = options_.compteUnique.value_or(own),
+            .banque = banque,
+            .compte = compteDuSalarie(owner_, fiche, banque),
+            .montant = rounded(montant),
+            .modeDeLaFiche = fiche.FP_Salaire_.ModeDePayement};
 }
 
 void ListeDesPaiements::sort()
 {
-    std::ranges::stable_sort(paiements, std::less(), [](const Paiement& paiement) {
-        const auto& [etablissement, numero] = paiement.emetteur;
-        return std::tuple(paiement.mode, etablissement, numero);
+    for (std::vector<Paiement>* each : {&paiements, &dejaSortis}) {
+        std::ranges::stable_sort(*each, std::less(), [](const Paiement& paiement) {
+            const auto& [etablissement, numero] = paiement.emetteur;
+            return std::tuple(paiement.mode, etablissement, numero);
+        });
+    }
+}
+
+QStringList ListeDesPaiements::gardeLesVirements(FormatVirement format)
+{
+    QStringList sansCompte;
+    std::erase_if(paiements, [&](const Paiement& paiement) {
+        const CompteBancaire& compte = paiement.compte;
+        const bool possible =
+            paiement.paye ||
+            (format == FormatVirement::Sepa ? compte.ibanValide() : compte.ribValide());
+        if (paiement.montant > 0 && !possible)
+            sansCompte << designation(paiement.salarie);
+        return paiement.montant <= 0 || !possible;
     });
+    return sansCompte;
 }
 
 } // namespace ravo

@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_RIB.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/employees/bank_details.h"
+#include "core/payroll/periods/payments_made.h"
 #include "core/report-objects/period_pay.h"
 
 #include <set>
@@ -42,6 +43,13 @@ struct CompteEmetteur {
     bool operator==(const CompteEmetteur&) const = default;
 };
 
+// What a payment gives of a payslip or an advance.
+struct PartDePaiement {
+    PieceVersee piece;
+    double montant = 0;
+    bool difference = false; // it had been paid, and has changed since
+};
+
 struct Paiement {
     F_SAL salarie;
     int mode = 0;
@@ -51,7 +59,14 @@ struct Paiement {
     double montant = 0;
     int modeDeLaFiche = 0;     // today's, when a closed payslip has its own
     bool parConstante = false; // an advance whose amount may be another one tomorrow
+    std::vector<PartDePaiement> parts = {};
+    bool paye = false;    // it is known to have been: its entry needs no account
+    double dejaSorti = 0; // of the same payslips
+    DayNumber sortiLe = 0;
+    bool refait = false; // it takes the place of what went out
 };
+
+enum class FormatVirement { National = 0, Sepa = 1 };
 
 struct OptionsPaiements {
     std::set<int> modes;
@@ -60,6 +75,8 @@ struct OptionsPaiements {
     bool historique = false; // the payslips closed within the period too
     Periode periode = {};
     std::optional<CompteEmetteur> compteUnique = {}; // pays everybody
+    // Leaves out what went out that way already: a list or a test file has everybody.
+    std::optional<Voie> voie = {};
 };
 
 class ListeDesPaiements {
@@ -70,8 +87,15 @@ public:
     void add(const F_SAL& salarie);
     // By mode, then by paying account; else in the order in which they came.
     void sort();
+    // Leaves the payments that transfers can make. The files pay these and the entries book these:
+    // both ask here. Answers who has no account that would do.
+    QStringList gardeLesVirements(FormatVirement format);
 
     std::vector<Paiement> paiements;
+    // The whole payment of those who have had theirs, or a part of it.
+    std::vector<Paiement> dejaSortis;
+    // Who has had more than his payslips now say, and by how much.
+    QStringList tropPayes;
     // Who is left out: his payslips come to nothing or less, or that of the month is not printed.
     QStringList sansNet;
     QStringList nonEdites;
@@ -81,17 +105,30 @@ public:
     QStringList partis;
     // Who is paid an advance that is already noted as paid.
     QStringList dejaVerses;
-    // The net of the closed payslips: by month, then by employee.
+    // What is left to pay of the closed payslips: by month, then by employee.
     std::map<DayNumber, std::map<int, double>> netsClotures;
 
 private:
     using Montants = std::array<double, 3>; // all, to the first bank, to the second
 
+    // What one payslip or advance gives, and what is left of it.
+    struct Du {
+        PieceVersee piece;
+        Montants entier;
+        Montants reste;
+        DejaSorti sorti;
+        bool paye = false;
+    };
+
+    Du duDe(const PieceVersee& piece, Montants montants);
     void payNet(const F_SAL& salarie);
     CumulsPayes netOfOpenPayslip(const F_SAL& salarie);
+    bool hasUnpaidClosedPayslip(const F_SAL& salarie);
     void payAdvance(const F_SAL& salarie);
-    void pay(const F_SAL& salarie, int mode, const Montants& montants);
-    void add(const F_SAL& salarie, int mode, int banque, double montant);
+    bool payNets(const F_SAL& salarie, int mode, const std::vector<Du>& dus);
+    std::vector<Paiement> paymentsOf(const F_SAL& salarie, int mode, const std::vector<Du>& dus,
+                                     Montants Du::*montants, double rompu);
+    Paiement paymentTo(const F_SAL& salarie, int mode, int banque, double montant);
     const F_RENSSAL& recordOf(const F_SAL& salarie);
 
     const OptionsPaiements options_;

@@ -1,6 +1,9 @@
 #include "features/payments/payment_reports.h"
 
+#include "core/database/company/bases.h"
+#include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/run_mode.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/helpers/amount_in_words.h"
 #include "core/datamodel/records/F_ETA.h"
@@ -17,7 +20,7 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "core/session/choosers.h"
-#include "features/payments/accounting/pay_journal.h"
+#include "features/payments/accounting/entry_report.h"
 #include "features/payments/paying_account.h"
 #include "toolkit/common/field_rules.h"
 
@@ -38,12 +41,79 @@ enum Message {
     SansDate,
     DejaVerse,
     BulletinCloture,
-    SansCompte = 5630
+    SansCompte = 5630,
+    TropPaye = 5636,
+    TropComptabilise,
+    NonNotes,
 };
 constexpr int ecrituresEcrites = 389;
 constexpr int tableDesModes = 65;
 constexpr int tableDesMois = 4;
 const QString fichierDuPont = "TRANSFERT/PONTCPT.PNM";
+
+} // namespace
+
+namespace {
+
+// An advance that a constant gives is taken back at the amount that was paid.
+void retientLesMontants(std::span<const Paiement> paiements)
+{
+    FileOwner apart;
+    TBaseF& set = apart.files();
+    const auto salaries = set.add<F_SAL>();
+    for (const Paiement& paiement : paiements) {
+        if (!paiement.parConstante || !found(readRecord(salaries, paiement.salarie.NoEnreg)))
+            continue;
+        const PieceVersee& piece = paiement.parts.front().piece;
+        // Whoever is open elsewhere keeps what the constant gives when the advance is noted.
+        const RecordLock lock(salaries);
+        if (lock && LIRE_SAL(set, salaries->SA_No_Salarie, LireSal::Cumuls) &&
+            retientMontantPaye(set, NumeroCumul::PremierAcompte + piece.acompte - 1,
+                               paiement.montant) &&
+            !ecrire_Sal_0(set, salaries->SA_No_Salarie, LireSal::Cumuls))
+            bip_erreur();
+    }
+}
+
+bool noteLesSorties(std::span<const Paiement> paiements, Voie voie, DayNumber date)
+{
+    FileOwner apart;
+    Transaction transaction;
+    for (const Paiement& paiement : paiements) {
+        for (const PartDePaiement& part : paiement.parts) {
+            if (paiement.refait && !oublieSorties(apart, part.piece, voie))
+                return false;
+        }
+    }
+    for (const Paiement& paiement : paiements) {
+        for (const PartDePaiement& part : paiement.parts) {
+            if (!noteSortie(apart, part.piece, voie, paiement.banque, part.montant, date))
+                return false;
+        }
+    }
+    return transaction.commit();
+}
+
+double sumOf(std::span<const Paiement> paiements, double Paiement::*montant = &Paiement::montant)
+{
+    return sansBruit(std::accumulate(
+        paiements.begin(), paiements.end(), 0.0,
+        [=](double sum, const Paiement& paiement) { return sum + paiement.*montant; }));
+}
+
+// Calls `use` with those of each paying account. They are sorted by account.
+template <typename Use>
+void forEachEmetteur(std::span<const Paiement> paiements, const Use& use)
+{
+    while (!paiements.empty()) {
+        const auto last = std::ranges::find_if(paiements, [&](const Paiement& paiement) {
+            return paiement.emetteur != paiements.front().emetteur;
+        });
+        const std::size_t count = std::size_t(last - paiements.begin());
+        use(paiements.first(count));
+        paiements = paiements.subspan(count);
+    }
+}
 
 } // namespace
 
@@ -153,11 +223,85 @@ bool TObjetPaiements::composeRangs()
                          .bulletinEnCours = bulletinEnCours,
                          .historique = avecHistorique,
                          .periode = periode(),
-                         .compteUnique = compteUnique ? compteChoisi_ : std::nullopt});
+                         .compteUnique = compteUnique ? compteChoisi_ : std::nullopt,
+                         .voie = voie()});
     if (!parcourt([this](const LigneSelection& ligne) { liste_->add(ligne.salarie); }))
         return false;
     liste_->sort();
+    if (!liste_->dejaSortis.empty() && !gardeLeReste())
+        return false;
     return liste_->paiements.empty() || composePaiements();
+}
+
+bool TObjetPaiements::refait(std::span<const Paiement> deUnCompte) const
+{
+    const bool paie = voie() == Voie::Paiement;
+    DayNumber last = 0;
+    for (const Paiement& paiement : deUnCompte)
+        last = std::max(last, paiement.sortiLe);
+    return MAIN_AfficheBoite(Boite::Question,
+                             programText(paie ? u"NOU08" : u"NOU12").arg(FormateDate(last)),
+                             resume(deUnCompte, sumOf(deUnCompte, &Paiement::dejaSorti)),
+                             programText(paie ? u"NOU09" : u"NOU13")) == Reponse::Oui;
+}
+
+bool TObjetPaiements::gardeLeReste()
+{
+    std::vector<Paiement>& paiements = liste_->paiements;
+    std::vector<Paiement> again;
+    forEachEmetteur(liste_->dejaSortis, [&](std::span<const Paiement> deUnCompte) {
+        if (refait(deUnCompte))
+            again.insert(again.end(), deUnCompte.begin(), deUnCompte.end());
+    });
+    for (Paiement& paiement : again) {
+        paiement.refait = true;
+        std::erase_if(paiements, [&](const Paiement& reste) {
+            return !reste.refait && reste.salarie.SA_No_Salarie == paiement.salarie.SA_No_Salarie;
+        });
+    }
+    std::ranges::move(again, std::back_inserter(paiements));
+    liste_->sort();
+    if (voie() == Voie::Paiement)
+        confirmeLesDifferences();
+    return !paiements.empty();
+}
+
+void TObjetPaiements::confirmeLesDifferences()
+{
+    QStringList changes;
+    for (const Paiement& paiement : liste_->paiements) {
+        for (const PartDePaiement& part : paiement.parts) {
+            if (part.difference)
+                changes << QString("%1 : %2 €")
+                               .arg(designation(paiement.salarie), formatAmount(part.montant));
+        }
+    }
+    if (changes.isEmpty() ||
+        MAIN_AfficheBoite(Boite::Question, programText(u"NOU10"), quelquesUns(changes),
+                          programText(u"NOU11")) == Reponse::Oui)
+        return;
+    for (Paiement& paiement : liste_->paiements) {
+        std::erase_if(paiement.parts, [&](const PartDePaiement& part) {
+            paiement.montant = sansBruit(paiement.montant - (part.difference ? part.montant : 0));
+            return part.difference;
+        });
+    }
+    std::erase_if(liste_->paiements,
+                  [](const Paiement& paiement) { return paiement.parts.empty(); });
+}
+
+std::function<void()> TObjetPaiements::noteDe(std::vector<Paiement> paiements) const
+{
+    // The pages of a preview may be printed once another company is open.
+    return [paiements = std::move(paiements), voie = *voie(), date = datePaiement.get(),
+            societe = GSOC_CheminBase()] {
+        if (GSOC_CheminBase() != societe)
+            return;
+        if (!noteLesSorties(paiements, voie, date))
+            MAIN_AfficheMessage(Boite::Information, NonNotes);
+        else if (voie == Voie::Paiement)
+            retientLesMontants(paiements);
+    };
 }
 
 void TObjetPaiements::TesteSelection(ScreenAnswer&)
@@ -167,9 +311,11 @@ void TObjetPaiements::TesteSelection(ScreenAnswer&)
     name(SansNetAPayer, liste_->sansNet);
     name(BulletinNonEdite, liste_->nonEdites);
     name(BulletinCloture, liste_->clotures);
-    if (liste_->paiements.empty() && liste_->nonEdites.empty() && liste_->clotures.empty())
+    if (liste_->paiements.empty() && liste_->dejaSortis.empty() && liste_->nonEdites.empty() &&
+        liste_->clotures.empty())
         name(SansNetAPayer, liste_->partis);
     name(DejaVerse, liste_->dejaVerses);
+    name(voie() == Voie::Ecriture ? TropComptabilise : TropPaye, liste_->tropPayes);
     liste_.reset();
 }
 
@@ -225,24 +371,6 @@ void TObjetPaiements::display(const Paiement& paiement)
     autreMode_ = paiement.mode == paiement.modeDeLaFiche
                      ? QString()
                      : programText(u"PAIMOD").arg(label(paiement.modeDeLaFiche));
-}
-
-void TObjetPaiements::retientLesMontants(int acompte, std::span<const Paiement> paiements)
-{
-    FileOwner apart;
-    TBaseF& set = apart.files();
-    const auto salaries = set.add<F_SAL>();
-    const int numero = NumeroCumul::PremierAcompte + acompte;
-    for (const Paiement& paiement : paiements) {
-        if (!paiement.parConstante || !found(readRecord(salaries, paiement.salarie.NoEnreg)))
-            continue;
-        // Whoever is open elsewhere keeps what the constant gives when the advance is noted.
-        const RecordLock lock(salaries);
-        if (lock && LIRE_SAL(set, salaries->SA_No_Salarie, LireSal::Cumuls) &&
-            retientMontantPaye(set, numero, paiement.montant) &&
-            !ecrire_Sal_0(set, salaries->SA_No_Salarie, LireSal::Cumuls))
-            bip_erreur();
-    }
 }
 
 std::optional<F_RIB> TObjetPaiements::readCompte(FileOwner& owner,
@@ -364,11 +492,19 @@ bool TObjetChe::composePaiements()
 {
     constexpr int widthInFigures = 14;
     constexpr int widthInWords = 60;
+    std::erase_if(liste_->paiements,
+                  [](const Paiement& paiement) { return paiement.montant <= 0; });
     if (!confirmeLesMois(liste_->paiements))
         return false;
+    // They pay once they are on paper, not while they are only shown. Those of several companies
+    // are printed together, when each is closed.
+    ecoute = [note = noteDe(liste_->paiements),
+              printed = false](NotificationImpression& news) mutable {
+        const bool now = news.code == CodeNotification::Imprime && !EstModeTraitementLot();
+        if (now && !std::exchange(printed, true))
+            note();
+    };
     for (const Paiement& paiement : liste_->paiements) {
-        if (paiement.montant <= 0)
-            continue;
         addRang(
             1,
             [this, paiement] {
@@ -387,31 +523,16 @@ bool TObjetChe::composePaiements()
     return true;
 }
 
-QStringList TObjetChe::totauxParCompte() const
-{
-    QStringList lines;
-    std::vector<Paiement> paid = liste_->paiements;
-    std::erase_if(paid, [](const Paiement& paiement) { return paiement.montant <= 0; });
-    for (auto first = paid.begin(); first != paid.end();) {
-        const auto last = std::find_if(
-            first, paid.end(), [&](const Paiement& p) { return p.emetteur != first->emetteur; });
-        const double total =
-            std::accumulate(first, last, 0.0, [](double sum, const Paiement& paiement) {
-                return sum + paiement.montant;
-            });
-        lines << resume({first, last}, total);
-        first = last;
-    }
-    return lines;
-}
-
 void TObjetChe::TesteSelection(ScreenAnswer& reponse)
 {
     QStringList totals;
-    if (resultat == ResultatEdition::Faite && liste_)
-        totals = totauxParCompte();
-    if (resultat == ResultatEdition::Faite && isAcompte() && liste_)
-        retientLesMontants(acompte, liste_->paiements);
+    if (resultat == ResultatEdition::Faite && liste_) {
+        forEachEmetteur(liste_->paiements, [&](std::span<const Paiement> deUnCompte) {
+            totals << resume(deUnCompte, sumOf(deUnCompte));
+        });
+        if (EstModeTraitementLot())
+            noteDe(liste_->paiements)();
+    }
     TObjetPaiements::TesteSelection(reponse);
     if (!totals.isEmpty())
         MAIN_AfficheBoite(Boite::Information, programText(u"NOU07"), totals.join('\n'));
@@ -487,16 +608,12 @@ bool TObjetLB::composePaiements()
         MAIN_AfficheMessage(Boite::Information, SansTresorerie);
         return false;
     }
+    sansCompte_ = liste_->gardeLesVirements(FormatVirement::Sepa);
+    if (!liste_->paiements.empty() && !confirmeLeRemplacement(fichierDuPont))
+        return false;
     date_ = dateSurSix(datePaiement);
     const QString libelle = programText(isAcompte() ? u"PAIACO" : u"PAISAL");
-    double total = 0;
     for (const Paiement& paiement : liste_->paiements) {
-        if (paiement.montant <= 0)
-            continue;
-        if (!paiement.compte.ibanValide()) { // no transfer pays him
-            sansCompte_ << designation(paiement.salarie);
-            continue;
-        }
         LIRE_SAL(files(), paiement.salarie.SA_No_Salarie, LireSal::Fiche);
         const QString auxiliaire =
             compte == collectif ? fiche->FP_Salaire_.CompteAuxiliaire.text() : QString();
@@ -506,17 +623,25 @@ bool TObjetLB::composePaiements()
              .libelle = libelle + ' ' + paiement.salarie.SA_Nom.text(),
              .sens = "D",
              .montant = paiement.montant});
-        total += paiement.montant;
     }
-    if (total != 0)
-        add({.compte = treasury, .libelle = libelle, .sens = "C", .montant = sansBruit(total)});
+    forEachEmetteur(liste_->paiements, [&](std::span<const Paiement> deUnCompte) {
+        const F_RIB compte = readCompte(*this, deUnCompte.front().emetteur).value_or(F_RIB());
+        const QString name =
+            compte.RI_LibelleCompte.isBlank() ? compte.RI_NomBanque : compte.RI_LibelleCompte;
+        add({.compte = treasury,
+             .libelle = (libelle + ' ' + name).trimmed(),
+             .sens = "C",
+             .montant = sumOf(deUnCompte)});
+    });
     return true;
 }
 
 void TObjetLB::TesteSelection(ScreenAnswer& reponse)
 {
-    if (resultat == ResultatEdition::Faite)
+    if (resultat == ResultatEdition::Faite && liste_) {
+        noteDe(liste_->paiements)();
         MAIN_AfficheMessage(Boite::Information, ecrituresEcrites, fichierDuPont);
+    }
     name(SansCompte, std::exchange(sansCompte_, {}));
     TObjetPaiements::TesteSelection(reponse);
 }

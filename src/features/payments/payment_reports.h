@@ -1,5 +1,5 @@
-// The payment of salaries and of advances: statements, cheques, transfers and their files. Paying
-// marks nobody as paid, so that any run can be made again.
+// The payment of salaries and of advances: statements, cheques, transfers and their files. What
+// really pays is remembered, and the next run proposes the rest; a list pays nobody.
 #pragma once
 
 #include "core/report-objects/computed_report.h"
@@ -34,13 +34,15 @@ protected:
     // The payment modes of the run.
     virtual std::set<int> modes() const;
     virtual bool composePaiements() = 0;
+    // What a success of the run gives out; nothing for a list or a test file.
+    virtual std::optional<Voie> voie() const { return std::nullopt; }
     // Puts a payment and its accounts where masks find them.
     void display(const Paiement& paiement);
     void showEmetteur(const CompteEmetteur& emetteur);
     // As it is stored, or as the user has changed it for this run.
     std::optional<F_RIB> readCompte(FileOwner& owner, const CompteEmetteur& emetteur) const;
-    // An advance that a constant gives is taken back at the amount that was paid.
-    static void retientLesMontants(int acompte, std::span<const Paiement> paiements);
+    // To remember, on the payslips and the advances, once these have gone out.
+    std::function<void()> noteDe(std::vector<Paiement> paiements) const;
     // Tells who is concerned; nothing when nobody is.
     static void name(int message, const QStringList& salaries);
     // Asks before closed payslips of several months are paid together: one may have been paid.
@@ -55,6 +57,11 @@ protected:
 
 private:
     void chooseCompte();
+    // Asks whether what has gone out is to go out again, and a difference now. False when nothing
+    // is left.
+    bool gardeLeReste();
+    bool refait(std::span<const Paiement> deUnCompte) const;
+    void confirmeLesDifferences();
 
     F_RIB compte_; // the one that pays everybody
     QString titreCompte_;
@@ -91,12 +98,11 @@ protected:
     void EnregistreGestionnaires() override;
     Lancement LanceImpression() override;
     std::set<int> modes() const override { return {ModePaiement::Cheque}; }
+    std::optional<Voie> voie() const override { return Voie::Paiement; }
     bool composePaiements() override;
     void TesteSelection(ScreenAnswer& reponse) override;
 
 private:
-    QStringList totauxParCompte() const;
-
     QString chiffres_;
     QString premiereLigne_;
     QString secondeLigne_;
@@ -108,6 +114,7 @@ protected:
     void EnregistreGestionnaires() override;
     Lancement LanceImpression() override;
     std::set<int> modes() const override { return {ModePaiement::Virement}; }
+    std::optional<Voie> voie() const override { return Voie::Ecriture; }
     bool composePaiements() override;
     void TesteSelection(ScreenAnswer& reponse) override;
 

@@ -87,6 +87,11 @@ QString texteBancaire(const QString& texte, bool avecApostrophes)
     return plain.simplified();
 }
 
+QString TObjetVir::extension() const
+{
+    return format == Sepa ? ".sepa.xml" : ".txt";
+}
+
 // Account 1 of site 11 and account 11 of site 1 have the same tag: the second one adds its rank, in
 // every run, so that each knows its own file again.
 QString TObjetVir::nomDuFichier(const CompteEmetteur& emetteur) const
@@ -109,10 +114,22 @@ QString TObjetVir::nomDuFichier(const CompteEmetteur& emetteur) const
     }
     if (rank > 1)
         tag += QString("-%1").arg(rank);
-    return QString("TRANSFERT/%1-Vir%2%3%4%5")
+    return QString("TRANSFERT/%1-Vir%2%3%4%5%6")
         .arg(DonneNomBaseSansExtension(), isAcompte() ? "A" : "S")
         .arg(int(parametresPaie().PP_MoisEnCours), 2, 10, QChar(u'0'))
-        .arg(tag, format == Sepa ? ".sepa.xml" : ".txt");
+        .arg(tag, sortie == Essai ? "-Essai" : "", extension());
+}
+
+// The bank may not have read the earlier one yet.
+QString TObjetVir::nomLibre(const CompteEmetteur& emetteur) const
+{
+    const QString nom = nomDuFichier(emetteur);
+    QString libre = nom;
+    for (int rank = 2; sortie != Essai && QFile::exists(productPath(libre)); ++rank) {
+        libre = nom;
+        libre.insert(nom.size() - extension().size(), QString("_%1").arg(rank));
+    }
+    return libre;
 }
 
 void TObjetVir::CreeEnvironnement()
@@ -216,6 +233,11 @@ bool TObjetVir::composePaiements()
     return preparesFiles() && (fichiers_.empty() || composeFichier());
 }
 
+std::optional<Voie> TObjetVir::voie() const
+{
+    return !controle_ && sortie == Fichier ? std::optional(Voie::Paiement) : std::nullopt;
+}
+
 // Every paying account must be complete before the first file is written.
 bool TObjetVir::preparesFiles()
 {
@@ -224,13 +246,9 @@ bool TObjetVir::preparesFiles()
                             parametresPaie().PP_MonnaieTenuePaie.Intitule);
         return false;
     }
+    sansCompte_ = liste_->gardeLesVirements(FormatVirement(format));
     for (const Paiement& paiement : liste_->paiements) {
-        const CompteBancaire& compte = paiement.compte;
-        if (format == Sepa ? !compte.ibanValide() : !compte.ribValide()) {
-            sansCompte_ << designation(paiement.salarie);
-            continue;
-        }
-        if (format == Sepa && !compte.bicValide())
+        if (format == Sepa && !paiement.compte.bicValide())
             sansBic_ << designation(paiement.salarie);
         if (fichiers_.empty() || fichiers_.back().front().emetteur != paiement.emetteur)
             fichiers_.emplace_back();
@@ -259,16 +277,19 @@ bool TObjetVir::preparesFiles()
     }
     const int answer = fenetre.ouvreEcran ? fenetre.ouvreEcran(ecranParametres) : Ecrire;
     envoie_ = answer == EcrireEtEnvoyer;
-    return envoie_ ? confirmeLEnvoi() : answer == Ecrire;
+    return (envoie_ || answer == Ecrire) && (sortie != Fichier || confirmeLesFichiers());
 }
 
-// What is sent at once meets no file dialog, which would say that this month has its file already.
-// Each account is asked about, so that those that a bank refused can be sent alone.
-bool TObjetVir::confirmeLEnvoi()
+// A file of this month whose payments nobody has noted comes from an earlier version. Each account
+// is asked about, so that those that a bank refused can be paid alone.
+bool TObjetVir::confirmeLesFichiers()
 {
-    std::erase_if(fichiers_, [this](const std::vector<Paiement>& fichier) {
+    if (moisNote(isAcompte() ? acompte + 1 : PieceVersee::Net))
+        return true;
+    const QDate month = toQDate(SocieteCourante->DonnePAI().DonneMoisDePaie().debut);
+    std::erase_if(fichiers_, [&](const std::vector<Paiement>& fichier) {
         const QFileInfo earlier(productPath(nomDuFichier(fichier.front().emetteur)));
-        return earlier.exists() &&
+        return earlier.exists() && earlier.lastModified().date() >= month &&
                MAIN_AfficheMessage(Boite::Question, DejaEcrit,
                                    programText(u"PAIDEJ").arg(
                                        earlier.fileName(),
@@ -288,7 +309,7 @@ bool TObjetVir::composeFichier()
 {
     const std::vector<Paiement>& paiements = fichiers_.at(courant_);
     showEmetteur(paiements.front().emetteur);
-    const QString proposed = nomDuFichier(paiements.front().emetteur);
+    const QString proposed = nomLibre(paiements.front().emetteur);
     QString name = proposed;
     QDir().mkpath(productPath("TRANSFERT"));
     // What is sent at once keeps its name.
@@ -482,8 +503,8 @@ bool TObjetVir::composeControle()
 void TObjetVir::TesteSelection(ScreenAnswer& reponse)
 {
     const bool written = resultat == ResultatEdition::Faite && writeFichier() && !fichiers_.empty();
-    if (written && isAcompte() && sortie == Fichier)
-        retientLesMontants(acompte, fichiers_[courant_]);
+    if (written && sortie == Fichier)
+        noteDe(fichiers_[courant_])();
     if (!written && ecrits_.size() > courant_)
         ecrits_.pop_back(); // what failed was to be the current one
     enSuite_ = relance = written && courant_ + 1 < fichiers_.size();

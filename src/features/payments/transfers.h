@@ -9,7 +9,7 @@ namespace ravo {
 
 class TObjetVir : public TObjetEP {
 public:
-    enum Format { National = 0, Sepa = 1 };
+    static constexpr int National = int(FormatVirement::National), Sepa = int(FormatVirement::Sepa);
     enum Sortie { Fichier = 0, Essai = 1, Liste = 2 };
 
     int format = Sepa;
@@ -24,6 +24,8 @@ public:
 
     // The file of a paying account, under the product folder.
     QString nomDuFichier(const CompteEmetteur& emetteur) const;
+    // The same, or one beside it when there is such a file.
+    QString nomLibre(const CompteEmetteur& emetteur) const;
 
 protected:
     void CreeEnvironnement() override;
@@ -32,6 +34,7 @@ protected:
     ValueRef AdresseChamps242(const DescripteurChamp& champ) override;
     std::set<int> modes() const override { return {ModePaiement::Virement}; }
     bool composeRangs() override;
+    std::optional<Voie> voie() const override;
     bool composePaiements() override;
     void TesteSelection(ScreenAnswer& reponse) override;
 
@@ -49,8 +52,9 @@ private:
     };
 
     bool writeFichier() const { return !controle_ && sortie != Liste; }
+    QString extension() const;
     bool preparesFiles();
-    bool confirmeLEnvoi();
+    bool confirmeLesFichiers();
     bool composeFichier();
     void composeSepa(std::span<const Paiement> paiements);
     void composeNational(std::span<const Paiement> paiements);

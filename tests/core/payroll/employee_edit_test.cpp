@@ -329,15 +329,18 @@ TEST_F(CorrectedEdits, KeepTheEndOfAFixedTermContractAndTheDatesThatWereHisOwn)
 TEST_F(CorrectedEdits, AReturnTakenBackKeepsTheEndTypedSince)
 {
     edit([](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Contrat_.DateDebutt = january(5);
         saisie.changeDepart(january(15));
         carryDateDeDepart(saisie.fiche);
     });
     edit([](SaisieSalarie& saisie) { saisie.changeEmbauche(january(20)); });
+    EXPECT_EQ(fiche().FP_Contrat_.DateDebutt, january(20)) << "another contract";
     edit([](SaisieSalarie& saisie) { saisie.fiche.FP_Contrat_.DateFint = january(31); });
     edit([this](SaisieSalarie& saisie) { saisie.changeEmbauche(hired); });
     EXPECT_EQ(fiche().FP_Societe_.DateDepart, january(15));
     EXPECT_EQ(fiche().FP_Etab_.DateDeSortie, january(15));
     EXPECT_EQ(fiche().FP_Contrat_.DateFint, january(31));
+    EXPECT_EQ(fiche().FP_Contrat_.DateDebutt, january(5));
 }
 
 // His window stays open while another one, or a run, changes him.

@@ -1,4 +1,5 @@
 // The standard plan: its loading, and the payslips that it gives.
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/tables/code_masks.h"
@@ -96,19 +97,34 @@ protected:
         ASSERT_TRUE(calculate());
     }
 
-    void closePayslip()
+    void closePayslip(const QString& matricule = "1")
     {
         save();
-        calculateAndPrint();
-        select("1");
+        calculateAndPrint({matricule});
+        select(matricule);
         ClotureParLot cloture(owner(),
                               {.mode = ModeCloture::Individuelle, .nouveauTypeDeBulletin = true});
         ASSERT_EQ(cloture.BCLO_G_ClotureSalarie(), IssueCloture::Cloture);
         ASSERT_TRUE(cloture.commit());
-        select("1");
+        select(matricule);
     }
 
-    static DayNumber day(int jour, int mois) { return JourDepuisDate(jour, mois, 2026); }
+    void edit(const QString& matricule, const std::function<void(SaisieSalarie&)>& change)
+    {
+        select(matricule);
+        SaisieSalarie saisie(owner());
+        ASSERT_TRUE(saisie.load());
+        change(saisie);
+        ASSERT_FALSE(saisie.prepare());
+        ASSERT_TRUE(saisie.write());
+        saisie.finish();
+        select(matricule);
+    }
+
+    static DayNumber day(int jour, int mois, int annee = 2026)
+    {
+        return JourDepuisDate(jour, mois, annee);
+    }
     double employer(int rubrique) { return value(rubrique, Element::MontantPatronal); }
 
     // The URSSAF's share and the pension fund's.
@@ -277,17 +293,8 @@ TEST_F(StandardPlan, BothStaysOfAMonthArePaid)
     hirePaid("1", 2200);
     save();
     runMonths(1);
-    const auto edit = [this](const std::function<void(SaisieSalarie&)>& change) {
-        select("1");
-        SaisieSalarie saisie(owner());
-        ASSERT_TRUE(saisie.load());
-        change(saisie);
-        ASSERT_FALSE(saisie.prepare());
-        ASSERT_TRUE(saisie.write());
-        saisie.finish();
-    };
-    edit([](SaisieSalarie& saisie) { saisie.changeDepart(day(13, 2)); });
-    edit([](SaisieSalarie& saisie) { saisie.changeEmbauche(day(20, 2)); });
+    edit("1", [](SaisieSalarie& saisie) { saisie.changeDepart(day(13, 2)); });
+    edit("1", [](SaisieSalarie& saisie) { saisie.changeEmbauche(day(20, 2)); });
     EXPECT_EQ(calculateAll().avecAnomalies.size(), 1) << "his first stay is not paid";
     select("1");
     payFrom(day(1, 2), day(13, 2));
@@ -698,6 +705,136 @@ TEST_F(StandardPlan, AFixedTermContractEndsWithItsTenthAndThatOfTheLeave)
     fiche().FP_Societe_.MotifDepart = codeDeTableComplet(TypeTable::MotifDepart, "FIN");
     ASSERT_TRUE(calculate());
     EXPECT_NEAR(value(520), 664, 0.04);
+}
+
+// One company, sixteen months, and what each of these lives is due when something had been settled.
+TEST_F(StandardPlan, WhatADepartureSettledIsNotPaidAgain)
+{
+    const auto contract = [this](const char* nature) {
+        fiche().FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, nature);
+    };
+    const auto leaves = [this](const char* matricule, DayNumber depart) {
+        edit(matricule, [=](SaisieSalarie& saisie) {
+            saisie.changeDepart(depart);
+            if (depart != 0)
+                saisie.fiche.FP_Societe_.MotifDepart =
+                    codeDeTableComplet(TypeTable::MotifDepart, "FIN");
+        });
+    };
+    const auto paid = [this](const char* matricule, int rubrique) {
+        select(matricule);
+        EXPECT_TRUE(calculate());
+        save();
+        return value(rubrique);
+    };
+    const auto takes = [this](const char* matricule, double days) {
+        select(matricule);
+        enterCumul(Cumul::CongesPris, days);
+        save();
+    };
+    for (const char* matricule : {"PERMANENT", "PROLONGED", "TWICE", "BACK", "SEASON"}) {
+        hirePaid(matricule, 2000);
+        contract("CDD");
+        fiche().FP_Contrat_.DateDebutt = day(1, 1);
+        save();
+    }
+    hirePaid("YEAR2", 2600);
+    hirePaid("BONUS", 2000);
+    hirePaid("HIGH", 6000, ModeleCadre);
+    hirePaid("EACH", 6000, ModeleCadre);
+    fiche().FP_Salaire_.RegulSystematique = 0;
+    save();
+    hirePaid("LEAVE", 2600);
+
+    runMonths(2);
+    leaves("PROLONGED", day(31, 3));
+    leaves("BACK", day(31, 3));
+    EXPECT_EQ(paid("PROLONGED", 610), 600);
+    runMonths(1);
+    leaves("PROLONGED", 0);
+    leaves("PERMANENT", day(30, 4));
+    runMonths(1);
+    edit("PERMANENT", [](SaisieSalarie& saisie) { saisie.changeEmbauche(day(1, 5)); });
+    contract("CDI");
+    save();
+
+    runMonths(1); // June
+    leaves("PROLONGED", day(30, 6));
+    EXPECT_EQ(paid("PROLONGED", 610), 600);
+    leaves("TWICE", day(15, 6));
+    payFrom(day(1, 6), day(15, 6));
+    closePayslip("TWICE");
+    leaves("TWICE", day(19, 6));
+    payFrom(day(16, 6), day(19, 6));
+    EXPECT_EQ(value(610), 36.36);
+    save();
+    runMonths(1);
+
+    takes("PERMANENT", 6);
+    EXPECT_EQ(paid("PERMANENT", 510), 480);
+    takes("YEAR2", 11);
+    edit("BACK", [](SaisieSalarie& saisie) { saisie.changeEmbauche(day(1, 7)); });
+    runMonths(5);
+    leaves("BACK", day(31, 12));
+    EXPECT_EQ(paid("BACK", 610), 1200);
+    // A bonus of the last month bears the same contributions on that payslip and in January.
+    const auto contributions = [this](const char* matricule, double bonus) {
+        select(matricule);
+        enter(310, Element::MontantSalarial, bonus);
+        EXPECT_TRUE(calculate());
+        save();
+        return std::pair(cumul(Cumul::CotisationsSalariales), cumul(Cumul::CotisationsPatronales));
+    };
+    std::map<const char*, std::pair<double, double>> due;
+    for (const char* matricule : {"BONUS", "HIGH", "EACH"}) {
+        leaves(matricule, day(31, 12));
+        const auto [salarial, patronal] = contributions(matricule, 400);
+        const auto [salarialSeul, patronalSeul] = contributions(matricule, 0);
+        due[matricule] = {salarial - salarialSeul, patronal - patronalSeul};
+    }
+    runMonths(1);
+    for (const auto& [matricule, parts] : due) {
+        edit(matricule, [](SaisieSalarie& saisie) {
+            saisie.fiche.FP_EtatPaieComplementaire = EtatComplementaire::EnCours;
+        });
+        const auto [salarial, patronal] = contributions(matricule, 400);
+        EXPECT_NEAR(salarial, parts.first, 0.03) << matricule;
+        EXPECT_NEAR(patronal, parts.second, 0.03) << matricule;
+    }
+    select("BONUS");
+    EXPECT_EQ(cumul(Cumul::CotisationsSalariales), 83.36);
+
+    // Nobody knew in December that he was leaving.
+    edit("LEAVE", [](SaisieSalarie& saisie) {
+        saisie.changeDepart(day(31, 12));
+        saisie.fiche.FP_EtatPaieComplementaire = EtatComplementaire::EnCours;
+    });
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(520), 3120);
+    EXPECT_EQ(base(T1), 3120);
+    save();
+
+    leaves("YEAR2", day(31, 1, 2027));
+    runMonths(1);
+    leaves("YEAR2", day(28, 2, 2027));
+    EXPECT_EQ(paid("YEAR2", 520), 260);
+}
+
+TEST_F(StandardPlan, TheDefaultScaleOfTaxLooksAtTheWholeMonth)
+{
+    hirePaid("1", 3000);
+    enterCumul(CumulTauxImpot, -1);
+    payFrom(day(1, 1), day(31, 1));
+    const double whole = value(Tax);
+    EXPECT_EQ(whole, 130.32);
+    payFrom(day(1, 1), day(15, 1));
+    EXPECT_EQ(value(Tax), 0);
+    closePayslip();
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(value(Tax), whole, 0.02);
+    enter(Tax, Element::TauxSalarial, 1);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(value(Tax), base(Tax) / 100, 0.005);
 }
 
 TEST_F(StandardPlan, SplitsTheNetByTheChoiceOfBanks)

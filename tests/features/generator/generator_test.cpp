@@ -475,6 +475,20 @@ TEST_F(Generator, EachEmployeeGetsHisLetter)
     }
     EXPECT_EQ(letters.filter("MARTIN").size(), 2);
     EXPECT_EQ(written, gross);
+
+    // All together they take the name that was typed, but not that of other letters unasked.
+    merge.unParSalarie = false;
+    const QByteArray earlier = "the letters of January", model = contentOf("modele.docx");
+    writeFile("lettres/Brut.docx", earlier);
+    EXPECT_EQ(merge.execute(), ResultatEdition::NonLancee);
+    EXPECT_EQ(contentOf("lettres/Brut.docx"), earlier);
+    user.answers = {Reponse::Oui};
+    EXPECT_EQ(merge.execute(), ResultatEdition::Faite);
+    EXPECT_NE(contentOf("lettres/Brut.docx"), earlier);
+    merge.document = merge.modele;
+    user.answers = {Reponse::Oui};
+    EXPECT_EQ(merge.execute(), ResultatEdition::NonLancee);
+    EXPECT_EQ(contentOf("modele.docx"), model);
 }
 
 // Whichever write fails, and wherever the program stops, the list is the old one or the new.

@@ -32,7 +32,7 @@ struct Ligne {
 
 std::vector<Ligne> readTransfer(int width)
 {
-    QFile file(productPath(TObjetEditionEcritures::fichierDeTransfert()));
+    QFile file(productPath(TObjetEditionEcritures::fichierDeTransfert(january.fin)));
     EXPECT_TRUE(file.open(QIODevice::ReadOnly));
     std::vector<Ligne> lines;
     for (QByteArray bytes : file.readAll().split('\n')) {
@@ -48,7 +48,7 @@ std::vector<Ligne> readTransfer(int width)
     return lines;
 }
 
-constexpr int sansEcriture = 5615;
+const char* const leftOut = "laissent de côté un montant";
 
 class AccountingJournal : public SampleReports {
 protected:
@@ -187,7 +187,7 @@ TEST_F(AccountingJournal, WhatIsOnlyPrintedStaysToBeBooked)
 TEST_F(AccountingJournal, APayslipIsMarkedOnlyOnceItsFileIsComplete)
 {
     const auto transfer = [this] {
-        QFile::remove(productPath(TObjetEditionEcritures::fichierDeTransfert()));
+        QFile::remove(productPath(TObjetEditionEcritures::fichierDeTransfert(january.fin)));
         report(Ecritures)->execute();
         return transferred() == 19;
     };
@@ -221,7 +221,9 @@ TEST_F(AccountingJournal, AGapInAModelIsSettledOnTheWaitingAccount)
     ASSERT_TRUE(writeModele(files, modele));
     user.answers = {Reponse::Oui}; // the items in the gap are named
     ASSERT_EQ(report(Ecritures)->execute(), ResultatEdition::Faite);
-    EXPECT_THAT(user.messageNumbers(), Contains(sansEcriture));
+    const QString told = user.messages.front().text();
+    EXPECT_TRUE(told.contains(leftOut) && told.contains("le compte d'attente 471"))
+        << qPrintable(told);
     const std::vector<Ligne> lines = readTransfer(141);
     EXPECT_EQ(total(lines, ""), 0);
     EXPECT_EQ(total(lines, "471"), -paidToFund(1));
@@ -242,7 +244,8 @@ TEST_F(AccountingJournal, AnEmployersShareThatNoLineTakesIsNamedBeforeTheTransfe
     ASSERT_TRUE(writeModele(files, modele));
     user.answers = {Reponse::Non};
     EXPECT_EQ(report(Ecritures)->execute(), ResultatEdition::NonLancee);
-    EXPECT_THAT(user.messageNumbers(), ElementsAre(sansEcriture));
+    ASSERT_EQ(user.messages.size(), 1u);
+    EXPECT_TRUE(user.messages.front().text().contains(leftOut));
     EXPECT_EQ(transferred(), 0);
 }
 

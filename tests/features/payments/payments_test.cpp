@@ -18,6 +18,7 @@
 
 #include <QDir>
 #include <QProcess>
+#include <QRegularExpression>
 #include <QXmlStreamReader>
 
 namespace ravo::test {
@@ -215,7 +216,9 @@ TEST_F(Payments, EachSepaFileIsValidAndItsTransfersAreTheNets)
 
     transfers->sortie = TObjetVir::Essai;
     ASSERT_EQ(edition->execute(), ResultatEdition::Faite);
-    for (const QString& path : written) {
+    const QStringList trials = filesWritten().filter("Essai");
+    EXPECT_EQ(trials.size(), written.size()) << "beside those that pay";
+    for (const QString& path : trials) {
         expectValid(path);
         const Document trial = readDocument(path);
         EXPECT_EQ(trial.sum, trial.count) << "a cent each";
@@ -260,7 +263,6 @@ TEST_F(Payments, AnAdvanceGoesToTheAccountItWasAskedFor)
     auto& acompte =
         CSAL_X_Free_Cum2_Sal<F_CUM2SAL>(Get_PCumulSalarie(files), NumeroCumul::PremierAcompte + 1)
             ->VC_Cumul_;
-    acompte.EtatAcompte = EtatAcompte::AVerser;
     acompte.ElementAVerser = Operand::ofValue(250, Operand::Entered);
     acompte.ModeDePaiement = ModePaiement::Virement;
     acompte.BanqueSalarie = 1;
@@ -323,6 +325,8 @@ TEST_F(Payments, TheBridgeToTheAccountingBalancesAndHoldsTheTransfers)
     ASSERT_EQ(report(PontBancaire)->execute(), ResultatEdition::Faite);
     const long long transfers = netsOf(ModePaiement::Virement);
     EXPECT_THAT(bridged(), ElementsAre(std::pair("421", transfers), std::pair("512", -transfers)));
+    EXPECT_EQ(contentOf(productPath("TRANSFERT/PONTCPT.PNM")).count("OD512"), 2)
+        << "one for each paying account";
 }
 
 // Their amounts would pass for euros.
@@ -453,14 +457,17 @@ TEST_F(Payments, TwoAccountsNeverShareAFile)
     const qsizetype count = filesWritten().size();
     EXPECT_EQ(std::ssize(portal.requests), count);
 
-    // The last one sent again alone takes its own file, and not that of the other.
+    // The last one is sent again alone, in another file: the bank may still have to read the first.
     agrees.answers.assign(count - 1, Reponse::Non);
     agrees.answers.push_back(Reponse::Oui);
     ASSERT_EQ(edition->execute(), ResultatEdition::Faite);
     EXPECT_EQ(std::ssize(portal.requests), count + 1);
-    EXPECT_EQ(portal.requests[count].value("ordre.fichier"),
-              portal.requests[count - 1].value("ordre.fichier"));
-    EXPECT_EQ(paid(), netsOf(ModePaiement::Virement));
+    EXPECT_EQ(filesWritten().size(), count + 1);
+    const auto amountsOf = [&](qsizetype rank) {
+        static const QRegularExpression sum("<CtrlSum>([\\d.]+)");
+        return sum.match(portal.requests[rank].value("texte").toString()).captured(1);
+    };
+    EXPECT_EQ(amountsOf(count), amountsOf(count - 1));
 }
 
 TEST_F(Payments, TheBridgeLeavesOutWhomNoTransferPays)

@@ -4,9 +4,9 @@
 #include "core/database/company/bases.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/helpers/record_creation.h"
 #include "core/datamodel/helpers/record_groups.h"
-#include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/platform/switches.h"
@@ -127,26 +127,6 @@ DayNumber GHR_DateValorisationParMode(const F_RENSSAL& fiche)
     default:
         return orHiring(fiche.FP_Salaire_.DebutPeriodePaie, 0);
     }
-}
-
-DayNumber dernierJourPaye(const F_RENSSAL& fiche)
-{
-    const auto& salaire = fiche.FP_Salaire_;
-    if (salaire.DateDeCloture == 0)
-        return 0;
-    // A payslip is filed under the day of its closing, which need not be its last day.
-    constexpr int LongestDelay = 62;
-    const auto bulletins = openFile<F_HAFF>();
-    PrepareCleHistoAffectation(*bulletins, fiche.SA_No_Salarie,
-                               addDays(salaire.DebutPeriodePaie, -LongestDelay), 0);
-    DayNumber last = 0;
-    for (const F_HAFF& bulletin : recordsFromKey(bulletins, 1)) {
-        if (bulletin.SA_No_Salarie != fiche.SA_No_Salarie || bulletin.HA_Date == DateSansFin)
-            break;
-        if (bulletin.HA_DebutPaiement <= salaire.FinPeriodePaie)
-            last = std::max<DayNumber>(last, bulletin.HA_FinPaiement);
-    }
-    return last;
 }
 
 DayNumber premierJourAPayer(const F_RENSSAL& fiche)

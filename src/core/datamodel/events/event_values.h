@@ -21,9 +21,7 @@ ModeValorisation ModeDateValorisation();
 // The hiring date when the employee has not yet the date that the mode looks at.
 DayNumber GHR_DateValorisationParMode(const F_RENSSAL& fiche);
 
-// The last day of the closed payslips that his period follows or overlaps; 0 when there is none.
-DayNumber dernierJourPaye(const F_RENSSAL& fiche);
-// The valuation date, but never a day whose events a closed payslip took. Both read the history.
+// The valuation date, but never a day whose events a closed payslip took. It reads the history.
 DayNumber premierJourAPayer(const F_RENSSAL& fiche);
 
 // The first day, from `jour` on, that may still be valued. Without a nature, `impactDirect`

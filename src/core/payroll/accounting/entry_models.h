@@ -11,7 +11,9 @@ namespace ravo {
 
 class TBaseF;
 
-constexpr Byte bulletinTransfere = 0x01; // in HA_FlagsBulletin
+// In HA_FlagsBulletin.
+constexpr Byte bulletinTransfere = 0x01;
+constexpr Byte corrigeDepuisSonTransfert = 0x04;
 
 // Values of MO_TypeElement. Those from `CleRubrique` on make no amount: they are the key by which
 // the line is broken down.

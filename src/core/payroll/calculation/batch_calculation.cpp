@@ -4,21 +4,12 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
-#include "core/datamodel/histories/histories.h"
-#include "core/datamodel/records/F_HAFF.h"
-#include "core/payroll/calculation/payslip_line.h"
-#include "core/payroll/constants/constant_rules.h"
-#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/calculation/payslip_remarks.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/owner_files.h"
-#include "core/runtime/amounts.h"
-#include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
-#include "core/runtime/texts.h"
-
-#include <set>
 
 namespace ravo {
 
@@ -39,113 +30,6 @@ int refusalMessage(const F_SAL& salarie)
     if (salarie.SA_Etat_Paie == EtatPaie::HorsPaie || salarie.SA_Etat_Paie == EtatPaie::Parti)
         return MessageHorsPaie;
     return salarie.SA_MiseEnSommeil ? MessageEnSommeil : 0;
-}
-
-// Answers whether there was anything to warn of.
-bool warnOfNegativePay(FileOwner& fichiers, ContexteLot& lot)
-{
-    ContexteEvaluation contexte(fichiers, &lot);
-    for (const auto& [cumul, key] :
-         {std::pair(Cumul::Brut, u"CAL10"), {Cumul::NetAPayer, u"CAL11"}}) {
-        const int decimals = contexte.decimales.montant;
-        const double amount = ArrondiDecimales(decimals, CALCCST_LitValeurCumul(contexte, cumul));
-        if (amount < 0)
-            contexte.report(programText(key).arg(formatAmount(amount, decimals)));
-    }
-    return !contexte.anomalies.isEmpty();
-}
-
-// What earlier payslips that ended below 0 left, and this one doesn't take back. The plan adds it
-// up in a cumul whose number was free before, so a company may have another one there.
-bool warnOfOwedNet(FileOwner& fichiers, ContexteLot& lot)
-{
-    ContexteEvaluation contexte(fichiers, &lot);
-    const F_CST* cumul = contexte.donnees->BSEL_D_LitConstante("NET_DU");
-    const F_CUMSAL* owed = cumul && cumul->CT_TypeCst == ConstanteCumul
-                               ? CSAL_X_Lire_Cum_sal(*contexte.cumuls, cumul->CT_Operande1)
-                               : nullptr;
-    if (!owed)
-        return false;
-    const TValeursPeriodes& du = owed->VB_.ValeurCum_;
-    const int decimals = contexte.decimales.montant;
-    const double ofThisOne = std::max(0.0, -CALCCST_LitValeurCumul(contexte, Cumul::NetAPayer));
-    const double left =
-        ArrondiDecimales(decimals, du.Mois + du.Annee + du.Intermediaire - ofThisOne);
-    if (left > 0)
-        contexte.report(programText(u"CAL40").arg(formatAmount(left, decimals)));
-    return left > 0;
-}
-
-// Somebody whose hiring was typed after the closing: his days of the closed months stay unpaid.
-// Whoever has a gross pay of the year without a payslip brings it from another program.
-bool warnOfForgottenDays(FileOwner& fichiers, ContexteLot& lot, const F_RENSSAL& fiche,
-                         DayNumber debut)
-{
-    const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
-    if (fiche.FP_Salaire_.DateDeCloture != 0 || embauche == 0 || !isBefore(embauche, debut))
-        return false;
-    ContexteEvaluation contexte(fichiers, &lot);
-    if (CALCCST_LitValeurCumul(contexte, Cumul::Brut, ValeurCumul::Annee) != 0)
-        return false;
-    bool othersWerePaid = false;
-    for (const F_HAFF& bulletin : records(openFile<F_HAFF>(), 1)) {
-        if (bulletin.SA_No_Salarie == fiche.SA_No_Salarie)
-            return false;
-        othersWerePaid |=
-            !isBefore(bulletin.HA_Date, embauche) && isBefore(bulletin.HA_Date, debut);
-    }
-    const bool inThisYear = situeFinDePaie(embauche) != FinDePaie::HorsAnnee;
-    if (othersWerePaid)
-        contexte.report(programText(inThisYear ? u"CAL15" : u"CAL17")
-                            .arg(FormateDate(embauche), FormateDate(debut)));
-    return othersWerePaid;
-}
-
-// Somebody who left after his last payslip, and came back: this one pays only his new stay.
-bool warnOfUnpaidStay(FileOwner& fichiers, ContexteLot& lot, const F_RENSSAL& fiche,
-                      DayNumber debut)
-{
-    const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
-    const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
-    if (cloture == 0 || !isBefore(cloture, embauche))
-        return false;
-    F_RENSSAL avant = fiche;
-    HST_RestaureALaDate(fichiers, avant, DayNumber(embauche - 2));
-    const DayNumber depart = avant.FP_Societe_.DateDepart;
-    const bool unpaid = depart != 0 && isBefore(cloture, depart) && isBefore(depart, debut);
-    if (unpaid)
-        ContexteEvaluation(fichiers, &lot)
-            .report(
-                programText(u"SAI102").arg(FormateDate(addDays(cloture, 1)), FormateDate(depart)));
-    return unpaid;
-}
-
-// An advance that his payslips of the month took back, until somebody emptied their line.
-bool warnOfLostAdvance(FileOwner& fichiers, ContexteLot& lot)
-{
-    ContexteEvaluation contexte(fichiers, &lot);
-    std::set<int> items;
-    for (const F_CUM2SAL* acompte : contexte.cumuls->lignes<F_CUM2SAL>())
-        items.insert(acompte->VC_Cumul_.RubriqueAcompte);
-    for (const int item : items) {
-        const F_RUB* rubrique = item != 0 ? contexte.donnees->rubrique(item) : nullptr;
-        if (!rubrique)
-            continue;
-        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-        if (!ligne ||
-            ligne.valeur(Element::MontantSalarial) + ligne.totaux(Element::MontantSalarial)->mois ==
-                0)
-            contexte.report(programText(u"SAI101").arg(item));
-    }
-    return !contexte.anomalies.isEmpty();
-}
-
-bool warnOfPeriod(FileOwner& fichiers, ContexteLot& lot, DayNumber fin)
-{
-    const QString remark = remarqueFinDePaie(fin);
-    if (!remark.isEmpty())
-        ContexteEvaluation(fichiers, &lot).report(remark);
-    return !remark.isEmpty();
 }
 
 } // namespace
@@ -222,15 +106,12 @@ IssueCalcul CalculParLot::calculateAndStore(const File<F_SAL>& salarie)
         *salarie = before;
         return IssueCalcul::Echec;
     }
-    const bool negative = options_.signalerNegatifs && warnOfNegativePay(fichiers_, lot_);
-    const bool owed = options_.signalerNegatifs && warnOfOwedNet(fichiers_, lot_);
-    const bool forgotten = warnOfForgottenDays(fichiers_, lot_, fiche, own.debut) ||
-                           warnOfUnpaidStay(fichiers_, lot_, fiche, own.debut);
-    const bool misplaced = warnOfPeriod(fichiers_, lot_, own.fin);
-    const bool lost = warnOfLostAdvance(fichiers_, lot_);
-    return resultat && !negative && !owed && !forgotten && !misplaced && !lost
-               ? IssueCalcul::Calcule
-               : IssueCalcul::AvecAnomalies;
+    const QStringList remarques =
+        remarquesDuBulletin(fichiers_, {own.debut, own.fin}, options_.signalerNegatifs);
+    ContexteEvaluation rapport(fichiers_, &lot_);
+    for (const QString& remarque : remarques)
+        rapport.report(remarque);
+    return resultat && remarques.isEmpty() ? IssueCalcul::Calcule : IssueCalcul::AvecAnomalies;
 }
 
 void CalculParLot::note(const QString& matricule, IssueCalcul issue)

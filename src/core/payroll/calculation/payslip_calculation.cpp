@@ -99,19 +99,17 @@ ResultatCalcul guaranteeNet(const ContexteCalcul& first, int adjustment)
     return {last.anomalies, first.ecritureRefusee || last.ecritureRefusee};
 }
 
-void showFailures(const ResultatCalcul& resultat, const DemandeCalcul& demande)
+} // namespace
+
+void showAnomalies(const QStringList& anomalies, DayNumber dateDePaie)
 {
-    if (demande.lot && (demande.lot->imprime || !demande.lot->simulation))
-        return;
-    for (const QString& anomalie : resultat.anomalies) {
+    for (const QString& anomalie : anomalies) {
         if (const auto& show = ecransDuCalcul().montreAnomalie)
-            show(anomalie, demande.dates.dateDePaie);
+            show(anomalie, dateDePaie);
         else
             MAIN_AfficheBoite(Boite::Information, anomalie);
     }
 }
-
-} // namespace
 
 DatesDePaie datesDePaie(const F_RENSSAL& fiche)
 {
@@ -195,7 +193,8 @@ ResultatCalcul SUPERCAL_CalculeBulletinSalarie(FileOwner& fichiers, const Demand
     // The coins left over from a cash payment were those of the former net.
     if (netBefore && netOf(contexte) != netBefore)
         contexte.fiche->FP_RompuBilletage_.Courant = 0;
-    showFailures(resultat, demande);
+    if (!demande.lot || (demande.lot->simulation && !demande.lot->imprime))
+        showAnomalies(resultat.anomalies, demande.dates.dateDePaie);
     return resultat;
 }
 

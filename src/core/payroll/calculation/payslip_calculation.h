@@ -77,4 +77,7 @@ struct ResultatCalcul {
 
 ResultatCalcul SUPERCAL_CalculeBulletinSalarie(FileOwner& fichiers, const DemandeCalcul& demande);
 
+// One after the other, for a screen with no run of its own.
+void showAnomalies(const QStringList& anomalies, DayNumber dateDePaie);
+
 } // namespace ravo

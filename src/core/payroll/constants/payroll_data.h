@@ -4,6 +4,7 @@
 #pragma once
 
 #include "core/database/file_set.h"
+#include "core/datamodel/company/payroll_parameters.h"
 #include "core/datamodel/events/event_creation.h"
 #include "core/datamodel/lines/model_lines.h"
 #include "core/datamodel/records/F_ACUMULERGHR.h"
@@ -44,7 +45,14 @@ public:
         const std::optional<double> computed = compute();
         return computed ? values_[key] = *computed : 0;
     }
-    void clear() { values_.clear(); }
+    void clear()
+    {
+        values_.clear();
+        joursAPayer.reset();
+    }
+
+    // Of the first period, what the second is: the days that the payslip pays.
+    std::optional<std::pair<Periode, Periode>> joursAPayer;
 
 private:
     std::map<QString, double> values_;

@@ -31,7 +31,8 @@ enum Code {
     Departement = 39,
     DateDePaie = 40,
     DateDeCloture = 41,
-    DatesDuCalcul = 42, // sub: pay date, start and end of the period, of the run on events
+    // sub: pay date, start and end of the period, of the run on events, of the days still to pay
+    DatesDuCalcul = 42,
     Etablissement = 43,
     SemaineDePaie = 44,
     DeductionTVA = 45,

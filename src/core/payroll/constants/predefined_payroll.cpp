@@ -2,10 +2,11 @@
 // professional expenses, dates, counters, payment, training.
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/pay_calendar.h"
+#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_ABSENCE_PARTIC.h"
 #include "core/datamodel/records/F_FORMATION.h"
-#include "core/datamodel/records/F_HAFF.h"
+#include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_PARTICCONVENTIONS.h"
 #include "core/datamodel/records/F_PARTICDATESSESSIONS.h"
 #include "core/datamodel/records/F_PARTICIPANT.h"
@@ -26,6 +27,46 @@ namespace {
 
 using namespace Predefinie;
 
+// What is paid after the last day of work belongs to the time worked. Where the totals of the line
+// no longer hold that time, its closed payslips count: those of the year, or of the last month of
+// whoever isn't regularised.
+Periode closedTimeWorked(const ContexteEvaluation& contexte)
+{
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    if (depart == 0 || !isBefore(depart, contexte.debutPeriode))
+        return {};
+    if (!contexte.fiche->FP_Salaire_.RegulSystematique)
+        return {DonneDebutDeMois(depart), DernierJour};
+    const Class_PAI& pai = SocieteCourante->DonnePAI();
+    int year = 0;
+    while (isBefore(depart, pai.DonneDatesPeriode(year).debut))
+        --year;
+    return year == 0 ? Periode()
+                     : Periode{pai.DonneDatesPeriode(year).debut, pai.DonneDatesPeriode(-1).fin};
+}
+
+double trancheAfterDeparture(ContexteEvaluation& contexte, int numero, const Periode& worked,
+                             Assiette assiette, double assessed)
+{
+    const int salarie = contexte.salarie->SA_No_Salarie, rubrique = contexte.rubrique->RU_Rubrique;
+    const auto lines = contexte.donnees->file<F_HCOT>();
+    PrepareCleHistoCotisation(*lines, salarie, rubrique, worked.debut, 0);
+    for (const F_HCOT& line : recordsFromKey(lines, 1)) {
+        if (line.SA_No_Salarie != salarie || line.HC_Rubrique != rubrique ||
+            line.HC_Date > worked.fin)
+            break;
+        assiette.base += line.HC_.ValeurBase;
+        assiette.plafond += line.HC_.Plafond;
+        assiette.plafondB += line.HC_.Rapport_TB;
+        assiette.plafondC += line.HC_.Rapport_TC;
+        assessed += line.HC_Base;
+    }
+    // Another program paid that time, and its ceiling isn't known.
+    if (assiette.plafond == 0)
+        assiette.plafond = assiette.plafondB = assiette.plafondC = assiette.base;
+    return montantTrancheCumulee(numero, assiette) - assessed;
+}
+
 // A regularised employee is assessed on the year so far, less what was already assessed.
 double tranche(ContexteEvaluation& contexte, int numero)
 {
@@ -36,14 +77,17 @@ double tranche(ContexteEvaluation& contexte, int numero)
         return 0;
     auto& l = ligne->CB_Rub_;
     l.ValeurBase = std::max(l.ValeurBase.get(), l.Plancher_.Intermediaire.get());
-    if (!contexte.fiche->FP_Salaire_.RegulSystematique)
-        return montantTranche(numero, {l.ValeurBase, l.Plafond_.Intermediaire,
-                                       l.RapportTB_.Intermediaire, l.RapportTC_.Intermediaire});
-
+    const bool regularised = contexte.fiche->FP_Salaire_.RegulSystematique;
+    const Assiette own{l.ValeurBase, l.Plafond_.Intermediaire, l.RapportTB_.Intermediaire,
+                       l.RapportTC_.Intermediaire};
     const auto soFar = [](const TValeursPeriodes& v) { return v.Intermediaire + v.Mois + v.Annee; };
-    return montantTrancheCumulee(numero, {l.Assiette + l.ValeurBase, soFar(l.Plafond_),
-                                          soFar(l.RapportTB_), soFar(l.RapportTC_)}) -
-           contexte.dejaCotise;
+    const Assiette ofYear{l.Assiette + l.ValeurBase, soFar(l.Plafond_), soFar(l.RapportTB_),
+                          soFar(l.RapportTC_)};
+    if (const Periode worked = closedTimeWorked(contexte); worked.debut != 0)
+        return trancheAfterDeparture(contexte, numero, worked, regularised ? ofYear : own,
+                                     regularised ? contexte.dejaCotise : 0);
+    return regularised ? montantTrancheCumulee(numero, ofYear) - contexte.dejaCotise
+                       : montantTranche(numero, own);
 }
 
 // The deduction leaves at least the minimum that cumul 61 names, and has a yearly ceiling.
@@ -64,8 +108,26 @@ double afterExpensesDeduction(ContexteEvaluation& contexte, int cumul)
     return brut - deduction;
 }
 
+Periode daysToPay(const ContexteEvaluation& contexte)
+{
+    const Periode periode{contexte.debutPeriode, contexte.finPeriode};
+    if (periode.debut == 0 || periode.fin == 0)
+        return {};
+    DonneesDePaie& donnees = *contexte.donnees;
+    auto& known = donnees.cache.joursAPayer;
+    if (!known || known->first != periode)
+        known = {periode, joursAPayer(donnees.file<F_HAFF>(), *contexte.fiche, periode)};
+    return known->second;
+}
+
 DayNumber calculationDate(const ContexteEvaluation& contexte, int sub)
 {
+    constexpr int firstDayToPay = 5;
+    constexpr int lastDayToPay = 6;
+    if (sub == firstDayToPay || sub == lastDayToPay) {
+        const Periode toPay = daysToPay(contexte);
+        return sub == firstDayToPay ? toPay.debut : toPay.fin;
+    }
     const Periode run = contexte.evenements.enCalcul ? contexte.evenements.periode : Periode();
     const std::array dates{contexte.dateDePaie, contexte.debutPeriode, contexte.finPeriode,
                            run.debut, run.fin};

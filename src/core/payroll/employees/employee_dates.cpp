@@ -85,10 +85,19 @@ std::vector<Day*> finsDuSejour(F_RENSSAL& fiche)
 }
 
 // Another stay: his departure goes, with the ends that are the same day, and only his entry in the
-// establishment moves. The annual declaration keeps both stays.
+// establishment and the start of his contract move. The annual declaration keeps both stays.
 void comeBack(F_RENSSAL& fiche, DayNumber embauche)
 {
     auto& presence = fiche.FP_Societe_;
+    auto& contrat = fiche.FP_Contrat_;
+    const DayNumber dernierJour =
+        presence.DateDepart != 0 ? presence.DateDepart : fiche.FP_Salaire_.DateDeCloture;
+    // A start after his former stay was typed for this one.
+    if (contrat.DateDebutt != 0 && !isBefore(dernierJour, contrat.DateDebutt)) {
+        contrat.DateDebutt = embauche;
+        if (isBefore(contrat.DateFint, embauche))
+            contrat.DateFint = 0;
+    }
     for (Day* fin : finsDuSejour(fiche)) {
         if (*fin == presence.DateDepart)
             *fin = 0;
@@ -106,6 +115,8 @@ F_RENSSAL avantLe(FileOwner& owner, F_RENSSAL fiche, DayNumber date)
     return fiche;
 }
 
+} // namespace
+
 bool isFixedTerm(const F_RENSSAL& fiche)
 {
     constexpr int dureeDeterminee = 1;
@@ -113,8 +124,6 @@ bool isFixedTerm(const F_RENSSAL& fiche)
     return TABLE_ChercheCode(natures, TypeTable::NatureContrat, fiche.FP_Contrat_.Nature) &&
            natures->TA_NatureDeContrat == dureeDeterminee;
 }
-
-} // namespace
 
 std::optional<DateHorsOrdre> checkOrdreDate(DayNumber date, DayNumber earliest, DayNumber latest)
 {
@@ -164,6 +173,7 @@ void putDateDEmbauche(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, 
         return comeBack(fiche, embauche);
 
     auto& das = fiche.FP_DAS_;
+    const bool contratSuit = fiche.FP_Contrat_.DateDebutt == ancienne;
     for (Day* date : {&fiche.FP_InfosBTP_.DateEmbauche, &fiche.FP_Etab_.DateDEntree,
                       &presence.DateAnciennete, &fiche.FP_Contrat_.DateDebutt,
                       &fiche.FP_Affectation_.DateEntree, &fiche.FP_InfosDADSU_.DateEntreeProf,
@@ -185,6 +195,8 @@ void putDateDEmbauche(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, 
     if (presence.DateDepart == 0 && avant.FP_Societe_.DateDEmbauche == embauche) {
         presence.DateDepart = avant.FP_Societe_.DateDepart;
         presence.MotifDepart = avant.FP_Societe_.MotifDepart;
+        if (contratSuit)
+            fiche.FP_Contrat_.DateDebutt = avant.FP_Contrat_.DateDebutt;
         const std::vector<Day*> fins = finsDuSejour(fiche);
         for (std::size_t rang = 0; rang < fins.size(); ++rang) {
             if (*fins[rang] == 0)

@@ -58,6 +58,8 @@ void putDateDeDepart(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, D
 bool carryDateDeDepart(F_RENSSAL& fiche);
 bool departReporte(const F_RENSSAL& fiche);
 
+// From the kind of his contract.
+bool isFixedTerm(const F_RENSSAL& fiche);
 bool serviceNationalEffectue(const F_RENSSAL& fiche);
 
 } // namespace ravo

@@ -1,8 +1,8 @@
 #include "core/payroll/employees/pay_state.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/employee/payroll_state.h"
-#include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/runtime/calendar.h"
@@ -125,9 +125,18 @@ void setPeriodeDuMois(F_RENSSAL& fiche, Periode mois)
 void datePaieDuBulletin(F_HAFF& bulletin, const F_RENSSAL& fiche)
 {
     const auto& paie = fiche.FP_Salaire_;
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
     bulletin.HA_DatePaiement = paie.DateDePaie;
     bulletin.HA_DebutPaiement = paie.DebutPeriodePaie;
     bulletin.HA_FinPaiement = paie.FinPeriodePaie;
+    bulletin.HA_Embauche = fiche.FP_Societe_.DateDEmbauche;
+    bulletin.HA_FlagsBulletin &= Byte(~bulletinSansJours);
+    if (depart == 0 || !isBefore(depart, paie.FinPeriodePaie))
+        return;
+    if (isBefore(depart, paie.DebutPeriodePaie))
+        bulletin.HA_FlagsBulletin |= bulletinSansJours;
+    else
+        bulletin.HA_FinPaiement = depart;
 }
 
 void bringToPayMonth(F_RENSSAL& fiche)

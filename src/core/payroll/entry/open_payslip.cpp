@@ -12,6 +12,7 @@
 #include "core/payroll/calculation/batch_calculation.h"
 #include "core/payroll/calculation/item_labels.h"
 #include "core/payroll/calculation/model_application.h"
+#include "core/payroll/calculation/payslip_remarks.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/pay_state.h"
@@ -391,7 +392,11 @@ bool BulletinEnSaisie::compute()
         transaction.rollback();
         say(u"BSECR", *salarie_);
     }
-    return recharge() && stored;
+    const QStringList remarques =
+        stored ? remarquesDuBulletin(*this, {entete.debut, entete.fin}) : QStringList();
+    const bool reread = recharge();
+    showAnomalies(remarques, entete.dateDePaie);
+    return reread && stored;
 }
 
 } // namespace ravo

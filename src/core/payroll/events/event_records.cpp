@@ -81,7 +81,7 @@ bool uneNatureAgitSurLeBulletin(DonneesDePaie& donnees)
 DayNumber premierJourOuvert(const F_GHR* nature, const F_RENSSAL& fiche)
 {
     const bool direct = agitSurLeBulletin(nature);
-    DayNumber jour = direct ? GHR_DateValorisationParMode(fiche) : DayNumber(1);
+    DayNumber jour = direct ? premierJourAPayer(fiche) : DayNumber(1);
     if (!direct || parametresTemps().ImpactDirectSurBulletin)
         jour = std::max(jour, addDays(fiche.FP_GHR_DateDerEnreg, 1));
     // Until the next month is opened, the period of whoever was paid is already that month's.

@@ -1,6 +1,7 @@
 #include "core/payroll/events/leave_requests.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/events/event_values.h"
 #include "core/datamodel/records/FWF_COMPTEURS.h"
 #include "core/datamodel/records/FWF_CONGE.h"

@@ -2,6 +2,7 @@
 
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/events/event_values.h"
 #include "core/datamodel/links/stoppages.h"
 #include "core/payroll/calculation/payslip_line.h"

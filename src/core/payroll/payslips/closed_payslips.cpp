@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
+#include "core/payroll/accounting/entry_models.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/runtime/dates.h"
@@ -70,6 +71,8 @@ bool stamp(SalarieEnPaie& salarie, DayNumber date, int type)
     if (!found(SCHERCHER(bulletins, 1)))
         return true;
     bulletins->HA_ModiFiche_ = modificationActuelle();
+    if (bulletins->HA_FlagsBulletin & bulletinTransfere)
+        bulletins->HA_FlagsBulletin |= corrigeDepuisSonTransfert;
     return written(SMODIFIER(bulletins));
 }
 

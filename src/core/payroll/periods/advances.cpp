@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/periods/payments_made.h"
 
 namespace ravo {
 
@@ -155,7 +156,9 @@ AcomptesIntegres integreAcomptes(SalarieEnPaie& salarie, const F_RUB& rubrique, 
         return {AcomptesIntegres::BulletinPlein};
 
     for (F_CUM2SAL* acompte : open) {
-        if (!record(salarie, *acompte, aujourdhui))
+        if (!record(salarie, *acompte, aujourdhui) ||
+            !dateSorties(salarie.donnees.owner(), salarie.salarie->SA_No_Salarie,
+                         {slotOf(acompte) + 1}, aujourdhui))
             return {AcomptesIntegres::Echec};
         settle(*acompte, EtatAcompte::Integre);
         acompte->VC_Cumul_.RubriqueAcompte = Int16(rubrique.RU_Rubrique);

@@ -2,11 +2,11 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/helpers/date_texts.h"
 #include "core/datamodel/helpers/record_groups.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_AMORTIS.h"
-#include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOM.h"
 #include "core/datamodel/records/F_HCOT.h"
@@ -23,6 +23,7 @@
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/loans/schedule.h"
 #include "core/payroll/periods/duplicates.h"
+#include "core/payroll/periods/payments_made.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 
@@ -71,6 +72,22 @@ void copyBreakdown(const F_VAN& from, F_HVAN& to)
     to.VA_Valeur = from.VA_Valeur;
     to.VA_NumeroCloture = from.VA_NumeroCloture;
     to.VA_TypeVentilation = from.VA_TypeVentilation;
+}
+
+// One that is added to another of the same day pays the days of both.
+void addPeriode(F_HAFF& bulletin, const F_RENSSAL& fiche, bool complete)
+{
+    const F_HAFF premier = bulletin;
+    datePaieDuBulletin(bulletin, fiche);
+    if (!complete || premier.HA_FlagsBulletin & bulletinSansJours)
+        return;
+    const bool sansJours = bulletin.HA_FlagsBulletin & bulletinSansJours;
+    bulletin.HA_FlagsBulletin = premier.HA_FlagsBulletin;
+    bulletin.HA_DebutPaiement = sansJours
+                                    ? premier.HA_DebutPaiement
+                                    : std::min(premier.HA_DebutPaiement, bulletin.HA_DebutPaiement);
+    bulletin.HA_FinPaiement = sansJours ? premier.HA_FinPaiement
+                                        : std::max(premier.HA_FinPaiement, bulletin.HA_FinPaiement);
 }
 
 } // namespace
@@ -189,7 +206,8 @@ bool HistoriqueDeCloture::BCLO_G_DateHistoriques()
         return written(SMODIFIER(file));
     };
     return std::ranges::all_of(std::views::iota(0, TypeHistorique::BTP + 1), date) &&
-           date(TypeHistorique::Commentaire);
+           date(TypeHistorique::Commentaire) &&
+           dateSorties(donnees_.owner(), numero_, {PieceVersee::Net}, date_, type_);
 }
 
 bool HistoriqueDeCloture::copyBreakdowns(int kind, const QString& key)
@@ -326,7 +344,7 @@ bool HistoriqueDeCloture::BCLO_G_HistoriseAffectation()
         // Added to one that paid the whole month, it has the next month's days, which it doesn't
         // pay.
         if (!completes_ || salaire.DebutPeriodePaie <= date_)
-            datePaieDuBulletin(bulletin, fiche);
+            addPeriode(bulletin, fiche, completes_);
         bulletin.HA_DateEnregistrementHeures = fiche.FP_GHR_DateDerEnreg;
         bulletin.HA_Devise = parametresPaie().PP_MonnaieTenuePaie.Code;
         return true;

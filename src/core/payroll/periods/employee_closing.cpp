@@ -4,6 +4,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/employees/pay_state.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 
@@ -59,11 +60,12 @@ void markClosed(F_RENSSAL& fiche, PositionPeriode position)
     fiche.FP_GHR_DernierContingentHS = fiche.FP_GHR_CumulAnnuelHS;
 }
 
-bool BCLO_G_CompteursLibres(SalarieEnPaie& salarie)
+// The counters take what `periode` says of their cumuls: the month, or one payslip.
+bool BCLO_G_CompteursLibres(SalarieEnPaie& salarie, Real TValeursPeriodes::*periode)
 {
     for (int i = 0; i < CompteurLibre::Nombre; ++i) {
-        const double acquired = salarie.cumul(CompteurLibre::PremierAcquis + i).Mois;
-        const double taken = salarie.cumul(CompteurLibre::PremierPris + i).Mois;
+        const double acquired = salarie.cumul(CompteurLibre::PremierAcquis + i).*periode;
+        const double taken = salarie.cumul(CompteurLibre::PremierPris + i).*periode;
         const int numero = NumeroCumul::PremierCompteur + i;
         // A counter that nothing feeds is not worth a record for each employee.
         if (acquired == 0 && taken == 0 && !salarie.cumuls.contains(numero))
@@ -83,6 +85,28 @@ bool BCLO_G_CompteursLibres(SalarieEnPaie& salarie)
     return true;
 }
 
+// The rights of a payslip that pays an earlier month, which the closing of this one doesn't see.
+// Its leave belongs to the reference year in which it was earned.
+bool settleEarlierMonth(SalarieEnPaie& salarie, DayNumber date)
+{
+    const auto payslip = [&](int numero) -> double { return salarie.cumul(numero).Intermediaire; };
+    auto& conges = salarie.fiche.FP_Conges_;
+    const double acquis = payslip(Cumul::CongesAcquis);
+    const int leaveMonth = salarie.donnees.moisClotureConges(salarie.fiche);
+    if (totauxDuJour(date, ModeTotaux::AnneeDeConges, leaveMonth, EtatPaie::ACloturer).annee) {
+        addRounded(conges.AcquisEnCours, acquis);
+    } else {
+        addRounded(conges.AcquisPrecedent, acquis);
+        addRounded(conges.ResteAPrendre, acquis);
+        conges.CumulsBrutPrecedent += payslip(Cumul::BrutConges);
+    }
+    addRounded(conges.ResteAPrendre,
+               payslip(Cumul::CongesSupplementaires) - payslip(Cumul::CongesPris));
+    addRounded(salarie.fiche.FP_DIF_.DIFResteAPrendre,
+               payslip(Cumul::FormationAcquise) - payslip(Cumul::FormationPrise));
+    return BCLO_G_CompteursLibres(salarie, &TValeursPeriodes::Intermediaire);
+}
+
 void BCLO_G_DecaleConges(F_RENSSAL& fiche, DayNumber date)
 {
     auto& conges = fiche.FP_Conges_;
@@ -97,22 +121,50 @@ void BCLO_G_DecaleConges(F_RENSSAL& fiche, DayNumber date)
         conges.DateDebutConges1 = addDays(date, 1);
 }
 
+// The leave that a leaver is paid for goes with the pay that earned it. His departure may not be
+// the end: the days that he earns next are then priced on what earns them. The history keeps what
+// is taken off the cumul, as the totals are worked out again from it.
+void settlePaidLeave(SalarieEnPaie& salarie)
+{
+    F_CUMSAL* brut = CSAL_X_Lire_Cum_sal(salarie.cumuls, Cumul::BrutConges);
+    const DayNumber depart = salarie.fiche.FP_Societe_.DateDepart;
+    if (!brut || depart == 0 || isBefore(salarie.fiche.FP_Salaire_.FinPeriodePaie, depart) ||
+        salarie.cumul(Cumul::CongesSupplementaires).Intermediaire >= 0)
+        return;
+    auto& conges = salarie.fiche.FP_Conges_;
+    const TValeursPeriodes acquis = salarie.cumul(Cumul::CongesAcquis);
+    const double earned = conges.AcquisEnCours + acquis.Mois + acquis.Intermediaire;
+    const SoldeConges solde = soldeDesConges(salarie);
+    // Stays so if the departure is taken back before the month is closed.
+    conges.AcquisEnCours += solde.enCours - earned;
+    conges.ResteAPrendre -= solde.enCours - earned;
+
+    const double left = earned > 0 ? std::clamp(solde.enCours / earned, 0.0, 1.0) : 0;
+    TValeursPeriodes& total = brut->VB_.ValeurCum_;
+    const double before = total.Mois + total.Annee;
+    total.Intermediaire = left * (before + total.Intermediaire) - before;
+    if (solde.restants <= 0)
+        conges.CumulsBrutPrecedent = conges.AcquisPrecedent = 0;
+}
+
 } // namespace
 
 bool BCLO_G_ClotureBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& historique, DayNumber date)
 {
     F_RENSSAL& fiche = salarie.fiche;
     const PositionPeriode position = positionInPayrollYear(date);
+    settlePaidLeave(salarie);
     if (!historique.BCLO_G_HistoriseLignes() || !historique.BCLO_G_HistoriseCumuls() ||
         !historique.BCLO_G_DateHistoriques() || !historique.BCLO_G_DateCommentaires() ||
         !historique.BCLO_G_HistoriseVentilations() || !historique.BCLO_G_SupprimeVentilations() ||
         !historique.BCLO_G_SoldeEcheances(true))
         return false;
 
+    if (position != PositionPeriode::Mois && !settleEarlierMonth(salarie, date))
+        return false;
     BCLO_G_ReporteCumuls(salarie, date);
-    if (position == PositionPeriode::Mois)
-        addRounded(fiche.FP_Conges_.CumulsRC, salarie.cumul(Cumul::ReposAcquis).Intermediaire -
-                                                  salarie.cumul(Cumul::ReposPris).Intermediaire);
+    addRounded(fiche.FP_Conges_.CumulsRC, salarie.cumul(Cumul::ReposAcquis).Intermediaire -
+                                              salarie.cumul(Cumul::ReposPris).Intermediaire);
     carryRoundingOver(fiche);
     salarie.emptyPeriode(true);
     if (position == PositionPeriode::Mois && !salarie.BCLO_G_InitialiseCumuls())
@@ -125,9 +177,8 @@ bool BCLO_G_ClotureBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& histori
     auto& salaire = fiche.FP_Salaire_;
     salaire.DateDeCloture = date;
     // He may have come back later in the month.
-    salaire.DebutPeriodePaie =
-        std::max<DayNumber>(addDays(date, 1), fiche.FP_Societe_.DateDEmbauche);
-    salaire.DateDePaie = salaire.FinPeriodePaie = DonneFinDeMois(salaire.DebutPeriodePaie);
+    const DayNumber suite = std::max<DayNumber>(addDays(date, 1), fiche.FP_Societe_.DateDEmbauche);
+    setPeriodeDuMois(fiche, {suite, DonneFinDeMois(suite)});
     return true;
 }
 
@@ -169,7 +220,7 @@ bool BCLO_G_ClotureMois(SalarieEnPaie& salarie, DayNumber date)
     salaire.Nb_mens_annee += 1;
     salaire.Effectifs[rangDansAnneeDePaie(parametresPaie().PP_MoisEnCours) - 1] =
         fiche.FP_DAS_.Taux_AT;
-    return BCLO_G_CompteursLibres(salarie);
+    return BCLO_G_CompteursLibres(salarie, &TValeursPeriodes::Mois);
 }
 
 } // namespace ravo

@@ -22,6 +22,7 @@
 #include "core/datamodel/records/F_PRET.h"
 #include "core/datamodel/records/F_SOUHAIT.h"
 #include "core/datamodel/records/F_STAGE.h"
+#include "core/datamodel/records/F_VERSEMENT.h"
 #include "core/payroll/periods/duplicates.h"
 #include "core/runtime/dates.h"
 
@@ -72,7 +73,7 @@ public:
                               deleted = true;
                               return written(SDETRUIRE(file<F_HAFF>()));
                           });
-        return done && byDate(&F_HCUM::HU_Date) &&
+        return done && byDate(&F_HCUM::HU_Date) && byDate(&F_VERSEMENT::VE_DateBulletin, 1) &&
                (!deleted || (byDate(&F_HBNS::HB_Date) && byDate(&F_HCOT::HC_Date) && comments()));
     }
 
@@ -107,15 +108,15 @@ private:
         return changeGroup(bulletins, 1, old, change);
     }
 
-    // Index 2 of these files starts with the employee and the date.
+    // By an index that starts with the employee and the date.
     template <DictionaryRecord R>
-    bool byDate(Day R::*date)
+    bool byDate(Day R::*date, int index = 2)
     {
         const File<R> history = file<R>();
         SVIDER(history);
         history->SA_No_Salarie = numero_;
         (*history).*date = beforeAllDays;
-        return deleteGroup(history, 2, [&](const R& record) {
+        return deleteGroup(history, index, [&](const R& record) {
             return record.SA_No_Salarie == numero_ && record.*date <= limit_;
         });
     }

@@ -14,6 +14,7 @@
 #include "core/payroll/loans/schedule.h"
 #include "core/payroll/periods/advances.h"
 #include "core/payroll/periods/employee_closing.h"
+#include "core/payroll/periods/payments_made.h"
 
 #include <set>
 
@@ -147,9 +148,10 @@ bool ClotureParLot::closeMonthOfEmployee(DayNumber date, bool forced)
         return false;
     if (forced)
         salarie_.fiche.FP_Salaire_.EtaPaie = EtatPaie::Cloture;
-    if (salaire.EtaPaie == EtatPaie::Cloture)
-        emptyAcomptes(salarie_.cumuls);
-    return true;
+    if (salaire.EtaPaie != EtatPaie::Cloture)
+        return true;
+    emptyAcomptes(salarie_.cumuls);
+    return dateSorties(donnees_.owner(), salarie_.salarie->SA_No_Salarie, {1, 2, 3, 4, 5}, date);
 }
 
 bool ClotureParLot::commit()

@@ -147,23 +147,40 @@ void startSum(F_CST& c, TypeConstante type, PeriodeConstante periode)
     c.CT_Constante2 = Operand::ofCode(u"AA"); // the current period of the current year
 }
 
+// "du DATE au DATE", which take four words.
+void readDates(PlanWriter& writer, const PlanClause& clause, F_CST& c)
+{
+    c.CT_Constante3 = writer.value(clause, 1);
+    clause.choice(2, {"au"});
+    c.CT_Constante4 = writer.value(clause, 3);
+}
+
 void readItemSum(PlanWriter& writer, const PlanEntry& entry, const PlanClause& clause, F_CST& c)
 {
-    const std::map<QString, int> closedOnes{{"mois", MontantMois},
-                                            {"annee", MontantMois | MontantAnnee}};
+    using enum PeriodeConstante;
+    struct Total {
+        PeriodeConstante periode = Intermediaire;
+        int montants = MontantIntermediaire;
+        int words = 0;
+    };
+    // The history of a period has no open payslip.
+    const std::map<QString, Total> closedOnes{{"mois", {EnCours, MontantMois, 1}},
+                                              {"annee", {EnCours, MontantMois | MontantAnnee, 1}},
+                                              {"du", {DeDateADate, 0, 4}}};
     const auto closed = closedOnes.find(clause.word(0));
-    const bool ofClosed = closed != closedOnes.end();
-    startSum(c, ConstanteSommeRubriques,
-             ofClosed ? PeriodeConstante::EnCours : PeriodeConstante::Intermediaire);
-    const int items = std::max(int(clause.words.size()) - 1, ofClosed + 1);
-    for (int index = ofClosed; index < items; ++index) {
+    const Total total = closed != closedOnes.end() ? closed->second : Total();
+    startSum(c, ConstanteSommeRubriques, total.periode);
+    if (total.periode == DeDateADate)
+        readDates(writer, clause, c);
+    const int items = std::max(int(clause.words.size()) - 1, total.words + 1);
+    for (int index = total.words; index < items; ++index) {
         const bool subtracted = clause.word(index).startsWith('-');
         const PlanClause item{clause.place, clause.keyword, {clause.word(index).mid(subtracted)}};
         F_CST_RUBRIQUE ligne;
         BSEL_D_PoseCleRubriqueConstante(ligne, c.CT_Code, writer.item(item, 0));
         ligne.CRB_Element = Byte(elementAt(clause, items));
         ligne.CRB_Operation = subtracted ? LigneSoustraite : LigneAjoutee;
-        ligne.CRB_MontantsACumuler = Byte(ofClosed ? closed->second : MontantIntermediaire);
+        ligne.CRB_MontantsACumuler = Byte(total.montants);
         writer.create(entry, ligne);
     }
 }
@@ -187,11 +204,8 @@ void readCumulSum(PlanWriter& writer, const PlanEntry& entry, const PlanClause& 
     const bool betweenDates = chosen == int(totals.size()) - 1;
     startSum(c, ConstanteSommeCumuls,
              betweenDates ? PeriodeConstante::DeDateADate : PeriodeConstante::EnCours);
-    if (betweenDates) {
-        c.CT_Constante3 = writer.value(clause, 1);
-        clause.choice(2, {"au"});
-        c.CT_Constante4 = writer.value(clause, 3);
-    }
+    if (betweenDates)
+        readDates(writer, clause, c);
     const int first = betweenDates ? 4 : 1;
     for (int index = first; index <= clause.words.size(); index += 2) {
         const bool subtracted = index > first && clause.choice(index - 1, {"+", "-"}) == 1;

@@ -174,6 +174,8 @@ enum : int {
     BicConserve = 947,
     FormeUtilisee = 948,
     DeuxFiches = 949,
+    FicheEnregistree = 950,
+    FicheRepetee = 951,
 };
 } // namespace ErreurImportation
 

@@ -3,6 +3,7 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/company_folders.h"
+#include "core/datamodel/company/run_mode.h"
 #include "core/platform/paths.h"
 #include "core/platform/switches.h"
 #include "core/printing/output/printers.h"
@@ -27,8 +28,9 @@ enum Message {
     RemplacerTransfert,
     MarquageImpossible,
     RienATransferer,
-    RubriquesOubliees = 5615,
     SalariesOublies = 5616,
+    UnSeulMois,
+    BulletinsCorriges,
 };
 
 // A piece of the file is balanced at least every so many lines.
@@ -39,11 +41,17 @@ constexpr int tousLesAxes = 2; // PP_PNMPourAvantage
 
 } // namespace
 
-QString TObjetEditionEcritures::fichierDeTransfert()
+bool confirmeLeRemplacement(const QString& fichier)
+{
+    return !QFile::exists(productPath(fichier)) ||
+           MAIN_AfficheMessage(Boite::Confirmation, RemplacerTransfert, fichier) == Reponse::Oui;
+}
+
+QString TObjetEditionEcritures::fichierDeTransfert(DayNumber jour)
 {
     return QString("TRANSFERT/%1-%2.PNM")
         .arg(DonneNomBaseSansExtension())
-        .arg(int(parametresPaie().PP_MoisEnCours), 2, 10, QChar(u'0'));
+        .arg(DateDepuisJour(jour).mois, 2, 10, QChar(u'0'));
 }
 
 void TObjetEditionEcritures::CreeEnvironnement()
@@ -52,6 +60,18 @@ void TObjetEditionEcritures::CreeEnvironnement()
     // What the user leaves out: documents, and entries.
     exclus.emplace();
     exclusSecondaires.emplace();
+    proposeLeMois();
+}
+
+void TObjetEditionEcritures::proposeLeMois()
+{
+    if (!isTransfert())
+        return;
+    reste_ = resteATransferer();
+    if (!reste_.premier)
+        return;
+    modePeriode = ModePeriode::Dates;
+    setPeriode({DonneDebutDeMois(*reste_.premier), DonneFinDeMois(*reste_.premier)});
 }
 
 void TObjetEditionEcritures::EnregistreGestionnaires()
@@ -95,8 +115,17 @@ void TObjetEditionEcritures::EnregistreGestionnaires()
 
 Lancement TObjetEditionEcritures::LanceImpression()
 {
+    if (EstModeTraitementLot() && !dejaTransferes)
+        proposeLeMois(); // each company has its own
     if (TObjetEditionCalculee::LanceImpression() == Lancement::Arret)
         return Lancement::Arret;
+    if (isTransfert() && !dejaTransferes && modePeriode == ModePeriode::Dates)
+        debut = DonneDebutDeMois(fin);
+    // Its entries have one date.
+    if (isTransfert() && DonneDebutDeMois(debut) != DonneDebutDeMois(fin)) {
+        tell(UnSeulMois);
+        return Lancement::Arret;
+    }
     const CalendarDate jour = DateDepuisJour(fin);
     date_ = QString("%1%2%3")
                 .arg(jour.jour, 2, 10, QChar(u'0'))
@@ -111,7 +140,7 @@ Lancement TObjetEditionEcritures::LanceImpression()
     masque = !paie.PP_PNMPour6 ? "PC0" : paie.PP_PNMPourAvantage == tousLesAxes ? "PC1MM" : "PC1M";
     QDir().mkpath(productPath("TRANSFERT"));
     output = {
-        .code = destination_code::Export, .fileName = fichierDeTransfert(), .nameGiven = true};
+        .code = destination_code::Export, .fileName = fichierDeTransfert(fin), .nameGiven = true};
     return Lancement::Continue;
 }
 
@@ -120,6 +149,7 @@ bool TObjetEditionEcritures::composeRangs()
     journal_ = std::make_unique<JournalDePaie>(
         OptionsJournal{.bulletinEnCours = !isTransfert(),
                        .dejaTransferes = dejaTransferes,
+                       .avecLesAnciens = !isTransfert(),
                        .debut = debut,
                        .fin = fin,
                        .ecrituresNulles = !isTransfert(),
@@ -139,13 +169,8 @@ bool TObjetEditionEcritures::composeRangs()
         conclut(RienATransferer);
         return false;
     }
-    if (!journal_->sansEcriture().empty() &&
-        MAIN_AfficheMessage(Boite::Confirmation, RubriquesOubliees, forgottenItems()) !=
-            Reponse::Oui)
-        return false;
-    const QString name = fichierDeTransfert();
-    if (writeFichier() && !journal_->isEmpty() && QFile::exists(productPath(name)) &&
-        MAIN_AfficheMessage(Boite::Confirmation, RemplacerTransfert, name) != Reponse::Oui)
+    if (!confirmeLesEcarts() ||
+        (writeFichier() && !journal_->isEmpty() && !confirmeLeRemplacement(output.fileName)))
         return false;
     intitules_.clear();
     totalDebit_ = totalCredit_ = 0;
@@ -156,6 +181,25 @@ bool TObjetEditionEcritures::composeRangs()
     if (!writeFichier() && !journal_->isEmpty())
         add({.bloc = Total});
     return true;
+}
+
+bool TObjetEditionEcritures::confirmeLesEcarts() const
+{
+    QStringList ecarts;
+    if (!journal_->sansEcriture().empty())
+        ecarts << programText(u"CPTOUB").arg(forgottenItems());
+    const QString attente = parametresPaie().PP_GeneralAttente;
+    for (const PieceDePaie& piece : journal_->pieces()) {
+        if (const double solde = piece.solde(); writeFichier() && !attente.isEmpty() && solde != 0)
+            ecarts << programText(u"CPTATT").arg(piece.modele->piece.PC_Libelle.text(), attente,
+                                                 formatAmount(std::abs(solde)));
+    }
+    // A payslip has one mark for all the models.
+    if (writeFichier() && marqueTransferes && !dejaTransferes &&
+        !journal_->modelesLaisses().isEmpty())
+        ecarts << programText(u"CPTLAI").arg(quelquesUns(journal_->modelesLaisses()));
+    return ecarts.isEmpty() || MAIN_AfficheBoite(Boite::Confirmation, ecarts.join("\n\n"), {},
+                                                 programText(u"CPTCON")) == Reponse::Oui;
 }
 
 QString TObjetEditionEcritures::forgottenItems() const
@@ -336,11 +380,16 @@ void TObjetEditionEcritures::TesteSelection(ScreenAnswer& reponse)
         if (!writeFichier())
             conclut(0);
         else if (marqueTransferes && !MarqueBulletinsTransferes())
-            conclut(MarquageImpossible, fichierDeTransfert());
+            conclut(MarquageImpossible, fichierDeTransfert(fin));
         else
-            conclut(TransfertTermine, fichierDeTransfert());
+            conclut(TransfertTermine, fichierDeTransfert(fin));
         if (isTransfert())
             reponse = ScreenAnswer::Redisplay;
+        if (!dejaTransferes) {
+            const DayNumber done = debut;
+            proposeLeMois();
+            relance = EstModeTraitementLot() && debut != done; // nobody is there to ask for the next
+        }
     }
     journal_.reset();
 }
@@ -354,6 +403,10 @@ void TObjetEditionEcritures::conclut(int message, const QString& parametre) cons
         lines << numberedMessage(Boite::Information, message, parametre).text();
     if (!oublies.isEmpty())
         lines << numberedMessage(Boite::Information, SalariesOublies, quelquesUns(oublies)).text();
+    if (isTransfert() && !reste_.corriges.empty())
+        lines << numberedMessage(Boite::Information, BulletinsCorriges,
+                                 quelquesUns(reste_.nomsDesCorriges))
+                     .text();
     if (!lines.isEmpty())
         MAIN_AfficheBoite(Boite::Information, lines.join("\n\n"));
 }
@@ -362,14 +415,17 @@ bool TObjetEditionEcritures::MarqueBulletinsTransferes()
 {
     Transaction transaction;
     const auto bulletins = files().add<F_HAFF>();
-    for (const RecordNumber numero : journal_->bulletins()) {
-        if (!found(readRecord(bulletins, numero)))
-            return false;
-        bulletins->HA_FlagsBulletin |= bulletinTransfere;
-        if (!written(SMODIFIER(bulletins)))
-            return false;
-    }
-    return transaction.commit();
+    const auto mark = [&](const std::vector<RecordNumber>& numeros, Byte added) {
+        return std::ranges::all_of(numeros, [&](RecordNumber numero) {
+            if (!found(readRecord(bulletins, numero)))
+                return false;
+            bulletins->HA_FlagsBulletin |= added;
+            bulletins->HA_FlagsBulletin &= ~corrigeDepuisSonTransfert; // they are named here
+            return written(SMODIFIER(bulletins));
+        });
+    };
+    return mark(reste_.corriges, 0) && mark(journal_->bulletins(), bulletinTransfere) &&
+           transaction.commit();
 }
 
 } // namespace ravo

@@ -13,8 +13,8 @@ public:
     bool marqueTransferes = true; // its payslips are booked: the next one leaves them out
     bool detaille = false;        // the journal shows what makes each amount
 
-    // The file of the current pay month, under the product folder.
-    static QString fichierDeTransfert();
+    // The file of that day's month, under the product folder.
+    static QString fichierDeTransfert(DayNumber jour);
 
     bool ValideEvenement(const F_SAL&, bool) override { return true; }
 
@@ -54,10 +54,15 @@ private:
                   const PieceDePaie& piece) const;
     // That of the auxiliary account, if there is one.
     QString intituleDe(const QString& compte, const QString& auxiliaire = {});
+    // The oldest month that has something to book; as it is when there is none.
+    void proposeLeMois();
     QString forgottenItems() const;
+    // What the entries leave out, and what the waiting account would take: asked before the file.
+    bool confirmeLesEcarts() const;
     void conclut(int message, const QString& parametre = {}) const;
 
     std::unique_ptr<JournalDePaie> journal_;
+    ResteATransferer reste_;
     Rang rang_;
     QString sens_;
     QString date_;
@@ -70,5 +75,9 @@ private:
     double totalCredit_ = 0;
     std::map<std::pair<QString, QString>, QString> intitules_;
 };
+
+// Asks before a file of entries takes the place of one that the accounting program may not have
+// read.
+bool confirmeLeRemplacement(const QString& fichier);
 
 } // namespace ravo

@@ -52,12 +52,47 @@ double rounded(double montant)
     return ArrondiDecimales(parametresPaie().PP_NbDecimales_Montant, montant);
 }
 
+bool isInSomeLine(const std::vector<PieceEcriture>& modeles, const F_SAL& place)
+{
+    return std::ranges::any_of(modeles, [&](const PieceEcriture& modele) {
+        return std::ranges::any_of(modele.lignes, [&](const LigneEcriture& ligne) {
+            return TRIS_SalarieDansCriteres(place, ligne.selection);
+        });
+    });
+}
+
 Sens opposite(Sens sens)
 {
     return sens == Sens::Debit ? Sens::Credit : Sens::Debit;
 }
 
 } // namespace
+
+ResteATransferer resteATransferer()
+{
+    FileOwner owner;
+    const std::vector<PieceEcriture> modeles = lisModeles(owner.files());
+    const auto salaries = owner.files().add<F_SAL>();
+    ResteATransferer reste;
+    const auto readEmployee = [&](const F_HAFF& bulletin) {
+        return found(ChercheSalarie(salaries, bulletin.SA_Matricule));
+    };
+    for (const F_HAFF& bulletin : records(owner.files().add<F_HAFF>(), 1)) {
+        if (bulletin.HA_Date == DateSansFin)
+            continue;
+        if (bulletin.HA_FlagsBulletin & corrigeDepuisSonTransfert) {
+            reste.corriges.push_back(bulletin.NoEnreg);
+            reste.nomsDesCorriges << QString("%1 (%2)").arg(bulletin.SA_Matricule.text().trimmed(),
+                                                            FormateDate(bulletin.HA_Date));
+        }
+        // Who is in no line waits for a model to come, and must not hide the other months.
+        if (!(bulletin.HA_FlagsBulletin & bulletinTransfere) &&
+            (!reste.premier || isBefore(bulletin.HA_Date, *reste.premier)) &&
+            readEmployee(bulletin) && isInSomeLine(modeles, placed(*salaries, bulletin)))
+            reste.premier = bulletin.HA_Date;
+    }
+    return reste;
+}
 
 double PieceDePaie::solde() const
 {
@@ -92,11 +127,16 @@ JournalDePaie::JournalDePaie(OptionsJournal options)
                     prises_.emplace(element.MO_TypeElement, element.MO_CodeElement.text().toInt());
             }
         }
-        if (SELECT_EstMarque(options.piecesExclues, modele.piece.NoEnreg))
+        if (SELECT_EstMarque(options.piecesExclues, modele.piece.NoEnreg)) {
+            modelesLaisses_ << modele.piece.PC_Libelle.text();
             continue;
+        }
         for (const LigneEcriture& ligne : modele.lignes) {
             const bool leftOut = SELECT_EstMarque(options.lignesExclues, ligne.ecriture.NoEnreg);
             lignesLaissees_ |= leftOut;
+            if (leftOut)
+                modelesLaisses_ << QString("%1 (%2)").arg(modele.piece.PC_Libelle.text(),
+                                                          ligne.ecriture.EG_CompteGeneral.text());
             if (leftOut || ligne.elements().empty())
                 continue;
             lignes.push_back({&ligne, {}});
@@ -127,9 +167,9 @@ const LigneEcriture* JournalDePaie::ligneSansSelection() const
 
 std::vector<F_HAFF> JournalDePaie::payslipsOf(const F_SAL& salarie)
 {
-    // Every payslip that was never booked counts, however old.
-    DemandeCumul demande{.periode = {PremierJour, options_.fin},
-                         .sansBulletinEnCours = !options_.bulletinEnCours};
+    DemandeCumul demande{
+        .periode = {options_.avecLesAnciens ? PremierJour : options_.debut, options_.fin},
+        .sansBulletinEnCours = !options_.bulletinEnCours};
     demande.filtre = [this](const F_SAL&, const F_HAFF& bulletin) {
         return !(bulletin.HA_FlagsBulletin & bulletinTransfere) ||
                (options_.dejaTransferes && !isBefore(bulletin.HA_Date, options_.debut));
@@ -160,7 +200,7 @@ void JournalDePaie::add(const F_SAL& salarie)
         if (booked)
             noteForgotten(paie);
         else
-            forgotten |= !isInSomeLine(place);
+            forgotten |= !isInSomeLine(modeles_, place);
         // Who is in no line stays to be booked, by a model to come.
         if (booked && bulletin.HA_Date != DateSansFin)
             bulletins_.push_back(bulletin.NoEnreg);
@@ -183,15 +223,6 @@ void JournalDePaie::noteHalfBooked(int piece)
         salariesSansEcriture_ += half;
 }
 
-bool JournalDePaie::isInSomeLine(const F_SAL& place) const
-{
-    return std::ranges::any_of(modeles_, [&](const PieceEcriture& modele) {
-        return std::ranges::any_of(modele.lignes, [&](const LigneEcriture& ligne) {
-            return TRIS_SalarieDansCriteres(place, ligne.selection);
-        });
-    });
-}
-
 void JournalDePaie::noteForgotten(const PaieDuBulletin& paie)
 {
     using namespace ElementComptable;
@@ -210,12 +241,18 @@ void JournalDePaie::noteForgotten(const PaieDuBulletin& paie)
     const auto rubriques = owner_.files().add<F_RUB>();
     for (const auto& [cle, valeurs] : paie.rubriques.lignes()) {
         const int numero = cle.numero;
-        if (chargesByItem && forgotten(MontantPatronal, numero, valeurs[Element::MontantPatronal]))
-            sansEcriture_.insert(numero);
-        if (!forgotten(MontantSalarial, numero, valeurs[Element::MontantSalarial]))
+        const bool charge =
+            chargesByItem && forgotten(MontantPatronal, numero, valeurs[Element::MontantPatronal]);
+        const bool share = forgotten(MontantSalarial, numero, valeurs[Element::MontantSalarial]);
+        if (!charge && !share)
             continue;
         PrepareCleRubrique(*rubriques, numero);
-        if (found(SCHERCHER(rubriques, 2)) && rubriques->RU_type != RubriqueBrut &&
+        // The items that a total adds up are booked themselves.
+        if (!found(SCHERCHER(rubriques, 2)) || rubriques->RU_Formule == FormuleTotal)
+            continue;
+        if (charge)
+            sansEcriture_.insert(numero);
+        if (share && rubriques->RU_type != RubriqueBrut &&
             sensDuCumul(*rubriques, Cumul::NetAPayer) != 0)
             horsDuNet_.insert(numero);
     }

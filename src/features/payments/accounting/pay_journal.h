@@ -11,6 +11,7 @@ namespace ravo {
 struct OptionsJournal {
     bool bulletinEnCours = false; // the open payslips too, once calculated
     bool dejaTransferes = false;  // those transferred before too, from `debut` on
+    bool avecLesAnciens = true;   // those never transferred, however old, and not from `debut` on
     DayNumber debut = 0;
     DayNumber fin = 0;
     bool ecrituresNulles = false;
@@ -56,6 +57,15 @@ struct PieceDePaie {
 // the root of the collective one, then their own.
 QString compteTransfere(const QString& general, const QString& auxiliaire);
 
+// What the closed payslips still have for the accounting program.
+struct ResteATransferer {
+    std::optional<DayNumber> premier; // the date of the oldest payslip that a transfer would book
+    // Those that were corrected once booked: record numbers, and whose they are.
+    std::vector<RecordNumber> corriges;
+    QStringList nomsDesCorriges;
+};
+ResteATransferer resteATransferer();
+
 class JournalDePaie {
 public:
     explicit JournalDePaie(OptionsJournal options);
@@ -75,6 +85,8 @@ public:
     // takes, neither as a charge nor as a debt, so that they balance without it; and, when they
     // don't balance, what no line takes of the net.
     const std::set<int>& sansEcriture() const { return sansEcriture_; }
+    // The models and the lines that the user leaves out.
+    const QStringList& modelesLaisses() const { return modelesLaisses_; }
     // Who has pay, or a part of it, that no line takes, those that the user leaves out included.
     const QStringList& salariesSansEcriture() const { return salariesSansEcriture_; }
 
@@ -93,7 +105,6 @@ private:
     };
 
     std::vector<F_HAFF> payslipsOf(const F_SAL& salarie);
-    bool isInSomeLine(const F_SAL& place) const;
     // Answers what it adds to the balance of the piece.
     double add(Ligne& ligne, const F_SAL& salarie, const PaieDuBulletin& paie);
     void noteHalfBooked(int piece);
@@ -117,6 +128,7 @@ private:
     int salaries_ = 0;
     std::vector<QStringList> desequilibres_; // by piece, whose entries don't balance
     bool lignesLaissees_ = false;            // the user has left some out
+    QStringList modelesLaisses_;
     std::vector<PieceDePaie> pieces_;
 };
 

@@ -15,6 +15,7 @@
 #include "core/payroll/periods/advances.h"
 #include "core/payroll/periods/duplicates.h"
 #include "core/payroll/periods/history_purge.h"
+#include "core/payroll/periods/payments_made.h"
 #include "support/core/sandbox.h"
 #include "support/database/sql_server.h"
 #include "support/database/write_faults.h"
@@ -524,6 +525,42 @@ TEST_F(Months, AnAdvanceIsTakenFromTheNetOnce)
 }
 
 // Part of the year was paid elsewhere, and only its totals were typed.
+// Whether a payslip was paid alone before its closing, and the advance before its return.
+TEST_F(Months, WhatWasPaidFollowsItsPayslip)
+{
+    select("0001");
+    const int salarie = fiche().SA_No_Salarie;
+    const PieceVersee net{.salarie = salarie}, advance{.salarie = salarie, .acompte = 1};
+    const auto paid = [&](const PieceVersee& piece) { return dejaSorti(owner(), piece).total(); };
+    const auto pay = [&](const PieceVersee& piece, double montant) {
+        ASSERT_TRUE(noteSortie(owner(), piece, Voie::Paiement, 0, montant, endOfJanuary));
+    };
+    giveAdvance("0001", 1, 100, EtatAcompte::AVerser);
+    pay(advance, 100);
+    DonneesDePaie donnees;
+    SalarieEnPaie employee(owner(), donnees);
+    ASSERT_EQ(integreAcomptes(employee, *donnees.rubrique(acompte), 1, endOfJanuary).total, 100);
+    EXPECT_EQ(paid(advance), 0) << "the next one is another";
+
+    calculateAndPrint();
+    pay(net, 1500);
+    pay(net, 20);
+    EXPECT_EQ(paid(net), 1520);
+    close({"0001"}, {.mode = ModeCloture::Individuelle, .date = JourDepuisDate(15, 1, 2026)});
+    EXPECT_EQ(paid(net), 0);
+    calculateAndPrint();
+    pay(net, 700);
+    ASSERT_TRUE(closeMois().moisCloture);
+    const PieceVersee first{.salarie = salarie, .bulletin = JourDepuisDate(15, 1, 2026)},
+        second{.salarie = salarie, .bulletin = endOfJanuary};
+    EXPECT_EQ(paid(net), 0);
+    EXPECT_EQ(paid(first), 1520);
+    EXPECT_EQ(paid(second), 700);
+    ASSERT_TRUE(purgeHistoriques({.limite = JourDepuisDate(20, 1, 2026)}).terminee);
+    EXPECT_EQ(paid(first), 0);
+    EXPECT_EQ(paid(second), 700);
+}
+
 TEST_F(Months, ACorrectedPayslipMovesTheTotalsByItsOwnDifference)
 {
     runMonths(1);

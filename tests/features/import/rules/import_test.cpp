@@ -20,6 +20,7 @@
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOM.h"
 #include "core/datamodel/records/F_HCOT.h"
+#include "core/datamodel/records/F_HONO.h"
 #include "core/datamodel/records/F_MONTANTDEF.h"
 #include "core/datamodel/records/F_ORG.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
@@ -27,6 +28,7 @@
 #include "core/datamodel/records/F_PARTICNATURESCOUTS.h"
 #include "core/datamodel/records/F_PLAN.h"
 #include "core/datamodel/records/F_SALIV_D.h"
+#include "core/datamodel/records/F_SOUHAIT.h"
 #include "core/datamodel/records/F_STAGENATURESCOUTS.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/records/F_TABGRH.h"
@@ -873,6 +875,39 @@ TEST_F(ImportDonnees, AnEntryThatItsJournalHasIsNotAddedAgain)
     ASSERT_EQ(run(), 0) << said();
     EXPECT_THAT(said(), HasSubstr("refus 2 : Le journal a déjà cette écriture"));
     EXPECT_EQ(lisModeles(owner().files()).size(), count);
+}
+
+// They have no key that tells two of a day apart, so two lines of one file are two records.
+TEST_F(ImportDonnees, AFeeOrAWishThatComesAgainIsNotCountedTwice)
+{
+    hirePaid("0001", 2500);
+    const auto fee = [this](const char* amount) {
+        add("HO", {{"Établissement", parametresSociete().ET_Etablissement},
+                   {"Date", "15/01/2026"},
+                   {"Bénéficiaire", "AVOCAT"},
+                   {"Honoraires", amount}});
+    };
+    const auto wish = [this](const char* reason) {
+        add("FV", {{"Salarié", "0001"}, {"Date", "15/01/2026"}, {"Justification", reason}});
+    };
+    add("BN", {{"Code", "AVOCAT"}, {"Nom", "MARTIN"}});
+    fee("500");
+    fee("500");
+    wish("Anglais");
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_EQ(all<F_HONO>().size(), 2u) << said();
+    EXPECT_EQ(all<F_SOUHAIT>().size(), 1u) << said();
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_EQ(all<F_HONO>().size(), 2u) << said();
+    EXPECT_EQ(all<F_SOUHAIT>().size(), 1u) << said();
+    EXPECT_EQ(report.filter("est déjà enregistrée").size(), 3) << said();
+
+    file.clear();
+    fee("550");
+    wish("Allemand");
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_EQ(all<F_HONO>().size(), 3u);
+    EXPECT_EQ(report.filter("celle-ci s'y ajoute").size(), 2) << said();
 }
 
 TEST_F(ImportDonnees, AParticipantIsAbsentOnceForAllHisSession)

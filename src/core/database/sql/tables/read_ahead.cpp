@@ -11,6 +11,7 @@ constexpr int growth = 4;
 constexpr int mostValues = 128;
 // Employees who have left make gaps in the numbers.
 constexpr int widestGap = 8;
+constexpr std::size_t mostSeries = 3;
 
 } // namespace
 
@@ -55,15 +56,28 @@ ReadAhead::Run ReadAhead::plan(Direction direction, const Place& from)
 
 ReadAhead::Run ReadAhead::planValues(const Place& from)
 {
-    for (int gap = 0; gap < widestGap && !expected_.empty() && expected_ < from; ++gap)
-        expected_ = inNextValue(expected_);
-    if (expected_ != from)
-        nextValues_ = 1;
+    const auto goesOn = [&](Series& series) {
+        Place next = series.expected;
+        for (int gap = 0; gap < widestGap && next < from; ++gap)
+            next = inNextValue(next);
+        if (next != from)
+            return false;
+        series.expected = next;
+        return true;
+    };
+    const auto known = std::ranges::find_if(series_, goesOn);
+    if (known != series_.end()) {
+        std::rotate(series_.begin(), known, known + 1);
+    } else {
+        series_.insert(series_.begin(), {from});
+        series_.resize(std::min(series_.size(), mostSeries));
+    }
 
     Run run{.ranges = {}, .limit = longestRun_, .withFollowers = true};
-    for (expected_ = from; std::ssize(run.ranges) < nextValues_ && expected_ != end_;
-         expected_ = inNextValue(expected_))
-        run.ranges.push_back({expected_, placeAfter(expected_, selectionLength_)});
+    auto& [expected, nextValues] = series_.front();
+    for (; std::ssize(run.ranges) < nextValues && expected != end_;
+         expected = inNextValue(expected))
+        run.ranges.push_back({expected, placeAfter(expected, selectionLength_)});
     return run;
 }
 
@@ -80,8 +94,9 @@ void ReadAhead::noteLoaded(Direction direction, const Run& run, const std::vecto
         add(direction, loadedPart(direction, run, range, places));
     if (run.withFollowers) {
         nextLimit_ = growth;
+        int& nextValues = series_.front().nextValues;
         if (std::ssize(places) * growth <= longestRun_)
-            nextValues_ = std::min(nextValues_ * growth, mostValues);
+            nextValues = std::min(nextValues * growth, mostValues);
     }
 }
 
@@ -118,7 +133,7 @@ void ReadAhead::forget()
 {
     loaded_.clear();
     stoppedAt_.clear();
-    expected_.clear();
+    series_.clear();
     nextLimit_ = firstRun;
 }
 

@@ -50,8 +50,13 @@ private:
     std::map<Place, Place> loaded_; // from low to high; no two of them touch
     Place stoppedAt_;
     int nextLimit_ = 0;
-    Place expected_; // where the reads would go after the values that were last loaded
-    int nextValues_ = 1;
+
+    // Reads that start at one point of each value. A batch may have a few such points.
+    struct Series {
+        Place expected; // where they would go after the values that were last loaded
+        int nextValues = 1;
+    };
+    std::vector<Series> series_; // the last one first
 };
 
 } // namespace ravo

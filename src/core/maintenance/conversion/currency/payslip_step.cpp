@@ -3,6 +3,7 @@
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
+#include "core/datamodel/records/F_VERSEMENT.h"
 #include "core/maintenance/conversion/currency/conversion.h"
 #include "core/payroll/calculation/item_elements.h"
 #include "core/payroll/calculation/model_application.h"
@@ -61,6 +62,9 @@ void Conversion::convertBulletins()
     pass<F_HCUM>([this](F_HCUM& ligne) {
         return marques_.cumul(ligne.HU_Constante) &&
                convert(ligne.HU_ValeurCumul, GenreDecimales::Constantes);
+    });
+    pass<F_VERSEMENT>([this](F_VERSEMENT& versement) {
+        return convert(versement.VE_Montant, GenreDecimales::Montants);
     });
     convertOpenBulletins();
     pass<F_HAFF>([this](F_HAFF& bulletin) {

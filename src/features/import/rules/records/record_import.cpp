@@ -646,9 +646,50 @@ int ImportFiches::sansParent() const
     return 0;
 }
 
+// A record whose key tells no two apart: a fee, a wish. When its file comes again, what is there
+// already is refused, and what has the same key but other values is told, as an absence.
+int ImportFiches::revient()
+{
+    if (!nature_->toujoursNouvelle || nature_->sansFichier)
+        return 0;
+    const LigneDeFiche& ligne = ligneDe(*nature_->table);
+    const RecordFile fichier = owner_.files().add(nature_->table->number());
+    const auto segments = nature_->table->indexes[0].segments;
+    const auto hasKey = [&] {
+        return std::ranges::all_of(segments, [&](const KeySegment& segment) {
+            const FieldDescription& field = nature_->table->fields[segment.field];
+            return std::ranges::equal(fichier.buffer().subspan(field.offset, field.size),
+                                      std::span(ligne.octets).subspan(field.offset, field.size));
+        });
+    };
+    const auto saysTheSame = [&] {
+        for (std::size_t i = 0; i < ligne.octets.size(); ++i) {
+            if (ligne.donnes[i] != 0 && fichier.buffer()[i] != ligne.octets[i])
+                return false;
+        }
+        return true;
+    };
+    int erreur = 0;
+    std::ranges::copy(ligne.octets, fichier.buffer().begin());
+    for (Status status = SCHERCHER(fichier, 1); hasRecord(status) && hasKey();
+         status = SAVANCER(fichier, 1)) {
+        // Two lines of one file are two records.
+        if (ecrites_.contains({fichier.table().number(), fichier.recordNumber()}))
+            continue;
+        if (saysTheSame())
+            return FicheEnregistree;
+        erreur = FicheRepetee;
+    }
+    if (erreur != 0)
+        journal_.note(LigneImportation::Avertissement, texteErreur(erreur));
+    return 0;
+}
+
 void ImportFiches::write()
 {
     if (const int erreur = sansParent())
+        return journal_.refuse(texteErreur(erreur));
+    if (const int erreur = revient())
         return journal_.refuse(texteErreur(erreur));
     const TableDescription& table = *nature_->table;
     FicheLue ligne{

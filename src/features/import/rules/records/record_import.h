@@ -48,6 +48,7 @@ private:
     int sansParent() const;
     int find(const NatureFiche& nature, const ValueRef& cle);
     bool memeCle(const NatureFiche& nature, const RecordFile& fichier, RecordBytes fiche) const;
+    int revient();
     int openExistante(const RecordFile& fichier, RecordBytes fiche);
     void keepSpelling(RecordBytes fiche);
     bool replace(const QString& fiche) const;

@@ -1,0 +1,52 @@
+// Which days an employee's closed payslips have paid, and so which are still to be paid. A payslip
+// has the period of its employee when it was closed; the day of the closing says nothing of that.
+#pragma once
+
+#include "core/database/record_file.h"
+#include "core/datamodel/company/payroll_parameters.h"
+#include "core/datamodel/records/F_HAFF.h"
+
+#include <vector>
+
+namespace ravo {
+
+struct F_RENSSAL;
+
+// In HA_FlagsBulletin: he had left before its period, so it pays no day.
+constexpr Byte bulletinSansJours = 0x04;
+
+class JoursPayes {
+public:
+    // Reads the payslips that may have paid a day from `depuis` on, and no others.
+    JoursPayes(const File<F_HAFF>& historique, int salarie, DayNumber depuis);
+
+    // In the order of their closings.
+    const std::vector<F_HAFF>& bulletins() const { return bulletins_; }
+    // The days of `jours` that none of them paid, in stretches.
+    std::vector<Periode> manquants(Periode jours) const;
+    // The last paid day of those that begin by `fin`; 0 without any.
+    DayNumber dernier(DayNumber fin) const;
+
+private:
+    std::vector<F_HAFF> bulletins_;
+};
+
+// The last day of the closed payslips that his period follows or overlaps; 0 when there is none.
+DayNumber dernierJourPaye(const F_RENSSAL& fiche);
+
+// What a payslip of that period pays: the first stretch of it that nobody has paid, up to his
+// departure. When nothing is left, the end comes before the start.
+Periode joursAPayer(const File<F_HAFF>& historique, const F_RENSSAL& fiche, Periode periode);
+
+// What his employment and the payslips closed so far disagree on.
+struct JoursARegler {
+    std::vector<Periode> impayes; // worked before the payslip, and paid by none
+    std::vector<Periode> enTrop;  // paid, and not worked
+};
+
+// Left out are days that another program paid, those of a dormant employee, week-ends alone, and
+// what was already so when a payslip of an earlier month was closed.
+JoursARegler joursARegler(const File<F_HAFF>& historique, const F_RENSSAL& fiche,
+                          DayNumber debutDuBulletin);
+
+} // namespace ravo

@@ -1,0 +1,137 @@
+#include "core/payroll/calculation/payslip_remarks.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/paid_days.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/pay_state.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/texts.h"
+
+#include <set>
+
+namespace ravo {
+
+namespace {
+
+struct BulletinCalcule {
+    ContexteEvaluation& contexte;
+    Periode periode;
+    QStringList& remarques;
+
+    const F_RENSSAL& fiche() const { return *contexte.fiche; }
+    template <typename... Values>
+    void say(QStringView key, const Values&... values) const
+    {
+        remarques << programText(key).arg(values...);
+    }
+};
+
+void remarkNegativePay(const BulletinCalcule& bulletin)
+{
+    const int decimals = bulletin.contexte.decimales.montant;
+    for (const auto& [cumul, key] :
+         {std::pair(Cumul::Brut, u"CAL10"), {Cumul::NetAPayer, u"CAL11"}}) {
+        const double amount =
+            ArrondiDecimales(decimals, CALCCST_LitValeurCumul(bulletin.contexte, cumul));
+        if (amount < 0)
+            bulletin.say(key, formatAmount(amount, decimals));
+    }
+}
+
+// What earlier payslips that ended below 0 left, and this one doesn't take back. The plan adds it
+// up in a cumul whose number was free before, so a company may have another one there.
+void remarkOwedNet(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_CST* cumul = contexte.donnees->BSEL_D_LitConstante("NET_DU");
+    const F_CUMSAL* owed = cumul && cumul->CT_TypeCst == ConstanteCumul
+                               ? CSAL_X_Lire_Cum_sal(*contexte.cumuls, cumul->CT_Operande1)
+                               : nullptr;
+    if (!owed)
+        return;
+    const TValeursPeriodes& du = owed->VB_.ValeurCum_;
+    const int decimals = contexte.decimales.montant;
+    const double ofThisOne = std::max(0.0, -CALCCST_LitValeurCumul(contexte, Cumul::NetAPayer));
+    const double left =
+        ArrondiDecimales(decimals, du.Mois + du.Annee + du.Intermediaire - ofThisOne);
+    if (left > 0)
+        bulletin.say(u"CAL40", formatAmount(left, decimals));
+}
+
+// Whoever has a gross pay of the year without a payslip brings it from another program.
+void remarkDaysToSettle(const BulletinCalcule& bulletin)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    if (bulletin.fiche().FP_Salaire_.DateDeCloture == 0 &&
+        CALCCST_LitValeurCumul(contexte, Cumul::Brut, ValeurCumul::Annee) != 0)
+        return;
+    const JoursARegler jours =
+        joursARegler(contexte.donnees->file<F_HAFF>(), bulletin.fiche(), bulletin.periode.debut);
+    for (const Periode& each : jours.impayes) {
+        const bool inThisYear = situeFinDePaie(each.debut) != FinDePaie::HorsAnnee;
+        bulletin.say(inThisYear ? u"CAL15" : u"CAL17", FormateDate(each.debut),
+                     FormateDate(each.fin));
+    }
+    for (const Periode& each : jours.enTrop)
+        bulletin.say(u"CAL19", FormateDate(each.debut), FormateDate(each.fin));
+}
+
+// He is paid on, and has neither the indemnity nor his leave.
+void remarkEndedContract(const BulletinCalcule& bulletin)
+{
+    const F_RENSSAL& fiche = bulletin.fiche();
+    const DayNumber fin = fiche.FP_Contrat_.DateFint;
+    if (fin != 0 && !isBefore(bulletin.periode.fin, fin) && fiche.FP_Societe_.DateDepart == 0 &&
+        isFixedTerm(fiche))
+        bulletin.say(u"CAL41", FormateDate(fin));
+}
+
+void remarkPeriod(const BulletinCalcule& bulletin)
+{
+    const QString remark = remarqueFinDePaie(bulletin.periode.fin);
+    if (!remark.isEmpty())
+        bulletin.remarques << remark;
+}
+
+// An advance that his payslips of the month took back, until somebody emptied their line.
+void remarkLostAdvance(const BulletinCalcule& bulletin)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    std::set<int> items;
+    for (const F_CUM2SAL* acompte : contexte.cumuls->lignes<F_CUM2SAL>())
+        items.insert(acompte->VC_Cumul_.RubriqueAcompte);
+    for (const int item : items) {
+        const F_RUB* rubrique = item != 0 ? contexte.donnees->rubrique(item) : nullptr;
+        if (!rubrique)
+            continue;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (!ligne ||
+            ligne.valeur(Element::MontantSalarial) + ligne.totaux(Element::MontantSalarial)->mois ==
+                0)
+            bulletin.say(u"SAI101", QString::number(item));
+    }
+}
+
+} // namespace
+
+QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signalerNegatifs)
+{
+    ContexteEvaluation contexte(fichiers);
+    QStringList remarques;
+    const BulletinCalcule bulletin{contexte, periode, remarques};
+    if (signalerNegatifs) {
+        remarkNegativePay(bulletin);
+        remarkOwedNet(bulletin);
+    }
+    for (const auto remark :
+         {remarkDaysToSettle, remarkEndedContract, remarkPeriod, remarkLostAdvance})
+        remark(bulletin);
+    return remarques;
+}
+
+} // namespace ravo

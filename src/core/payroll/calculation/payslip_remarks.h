@@ -1,0 +1,18 @@
+// What a calculation has to say of the payslip that it has just made, beside its failures.
+// Everybody who calculates a payslip for good asks here, so a new remark is one function and one
+// line of the table in payslip_remarks.cpp.
+#pragma once
+
+#include "core/datamodel/company/payroll_parameters.h"
+
+#include <QStringList>
+
+namespace ravo {
+
+class FileOwner;
+
+// Of the owner's current employee, whose lines and cumuls are those of that calculation. `periode`
+// is that of the payslip.
+QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signalerNegatifs = true);
+
+} // namespace ravo
