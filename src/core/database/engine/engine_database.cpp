@@ -70,7 +70,7 @@ bool EngineDatabase::run(const char* statement)
 
 // A transaction of its own, so that the journals of all that follow find the mark in the file. By
 // it a backup that is put back is told from the base whose crash left a journal, even after as many
-// commits. A failure shows at the next write.
+// commits.
 int EngineDatabase::markOpening()
 {
     if (marked_ || !side_.isOpen())
@@ -92,7 +92,7 @@ bool EngineDatabase::beginInTurn()
             return false;
         connection_.setWaiting(false);
         result = markOpening();
-        if (!sqlite::isBusy(result))
+        if (result == 0)
             result = control("BEGIN IMMEDIATE").run();
         connection_.setWaiting(true);
         return !sqlite::isBusy(result);
