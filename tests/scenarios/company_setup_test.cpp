@@ -91,6 +91,7 @@ TEST_F(CompanySetup, AllThatANewCompanyIsGivenIsOfferedOnceItIsReopened)
     user.command("Caisses");
     user.command("Créer");
     EXPECT_THAT(offered("Caisse"), Contains(Says("Congés BTP")));
+    user.click("Paiement");
     EXPECT_THAT(offered("Paiement 1/Banque"), ElementsAre(Says("Banque de la Maine")));
     user.press(Qt::Key_Escape);
     user.command("Fermer");

@@ -186,6 +186,17 @@ TEST_F(FundDeclarations, HaveAFormWhetherEmptyOrLong)
     EXPECT_THAT(forms, Says("S/T URSSAF"));
     EXPECT_THAT(forms, Says("Cadres 1"));
     EXPECT_THAT(forms, Says("770000000000000000000000000000 99912345800013 2611"));
+
+    user.command("Imprimer les formulaires");
+    user.fill("Du", "01/01/2026");
+    user.click("Y compris les déclarations électroniques");
+    user.click("Exporter dans un fichier");
+    user.file = "formulaires.txt";
+    user.click("Continuer");
+    ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == 717; }));
+    const QString lines = QString::fromLatin1(contentOf("formulaires.txt"));
+    EXPECT_EQ(lines.count("\tZ"), 50);
+    EXPECT_THAT(lines, Says("Total des cotisations"));
 }
 
 TEST_F(FundDeclarations, AreFilteredDuplicatedAndDeleted)
@@ -204,6 +215,36 @@ TEST_F(FundDeclarations, AreFilteredDuplicatedAndDeleted)
     EXPECT_THAT(user.rows(), SizeIs(8));
     user.command("Trimestrielles");
     EXPECT_THAT(user.rows(), SizeIs(0));
+}
+
+TEST_F(FundDeclarations, AreNeitherReplacedNorPurgedWithoutAQuestion)
+{
+    compute("Papier");
+    user.selectRow("AGIRC-ARRCO");
+    user.command("Modifier");
+    user.fill("Acomptes versés", "100");
+    user.command("Enregistrer");
+    const double corrected = stored(2).D1_MontantAPayer;
+
+    user.command("Calculer les déclarations");
+    user.choose("Période", "Un trimestre");
+    user.fill("Du", "01/03/2026");
+    EXPECT_EQ(user.text("Du"), "01/01/2026"); // it would be replaced by March alone
+    user.choose("Période", "Un mois");
+    user.fill("Du", "01/01/2026");
+    user.click("Calculer");
+    ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("les remplacer"); }));
+    EXPECT_THAT(user.boxText(), Says("1, AGIRC-ARRCO"));
+    user.click("Non");
+    ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == 717; }));
+    EXPECT_EQ(stored(2).D1_MontantAPayer, corrected);
+
+    user.command("Purger");
+    user.fill("Périodes terminées au", "31/01/2026");
+    user.click("Supprimer");
+    EXPECT_THAT(user.boxText(), AllOf(Says("reste à calculer"), Says("Les supprimer ?")));
+    user.click("Non");
+    EXPECT_EQ(stored(2).D1_MontantAPayer, corrected);
 }
 
 TEST_F(FundDeclarations, GoToAFileOnceTheyAreRight)

@@ -186,6 +186,8 @@ TEST_F(EmployeeRecord, AHireReopensIdenticalOnEveryPage)
         ++typed;
     });
     EXPECT_GT(typed, 80);
+    page(PageSalarie::ZonesLibres);
+    user.fill("Mémo", "À rappeler avant le 10");
     const QStringList before = everythingShown();
     save();
     ASSERT_FALSE(recordIsOpen()) << user.boxText().toStdString();
@@ -198,6 +200,9 @@ TEST_F(EmployeeRecord, AHireReopensIdenticalOnEveryPage)
             EXPECT_EQ(after[rank], before[rank]);
         }
     }
+    EXPECT_EQ(std::ranges::count(all<F_SAL>(), ShortString<254>("À rappeler avant le 10"),
+                                 &F_SAL::SA_Memo),
+              1);
 }
 
 TEST_F(EmployeeRecord, APostAndASuperiorAreCheckedAndHisContactFollowsHisName)

@@ -1,13 +1,17 @@
 // Bringing in data from the menu.
+#include "core/datamodel/binder/standard_binder.h"
 #include "core/datamodel/records/F_ACUMULERGHR.h"
 #include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/records/F_GHR.h"
+#include "core/datamodel/records/F_ORG.h"
+#include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/maintenance/checks/coherence_check.h"
 #include "core/payroll/events/event_records.h"
 #include "core/platform/paths.h"
 #include "employee_fixture.h"
 #include "features/company/tables/code_table_screens.h"
+#include "features/company/tables/units.h"
 #include "support/import/import_lines.h"
 #include "support/print/printed_pdf.h"
 #include "toolkit/launcher/launcher.h"
@@ -116,6 +120,201 @@ TEST_F(ImportScreen, AnExportedTableIsImportedFromItsList)
     ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("lue(s)"); }, 60000));
     EXPECT_THAT(user.boxText(), Says(", 0 refusée(s)"));
     EXPECT_EQ(all<F_TAB>(), before);
+}
+
+// What the screens of a code ask for, beside the code and its label.
+using Valeurs = std::vector<std::pair<const char*, const char*>>;
+struct CodeRempli {
+    int type;
+    Valeurs valeurs;
+};
+
+const std::vector<CodeRempli>& codesDePaie()
+{
+    using namespace TypeTable;
+    static const std::vector<CodeRempli> codes{
+        {MotifAbsence, {{"TA_CodeDADSU", "11"}, {"TA_CodeBilanSocial", "2"}, {"TA_CodeASS", "3"}}},
+        {MotifDepart,
+         {{"TA_CodeDADSU", "11"},
+          {"TA_Variable.CodeMotifDebutPer", "12"},
+          {"TA_CodeBilanSocial", "2"},
+          {"TA_CodeDasCRC", "4"},
+          {"TA_CodeASS", "3"},
+          {"TA_CodeMouvement", "5"}}},
+        {NatureContrat,
+         {{"TA_CodeDADSU", "11"},
+          {"TA_Variable.CodeMotifDebutPer", "12"},
+          {"TA_CodeBilanSocial", "2"},
+          {"TA_CodeASS", "3"},
+          {"TA_CodeMouvement", "5"},
+          {"TA_CodeCerfa2483", "6"},
+          {"TA_NatureDeContrat", "3"},
+          {"TA_CompterDansDUE", "1"}}},
+        {TypeEntree, {{"TA_CodeDADSU", "1"}, {"TA_CodeDasCRC", "4"}}},
+        {Nationalite,
+         {{"TA_CodeBilanSocial", "L"},
+          {"TA_Variable.CodeTableLiee", "FRA"},
+          {"TA_CodeMouvement", "5"}}},
+        {Langue, {}},
+        {ConditionTravailIrcantec, {{"TA_Variable.Coefficient", "0.8125"}}},
+        {Commentaire, {{"TA_Variable.Memo", "Abrégé"}}},
+        {CodeCerfa, {{"TA_CodeCerfa2483", "7"}}},
+        {FonctionEntreprise, {{"TA_Variable.CodeTableLiee", "QUALIF"}}},
+        {EmploiInsee, {{"TA_CodeEmploiInsee", "461d"}}},
+        {Pays, {{"TA_CodeISO2", "ZZ"}}},
+        {RegimeBase, {{"TA_TypeRegimeBase", "2"}}},
+        {OrganismeDestinataire, {{"TA_TypeOrganismeDestinataire", "2"}}},
+        {MotifPeriode,
+         {{"TA_TypeMotifPeriodeDASU", "2"},
+          {"TA_Variable.CodeMotifDebutPer", "001"},
+          {"TA_Variable.CodeMotifFinPer", "002"}}},
+        {CodeUrssaf, {{"TA_Variable.Departement", "Maine"}, {"TA_Variable.Ville", "Angers"}}},
+        {BaseContratSocial, {{"TA_Caisse", "2"}, {"TA_CodeDADSU", "10"}}},
+    };
+    return codes;
+}
+
+const std::vector<CodeRempli>& codesGRH()
+{
+    using namespace TypeTableGRH;
+    static const std::vector<CodeRempli> codes{
+        {TypeDePret, {{"TG_.ImpactPaie", "1"}, {"TG_.Paliers", "1"}, {"TG_.TauxTVA", "5.5"}}},
+        {Palier,
+         {{"TG_.MontantInfPal", "100"}, {"TG_.MontantSupPal", "5000"}, {"TG_.TauxHT", "3.5"}}},
+        {Bareme,
+         {{"TG_.MontantInfBar", "100"}, {"TG_.MontantSupBar", "5000"}, {"TG_.DureeMois", "24"}}},
+        {AffectationBareme,
+         {{"TG_.AffectCat", "10"}, {"TG_.AffectBar", "99"}, {"TG_.AvecAffectation", "1"}}},
+        {ObjetDuPret, {}},
+        {Garantie, {{"TG_.MontantGarant", "1234.56"}}},
+        {Domaine, {}},
+        {Theme, {{"TG_.Domaine", "99"}}},
+        {TypeConvention, {{"TG_.CodeCerfa", "HC"}}},
+        {TypeAction, {{"TG_.CodeCerfa", "VAE"}}},
+        {RegroupementNatures, {}},
+        {CadreFonctionnement,
+         {{"TG_.CodeCerfa", "DIF"},
+          {"TG_.NatureAbsenceSociete", "0100"},
+          {"TG_.NatureHorsTempsTravail", "0110"}}},
+        {OrganismeFinancement, {{"TG_.CodeCerfa", "EMP"}}},
+        {NatureCout,
+         {{"TG_.TypeCalcul", "1"},
+          {"TG_.TypeCout", "1"},
+          {"TG_.Deductible", "1"},
+          {"TG_.CodeRegroupement", "99"},
+          {"TG_.CodeCerfa", "AUTDEP"},
+          {"TG_.CreationAutoStages", "1"},
+          {"TG_.CreationAutoParticipants", "1"}}},
+        {StatutSouhait,
+         {{"TG_.TypeStatutSouhait", "2"},
+          {"TG_.SaisieMotif", "1"},
+          {"TG_.SaisieDelai", "1"},
+          {"TG_.NbMoisReport", "6"}}},
+    };
+    return codes;
+}
+
+template <typename R>
+void fill(R& fiche, const Valeurs& valeurs)
+{
+    for (const auto& [champ, valeur] : valeurs) {
+        const NamedField& named = namedField(R::table().name.data() + QString(".") + champ);
+        ASSERT_TRUE(named.field) << champ;
+        const ValueRef value = fieldValue(recordBytes(fiche), *named.field);
+        EXPECT_TRUE(value.isText() ? value.setText(QString(valeur))
+                                   : value.setNumber(QString(valeur).toDouble()))
+            << champ;
+    }
+}
+
+template <typename R>
+std::set<int> typesDe(const std::vector<R>& codes, Byte R::*type)
+{
+    std::set<int> types;
+    for (const R& code : codes)
+        types.insert(code.*type);
+    return types;
+}
+
+// Each record as its fields, so that a difference names them.
+template <typename R>
+QStringList contents()
+{
+    QStringList codes;
+    for (R& each : all<R>()) {
+        QStringList valeurs;
+        for (const FieldDescription& field : R::table().fields) {
+            const ValueRef value = fieldValue(recordBytes(each), field);
+            const QString text =
+                value.isText() ? value.text().trimmed() : QString::number(value.number());
+            if (!text.isEmpty() && text != "0")
+                valeurs << QString::fromUtf8(field.name) + '=' + text;
+        }
+        codes << valeurs.join(' ');
+    }
+    return codes;
+}
+
+template <typename R>
+void empty()
+{
+    const auto file = openFile<R>();
+    for (const R& each : all<R>()) {
+        readRecord(file, each.NoEnreg);
+        ASSERT_TRUE(written(SDETRUIRE(file)));
+    }
+}
+
+// Another company takes over these tables without loss.
+TEST_F(ImportScreen, ExportedCodesComeBackWithAllThatTheirScreensAskFor)
+{
+    QByteArray lines;
+    const auto exporte = [&](const std::function<void()>& print) {
+        user.run(print);
+        user.click("Exporter dans un fichier");
+        user.file = "codes.txt";
+        QFile::remove("codes.txt");
+        user.click("Imprimer");
+        lines += contentOf("codes.txt");
+    };
+    for (const CodeRempli& code : codesDePaie()) {
+        const auto tables = openFile<F_TAB>();
+        TABLE_PrepareCle(tables, Byte(code.type), codeDeTableComplet(code.type, "99"));
+        tables->TA_Intitule = "Essai";
+        fill(*tables, code.valeurs);
+        ASSERT_TRUE(written(SCREER(tables)));
+    }
+    for (const CodeRempli& code : codesGRH()) {
+        const auto tables = openFile<F_TABGRH>();
+        TABGRH_PrepareCle(tables, Byte(code.type), codeGRHComplet(code.type, "99"));
+        tables->TG_Intitule = "Essai";
+        fill(*tables, code.valeurs);
+        ASSERT_TRUE(written(SCREER(tables)));
+    }
+    const auto unites = contents<F_ORG>();
+    const auto codes = contents<F_TAB>();
+    const auto codesGrh = contents<F_TABGRH>();
+    for (int type = 0; type < 4; ++type)
+        exporte([=] { EditionUnitesOrganisation(type); });
+    for (const int type : typesDe(all<F_TAB>(), &F_TAB::TA_TypeTable))
+        exporte([=] { TAB_E_ImprimeTable({type}); });
+    for (const int type : typesDe(all<F_TABGRH>(), &F_TABGRH::TG_TypeTable))
+        exporte([=] { TABGRH_E_ImprimeTable(type); });
+    empty<F_ORG>();
+    empty<F_TAB>();
+    empty<F_TABGRH>();
+
+    writeFile("codes.txt", lines);
+    user.command("Importer des données");
+    user.fill("Fichier", QDir::current().filePath("codes.txt"));
+    user.click("OK");
+    ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("lue(s)"); }, 60000));
+    const QString summary = user.boxText();
+    user.press(Qt::Key_Return);
+    EXPECT_THAT(summary, Says(", 0 refusée(s)")) << pdf.text().toStdString();
+    EXPECT_EQ(contents<F_ORG>(), unites);
+    EXPECT_EQ(contents<F_TAB>(), codes);
+    EXPECT_EQ(contents<F_TABGRH>(), codesGrh);
 }
 
 TEST_F(ImportScreen, ExportedNaturesOfEventsAreImportedAsTheyWere)

@@ -90,10 +90,9 @@ TEST_F(Payments, EachPayingAccountHasItsTransferFile)
     // Whoever gives up the second file is told that its employees are not paid.
     user.files = {angers};
     user.click("Créer le fichier de virements");
-    for (const char* site : {"Angers", "Nantes"}) {
-        EXPECT_THAT(user.boxText(), AllOf(Says("payés deux fois"), Says(site)));
+    EXPECT_THAT(user.boxText(), AllOf(Says("payés deux fois"), Says("Angers"), Says("Nantes")));
+    for (int question = 0; question < 3; ++question) // all, then those of each account
         user.click("Oui");
-    }
     user.click("Créer le fichier");
     EXPECT_THAT(user.boxText(), Says("manque le fichier de 1 compte"));
 }
@@ -156,10 +155,9 @@ TEST_F(Payments, TheBanksReceiveTheFilesAsTheyAre)
     EXPECT_THAT(user.boxText(), Says("12 paiement(s)"));
     user.click("OK");
     user.click("Créer le fichier de virements");
-    for (const char* paid : {"30 748,24", "11 912,65"}) {
-        EXPECT_THAT(user.boxText(), AllOf(Says("payés deux fois"), Says(paid)));
-        user.click("Non");
-    }
+    EXPECT_THAT(user.boxText(),
+                AllOf(Says("payés deux fois"), Says("30 748,24"), Says("11 912,65")));
+    user.press(Qt::Key_Return);
     EXPECT_EQ(portal.requests.size(), 2u);
 }
 
@@ -195,6 +193,33 @@ TEST_F(Payments, AnAdvanceGoesToTheAccountAskedFor)
     EXPECT_THAT(user.boxText(), AllOf(Says("payés deux fois"), Says("1 paiement(s), 250,00")));
     user.click("Non");
     EXPECT_EQ(user.screenNumber(), 5662);
+}
+
+TEST_F(Payments, AnAdvanceThatNoPayslipTakesBackIsNamedBeforeTheNetLeaves)
+{
+    user.command("Acomptes");
+    user.selectRow("0013");
+    user.press(Qt::Key_Return);
+    user.fill("À verser", "300");
+    user.click("Enregistrer");
+    close();
+    const auto named =
+        AllOf(Says("ne retient pas"), Says("MARCHAND"), Says("Intégrer les acomptes"));
+    user.command("Éditer les bulletins");
+    user.click("Lancer");
+    EXPECT_THAT(user.boxText(), named);
+    user.click("Non");
+    close();
+    user.command("Virements");
+    user.file = productPath("SALAIRES.xml");
+    user.click("Créer le fichier de virements");
+    EXPECT_THAT(user.boxText(), named);
+    user.click("Non");
+    EXPECT_FALSE(QFile::exists(*user.file));
+    close();
+    user.command("État des paiements");
+    print();
+    EXPECT_THAT(user.boxText(), named);
 }
 
 TEST_F(Payments, WhatBanksNeedIsCheckedBeforeAnyFile)

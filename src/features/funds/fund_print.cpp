@@ -1,5 +1,6 @@
 // The print of the funds, and that of the establishments which a change of fund has reached.
 #include "core/datamodel/records/F_RATTACHEMENTCAISSE.h"
+#include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
@@ -51,6 +52,7 @@ public:
         bind(200, 6, effectifs_);
         bind(200, 7, paiements_);
         bind(200, 8, type_);
+        bind(200, 9, codes_);
         // The detailed print gives each fund its own page.
         onLevel(0, [this, read = lectureDuFichier(caisse_, 1, [this] { return takeFund(); })](
                        DemandeFiche demande) {
@@ -82,6 +84,9 @@ private:
             return libelleCode(NatureCode::CodeTable, code, TypeTable::OrganismeDestinataire);
         };
         effectifs_ = effectifsDeclares(ducs.Effectifs);
+        const auto& codes = caisse_->KE_DUCS_.Code;
+        codes_ = libelleDeForme(codes.Forme, codes.Justification, codes._Numerique,
+                                codes._Alphabetique, codes._Alphanum);
         type_ = typeDeDeclaration(caisse_->KE_DucsV2.P_.TypeSpecifique);
         paiements_ = paymentShares(*caisse_);
         regroupement_ = nomDeLaCaisse(ducs.CaisseRegroupement);
@@ -104,6 +109,7 @@ private:
     QString effectifs_;
     QString paiements_;
     QString type_;
+    QString codes_;
 };
 
 } // namespace

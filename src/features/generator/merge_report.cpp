@@ -25,6 +25,7 @@ constexpr int messageFait = 7652;
 constexpr int messageListe = 7653;
 constexpr int messageDocumentModele = 7654;
 constexpr int messageRemplacer = 7655;
+constexpr int remplacer = 0; // "Oui" in a Boite::Avertissement, where Enter answers "Non"
 
 } // namespace
 
@@ -123,7 +124,7 @@ Lancement TObjetEditionPublipostage::LanceImpression()
     if (const QFileInfo earlier(document); !unParSalarie && earlier.exists()) {
         if (earlier.canonicalFilePath() == QFileInfo(modele).canonicalFilePath())
             return refuse(messageDocumentModele, document);
-        if (MAIN_AfficheMessage(Boite::Question, messageRemplacer, document) != Reponse::Oui)
+        if (MAIN_AfficheMessage(Boite::Avertissement, messageRemplacer, document) != remplacer)
             return Lancement::Arret;
     }
     donnees_.emplace(courrier_.champs());

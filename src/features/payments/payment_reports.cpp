@@ -23,6 +23,7 @@
 #include "features/payments/accounting/entry_report.h"
 #include "features/payments/paying_account.h"
 #include "toolkit/common/field_rules.h"
+#include "toolkit/common/pending_advances.h"
 
 #include <QDir>
 
@@ -41,6 +42,7 @@ enum Message {
     SansDate,
     DejaVerse,
     BulletinCloture,
+    AcompteNonRetenu,
     SansCompte = 5630,
     TropPaye = 5636,
     TropComptabilise,
@@ -233,26 +235,34 @@ bool TObjetPaiements::composeRangs()
     return liste_->paiements.empty() || composePaiements();
 }
 
-bool TObjetPaiements::refait(std::span<const Paiement> deUnCompte) const
+bool TObjetPaiements::refait(std::span<const Paiement> paiements) const
 {
     const bool paie = voie() == Voie::Paiement;
     DayNumber last = 0;
-    for (const Paiement& paiement : deUnCompte)
+    for (const Paiement& paiement : paiements)
         last = std::max(last, paiement.sortiLe);
-    return MAIN_AfficheBoite(Boite::Question,
-                             programText(paie ? u"NOU08" : u"NOU12").arg(FormateDate(last)),
-                             resume(deUnCompte, sumOf(deUnCompte, &Paiement::dejaSorti)),
-                             programText(paie ? u"NOU09" : u"NOU13")) == Reponse::Oui;
+    QStringList comptes;
+    forEachEmetteur(paiements, [&](std::span<const Paiement> deUnCompte) {
+        comptes << resume(deUnCompte, sumOf(deUnCompte, &Paiement::dejaSorti));
+    });
+    return MAIN_AfficheBoite(
+               Boite::Avertissement, programText(paie ? u"NOU08" : u"NOU12").arg(FormateDate(last)),
+               comptes.join('\n'), programText(paie ? u"NOU09" : u"NOU13")) == ouiMalgreTout;
 }
 
 bool TObjetPaiements::gardeLeReste()
 {
     std::vector<Paiement>& paiements = liste_->paiements;
     std::vector<Paiement> again;
-    forEachEmetteur(liste_->dejaSortis, [&](std::span<const Paiement> deUnCompte) {
-        if (refait(deUnCompte))
-            again.insert(again.end(), deUnCompte.begin(), deUnCompte.end());
-    });
+    // A bank may have refused its file, and another one not.
+    if (refait(liste_->dejaSortis)) {
+        const bool several = voie() == Voie::Paiement && liste_->dejaSortis.front().emetteur !=
+                                                             liste_->dejaSortis.back().emetteur;
+        forEachEmetteur(liste_->dejaSortis, [&](std::span<const Paiement> deUnCompte) {
+            if (!several || refait(deUnCompte))
+                again.insert(again.end(), deUnCompte.begin(), deUnCompte.end());
+        });
+    }
     for (Paiement& paiement : again) {
         paiement.refait = true;
         std::erase_if(paiements, [&](const Paiement& reste) {
@@ -315,6 +325,7 @@ void TObjetPaiements::TesteSelection(ScreenAnswer&)
         liste_->clotures.empty())
         name(SansNetAPayer, liste_->partis);
     name(DejaVerse, liste_->dejaVerses);
+    name(AcompteNonRetenu, liste_->avecAcompte);
     name(voie() == Voie::Ecriture ? TropComptabilise : TropPaye, liste_->tropPayes);
     liste_.reset();
 }
@@ -327,6 +338,11 @@ void TObjetPaiements::name(int message, const QStringList& salaries)
 
 bool TObjetPaiements::confirmeLesMois(std::span<const Paiement> paiements) const
 {
+    // Without a window there is nobody to ask.
+    if (!fenetre.ouvreEcran)
+        return true;
+    if (!acceptsPendingAdvances(std::exchange(liste_->avecAcompte, {})))
+        return false;
     std::set<int> paid;
     for (const Paiement& paiement : paiements)
         paid.insert(paiement.salarie.SA_No_Salarie);
@@ -342,8 +358,7 @@ bool TObjetPaiements::confirmeLesMois(std::span<const Paiement> paiements) const
                           .arg(mois.annee)
                           .arg(formatAmount(total));
     }
-    // Without a window there is nobody to ask.
-    return months.size() < 2 || !fenetre.ouvreEcran ||
+    return months.size() < 2 ||
            MAIN_AfficheBoite(Boite::Question, programText(u"NOU02"), months.join('\n'),
                              programText(u"NOU04")) == Reponse::Oui;
 }

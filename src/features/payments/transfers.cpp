@@ -290,11 +290,11 @@ bool TObjetVir::confirmeLesFichiers()
     std::erase_if(fichiers_, [&](const std::vector<Paiement>& fichier) {
         const QFileInfo earlier(productPath(nomDuFichier(fichier.front().emetteur)));
         return earlier.exists() && earlier.lastModified().date() >= month &&
-               MAIN_AfficheMessage(Boite::Question, DejaEcrit,
+               MAIN_AfficheMessage(Boite::Avertissement, DejaEcrit,
                                    programText(u"PAIDEJ").arg(
                                        earlier.fileName(),
                                        earlier.lastModified().toString("dd/MM/yyyy à HH:mm"))) !=
-                   Reponse::Oui;
+                   ouiMalgreTout;
     });
     return !fichiers_.empty();
 }

@@ -178,12 +178,7 @@ private:
             onField(champ,
                     {.enter =
                          [champ = champ, this](FieldCall&) {
-                             // Only a refusal or a postponement has a reason.
-                             return champ != Motif || codeGRH(StatutSouhait,
-                                                              statuts_.courante().SHS_CodeStatut)
-                                                              .TG_.TypeStatutSouhait != 0
-                                        ? Answer::Yes
-                                        : Answer::LockCell;
+                             return champ != Motif || hasMotif() ? Answer::Yes : Answer::LockCell;
                          },
                      .validate = siChange([champ = champ, type = type, this](FieldCall& call) {
                          const Answer answer =
@@ -192,6 +187,13 @@ private:
                              followSaisie(champ, call.value.text());
                          return answer;
                      })});
+    }
+
+    // A refusal and a postponement always have a reason; another status may.
+    bool hasMotif()
+    {
+        const auto regles = codeGRH(StatutSouhait, statuts_.courante().SHS_CodeStatut).TG_;
+        return regles.TypeStatutSouhait != 0 || regles.SaisieMotif;
     }
 
     // A new status is of today, under the framework and the financing typed last.
@@ -206,6 +208,12 @@ private:
             return;
         if (statut.SHS_DateAffectation == 0)
             statut.SHS_DateAffectation = DonneDateDuJour();
+        const auto regles = codeGRH(StatutSouhait, code).TG_;
+        if (regles.NbMoisReport != 0)
+            statut.SHS_NbMoisReport = regles.NbMoisReport;
+        if (regles.SaisieDelai)
+            statut.SHS_DateFinDelai =
+                AjouteMois(statut.SHS_DateAffectation, statut.SHS_NbMoisReport);
         if (!dernierCadre_.isBlank())
             statut.SHS_CadreFonctionnement = dernierCadre_;
         if (!dernierFinancement_.isBlank())

@@ -482,11 +482,11 @@ TEST_F(Generator, EachEmployeeGetsHisLetter)
     writeFile("lettres/Brut.docx", earlier);
     EXPECT_EQ(merge.execute(), ResultatEdition::NonLancee);
     EXPECT_EQ(contentOf("lettres/Brut.docx"), earlier);
-    user.answers = {Reponse::Oui};
+    user.answers = {0};
     EXPECT_EQ(merge.execute(), ResultatEdition::Faite);
     EXPECT_NE(contentOf("lettres/Brut.docx"), earlier);
     merge.document = merge.modele;
-    user.answers = {Reponse::Oui};
+    user.answers = {0};
     EXPECT_EQ(merge.execute(), ResultatEdition::NonLancee);
     EXPECT_EQ(contentOf("modele.docx"), model);
 }

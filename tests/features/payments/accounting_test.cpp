@@ -9,6 +9,7 @@
 #include "core/platform/paths.h"
 #include "core/printing/print_job.h"
 #include "features/payments/accounting/entry_report.h"
+#include "features/payments/payment_list.h"
 #include "support/database/write_faults.h"
 #include "support/payroll/payroll_fixture.h"
 
@@ -127,7 +128,7 @@ TEST_F(AccountingJournal, TheTransferBalancesAndHoldsThePayslipsOnce)
     EXPECT_EQ(report(Ecritures)->execute(), ResultatEdition::NonLancee);
     EXPECT_EQ(readTransfer(141).size(), lines.size()) << "the file of the first transfer stays";
 
-    user.answers = {Reponse::Oui};
+    user.answers = {ouiMalgreTout};
     const auto again = report(Ecritures);
     dynamic_cast<TObjetEditionEcritures&>(*again).dejaTransferes = true;
     EXPECT_EQ(again->execute(), ResultatEdition::Faite);
@@ -198,7 +199,7 @@ TEST_F(AccountingJournal, APayslipIsMarkedOnlyOnceItsFileIsComplete)
 TEST_F(AccountingJournal, AKilledTransferLeavesNoMarkWithoutItsWholeFile)
 {
     const auto transfer = [this] {
-        user.answers = {Reponse::Oui};
+        user.answers = {ouiMalgreTout};
         return report(Ecritures)->execute() == ResultatEdition::Faite;
     };
     const auto sound = [this] {
@@ -246,6 +247,17 @@ TEST_F(AccountingJournal, AnEmployersShareThatNoLineTakesIsNamedBeforeTheTransfe
     EXPECT_EQ(report(Ecritures)->execute(), ResultatEdition::NonLancee);
     ASSERT_EQ(user.messages.size(), 1u);
     EXPECT_TRUE(user.messages.front().text().contains(leftOut));
+    EXPECT_EQ(transferred(), 0);
+}
+
+// A payslip has one mark for all the entries, so what is left out now would never be booked.
+TEST_F(AccountingJournal, WhatTheUserLeavesOutIsNamedBeforeTheFile)
+{
+    const auto edition = report(Ecritures);
+    edition->exclusSecondaires->add(lisModeles(files).front().lignes.front().ecriture.NoEnreg);
+    EXPECT_EQ(edition->execute(), ResultatEdition::NonLancee);
+    ASSERT_EQ(user.messages.size(), 1u);
+    EXPECT_TRUE(user.messages.front().text().contains("Vous laissez de côté"));
     EXPECT_EQ(transferred(), 0);
 }
 

@@ -35,7 +35,9 @@ struct CarefulUser : RecordedInteraction {
     int showMessage(const BoxMessage& message) override
     {
         const bool twice = message.text().contains("en entier");
-        answers = {twice ? Reponse::Non : Reponse::Oui};
+        answers = {twice                                 ? Reponse::Annuler
+                   : message.box == Boite::Avertissement ? ouiMalgreTout
+                                                         : Reponse::Oui};
         return RecordedInteraction::showMessage(message);
     }
 

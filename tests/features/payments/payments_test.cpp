@@ -458,8 +458,8 @@ TEST_F(Payments, TwoAccountsNeverShareAFile)
     EXPECT_EQ(std::ssize(portal.requests), count);
 
     // The last one is sent again alone, in another file: the bank may still have to read the first.
-    agrees.answers.assign(count - 1, Reponse::Non);
-    agrees.answers.push_back(Reponse::Oui);
+    agrees.answers.assign(count + 1, Reponse::Annuler);
+    agrees.answers.front() = agrees.answers.back() = ouiMalgreTout;
     ASSERT_EQ(edition->execute(), ResultatEdition::Faite);
     EXPECT_EQ(std::ssize(portal.requests), count + 1);
     EXPECT_EQ(filesWritten().size(), count + 1);

@@ -23,9 +23,12 @@ public:
     {
         if (jours.debut > jours.fin)
             return;
+        // An end without a date has no day after it.
         for (const Periode& each : std::exchange(stretches_, {})) {
-            add({each.debut, std::min(each.fin, addDays(jours.debut, -1))});
-            add({std::max(each.debut, addDays(jours.fin, 1)), each.fin});
+            if (each.debut < jours.debut)
+                add({each.debut, std::min(each.fin, addDays(jours.debut, -1))});
+            if (each.fin > jours.fin)
+                add({std::max(each.debut, addDays(jours.fin, 1)), each.fin});
         }
     }
     const std::vector<Periode>& stretches() const { return stretches_; }

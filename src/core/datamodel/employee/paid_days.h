@@ -4,6 +4,7 @@
 
 #include "core/database/record_file.h"
 #include "core/datamodel/company/payroll_parameters.h"
+#include "core/datamodel/employee/payslip_flags.h"
 #include "core/datamodel/records/F_HAFF.h"
 
 #include <vector>
@@ -11,9 +12,6 @@
 namespace ravo {
 
 struct F_RENSSAL;
-
-// In HA_FlagsBulletin: he had left before its period, so it pays no day.
-constexpr Byte bulletinSansJours = 0x04;
 
 class JoursPayes {
 public:

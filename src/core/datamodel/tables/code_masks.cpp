@@ -6,6 +6,9 @@
 #include "core/datamodel/tables/lookups.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/input_masks.h"
+#include "core/runtime/choice_tables.h"
+#include "core/runtime/text_forms.h"
+#include "core/runtime/texts.h"
 
 #include <algorithm>
 
@@ -118,6 +121,23 @@ bool setFormeDeCode(TMasqueCode& masque, const QString& forme, int plusLong)
     masque.Longueur = Byte(forme.size());
     masque.Forme = forme;
     return true;
+}
+
+QString libelleDeForme(const QString& forme, int justification, char numerique, char alphabetique,
+                       char alphanumerique)
+{
+    constexpr int tableCadrages = 862;
+    if (forme.trimmed().isEmpty())
+        return {};
+    QStringList fills;
+    for (const auto& [sign, fill] :
+         {std::pair('E', numerique), {'L', alphabetique}, {'A', alphanumerique}}) {
+        if (fill != '\0' && fill != ' ' && fill != '_')
+            fills << QString("%1=%2").arg(QChar(sign)).arg(QChar(fill));
+    }
+    const QString side = LibelleCodeTable(tableCadrages, justification + 1).trimmed().toLower();
+    return fills.isEmpty() ? forme + ", " + side
+                           : programText(u"TPS102").arg(forme, side, fills.join(' '));
 }
 
 void DefinitMasqueCode(const TMasqueCode& masque)

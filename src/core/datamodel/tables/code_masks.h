@@ -19,6 +19,10 @@ inline constexpr auto InitialiseMasqueCodeGCC = InitialiseMasqueParDefaut;
 // either. False, and the mask stays, when it is no form.
 bool setFormeDeCode(TMasqueCode& masque, const QString& forme, int plusLong = 10);
 
+// "EEEE, à droite, complété par E=0": with what each sign of the form is filled.
+QString libelleDeForme(const QString& forme, int justification, char numerique, char alphabetique,
+                       char alphanumerique);
+
 // Its form is cut to ten characters.
 void DefinitMasqueCode(const TMasqueCode& masque);
 // Four digits, filled with zeros on the left.

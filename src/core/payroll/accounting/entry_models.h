@@ -2,6 +2,7 @@
 // whole, with its lines and all that hangs on them.
 #pragma once
 
+#include "core/datamodel/employee/payslip_flags.h"
 #include "core/datamodel/tables/accounting_entries.h"
 
 #include <span>
@@ -10,10 +11,6 @@
 namespace ravo {
 
 class TBaseF;
-
-// In HA_FlagsBulletin.
-constexpr Byte bulletinTransfere = 0x01;
-constexpr Byte corrigeDepuisSonTransfert = 0x04;
 
 // Values of MO_TypeElement. Those from `CleRubrique` on make no amount: they are the key by which
 // the line is broken down.

@@ -44,6 +44,8 @@ public:
     virtual DayNumber jusquAu() const { return 0; }
     // From when it needed his pay and had it, when payslips are missing before that; else 0.
     virtual DayNumber incompletAvant() const { return 0; }
+    // The date of a payslip that pays him after its last day, and is left out; else 0.
+    virtual DayNumber payeEnsuite() const { return 0; }
 };
 
 template <DictionaryRecord R, GenreDocument genre>

@@ -144,6 +144,7 @@ void SuiviSituation::proposeActivite()
         else if (complementaire == EtatComplementaire::EnCours &&
                  !nouvelle_.FP_PortabiliteCouverture)
             activite = Activite::Reprise;
+        computeDates(); // what was paid after his departure ends with its payslip
     }
     if (ancienne_.FP_Societe_.DateDepart != nouvelle_.FP_Societe_.DateDepart ||
         ancienne_.FP_Societe_.MotifDepart != nouvelle_.FP_Societe_.MotifDepart)

@@ -57,6 +57,14 @@ int EVT_DernierRang(RegleDeFin regle)
                                                   : 0;
 }
 
+int EVT_ConvertitRang(int rang, RegleDeFin ancienne, RegleDeFin nouvelle)
+{
+    constexpr int jours = 7;
+    const int dernier = EVT_DernierRang(nouvelle);
+    const int converti = dernier > EVT_DernierRang(ancienne) ? rang * jours : rang / jours;
+    return std::min(std::max(converti, 1), dernier);
+}
+
 DescripteurPeriodicite periodiciteDe(const F_PARFOR_GHR_PHS& heuresSup)
 {
     const auto& p = heuresSup.GH_.GHR_ParametresHS_;

@@ -21,6 +21,8 @@ enum class RegleDeFin {
 
 // The greatest week, or day of the month, that the rule takes; 0 when it takes none.
 int EVT_DernierRang(RegleDeFin regle);
+// The week of a day of the month, or its last day, when the rule changes from one to the other.
+int EVT_ConvertitRang(int rang, RegleDeFin ancienne, RegleDeFin nouvelle);
 
 struct DescripteurPeriodicite {
     Periodicite periodicite = Periodicite::Jour;

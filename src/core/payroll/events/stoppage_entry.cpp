@@ -1,5 +1,6 @@
 #include "core/payroll/events/stoppage_entry.h"
 
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/helpers/date_texts.h"
 #include "core/datamodel/links/stoppages.h"
@@ -355,10 +356,37 @@ bool deleteArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
     return found(SCHERCHER(arrets, 2)) && written(SDETRUIRE(arrets));
 }
 
+namespace {
+
+// That of the company's parameters, which feeds an item of its own; else the stoppage's.
+const F_GHR* natureDesRegularisations(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
+{
+    const F_GHR* nature = contexte.donnees->nature(parametresPaie().PP_NatureDeRegularisationIJSS);
+    return nature ? nature : natureDe(contexte, arret);
+}
+
+// Whatever the nature that regularisations had on its day.
+std::vector<F_GHRSAL> evenementsDe(const F_ArretRegul& regularisation, int salarie,
+                                   const File<F_GHRSAL>& evenements)
+{
+    std::vector<F_GHRSAL> siens;
+    PrepareCleEvenementSalarie(*evenements, salarie, {}, 0, 0);
+    for (const F_GHRSAL& evenement : recordsFromKey(evenements, IndexEvenement::Nature)) {
+        if (evenement.SA_No_Salarie != salarie)
+            break;
+        if (evenement.EV_TypeDeLaFicheDOrigine == OrigineEvenement::Regularisation &&
+            evenement.EV_NumeroDeLaFicheDOrigine == regularisation.IdArretRegul)
+            siens.push_back(evenement);
+    }
+    return siens;
+}
+
+} // namespace
+
 bool regulariseArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret,
                      F_ArretRegul regularisation)
 {
-    const F_GHR* nature = natureDe(contexte, arret);
+    const F_GHR* nature = natureDesRegularisations(contexte, arret);
     if (!nature)
         return refuse(contexte, RefusArret::NatureInconnue);
     regularisation.ARG_IdArretDeTravail = arret.IdArretDeTravail;
@@ -384,17 +412,16 @@ bool regulariseArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret
 bool removeRegularisation(ContexteEvaluation& contexte, const F_ArretDeTravail& arret,
                           const F_ArretRegul& regularisation)
 {
-    if (regularisation.ARG_DateDeValidite <=
-        dernierJourFige(natureDe(contexte, arret), *contexte.fiche))
-        return refuse(contexte, RefusArret::DejaPaye);
     DonneesDePaie& donnees = *contexte.donnees;
+    const std::vector<F_GHRSAL> siens =
+        evenementsDe(regularisation, arret.SA_NumeroSal, donnees.file<F_GHRSAL>());
+    const F_GHR* nature =
+        siens.empty() ? natureDe(contexte, arret) : donnees.nature(siens.front().NE_CodeNature);
+    if (regularisation.ARG_DateDeValidite <= dernierJourFige(nature, *contexte.fiche))
+        return refuse(contexte, RefusArret::DejaPaye);
     const auto regularisations = donnees.file<F_ArretRegul>();
-    for (const F_GHRSAL& evenement :
-         evenementsDuJour(donnees.file<F_GHRSAL>(), arret.SA_NumeroSal, arret.NE_CodeNature,
-                          regularisation.ARG_DateDeValidite)) {
-        if (evenement.EV_TypeDeLaFicheDOrigine == OrigineEvenement::Regularisation &&
-            evenement.EV_NumeroDeLaFicheDOrigine == regularisation.IdArretRegul &&
-            !EVT_SupprimeEvenement(donnees, evenement))
+    for (const F_GHRSAL& evenement : siens) {
+        if (!EVT_SupprimeEvenement(donnees, evenement))
             return false;
     }
     PrepareCleRegularisationArretId(*regularisations, regularisation.IdArretRegul);

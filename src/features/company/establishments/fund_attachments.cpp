@@ -5,6 +5,8 @@
 #include "core/datamodel/records/F_ETC.h"
 #include "core/datamodel/tables/fund_copies.h"
 #include "core/datamodel/tables/funds.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/employees/bank_details.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
@@ -16,16 +18,27 @@
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/deletion.h"
+#include "toolkit/screens/standard/standard_screen.h"
 
 namespace ravo {
 namespace {
 
 constexpr int traitement = 116;
 constexpr int highestFund = 32767;
-enum Ecran { Liste = 4105, FicheRattachement = 4106 };
-enum Champ { Banque = 97, Part = 103 };
+enum Ecran { Liste = 4105, FicheRattachement = 4106, CompteDeLaCaisse = 8203 };
+enum Champ {
+    ZoneIban = 86,
+    CleRib = 87,
+    ZoneBanque = 96,
+    Banque = 97,
+    Part = 103,
+    FormatIban = 220,
+    Pays = 221,
+};
 constexpr int groupeBanques = 201; // their names
+constexpr int groupeCompte = 228;
 constexpr int commandeReprendre = 200;
+constexpr int commandeCompte = 208;
 
 class Rattachement : public Fiche<F_ETC> {
 public:
@@ -46,12 +59,27 @@ public:
             deposant_ = libelleCode(NatureCode::Etablissement, fiche.EC_CodeEtabDeposant);
             return controlCode(call, NatureCode::Etablissement);
         });
+        declareOrganisme(fiche.EC_OrgDestin, "libelleDestinataire", destinataire_);
+        declareOrganisme(fiche.EC_CodePrevoyance, "libellePrevoyance", prevoyance_);
+        bind("nomRegroupement", regroupement_);
+        onField(fiche.EC_PDUCS_.CaisseRegroupement, [this](FieldCall& call) {
+            if (call.displaying())
+                regroupement_ = nomDeLaCaisse(int(call.value.integer()));
+            const bool named = call.zoom() || (call.changed() && call.value.integer() != 0);
+            if (!call.validating())
+                return Answer::Yes;
+            return !named || saisieCaisse(call) ? Answer::YesRedisplay : Answer::No;
+        });
+        declareCompte();
         FIN_STD_DeclareCommande(commandeReprendre, [this] {
             if (const std::optional<F_KES> caisse = readCaisse(fiche.KE_CodeCaisse))
                 CopieCaisseVersAdresseOrganisme(*caisse, fiche);
+            compte_.DecomposeIBAN();
             return ScreenAnswer::Redisplay;
         });
-        beforeSaving([this](CommandCall&) {
+        beforeSaving([this](CommandCall& call) {
+            if (compte_.ControleCleIBAN() == TIBANClass::Controle::Annule)
+                return call.stay();
             return fiche.KE_CodeCaisse == 0 ? Check::Confirm : Check::GoOn;
         });
     }
@@ -59,6 +87,48 @@ public:
 private:
     void newRecord() override { fiche.ET_Code = fiche.EC_CodeEtabDeposant = etablissement_; }
     void recordLoaded() override { nom_ = nomDeLaCaisse(fiche.KE_CodeCaisse); }
+    void showRecord() override
+    {
+        compte_.ChargeCodePays(*this);
+        compte_.DecomposeIBAN();
+    }
+
+    void declareOrganisme(const FieldKey& champ, const QString& nom, QString& libelle)
+    {
+        constexpr int type = TypeTable::OrganismeDestinataire;
+        bind(nom, libelle);
+        onField(champ, [&libelle](FieldCall& call) {
+            if (call.displaying())
+                libelle = libelleCode(NatureCode::CodeTable, call.value.text(), type);
+            return controlCode(call, NatureCode::CodeTable, type);
+        });
+    }
+
+    void declareCompte()
+    {
+        FIN_STD_DeclareCommande(commandeCompte, [this] {
+            const F_ETC avant = fiche;
+            if (WINSTD_OuvreEcranStandard(*this, CompteDeLaCaisse) != Commande::Valider) {
+                fiche = avant;
+                showRecord();
+            }
+            return ScreenAnswer::Redisplay;
+        });
+        bindGroup(groupeCompte, [this](int zone) { return compte_.DonneZone(zone); });
+        onField(ZoneBanque, [](FieldCall&) { return Answer::Yes; });
+        onField(ZoneIban, [this](FieldCall& call) { return compte_.ControleZoneIBAN(call); });
+        onField(CleRib, [this](FieldCall& call) { return compte_.GereChampRIB(call); });
+        onValidate(FormatIban, [this](FieldCall& call) {
+            if (call.changed())
+                compte_.RecomposeIBAN(call.value.integer() != 0);
+            return Answer::YesRedisplay;
+        });
+        onField(Pays, [this](FieldCall& call) {
+            if (call.displaying())
+                compte_.ChargeCodePays(*this);
+            return controlCode(call, NatureCode::CodeTable, TypeTable::Pays);
+        });
+    }
 
     // A copy that was changed by hand no longer follows its fund.
     void beforeWrite() override
@@ -126,6 +196,10 @@ private:
     QString etablissement_;
     QString nom_;
     QString deposant_;
+    QString destinataire_;
+    QString prevoyance_;
+    QString regroupement_;
+    TIBANClass compte_{fiche.EC_.RIB_, fiche.EC_CFONB_};
     std::array<QString, 3> banques_;
 };
 
@@ -181,6 +255,7 @@ void declareAttachmentSamples()
         openFiche<Rattachement>(FicheRattachement, OptionsFiche{.mode = ModeFiche::Creation},
                                 codeEtablissementPrincipal);
     });
+    declareScreenSample(CompteDeLaCaisse, FicheRattachement, {.number = commandeCompte});
 }
 
 QString effectifsDeclares(int effectifs)

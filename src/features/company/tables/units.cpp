@@ -8,6 +8,7 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/input_masks.h"
+#include "core/printing/import/exported_line.h"
 #include "core/runtime/choice_tables.h"
 #include "core/session/commands.h"
 #include "core/session/run_mode.h"
@@ -133,6 +134,8 @@ public:
         bind(groupeOptions, 12, titre_);
         bind(groupeOptions, 13, codeExport_);
         bind(groupeOptions, 14, statut_);
+        bindComputed("ligne", [this] { return exportee_.left(LignesExportees::morceau); });
+        bindComputed("suite", [this] { return exportee_.mid(LignesExportees::morceau); });
         sousTitre = titre_;
         onLevel(0, lectureDuFichier(unites_, 1, [this] { return takeUnit(); }),
                 [this] { return detaillee_ ? Blocs{2} : Blocs{1}; });
@@ -144,8 +147,18 @@ private:
     bool takeUnit()
     {
         if (type_ == TypeUnite::Categorie)
-            statut_ = LibelleCodeTable(tableStatuts, unites_->OR_CategorielConvention + 1);
+            statut_ = statutDe(*unites_);
+        exportee_ = exportees_.ligne(codeExport_, *unites_);
         return unites_->OR_Type == type_ && inRange(unites_->OR_Code);
+    }
+
+    static QString statutDe(const F_ORG& categorie)
+    {
+        const QString statut =
+            LibelleCodeTable(tableStatuts, categorie.OR_CategorielConvention + 1);
+        const QString professionnel = libelleCode(NatureCode::CodeTable, categorie.OR_StatutProf,
+                                                  TypeTable::StatutProfessionnel);
+        return professionnel.isEmpty() ? statut : statut + ", " + professionnel;
     }
 
     bool composeRangs() override
@@ -162,6 +175,8 @@ private:
     QString titre_;
     QString statut_;
     QString codeExport_; // tells an import what the line holds
+    QString exportee_;
+    LignesExportees exportees_;
     bool detaillee_ = false;
 };
 

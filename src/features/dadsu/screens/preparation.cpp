@@ -6,6 +6,7 @@
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_HONO.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/selection/code_range.h"
@@ -51,6 +52,7 @@ enum Texte {
     Norme = 69,
     NumeroDeNorme = 70,
     MoisOuvert = 6832,
+    HonorairesSansDate = 6833,
     DeclarationMensuelle = 75,
     AssurancesCollectives = 138,
 };
@@ -418,6 +420,11 @@ private:
         if (p_.avecSalaires && parametresPaie().PP_Mois_Ouvert && p_.debut <= mois.fin &&
             p_.fin >= mois.debut && p_.famille != FamilleDADSU::Mensuelle)
             omissions_ += LibelleCodeC(MoisOuvert);
+        int undated = 0;
+        for (const F_HONO& honoraire : records(openFile<F_HONO>(), 1))
+            undated += honoraire.HO_DateHonoraire == 0;
+        if (p_.avecHonoraires && undated != 0)
+            omissions_ += LibelleCodeC(HonorairesSansDate).arg(undated);
         const std::optional<int> result = generate();
         if (result != 0) {
             call.result = ScreenAnswer::Stay;
@@ -447,9 +454,8 @@ private:
     // The selection leaves out whom the user may not see, and the totals then miss them.
     void warnOfHiddenEmployees()
     {
-        int hidden = 0;
-        for (const F_SAL& each : records(openFile<F_SAL>(), 1))
-            hidden += !UFILED_FonctionAutorisee(droitPreparation, each.SA_Confidentialite);
+        const int hidden = traitement.tri.horsNiveau();
+        traitement.horsNiveauDit = true;
         if (p_.avecSalaires && hidden != 0)
             MAIN_AfficheMessage(Boite::Information, SansDroit, QString::number(hidden));
     }

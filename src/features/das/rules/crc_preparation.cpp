@@ -107,12 +107,13 @@ public:
         if (!found(SCHERCHER(fiche, 1)))
             return false;
         // A payslip is dated at the end of its month: the last one comes after the departure.
-        const DayNumber hired = fiche->FP_Societe_.DateDEmbauche;
         const DayNumber end = line.RS_DateDSortie;
-        if (end != 0 && end == fiche->FP_Societe_.DateDepart)
-            periode_.fin = anneeDeclaree(line).fin;
-        else if (end != 0 && end == avantSonRetour(fiche).FP_Societe_.DateDepart)
-            periode_.fin = addDays(hired, -1);
+        DayNumber last = anneeDeclaree(line).fin;
+        for (const F_RENSSAL& stay : sejoursDans(fiche)) {
+            if (end != 0 && end == stay.FP_Societe_.DateDepart)
+                periode_.fin = last;
+            last = addDays(stay.FP_Societe_.DateDEmbauche, -1);
+        }
         paie_.read(*salarie, periode_, true);
         F_CRC computed = line;
         for (const Colonne& colonne : colonnes)
@@ -127,13 +128,25 @@ public:
     }
 
 private:
-    // Time in one establishment. Who left and came back has a former one, before his last hiring.
+    // Time in one establishment. Who left and came back has one for each hiring: the last is 0.
     struct Stay {
         QString site;
-        bool former = false;
+        std::size_t hiring = 0;
 
         bool operator==(const Stay&) const = default;
     };
+
+    // His record as it was in each of his stays in the company, the last one first.
+    static std::vector<F_RENSSAL> sejoursDans(const F_RENSSAL& fiche)
+    {
+        std::vector<F_RENSSAL> stays{fiche};
+        while (const DayNumber hired = stays.back().FP_Societe_.DateDEmbauche) {
+            stays.push_back(avantSonRetour(stays.back()));
+            if (stays.back().FP_Societe_.DateDEmbauche >= hired)
+                stays.back().FP_Societe_ = {};
+        }
+        return stays;
+    }
 
     void loadItems()
     {
@@ -146,19 +159,22 @@ private:
     void addEmployee(const F_SAL& salarie, const F_RENSSAL& fiche)
     {
         paie_.read(salarie, periode_, true);
-        const DayNumber hired = fiche.FP_Societe_.DateDEmbauche;
-        const auto stayOf = [hired](const F_HAFF& a) {
-            return Stay{a.ET_Etablissement, a.HA_Date < hired};
+        const std::vector<F_RENSSAL> hirings = sejoursDans(fiche);
+        const auto stayOf = [&hirings](const F_HAFF& a) {
+            const auto own = std::ranges::find_if(hirings, [&a](const F_RENSSAL& each) {
+                return a.HA_Date >= each.FP_Societe_.DateDEmbauche;
+            });
+            return Stay{a.ET_Etablissement, std::size_t(own - hirings.begin())};
         };
         std::vector<Stay> stays;
-        std::map<bool, Stay> firsts; // by whether they came before his last hiring
-        std::map<bool, Stay> lasts;
+        std::map<std::size_t, Stay> firsts; // by hiring
+        std::map<std::size_t, Stay> lasts;
         for (const BulletinPaye& bulletin : paie_.bulletins()) {
             const Stay stay = stayOf(bulletin.affectation);
             if (std::ranges::find(stays, stay) == stays.end())
                 stays.push_back(stay);
-            firsts.try_emplace(stay.former, stay);
-            lasts[stay.former] = stay;
+            firsts.try_emplace(stay.hiring, stay);
+            lasts[stay.hiring] = stay;
         }
         for (const Stay& stay : stays) {
             F_CRC line = identity(salarie, fiche);
@@ -166,8 +182,8 @@ private:
             const auto here = [&](const F_HAFF& a) { return stayOf(a) == stay; };
             if (!addAmounts(line, here))
                 continue;
-            setMovements(line, stay.former ? avantSonRetour(fiche) : fiche, here, stay.former,
-                         firsts[stay.former] == stay, lasts[stay.former] == stay);
+            setMovements(line, hirings[stay.hiring], here, stay.hiring != 0,
+                         firsts[stay.hiring] == stay, lasts[stay.hiring] == stay);
             sites_.insert(stay.site);
             lines_.push_back(line);
             const auto amounts = montantsDe(line);

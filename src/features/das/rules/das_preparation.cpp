@@ -268,7 +268,8 @@ private:
         const QString contrat = fiche.FP_Contrat_.Nature.text().trimmed();
         if (contrat == "SRA" || contrat == "SIVP")
             return;
-        const auto groups = DAS_X2_CumuleEtablissement(site, paie, items_, contrat == "CAP");
+        const bool apprentice = contrat == "CAP" || contrat == "APPRENTI";
+        const auto groups = DAS_X2_CumuleEtablissement(site, paie, items_, apprentice);
         countQuarters(site, fiche, code);
         if (isThereAtTheEnd(code))
             ++site.fiche.DE_Effectifs;
@@ -289,29 +290,27 @@ private:
         }
     }
 
-    // Once in a quarter, in the group of its first month; again for a month in another group, but
-    // not for a last month that only differs from two equal ones.
+    // Once in a quarter in each of his groups, of the months when he was there; but not for a last
+    // month that only differs from two equal ones.
     void countQuarters(StatistiquesDAS& site, const F_RENSSAL& fiche, const QString& code) const
     {
         constexpr int moisParTrimestre = 3;
         const auto& groups = fiche.FP_Salaire_.Effectifs;
         for (int first = 0; first < moisParAn; first += moisParTrimestre) {
-            const int last = first + moisParTrimestre - 1;
-            for (int mois = first; mois <= last; ++mois) {
-                const int group = groups[mois];
-                if (group == 0 || !isThereIn(mois, code))
+            std::vector<int> months;
+            for (int mois = first; mois < first + moisParTrimestre; ++mois) {
+                if (groups[mois] != 0 && isThereIn(mois, code))
+                    months.push_back(groups[mois]);
+            }
+            if (months.size() == moisParTrimestre && months[0] == months[1])
+                months.pop_back();
+            for (const int group : std::set<int>(months.begin(), months.end())) {
+                if (group > groupesDeRisque)
                     continue;
-                if (group <= groupesDeRisque) {
-                    TGroupeRisque& totals = site.groupes[group - 1];
-                    Int16* const quarters[] = {&totals.Trimestre1, &totals.Trimestre2,
-                                               &totals.Trimestre3, &totals.Trimestre4};
-                    ++*quarters[first / moisParTrimestre];
-                }
-                const bool changes = mois == first ? groups[first] != groups[first + 1]
-                                                   : groups[last] != groups[first] &&
-                                                         groups[last] != groups[first + 1];
-                if (!changes)
-                    break;
+                TGroupeRisque& totals = site.groupes[group - 1];
+                Int16* const quarters[] = {&totals.Trimestre1, &totals.Trimestre2,
+                                           &totals.Trimestre3, &totals.Trimestre4};
+                ++*quarters[first / moisParTrimestre];
             }
         }
     }
@@ -405,11 +404,12 @@ private:
         constexpr auto& amounts = MontantsHonoraires<F_HONO>::montants;
         std::vector<F_DASHONO> fees;
         int outside = 0;
+        int undated = 0;
         for (const F_HONO& honoraire : records(openFile<F_HONO>(), 1)) {
             // Those of the year before are kept until they have been declared.
             const DayNumber paid = honoraire.HO_DateHonoraire;
-            if (paid != 0 && (paid < periode_.debut || paid > periode_.fin)) {
-                ++outside;
+            if (paid < periode_.debut || paid > periode_.fin) {
+                ++(paid == 0 ? undated : outside);
                 continue;
             }
             if (fees.empty() || fees.back().BN_Beneficiaire != honoraire.BN_Beneficiaire ||
@@ -430,6 +430,8 @@ private:
         }
         if (outside != 0)
             remark(RemarqueDAS::HonorairesHorsAnnee, QString::number(outside));
+        if (undated != 0)
+            remark(RemarqueDAS::HonorairesSansDate, QString::number(undated));
         bilan_.honoraires = int(fees.size());
         stamp(EtapeDeclaration::HonorairesPrepares);
         return replaceAll(fees);

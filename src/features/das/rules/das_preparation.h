@@ -36,7 +36,8 @@ enum class RemarqueDAS {
     SansHeures,
     HonorairesHorsAnnee,
     MoisOuvert,
-    NonCalcule
+    NonCalcule,
+    HonorairesSansDate,
 };
 
 struct DemandeDAS {

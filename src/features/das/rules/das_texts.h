@@ -16,7 +16,6 @@ enum : int {
     FicheDisparue = 6608,
     DateNonNotee = 6609,
     Preparation = 6610,
-    Remarques = 6611, // five of them, in the order of RemarqueDAS
     Prepares = 6616,
     Ecrit = 6617,
     EtapeAPreparer = 6618,
@@ -39,6 +38,7 @@ enum : int {
     TitreDAS = 6646,
     SupportSuivant = 6647,
     SuiteNonEcrite = 6648,
+    Remarques = 6670, // in the order of RemarqueDAS
 };
 } // namespace Texte
 

@@ -5,17 +5,12 @@
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/tables/ducs_organisms.h"
+#include "features/ducs/rules/ducs_declared.h"
 #include "features/ducs/rules/ducs_payments.h"
 #include "features/ducs/rules/ducs_records.h"
 
 namespace ravo {
 namespace {
-
-bool sameSource(const F_DUCS1& entete, const F_DUCS1& autre)
-{
-    return entete.ET_Etablissement == autre.ET_Etablissement &&
-           entete.EC_Caisse == autre.EC_Caisse && entete.D1_GroupeInterne == autre.D1_GroupeInterne;
-}
 
 // The parts of the year that a change of rate separates; none when none applies.
 std::optional<Periode> partOfYear(const F_DUCS2& ligne, const OptionsDUCS& options,
@@ -45,57 +40,54 @@ std::optional<Periode> partOfYear(const F_DUCS2& ligne, const OptionsDUCS& optio
     return part;
 }
 
-class Recapitulatif {
+// The declaration of a whole year, made of those of its periods.
+class DeclarationAnnuelle {
 public:
-    Recapitulatif(const F_DUCS1& derniere, const OptionsDUCS& options, const TablesDUCS& tables)
-        : options_(options), tables_(tables), annuelle_(derniere),
-          annee_(TObjetDates::DonneBornesPeriode(TypePeriode::Annee, PeriodeDUCS(derniere).debut,
-                                                 false))
+    DeclarationAnnuelle(const F_DUCS1& annee, const OptionsDUCS& options, const TablesDUCS& tables)
+        : options_(options), tables_(tables), annuelle_(annee), annee_(PeriodeDUCS(annee))
     {
+    }
+
+    void add(const DeclarationEntiere& periode, bool paid)
+    {
+        const F_DUCS1& entete = periode.entete;
+        if (!derniere_ || isBefore(PeriodeDUCS(*derniere_).fin, PeriodeDUCS(entete).fin)) {
+            derniere_ = entete;
+            effectifs_ = periode.effectifs;
+        }
+        acomptes_ += entete.D1_AcomptesVerses + (paid ? entete.D1_MontantAPayer.get() : 0);
+        regularisations_ += entete.D1_RegulDiverses;
+        for (const F_DUCS2& ligne : periode.lignes)
+            add(ligne, PeriodeDUCS(entete).debut);
+    }
+
+    // Nothing is left of the year when its periods have gone.
+    bool write(int type, bool pays)
+    {
+        if (lignes_.empty())
+            return removeFormer(true);
+        const F_DUCS1 key = std::exchange(annuelle_, *derniere_);
+        annuelle_.ET_CodeAPE = key.ET_CodeAPE;
         setPeriodeDUCS(annuelle_, GenreDUCS::Annee, annee_);
-        DUCS_E_PeriodeEditee(annuelle_);
+        setDatesDUCS(annuelle_, rattachementDUCS(key.ET_Etablissement, key.EC_Caisse));
+        annuelle_.D1_.DateDeclaration = std::min(annee_.fin, finDesPaies());
         horodateDUCS(annuelle_);
+        annuelle_.ZR_D1_FlagInfosGenerales |= calculeeEtIntacte;
+        annuelle_.D1_TypeDUCS = Byte(type);
+        annuelle_.D1_AcomptesVerses = enCentimes(acomptes_);
+        annuelle_.D1_RegulDiverses = enCentimes(regularisations_);
+        if (!pays) {
+            annuelle_.ZR_D1_FlagInfosGenerales |= recapitulative;
+            annuelle_.D1_EditionVCPA = 0;
+            annuelle_.Banque_ = {};
+            annuelle_.D1_ReferenceSociale = {};
+        }
         if (annuelle_.D1_DUCSVersion != 0)
             annuelle_.D1_ZoneLibreOptique = annuelle_.D1_ZoneLibreOptique.text().left(50) + "00";
-    }
-
-    // A declaration of its own, which pays nothing.
-    bool writeBeside(int type)
-    {
-        const std::vector<F_DUCS1EFF> effectifs = effectifsDUCS(annuelle_);
-        annuelle_.D1_TypeDUCS = Byte(type);
-        annuelle_.D1_AcomptesVerses = annuelle_.D1_RegulDiverses = 0;
-        annuelle_.D1_EditionVCPA = 0;
-        annuelle_.Banque_ = {};
-        annuelle_.D1_ReferenceSociale = {};
-        for (const F_DUCS1& periode : periodesIncluses(annuelle_, tables_))
-            gather(periode, true);
-        return finish(effectifs);
-    }
-
-    // The last period's declaration becomes that of the year, and pays what is left.
-    bool writeInPlaceOf(const F_DUCS1& derniere)
-    {
-        const std::vector<F_DUCS1EFF> effectifs = effectifsDUCS(derniere);
-        gather(derniere, false);
-        for (const F_DUCS1& periode : periodesIncluses(annuelle_, tables_)) {
-            if (!memeDeclaration(periode, derniere) && !covers(derniere, periode))
-                gather(periode, true);
-        }
-        return deleteDUCS(derniere) && finish(effectifs);
+        return finish();
     }
 
 private:
-    void gather(const F_DUCS1& periode, bool paid)
-    {
-        if (paid) {
-            annuelle_.D1_AcomptesVerses += periode.D1_AcomptesVerses + periode.D1_MontantAPayer;
-            annuelle_.D1_RegulDiverses += periode.D1_RegulDiverses;
-        }
-        for (const F_DUCS2& ligne : lignesDUCS(periode))
-            add(ligne, PeriodeDUCS(periode).debut);
-    }
-
     void add(F_DUCS2 ligne, DayNumber debut)
     {
         const std::optional<Periode> part = partOfYear(ligne, options_, tables_, debut);
@@ -124,7 +116,7 @@ private:
         same->D2_Montant += ligne.D2_Montant;
     }
 
-    bool finish(const std::vector<F_DUCS1EFF>& effectifs)
+    bool finish()
     {
         for (F_DUCS2& ligne : lignes_) {
             ligne.D2_BaseDUCS2 = enCentimes(ligne.D2_BaseDUCS2);
@@ -133,16 +125,17 @@ private:
         annuelle_.D1_MontantAPayer = 0;
         if (annuelle_.D1_DUCSVersion != 0)
             setMontantAPayer(annuelle_, DUCS_E_SommeLignes(lignes_));
-        return removeFormer() && writeDUCS(annuelle_, lignes_, effectifs);
+        return removeFormer(false) && writeDUCS(annuelle_, lignes_, effectifs_);
     }
 
-    // The one that was made before the APE code was corrected.
-    bool removeFormer() const
+    // The one that was made before the APE code was corrected, or all.
+    bool removeFormer(bool all) const
     {
+        const DejaDeclare deja = dejaDeclare(annuelle_, tables_);
         return std::ranges::all_of(
-            declarationsDeMemeSource(annuelle_, tables_), [this](const F_DUCS1& other) {
-                return other.ET_CodeAPE == annuelle_.ET_CodeAPE ||
-                       PeriodeDUCS(other) != PeriodeDUCS(annuelle_) || deleteDUCS(other);
+            std::array{deja.propre, deja.recapitulatif}, [&](const std::optional<F_DUCS1>& other) {
+                return !other || (!all && other->ET_CodeAPE == annuelle_.ET_CodeAPE) ||
+                       deleteDUCS(*other);
             });
     }
 
@@ -150,7 +143,11 @@ private:
     const TablesDUCS& tables_;
     F_DUCS1 annuelle_;
     const Periode annee_;
+    std::optional<F_DUCS1> derniere_;
+    std::vector<F_DUCS1EFF> effectifs_;
     std::vector<F_DUCS2> lignes_;
+    double acomptes_ = 0;
+    double regularisations_ = 0;
 };
 
 // The kind of the recapitulation; none when these options ask for none.
@@ -164,44 +161,13 @@ std::optional<int> kindOf(const F_DUCS1& entete, const OptionsDUCS& options,
     return type == TypeDUCS::Papier || isAnnualEDI(type) ? std::optional(type) : std::nullopt;
 }
 
+void addDeclared(DeclarationAnnuelle& annuelle, const F_DUCS1& annee, const TablesDUCS& tables)
+{
+    for (const F_DUCS1& periode : dejaDeclare(annee, tables).parties)
+        annuelle.add({periode, lignesDUCS(periode), effectifsDUCS(periode)}, true);
+}
+
 } // namespace
-
-bool covers(const F_DUCS1& entete, const F_DUCS1& autre)
-{
-    const Periode whole = PeriodeDUCS(entete);
-    const Periode part = PeriodeDUCS(autre);
-    return whole != part && !isBefore(part.debut, whole.debut) && !isBefore(whole.fin, part.fin);
-}
-
-std::vector<F_DUCS1> declarationsDeMemeSource(const F_DUCS1& entete, const TablesDUCS& tables)
-{
-    std::vector<F_DUCS1> found;
-    const auto entetes = openFile<F_DUCS1>();
-    for (const QString& code : tables.codesAPE) {
-        PrepareCleDUCS1(*entetes, code, entete.ET_Etablissement, entete.EC_Caisse,
-                        entete.D1_GroupeInterne, 0, 0, 0);
-        for (const F_DUCS1& other : recordsFromKey(entetes, 1)) {
-            if (!sameSource(other, entete))
-                break;
-            if (other.ET_CodeAPE == code)
-                found.push_back(other);
-        }
-    }
-    return found;
-}
-
-std::vector<F_DUCS1> periodesIncluses(const F_DUCS1& entete, const TablesDUCS& tables)
-{
-    if (entete.D1_Mois != 0)
-        return {};
-    std::vector<F_DUCS1> parts = declarationsDeMemeSource(entete, tables);
-    std::erase_if(parts, [&](const F_DUCS1& part) { return !covers(entete, part); });
-    const std::vector<F_DUCS1> all = parts;
-    std::erase_if(parts, [&](const F_DUCS1& part) {
-        return std::ranges::any_of(all, [&](const F_DUCS1& other) { return covers(other, part); });
-    });
-    return parts;
-}
 
 bool totalDUCS(F_DUCS1& entete, std::vector<F_DUCS2>& lignes, const F_ETC& rattachement,
                const QString& organisme, const TablesDUCS& tables)
@@ -213,7 +179,7 @@ bool totalDUCS(F_DUCS1& entete, std::vector<F_DUCS2>& lignes, const F_ETC& ratta
             ligne.D2_Montant = ligne.D2_Taux = 0;
         entete.D1_AcomptesVerses = entete.D1_RegulDiverses = 0;
     } else {
-        for (const F_DUCS1& periode : periodesIncluses(entete, tables)) {
+        for (const F_DUCS1& periode : dejaDeclare(entete, tables).parties) {
             entete.D1_AcomptesVerses += periode.D1_AcomptesVerses + periode.D1_MontantAPayer;
             entete.D1_RegulDiverses += periode.D1_RegulDiverses;
         }
@@ -235,21 +201,24 @@ bool totalDUCS(F_DUCS1& entete, std::vector<F_DUCS2>& lignes, const F_ETC& ratta
     return complete;
 }
 
-bool DUCS_E_RecapitulatifAnnuel(const F_DUCS1& entete, int periodicite, const OptionsDUCS& options,
-                                const TablesDUCS& tables)
+bool writeRegularisation(const F_DUCS1& annee, const std::vector<DeclarationEntiere>& reste,
+                         const OptionsDUCS& options, const TablesDUCS& tables)
 {
-    enum { MoisEtAnnee = 1, MoisPuisAnnee = 2, TrimestreEtAnnee = 4, TrimestrePuisAnnee = 5 };
-    constexpr int dernier = 4;
-    const bool mensuelle = periodicite == MoisEtAnnee || periodicite == MoisPuisAnnee;
-    const bool trimestrielle = periodicite == TrimestreEtAnnee || periodicite == TrimestrePuisAnnee;
-    if (entete.D1_Trimestre != dernier || (mensuelle && entete.D1_Mois != 3) ||
-        (!mensuelle && !trimestrielle))
+    DeclarationAnnuelle annuelle(annee, options, tables);
+    for (const DeclarationEntiere& periode : reste)
+        annuelle.add(periode, false);
+    addDeclared(annuelle, annee, tables);
+    return annuelle.write(options.edi ? TypeDUCS::EDI : TypeDUCS::Papier, true);
+}
+
+bool writeRecapitulatif(const F_DUCS1& annee, const OptionsDUCS& options, const TablesDUCS& tables)
+{
+    const std::optional<int> type = kindOf(annee, options, tables);
+    if (!type)
         return true;
-    Recapitulatif recapitulatif(entete, options, tables);
-    if (periodicite == MoisPuisAnnee || periodicite == TrimestrePuisAnnee)
-        return recapitulatif.writeInPlaceOf(entete);
-    const std::optional<int> type = kindOf(entete, options, tables);
-    return !type || recapitulatif.writeBeside(*type);
+    DeclarationAnnuelle annuelle(annee, options, tables);
+    addDeclared(annuelle, annee, tables);
+    return annuelle.write(*type, false);
 }
 
 BilanDUCS DUCS_E_LanceRecapitulatifs(const OptionsDUCS& options)
@@ -258,27 +227,24 @@ BilanDUCS DUCS_E_LanceRecapitulatifs(const OptionsDUCS& options)
     const TablesDUCS tables;
     const Periode annee =
         TObjetDates::DonneBornesPeriode(TypePeriode::Annee, options.periode.fin, false);
-    // The last declared period of each establishment, fund and group.
-    std::vector<F_DUCS1> dernieres;
+    BilanDUCS bilan;
+    std::set<std::tuple<QString, int, QString>> sources;
     for (const F_DUCS1& entete : records(openFile<F_DUCS1>(), 1)) {
         const Periode periode = PeriodeDUCS(entete);
         if (genreDeDeclaration(entete) == GenreDUCS::Annee ||
-            isBefore(periode.debut, annee.debut) || isBefore(annee.fin, periode.fin))
+            isBefore(periode.debut, annee.debut) || isBefore(annee.fin, periode.fin) ||
+            !kindOf(entete, options, tables) ||
+            !sources.emplace(entete.ET_Etablissement, entete.EC_Caisse, entete.D1_GroupeInterne)
+                 .second)
             continue;
-        const auto known = std::ranges::find_if(
-            dernieres, [&](const F_DUCS1& other) { return sameSource(other, entete); });
-        if (known == dernieres.end())
-            dernieres.push_back(entete);
-        else if (isBefore(PeriodeDUCS(*known).fin, periode.fin))
-            *known = entete;
-    }
-
-    BilanDUCS bilan;
-    for (const F_DUCS1& entete : dernieres) {
-        const std::optional<int> type = kindOf(entete, options, tables);
-        if (!type)
+        F_DUCS1 annuelle = entete;
+        setPeriodeDUCS(annuelle, GenreDUCS::Annee, annee);
+        // The year is declared already, with what its periods had not.
+        if (dejaDeclare(annuelle, tables).propre) {
+            bilan.autres << tables.source(entete);
             continue;
-        if (!Recapitulatif(entete, options, tables).writeBeside(*type))
+        }
+        if (!writeRecapitulatif(annuelle, options, tables))
             return {.issue = BilanDUCS::Echec};
         ++bilan.declarations;
     }

@@ -1,28 +1,34 @@
 // What a declaration takes from those of the shorter periods that it covers: the payments already
-// made, and for the annual recapitulation the lines. Each month counts once: a quarter that is
-// declared stands for its months.
+// made, and for that of a year the lines.
 #pragma once
 
+#include "core/datamodel/records/F_DUCS1EFF.h"
+#include "core/datamodel/records/F_DUCS2.h"
 #include "features/ducs/rules/ducs_computation.h"
 #include "features/ducs/rules/ducs_tables.h"
 
 namespace ravo {
 
-// Whether the period of `autre` is a part of that of `entete`.
-bool covers(const F_DUCS1& entete, const F_DUCS1& autre);
-// Those of the same establishment, fund and group, whatever its APE code was then.
-std::vector<F_DUCS1> declarationsDeMemeSource(const F_DUCS1& entete, const TablesDUCS& tables);
-std::vector<F_DUCS1> periodesIncluses(const F_DUCS1& entete, const TablesDUCS& tables);
+// A declaration with its lines and head counts, which may not be stored.
+struct DeclarationEntiere {
+    F_DUCS1 entete;
+    std::vector<F_DUCS2> lignes;
+    std::vector<F_DUCS1EFF> effectifs;
+};
 
 // The amount to pay and its payments. False when a payment names an incomplete account, and the
 // declaration then asks for none.
 bool totalDUCS(F_DUCS1& entete, std::vector<F_DUCS2>& lignes, const F_ETC& rattachement,
                const QString& organisme, const TablesDUCS& tables);
 
-// After the last period of the year, for a fund whose periodicity asks for it: writes a declaration
-// of the whole year beside the period's, or in its place. Inside the caller's transaction.
-[[nodiscard]] bool DUCS_E_RecapitulatifAnnuel(const F_DUCS1& entete, int periodicite,
-                                              const OptionsDUCS& options, const TablesDUCS& tables);
+// The year's: the lines of its declared periods and of `reste`, which has no declaration of its
+// own. It pays what they have not. Both write inside the caller's transaction.
+[[nodiscard]] bool writeRegularisation(const F_DUCS1& annee,
+                                       const std::vector<DeclarationEntiere>& reste,
+                                       const OptionsDUCS& options, const TablesDUCS& tables);
+// Beside the declarations of the year, which it only adds up.
+[[nodiscard]] bool writeRecapitulatif(const F_DUCS1& annee, const OptionsDUCS& options,
+                                      const TablesDUCS& tables);
 
 // Writes again the recapitulations of the payroll year that ends the options' period.
 BilanDUCS DUCS_E_LanceRecapitulatifs(const OptionsDUCS& options);

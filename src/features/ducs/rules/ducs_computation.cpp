@@ -4,6 +4,7 @@
 #include "core/database/read_guard.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/tables/code_tables.h"
@@ -14,6 +15,7 @@
 #include "core/payroll/selection/sort_environment.h"
 #include "core/runtime/dates.h"
 #include "features/ducs/rules/ducs_annual.h"
+#include "features/ducs/rules/ducs_declared.h"
 #include "features/ducs/rules/ducs_lines.h"
 #include "features/ducs/rules/ducs_payments.h"
 #include "features/ducs/rules/ducs_records.h"
@@ -38,6 +40,8 @@ using CleLigne = std::tuple<int, int, int, QString, QString, int, double>;
 
 struct Declaration {
     F_DUCS1 entete;
+    Periode periode;         // what it holds
+    bool dansLAnnee = false; // and no declaration of its own
     F_ETC rattachement;
     std::map<CleLigne, LigneDUCS> lignes;
     std::map<CleLigne, std::set<int>> assures;
@@ -48,7 +52,12 @@ struct Declaration {
 
 class Calcul {
 public:
-    Calcul(const OptionsDUCS& options, const SuiviDUCS& suivi) : options_(options), suivi_(suivi) {}
+    Calcul(const OptionsDUCS& options, const SuiviDUCS& suivi, const AccordDUCS& accord)
+        : options_(options), suivi_(suivi), accord_(accord)
+    {
+        if (!options.neant)
+            options_.plage = options.plage.avecRegroupements(options.rupture, tables_);
+    }
 
     BilanDUCS run()
     {
@@ -60,6 +69,7 @@ public:
             bilan_.issue = BilanDUCS::Echec;
             return bilan_;
         }
+        askBeforeReplacing();
         write();
         return bilan_;
     }
@@ -90,8 +100,12 @@ private:
     }
     Periode periodeOf(GenreDUCS genre) const
     {
-        return options_.genre == GenreDUCS::SelonCaisse ? DUCS_E_CalculeBornes(genre)
-                                                        : options_.periode;
+        if (options_.genre == GenreDUCS::SelonCaisse)
+            return DUCS_E_CalculeBornes(genre);
+        // A declaration is of a whole period: it holds what comes before the day typed too.
+        F_DUCS1 entete;
+        setPeriodeDUCS(entete, genre, options_.periode);
+        return {PeriodeDUCS(entete).debut, options_.periode.fin};
     }
 
     void createEmpty()
@@ -126,8 +140,9 @@ private:
             sites->BorneSup = options_.plage.dernierEtablissement;
         }
         TClasseEnvironnementTri tri(owner);
-        tri.FixePeriodeDebut(options_.periode.debut);
-        tri.FixePeriodeFin(options_.periode.fin);
+        lue_ = periodToRead();
+        tri.FixePeriodeDebut(lue_.debut);
+        tri.FixePeriodeFin(lue_.fin);
         if (!sites || !tri.Prepare()) {
             bilan_.issue = BilanDUCS::Echec;
             return false;
@@ -165,7 +180,7 @@ private:
         salarie_ = &salarie;
         fiche_ = &*fiche;
         constexpr bool cotisationsSeules = true;
-        paie_.read(salarie, options_.periode, cotisationsSeules);
+        paie_.read(salarie, lue_, cotisationsSeules);
         return true;
     }
 
@@ -235,14 +250,23 @@ private:
                         cotisations);
             return;
         }
-        // An electronic declaration is only remade for what the payslip holds.
-        if (cotisations.empty() && options_.edi && !paie_.contient(rubrique.RU_Rubrique, periode))
-            return;
+        for (const PlanDUCS::Partie& partie :
+             planOf(asked(rubrique, *rattachement, genre, periode)).parties)
+            take(rubrique, *caisse, *code, partie);
+    }
 
-        Declaration& declaration = declarationOf(rubrique, *rattachement, genre, periode);
-        const Famille famille = familyOf(rubrique, *caisse, periode);
+    void take(const F_RUB& rubrique, const F_KES& caisse, const F_TAB& code,
+              const PlanDUCS::Partie& partie)
+    {
+        const Cotisations cotisations = paid(rubrique, partie.periode);
+        // An electronic declaration is only remade for what the payslip holds.
+        if (cotisations.empty() && options_.edi &&
+            !paie_.contient(rubrique.RU_Rubrique, partie.periode))
+            return;
+        Declaration& declaration = declarationOf(partie);
+        const Famille famille = familyOf(rubrique, caisse, partie.periode);
         for (const Cotisation& cotisation : cotisations)
-            add(declaration, rubrique, *caisse, *code, famille, cotisation);
+            add(declaration, rubrique, caisse, code, famille, cotisation);
     }
 
     // Where the contributions of this establishment are declared.
@@ -298,8 +322,9 @@ private:
                 int(entete.D1_Mois)};
     }
 
-    Declaration& declarationOf(const F_RUB& rubrique, const F_ETC& rattachement, GenreDUCS genre,
-                               const Periode& periode)
+    // The declaration that these contributions are asked for.
+    F_DUCS1 asked(const F_RUB& rubrique, const F_ETC& rattachement, GenreDUCS genre,
+                  const Periode& periode)
     {
         const int rupture = options_.rupture == RuptureDUCS::SelonRattachement
                                 ? int(rattachement.EC_PDUCS_.Rupture)
@@ -325,10 +350,57 @@ private:
             own.EC_Caisse = rattachement.EC_NoCaisse;
             replaced_.emplace(keyOf(own), own);
         }
-        const auto [at, isNew] = declarations_.try_emplace(keyOf(entete));
+        return entete;
+    }
+
+    const PlanDUCS& planOf(const F_DUCS1& demandee)
+    {
+        const auto [at, isNew] = plans_.try_emplace(keyOf(demandee));
         if (isNew) {
-            at->second.entete = entete;
-            at->second.rattachement = rattachementDUCS(site.ET_Code, entete.EC_Caisse);
+            at->second = planDUCS(demandee, periodeOf(genreDeDeclaration(demandee)).fin, tables_);
+            if (at->second.dejaDeclaree)
+                name(bilan_.dejaDeclarees, demandee);
+        }
+        return at->second;
+    }
+
+    // The payslips of a longer declaration that follows are read with those of the period.
+    Periode periodToRead()
+    {
+        Periode read = options_.periode;
+        const auto extendTo = [&read](const Periode& periode) {
+            read.debut = std::min(read.debut, periode.debut);
+            read.fin = std::max(read.fin, periode.fin);
+        };
+        // Those that nobody is paid for any more follow too.
+        for (const F_DUCS1& entete : records(openFile<F_DUCS1>(), 1)) {
+            if (const std::optional<F_DUCS1> demandee = askedFor(entete)) {
+                for (const PlanDUCS::Partie& partie : planOf(*demandee).parties)
+                    extendTo(partie.periode);
+            }
+        }
+        const Periode annee =
+            TObjetDates::DonneBornesPeriode(TypePeriode::Annee, options_.periode.fin, false);
+        const bool settlesYear = std::ranges::any_of(tables_.etablissements, [&](const auto& site) {
+            return std::ranges::any_of(tables_.caisses, [&](const auto& caisse) {
+                const F_ETC* own = tables_.rattachement(site.first, caisse.first);
+                return own && demandeRegularisation(own->EC_PDUCS_.Periodicite);
+            });
+        });
+        if (settlesYear && DonneFinDeMois(options_.periode.fin) == annee.fin)
+            extendTo(annee);
+        return read;
+    }
+
+    Declaration& declarationOf(const PlanDUCS::Partie& partie)
+    {
+        const auto [at, isNew] = declarations_.try_emplace(keyOf(partie.entete));
+        if (isNew) {
+            at->second.entete = partie.entete;
+            at->second.periode = partie.periode;
+            at->second.dansLAnnee = partie.dansLAnnee;
+            at->second.rattachement =
+                rattachementDUCS(partie.entete.ET_Etablissement, partie.entete.EC_Caisse);
         }
         return at->second;
     }
@@ -474,6 +546,41 @@ private:
         }
     }
 
+    // Whether the run makes that declaration itself.
+    bool isMade(const F_DUCS1& entete) const
+    {
+        const auto at = declarations_.find(keyOf(entete));
+        return at != declarations_.end() && !at->second.dansLAnnee && !at->second.lignes.empty();
+    }
+
+    // Before anything is written.
+    void askBeforeReplacing()
+    {
+        QStringList names;
+        const auto look = [&](const F_DUCS1& entete) {
+            const std::optional<F_DUCS1> stored = findDUCS(entete);
+            if (!stored || estIntacte(*stored, tables_))
+                return;
+            kept_.emplace(keyOf(entete), *stored);
+            names << tables_.source(entete);
+        };
+        for (const auto& [key, declaration] : declarations_) {
+            if (isMade(declaration.entete))
+                look(declaration.entete);
+        }
+        for (const auto& [key, plan] : plans_) {
+            for (const auto& annee : {plan.annee, plan.recapitulatif}) {
+                if (annee)
+                    look(*annee);
+            }
+        }
+        names.removeDuplicates();
+        if (!accord_)
+            bilan_.autres += names;
+        else if (!names.isEmpty() && accord_(names))
+            kept_.clear();
+    }
+
     // Everything that follows is in the run's one transaction.
     void write()
     {
@@ -487,12 +594,7 @@ private:
                 }
             }
         } else {
-            // First what goes: a recapitulation adds up what it finds.
-            for (const auto& [key, own] : replaced_)
-                done = done && (declarations_.contains(key) || !findDUCS(own) || deleteDUCS(own));
-            done = done && removeOutdated();
-            for (auto& [key, declaration] : declarations_)
-                done = done && finish(declaration);
+            done = removeOutdated() && writeDeclarations() && writeYears();
         }
         if (!done || !transaction.commit())
             bilan_ = {.issue = BilanDUCS::Echec};
@@ -505,32 +607,106 @@ private:
     bool removeOutdated()
     {
         std::vector<F_DUCS1> outdated;
+        for (const auto& [key, own] : replaced_) {
+            const std::optional<F_DUCS1> stored = findDUCS(own);
+            if (stored && !isMade(own))
+                outdated.push_back(*stored);
+        }
         for (const F_DUCS1& entete : records(openFile<F_DUCS1>(), 1)) {
-            const std::optional<F_DUCS1> whole = wholeOf(entete);
-            if (!whole || declarations_.contains(keyOf(*whole)))
+            const std::optional<F_DUCS1> demandee = askedFor(entete);
+            if (!demandee || isMade(entete) || estRecapitulatif(entete, tables_))
                 continue;
-            if (PeriodeDUCS(*whole) == PeriodeDUCS(entete))
+            const PlanDUCS& plan = planOf(*demandee);
+            const Periode periode = PeriodeDUCS(entete);
+            if (plan.annee && PeriodeDUCS(*plan.annee) == periode)
+                continue; // written with the years
+            bool itself = PeriodeDUCS(*demandee) == periode;
+            bool part = false;
+            bool deducted = plan.annee.has_value();
+            for (const PlanDUCS::Partie& partie : plan.parties) {
+                const bool within = !partie.dansLAnnee && covers(partie.entete, entete);
+                itself |= !partie.dansLAnnee && PeriodeDUCS(partie.entete) == periode;
+                part |= within;
+                deducted |= within && isMade(partie.entete);
+            }
+            if (itself)
                 outdated.push_back(entete);
-            else if (covers(*whole, entete))
-                nameOther(entete);
+            else if (part && !deducted)
+                name(bilan_.autres, entete);
         }
         return std::ranges::all_of(outdated, [this](const F_DUCS1& entete) {
-            if (entete.ZR_D1_FlagInfosGenerales & calculeeEtIntacte)
+            if (!findDUCS(entete))
+                return true;
+            if (estIntacte(entete, tables_))
                 return deleteDUCS(entete);
-            nameOther(entete);
+            name(bilan_.autres, entete);
             return true;
         });
     }
 
-    void nameOther(const F_DUCS1& entete)
+    // The shortest periods first: the longer ones deduct them.
+    bool writeDeclarations()
     {
-        const QString name = nameOf(entete);
-        if (!bilan_.autres.contains(name))
-            bilan_.autres << name;
+        for (const GenreDUCS genre : {GenreDUCS::Mois, GenreDUCS::Trimestre, GenreDUCS::Annee}) {
+            for (auto& [key, declaration] : declarations_) {
+                if (genreDeDeclaration(declaration.entete) != genre ||
+                    !isMade(declaration.entete) || kept_.contains(key))
+                    continue;
+                DeclarationEntiere entiere = finish(declaration);
+                if (!writeDUCS(entiere.entete, entiere.lignes, entiere.effectifs))
+                    return false;
+                ++bilan_.declarations;
+            }
+        }
+        return true;
     }
 
-    // That of the period in hand which it is, or is a part of; none when it has another scope.
-    std::optional<F_DUCS1> wholeOf(const F_DUCS1& entete) const
+    // The declarations of a year follow those of its periods.
+    bool writeYears()
+    {
+        return std::ranges::all_of(plans_, [this](const auto& entry) {
+            const PlanDUCS& plan = entry.second;
+            if (plan.annee && !kept_.contains(keyOf(*plan.annee)))
+                return writeYear(plan);
+            if (!plan.recapitulatif || kept_.contains(keyOf(*plan.recapitulatif)))
+                return true;
+            const auto former = dejaDeclare(*plan.recapitulatif, tables_).recapitulatif;
+            if (!options_.edi && (!former || !isAnnualEDI(former->D1_TypeDUCS)))
+                return writeRecapitulatif(*plan.recapitulatif, options_, tables_);
+            if (former) // how its rates changed is known to its own run alone
+                name(bilan_.recapitulatifs, *former);
+            return true;
+        });
+    }
+
+    bool writeYear(const PlanDUCS& plan)
+    {
+        std::vector<DeclarationEntiere> reste;
+        for (const PlanDUCS::Partie& partie : plan.parties) {
+            const auto at = declarations_.find(keyOf(partie.entete));
+            if (!partie.dansLAnnee || at == declarations_.end() || at->second.lignes.empty())
+                continue;
+            reste.push_back(finish(at->second));
+            if (isBefore(partie.periode.fin, PeriodeDUCS(plan.demandee).debut))
+                bilan_.reprises << tables_.source(partie.entete) + " : " +
+                                       FormateDate(partie.periode.debut) + " - " +
+                                       FormateDate(partie.periode.fin);
+        }
+        if (!writeRegularisation(*plan.annee, reste, options_, tables_))
+            return false;
+        bilan_.declarations += findDUCS(*plan.annee) ? 1 : 0;
+        return true;
+    }
+
+    void name(QStringList& names, const F_DUCS1& entete) const
+    {
+        const QString source = tables_.source(entete);
+        if (!names.contains(source))
+            names << source;
+    }
+
+    // That of the period in hand, of the same source; none when it has another scope.
+    std::optional<F_DUCS1> askedFor(const F_DUCS1& entete) const
     {
         const F_ETA* site = tables_.etablissement(entete.ET_Etablissement);
         const F_KES* caisse = tables_.caisse(entete.EC_Caisse);
@@ -541,28 +717,24 @@ private:
             return std::nullopt;
         const F_ETC* rattachement = tables_.rattachement(site->ET_Code, entete.EC_Caisse);
         const GenreDUCS genre = rattachement ? genreOf(*rattachement) : genreOf(*caisse);
-        F_DUCS1 whole = entete;
-        setPeriodeDUCS(whole, genre, periodeOf(genre));
-        if (!memeDeclaration(whole, entete))
-            whole.ET_CodeAPE = site->ET_APE; // what was paid under another code is deducted
-        return whole;
+        F_DUCS1 asked;
+        asked.ET_CodeAPE = site->ET_APE; // what was paid under another code is deducted
+        asked.ET_Etablissement = site->ET_Code;
+        asked.EC_Caisse = caisse->KE_Code;
+        asked.D1_GroupeInterne = entete.D1_GroupeInterne;
+        setPeriodeDUCS(asked, genre, periodeOf(genre));
+        return asked;
     }
 
-    QString nameOf(const F_DUCS1& entete) const
+    // Its lines as they are declared, and what it pays.
+    DeclarationEntiere finish(const Declaration& declaration)
     {
-        const F_KES* caisse = tables_.caisse(entete.EC_Caisse);
-        return entete.ET_Etablissement.text().trimmed() + ", " +
-               (caisse ? caisse->KE_Intitule1.text() : QString());
-    }
-
-    bool finish(Declaration& declaration)
-    {
-        F_DUCS1& entete = declaration.entete;
-        if (declaration.lignes.empty())
-            return !findDUCS(entete) || deleteDUCS(entete);
+        DeclarationEntiere entiere{declaration.entete, {}, {}};
+        F_DUCS1& entete = entiere.entete;
         const F_KES& caisse = *tables_.caisse(entete.EC_Caisse);
         const QString organisme = caisse.KE_DUCS_.CodeOrganisme;
         DUCS_E_RemplitEntete(entete, declaration.rattachement, caisse);
+        entete.D1_.DateDeclaration = std::min(declaration.periode.fin, finDesPaies());
         entete.D1_TypeDUCS = Byte(DUCS_E_TypeDeclaration(options_, organisme));
         entete.ZR_D1_FlagInfosGenerales |= calculeeEtIntacte;
 
@@ -576,31 +748,19 @@ private:
         const bool tellsParts =
             entete.D1_TypeDUCS == TypeDUCS::EDI && TObjetDUCS::EstConnu(organisme);
         const Periode whole = PeriodeDUCS(entete);
-        std::vector<F_DUCS2> corps;
         for (const LigneDUCS& ligne : lignes) {
-            F_DUCS2& fiche = corps.emplace_back(ligne.fiche);
+            F_DUCS2& fiche = entiere.lignes.emplace_back(ligne.fiche);
             if (tellsParts &&
                 (ligne.periode.debut != whole.debut || ligne.periode.fin != whole.fin)) {
                 fiche.D2_DebutPeriode = ligne.periode.debut;
                 fiche.D2_FinPeriode = ligne.periode.fin;
             }
         }
-        std::vector<F_DUCS1EFF> effectifs;
         for (const auto& [site, effectif] : declaration.effectifs)
-            effectifs.push_back(effectif);
-
-        const QString whose = nameOf(entete);
-        if (!totalDUCS(entete, corps, declaration.rattachement, organisme, tables_))
-            bilan_.sansPaiement << whose;
-        const auto isItsQuarter = [&](const F_DUCS1& other) {
-            return genreDeDeclaration(other) == GenreDUCS::Trimestre && covers(other, entete);
-        };
-        if (std::ranges::any_of(declarationsDeMemeSource(entete, tables_), isItsQuarter))
-            bilan_.dejaAuTrimestre << whose;
-        ++bilan_.declarations;
-        return writeDUCS(entete, corps, effectifs) &&
-               DUCS_E_RecapitulatifAnnuel(entete, declaration.rattachement.EC_PDUCS_.Periodicite,
-                                          options_, tables_);
+            entiere.effectifs.push_back(effectif);
+        if (!totalDUCS(entete, entiere.lignes, declaration.rattachement, organisme, tables_))
+            name(bilan_.sansPaiement, entete);
+        return entiere;
     }
 
     void reportLostRate(const F_DUCS1& entete, const LigneDUCS& ligne)
@@ -614,14 +774,17 @@ private:
                        MontantNonDeclare::TauxSansLigne}] += ligne.montantAT;
     }
 
-    const OptionsDUCS& options_;
+    OptionsDUCS options_;
     const SuiviDUCS& suivi_;
+    const AccordDUCS& accord_;
     // First: without a table nothing would seem to be owed, and what is declared would go.
     const ReadGuard reads_;
     const TablesDUCS tables_;
-    const bool everyFund_ = coversEveryFund(options_.plage);
+    const bool everyFund_ = coversEveryFund(options_.plage); // as asked
     BilanDUCS bilan_;
+    std::map<Cle, PlanDUCS> plans_; // by the declaration asked for
     std::map<Cle, Declaration> declarations_;
+    std::map<Cle, F_DUCS1> kept_; // the user's, which he doesn't let go
     // Those that an establishment made by itself, or a fund, of what is now declared with others.
     std::map<Cle, F_DUCS1> replaced_;
     std::vector<F_DUCS1> empty_;
@@ -632,15 +795,17 @@ private:
     const F_SAL* salarie_ = nullptr;
     const F_RENSSAL* fiche_ = nullptr;
     const F_ETA* site_ = nullptr;
+    Periode lue_;
     HistoriqueDePaie paie_;
 };
 
 } // namespace
 
-BilanDUCS DUCS_E_LanceCalcul(const OptionsDUCS& options, const SuiviDUCS& suivi)
+BilanDUCS DUCS_E_LanceCalcul(const OptionsDUCS& options, const SuiviDUCS& suivi,
+                             const AccordDUCS& accord)
 {
     return options.recapitulatif() ? DUCS_E_LanceRecapitulatifs(options)
-                                   : Calcul(options, suivi).run();
+                                   : Calcul(options, suivi, accord).run();
 }
 
 int DUCS_E_TypeDeclaration(const OptionsDUCS& options, const QString& organisme)

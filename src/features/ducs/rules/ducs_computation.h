@@ -72,16 +72,25 @@ struct BilanDUCS {
     std::map<MontantNonDeclare, double> oublis{};
     // "establishment, fund": those whose payments name an account that is incomplete.
     QStringList sansPaiement{};
-    // The same: the months of a quarter that is already declared, and that doesn't deduct them yet.
-    QStringList dejaAuTrimestre{};
-    // The same: those of the period that this computation has not made, nor an earlier one alone.
+    // The same: a longer declaration held the period, and was computed again.
+    QStringList dejaDeclarees{};
+    // "establishment, fund: period": what the year's declaration takes, as no other held it.
+    QStringList reprises{};
+    // As above: those of the period that this computation has not made, nor an earlier one alone.
     QStringList autres{};
+    // The same: electronic recapitulations of the year, which have to be made again.
+    QStringList recapitulatifs{};
 };
 
 // Called after each employee; false stops the run. Nothing is being written then.
 using SuiviDUCS = std::function<bool(const F_SAL& salarie, int total)>;
 
-BilanDUCS DUCS_E_LanceCalcul(const OptionsDUCS& options, const SuiviDUCS& suivi = {});
+// Asked before declarations that somebody has changed or sent are replaced. Without an answer they
+// stay, and are named.
+using AccordDUCS = std::function<bool(const QStringList& declarations)>;
+
+BilanDUCS DUCS_E_LanceCalcul(const OptionsDUCS& options, const SuiviDUCS& suivi = {},
+                             const AccordDUCS& accord = {});
 
 // D1_TypeDUCS, by the organisation of the fund.
 int DUCS_E_TypeDeclaration(const OptionsDUCS& options, const QString& organisme);

@@ -64,7 +64,20 @@ constexpr auto Total = "277";
 
 QString partyFunction(const QString& role)
 {
-    return role == "employeur" ? "BG" : role == "caisse" ? "MR" : "AE";
+    return role == "employeur" ? "BG" : role == "caisse" ? "MR" : role == "siege" ? "CO" : "AE";
+}
+
+void writeAddress(Interchange& file, const ElementDUCS& partie)
+{
+    file.segment("ADR", {{},
+                         {"5", partie["rue"], partie["complement"]},
+                         {partie["commune"]},
+                         {partie["codePostal"]},
+                         {"FR"}});
+    if (!partie["telephone"].isEmpty())
+        file.segment("COM", {{partie["telephone"], "TE"}});
+    if (!partie["fax"].isEmpty())
+        file.segment("COM", {{partie["fax"], "FX"}});
 }
 
 void writeParty(Interchange& file, const ElementDUCS& partie)
@@ -75,15 +88,7 @@ void writeParty(Interchange& file, const ElementDUCS& partie)
                          {},
                          {},
                          {"1", partie["nom"]}});
-    file.segment("ADR", {{},
-                         {"5", partie["rue"], partie["complement"]},
-                         {partie["commune"]},
-                         {partie["codePostal"]},
-                         {"FR"}});
-    if (!partie["telephone"].isEmpty())
-        file.segment("COM", {{partie["telephone"], "TE"}});
-    if (!partie["fax"].isEmpty())
-        file.segment("COM", {{partie["fax"], "FX"}});
+    writeAddress(file, partie);
     if (!partie["courriel"].isEmpty())
         file.segment("COM", {{partie["courriel"], "EM"}});
 }
@@ -128,10 +133,15 @@ void writeEstablishment(Interchange& file, const ElementDUCS& etablissement)
     file.segment(
         "PNA",
         {{"BG"}, {}, {etablissement["siret"], "", insee}, {}, {}, {"1", etablissement["nom"]}});
+    writeAddress(file, etablissement);
     if (!etablissement["versement"].isEmpty())
         file.segment("DTM", {{"138", etablissement["versement"], date}});
     file.segment("MOA", {{Montant::Total, etablissement["cotisations"]}});
+    if (etablissement.montant("regularisation") != 0)
+        file.segment("MOA", {{Montant::Regularisations, etablissement["regularisation"]}});
     file.segment("QTY", {{"289", etablissement["assures"]}});
+    if (!etablissement["affiliation"].isEmpty())
+        file.segment("RFF", {{"ACD", etablissement["affiliation"]}});
     for (const ElementDUCS* ligne : etablissement.enfantsNommes("Ligne"))
         writeLine(file, *ligne);
     for (const ElementDUCS* ligne : etablissement.enfantsNommes("Transport"))
@@ -192,7 +202,8 @@ void writeMessage(Interchange& file, const ElementDUCS& declaration, const Eleme
     for (const ElementDUCS* totaux : declaration.enfantsNommes("Totaux")) {
         file.segment("MOA", {{Montant::Total, (*totaux)["cotisations"]}});
         file.segment("MOA", {{Montant::Acomptes, (*totaux)["acomptes"]}});
-        file.segment("MOA", {{Montant::Regularisations, (*totaux)["regularisations"]}});
+        if (!(*totaux)["regularisations"].isEmpty())
+            file.segment("MOA", {{Montant::Regularisations, (*totaux)["regularisations"]}});
         file.segment("MOA", {{Montant::Du, (*totaux)["aPayer"]}});
         if (!(*totaux)["remunerations"].isEmpty())
             file.segment("MOA", {{Montant::Base, (*totaux)["remunerations"]}});

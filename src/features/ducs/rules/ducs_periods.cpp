@@ -10,9 +10,9 @@ namespace ravo {
 
 GenreDUCS genreDePeriodicite(int periodicite)
 {
-    return periodicite <= 2   ? GenreDUCS::Mois
-           : periodicite <= 5 ? GenreDUCS::Trimestre
-                              : GenreDUCS::Annee;
+    return periodicite < PeriodiciteDUCS::Trimestre ? GenreDUCS::Mois
+           : periodicite < PeriodiciteDUCS::Annee   ? GenreDUCS::Trimestre
+                                                    : GenreDUCS::Annee;
 }
 
 GenreDUCS genreDeDeclaration(const F_DUCS1& entete)
@@ -20,6 +20,11 @@ GenreDUCS genreDeDeclaration(const F_DUCS1& entete)
     return entete.D1_Mois != 0        ? GenreDUCS::Mois
            : entete.D1_Trimestre != 0 ? GenreDUCS::Trimestre
                                       : GenreDUCS::Annee;
+}
+
+DayNumber finDesPaies()
+{
+    return SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
 }
 
 Periode DUCS_E_PeriodeEntiere(GenreDUCS genre)
@@ -35,7 +40,7 @@ Periode DUCS_E_PeriodeEntiere(GenreDUCS genre)
 Periode DUCS_E_CalculeBornes(GenreDUCS genre)
 {
     const Periode whole = DUCS_E_PeriodeEntiere(genre);
-    return {whole.debut, std::min(whole.fin, SocieteCourante->DonnePAI().DonneMoisDePaie().fin)};
+    return {whole.debut, std::min(whole.fin, finDesPaies())};
 }
 
 void setPeriodeDUCS(F_DUCS1& entete, GenreDUCS genre, const Periode& periode)

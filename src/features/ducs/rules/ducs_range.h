@@ -7,6 +7,8 @@
 
 namespace ravo {
 
+class TablesDUCS;
+
 struct PlageDUCS {
     ShortString<5> premierEtablissement = {};
     ShortString<5> dernierEtablissement = {};
@@ -20,6 +22,11 @@ struct PlageDUCS {
 
     bool contient(const F_ETA& etablissement) const;
     bool contient(const F_KES& caisse) const;
+
+    // With the establishments and the funds that are declared with these: without them, a
+    // declaration that gathers several would be replaced by a part of itself. `rupture` is that of
+    // the run.
+    PlageDUCS avecRegroupements(int rupture, const TablesDUCS& tables) const;
 };
 
 } // namespace ravo

@@ -159,6 +159,21 @@ bool writeCorpsDUCS(const F_DUCS1& entete, const std::vector<F_DUCS2>& lignes,
     });
 }
 
+bool markTransmises(const std::vector<F_DUCS1>& entetes)
+{
+    Transaction transaction;
+    const auto file = openFile<F_DUCS1>();
+    for (const F_DUCS1& entete : entetes) {
+        prepareKey(*file, entete);
+        if (!found(SCHERCHER(file, 1)))
+            continue;
+        file->ZR_D1_FlagInfosGenerales &= Byte(~calculeeEtIntacte);
+        if (!written(SMODIFIER(file)))
+            return false;
+    }
+    return transaction.commit();
+}
+
 std::optional<int> purgeDUCS(DayNumber limite)
 {
     Transaction transaction;

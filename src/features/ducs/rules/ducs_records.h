@@ -39,6 +39,9 @@ std::optional<F_DUCS1> findDUCS(const F_DUCS1& entete);
 [[nodiscard]] bool writeCorpsDUCS(const F_DUCS1& entete, const std::vector<F_DUCS2>& lignes,
                                   const std::vector<F_DUCS1EFF>& effectifs);
 
+// They have left the program: a computation no longer replaces them by itself.
+[[nodiscard]] bool markTransmises(const std::vector<F_DUCS1>& entetes);
+
 // Deletes every declaration whose period has ended by that day, all or nothing. Answers how many.
 std::optional<int> purgeDUCS(DayNumber limite);
 

@@ -68,6 +68,13 @@ const F_ETC* TablesDUCS::rattachement(const QString& etablissement, int caisse) 
     return valueAt(rattachements_, std::pair(etablissement, Int16(caisse).get()));
 }
 
+QString TablesDUCS::source(const F_DUCS1& entete) const
+{
+    const F_KES* fund = caisse(entete.EC_Caisse);
+    return entete.ET_Etablissement.text().trimmed() + ", " +
+           (fund ? fund->KE_Intitule1.text() : QString());
+}
+
 const F_TAB* TablesDUCS::code(const F_RUB& rubrique) const
 {
     return valueAt(codes_, CleCode(rubrique.RU_Caisse, codeDucs(rubrique.RU_CodeDUCS),

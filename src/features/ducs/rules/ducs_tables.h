@@ -17,6 +17,7 @@
 
 namespace ravo {
 
+struct F_DUCS1;
 struct F_DUCS2;
 
 class TablesDUCS {
@@ -33,6 +34,9 @@ public:
     const F_ETA* etablissement(const QString& code) const;
     const F_KES* caisse(int numero) const;
     const F_ETC* rattachement(const QString& etablissement, int caisse) const;
+
+    // "establishment, fund"
+    QString source(const F_DUCS1& entete) const;
 
     const F_TAB* code(const F_RUB& rubrique) const;
     // Paper lines name no commune: that of any commune will do.

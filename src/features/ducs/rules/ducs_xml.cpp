@@ -109,6 +109,25 @@ QString mailOf(const QString& contact)
                                                                          : QString();
 }
 
+// A pension or provident fund alone is told of what corrects an earlier declaration: what it is
+// owed here, what it owes among the advances.
+QString regularisationOf(const QString& organisme, double montant)
+{
+    return TObjetDUCS::EstCaisse(organisme)
+               ? amount(TObjetDUCS::MontantEDIPositif(organisme, 2, montant) / 100.0)
+               : QString();
+}
+
+QString acomptesOf(const DeclarationDUCS& declaration)
+{
+    const QString organisme = declaration.organisme();
+    return TObjetDUCS::EstCaisse(organisme)
+               ? amount(TObjetDUCS::MontantEDIAvecSigne(organisme, 2, declaration.regularisations,
+                                                        declaration.acomptes) /
+                        100.0)
+               : amount(declaration.acomptes);
+}
+
 template <typename Address>
 QStringList addressOf(const Address& adresse)
 {
@@ -165,9 +184,9 @@ public:
         int lines = 0;
         for (const PartieDUCS& partie : declaration.parties)
             lines += addEstablishment(declaration, partie);
-        QStringList totaux{amount(declaration.cotisations), amount(declaration.acomptes),
-                           amount(declaration.regularisations), amount(declaration.aPayer),
-                           QString::number(lines)};
+        QStringList totaux{amount(declaration.cotisations), acomptesOf(declaration),
+                           regularisationOf(declaration.organisme(), declaration.regularisations),
+                           amount(declaration.aPayer), QString::number(lines)};
         if (isAnnualUnemployment(entete, declaration.organisme()))
             totaux << amount(entete.D1_RemBruteDADS) << amount(entete.D1_SoldeCompte);
         fiches.push_back({Totaux, totaux});
@@ -191,6 +210,11 @@ private:
     {
         const F_ETA& declarant = declaration.declarant;
         const F_ETC& organisme = declaration.rattachement;
+        const auto sites = openFile<F_ETA>();
+        if (ChercheEtablissement(sites, parametresSociete().ET_Etablissement) &&
+            sites->ET_Code != declarant.ET_Code)
+            addParty("siege", siretDe(*sites), sites->ET_Intitule, sites->ET_Adr,
+                     mailOf(sites->ET_CodeContact), sites->ET_CodeInseeCommune);
         addParty("employeur", siretDe(declarant), declarant.ET_Intitule, declarant.ET_Adr,
                  mailOf(declarant.ET_CodeContact), declarant.ET_CodeInseeCommune);
         const QString mail = mailOf(declaration.caisse.KE_CodeContact);
@@ -212,6 +236,9 @@ private:
     int addEstablishment(const DeclarationDUCS& declaration, const PartieDUCS& partie)
     {
         const F_DUCS1& entete = partie.entete;
+        const QString organisme = declaration.organisme();
+        const TAdresse& adresse = partie.etablissement.ET_Adr;
+        const F_ETC rattachement = rattachementDUCS(partie.etablissement.ET_Code, entete.EC_Caisse);
         fiches.push_back(
             {Etablissement,
              {siretDe(partie.etablissement), partie.etablissement.ET_Intitule,
@@ -219,10 +246,13 @@ private:
               QString::number(entete.D1_Effectifs_.Hommes),
               QString::number(entete.D1_Effectifs_.Femmes),
               amount(DUCS_E_SommeLignes(partie.lignes)), day(entete.D1_.DatedeVersement),
-              TObjetDUCS::EstASSEDIC(declaration.organisme())
-                  ? rattachementDUCS(partie.etablissement.ET_Code, entete.EC_Caisse)
-                        .EC_EDI_.NoAffilRegroup.text()
-                  : QString()}});
+              TObjetDUCS::EstASSEDIC(organisme) ? rattachement.EC_EDI_.NoAffilRegroup.text()
+                                                : QString(),
+              entete.D1_GroupeInterne.isBlank() ? rattachement.EC_No_Affiliation.text()
+                                                : entete.D1_GroupeInterne.text().trimmed(),
+              regularisationOf(organisme, entete.D1_RegulDiverses), adresse.Rue1, adresse.Rue2,
+              adresse.CodePostal, adresse.Commune, adresse.BureauDistributeur, adresse.Pays,
+              adresse.Telephone1, adresse.Fax}});
         for (const F_DUCS2& ligne : partie.lignes)
             addLine(declaration, ligne, PeriodeDUCS(entete));
         if (isAnnualUnemployment(entete, declaration.organisme()))

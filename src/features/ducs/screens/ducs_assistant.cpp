@@ -13,6 +13,7 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "features/ducs/rules/ducs_form.h"
+#include "features/ducs/rules/ducs_records.h"
 #include "features/ducs/rules/ducs_xml.h"
 #include "features/ducs/screens/ducs_fields.h"
 #include "toolkit/fields/addresses.h"
@@ -43,6 +44,7 @@ constexpr int messageRefus = 61;
 constexpr int messageControleImpossible = 63;
 constexpr int messageEchec = 6410;
 constexpr int messageFichierPret = 6408;
+constexpr int messageNonNotees = 6417;
 
 bool replaceContent(const QString& path, const QByteArray& content)
 {
@@ -201,9 +203,16 @@ private:
             return;
         const ReponseEnLigne reponse =
             TKelmLiaison_DUCS(declarations_).Transmet(QString::fromUtf8(document.readAll()));
-        if (reponse)
+        if (reponse) {
+            std::vector<F_DUCS1> sent;
+            for (const DeclarationDUCS& declaration : declarations_) {
+                for (const PartieDUCS& partie : declaration.parties)
+                    sent.push_back(partie.entete);
+            }
+            if (!markTransmises(sent))
+                MAIN_AfficheMessage(Boite::Information, messageNonNotees);
             showReponse(reponse);
-        else if (reponse.issue == IssueEnvoi::SansService)
+        } else if (reponse.issue == IssueEnvoi::SansService)
             MAIN_AfficheMessage(Boite::Information, messageFichierPret, fichiers_.edi);
         else
             MAIN_AfficheMessage(Boite::Information, messageRefus, reponse.motif);

@@ -4,6 +4,8 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/helpers/quarters.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/printing/output/printers.h"
 #include "core/report-objects/report.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
@@ -14,6 +16,7 @@
 #include "features/ducs/screens/ducs_assistant.h"
 #include "features/ducs/screens/ducs_fields.h"
 #include "features/ducs/screens/ducs_screens.h"
+#include "toolkit/common/code_fields.h"
 #include "toolkit/common/field_rules.h"
 #include "toolkit/common/pushed_end.h"
 #include "toolkit/screens/screen_audit.h"
@@ -27,7 +30,7 @@ constexpr int messageAucuneDeclaration = 6406;
 constexpr int tableMasques = 38;
 constexpr int tableMotifs = 6404;
 constexpr int tableVersions = 231;
-enum Masque { Formulaire = 0, Preimprime = 1, ControleEDI = 3 };
+enum Masque { Formulaire = 0, Preimprime = 1, ControleEDI = 3, Exporte = 4 };
 // The blocks of the forms.
 enum Bloc { Lignes = 1, Totaux = 2, Suite = 3, Neant = 4 };
 enum Champ { SaufEDI = 8, AnnuelleEDI = 17 };
@@ -43,6 +46,7 @@ public:
         declarePeriod();
         bind("toutes", toutes_);
         bind("preimprime", preimprime_);
+        bind("export", export_);
         bind("annuelleUrssaf", selection_.annuelleUrssaf);
         bind("annuelleAssedic", selection_.annuelleAssedic);
         visibleIf(SaufEDI, [this] { return generation_ == GenerationDUCS::Formulaires; });
@@ -122,7 +126,9 @@ private:
             assisteDeclarationEDI(declarations_, [this] { printControl(); });
             return ScreenAnswer::Close;
         }
+        edition_.output.code = export_ ? destination_code::Export : QString();
         edition_.setMasque(tableMasques, generation_ == GenerationDUCS::Controle ? ControleEDI
+                                         : export_                               ? Exporte
                                          : preimprime_ && !toutes_               ? Preimprime
                                                                                  : Formulaire);
         edition_.execute();
@@ -159,6 +165,7 @@ private:
                  {"numeroPage", &page_.numero},
                  {"nombrePages", &page_.total},
                  {"employeur", &page_.employeur},
+                 {"caisse", &page_.caisse},
                  {"destinataire", &page_.destinataire},
                  {"affiliation", &page_.affiliation},
                  {"siret", &page_.siret},
@@ -220,11 +227,18 @@ private:
         return ReponseFiche::Prete;
     }
 
+    static QString paysEtranger(const QString& pays)
+    {
+        const bool france = pays.trimmed().isEmpty() || pays.trimmed() == "FRA";
+        return france ? QString() : libelleCode(NatureCode::CodeTable, pays, TypeTable::Pays);
+    }
+
     template <typename Address>
     static QString addressText(const QString& nom, const Address& adresse)
     {
         QStringList lines{nom, adresse.Rue1, adresse.Rue2,
-                          adresse.CodePostal.text() + ' ' + adresse.Commune.text()};
+                          adresse.CodePostal.text() + ' ' + adresse.Commune.text(),
+                          paysEtranger(adresse.Pays)};
         lines.removeIf([](const QString& line) { return line.trimmed().isEmpty(); });
         return lines.join(u'\n');
     }
@@ -280,6 +294,7 @@ private:
         page_.numero = QString::number(page.numero);
         page_.total = QString::number(page.total);
         page_.employeur = addressText(site.ET_Intitule, site.ET_Adr);
+        page_.caisse = declaration.caisse.KE_Intitule2;
         page_.destinataire =
             addressText(declaration.caisse.KE_Intitule2, declaration.rattachement.EC_Adr);
         page_.affiliation = entete.D1_NumeroInterne;
@@ -317,9 +332,9 @@ private:
     }
 
     struct Page {
-        QString titre, periode, numero, total, employeur, destinataire, affiliation, siret, ape,
-            declarant, cotisations, acomptes, regularisations, aPayer, paiements, paiementsEnLigne,
-            motifs, optique, effectifs, identite, monnaie, moisOuvert;
+        QString titre, periode, numero, total, employeur, caisse, destinataire, affiliation, siret,
+            ape, declarant, cotisations, acomptes, regularisations, aPayer, paiements,
+            paiementsEnLigne, motifs, optique, effectifs, identite, monnaie, moisOuvert;
         Day limite, exigible, paiement;
         Int16 assures;
     };
@@ -331,6 +346,7 @@ private:
     Day fin_;
     bool toutes_ = false;
     bool preimprime_ = false;
+    bool export_ = false;
 
     std::vector<DeclarationDUCS> declarations_;
     std::vector<PageFormulaire> pages_;

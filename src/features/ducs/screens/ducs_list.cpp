@@ -16,6 +16,7 @@
 #include "core/runtime/texts.h"
 #include "core/session/reservations.h"
 #include "features/company/establishments/establishments.h"
+#include "features/company/establishments/fund_attachments.h"
 #include "features/ducs/rules/ducs_headers.h"
 #include "features/ducs/rules/ducs_records.h"
 #include "features/ducs/screens/ducs_fields.h"
@@ -362,6 +363,9 @@ private:
         caisse_ = nomDeLaCaisse(declaration_->EC_Caisse);
         etablissement_ = nomEtablissement(declaration_->ET_Etablissement);
         forme_ = LibelleCodeTable(tableFormes, isPaper(declaration_->D1_TypeDUCS) ? 1 : 2);
+        const QString type = typeDeDeclaration(declaration_->D1_TypeDUCSSpecifique);
+        if (!type.isEmpty())
+            forme_ += ", " + type;
         neant_ = declaration_->D1_DeclarationNeant ? "*" : "";
         const int heure = declaration_->D1_HeureModif; // 93005 is 9:30:05
         heure_ = heure == 0

@@ -13,6 +13,7 @@
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
+#include "features/company/establishments/fund_attachments.h"
 #include "features/ducs/rules/ducs_computation.h"
 #include "features/ducs/rules/ducs_headers.h"
 #include "features/ducs/rules/ducs_payments.h"
@@ -99,6 +100,8 @@ private:
         case 9:
             return rattachementDUCS(effectif_.D1E_Etablissement, fiche.EC_Caisse)
                 .EC_EDI_.NoAffilRegroup;
+        case 10:
+            return typeDeDeclaration(fiche.D1_TypeDUCSSpecifique);
         default:
             return numero < 200 ? bothOf(fiche.D1_EffAss_, fiche.D1_EffCT_, numero % 100)
                                 : bothOf(effectif_.D1E_EffAss_, effectif_.D1E_EffCT_, numero % 100);

@@ -16,7 +16,9 @@
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
 #include "core/session/reservations.h"
+#include "core/session/rights.h"
 #include "features/ducs/rules/ducs_computation.h"
+#include "features/ducs/rules/ducs_declared.h"
 #include "features/ducs/rules/ducs_records.h"
 #include "features/ducs/screens/ducs_fields.h"
 #include "toolkit/common/code_fields.h"
@@ -41,8 +43,12 @@ enum Message {
     SansPaiement = 6404,
     Supprimees = 6405,
     Manquants = 6409,
-    DejaAuTrimestre = 6411,
+    DejaDeclarees = 6411,
     Autres,
+    Reprises,
+    Recapitulatifs,
+    Remplacer,
+    Reclamees,
 };
 constexpr int masqueJournal = 'M' - 'A' + 1;
 constexpr int tableJournal = 15;
@@ -118,31 +124,32 @@ private:
         fin_ = periode.fin;
     }
 
-    // A declaration is named after the month, quarter or year of its first day: it holds no other.
-    DayNumber lastDay(DayNumber debut) const
+    // A declaration is that of the month, quarter or year of its first day: it holds no other.
+    Periode wholePeriod(DayNumber jour) const
     {
         const TypePeriode type = genre_ == Byte(GenreDUCS::Mois)        ? TypePeriode::Mois
                                  : genre_ == Byte(GenreDUCS::Trimestre) ? TypePeriode::Trimestre
                                                                         : TypePeriode::Annee;
-        return TObjetDates::DonneBornesPeriode(type, debut, false).fin;
+        return TObjetDates::DonneBornesPeriode(type, jour, false);
     }
 
     Answer takeStart(FieldCall& call)
     {
         if (typedDate(call) == 0)
             call.value.setNumber(DUCS_E_CalculeBornes(GenreDUCS(genre_)).debut);
-        const DayNumber debut = typedDate(call);
-        if (isBefore(fin_, debut) || isBefore(lastDay(debut), fin_))
-            fin_ = lastDay(debut);
+        const Periode periode = wholePeriod(typedDate(call));
+        call.value.setNumber(periode.debut);
+        if (isBefore(fin_, periode.debut) || isBefore(periode.fin, fin_))
+            fin_ = periode.fin;
         return Answer::YesRedisplay;
     }
 
     Answer takeEnd(FieldCall& call)
     {
         if (typedDate(call) == 0)
-            call.value.setNumber(lastDay(debut_));
-        return dateInOrder(typedDate(call), debut_, lastDay(debut_)) ? Answer::YesRedisplay
-                                                                     : Answer::No;
+            call.value.setNumber(wholePeriod(debut_).fin);
+        return dateInOrder(typedDate(call), debut_, wholePeriod(debut_).fin) ? Answer::YesRedisplay
+                                                                             : Answer::No;
     }
 
     void declareFields()
@@ -249,10 +256,16 @@ private:
         BilanDUCS bilan;
         std::vector<F_SAL> repris;
         progression_.pendant([&] {
-            bilan = DUCS_E_LanceCalcul(options_, [&](const F_SAL& salarie, int total) {
-                repris.push_back(salarie);
-                return progression_.avance(salarie, total);
-            });
+            bilan = DUCS_E_LanceCalcul(
+                options_,
+                [&](const F_SAL& salarie, int total) {
+                    repris.push_back(salarie);
+                    return progression_.avance(salarie, total);
+                },
+                [](const QStringList& declarations) {
+                    return MAIN_AfficheMessage(Boite::Question, Remplacer,
+                                               listeAbregee(declarations)) == Reponse::Oui;
+                });
         });
         report(bilan, repris, compteRendu);
         return bilan.issue == BilanDUCS::Calculee ? ScreenAnswer::Close : ScreenAnswer::Stay;
@@ -306,19 +319,20 @@ private:
         }
         if (bilan.issue == BilanDUCS::Echec)
             MAIN_AfficheMessage(Boite::Information, Echec);
-        if (bilan.issue == BilanDUCS::Rien && manquants.isEmpty() && oublis.isEmpty())
+        if (bilan.issue == BilanDUCS::Rien && manquants.isEmpty() && oublis.isEmpty() &&
+            bilan.autres.isEmpty())
             MAIN_AfficheMessage(Boite::Information, RienADeclarer);
         if (!oublis.isEmpty())
             MAIN_AfficheMessage(Boite::Information, Oublis, listeAbregee(oublis));
         if (!manquants.isEmpty())
             MAIN_AfficheMessage(Boite::Information, Manquants, listeAbregee(manquants));
-        if (!bilan.dejaAuTrimestre.isEmpty())
-            MAIN_AfficheMessage(Boite::Information, DejaAuTrimestre,
-                                listeAbregee(bilan.dejaAuTrimestre));
-        if (!bilan.autres.isEmpty())
-            MAIN_AfficheMessage(Boite::Information, Autres, listeAbregee(bilan.autres));
-        if (!bilan.sansPaiement.isEmpty())
-            MAIN_AfficheMessage(Boite::Information, SansPaiement, listeAbregee(bilan.sansPaiement));
+        for (const auto& [message, names] :
+             {std::pair(DejaDeclarees, bilan.dejaDeclarees), std::pair(Reprises, bilan.reprises),
+              std::pair(Autres, bilan.autres), std::pair(Recapitulatifs, bilan.recapitulatifs),
+              std::pair(SansPaiement, bilan.sansPaiement)}) {
+            if (!names.isEmpty())
+                MAIN_AfficheMessage(Boite::Information, message, listeAbregee(names));
+        }
     }
 
     OptionsDUCS options_;
@@ -339,6 +353,13 @@ public:
         FIN_STD_DeclareCommande(Commande::Valider, [this] {
             if (limite_ == 0)
                 return ScreenAnswer::FirstField;
+            QStringList claimed;
+            for (const F_DUCS1& entete : reclameesApresPurge(limite_))
+                claimed << nomDeLaCaisse(entete.EC_Caisse) + ", " + libellePeriodeDUCS(entete);
+            claimed.removeDuplicates();
+            if (!claimed.isEmpty() && MAIN_AfficheMessage(Boite::Question, Reclamees,
+                                                          listeAbregee(claimed)) != Reponse::Oui)
+                return ScreenAnswer::Stay;
             const std::optional<int> deleted = purgeDUCS(limite_);
             if (deleted)
                 MAIN_AfficheMessage(Boite::Information, Supprimees, QString::number(*deleted));
@@ -356,6 +377,9 @@ private:
 
 void DUCS_E_OuvreCalcul()
 {
+    constexpr int modifierDeclarations = 18602;
+    if (!requireRight(modifierDeclarations))
+        return;
     if (const Reservation reservation = ReserveSocieteExclusive())
         OuvreEcran(EcranDUCS::Calcul, std::make_shared<EcranCalculDUCS>());
 }

@@ -74,7 +74,8 @@ enum ChampCode {
     MatriculeSuperieur = 111,
     CodeEmploiType = 116,
     EtablissementBTP = 213,
-    PremiereUnite = 241, // labels only: the units' own numbers are taken
+    PaysDuLieuDeTravail = 240, // a label only: 79 is the home's
+    PremiereUnite = 241,       // labels only: the units' own numbers are taken
 };
 
 constexpr int ecartDeLaSaisie = 50; // between the groups of a record and those of its edited copy
@@ -210,6 +211,8 @@ QString libelle(int numero, F_RENSSAL& fiche, FicheHistorique& ligne)
     case CodeConvention:
         return libelleCode(NatureCode::ConventionCollective,
                            fiche.FP_Affectation2_Convention.Convention);
+    case PaysDuLieuDeTravail:
+        return libelleCode(NatureCode::CodeTable, fiche.FP_Etab_.AL_.Pays, TypeTable::Pays);
     case CodePoste:
     case CodeEmploiType:
         return libelleCode(natureDuPoste(numero), code(Affectation, numero));

@@ -140,6 +140,7 @@ void FicheSalarie::declareCodesDeTables()
     codeDeTable(p.FP_InfosBTP_.QualificationProf, QualificationBTP);
     codeDeTable(p.FP_Etab_.AL_.Pays, Pays);
     codeDeTable(p.FP_Adr_.Pays, Pays);
+    codeDeTable(p.FP_Adr2_.Pays, Pays);
     for (auto& periode : p.FP_ZIRCANTEC_.Per_) {
         codeDeTable(periode.CTravail, ConditionTravailIrcantec);
         codeDeTable(periode.CFonction, FonctionIrcantec);

@@ -177,6 +177,7 @@ enum : int {
     DeuxFiches = 949,
     FicheEnregistree = 950,
     FicheRepetee = 951,
+    HonoraireSansDate = 955,
 };
 } // namespace ErreurImportation
 

@@ -122,6 +122,9 @@ public:
         bind(200, 3, shown_.intitule);
         bind(200, 4, shown_.remarque);
         bind("historiques", historiques_);
+        bind("congesReportes", congesReportes_);
+        bind("ventilationGardee", ventilationGardee_);
+        bind("regularisation", regularisation_);
         bind("collectif", collectif_);
         bind("journal", journal_);
         bind("groupes", groupes_);
@@ -176,6 +179,10 @@ private:
         historiques_ = pai.PP_HistoriquesAuto.test(0)  ? Toujours
                        : pai.PP_HistoriquesNon.test(0) ? Jamais
                                                        : SurDemande;
+        congesReportes_ = pai.PP_ReportConges & reporteLesConges;
+        ventilationGardee_ = pai.PP_ReportConges & conserveLesVentilations;
+        regularisation_ =
+            libelleCode(NatureCode::NatureEvenement, pai.PP_NatureDeRegularisationIJSS);
         collectif_ = libelleCode(NatureCode::CompteGeneral, pai.PP_CollectifSalarie);
         const auto journaux = openFile<F_JNL>();
         journal_ = hasRecord(SPREMIERE(journaux, 1))
@@ -244,6 +251,9 @@ private:
 
     std::optional<DonneesDePaie> donnees_;
     Byte historiques_ = 0;
+    bool congesReportes_ = false;
+    bool ventilationGardee_ = false;
+    QString regularisation_;
     QString collectif_;
     QString journal_;
     QString groupes_;              // of values

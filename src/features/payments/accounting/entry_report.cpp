@@ -44,7 +44,7 @@ constexpr int tousLesAxes = 2; // PP_PNMPourAvantage
 bool confirmeLeRemplacement(const QString& fichier)
 {
     return !QFile::exists(productPath(fichier)) ||
-           MAIN_AfficheMessage(Boite::Confirmation, RemplacerTransfert, fichier) == Reponse::Oui;
+           MAIN_AfficheMessage(Boite::Avertissement, RemplacerTransfert, fichier) == ouiMalgreTout;
 }
 
 QString TObjetEditionEcritures::fichierDeTransfert(DayNumber jour)
@@ -388,7 +388,8 @@ void TObjetEditionEcritures::TesteSelection(ScreenAnswer& reponse)
         if (!dejaTransferes) {
             const DayNumber done = debut;
             proposeLeMois();
-            relance = EstModeTraitementLot() && debut != done; // nobody is there to ask for the next
+            relance =
+                EstModeTraitementLot() && debut != done; // nobody is there to ask for the next
         }
     }
     journal_.reset();

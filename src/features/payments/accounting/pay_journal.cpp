@@ -73,6 +73,10 @@ ResteATransferer resteATransferer()
     FileOwner owner;
     const std::vector<PieceEcriture> modeles = lisModeles(owner.files());
     const auto salaries = owner.files().add<F_SAL>();
+    // Who was closed alone is booked with the others of his month.
+    const Periode month = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    const DayNumber lastClosed =
+        parametresPaie().PP_Mois_Ouvert ? addDays(month.debut, -1) : month.fin;
     ResteATransferer reste;
     const auto readEmployee = [&](const F_HAFF& bulletin) {
         return found(ChercheSalarie(salaries, bulletin.SA_Matricule));
@@ -86,7 +90,7 @@ ResteATransferer resteATransferer()
                                                             FormateDate(bulletin.HA_Date));
         }
         // Who is in no line waits for a model to come, and must not hide the other months.
-        if (!(bulletin.HA_FlagsBulletin & bulletinTransfere) &&
+        if (!(bulletin.HA_FlagsBulletin & bulletinTransfere) && bulletin.HA_Date <= lastClosed &&
             (!reste.premier || isBefore(bulletin.HA_Date, *reste.premier)) &&
             readEmployee(bulletin) && isInSomeLine(modeles, placed(*salaries, bulletin)))
             reste.premier = bulletin.HA_Date;

@@ -74,10 +74,7 @@ void declareRegleDeFin(ContexteEcran& contexte, Byte& regle, Byte& rang)
     contexte.onValidate(regle, [&regle, &rang](FieldCall& call) {
         if (!call.changed())
             return Answer::Yes;
-        const int highest = EVT_DernierRang(RegleDeFin(call.value.integer()));
-        const int converted =
-            highest > EVT_DernierRang(RegleDeFin(regle)) ? rang * DaysInAWeek : rang / DaysInAWeek;
-        rang = Byte(std::min(std::max(converted, 1), highest));
+        rang = Byte(EVT_ConvertitRang(rang, RegleDeFin(regle), RegleDeFin(call.value.integer())));
         return Answer::YesRedisplay;
     });
     champSi(

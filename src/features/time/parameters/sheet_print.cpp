@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_PARFOR_PER.h"
 #include "core/datamodel/sheets/general_sheets.h"
+#include "core/datamodel/tables/code_masks.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/events/event_controls.h"
 #include "core/payroll/events/event_records.h"
@@ -270,8 +271,11 @@ public:
         bind("pause", pause_);
         bind("signeFerie", signeFerie_);
         bind("signeFerme", signeFerme_);
+        bind("signeErreur", signeErreur_);
         for (std::size_t rang = 0; rang < masques_.size(); ++rang) {
-            masques_[rang] = describe(parametresTemps().Affectations[rang]);
+            const TMasqueCode& masque = parametresTemps().Affectations[rang];
+            masques_[rang] = libelleDeForme(masque.Forme, masque.Justification, masque._Numerique,
+                                            masque._Alphabetique, masque._Alphanum);
             bind(QString("masque%1").arg(rang + 1), masques_[rang]);
         }
         declareTypes();
@@ -280,7 +284,6 @@ public:
 
 private:
     static constexpr int SubTypes = 10;
-    static constexpr int tableCadrages = 862;
     static constexpr int Controls = 31;
 
     // "F #ff0000"
@@ -291,25 +294,6 @@ private:
             .arg(QChar(affichage.Caract))
             .arg(colour, 6, 16, QChar('0'))
             .trimmed();
-    }
-
-    // "EEEE, à droite, complété par E=0": with what each sign of the form is filled.
-    static QString describe(const TMasqueCode& masque)
-    {
-        if (masque.Forme.isBlank())
-            return {};
-        QStringList fills;
-        for (const auto& [sign, fill] : {std::pair('E', masque._Numerique),
-                                         {'L', masque._Alphabetique},
-                                         {'A', masque._Alphanum}}) {
-            if (fill != ' ' && fill != '_')
-                fills << QString("%1=%2").arg(QChar(sign)).arg(QChar(fill));
-        }
-        const QString side =
-            LibelleCodeTable(tableCadrages, masque.Justification + 1).trimmed().toLower();
-        return fills.isEmpty()
-                   ? masque.Forme.text() + ", " + side
-                   : programText(u"TPS102").arg(masque.Forme.text(), side, fills.join(' '));
     }
 
     void declareTypes()
@@ -363,6 +347,7 @@ private:
     QString pause_ = intituleNature(parametresTemps().NaturePause);
     QString signeFerie_ = describe(parametresTemps().Ferie_);
     QString signeFerme_ = describe(parametresTemps().Ferme_);
+    QString signeErreur_ = describe(parametresTemps().Erreur_);
     std::array<QString, TableTemps::NombreAffectations> masques_; // of the assignments' codes
     QString type_;
     decltype(F_PARFOR_GHR_TST::TT_.SousType.SousTypes)::value_type sousType_;

@@ -176,6 +176,18 @@ TEST_F(Stoppages, WhatAPayslipHasTakenIsOnlyPutRightByARegularisation)
     ASSERT_TRUE(
         work([&](auto& c) { return removeRegularisation(c, arret, all<F_ArretRegul>().at(0)); }));
     EXPECT_EQ(hours(), 35);
+
+    // It may have a nature of its own, which feeds something else.
+    setParameters([](F_PAI& pai) { pai.PP_NatureDeRegularisationIJSS = "0100"; });
+    ASSERT_TRUE(work([&](auto& c) { return regulariseArret(c, arret, regularisation); }));
+    setParameters([](F_PAI& pai) { pai.PP_NatureDeRegularisationIJSS = ""; });
+    EXPECT_EQ(hours(), 35);
+    EXPECT_EQ(std::ranges::count(all<F_GHRSAL>(), ShortString<4>("0100"), &F_GHRSAL::NE_CodeNature),
+              1);
+    ASSERT_TRUE(
+        work([&](auto& c) { return removeRegularisation(c, arret, all<F_ArretRegul>().at(0)); }));
+    EXPECT_EQ(std::ranges::count(all<F_GHRSAL>(), ShortString<4>("0100"), &F_GHRSAL::NE_CodeNature),
+              0);
     runMonths(1);
     arret.ARR_DateDeFin = date(13, 2);
     EXPECT_FALSE(store(arret)) << "a prolongation is another stoppage";

@@ -153,23 +153,29 @@ TEST_F(CrcDeclaration, WhoLeftAndCameBackHasALineForEachStay)
     const std::vector<F_CRC> before = linesOf(matricule);
     ASSERT_EQ(before.size(), 1u);
 
-    const auto history = openFile<F_HST_INFOSSOCIETE>();
-    HST_PrepareCleInfosSociete(history, matricule, day(16, 3));
-    history->AI_Societe_ = fiche->FP_Societe_;
-    history->AI_Societe_.DateDepart = day(20, 2);
-    ASSERT_TRUE(written(SCREER(history)));
-    fiche->FP_Societe_.DateDEmbauche = day(16, 3);
-    ASSERT_TRUE(written(SMODIFIER(fiche)));
+    const auto leavesAndReturns = [&](DayNumber left, DayNumber back) {
+        const auto history = openFile<F_HST_INFOSSOCIETE>();
+        HST_PrepareCleInfosSociete(history, matricule, back);
+        history->AI_Societe_ = fiche->FP_Societe_;
+        history->AI_Societe_.DateDepart = left;
+        ASSERT_TRUE(written(SCREER(history)));
+        fiche->FP_Societe_.DateDEmbauche = back;
+        ASSERT_TRUE(written(SMODIFIER(fiche)));
+    };
+    leavesAndReturns(day(20, 2), day(16, 3));
+    leavesAndReturns(day(10, 6), day(3, 8));
 
     ASSERT_EQ(prepare().issue, BilanDAS::Preparee);
     std::vector<F_CRC> stays = linesOf(matricule);
-    ASSERT_EQ(stays.size(), 2u);
-    EXPECT_EQ(stays[0].RS_DateDEntree, 0);
-    EXPECT_EQ(stays[0].RS_DateDSortie, day(20, 2));
-    EXPECT_EQ(stays[1].RS_DateDEntree, day(16, 3));
-    EXPECT_EQ(stays[1].RS_DateDSortie, 0);
-    EXPECT_GT(stays[0].RS_.TrancheA, 0);
-    EXPECT_NEAR(stays[0].RS_.TrancheA + stays[1].RS_.TrancheA, before[0].RS_.TrancheA, 1);
+    std::vector<std::pair<DayNumber, DayNumber>> dates;
+    double total = 0;
+    for (const F_CRC& stay : stays) {
+        dates.emplace_back(stay.RS_DateDEntree, stay.RS_DateDSortie);
+        total += stay.RS_.TrancheA;
+    }
+    EXPECT_EQ(dates, (std::vector<std::pair<DayNumber, DayNumber>>{
+                         {0, day(20, 2)}, {day(16, 3), day(10, 6)}, {day(3, 8), 0}}));
+    EXPECT_NEAR(total, before[0].RS_.TrancheA, 2);
     for (F_CRC& stay : stays) {
         const double prepared = stay.RS_.TrancheA;
         ASSERT_TRUE(CRC_X_RecalculeSalarie(stay));

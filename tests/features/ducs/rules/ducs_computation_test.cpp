@@ -269,16 +269,16 @@ TEST_F(Declarations, ThatSomebodyChangedAreNamedAndStay)
 
 TEST_F(Declarations, AnElectronicLineTellsThePartOfThePeriodThatWasPaid)
 {
-    OptionsDUCS options = everything(GenreDUCS::Trimestre, periodOfMonths(1, 2026, 3));
+    OptionsDUCS options = everything(GenreDUCS::Mois, month(1));
     options.edi = true;
+    ASSERT_GT(DUCS_E_LanceCalcul(options).declarations, 0);
+    EXPECT_EQ(lignesDUCS(header(Angers, 1)).front().D2_DebutPeriode, 0);
+    options.genre = GenreDUCS::Trimestre;
+    options.periode = periodOfMonths(1, 2026, 3);
     ASSERT_GT(DUCS_E_LanceCalcul(options).declarations, 0); // January alone is closed
     const F_DUCS2 part = lignesDUCS(header(Angers, 1, 1, 0)).front();
     EXPECT_EQ(part.D2_DebutPeriode, month(1).debut);
     EXPECT_EQ(part.D2_FinPeriode, month(1).fin);
-    options.genre = GenreDUCS::Mois;
-    options.periode = month(1);
-    ASSERT_GT(DUCS_E_LanceCalcul(options).declarations, 0);
-    EXPECT_EQ(lignesDUCS(header(Angers, 1)).front().D2_DebutPeriode, 0);
 }
 
 // Alone at his site, on the same base in two months.
@@ -313,7 +313,7 @@ TEST_F(Declarations, OfAMonthNameTheQuarterThatHoldsItAlready)
     options.plage.premiereCaisse = 4;
     ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations, 2);
     options = everything(GenreDUCS::Mois, month(1));
-    EXPECT_EQ(DUCS_E_LanceCalcul(options).dejaAuTrimestre,
+    EXPECT_EQ(DUCS_E_LanceCalcul(options).dejaDeclarees,
               (QStringList{"1, Mutuelle", "2, Mutuelle"}));
 }
 
@@ -327,7 +327,7 @@ TEST_F(Declarations, OfAQuarterDeductItsMonthsOrNameThem)
     changeCode("111A");
     EXPECT_EQ(DUCS_E_LanceCalcul(quarter).autres, QStringList());
     EXPECT_NEAR(toPay(), due, 0.001);
-    EXPECT_EQ(DUCS_E_LanceCalcul(january).dejaAuTrimestre.size(), 8);
+    EXPECT_EQ(DUCS_E_LanceCalcul(january).dejaDeclarees.size(), 8);
 
     const auto attachments = openFile<F_ETC>();
     for (F_ETC& rattachement : records(attachments, 1)) {
@@ -337,6 +337,21 @@ TEST_F(Declarations, OfAQuarterDeductItsMonthsOrNameThem)
     quarter.rupture = RuptureDUCS::Societe;
     quarter.plage.premiereCaisse = 4;
     EXPECT_EQ(DUCS_E_LanceCalcul(quarter).autres, QStringList("2, Mutuelle"));
+}
+
+// Its payslips have all gone to the other site since.
+TEST_F(Declarations, OfAQuarterNameTheMonthOfASiteThatNobodyIsPaidAt)
+{
+    ASSERT_EQ(DUCS_E_LanceCalcul(everything(GenreDUCS::Mois, month(1))).declarations, 8);
+    const auto places = openFile<F_HAFF>();
+    for (F_HAFF& place : records(places, 1)) {
+        place.ET_Etablissement = Angers;
+        ASSERT_TRUE(written(SMODIFIER(places)));
+    }
+    const BilanDUCS bilan =
+        DUCS_E_LanceCalcul(everything(GenreDUCS::Trimestre, periodOfMonths(1, 2026, 3)));
+    EXPECT_EQ(bilan.autres,
+              (QStringList{"2, URSSAF", "2, AGIRC-ARRCO", "2, Prévoyance", "2, Mutuelle"}));
 }
 
 TEST_F(Declarations, NameWhatNoFundIsTold)
@@ -478,6 +493,26 @@ TEST(AnnualDeclarations, AddUpToTheirPeriodsAndFollowWhoMoves)
     EXPECT_EQ(header(Nantes, 1, 2, 2).D1_Effectifs_.NbAssures -
                   header(Nantes, 1, 2, 3).D1_Effectifs_.NbAssures,
               1);
+}
+
+// A fund that settles its year: what was declared elsewhere until November would be paid again.
+TEST(AnnualDeclarations, NameThePeriodsThatNoOtherHeld)
+{
+    RecordedInteraction user;
+    const OpenSample sample(SampleCompany::Annual);
+    const auto attachments = openFile<F_ETC>();
+    for (F_ETC& each : records(attachments, 1)) {
+        each.EC_PDUCS_.Periodicite = PeriodiciteDUCS::MoisEtRegularisation;
+        ASSERT_TRUE(written(SMODIFIER(attachments)));
+    }
+    for (const int mois : {10, 11})
+        EXPECT_EQ(DUCS_E_LanceCalcul(everything(GenreDUCS::Mois, month(mois))).reprises.size(), 0);
+    OptionsDUCS december = everything(GenreDUCS::Mois, month(12));
+    december.plage.premiereCaisse = 4;
+    december.plage.dernierEtablissement = Angers;
+    const QStringList reprises = DUCS_E_LanceCalcul(december).reprises;
+    ASSERT_EQ(reprises.size(), 9);
+    EXPECT_EQ(reprises.back(), "1, Mutuelle : 01/09/2026 - 30/09/2026");
 }
 
 TEST(AnnualDeclarations, HoldTheWholeYearOnceWhenAnAPECodeIsCorrected)

@@ -2,6 +2,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_ETC.h"
+#include "core/datamodel/tables/ducs_organisms.h"
 #include "core/printing/output/xml_output.h"
 #include "features/ducs/rules/ducs_computation.h"
 #include "features/ducs/rules/ducs_payments.h"
@@ -191,6 +192,33 @@ TEST_F(ElectronicDeclaration, OfAYearCountsEachKindOfContractAndPaysIntoTheFunds
     EXPECT_THAT(edi.toStdString(), HasSubstr("MOA+125:98765.00'"));
     EXPECT_THAT(edi.toStdString(), HasSubstr("FII+BF+99903000010000000000142:"));
     EXPECT_THAT(edi.toStdString(), HasSubstr("RFF+PQ:99S2'"));
+}
+
+// Only a pension or provident fund is told of them: what it is owed, or what it owes as an advance.
+TEST_F(ElectronicDeclaration, GivesRegularisationsToThoseWhoTakeThem)
+{
+    const auto entetes = openFile<F_DUCS1>();
+    const auto totals = [&](double regularisation) {
+        for (const F_DUCS1& each : records(openFile<F_DUCS1>(), 2)) {
+            readRecord(entetes, each.NoEnreg);
+            entetes->D1_AcomptesVerses = 10;
+            entetes->D1_RegulDiverses = regularisation;
+            EXPECT_TRUE(written(SMODIFIER(entetes)));
+        }
+        std::set<QString> funds, others;
+        const ElementDUCS whole = document();
+        for (const ElementDUCS* declaration : whole.enfantsNommes("Declaration")) {
+            const ElementDUCS* site = declaration->enfantsNommes("Etablissement").at(0);
+            EXPECT_FALSE((*site)["commune"].isEmpty() || (*site)["affiliation"].isEmpty());
+            const ElementDUCS* each = declaration->enfantsNommes("Totaux").at(0);
+            (TObjetDUCS::EstCaisse((*declaration)["organisme"]) ? funds : others)
+                .insert((*each)["acomptes"] + ' ' + (*each)["regularisations"]);
+        }
+        return std::pair(funds, others);
+    };
+    using Sums = std::set<QString>;
+    EXPECT_EQ(totals(4), std::pair(Sums{"10.00 4.00"}, Sums{"10.00 "}));
+    EXPECT_EQ(totals(-4), std::pair(Sums{"14.00 0.00"}, Sums{"10.00 "}));
 }
 
 TEST_F(ElectronicDeclaration, IsWholeOrAsItWasWhenItsWritingIsKilled)

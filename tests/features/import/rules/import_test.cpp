@@ -23,6 +23,7 @@
 #include "core/datamodel/records/F_HONO.h"
 #include "core/datamodel/records/F_MONTANTDEF.h"
 #include "core/datamodel/records/F_ORG.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PHS.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/datamodel/records/F_PARTICDATESSESSIONS.h"
 #include "core/datamodel/records/F_PARTICNATURESCOUTS.h"
@@ -42,6 +43,8 @@
 #include "core/platform/paths.h"
 #include "core/platform/switches.h"
 #include "core/printing/import/format_source.h"
+#include "core/session/function_list.h"
+#include "core/session/function_source.h"
 #include "core/session/rights.h"
 #include "features/import/rules/import_run.h"
 #include "features/import/rules/records/record_kinds.h"
@@ -795,6 +798,35 @@ TEST_F(ImportDonnees, AWorkbookAsPeopleMakeThem)
         EXPECT_EQ(runWorkbook("VALEURS", csv), 0);
         EXPECT_THAT(said(), HasSubstr("1 ligne(s) lue(s) : 0 fiche(s) créée(s), 1 autre(s)"));
     }
+
+    // A cell that was left on the last row of the sheet
+    writeFile("primes.csv", lines.toUtf8() + QByteArray(";;;;\n").repeated(100'000) + ";;;;x\n");
+    EXPECT_EQ(runWorkbook("VALEURS", csv), 0);
+    EXPECT_THAT(said(), HasSubstr("note 3 : "));
+    EXPECT_THAT(said(), HasSubstr("1 ligne(s) lue(s)"));
+}
+
+// As on the screens, what a changed rule makes meaningless goes or is converted.
+TEST_F(ImportDonnees, AChangedRuleKeepsTheMeaningOfWhatTheLineLeavesOut)
+{
+    add("HS", {{"Numéro", "3"},
+               {"Intitulé", "Atelier"},
+               {"Unité de fin de calcul", "1"},
+               {"Fin de calcul", "21"}});
+    add("NA", {{"Code", "0990"}, {"Intitulé", "Astreinte"}, {"Nombre par jour", "1"}});
+    ASSERT_EQ(run(), 0) << said();
+    ASSERT_EQ(report.size(), 1) << said();
+    EXPECT_EQ(all<F_PARFOR_GHR_PHS>().back().GH_.GHR_ParametresHS_.JourSemaineCalcul, 21);
+
+    file.clear();
+    add("HS", {{"Numéro", "3"}, {"Unité de fin de calcul", "0"}});
+    add("NA", {{"Code", "0990"}, {"Options", "2"}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_EQ(all<F_PARFOR_GHR_PHS>().back().GH_.GHR_ParametresHS_.JourSemaineCalcul, 3);
+    const auto natures = all<F_GHR>();
+    const auto nature = std::ranges::find(natures, ShortString<4>("0990"), &F_GHR::NE_Code);
+    ASSERT_NE(nature, natures.end());
+    EXPECT_EQ(nature->NE_NombreParJour, 0);
 }
 
 // Boxes of the screens that a line gives as a list or as a word
@@ -1137,6 +1169,28 @@ TEST_F(ImportDonnees, WhoeverIsAboveTheUsersLevelIsRefused)
     for (const char* line : {"1", "2", "3"})
         EXPECT_THAT(said(), HasSubstr("refus " + std::string(line) +
                                       " Matricule: Vous n'avez pas le droit"));
+}
+
+// Importing needs the right of the list that a line would change.
+TEST_F(ImportDonnees, WhoeverMayOnlyImportChangesNothing)
+{
+    hirePaid("0001", 2500);
+    const auto lines = linesOfACompany();
+    for (const auto& [list, cells] : lines)
+        add(list, cells);
+    ASSERT_EQ(run(), 0) << said();
+
+    const RightsTable former = std::exchange(currentRights(), {});
+    for (const auto& [key, text] : readFunctionSource(dataFolder() + "rights"))
+        currentRights().set(Fonction{key, text}.number(), noRights);
+    EXPECT_EQ(run(), 0);
+    currentRights() = former;
+    // The numbers with the funds are free.
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        const QString refusal = QString("refus %1 ").arg(i + 1);
+        const QStringList ofLine = report.filter(refusal).filter("pas le droit");
+        EXPECT_EQ(ofLine.isEmpty(), lines[i].first == "NR") << lines[i].first.toStdString();
+    }
 }
 
 TEST_F(ImportDonnees, TheModelWorkbooksAreImportedAlikeFromEachFormat)

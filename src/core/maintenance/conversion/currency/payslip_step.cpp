@@ -1,4 +1,5 @@
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/employee/payslip_flags.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
@@ -68,8 +69,7 @@ void Conversion::convertBulletins()
     });
     convertOpenBulletins();
     pass<F_HAFF>([this](F_HAFF& bulletin) {
-        constexpr Byte converti = 0x02;
-        bulletin.HA_FlagsBulletin |= converti;
+        bulletin.HA_FlagsBulletin |= enMonnaieEquivalence;
         bulletin.HA_Devise = monnaies_.equivalence.Code;
         return true;
     });

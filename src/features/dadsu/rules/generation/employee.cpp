@@ -79,10 +79,16 @@ F_TDU_SALARIE Generateur::employeeRecord(Salarie& employee)
         s.AnneeNaissance = QString::number(born.annee);
     }
 
+    using S = F_TDU_SALARIE;
+    constexpr std::array sums{&S::BaseFiscaleAnnuelle,   &S::BruteAnnuelle,
+                              &S::PlafonneeAnnuelle,     &S::CSGAnnuelle,
+                              &S::CRDSAnnuelle,          &S::NetImposableAnnuel,
+                              &S::FraisAnnuels,          &S::AvantagesAnnuels,
+                              &S::HeuresPayeesAnnuelles, &S::HeuresTravailleesAnnuelles,
+                              &S::HeuresChomageAnnuelles};
     for (const PeriodeComplete& each : employee.periodes) {
-        s.BaseFiscaleAnnuelle += each.annuels[0];
-        for (std::size_t i = 0; i < s.CumulsAnnuels.size(); ++i)
-            s.CumulsAnnuels[i] += each.annuels[i + 1];
+        for (std::size_t i = 0; i < sums.size(); ++i)
+            s.*sums[i] += each.annuels[i];
     }
     s.ADeclarerANouveau = sansMontant_;
     return s;
@@ -110,8 +116,9 @@ std::vector<F_HST_CHANGEMENT> Generateur::changesOf(Salarie& employee)
     std::vector<F_HST_CHANGEMENT> changes;
     const File<F_HST_CHANGEMENT> history(HST_PrepareCle(
         owner_, TypeHistorique::Changement, employee.salarie.SA_Matricule, declaree_.debut));
+    const DayNumber nextDay = addDays(declaree_.fin, 1);
     for (const F_HST_CHANGEMENT& change : recordsFromKey(history, 1)) {
-        if (change.SA_Matricule != employee.salarie.SA_Matricule || change.ACH_Date > declaree_.fin)
+        if (change.SA_Matricule != employee.salarie.SA_Matricule || change.ACH_Date > nextDay)
             break;
         changes.push_back(change);
     }
@@ -119,6 +126,14 @@ std::vector<F_HST_CHANGEMENT> Generateur::changesOf(Salarie& employee)
     const auto departureOn = [&](DayNumber date) {
         return asOf(employee, date).fiche.FP_Societe_.DateDepart.get();
     };
+    // Older versions dated the end of what was paid after a departure a day late.
+    std::erase_if(changes, [&](F_HST_CHANGEMENT& change) {
+        if (change.ACH_Date != nextDay)
+            return false;
+        const DayNumber departure = departureOn(declaree_.fin);
+        change.ACH_Date = declaree_.fin;
+        return change.ACH_Activite != Interrompue || departure == 0 || departure >= declaree_.fin;
+    });
     std::set<DayNumber> departures{employee.actuelle.fiche.FP_Societe_.DateDepart};
     for (const F_HST_CHANGEMENT& change : changes) {
         if (change.ACH_Activite == Reprise)
@@ -177,7 +192,7 @@ void Generateur::cutPeriods(Salarie& employee)
     const auto add = [&](Coupure coupure) {
         if (coupure.motifsFin[0] == "096" && coupure.motifsDebut[0].isEmpty())
             coupure.motifsDebut = {"095"};
-        counted = payslipsOf(employee.paie, coupure.jours, counted).fin;
+        counted = payslipsOf(employee.paie, coupure.jours, counted, coupure.etablissement).fin;
         employee.coupures.push_back(coupure);
     };
     const auto isPaid = [&](const Periode& jours) {
@@ -202,6 +217,8 @@ void Generateur::cutPeriods(Salarie& employee)
             next.motifsFin = {"096"};
         else if (activity == Reprise)
             next.motifsFin = {"902"};
+        if (activity != Interrompue)
+            next.etablissement = asOf(employee, next.jours.fin).fiche.FP_Etab_.Code;
         if (next.jours.debut <= next.jours.fin && (activity != Reprise || isPaid(next.jours)))
             add(next);
         any = true;
@@ -217,7 +234,8 @@ void Generateur::cutPeriods(Salarie& employee)
                                   employee.actuelle.fiche.FP_Societe_.DateDepart != 0 &&
                                   employee.actuelle.fiche.FP_Societe_.DateDepart < declaree_.fin;
     next.jours.fin = declaree_.fin;
-    if (!any || lastActivity != Interrompue || paidAfterLeaving) {
+    const bool isLeft = next.jours.debut <= declaree_.fin; // unless a change ended the last day
+    if (isLeft && (!any || lastActivity != Interrompue || paidAfterLeaving)) {
         if (paidAfterLeaving)
             next.motifsDebut = {"143"};
         next.motifsFin = lastMotifs;

@@ -56,6 +56,8 @@ struct Coupure {
     Periode jours;
     std::array<ShortString<3>, 4> motifsDebut;
     std::array<ShortString<3>, 4> motifsFin;
+    // Where he was on its last day, if another period follows at once.
+    QString etablissement = {};
 
     // What was still paid to somebody who had left.
     bool apresDepart() const { return motifsDebut[0] == "095" && motifsFin[0] == "096"; }
@@ -114,8 +116,9 @@ struct CaisseDeclaree {
 QString familyCode(int situation);
 QString shiftCode(bool decale, const F_RENSSAL& fiche);
 // The dates of the payslips that pay for those days, after the last that counts elsewhere. One of
-// them may be dated later.
-Periode payslipsOf(const HistoriqueDePaie& paie, const Periode& jours, DayNumber counted);
+// them may be dated later, unless it was made in another establishment than this one.
+Periode payslipsOf(const HistoriqueDePaie& paie, const Periode& jours, DayNumber counted,
+                   const QString& etablissement = {});
 // "NN - label" in a code table gives "NN".
 QString UGENUTIL_CodeListe(int table, int rang, int longueur = 2);
 // Upper case, without accents.

@@ -23,7 +23,8 @@ constexpr Real F_TDU_PERIODE::*arrondis[] = {
 
 } // namespace
 
-Periode payslipsOf(const HistoriqueDePaie& paie, const Periode& jours, DayNumber counted)
+Periode payslipsOf(const HistoriqueDePaie& paie, const Periode& jours, DayNumber counted,
+                   const QString& etablissement)
 {
     Periode dates{std::max(jours.debut, addDays(counted, 1)), jours.fin};
     DayNumber month = DernierJour; // the last day of the one that pays for the end of the period
@@ -33,6 +34,9 @@ Periode payslipsOf(const HistoriqueDePaie& paie, const Periode& jours, DayNumber
             continue;
         if (each.HA_Date > month || each.HA_DebutPaiement > jours.fin ||
             each.HA_FinPaiement < jours.debut)
+            break;
+        if (each.HA_Date > jours.fin && !etablissement.isEmpty() &&
+            each.ET_Etablissement != etablissement)
             break;
         dates.fin = each.HA_Date;
         month = DonneFinDeMois(each.HA_Date);
@@ -89,7 +93,8 @@ PeriodeComplete Generateur::buildPeriod(Salarie& employee, const Coupure& coupur
     }
 
     complete.paie = payslipsOf(employee.paie, coupure.jours,
-                               employee.periodes.empty() ? 0 : employee.periodes.back().paie.fin);
+                               employee.periodes.empty() ? 0 : employee.periodes.back().paie.fin,
+                               coupure.etablissement);
     DayNumber paidOn = 0;
     for (const BulletinPaye& bulletin : employee.paie.bulletins()) {
         if (bulletin.affectation.HA_Date == complete.paie.fin)

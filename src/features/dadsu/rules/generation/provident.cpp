@@ -162,7 +162,8 @@ void Generateur::addProvidentContract(PeriodeComplete& complete, const Salarie& 
         const QString base = own.size() > 1 ? own.left(2) : declared->contrat.Base.text();
         if (base < QString("01") || base > QString("04"))
             bases.Code = base;
-        const Periode jours = payslipsOf(employee.paie, {start, end}, counted);
+        Periode jours = payslipsOf(employee.paie, {start, end}, counted);
+        jours.fin = std::min(jours.fin, complete.paie.fin);
         counted = std::max(counted, jours.fin);
         sumProvidentBases(bases, employee, code, jours);
         bases.Enfants = Byte(termes.ACP_NbEnfantCouvert);

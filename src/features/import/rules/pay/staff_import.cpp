@@ -77,6 +77,8 @@ ValueRef ImportSalaries::champ(const DescripteurChamp& champ)
         return champ.CodeChamp > 10 ? ValueRef(lu.RC_NumRattachement) : ValueRef(lu.KE_Caisse);
     }
     const NamedField& named = namedField(champ.NomDonnee);
+    if (named.table == &F_SAL::table()) // of the short record alone, which is saved with the other
+        return fieldValue(salarie_.buffer(), *named.field);
     if (named.table != &F_RENSSAL::table())
         return {};
     return fieldValue({reinterpret_cast<Byte*>(&saisie_.fiche), sizeof saisie_.fiche},

@@ -53,7 +53,7 @@ void cleAutreTable(RecordBytes fiche)
 int verifyOtherTable(FicheLue& ligne)
 {
     const int type = ligne.lue<F_TAB>().TA_TypeTable;
-    return type > TypeTable::Commentaire && type <= TypeTable::BaseContratSocial ? 0 : int(Valeur);
+    return type >= TypeTable::Commentaire && type <= TypeTable::BaseContratSocial ? 0 : int(Valeur);
 }
 
 // Each fund gives its codes a form.
@@ -84,9 +84,12 @@ int verifyCodeDeCaisse(FicheLue& ligne)
             options[i] = stored[i];
     }
     code.TA_CodeASS = ligne.nouvelle() ? options.leftJustified(2) : options;
-    if (ligne.nouvelle())
-        code.TA_MontantEDI =
+    if (ligne.nouvelle()) {
+        F_TAB defauts{};
+        defauts.TA_MontantEDI =
             Byte(TObjetDUCS::TypeMontantEDI(caisse->KE_DUCS_.CodeOrganisme, code.TA_Code));
+        ligne.complete(defauts);
+    }
     return 0;
 }
 
@@ -107,9 +110,8 @@ int verifyUnite(FicheLue& ligne)
     if (unite.OR_Type != categorie || !ligne.nouvelle())
         return 0;
     const Byte& type = unite.OR_CategorielConvention;
-    const bool given = ligne.donnes[&type - reinterpret_cast<const Byte*>(&unite)] != 0;
     F_ORG defauts{};
-    setTypeDeCategorie(defauts, given ? int(type) : TypeCategorie::Employe);
+    setTypeDeCategorie(defauts, ligne.donne(type) ? int(type) : TypeCategorie::Employe);
     ligne.complete(defauts);
     return 0;
 }
@@ -175,8 +177,9 @@ int verifyCaisseEtablissement(FicheLue& ligne)
         CopieCaisseVersAdresseOrganisme(*caisse, defauts);
         ligne.complete(defauts);
     }
+    const int refus = putIBAN(ligne, copie.EC_.RIB_, copie.EC_CFONB_);
     copie.EC_Modifiee = !AdresseOrganismeIdentiqueCaisse(copie, *caisse);
-    return 0;
+    return refus;
 }
 
 // One of the three that have no number among the funds.
@@ -201,6 +204,8 @@ int verifyBeneficiaire(FicheLue& ligne)
 
 int verifyHonoraire(FicheLue& ligne)
 {
+    if (ligne.lue<F_HONO>().HO_DateHonoraire == 0)
+        return HonoraireSansDate;
     const auto beneficiaires = ligne.owner.files().add<F_BEN>();
     PrepareCleBeneficiaire(beneficiaires, ligne.lue<F_HONO>().BN_Beneficiaire);
     return found(SCHERCHER(beneficiaires, 1)) ? 0 : int(BeneficiaireInconnu);

@@ -73,6 +73,12 @@ struct FicheLue {
                 fiche[i] = octets[i];
         }
     }
+    // Whether the line gives that field of its record.
+    template <typename Field>
+    bool donne(const Field& field) const
+    {
+        return donnes[reinterpret_cast<const Byte*>(&field) - fiche.data()] != 0;
+    }
     template <typename R>
     R& lue() const
     {
@@ -117,6 +123,11 @@ struct NatureFiche {
     bool sansFichier = false; // `complete` writes it all
     bool suite = false;       // its lines follow those of another kind, so no workbook has them
 };
+
+// Whether the user has the right to import into the list that holds such a record. The second form
+// is for a kind whose records are all of one list.
+bool importAutorise(const NatureFiche& nature, RecordBytes fiche);
+bool importAutorise(const NatureFiche& nature);
 
 // Null for a number that is not one of them.
 const NatureFiche* natureFiche(int numero);

@@ -1,0 +1,13 @@
+// The bits of HA_FlagsBulletin, which says what has become of a closed payslip.
+#pragma once
+
+#include "core/runtime/stored_types.h"
+
+namespace ravo {
+
+constexpr Byte bulletinTransfere = 0x01; // its entries are in the books
+constexpr Byte enMonnaieEquivalence = 0x02;
+constexpr Byte bulletinSansJours = 0x04; // he had left before its period, so it pays no day
+constexpr Byte corrigeDepuisSonTransfert = 0x08;
+
+} // namespace ravo

@@ -1,0 +1,225 @@
+#include "features/ducs/rules/ducs_declared.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/company/pay_calendar.h"
+#include "core/datamodel/helpers/quarters.h"
+#include "core/datamodel/tables/ducs_keys.h"
+#include "features/ducs/rules/ducs_headers.h"
+#include "features/ducs/rules/ducs_tables.h"
+
+namespace ravo {
+namespace {
+
+bool sameSource(const F_DUCS1& entete, const F_DUCS1& autre)
+{
+    return entete.ET_Etablissement == autre.ET_Etablissement &&
+           entete.EC_Caisse == autre.EC_Caisse && entete.D1_GroupeInterne == autre.D1_GroupeInterne;
+}
+
+std::vector<F_DUCS1> declarationsDeMemeSource(const F_DUCS1& entete, const TablesDUCS& tables)
+{
+    std::vector<F_DUCS1> found;
+    const auto entetes = openFile<F_DUCS1>();
+    for (const QString& code : tables.codesAPE) {
+        PrepareCleDUCS1(*entetes, code, entete.ET_Etablissement, entete.EC_Caisse,
+                        entete.D1_GroupeInterne, 0, 0, 0);
+        for (const F_DUCS1& other : recordsFromKey(entetes, 1)) {
+            if (!sameSource(other, entete))
+                break;
+            if (other.ET_CodeAPE == code)
+                found.push_back(other);
+        }
+    }
+    return found;
+}
+
+int periodiciteDe(const F_DUCS1& entete, const TablesDUCS& tables)
+{
+    if (const F_ETC* own = tables.rattachement(entete.ET_Etablissement, entete.EC_Caisse))
+        return own->EC_PDUCS_.Periodicite;
+    const F_KES* caisse = tables.caisse(entete.EC_Caisse);
+    return caisse ? int(caisse->KE_DUCS_.P_.Periodicite) : int(PeriodiciteDUCS::Mois);
+}
+
+// A quarter that was computed in its second month holds nothing of the third.
+bool holds(const F_DUCS1& entete, const Periode& periode)
+{
+    const DayNumber last = entete.D1_.DateDeclaration;
+    return last == 0 || !isBefore(last, std::min(periode.fin, finDesPaies()));
+}
+
+F_DUCS1 ofPeriod(F_DUCS1 entete, GenreDUCS genre, const Periode& periode)
+{
+    setPeriodeDUCS(entete, genre, periode);
+    return entete;
+}
+
+Periode yearOf(const F_DUCS1& entete)
+{
+    return TObjetDates::DonneBornesPeriode(TypePeriode::Annee, PeriodeDUCS(entete).debut, false);
+}
+
+// The periods of the year that are in none of these declarations: quarters for a fund that declares
+// them, unless one of the months is declared.
+std::vector<F_DUCS1> leftOf(const F_DUCS1& annee, const std::vector<F_DUCS1>& declared,
+                            GenreDUCS genre)
+{
+    constexpr int trimestres = 4;
+    constexpr int moisParTrimestre = 3;
+    std::vector<F_DUCS1> left;
+    const CalendarDate start = DateDepuisJour(PeriodeDUCS(annee).debut);
+    const auto isDeclared = [&](const F_DUCS1& period) {
+        return std::ranges::any_of(declared, [&](const F_DUCS1& other) {
+            return PeriodeDUCS(other) == PeriodeDUCS(period);
+        });
+    };
+    for (int trimestre = 0; trimestre < trimestres; ++trimestre) {
+        const int first = start.mois + trimestre * moisParTrimestre;
+        const F_DUCS1 quarter = ofPeriod(annee, GenreDUCS::Trimestre,
+                                         periodOfMonths(first, start.annee, moisParTrimestre));
+        if (isDeclared(quarter))
+            continue;
+        std::vector<F_DUCS1> months;
+        for (int mois = first; mois < first + moisParTrimestre; ++mois) {
+            const F_DUCS1 month =
+                ofPeriod(annee, GenreDUCS::Mois, periodOfMonths(mois, start.annee, 1));
+            if (!isDeclared(month))
+                months.push_back(month);
+        }
+        if (genre == GenreDUCS::Trimestre && months.size() == moisParTrimestre)
+            months = {quarter};
+        std::ranges::copy(months, std::back_inserter(left));
+    }
+    return left;
+}
+
+} // namespace
+
+bool covers(const F_DUCS1& entete, const F_DUCS1& autre)
+{
+    const Periode whole = PeriodeDUCS(entete);
+    const Periode part = PeriodeDUCS(autre);
+    return whole != part && !isBefore(part.debut, whole.debut) && !isBefore(whole.fin, part.fin);
+}
+
+bool estRecapitulatif(const F_DUCS1& entete, const TablesDUCS& tables)
+{
+    if (genreDeDeclaration(entete) != GenreDUCS::Annee)
+        return false;
+    // Those of older versions are known by their fund alone.
+    return isAnnualEDI(entete.D1_TypeDUCS) ||
+           (entete.ZR_D1_FlagInfosGenerales & recapitulative) != 0 ||
+           ((entete.ZR_D1_FlagInfosGenerales & calculeeEtIntacte) == 0 &&
+            demandeRecapitulatif(periodiciteDe(entete, tables)));
+}
+
+bool estIntacte(const F_DUCS1& entete, const TablesDUCS& tables)
+{
+    const Byte flags = entete.ZR_D1_FlagInfosGenerales;
+    return (flags & calculeeEtIntacte) != 0 ||
+           ((flags & recapitulative) == 0 && estRecapitulatif(entete, tables));
+}
+
+DejaDeclare dejaDeclare(const F_DUCS1& entete, const TablesDUCS& tables)
+{
+    DejaDeclare deja;
+    const Periode periode = PeriodeDUCS(entete);
+    for (const F_DUCS1& other : declarationsDeMemeSource(entete, tables)) {
+        const bool same = PeriodeDUCS(other) == periode;
+        if (estRecapitulatif(other, tables)) {
+            if (same)
+                deja.recapitulatif = other;
+        } else if (same)
+            deja.propre = other;
+        else if (covers(entete, other))
+            deja.parties.push_back(other);
+        else if (covers(other, entete) && !other.D1_DeclarationNeant && holds(other, periode))
+            deja.plusLongues.push_back(other);
+    }
+    const std::vector<F_DUCS1> all = deja.parties;
+    std::erase_if(deja.parties, [&](const F_DUCS1& part) {
+        return std::ranges::any_of(all, [&](const F_DUCS1& other) {
+            return !other.D1_DeclarationNeant && covers(other, part);
+        });
+    });
+    return deja;
+}
+
+PlanDUCS planDUCS(const F_DUCS1& demandee, DayNumber fin, const TablesDUCS& tables)
+{
+    PlanDUCS plan{.demandee = demandee};
+    const Periode periode = PeriodeDUCS(demandee);
+    const F_DUCS1 annee = ofPeriod(demandee, GenreDUCS::Annee, yearOf(demandee));
+    const int periodicite = periodiciteDe(demandee, tables);
+    const GenreDUCS genre = genreDePeriodicite(periodicite);
+    const bool settles = demandeRegularisation(periodicite);
+    const bool endsYear = periode.fin == PeriodeDUCS(annee).fin;
+    const DejaDeclare deja = dejaDeclare(demandee, tables);
+    const DejaDeclare duringYear = dejaDeclare(annee, tables);
+
+    // The last period of a year that is settled becomes the year's.
+    const bool becomesYear = settles && endsYear &&
+                             (!deja.propre || estIntacte(*deja.propre, tables) ||
+                              genreDeDeclaration(demandee) == GenreDUCS::Annee);
+    const bool apart = !becomesYear && (deja.propre || deja.plusLongues.empty());
+    if (apart) {
+        // What is declared up to a later day is not replaced by a part of itself.
+        const DayNumber known = deja.propre ? deja.propre->D1_.DateDeclaration.get() : DayNumber();
+        plan.parties.push_back(
+            {demandee, {periode.debut, std::min(periode.fin, std::max(fin, known))}});
+    }
+    for (const F_DUCS1& other : deja.plusLongues) {
+        const GenreDUCS longer = genreDeDeclaration(other);
+        if (!settles || longer != GenreDUCS::Annee)
+            plan.parties.push_back(
+                {ofPeriod(demandee, longer, PeriodeDUCS(other)), PeriodeDUCS(other)});
+    }
+    plan.dejaDeclaree =
+        !deja.plusLongues.empty() && !(becomesYear && genreDeDeclaration(demandee) == genre);
+
+    if (settles && (endsYear || duringYear.propre)) {
+        plan.annee = annee;
+        std::vector<F_DUCS1> declared = duringYear.parties;
+        std::erase_if(declared, [&](const F_DUCS1& other) {
+            return other.D1_DeclarationNeant || (becomesYear && PeriodeDUCS(other) == periode);
+        });
+        if (apart)
+            declared.push_back(demandee);
+        for (const F_DUCS1& left : leftOf(annee, declared, genre))
+            plan.parties.push_back({left, PeriodeDUCS(left), true});
+    } else if (!duringYear.propre && genreDeDeclaration(demandee) != GenreDUCS::Annee &&
+               ((demandeRecapitulatif(periodicite) && endsYear) || duringYear.recapitulatif)) {
+        plan.recapitulatif = annee;
+    }
+    return plan;
+}
+
+std::vector<F_DUCS1> reclameesApresPurge(DayNumber limite)
+{
+    const TablesDUCS tables;
+    std::vector<F_DUCS1> claimed;
+    for (const F_DUCS1& entete : records(openFile<F_DUCS1>(), 1)) {
+        const GenreDUCS own = genreDeDeclaration(entete);
+        if (isBefore(limite, PeriodeDUCS(entete).fin) || own == GenreDUCS::Annee ||
+            entete.D1_DeclarationNeant)
+            continue;
+        const int periodicite = periodiciteDe(entete, tables);
+        const GenreDUCS genre = genreDePeriodicite(periodicite);
+        const auto isAwaited = [&](GenreDUCS longer, const Periode& periode) {
+            const DejaDeclare deja = dejaDeclare(ofPeriod(entete, longer, periode), tables);
+            return (!deja.propre && !deja.recapitulatif) || isBefore(limite, periode.fin);
+        };
+        const Periode quarter = TObjetDates::DonneBornesPeriode(TypePeriode::Trimestre,
+                                                                PeriodeDUCS(entete).debut, false);
+        const bool byYear = genre == GenreDUCS::Annee || demandeRecapitulatif(periodicite) ||
+                            demandeRegularisation(periodicite);
+        if ((own == GenreDUCS::Mois && genre == GenreDUCS::Trimestre &&
+             isAwaited(GenreDUCS::Trimestre, quarter)) ||
+            (byYear && isAwaited(GenreDUCS::Annee, yearOf(entete))))
+            claimed.push_back(entete);
+    }
+    return claimed;
+}
+
+} // namespace ravo

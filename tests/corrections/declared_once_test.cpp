@@ -1,0 +1,392 @@
+// What is declared to the funds over a year is what the payslips owe them, in whatever order the
+// periods are computed: each line of the table below is a way through the year, and is played for
+// each periodicity of a fund. A new way is one line.
+#include "corrected_company.h"
+
+#include "core/database/company/bases.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/histories/histories.h"
+#include "core/datamodel/records/F_CRC.h"
+#include "core/datamodel/records/F_DAS.h"
+#include "core/datamodel/records/F_DUCS2.h"
+#include "core/datamodel/records/F_HAFF.h"
+#include "core/datamodel/records/F_HCOT.h"
+#include "core/datamodel/records/F_HCUM.h"
+#include "core/datamodel/records/F_HST_CHANGEMENT.h"
+#include "core/datamodel/records/F_HST_ETABLISSEMENT.h"
+#include "core/payroll/calculation/batch_calculation.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/periods/period_closing.h"
+#include "features/dadsu/rules/annual_company.h"
+#include "features/dadsu/rules/records/F_TDU_PERIODE.h"
+#include "features/das/rules/crc_preparation.h"
+#include "features/das/rules/das_preparation.h"
+#include "features/ducs/rules/ducs_computation.h"
+#include "features/ducs/rules/ducs_tables.h"
+#include "support/core/recorded_interaction.h"
+#include "support/payroll/mark_printed.h"
+#include "support/sample/sample_fixture.h"
+
+#include <random>
+
+namespace ravo::test {
+namespace {
+
+constexpr int moisParAn = 12;
+
+void declare(GenreDUCS genre, int month, const std::function<void(PlageDUCS&)>& restrict = {})
+{
+    const int months = genre == GenreDUCS::Annee ? moisParAn : genre == GenreDUCS::Mois ? 1 : 3;
+    OptionsDUCS options{.plage = PlageDUCS::entiere(),
+                        .genre = genre,
+                        .periode = periodOfMonths(month, 2026, months)};
+    if (restrict)
+        restrict(options.plage);
+    EXPECT_NE(DUCS_E_LanceCalcul(options).issue, BilanDUCS::Echec);
+}
+
+using Step = std::function<void(int periodicite)>;
+
+Step month(int number)
+{
+    return [=](int) { declare(GenreDUCS::Mois, number); };
+}
+Step months(int first, int last)
+{
+    return [=](int) {
+        for (int number = first; number <= last; ++number)
+            declare(GenreDUCS::Mois, number);
+    };
+}
+Step quarter(int number)
+{
+    return [=](int) { declare(GenreDUCS::Trimestre, 3 * number - 2); };
+}
+Step year()
+{
+    return [](int) { declare(GenreDUCS::Annee, 1); };
+}
+// The periods of the fund itself that end within these months.
+Step usual(int first = 1, int last = moisParAn)
+{
+    return [=](int periodicite) {
+        const GenreDUCS genre = genreDePeriodicite(periodicite);
+        const int length = genre == GenreDUCS::Annee ? moisParAn : genre == GenreDUCS::Mois ? 1 : 3;
+        for (int start = 1; start <= moisParAn; start += length) {
+            if (start + length - 1 >= first && start + length - 1 <= last)
+                declare(genre, start);
+        }
+    };
+}
+Step inParts()
+{
+    return [](int periodicite) {
+        const GenreDUCS genre = genreDePeriodicite(periodicite);
+        for (int fund = 1; fund <= 4; ++fund) {
+            const int length = genre == GenreDUCS::Annee  ? moisParAn
+                               : genre == GenreDUCS::Mois ? 1
+                                                          : 3;
+            for (int start = 1; start <= moisParAn; start += length) {
+                for (const char* site : {"   1", "   2"}) {
+                    declare(genre, start, [=](PlageDUCS& plage) {
+                        plage.premiereCaisse = plage.derniereCaisse = Int16(fund);
+                        plage.premierEtablissement = plage.dernierEtablissement = site;
+                    });
+                }
+            }
+        }
+    };
+}
+// A tenth more on every payslip of that month.
+Step corrected(int number)
+{
+    return [=](int) {
+        const auto raise = [=]<typename R>(Day R::*date, const auto& amounts) {
+            const Periode periode = periodOfMonths(number, 2026, 1);
+            const auto lines = openFile<R>();
+            for (R& line : records(lines, 1)) {
+                if (line.*date < periode.debut || line.*date > periode.fin)
+                    continue;
+                for (Real* amount : amounts(line))
+                    *amount = *amount * 1.1;
+                ASSERT_TRUE(written(SMODIFIER(lines)));
+            }
+        };
+        raise(&F_HCOT::HC_Date, [](F_HCOT& line) {
+            return std::array{&line.HC_Base, &line.HC_.ValeurBase, &line.HC_Montant_Salarial,
+                              &line.HC_Montant_Patronal};
+        });
+        raise(&F_HCUM::HU_Date, [](F_HCUM& line) { return std::array{&line.HU_ValeurCumul}; });
+    };
+}
+Step moved(int first, int last)
+{
+    return [=](int) {
+        const Periode periode = periodOfMonths(first, 2026, last - first + 1);
+        const auto places = openFile<F_HAFF>();
+        for (F_HAFF& place : records(places, 1)) {
+            if (place.HA_Date < periode.debut || place.HA_Date > periode.fin)
+                continue;
+            place.ET_Etablissement = "   1";
+            ASSERT_TRUE(written(SMODIFIER(places)));
+        }
+    };
+}
+// Runs that nobody would make, in an order that is the same in each test.
+Step anything(unsigned seed)
+{
+    return [=](int periodicite) {
+        std::mt19937 random(seed);
+        const auto upTo = [&random](int limit) { return 1 + int(random() % unsigned(limit)); };
+        for (int run = 0; run < 12; ++run) {
+            const int kind = upTo(9);
+            (kind == 9  ? year()
+             : kind > 6 ? quarter(upTo(4))
+                        : month(upTo(moisParAn)))(periodicite);
+        }
+    };
+}
+
+struct Way {
+    const char* name;
+    std::vector<Step> steps;
+};
+
+const Way ways[] = {
+    {"in order", {usual()}},
+    {"each period twice", {usual(), usual()}},
+    {"the last quarter for all the funds", {usual(), quarter(4)}},
+    {"then December", {usual(), quarter(4), month(12)}},
+    {"December for all the funds", {usual(), month(12)}},
+    {"the last quarter by months", {months(1, 9), month(10), month(11), month(12)}},
+    {"two months of it, and then the usual", {usual(1, 9), month(10), month(11), usual(10)}},
+    {"an earlier month again", {usual(), month(5)}},
+    {"an earlier quarter again", {usual(), quarter(2)}},
+    {"a month late", {usual(1, 4), usual(6), month(5)}},
+    {"the first quarter late", {usual(4), quarter(1)}},
+    {"months, quarters, then the year", {months(1, 12), quarter(2), quarter(4), year()}},
+    {"the year, quarters, then months", {year(), quarter(4), quarter(2), months(1, 12)}},
+    {"the year at the end", {usual(), year(), month(12)}},
+    {"fund by fund and site by site", {inParts()}},
+    {"in parts after the whole", {usual(), inParts()}},
+    {"a corrected payslip, declared again", {usual(), corrected(5), month(5)}},
+    {"one of the last month", {usual(), corrected(12), usual(12)}},
+    {"corrected between a month and its quarter", {month(5), corrected(5), usual(), month(5)}},
+    {"the payslips of a site go to the other", {usual(), moved(1, 12), usual()}},
+    {"those of a quarter", {usual(), moved(10, 12), usual()}},
+    {"before anything of it is declared", {usual(1, 9), moved(10, 12), usual(10)}},
+    {"anything, then the usual", {anything(1), usual()}},
+    {"anything else", {anything(2), usual()}},
+    {"anything, and the year", {anything(3), year()}},
+    {"the usual, then anything", {usual(), anything(4)}},
+};
+
+double owed()
+{
+    const TablesDUCS tables;
+    std::set<int> contributions;
+    for (const F_RUB& item : tables.cotisations)
+        contributions.insert(item.RU_Rubrique);
+    double sum = 0;
+    for (const F_HCOT& line : records(openFile<F_HCOT>(), 1)) {
+        if (contributions.contains(line.HC_Rubrique))
+            sum += line.HC_Montant_Salarial + line.HC_Montant_Patronal;
+    }
+    return sum;
+}
+
+double toPay()
+{
+    double sum = 0;
+    for (const F_DUCS1& declaration : records(openFile<F_DUCS1>(), 1))
+        sum += declaration.D1_MontantAPayer;
+    return sum;
+}
+
+// What the declarations of the whole year hold.
+double summedUp()
+{
+    double sum = 0;
+    for (const F_DUCS2& line : records(openFile<F_DUCS2>(), 1))
+        sum += line.D2_Trimestre == 0 ? line.D2_Montant.get() : 0;
+    return sum;
+}
+
+void declareBy(int periodicite)
+{
+    constexpr Byte toTheCent = 3;
+    const auto attachments = openFile<F_ETC>();
+    for (F_ETC& each : records(attachments, 1)) {
+        each.EC_PDUCS_.Periodicite = Byte(periodicite);
+        each.EC_PDUCS_.Base.Arrondi = each.EC_PDUCS_.Montant.Arrondi = toTheCent;
+        ASSERT_TRUE(written(SMODIFIER(attachments)));
+    }
+}
+
+class YearOfAFund : public ::testing::TestWithParam<int> {};
+
+TEST_P(YearOfAFund, PaysItsPayslipsOnceWhateverTheOrder)
+{
+    RecordedInteraction user;
+    const OpenSample sample(SampleCompany::Annual);
+    declareBy(GetParam());
+    for (const Way& way : ways) {
+        SCOPED_TRACE(way.name);
+        const Transaction undone;
+        for (const Step& step : way.steps)
+            step(GetParam());
+        constexpr double roundings = 5;
+        EXPECT_NEAR(toPay(), owed(), roundings);
+        if (demandeRecapitulatif(GetParam()) || demandeRegularisation(GetParam())) {
+            EXPECT_NEAR(summedUp(), owed(), roundings);
+        }
+    }
+}
+INSTANTIATE_TEST_SUITE_P(Periodicity, YearOfAFund, ::testing::Range(0, 7));
+
+// --- The annual declarations
+
+using GrossBySite = std::map<std::pair<QString, QString>, double>; // by employee and site
+
+GrossBySite grossOfThePayslips()
+{
+    std::map<std::tuple<int, DayNumber, int>, QString> places;
+    for (const F_HAFF& place : records(openFile<F_HAFF>(), 1))
+        places[{place.SA_No_Salarie, place.HA_Date, place.HA_TypeDuBulletin}] =
+            place.ET_Etablissement;
+    GrossBySite paid;
+    for (const F_HCUM& each : records(openFile<F_HCUM>(), 1)) {
+        if (each.HU_Constante == Cumul::Brut)
+            paid[{each.SA_Matricule,
+                  places[{each.SA_No_Salarie, each.HU_Date, each.HU_TypeDuBulletin}]}] +=
+                each.HU_ValeurCumul;
+    }
+    return paid;
+}
+
+// Each has one line in each place where he was paid.
+GrossBySite grossOfTheDas()
+{
+    EXPECT_EQ(DAS_X2_PrepareDeclaration({.deposant = "   1"}).issue, BilanDAS::Preparee);
+    GrossBySite declared;
+    for (const F_DAS& line : records(openFile<F_DAS>(), 1))
+        EXPECT_TRUE(
+            declared.insert({{line.SA_Matricule, line.ET_Etablissement}, line.DS_Assiette}).second);
+    return declared;
+}
+
+GrossBySite grossOfThePensionFund()
+{
+    constexpr int fund = 2;
+    EXPECT_EQ(CRC_X_LancePreparation({.caisse = fund, .institution = "0123"}).issue,
+              BilanDAS::Preparee);
+    GrossBySite declared;
+    for (const F_CRC& line : records(openFile<F_CRC>(), 1))
+        declared[{line.SA_Matricule, line.ET_Etablissement}] += line.RS_.SalaireTotal;
+    return declared;
+}
+
+GrossBySite grossOfTheDadsu()
+{
+    const BaseDADSU das{GSOC_CheminBase()};
+    EXPECT_EQ(Generateur(yearToDeclare(), das).generate(), 0);
+    std::map<QString, QString> sites;
+    for (const F_ETA& site : records(openFile<F_ETA>(), 1))
+        sites[site.ET_NIC] = site.ET_Code;
+    GrossBySite declared;
+    const auto declarations = das.fichier<F_TDU_DECLARATION>();
+    EXPECT_TRUE(hasRecord(SDERNIERE(declarations, 1)));
+    for (const F_TDU_PERIODE& period : records(das.fichier<F_TDU_PERIODE>(), 1)) {
+        if (period.TDU_Declaration == declarations->IdDeclaration)
+            declared[{period.Matricule, sites[period.NIC]}] += period.BaseBrute;
+    }
+    return declared;
+}
+
+// One of the sample's employees is paid at the other site from June on.
+void dateTheMoveInMidMonth()
+{
+    const auto shift = []<typename R>(Day R::*date, int type) {
+        FileOwner owner;
+        const File<R> history(HST_PrepareCle(owner, type, "0015", JourDepuisDate(31, 5, 2026)));
+        ASSERT_TRUE(hasRecord(SCHERCHER(history, 1)));
+        (*history).*date = (*history).*date + 15;
+        ASSERT_TRUE(written(SMODIFIER(history)));
+    };
+    shift(&F_HST_CHANGEMENT::ACH_Date, TypeHistorique::Changement);
+    shift(&F_HST_ETABLISSEMENT::AE_Date, TypeHistorique::Etablissement);
+}
+
+TEST(AnnualDeclarations, PutEachPayslipWhereItWasMadeHoweverOftenTheyAreMade)
+{
+    RecordedInteraction user;
+    const OpenSample sample(SampleCompany::Annual);
+    const std::pair<const char*, std::function<void()>> stories[] = {
+        {"as it was", [] {}},
+        {"made again", [] {}},
+        {"after corrected payslips", [] { corrected(5)(0); }},
+        {"the move is dated in mid-month", dateTheMoveInMidMonth},
+    };
+    for (const auto& [name, story] : stories) {
+        SCOPED_TRACE(name);
+        story();
+        const GrossBySite paid = grossOfThePayslips();
+        const std::pair<const char*, GrossBySite> declarations[] = {
+            {"DAS", grossOfTheDas()},
+            {"fund", grossOfThePensionFund()},
+            {"DADS-U", grossOfTheDadsu()}};
+        for (const auto& [declaration, declared] : declarations) {
+            EXPECT_EQ(declared.size(), paid.size()) << declaration;
+            for (const auto& [whom, gross] : paid) {
+                const auto at = declared.find(whom);
+                ASSERT_NE(at, declared.end()) << declaration << whom.first.toStdString();
+                EXPECT_NEAR(at->second, gross, 2)
+                    << declaration << ' ' << whom.first.toStdString() << whom.second.toStdString();
+            }
+        }
+    }
+}
+
+// His box is ticked for that payslip, and unticked once it is closed, as the guide says.
+TEST(AnnualDeclarations, OfWhoWasPaidAfterHeLeftEndOnTheDayHeLeft)
+{
+    RecordedInteraction user;
+    const OpenSample sample; // February is open
+    const QString gone = "0009";
+    leaves(gone, JourDepuisDate(16, 1, 2026));
+    const auto expectsAnotherPayslip = [&](Byte state) {
+        editEmployee(
+            gone, [=](SaisieSalarie& saisie) { saisie.fiche.FP_EtatPaieComplementaire = state; });
+    };
+    expectsAnotherPayslip(EtatComplementaire::EnCours);
+    enterPayslip(gone, [](BulletinEnSaisie& bulletin) {
+        bulletin.enter(itemOf(310), Element::MontantSalarial,
+                       Operand::ofValue(700, Operand::Entered));
+    });
+    FileOwner owner;
+    ContexteLot lot;
+    CalculParLot february(owner, lot);
+    for ([[maybe_unused]] const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1))
+        february.BCAL_G_CalculeSalarie();
+    ASSERT_TRUE(february.finish().echecs.isEmpty());
+    markAllPrinted();
+    ASSERT_TRUE(closeMois().moisCloture);
+    expectsAnotherPayslip(EtatComplementaire::Aucun);
+
+    const BaseDADSU das{GSOC_CheminBase()};
+    TParamGenerationDADSU parametres = yearToDeclare();
+    parametres.fin = JourDepuisDate(28, 2, 2026);
+    ASSERT_EQ(Generateur(parametres, das).generate(), 0);
+    std::vector<std::pair<QString, DayNumber>> ends;
+    for (const F_TDU_PERIODE& period : records(das.fichier<F_TDU_PERIODE>(), 1)) {
+        if (period.Matricule == gone)
+            ends.emplace_back(period.MotifFin, period.Fin);
+    }
+    std::ranges::sort(ends);
+    EXPECT_EQ(ends, (std::vector<std::pair<QString, DayNumber>>{
+                        {"", JourDepuisDate(16, 1, 2026)}, {"096", JourDepuisDate(1, 1, 2026)}}));
+}
+
+} // namespace
+} // namespace ravo::test

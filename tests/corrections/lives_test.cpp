@@ -1,0 +1,438 @@
+// The same work is paid the same, however it is told: two employees of one company live the same
+// life, which the user tells in two ways. At the end they have had the same pay, contributions, tax
+// and leave, or a remark of the calculation has named the difference. A new life is a line of the
+// table below.
+#include "corrected_company.h"
+
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_HBNS.h"
+#include "core/datamodel/records/F_HCOT.h"
+#include "core/datamodel/records/F_HCUM.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/employees/employee_dates.h"
+#include "support/payroll/mark_printed.h"
+#include "support/payroll/month_fixture.h"
+
+namespace ravo::test {
+namespace {
+
+// Months count from January 2026.
+constexpr int lastMonth = 14;
+
+DayNumber day(int jour, int mois, int annee = 2026)
+{
+    return JourDepuisDate(jour, mois, annee);
+}
+
+using Geste = std::function<void(const QString& matricule)>;
+struct Fait {
+    int mois; // in which the user does it, before the payslips are calculated
+    Geste geste;
+};
+using Recit = std::vector<Fait>;
+
+struct Vie {
+    const char* nom;
+    Recit recit;
+    Recit autreRecit;
+    // What the calculation says in the second telling, when it isn't paid the same, and how often.
+    const char* remarque = nullptr;
+    int fois = 1;
+};
+
+// --- What the user does
+
+constexpr std::optional<double> defaultScale;
+
+Geste hired(DayNumber date, std::optional<double> impot = 5, double salaire = 2500)
+{
+    return [=](const QString& matricule) {
+        FileOwner owner;
+        EXPECT_TRUE(embaucheSalarie(owner.files(), {.matricule = matricule,
+                                                    .nom = "VIE",
+                                                    .salaire = salaire,
+                                                    .date = date,
+                                                    .impot = impot}));
+    };
+}
+
+Geste edited(const std::function<void(SaisieSalarie&)>& change)
+{
+    return [=](const QString& matricule) { editEmployee(matricule, change); };
+}
+
+Geste hireDateIs(DayNumber date)
+{
+    return edited([=](SaisieSalarie& saisie) { saisie.changeEmbauche(date); });
+}
+
+// 0 takes it back.
+Geste leavesOn(DayNumber date, const char* motif = "DEM")
+{
+    return edited([=](SaisieSalarie& saisie) {
+        saisie.changeDepart(date);
+        if (date != 0 && !departReporte(saisie.fiche))
+            carryDateDeDepart(saisie.fiche);
+        saisie.fiche.FP_Societe_.MotifDepart = date == 0 ? "" : motif;
+    });
+}
+
+Geste furtherPayslip(bool open)
+{
+    return edited([=](SaisieSalarie& saisie) {
+        saisie.fiche.FP_EtatPaieComplementaire =
+            open ? EtatComplementaire::EnCours : EtatComplementaire::Aucun;
+    });
+}
+
+Geste salaryIs(double salaire)
+{
+    return edited([=](SaisieSalarie& saisie) {
+        saisie.valeurs.salaire.SalaireBase = Operand::ofValue(salaire, Operand::Entered);
+    });
+}
+
+Geste asleep(bool dormant)
+{
+    return edited([=](SaisieSalarie& saisie) { saisie.fiche.FP_Etab_.MiseEnSommeil = dormant; });
+}
+
+Geste fixedTermUntil(DayNumber fin)
+{
+    return edited([=](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "CDD");
+        saisie.fiche.FP_Contrat_.DateFint = fin;
+    });
+}
+
+Geste absentOn(DayNumber jour)
+{
+    return [=](const QString& matricule) { isAbsent(matricule, "0100", {jour, jour}, 7); };
+}
+
+Geste typed(int item, Element element, double value)
+{
+    return [=](const QString& matricule) {
+        enterPayslip(matricule, [=](BulletinEnSaisie& bulletin) {
+            const F_RUB rubrique = itemOf(item);
+            EXPECT_TRUE(bulletin.addRubrique(rubrique));
+            bulletin.enter(rubrique, element, Operand::ofValue(value, Operand::Entered));
+        });
+    };
+}
+
+// Gives his payslip that period.
+Geste periodIs(Periode periode)
+{
+    return [=](const QString& matricule) {
+        enterPayslip(matricule, [=](BulletinEnSaisie& bulletin) {
+            bulletin.entete.debut = periode.debut;
+            bulletin.entete.fin = bulletin.entete.dateDePaie = periode.fin;
+        });
+    };
+}
+
+// Calculated in payslip entry, printed, and closed alone: on the last day of its period, or
+// earlier.
+void closesAloneOn(const QString& matricule, DayNumber date)
+{
+    const auto salaries = openFile<F_SAL>();
+    ASSERT_TRUE(found(ChercheSalarie(salaries, matricule)));
+    BulletinEnSaisie bulletin;
+    ASSERT_TRUE(bulletin.load(salaries.recordNumber()) && bulletin.compute());
+    markAllPrinted();
+    FileOwner owner;
+    ClotureParLot cloture(owner, {.mode = ModeCloture::Individuelle, .date = date});
+    ASSERT_TRUE(found(ChercheSalarie(owner.files().add<F_SAL>(), matricule)));
+    const IssueCloture issue = cloture.BCLO_G_ClotureSalarie();
+    EXPECT_TRUE(issue == IssueCloture::Cloture || issue == IssueCloture::Complete);
+    EXPECT_TRUE(cloture.commit());
+}
+
+void closesAlone(const QString& matricule)
+{
+    closesAloneOn(matricule, 0);
+}
+
+Geste closedAloneOn(DayNumber date)
+{
+    return [=](const QString& matricule) { closesAloneOn(matricule, date); };
+}
+
+Geste paidAlone(Periode periode)
+{
+    return [=](const QString& matricule) {
+        periodIs(periode)(matricule);
+        closesAlone(matricule);
+    };
+}
+
+// --- The lives
+
+const std::vector<Vie>& lives()
+{
+    static const std::vector<Vie> all{
+        {"one payslip a month, or two",
+         {{1, hired(day(1, 1))}},
+         {{1, hired(day(1, 1))}, {4, paidAlone({day(1, 4), day(15, 4)})}}},
+        {"a bonus with the month's payslip, or on one of its own",
+         {{1, hired(day(1, 1))}, {4, typed(310, Element::MontantSalarial, 400)}},
+         {{1, hired(day(1, 1))},
+          {5, periodIs({day(1, 4), day(30, 4)})},
+          {5, typed(310, Element::MontantSalarial, 400)},
+          {5, closesAlone}}},
+        {"hired on time, or learnt late",
+         {{5, hired(day(18, 5))}},
+         {{6, hired(day(18, 5))}, {6, paidAlone({day(18, 5), day(31, 5)})}}},
+        {"hired earlier than it was said",
+         {{1, hired(day(5, 1))}},
+         {{1, hired(day(12, 1))},
+          {2, hireDateIs(day(5, 1))},
+          {2, paidAlone({day(5, 1), day(11, 1)})}}},
+        {"the same, without paying those days",
+         {{1, hired(day(5, 1))}},
+         {{1, hired(day(12, 1))}, {2, hireDateIs(day(5, 1))}},
+         "du 05/01/2026 au 11/01/2026"},
+        {"hired later than it was said",
+         {{1, hired(day(12, 1))}},
+         {{1, hired(day(5, 1))}, {2, hireDateIs(day(12, 1))}},
+         "du 05/01/2026 au 11/01/2026"},
+        {"a departure on time, or learnt late",
+         {{1, hired(day(1, 1))}, {4, leavesOn(day(15, 4))}},
+         {{1, hired(day(1, 1))},
+          {5, leavesOn(day(15, 4))},
+          {5, furtherPayslip(true)},
+          {6, furtherPayslip(false)}},
+         "du 16/04/2026 au 30/04/2026"},
+        {"a second contract that follows, or a departure taken back",
+         {{1, hired(day(1, 1))},
+          {4, leavesOn(day(15, 4))},
+          {5, hireDateIs(day(16, 4))},
+          {5, paidAlone({day(16, 4), day(30, 4)})}},
+         {{1, hired(day(1, 1))},
+          {4, leavesOn(day(15, 4))},
+          {5, leavesOn(0)},
+          {5, paidAlone({day(16, 4), day(30, 4)})}}},
+        {"a departure taken back",
+         {{1, hired(day(1, 1))}},
+         {{1, hired(day(1, 1))}, {4, leavesOn(day(15, 4))}, {5, leavesOn(0)}},
+         "du 16/04/2026 au 30/04/2026"},
+        {"a departure put off",
+         {{1, hired(day(1, 1))}, {5, leavesOn(day(22, 5))}},
+         {{1, hired(day(1, 1))},
+          {4, leavesOn(day(15, 4))},
+          {5, leavesOn(day(22, 5))},
+          {5, paidAlone({day(16, 4), day(30, 4)})}}},
+        {"a fixed-term contract, or one that was prolonged after its end was paid",
+         {{1, hired(day(1, 1))}, {1, fixedTermUntil(day(30, 6))}, {6, leavesOn(day(30, 6), "FIN")}},
+         {{1, hired(day(1, 1))},
+          {1, fixedTermUntil(day(30, 4))},
+          {4, leavesOn(day(30, 4), "FIN")},
+          {5, leavesOn(0)},
+          {5, fixedTermUntil(day(30, 6))},
+          {6, leavesOn(day(30, 6), "FIN")}}},
+        {"the default scale of income tax, on one payslip or on two",
+         {{1, hired(day(1, 1), defaultScale)}},
+         {{1, hired(day(1, 1), defaultScale)}, {4, paidAlone({day(1, 4), day(15, 4)})}}},
+        {"a bonus with the last payslip, or on a further one",
+         {{1, hired(day(1, 1))},
+          {4, leavesOn(day(30, 4))},
+          {4, typed(310, Element::MontantSalarial, 400)}},
+         {{1, hired(day(1, 1))},
+          {4, leavesOn(day(30, 4))},
+          {5, furtherPayslip(true)},
+          {5, typed(310, Element::MontantSalarial, 400)},
+          {6, furtherPayslip(false)}}},
+        {"the same, in the year after",
+         {{1, hired(day(1, 1))},
+          {12, leavesOn(day(31, 12))},
+          {12, typed(310, Element::MontantSalarial, 400)}},
+         {{1, hired(day(1, 1))},
+          {12, leavesOn(day(31, 12))},
+          {13, furtherPayslip(true)},
+          {13, typed(310, Element::MontantSalarial, 400)},
+          {14, furtherPayslip(false)}}},
+        {"an absence on the month's payslip, or on the second of the month",
+         {{1, hired(day(1, 1))}, {3, absentOn(day(20, 3))}},
+         {{1, hired(day(1, 1))},
+          {3, paidAlone({day(1, 3), day(15, 3)})},
+          {3, absentOn(day(20, 3))}}},
+        {"the same, learnt once the whole month was paid",
+         {{1, hired(day(1, 1))}, {3, absentOn(day(20, 3))}},
+         {{1, hired(day(1, 1))}, {3, closedAloneOn(day(15, 3))}, {3, absentOn(day(20, 3))}}},
+        {"a departure at the end of a month, on time or learnt late",
+         {{1, hired(day(1, 1))}, {4, leavesOn(day(30, 4))}},
+         {{1, hired(day(1, 1))},
+          {5, leavesOn(day(30, 4))},
+          {5, furtherPayslip(true)},
+          {6, furtherPayslip(false)}}},
+        {"a raise on time, or the month after",
+         {{1, hired(day(1, 1))}, {4, salaryIs(2700)}},
+         {{1, hired(day(1, 1))},
+          {5, salaryIs(2700)},
+          {5, typed(100, Element::MontantSalarial, 2900)}}},
+        {"asleep for two months, or asleep by mistake before",
+         {{1, hired(day(1, 1))}, {4, asleep(true)}, {6, asleep(false)}},
+         {{1, hired(day(1, 1))},
+          {3, asleep(true)},
+          {3, asleep(false)},
+          {4, asleep(true)},
+          {6, asleep(false)}}},
+        {"a fixed-term contract that ends, with and without a departure",
+         {{1, hired(day(1, 1))}, {1, fixedTermUntil(day(31, 3))}, {3, leavesOn(day(31, 3), "FIN")}},
+         {{1, hired(day(1, 1))}, {1, fixedTermUntil(day(31, 3))}},
+         "finit le 31/03/2026",
+         lastMonth - 2},
+    };
+    return all;
+}
+
+// --- Their comparison
+
+using Figures = std::map<QString, double>;
+
+// What he has had of everything, and what he still has a right to.
+Figures figuresOf(const QString& matricule)
+{
+    FileOwner owner;
+    TBaseF& set = owner.files();
+    EXPECT_TRUE(found(ChercheSalarie(set.add<F_SAL>(), matricule)));
+    const int numero = set.add<F_SAL>()->SA_No_Salarie;
+    EXPECT_TRUE(LIRE_SAL(set, numero, LireSal::Tout));
+
+    Figures figures;
+    const auto add = [&](const QString& name, double value) { figures[name] += value; };
+    for (F_HCOT& line : records(openFile<F_HCOT>(), 1)) {
+        if (line.SA_No_Salarie != numero)
+            continue;
+        for (const auto& [element, name] : {std::pair(Element::BaseCotisation, "base"),
+                                            {Element::MontantSalarial, "salarié"},
+                                            {Element::MontantPatronal, "employeur"}})
+            add(QString("%1 %2").arg(line.HC_Rubrique).arg(name), *valeurHistorique(line, element));
+    }
+    constexpr std::pair<int, const char*> cumuls[] = {{Cumul::Brut, "brut"},
+                                                      {Cumul::NetAPayer, "net"},
+                                                      {Cumul::NetImposable, "net imposable"},
+                                                      {Cumul::CongesAcquis, "congés acquis"},
+                                                      {Cumul::CongesPris, "congés pris"}};
+    for (const F_HCUM& line : records(openFile<F_HCUM>(), 1)) {
+        for (const auto& [cumul, name] : cumuls) {
+            if (line.SA_No_Salarie == numero && line.HU_Constante == cumul)
+                add(name, line.HU_ValeurCumul);
+        }
+    }
+    constexpr int impot = 8700;
+    for (F_HBNS& line : records(openFile<F_HBNS>(), 1)) {
+        if (line.SA_No_Salarie == numero && line.HB_Rubrique == impot)
+            add("impôt", *valeurHistorique(line, Element::MontantSalarial));
+    }
+    const auto& conges = set.add<F_RENSSAL>()->FP_Conges_;
+    add("congés restants", conges.ResteAPrendre + conges.AcquisEnCours);
+    add("brut des congés précédents", conges.CumulsBrutPrecedent);
+    const F_CUMSAL* brut = CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(set), Cumul::BrutConges);
+    add("brut des congés en cours", brut ? brut->VB_.ValeurCum_.Annee.get() : 0);
+    return figures;
+}
+
+QStringList differences(const Figures& one, const Figures& other)
+{
+    constexpr double rounding = 0.1;
+    Figures names = one;
+    names.insert(other.begin(), other.end());
+    QStringList differences;
+    for (const auto& [name, unused] : names) {
+        const auto valueIn = [&name = name](const Figures& figures) {
+            const auto found = figures.find(name);
+            return found == figures.end() ? 0 : found->second;
+        };
+        if (std::abs(valueIn(one) - valueIn(other)) > rounding)
+            differences << QString("%1: %2, %3").arg(name).arg(valueIn(one)).arg(valueIn(other));
+    }
+    return differences;
+}
+
+struct Employe {
+    QString matricule;
+    const Recit& recit;
+    QStringList remarques = {};
+};
+
+class Lives : public MonthCompany {
+public:
+    void play(std::vector<Employe>& employes)
+    {
+        for (int mois = 1; mois <= lastMonth; ++mois) {
+            for (const Employe& employe : employes) {
+                SCOPED_TRACE(employe.matricule.toStdString());
+                for (const Fait& fait : employe.recit) {
+                    if (fait.mois == mois)
+                        fait.geste(employe.matricule);
+                }
+            }
+            calculate(employes);
+            markAllPrinted();
+            ASSERT_TRUE(closeMois().moisCloture) << mois;
+            ASSERT_TRUE(mois == lastMonth || openNextMonth());
+        }
+    }
+
+private:
+    void calculate(std::vector<Employe>& employes)
+    {
+        FileOwner owner;
+        CalculParLot calcul(owner, lot);
+        for (const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1)) {
+            const QString matricule = salarie.SA_Matricule.text().trimmed();
+            calcul.BCAL_G_CalculeSalarie();
+            const auto his = std::ranges::find(employes, matricule, &Employe::matricule);
+            his->remarques << lot.anomalies;
+        }
+        EXPECT_TRUE(calcul.finish().echecs.isEmpty());
+    }
+
+    RecordedInteraction user_;
+};
+
+void expectSamePay()
+{
+    std::vector<Employe> employes;
+    for (const Vie& vie : lives()) {
+        for (const Recit* recit : {&vie.recit, &vie.autreRecit})
+            employes.push_back(
+                {QString::number(employes.size() + 1).rightJustified(4, '0'), *recit});
+    }
+    Lives company;
+    company.play(employes);
+    for (std::size_t rank = 0; rank < lives().size(); ++rank) {
+        const Vie& vie = lives()[rank];
+        SCOPED_TRACE(vie.nom);
+        const Employe& one = employes[2 * rank];
+        const Employe& other = employes[2 * rank + 1];
+        EXPECT_EQ(one.remarques.join('\n').toStdString(), "");
+        if (vie.remarque) {
+            EXPECT_EQ(other.remarques.filter(vie.remarque).size(), vie.fois)
+                << other.remarques.join('\n').toStdString();
+            continue;
+        }
+        EXPECT_EQ(other.remarques.join('\n').toStdString(), "");
+        const QStringList unlike =
+            differences(figuresOf(one.matricule), figuresOf(other.matricule));
+        EXPECT_TRUE(unlike.isEmpty()) << unlike.join('\n').toStdString();
+    }
+}
+
+TEST(TheSameLife, IsPaidTheSame)
+{
+    expectSamePay();
+}
+
+TEST(TheSameLifeOnAServer, IsPaidTheSame)
+{
+    const SqlServer server;
+    expectSamePay();
+}
+
+} // namespace
+} // namespace ravo::test
