@@ -153,9 +153,9 @@ void remarkPendingAdvance(const BulletinCalcule& bulletin)
 {
     const Class_CumulSalarie& cumuls = *bulletin.contexte.cumuls;
     if (hasOpenAcompte(cumuls))
-        bulletin.remarques << programText(u"CAL42");
+        bulletin.remarques << programText(u"CAL47");
     else if (hasAcompteToPay(cumuls))
-        bulletin.remarques << programText(u"CAL43");
+        bulletin.remarques << programText(u"CAL48");
 }
 
 } // namespace
