@@ -106,6 +106,8 @@ TEST_F(EmployeeDocuments, WhatADepartureGivesRightToIsOnThePaperAndInItsTotals)
     start("ROUSSEL", "Attestation pour l'assurance chômage");
     user.fill("Dernier jour travaillé et payé", "31/01/2026");
     user.click("Continuer");
+    user.click("Emploi et caisses");
+    user.fill("N° à la caisse spéciale", "MINES-4071");
     user.click("Indemnités de rupture");
     user.fill("Fin de contrat à durée déterminée", "500");
     user.fill("Rupture de l'apprentissage", "30");
@@ -115,7 +117,7 @@ TEST_F(EmployeeDocuments, WhatADepartureGivesRightToIsOnThePaperAndInItsTotals)
     EXPECT_EQ(user.text("Dont indemnités légales"), "530,00");
     answer("Imprimer");
     EXPECT_THAT(pdf.text(), AllOf(Holds("Transaction 900,00"), Holds("apprentissage 30,00"),
-                                  Holds("Total des indemnités 1 430,00")));
+                                  Holds("Total des indemnités 1 430,00"), Holds("MINES-4071")));
 
     start("GUÉRIN", "Attestation pour l'assurance chômage");
     user.fill("Dernier jour travaillé et payé", "31/01/2026");

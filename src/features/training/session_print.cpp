@@ -116,6 +116,7 @@ private:
         Categorie = 35,
         Detail = 39, // any other line; `genre` says which
         DetailFinance,
+        DetailSansNombre,
         Lettre = 47,
         Critere,
         Signature,
@@ -662,6 +663,8 @@ private:
         Ligne& ligne = add(session, Detail, genre);
         ligne.intitule = export_ ? libelle : libelle + " : " + texte.trimmed();
         ligne.financement = texte.trimmed();
+        if (!export_)
+            ligne.bloc = DetailSansNombre;
         return &ligne;
     }
 
@@ -767,17 +770,21 @@ private:
             finance(paye, financementDeFormation(cout.typeFinancement, cout.organisme));
         }
         for (const auto& [date, absences] : participation.dates) {
-            for (const F_ABSENCE_PARTIC& absence : absences)
-                detail("PA",
-                       libelleDeFormation(NatureCode::NatureEvenement, absence.NE_CodeNature) +
-                           ' ' + datesDe(absence),
-                       0, 0);
+            for (const F_ABSENCE_PARTIC& absence : absences) {
+                Ligne& ligne =
+                    detail("PA",
+                           libelleDeFormation(NatureCode::NatureEvenement, absence.NE_CodeNature) +
+                               ' ' + datesDe(absence),
+                           0, 0);
+                if (!export_)
+                    ligne.bloc = DetailSansNombre;
+            }
         }
     }
 
     static QString datesDe(const F_ABSENCE_PARTIC& absence)
     {
-        const QString jours = programText(u"SESDAT").arg(
+        const QString jours = programText(u"SESDAT").toLower().arg(
             FormateDate(absence.AB_PeriodeDebut) +
                 (absence.AB_ApresMidi ? programText(u"FOR012") : QString()),
             FormateDate(absence.AB_PeriodeFin) +
