@@ -191,7 +191,7 @@ TEST_F(EmployeeDocuments, TheAssistantOfADepartureGivesPapersThatAgree)
         open("Solde de tout compte");
         user.click(button);
         answer("Imprimer");
-        EXPECT_THAT(pdf.text(), AllOf(Holds(net), Holds("Indemnité de licenciement 1 500,00")));
+        EXPECT_THAT(pdf.text(), AllOf(Holds(net), Holds("Indemnité de rupture 1 500,00")));
         open("Attestation pour l'assurance chômage");
         user.click(button);
         answer("Imprimer");
