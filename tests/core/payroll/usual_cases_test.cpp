@@ -132,6 +132,22 @@ TEST_F(UsualCases, GiveWhatIsDue)
     }
 }
 
+TEST_F(UsualCases, TheTenthLeavesOutACarForAsLongAsHeHadIt)
+{
+    hirePaid("1", 2600);
+    pays(305, 3000);
+    save();
+    runMonths(4);
+    select("1");
+    pays(600, 300);
+    save();
+    runMonths(1);
+    select("1");
+    enterCumul(Cumul::CongesPris, 10);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(510), 1280); // (5 x 2,600 + 3,000) / 10 / 12.5 a day
+}
+
 TEST_F(UsualCases, AHealthCoverOfHisOwnLasts)
 {
     hirePaid("1", 2000);
