@@ -245,7 +245,7 @@ TEST_F(EmployeeDocuments, TheAssistantPaysTheLeaveThatALeaverHasNotTaken)
     }
 }
 
-// A company may add questions of its own to the four of the plan.
+// A company may add questions of its own to the seven of the plan.
 TEST_F(EmployeeDocuments, TheAssistantAsksEveryQuestionOfADeparture)
 {
     const auto questions = openFile<F_QUESTION>();
@@ -262,10 +262,11 @@ TEST_F(EmployeeDocuments, TheAssistantAsksEveryQuestionOfADeparture)
     user.click("Suivant");
     user.click("Suivant");
     user.click("Calculer");
-    user.click("Suivant"); // three questions, then five
+    user.click("Suivant"); // three questions, then five, then four
     EXPECT_TRUE(user.shows("Réponse#5"));
     user.click("Suivant");
-    EXPECT_FALSE(user.shows("Réponse#2"));
+    EXPECT_TRUE(user.shows("Réponse#4"));
+    EXPECT_FALSE(user.shows("Réponse#5"));
     user.fill("Réponse", "120");
     user.click("Suivant");
     user.click("Calculer");
