@@ -11,6 +11,7 @@
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/entry/answers.h"
 #include "core/payroll/periods/advances.h"
+#include "core/payroll/periods/payments_made.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
@@ -158,11 +159,24 @@ void remarkLostAdvance(const BulletinCalcule& bulletin)
 // The net would be paid on top of it.
 void remarkPendingAdvance(const BulletinCalcule& bulletin)
 {
-    const Class_CumulSalarie& cumuls = *bulletin.contexte.cumuls;
-    if (hasOpenAcompte(cumuls))
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    if (hasOpenAcompte(*contexte.cumuls))
         bulletin.remarques << programText(u"CAL47");
-    else if (hasAcompteToPay(cumuls))
-        bulletin.remarques << programText(u"CAL48");
+    DayNumber payeLe = 0;
+    bool impaye = false;
+    for (const F_CUM2SAL* acompte : contexte.cumuls->lignes<F_CUM2SAL>()) {
+        if (!attendSonVersement(acompte->VC_Cumul_))
+            continue;
+        const DejaSorti sorti = dejaSorti(
+            contexte.fichiers, {.salarie = acompte->SA_NumeroSal,
+                                .acompte = acompte->VC_Numero - NumeroCumul::PremierAcompte + 1});
+        payeLe = std::max(payeLe, sorti.date);
+        impaye |= !sorti.present;
+    }
+    if (payeLe != 0)
+        bulletin.say(u"CAL48", FormateDate(payeLe));
+    if (impaye)
+        bulletin.remarques << programText(u"CAL49");
 }
 
 } // namespace
