@@ -243,8 +243,9 @@ TEST_F(PayCycle, ARunOnSeveralCompaniesLeavesOutFormerAmountsAndNamesThem)
     calculate();
     markAllPrinted();
     takeBonusOutOfTheGross();
-    const QScopedValueRollback companies(
-        SocietesMarquees, std::function([own = GSOC_CheminBase()] { return QStringList{own}; }));
+    const QScopedValueRollback companies(SocietesMarquees, std::function([own = GSOC_CheminBase()] {
+                                             return SocietesDuLot{{own}};
+                                         }));
     const ModeTraitementScope unattended(ModeTraitement::Lot);
     startClosing();
     user.click("Clôturer");

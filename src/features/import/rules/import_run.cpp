@@ -138,9 +138,10 @@ private:
         others.finish();
         const bool done = result == ResultatImportation::Faite && !journal_.echec && pay.save() &&
                           !reads.failed() && !transaction.failed();
-        pay.finish();
         if (done && collecting_)
             return 0;
+        if (done)
+            pay.finish();
         return done && transaction.commit() ? 0 : CodeImportation::Annulee;
     }
 

@@ -36,7 +36,8 @@ public:
     void noteSiDejaDonnee(const ValeurDonnee& valeur);
     // False when a write failed.
     bool save();
-    // Once all is saved: says whose past pay is still incomplete.
+    // After the last line: names the absences that a former version of the file had given, and
+    // whose past pay is still incomplete.
     void finish();
 
 private:
@@ -57,6 +58,7 @@ private:
         bool pointage = false;
     };
 
+    void noteDefautsDuPasse();
     bool completeLaJournee();
     int openSalarie(const QString& matricule);
     int checkElement(const QString& texte);
@@ -64,6 +66,8 @@ private:
     // Adds the event to `saisis`, unless it is refused.
     bool create(ContexteEvaluation& contexte, const Evenement& lu, std::vector<F_GHRSAL>& saisis);
     bool isSaved(const File<F_GHRSAL>& file, const F_GHRSAL& evenement);
+    int dernierAvant(const File<F_GHRSAL>& file);
+    void nameDisparues(const QString& matricule, const std::vector<Evenement>& lus);
     bool isSeuil(const ShortString<4>& nature);
 
     JournalImportation& journal_;
@@ -84,6 +88,7 @@ private:
     F_GHRSAL evenement_;
     std::vector<Valeur> valeurs_;
     std::vector<Evenement> evenements_;
+    std::map<QString, std::vector<Evenement>> absencesLues_; // by employee, of the whole file
     std::optional<std::set<QString>> seuils_; // the natures that overtime is worked out under
     std::vector<Travail> travaux_;
     struct Passe {
