@@ -1,5 +1,6 @@
 #include "core/payroll/employees/past_elsewhere.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
@@ -8,6 +9,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/paid_history.h"
+#include "core/payroll/events/event_records.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -159,6 +161,21 @@ QStringList defautsDuPasse(ContexteEvaluation& contexte)
     return faults;
 }
 
+QStringList absencesReglees(ContexteEvaluation& contexte)
+{
+    const DayNumber veille = addDays(premierJourRegleIci(*contexte.fiche), -1);
+    QStringList texts;
+    for (const F_GHRSAL& absence : evenementsFinissant(
+             contexte.donnees->file<F_GHRSAL>(), contexte.fiche->SA_No_Salarie, {veille, veille})) {
+        const F_GHR* nature = contexte.donnees->nature(absence.NE_CodeNature);
+        if (!isCancelled(absence) && agitSurLeBulletin(nature) &&
+            nature->NE_TypeNombre == TypeNature::Absences)
+            texts << programText(u"CAL59").arg(FormateDate(absence.EV_PeriodeDebut),
+                                               FormateDate(absence.EV_PeriodeFin));
+    }
+    return texts;
+}
+
 bool isReprisAvecLaSociete(ContexteEvaluation& contexte)
 {
     const auto premier =
@@ -166,6 +183,23 @@ bool isReprisAvecLaSociete(ContexteEvaluation& contexte)
     const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
     return premier && premier->HA_No_Cloture == 1 && embauche != 0 &&
            isBefore(embauche, premier->HA_DebutPaiement);
+}
+
+DayNumber premierJourRegleIci(const F_RENSSAL& fiche)
+{
+    DayNumber premier = 0;
+    const auto bulletins = openFile<F_HAFF>();
+    PrepareCleHistoAffectation(*bulletins, fiche.SA_No_Salarie, PremierJour, 0);
+    for (const F_HAFF& bulletin : recordsFromKey(bulletins, 1)) {
+        if (bulletin.SA_No_Salarie != fiche.SA_No_Salarie || bulletin.HA_Date == DateSansFin)
+            break;
+        if (!isImporte(bulletin))
+            return bulletin.HA_No_Cloture == 1 ? std::max(premier, bulletin.HA_DebutPaiement.get())
+                                               : premier;
+        premier = addDays(std::max(bulletin.HA_FinPaiement, bulletin.HA_Date), 1);
+    }
+    return isPremierMois() ? std::max(premier, SocieteCourante->DonnePAI().DonneMoisDePaie().debut)
+                           : premier;
 }
 
 Periode joursSansBulletin(const BulletinPaye& premier, const F_RENSSAL& fiche, DayNumber debut)

@@ -22,8 +22,15 @@ QString passeManquant(ContexteEvaluation& contexte);
 // Where the pay that was imported for him is incomplete, or contradicts itself. One text for each.
 QStringList defautsDuPasse(ContexteEvaluation& contexte);
 
+// His absences that went on into the days paid here: what was before is not withheld again.
+QStringList absencesReglees(ContexteEvaluation& contexte);
+
 // Whether he was there before the first month, as the payslips on file tell it.
 bool isReprisAvecLaSociete(ContexteEvaluation& contexte);
+
+// The first day that this company pays him for itself, as far as the payslips on file tell it; else
+// 0. Absences of earlier days were settled elsewhere.
+DayNumber premierJourRegleIci(const F_RENSSAL& fiche);
 
 // The days from `debut` on that he was employed before the company's first month, and that no
 // payslip on file tells of. The end comes before the start when there are none. `premier` is his

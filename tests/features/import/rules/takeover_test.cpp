@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
+#include "core/maintenance/installation/model_workbooks.h"
 #include "core/payroll/employees/employee_edit.h"
 #include "core/platform/paths.h"
 #include "core/printing/import/format_source.h"
@@ -66,6 +67,11 @@ protected:
         EXPECT_TRUE(file.open(QIODevice::WriteOnly));
         file.write(workbook.toUtf8());
         file.close();
+        return importFile(list, name);
+    }
+
+    QString importFile(const char* list, const QString& name)
+    {
         QStringList report;
         TParamImportation parametres;
         parametres.fichierImport = name;
@@ -344,6 +350,55 @@ TEST_F(Takeover, AsksNothingOfWhoHasNoPast)
                                                    .date = JourDepuisDate(1, 3, 2020),
                                                    .impot = 0}));
     EXPECT_EQ(firstRemarks(), "");
+}
+
+// An absence that goes on from June is withheld from July on, as if only that part had been typed.
+TEST_F(Takeover, WithholdsNothingForDaysThatWereSettledElsewhere)
+{
+    const QString titles = "Matricule;Nature;Du;Au;Nombre\n";
+    struct Absence {
+        const char* list;
+        const char* whole;
+        const char* july;
+    };
+    const Absence absences[] = {
+        {"AT", "0001;0110;15/06/2026;10/07/2026;\n", "0001;0110;01/07/2026;10/07/2026;\n"},
+        {"ABSENCES", "0001;0100;15/06/2026;10/07/2026;140\n",
+         "0001;0100;01/07/2026;10/07/2026;56\n"},
+        {"ABSENCES", "0001;0200;15/06/2026;10/07/2026;23\n", "0001;0200;01/07/2026;10/07/2026;9\n"},
+    };
+    for (const Absence& absence : absences) {
+        SCOPED_TRACE(absence.whole);
+        std::vector<Pay> pays;
+        for (const char* row : {absence.july, absence.whole}) {
+            startInJuly({});
+            ASSERT_TRUE(embaucheSalarie(company->files(), {.matricule = "0001",
+                                                           .nom = "ROUX",
+                                                           .salaire = 2200,
+                                                           .date = JourDepuisDate(1, 3, 2021),
+                                                           .impot = 0}));
+            import(absence.list, titles + row);
+            const QString said = firstRemarks();
+            EXPECT_EQ(said.contains("Absence du 15/06/2026 au 30/06/2026"), row == absence.whole)
+                << said.toStdString();
+            pays.push_back(payOf("0001"));
+        }
+        EXPECT_GT(pays[0].size(), 5);
+        EXPECT_EQ(pays[1], pays[0]);
+    }
+}
+
+TEST_F(Takeover, TheModelWorkbooksShowAWholeMonth)
+{
+    ASSERT_TRUE(installModelWorkbooks());
+    company.emplace(2026, 2);
+    company->hirePaid("0101", 2450.5);
+    importFile("HR", productPath(modeleDeClasseur("HR", "Historique des rubriques")));
+    EXPECT_THAT(importFile("HC", productPath(modeleDeClasseur("HC", "Historique des cumuls")))
+                    .toStdString(),
+                Not(HasSubstr("reprise")));
+    EXPECT_EQ(firstRemarks(), "");
+    EXPECT_NEAR(payOf("0101")["cotisation patronale 7600"], -378.45, 0.1);
 }
 
 // A cumul that was given stands, whichever list comes first.
