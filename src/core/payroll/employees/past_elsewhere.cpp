@@ -53,8 +53,10 @@ ReductionPassee reductionPassee(const ContexteEvaluation& contexte)
     ReductionPassee reduction;
     for (const F_CST_RUBRIQUE& somme : contexte.donnees->rubriquesSommees("RG_ACQUISE")) {
         const F_RUB* rubrique = contexte.donnees->rubrique(somme.CRB_CodeRubrique);
-        const LigneBulletin ligne(*contexte.bulletin, rubrique ? *rubrique : F_RUB());
-        if (!rubrique || !ligne)
+        if (!rubrique)
+            continue;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (!ligne)
             continue;
         reduction.surBulletin |= ligne.estActive();
         if (const auto totaux = ligne.totaux(Element::MontantPatronal))
