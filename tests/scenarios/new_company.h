@@ -82,7 +82,7 @@ public:
 
     void leaveEverything()
     {
-        for (int depth = 0; depth < 10 && user.screenNumber() != 0; ++depth)
+        for (int depth = 0; depth < 4 && user.screenNumber() != 0; ++depth)
             user.press(Qt::Key_Escape);
         ASSERT_EQ(user.screenNumber(), 0) << user.boxText().toStdString();
     }
