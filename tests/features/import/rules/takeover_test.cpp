@@ -6,7 +6,9 @@
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/maintenance/installation/model_workbooks.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/employee_edit.h"
+#include "core/payroll/employees/past_elsewhere.h"
 #include "core/platform/paths.h"
 #include "core/printing/import/format_source.h"
 #include "features/import/rules/import_run.h"
@@ -385,6 +387,25 @@ TEST_F(Takeover, WithholdsNothingForDaysThatWereSettledElsewhere)
         }
         EXPECT_GT(pays[0].size(), 5);
         EXPECT_EQ(pays[1], pays[0]);
+    }
+}
+
+// What the annual declarations say of the year.
+TEST_F(Takeover, TheMonthsThatNoPayslipTellsOfAreKnown)
+{
+    const Workbooks whole = firstHalf();
+    const DayNumber january = JourDepuisDate(1, 1, 2026);
+    for (const bool imported : {false, true}) {
+        startInJuly(imported ? whole : Workbooks{whole.staff, {}, {}});
+        company->runMonths(1);
+        company->select("0001");
+        HistoriqueDePaie paie;
+        paie.read(*company->files().add<F_SAL>(), {january, JourDepuisDate(31, 12, 2026)});
+        ASSERT_FALSE(paie.bulletins().empty());
+        const Periode missing =
+            joursSansBulletin(paie.bulletins().front(), company->fiche(), january);
+        EXPECT_EQ(missing.debut, january);
+        EXPECT_EQ(missing.fin, imported ? addDays(january, -1) : JourDepuisDate(30, 6, 2026));
     }
 }
 
