@@ -440,6 +440,18 @@ TEST_F(StandardPlan, AccidentsCostTheRateOfTheEstablishmentOrElseTheCompanys)
     }
 }
 
+// As a payslip model gives it to those who work in another town.
+TEST_F(StandardPlan, TheMobilityLevyFollowsTheRateOfItsLine)
+{
+    hirePaid("0001", 2200);
+    for (const double rate : {0, 2}) {
+        enter(2630, Element::TauxPatronal, rate);
+        ASSERT_TRUE(calculate());
+        EXPECT_EQ(value(2630, Element::MontantPatronal), 22 * rate);
+        EXPECT_EQ(value(2630, Element::Base), rate == 0 ? 0 : 2200);
+    }
+}
+
 TEST_F(StandardPlan, WhoWasHiredInAClosedMonthIsReportedUntilItIsPaid)
 {
     hirePaid("1", 2000);

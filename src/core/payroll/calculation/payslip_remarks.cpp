@@ -8,6 +8,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/entry/answers.h"
 #include "core/payroll/periods/advances.h"
@@ -156,6 +157,25 @@ void remarkLostAdvance(const BulletinCalcule& bulletin)
     }
 }
 
+// In the first month, whoever has a past must bring it. Later only his leave may still tell that it
+// was never given; others may take theirs in advance.
+void remarkPastElsewhere(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    if (isPremierMois()) {
+        const QString missing = passeManquant(contexte);
+        if (!missing.isEmpty())
+            bulletin.remarques << missing;
+        bulletin.remarques << defautsDuPasse(contexte) << absencesReglees(contexte);
+        return;
+    }
+    const double taken = CALCCST_LitValeurCumul(contexte, Cumul::CongesPris);
+    const double left = bulletin.fiche().FP_Conges_.ResteAPrendre - taken -
+                        CALCCST_LitValeurCumul(contexte, Cumul::CongesPris, ValeurCumul::Mois);
+    if (taken > 0 && left < 0 && isReprisAvecLaSociete(contexte))
+        bulletin.say(u"CAL58", formatAmount(left));
+}
+
 // The net would be paid on top of it.
 void remarkPendingAdvance(const BulletinCalcule& bulletin)
 {
@@ -190,8 +210,9 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
         remarkNegativePay(bulletin);
         remarkOwedNet(bulletin);
     }
-    for (const auto remark : {remarkDaysToSettle, remarkEndedContract, remarkDeparture,
-                              remarkPeriod, remarkLostAdvance, remarkPendingAdvance})
+    for (const auto remark :
+         {remarkDaysToSettle, remarkEndedContract, remarkDeparture, remarkPeriod, remarkLostAdvance,
+          remarkPendingAdvance, remarkPastElsewhere})
         remark(bulletin);
     return remarques;
 }

@@ -83,6 +83,10 @@ void SaisieSalarie::commence(int copieDe)
             readValeursDuContrat(Get_PCumulSalarie(set_), fiche.FP_Salaire_.Type).salaire;
     }
     valeurs.periodesPayees = Operand::ofValue(1);
+    if (const F_CST* taux = donneesDePaie(owner_)->constanteDuCumul(cumulTauxImpot)) {
+        valeurs.tauxImpot = taux->CT_Constante1;
+        valeurs.tauxImpot.flags &= ~Operand::Entered;
+    }
     LIRE_SAL(set_, 0, LireSal::Tout);
     *stockee_ = fiche;
     propose_ = {fiche.FP_Salaire_.Type, valeurs.salaire.HoraireBase, valeurs.horaireReference};

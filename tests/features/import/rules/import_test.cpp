@@ -118,11 +118,11 @@ protected:
     }
     std::string said() const { return report.join('\n').toStdString(); }
 
-    const Cells roux = {{"Matricule", "0002"},       {"Nom", "ROUX"},
-                        {"Prénom", "Éloïse"},        {"Date de naissance", "03/02/1944"},
-                        {"Code postal", "01000"},    {"Date d'embauche", "01/01/2026"},
-                        {"Modèle de bulletin", "1"}, {"Salaire", "2500,00"},
-                        {"Horaire", "151,67"},       {"IBAN", "FR7630006000011234567890189"},
+    const Cells roux = {{"Matricule", "0002"},         {"Nom", "ROUX"},
+                        {"Prénom", "Éloïse"},          {"Date de naissance", "03/02/1944"},
+                        {"Code postal", "01000"},      {"Date d'embauche", "01/01/2026"},
+                        {"Modèle de bulletin", "1"},   {"Salaire", "2500,00"},
+                        {"Horaire mensuel", "151,67"}, {"IBAN", "FR7630006000011234567890189"},
                         {"BIC", "AGRIFRPPXXX"}};
     TParamImportation parametres;
     QByteArray file;
@@ -1241,6 +1241,35 @@ TEST_F(ImportDonnees, TheModelWorkbooksAreImportedAlikeFromEachFormat)
     select("0009");
     ASSERT_TRUE(calculate());
     EXPECT_EQ(cumul(Cumul::Brut), 2450);
+}
+
+// What a person meant, and what the spreadsheet made of it
+TEST_F(ImportDonnees, QuestionsWhatMayMeanSomethingElse)
+{
+    const QString csv = QDir::current().filePath("salariés.csv");
+    writeFile("salariés.csv",
+              QString("Matricule;Nom;Prénom;Date de naissance;Date d'embauche;Salaire;Horaire\n"
+                      "0001;ROUX;Anne;20226;20226;2500;35\n"
+                      "0002;Roux;Anne;;01/01/2026;2500,5;151,67\n"
+                      "0003;BLANC;Luc;;01/01/2026;1.250;151,67\n")
+                  .toUtf8());
+    EXPECT_EQ(runWorkbook("SALARIES", csv), 0);
+    for (const char* said : {"note 2 Date d'embauche: Ce nombre est lu comme le 17/05/1955. Si "
+                             "c'était 02/02/2026",
+                             "35,00 h par semaine font 151,67 h", "note 3 : 0001 a le même nom",
+                             "refus 4 Salaire: Ce point", "1 refusée"})
+        EXPECT_THAT(this->said(), HasSubstr(said));
+    EXPECT_THAT(this->said(), Not(HasSubstr("Date de naissance: ")));
+
+    // A true number of a workbook has its dot too.
+    writeFile("nombres.csv", "Matricule,Nature,Du,Au,Nombre,Nombre\n"
+                             "'0002,0100,12/01/2026,12/01/2026,7,2.375\n");
+    const QString workbook = QDir::current().filePath("nombres.xlsx");
+    ASSERT_EQ(QProcess::execute("ssconvert", {"nombres.csv", workbook}), 0);
+    EXPECT_EQ(runWorkbook("ABSENCES", workbook), 0);
+    EXPECT_THAT(this->said(), HasSubstr("la colonne n° 6 est lue, et la n° 5 ne l'est pas"));
+    ASSERT_EQ(all<F_GHRSAL>().size(), 1);
+    EXPECT_EQ(all<F_GHRSAL>()[0].CT_Nombre.value(), 2.375);
 }
 
 TEST_F(ImportDonnees, AWorkbookNamesItsRowsAndColumns)
