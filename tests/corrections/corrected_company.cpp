@@ -3,7 +3,9 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/payroll/calculation/batch_calculation.h"
+#include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/events/event_entry.h"
 #include "core/payroll/payslips/outdated_payslips.h"
 #include "core/payroll/periods/period_opening.h"
 #include "core/payroll/plan/standard_hire.h"
@@ -165,6 +167,28 @@ void enterPayslip(const QString& matricule, const std::function<void(BulletinEnS
     ASSERT_TRUE(bulletin.load(salaries.recordNumber()));
     change(bulletin);
     ASSERT_TRUE(bulletin.save());
+}
+
+void onTime(const QString& matricule, const TravailDeTemps& work)
+{
+    FileOwner owner;
+    ASSERT_TRUE(found(ChercheSalarie(owner.files().add<F_SAL>(), matricule)));
+    LotDeTemps lot(owner);
+    EXPECT_EQ(lot.process(work), IssueTemps::Fait) << lot.anomalies().join(' ').toStdString();
+    lot.commit();
+}
+
+void isAbsent(const QString& matricule, const char* nature, Periode jours, double nombre)
+{
+    onTime(matricule, [=](ContexteEvaluation& contexte) {
+        F_GHRSAL evenement;
+        evenement.SA_No_Salarie = contexte.salarie->SA_No_Salarie;
+        evenement.NE_CodeNature = nature;
+        evenement.EV_PeriodeDebut = jours.debut;
+        evenement.EV_PeriodeFin = evenement.EV_DateValidite = jours.fin;
+        evenement.CT_Nombre = Operand::ofValue(nombre, Operand::Entered);
+        return createEvenementSaisi(contexte, evenement, false);
+    });
 }
 
 F_RUB itemOf(int code)

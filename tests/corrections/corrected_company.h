@@ -6,6 +6,7 @@
 
 #include "core/payroll/employees/employee_edit.h"
 #include "core/payroll/entry/open_payslip.h"
+#include "core/payroll/events/time_batch.h"
 #include "support/core/recorded_interaction.h"
 #include "support/sample/sample_fixture.h"
 
@@ -52,6 +53,8 @@ void leaves(const QString& matricule, DayNumber date);
 void lookAtEmployee(const QString& matricule, const std::function<void(SaisieSalarie&)>& look);
 void editEmployee(const QString& matricule, const std::function<void(SaisieSalarie&)>& change);
 void enterPayslip(const QString& matricule, const std::function<void(BulletinEnSaisie&)>& change);
+void onTime(const QString& matricule, const TravailDeTemps& work);
+void isAbsent(const QString& matricule, const char* nature, Periode jours, double nombre);
 template <DictionaryRecord R>
 void editRecord(const std::function<bool(const R&)>& isIt, const std::function<void(R&)>& change)
 {

@@ -15,7 +15,6 @@
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/stoppage_entry.h"
-#include "core/payroll/events/time_batch.h"
 #include "core/payroll/loans/loan_entry.h"
 #include "core/payroll/parameters/item_usage.h"
 #include "core/payroll/periods/salary_raise.h"
@@ -238,30 +237,13 @@ Correction parameter(const char* name, std::function<bool(const R&)> isIt,
             [=] { editRecord<R>(isIt, [&](R& record) { former->storeInto(champ(record)); }); }};
 }
 
-void onTime(const char* employee, const TravailDeTemps& work)
-{
-    FileOwner owner;
-    ASSERT_TRUE(found(ChercheSalarie(owner.files().add<F_SAL>(), employee)));
-    LotDeTemps lot(owner);
-    EXPECT_EQ(lot.process(work), IssueTemps::Fait) << lot.anomalies().join(' ').toStdString();
-    lot.commit();
-}
-
 Correction absence(const char* name, const char* employee, const char* nature, Periode jours,
                    double nombre)
 {
     const auto known = std::make_shared<F_GHRSAL>();
     return {name,
             [=] {
-                onTime(employee, [=](ContexteEvaluation& contexte) {
-                    F_GHRSAL evenement;
-                    evenement.SA_No_Salarie = contexte.salarie->SA_No_Salarie;
-                    evenement.NE_CodeNature = nature;
-                    evenement.EV_PeriodeDebut = jours.debut;
-                    evenement.EV_PeriodeFin = evenement.EV_DateValidite = jours.fin;
-                    evenement.CT_Nombre = Operand::ofValue(nombre, Operand::Entered);
-                    return createEvenementSaisi(contexte, evenement, false);
-                });
+                isAbsent(employee, nature, jours, nombre);
                 for (const F_GHRSAL& each : records(openFile<F_GHRSAL>(), 5))
                     *known = each; // the highest identifier
             },

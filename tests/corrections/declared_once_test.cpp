@@ -9,6 +9,7 @@
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_CRC.h"
 #include "core/datamodel/records/F_DAS.h"
+#include "core/datamodel/records/F_DUCS2.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
@@ -203,6 +204,15 @@ double toPay()
     return sum;
 }
 
+// What the declarations of the whole year hold.
+double summedUp()
+{
+    double sum = 0;
+    for (const F_DUCS2& line : records(openFile<F_DUCS2>(), 1))
+        sum += line.D2_Trimestre == 0 ? line.D2_Montant.get() : 0;
+    return sum;
+}
+
 void declareBy(int periodicite)
 {
     constexpr Byte toTheCent = 3;
@@ -228,6 +238,9 @@ TEST_P(YearOfAFund, PaysItsPayslipsOnceWhateverTheOrder)
             step(GetParam());
         constexpr double roundings = 5;
         EXPECT_NEAR(toPay(), owed(), roundings);
+        if (demandeRecapitulatif(GetParam()) || demandeRegularisation(GetParam())) {
+            EXPECT_NEAR(summedUp(), owed(), roundings);
+        }
     }
 }
 INSTANTIATE_TEST_SUITE_P(Periodicity, YearOfAFund, ::testing::Range(0, 7));

@@ -107,6 +107,11 @@ Geste fixedTermUntil(DayNumber fin)
     });
 }
 
+Geste absentOn(DayNumber jour)
+{
+    return [=](const QString& matricule) { isAbsent(matricule, "0100", {jour, jour}, 7); };
+}
+
 Geste typed(int item, Element element, double value)
 {
     return [=](const QString& matricule) {
@@ -129,8 +134,9 @@ Geste periodIs(Periode periode)
     };
 }
 
-// Calculated in payslip entry, printed, and closed alone.
-void closesAlone(const QString& matricule)
+// Calculated in payslip entry, printed, and closed alone: on the last day of its period, or
+// earlier.
+void closesAloneOn(const QString& matricule, DayNumber date)
 {
     const auto salaries = openFile<F_SAL>();
     ASSERT_TRUE(found(ChercheSalarie(salaries, matricule)));
@@ -138,11 +144,21 @@ void closesAlone(const QString& matricule)
     ASSERT_TRUE(bulletin.load(salaries.recordNumber()) && bulletin.compute());
     markAllPrinted();
     FileOwner owner;
-    ClotureParLot cloture(owner, {.mode = ModeCloture::Individuelle});
+    ClotureParLot cloture(owner, {.mode = ModeCloture::Individuelle, .date = date});
     ASSERT_TRUE(found(ChercheSalarie(owner.files().add<F_SAL>(), matricule)));
     const IssueCloture issue = cloture.BCLO_G_ClotureSalarie();
     EXPECT_TRUE(issue == IssueCloture::Cloture || issue == IssueCloture::Complete);
     EXPECT_TRUE(cloture.commit());
+}
+
+void closesAlone(const QString& matricule)
+{
+    closesAloneOn(matricule, 0);
+}
+
+Geste closedAloneOn(DayNumber date)
+{
+    return [=](const QString& matricule) { closesAloneOn(matricule, date); };
 }
 
 Geste paidAlone(Periode periode)
@@ -238,6 +254,20 @@ const std::vector<Vie>& lives()
           {13, furtherPayslip(true)},
           {13, typed(310, Element::MontantSalarial, 400)},
           {14, furtherPayslip(false)}}},
+        {"an absence on the month's payslip, or on the second of the month",
+         {{1, hired(day(1, 1))}, {3, absentOn(day(20, 3))}},
+         {{1, hired(day(1, 1))},
+          {3, paidAlone({day(1, 3), day(15, 3)})},
+          {3, absentOn(day(20, 3))}}},
+        {"the same, learnt once the whole month was paid",
+         {{1, hired(day(1, 1))}, {3, absentOn(day(20, 3))}},
+         {{1, hired(day(1, 1))}, {3, closedAloneOn(day(15, 3))}, {3, absentOn(day(20, 3))}}},
+        {"a departure at the end of a month, on time or learnt late",
+         {{1, hired(day(1, 1))}, {4, leavesOn(day(30, 4))}},
+         {{1, hired(day(1, 1))},
+          {5, leavesOn(day(30, 4))},
+          {5, furtherPayslip(true)},
+          {6, furtherPayslip(false)}}},
         {"a raise on time, or the month after",
          {{1, hired(day(1, 1))}, {4, salaryIs(2700)}},
          {{1, hired(day(1, 1))},

@@ -1,13 +1,16 @@
 // The DADS-U declaration of the sample company's year, from the menus.
 #include "core/database/company/bases.h"
+#include "core/datamodel/employee/employee_access.h"
 #include "core/platform/module_path.h"
 #include "core/platform/paths.h"
 #include "core/runtime/dates.h"
+#include "core/session/rights.h"
 #include "features/dadsu/rules/declarations_base.h"
 #include "features/dadsu/rules/records/F_TDU_ETABLISSEMENT.h"
 #include "features/dadsu/rules/records/F_TDU_PERIODE.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
+#include "toolkit/common/employee_numbers.h"
 #include "toolkit/screens/bars/explorer_bar.h"
 
 #include <QScopedValueRollback>
@@ -19,6 +22,7 @@ namespace {
 using ::testing::AllOf;
 using ::testing::Contains;
 using ::testing::ElementsAre;
+using ::testing::Not;
 using ::testing::SizeIs;
 
 class AnnualDeclarationScreens : public ProgramTest {
@@ -108,6 +112,28 @@ TEST_F(AnnualDeclarationScreens, CountWhomEachSiteEmployedOnTheLastDay)
     for (const F_TDU_ETABLISSEMENT& each : records(base.fichier<F_TDU_ETABLISSEMENT>(), 1))
         counts.push_back(each.Effectif);
     EXPECT_THAT(counts, ElementsAre(14, 5));
+}
+
+TEST_F(AnnualDeclarationScreens, ShowNobodyWhoseRecordTheUserMayNotOpen)
+{
+    constexpr int hisLevel = 5;
+    constexpr int salariesDeclares = 686;
+    prepare();
+    const auto salaries = openFile<F_SAL>();
+    ASSERT_TRUE(found(ChercheSalarie(salaries, "0002")));
+    salaries->SA_Confidentialite = hisLevel;
+    ASSERT_TRUE(written(SMODIFIER(salaries)));
+    const QScopedValueRollback rights(currentRights());
+    for (const int function : {DroitSalarie::Modifier, DroitSalarie::Consulter})
+        currentRights().set(function, allRights & ~(1 << hisLevel));
+
+    user.command("Consulter les salariés");
+    EXPECT_THAT(user.rows(), SizeIs(19));
+    EXPECT_THAT(user.rows(), Not(Contains(Says("BENALI"))));
+    user.click("Fermer");
+    user.command(Command{Command::Screen, salariesDeclares});
+    EXPECT_THAT(pdf.text(),
+                AllOf(Says("AUBRY"), Not(Says("BENALI")), Says("ne les couvre pas : 1")));
 }
 
 class DeclarationOfAnOpenYear : public ProgramTest {};

@@ -4,6 +4,7 @@
 #include "core/datamodel/records/F_SALIV_A.h"
 #include "core/datamodel/records/F_SALIV_E.h"
 #include "core/payroll/documents/hiring_declaration.h"
+#include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/letters/letter_templates.h"
 #include "core/payroll/letters/zip_archive.h"
 #include "core/payroll/periods/period_closing.h"
@@ -18,6 +19,7 @@
 #include "support/ui/grid_cells.h"
 
 #include <QFile>
+#include <QLabel>
 #include <QRegularExpression>
 #include <QScopeGuard>
 
@@ -66,6 +68,16 @@ TEST_F(EmployeeDocuments, ACertificateAgreesWithThePayslipAndKeepsWhatTheUserCor
     EXPECT_THAT(pdf.text(), AllOf(Holds("01/01/2026 31/01/2026 31/01/2026"), Holds("2 180,00"),
                                   Holds("2 347,80")));
 
+    start("ROUSSEL", "Attestation pour l'assurance chômage");
+    user.fill("Dernier jour travaillé et payé", "31/12/2025");
+    user.click("Recalculer les montants");
+    // January pays his leave.
+    EXPECT_TRUE(std::ranges::any_of(user.screen().findChildren<QLabel*>(), [](const QLabel* label) {
+        return label->text().startsWith("Le bulletin du 31/01/2026 le paie encore");
+    }));
+    user.press(Qt::Key_Escape);
+    if (user.screenNumber() == Boite::Enregistrer)
+        user.click("Non");
     start("ROUSSEL", "Attestation pour l'assurance chômage");
     user.fill("Dernier jour travaillé et payé", "31/12/2025");
     user.click("Reprendre tel quel");
@@ -199,6 +211,39 @@ TEST_F(EmployeeDocuments, TheAssistantOfADepartureGivesPapersThatAgree)
     user.press(Qt::Key_Return);
     ASSERT_TRUE(closeMois().moisCloture);
     papersAgree([this](const char* paper) { start("N'DIAYE", paper); }, "Recalculer les montants");
+}
+
+TEST_F(EmployeeDocuments, TheAssistantPaysTheLeaveThatALeaverHasNotTaken)
+{
+    {
+        const auto salaries = openFile<F_SAL>();
+        ASSERT_TRUE(found(ChercheSalarie(salaries, "0015")));
+        BulletinEnSaisie bulletin;
+        ASSERT_TRUE(bulletin.load(salaries.recordNumber()));
+        const auto rubriques = openFile<F_RUB>();
+        PrepareCleRubrique(rubriques, 520);
+        ASSERT_TRUE(found(SCHERCHER(rubriques, 2)));
+        bulletin.removeRubrique(*rubriques);
+        ASSERT_TRUE(bulletin.save());
+    }
+    start("N'DIAYE", "Assistant de départ");
+    user.fill("Date de départ", "28/02/2026");
+    user.fill("Motif", "LIC");
+    user.click("Suivant");
+    user.click("Suivant");
+    user.click("Calculer");
+    expectBox("Congés non pris au départ");
+    user.click("Oui");
+    // An answer that is put back to 0 leaves what the calculation finds.
+    for (const auto& [answered, gross] : {std::pair("2", "2 369,24"), {"0", "5 034,77"}}) {
+        user.fill("Réponse", answered);
+        user.click("Suivant");
+        user.click("Suivant");
+        user.click("Calculer");
+        EXPECT_EQ(user.text("Salaire brut"), gross);
+        user.click("Précédent");
+        user.click("Précédent");
+    }
 }
 
 // A company may add questions of its own to the four of the plan.

@@ -1,18 +1,24 @@
 // Sends every command of the main menu on the sample company, and leaves what opens by Esc.
 #include "app/shell/commands/main_menu.h"
 #include "core/database/company/bases.h"
+#include "core/database/database.h"
 #include "core/datamodel/company/company.h"
+#include "core/runtime/program.h"
 #include "core/session/commands.h"
 #include "core/session/function_list.h"
 #include "core/session/rights.h"
+#include "core/session/rights_files.h"
 #include "core/session/run_mode.h"
-#include "support/program/program_fixture.h"
+#include "core/session/users.h"
+#include "february_fixture.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/windows/command_states.h"
 
+#include <QAbstractButton>
 #include <QAction>
 #include <QApplication>
+#include <QLineEdit>
 
 namespace ravo::test {
 namespace {
@@ -20,7 +26,7 @@ namespace {
 // They end the program, or start another one.
 const std::set<int> leaving = {0, 1, 26};
 
-class EveryCommand : public ProgramTest {
+class EveryCommand : public FebruaryScenario {
 protected:
     void sendEach();
 
@@ -53,7 +59,30 @@ protected:
                                                                                           : nullptr;
     }
 
+    // The commands of the screen's menus and tools, and its buttons; their names with them.
+    std::vector<std::function<void()>> offeredBy(TMyMDIChild& screen)
+    {
+        std::vector<std::function<void()>> all;
+        offeredNames.clear();
+        const auto add = [&](auto* each, QString text, auto press) {
+            text = text.section('\t', 0, 0).remove('&').remove(u'…');
+            if (!each->isVisible() || !each->isEnabled() || text.isEmpty() ||
+                offeredNames.contains(text))
+                return;
+            offeredNames << text;
+            all.push_back([each, press] { press(each); });
+        };
+        for (QAction* action : screen.findChildren<QAction*>()) {
+            if (!action->menu())
+                add(action, action->text(), [](QAction* a) { a->trigger(); });
+        }
+        for (QAbstractButton* button : screen.findChildren<QAbstractButton*>())
+            add(button, button->text(), [](QAbstractButton* b) { b->click(); });
+        return all;
+    }
+
     std::size_t messagesSeen = 0;
+    QStringList offeredNames;
 };
 
 void EveryCommand::sendEach()
@@ -98,46 +127,180 @@ TEST_F(EveryCommand, IsSoundOrGreyedWithNoCompany)
     EXPECT_GT(sent, 20);
 }
 
-// Each list whose "Modifier" is refused opens its rows to be seen only.
+constexpr int hiddenLevel = 5;
+
+// He opens and prints every list, but for the employees of that level, and has no other right.
+RightsTable rightToLookOnly()
+{
+    constexpr int openCompany = 24600;
+    RightsTable rights;
+    for (const Fonction& function : functionList()) {
+        const QString label = function.label();
+        const bool looks =
+            function.marker('S') == "I" || label == "Consulter" || label == "Imprimer";
+        const std::uint16_t levels =
+            function.hasDetailedRights() ? allRights & ~(1 << hiddenLevel) : allRights;
+        rights.set(function.number(),
+                   looks || function.number() == openCompany ? levels : noRights);
+    }
+    return rights;
+}
+
+// A digest of each file's records.
+std::map<std::string, std::size_t> contentOfCompany()
+{
+    std::map<std::string, std::size_t> digests;
+    for (const TableDescription* table : databaseOf()->dictionary().tables) {
+        const RecordFile file;
+        if (!opened(SOUVRIRSTRUCTURE(file, table->structure, *databaseOf())))
+            continue;
+        std::size_t& digest = digests[std::string(table->name)];
+        for (Status read = SPREMIERE(file, 0); hasRecord(read); read = SAVANCER(file, 0))
+            digest = qHashBits(file.buffer().data(), file.buffer().size(), digest + 1);
+    }
+    return digests;
+}
+
+// The amounts of his pay, as they are shown but for the blanks.
+QSet<QString> payOf(const QString& matricule)
+{
+    OnFile employee(matricule);
+    QSet<QString> amounts;
+    for (const F_CUMSAL* cumul : Get_PCumulSalarie(employee).lignes<F_CUMSAL>()) {
+        for (const double amount :
+             {cumul->VB_.ElementCum.value(), double(cumul->VB_.ValeurCum_.Intermediaire)}) {
+            if (amount > 1000)
+                amounts << QString::number(amount, 'f', 2).replace('.', ',');
+        }
+    }
+    return amounts;
+}
+
+// What the front window shows, without its blanks.
+QString shownBy(QWidget& window)
+{
+    QString text;
+    for (const QAbstractItemView* view : window.findChildren<QAbstractItemView*>()) {
+        const QAbstractItemModel* model = view->isVisible() ? view->model() : nullptr;
+        for (int row = 0; model && row < model->rowCount(); ++row) {
+            for (int column = 0; column < model->columnCount(); ++column)
+                text += model->index(row, column).data().toString() + '|';
+        }
+    }
+    for (const QLineEdit* field : window.findChildren<QLineEdit*>())
+        text += field->text() + '|';
+    for (const QLabel* label : window.findChildren<QLabel*>())
+        text += label->text() + '|';
+    return text.removeIf([](QChar character) { return character.isSpace(); });
+}
+
+// The lists' commands and buttons are pressed one after the other, and what opens is left by Esc.
 TEST_F(EveryCommand, ChangesNothingForWhoeverMayOnlyConsult)
 {
-    // False for a processing whose rights are not those of a list.
-    const auto refuseChanges = [](int traitement) {
-        const int change = traitement * 100 + 2;
-        currentRights().set(change, noRights);
-        return std::ranges::find(functionList(), change, &Fonction::number) != functionList().end();
+    const QString hidden = "0010";
+    calculateFebruary();
+    const auto salaries = openFile<F_SAL>();
+    QSet<QString> hisPay = payOf(hidden);
+    for (const F_SAL& salarie : records(salaries, 1)) {
+        if (salarie.SA_Matricule.text() != hidden)
+            hisPay -= payOf(salarie.SA_Matricule);
+    }
+    ASSERT_GT(hisPay.size(), 3);
+    ASSERT_TRUE(found(ChercheSalarie(salaries, hidden)));
+    salaries->SA_Confidentialite = hiddenLevel;
+    ASSERT_TRUE(written(SMODIFIER(salaries)));
+    const QSet<QString> colleague = payOf("0002");
+    int othersShown = 0;
+    const auto expectHidden = [&](const QString& name) {
+        QWidget* box = QApplication::activeModalWidget();
+        const QString shown = shownBy(box ? *box : static_cast<QWidget&>(user.screen()));
+        othersShown += std::ranges::any_of(
+            colleague, [&](const QString& amount) { return shown.contains(amount); });
+        for (const QString& amount : hisPay) {
+            EXPECT_FALSE(shown.contains(amount))
+                << amount.toStdString() << " after \"" << name.toStdString() << "\" in screen "
+                << user.screenNumber();
+        }
     };
-    int seen = 0;
+
+    ASSERT_TRUE(OPUT_CreeUtilisateur("MDU", "Marie Dupont", "") &&
+                writeRights("MDU", rightToLookOnly()));
+    setCurrentUserCode("MDU");
+    ASSERT_TRUE(UFILED_ChargeDroitsUtilisateur("MDU"));
+    const auto before = contentOfCompany();
+    ASSERT_GT(before.size(), 100);
+
+    int lists = 0;
+    int pressed = 0;
+    int records = 0;
+    const auto leave = [this](int list) {
+        for (int depth = 0; depth < 8 && somethingIsOpen() &&
+                            (user.screenNumber() != list || QApplication::activeModalWidget());
+             ++depth)
+            user.press(Qt::Key_Escape);
+        user.takeErrors();
+    };
     for (const int commande : registeredCommands()) {
         QAction* row = usableRow(commande);
         if (!row)
             continue;
-        SCOPED_TRACE(row->text().toStdString());
-        user.run([row] { row->trigger(); });
-        const int list = user.screenNumber();
-        const auto* contexte =
-            list == 0 ? nullptr : dynamic_cast<const ContexteListe*>(&user.screen().Contexte());
-        if (contexte && contexte->numeroTraitement != 0 && contexte->nbLignes() > 0 &&
-            user.screen().commands().available(Commande::Modifier) &&
-            refuseChanges(contexte->numeroTraitement)) {
-            user.command(Command{Command::Field, Commande::Modifier});
-            const auto* opened =
-                user.screenNumber() == list
-                    ? nullptr
-                    : dynamic_cast<const ContexteStandard*>(&user.screen().Contexte());
-            if (opened) {
-                ++seen;
-                EXPECT_TRUE(opened->readOnly()) << "screen " << user.screenNumber();
+        const auto open = [&] {
+            user.run([row] { row->trigger(); });
+            const int list = user.screenNumber();
+            const auto* contexte =
+                list == 0 ? nullptr : dynamic_cast<const ContexteListe*>(&user.screen().Contexte());
+            return contexte && contexte->numeroTraitement != 0 ? list : 0;
+        };
+        const int list = open();
+        lists += list != 0;
+        if (list != 0 && !user.screen().findChildren<QAbstractItemView*>().isEmpty() &&
+            !user.rows().filter("|BENALI|").isEmpty()) {
+            user.selectRow("BENALI");
+            expectHidden("BENALI");
+            user.press(Qt::Key_Return);
+            if (somethingIsOpen())
+                expectHidden("BENALI");
+            leave(list);
+        }
+        for (std::size_t rank = 0; list != 0; ++rank) {
+            if (user.screenNumber() != list && open() != list)
+                break;
+            if (!user.screen().findChildren<QAbstractItemView*>().isEmpty() &&
+                !user.rows().filter("|HAMON|").isEmpty())
+                user.selectRow("HAMON");
+            const std::vector<std::function<void()>> offered = offeredBy(user.screen());
+            if (rank >= offered.size())
+                break;
+            const QString name = offeredNames[rank];
+            user.run(offered[rank]);
+            ++pressed;
+            if (somethingIsOpen())
+                expectHidden(name);
+            if (name == "Modifier" && user.screenNumber() != list &&
+                !QApplication::activeModalWidget()) {
+                ++records;
                 EXPECT_TRUE(user.screen().EnConsultation()) << "screen " << user.screenNumber();
             }
+            if (user.screenNumber() == list && !QApplication::activeModalWidget())
+                user.takeErrors();
+            else
+                leave(list);
+            const auto after = contentOfCompany();
+            for (const auto& [file, digest] : after) {
+                EXPECT_EQ(digest, before.at(file))
+                    << file << " after \"" << name.toStdString() << "\" in screen " << list;
+            }
+            ASSERT_EQ(after, before);
         }
-        for (int depth = 0; depth < 6 && somethingIsOpen(); ++depth)
-            user.press(Qt::Key_Escape);
-        EXPECT_EQ(user.takeErrors().join("; "), "");
+        leave(0);
         if (!SocieteCourante || modeExecution() != ModeExecution::Normal)
             user.run([this] { window().root.ROOTUNIT_OuvreSociete(sampleCompanyPath()); });
     }
-    EXPECT_GT(seen, 30);
+    EXPECT_GT(lists, 50);
+    EXPECT_GT(pressed, 700);
+    EXPECT_GT(records, 30);
+    EXPECT_GT(othersShown, 0) << "the search for amounts finds none";
+    setCurrentUserCode(codeAdministrateur);
 }
 
 class EveryCommandOnAServer : public SqlServer, public EveryCommand {};

@@ -1,6 +1,7 @@
 // Prints every report of the main menu from its screen, with the choices that it proposes.
 #include "app/shell/commands/main_menu.h"
 #include "core/session/commands.h"
+#include "core/session/function_list.h"
 #include "core/session/rights.h"
 #include "february_fixture.h"
 #include "support/core/little_room.h"
@@ -61,8 +62,10 @@ TEST_F(EveryReport, LeavesOutWhoeverIsAboveTheUsersLevel)
 
     fixeNiveau("0010", hisLevel);
     const QScopedValueRollback rights(currentRights());
-    for (RightsTable::Entry& entry : currentRights().entries)
-        entry.rights &= ~(1 << hisLevel);
+    for (const Fonction& function : functionList()) {
+        if (function.hasDetailedRights())
+            currentRights().set(function.number(), allRights & ~(1 << hisLevel));
+    }
     constexpr int auxiliaryAccounts = 181; // a list of accounts, whoever they belong to
     for (const int commande : namingHim) {
         if (commande == auxiliaryAccounts)

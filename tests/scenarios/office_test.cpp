@@ -68,7 +68,6 @@ protected:
         people_ += count;
     }
 
-private:
     int people_ = 15; // in the sample, at least
 };
 
@@ -80,6 +79,42 @@ TEST_F(Office, ListsAndReportsAskTheServerNoMoreForManyEmployees)
     const auto many = trips();
     for (const auto& [command, count] : many) {
         EXPECT_LE(count, few.at(command) + 12) << command.toStdString();
+    }
+}
+
+// At 5 ms each way a hundred questions are a second.
+TEST_F(Office, WorkOnOneEmployeeAsksTheServerLittle)
+{
+    const auto tripsOf = [](const std::function<void()>& act) {
+        const qint64 before = statements();
+        act();
+        return statements() - before;
+    };
+    hire(60);
+    user.command("Calculer les bulletins");
+    user.click("Calculer");
+    EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == Boite::Information; }, 60000));
+    leave();
+    const qint64 printing = tripsOf([&] {
+        user.command("Éditer les bulletins");
+        user.choose("Sortie", "Un fichier PDF par salarié");
+        user.click("Lancer");
+        EXPECT_TRUE(
+            user.waitFor([&] { return user.boxText().contains("prêts à être clôturés"); }, 60000));
+    });
+    leave();
+    EXPECT_LE(printing, 8 * people_ + 40);
+
+    for (const auto& [list, most] :
+         {std::pair("Liste des salariés", 70), {"Saisie des bulletins", 70}}) {
+        user.command(list);
+        user.selectRow("AUBRY");
+        user.press(Qt::Key_Return); // what it reads once for all is no matter
+        user.press(Qt::Key_Escape);
+        user.selectRow("BENALI");
+        EXPECT_LE(tripsOf([&] { user.press(Qt::Key_Return); }), most) << list;
+        EXPECT_LE(tripsOf([&] { user.press(Qt::Key_F9); }), 40) << list;
+        leave();
     }
 }
 

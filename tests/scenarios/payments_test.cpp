@@ -195,6 +195,33 @@ TEST_F(Payments, AnAdvanceGoesToTheAccountAskedFor)
     EXPECT_EQ(user.screenNumber(), 5662);
 }
 
+TEST_F(Payments, AnAdvanceThatNoPayslipTakesBackIsNamedBeforeTheNetLeaves)
+{
+    user.command("Acomptes");
+    user.selectRow("0013");
+    user.press(Qt::Key_Return);
+    user.fill("À verser", "300");
+    user.click("Enregistrer");
+    close();
+    const auto named =
+        AllOf(Says("ne retient pas"), Says("MARCHAND"), Says("Intégrer les acomptes"));
+    user.command("Éditer les bulletins");
+    user.click("Lancer");
+    EXPECT_THAT(user.boxText(), named);
+    user.click("Non");
+    close();
+    user.command("Virements");
+    user.file = productPath("SALAIRES.xml");
+    user.click("Créer le fichier de virements");
+    EXPECT_THAT(user.boxText(), named);
+    user.click("Non");
+    EXPECT_FALSE(QFile::exists(*user.file));
+    close();
+    user.command("État des paiements");
+    print();
+    EXPECT_THAT(user.boxText(), named);
+}
+
 TEST_F(Payments, WhatBanksNeedIsCheckedBeforeAnyFile)
 {
     forgetFirstBic<F_RENSSAL>(

@@ -171,6 +171,29 @@ TEST_F(PayslipEntry, ItsPeriodIsConfirmedOutsideTheMonthAndComesBackWithItsStart
     EXPECT_EQ(user.text("Au"), "28/02/2026");
 }
 
+TEST_F(PayslipEntry, APaidMonthGetsItsBonusAloneAndANegativeNetIsNamed)
+{
+    openPayslip();
+    user.fill("Du", "01/01/2026");
+    user.fill("Au", "31/01/2026");
+    EXPECT_THAT(user.boxText(), Says("précède le mois de paie"));
+    user.click("Oui");
+    goTo("Prime exceptionnelle", gain);
+    enter("400");
+    user.press(Qt::Key_F9);
+    EXPECT_EQ(cumul(Cumul::Brut), 400);
+
+    goTo("Prime exceptionnelle", gain);
+    enter("-400");
+    user.press(Qt::Key_F9);
+    constexpr int anomaly = 314;
+    for (const char* what : {"Le salaire brut est négatif", "Le net à payer est négatif"}) {
+        ASSERT_EQ(user.screenNumber(), anomaly);
+        EXPECT_THAT(user.boxText(), Says(what));
+        user.press(Qt::Key_Return);
+    }
+}
+
 TEST_F(PayslipEntry, AnEmptiedVariableIsWorkedOutAgain)
 {
     openPayslip();

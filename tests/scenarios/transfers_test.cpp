@@ -48,6 +48,16 @@ protected:
             user.press(Qt::Key_Escape);
     }
 
+    void openNewPlan()
+    {
+        user.command("Nouvelle société");
+        user.fill("Raison sociale", "Groupe");
+        user.click("Créer un plan de paie personnalisé, et non une société");
+        user.click("Suivant");
+        user.click("Créer");
+        leave();
+    }
+
     void waitForScreen(int numero)
     {
         ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == numero; }))
@@ -102,13 +112,7 @@ TEST_F(Transfers, AUserPlanRunsTheCompaniesMarkedForIt)
     const QString own = GSOC_CheminBase();
     const QString path = subsidiary("FILIALE.RVB");
     const QString held = subsidiary("PRISE.RVB");
-    user.command("Nouvelle société");
-    user.fill("Raison sociale", "Groupe");
-    user.click("Créer un plan de paie personnalisé, et non une société");
-    user.click("Suivant");
-    user.click("Créer");
-    leave();
-
+    openNewPlan();
     user.command("Calculer les bulletins");
     EXPECT_THAT(user.messages(), Contains(79));
     user.press(Qt::Key_Return);
@@ -175,6 +179,50 @@ TEST_F(Transfers, AUserPlanRunsTheCompaniesMarkedForIt)
     waitForScreen(ecranJournalEdition);
     EXPECT_THAT(user.rows(), Not(Contains(Says("interrompue"))));
     user.press(Qt::Key_Escape);
+}
+
+TEST_F(Transfers, ACompanyWhosePasswordBindsEverybodyIsNotMarkedWithTheOthers)
+{
+    const QString own = GSOC_CheminBase();
+    const QString secret = subsidiary("SECRET.RVB");
+    {
+        ScopedBases base;
+        ASSERT_TRUE(openBases(&base, secret));
+        Class_PSC societe(&base);
+        societe.Charge();
+        societe.FixeMotPasseObligatoire(1);
+        ASSERT_TRUE(societe.FixeMotPasse("Coffre") && societe.Sauve());
+    }
+    const auto givePassword = [this] {
+        user.fill("Mot de passe de la société", "Coffre");
+        user.click("OK");
+    };
+    const auto calculate = [this] {
+        user.click("OK");
+        user.command("Calculer les bulletins");
+        user.click("Calculer");
+        waitForScreen(ecranJournalEdition);
+        leave();
+    };
+    openNewPlan();
+    user.command("Sociétés à traiter");
+    addTarget(own);
+    addTarget(secret);
+    givePassword();
+    user.click("Tout démarquer");
+    user.click("Tout marquer");
+    EXPECT_THAT(user.boxText(), Says("mot de passe"));
+    user.click("OK");
+    calculate();
+    EXPECT_GT(countIn(own, EtatPaie::Calcule), 10);
+    EXPECT_EQ(countIn(secret, EtatPaie::Calcule), 0);
+
+    user.command("Sociétés à traiter");
+    user.selectRow("SECRET.RVB");
+    user.press(Qt::Key_Return);
+    givePassword();
+    calculate();
+    EXPECT_GT(countIn(secret, EtatPaie::Calcule), 10);
 }
 
 } // namespace

@@ -74,6 +74,15 @@ std::optional<ravo::TStringConnection> serverOf(const std::optional<QString>& co
                               : server->GSOC_ChaineAvecMotDePasse(server->value(User), password);
 }
 
+// Every user of the machine reads it in the list of processes until the program ends.
+void hideConnection(int argc, char** argv)
+{
+    for (int i = 1; i + 1 < argc; ++i) {
+        if (qstrcmp(argv[i], "--sql") == 0)
+            std::fill_n(argv[i + 1], qstrlen(argv[i + 1]), ' ');
+    }
+}
+
 void addSampleCompanies()
 {
     for (const auto company : {ravo::SampleCompany::Demo, ravo::SampleCompany::Annual}) {
@@ -91,6 +100,7 @@ int main(int argc, char** argv)
 {
     const QCoreApplication application(argc, argv);
     QStringList arguments = application.arguments().mid(1);
+    hideConnection(argc, argv);
     const bool sample = arguments.removeOne("--sample");
     const auto option = [&](const char* name) -> std::optional<QString> {
         const qsizetype at = arguments.indexOf(name);

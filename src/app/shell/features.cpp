@@ -120,7 +120,7 @@ void registerFeatures()
     registerModels();
     registerQuestions();
     registerTransfer();
-    MotDePasseSociete = [](Class_PSC& societe) { return ROOTUNIT_MotDePasseSociete(societe); };
+    DemandeAccesSociete = [](Class_PSC& societe) { return ROOTUNIT_MotDePasseSociete(societe); };
     TraitementDesModeles = bringFromPlan;
     registerPlanInstallation();
     registerIndicators();
@@ -146,10 +146,7 @@ void registerFeatures()
     registerDucs();
     registerExchange();
     registerCare(
-        {[](Class_PSC& societe) {
-             return requireCompanyLevel(droitOuvrir, societe) &&
-                    ROOTUNIT_MotDePasseSociete(societe);
-         },
+        {[](Class_PSC& societe) { return ROOTUNIT_MotDePasseSociete(societe); },
          [](const std::function<void()>& work) { RootWindow::instance()->horsSociete(work); }});
     addCreationStep(offerMemoCodes);
     registerPayslips();

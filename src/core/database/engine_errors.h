@@ -13,6 +13,7 @@ inline constexpr int NoDictionary = -2000;
 inline constexpr int WrongVersion = -2001;
 inline constexpr int BaseNotOpen = -2013;
 inline constexpr int Damaged = -2017;
+inline constexpr int ReplacedTable = -2019;
 inline constexpr int ValueOutOfRange = -2199;
 inline constexpr int UnknownIndex = -2374;
 inline constexpr int DeleteOfMissingRecord = -2409;

@@ -20,6 +20,11 @@ SteadyReads::~SteadyReads()
     --held;
 }
 
+void SteadyReads::renew()
+{
+    ++begun;
+}
+
 std::uint64_t SteadyReads::current()
 {
     return held == 0 ? 0 : begun;

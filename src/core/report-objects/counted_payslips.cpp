@@ -4,11 +4,11 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_SAL.h"
+#include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/selection/criteria.h"
 #include "core/payroll/selection/processing_context.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
-#include "core/session/rights.h"
 
 namespace ravo {
 
@@ -43,14 +43,14 @@ QString nonCalcules(const std::function<bool(const F_SAL&)>& concerne)
 {
     constexpr int consulterSalarie = 11702;
     constexpr int mostNames = 2;
+    const NiveauxVisibles visible(consulterSalarie);
     QStringList names;
     int count = 0;
     for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
         if (!isToCalculate(salarie) || (concerne && !concerne(salarie)))
             continue;
         ++count;
-        if (names.size() < mostNames &&
-            UFILED_FonctionAutorisee(consulterSalarie, salarie.SA_Confidentialite))
+        if (names.size() < mostNames && visible.contient(salarie.SA_Confidentialite))
             names << named(salarie);
     }
     if (count == 0)
@@ -65,10 +65,11 @@ QString nonCalcules(const std::function<bool(const F_SAL&)>& concerne)
 
 QString nonCalcules(ContexteTraitement& traitement, int salarie, bool choisis)
 {
+    const NiveauxVisibles visible(traitement.tri.fonction);
     return nonCalcules([&](const F_SAL& candidat) {
         if (traitement.unique)
             return candidat.SA_No_Salarie == salarie;
-        return UFILED_FonctionAutorisee(traitement.tri.fonction, candidat.SA_Confidentialite) &&
+        return visible.contient(candidat.SA_Confidentialite) &&
                TRIS_SalarieDansCriteres(candidat, traitement.criteres()) &&
                (!choisis || traitement.tri.marques().contains(candidat.NoEnreg));
     });

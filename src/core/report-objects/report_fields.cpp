@@ -7,11 +7,11 @@
 #include "core/datamodel/helpers/amount_in_words.h"
 #include "core/datamodel/helpers/roundings.h"
 #include "core/datamodel/records/F_CST.h"
+#include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/selection/criteria.h"
 #include "core/printing/output/print_output.h"
 #include "core/report-objects/counted_payslips.h"
 #include "core/runtime/texts.h"
-#include "core/session/rights.h"
 
 namespace ravo {
 
@@ -333,8 +333,12 @@ QString TObjetEditionGA::describeLevels()
                       .simplified();
     }
     if (run_) {
-        if (!run_->missingPay)
-            run_->missingPay = missingPay(*this);
+        if (!run_->missingPay) {
+            QStringList missing{missingPay(*this),
+                                selectionManuelle ? "" : ditHorsNiveau(traitement)};
+            missing.removeAll({});
+            run_->missingPay = missing.join("  ·  ");
+        }
         if (!run_->missingPay->isEmpty())
             groups << *run_->missingPay;
     }

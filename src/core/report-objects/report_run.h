@@ -25,7 +25,7 @@ struct TObjetEditionGA::Run {
     bool breakStartsPage = false;  // the one that follows this pass
     bool breakStartedPage = false; // the one before it
 
-    std::optional<QString> missingPay; // what the open month lacks
+    std::optional<QString> missingPay; // what the report lacks
 
     bool headingDue = true;
     std::set<std::tuple<int, int, int, QString, QString>> fieldsSeen; // on this record

@@ -1,5 +1,7 @@
 #include "core/session/commands.h"
 
+#include "core/database/steady_reads.h"
+
 #include <map>
 
 namespace ravo {
@@ -34,6 +36,7 @@ bool runCommand(int numero)
     const MainCommand* command = findCommand(numero);
     if (!command)
         return false;
+    const SteadyReads steady;
     if (dispatch)
         dispatch(*command);
     else

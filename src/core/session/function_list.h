@@ -19,6 +19,9 @@ struct Fonction {
     int number() const { return marker('M').value_or("").toInt(); }
     QString parentKey() const; // empty at the top of the tree
     bool hasDetailedRights() const { return marker('X').has_value(); }
+    // See NiveauxVisibles.
+    bool followsRecords() const { return marker('F').has_value(); }
+    bool countsEverybody() const { return marker('U').has_value(); }
 };
 
 // In the order of the keys. Empty until it is loaded.

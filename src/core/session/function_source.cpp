@@ -82,7 +82,9 @@ private:
             if (number >= firstHeading && function.children.empty())
                 continue;
             const bool isList = function.options.contains("[liste]");
-            const QString levels = function.options.contains("[niveaux]") ? "X;" : "";
+            const QString levels = QString(function.options.contains("[niveaux]") ? "X;" : "") +
+                                   (function.options.contains("[fiche]") ? "F;" : "") +
+                                   (function.options.contains("[tous]") ? "U;" : "");
             const QString key = write(number, function.label, parentKey,
                                       (isList ? "SI;" : "") + levels + function.markers);
             if (isList)

@@ -1,6 +1,7 @@
 #include "core/workstation/library_session.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/company_access.h"
 #include "core/datamodel/company/run_mode.h"
 #include "core/runtime/program.h"
 #include "core/session/exclusions.h"
@@ -26,14 +27,6 @@ Verdict CompatibiliteOuverture(const F_INSTANCE& session, const F_INSTANCE& held
 QString codeDe(const EnteteLibrairie& entete)
 {
     return entete.utilisateur.text().leftJustified(codeAdministrateur.size());
-}
-
-bool passwordAccepted(const EnteteLibrairie& entete)
-{
-    Class_PSC& societe = SocieteCourante->DonnePSC();
-    const bool asked = societe.hasPassword() &&
-                       (codeDe(entete) != codeAdministrateur || societe.DonneMotPasseObligatoire());
-    return !asked || societe.checkPassword(entete.motPasseSociete.text());
 }
 
 } // namespace
@@ -88,7 +81,7 @@ int SessionLibrairie::open(const EnteteLibrairie& entete)
     case Workstation::Opening::Done:
         break;
     }
-    if (!passwordAccepted(entete))
+    if (accesSociete(SocieteCourante->DonnePSC(), entete.motPasseSociete) != AccesSociete::Permis)
         return CodeLibrairie::MotPasseRefuse;
     if (SocieteCourante->DonnePSC().DonneNoVersion().trimmed() != VersionProgramme.trimmed())
         return CodeLibrairie::AutreVersion;

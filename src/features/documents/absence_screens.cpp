@@ -63,6 +63,14 @@ public:
             document_.proposeReference();
             return Answer::YesRedisplay;
         });
+        const auto maintenu = [&zones] { return zones.AM_SalMaintenu != 0; };
+        enabledIf(zones.AM_DebutSubrogation, maintenu);
+        enabledIf(zones.AM_FinSubrogation, maintenu);
+        onValidate(zones.AM_SalMaintenu, [this, &zones](FieldCall& call) {
+            if (call.value.integer() != 0 && zones.AM_DebutSubrogation == 0)
+                document_.proposeSubrogation();
+            return Answer::YesRedisplay;
+        });
         bind("prolongation", prolongation_);
         enabledIf(prolongation_,
                   [&zones] { return zones.AM_CerfaL == AttestationMaladie::Courant; });

@@ -129,6 +129,8 @@ bool EcranDocument::commence(const EcransDocument& ecrans)
         avertissement_ = programText(u"DOCBUL").replace("%1", duMoisDePaie());
     else if (const DayNumber debut = document().incompletAvant(); debut != 0)
         avertissement_ = programText(u"DOCPUR").arg(FormateDate(debut));
+    else if (const DayNumber suite = document().payeEnsuite(); suite != 0)
+        avertissement_ = programText(u"DOCENS").arg(FormateDate(suite));
     return true;
 }
 

@@ -4,6 +4,7 @@
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/loans/debt.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
 #include "features/loans/loans.h"
@@ -68,10 +69,11 @@ public:
         const auto salaries = openFile<F_SAL>();
         if (found(ChercheSalarie(salaries, pret.SA_Matricule)))
             salarie_ = nomComplet(*salaries);
-        const std::vector<F_AMORTIS> echeances = echeancesDe(openFile<F_AMORTIS>(), pret.PR_NoPret);
-        if (const auto due = PRET_L_ProchaineEcheance(echeances))
-            prochaine_ = due->AP_DateEcheance;
-        capital_ = capitalARembourser(pret, echeances);
+        const SituationPret situation =
+            situationDuPret(pret, echeancesDe(openFile<F_AMORTIS>(), pret.PR_NoPret));
+        if (situation.prochaine)
+            prochaine_ = situation.prochaine->AP_DateEcheance;
+        capital_ = situation.due;
         setSubtitle(QString::number(pret.PR_NoPret));
     }
 
@@ -85,7 +87,7 @@ public:
             const auto siennes = found(SCHERCHER(prets, 1)) ? echeancesDe(echeances, numero)
                                                             : std::vector<F_AMORTIS>();
             if (decisionPossible(*prets, siennes, demande_.decision, true) == RefusPret::Aucun)
-                capital_ = capital_ + capitalARembourser(*prets, siennes);
+                capital_ = capital_ + situationDuPret(*prets, siennes).due;
         }
     }
 

@@ -3,6 +3,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
 #include "core/payroll/employees/hidden_employees.h"
+#include "core/payroll/loans/debt.h"
 #include "core/platform/switches.h"
 #include "core/runtime/interaction.h"
 #include "core/session/commands.h"
@@ -153,14 +154,11 @@ private:
     {
         findSalarie();
         nom_ = nomComplet(*salarie_);
-        const auto siennes = echeancesDe(echeances_, pret->PR_NoPret);
-        const bool stopped = pret->PR_Pretarrete || pret->PR_Pretsolde;
-        const auto prochaine = stopped ? std::nullopt : PRET_L_ProchaineEcheance(siennes);
-        etat_ = etatDe(pret, prochaine);
-        prochaine_ = prochaine ? prochaine->AP_DateEcheance : Day();
-        capital_ = pret->PR_Pretsolde      ? 0
-                   : pret->PR_Pretdebloque ? capitalARembourser(pret, siennes)
-                                           : pret->PR_MontantPret.get();
+        const SituationPret situation =
+            situationDuPret(pret, echeancesDe(echeances_, pret->PR_NoPret));
+        etat_ = etatDe(pret, situation.prochaine);
+        prochaine_ = situation.prochaine ? situation.prochaine->AP_DateEcheance : Day();
+        capital_ = situation.due;
     }
 
     void ligneChoisie() override

@@ -48,8 +48,10 @@ void EcranDeLot::retiens(const QString& texte)
     signalements_.push_back({*salarie, texte});
 }
 
-void EcranDeLot::conclut(const QStringList& lignes, bool toujours)
+void EcranDeLot::conclut(QStringList lignes, bool toujours)
 {
+    lignes << horsNiveau();
+    lignes.removeAll({});
     for (const QString& ligne : lignes)
         compteRendu.conclusion(ligne);
     if (compteRendu && !toujours && signalements_.empty() && !EstModeTraitementLot())

@@ -32,7 +32,7 @@ protected:
     void noteProblem(const QString& texte);
     void retiens(const QString& texte);
     // Ends the report with these lines. They show in a box when there is no report, or `toujours`.
-    void conclut(const QStringList& lignes, bool toujours = false);
+    void conclut(QStringList lignes, bool toujours = false);
     // For a batch that is one transaction, and so may ask nothing: false when the user stops it or
     // `etape` answers false.
     bool walkUnasked(const std::function<bool()>& etape);

@@ -176,10 +176,13 @@ ListeDesPaiements::Du ListeDesPaiements::duDe(const PieceVersee& piece, Montants
 void ListeDesPaiements::payNet(const F_SAL& salarie)
 {
     const int currentMode = recordOf(salarie).FP_Salaire_.ModeDePayement;
+    const DayNumber openMonth = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    bool ofOpenMonth = false;
     std::map<int, std::vector<Du>> byMode;
     const auto take = [&](int mode, const PieceVersee& piece, const CumulsPayes& cumuls) {
         if (!options_.modes.contains(mode))
             return 0.0;
+        ofOpenMonth |= !isBefore(piece.bulletin, openMonth);
         Montants montants{};
         for (std::size_t rank = 0; rank < cumulsDuNet.size(); ++rank) {
             if (const auto paid = cumuls.find(cumulsDuNet[rank]); paid != cumuls.end())
@@ -215,6 +218,8 @@ void ListeDesPaiements::payNet(const F_SAL& salarie)
         if (!payNets(salarie, mode, dus) && !closed)
             sansNet << designation(salarie);
     }
+    if (ofOpenMonth && acomptesEnAttente_.contains(salarie.SA_No_Salarie))
+        avecAcompte << designation(salarie);
 }
 
 bool ListeDesPaiements::hasUnpaidClosedPayslip(const F_SAL& salarie)

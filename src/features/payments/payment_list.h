@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_RIB.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/employees/bank_details.h"
+#include "core/payroll/periods/advances.h"
 #include "core/payroll/periods/payments_made.h"
 #include "core/report-objects/period_pay.h"
 
@@ -105,6 +106,8 @@ public:
     QStringList partis;
     // Who is paid an advance that is already noted as paid.
     QStringList dejaVerses;
+    // Whose payslip of the open month doesn't take back an advance that he had.
+    QStringList avecAcompte;
     // What is left to pay of the closed payslips: by month, then by employee.
     std::map<DayNumber, std::map<int, double>> netsClotures;
 
@@ -132,6 +135,8 @@ private:
     const F_RENSSAL& recordOf(const F_SAL& salarie);
 
     const OptionsPaiements options_;
+    const std::set<int> acomptesEnAttente_ =
+        options_.acompte ? std::set<int>() : employeesWithPendingAcompte();
     FileOwner owner_;
     LecteurDePaie paie_;
 };

@@ -23,6 +23,7 @@
 #include "features/payments/accounting/entry_report.h"
 #include "features/payments/paying_account.h"
 #include "toolkit/common/field_rules.h"
+#include "toolkit/common/pending_advances.h"
 
 #include <QDir>
 
@@ -41,6 +42,7 @@ enum Message {
     SansDate,
     DejaVerse,
     BulletinCloture,
+    AcompteNonRetenu,
     SansCompte = 5630,
     TropPaye = 5636,
     TropComptabilise,
@@ -324,6 +326,7 @@ void TObjetPaiements::TesteSelection(ScreenAnswer&)
         liste_->clotures.empty())
         name(SansNetAPayer, liste_->partis);
     name(DejaVerse, liste_->dejaVerses);
+    name(AcompteNonRetenu, liste_->avecAcompte);
     name(voie() == Voie::Ecriture ? TropComptabilise : TropPaye, liste_->tropPayes);
     liste_.reset();
 }
@@ -336,6 +339,11 @@ void TObjetPaiements::name(int message, const QStringList& salaries)
 
 bool TObjetPaiements::confirmeLesMois(std::span<const Paiement> paiements) const
 {
+    // Without a window there is nobody to ask.
+    if (!fenetre.ouvreEcran)
+        return true;
+    if (!acceptsPendingAdvances(std::exchange(liste_->avecAcompte, {})))
+        return false;
     std::set<int> paid;
     for (const Paiement& paiement : paiements)
         paid.insert(paiement.salarie.SA_No_Salarie);
@@ -351,8 +359,7 @@ bool TObjetPaiements::confirmeLesMois(std::span<const Paiement> paiements) const
                           .arg(mois.annee)
                           .arg(formatAmount(total));
     }
-    // Without a window there is nobody to ask.
-    return months.size() < 2 || !fenetre.ouvreEcran ||
+    return months.size() < 2 ||
            MAIN_AfficheBoite(Boite::Question, programText(u"NOU02"), months.join('\n'),
                              programText(u"NOU04")) == Reponse::Oui;
 }

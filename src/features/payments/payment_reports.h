@@ -45,7 +45,8 @@ protected:
     std::function<void()> noteDe(std::vector<Paiement> paiements) const;
     // Tells who is concerned; nothing when nobody is.
     static void name(int message, const QStringList& salaries);
-    // Asks before closed payslips of several months are paid together: one may have been paid.
+    // Asks before closed payslips of several months are paid together, since one may have been
+    // paid, and before an advance that the payslip doesn't take back is paid a second time.
     bool confirmeLesMois(std::span<const Paiement> paiements) const;
     // "Banque de l'Ouest : 12 paiements, 30 748,24 €"
     QString resume(std::span<const Paiement> paiements, double total) const;

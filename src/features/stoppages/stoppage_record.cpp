@@ -207,6 +207,7 @@ private:
         const F_GHR* sienne = nature();
         nature_ = sienne ? sienne->NE_Intitule.text() : QString();
         paye_ = creation() ? 0 : dernierJourPayeDeLArret(arret_, sienne, readFiche(), evenements_);
+        initialPropose_ = debutInitial();
         readMois();
         rembourses_.load();
         regularisations_ = readLignes(&F_ArretRegul::ARG_IdArretDeTravail);
@@ -325,8 +326,7 @@ private:
     // The days, and the months. A number that was typed holds for the days that it was typed for.
     void recompte()
     {
-        if (arret_.ARR_TypeDeFiche != Prolongation)
-            arret_.ARR_DateDeDebutArretInitial = arret_.ARR_DateDeDebut;
+        proposeDebutInitial();
         proposeJours(arret_, nature());
         std::vector<LigneMois> nouvelles;
         for (const Periode& jours : moisDeLArret(arret_.ARR_DateDeDebut, arret_.ARR_DateDeFin)) {
@@ -340,6 +340,23 @@ private:
             nouvelles.push_back(ligne);
         }
         lignesMois_ = nouvelles;
+    }
+
+    DayNumber debutInitial() const
+    {
+        return arret_.ARR_TypeDeFiche == Prolongation
+                   ? debutDeLArretInitial(arret_, openFile<F_ArretDeTravail>())
+                   : arret_.ARR_DateDeDebut.get();
+    }
+
+    // One that the user typed for a prolongation stays.
+    void proposeDebutInitial()
+    {
+        const DayNumber debut = debutInitial();
+        if (arret_.ARR_TypeDeFiche != Prolongation ||
+            arret_.ARR_DateDeDebutArretInitial == initialPropose_)
+            arret_.ARR_DateDeDebutArretInitial = debut;
+        initialPropose_ = debut;
     }
 
     bool isModified()
@@ -357,7 +374,9 @@ private:
 
     // --- Writing
 
-    bool sousVerrou(const TravailDeTemps& travail)
+    // `confirme` puts its questions before anything is locked.
+    bool sousVerrou(const TravailDeTemps& travail,
+                    const std::function<bool(FileOwner&)>& confirme = {})
     {
         FileOwner owner;
         const auto salaries = owner.files().add<F_SAL>();
@@ -367,7 +386,7 @@ private:
         }
         return requireRight(traitementArrets * 100 + (creation() ? 1 : 2),
                             salaries->SA_Confidentialite) &&
-               editTemps(owner, travail);
+               (!confirme || confirme(owner)) && editTemps(owner, travail);
     }
 
     bool save()
@@ -381,11 +400,13 @@ private:
         }
         F_ArretDeTravail arret = arret_;
         bool depasse = false;
-        const bool done = sousVerrou([&](ContexteEvaluation& contexte) {
-            depasse = !estCommeLu();
-            return !depasse && saveArret(contexte, arret, nombres) &&
-                   writeRemboursements(contexte, arret.IdArretDeTravail);
-        });
+        const bool done = sousVerrou(
+            [&](ContexteEvaluation& contexte) {
+                depasse = !estCommeLu();
+                return !depasse && saveArret(contexte, arret, nombres) &&
+                       writeRemboursements(contexte, arret.IdArretDeTravail);
+            },
+            [&](FileOwner& salarie) { return confirmeArret(salarie, arret, nombres); });
         if (depasse)
             return save();
         if (!done) {
@@ -473,6 +494,7 @@ private:
     const F_ArretDeTravail& lu_ = recordBefore<F_ArretDeTravail>(edition_);
     bool modifie_ = false;
     DayNumber paye_ = 0;
+    DayNumber initialPropose_ = 0;
     bool solde_ = false;
     bool annule_ = false;
     F_SAL salarie_;

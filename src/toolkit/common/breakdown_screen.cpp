@@ -2,10 +2,13 @@
 
 #include "core/database/company/bases.h"
 #include "core/database/transaction.h"
+#include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/helpers/record_groups.h"
 #include "core/datamodel/records/F_AXE.h"
 #include "core/datamodel/records/F_HVAN.h"
+#include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/records/F_VAN.h"
+#include "core/payroll/employees/hidden_employees.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
@@ -13,6 +16,7 @@
 #include "core/session/rights.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/editable_rows.h"
+#include "toolkit/common/employee_numbers.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/standard_context.h"
 #include "toolkit/windows/open_screen.h"
@@ -75,8 +79,10 @@ struct Source<F_HVAN> {
 template <typename R>
 class EcranVentilation : public ContexteStandard {
 public:
-    EcranVentilation(int genre, const QString& code, int numero, int type, DayNumber date, int plan)
-        : genre_(genre), code_(code), numero_(numero), type_(type), date_(date), plan_(Byte(plan))
+    EcranVentilation(int genre, const QString& code, int numero, int type, DayNumber date, int plan,
+                     bool consultation)
+        : ContexteStandard(consultation), genre_(genre), code_(code), numero_(numero), type_(type),
+          date_(date), plan_(Byte(plan))
     {
         bind("genre", libelle_ = describe());
         bind("plan", plan_);
@@ -265,14 +271,23 @@ private:
 void ANA_VentilationEntite(int genre, const QString& code, int numero, int typeBulletin,
                            DayNumber date, int plan)
 {
-    if (const int droit = droitDuGenre(genre); droit != 0 && !requireRight(droit))
+    const int droit = droitDuGenre(genre);
+    if (droit != 0 && !requireRight(droit))
         return;
+    bool consultation = false;
+    if (genre == GenreVentilation::Salarie) {
+        const auto salaries = openFile<F_SAL>();
+        const int niveau = found(ChercheSalarie(salaries, code)) ? salaries->SA_Confidentialite : 0;
+        if (!NiveauxVisibles(droit).contient(niveau))
+            return reportMissingRight();
+        consultation = !UFILED_FonctionAutorisee(DroitSalarie::Modifier, niveau);
+    }
     const JeuModes modes = isOfEmployee(genre) ? JeuModes{0, 1} : JeuModes{0};
     const auto open = [&]<typename R>(std::type_identity<R>) {
-        OuvreEcran(
-            ecranVentilation,
-            std::make_shared<EcranVentilation<R>>(genre, code, numero, typeBulletin, date, plan),
-            {.modes = modes, .alwaysModal = true});
+        OuvreEcran(ecranVentilation,
+                   std::make_shared<EcranVentilation<R>>(genre, code, numero, typeBulletin, date,
+                                                         plan, consultation),
+                   {.modes = modes, .alwaysModal = true});
     };
     date == 0 ? open(std::type_identity<F_VAN>()) : open(std::type_identity<F_HVAN>());
 }

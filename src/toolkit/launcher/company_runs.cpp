@@ -14,7 +14,6 @@
 #include "core/session/presence.h"
 #include "core/session/processings.h"
 #include "core/session/records/F_INSTANCE.h"
-#include "core/session/rights.h"
 #include "toolkit/screens/standard/standard_screen.h"
 
 #include <QFileInfo>
@@ -22,7 +21,7 @@
 
 namespace ravo {
 
-std::function<QStringList()> SocietesMarquees;
+std::function<SocietesDuLot()> SocietesMarquees;
 
 namespace {
 
@@ -94,12 +93,6 @@ private:
     QStringList& lines_;
 };
 
-bool mayOpenCompany()
-{
-    return UFILED_FonctionAutorisee(droitOuvrir,
-                                    SocieteCourante->DonnePSC().DonneConfidentialite());
-}
-
 } // namespace
 
 void AfficheJournalEdition(const QStringList& lines)
@@ -147,10 +140,10 @@ ScreenAnswer pourChaqueSociete(FileOwner& contexte, const std::function<ScreenAn
     };
 
     const QString group = GSOC_CheminBase();
-    const QStringList companies = societesDuLot();
+    const SocietesDuLot companies = societesDuLot();
     ScreenAnswer answer = ScreenAnswer::Stay;
     leave();
-    for (const QString& path : companies) {
+    for (const auto& [path, password] : companies) {
         AjouteLigneJournalEdition(LigneJournal::Societe, QFileInfo(path).fileName());
         if (givenUp && givenUp()) {
             AjouteLigneJournalEdition(LigneJournal::Abandon);
@@ -162,7 +155,7 @@ ScreenAnswer pourChaqueSociete(FileOwner& contexte, const std::function<ScreenAn
         } else if (!enter(path)) {
             AjouteLigneJournalEdition(LigneJournal::OuvertureImpossible);
         } else {
-            if (mayOpenCompany())
+            if (accesSociete(SocieteCourante->DonnePSC(), password) == AccesSociete::Permis)
                 answer = run();
             else
                 AjouteLigneJournalEdition(LigneJournal::SansDroit);

@@ -2,6 +2,7 @@
 // would be a message goes to a log that shows at the end.
 #pragma once
 
+#include "core/datamodel/company/company_access.h"
 #include "core/forms/handlers.h"
 
 #include <QStringList>
@@ -10,12 +11,12 @@ namespace ravo {
 
 class FileOwner;
 
-// The paths of the companies that the user has marked. The list of companies fills it.
-extern std::function<QStringList()> SocietesMarquees;
+// The companies that the user has marked. The list of companies fills it.
+extern std::function<SocietesDuLot()> SocietesMarquees;
 
-inline QStringList societesDuLot()
+inline SocietesDuLot societesDuLot()
 {
-    return SocietesMarquees ? SocietesMarquees() : QStringList();
+    return SocietesMarquees ? SocietesMarquees() : SocietesDuLot();
 }
 
 // Labels of the log.
@@ -26,6 +27,7 @@ enum class LigneJournal {
     EditionInterrompue = 990,
     ErreursDeCalcul = 991,
     SocieteReservee = 992,
+    AcompteNonRetenu = 993,
     Fin = 996,
     Societe = 997,
     RienATraiter = 998,

@@ -69,8 +69,8 @@ QString describePayslips()
 QString describeCompanies()
 {
     QStringList names;
-    for (const QString& path : societesDuLot())
-        names << QFileInfo(path).completeBaseName();
+    for (const SocieteMarquee& societe : societesDuLot())
+        names << QFileInfo(societe.chemin).completeBaseName();
     return listeAbregee(names).replace("\n", ", ");
 }
 
@@ -308,6 +308,7 @@ ScreenAnswer ContexteEdition::AfficheEvenementsEdition(SelectionManuelle::Mode m
 ScreenAnswer ContexteEdition::ExecuteEcranEdition()
 {
     const ScreenAnswer answer = EstModeTraitementLot() ? runOnCompanies() : runOnCompany();
+    sayWhoIsHidden();
     SUIVI_FixeMasque(0, toutesClassesSuivi);
     situationText_.clear();
     // Unless the user made it by hand, the next run selects afresh: employees change meanwhile.
@@ -327,6 +328,7 @@ ScreenAnswer ContexteEdition::runOnCompanies()
         traitement.fichiers,
         [this] {
             const ScreenAnswer own = runOnCompany();
+            sayWhoIsHidden();
             LibereSelectionEdition();
             return own;
         },
@@ -348,7 +350,7 @@ ScreenAnswer ContexteEdition::runOnCompany()
         return ScreenAnswer::Stay;
     if (nbSalaries == 0 && !lanceSansSalarie) {
         AjouteLigneJournalEdition(LigneJournal::RienATraiter);
-        if (!EstModeTraitementLot())
+        if (!EstModeTraitementLot() && traitement.tri.horsNiveau() == 0)
             MAIN_AfficheMessage(Boite::Information, messageAucunSalarie);
         return ScreenAnswer::Redisplay;
     }
@@ -363,8 +365,11 @@ ScreenAnswer ContexteEdition::runOnCompany()
         FixeSuiviEdition(ecran().NumeroEcran());
         if (entry.end)
             entry.end(call);
-        if (compteRendu)
+        if (compteRendu) {
+            if (const QString hidden = horsNiveau(); !hidden.isEmpty())
+                compteRendu.conclusion(hidden);
             printed = compteRendu.finish();
+        }
     } else {
         AjouteLigneJournalEdition(LigneJournal::EditionInterrompue);
         call.result = ScreenAnswer::Stay;
@@ -372,6 +377,18 @@ ScreenAnswer ContexteEdition::runOnCompany()
     if (prints && apresImpression)
         apresImpression(printed);
     return call.result;
+}
+
+// Whoever picked the employees by hand knows whom he left out.
+QString ContexteEdition::horsNiveau()
+{
+    return pickedByHand_ ? QString() : ditHorsNiveau(traitement);
+}
+
+void ContexteEdition::sayWhoIsHidden()
+{
+    if (const QString hidden = horsNiveau(); !hidden.isEmpty())
+        MAIN_AfficheBoite(Boite::Information, hidden);
 }
 
 bool ContexteEdition::visitEmployees()
@@ -434,7 +451,7 @@ void LanceEcranEdition(int ecran, int fonction,
     // A user plan has no employees: its runs are on the companies marked for it.
     const bool duPlan = modeExecution() == ModeExecution::PlanUtilisateur;
     const ModeTraitementScope mode(duPlan ? ModeTraitement::Lot : modeTraitement());
-    if (EstModeTraitementLot() && societesDuLot().isEmpty()) {
+    if (EstModeTraitementLot() && societesDuLot().empty()) {
         MAIN_AfficheMessage(Boite::Information, messageAucuneSociete);
         return;
     }

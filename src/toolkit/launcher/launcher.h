@@ -109,9 +109,13 @@ protected:
     // When a plan is open: on each of the companies marked for it.
     ScreenAnswer runOnCompanies();
 
+    // What a run that shows a last box of its own adds to it: see ditHorsNiveau.
+    QString horsNiveau();
+
     bool pickedByHand_ = false;
 
 private:
+    void sayWhoIsHidden();
     void declareOptions();
     Answer changesSelectionBound(FieldCall& call);
     void declareSelectionFields();

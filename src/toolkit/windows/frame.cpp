@@ -1,10 +1,12 @@
 #include "toolkit/windows/frame.h"
 
+#include "core/database/steady_reads.h"
 #include "core/forms/user_settings.h"
 #include "core/runtime/program.h"
 #include "toolkit/windows/look/colours.h"
 #include "toolkit/windows/screen_window.h"
 
+#include <QAbstractEventDispatcher>
 #include <QApplication>
 #include <QCloseEvent>
 #include <QMdiArea>
@@ -136,6 +138,8 @@ TMDIWindow::TMDIWindow(const QString& title) : workspace_(new QMdiArea)
     workspace_->setOption(QMdiArea::DontMaximizeSubWindowOnActivation);
     setCentralWidget(workspace_);
 
+    connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, this,
+            &SteadyReads::renew);
     // Ending the desktop's session would cut a save or a batch short: the user quits first.
     connect(qApp, &QGuiApplication::commitDataRequest, this, [](QSessionManager& desktop) {
         if (desktop.allowsInteraction())

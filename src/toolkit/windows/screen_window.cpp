@@ -1,5 +1,6 @@
 #include "toolkit/windows/screen_window.h"
 
+#include "core/database/steady_reads.h"
 #include "core/forms/screen_reader.h"
 #include "core/platform/switches.h"
 #include "core/runtime/exceptions.h"
@@ -172,6 +173,7 @@ void TMyMDIChild::run(const std::function<void()>& code)
     ++depth_;
     try {
         const RunningScreen running(this);
+        const SteadyReads steady;
         code();
         if (depth_ == 1 && !closed_)
             settle();

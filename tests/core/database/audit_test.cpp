@@ -43,12 +43,15 @@ TEST(Audit, RowsThatCannotBeWrittenWaitForTheNextOnesAndTheUserIsTold)
     ASSERT_TRUE(SUIVI_OuvreSuivi());
     sqlite::Connection other;
     ASSERT_EQ(other.open(nomFichierSuivi(), sqlite::Connection::ReadWrite), 0);
-    const char* const refuse = "CREATE TRIGGER refuse BEFORE INSERT ON vrdsm WHEN new.cle = 'B'"
-                               " BEGIN SELECT RAISE(ABORT, 'non'); END";
-    ASSERT_EQ(other.execute(refuse), 0);
+    // An index whose expression overflows on that row.
+    const auto refuse = [&other](const std::string& cle) {
+        return other.execute("CREATE INDEX refuse ON vrdsm(abs(CASE cle WHEN '" + cle +
+                             "' THEN -9223372036854775807 - 1 END))");
+    };
+    ASSERT_EQ(refuse("B"), 0);
     for (const char* cle : {"A", "B", "C"})
         SUIVI_Evenement({.cle = cle});
-    ASSERT_EQ(other.execute("DROP TRIGGER refuse; BEGIN IMMEDIATE"), 0);
+    ASSERT_EQ(other.execute("DROP INDEX refuse; BEGIN IMMEDIATE"), 0);
     SUIVI_Evenement({.cle = "D"});
     EXPECT_EQ(user.errors.size(), 1);
 
@@ -56,8 +59,8 @@ TEST(Audit, RowsThatCannotBeWrittenWaitForTheNextOnesAndTheUserIsTold)
     SUIVI_Evenement({.cle = "E"});
     EXPECT_EQ(test::auditRows({"cle"}), QStringList({"A", "B", "C", "D", "E"}));
 
-    ASSERT_EQ(other.execute(refuse), 0);
-    SUIVI_Evenement({.cle = "B"});
+    ASSERT_EQ(refuse("F"), 0);
+    SUIVI_Evenement({.cle = "F"});
     SUIVI_FermeSuivi();
     EXPECT_TRUE(user.errors.value(2).contains("perdues"));
 }

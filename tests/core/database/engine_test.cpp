@@ -122,36 +122,88 @@ TEST_F(Engine, AKillAtAnyWriteLeavesTheOldState)
     EXPECT_TRUE(user.errors.isEmpty());
 }
 
-// The crash leaves a journal, which would be played into whatever bears the company's name next.
+// The crash leaves a journal, which would be played into whatever bears the company's name next,
+// even into a state of it with as many commits.
 TEST_F(Engine, ABackupPutBackAfterACrashIsTheBackup)
 {
+    constexpr int commits = 200;
     addEmployee(file, "A");
     GSOC_FermeBases();
-    const QByteArray backup = contentOf(TestCompany::path);
+    const QByteArray first = contentOf(TestCompany::path);
+    const auto goOnFromFirst = [&](const QString& code) {
+        writeFile(TestCompany::path, first);
+        company.reopen();
+        file = openFile<TestEmployee>();
+        for (int i = 0; i < commits; ++i)
+            addEmployee(file, code + QString::number(i));
+        GSOC_FermeBases();
+        return contentOf(TestCompany::path);
+    };
+    const QByteArray twin = goOnFromFirst("Y");
+    const QByteArray later = goOnFromFirst("X");
+
+    for (const auto& [backup, employees] : {std::pair(first, 1), std::pair(twin, 1 + commits)}) {
+        int leftJournals = 0;
+        const auto putBack = [&] {
+            leftJournals += QFile::exists(QString(TestCompany::path) + "-journal");
+            writeFile(TestCompany::path, backup);
+            company.reopen();
+            const QStringList found = matricules(openFile<TestEmployee>());
+            EXPECT_EQ(found.size(), employees);
+            EXPECT_FALSE(found.contains("X0") || found.contains("B"));
+            GSOC_FermeBases();
+            writeFile(TestCompany::path, later);
+        };
+        writeFile(TestCompany::path, later);
+        killAtEachWrite(
+            [&] {
+                company.reopen();
+                file = openFile<TestEmployee>();
+                return hire();
+            },
+            putBack, Writes::Disk);
+        EXPECT_GT(leftJournals, 5);
+    }
+}
+
+TEST_F(Engine, WhatSomebodyAddedToAFileDoesNotRun)
+{
+    for (const char* code : {"A", "B", "C"})
+        addEmployee(file, code);
+    GSOC_FermeBases();
+    const QByteArray sound = contentOf(TestCompany::path);
+    const std::string table = "t" + std::to_string(TestEmployee::table().structure);
+    const auto add = [&](QString script) {
+        writeFile(TestCompany::path, sound);
+        sqlite::Connection connection;
+        ASSERT_EQ(connection.open(TestCompany::path, sqlite::Connection::ReadWrite), 0);
+        ASSERT_EQ(connection.execute(script.replace("STAFF", table.c_str()).toStdString()), 0)
+            << connection.lastMessage().toStdString();
+    };
+
+    add("CREATE VIEW names AS SELECT * FROM STAFF;"
+        "CREATE TRIGGER gone AFTER UPDATE ON STAFF BEGIN DELETE FROM STAFF WHERE id <> new.id; "
+        "END");
     company.reopen();
     file = openFile<TestEmployee>();
-    for (int i = 0; i < 200; ++i)
-        addEmployee(file, "X" + QString::number(i));
+    ASSERT_TRUE(found(readRecord(file, 1)));
+    file->Nom = "Martin";
+    ASSERT_TRUE(written(SMODIFIER(file)));
+    EXPECT_EQ(matricules(file), QStringList({"A", "B", "C"}));
     GSOC_FermeBases();
-    const QByteArray later = contentOf(TestCompany::path);
 
-    int leftJournals = 0;
-    const auto putBack = [&] {
-        leftJournals += QFile::exists(QString(TestCompany::path) + "-journal");
-        writeFile(TestCompany::path, backup);
-        company.reopen();
-        EXPECT_EQ(matricules(openFile<TestEmployee>()), QStringList("A"));
-        GSOC_FermeBases();
-        writeFile(TestCompany::path, later);
-    };
-    killAtEachWrite(
-        [&] {
-            company.reopen();
-            file = openFile<TestEmployee>();
-            return hire();
-        },
-        putBack, Writes::Disk);
-    EXPECT_GT(leftJournals, 5);
+    for (const char* replaced :
+         {"DROP TABLE base; CREATE VIEW base AS WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL"
+          " SELECT i + 1 FROM n) SELECT i AS tag, i AS dictionary, i AS version, i AS tables"
+          " FROM n WHERE i < 0",
+          "ALTER TABLE STAFF RENAME TO kept; CREATE VIEW STAFF AS SELECT * FROM kept",
+          "DROP TABLE changes; CREATE VIRTUAL TABLE changes USING fts4(serial, origin, entries)",
+          "DROP TABLE STAFF; CREATE TABLE STAFF(id INTEGER PRIMARY KEY, k1 BLOB, data BLOB,"
+          " one DEFAULT 1 UNIQUE ON CONFLICT REPLACE)"}) {
+        add(replaced);
+        EXPECT_FALSE(openBases(nullptr, TestCompany::path));
+        EXPECT_EQ(TIREX_DernierRetour(), EngineError::ReplacedTable) << replaced;
+    }
 }
 
 TEST_F(Engine, AKillJustAfterTheCommitLeavesTheNewStateAndTheOthersLearnOfIt)

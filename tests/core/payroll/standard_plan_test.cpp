@@ -6,6 +6,8 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/employees/employee_edit.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/entry/answers.h"
+#include "core/payroll/entry/open_payslip.h"
 #include "core/platform/paths.h"
 #include "support/core/sandbox.h"
 #include "support/payroll/month_fixture.h"
@@ -335,6 +337,20 @@ TEST_F(StandardPlan, AfterHisDepartureHeIsPaidOnlyWhatIsTyped)
     EXPECT_EQ(fiche().FP_Salaire_.DebutPeriodePaie, day(1, 1));
     EXPECT_EQ(fiche().FP_Salaire_.FinPeriodePaie, day(15, 1));
     EXPECT_EQ(cumul(Cumul::Brut), 300);
+}
+
+TEST_F(StandardPlan, ARegularisedStoppageGivesBackItsPayAndItsDaysOfCeiling)
+{
+    hirePaid("1", 5000);
+    const double whole = constant("PLAFOND");
+    addEvent("0110", {day(5, 1), day(11, 1)}, 35);
+    ASSERT_TRUE(calculate());
+    EXPECT_LT(cumul(57), whole - 900);
+    constexpr int saturday = 24;
+    addEvent("0110", {day(saturday, 1), day(saturday, 1)}, -35);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(cumul(57), whole, 0.01);
+    EXPECT_NEAR(cumul(Cumul::Brut), 5000, 0.01);
 }
 
 TEST_F(StandardPlan, AMonthPaidWholeIsNotPaidAgain)
@@ -692,8 +708,9 @@ TEST_F(StandardPlan, AFixedTermContractEndsWithItsTenthAndThatOfTheLeave)
     const struct {
         const char *contrat, *motif;
         double prime;
-    } cases[] = {{"CDD", "FIN", 640}, {"CDD", "DEM", 0},      {"CDD", "FAU", 0},
-                 {"CDI", "LIC", 0},   {"APPRENTI", "FIN", 0}, {"SAISON", "FIN", 0}};
+    } cases[] = {{"CDD", "FIN", 640}, {"CDD", "RUP", 640}, {"CDD", "DEM", 0},
+                 {"CDD", "FAU", 0},   {"CDI", "LIC", 0},   {"APPRENTI", "FIN", 0},
+                 {"SAISON", "FIN", 0}};
     for (const auto& c : cases) {
         fiche().FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, c.contrat);
         fiche().FP_Societe_.MotifDepart = codeDeTableComplet(TypeTable::MotifDepart, c.motif);
@@ -705,6 +722,72 @@ TEST_F(StandardPlan, AFixedTermContractEndsWithItsTenthAndThatOfTheLeave)
     fiche().FP_Societe_.MotifDepart = codeDeTableComplet(TypeTable::MotifDepart, "FIN");
     ASSERT_TRUE(calculate());
     EXPECT_NEAR(value(520), 664, 0.04);
+}
+
+TEST_F(StandardPlan, WhatIsTypedForADepartureGoesWithIt)
+{
+    hirePaid("1", 2600);
+    fiche().FP_Conges_.CumulsBrutPrecedent = 31200;
+    fiche().FP_Conges_.AcquisPrecedent = 30;
+    fiche().FP_Conges_.ResteAPrendre = 7.5;
+    save();
+    const auto leaves = [this](DayNumber date, const char* motif) {
+        edit("1", [&](SaisieSalarie& saisie) {
+            saisie.changeDepart(date);
+            saisie.fiche.FP_Societe_.MotifDepart =
+                codeDeTableComplet(TypeTable::MotifDepart, motif);
+        });
+        EXPECT_TRUE(calculate());
+        return value(520);
+    };
+    const auto answers = [this](const char* question, double given) {
+        TGestionReponses reponses(owner(), NiveauReponses::Bulletin);
+        reponses.ConstruitLignes("1");
+        for (LigneReponse& ligne : reponses.lignes) {
+            if (ligne.question.QUEST_Code == question)
+                ligne.valeur.nombre = given;
+        }
+        EXPECT_TRUE(reponses.EnregistreReponses("1"));
+        EXPECT_TRUE(calculate());
+        return value(520);
+    };
+    const double whole = leaves(day(31, 1), "LIC");
+    EXPECT_EQ(whole, 1040);
+    EXPECT_EQ(leaves(day(31, 1), "TRA"), 0);
+    EXPECT_EQ(answers("Z_CONGES", 2), 208);
+    EXPECT_EQ(answers("Z_CONGES", 0), 0);
+    EXPECT_EQ(leaves(day(31, 1), "LIC"), whole);
+    EXPECT_EQ(answers("Z_CONGES", 2), 208);
+    answers("Z_RUPTURE", 3700);
+    save();
+    edit("1", [&](SaisieSalarie& saisie) {
+        saisie.changeDepart(0);
+        ASSERT_FALSE(saisie.prepare());
+        EXPECT_TRUE(saisie.remarque().endsWith("700,00")) << saisie.remarque().toStdString();
+    });
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(8050), 0);
+    EXPECT_EQ(leaves(day(31, 1), "LIC"), whole);
+
+    // What the last payslip leaves open is named.
+    const auto remarks = [this] {
+        save();
+        calculateAll();
+        select("1");
+        return lot.anomalies.join('\n');
+    };
+    EXPECT_EQ(remarks(), "");
+    enterCumul(Cumul::CongesPris, 12);
+    EXPECT_TRUE(remarks().contains("dépasse de 2,00 jour"));
+    enterCumul(Cumul::CongesPris, 0);
+    const auto rubriques = openFile<F_RUB>();
+    PrepareCleRubrique(rubriques, 520);
+    ASSERT_TRUE(found(SCHERCHER(rubriques, 2)));
+    desactiveRubrique(Get_PBulletinSalarie(files()), *rubriques);
+    EXPECT_TRUE(remarks().contains("Congés non pris au départ"));
+    fiche().FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "CDD");
+    fiche().FP_Societe_.MotifDepart.clear();
+    EXPECT_TRUE(remarks().contains("sans motif de départ"));
 }
 
 // One company, sixteen months, and what each of these lives is due when something had been settled.

@@ -120,7 +120,7 @@ protected:
 
     ResultatTransfert transfer(const QString& path, const OptionsTransfert& options = {})
     {
-        return TRANSFERT_TraiteCible(path, demande, options);
+        return TRANSFERT_TraiteCible({path}, demande, options);
     }
     static std::vector<QString> errorsOf(const ResultatTransfert& result)
     {

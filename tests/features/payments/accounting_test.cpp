@@ -250,6 +250,17 @@ TEST_F(AccountingJournal, AnEmployersShareThatNoLineTakesIsNamedBeforeTheTransfe
     EXPECT_EQ(transferred(), 0);
 }
 
+// A payslip has one mark for all the entries, so what is left out now would never be booked.
+TEST_F(AccountingJournal, WhatTheUserLeavesOutIsNamedBeforeTheFile)
+{
+    const auto edition = report(Ecritures);
+    edition->exclusSecondaires->add(lisModeles(files).front().lignes.front().ecriture.NoEnreg);
+    EXPECT_EQ(edition->execute(), ResultatEdition::NonLancee);
+    ASSERT_EQ(user.messages.size(), 1u);
+    EXPECT_TRUE(user.messages.front().text().contains("Vous laissez de côté"));
+    EXPECT_EQ(transferred(), 0);
+}
+
 // A new contribution or a new item paid after them must be booked, or the journal has a gap.
 TEST_F(AccountingJournal, EveryContributionAndNetItemOfThePlanIsInALine)
 {

@@ -61,8 +61,12 @@ ino_t inodeOfWatchedBase()
 
 int unlinkAndDie(const char* name)
 {
+    // That of an opening's mark has one page.
+    constexpr off_t twoPages = 8192;
+    struct stat journal {};
+    const bool ofRecords = ::stat(name, &journal) == 0 && journal.st_size > twoPages;
     const int result = ::unlink(name);
-    if (result == 0 && QByteArray(name).endsWith(watchedBase + "-journal"))
+    if (result == 0 && ofRecords && QByteArray(name).endsWith(watchedBase + "-journal"))
         std::raise(SIGKILL);
     return result;
 }

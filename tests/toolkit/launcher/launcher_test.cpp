@@ -171,7 +171,7 @@ TEST_F(Launcher, GoesThroughTheMarkedCompaniesAndLogsThoseThatDoNotOpen)
 {
     const QString own = GSOC_CheminBase();
     SocietesMarquees = [&] {
-        return QStringList{own, QDir::current().filePath("PERDUE.RVB"), own};
+        return SocietesDuLot{{own}, {QDir::current().filePath("PERDUE.RVB")}, {own}};
     };
     const ModeTraitementScope unattended(ModeTraitement::Lot);
     launch();
@@ -186,7 +186,7 @@ TEST_F(Launcher, GoesThroughTheMarkedCompaniesAndLogsThoseThatDoNotOpen)
 TEST_F(Launcher, LeavesOutACompanyThatTheUserMayNotOpen)
 {
     const QString own = GSOC_CheminBase();
-    SocietesMarquees = [&] { return QStringList{own}; };
+    SocietesMarquees = [&] { return SocietesDuLot{{own}}; };
     const ModeTraitementScope unattended(ModeTraitement::Lot);
     launch();
     currentRights().set(droitOuvrir, noRights);
@@ -206,7 +206,7 @@ TEST_F(Launcher, KeepsTheOthersOutOfTheCompanyThatItRunsOn)
             numbers.push_back(entry.IN_Numero);
         return numbers;
     };
-    SocietesMarquees = [&] { return QStringList{own}; };
+    SocietesMarquees = [&] { return SocietesDuLot{{own}}; };
     std::vector<int> meanwhile;
     user.run([&] {
         FileOwner files;

@@ -1,10 +1,12 @@
 #include "app/shell/company/company_password.h"
 
+#include "app/shell/company/company_session.h"
 #include "app/shell/root/root_screens.h"
 #include "core/database/company/catalogue.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
-#include "core/platform/switches.h"
+#include "core/datamodel/company/company_access.h"
+#include "core/datamodel/company/company_opening.h"
 #include "core/runtime/interaction.h"
 #include "core/session/rights.h"
 #include "toolkit/windows/open_screen.h"
@@ -16,11 +18,6 @@ constexpr int groupe = 100;
 enum Champ { Saisie = 1, Raison = 2, Ancien = 4, Nouveau = 5, Obligatoire = 6, Confirmation = 7 };
 enum Message { MotDePasseFaux = 861, SaisiesDifferentes = 862, NonEnregistre = 863 };
 
-bool isExempt(const Class_PSC& societe)
-{
-    return !societe.hasPassword() || (isAdministrator() && !societe.DonneMotPasseObligatoire());
-}
-
 ScreenAnswer refuse(Message message)
 {
     bip_erreur();
@@ -31,7 +28,7 @@ ScreenAnswer refuse(Message message)
 class ContexteMotDePasse : public ContexteEcran {
 public:
     explicit ContexteMotDePasse(Class_PSC& societe)
-        : societe_(societe), exempt_(isExempt(societe)),
+        : societe_(societe), exempt_(!motDePasseExige(societe)),
           obligatoire_(societe.DonneMotPasseObligatoire())
     {
         bind(groupe, Ancien, ancien_);
@@ -80,11 +77,15 @@ private:
 
 bool ROOTUNIT_MotDePasseSociete(Class_PSC& societe, const QString& connu)
 {
-    const auto opens = [&](const QString& text) {
-        return !text.isEmpty() && societe.checkPassword(text);
-    };
-    return opens(connu) || opens(lastSwitchValue(u"/PS=").value_or("")) || isExempt(societe) ||
-           askMotDePasse(societe);
+    switch (accesSociete(societe, connu)) {
+    case AccesSociete::Permis:
+        return true;
+    case AccesSociete::Niveau:
+        return requireCompanyLevel(droitOuvrir, societe);
+    case AccesSociete::MotDePasse:
+        break;
+    }
+    return askMotDePasse(societe);
 }
 
 bool askMotDePasse(Class_PSC& societe)

@@ -9,8 +9,8 @@ namespace ravo {
 
 class Class_PSC;
 
-// Whether the user may go into that company. The administrator is not asked unless the password is
-// marked as binding him too; nobody is when `connu` or the switch "/PS=" gives it.
+// Whether the user may go into that company (see accesSociete): he is asked for a password that he
+// has not given in `connu`, and told of a refusal.
 bool ROOTUNIT_MotDePasseSociete(Class_PSC& societe, const QString& connu = {});
 
 // The two screens alone.

@@ -136,8 +136,8 @@ std::unique_ptr<CompanySession> CompanySession::open(const QString& path, const 
 {
     std::unique_ptr<CompanySession> session(new CompanySession);
     if (!openAllowedBases(path) || !session->registerSession() || !bringUpToDate() ||
-        !loadCompany() || !requireCompanyLevel(droitOuvrir, SocieteCourante->DonnePSC()) ||
-        !ROOTUNIT_MotDePasseSociete(SocieteCourante->DonnePSC(), motDePasse) || !isFullEdition() ||
+        !loadCompany() || !ROOTUNIT_MotDePasseSociete(SocieteCourante->DonnePSC(), motDePasse) ||
+        !isFullEdition() ||
         (parametresPaie().PP_EtatSociete == etatSocieteARefaire && !refaitSociete()))
         return nullptr;
     session->PROC_ApresOuverture();

@@ -8,6 +8,7 @@
 
 #include <QFile>
 #include <QFileInfo>
+#include <QRandomGenerator>
 #include <QtEndian>
 
 namespace ravo {
@@ -15,12 +16,14 @@ namespace ravo {
 namespace {
 
 constexpr std::int64_t creatorCode = 'V' | 'R' << 8 | 'D' << 16 | ' ' << 24;
-// Of the way the engine lays a dictionary out in SQLite; EngineDatabase::beginWriting has it too.
+// Of the way the engine lays a dictionary out in SQLite. It is the lowest byte of "user_version",
+// under the mark of the last opening that wrote.
 constexpr std::int64_t engineVersion = 1;
+constexpr int versionBits = 8;
 
 // 64 MB of cache keep a batch's changes in memory until its commit, and so let others read.
 constexpr const char* settings = "PRAGMA synchronous = FULL; PRAGMA cache_size = -65536;"
-                                 "PRAGMA temp_store = MEMORY; PRAGMA trusted_schema = OFF;";
+                                 "PRAGMA temp_store = MEMORY;";
 
 QString journalOf(const QString& path)
 {
@@ -34,19 +37,26 @@ QString realPath(const QString& path)
     return file.exists() ? file.canonicalFilePath() : file.absoluteFilePath();
 }
 
-// The counter that each commit adds one to, from the first page of a base.
-std::optional<quint32> changeCounter(QIODevice& file, qint64 page)
+// What tells one state of a base from another, from its first page: the counter that each commit
+// adds one to, and the mark of the opening that made them.
+struct BaseState {
+    quint32 commits;
+    quint32 opening;
+};
+
+std::optional<BaseState> stateOf(QIODevice& file, qint64 page)
 {
-    constexpr qint64 position = 24;
-    uchar bytes[4];
-    if (!file.seek(page + position) || file.read(reinterpret_cast<char*>(bytes), 4) != 4)
+    constexpr qint64 commitsAt = 24, userVersionAt = 60, end = 64;
+    const QByteArray head = file.seek(page) ? file.read(end) : QByteArray();
+    if (head.size() != end)
         return std::nullopt;
-    return qFromBigEndian<quint32>(bytes);
+    return BaseState{qFromBigEndian<quint32>(head.data() + commitsAt),
+                     qFromBigEndian<quint32>(head.data() + userVersionAt)};
 }
 
 // The same as the journal found it. A transaction writes the first page before any other, so that
 // its journal always has it: see EngineDatabase::beginWriting.
-std::optional<quint32> changeCounterBefore(QIODevice& journal)
+std::optional<BaseState> stateBefore(QIODevice& journal)
 {
     constexpr qint64 headerSize = 28, sectorSizeAt = 20, pageSizeAt = 24, checksumSize = 4;
     const QByteArray header = journal.read(headerSize);
@@ -59,7 +69,7 @@ std::optional<quint32> changeCounterBefore(QIODevice& journal)
         if (page.size() != 4)
             return std::nullopt;
         if (qFromBigEndian<quint32>(page.data()) == 1)
-            return changeCounter(journal, record + 4);
+            return stateOf(journal, record + 4);
     }
 }
 
@@ -74,9 +84,11 @@ void dropJournalOfAnotherState(const QString& path)
     SideFile side;
     if (!side.open(path) || !side.claim(SideFile::Use::Exclusive))
         return;
-    const auto before = changeCounterBefore(journal);
-    const auto now = changeCounter(base, 0);
-    if (!before || !now || *now == *before || *now == *before + 1)
+    const auto before = stateBefore(journal);
+    const auto now = stateOf(base, 0);
+    if (!before || !now ||
+        (now->opening == before->opening &&
+         (now->commits == before->commits || now->commits == before->commits + 1)))
         return;
     DEBUGW_EcritTrace(journal.fileName() + " : journal d'un autre état de la base, écarté");
     journal.remove();
@@ -106,6 +118,30 @@ int writeEmptyBase(const QString& path, const Dictionary& dictionary)
     return connection.execute("COMMIT");
 }
 
+bool isOurs(const Dictionary& program, std::string_view name)
+{
+    return name == "base" || name == "sequences" || name == "changes" ||
+           std::ranges::any_of(program.tables, [&](const TableDescription* table) {
+               return EngineTable::isNameOf(*table, name);
+           });
+}
+
+// Whether what stands for one of our tables is no plain table. A view or a virtual table would run
+// when it is read, and a table that settles conflicts by itself deletes records when one is saved.
+// Whatever else somebody has added is harmless: see Connection::open.
+int lookForReplacedTables(sqlite::Connection& connection, const Dictionary& program)
+{
+    bool replaced = false;
+    sqlite::Statement query =
+        connection.prepare("SELECT lower(name) FROM sqlite_schema WHERE type IN ('table', 'view')"
+                           " AND (type = 'view' OR rootpage = 0 OR sql LIKE '%conflict%')");
+    const int result = query.forEachRow([&] {
+        replaced = isOurs(program, query.bytes(0));
+        return !replaced;
+    });
+    return replaced ? EngineError::ReplacedTable : sqlite::engineError(result);
+}
+
 // Whether the file is one of ours, and whole.
 int recognise(sqlite::Connection& connection, const QString& path)
 {
@@ -122,7 +158,8 @@ int recognise(sqlite::Connection& connection, const QString& path)
         return error;
     if (error != 0 || creator != creatorCode || QFileInfo(path).size() < pages * pageSize)
         return EngineError::NotABase;
-    return version > engineVersion ? EngineError::WrongVersion : 0;
+    const std::int64_t layout = version & ((1 << versionBits) - 1);
+    return layout > engineVersion ? EngineError::WrongVersion : 0;
 }
 
 } // namespace
@@ -177,6 +214,11 @@ int EngineDatabase::connect(const QString& path, const Dictionary& program)
         return sqlite::engineError(result);
     if (const int error = recognise(connection_, path))
         return error;
+    if (const int error = lookForReplacedTables(connection_, program))
+        return error;
+    const quint32 mark = QRandomGenerator::system()->bounded(1u << (31 - versionBits));
+    writeFirstPage_ =
+        "PRAGMA user_version = " + std::to_string(qint64(mark) << versionBits | engineVersion);
     if (const int error = readIdentity(program))
         return error;
 

@@ -68,6 +68,18 @@ bool EngineDatabase::run(const char* statement)
     return check(control(statement).run());
 }
 
+// A transaction of its own, so that the journals of all that follow find the mark in the file. By
+// it a backup that is put back is told from the base whose crash left a journal, even after as many
+// commits.
+int EngineDatabase::markOpening()
+{
+    if (marked_ || !side_.isOpen())
+        return 0;
+    const int result = control(writeFirstPage_.c_str()).run();
+    marked_ = result == 0;
+    return result;
+}
+
 // Whoever is next holds the turn while he waits for the write lock. A batch that has just committed
 // needs the turn too, and so cannot take the lock again before he wakes.
 bool EngineDatabase::beginInTurn()
@@ -79,7 +91,9 @@ bool EngineDatabase::beginInTurn()
         if (!next)
             return false;
         connection_.setWaiting(false);
-        result = control("BEGIN IMMEDIATE").run();
+        result = markOpening();
+        if (result == 0)
+            result = control("BEGIN IMMEDIATE").run();
         connection_.setWaiting(true);
         return !sqlite::isBusy(result);
     };
@@ -108,7 +122,7 @@ bool EngineDatabase::begin(int depth)
 // crash leaves one that tells which state of the base it belongs to.
 bool EngineDatabase::beginWriting()
 {
-    return !inTransaction() || std::exchange(writing_, true) || run("PRAGMA user_version = 1");
+    return !inTransaction() || std::exchange(writing_, true) || run(writeFirstPage_.c_str());
 }
 
 bool EngineDatabase::commit(int depth)

@@ -76,6 +76,7 @@ private:
     sqlite::Statement& control(const char* statement);
     bool run(const char* statement);
     bool beginInTurn();
+    int markOpening();
     void forgetTransaction();
     void releaseDeferredLocks();
 
@@ -90,7 +91,9 @@ private:
 
     ChangeLog log_;
     std::vector<std::size_t> changesAtDepth_;
-    bool writing_ = false; // the transaction has written its first page
+    std::string writeFirstPage_; // with a mark of this opening
+    bool marked_ = false;        // the file has it
+    bool writing_ = false;       // the transaction has written its first page
     std::uint64_t commitsAtLastPoll_ = 0;
     std::set<int> registered_;
 

@@ -92,6 +92,11 @@ std::string EngineTable::creationScript(const TableDescription& table)
            forEachKey(table, "CREATE UNIQUE INDEX " + name + "# ON " + name + "(#);");
 }
 
+bool EngineTable::isNameOf(const TableDescription& table, std::string_view name)
+{
+    return name == nameOf(table);
+}
+
 std::string EngineTable::reindexScript(const TableDescription& table)
 {
     return "REINDEX " + nameOf(table);

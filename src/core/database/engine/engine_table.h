@@ -46,6 +46,8 @@ public:
     enum class Outcome { Done, DoneKeysMoved, Refused, Failed };
 
     static std::string creationScript(const TableDescription& table);
+    // Whether a base keeps such a table under that name.
+    static bool isNameOf(const TableDescription& table, std::string_view name);
     static std::string reindexScript(const TableDescription& table);
     static const char* sequencesScript();
 

@@ -98,6 +98,10 @@ int Connection::open(const QString& path, Mode mode)
         return result;
     }
     sqlite3_extended_result_codes(connection, 1);
+    // What a received file brings along is data: none of it may run at our own statements.
+    for (const int runs : {SQLITE_DBCONFIG_ENABLE_TRIGGER, SQLITE_DBCONFIG_ENABLE_VIEW,
+                           SQLITE_DBCONFIG_TRUSTED_SCHEMA, SQLITE_DBCONFIG_ENABLE_FKEY})
+        sqlite3_db_config(connection, runs, 0, nullptr);
     setWaiting(true);
     return SQLITE_OK;
 }

@@ -39,8 +39,8 @@ struct IdentiteStockee {
 IdentiteStockee readIdentiteStockee();
 
 // False, and nothing is left open, when the base does not open, holds no company, or has the data
-// of an older version: see VER_X_MiseAJourStructure. The password is the caller's to ask: see
-// Class_PSC::checkPassword.
+// of an older version: see VER_X_MiseAJourStructure. Whether the user may go in is the caller's to
+// ask: see accesSociete.
 [[nodiscard]] bool openCompany(const QString& path);
 
 void closeCompany();

@@ -7,17 +7,18 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/record_groups.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/hidden_employees.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/program.h"
-#include "core/session/rights.h"
+#include "core/session/users.h"
 
 namespace ravo {
 
 namespace {
 
 constexpr int parIdentifiant = 3;
-constexpr int consulterSalarie = 11702;
+constexpr int droitDesAlertes = 50600;
 
 bool concerne(const F_ALRT& definition, const F_SAL& salarie)
 {
@@ -147,6 +148,15 @@ std::vector<AlerteOuverte> alertesOuvertes(const ShortString<10>& matricule)
     FileOwner owner;
     const auto definitions = owner.files().add<F_ALRT>();
     const auto salaries = owner.files().add<F_SAL>();
+    // While its addressee is unknown, an alert is for all: nobody else would see it.
+    std::map<QString, bool> isForUser{{ToutUtilisateur, true}, {currentUserCode(), true}};
+    const auto reaches = [&](const QString& code) {
+        const auto [known, added] = isForUser.try_emplace(code);
+        if (added)
+            known->second = isFreeUserCode(code);
+        return known->second;
+    };
+    const NiveauxVisibles visibles(droitDesAlertes);
     std::vector<AlerteOuverte> ouvertes;
     for (const F_ALRTDETAIL& alerte : records(owner.files().add<F_ALRTDETAIL>(), 1)) {
         if (alerte.ALD_Etat >= AlerteFaite ||
@@ -154,10 +164,9 @@ std::vector<AlerteOuverte> alertesOuvertes(const ShortString<10>& matricule)
             continue;
         PrepareCleAlerte(*definitions, alerte.IdAlerte);
         if (found(SCHERCHER(definitions, parIdentifiant)) &&
-            (definitions->AL_UserDestinataire == ToutUtilisateur ||
-             definitions->AL_UserDestinataire == currentUserCode()) &&
+            reaches(definitions->AL_UserDestinataire) &&
             found(ChercheSalarie(salaries, alerte.SA_Matricule)) &&
-            UFILED_FonctionAutorisee(consulterSalarie, salaries->SA_Confidentialite))
+            visibles.contient(salaries->SA_Confidentialite))
             ouvertes.push_back({*definitions, alerte, *salaries});
     }
     return ouvertes;

@@ -4,6 +4,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_PERIODECOMMUNE.h"
 #include "core/payroll/calculation/payslip_remarks.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/pay_state.h"
@@ -30,6 +31,56 @@ int refusalMessage(const F_SAL& salarie)
     if (salarie.SA_Etat_Paie == EtatPaie::HorsPaie || salarie.SA_Etat_Paie == EtatPaie::Parti)
         return MessageHorsPaie;
     return salarie.SA_MiseEnSommeil ? MessageEnSommeil : 0;
+}
+
+// --- The payslip keeps the period that it was calculated for: printing, closing and the next
+// payslip go by it. His own comes back with the next calculation that doesn't give one for all.
+
+bool findCommune(const File<F_PERIODECOMMUNE>& communes, const F_RENSSAL& fiche)
+{
+    PrepareClePeriodeCommune(*communes, fiche.SA_No_Salarie);
+    return found(SCHERCHER(communes, 1));
+}
+
+DatesDePaie ownPeriode(const File<F_PERIODECOMMUNE>& communes, const F_RENSSAL& fiche)
+{
+    const DatesDePaie current = datesDePaie(fiche);
+    const bool given = findCommune(communes, fiche) && communes->PC_Debut == current.debut &&
+                       communes->PC_Fin == current.fin;
+    return given ? DatesDePaie{communes->PC_DatePropre, communes->PC_DebutPropre,
+                               communes->PC_FinPropre}
+                 : current;
+}
+
+bool storeOwnPeriode(const File<F_PERIODECOMMUNE>& communes, const F_RENSSAL& fiche,
+                     const DatesDePaie& own, bool replaced)
+{
+    const bool exists = findCommune(communes, fiche);
+    if (!replaced)
+        return !exists || written(SDETRUIRE(communes));
+    PrepareClePeriodeCommune(*communes, fiche.SA_No_Salarie);
+    communes->PC_Debut = fiche.FP_Salaire_.DebutPeriodePaie;
+    communes->PC_Fin = fiche.FP_Salaire_.FinPeriodePaie;
+    communes->PC_DebutPropre = own.debut;
+    communes->PC_FinPropre = own.fin;
+    communes->PC_DatePropre = own.dateDePaie;
+    return written(exists ? SMODIFIER(communes) : SCREER(communes));
+}
+
+DatesDePaie sinceHired(DatesDePaie dates, const F_RENSSAL& fiche)
+{
+    const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
+    if (embauche <= dates.fin)
+        dates.debut = std::max(dates.debut, embauche);
+    return dates;
+}
+
+void setPeriode(F_RENSSAL& fiche, const DatesDePaie& dates)
+{
+    auto& paie = fiche.FP_Salaire_;
+    paie.DebutPeriodePaie = dates.debut;
+    paie.FinPeriodePaie = dates.fin;
+    paie.DateDePaie = dates.dateDePaie;
 }
 
 } // namespace
@@ -89,15 +140,19 @@ IssueCalcul CalculParLot::calculateAndStore(const File<F_SAL>& salarie)
 
     F_RENSSAL& fiche = *set.add<F_RENSSAL>();
     bringToPayMonth(fiche);
+    const auto communes = set.add<F_PERIODECOMMUNE>();
+    const DatesDePaie propre = ownPeriode(communes, fiche);
+    setPeriode(fiche,
+               options_.periodeCommune ? sinceHired(*options_.periodeCommune, fiche) : propre);
     salarie->SA_DateDePaie = fiche.FP_Salaire_.DateDePaie;
     const DatesDePaie own = datesDePaie(fiche);
     const int type = options_.typeBulletin.value_or(fiche.FP_TypeDuBulletin);
     const ResultatCalcul resultat = SUPERCAL_CalculeBulletinSalarie(
-        fichiers_,
-        {.lot = &lot_, .dates = options_.periodeCommune.value_or(own), .typeBulletin = type});
+        fichiers_, {.lot = &lot_, .dates = own, .typeBulletin = type});
     if (!savepoint)
         savepoint.emplace();
     const bool stored = !resultat.ecritureRefusee &&
+                        storeOwnPeriode(communes, fiche, propre, bool(options_.periodeCommune)) &&
                         CALCUL_ClotureEvenementsPeriode(fichiers_, own.debut, own.fin) &&
                         (*salarie == before || written(SMODIFIER(salarie))) &&
                         ecrire_Sal_0(set, salarie->SA_No_Salarie, LireSal::Tout) &&

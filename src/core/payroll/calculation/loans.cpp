@@ -4,6 +4,8 @@
 #include "core/datamodel/records/F_AMORTIS.h"
 #include "core/datamodel/records/F_PRET.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/loans/debt.h"
+#include "core/payroll/loans/schedule.h"
 #include "core/runtime/texts.h"
 
 namespace ravo {
@@ -61,15 +63,20 @@ double amountOf(const F_PRET& pret, const F_AMORTIS& echeance, MontantPret monta
         return pret.PR_TauxTva * echeance.AP_InteretsIntercalaires / 100;
     case MontantPret::EcartArrondi:
         return echeance.AP_EcartArrondiSurEcheance;
-    case MontantPret::CapitalRestant:
-        return echeance.AP_MontantCapitalDu - echeance.AP_CapitalAmorti;
-    case MontantPret::CapitalRembourse:
-        return pret.PR_MontantPret - echeance.AP_MontantCapitalDu + echeance.AP_CapitalAmorti;
-    case MontantPret::EcheancesRestantes:
-        return pret.PR_NbreEcheance - echeance.AP_NoEcheance;
     default:
         return 0;
     }
+}
+
+// Once that instalment is repaid, and whatever happened to the earlier ones.
+double amountAfter(const F_PRET& pret, const File<F_AMORTIS>& echeances, MontantPret montant)
+{
+    const DayNumber date = echeances->AP_DateEcheance;
+    const SituationPret situation =
+        situationDuPret(pret, echeancesDe(echeances, pret.PR_NoPret), date);
+    return montant == MontantPret::CapitalRestant     ? situation.due
+           : montant == MontantPret::CapitalRembourse ? situation.rembourse
+                                                      : double(situation.restantes.size());
 }
 
 } // namespace
@@ -97,7 +104,9 @@ double CALCCST_MontantPrets(ContexteEvaluation& contexte, const ShortString<10>&
         const auto echeances = contexte.donnees->file<F_AMORTIS>();
         if (!findInstalment(echeances, pret, isOfThisMonth))
             continue;
-        const double amount = amountOf(pret, *echeances, montant);
+        const double amount = montant >= MontantPret::CapitalRestant
+                                  ? amountAfter(pret, echeances, montant)
+                                  : amountOf(pret, *echeances, montant);
         total =
             montant == MontantPret::EcheancesRestantes ? std::max(total, amount) : total + amount;
         if (montant == MontantPret::Echeance && rubrique != 0 && !contexte.essai)

@@ -8,6 +8,8 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/pay_state.h"
+#include "core/payroll/entry/answers.h"
+#include "core/payroll/periods/advances.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
@@ -91,6 +93,35 @@ void remarkEndedContract(const BulletinCalcule& bulletin)
         bulletin.say(u"CAL41", FormateDate(fin));
 }
 
+// Nothing when the company's plan has no such constant.
+std::optional<double> valueOf(ContexteEvaluation& contexte, const QString& code)
+{
+    if (!contexte.donnees->BSEL_D_LitConstante(code))
+        return std::nullopt;
+    return CALCCST_CalculUneConstante(contexte, Operand::ofCode(code));
+}
+
+// What his last payslip leaves open.
+void remarkDeparture(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const auto& presence = bulletin.fiche().FP_Societe_;
+    if (presence.DateDepart == 0 || isBefore(bulletin.periode.fin, presence.DateDepart))
+        return;
+    if (const std::optional<F_RUB> conges = rubriqueDesCongesManquante(contexte.fichiers))
+        bulletin.say(u"CAL42", conges->RU_Intitule.text());
+
+    const std::optional<double> balance = valueOf(contexte, "CP_SOLDE");
+    const std::optional<double> paid = valueOf(contexte, "CP_TAPES");
+    constexpr int decimals = 2;
+    const double left = ArrondiDecimales(decimals, balance.value_or(0) - paid.value_or(0));
+    if (balance && paid && left < 0)
+        bulletin.say(u"CAL43", formatAmount(-left, decimals));
+
+    if (presence.MotifDepart.isBlank() && isFixedTerm(bulletin.fiche()))
+        bulletin.remarques << programText(u"CAL44");
+}
+
 void remarkPeriod(const BulletinCalcule& bulletin)
 {
     const QString remark = remarqueFinDePaie(bulletin.periode.fin);
@@ -117,6 +148,16 @@ void remarkLostAdvance(const BulletinCalcule& bulletin)
     }
 }
 
+// The net would be paid on top of it.
+void remarkPendingAdvance(const BulletinCalcule& bulletin)
+{
+    const Class_CumulSalarie& cumuls = *bulletin.contexte.cumuls;
+    if (hasOpenAcompte(cumuls))
+        bulletin.remarques << programText(u"CAL47");
+    else if (hasAcompteToPay(cumuls))
+        bulletin.remarques << programText(u"CAL48");
+}
+
 } // namespace
 
 QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signalerNegatifs)
@@ -128,8 +169,8 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
         remarkNegativePay(bulletin);
         remarkOwedNet(bulletin);
     }
-    for (const auto remark :
-         {remarkDaysToSettle, remarkEndedContract, remarkPeriod, remarkLostAdvance})
+    for (const auto remark : {remarkDaysToSettle, remarkEndedContract, remarkDeparture,
+                              remarkPeriod, remarkLostAdvance, remarkPendingAdvance})
         remark(bulletin);
     return remarques;
 }

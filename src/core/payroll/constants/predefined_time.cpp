@@ -35,6 +35,8 @@ enum SubEvenement {
     JoursPositifs,
     JoursNegatifs,
     DebutArretInitial,
+    PremierJourTravaille, // that the employee would have worked, from its start on
+    JourDeReprise,        // and after its end
     DateValeur = 50,
     DateValidite,
 };
@@ -105,6 +107,10 @@ double eventValue(const DemandePredefinie& demande)
     case JoursPositifs:     return std::max(e.EV_JoursIndemnisesArret.get(), 0.0);
     case JoursNegatifs:     return std::min(e.EV_JoursIndemnisesArret.get(), 0.0);
     case DebutArretInitial: return demande.date(e.EV_DateDeDebutArretInitial);
+    case PremierJourTravaille:
+        return demande.date(prochainJourTravaille(demande.contexte, e.EV_PeriodeDebut));
+    case JourDeReprise:
+        return demande.date(prochainJourTravaille(demande.contexte, addDays(e.EV_PeriodeFin, 1)));
     case DateValeur:        return demande.date(ligne.VG_DateValeur);
     case DateValidite:      return demande.date(ligne.VG_DateValidite);
     default:                return 0;

@@ -61,9 +61,9 @@ DayNumber endOfQuarterBefore(DayNumber day)
 void AttestationAccident::propose()
 {
     auto& zones = image.AAT_;
-    if (const TPeriodeArret* arret = dernierArret(dossier.fiche())) {
-        zones.AAT_DernierJourTravaille = addDays(arret->Debut, -1);
-        zones.AAT_DateRepriseTravail = arret->Fin != 0 ? addDays(arret->Fin, 1) : DayNumber(0);
+    if (const std::optional<Periode> arret = dernierArret(dossier.fiche())) {
+        zones.AAT_DernierJourTravaille = addDays(arret->debut, -1);
+        zones.AAT_DateRepriseTravail = arret->fin != 0 ? addDays(arret->fin, 1) : DayNumber(0);
     } else {
         const Periode month = SocieteCourante->DonnePAI().DonneMoisDePaie();
         zones.AAT_DernierJourTravaille = month.debut;

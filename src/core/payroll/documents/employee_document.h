@@ -44,6 +44,8 @@ public:
     virtual DayNumber jusquAu() const { return 0; }
     // From when it needed his pay and had it, when payslips are missing before that; else 0.
     virtual DayNumber incompletAvant() const { return 0; }
+    // The date of a payslip that pays him after its last day, and is left out; else 0.
+    virtual DayNumber payeEnsuite() const { return 0; }
 };
 
 template <DictionaryRecord R, GenreDocument genre>
@@ -122,7 +124,8 @@ void closeUp(Lines& lines, IsEmpty isEmpty)
     std::ranges::fill(rest, std::ranges::range_value_t<Lines>{});
 }
 
-// The last stoppage of the personnel record; none when it has none.
-const TPeriodeArret* dernierArret(const F_RENSSAL& fiche);
+// The last time that he stopped working, by his stoppages and by the personnel record, from the
+// first day of a stoppage that was prolonged. The end is 0 while nobody knows it.
+std::optional<Periode> dernierArret(const F_RENSSAL& fiche);
 
 } // namespace ravo

@@ -29,6 +29,8 @@ public:
     // The three reference periods follow the last day of work and the kind of pay.
     void proposePeriodes();
     void proposeReference();
+    // The days for which the employer, who keeps the salary, receives the allowances, and his bank.
+    void proposeSubrogation();
 
 private:
     void commence();

@@ -2,7 +2,9 @@
 #include "core/payroll/documents/paid_items.h"
 #include "core/payroll/documents/salary_certificates.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/records/F_RIB.h"
+#include "core/payroll/events/stoppage_entry.h"
 #include "core/runtime/system_record.h"
 
 namespace ravo {
@@ -32,13 +34,30 @@ bool isDetailed(int choice)
 
 } // namespace
 
-const TPeriodeArret* dernierArret(const F_RENSSAL& fiche)
+std::optional<Periode> dernierArret(const F_RENSSAL& fiche)
 {
-    const TPeriodeArret* latest = nullptr;
-    for (std::size_t rank = std::size(fiche.FP_Arret); rank-- > 0;) {
-        const TPeriodeArret& each = fiche.FP_Arret[rank];
-        if (each.Debut != 0 && (!latest || each.Debut > latest->Debut))
-            latest = &each;
+    std::optional<Periode> latest;
+    const auto consider = [&](Periode arret) {
+        if (arret.debut != 0 && (!latest || arret.debut >= latest->debut))
+            latest = arret;
+    };
+    for (std::size_t rank = std::size(fiche.FP_Arret); rank-- > 0;)
+        consider({fiche.FP_Arret[rank].Debut, fiche.FP_Arret[rank].Fin});
+
+    const auto arrets = openFile<F_ArretDeTravail>();
+    std::vector<F_ArretDeTravail> siens;
+    arrets->SA_NumeroSal = fiche.SA_No_Salarie;
+    for (const F_ArretDeTravail& arret : recordsFromKey(arrets, 1)) {
+        if (arret.SA_NumeroSal != fiche.SA_No_Salarie)
+            break;
+        if (!(arret.ARR_Statut & StatutArret::Annule))
+            siens.push_back(arret);
+    }
+    for (const F_ArretDeTravail& arret : siens)
+        consider({arret.ARR_DateDeDebut, arret.ARR_DateDeFin});
+    for (const F_ArretDeTravail& arret : siens) {
+        if (latest && arret.ARR_DateDeDebut == latest->debut)
+            latest->debut = debutDeLArretInitial(arret, arrets);
     }
     return latest;
 }
@@ -48,9 +67,9 @@ void AttestationMaladie::propose()
     auto& zones = image.FM_;
     zones.AM_CerfaL = Courant;
     zones.AM_MotifArret = Maladie;
-    if (const TPeriodeArret* arret = dernierArret(dossier.fiche())) {
-        zones.AM_DernierJour = addDays(arret->Debut, -1);
-        zones.AM_JourReprise = arret->Fin != 0 ? addDays(arret->Fin, 1) : DayNumber(0);
+    if (const std::optional<Periode> arret = dernierArret(dossier.fiche())) {
+        zones.AM_DernierJour = addDays(arret->debut, -1);
+        zones.AM_JourReprise = arret->fin != 0 ? addDays(arret->fin, 1) : DayNumber(0);
     } else {
         const Periode month = SocieteCourante->DonnePAI().DonneMoisDePaie();
         zones.AM_DernierJour = month.debut;
@@ -102,6 +121,12 @@ void AttestationMaladie::commence()
         zones.AM_CasParticulier = zones.AM_Plus800H = 1;
     else
         zones.AM_CasGeneral = zones.AM_Plus200H = 1;
+    proposeSubrogation();
+}
+
+void AttestationMaladie::proposeSubrogation()
+{
+    auto& zones = image.FM_;
     zones.AM_DebutSubrogation = addDays(zones.AM_DernierJour, 1);
     if (zones.AM_JourReprise != 0)
         zones.AM_FinSubrogation = addDays(zones.AM_JourReprise, -1);
@@ -166,7 +191,14 @@ void AttestationMaladie::sumPayslips(const PaieDesDocuments& paie)
 
 void AttestationMaladie::compacte()
 {
-    closeUp(image.FM_.AM_, [](const auto& line) { return line.PeriodeDebut == 0; });
+    auto& zones = image.FM_;
+    closeUp(zones.AM_, [](const auto& line) { return line.PeriodeDebut == 0; });
+    if (zones.AM_SalMaintenu)
+        return;
+    // An employer who keeps no salary receives no allowances.
+    zones.AM_DebutSubrogation = zones.AM_FinSubrogation = 0;
+    zones.AM_CodeBanque = zones.AM_CodeGuichet = zones.AM_NoCompte = zones.AM_Cle = "";
+    zones.AM_LibelleCompte = "";
 }
 
 } // namespace ravo

@@ -216,7 +216,9 @@ void AttestationChomage::compute(bool nouveau)
     sumLastMonth(paie, lastMonth);
     if (nouveau && !paie.bulletins().empty())
         proposeHours(paie.cumul(Cumul::HoraireContrat, paie.bulletins().back()));
-    sumBonuses(paie, lastMonth.empty() ? previousEnd : lastMonth.back().HA_Date.get());
+    const DayNumber lastCounted = lastMonth.empty() ? previousEnd : lastMonth.back().HA_Date.get();
+    sumBonuses(paie, lastCounted);
+    payeEnsuite_ = firstLeftOut(paie, lastCounted);
     // A whole month is the last of the twelve.
     if (wholeMonth) {
         zones.DernierMois_ = {};
@@ -304,6 +306,21 @@ void AttestationChomage::sumBonuses(const PaieDesDocuments& paie, DayNumber fin)
             zones.PrimesInfosDevise[rank] = currencyOf(bulletin);
         }
     }
+}
+
+// Whoever came back since has another certificate for that stay.
+DayNumber AttestationChomage::firstLeftOut(const PaieDesDocuments& paie, DayNumber fin) const
+{
+    const DayNumber embauche = dossier.fiche().FP_Societe_.DateDEmbauche;
+    const bool cameBack = embauche > image.FA_.DernierJour;
+    for (const BulletinDeDocument& bulletin : paie.entre(addDays(fin, 1), DernierJour)) {
+        const bool pays = std::ranges::any_of(dernierMois, [&](const ZoneDuDernierMois& each) {
+            return paie.somme({.ensemble = each.ensemble, .element = each.element}, bulletin) != 0;
+        });
+        if (pays && !(cameBack && bulletin.HA_FinPaiement >= embauche))
+            return bulletin.HA_Date;
+    }
+    return 0;
 }
 
 void AttestationChomage::corrigeIndemnite(const ValueRef& zone, double montant)

@@ -29,6 +29,7 @@ public:
     bool save() override;
     DayNumber jusquAu() const override { return image.FA_.DernierJour; }
     DayNumber incompletAvant() const override { return incompletAvant_; }
+    DayNumber payeEnsuite() const override { return payeEnsuite_; }
 
     // The totals follow an amount that the user corrects: `zone` is one of the image, and still
     // holds the former value.
@@ -45,8 +46,10 @@ private:
     void sumLastMonth(const PaieDesDocuments& paie,
                       const std::vector<BulletinDeDocument>& bulletins);
     void sumBonuses(const PaieDesDocuments& paie, DayNumber fin);
+    DayNumber firstLeftOut(const PaieDesDocuments& paie, DayNumber fin) const;
 
     Day incompletAvant_;
+    Day payeEnsuite_;
 };
 
 } // namespace ravo

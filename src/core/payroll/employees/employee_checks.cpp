@@ -13,6 +13,7 @@
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 
 namespace ravo {
 namespace {
@@ -81,6 +82,12 @@ QString RefusSalarie::texte() const
     return numberedMessage(Boite::Information, motif).text().simplified();
 }
 
+bool RefusSalarie::isOverruled() const
+{
+    return motif == BulletinEdite &&
+           MAIN_AfficheBoite(Boite::Question, texte(), programText(u"SALQUE")) == Reponse::Oui;
+}
+
 std::vector<RefusSalarie> SaisieSalarie::check(RecordNumber reservation)
 {
     using enum RefusSalarie::Motif;
@@ -112,6 +119,7 @@ std::vector<RefusSalarie> SaisieSalarie::check(RecordNumber reservation)
     }
     refuseIf(superiorLoops(fiche, lue), SuperieurEnBoucle, fiche.FP_MatriculeSuperieurHie);
     refuseIf(losesAPayslip(owner_, fiche, lue), BulletinAClore, fiche.FP_EtatPaieComplementaire);
+    refuseIf(refus.empty() && losesPrintedPayslip(lue, fiche), BulletinEdite);
     refuseIf(wrongIbanKey(owner_, fiche, 0), ClePremierIBAN);
     refuseIf(wrongIbanKey(owner_, fiche, 1), CleSecondIBAN);
     return refus;

@@ -16,10 +16,12 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/sub_files.h"
+#include "core/payroll/entry/answers.h"
 #include "core/payroll/owner_files.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/text_forms.h"
+#include "core/runtime/texts.h"
 
 #include <QScopeGuard>
 
@@ -192,7 +194,9 @@ std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
         valeurs.brutConges = valeursLues.brutConges;
     if (creation_)
         fiche.FP_Salaire_.EtaPaie = EtatPaie::Parti; // a leaver may have a payslip to come
-    suitSesDates(lue, fiche, recalcule);
+    indemnitesRetirees_ =
+        resteApresSonBulletin() ? retireIndemnitesDeDepart(owner_) : QStringList();
+    suitSesDates(lue, fiche, recalcule || !indemnitesRetirees_.isEmpty());
     completeFiche();
     if (const std::optional<RefusSalarie> refus = prepareBulletin()) {
         cancel();
@@ -206,6 +210,24 @@ std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
 SuiviSituation* SaisieSalarie::situation()
 {
     return situation_ ? &*situation_ : nullptr;
+}
+
+// His departure is taken back, or put off past the open payslip, which was to be the last.
+bool SaisieSalarie::resteApresSonBulletin() const
+{
+    const auto& avant = lue.FP_Societe_;
+    const auto& presence = fiche.FP_Societe_;
+    const DayNumber finDuMois = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
+    return !creation_ && avant.DateDepart != 0 && avant.DateDepart != presence.DateDepart &&
+           avant.DateDEmbauche == presence.DateDEmbauche &&
+           (presence.DateDepart == 0 || isBefore(finDuMois, presence.DateDepart));
+}
+
+QString SaisieSalarie::remarque() const
+{
+    return indemnitesRetirees_.isEmpty()
+               ? QString()
+               : programText(u"SAI103").arg(indemnitesRetirees_.join(", "));
 }
 
 void SaisieSalarie::completeFiche()

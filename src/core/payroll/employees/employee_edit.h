@@ -41,6 +41,7 @@ struct RefusSalarie {
         NaissanceFuture = 5202,
         ValeurNegative = 5203,
         EtablissementInconnu = 5204,
+        BulletinEdite = 5206,
         BulletinAClore = 9700,
     };
 
@@ -49,6 +50,8 @@ struct RefusSalarie {
 
     // On one line, for a report.
     QString texte() const;
+    // Asks about the only one that the user may overrule.
+    bool isOverruled() const;
 };
 
 class SaisieSalarie : public EditedPart {
@@ -105,6 +108,8 @@ public:
     [[nodiscard]] bool write(RecordNumber reservation = 0);
     // Once it is committed: what was written is now what was read.
     void finish();
+    // What the user must know of it: the indemnities that went with a departure, or nothing.
+    QString remarque() const;
     // Otherwise: takes back what prepare() did.
     void cancel();
 
@@ -136,6 +141,7 @@ private:
     void mergeValeurs(Class_CumulSalarie& stored, Clashes& clashes);
     bool brutCongesModifie() const { return valeurs.brutConges != valeursLues.brutConges; }
     void completeFiche();
+    bool resteApresSonBulletin() const;
     std::optional<RefusSalarie> prepareBulletin();
     bool prepareCumuls();
     bool writeEmbauche(RecordNumber reservation);
@@ -151,6 +157,7 @@ private:
     Propose propose_{};
     std::optional<Tentative> tentative_; // as it was typed
     std::optional<SuiviSituation> situation_;
+    QStringList indemnitesRetirees_;
 };
 
 } // namespace ravo

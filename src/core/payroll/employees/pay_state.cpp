@@ -93,6 +93,17 @@ bool attendSonBulletin(const F_SAL& salarie, const F_RENSSAL& fiche)
     return salarie.SA_Etat_Paie == EtatPaie::ACalculer && !paidToTheEnd;
 }
 
+bool losesPrintedPayslip(const F_RENSSAL& avant, const F_RENSSAL& fiche)
+{
+    const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    const auto isPaid = [&](const F_RENSSAL& f) {
+        return !f.FP_Etab_.MiseEnSommeil &&
+               (f.FP_EtatPaieComplementaire != EtatComplementaire::Aucun ||
+                etatDePaieAttendu(f, mois) == EtatPaie::ACalculer);
+    };
+    return avant.FP_Salaire_.EtaPaie == EtatPaie::ACloturer && isPaid(avant) && !isPaid(fiche);
+}
+
 bool peutResterEdite(const F_RENSSAL& avant, const F_RENSSAL& fiche)
 {
     const auto& paie = fiche.FP_Salaire_;

@@ -5,6 +5,9 @@
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/absence_checks.h"
+#include "core/payroll/events/event_entry.h"
+#include "core/payroll/events/event_split.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/owner_files.h"
 #include "core/runtime/amounts.h"
@@ -80,14 +83,22 @@ void TTabABS::TABABS_ChargeAbsences()
                                                 fiche().FP_Salaire_.DebutPeriodePaie);
     // Events that act directly are never recorded: those of closed payslips are history.
     const DayNumber ouverture = premierJourAPayer(fiche());
-    rows_.clear();
-    for (const F_GHRSAL& evenement : evenementsValides(evenements_, fiche().SA_No_Salarie, debut)) {
+    std::vector<F_GHRSAL> evenements = evenementsValides(evenements_, fiche().SA_No_Salarie, debut);
+    std::erase_if(evenements, [&](const F_GHRSAL& evenement) {
         const std::optional<F_GHR> own = nature(evenement.NE_CodeNature);
-        if (!own || isCancelled(evenement) || count() == capacity)
-            continue;
-        if (!agitSurLeBulletin(&*own) || evenement.EV_DateValidite >= ouverture)
-            rows_.push_back(evenement);
+        return !own || isCancelled(evenement) ||
+               (agitSurLeBulletin(&*own) && evenement.EV_DateValidite < ouverture);
+    });
+    // A row is a whole absence, however many payslips it goes on over.
+    DonneesDePaie donnees;
+    rows_.clear();
+    for (const PartiesDAbsence& parties : rassembleLesParties(evenements)) {
+        if (count() < capacity)
+            rows_.push_back(absenceEntiere(donnees, parties));
     }
+    std::ranges::stable_sort(rows_, {}, [](const F_GHRSAL& ligne) {
+        return std::pair(ligne.EV_DateValidite.get(), ligne.EV_PeriodeDebut.get());
+    });
     loaded_ = rows_;
     deleted_.clear();
     changes_ = 0;
@@ -177,6 +188,20 @@ bool TTabABS::motifModifiable(int row) const
     return own && own->NE_SaisieMotifArret >= MotifSaisi;
 }
 
+bool TTabABS::vientDUnArret(int row) const
+{
+    DonneesDePaie donnees;
+    return ravo::vientDUnArret(donnees, rows_[row]);
+}
+
+Periode TTabABS::joursPayes(int row)
+{
+    if (!isStored(rows_[row]) || !rows_[row].EV_FlagsControl.test(EtatEvenement::Suite))
+        return {};
+    ContexteEvaluation contexte(fichiers_);
+    return joursDejaPayes(contexte, rows_[row]);
+}
+
 F_GHRSAL& TTabABS::toRevalue(int row)
 {
     ++changes_;
@@ -209,12 +234,26 @@ void TTabABS::setDebut(int row, DayNumber debut)
 {
     F_GHRSAL& ligne = toRevalue(row);
     ligne.EV_PeriodeDebut = debut;
-    if (ligne.EV_PeriodeFin >= debut)
+    if (ligne.EV_PeriodeFin >= debut) {
+        partageLeNombre(ligne);
         return;
+    }
     const bool planned = option_ == OptionNature::AbsencePrevue;
     ligne.EV_PeriodeFin = planned ? DonneDimancheDeLaSemaine(debut)
                                   : std::max(debut, addDays(TABABS_LimiteDates(ligne), 1));
     ligne.EV_DateValidite = validiteDe(ligne, planned ? ligne.EV_PeriodeFin.get() : debut);
+    partageLeNombre(ligne);
+}
+
+// What the program had given these days follows them.
+void TTabABS::partageLeNombre(F_GHRSAL& ligne)
+{
+    const auto read = std::ranges::find(loaded_, ligne.IdGHrSal, &F_GHRSAL::IdGHrSal);
+    if (!isStored(ligne) || read == loaded_.end() || !(ligne.CT_Nombre.flags & NombrePartage))
+        return;
+    ContexteEvaluation contexte(fichiers_);
+    ligne.CT_Nombre = read->CT_Nombre;
+    partageSelonLesDates(contexte, *read, ligne);
 }
 
 bool TTabABS::setFin(int row, DayNumber fin)
@@ -224,6 +263,7 @@ bool TTabABS::setFin(int row, DayNumber fin)
     F_GHRSAL& ligne = toRevalue(row);
     ligne.EV_PeriodeFin = fin;
     ligne.EV_DateValidite = validiteDe(ligne, fin);
+    partageLeNombre(ligne);
     return true;
 }
 
@@ -236,7 +276,9 @@ void TTabABS::setDemiJournees(int row, bool apresMidi, bool matin)
 
 void TTabABS::setNombre(int row, const Operand& nombre)
 {
-    toRevalue(row).CT_Nombre = entered(nombre);
+    F_GHRSAL& ligne = toRevalue(row);
+    ligne.CT_Nombre = entered(nombre);
+    ligne.CT_Nombre.flags &= Byte(~NombrePartage);
 }
 
 void TTabABS::setMotif(int row, const QString& motif)
@@ -295,94 +337,66 @@ bool TTabABS::TABABS_GenereSuites(int row)
 
 // --- Writing
 
-bool TTabABS::readEvent(const F_GHRSAL& ligne)
+// The absence as it is stored now; nothing when it is gone.
+std::optional<F_GHRSAL> TTabABS::readAbsence(ContexteEvaluation& contexte, const F_GHRSAL& ligne)
 {
     PrepareCleIdEvenementSalarie(*evenements_, ligne.IdGHrSal);
-    return found(SCHERCHER(evenements_, IndexIdentifiant)) && !isCancelled(*evenements_);
+    if (!found(SCHERCHER(evenements_, IndexIdentifiant)) || isCancelled(*evenements_))
+        return std::nullopt;
+    return evenementAMontrer(contexte, *evenements_);
 }
 
-// With the stored event in the buffer. If it is still a leave, the next calculation notes it again.
-void TTabABS::forgetLeaveDates()
+bool TTabABS::cancelAbsence(ContexteEvaluation& contexte, const F_GHRSAL& ligne)
 {
-    const std::optional<F_GHR> own = nature(evenements_->NE_CodeNature);
-    if (own && own->NE_ImprimableBulletin)
-        oublieDatesDuConge(*ownerFile<F_RENSSAL>(fichiers_), *evenements_);
+    const std::optional<F_GHRSAL> stockee = readAbsence(contexte, ligne);
+    return !stockee || cancelEvenement(contexte, *stockee);
 }
 
-bool TTabABS::cancelEvent(const F_GHRSAL& ligne)
-{
-    if (!readEvent(ligne))
-        return true;
-    forgetLeaveDates();
-    evenements_->EV_FlagsControl.set(EtatEvenement::Annule);
-    return written(SMODIFIER(evenements_));
-}
-
-// With the stored event in the buffer: its lines go when the row is to be valued again.
-bool TTabABS::updateValuations(const F_GHRSAL& ligne)
-{
-    const bool obsolete = ligne.EV_Valeur == 0;
-    if (!obsolete && !isImposed(ligne))
-        return true;
-    DonneesDePaie donnees;
-    const auto valeurs = donnees.file<F_VALEURSGHRSAL>();
-    for (const F_VALEURSGHRSAL& valeur : valorisationsDe(donnees, *evenements_)) {
-        if (!found(readRecord(valeurs, valeur.NoEnreg)))
-            return false;
-        valeurs->VG_DateValidite = ligne.EV_DateValidite;
-        if (!written(obsolete ? SDETRUIRE(valeurs) : SMODIFIER(valeurs)))
-            return false;
-    }
-    return true;
-}
-
-bool TTabABS::writeRow(F_GHRSAL ligne, Horodatage& stamp)
+bool TTabABS::writeRow(ContexteEvaluation& contexte, F_GHRSAL ligne)
 {
     if (!isComplete(ligne))
-        return !isStored(ligne) || cancelEvent(ligne);
-
+        return !isStored(ligne) || cancelAbsence(contexte, ligne);
+    ligne.EV_FlagsControl.set(option_);
     if (!isStored(ligne)) {
-        *evenements_ = {};
-        evenements_->SA_No_Salarie = fiche().SA_No_Salarie;
-    } else if (!readEvent(ligne)) {
+        F_GHRSAL nouvelle;
+        copyEditedFields(nouvelle, ligne);
+        return createEvenementSaisi(contexte, nouvelle, false);
+    }
+    const std::optional<F_GHRSAL> stockee = readAbsence(contexte, ligne);
+    if (!stockee) {
         ++vanished_;
         return true;
-    } else {
-        forgetLeaveDates();
-        if (!updateValuations(ligne))
-            return false;
     }
-
-    ligne.EV_FlagsControl.set(option_);
+    // It may have changed in other ways since.
     const auto read = std::ranges::find(loaded_, ligne.IdGHrSal, &F_GHRSAL::IdGHrSal);
-    if (isStored(ligne) && read != loaded_.end()) {
-        // The event may have changed in other ways since, but it is to be valued as this row says.
-        *evenements_ = withChanges<F_GHRSAL>(*evenements_, *read, ligne);
-        evenements_->EV_Valeur = ligne.EV_Valeur;
-        evenements_->EV_FlagsControl = ligne.EV_FlagsControl;
-    } else {
-        copyEditedFields(*evenements_, ligne);
+    return editEvenementSaisi(contexte, *stockee, withChanges<F_GHRSAL>(*stockee, *read, ligne));
+}
+
+bool TTabABS::confirme()
+{
+    ContexteEvaluation contexte(fichiers_);
+    std::vector<F_GHRSAL> changed;
+    for (F_GHRSAL ligne : rows_) {
+        if (!isComplete(ligne) || std::ranges::count(loaded_, ligne) > 0)
+            continue;
+        const auto read = std::ranges::find(loaded_, ligne.IdGHrSal, &F_GHRSAL::IdGHrSal);
+        if (isStored(ligne) && read != loaded_.end())
+            prepareSaisie(contexte, *read, ligne);
+        changed.push_back(ligne);
     }
-    if (const std::optional<F_GHR> own = nature(ligne.NE_CodeNature)) {
-        ContexteEvaluation contexte(fichiers_);
-        const auto evaluate = [&](const Operand& o) {
-            return CALCCST_CalculUneConstante(contexte, o);
-        };
-        GHR_ArrondiHorairesEvenement(evaluate, *evenements_, *own);
-    }
-    return isStored(ligne) ? written(SMODIFIER(evenements_))
-                           : GHR_CreeEvenement(evenements_, stamp);
+    return changed.empty() || confirmeLesAbsences(contexte, changed, deleted_);
 }
 
 bool TTabABS::TABABS_EnregistreAbsences()
 {
     vanished_ = 0;
-    Horodatage stamp;
-    const auto cancel = [this](const F_GHRSAL& ligne) { return cancelEvent(ligne); };
+    ContexteEvaluation contexte(fichiers_);
+    const auto cancel = [&](const F_GHRSAL& ligne) { return cancelAbsence(contexte, ligne); };
     const auto write = [&](const F_GHRSAL& ligne) {
-        return std::ranges::count(loaded_, ligne) > 0 || writeRow(ligne, stamp);
+        return std::ranges::count(loaded_, ligne) > 0 || writeRow(contexte, ligne);
     };
-    return std::ranges::all_of(deleted_, cancel) && std::ranges::all_of(rows_, write);
+    return std::ranges::all_of(deleted_, cancel) && std::ranges::all_of(rows_, write) &&
+           !contexte.ecritureRefusee;
 }
 
 bool TTabABS::valorise(FileOwner& salarie)

@@ -13,6 +13,7 @@
 
 namespace ravo {
 
+struct ContexteEvaluation;
 struct F_RENSSAL;
 
 class TTabABS {
@@ -44,6 +45,10 @@ public:
     bool validiteModifiable(int row) const { return !rows_[row].NE_CodeNature.isBlank(); }
     bool nombreModifiable(int row) const;
     bool motifModifiable(int row) const;
+    // Whether a work stoppage made it, where it is then changed.
+    bool vientDUnArret(int row) const;
+    // Its days that closed payslips have withheld already; both are 0 when there are none.
+    Periode joursPayes(int row);
 
     void setNature(int row, const F_GHR& nature);
     void setDebut(int row, DayNumber debut);
@@ -58,6 +63,8 @@ public:
     // rows were added.
     bool TABABS_GenereSuites(int row);
 
+    // Asks the user about changed rows whose days or numbers are doubtful. Before any transaction.
+    bool confirme();
     // Inside the caller's transaction. The table does not change, so a failed save can be tried
     // again; after a good one, value it and load it again.
     [[nodiscard]] bool TABABS_EnregistreAbsences();
@@ -71,12 +78,11 @@ private:
     DayNumber TABABS_LimiteDates(const F_GHRSAL& ligne) const;
     DayNumber validiteDe(const F_GHRSAL& ligne, DayNumber jour) const;
     F_GHRSAL& toRevalue(int row);
+    void partageLeNombre(F_GHRSAL& ligne);
     void keepFreeRow();
-    bool writeRow(F_GHRSAL ligne, Horodatage& stamp);
-    void forgetLeaveDates();
-    bool cancelEvent(const F_GHRSAL& ligne);
-    bool readEvent(const F_GHRSAL& ligne);
-    bool updateValuations(const F_GHRSAL& ligne);
+    std::optional<F_GHRSAL> readAbsence(ContexteEvaluation& contexte, const F_GHRSAL& ligne);
+    bool writeRow(ContexteEvaluation& contexte, F_GHRSAL ligne);
+    bool cancelAbsence(ContexteEvaluation& contexte, const F_GHRSAL& ligne);
 
     FileOwner& fichiers_;
     const int option_;

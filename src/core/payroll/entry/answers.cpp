@@ -1,5 +1,6 @@
 #include "core/payroll/entry/answers.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/lines/payslip_lines.h"
@@ -7,10 +8,10 @@
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_GROUPE.h"
 #include "core/datamodel/records/F_REPONSE.h"
-#include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -25,6 +26,7 @@ namespace {
 
 constexpr int IndexParGroupe = 3;
 constexpr int TableNonOui = 124;
+constexpr auto departureGroup = "Z0003";
 constexpr Byte CodeReserve = 0x01; // ZR_QUEST_FlagInfosGenerales: it is being created
 
 bool isLinked(const F_QUESTION& question)
@@ -94,6 +96,11 @@ QString LigneReponse::texteAffiche() const
     default:
         return formatAmount(valeur.nombre, decimalesDePaie().constante);
     }
+}
+
+bool ofDeparture(const LigneReponse& ligne)
+{
+    return ligne.question.QUEST_Groupe == departureGroup;
 }
 
 TGestionReponses::TGestionReponses(FileOwner& fichiers, NiveauReponses niveau)
@@ -238,8 +245,12 @@ bool TGestionReponses::writeLien(const LigneReponse& ligne)
         return false;
     const double value = ligne.valeur.nombre;
     const bool asDate = holdsDateNumber(ligne) && value != 0;
-    *lie = Operand::ofValue(asDate ? DonneDateEnNombre(DayNumber(value)) : value,
-                            lie->flags | Operand::Entered);
+    // At a departure the item keeps what the calculation finds, unless an amount is given.
+    if (ofDeparture(ligne) && value == 0)
+        *lie = {};
+    else
+        *lie = Operand::ofValue(asDate ? DonneDateEnNombre(DayNumber(value)) : value,
+                                lie->flags | Operand::Entered);
 
     const auto rubrique = cursors_.files().add<F_RUB>();
     const bool toItem = linkedItem(ligne.question) != 0;
@@ -253,6 +264,52 @@ bool TGestionReponses::EnregistreReponses(const QString& matricule)
     return std::ranges::all_of(lignes, [&](const LigneReponse& ligne) {
         return !ligne.modifiee() || (writeReponse(ligne, matricule) && writeLien(ligne));
     });
+}
+
+QStringList retireIndemnitesDeDepart(FileOwner& fichiers)
+{
+    TGestionReponses reponses(fichiers, NiveauReponses::Bulletin);
+    reponses.ConstruitLignes();
+    QStringList removed;
+    const auto rubriques = openFile<F_RUB>();
+    for (LigneReponse& ligne : reponses.lignes) {
+        if (!ofDeparture(ligne) || ligne.valeur.nombre == 0)
+            continue;
+        PrepareCleRubrique(*rubriques, linkedItem(ligne.question));
+        if (found(SCHERCHER(rubriques, 2)))
+            removed << rubriques->RU_Intitule.text() + ' ' +
+                           formatAmount(ligne.valeur.nombre, decimalesDePaie().montant);
+        ligne.valeur.nombre = 0;
+    }
+    return reponses.EnregistreReponses() ? removed : QStringList();
+}
+
+std::optional<F_RUB> rubriqueDesCongesManquante(FileOwner& fichiers)
+{
+    Class_BulletinSalarie& bulletin = Get_PBulletinSalarie(fichiers);
+    const std::shared_ptr<DonneesDePaie> plan = donneesDePaie(fichiers);
+    const F_CST* taken = plan->constanteDuCumul(Cumul::CongesPris);
+    const auto paysLeave = [&](const F_RUB* rubrique) {
+        const Operand& days = operandeDeRubrique(*rubrique, Element::Nombre);
+        return days.isCode() && days.code() == taken->CT_Code &&
+               LigneBulletin(bulletin, *rubrique).estActive();
+    };
+    if (!taken || std::ranges::none_of(plan->rubriquesActives(), paysLeave))
+        return std::nullopt;
+    // Of the departure's questions, the one on a number asks for the days.
+    const auto questions = openFile<F_QUESTION>();
+    const auto rubriques = openFile<F_RUB>();
+    PrepareCleQuestionGroupe(*questions, NatureQuestion::Bulletin, departureGroup, "");
+    for (const F_QUESTION& question : recordsFromKey(questions, IndexParGroupe)) {
+        if (question.QUEST_NatureDeLaQuestion != NatureQuestion::Bulletin ||
+            question.QUEST_Groupe != departureGroup)
+            break;
+        PrepareCleRubrique(*rubriques, linkedItem(question));
+        if (Element(question.QUEST_ELEM) == Element::Nombre && found(SCHERCHER(rubriques, 2)) &&
+            !LigneBulletin(bulletin, *rubriques).estActive())
+            return *rubriques;
+    }
+    return std::nullopt;
 }
 
 } // namespace ravo

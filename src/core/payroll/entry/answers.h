@@ -4,9 +4,10 @@
 
 #include "core/database/file_set.h"
 #include "core/datamodel/records/F_QUESTION.h"
+#include "core/datamodel/records/F_RUB.h"
 #include "core/payroll/entry/question_kinds.h"
 
-#include <QString>
+#include <QStringList>
 
 #include <functional>
 #include <vector>
@@ -43,6 +44,9 @@ struct LigneReponse {
     bool modifiee() const { return valeur != initiale; }
     QString texteAffiche() const;
 };
+
+// Whether a question is asked by the departure assistant, and not with those of each month.
+bool ofDeparture(const LigneReponse& ligne);
 
 class TGestionReponses {
 public:
@@ -81,5 +85,11 @@ private:
     FileOwner cursors_;
     Operand missingCumul_;
 };
+
+// Gives the elements that the departure assistant fills back to their items, on the payslip in
+// memory. Answers what is gone with it: the items, and what was typed there.
+QStringList retireIndemnitesDeDepart(FileOwner& fichiers);
+// The item that pays a leaver his untaken days, when his payslip pays leave and lacks it.
+std::optional<F_RUB> rubriqueDesCongesManquante(FileOwner& fichiers);
 
 } // namespace ravo

@@ -1,6 +1,7 @@
 #include "core/payroll/events/day_table.h"
 
 #include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/records/F_EVTPOS.h"
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_PARFOR_GHR_TCOEF.h"
 #include "core/datamodel/sheets/sheets.h"
@@ -15,6 +16,7 @@ namespace ravo {
 namespace {
 
 constexpr int MinutesInADay = 1440;
+constexpr int LongestRest = 31;     // in days
 constexpr int FurthestCount = 3650; // in days
 constexpr int Bands = 6;
 
@@ -113,17 +115,70 @@ std::array<Operand, Bands + 1> weightsOf(const F_PARFOR_GHR_TCOEF& table, const 
     return weights;
 }
 
+int modeleDuJour(ContexteEvaluation& contexte, const TableJours& jours, DayNumber jour)
+{
+    const F_RENSSAL& fiche = *contexte.fiche;
+    std::optional<int> modele = jours[jour].modele;
+    if (!modele)
+        modele =
+            enteredWeekModel(contexte, TypeCalendrier::PlanningSalarie, fiche.SA_No_Salarie, jour);
+    if (!modele)
+        modele = enteredWeekModel(contexte, TypeCalendrier::PlanningModele,
+                                  fiche.FP_GHR_CodePAM.text().toInt(), jour);
+    return modele ? *modele : modeleParDefaut(contexte);
+}
+
+// Whether he is employed or not. Until somebody plans it, a day has the hours of its weekly model.
+double heuresDuPlanning(ContexteEvaluation& contexte, const TableJours& jours, DayNumber jour)
+{
+    std::vector<F_GHRSAL> prevus =
+        evenementsDuJour(contexte.donnees->file<F_EVTPOS>().as<F_GHRSAL>(),
+                         contexte.fiche->SA_No_Salarie, parametresTemps().NatureHTrav, jour);
+    std::erase_if(prevus, [&](const F_GHRSAL& e) {
+        return isCancelled(e) || !isGenerated(e) || (e.EV_NombreParJour && e.EV_PeriodeFin != jour);
+    });
+    if (!prevus.empty()) {
+        double heures = 0;
+        for (const F_GHRSAL& prevu : prevus)
+            heures += prevu.EV_Valeur;
+        return heures;
+    }
+    F_PARFOR_GHR_PSEM modele;
+    if (!Get_PARFOR(modeleDuJour(contexte, jours, jour), modele))
+        return 0;
+    const int etat = jours.GHR_DonneCodeJour(jour);
+    const auto& semaine = modele.GS_.P_;
+    const bool off =
+        (etat == JourFerie && semaine.Jour_Ferie) || (etat == JourFerme && semaine.Jour_Ferme);
+    return off ? 0 : semaine.Jours_[JourDeLaSemaine(jour)].HTrav.get();
+}
+
+bool isEmployed(const F_RENSSAL& fiche, DayNumber jour)
+{
+    const auto& presence = fiche.FP_Societe_;
+    return jour >= presence.DateDEmbauche &&
+           (presence.DateDepart == 0 || jour <= presence.DateDepart);
+}
+
+// A whole day has the hours that are planned for it, which need not be those of its model. What
+// comes after a departure is cut off elsewhere: it is still needed to share a number.
 double CALCCST_HeuresJour(ContexteEvaluation& contexte, const F_PARFOR_GHR_TCOEF& table,
                           const TableJours& jours, DayNumber jour, int from, int to)
 {
-    F_PARFOR_GHR_PSEM modele;
-    if (!Get_PARFOR(jours.GHR_DonneModeleJour(jour), modele))
-        return 0;
-    const std::array<int, Bands> times =
-        horairesDuJour(modele.GS_.P_.JoursH_[JourDeLaSemaine(jour)]);
-    const auto weights = weightsOf(table, jours, jour);
     const auto orMidnight = [](int time) { return time <= 0 ? MinutesInADay : time; };
     const int last = std::min(orMidnight(to), MinutesInADay);
+    const bool whole = from == 0 && last == MinutesInADay;
+    const bool hired = jour >= contexte.fiche->FP_Societe_.DateDEmbauche;
+    const double planned = whole && hired ? heuresDuPlanning(contexte, jours, jour) : 0;
+    F_PARFOR_GHR_PSEM modele;
+    if ((whole && planned == 0) || !Get_PARFOR(modeleDuJour(contexte, jours, jour), modele))
+        return 0;
+    const THorairesJour& horaires = modele.GS_.P_.JoursH_[JourDeLaSemaine(jour)];
+    const int worked = minutesTravaillees(horaires);
+    if (whole && worked == 0)
+        return planned;
+    const std::array<int, Bands> times = horairesDuJour(horaires);
+    const auto weights = weightsOf(table, jours, jour);
 
     double minutes = 0;
     int start = from;
@@ -134,7 +189,7 @@ double CALCCST_HeuresJour(ContexteEvaluation& contexte, const F_PARFOR_GHR_TCOEF
         minutes += (end - start) * CALCCST_CalculUneConstante(contexte, weights[band]);
         start = end;
     }
-    return minutes / 60;
+    return whole ? minutes * planned / worked : minutes / 60;
 }
 
 } // namespace
@@ -180,16 +235,29 @@ int modeleParDefaut(ContexteEvaluation& contexte)
 
 int modeleDuJour(ContexteEvaluation& contexte, DayNumber jour)
 {
-    const F_RENSSAL& fiche = *contexte.fiche;
-    std::optional<int> modele =
-        tableFor(contexte, FonctionDate::HeuresTheoriques, {jour, jour})[jour].modele;
-    if (!modele)
-        modele =
-            enteredWeekModel(contexte, TypeCalendrier::PlanningSalarie, fiche.SA_No_Salarie, jour);
-    if (!modele)
-        modele = enteredWeekModel(contexte, TypeCalendrier::PlanningModele,
-                                  fiche.FP_GHR_CodePAM.text().toInt(), jour);
-    return modele ? *modele : modeleParDefaut(contexte);
+    return modeleDuJour(contexte, tableFor(contexte, FonctionDate::HeuresTheoriques, {jour, jour}),
+                        jour);
+}
+
+double heuresPrevues(ContexteEvaluation& contexte, DayNumber jour)
+{
+    return isEmployed(*contexte.fiche, jour)
+               ? heuresDuPlanning(contexte,
+                                  tableFor(contexte, FonctionDate::HeuresTheoriques, {jour, jour}),
+                                  jour)
+               : 0;
+}
+
+DayNumber prochainJourTravaille(ContexteEvaluation& contexte, DayNumber jour)
+{
+    const DayNumber last = addDays(jour, LongestRest);
+    const TableJours jours = tableFor(contexte, FonctionDate::HeuresTheoriques, {jour, last});
+    for (DayNumber each = jour; each != 0 && each <= last; each = addDays(each, 1)) {
+        if (heuresDuPlanning(contexte, jours, each) > 0)
+            return each;
+    }
+    // Nothing says when he works: as his company does.
+    return addDays(CALCCST_AjouteJours(contexte, FonctionDate::PlusJoursOuvres, jour, 1), -1);
 }
 
 std::array<int, 6> horairesDuJour(const THorairesJour& h)

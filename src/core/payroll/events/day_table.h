@@ -45,6 +45,10 @@ TableJours CALCCST_ConstruitTableJours(const File<F_GHRCAL>& calendriers, Period
 int modeleParDefaut(ContexteEvaluation& contexte);
 // The weekly model of the context's employee on that day.
 int modeleDuJour(ContexteEvaluation& contexte, DayNumber jour);
+// The hours planned for him: none before his hire or after his departure.
+double heuresPrevues(ContexteEvaluation& contexte, DayNumber jour);
+// The first day from `jour` on that has hours in his planning, whatever his contract says.
+DayNumber prochainJourTravaille(ContexteEvaluation& contexte, DayNumber jour);
 
 // In minutes after midnight, from the start of the day to its end.
 std::array<int, 6> horairesDuJour(const THorairesJour& horaires);

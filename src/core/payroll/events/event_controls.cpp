@@ -4,6 +4,7 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/payslip_events.h"
@@ -79,8 +80,10 @@ public:
         }
         checkTotals(Portee::Periode, 0, 0);
         checkGlobally(Portee::Periode, 0);
-        if (controlsEvents())
+        if (controlsEvents()) {
             nameWorkOnDaysOff();
+            nameDoubts();
+        }
 
         if (someNotControlled_)
             EVT_AjouteLigneJournal(contexte_, GenreDeLigne::Jour, LibelleCodeC(LabelNotControlled));
@@ -195,6 +198,21 @@ private:
                 programText(u"TPS100").arg(FormateDate(debut), FormateDate(fin),
                                            CALCCST_FormateReel(0, 2, hours).trimmed(),
                                            away.at(debut)->NE_Intitule.text()));
+        }
+    }
+
+    void nameDoubts()
+    {
+        std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(
+            contexte_.donnees->file<F_GHRSAL>(), contexte_.salarie->SA_No_Salarie, periode_);
+        std::erase_if(evenements, [this](const F_GHRSAL& e) {
+            return demande_.naturesExclues.contains(e.NE_CodeNature.text());
+        });
+        // In two lines: the report has room for 80 characters.
+        for (const QString& texte : textesDesDoutes(doutesSurLesAbsences(contexte_, evenements))) {
+            const int middle = int(texte.lastIndexOf(" : "));
+            EVT_AjouteLigneJournal(contexte_, GenreDeLigne::Jour, texte.left(middle));
+            EVT_AjouteLigneJournal(contexte_, GenreDeLigne::Jour, texte.mid(middle));
         }
     }
 

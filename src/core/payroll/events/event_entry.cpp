@@ -1,8 +1,13 @@
 #include "core/payroll/events/event_entry.h"
 
+#include "core/database/record_edit.h"
 #include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/links/stoppages.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/absence_checks.h"
+#include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/events/event_split.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/events/recording.h"
@@ -19,14 +24,56 @@ namespace {
 
 constexpr int IndexIdentifiant = 5;
 
-bool isStillAsRead(ContexteEvaluation& contexte, const F_GHRSAL& lu)
+// The open parts of what the user saw: one of them or all. None when it has changed since.
+PartiesDAbsence partiesLues(ContexteEvaluation& contexte, const F_GHRSAL& lu)
 {
     const auto evenements = contexte.donnees->file<F_GHRSAL>();
     PrepareCleIdEvenementSalarie(*evenements, lu.IdGHrSal);
-    if (found(SCHERCHER(evenements, IndexIdentifiant)) && *evenements == lu)
-        return true;
+    if (found(SCHERCHER(evenements, IndexIdentifiant))) {
+        const F_GHRSAL stocke = *evenements;
+        const PartiesDAbsence parties = partiesOuvertes(contexte, stocke);
+        if (stocke == lu || absenceEntiere(*contexte.donnees, parties) == lu)
+            return parties;
+    }
     contexte.report(programText(u"TPSMOD"));
-    return false;
+    return {};
+}
+
+bool refuseLArret(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+{
+    const bool sien = vientDUnArret(*contexte.donnees, evenement);
+    if (sien)
+        contexte.report(programText(u"BSARRE"));
+    return sien;
+}
+
+bool deleteValorisations(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+{
+    const auto valeurs = contexte.donnees->file<F_VALEURSGHRSAL>();
+    for (const F_VALEURSGHRSAL& ligne : valorisationsDe(*contexte.donnees, evenement)) {
+        if (!found(readRecord(valeurs, ligne.NoEnreg)) || !written(SDETRUIRE(valeurs))) {
+            contexte.reportEcritureRefusee(valeurs);
+            return false;
+        }
+    }
+    return true;
+}
+
+// What is stored now of those natures on those days.
+std::vector<F_GHRSAL> absencesStockees(ContexteEvaluation& contexte,
+                                       std::span<const F_GHRSAL> saisis)
+{
+    std::map<int, F_GHRSAL> absences;
+    for (const F_GHRSAL& saisi : saisis) {
+        for (const F_GHRSAL& e : evenementsDeLaPeriode(
+                 contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                 {saisi.EV_PeriodeDebut, saisi.EV_PeriodeFin})) {
+            if (e.NE_CodeNature == saisi.NE_CodeNature)
+                absences.emplace(e.IdGHrSal, e);
+        }
+    }
+    const auto values = absences | std::views::values;
+    return {values.begin(), values.end()};
 }
 
 const F_GHR* knownNature(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
@@ -45,14 +92,19 @@ void keepValidityOpen(F_GHRSAL& evenement, const F_GHR& nature, const F_RENSSAL&
         &nature, fiche, std::max(evenement.EV_DateValidite.get(), evenement.EV_PeriodeFin.get()));
 }
 
-bool sameQuantity(const F_GHRSAL& a, const F_GHRSAL& b)
+bool sameDays(const F_GHRSAL& a, const F_GHRSAL& b)
 {
     const auto fields = [](const F_GHRSAL& e) {
-        return std::tuple(e.CT_Nombre, e.EV_PeriodeDebut.get(), e.EV_PeriodeFin.get(),
-                          e.EV_HeureDebut.get(), e.EV_HeureFin.get(), e.EV_Matin, e.EV_ApresMidi,
-                          e.EV_DateValidite.get());
+        return std::tuple(e.EV_PeriodeDebut.get(), e.EV_PeriodeFin.get(), e.EV_HeureDebut.get(),
+                          e.EV_HeureFin.get(), e.EV_Matin, e.EV_ApresMidi);
     };
     return fields(a) == fields(b);
+}
+
+bool sameQuantity(const F_GHRSAL& a, const F_GHRSAL& b)
+{
+    return sameDays(a, b) && a.NE_CodeNature == b.NE_CodeNature && a.CT_Nombre == b.CT_Nombre &&
+           a.EV_DateValidite == b.EV_DateValidite;
 }
 
 // The hours of a longer period are shared out among the days that are to be worked.
@@ -61,7 +113,7 @@ std::vector<F_GHRSAL> joursTravailles(ContexteEvaluation& contexte, const F_GHR&
 {
     std::vector<DayNumber> days;
     for (int jour = saisies.EV_PeriodeDebut; jour <= saisies.EV_PeriodeFin; ++jour) {
-        if (heuresPrevues(contexte, nature, DayNumber(jour)) > 0)
+        if (heuresPrevues(contexte, DayNumber(jour)) > 0)
             days.push_back(DayNumber(jour));
     }
     if (days.empty())
@@ -152,27 +204,88 @@ bool createEvenementSaisi(ContexteEvaluation& contexte, F_GHRSAL evenement, bool
     return createEvenement(contexte, evenement) && createFollowing(contexte, suivants);
 }
 
-bool editEvenementSaisi(ContexteEvaluation& contexte, const F_GHRSAL& lu, F_GHRSAL saisi)
+F_GHRSAL evenementAMontrer(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+{
+    return absenceEntiere(*contexte.donnees, partiesOuvertes(contexte, evenement));
+}
+
+bool vientDUnArret(DonneesDePaie& donnees, const F_GHRSAL& evenement)
+{
+    int identifiant = evenement.EV_NumeroDeLaFicheDOrigine;
+    if (evenement.EV_TypeDeLaFicheDOrigine == OrigineEvenement::Regularisation) {
+        const auto regularisations = donnees.file<F_ArretRegul>();
+        PrepareCleRegularisationArretId(*regularisations, identifiant);
+        identifiant =
+            found(SCHERCHER(regularisations, 2)) ? regularisations->ARG_IdArretDeTravail.get() : 0;
+    } else if (evenement.EV_TypeDeLaFicheDOrigine == 0) {
+        return false;
+    }
+    const auto arrets = donnees.file<F_ArretDeTravail>();
+    PrepareCleArretDeTravailId(*arrets, identifiant);
+    return identifiant != 0 && found(SCHERCHER(arrets, 2));
+}
+
+void prepareSaisie(ContexteEvaluation& contexte, const F_GHRSAL& lu, F_GHRSAL& saisi)
+{
+    if (sameQuantity(saisi, lu))
+        return;
+    // Unless the user put it off, an event counts from its last day.
+    const F_GHR* nature = contexte.donnees->nature(saisi.NE_CodeNature);
+    const auto derniere = [&](const F_GHRSAL& e) {
+        return validiteDuJour(nature, *contexte.fiche, e.EV_PeriodeFin);
+    };
+    if (saisi.EV_DateValidite == lu.EV_DateValidite && lu.EV_DateValidite == derniere(lu))
+        saisi.EV_DateValidite = derniere(saisi);
+    partageSelonLesDates(contexte, lu, saisi);
+    if (!hasFixedValue(saisi) && !isGenerated(saisi)) {
+        saisi.EV_FlagsControl.set(EtatEvenement::Valorise, false);
+        saisi.EV_Valeur = 0;
+    }
+}
+
+bool editEvenementSaisi(ContexteEvaluation& contexte, const F_GHRSAL& vu, F_GHRSAL saisi)
 {
     const F_GHR* nature = knownNature(contexte, saisi);
-    if (!nature || !isStillAsRead(contexte, lu))
+    if (!nature)
         return false;
-    if (isFrozen(lu, nature, *contexte.fiche)) {
+    PartiesDAbsence parties = partiesLues(contexte, vu);
+    if (parties.empty())
+        return false;
+    if (isFrozen(parties.front(), nature, *contexte.fiche)) {
         contexte.report(programText(u"TPSFIG"));
         return false;
     }
+    // Whoever moves one part moves the whole. A number that is typed for one part stays there.
+    F_GHRSAL lu = absenceEntiere(*contexte.donnees, parties);
+    if (vu != lu && sameDays(saisi, vu)) {
+        parties = {vu};
+        lu = vu;
+    } else {
+        saisi = withChanges<F_GHRSAL>(lu, vu, saisi);
+    }
     if (saisi.EV_HeureDebut != lu.EV_HeureDebut || saisi.EV_HeureFin != lu.EV_HeureFin)
         roundHoraires(contexte, saisi, *nature);
+    prepareSaisie(contexte, lu, saisi);
     keepValidityOpen(saisi, *nature, *contexte.fiche);
     if (sameQuantity(saisi, lu))
-        return reecritEvenement(contexte, saisi);
+        return std::ranges::all_of(parties, [&](const F_GHRSAL& partie) {
+            return reecritEvenement(contexte, withChanges<F_GHRSAL>(partie, lu, saisi));
+        });
+    if (refuseLArret(contexte, lu))
+        return false;
     // The other day has hours already, and the former one has those that were planned.
     if (nature->NE_Code == parametresTemps().NatureHTrav &&
         (saisi.EV_PeriodeDebut != lu.EV_PeriodeDebut || saisi.EV_PeriodeFin != lu.EV_PeriodeFin))
         return cancelEvenement(contexte, lu) && recomputeHeures(contexte, {&lu, 1}) &&
                createEvenementSaisi(contexte, saisi, false);
 
-    oublieDatesDuConge(*contexte.fiche, lu);
+    for (const F_GHRSAL& partie : parties) {
+        oublieDatesDuConge(*contexte.fiche, partie);
+        if (partie.IdGHrSal != saisi.IdGHrSal)
+            deleteEvenement(contexte, partie); // the next calculation cuts the absence again
+    }
+    if (saisi.NE_CodeNature != lu.NE_CodeNature && !deleteValorisations(contexte, lu))
+        return false;
     // The calculation would not work out again the value of one that a batch or the grid made.
     if (hasFixedValue(saisi) || gardeSaValeur(saisi, *nature)) {
         const bool typed = saisi.CT_Nombre != lu.CT_Nombre ||
@@ -189,18 +302,21 @@ bool editEvenementSaisi(ContexteEvaluation& contexte, const F_GHRSAL& lu, F_GHRS
 
 bool cancelEvenement(ContexteEvaluation& contexte, const F_GHRSAL& lu)
 {
-    if (!isStillAsRead(contexte, lu))
+    const PartiesDAbsence parties = partiesLues(contexte, lu);
+    if (parties.empty() || refuseLArret(contexte, lu))
         return false;
-    F_GHRSAL annule = lu;
-    annule.EV_FlagsControl.set(EtatEvenement::Valorise, false);
-    annule.EV_FlagsControl.set(EtatEvenement::Annule);
-    oublieDatesDuConge(*contexte.fiche, lu);
-    return reecritEvenement(contexte, annule);
+    return std::ranges::all_of(parties, [&](F_GHRSAL partie) {
+        oublieDatesDuConge(*contexte.fiche, partie);
+        partie.EV_FlagsControl.set(EtatEvenement::Valorise, false);
+        partie.EV_FlagsControl.set(EtatEvenement::Annule);
+        return reecritEvenement(contexte, partie);
+    });
 }
 
 bool finishSaisie(ContexteEvaluation& contexte, std::span<const F_GHRSAL> saisis)
 {
     valueEvenementsSaisis(contexte);
+    nommeLesDoutes(contexte, absencesStockees(contexte, saisis));
     return recomputeHeures(contexte, saisis);
 }
 

@@ -8,6 +8,7 @@
 
 namespace ravo {
 
+class DonneesDePaie;
 struct ContexteEvaluation;
 struct F_GHR;
 struct F_RENSSAL;
@@ -19,14 +20,24 @@ bool isFrozen(const F_GHRSAL& evenement, const F_GHR* nature, const F_RENSSAL& f
 // natures that follow its own get an event too.
 bool createEvenementSaisi(ContexteEvaluation& contexte, F_GHRSAL evenement, bool suivants);
 
-// Both refuse when the stored event is no longer `lu`, which is what the user saw.
+// The absence that a stored event is a part of, as far as it is not paid: what a screen shows, and
+// what the two functions below change. Any other event is itself.
+F_GHRSAL evenementAMontrer(ContexteEvaluation& contexte, const F_GHRSAL& evenement);
+// Whether a work stoppage, which still exists, made it: it is changed there and nowhere else.
+bool vientDUnArret(DonneesDePaie& donnees, const F_GHRSAL& evenement);
+// What is stored of what was typed: with new dates the number may be another.
+void prepareSaisie(ContexteEvaluation& contexte, const F_GHRSAL& lu, F_GHRSAL& saisi);
+
+// Both refuse when the stored event is no longer `lu`, which is what the user saw, and when a
+// stoppage made it.
 bool editEvenementSaisi(ContexteEvaluation& contexte, const F_GHRSAL& lu, F_GHRSAL saisi);
 bool cancelEvenement(ContexteEvaluation& contexte, const F_GHRSAL& lu);
 
-// Ends every entry: values the events, and stores again the hours worked on their days, which the
-// weekly grid works out from all its lines. `saisis` are the events as they are and as they were.
+// Ends every entry: values the events, names what is doubtful of them, and stores again the hours
+// worked on their days, which the weekly grid works out from all its lines. `saisis` are the events
+// as they are and as they were.
 [[nodiscard]] bool finishSaisie(ContexteEvaluation& contexte, std::span<const F_GHRSAL> saisis);
-// The second half, as after a cancellation.
+// The last of these, as after a cancellation.
 [[nodiscard]] bool recomputeHeures(ContexteEvaluation& contexte, std::span<const F_GHRSAL> saisis);
 
 } // namespace ravo

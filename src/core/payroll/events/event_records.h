@@ -72,6 +72,8 @@ constexpr int Repos = 4;
 // In the flags of NE_NombreDefaut.
 constexpr Byte NombreMonetaire = 0x04;
 constexpr Byte NombreNonSaisissable = 0x08;
+// In the flags of an event's own number: what the program gave a part of an absence.
+constexpr Byte NombrePartage = 0x10;
 
 // NE_SaisieMotifArret.
 enum SaisieMotif { MotifAbsent = 0, MotifImpose, MotifSaisi };

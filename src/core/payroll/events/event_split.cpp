@@ -36,7 +36,7 @@ Periode daysOf(const F_GHRSAL& evenement)
     return {evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin};
 }
 
-// What the first of two parts has of the number of both.
+// What the days of one event have of the number of another, which has those days or some of them.
 double shareOf(ContexteEvaluation& contexte, const F_GHRSAL& premier, const F_GHRSAL& entier)
 {
     const double number = entier.CT_Nombre.value();
@@ -68,23 +68,23 @@ double shareOf(ContexteEvaluation& contexte, const F_GHRSAL& premier, const F_GH
 }
 
 // A number for each day, or one that is worked out, is the same for both.
-bool hasTotal(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+bool hasTotal(DonneesDePaie& donnees, const F_GHRSAL& evenement)
 {
-    const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
-    return !evenement.CT_Nombre.isCode() && evenement.CT_Nombre.value() != 0 &&
+    const F_GHR* nature = donnees.nature(evenement.NE_CodeNature);
+    return !evenement.CT_Nombre.isCode() && evenement.CT_Nombre.value() != 0 && nature &&
            !nature->NE_NombreParJour;
 }
 
 Operand withNumber(const Operand& nombre, double value)
 {
     constexpr int noiseDecimals = 6;
-    return Operand::ofValue(ArrondiDecimales(noiseDecimals, value), nombre.flags);
+    return Operand::ofValue(ArrondiDecimales(noiseDecimals, value), nombre.flags | NombrePartage);
 }
 
 void shareNumber(ContexteEvaluation& contexte, F_GHRSAL& premier, F_GHRSAL& suite,
                  const F_GHRSAL& entier)
 {
-    if (!hasTotal(contexte, entier))
+    if (!hasTotal(*contexte.donnees, entier))
         return;
     const Operand& nombre = entier.CT_Nombre;
     const double first = shareOf(contexte, premier, entier);
@@ -123,20 +123,41 @@ void cut(ContexteEvaluation& contexte, const F_GHRSAL& entier, DayNumber fin)
     createEvenement(contexte, suite);
 }
 
-// Two parts of an absence that was cut on a day which is no longer the last of the payslip.
-void join(ContexteEvaluation& contexte, F_GHRSAL& premier, const F_GHRSAL& suite)
+F_GHRSAL joined(DonneesDePaie& donnees, F_GHRSAL premier, const F_GHRSAL& suite)
 {
-    if (hasTotal(contexte, premier))
+    if (hasTotal(donnees, premier))
         premier.CT_Nombre =
             withNumber(premier.CT_Nombre, premier.CT_Nombre.value() + suite.CT_Nombre.value());
+    premier.EV_Valeur += suite.EV_Valeur;
     premier.EV_PeriodeFin = suite.EV_PeriodeFin;
     premier.EV_HeureFin = suite.EV_HeureFin;
     premier.EV_Matin = suite.EV_Matin;
+    premier.EV_DateValidite = suite.EV_DateValidite;
     premier.EV_FinArretDeTravail = suite.EV_FinArretDeTravail;
     premier.EV_JoursIndemnisesArret = suite.EV_JoursIndemnisesArret;
+    return premier;
+}
+
+// Two parts of an absence that was cut on a day which is no longer the last of the payslip.
+void join(ContexteEvaluation& contexte, F_GHRSAL& premier, const F_GHRSAL& suite)
+{
+    premier = joined(*contexte.donnees, premier, suite);
+    // All of it again: its number is the one that was typed.
+    if (!premier.EV_FlagsControl.test(EtatEvenement::Suite))
+        premier.CT_Nombre.flags &= Byte(~NombrePartage);
     toValueAgain(contexte, premier);
     deleteEvenement(contexte, suite);
     reecritEvenement(contexte, premier);
+}
+
+// Whether one goes on with the other.
+bool follows(const F_GHRSAL& suite, const F_GHRSAL& premier)
+{
+    return suite.EV_FlagsControl.test(EtatEvenement::Suite) &&
+           suite.NE_CodeNature == premier.NE_CodeNature &&
+           suite.EV_TypeDeLaFicheDOrigine == premier.EV_TypeDeLaFicheDOrigine &&
+           suite.EV_NumeroDeLaFicheDOrigine == premier.EV_NumeroDeLaFicheDOrigine &&
+           addDays(premier.EV_PeriodeFin, 1) == suite.EV_PeriodeDebut;
 }
 
 bool isOpen(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
@@ -159,8 +180,7 @@ bool joinParts(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& evenements, 
         if (!isSequel(*suite) || !isOpen(contexte, *suite))
             continue;
         const auto premier = std::ranges::find_if(evenements, [&](const F_GHRSAL& e) {
-            return e.NE_CodeNature == suite->NE_CodeNature && isOpen(contexte, e) &&
-                   addDays(e.EV_PeriodeFin, 1) == suite->EV_PeriodeDebut;
+            return follows(*suite, e) && isOpen(contexte, e);
         });
         if (premier == evenements.end())
             continue;
@@ -186,6 +206,84 @@ bool decoupeLesAbsences(ContexteEvaluation& contexte, std::vector<F_GHRSAL> even
         some = true;
     }
     return some;
+}
+
+std::vector<PartiesDAbsence> rassembleLesParties(std::vector<F_GHRSAL> evenements)
+{
+    std::ranges::stable_sort(evenements, {},
+                             [](const F_GHRSAL& e) { return e.EV_PeriodeDebut.get(); });
+    std::vector<PartiesDAbsence> absences;
+    for (const F_GHRSAL& evenement : evenements) {
+        const auto sienne = std::ranges::find_if(absences, [&](const PartiesDAbsence& parties) {
+            return follows(evenement, parties.back());
+        });
+        if (sienne != absences.end())
+            sienne->push_back(evenement);
+        else
+            absences.push_back({evenement});
+    }
+    return absences;
+}
+
+PartiesDAbsence partiesOuvertes(ContexteEvaluation& contexte, const F_GHRSAL& partie)
+{
+    const F_GHR* nature = contexte.donnees->nature(partie.NE_CodeNature);
+    std::vector<F_GHRSAL> ouverts =
+        evenementsValides(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                          premierJourOuvert(nature, *contexte.fiche));
+    std::erase_if(ouverts, [&](const F_GHRSAL& e) { return !isOpen(contexte, e); });
+    for (const PartiesDAbsence& parties : rassembleLesParties(ouverts)) {
+        if (std::ranges::any_of(parties,
+                                [&](const F_GHRSAL& e) { return e.IdGHrSal == partie.IdGHrSal; }))
+            return parties;
+    }
+    return {partie};
+}
+
+F_GHRSAL absenceEntiere(DonneesDePaie& donnees, const PartiesDAbsence& parties)
+{
+    F_GHRSAL entiere = parties.front();
+    for (std::size_t rang = 1; rang < parties.size(); ++rang)
+        entiere = joined(donnees, entiere, parties[rang]);
+    return entiere;
+}
+
+Periode joursDejaPayes(ContexteEvaluation& contexte, const F_GHRSAL& partie)
+{
+    Periode payes;
+    F_GHRSAL premiere = partiesOuvertes(contexte, partie).front();
+    while (premiere.EV_FlagsControl.test(EtatEvenement::Suite)) {
+        const DayNumber veille = addDays(premiere.EV_PeriodeDebut, -1);
+        const std::vector<F_GHRSAL> avant = evenementsFinissant(
+            contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, {veille, veille});
+        const auto payee = std::ranges::find_if(
+            avant, [&](const F_GHRSAL& e) { return !isCancelled(e) && follows(premiere, e); });
+        if (payee == avant.end())
+            break;
+        payes = {payee->EV_PeriodeDebut, payes.fin != 0 ? payes.fin : veille};
+        premiere = *payee;
+    }
+    return payes;
+}
+
+void partageSelonLesDates(ContexteEvaluation& contexte, const F_GHRSAL& avant, F_GHRSAL& apres)
+{
+    const auto days = [](const F_GHRSAL& e) {
+        return std::tuple(e.EV_PeriodeDebut.get(), e.EV_PeriodeFin.get(), e.EV_HeureDebut.get(),
+                          e.EV_HeureFin.get());
+    };
+    const bool shared =
+        (avant.CT_Nombre.flags & NombrePartage) && hasTotal(*contexte.donnees, avant);
+    const Operand part = !shared || days(apres) == days(avant)
+                             ? avant.CT_Nombre
+                             : withNumber(avant.CT_Nombre, shareOf(contexte, apres, avant));
+    const auto is = [&](const Operand& nombre) {
+        return !apres.CT_Nombre.isCode() && apres.CT_Nombre.value() == nombre.value();
+    };
+    if (shared && (is(avant.CT_Nombre) || is(part)))
+        apres.CT_Nombre = part;
+    else
+        apres.CT_Nombre.flags &= Byte(~NombrePartage);
 }
 
 } // namespace ravo

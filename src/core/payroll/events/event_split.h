@@ -1,13 +1,16 @@
-// An absence that goes on after the end of a payslip: each payslip takes its own days, however the
-// absence was entered.
+// An absence that goes on after the end of a payslip is one absence in parts: each payslip takes
+// its own days, however it was entered. What the user sees and changes is the whole, as far as it
+// is not paid yet.
 #pragma once
 
+#include "core/datamodel/company/payroll_parameters.h"
 #include "core/datamodel/records/F_GHRSAL.h"
 
 #include <vector>
 
 namespace ravo {
 
+class DonneesDePaie;
 struct ContexteEvaluation;
 
 // Cuts these stored events of the context's employee after the last day of his open payslip, which
@@ -15,5 +18,22 @@ struct ContexteEvaluation;
 // first again if that day is corrected. A number that was typed is shared. Answers whether any
 // event has changed.
 bool decoupeLesAbsences(ContexteEvaluation& contexte, std::vector<F_GHRSAL> evenements);
+
+// Each absence with its parts, in the order of their days. An event that was never cut is the only
+// part of its own.
+using PartiesDAbsence = std::vector<F_GHRSAL>;
+std::vector<PartiesDAbsence> rassembleLesParties(std::vector<F_GHRSAL> evenements);
+// Those of a stored event that no closed payslip has taken; the event alone once it is paid.
+PartiesDAbsence partiesOuvertes(ContexteEvaluation& contexte, const F_GHRSAL& partie);
+// As one event, which is the first with the days, the hours and the number of all.
+F_GHRSAL absenceEntiere(DonneesDePaie& donnees, const PartiesDAbsence& parties);
+
+// The days just before this event that closed payslips have taken of the same absence. They stay
+// as they are, whatever becomes of the rest. Both days are 0 when there are none.
+Periode joursDejaPayes(ContexteEvaluation& contexte, const F_GHRSAL& partie);
+
+// For new dates of an absence: a number that was the program's own share is shared again. One that
+// was typed for these days stays.
+void partageSelonLesDates(ContexteEvaluation& contexte, const F_GHRSAL& avant, F_GHRSAL& apres);
 
 } // namespace ravo

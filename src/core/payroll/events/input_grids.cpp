@@ -376,6 +376,8 @@ bool LignesDeGrille::validateSalarie(FileOwner& fichiers, const QString& matricu
         bilan.refus << matricule + " — " + raisonDuRefus(issue, lot.anomalies());
         return true;
     }
+    if (!lot.anomalies().isEmpty())
+        bilan.refus << matricule + " — " + lot.anomalies().join(" ; ");
     bilan.evenements += int(std::ranges::count_if(lignes, isHis));
     return remove(isHis);
 }

@@ -84,7 +84,8 @@ public:
 
     struct Bilan {
         int evenements = 0;
-        QStringList refus; // who was left out, and why; his lines stay
+        // Who was left out, and why: his lines stay. Then whose events are doubtful.
+        QStringList refus;
     };
     // Turns the complete lines into events, an employee at a time, and drops the others.
     [[nodiscard]] bool validate(int droit, Bilan& bilan);

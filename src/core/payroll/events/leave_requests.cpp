@@ -7,6 +7,7 @@
 #include "core/datamodel/records/FWF_CONGE.h"
 #include "core/payroll/calculation/journal.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_run.h"
@@ -152,6 +153,15 @@ F_GHRSAL eventOf(const ContexteEvaluation& contexte, const F_GHR& nature, const 
     return evenement;
 }
 
+QStringList joursDejaPris(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+{
+    std::vector<DouteAbsence> doutes = doutesSurLesAbsences(contexte, {&evenement, 1});
+    std::erase_if(doutes, [](const DouteAbsence& doute) {
+        return doute.genre != DouteAbsence::CompteeDeuxFois;
+    });
+    return textesDesDoutes(doutes);
+}
+
 } // namespace
 
 bool congesEnLigne()
@@ -215,6 +225,12 @@ bool GHR_DeverseConges(ContexteEvaluation& contexte, DayNumber fin)
             continue;
         }
         const F_GHRSAL evenement = eventOf(contexte, *nature, demande);
+        if (const QStringList textes = joursDejaPris(contexte, evenement); !textes.isEmpty()) {
+            contexte.report(programText(u"TPSCDV").arg(
+                nature->NE_Intitule.text(), FormateDate(demande.CON_DateDebut),
+                FormateDate(demande.CON_DateFin), textes.join(" ; ")));
+            continue;
+        }
         if (!createEvenementSaisi(contexte, evenement, false))
             return false;
 

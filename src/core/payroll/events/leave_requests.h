@@ -19,7 +19,7 @@ std::vector<FWF_CONGE> demandesDeConge(const File<FWF_CONGE>& demandes, const QS
                                        bool deversees, DayNumber fin);
 
 // Gives each request its event, values them, and marks them transferred. One whose nature does not
-// exist is named and stays.
+// exist, or whose days he is absent on already, is named and stays.
 bool GHR_DeverseConges(ContexteEvaluation& contexte, DayNumber fin);
 
 // The day that the event of a request will count from, and what it will count: the number of its

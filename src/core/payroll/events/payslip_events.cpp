@@ -4,9 +4,9 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/events/event_values.h"
-#include "core/datamodel/links/stoppages.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/analytic_breakdown.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_records.h"
@@ -162,65 +162,6 @@ bool isAfterDeparture(const F_RENSSAL& fiche, const F_GHR* nature, const F_GHRSA
            evenement.EV_PeriodeDebut > left;
 }
 
-bool isAbsence(DonneesDePaie& donnees, const F_GHR* nature, const F_GHRSAL& evenement)
-{
-    const auto origine = evenement.EV_TypeDeLaFicheDOrigine;
-    return nature && origine != OrigineEvenement::Regularisation &&
-           origine != OrigineEvenement::ArretIndemnise &&
-           (!nature->TA_MotifArret.isBlank() || nature->NE_ImprimableBulletin ||
-            (nature->NE_TypeNombre == TypeNature::Absences &&
-             !donnees.accumulations(nature->NE_Code).empty()));
-}
-
-double plannedHours(ContexteEvaluation& contexte, F_GHRSAL evenement, Periode jours)
-{
-    evenement.EV_PeriodeDebut = jours.debut;
-    evenement.EV_PeriodeFin = jours.fin;
-    evenement.EV_HeureDebut = evenement.EV_HeureFin = 0;
-    constexpr int unweighted = 0;
-    const QScopedValueRollback seen(contexte.evenements.evenement,
-                                    static_cast<const F_GHRSAL*>(&evenement));
-    return CALCCST_HeuresEvenement(contexte, unweighted);
-}
-
-// Together they take more hours than their days have.
-bool exceedTheirDays(ContexteEvaluation& contexte, const F_GHRSAL& a, const F_GHRSAL& b)
-{
-    const auto isPartOfADay = [](const F_GHRSAL& e) {
-        return e.EV_Matin || e.EV_ApresMidi || e.EV_HeureDebut != e.EV_HeureFin;
-    };
-    // Leave is counted in days, and may end with half of one.
-    const auto isLeave = [&](const F_GHRSAL& e) {
-        return contexte.donnees->nature(e.NE_CodeNature)->NE_ImprimableBulletin != 0;
-    };
-    if (isPartOfADay(a) || isPartOfADay(b) || (isLeave(a) && isLeave(b)))
-        return false;
-    constexpr double negligible = 0.005;
-    if (isLeave(a) || isLeave(b)) {
-        const F_GHRSAL& other = isLeave(a) ? b : a;
-        const double planned =
-            plannedHours(contexte, other, {other.EV_PeriodeDebut, other.EV_PeriodeFin});
-        return planned > 0 && other.EV_Valeur > planned - negligible;
-    }
-    const double planned = plannedHours(contexte, a,
-                                        {std::min(a.EV_PeriodeDebut.get(), b.EV_PeriodeDebut.get()),
-                                         std::max(a.EV_PeriodeFin.get(), b.EV_PeriodeFin.get())});
-    return planned > 0 && a.EV_Valeur + b.EV_Valeur > planned + negligible;
-}
-
-// The days that two absences share. One day may be half of each, unless it was typed twice.
-Periode joursComptesDeuxFois(ContexteEvaluation& contexte, const F_GHRSAL& a, const F_GHRSAL& b)
-{
-    const Periode communs{std::max(a.EV_PeriodeDebut.get(), b.EV_PeriodeDebut.get()),
-                          std::min(a.EV_PeriodeFin.get(), b.EV_PeriodeFin.get())};
-    if (communs.fin < communs.debut)
-        return {};
-    const bool saisiDeuxFois = a.NE_CodeNature == b.NE_CodeNature && a.EV_Valeur == b.EV_Valeur;
-    return communs.fin > communs.debut || saisiDeuxFois || exceedTheirDays(contexte, a, b)
-               ? communs
-               : Periode{};
-}
-
 // Overtime that was worked out before the hours of its period were corrected.
 void reportHeuresSupPerimees(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements,
                              DayNumber debut)
@@ -254,32 +195,6 @@ void EVT_AjouteValeurEvt(const FedElement& fed, double valeur)
 }
 
 } // namespace
-
-std::map<DayNumber, const F_GHR*> joursDAbsence(ContexteEvaluation& contexte,
-                                                const std::vector<F_GHRSAL>& evenements,
-                                                Periode periode)
-{
-    constexpr double negligible = 0.005;
-    std::map<DayNumber, const F_GHR*> days;
-    for (const F_GHRSAL& e : evenements) {
-        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
-        if (isCancelled(e) || e.EV_Valeur <= 0 || !isAbsence(*contexte.donnees, nature, e))
-            continue;
-        for (int rank = std::max(e.EV_PeriodeDebut.get(), periode.debut);
-             rank <= std::min(e.EV_PeriodeFin.get(), periode.fin); ++rank) {
-            const auto jour = DayNumber(rank);
-            const bool half = (jour == e.EV_PeriodeDebut && e.EV_ApresMidi) ||
-                              (jour == e.EV_PeriodeFin && e.EV_Matin);
-            // Leave is counted in days.
-            const bool whole = e.EV_PeriodeDebut != e.EV_PeriodeFin ||
-                               nature->NE_ImprimableBulletin ||
-                               e.EV_Valeur > plannedHours(contexte, e, {jour, jour}) - negligible;
-            if (whole && !half)
-                days.emplace(jour, nature);
-        }
-    }
-    return days;
-}
 
 int rubriqueManquante(const ContexteEvaluation& contexte, int cumul)
 {
@@ -352,7 +267,7 @@ void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte, std::map<int, F_
         std::max<DayNumber>(dernierJourPaye(fiche), fiche.FP_GHR_DateDerEnreg);
     const Periode gap{std::max(month, addDays(settled, 1)), addDays(periode.debut, -1)};
     std::vector<Periode> conges;
-    std::vector<const F_GHRSAL*> absences;
+    std::vector<F_GHRSAL> absences;
     for (const F_GHRSAL& evenement : evenements) {
         if (isCancelled(evenement))
             continue;
@@ -365,23 +280,19 @@ void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte, std::map<int, F_
             contexte.report(failureOf(u"CAL09", evenement));
         if (!isValued(evenement) || isAfterDeparture(fiche, nature, evenement))
             continue;
+        if (contient(periode, evenement.EV_DateValidite))
+            absences.push_back(evenement);
+        if (precedeLEmbauche(contexte, evenement))
+            continue;
         if (agitSurLeBulletin(nature)) {
             integrate(contexte, evenement, periode);
             if (nature)
                 addCommentaire(contexte, *nature, evenement, libelles);
         }
-        if (agitSurLeBulletin(nature) && isAbsence(donnees, nature, evenement)) {
-            for (const F_GHRSAL* autre : absences) {
-                if (const Periode jours = joursComptesDeuxFois(contexte, *autre, evenement);
-                    jours.debut != 0)
-                    contexte.report(programText(u"CAL16").arg(FormateDate(jours.debut),
-                                                              FormateDate(jours.fin)));
-            }
-            absences.push_back(&evenement);
-        }
         if (nature && nature->NE_ImprimableBulletin)
             conges.push_back(printedLeave(contexte, evenement, periode.debut));
     }
+    nommeLesDoutes(contexte, absences);
     reportHeuresSupPerimees(contexte, evenements, periode.debut);
     if (conges.empty())
         return;

@@ -38,11 +38,6 @@ void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte, std::map<int, F_
 // is the number of no item is a mere counter.
 int rubriqueManquante(const ContexteEvaluation& contexte, int cumul);
 
-// The days of the period on which one of these events keeps him away all day, and its nature.
-std::map<DayNumber, const F_GHR*> joursDAbsence(ContexteEvaluation& contexte,
-                                                const std::vector<F_GHRSAL>& evenements,
-                                                Periode periode);
-
 // For whoever cancels or changes a leave. The calculation gives the record the dates of the leaves
 // that it meets, but leaves it alone when it meets none, since dates may be typed there too.
 void oublieDatesDuConge(F_RENSSAL& fiche, const F_GHRSAL& conge);

@@ -1,12 +1,17 @@
 #include "core/payroll/events/stoppage_entry.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/helpers/date_texts.h"
 #include "core/datamodel/links/stoppages.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/events/event_run.h"
 #include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/recording.h"
+#include "core/payroll/owner_files.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
 
@@ -233,6 +238,52 @@ RefusArret checkArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arre
     return paye == 0 || kept ? RefusArret::Aucun : RefusArret::DejaPaye;
 }
 
+bool confirmeArret(FileOwner& salarie, const F_ArretDeTravail& arret, const NombresArret& nombres)
+{
+    const auto salaries = ownerFile<F_SAL>(salarie);
+    if ((arret.ARR_Statut & StatutArret::Annule) ||
+        !LIRE_SAL(employeeSet(salarie), salaries->SA_No_Salarie, LireSal::Tout))
+        return true;
+    ContexteEvaluation contexte(salarie);
+    const Periode mois = EVT_PeriodeEnregistrement();
+    EVT_InitContexteEvaluation(contexte, mois.fin, mois);
+    const F_GHR* nature = natureDe(contexte, arret);
+    if (!nature)
+        return true;
+    std::vector<F_GHRSAL> absences;
+    for (const Periode& jours : moisDeLArret(arret.ARR_DateDeDebut, arret.ARR_DateDeFin)) {
+        F_GHRSAL& absence = absences.emplace_back(evenementDe(arret, *nature, jours));
+        if (const auto saisi = nombres.find(jours.debut); saisi != nombres.end())
+            absence.CT_Nombre = Operand::ofValue(saisi->second, Operand::Entered);
+    }
+    std::vector<F_GHRSAL> siens;
+    if (const auto lu = readArret(contexte, arret.IdArretDeTravail))
+        siens = evenementsDeLArret(*lu, contexte.donnees->file<F_GHRSAL>());
+    return confirmeLesAbsences(contexte, absences, siens);
+}
+
+DayNumber debutDeLArretInitial(const F_ArretDeTravail& arret, const File<F_ArretDeTravail>& arrets)
+{
+    DayNumber debut = arret.ARR_DateDeDebut;
+    std::map<DayNumber, DayNumber> debuts; // by the day after the end
+    SVIDER(arrets);
+    arrets->SA_NumeroSal = arret.SA_NumeroSal;
+    for (const F_ArretDeTravail& autre : recordsFromKey(arrets, 1)) {
+        if (autre.SA_NumeroSal != arret.SA_NumeroSal)
+            break;
+        if (autre.IdArretDeTravail == arret.IdArretDeTravail ||
+            (autre.ARR_Statut & StatutArret::Annule) || autre.ARR_DateDeDebut > autre.ARR_DateDeFin)
+            continue;
+        const DayNumber initial = autre.ARR_DateDeDebutArretInitial;
+        debuts[addDays(autre.ARR_DateDeFin, 1)] =
+            initial != 0 ? std::min(initial, autre.ARR_DateDeDebut.get())
+                         : autre.ARR_DateDeDebut.get();
+    }
+    for (auto avant = debuts.find(debut); avant != debuts.end(); avant = debuts.find(debut))
+        debut = avant->second;
+    return debut;
+}
+
 namespace {
 
 // He came back on the day after a closed payslip: its event did not know that it was the last, and
@@ -273,9 +324,13 @@ bool saveArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret, const Nomb
     if (!saveEvent(contexte, arrets))
         return false;
     arret = *arrets;
-    return (arret.ARR_Statut & StatutArret::Annule) ||
-           (createEvenementsArret(contexte, arret, nombres, paye == 0 ? 0 : addDays(paye, 1)) &&
-            (paye != arret.ARR_DateDeFin || finishAfterwards(contexte, arret)));
+    if (arret.ARR_Statut & StatutArret::Annule)
+        return true;
+    if (!createEvenementsArret(contexte, arret, nombres, paye == 0 ? 0 : addDays(paye, 1)) ||
+        (paye == arret.ARR_DateDeFin && !finishAfterwards(contexte, arret)))
+        return false;
+    nommeLesDoutes(contexte, evenementsDeLArret(arret, evenements));
+    return true;
 }
 
 bool emptyArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)

@@ -6,6 +6,7 @@
 // said why.
 #pragma once
 
+#include "core/database/file_set.h"
 #include "core/database/record_file.h"
 #include "core/datamodel/company/payroll_parameters.h"
 #include "core/datamodel/records/F_ArretDeTravail.h"
@@ -84,6 +85,15 @@ enum class RefusArret {
     NatureInconnue,
 };
 RefusArret checkArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret);
+
+// Asks the user when he is absent on these days already, or when a typed number does not fit them.
+// On the owner's current employee, outside any transaction.
+[[nodiscard]] bool confirmeArret(FileOwner& salarie, const F_ArretDeTravail& arret,
+                                 const NombresArret& nombres);
+
+// For a prolongation: the start of the first of the stoppages that follow each other up to its eve.
+// Its own start when there is none.
+DayNumber debutDeLArretInitial(const F_ArretDeTravail& arret, const File<F_ArretDeTravail>& arrets);
 
 // Writes it, with a new identifier when it has none, and makes its open events again.
 [[nodiscard]] bool saveArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret,

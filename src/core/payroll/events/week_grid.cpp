@@ -87,26 +87,6 @@ F_GHRSAL newRecord(ContexteEvaluation& contexte, const F_GHR& nature, DayNumber 
 
 } // namespace
 
-// Until somebody plans it, a day has the hours of its weekly model.
-double heuresPrevues(ContexteEvaluation& contexte, const F_GHR& travail, DayNumber jour)
-{
-    if (const auto prevus = recordsOf(contexte, planningOf(contexte), travail, jour);
-        !prevus.empty())
-        return sumOf(prevus);
-    const auto& presence = contexte.fiche->FP_Societe_;
-    F_PARFOR_GHR_PSEM modele;
-    if (jour < presence.DateDEmbauche || (presence.DateDepart != 0 && jour > presence.DateDepart) ||
-        !Get_PARFOR(modeleDuJour(contexte, jour), modele))
-        return 0;
-    const int etat = CALCCST_ConstruitTableJours(contexte.donnees->file<F_GHRCAL>(), {jour, jour},
-                                                 contexte.salarie->SA_No_Salarie)
-                         .GHR_DonneCodeJour(jour);
-    const auto& semaine = modele.GS_.P_;
-    const bool off =
-        (etat == JourFerie && semaine.Jour_Ferie) || (etat == JourFerme && semaine.Jour_Ferme);
-    return off ? 0 : semaine.Jours_[JourDeLaSemaine(jour)].HTrav.get();
-}
-
 double GrilleHebdomadaire::Ligne::total() const
 {
     double sum = 0;
@@ -196,9 +176,9 @@ void GrilleHebdomadaire::load(ContexteEvaluation& contexte, DayNumber jour)
         else if (variante_ == Reelle && nature && nature->NE_Imprimable == 2)
             lignes_.front().jours[rang].valeur += e.EV_Valeur;
     }
-    if (const F_GHR* worked = donnees.nature(travail().nature); worked && variante_ == Reelle) {
+    if (donnees.nature(travail().nature) && variante_ == Reelle) {
         for (int rang = 0; rang < JoursParSemaine; ++rang)
-            prevues_[rang] = heuresPrevues(contexte, *worked, date(rang));
+            prevues_[rang] = heuresPrevues(contexte, date(rang));
     }
     compute(contexte);
     lues_ = lignes_;

@@ -98,9 +98,6 @@ private:
     std::array<double, JoursParSemaine> prevues_{}; // the hours worked, by the planning
 };
 
-// The hours that the employee was to work on that day, `travail` being their nature.
-double heuresPrevues(ContexteEvaluation& contexte, const F_GHR& travail, DayNumber jour);
-
 // The same hours on each of the days that are kept.
 struct GenerationSurPeriode {
     enum Exclus { Aucun, Feries, FeriesEtFermes };

@@ -9,6 +9,7 @@
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/time_batch.h"
+#include "core/payroll/loans/debt.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"
 
@@ -53,22 +54,26 @@ RefusPret release(F_PRET& pret, const DemandeDecision& d)
     return RefusPret::Aucun;
 }
 
-void markArret(F_PRET& pret, const DemandeDecision& d)
+// At once, whatever the date. `reste` is the capital that is then due: no instalment tells it later
+// when the payslips don't take them.
+void markArret(F_PRET& pret, const DemandeDecision& d, double reste)
 {
     pret.PR_Pretarrete = 1;
+    if (pret.RU_RubriqueRembourse == 0)
+        pret.PR_MontantRestant = reste;
     pret.PR_DateArret = d.effet;
     pret.PR_NoDecisionArret = d.numero;
     pret.PR_DateDecisionArret = d.date;
 }
 
-RefusPret stop(F_PRET& pret, const DemandeDecision& d)
+RefusPret stop(F_PRET& pret, const std::vector<F_AMORTIS>& echeances, const DemandeDecision& d)
 {
     if (d.motif.isEmpty())
         return RefusPret::MotifManquant;
     if (d.effet == 0 || d.effet < pret.PR_DatePremierEcheance)
         return RefusPret::DateInvalide;
     pret.TG_MotifArret = d.motif;
-    markArret(pret, d);
+    markArret(pret, d, situationDuPret(pret, echeances).due);
     return RefusPret::Aucun;
 }
 
@@ -82,39 +87,52 @@ RefusPret markAsContentieux(F_PRET& pret, const DemandeDecision& d)
     return RefusPret::Aucun;
 }
 
+F_AMORTIS& echeanceNumero(std::vector<F_AMORTIS>& echeances, int numero)
+{
+    return *std::ranges::find(echeances, numero,
+                              [](const F_AMORTIS& e) { return e.AP_NoEcheance.get(); });
+}
+
+// The instalments that are left repay what is left. They keep their dates, which postponements may
+// have moved, and the interest that these cost.
+bool recomputeRestantes(F_PRET& pret, std::vector<F_AMORTIS>& echeances,
+                        const std::vector<F_AMORTIS>& restantes, double reste)
+{
+    const int nombre = int(restantes.size());
+    pret.PR_MontantEcheance = montantEcheance(pret, reste, nombre);
+    const std::vector<F_AMORTIS> nouvelles =
+        computeEcheancier(pret, reste, pret.PR_NbreEcheance - nombre + 1);
+    if (nouvelles.size() != restantes.size())
+        return false;
+    for (int i = 0; i < nombre; ++i) {
+        F_AMORTIS& e = echeanceNumero(echeances, restantes[i].AP_NoEcheance);
+        const F_AMORTIS& nouvelle = nouvelles[i];
+        e.AP_MontantCapitalDu = nouvelle.AP_MontantCapitalDu;
+        e.AP_MontantDesInterets = nouvelle.AP_MontantDesInterets;
+        e.AP_CapitalAmorti = nouvelle.AP_CapitalAmorti;
+        e.AP_EcartArrondiSurEcheance = nouvelle.AP_EcartArrondiSurEcheance;
+        e.AP_Annuite = nouvelle.AP_Annuite + e.AP_InteretsIntercalaires;
+    }
+    return true;
+}
+
 RefusPret remboursePartiellement(F_PRET& pret, std::vector<F_AMORTIS>& echeances,
                                  const DemandeDecision& d)
 {
-    const F_AMORTIS due = *PRET_L_ProchaineEcheance(echeances);
-    const double capital = capitalDu(echeances);
-    if (d.montant <= 0 || d.montant >= capital)
+    const SituationPret situation = situationDuPret(pret, echeances);
+    const std::vector<F_AMORTIS>& restantes = situation.restantes;
+    if (d.montant <= 0 || d.montant >= situation.due)
         return RefusPret::MontantInvalide;
-    const double reste = ArrondiSelonDecimales(GenreDecimales::Montants, capital - d.montant);
-    if (pret.PR_CalculAutomatique) {
-        if (due.AP_FlagagePret == EcheanceManquee)
-            return RefusPret::EcheanceImpayee;
-        const int premier = due.AP_NoEcheance;
-        pret.PR_MontantEcheance = montantEcheance(pret, reste, pret.PR_NbreEcheance - premier + 1);
-        std::vector<F_AMORTIS> nouvelles = computeEcheancier(pret, reste, premier);
-        if (nouvelles.empty())
-            return RefusPret::MontantInvalide;
-        // They keep their dates, which postponements may have moved.
-        for (F_AMORTIS& e : nouvelles) {
-            const auto ancienne =
-                std::ranges::find(echeances, e.AP_NoEcheance.get(),
-                                  [](const F_AMORTIS& a) { return a.AP_NoEcheance.get(); });
-            if (ancienne == echeances.end())
-                continue;
-            e.AP_DateEcheance = ancienne->AP_DateEcheance;
-            e.AP_DateEcheancePrevue = ancienne->AP_DateEcheancePrevue;
-            *ancienne = e;
-        }
-    } else {
-        markArret(pret, d);
-    }
+    const double reste = ArrondiSelonDecimales(GenreDecimales::Montants, situation.due - d.montant);
+    if (!pret.PR_CalculAutomatique || restantes.empty())
+        markArret(pret, d, reste);
+    else if (!pret.PR_Pretarrete && estEnRetard(restantes.front()))
+        return RefusPret::EcheanceImpayee;
+    else if (!recomputeRestantes(pret, echeances, restantes, reste))
+        return RefusPret::MontantInvalide;
+    pret.PR_MontantRestant = reste;
     pret.PR_MontantRemboursePartiel = d.montant;
     pret.PR_DRemboursementPartiel = d.effet;
-    pret.PR_MontantRestant = reste;
     pret.PR_NoRemboursePartiel = d.numero;
     pret.PR_DateRemboursePartiel = d.date;
     pret.PR_PretRemboursePartiel = 1;
@@ -124,12 +142,12 @@ RefusPret remboursePartiellement(F_PRET& pret, std::vector<F_AMORTIS>& echeances
 RefusPret rembourseTotalement(F_PRET& pret, const std::vector<F_AMORTIS>& echeances,
                               const DemandeDecision& d)
 {
-    pret.PR_MontantRembourseTotal = capitalARembourser(pret, echeances);
+    pret.PR_MontantRembourseTotal = situationDuPret(pret, echeances).due;
     pret.PR_DRemboursementAnticipe = d.effet;
     pret.PR_NoRembourseTotal = d.numero;
     pret.PR_DateRembourseTotal = d.date;
     pret.PR_Pretsolde = 1;
-    markArret(pret, d);
+    markArret(pret, d, pret.PR_MontantRembourseTotal);
     return RefusPret::Aucun;
 }
 
@@ -158,21 +176,20 @@ RefusPret postpone(F_PRET& pret, std::vector<F_AMORTIS>& echeances, const Demand
     pret.PR_NoReportEcheance = d.numero;
     pret.PR_DateReportEcheance = d.date;
 
-    const F_AMORTIS due = *PRET_L_ProchaineEcheance(echeances);
+    const F_AMORTIS due = situationDuPret(pret, echeances).restantes.front();
     const int premiere = due.AP_NoEcheance;
-    F_AMORTIS& reportee = *std::ranges::find(
-        echeances, premiere, [](const F_AMORTIS& e) { return e.AP_NoEcheance.get(); });
+    F_AMORTIS& reportee = echeanceNumero(echeances, premiere);
     reportee.AP_InteretsIntercalaires = interetsIntercalaires(pret, reportee, d);
     reportee.AP_Annuite = ArrondiSelonDecimales(
         GenreDecimales::Montants, reportee.AP_Annuite + reportee.AP_InteretsIntercalaires);
     reportee.AP_NombreReports = d.nombre;
 
     const int mois = moisParEcheance(pret.PR_PeriodiciteEcheance) * d.nombre;
-    if (due.AP_FlagagePret == EcheanceManquee)
+    if (estEnRetard(due))
         takeOverMissed(pret, echeances, premiere, d.nombre);
     else
         for (F_AMORTIS& e : echeances) {
-            if (e.AP_NoEcheance >= premiere)
+            if (e.AP_NoEcheance >= premiere && e.AP_FlagagePret != EcheanceSoldee)
                 e.AP_DateEcheance = PRET_L_DecaleDateEcheance(e.AP_DateEcheance, mois);
         }
     return RefusPret::Aucun;
@@ -185,7 +202,7 @@ RefusPret apply(F_PRET& pret, std::vector<F_AMORTIS>& echeances, const DemandeDe
         return refus;
     switch (d.decision) {
     case DecisionPret::Arret:
-        return stop(pret, d);
+        return stop(pret, echeances, d);
     case DecisionPret::Contentieux:
         return markAsContentieux(pret, d);
     case DecisionPret::RemboursementPartiel:
@@ -287,7 +304,8 @@ RefusPret decisionPossible(const F_PRET& pret, const std::vector<F_AMORTIS>& ech
     using enum RefusPret;
     const bool recalcul = groupee && pret.PR_CalculAutomatique;
     const bool souple = !groupee && isFlexible(pret);
-    const auto due = PRET_L_ProchaineEcheance(echeances);
+    const SituationPret situation = situationDuPret(pret, echeances);
+    const auto& restantes = situation.restantes;
     const auto first = [](std::initializer_list<std::pair<bool, RefusPret>> tests) {
         const auto* failed = std::ranges::find_if(tests, [](const auto& t) { return t.first; });
         return failed == tests.end() ? Aucun : failed->second;
@@ -305,7 +323,7 @@ RefusPret decisionPossible(const F_PRET& pret, const std::vector<F_AMORTIS>& ech
                       solde,
                       {recalcul, CalculAutomatique},
                       {pret.PR_PretRemboursePartiel && !souple, DejaRembourse},
-                      {!due, SansEcheance}});
+                      {situation.due <= 0, SansEcheance}});
     case DecisionPret::RemboursementTotal:
         return first({bloque, solde});
     case DecisionPret::Deblocage:
@@ -316,17 +334,11 @@ RefusPret decisionPossible(const F_PRET& pret, const std::vector<F_AMORTIS>& ech
                       {recalcul, CalculAutomatique},
                       {pret.PR_Pretcontentieux, Contentieux},
                       {pret.PR_Pretarrete && !souple, Arrete},
-                      {!due, SansEcheance},
-                      {due && due->AP_NombreReports > 0 && !souple, DejaReporte}});
+                      {restantes.empty(), SansEcheance},
+                      {!restantes.empty() && restantes.front().AP_NombreReports > 0 && !souple,
+                       DejaReporte}});
     }
     return Aucun;
-}
-
-double capitalARembourser(const F_PRET& pret, const std::vector<F_AMORTIS>& echeances)
-{
-    if (pret.PR_PretRemboursePartiel && pret.PR_Pretarrete)
-        return pret.PR_MontantRestant;
-    return capitalDu(echeances);
 }
 
 QStringList decidePrets(const std::vector<int>& prets, const DemandeDecision& demande)

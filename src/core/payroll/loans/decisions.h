@@ -64,9 +64,6 @@ QString texteDuRefus(RefusPret refus);
 RefusPret decisionPossible(const F_PRET& pret, const std::vector<F_AMORTIS>& echeances,
                            DecisionPret decision, bool groupee);
 
-// What a total repayment asks for.
-double capitalARembourser(const F_PRET& pret, const std::vector<F_AMORTIS>& echeances);
-
 // Answers a line for each loan that was refused, with the reason.
 QStringList decidePrets(const std::vector<int>& prets, const DemandeDecision& demande);
 

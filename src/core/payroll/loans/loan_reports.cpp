@@ -13,6 +13,7 @@
 #include "core/forms/decimals.h"
 #include "core/payroll/constants/history_sums.h"
 #include "core/payroll/employees/hidden_employees.h"
+#include "core/payroll/loans/debt.h"
 #include "core/payroll/loans/decisions.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
@@ -286,27 +287,6 @@ void takeEcheance(LigneEtatPrets& ligne, const F_AMORTIS& e)
     m[MontantEcarts] = e.AP_EcartArrondiSurEcheance;
 }
 
-LigneEtatPrets situation(const PretSelectionne& p, DayNumber date)
-{
-    LigneEtatPrets ligne{.pret = &p};
-    MontantsEtat& m = ligne.montants;
-    m[MontantRestant] = p.pret.PR_MontantPret;
-    int atteintes = 0;
-    for (const F_AMORTIS& e : p.echeances) {
-        if (e.AP_DateEcheance > date)
-            break;
-        ++atteintes;
-        m[MontantInterets] += e.AP_MontantDesInterets;
-        m[MontantAmorti] += e.AP_CapitalAmorti;
-        m[MontantRestant] = e.AP_MontantCapitalDu - e.AP_CapitalAmorti;
-    }
-    if (const F_AMORTIS* courante = echeanceAtteinte(p, date))
-        m[MontantEcheances] = courante->AP_Annuite;
-    ligne.restantes = p.pret.PR_NbreEcheance - atteintes;
-    ligne.prochaine = ligne.restantes > 0 ? atteintes + 1 : 0;
-    return ligne;
-}
-
 std::vector<LigneEtatPrets> reportsDe(const PretSelectionne& p)
 {
     std::vector<LigneEtatPrets> lignes;
@@ -328,18 +308,22 @@ LigneEtatPrets decisionSur(const SelectionPrets& s, const PretSelectionne& p)
     const F_PRET& pret = p.pret;
     LigneEtatPrets ligne{.pret = &p};
     MontantsEtat& m = ligne.montants;
-    if (const F_AMORTIS* e = echeanceAtteinte(p, std::min(s.dates.fin, s.datesDecisions.fin)))
-        m[MontantRestant] = e->AP_MontantCapitalDu;
-    if (s.decision == DecisionEditee::RemboursementPartiel)
+    // What it was repaid by that decision, and by a later one, is still in the debt.
+    F_PRET avant = pret;
+    if (s.decision != DecisionEditee::Arret)
+        avant.PR_Pretsolde = 0;
+    m[MontantRestant] = situationDuPret(avant, p.echeances).due;
+    if (s.decision == DecisionEditee::RemboursementPartiel) {
         m[MontantDecide] = pret.PR_MontantRemboursePartiel;
-    else if (s.decision == DecisionEditee::RemboursementTotal)
+        // Since then, payslips have taken instalments of a loan that goes on.
+        if (pret.PR_CalculAutomatique)
+            m[MontantRestant] = pret.PR_MontantRestant;
+        m[MontantRestant] += m[MontantDecide];
+    } else if (s.decision == DecisionEditee::RemboursementTotal) {
         m[MontantDecide] = pret.PR_MontantRembourseTotal;
-    else if (s.decision == DecisionEditee::Contentieux)
+    } else if (s.decision == DecisionEditee::Contentieux) {
         m[MontantDecide] = pret.PR_MontantContentieux;
-    else if (pret.PR_Pretsolde)
-        m[MontantRestant] = 0;
-    else if (pret.PR_PretRemboursePartiel)
-        m[MontantRestant] -= pret.PR_MontantRemboursePartiel;
+    }
     m[MontantApresDecision] = m[MontantRestant] - m[MontantDecide];
     ligne.motif = pret.PR_PretRemboursePartiel ? LibelleCodeC(libellePartiel)
                   : pret.PR_Pretsolde          ? LibelleCodeC(libelleSolde)
@@ -352,6 +336,7 @@ std::vector<LigneEtatPrets> lignesDe(const SelectionPrets& s, const PretSelectio
     LigneEtatPrets ligne{.pret = &p};
     MontantsEtat& m = ligne.montants;
     const F_AMORTIS* atteinte = echeanceAtteinte(p, s.dates.fin);
+    const SituationPret situation = situationDuPret(p.pret, p.echeances, s.dates.fin);
     switch (s.etat) {
     case EtatPrets::Preteurs:
         for (const F_AMORTIS& e : p.echeances)
@@ -368,18 +353,20 @@ std::vector<LigneEtatPrets> lignesDe(const SelectionPrets& s, const PretSelectio
             m[MontantEcheances] = atteinte->AP_Annuite;
         break;
     case EtatPrets::Situation:
-        ligne = situation(p, s.dates.fin);
+        m[MontantEcheances] = atteinte ? atteinte->AP_Annuite.get() : 0;
+        m[MontantInterets] = situation.interets;
+        m[MontantAmorti] = situation.rembourse;
+        m[MontantRestant] = situation.due;
+        ligne.restantes = int(situation.restantes.size());
+        ligne.prochaine = situation.prochaine ? situation.prochaine->AP_NoEcheance.get() : 0;
         break;
     case EtatPrets::Salaries:
         if (atteinte) {
             m[MontantEcheances] = atteinte->AP_Annuite;
             m[MontantAmorti] = atteinte->AP_CapitalAmorti;
         }
-        if (const F_AMORTIS* suivante = premiereEcheance(
-                p, [&](const F_AMORTIS& e) { return e.AP_DateEcheance > s.dates.fin; })) {
-            m[MontantProchaine] = suivante->AP_Annuite;
-            m[MontantRestant] = suivante->AP_MontantCapitalDu;
-        }
+        m[MontantRestant] = situation.due;
+        m[MontantProchaine] = situation.prochaine ? situation.prochaine->AP_Annuite.get() : 0;
         break;
     case EtatPrets::Decisions:
         if (s.decision == DecisionEditee::Report)
@@ -387,8 +374,10 @@ std::vector<LigneEtatPrets> lignesDe(const SelectionPrets& s, const PretSelectio
         ligne = decisionSur(s, p);
         break;
     case EtatPrets::Echeances:
-        if (atteinte)
+        if (atteinte) {
             takeEcheance(ligne, *atteinte);
+            m[MontantRestant] = situation.due;
+        }
         break;
     default:
         break;

@@ -1,5 +1,4 @@
-// The reports on loans, worked out as lines ready to print. They read the schedules, and never what
-// the payslips took.
+// The reports on loans, worked out as lines ready to print.
 #pragma once
 
 #include "core/datamodel/company/payroll_parameters.h"

@@ -100,30 +100,6 @@ std::vector<F_AMORTIS> echeancesDe(const File<F_AMORTIS>& echeances, int noPret)
     return siennes;
 }
 
-std::optional<F_AMORTIS> PRET_L_ProchaineEcheance(const std::vector<F_AMORTIS>& echeances)
-{
-    const DayNumber debut = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
-    const auto due = std::ranges::find_if(echeances, [=](const F_AMORTIS& e) {
-        return e.AP_FlagagePret == EcheanceManquee ||
-               (e.AP_DateEcheance >= debut && e.AP_FlagagePret != EcheanceSoldee);
-    });
-    return due == echeances.end() ? std::nullopt : std::optional(*due);
-}
-
-double capitalDu(const std::vector<F_AMORTIS>& echeances)
-{
-    const auto due = PRET_L_ProchaineEcheance(echeances);
-    if (!due)
-        return 0;
-    // Payslips may have taken later ones.
-    double capital = due->AP_MontantCapitalDu;
-    for (const F_AMORTIS& e : echeances) {
-        if (e.AP_NoEcheance > due->AP_NoEcheance && e.AP_FlagagePret == EcheanceSoldee)
-            capital -= e.AP_CapitalAmorti;
-    }
-    return arrondi(capital);
-}
-
 std::optional<QStringList> noteEcheancesManquees()
 {
     const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
@@ -132,7 +108,8 @@ std::optional<QStringList> noteEcheancesManquees()
     const auto salaries = openFile<F_SAL>();
     for (const F_PRET& pret : records(openFile<F_PRET>(), 1)) {
         const auto note = [&](F_AMORTIS& e) {
-            if (e.AP_FlagagePret != EcheanceDue || e.AP_DateEcheance < mois.debut ||
+            // One that a payslip has taken is lost too, when that payslip was never closed.
+            if (e.AP_FlagagePret == EcheanceSoldee || e.AP_FlagagePret == EcheanceManquee ||
                 e.AP_DateEcheance > mois.fin)
                 return true;
             e.AP_FlagagePret = EcheanceManquee;

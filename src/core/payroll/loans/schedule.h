@@ -36,12 +36,6 @@ inline std::vector<F_AMORTIS> computeEcheancier(const F_PRET& pret)
 // As stored, in their order.
 std::vector<F_AMORTIS> echeancesDe(const File<F_AMORTIS>& echeances, int noPret);
 
-// The next one due: the first that a closing has passed over, else the first that none has settled,
-// from the current pay month on.
-std::optional<F_AMORTIS> PRET_L_ProchaineEcheance(const std::vector<F_AMORTIS>& echeances);
-// The capital that is still due with it.
-double capitalDu(const std::vector<F_AMORTIS>& echeances);
-
 // The month is being closed: marks its instalments that the payslips should have taken, and did
 // not. Answers a line for each, or nothing when a write was refused. Inside the caller's
 // transaction.

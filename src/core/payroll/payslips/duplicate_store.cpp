@@ -11,16 +11,18 @@ namespace ravo {
 
 namespace {
 
+// Oracle takes no content in an insertion; elsewhere it spares a round trip.
 bool writeRow(SqlDatabase& base, const BlobRow& row, const QByteArray& pages)
 {
-    const auto statement = [&](BlobStatement kind) {
-        return TexteSQLFileBlob(kind, row, base.isOracle());
-    };
-    SqlRequest update = statement(BlobStatement::Update);
+    BlobRow whole = row;
+    if (!base.isOracle())
+        whole.keys.push_back({row.column, pages});
+    SqlRequest update = TexteSQLFileBlob(BlobStatement::Update, row);
     update.values[0] = pages;
-    return base.execute(statement(BlobStatement::Delete)).has_value() &&
-           base.execute(statement(BlobStatement::Insert)).has_value() &&
-           base.execute(update).value_or(0) > 0;
+    return base.execute(TexteSQLFileBlob(BlobStatement::Delete, row)).has_value() &&
+           base.execute(TexteSQLFileBlob(BlobStatement::Insert, whole, base.isOracle()))
+                   .value_or(0) > 0 &&
+           (!base.isOracle() || base.execute(update).value_or(0) > 0);
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "core/payroll/payslips/payslip_run.h"
 
 #include "core/database/read_guard.h"
+#include "core/database/steady_reads.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
@@ -75,6 +76,7 @@ std::optional<QString> EditionDesBulletins::read(const RecordLock& lock)
 
 bool EditionDesBulletins::prepare(const QString& dossierPdf)
 {
+    const SteadyReads steady;
     const QString name = nameOf(*salarie_.salarie);
     if (const auto refusal = read(RecordLock(salarie_.salarie))) {
         refuse(name, *refusal);
@@ -136,8 +138,8 @@ void EditionDesBulletins::attendLesPdf(const Patience& patiente)
 
 // The duplicate's file is written before the commit, so that no payslip is ever ready to close
 // without one. Left alone by a failure it is seen by nobody, and the next print replaces it.
-std::optional<QString> EditionDesBulletins::issue(const Bulletin& bulletin,
-                                                  LotDeDuplicatas& duplicates)
+std::optional<QString> EditionDesBulletins::keepDuplicate(const Bulletin& bulletin,
+                                                          LotDeDuplicatas& duplicates)
 {
     if (!found(readRecord(salarie_.salarie, bulletin.salarie)))
         return programText(u"BULILL");
@@ -152,9 +154,14 @@ std::optional<QString> EditionDesBulletins::issue(const Bulletin& bulletin,
             ? !duplicates.write(bulletin.numero)
             : !SupprimeDuplicataCloture(bulletin.numero, bulletin.cloture))
         return programText(u"BULDUP");
-    if (!markBulletinEdite(salarie_.set) || !transaction.commit())
-        return programText(u"BULECR");
-    return std::nullopt;
+    return transaction.commit() ? std::nullopt : std::optional(programText(u"BULECR"));
+}
+
+bool EditionDesBulletins::mark(const Bulletin& bulletin)
+{
+    Transaction transaction;
+    return found(readRecord(salarie_.salarie, bulletin.salarie)) &&
+           markBulletinEdite(salarie_.set) && transaction.commit();
 }
 
 void EditionDesBulletins::issueTogether(std::span<const Bulletin* const> bulletins)
@@ -165,13 +172,24 @@ void EditionDesBulletins::issueTogether(std::span<const Bulletin* const> bulleti
             duplicates.prepare(bulletin->numero, bulletin->cloture, contentOf(bulletin->spool));
     }
 
+    // A server is sent the records together, after the duplicates, which go one by one.
     Transaction group;
-    QStringList issued;
+    std::vector<const Bulletin*> kept;
     for (const Bulletin* bulletin : bulletins) {
-        if (const auto refusal = issue(*bulletin, duplicates))
+        // Once a write has failed for good, not even their records can be read.
+        if (group.failed())
+            refuse(bulletin->identite, programText(u"BULECR"));
+        else if (const auto refusal = keepDuplicate(*bulletin, duplicates))
             refuse(bulletin->identite, *refusal);
         else
+            kept.push_back(bulletin);
+    }
+    QStringList issued;
+    for (const Bulletin* bulletin : kept) {
+        if (mark(*bulletin))
             issued << bulletin->identite;
+        else
+            refuse(bulletin->identite, programText(u"BULECR"));
     }
     if (duplicates.finish() && group.commit()) {
         bilan_.edites += int(issued.size());
@@ -208,6 +226,7 @@ BilanEdition emetTousLesBulletins(const QString& dossierPdf, ConversionPdf conve
 {
     FileOwner owner;
     EditionDesBulletins edition(owner, std::move(conversion));
+    const SteadyReads steady;
     for (const F_SAL& salarie : records(ownerFile<F_SAL>(owner), 1)) {
         if (isCalculated(salarie) && !edition.prepare(dossierPdf))
             break;

@@ -57,7 +57,8 @@ private:
 
     // These answer why not.
     std::optional<QString> read(const RecordLock& lock);
-    std::optional<QString> issue(const Bulletin& bulletin, LotDeDuplicatas& duplicates);
+    std::optional<QString> keepDuplicate(const Bulletin& bulletin, LotDeDuplicatas& duplicates);
+    bool mark(const Bulletin& bulletin);
     void issueTogether(std::span<const Bulletin* const> bulletins);
     void refuse(const QString& identite, const QString& reason);
 

@@ -1,5 +1,6 @@
 #include "core/payroll/periods/advances.h"
 
+#include "core/database/company/bases.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_HCUM.h"
@@ -98,6 +99,16 @@ bool hasAcompteToPay(const Class_CumulSalarie& cumuls)
 bool hasOpenAcompte(const Class_CumulSalarie& cumuls)
 {
     return std::ranges::any_of(cumuls.lignes<F_CUM2SAL>(), isOpen);
+}
+
+std::set<int> employeesWithPendingAcompte()
+{
+    std::set<int> numbers;
+    for (const F_CUM2SAL& acompte : records(openFile<F_CUM2SAL>(), 1)) {
+        if (isOpen(&acompte) || attendSonVersement(acompte.VC_Cumul_))
+            numbers.insert(acompte.SA_NumeroSal);
+    }
+    return numbers;
 }
 
 bool hasAcompteToIntegrate(const Class_CumulSalarie& cumuls, ChoixAcomptes choix)

@@ -5,6 +5,7 @@
 #include "core/payroll/periods/period_totals.h"
 
 #include <bitset>
+#include <set>
 
 namespace ravo {
 
@@ -31,6 +32,9 @@ using ChoixAcomptes = std::bitset<nombreDAcomptes>;
 // Both keep the employee and the month from being closed, which would forget them.
 bool hasOpenAcompte(const Class_CumulSalarie& cumuls);
 bool hasAcompteToPay(const Class_CumulSalarie& cumuls);
+// The internal numbers of all who have one or the other. Reading each one's advances would read all
+// his cumuls.
+std::set<int> employeesWithPendingAcompte();
 // Whether one of these is open and has an amount.
 bool hasAcompteToIntegrate(const Class_CumulSalarie& cumuls, ChoixAcomptes choix);
 void emptyAcomptes(Class_CumulSalarie& cumuls);

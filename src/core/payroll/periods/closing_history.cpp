@@ -21,6 +21,7 @@
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/employees/pay_state.h"
+#include "core/payroll/loans/debt.h"
 #include "core/payroll/loans/schedule.h"
 #include "core/payroll/periods/duplicates.h"
 #include "core/payroll/periods/payments_made.h"
@@ -284,29 +285,14 @@ bool HistoriqueDeCloture::BCLO_G_SupprimeVentilations()
         });
 }
 
-namespace {
-
-// Nothing is left to pay after that instalment, nor of the earlier ones.
-bool dernierePayee(const F_PRET& pret, const F_AMORTIS& echeance)
-{
-    const std::vector<F_AMORTIS> siennes = echeancesDe(openFile<F_AMORTIS>(), pret.PR_NoPret);
-    return !siennes.empty() && siennes.back().AP_NoEcheance == pret.PR_NbreEcheance &&
-           std::ranges::none_of(siennes, [&](const F_AMORTIS& e) {
-               return e.AP_FlagagePret == EcheanceManquee ||
-                      (e.AP_FlagagePret != EcheanceSoldee &&
-                       e.AP_DateEcheance > echeance.AP_DateEcheance);
-           });
-}
-
-} // namespace
-
 bool HistoriqueDeCloture::BCLO_G_SoldeEcheances(bool payees)
 {
     const auto echeances = donnees_.file<F_AMORTIS>();
     const auto prets = donnees_.file<F_PRET>();
-    const auto endLoanAfter = [&](const F_AMORTIS& echeance) {
-        PrepareClePretNumero(*prets, echeance.PR_NoPret);
-        if (!found(SCHERCHER(prets, 1)) || !dernierePayee(*prets, echeance))
+    const auto endLoanOnceRepaid = [&](int noPret) {
+        PrepareClePretNumero(*prets, noPret);
+        if (!found(SCHERCHER(prets, 1)) ||
+            situationDuPret(*prets, echeancesDe(openFile<F_AMORTIS>(), noPret)).due > 0)
             return true;
         prets->PR_Pretsolde = prets->PR_Pretarrete = 1;
         return written(SMODIFIER(prets));
@@ -318,7 +304,8 @@ bool HistoriqueDeCloture::BCLO_G_SoldeEcheances(bool payees)
             if (echeance.AP_FlagagePret != EcheancePrelevee)
                 return true;
             echeance.AP_FlagagePret = payees ? EcheanceSoldee : EcheanceDue;
-            return written(SMODIFIER(echeances)) && (!payees || endLoanAfter(echeance));
+            return written(SMODIFIER(echeances)) &&
+                   (!payees || endLoanOnceRepaid(echeance.PR_NoPret));
         });
 }
 

@@ -117,6 +117,7 @@ SalarieModifie ModificationGlobale::modify()
     if (failed_)
         return {SalarieModifie::Echec};
 
+    Transaction savepoint;
     const F_RENSSAL before = fiche_;
     SalarieModifie result;
     for (int element = 0; element <= DecalculeEdites; ++element) {
@@ -131,6 +132,8 @@ SalarieModifie ModificationGlobale::modify()
         if (element != DecalculeCalcules || !demande_.choix.test(DecalculeEdites))
             result.lignes.push_back({element, textOf(element, before), textOf(element, fiche_)});
     }
+    if (losesPrintedPayslip(before, fiche_))
+        return {SalarieModifie::BulletinEdite};
     if (demande_.reviserEtatDePaie)
         suitSesDates(before, fiche_, demande_.recalculerEdites);
 
@@ -139,6 +142,7 @@ SalarieModifie ModificationGlobale::modify()
             options_.historique ? HST_DetecteChangements(before, fiche_) : EnsembleHistoriques();
         failed_ |= !followChangement(before, valeursSalaire(), types) || !salarie_.write();
     }
+    failed_ |= !savepoint.commit();
     return failed_ ? SalarieModifie{SalarieModifie::Echec} : result;
 }
 

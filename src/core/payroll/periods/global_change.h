@@ -79,7 +79,8 @@ struct DemandeModification {
 };
 
 struct SalarieModifie {
-    enum Issue { Traite, Verrouille, Echec };
+    // The payslip that he has printed would be lost.
+    enum Issue { Traite, Verrouille, BulletinEdite, Echec };
     // A change that was refused shows twice the same text.
     struct Ligne {
         int element;

@@ -23,6 +23,7 @@
 #include "core/datamodel/records/F_SOUHAIT.h"
 #include "core/datamodel/records/F_STAGE.h"
 #include "core/datamodel/records/F_VERSEMENT.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/periods/duplicates.h"
 #include "core/runtime/dates.h"
 
@@ -138,6 +139,16 @@ private:
     const DayNumber limit_;
 };
 
+// The indemnity of a fixed-term contract is worked out from all its payslips, and so they stay
+// until he has left.
+DayNumber lastPayslipToPurge(const F_SAL& salarie, const F_RENSSAL& fiche, DayNumber limit)
+{
+    const DayNumber start = fiche.FP_Contrat_.DateDebutt != 0 ? fiche.FP_Contrat_.DateDebutt
+                                                              : fiche.FP_Societe_.DateDEmbauche;
+    const bool runs = salarie.SA_Etat_Paie != EtatPaie::Parti && start != 0 && isFixedTerm(fiche);
+    return runs ? std::min(limit, addDays(start, -1)) : limit;
+}
+
 bool purgeBreakdowns(DayNumber limit)
 {
     const auto ventilations = openFile<F_HVAN>();
@@ -199,10 +210,17 @@ BilanPurge purgeHistoriques(const DemandePurge& demande)
             continue;
         }
         EmployeePurge purge(owner, demande.limite);
-        const bool purged = lock && (demande.duplicatasSeuls
-                                         ? purge.duplicates()
-                                         : purge.administrativeHistories() && purge.payslips() &&
-                                               purge.clearClosingMarksUnlessPaid());
+        bool purged = lock && (demande.duplicatasSeuls ? purge.duplicates()
+                                                       : purge.administrativeHistories());
+        if (purged && !demande.duplicatasSeuls) {
+            purged = bool(LIRE_SAL(owner.files(), salarie.SA_No_Salarie, LireSal::Fiche));
+            const DayNumber last =
+                lastPayslipToPurge(salarie, *owner.files().add<F_RENSSAL>(), demande.limite);
+            if (last != demande.limite)
+                bilan.cddEnCours << salarie.SA_Matricule;
+            purged = purged && EmployeePurge(owner, last).payslips() &&
+                     purge.clearClosingMarksUnlessPaid();
+        }
         if (!purged || (++count % employeesPerCommit == 0 && !transaction.commitAndContinue()))
             return {.erreur = true};
     }

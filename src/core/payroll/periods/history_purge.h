@@ -22,6 +22,7 @@ struct BilanPurge {
     bool terminee = false; // otherwise stopped, or failed; it may be run again
     bool erreur = false;
     QStringList verrouilles = {}; // the matricules of those who were left as they were
+    QStringList cddEnCours = {};  // and of those whose contract keeps its payslips
 };
 
 BilanPurge purgeHistoriques(const DemandePurge& demande);

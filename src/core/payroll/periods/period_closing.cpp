@@ -32,18 +32,6 @@ void noteTimeRecorded(F_RENSSAL& fiche, DonneesDePaie& donnees, DayNumber hoursU
         setDateEnregistrement(fiche, parametresHeuresSup(donnees, fiche), hoursUntil);
 }
 
-// Reading each employee's advances would read all his cumuls again.
-std::set<int> employeesWithOpenAdvance()
-{
-    std::set<int> numbers;
-    for (const F_CUM2SAL& acompte : records(openFile<F_CUM2SAL>(), 1)) {
-        const Acompte& slot = acompte.VC_Cumul_;
-        if (isOpened(slot.EtatAcompte) || attendSonVersement(slot))
-            numbers.insert(acompte.SA_NumeroSal);
-    }
-    return numbers;
-}
-
 // Whoever was closed alone has another payslip until the month closes. When it pays nothing, its
 // contract's hours and salary must not count for the year a second time.
 bool resteVideApresUneCloture(const SalarieEnPaie& salarie)
@@ -154,6 +142,29 @@ bool ClotureParLot::closeMonthOfEmployee(DayNumber date, bool forced)
     return dateSorties(donnees_.owner(), salarie_.salarie->SA_No_Salarie, {1, 2, 3, 4, 5}, date);
 }
 
+// His payslips of the month were closed alone, and then he left the pay run: no closing of his own
+// will add them to his totals and his leave.
+bool ClotureParLot::closeMonthOfThoseOutside()
+{
+    const File<F_SAL>& salarie = salarie_.salarie;
+    const DayNumber monthEnd = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
+    for (const F_SAL& courant : records(salarie, 1)) {
+        if (isActif(courant) || courant.SA_Etat_Paie == EtatPaie::Cloture ||
+            !(courant.SA_Cloture & IndicateurCloture::MensuelleDue))
+            continue;
+        const RecordLock lock(salarie);
+        if (!lock || !salarie_.read())
+            return false;
+        const Byte etat = salarie_.fiche.FP_Salaire_.EtaPaie;
+        if (!BCLO_G_ClotureMois(salarie_, monthEnd))
+            return false;
+        salarie_.fiche.FP_Salaire_.EtaPaie = etat;
+        if (!salarie_.write())
+            return false;
+    }
+    return true;
+}
+
 bool ClotureParLot::commit()
 {
     if (!group_ || group_->commit())
@@ -177,7 +188,7 @@ BilanCloture ClotureParLot::BCLO_G_TermineCloture()
     pai.Charge();
     int counter = pai.DonneCompteurCloture();
     bool mayForce = true;
-    const std::set<int> withAdvance = employeesWithOpenAdvance();
+    const std::set<int> withAdvance = employeesWithPendingAcompte();
     for (const F_SAL& salarie : records(salarie_.salarie, 1)) {
         bilan.erreur |= !LIRE_SAL(salarie_.set, salarie.SA_No_Salarie, LireSal::Fiche);
         counter = std::max<int>(counter, salarie_.fiche.FP_Salaire_.CompteurCloture);
@@ -196,11 +207,12 @@ BilanCloture ClotureParLot::BCLO_G_TermineCloture()
         return bilan;
     }
 
+    const bool others = closeMonthOfThoseOutside();
     const std::optional<QStringList> manquees = noteEcheancesManquees();
     bilan.echeancesManquees = manquees.value_or(QStringList());
     pai.FixeCompteurCloture(counter);
     pai.FixeMoisOuvert(0);
-    bilan.moisCloture = manquees && pai.Sauve() && transaction.commit();
+    bilan.moisCloture = others && manquees && pai.Sauve() && transaction.commit();
     bilan.erreur = !bilan.moisCloture;
     transaction.rollback();
     pai.Charge();

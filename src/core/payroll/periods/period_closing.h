@@ -72,6 +72,7 @@ private:
     IssueCloture close(bool forced);
     IssueCloture BCLO_G_DecideCloture(bool forced);
     bool closeMonthOfEmployee(DayNumber date, bool forced);
+    bool closeMonthOfThoseOutside();
 
     const OptionsCloture options_;
     DonneesDePaie donnees_;

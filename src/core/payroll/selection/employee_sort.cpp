@@ -6,12 +6,12 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/forms/marks/marked_set.h"
+#include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/owner_files.h"
 #include "core/payroll/selection/generator_evaluation.h"
 #include "core/payroll/selection/work_file.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/text_forms.h"
-#include "core/session/rights.h"
 
 #include <algorithm>
 
@@ -59,7 +59,12 @@ public:
                 break;
             *current = salarie;
             progress.step();
-            if (mayTake(salarie) && take(salarie))
+            hidden_ = !visible_.contient(salarie.SA_Confidentialite);
+            const bool taken = (!hidden_ || demande_.horsNiveau) &&
+                               (!demande_.filtre || demande_.filtre(salarie)) && take(salarie);
+            if (taken && hidden_)
+                ++*demande_.horsNiveau;
+            else if (taken)
                 SELECT_AjouteMarque(demande_.marques, salarie.NoEnreg);
             // A filter may have looked at somebody else.
             if (salaries.recordNumber() != salarie.NoEnreg)
@@ -69,12 +74,6 @@ public:
     }
 
 private:
-    bool mayTake(const F_SAL& salarie) const
-    {
-        return UFILED_FonctionAutorisee(demande_.fonction, salarie.SA_Confidentialite) &&
-               (!demande_.filtre || demande_.filtre(salarie));
-    }
-
     bool take(const F_SAL& salarie)
     {
         const F_SAL copy = copyTri(owner_, salarie, selection_);
@@ -116,6 +115,10 @@ private:
             place << valeurDuCritere(copy, genre);
         if (std::ranges::find(places_, place) != places_.end())
             return;
+        if (hidden_) {
+            places_.push_back(place);
+            return;
+        }
 
         *work_.as<F_SAL>() = copy;
         const RecordBytes sortValues = work_.buffer().subspan(sizeof(F_SAL));
@@ -133,10 +136,12 @@ private:
     const SelectionGA* generator_;
     const bool sortedByGenerator_;
     const RecordFile work_;
+    const NiveauxVisibles visible_{demande_.fonction};
     std::optional<EvaluateurGA> evaluator_;
     std::vector<int> placeKinds_;
     std::vector<QStringList> places_; // those of the employee in hand that are in the file
     TBaseF history_;
+    bool hidden_ = false; // he is only counted
     bool failed_ = false; // somebody may be missing
 };
 

@@ -24,7 +24,7 @@ struct CandidatsTri {
 };
 
 struct DemandeTri {
-    // The user needs the right of this function that the employee's confidentiality names.
+    // It says whose employees the user may see: see NiveauxVisibles.
     int fonction = 0;
     FiltreSalarie filtre = {};
     // With both days, the employees who were paid between them, once for each place where they then
@@ -35,6 +35,9 @@ struct DemandeTri {
     // Its conditions and sort fields take the place of the criteria.
     const SelectionGA* selectionGA = nullptr;
     CandidatsTri candidats = {};
+    // Receives how many would be selected but for their level of confidentiality. The generator's
+    // conditions do not count: they could tell a salary.
+    int* horsNiveau = nullptr;
 };
 
 // The criterion whose bounds are those of the matricules; none when they have no bounds.

@@ -3,7 +3,6 @@
 #include "core/database/company/bases.h"
 #include "core/payroll/owner_files.h"
 #include "core/runtime/text_forms.h"
-#include "core/session/rights.h"
 
 namespace ravo {
 
@@ -25,7 +24,7 @@ void removeCopies(const File<F_SAL>& selection, int numero)
 } // namespace
 
 SelectionManuelle::SelectionManuelle(TClasseEnvironnementTri& tri, Mode mode, Acceptation accepte)
-    : tri_(tri), mode_(mode), accepte_(std::move(accepte))
+    : tri_(tri), mode_(mode), accepte_(std::move(accepte)), visibles_(tri.fonction)
 {
 }
 
@@ -66,8 +65,7 @@ bool SelectionManuelle::change(const F_SAL& row, bool marked, bool alone)
     // Filters judge the employee whom the owner stands on.
     const F_SAL salarie = row;
     *ownerFile<F_SAL>(tri_.owner()) = salarie;
-    if ((accepte_ && !accepte_(salarie, alone)) ||
-        !UFILED_FonctionAutorisee(tri_.fonction, salarie.SA_Confidentialite))
+    if ((accepte_ && !accepte_(salarie, alone)) || !visibles_.contient(salarie.SA_Confidentialite))
         return false;
 
     if (marked) {

@@ -2,6 +2,7 @@
 // show it.
 #pragma once
 
+#include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/selection/sort_environment.h"
 
 namespace ravo {
@@ -41,6 +42,7 @@ private:
     TClasseEnvironnementTri& tri_;
     Mode mode_;
     Acceptation accepte_;
+    const NiveauxVisibles visibles_;
 };
 
 constexpr int ecranChoixSalaries = 261;

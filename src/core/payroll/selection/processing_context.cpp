@@ -9,6 +9,7 @@
 #include "core/payroll/selection/generator_selection.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 
 namespace ravo {
 namespace {
@@ -137,6 +138,7 @@ bool PrepareSelectionTraitement(ContexteTraitement& contexte, bool sansTri)
 {
     const ReadGuard reads;
     contexte.enConstruction = true;
+    contexte.horsNiveauDit = false;
     const bool ready =
         TRIS_PrepareSelection(contexte.tri, contexte.aReconstruire,
                               {.preparer = contexte.trie,
@@ -147,6 +149,14 @@ bool PrepareSelectionTraitement(ContexteTraitement& contexte, bool sansTri)
     contexte.enConstruction = false;
     contexte.aReconstruire |= reads.failed();
     return ready && !reads.failed();
+}
+
+QString ditHorsNiveau(ContexteTraitement& contexte)
+{
+    const int count = contexte.unique ? 0 : contexte.tri.horsNiveau();
+    return count == 0 || std::exchange(contexte.horsNiveauDit, true)
+               ? QString()
+               : programText(u"HORNIV").arg(count);
 }
 
 bool FinDeSelection(const ContexteTraitement& contexte)

@@ -49,6 +49,7 @@ struct ContexteTraitement {
     // Asked between two entities; the user must then confirm. A run that has a transaction open
     // commits it before answering true.
     std::function<bool()> arretDemande;
+    bool horsNiveauDit = false; // see ditHorsNiveau
     bool interrompu = false;
     int compteCourant = 0; // entities passed so far
 
@@ -72,6 +73,10 @@ bool TRIS_AjouteCritereSansMarque(ContexteTraitement& contexte, int genre, int p
 
 // Builds the selection if it must be. True even when it is empty.
 bool PrepareSelectionTraitement(ContexteTraitement& contexte, bool sansTri = false);
+
+// How many the selection leaves out for their level of confidentiality alone, in a sentence that a
+// run says once: on its pages, in its report or in its last box. Usually empty.
+QString ditHorsNiveau(ContexteTraitement& contexte);
 
 // True while they stand on an entity. One that was deleted since the selection was made is skipped.
 bool PasseAuPremierSalarie(ContexteTraitement& contexte);

@@ -24,10 +24,11 @@ TClasseEnvironnementTri::TClasseEnvironnementTri(FileOwner& owner,
 bool TClasseEnvironnementTri::Prepare()
 {
     marques_ = {};
+    horsNiveau_ = 0;
     tri_->parPeriode = tri_->periode.debut != 0 && tri_->periode.fin != 0;
-    work_ = TRIS_TrieSalaries(
-        owner_, *ownerFile<F_SEL>(owner_),
-        {fonction, filtre, tri_->periode, &marques_, selectionGACourante(), candidats()});
+    work_ = TRIS_TrieSalaries(owner_, *ownerFile<F_SEL>(owner_),
+                              {fonction, filtre, tri_->periode, &marques_, selectionGACourante(),
+                               candidats(), &horsNiveau_});
     if (!work_)
         marques_ = {};
     return work_.isOpen();

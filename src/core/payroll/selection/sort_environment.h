@@ -31,6 +31,8 @@ public:
     File<F_SAL> fichier() const { return work_.as<F_SAL>(); }
     // Records of the work file. Over periods, an employee may have several.
     int nombre() const { return work_ ? SFINFO(work_).used : 0; }
+    // Who would be in it too, were he not above the user's level of confidentiality.
+    int horsNiveau() const { return horsNiveau_; }
     // The F_SAL records of the selected employees.
     EnsembleMarques& marques() { return marques_; }
     FileOwner& owner() const { return owner_; }
@@ -68,6 +70,7 @@ private:
     std::unique_ptr<TClasseTriStandard> tri_;
     RecordFile work_;
     EnsembleMarques marques_;
+    int horsNiveau_ = 0;
 };
 
 // The environment of an employee list: see user_selections.h.

@@ -75,6 +75,13 @@ bool copyAll(const TDescripteurBase* source, const TDescripteurBase* cible,
     }
 }
 
+bool mayEnter(const TDescripteurBase& cible, const QString& motDePasse)
+{
+    Class_PSC societe(&cible);
+    societe.Charge();
+    return accesSociete(societe, motDePasse) == AccesSociete::Permis;
+}
+
 } // namespace
 
 RefusCible TRANSFERT_RefusDeLaCible(const TDescripteurBase& cible, CiblesTransfert cibles)
@@ -106,19 +113,22 @@ bool TRANSFERT_MemeMonnaie(const TDescripteurBase& cible, const TDescripteurBase
     return theirs->PP_MonnaieTenuePaie.Code == ours->PP_MonnaieTenuePaie.Code;
 }
 
-ResultatTransfert TRANSFERT_TraiteCible(const QString& chemin, const DemandeTransfert& demande,
+ResultatTransfert TRANSFERT_TraiteCible(const SocieteMarquee& marquee,
+                                        const DemandeTransfert& demande,
                                         const OptionsTransfert& options)
 {
     ResultatTransfert resultat;
     const auto note = [&](LigneDeTransfert genre, const QString& texte) {
         resultat.lignes.push_back({genre, texte});
     };
-    note(LigneDeTransfert::Cible, QFileInfo(chemin).fileName());
+    note(LigneDeTransfert::Cible, QFileInfo(marquee.chemin).fileName());
 
     ScopedBases cible;
     std::optional<LibelleTransfert> refus;
-    if (openBases(&cible, chemin)) {
-        const RefusCible raison = TRANSFERT_RefusDeLaCible(cible, options.cibles);
+    if (openBases(&cible, marquee.chemin)) {
+        RefusCible raison = TRANSFERT_RefusDeLaCible(cible, options.cibles);
+        if (raison == RefusCible::Aucun && !mayEnter(cible, marquee.motDePasse))
+            raison = RefusCible::Droit;
         refus = libelleDuRefus(raison);
         if (raison == RefusCible::Aucun && !TRANSFERT_MemeMonnaie(cible))
             refus = LibelleTransfert::AutreMonnaie;

@@ -3,9 +3,10 @@
 //
 //     DemandeTransfert demande;
 //     demande.marques(GenreTransfert::Rubriques).add(rubrique->NoEnreg);
-//     const ResultatTransfert resultat = TRANSFERT_TraiteCible(chemin, demande, {});
+//     const ResultatTransfert resultat = TRANSFERT_TraiteCible({chemin}, demande, {});
 #pragma once
 
+#include "core/datamodel/company/company_access.h"
 #include "core/forms/marks/marked_set.h"
 
 #include <algorithm>
@@ -118,8 +119,9 @@ RefusCible TRANSFERT_RefusDeLaCible(const TDescripteurBase& cible, CiblesTransfe
 // Whether both keep their payroll in the same currency; null is the open company.
 bool TRANSFERT_MemeMonnaie(const TDescripteurBase& cible, const TDescripteurBase* source = nullptr);
 
-// From the open company or plan to the one at `chemin`.
-ResultatTransfert TRANSFERT_TraiteCible(const QString& chemin, const DemandeTransfert& demande,
+// From the open company or plan to that one.
+ResultatTransfert TRANSFERT_TraiteCible(const SocieteMarquee& marquee,
+                                        const DemandeTransfert& demande,
                                         const OptionsTransfert& options);
 // From a plan to the open company, which gives no fund to the items that it receives.
 ResultatTransfert TRANSFERT_DepuisLePlan(const TDescripteurBase& plan,

@@ -11,6 +11,9 @@ class LignesExportees {
 public:
     LignesExportees();
 
+    // A mask prints a longer line in two fields.
+    static constexpr int morceau = 250;
+
     // The text of a column that is no field of the record as such, by its title.
     using AutresTextes = std::function<QString(const QString& titre)>;
 

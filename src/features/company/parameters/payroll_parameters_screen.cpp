@@ -8,6 +8,7 @@
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/parameters/code_forms.h"
 #include "core/payroll/periods/period_totals.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -144,8 +145,12 @@ private:
                 [this](FieldCall& call) { return month(call, periodIsFree_); });
         onField(fiche.PP_MoisClotureConges, [](FieldCall& call) { return month(call, true); });
         onField(fiche.PP_DebutAnnee, [this](FieldCall& call) {
-            if (call.validating())
-                fiche.PP_FinAnnee = (int(call.value.integer()) + 10) % 12 + 1;
+            if (call.validating()) {
+                const int debut = int(call.value.integer());
+                fiche.PP_FinAnnee = (debut + 10) % 12 + 1;
+                if (call.changed() && debut != 1)
+                    explainAnnee(debut, fiche.PP_FinAnnee);
+            }
             return month(call, periodIsFree_);
         });
         onField(fiche.PP_AnneeEnCours,
@@ -155,6 +160,14 @@ private:
                      [](FieldCall& call) {
                          return yesIf(JourDepuisDate(1, 1, int(call.value.integer())) != 0);
                      }});
+    }
+
+    static void explainAnnee(int debut, int fin)
+    {
+        constexpr int mois = 193;
+        MAIN_AfficheBoite(Boite::Information,
+                          programText(u"PAIANN").arg(LibelleCodeTable(mois, debut + 1),
+                                                     LibelleCodeTable(mois, fin + 1)));
     }
 
     void declareMasks()

@@ -3,6 +3,7 @@
 
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
+#include "core/datamodel/tables/table_commands.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/input_masks.h"
 #include "core/session/choosers.h"
@@ -22,42 +23,21 @@ using namespace TypeTable;
 enum Ecran { Liste = 194, CodesDucs = 405, Classifications = 971, Bases = 4890 };
 constexpr int typeCount = BaseContratSocial + 1;
 
-constexpr struct {
-    int type;
-    int commande;
-    Besoin besoin = Besoin::SocieteOuPlan;
-} commandes[] = {
-    {MotifAbsence, 125},
-    {MotifDepart, 126},
-    {NatureContrat, 123},
-    {TypeEntree, 124},
-    {Nationalite, 109, Besoin::SocieteSeule},
-    {Langue, 110, Besoin::Societe},
-    {ConditionTravailIrcantec, 49, Besoin::Societe},
-    {FonctionIrcantec, 48, Besoin::Societe},
-    {CodeCerfa, 494},
-    {FonctionEntreprise, 337, Besoin::SocieteSeule},
-    {EmploiInsee, 393},
-    {Pays, 409},
-    {RegimeBase, 450},
-    {StatutProfessionnel, 451},
-    {PeriodeTravailBTP, 431},
-    {QualificationBTP, 432},
-    {OrganismeDestinataire, 435},
-    {BaseBruteSpecifique, 436},
-    {SommesIsolees, 437},
-    {Exoneration, 438},
-    {BaseBrutePlafonnee, 442},
-    {Metier, 443},
-    {MotifPeriode, 444},
-    {CodeCSC, 488},
-    {CodeUrssaf, 489},
-    {FormeJuridique, 490},
-    {NiveauFormation, 491},
-    {Classification, 493},
-    {RegimeChomage, 497},
-    {BaseContratSocial, 517},
-};
+// What must be open for the list of that table.
+Besoin besoinDe(int type)
+{
+    switch (type) {
+    case Nationalite:
+    case FonctionEntreprise:
+        return Besoin::SocieteSeule;
+    case Langue:
+    case ConditionTravailIrcantec:
+    case FonctionIrcantec:
+        return Besoin::Societe;
+    default:
+        return Besoin::SocieteOuPlan;
+    }
+}
 
 // The break codes of a fund are stored filled with underscores.
 QString codeAffiche(const F_TAB& entree)
@@ -195,8 +175,7 @@ void TableDeCodes::definitMasque() const
 
 int TableDeCodes::traitement() const
 {
-    const auto* entry = std::ranges::find_if(commandes, [this](auto e) { return e.type == type; });
-    return entry == std::end(commandes) ? 0 : entry->commande;
+    return commandeDeTable(type);
 }
 
 void TAB_L_GereCodes(const TableDeCodes& table)
@@ -223,10 +202,12 @@ std::optional<F_TAB> TAB_L_ChoisitCode(const TableDeCodes& table, const QString&
 
 void registerCodeTables()
 {
-    for (const auto [type, commande, besoin] : commandes)
-        registerCommand({.numero = commande, .besoin = besoin, .run = [type = type] {
-                             TAB_L_GereCodes({type});
-                         }});
+    for (int type = 0; type < typeCount; ++type) {
+        if (const int commande = commandeDeTable(type); commande != 0)
+            registerCommand({.numero = commande, .besoin = besoinDe(type), .run = [type] {
+                                 TAB_L_GereCodes({type});
+                             }});
+    }
     registerChooser(
         NatureCode::CodeTable,
         {.complet =

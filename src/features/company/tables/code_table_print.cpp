@@ -209,7 +209,7 @@ QString precisionsDe(const F_TABGRH& code)
         return QString("TVA sur les intérêts : %1 %").arg(formatAmount(valeurs.TauxTVA));
     if (code.TG_TypeTable != TypeTableGRH::NatureCout)
         return {};
-    QStringList texts{LibelleCodeTable(Calculs, valeurs.TypeCalcul + 1)};
+    QStringList texts{"Montant : " + LibelleCodeTable(Calculs, valeurs.TypeCalcul + 1).toLower()};
     const QStringList crees = textesDesBits(
         {"dans les stages", "dans les sessions", "pour les participants"},
         (valeurs.CreationAutoStages ? 1 : 0) | (valeurs.CreationAutoSessions ? 2 : 0) |
@@ -259,7 +259,8 @@ public:
         : titre_(std::move(titre)), codeExport_(std::move(codeExport))
     {
         bind(groupeOptions, 12, titre_);
-        bind("ligne", exportee_);
+        bindComputed("ligne", [this] { return exportee_.left(LignesExportees::morceau); });
+        bindComputed("suite", [this] { return exportee_.mid(LignesExportees::morceau); });
         bindGroup(Titres, [this](int numero) { return ValueRef(titres_.at(numero - 1)); });
         bindGroup(Cellules, [this](int numero) { return ValueRef(cellules_.at(numero - 1)); });
         sousTitre = titre_;

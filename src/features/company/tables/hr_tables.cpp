@@ -4,6 +4,7 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
+#include "core/datamodel/tables/table_commands.h"
 #include "core/session/choosers.h"
 #include "core/session/commands.h"
 #include "features/company/tables/code_table_screens.h"
@@ -22,31 +23,12 @@ using namespace TypeTableGRH;
 
 enum Ecran { Liste = 775, ListeACocher = 963, FicheCode = 5800 };
 
-constexpr struct {
-    int type;
-    int commande;
-} commandes[] = {
-    {TypeDePret, 11},           {Palier, 13},      {Bareme, 14},
-    {AffectationBareme, 15},    {ObjetDuPret, 16}, {MotifArretPret, 17},
-    {EtablissementPreteur, 18}, {Garantie, 19},
-};
-
-// The tables of training share one right; each has its command from this one on.
-constexpr int traitementFormation = 266;
+// Each table of training has its command from this one on.
 constexpr int premiereCommandeFormation = 7210;
 
 bool isOfFormation(int type)
 {
     return type >= Domaine && type <= MotifRefusReport && !titreTableGRH(type).isEmpty();
-}
-
-// The main command of its list, and so its rights; 0 when it has none.
-int traitementDe(int type)
-{
-    if (type >= Domaine)
-        return traitementFormation;
-    const auto* entry = std::ranges::find_if(commandes, [=](auto e) { return e.type == type; });
-    return entry == std::end(commandes) ? 0 : entry->commande;
 }
 
 class FicheTableGRH : public FicheCodee<F_TABGRH> {
@@ -198,21 +180,22 @@ QString titreCodesGRH(int type)
 
 void TABGRH_L_GereCodes(int type)
 {
-    EXECUTE2_OuvreListe<ListeTableGRH>(traitementDe(type), Liste, ModeListe::Gestion, type);
+    EXECUTE2_OuvreListe<ListeTableGRH>(commandeDeTableGRH(type), Liste, ModeListe::Gestion, type);
 }
 
 std::optional<F_TABGRH> TABGRH_L_ChoisitCode(int type, const QString& code, const QString& depart)
 {
-    const auto liste = chooseInList<ListeTableGRH>(traitementDe(type), Liste, ModeListe::Choix,
-                                                   type, code, depart);
+    const auto liste = chooseInList<ListeTableGRH>(commandeDeTableGRH(type), Liste,
+                                                   ModeListe::Choix, type, code, depart);
     return liste ? std::optional(*liste->code) : std::nullopt;
 }
 
 bool TABGRH_L_MarqueCodes(int type, EnsembleMarques& marques)
 {
     EnsembleMarques choix = marques;
-    const bool chosen = bool(chooseInList<ListeTableGRH>(
-        traitementDe(type), ListeACocher, ModeListe::Choix, type, QString(), QString(), &choix));
+    const bool chosen =
+        bool(chooseInList<ListeTableGRH>(commandeDeTableGRH(type), ListeACocher, ModeListe::Choix,
+                                         type, QString(), QString(), &choix));
     if (chosen)
         marques = choix;
     return chosen;
@@ -226,14 +209,15 @@ void GereCodeTableGRH(int type, QString& code)
 
 void registerHrTables()
 {
-    for (const auto [type, commande] : commandes)
-        registerCommand({.numero = commande, .run = [type = type] { TABGRH_L_GereCodes(type); }});
+    for (int type = TypeDePret; type <= Garantie; ++type)
+        registerCommand(
+            {.numero = commandeDeTableGRH(type), .run = [type] { TABGRH_L_GereCodes(type); }});
     for (int type = Domaine; type <= MotifRefusReport; ++type) {
         if (isOfFormation(type))
             registerCommand({.numero = premiereCommandeFormation + type,
                              .prealables = {Prealable::Societe},
                              .run = [type] { TABGRH_L_GereCodes(type); },
-                             .droit = traitementFormation * 100});
+                             .droit = commandeDeTableGRH(type) * 100});
     }
     registerChooser(
         NatureCode::CodeTableGRH,
@@ -248,7 +232,7 @@ void registerHrTables()
          .cree = onTextCode([](QString& code, int type) { GereCodeTableGRH(type, code); }),
          .droitCreation =
              [](int type) {
-                 const int traitement = traitementDe(type);
+                 const int traitement = commandeDeTableGRH(type);
                  return traitement == 0 ? 0 : traitement * 100 + 1;
              }});
 

@@ -134,7 +134,8 @@ public:
         bind(groupeOptions, 12, titre_);
         bind(groupeOptions, 13, codeExport_);
         bind(groupeOptions, 14, statut_);
-        bind("ligne", exportee_);
+        bindComputed("ligne", [this] { return exportee_.left(LignesExportees::morceau); });
+        bindComputed("suite", [this] { return exportee_.mid(LignesExportees::morceau); });
         sousTitre = titre_;
         onLevel(0, lectureDuFichier(unites_, 1, [this] { return takeUnit(); }),
                 [this] { return detaillee_ ? Blocs{2} : Blocs{1}; });

@@ -2,6 +2,7 @@
 
 #include "core/database/read_guard.h"
 #include "core/database/transaction.h"
+#include "core/payroll/employees/hidden_employees.h"
 #include "core/runtime/calendar.h"
 #include "features/dadsu/rules/records/F_TDU_BASEBRUTE.h"
 #include "features/dadsu/rules/records/F_TDU_BASEPLAFONNEE.h"
@@ -105,7 +106,10 @@ struct Record {
 
 class Tree {
 public:
-    explicit Tree(const BaseDADSU& base) : base_(base) {}
+    explicit Tree(const BaseDADSU& base, QSet<QString> hidden = {})
+        : base_(base), hidden_(std::move(hidden))
+    {
+    }
 
     // The declaration, as the parent of the first branches.
     static Record root(int declaration)
@@ -151,11 +155,18 @@ public:
             for (Record& record : records(branch, parent)) {
                 FicheDADSU fiche{&branch.notes(), record.bytes, branch.structure, who};
                 name(fiche);
+                const auto* employee = fiche.en<F_TDU_SALARIE>();
+                if (employee && hidden_.contains(employee->Matricule)) {
+                    ++hiddenCount;
+                    continue;
+                }
                 visitor(fiche);
                 visit(branch.children, record, fiche.qui, visitor);
             }
         }
     }
+
+    int hiddenCount = 0;
 
     bool remove(const std::vector<Branch>& branches, Record& parent)
     {
@@ -211,6 +222,7 @@ private:
     }
 
     const BaseDADSU& base_;
+    const QSet<QString> hidden_; // by their matricules
     std::map<const Branch*, RecordFile> files_;
 };
 
@@ -221,15 +233,31 @@ File<F_TDU_DECLARATION> find(const BaseDADSU& base, int declaration)
     return found(SCHERCHER(declarations, 1)) ? declarations : File<F_TDU_DECLARATION>();
 }
 
+bool walk(const BaseDADSU& base, int declaration, const QSet<QString>& hidden,
+          const std::function<void(const FicheDADSU&)>& visite, int* hiddenCount = nullptr)
+{
+    const ReadGuard reads;
+    Record root = Tree::root(declaration);
+    Tree tree(base, hidden);
+    tree.visit(branches(), root, {}, visite);
+    if (hiddenCount)
+        *hiddenCount = tree.hiddenCount;
+    return find(base, declaration) && !reads.failed();
+}
+
 } // namespace
 
 bool walkDeclaration(const BaseDADSU& base, int declaration,
                      const std::function<void(const FicheDADSU&)>& visite)
 {
-    const ReadGuard reads;
-    Record root = Tree::root(declaration);
-    Tree(base).visit(branches(), root, {}, visite);
-    return find(base, declaration) && !reads.failed();
+    return walk(base, declaration, {}, visite);
+}
+
+bool walkVisibleDeclaration(const BaseDADSU& base, int declaration,
+                            const std::function<void(const FicheDADSU&)>& visite, int* horsNiveau)
+{
+    constexpr int droitDeclarations = 44100;
+    return walk(base, declaration, salariesCaches(droitDeclarations), visite, horsNiveau);
 }
 
 bool declareQuelquUn(const BaseDADSU& base, int declaration)

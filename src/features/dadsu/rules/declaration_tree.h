@@ -26,6 +26,11 @@ struct FicheDADSU {
 // In the order of the file. False when the declaration does not exist or could not be read whole.
 bool walkDeclaration(const BaseDADSU& base, int declaration,
                      const std::function<void(const FicheDADSU&)>& visite);
+// The same for a screen or a print that names the employees: those whom the user may not see are
+// left out, and counted.
+bool walkVisibleDeclaration(const BaseDADSU& base, int declaration,
+                            const std::function<void(const FicheDADSU&)>& visite,
+                            int* horsNiveau = nullptr);
 
 // The nature of a declaration of fees.
 inline const QString natureHonoraires = "12";

@@ -170,7 +170,7 @@ public:
         bind("sens", sens_);
         onValidate(Valeur, [this](FieldCall& call) { return change(call); });
         champs_.beforeFill = [this] { listFields(); };
-        walkDeclaration(base_, declaration, [&](const FicheDADSU& fiche) {
+        walkVisibleDeclaration(base_, declaration, [&](const FicheDADSU& fiche) {
             // The heading comes a second time for the company's own rubrics.
             if (partOf(fiche) != partie || (fiche.en<F_TDU_ENTETE>() && !dossiers_.empty()))
                 return;

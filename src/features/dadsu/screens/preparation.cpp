@@ -454,9 +454,8 @@ private:
     // The selection leaves out whom the user may not see, and the totals then miss them.
     void warnOfHiddenEmployees()
     {
-        int hidden = 0;
-        for (const F_SAL& each : records(openFile<F_SAL>(), 1))
-            hidden += !UFILED_FonctionAutorisee(droitPreparation, each.SA_Confidentialite);
+        const int hidden = traitement.tri.horsNiveau();
+        traitement.horsNiveauDit = true;
         if (p_.avecSalaires && hidden != 0)
             MAIN_AfficheMessage(Boite::Information, SansDroit, QString::number(hidden));
     }

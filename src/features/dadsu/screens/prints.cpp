@@ -8,6 +8,7 @@
 #include "core/report-objects/report.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 #include "features/dadsu/rules/declaration_tree.h"
 #include "features/dadsu/rules/file/declaration_file.h"
 #include "features/dadsu/rules/records/F_TDU_BASEPREV.h"
@@ -246,15 +247,21 @@ std::optional<Etat> read(int declaration, EtatDADSU genre)
     Visite visite;
     const auto finish = readers.at(genre)(etat, visite);
     QString period;
-    const bool whole =
-        walkDeclaration(BaseDADSU(GSOC_CheminBase()), declaration, [&](const FicheDADSU& fiche) {
-            if (const auto* heading = fiche.en<F_TDU_ENTETE>())
-                period =
-                    QString("du %1 au %2")
-                        .arg(FormateDate(heading->DebutPeriode), FormateDate(heading->FinPeriode));
-            visite(fiche);
-        });
+    const auto visit = [&](const FicheDADSU& fiche) {
+        if (const auto* heading = fiche.en<F_TDU_ENTETE>())
+            period = QString("du %1 au %2")
+                         .arg(FormateDate(heading->DebutPeriode), FormateDate(heading->FinPeriode));
+        visite(fiche);
+    };
+    // Totals are those of the whole declaration.
+    const BaseDADSU base(GSOC_CheminBase());
+    int horsNiveau = 0;
+    const bool whole = genre == EtatDADSU::Salaries
+                           ? walkVisibleDeclaration(base, declaration, visit, &horsNiveau)
+                           : walkDeclaration(base, declaration, visit);
     finish();
+    if (horsNiveau > 0)
+        etat.lignes.push_back({LigneEtat::Titre, {programText(u"HORNIV").arg(horsNiveau)}});
     etat.titre += " " + period;
     return whole ? std::optional(etat) : std::nullopt;
 }

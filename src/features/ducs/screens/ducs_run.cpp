@@ -16,6 +16,7 @@
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
 #include "core/session/reservations.h"
+#include "core/session/rights.h"
 #include "features/ducs/rules/ducs_computation.h"
 #include "features/ducs/rules/ducs_declared.h"
 #include "features/ducs/rules/ducs_records.h"
@@ -376,6 +377,9 @@ private:
 
 void DUCS_E_OuvreCalcul()
 {
+    constexpr int modifierDeclarations = 18602;
+    if (!requireRight(modifierDeclarations))
+        return;
     if (const Reservation reservation = ReserveSocieteExclusive())
         OuvreEcran(EcranDUCS::Calcul, std::make_shared<EcranCalculDUCS>());
 }

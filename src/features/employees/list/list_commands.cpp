@@ -286,7 +286,7 @@ void ListeSalaries::declareActions()
         {RegistreDuPersonnel, 11704},
         {AssistantDeDepart, 11763, false, Action::Actif},
         {VerifierCumuls},
-        {RubriquesDuSalarie, droitBulletin, true, Action::Actif},
+        {RubriquesDuSalarie, droitBulletin, false, Action::Actif},
         {Prets, 1202, true},
         {TousLesPrets, 1299},
         {ImprimerPrets, 1204},

@@ -30,6 +30,7 @@ int pageOf(RefusSalarie::Motif motif)
     case RefusSalarie::SansEtablissement:
     case RefusSalarie::EtablissementInconnu:
     case RefusSalarie::BulletinAClore:
+    case RefusSalarie::BulletinEdite:
         return PageSalarie::EntreeSortie;
     case RefusSalarie::SuperieurEnBoucle:
         return PageSalarie::Hierarchie;
@@ -99,7 +100,9 @@ Check FicheSalarie::SAL_G_TestEnregistrement(CommandCall& call)
 {
     if (abandon_)
         return Check::GoOn;
-    if (const std::vector<RefusSalarie> refus = saisie_.check(position()); !refus.empty()) {
+    std::vector<RefusSalarie> refus = saisie_.check(position());
+    std::erase_if(refus, &RefusSalarie::isOverruled);
+    if (!refus.empty()) {
         refuse(refus.front());
         return call.stay();
     }
@@ -114,8 +117,8 @@ Check FicheSalarie::SAL_G_TestEnregistrement(CommandCall& call)
     if (saisie_.brutCongesFige())
         MAIN_AfficheMessage(Boite::Information, messageBrutConges);
 
-    if (const std::optional<RefusSalarie> refus = saisie_.prepare(recalcule)) {
-        refuse(*refus);
+    if (const std::optional<RefusSalarie> refusal = saisie_.prepare(recalcule)) {
+        refuse(*refusal);
         return call.stay();
     }
     if (SuiviSituation* situation = saisie_.situation();
@@ -172,6 +175,8 @@ void FicheSalarie::SAL_G_FinCommande(CommandCall& call)
     }
 
     saisie_.finish();
+    if (const QString remark = saisie_.remarque(); !remark.isEmpty())
+        MAIN_AfficheBoite(Boite::Information, remark);
     annexesModifiees_ = lignesModifiees_ = false;
     for (const auto& extension : extensions_)
         extension->saved();

@@ -164,6 +164,7 @@ enum : int {
     SansRubrique = 933,
     ValeurRemplacee = 934,
     EvenementRepete = 935,
+    EvenementDisparu = 936,
     ZerosPerdus = 940,
     NumeroSecuConnu = 941,
     SansBulletinOuvert = 942,

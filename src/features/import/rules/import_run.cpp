@@ -140,6 +140,8 @@ private:
                           !reads.failed() && !transaction.failed();
         if (done && collecting_)
             return 0;
+        if (done)
+            pay.finish();
         return done && transaction.commit() ? 0 : CodeImportation::Annulee;
     }
 

@@ -24,52 +24,88 @@ namespace {
 constexpr int timeLimit = 120'000;
 constexpr char16_t marker = u'.';
 
+bool isEmptyRow(const QStringList& cells)
+{
+    return std::ranges::all_of(cells, [](const QString& cell) { return isBlank(cell); });
+}
+
 struct Cells {
-    std::vector<QStringList> rows;
-    int before = 0;    // the rows of the file that come before these
+    std::vector<QStringList> rows; // up to the first empty one after the titles
+    bool moreFollows = false;      // and something comes after that one
+    int before = 0;                // the rows of the file that come before these
     int openQuote = 0; // the row of a quote that takes the next ones for the rest of its cell
 };
 
-// One row after the other. A quoted cell may hold separators, line ends and doubled quotes.
-Cells rowsOf(const QString& text, QChar separator)
+// In UTF-8, one row after the other. A quoted cell may hold separators, line ends and doubled
+// quotes. A workbook with a stray cell on its last row has a million rows of empty cells, which are
+// not kept.
+Cells rowsOf(QByteArrayView text, char separator)
 {
     Cells all;
     std::vector<QStringList>& rows = all.rows;
     QStringList cells;
-    QString cell;
+    QByteArray cell;
+    int emptyCells = 0; // since the last cell of the row that has something
     bool quoted = false;
     bool overLines = false;
     // One that was only the first character of a comment ends in the middle of another cell.
     const auto endsACell = [&](qsizetype at) {
-        return at >= text.size() || text[at] == separator || text[at] == u'\n';
+        return at >= text.size() || text[at] == separator || text[at] == '\n';
     };
     const auto noteOpenQuote = [&] {
         if (all.openQuote == 0)
             all.openQuote = int(rows.size()) + 1;
     };
+    const auto endCell = [&] {
+        if (cell.isEmpty()) {
+            ++emptyCells;
+            return;
+        }
+        cells.resize(cells.size() + std::exchange(emptyCells, 0));
+        cells << QString::fromUtf8(std::exchange(cell, {}));
+    };
+    const auto endRow = [&] {
+        emptyCells = 0;
+        rows.push_back(std::exchange(cells, {}));
+    };
     for (qsizetype i = 0; i < text.size(); ++i) {
-        const QChar c = text[i];
-        if (c == u'"' && (quoted || cell.isEmpty() || cell == "=")) {
-            if (quoted && text.mid(i + 1, 1) == "\"")
+        const char c = text[i];
+        if (c == '"' && (quoted || cell.isEmpty() || cell == "=")) {
+            if (quoted && i + 1 < text.size() && text[i + 1] == '"')
                 cell += text[++i];
             else
                 quoted = !quoted;
             if (!quoted && std::exchange(overLines, false) && !endsACell(i + 1))
                 noteOpenQuote();
-        } else if (quoted || (c != separator && c != u'\n')) {
+        } else if (quoted || (c != separator && c != '\n')) {
             cell += c;
-            overLines |= c == u'\n';
+            overLines |= c == '\n';
         } else {
-            cells << std::exchange(cell, {});
-            if (c == u'\n')
-                rows.push_back(std::exchange(cells, {}));
+            endCell();
+            if (c != '\n')
+                continue;
+            endRow();
+            if (rows.size() > 1 && isEmptyRow(rows.back())) {
+                all.moreFollows = std::any_of(text.begin() + i, text.end(), [&](char next) {
+                    return next != separator && next != '"' && !std::isspace(uchar(next));
+                });
+                return all;
+            }
         }
     }
     if (quoted)
         noteOpenQuote();
-    if (!cells.isEmpty() || !cell.isEmpty())
-        rows.push_back(cells << cell);
+    endCell();
+    if (!cells.isEmpty())
+        endRow();
     return all;
+}
+
+// Of a file that the converter wrote. It may be large, and is not copied.
+Cells rowsOfSheet(QFile& sheet)
+{
+    const uchar* const bytes = sheet.map(0, sheet.size());
+    return bytes ? rowsOf({bytes, sheet.size()}, ';') : Cells();
 }
 
 QString textOf(const QByteArray& bytes)
@@ -87,16 +123,16 @@ Cells rowsOfText(const QByteArray& bytes)
         text.replace('\r', '\n');
     text.remove(u'\r').remove(QChar::ByteOrderMark);
     // How some programs tell a spreadsheet their separator
-    static const QRegularExpression declaration("^\"?sep=(.)\"?\n");
+    static const QRegularExpression declaration("^\"?sep=([\t -~])\"?\n");
     const QRegularExpressionMatch declared = declaration.match(text);
     text.remove(0, declared.capturedLength());
     const QString titles = text.section('\n', 0, 0);
-    const QChar separator =
-        declared.hasMatch() ? declared.captured(1)[0]
-                            : QChar(std::ranges::max({u';', u',', u'\t'}, {}, [&](char16_t each) {
-                                  return titles.count(QChar(each));
-                              }));
-    Cells all = rowsOf(text, separator);
+    const char separator = declared.hasMatch()
+                               ? declared.captured(1)[0].toLatin1()
+                               : std::ranges::max({';', ',', '\t'}, {}, [&](char each) {
+                                     return titles.count(QLatin1Char(each));
+                                 });
+    Cells all = rowsOf(text.toUtf8(), separator);
     all.before = declared.hasMatch();
     for (QStringList& cells : all.rows) {
         // ="0009" is how a spreadsheet is told that a number is a text.
@@ -106,11 +142,6 @@ Cells rowsOfText(const QByteArray& bytes)
         }
     }
     return all;
-}
-
-bool isEmptyRow(const QStringList& cells)
-{
-    return std::ranges::all_of(cells, [](const QString& cell) { return isBlank(cell); });
 }
 
 // "2026/02/03", the number of a day, or what was typed as a text: "2026-02-03", "03022026".
@@ -229,8 +260,7 @@ QString Classeur::read(const QString& fichier)
         return programText(u"IMDCLA");
     }
 
-    const QByteArray bytes = sheet.readAll();
-    const Cells cells = isText ? rowsOfText(bytes) : rowsOf(QString::fromUtf8(bytes), u';');
+    const Cells cells = isText ? rowsOfText(sheet.readAll()) : rowsOfSheet(sheet);
     const std::vector<QStringList>& rows = cells.rows;
     if (cells.openQuote != 0)
         return programText(u"IMDGUI").arg(cells.openQuote + cells.before);
@@ -245,16 +275,14 @@ QString Classeur::read(const QString& fichier)
     std::size_t row = 1;
     for (; row < rows.size() && !isEmptyRow(rows[row]); ++row)
         addRow(int(row + 1) + cells.before, rows[row]);
-    const auto unread =
-        std::find_if_not(rows.begin() + std::min(row, rows.size()), rows.end(), isEmptyRow);
-    if (unread != rows.end())
+    if (cells.moreFollows)
         remarques_.push_back({int(row + 1) + cells.before, "", programText(u"IMDVID"), false});
 
     for (int other = 1; !isText; ++other) {
         QFile next(sheetFile(other));
         if (!next.open(QIODevice::ReadOnly))
             break;
-        const Cells unreadCells = rowsOf(QString::fromUtf8(next.readAll()), u';');
+        const Cells unreadCells = rowsOfSheet(next);
         if (unreadCells.rows.size() > 1 && titlesOf(unreadCells) == titlesOf(cells))
             remarques_.push_back({1, "", programText(u"IMDFEU").arg(other + 1), false});
     }

@@ -1,6 +1,7 @@
 #include "features/import/screens/contents.h"
 
 #include "core/datamodel/binder/standard_binder.h"
+#include "core/session/rights.h"
 #include "features/import/rules/records/record_kinds.h"
 
 namespace ravo {
@@ -13,6 +14,20 @@ QStringList ContenuImport::colonnes() const
             titles << champ.cle;
     }
     return titles;
+}
+
+bool ContenuImport::permis() const
+{
+    // Of the employees, their payslips and their events, which have no kind.
+    constexpr int importerSalaries = 11705;
+    bool ofRecords = false;
+    for (const FormatImport::Element& element : champs) {
+        const NatureFiche* nature = natureFiche(INTEG_NatureDeCheck(element.champ.NoFonction));
+        ofRecords |= nature != nullptr;
+        if (nature && !importAutorise(*nature))
+            return false;
+    }
+    return ofRecords || UFILED_FonctionAutorisee(importerSalaries);
 }
 
 bool ContenuImport::fill(const RecordFile& ligne) const

@@ -19,6 +19,8 @@ struct ContenuImport {
     bool personnel = false;                         // whose columns are the user's
 
     QStringList colonnes() const;
+    // Whether the user has the rights that its lines need.
+    bool permis() const;
     // Whether it fills that very list: a table of codes, and not its neighbours in the same file.
     bool fill(const RecordFile& ligne) const;
 };

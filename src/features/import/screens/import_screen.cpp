@@ -52,6 +52,7 @@ public:
     {
         offerts_ = contenusPersonnels();
         std::ranges::copy(contenusStandard(), std::back_inserter(offerts_));
+        std::erase_if(offerts_, [](const ContenuImport& each) { return !each.permis(); });
         if (liste)
             std::erase_if(offerts_, [&](const ContenuImport& each) { return !each.fill(liste); });
         bind("fichier", fichier_);
@@ -253,8 +254,19 @@ private:
     Progression progression_{*this};
 };
 
+// A user may have the right to import, but not into any list.
+bool mayImport()
+{
+    const bool any = std::ranges::any_of(contenusStandard(), &ContenuImport::permis);
+    if (!any)
+        reportMissingRight();
+    return any;
+}
+
 void openImport()
 {
+    if (!mayImport())
+        return;
     OuvreEcran(ecranImportation, std::make_shared<ImportationDonnees>(), {.alwaysModal = true});
 }
 
@@ -268,7 +280,7 @@ bool fills(int fichier)
 {
     return UFILED_FonctionAutorisee(droitImportation) &&
            std::ranges::any_of(contenusStandard(), [fichier](const ContenuImport& contenu) {
-               return contenu.fichiers.contains(fichier);
+               return contenu.fichiers.contains(fichier) && contenu.permis();
            });
 }
 

@@ -23,6 +23,7 @@ constexpr int ecranMensuel = 290;
 constexpr int boiteSecondePasse = 388;
 constexpr int droitIndividuel = 13800;
 constexpr int droitMensuel = 13900;
+constexpr int droitEditerBulletins = 13300;
 
 constexpr int requeteTriMensuel = 193;
 constexpr int requeteTriIndividuel = 194;
@@ -110,6 +111,9 @@ private:
         // Whose first payslip of the month is kept must not be thought to lose it.
         const bool isSecond =
             issue == NonEdite && salarie->SA_Cloture & IndicateurCloture::MensuelleDue;
+        if (issue == NonEdite && UFILED_FonctionAutorisee(droitEditerBulletins) &&
+            !UFILED_FonctionAutorisee(droitEditerBulletins, salarie->SA_Confidentialite))
+            ++horsNiveau_;
         if (issue == NonEdite)
             nonEdites_ << identiteSalarie(*salarie) +
                               (isSecond ? " — " + programText(u"CLODEJ") : QString());
@@ -137,6 +141,7 @@ private:
                               {mode_, usesDate() ? dateDePaie.get() : DayNumber(0), nouveauType_});
         BilanCloture bilan;
         nonEdites_.clear();
+        horsNiveau_ = 0;
         sousProgression([&] {
             const auto step = [&] {
                 if (perimes->contains(salarie->SA_No_Salarie)) {
@@ -166,10 +171,16 @@ private:
             editSignalements(lines);
     }
 
+    // It would erase payslips that somebody else has yet to print.
     bool userForces(const BilanCloture& bilan) const
     {
-        return bilan.secondePassePossible && !EstModeTraitementLot() &&
-               MAIN_AfficheBoite(boiteSecondePasse, programText(u"CLONON") + '\n' +
+        if (!bilan.secondePassePossible || EstModeTraitementLot())
+            return false;
+        if (horsNiveau_ > 0) {
+            MAIN_AfficheBoite(Boite::Information, programText(u"CLONIV").arg(horsNiveau_));
+            return false;
+        }
+        return MAIN_AfficheBoite(boiteSecondePasse, programText(u"CLONON") + '\n' +
                                                         listeAbregee(nonEdites_)) == Reponse::Oui;
     }
 
@@ -193,6 +204,7 @@ private:
     bool memeDate_ = false;
     bool nouveauType_ = parametresPaie().PP_TypeDeCloture == 1;
     QStringList nonEdites_;
+    int horsNiveau_ = 0; // of them, whom the user's level alone keeps him from printing
 };
 
 } // namespace

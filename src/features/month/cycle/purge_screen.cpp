@@ -7,6 +7,7 @@
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
+#include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/standard/standard_context.h"
 #include "toolkit/windows/command_states.h"
 #include "toolkit/windows/open_screen.h"
@@ -36,9 +37,12 @@ void purge(DayNumber limite, bool duplicatasSeuls)
     const QString held = bilan.verrouilles.isEmpty()
                              ? QString()
                              : programText(u"LOTVER").arg(bilan.verrouilles.size());
+    const QString kept = bilan.cddEnCours.isEmpty()
+                             ? QString()
+                             : programText(u"PURCDD").arg(listeAbregee(bilan.cddEnCours, ' '));
     MAIN_AfficheBoite(Boite::Information,
                       programText(bilan.terminee ? u"PURFIN" : u"PURINT").arg(FormateDate(limite)),
-                      held);
+                      held, kept);
 }
 
 class EcranPurge : public ContexteStandard {

@@ -226,9 +226,10 @@ private:
     // Answers whether anything changed for him.
     bool report(const SalarieModifie& result)
     {
-        const QString remark = result.issue == SalarieModifie::Verrouille
-                                   ? LibelleCodeC(libelleTenuAilleurs)
-                                   : QString();
+        const QString remark =
+            result.issue == SalarieModifie::Verrouille      ? LibelleCodeC(libelleTenuAilleurs)
+            : result.issue == SalarieModifie::BulletinEdite ? programText(u"MODBUL")
+                                                            : QString();
         compteRendu.ligne({blocSalarie}, remark);
         if (!remark.isEmpty())
             retiens(remark);

@@ -444,6 +444,7 @@ public:
                      },
                  .designation = montant_->MT_Code.text() + " - " + montant_->MT_Intitule.text()});
         });
+        needRightOf(Commande::Modifier, {600 + Definir});
         FIN_STD_DeclareCommande(600 + Definir, [] {
             const Sablier wait;
             const QString failure = TCreationDesVariables();

@@ -92,12 +92,12 @@ private:
 } // namespace
 
 void TRANSFERT_LanceTransfert(const DemandeTransfert& demande, CiblesTransfert cibles,
-                              const QStringList& chemins)
+                              const SocietesDuLot& marquees)
 {
     std::vector<Traitement> traitements;
-    for (const QString& chemin : chemins) {
-        traitements.push_back([&demande, chemin](const OptionsTransfert& options) {
-            return TRANSFERT_TraiteCible(chemin, demande, options);
+    for (const SocieteMarquee& cible : marquees) {
+        traitements.push_back([&demande, cible](const OptionsTransfert& options) {
+            return TRANSFERT_TraiteCible(cible, demande, options);
         });
     }
     OuvreEcran(Transfert, std::make_shared<EcranTransfert>(demande, cibles, traitements));

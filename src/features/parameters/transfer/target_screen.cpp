@@ -1,7 +1,7 @@
 // The user's list of companies, or of plans: which ones receive a transfer, and which ones the runs
 // of an open payroll plan go through.
 #include "core/database/company/bases.h"
-#include "core/datamodel/company/company_opening.h"
+#include "core/datamodel/company/company_access.h"
 #include "core/datamodel/company/company_parameters.h"
 #include "core/maintenance/company/company_lists.h"
 #include "core/platform/paths.h"
@@ -10,10 +10,10 @@
 #include "core/runtime/texts.h"
 #include "core/session/commands.h"
 #include "core/session/company_paths.h"
-#include "core/session/rights.h"
 #include "core/session/run_mode.h"
 #include "features/parameters/transfer/transfer_screens.h"
 #include "toolkit/launcher/company_runs.h"
+#include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/lists/list_commands.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/screens/screen_audit.h"
@@ -21,11 +21,11 @@
 
 #include <QFileInfo>
 
-#include <set>
+#include <map>
 
 namespace ravo {
 
-std::function<bool(Class_PSC&)> MotDePasseSociete;
+std::function<bool(Class_PSC&)> DemandeAccesSociete;
 
 namespace {
 
@@ -61,20 +61,17 @@ int messageDuRefus(RefusCible refus)
     return 0;
 }
 
-// Whether parameters are sent to the companies, or reports and batches run on them.
-enum class Usage { Transfert, Execution };
-
-// Whether the user may work on that company. Without `interactif` nothing is asked or said, so one
-// with a password is refused, except to the administrator.
-bool TRANSFERT_VerifieCible(const QString& chemin, CiblesTransfert cibles, Usage usage,
-                            bool interactif)
+// That company as it is marked; nothing when the user may not work on it. With `fermees` nothing is
+// asked or said, and it receives the name of one whose password is missing.
+std::optional<SocieteMarquee> TRANSFERT_VerifieCible(const QString& chemin, CiblesTransfert cibles,
+                                                     QStringList* fermees = nullptr)
 {
     const auto refuse = [&](int message) {
-        if (interactif) {
+        if (!fermees) {
             bip_erreur();
             MAIN_AfficheMessage(Boite::Information, message, QFileInfo(chemin).fileName());
         }
-        return false;
+        return std::nullopt;
     };
     ScopedBases cible;
     if (!QFileInfo::exists(chemin) || !openBases(&cible, chemin))
@@ -83,26 +80,25 @@ bool TRANSFERT_VerifieCible(const QString& chemin, CiblesTransfert cibles, Usage
         return refuse(message);
     Class_PSC societe(&cible);
     societe.Charge();
-    if (usage == Usage::Execution &&
-        !UFILED_FonctionAutorisee(droitOuvrir, societe.DonneConfidentialite()))
-        return refuse(SansDroit);
-    noteCompanyName(chemin, societe.DonneRaison());
-    if (!interactif)
-        return !societe.hasPassword() || isAdministrator();
-    if (societe.hasPassword() && !(MotDePasseSociete && MotDePasseSociete(societe)))
-        return false;
-    if (!TRANSFERT_MemeMonnaie(cible))
+    const AccesSociete acces = accesSociete(societe);
+    if (acces != AccesSociete::Niveau)
+        noteCompanyName(chemin, societe.DonneRaison());
+    if (fermees && acces == AccesSociete::MotDePasse)
+        *fermees << societe.DonneRaison();
+    if (acces != AccesSociete::Permis &&
+        (fermees || !DemandeAccesSociete || !DemandeAccesSociete(societe)))
+        return std::nullopt;
+    if (!fermees && !TRANSFERT_MemeMonnaie(cible))
         MAIN_AfficheMessage(Boite::Information, AutreMonnaie);
-    return true;
+    return SocieteMarquee{chemin, societe.DonneMotPasse()};
 }
 
 class ListeCibles : public ContexteStandard {
 public:
-    std::set<QString> marquees;
+    std::map<QString, SocieteMarquee> marquees; // by their paths
 
-    explicit ListeCibles(CiblesTransfert cibles, Usage usage = Usage::Transfert)
-        : cibles_(cibles), usage_(usage),
-          nom_(cibles == CiblesTransfert::Societes ? "FSELSOC" : "FSELPPU"),
+    explicit ListeCibles(CiblesTransfert cibles)
+        : cibles_(cibles), nom_(cibles == CiblesTransfert::Societes ? "FSELSOC" : "FSELPPU"),
           chemins_(readCompanyPaths(nom_))
     {
         enum { ToutMarquer = 200, ToutDemarquer = 201, Vider = 202 };
@@ -114,11 +110,7 @@ public:
             *this, 1, [this] { return int(chemins_.size()); }, [this](int row) { load(row); });
         onValidate(champCommandes, [this](FieldCall& call) { return execute(call.command); });
         FIN_STD_DeclareCommande(ToutMarquer, [this] {
-            const Sablier wait;
-            for (const QString& chemin : chemins_) {
-                if (TRANSFERT_VerifieCible(chemin, cibles_, usage_, false))
-                    marquees.insert(chemin);
-            }
+            markAll();
             return ScreenAnswer::Redisplay;
         });
         FIN_STD_DeclareCommande(ToutDemarquer, [this] {
@@ -144,17 +136,39 @@ public:
     }
 
     // In the order of the list.
-    QStringList choisies() const
+    SocietesDuLot choisies() const
     {
-        QStringList chosen;
+        SocietesDuLot chosen;
         for (const QString& chemin : chemins_) {
-            if (marquees.contains(chemin))
-                chosen << chemin;
+            if (const auto marked = marquees.find(chemin); marked != marquees.end())
+                chosen.push_back(marked->second);
         }
         return chosen;
     }
 
 private:
+    void markAll()
+    {
+        QStringList fermees;
+        {
+            const Sablier wait;
+            for (const QString& chemin : chemins_) {
+                if (!marquees.contains(chemin))
+                    mark(TRANSFERT_VerifieCible(chemin, cibles_, &fermees));
+            }
+        }
+        if (!fermees.isEmpty())
+            MAIN_AfficheBoite(Boite::Information,
+                              programText(u"TRFMDP").arg(listeAbregee(fermees)));
+    }
+
+    bool mark(const std::optional<SocieteMarquee>& societe)
+    {
+        if (societe)
+            marquees[societe->chemin] = *societe;
+        return societe.has_value();
+    }
+
     void load(int row)
     {
         const QFileInfo file(chemins_[row]);
@@ -177,9 +191,8 @@ private:
             marquees.erase(chemin);
             chemins_.removeAll(chemin);
             writeCompanyPaths(nom_, chemins_);
-        } else if (!marquees.erase(chemin) &&
-                   TRANSFERT_VerifieCible(chemin, cibles_, usage_, true)) {
-            marquees.insert(chemin);
+        } else if (!marquees.erase(chemin)) {
+            mark(TRANSFERT_VerifieCible(chemin, cibles_));
         }
         return Answer::YesRedisplay;
     }
@@ -194,19 +207,16 @@ private:
             plans ? dossierPlansUtilisateur() : withFinalSlash(QFileInfo(chemins_.value(0)).path());
         const ChosenFile chosen = DialOpen(
             true, types, {}, folder, extensionOf(plans ? FileType::UserPlan : FileType::Company));
-        if (chosen.fullName.isEmpty() ||
-            !TRANSFERT_VerifieCible(chosen.fullName, cibles_, usage_, true))
+        if (chosen.fullName.isEmpty() || !mark(TRANSFERT_VerifieCible(chosen.fullName, cibles_)))
             return;
         if (!chemins_.contains(chosen.fullName)) {
             chemins_ << chosen.fullName;
             writeCompanyPaths(nom_, chemins_);
         }
-        marquees.insert(chosen.fullName);
         rows_->select(int(chemins_.indexOf(chosen.fullName)));
     }
 
     const CiblesTransfert cibles_;
-    const Usage usage_;
     const QString nom_;
     QStringList chemins_;
     MemoryRows* rows_ = nullptr;
@@ -219,15 +229,15 @@ private:
 // What the user has marked for the runs, for as long as that plan is open.
 struct SocietesDuPlan {
     QString plan;
-    std::set<QString> marquees;
-    QStringList chemins;
+    std::map<QString, SocieteMarquee> marquees;
+    SocietesDuLot choisies;
 };
 SocietesDuPlan societesDuPlan;
 
 void chooseSocietesDuLot()
 {
     const QString plan = GSOC_CheminBase();
-    const auto liste = std::make_shared<ListeCibles>(CiblesTransfert::Societes, Usage::Execution);
+    const auto liste = std::make_shared<ListeCibles>(CiblesTransfert::Societes);
     if (societesDuPlan.plan == plan)
         liste->marquees = societesDuPlan.marquees;
     OuvreEcran(ecranSocietesDuLot, liste);
@@ -241,13 +251,13 @@ void TRANSFERT_ChoisitCibles(const DemandeTransfert& demande, CiblesTransfert ci
     constexpr int transferer = 150;
     const auto liste = std::make_shared<ListeCibles>(cibles);
     liste->FIN_STD_DeclareCommande(transferer, [&demande, cibles, liste = liste.get()] {
-        const QStringList chemins = liste->choisies();
-        if (chemins.isEmpty()) {
+        const SocietesDuLot choisies = liste->choisies();
+        if (choisies.empty()) {
             bip_erreur();
             MAIN_AfficheBoite(Boite::Information, programText(u"TRFCIB"));
             return ScreenAnswer::Stay;
         }
-        TRANSFERT_LanceTransfert(demande, cibles, chemins);
+        TRANSFERT_LanceTransfert(demande, cibles, choisies);
         return ScreenAnswer::Close;
     });
     OuvreEcran(ecran, liste);
@@ -256,7 +266,7 @@ void TRANSFERT_ChoisitCibles(const DemandeTransfert& demande, CiblesTransfert ci
 void registerTransferTargets()
 {
     SocietesMarquees = [] {
-        return societesDuPlan.plan == GSOC_CheminBase() ? societesDuPlan.chemins : QStringList();
+        return societesDuPlan.plan == GSOC_CheminBase() ? societesDuPlan.choisies : SocietesDuLot();
     };
     registerCommand({.numero = commandeSocietesDuLot,
                      .prealables = {Prealable::FermerTout},

@@ -4,8 +4,6 @@
 
 #include "core/payroll/transfer/transfer.h"
 
-#include <QStringList>
-
 #include <functional>
 
 namespace ravo {
@@ -18,12 +16,13 @@ void EMS_D_LanceTraitementSocietes(CiblesTransfert cibles, int ecran);
 void TRANSFERT_ChoisitCibles(const DemandeTransfert& demande, CiblesTransfert cibles, int ecran);
 // Asks for the options, copies, and shows the report.
 void TRANSFERT_LanceTransfert(const DemandeTransfert& demande, CiblesTransfert cibles,
-                              const QStringList& chemins);
+                              const SocietesDuLot& marquees);
 // The same from a plan to the open company.
 void TRANSFERT_LanceDepuisLePlan(const TDescripteurBase& plan, const DemandeTransfert& demande);
 
-// Asks for the password of a company that is not the open one; the shell fills it.
-extern std::function<bool(Class_PSC&)> MotDePasseSociete;
+// Whether the user may go into a company that is not the open one: he is asked for its password,
+// and told of a refusal. The shell fills it.
+extern std::function<bool(Class_PSC&)> DemandeAccesSociete;
 
 void registerTransferCommands();
 void registerTransferTargets();

@@ -1,6 +1,6 @@
 // The grid of an absence table.
-#include "core/datamodel/links/stoppages.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "features/parameters/constants/constant_codes.h"
@@ -17,13 +17,28 @@ enum Champ { Validite = 21, Nature, Debut, Fin, Nombre, Motif, DemiJournee = 28,
 constexpr int requeteLigne = 50;
 constexpr int commandeSupprimer = 51;
 
-// A work stoppage has its own list: without its days it would withhold nothing.
+// A work stoppage has its own list: changed here, it would withhold these days again.
+bool refuseLArret(const TTabABS& table, int row)
+{
+    const bool sien = table.vientDUnArret(row);
+    if (sien)
+        MAIN_AfficheBoite(Boite::Information, programText(u"BSARRE"));
+    return sien;
+}
+
+void sayWhatIsPaid(TTabABS& table, int row)
+{
+    if (const Periode payes = table.joursPayes(row); payes.debut != 0)
+        MAIN_AfficheBoite(Boite::Information, programText(u"TPSAPA").arg(FormateDate(payes.debut),
+                                                                         FormateDate(payes.fin)));
+}
+
 void removeLigne(TTabABS& table, int row)
 {
-    if (table.ligne(row).EV_TypeDeLaFicheDOrigine == OrigineEvenement::Arret)
-        MAIN_AfficheBoite(Boite::Information, programText(u"BSARRE"));
-    else
-        table.TABABS_SupprimeLigne(row);
+    if (refuseLArret(table, row))
+        return;
+    sayWhatIsPaid(table, row);
+    table.TABABS_SupprimeLigne(row);
 }
 
 } // namespace
@@ -61,8 +76,12 @@ GrilleAbsences::GrilleAbsences(ContexteStandard& contexte, TTabABS& table, int r
             {.display = [this](FieldCall&) { return yesIf(!ligne_.NE_CodeNature.isBlank()); },
              .enter = [=, this](FieldCall&) { return yesIf((table_.*open)(rows_.current())); },
              .validate =
-                 [=](FieldCall& call) {
-                     return call.changed() || call.zoom() ? change(call) : Answer::Yes;
+                 [=, this](FieldCall& call) {
+                     if (!call.changed() && !call.zoom())
+                         return Answer::Yes;
+                     const bool comments = champ == Motif;
+                     return !comments && refuseLArret(table_, rows_.current()) ? Answer::No
+                                                                               : change(call);
                  }});
     };
     const auto day = [](FieldCall& call) { return DayNumber(call.value.integer()); };
@@ -70,11 +89,15 @@ GrilleAbsences::GrilleAbsences(ContexteStandard& contexte, TTabABS& table, int r
     contexte.onValidate(100 * rang + Nature,
                         [this](FieldCall& call) { return validateNature(call); });
     column(Debut, &TTabABS::datesModifiables, [=, this](FieldCall& call) {
+        sayWhatIsPaid(table_, rows_.current());
         table_.setDebut(rows_.current(), day(call));
         return accepted(call);
     });
     column(Fin, &TTabABS::datesModifiables, [=, this](FieldCall& call) {
-        return table_.setFin(rows_.current(), day(call)) ? accepted(call) : Answer::No;
+        if (!table_.setFin(rows_.current(), day(call)))
+            return Answer::No;
+        sayWhatIsPaid(table_, rows_.current());
+        return accepted(call);
     });
     column(DemiJournee, &TTabABS::datesModifiables, [this](FieldCall& call) {
         call.field.donnee.setNumber(call.value.number());
@@ -140,6 +163,8 @@ Answer GrilleAbsences::validateNature(FieldCall& call)
         nature = chooseNature(table_, code);
     if (!nature)
         return Answer::No;
+    if (refuseLArret(table_, row))
+        return Answer::No;
     table_.setNature(row, *nature);
     return accepted(call);
 }
@@ -162,12 +187,14 @@ Answer GrilleAbsences::validateMotif(FieldCall& call)
     return accepted(call);
 }
 
-bool confirmeAbsencesIncompletes(const BulletinEnSaisie& bulletin)
+bool confirmeAbsences(BulletinEnSaisie& bulletin)
 {
-    if (!bulletin.absences.hasIncompleteLine() && !bulletin.absencesPrevues.hasIncompleteLine())
-        return true;
-    return MAIN_AfficheBoite(Boite::Question, programText(u"BSINCA"), programText(u"BSINCB")) ==
-           Reponse::Oui;
+    const bool incomplete =
+        bulletin.absences.hasIncompleteLine() || bulletin.absencesPrevues.hasIncompleteLine();
+    if (incomplete && MAIN_AfficheBoite(Boite::Question, programText(u"BSINCA"),
+                                        programText(u"BSINCB")) != Reponse::Oui)
+        return false;
+    return bulletin.absences.confirme();
 }
 
 } // namespace ravo

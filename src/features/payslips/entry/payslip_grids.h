@@ -95,6 +95,6 @@ private:
 std::optional<F_GHR> chooseNature(const TTabABS& table, const QString& code = {});
 
 // Whether the user is willing to lose the absences that he left incomplete, if there are any.
-bool confirmeAbsencesIncompletes(const BulletinEnSaisie& bulletin);
+bool confirmeAbsences(BulletinEnSaisie& bulletin);
 
 } // namespace ravo

@@ -116,7 +116,7 @@ private:
     void declareCommands()
     {
         beforeSaving([this](CommandCall& call) {
-            return confirmeAbsencesIncompletes(bulletin_) ? Check::GoOn : call.stay();
+            return confirmeAbsences(bulletin_) ? Check::GoOn : call.stay();
         });
         whileSaving([this] { return bulletin_.write(); });
         afterClosing([this](CommandCall& call) {
@@ -140,8 +140,7 @@ private:
     void onStoredPayslip(int commande, std::function<void()> action)
     {
         FIN_STD_DeclareCommande(commande, [this, action] {
-            if (!FIN_STD_FicheModifiable() || !confirmeAbsencesIncompletes(bulletin_) ||
-                !bulletin_.save())
+            if (!FIN_STD_FicheModifiable() || !confirmeAbsences(bulletin_) || !bulletin_.save())
                 return ScreenAnswer::Stay;
             action();
             // A save that failed keeps what was entered.

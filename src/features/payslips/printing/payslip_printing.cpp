@@ -7,6 +7,7 @@
 #include "core/payroll/calculation/batch_calculation.h"
 #include "core/payroll/owner_files.h"
 #include "core/payroll/payslips/payslip_run.h"
+#include "core/payroll/periods/advances.h"
 #include "core/platform/switches.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -14,6 +15,7 @@
 #include "features/payslips/printing/document_output.h"
 #include "features/payslips/printing/staff_reports.h"
 #include "toolkit/common/outdated_payslips.h"
+#include "toolkit/common/pending_advances.h"
 #include "toolkit/launcher/company_runs.h"
 #include "toolkit/launcher/launcher.h"
 #include "toolkit/preview/pdf.h"
@@ -132,9 +134,26 @@ private:
         return whole && acceptsAnomalies(calcul.finish());
     }
 
+    bool acceptsAdvances()
+    {
+        const std::set<int> pending = employeesWithPendingAcompte();
+        QStringList names;
+        const auto name = [&] {
+            if (pending.contains(salarie->SA_No_Salarie))
+                names << identiteSalarie(salarie);
+            return true;
+        };
+        bool whole = pending.empty();
+        if (!whole)
+            sousProgression([&] { whole = parcourt(name); });
+        return whole && acceptsPendingAdvances(names);
+    }
+
     // True when nothing is left to do on this screen.
     bool run()
     {
+        if (!acceptsAdvances())
+            return false;
         const std::optional<BulletinsTries> perimes = sortBulletinsPerimes(*this);
         if (!perimes || (calculatesFirst_ && !calculate()))
             return false;
@@ -210,6 +229,9 @@ bool BCUM_E_ImprimeBulletinSelon(FileOwner& fichiers, SortieBulletin sortie)
         !BCAL_G_FiltreSalarie(*salarie, false, true))
         return false;
     if (!checkBulletin(salarie))
+        return false;
+    if (employeesWithPendingAcompte().contains(salarie->SA_No_Salarie) &&
+        !acceptsPendingAdvances({identiteSalarie(salarie)}))
         return false;
     if (salarie->SA_Etat_Paie == EtatPaie::ACalculer) {
         ContexteLot lot;

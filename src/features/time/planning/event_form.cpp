@@ -2,8 +2,10 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_GHRTAB.h"
+#include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/events/event_split.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
@@ -36,8 +38,9 @@ class FicheEvt : public ContexteStandard {
 public:
     FicheEvt(SalarieMontre& montre, F_GHRSAL& evenement, bool nouveau)
         : montre_(montre), e_(evenement), nature_(*montre.nature(evenement.NE_CodeNature)),
-          nouveau_(nouveau),
-          figee_(montre.consultation || (!nouveau && isFrozen(evenement, &nature_, *montre.fiche)))
+          nouveau_(nouveau), arret_(isOfStoppage(montre, evenement)),
+          figee_(montre.consultation || arret_ ||
+                 (!nouveau && isFrozen(evenement, &nature_, *montre.fiche)))
     {
         bindRecord(e_, "evenement");
         bindTexts(*this, Textes, [this](int numero) { return text(numero); });
@@ -71,6 +74,15 @@ public:
     bool enregistreeEnFermant() const { return enregistreeEnFermant_; }
 
 private:
+    static bool isOfStoppage(SalarieMontre& montre, const F_GHRSAL& evenement)
+    {
+        bool sien = false;
+        montre.avecContexte([&](ContexteEvaluation& contexte) {
+            sien = vientDUnArret(*contexte.donnees, evenement);
+        });
+        return sien;
+    }
+
     enum Texte { LibelleMotif = 1, Etat, TitresDAffectations };
 
     QString text(int numero) const
@@ -80,7 +92,7 @@ private:
                        ? QString()
                        : libelleCode(NatureCode::CodeTable, e_.TA_Motif, tableMotifs);
         if (numero == Etat)
-            return figee_ ? programText(u"TPSFIG") : QString();
+            return arret_ ? programText(u"BSARRE") : figee_ ? programText(u"TPSFIG") : QString();
         return titreAffectation(numero - TitresDAffectations);
     }
 
@@ -93,10 +105,12 @@ private:
             const bool first = call.field.donnee == ValueRef(e_.EV_PeriodeDebut);
             const Answer answer = first ? saisieDebut(call, e_.EV_PeriodeFin, poussee_)
                                         : saisieFin(call, e_.EV_PeriodeDebut);
-            if (answer == Answer::YesRedisplay)
-                e_.EV_DateValidite = validiteDuJour(&nature_, *montre_.fiche,
-                                                    first ? e_.EV_PeriodeFin.get()
-                                                          : DayNumber(call.value.integer()));
+            if (answer != Answer::YesRedisplay)
+                return answer;
+            const Day jour(DayNumber(call.value.integer()));
+            (first ? e_.EV_PeriodeDebut : e_.EV_PeriodeFin) = jour;
+            e_.EV_DateValidite = validiteDuJour(&nature_, *montre_.fiche, e_.EV_PeriodeFin);
+            followDates();
             return answer;
         });
         onValidate(e_.EV_DateValidite, [this](FieldCall& call) {
@@ -149,6 +163,18 @@ private:
                 }});
     }
 
+    // The number that the program gave a part of an absence, unless another was typed.
+    void followDates()
+    {
+        if (nouveau_ || e_.CT_Nombre != nombrePropose_)
+            return;
+        e_.CT_Nombre = proposee_.CT_Nombre;
+        montre_.avecContexte([this](ContexteEvaluation& contexte) {
+            partageSelonLesDates(contexte, proposee_, e_);
+        });
+        nombrePropose_ = e_.CT_Nombre;
+    }
+
     bool complete()
     {
         const bool dated = e_.EV_PeriodeDebut != 0 && e_.EV_PeriodeFin >= e_.EV_PeriodeDebut;
@@ -166,10 +192,12 @@ private:
     const F_GHR nature_;
     PushedEnd poussee_;
     const F_GHRSAL proposee_ = e_;
+    Operand nombrePropose_ = e_.CT_Nombre;
     // The number of an event that the program worked out is its own affair.
     const bool nombreImpose_ =
         hasFixedValue(e_) || (nature_.NE_NombreDefaut.flags & NombreNonSaisissable);
     const bool nouveau_;
+    const bool arret_; // a work stoppage made it, and is to be changed instead
     const bool figee_;
     bool enregistreeEnFermant_ = false;
 };
@@ -193,7 +221,7 @@ bool openItsFiche(SalarieMontre& salarie, F_GHRSAL& evenement, bool nouveau, int
     if (!gardee || fiche->figee())
         return false;
     // A number that was typed is no longer the nature's own.
-    if (saisi.CT_Nombre != evenement.CT_Nombre)
+    if (saisi.CT_Nombre != evenement.CT_Nombre && !(saisi.CT_Nombre.flags & NombrePartage))
         saisi.CT_Nombre.flags |= Operand::Entered;
     evenement = saisi;
     return true;

@@ -113,7 +113,7 @@ void handleMarques(const EnsembleMarques& marques, const TravailDeTemps& travail
             if (!found(readRecord(salarie, position)))
                 continue;
             const IssueTemps issue = lot.process(travail);
-            if (issue != IssueTemps::Fait)
+            if (issue != IssueTemps::Fait || !lot.anomalies().isEmpty())
                 refus << identiteSalarie(*salarie) + " — " + raisonDuRefus(issue, lot.anomalies());
         }
         lot.commit();

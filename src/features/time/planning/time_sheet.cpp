@@ -4,8 +4,10 @@
 #include "core/datamodel/company/company.h"
 #include "core/forms/marks/marked_set.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/events/event_split.h"
 #include "core/payroll/events/recording.h"
 #include "core/payroll/events/week_grid.h"
 #include "core/platform/switches.h"
@@ -212,23 +214,54 @@ private:
 
     bool saveCreation(const F_GHRSAL& saisi)
     {
-        return montre_.travaille([&](ContexteEvaluation& contexte) {
+        return confirme(saisi) && montre_.travaille([&](ContexteEvaluation& contexte) {
             return createEvenementSaisi(contexte, saisi, true) &&
                    finishSaisie(contexte, {&saisi, 1});
         });
     }
 
+    bool confirme(const F_GHRSAL& saisi)
+    {
+        bool confirmee = false;
+        montre_.avecContexte([&](ContexteEvaluation& contexte) {
+            confirmee = confirmeLesAbsences(contexte, {&saisi, 1});
+        });
+        return confirmee;
+    }
+
+    // The row may be one part of an absence, which is changed whole.
+    F_GHRSAL absenceDeLaLigne()
+    {
+        F_GHRSAL entiere;
+        montre_.avecContexte([&](ContexteEvaluation& contexte) {
+            entiere = evenementAMontrer(contexte, evenement_);
+        });
+        return entiere;
+    }
+
+    // What closed payslips took of it, for the user to know that it stays; empty otherwise.
+    QString dejaPaye(const F_GHRSAL& evenement)
+    {
+        Periode jours;
+        montre_.avecContexte(
+            [&](ContexteEvaluation& contexte) { jours = joursDejaPayes(contexte, evenement); });
+        return jours.debut == 0
+                   ? QString()
+                   : programText(u"TPSAPA").arg(FormateDate(jours.debut), FormateDate(jours.fin));
+    }
+
     void modify()
     {
         for (int pas = 1; pas != 0;) {
-            const F_GHRSAL lu = *evenement_;
+            const RecordNumber ligne = evenement_->NoEnreg;
+            const F_GHRSAL lu = absenceDeLaLigne();
             F_GHRSAL saisi = lu;
             RecordNumber next = 0;
             bool changed = false;
             do {
                 pas = 0;
                 changed = editEvenement(montre_, saisi, pas) && saisi != lu;
-                next = pas == 0 ? 0 : neighbour(evenement_, lu.NoEnreg, pas > 0).value_or(0);
+                next = pas == 0 ? 0 : neighbour(evenement_, ligne, pas > 0).value_or(0);
             } while (changed && !saveModification(lu, saisi));
             if (next == 0 || !found(readRecord(evenement_, next)))
                 return pas != 0 ? bip_erreur() : void();
@@ -243,22 +276,40 @@ private:
             flags.test(EtatEvenement::CompteEnHeuresSup) || flags.test(EtatEvenement::ReposAcquis);
         if (counted && MAIN_AfficheMessage(Boite::Question, DejaCompte) != Reponse::Oui)
             return true;
-        return montre_.travaille([&](ContexteEvaluation& contexte) {
-            return editEvenementSaisi(contexte, lu, saisi) &&
-                   finishSaisie(contexte, std::array{lu, saisi});
-        });
+        F_GHRSAL prevue = saisi;
+        montre_.avecContexte(
+            [&](ContexteEvaluation& contexte) { prepareSaisie(contexte, lu, prevue); });
+        const QString paye = dejaPaye(lu);
+        const bool moved =
+            saisi.EV_PeriodeDebut != lu.EV_PeriodeDebut || saisi.EV_PeriodeFin != lu.EV_PeriodeFin;
+        if (!confirme(prevue) || !montre_.travaille([&](ContexteEvaluation& contexte) {
+                return editEvenementSaisi(contexte, lu, saisi) &&
+                       finishSaisie(contexte, std::array{lu, saisi});
+            }))
+            return false;
+        if (moved && !paye.isEmpty())
+            MAIN_AfficheBoite(Boite::Information, paye);
+        return true;
     }
 
     void cancel()
     {
-        const F_GHRSAL lu = *evenement_;
+        const F_GHRSAL lu = absenceDeLaLigne();
+        if (vientDUnArret(*donneesDePaie(*this), lu)) {
+            MAIN_AfficheBoite(Boite::Information, programText(u"BSARRE"));
+            return;
+        }
         // The maintainer may put right what was paid by mistake.
         if (isFrozen(lu, nature(), *montre_.fiche) &&
             !ParametrePresent(u"/SUPERVISEUR", Qt::CaseInsensitive)) {
             MAIN_AfficheBoite(Boite::Information, programText(u"TPSFIG"));
             return;
         }
-        if (MAIN_AfficheMessage(Boite::Question, Annulation) == Reponse::Oui)
+        const QString question = nature() && isAbsence(*nature())
+                                     ? programText(u"TPSAAN").arg(FormateDate(lu.EV_PeriodeDebut),
+                                                                  FormateDate(lu.EV_PeriodeFin))
+                                     : numberedMessage(Boite::Question, Annulation).text();
+        if (MAIN_AfficheBoite(Boite::Question, question, dejaPaye(lu)) == Reponse::Oui)
             montre_.travaille([&](ContexteEvaluation& contexte) {
                 return cancelEvenement(contexte, lu) && recomputeHeures(contexte, {&lu, 1});
             });

@@ -27,21 +27,6 @@ int subCodeOf(int command)
     return subCodes.contains(command) ? subCodes.at(command) : 0;
 }
 
-bool allowed(const ContexteStandard& contexte, int asked)
-{
-    const int command = contexte.standardFor(asked);
-    if (subCodeOf(command) == 0 || contexte.numeroTraitement == 0)
-        return true;
-    const int function = contexte.numeroTraitement * functionsPerProcessing + subCodeOf(command);
-    // A list that has no right of consultation must not be consulted by those refused the rest.
-    if (command == Commande::Consulter && !currentRights().entries.empty() &&
-        !UFILED_FonctionConnue(function))
-        return false;
-    // A creation has nothing to do with the row that happens to be selected.
-    const bool onRow = contexte.droit && command != Commande::Creer;
-    return UFILED_FonctionAutorisee(function, onRow ? contexte.droit() : UnDroit);
-}
-
 bool bringOpenRecordForward(const ContexteStandard& contexte, const FieldCall& call)
 {
     const RecordFile file = SAISVARS_SourceListe(call.field.NoListe);
@@ -84,8 +69,10 @@ Answer guardCommand(const ContexteStandard& contexte, FieldCall& call)
         if (bringOpenRecordForward(contexte, call))
             return false;
         const int command =
-            asked == Commande::Modifier && !allowed(contexte, asked) ? Commande::Consulter : asked;
-        if (!allowed(contexte, command)) {
+            asked == Commande::Modifier && !EXECUTE2_CommandeAutorisee(contexte, asked)
+                ? Commande::Consulter
+                : asked;
+        if (!EXECUTE2_CommandeAutorisee(contexte, command)) {
             reportMissingRight();
             answer = Answer::No;
             return false;
@@ -125,6 +112,21 @@ int EXECUTE2_OuvreEcran(int traitement, int numero,
         ecran.FixeContexteAide(guarded->numeroTraitement);
     };
     return OuvreEcran(numero, std::move(contexte), std::move(options));
+}
+
+bool EXECUTE2_CommandeAutorisee(const ContexteStandard& contexte, int asked)
+{
+    const int command = contexte.standardFor(asked);
+    if (subCodeOf(command) == 0 || contexte.numeroTraitement == 0)
+        return true;
+    const int function = contexte.numeroTraitement * functionsPerProcessing + subCodeOf(command);
+    // A list that has no right of consultation must not be consulted by those refused the rest.
+    if (command == Commande::Consulter && !currentRights().entries.empty() &&
+        !UFILED_FonctionConnue(function))
+        return false;
+    // A creation has nothing to do with the row that happens to be selected.
+    const bool onRow = contexte.droit && command != Commande::Creer;
+    return UFILED_FonctionAutorisee(function, onRow ? contexte.droit() : UnDroit);
 }
 
 bool EXECUTE2_ChangeTraitement(ContexteStandard& contexte, int traitement)

@@ -24,6 +24,9 @@ void EXECUTE2_OuvreListe(int traitement, int numero, Arguments&&... arguments)
     EXECUTE2_OuvreEcran(traitement, numero, create, {.workspace = true});
 }
 
+// Whether the user's rights on the screen's processing cover that command, on the current row.
+bool EXECUTE2_CommandeAutorisee(const ContexteStandard& contexte, int commande);
+
 // Moves an open screen to another processing; false, with a message, without the right.
 bool EXECUTE2_ChangeTraitement(ContexteStandard& contexte, int traitement);
 

@@ -6,6 +6,8 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
+#include "core/session/rights.h"
+#include "toolkit/screens/standard/processing_screen.h"
 #include "toolkit/screens/standard/record_context.h"
 #include "toolkit/windows/command_states.h"
 #include "toolkit/windows/screen_services.h"
@@ -178,6 +180,10 @@ ScreenAnswer ContexteStandard::FIN_STD_ExecuteCommande(ScreenCall& call)
 {
     if (readOnly_ && changing_.contains(call.request)) {
         MAIN_AfficheMessage(Boite::Fiche, MessageStandard::Consultation);
+        return ScreenAnswer::Stay;
+    }
+    if (standardFor_.contains(call.request) && !EXECUTE2_CommandeAutorisee(*this, call.request)) {
+        reportMissingRight();
         return ScreenAnswer::Stay;
     }
     const EntreeCommande* entry = FIN_STD_ChercheCommande(call.request);

@@ -26,7 +26,7 @@ protected:
     {
         changeNature("0300", [](F_GHR& nature) {
             nature.NE_CtrlAAjouter.set(heures);
-            nature.NE_TypeNombre = 2;
+            nature.NE_TypeNombre = TypeNature::Repos;
             nature.NE_SousType = 3;
         });
         definePredefined("TOTAL", Predefinie::TotalControle, 2);
@@ -89,7 +89,7 @@ TEST_F(Controls, ConstantsSeeTheTotalItsThresholdAndTheControlCumulsOfTheDay)
             alert("SEMAINE", "TOTAL", Operand::ofCode(u"SEUIL")));
     control(ParametresControle::Jour, global, 0, alert("JOUR", "CTRL_04", Operand::ofValue(8)));
     control(ParametresControle::Periode, global, 0, alert("MOIS", "CTRL_04", Operand::ofValue(26)));
-    auto& sousType = controles.types[1].TT_.SousType.SousTypes[2];
+    auto& sousType = controles.types[TypeNature::Repos - 1].TT_.SousType.SousTypes[2];
     sousType.ActifJour = 1;
     sousType.ControleJour = alert("TYPE", "TOTAL", Operand::ofValue(9));
 

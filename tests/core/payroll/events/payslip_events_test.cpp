@@ -1,10 +1,12 @@
 // The way of events to the payslip.
+#include "core/database/transaction.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOM.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/constants/predefined_codes.h"
 #include "core/payroll/employees/pay_state.h"
+#include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/payslip_events.h"
 #include "event_fixture.h"
 #include "support/database/write_faults.h"
@@ -210,13 +212,35 @@ TEST_F(Events, LeaveGivesThePayslipItsDates)
 
 TEST_F(Events, AbsencesOnTheSameDaysAreReported)
 {
-    addEvent("0200", {jan(5), jan(9)}, 5);
-    addEvent("0110", {jan(9), jan(9)}, 3.5); // half of that day
+    const auto said = [this] { return calculate().anomalies.join(' ').toStdString(); };
+    addEvent("0200", {jan(5), jan(9)}, 5.5, [](F_GHRSAL& e) { e.EV_Matin = 1; });
+    addEvent("0110", {jan(9), jan(9)}, 3.5); // the other half of that day
     addEvent("0300", {jan(5), jan(9)}, 2);
-    EXPECT_THAT(calculate().anomalies, testing::IsEmpty());
+    EXPECT_EQ(said(), "");
     addEvent("0110", {jan(7), jan(8)}, 14);
-    EXPECT_THAT(calculate().anomalies.join(' ').toStdString(),
-                testing::HasSubstr("du 07/01/2026 au 08/01/2026"));
+    EXPECT_THAT(said(), testing::HasSubstr("du 07/01/2026 au 08/01/2026"));
+    addEvent("0200", {jan(12), jan(16)}, 6);
+    addEvent("0200", {jan(16), jan(16)}, 2);
+    EXPECT_THAT(said(), testing::HasSubstr("du 16/01/2026 au 16/01/2026"));
+    addEvent("0200", {jan(19), jan(19)}, 1);
+    addEvent("0110", {jan(19), jan(19)}, 3.5); // a whole day and a half
+    EXPECT_THAT(said(), testing::HasSubstr("du 19/01/2026 au 19/01/2026"));
+}
+
+TEST_F(Events, ANumberThatCannotFitItsDatesIsNamed)
+{
+    const auto said = [this] { return calculate().anomalies.join(' ').toStdString(); };
+    addEvent("0100", {jan(5), jan(6)}, 14);
+    addEvent("0200", {jan(12), jan(16)}, 6);
+    EXPECT_EQ(said(), "");
+    addEvent("0100", {jan(7), jan(7)}, 70);
+    EXPECT_THAT(said(), testing::HasSubstr("70,00 heures, pour 7,00 au plus"));
+    addEvent("0200", {jan(19), jan(23)}, 50);
+    EXPECT_THAT(said(), testing::HasSubstr("50,00 jours, pour 6,00 au plus"));
+
+    fiche().FP_Societe_.DateDEmbauche = jan(8);
+    EXPECT_THAT(said(), testing::HasSubstr("07/01/2026 au 07/01/2026 : non retenue"));
+    EXPECT_EQ(value(400, Element::Nombre), 0);
 }
 
 TEST_F(Events, DaysWithoutEventGetTheDefaultOneOnce)
@@ -227,6 +251,30 @@ TEST_F(Events, DaysWithoutEventGetTheDefaultOneOnce)
     ASSERT_TRUE(calculate());
     ASSERT_TRUE(calculate());
     EXPECT_EQ(all<F_GHRSAL>().size(), 4u);
+}
+
+// 28 hours a week, and free on Wednesdays. 12 January is a Monday.
+TEST_F(Events, AbsencesAreCountedByTheEmployeesOwnPlanning)
+{
+    const auto withheld = [this](const char* nature, Periode jours, int cumulNumber) {
+        const Transaction undone;
+        addEvent(nature, jours, 0, [&](F_GHRSAL& e) {
+            e.CT_Nombre = Operand::ofCode(QString(nature) == "0200" ? u"CG_JOURS" : u"ARR_HEURES");
+        });
+        EXPECT_EQ(calculate().anomalies.join('|').toStdString(), "");
+        return cumul(cumulNumber);
+    };
+    ASSERT_TRUE(GHRCAL_VerifieCalendrier(true));
+    constexpr int illness = 101;
+    EXPECT_EQ(withheld("0110", {jan(12), jan(16)}, illness), 35);
+    EXPECT_EQ(withheld("0200", {jan(14), jan(16)}, Cumul::CongesPris), 4);
+    fiche().FP_GHR_CodePAM = "0001";
+    save();
+    EXPECT_EQ(withheld("0110", {jan(12), jan(16)}, illness), 28);
+    EXPECT_EQ(withheld("0110", {jan(14), jan(14)}, illness), 0);
+    EXPECT_EQ(withheld("0200", {jan(14), jan(16)}, Cumul::CongesPris), 3);
+    EXPECT_EQ(withheld("0200", {jan(12), jan(16)}, Cumul::CongesPris), 6)
+        << "free days count inside";
 }
 
 class AbsencesOverMonths : public Events {

@@ -1,5 +1,6 @@
 // Work stoppages: one event for each month, which its payslip pays once.
 #include "core/datamodel/records/F_ArretRembo.h"
+#include "core/payroll/documents/employee_document.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/entry/absence_table.h"
 #include "core/payroll/events/event_entry.h"
@@ -69,7 +70,8 @@ protected:
     }
     double hours()
     {
-        EXPECT_TRUE(calculate());
+        const auto r = calculate();
+        EXPECT_TRUE(r) << r.anomalies.join('|').toStdString();
         return cumul(heuresDeMaladie);
     }
 };
@@ -218,6 +220,43 @@ TEST_F(Stoppages, TwoStoppagesNeverOverlapUnlessOneIsCancelled)
     EXPECT_THAT(events(), IsEmpty());
     autre = stoppage(date(9, 1), date(12, 1));
     EXPECT_TRUE(store(autre));
+}
+
+// It would withhold these days again when it is saved.
+TEST_F(Stoppages, ItsAbsenceIsChangedInTheStoppageAlone)
+{
+    F_ArretDeTravail arret = stoppage(date(12, 1), date(16, 1));
+    ASSERT_TRUE(store(arret));
+    const F_GHRSAL absence = all<F_GHRSAL>().at(0);
+    F_GHRSAL shorter = absence;
+    shorter.EV_PeriodeFin = date(13, 1);
+    EXPECT_FALSE(work([&](auto& c) { return editEvenementSaisi(c, absence, shorter); }));
+    EXPECT_FALSE(work([&](auto& c) { return cancelEvenement(c, absence); }));
+    EXPECT_THAT(user.messages.back().text().toStdString(), testing::HasSubstr("arrêts"));
+    EXPECT_EQ(hours(), 35);
+    const auto arrets = openFile<F_ArretDeTravail>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(arrets, 1)) && written(SDETRUIRE(arrets)));
+    EXPECT_TRUE(work([&](auto& c) { return cancelEvenement(c, all<F_GHRSAL>().at(0)); }))
+        << "nothing else could change it";
+}
+
+TEST_F(Stoppages, TheCertificatesKnowWhenHeStoppedWorking)
+{
+    fiche().FP_Arret[0].Debut = date(5, 1);
+    fiche().FP_Arret[0].Fin = date(6, 1);
+    save();
+    EXPECT_EQ(dernierArret(fiche()), Periode(date(5, 1), date(6, 1)));
+    F_ArretDeTravail arret = stoppage(date(12, 1), date(16, 1));
+    ASSERT_TRUE(store(arret));
+    F_ArretDeTravail suite = stoppage(date(17, 1), date(23, 1));
+    suite.ARR_TypeDeFiche = Prolongation;
+    EXPECT_EQ(debutDeLArretInitial(suite, openFile<F_ArretDeTravail>()), date(12, 1));
+    ASSERT_TRUE(store(suite));
+    EXPECT_EQ(dernierArret(fiche()), Periode(date(12, 1), date(23, 1)));
+
+    // 10 of the 22 days of January.
+    EXPECT_EQ(hours(), 70);
+    EXPECT_EQ(cumul(parametresPaie().PP_EA_ASSEDIC_NbJours), 12);
 }
 
 TEST_F(Stoppages, AStoppageIsStoredAndDeletedWithItsEventsOrNotAtAll)

@@ -2,6 +2,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/loans.h"
+#include "core/payroll/loans/debt.h"
 #include "core/payroll/loans/decisions.h"
 #include "core/payroll/loans/loan_entry.h"
 #include "core/payroll/loans/loan_reports.h"
@@ -176,7 +177,7 @@ TEST_F(Loans, ThePayslipTakesEachInstalmentOnceAndTheLastOneEndsTheLoan)
     EXPECT_FALSE(stored(numero).PR_Pretsolde);
     runMonths(1);
     EXPECT_TRUE(stored(numero).PR_Pretsolde);
-    EXPECT_FALSE(PRET_L_ProchaineEcheance(schedule(numero)));
+    EXPECT_FALSE(situationDuPret(stored(numero), schedule(numero)).prochaine);
 }
 
 // He is dormant for a month, or has left: the next payslips go on with the next instalments.
@@ -200,9 +201,9 @@ TEST_F(Loans, AnInstalmentThatNoPayslipTookStaysDue)
     EXPECT_THAT(closeMois().echeancesManquees, ElementsAre(Says("100,00 non retenus")));
     ASSERT_TRUE(openNextMonth());
     sleeps(false);
-    EXPECT_EQ(capitalARembourser(stored(numero), schedule(numero)), 300);
+    EXPECT_EQ(situationDuPret(stored(numero), schedule(numero)).due, 300);
     runMonths(1);
-    EXPECT_EQ(capitalARembourser(stored(numero), schedule(numero)), 200);
+    EXPECT_EQ(situationDuPret(stored(numero), schedule(numero)).due, 200);
 
     // Postponed, it is withheld from this month on, and the last one makes way for it.
     EXPECT_THAT(decide({numero}, DecisionPret::Report, [](auto& d) { d.nombre = 1; }), IsEmpty());
@@ -211,6 +212,109 @@ TEST_F(Loans, AnInstalmentThatNoPayslipTookStaysDue)
     EXPECT_FALSE(stored(numero).PR_Pretsolde);
     runMonths(1);
     EXPECT_TRUE(stored(numero).PR_Pretsolde);
+}
+
+// Whatever happens in February to 400 lent until April.
+TEST_F(Loans, WhatWasLentIsRepaidOrStillDueAtEachStep)
+{
+    const auto stop = [this](int numero) {
+        EXPECT_THAT(decide({numero}, DecisionPret::Arret,
+                           [](auto& d) {
+                               d.motif = "DEPART";
+                               d.effet = date(31, 12);
+                           }),
+                    IsEmpty());
+    };
+    const auto repay = [this](int numero) {
+        EXPECT_THAT(
+            decide({numero}, DecisionPret::RemboursementPartiel, [](auto& d) { d.montant = 150; }),
+            IsEmpty());
+    };
+    const auto outside = [](F_PRET& pret) { pret.RU_RubriqueRembourse = 0; };
+    const auto setDormant = [this](bool dormant) {
+        return [=, this](int numero) {
+            select(stored(numero).SA_Matricule);
+            fiche().FP_Etab_.MiseEnSommeil = dormant;
+            ASSERT_TRUE(saveSalarie(files()));
+        };
+    };
+    const struct {
+        const char* life;
+        std::vector<double> due; // from January's closing on
+        std::function<void(int)> inFebruary = {};
+        std::function<void(F_PRET&)> adjust = {};
+        std::function<void(int)> onceCalculated = {}, inMarch = {};
+    } lives[] = {
+        {"repaid", {300, 200, 100, 0}},
+        {"stopped", {300, 300, 300, 300}, stop},
+        {"stopped by an earlier version",
+         {300, 300, 300, 300},
+         [this](int numero) {
+             const auto prets = openFile<F_PRET>();
+             PrepareClePretNumero(*prets, numero);
+             ASSERT_TRUE(found(SCHERCHER(prets, 1)));
+             prets->PR_Pretarrete = 1;
+             prets->PR_DateArret = date(31, 12);
+             ASSERT_TRUE(written(SMODIFIER(prets)));
+         }},
+        {"missed", {300, 300, 200, 100}, {}, {}, setDormant(true), setDormant(false)},
+        {"repaid in part", {300, 150, 150, 150}, repay},
+        {"recomputed",
+         {300, 100, 50, 0},
+         repay,
+         [](F_PRET& pret) { pret.PR_CalculAutomatique = 1; }},
+        {"outside the payslips", {300, 200, 100, 0}, {}, outside},
+        {"stopped outside them", {300, 300, 300, 300}, stop, outside},
+    };
+    std::vector<int> prets;
+    for (const auto& life : lives) {
+        const QString matricule = QString("1%1").arg(prets.size());
+        hirePaid(matricule, 2000);
+        prets.push_back(lend(matricule, [&](F_PRET& pret) {
+                            pret.PR_MontantPret = 400;
+                            pret.PR_TauxInteret = 0;
+                            pret.PR_NbreEcheance = 4;
+                            pret.PR_DatePremierEcheance = date(31, 1);
+                            if (life.adjust)
+                                life.adjust(pret);
+                        }).PR_NoPret);
+    }
+    decide(prets, DecisionPret::Deblocage, [](auto& d) { d.effet = date(15, 1); });
+
+    const auto happens = [&](auto event) {
+        for (std::size_t i = 0; i < prets.size(); ++i) {
+            if (lives[i].*event)
+                (lives[i].*event)(prets[i]);
+        }
+    };
+    using Life = std::remove_cvref_t<decltype(lives[0])>;
+    for (int month = 0; month < 4; ++month) {
+        if (month == 1)
+            happens(&Life::inFebruary);
+        if (month == 2)
+            happens(&Life::inMarch);
+        calculateAndPrint();
+        if (month == 1)
+            happens(&Life::onceCalculated);
+        const DayNumber end = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
+        ASSERT_TRUE(closeMois().moisCloture);
+        ASSERT_TRUE(openNextMonth());
+        const LignesEtatPrets etat =
+            computeEtatPrets({.etat = EtatPrets::Situation, .dates = {0, end}});
+        for (std::size_t i = 0; i < prets.size(); ++i) {
+            SCOPED_TRACE(QString("%1, %2").arg(lives[i].life).arg(month + 1).toStdString());
+            const double due = lives[i].due[month];
+            const SituationPret shown = situationDuPret(stored(prets[i]), schedule(prets[i]));
+            EXPECT_EQ(shown.due, due);
+            EXPECT_EQ(shown.rembourse, 400 - due);
+            const auto ligne = std::ranges::find_if(etat.lignes, [&](const LigneEtatPrets& l) {
+                return l.genre == LigneEtatPrets::Detail && l.pret->pret.PR_NoPret == prets[i];
+            });
+            ASSERT_NE(ligne, etat.lignes.end());
+            EXPECT_EQ(ligne->montants[MontantRestant], due);
+            EXPECT_EQ(ligne->montants[MontantAmorti], 400 - due);
+        }
+    }
 }
 
 // A window holds the loan that it edits.
@@ -261,7 +365,7 @@ TEST_F(Loans, ADecisionNeverAsksForWhatAClosingHasSettled)
     ASSERT_TRUE(closeMois().moisCloture); // the company still shows January
     const double due = schedule(numero)[1].AP_MontantCapitalDu;
     EXPECT_EQ(due, 2753.42);
-    EXPECT_EQ(capitalARembourser(stored(numero), schedule(numero)), due);
+    EXPECT_EQ(situationDuPret(stored(numero), schedule(numero)).due, due);
 
     EXPECT_THAT(
         decide({numero}, DecisionPret::RemboursementPartiel, [](auto& d) { d.montant = 1000; }),

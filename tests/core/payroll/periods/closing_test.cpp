@@ -8,6 +8,8 @@
 #include "core/datamodel/records/F_HVAN.h"
 #include "core/datamodel/records/F_PRET.h"
 #include "core/datamodel/records/F_VAN.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/payroll/accounting/entry_models.h"
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/payslips/closed_payslips.h"
@@ -265,6 +267,28 @@ TEST_F(Months, IndividualClosingsOfOneDateShareAHistoryUnlessANewTypeIsAsked)
     EXPECT_EQ(totalsOf("0001", Cumul::Brut).Annee, 5000);
 }
 
+TEST_F(Months, APeriodGivenForAllIsThatOfThePayslipUntilTheNextCalculation)
+{
+    const DayNumber first = JourDepuisDate(1, 1, 2026), middle = JourDepuisDate(15, 1, 2026);
+    const auto periode = [&] {
+        select("0001");
+        const auto& paie = fiche().FP_Salaire_;
+        return Periode{paie.DebutPeriodePaie, paie.FinPeriodePaie};
+    };
+    const auto calculateHalf = [&] {
+        calculateAll({.periodeCommune = DatesDePaie{middle, first, middle}});
+        EXPECT_EQ(periode(), (Periode{first, middle}));
+    };
+    calculateHalf();
+    calculateAll();
+    EXPECT_EQ(periode(), (Periode{first, endOfJanuary}));
+    calculateHalf();
+    ASSERT_TRUE(markBulletinEdite(files()));
+    close({"0001"}, {ModeCloture::Individuelle});
+    EXPECT_EQ(all<F_HAFF>().at(0).HA_FinPaiement, middle);
+    EXPECT_EQ(periode(), (Periode{addDays(middle, 1), endOfJanuary}));
+}
+
 TEST_F(Months, APayslipOfAnEarlierMonthSkipsTheMonthTotal)
 {
     runMonths(1);
@@ -290,6 +314,37 @@ TEST_F(Months, AnEmployeeClosedAloneByMistakeHasNoThirteenthMonth)
                              ? other
                              : history("0001", cumul)[0])
             << cumul;
+    }
+}
+
+// Whatever takes him out of the pay run once he was closed alone.
+TEST_F(Months, APayslipClosedAloneCountsForTheYearOfWhoeverLeavesThePayRunThen)
+{
+    const struct {
+        const char* matricule;
+        std::function<void(F_RENSSAL&)> leaves;
+        int etat;
+    } cases[] = {
+        {"0003", [](F_RENSSAL& f) { f.FP_Etab_.MiseEnSommeil = 1; }, EtatPaie::ACalculer},
+        {"0004", [](F_RENSSAL& f) { f.FP_Salaire_.EtaPaie = EtatPaie::Parti; }, EtatPaie::Parti},
+        {"0005", [](F_RENSSAL& f) { f.FP_Salaire_.EtaPaie = EtatPaie::HorsPaie; },
+         EtatPaie::HorsPaie},
+    };
+    for (const auto& c : cases)
+        hirePaid(c.matricule, 2000);
+    calculateAndPrint();
+    for (const auto& c : cases) {
+        close({c.matricule}, {ModeCloture::Individuelle});
+        change(c.matricule, c.leaves);
+    }
+    ASSERT_TRUE(closeMois().moisCloture);
+    select("0002");
+    const auto leave = fiche().FP_Conges_;
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.matricule);
+        EXPECT_EQ(stateOf(c.matricule), c.etat);
+        EXPECT_EQ(fiche().FP_Conges_.AcquisEnCours, leave.AcquisEnCours);
+        EXPECT_EQ(totalsOf(c.matricule, Cumul::Brut).Annee, 2000);
     }
 }
 
@@ -498,6 +553,8 @@ TEST_F(Months, AnAdvanceIsTakenFromTheNetOnce)
     giveAdvance("0001", 1, 100, EtatAcompte::AVerser);
     giveAdvance("0001", 2, 50, EtatAcompte::Verse);
     giveAdvance("0001", 3, 30, EtatAcompte::Integre);
+    EXPECT_EQ(calculateAll().avecAnomalies, QStringList{"0001"});
+    select("0001");
 
     DonneesDePaie donnees;
     SalarieEnPaie salarie(owner(), donnees);
@@ -524,7 +581,6 @@ TEST_F(Months, AnAdvanceIsTakenFromTheNetOnce)
     EXPECT_NEAR(paid.at(1), net, 1e-6);
 }
 
-// Part of the year was paid elsewhere, and only its totals were typed.
 // Whether a payslip was paid alone before its closing, and the advance before its return.
 TEST_F(Months, WhatWasPaidFollowsItsPayslip)
 {
@@ -561,6 +617,7 @@ TEST_F(Months, WhatWasPaidFollowsItsPayslip)
     EXPECT_EQ(paid(second), 700);
 }
 
+// Part of the year was paid elsewhere, and only its totals were typed.
 TEST_F(Months, ACorrectedPayslipMovesTheTotalsByItsOwnDifference)
 {
     runMonths(1);
@@ -609,6 +666,17 @@ TEST_F(Months, APurgeStopsAtItsLimit)
     ASSERT_TRUE(purgeHistoriques({.limite = JourDepuisDate(28, 2, 2026)}).terminee);
     EXPECT_TRUE(all<F_HBNS>().empty() && all<F_HCUM>().empty());
     EXPECT_EQ(all<F_SAL>()[0].SA_Cloture, 0);
+}
+
+TEST_F(Months, APurgeKeepsThePayslipsThatAFixedTermContractStillNeeds)
+{
+    change("0002", [](F_RENSSAL& f) {
+        f.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "CDD");
+    });
+    runMonths(2);
+    EXPECT_EQ(purgeHistoriques({.limite = endOfJanuary}).cddEnCours, QStringList{"0002"});
+    EXPECT_EQ(history("0001", Cumul::Brut), std::vector{3000.0});
+    EXPECT_EQ(history("0002", Cumul::Brut), (std::vector{2000.0, 2000.0}));
 }
 
 TEST_F(Months, ANewYearDeletesTheDepartedWhomNothingRefersTo)

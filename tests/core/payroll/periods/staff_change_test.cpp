@@ -3,6 +3,7 @@
 #include "core/datamodel/records/F_HST_PREVOYANCE.h"
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_RATTACHEMENTCAISSE.h"
+#include "core/payroll/employees/employee_edit.h"
 #include "core/payroll/periods/global_change.h"
 #include "core/payroll/periods/salary_raise.h"
 #include "support/database/write_faults.h"
@@ -202,6 +203,24 @@ TEST_F(StaffChanges, ProvidentContractsAndPayStatesChangeInBulk)
     EXPECT_EQ(stateOf("0001"), EtatPaie::ACloturer);
     EXPECT_EQ(modify({DecalculeCalcules, DecalculeEdites}).size(), 1);
     EXPECT_EQ(stateOf("0001"), EtatPaie::ACalculer);
+}
+
+TEST_F(StaffChanges, WhoeverHasAPrintedPayslipStaysInThePayRunUnlessTheUserSaysOtherwise)
+{
+    calculateAndPrint();
+    demande.valeurs.FP_Etab_.MiseEnSommeil = 1;
+    modify({Modification::MiseEnSommeil});
+    EXPECT_FALSE(fiche().FP_Etab_.MiseEnSommeil);
+
+    SaisieSalarie saisie(owner());
+    ASSERT_TRUE(saisie.load());
+    saisie.changeDepart(JourDepuisDate(31, 1, 2026));
+    EXPECT_TRUE(saisie.check().empty());
+    saisie.fiche.FP_Etab_.MiseEnSommeil = 1;
+    const std::vector<RefusSalarie> refus = saisie.check();
+    ASSERT_EQ(refus.size(), 1u);
+    user.answers = {Reponse::Oui};
+    EXPECT_TRUE(refus[0].isOverruled());
 }
 
 } // namespace

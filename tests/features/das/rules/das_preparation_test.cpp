@@ -227,12 +227,15 @@ TEST_F(DasPreparation, CountsTheStaffOfEachRiskOnceInAQuarter)
 }
 
 // The opening of a year keeps the fees of the one that ends, for its declarations.
-TEST_F(DasPreparation, LeavesOutTheFeesOfAnotherYear)
+TEST_F(DasPreparation, LeavesOutTheFeesOfAnotherYearAndAsksForTheDateOfTheOthers)
 {
-    const auto declared = [this] {
-        EXPECT_EQ(
-            DAS_X2_PrepareDeclaration({.partie = PartieDAS::Honoraires, .deposant = "   1"}).issue,
-            BilanDAS::Preparee);
+    std::vector<RemarqueDAS> remarks;
+    const auto declared = [&] {
+        const DemandeDAS demande{
+            .partie = PartieDAS::Honoraires,
+            .deposant = "   1",
+            .remarque = [&](RemarqueDAS remark, const QString&) { remarks.push_back(remark); }};
+        EXPECT_EQ(DAS_X2_PrepareDeclaration(demande).issue, BilanDAS::Preparee);
         std::vector<F_DASHONO> fees = all<F_DASHONO>();
         for (F_DASHONO& each : fees)
             each.NoEnreg = 0;
@@ -244,7 +247,30 @@ TEST_F(DasPreparation, LeavesOutTheFeesOfAnotherYear)
     ASSERT_TRUE(hasRecord(SPREMIERE(fees, 1)));
     fees->HO_DateHonoraire = JourDepuisDate(15, 12, 2025);
     ASSERT_TRUE(written(SCREER(fees)));
+    fees->HO_DateHonoraire = 0;
+    ASSERT_TRUE(written(SCREER(fees)));
     EXPECT_EQ(declared(), before);
+    EXPECT_EQ(remarks,
+              (std::vector{RemarqueDAS::HonorairesHorsAnnee, RemarqueDAS::HonorairesSansDate}));
+}
+
+// The base of the accident risk, whose contribution they are free of.
+TEST_F(DasPreparation, LeavesApprenticesOutOfTheAccidentBase)
+{
+    const auto base = [this](const char* contract) {
+        const auto fiches = openFile<F_RENSSAL>();
+        EXPECT_TRUE(hasRecord(SPREMIERE(fiches, 1)));
+        fiches->FP_Contrat_.Nature = contract;
+        EXPECT_TRUE(written(SMODIFIER(fiches)));
+        EXPECT_EQ(DAS_X2_PrepareDeclaration({.deposant = "   1"}).issue, BilanDAS::Preparee);
+        double sum = 0;
+        for (const F_DAS2& site : all<F_DAS2>())
+            sum += site.DE_Code_[0].BaseDAS2;
+        return sum;
+    };
+    const double apprentice = base("APPRENTI");
+    EXPECT_LT(apprentice, base("CDI"));
+    EXPECT_EQ(apprentice, base("CAP")); // as older plans call them
 }
 
 TEST(DasOfAnOpenMonth, HoldsItsCalculatedPayslips)

@@ -339,6 +339,21 @@ TEST_F(Declarations, OfAQuarterDeductItsMonthsOrNameThem)
     EXPECT_EQ(DUCS_E_LanceCalcul(quarter).autres, QStringList("2, Mutuelle"));
 }
 
+// Its payslips have all gone to the other site since.
+TEST_F(Declarations, OfAQuarterNameTheMonthOfASiteThatNobodyIsPaidAt)
+{
+    ASSERT_EQ(DUCS_E_LanceCalcul(everything(GenreDUCS::Mois, month(1))).declarations, 8);
+    const auto places = openFile<F_HAFF>();
+    for (F_HAFF& place : records(places, 1)) {
+        place.ET_Etablissement = Angers;
+        ASSERT_TRUE(written(SMODIFIER(places)));
+    }
+    const BilanDUCS bilan =
+        DUCS_E_LanceCalcul(everything(GenreDUCS::Trimestre, periodOfMonths(1, 2026, 3)));
+    EXPECT_EQ(bilan.autres,
+              (QStringList{"2, URSSAF", "2, AGIRC-ARRCO", "2, Prévoyance", "2, Mutuelle"}));
+}
+
 TEST_F(Declarations, NameWhatNoFundIsTold)
 {
     const auto codes = openFile<F_TAB>();
@@ -478,6 +493,26 @@ TEST(AnnualDeclarations, AddUpToTheirPeriodsAndFollowWhoMoves)
     EXPECT_EQ(header(Nantes, 1, 2, 2).D1_Effectifs_.NbAssures -
                   header(Nantes, 1, 2, 3).D1_Effectifs_.NbAssures,
               1);
+}
+
+// A fund that settles its year: what was declared elsewhere until November would be paid again.
+TEST(AnnualDeclarations, NameThePeriodsThatNoOtherHeld)
+{
+    RecordedInteraction user;
+    const OpenSample sample(SampleCompany::Annual);
+    const auto attachments = openFile<F_ETC>();
+    for (F_ETC& each : records(attachments, 1)) {
+        each.EC_PDUCS_.Periodicite = PeriodiciteDUCS::MoisEtRegularisation;
+        ASSERT_TRUE(written(SMODIFIER(attachments)));
+    }
+    for (const int mois : {10, 11})
+        EXPECT_EQ(DUCS_E_LanceCalcul(everything(GenreDUCS::Mois, month(mois))).reprises.size(), 0);
+    OptionsDUCS december = everything(GenreDUCS::Mois, month(12));
+    december.plage.premiereCaisse = 4;
+    december.plage.dernierEtablissement = Angers;
+    const QStringList reprises = DUCS_E_LanceCalcul(december).reprises;
+    ASSERT_EQ(reprises.size(), 9);
+    EXPECT_EQ(reprises.back(), "1, Mutuelle : 01/09/2026 - 30/09/2026");
 }
 
 TEST(AnnualDeclarations, HoldTheWholeYearOnceWhenAnAPECodeIsCorrected)

@@ -43,6 +43,8 @@
 #include "core/platform/paths.h"
 #include "core/platform/switches.h"
 #include "core/printing/import/format_source.h"
+#include "core/session/function_list.h"
+#include "core/session/function_source.h"
 #include "core/session/rights.h"
 #include "features/import/rules/import_run.h"
 #include "features/import/rules/records/record_kinds.h"
@@ -143,8 +145,14 @@ TEST_F(ImportDonnees, AHiredEmployeeIsPaidAsIfHeHadBeenTyped)
 
 TEST_F(ImportDonnees, ValuesAndAbsencesChangeACalculatedPayslipAsTypedOnesDo)
 {
+    const auto hireLastYear = [this](const char* matricule) {
+        const int numero = hirePaid(matricule, 2500);
+        fiche().FP_Societe_.DateDEmbauche = JourDepuisDate(1, 9, 2025);
+        save();
+        return numero;
+    };
     hirePaid("0001", 2500);
-    const int typed = hirePaid("0002", 2500);
+    const int typed = hireLastYear("0002");
     hirePaid("0003", 2500);
     addEvent("0100", {JourDepuisDate(12, 1, 2026), JourDepuisDate(12, 1, 2026)}, 7);
     ASSERT_NE(typed, 0);
@@ -163,7 +171,7 @@ TEST_F(ImportDonnees, ValuesAndAbsencesChangeACalculatedPayslipAsTypedOnesDo)
                      {"Du", "12/12/2025"},
                      {"Au", "12/12/2025"},
                      {"Nombre", "7"}});
-    hirePaid("0004", 2500);
+    hireLastYear("0004");
     add("ABSENCES", {{"Matricule", "0004"},
                      {"Nature", "0100"},
                      {"Du", "12/12/2025"},
@@ -790,6 +798,12 @@ TEST_F(ImportDonnees, AWorkbookAsPeopleMakeThem)
         EXPECT_EQ(runWorkbook("VALEURS", csv), 0);
         EXPECT_THAT(said(), HasSubstr("1 ligne(s) lue(s) : 0 fiche(s) créée(s), 1 autre(s)"));
     }
+
+    // A cell that was left on the last row of the sheet
+    writeFile("primes.csv", lines.toUtf8() + QByteArray(";;;;\n").repeated(100'000) + ";;;;x\n");
+    EXPECT_EQ(runWorkbook("VALEURS", csv), 0);
+    EXPECT_THAT(said(), HasSubstr("note 3 : "));
+    EXPECT_THAT(said(), HasSubstr("1 ligne(s) lue(s)"));
 }
 
 // As on the screens, what a changed rule makes meaningless goes or is converted.
@@ -1155,6 +1169,28 @@ TEST_F(ImportDonnees, WhoeverIsAboveTheUsersLevelIsRefused)
     for (const char* line : {"1", "2", "3"})
         EXPECT_THAT(said(), HasSubstr("refus " + std::string(line) +
                                       " Matricule: Vous n'avez pas le droit"));
+}
+
+// Importing needs the right of the list that a line would change.
+TEST_F(ImportDonnees, WhoeverMayOnlyImportChangesNothing)
+{
+    hirePaid("0001", 2500);
+    const auto lines = linesOfACompany();
+    for (const auto& [list, cells] : lines)
+        add(list, cells);
+    ASSERT_EQ(run(), 0) << said();
+
+    const RightsTable former = std::exchange(currentRights(), {});
+    for (const auto& [key, text] : readFunctionSource(dataFolder() + "rights"))
+        currentRights().set(Fonction{key, text}.number(), noRights);
+    EXPECT_EQ(run(), 0);
+    currentRights() = former;
+    // The numbers with the funds are free.
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        const QString refusal = QString("refus %1 ").arg(i + 1);
+        const QStringList ofLine = report.filter(refusal).filter("pas le droit");
+        EXPECT_EQ(ofLine.isEmpty(), lines[i].first == "NR") << lines[i].first.toStdString();
+    }
 }
 
 TEST_F(ImportDonnees, TheModelWorkbooksAreImportedAlikeFromEachFormat)

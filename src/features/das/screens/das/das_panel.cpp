@@ -13,6 +13,7 @@
 #include "core/session/commands.h"
 #include "core/session/reservations.h"
 #include "features/das/rules/das_file.h"
+#include "features/das/rules/das_preparation.h"
 #include "features/das/rules/das_texts.h"
 #include "features/das/screens/das/annual_prints.h"
 #include "features/das/screens/das/das_reports.h"
@@ -68,6 +69,11 @@ public:
             ChargeParametresDAS(parametres) && !parametres->D0_EtablissementDeposant.isEmpty()
                 ? parametres->D0_EtablissementDeposant
                 : parametresSociete().ET_Etablissement;
+        const Periode declared = periodeDeclaree(0);
+        debut_ = declared.debut;
+        fin_ = declared.fin;
+        bind("debut", debut_);
+        bind("fin", fin_);
         bind("partie", partie_);
         bind("deposant", deposant_);
         bind("nomDeposant", nom_);
@@ -135,6 +141,7 @@ private:
         return societe.Sauve();
     }
 
+    Day debut_, fin_; // of the pay that is declared
     Byte partie_;
     ShortString<5> deposant_;
     QString nom_;

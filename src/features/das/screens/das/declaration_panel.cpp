@@ -30,9 +30,9 @@ QString heureDeModification(int heure)
 
 QSet<QString> salariesHorsDeVue()
 {
+    constexpr int listeDesSalaries = 17800;
     constexpr int editionDesSalaries = 16100;
-    return (salariesCaches(DroitSalarie::Modifier) & salariesCaches(DroitSalarie::Consulter)) |
-           salariesCaches(editionDesSalaries);
+    return salariesCaches(listeDesSalaries) | salariesCaches(editionDesSalaries);
 }
 
 PanneauDeclaration::PanneauDeclaration()

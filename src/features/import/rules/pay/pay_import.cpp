@@ -17,10 +17,12 @@
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/events/event_split.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/events/recording.h"
 #include "core/payroll/events/time_tables.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 #include "core/session/rights.h"
@@ -235,6 +237,10 @@ void ImportPaie::takeEvenement(bool pointage)
             journal_.note(LigneImportation::Avertissement, texteErreur(MoisClos));
     }
     evenements_.push_back({journal_.ligne, evenement_, pointage});
+    if (!pointage && !toujoursCreer_) {
+        dernierAvant(openFile<F_GHRSAL>());
+        absencesLues_[ouvert_].push_back(evenements_.back());
+    }
 }
 
 // A day that is clocked in two parts has the hours of both.
@@ -352,19 +358,74 @@ bool ImportPaie::isSeuil(const ShortString<4>& nature)
     return !nature.isBlank() && seuils_->contains(nature.text());
 }
 
+int ImportPaie::dernierAvant(const File<F_GHRSAL>& file)
+{
+    constexpr int parNumero = 5;
+    if (!dernierAvant_)
+        dernierAvant_ = hasRecord(SDERNIERE(file, parNumero)) ? file->IdGHrSal.get() : 0;
+    return *dernierAvant_;
+}
+
+void ImportPaie::finish()
+{
+    for (const auto& [matricule, lus] : absencesLues_)
+        nameDisparues(matricule, lus);
+}
+
+// A corrected file no longer has what its former version gave. Another file may have given it, for
+// other days of the same month: so it is named, and stays.
+void ImportPaie::nameDisparues(const QString& matricule, const std::vector<Evenement>& lus)
+{
+    const auto file = openFile<F_GHRSAL>();
+    const auto salaries = openFile<F_SAL>();
+    if (!found(ChercheSalarie(salaries, matricule)))
+        return;
+    // Those of the same nature in the months that the file speaks of.
+    std::map<QString, std::vector<Periode>> mois;
+    Periode jours{DateSansFin, 0};
+    for (const Evenement& lu : lus) {
+        const Periode siens{DonneDebutDeMois(lu.evenement.EV_PeriodeDebut),
+                            DonneFinDeMois(lu.evenement.EV_PeriodeFin)};
+        mois[lu.evenement.NE_CodeNature.text()].push_back(siens);
+        jours = Periode{std::min(jours.debut, siens.debut), std::max(jours.fin, siens.fin)};
+    }
+    const auto isOfTheFile = [&](const F_GHRSAL& e) {
+        return std::ranges::any_of(mois[e.NE_CodeNature.text()], [&](Periode siens) {
+            return e.EV_PeriodeDebut <= siens.fin && e.EV_PeriodeFin >= siens.debut;
+        });
+    };
+
+    const QScopedValueRollback line(journal_.ligne, lus.back().ligne);
+    const QScopedValueRollback key(journal_.cle, matricule.trimmed());
+    std::vector<F_GHRSAL> stored = evenementsDeLaPeriode(file, salaries->SA_No_Salarie, jours);
+    std::erase_if(stored, [&](const F_GHRSAL& e) {
+        return !e.EV_FlagsControl.test(EtatEvenement::Importe) || isGenerated(e) ||
+               e.IdGHrSal > dernierAvant(file);
+    });
+    for (const PartiesDAbsence& parties : rassembleLesParties(stored)) {
+        const F_GHRSAL absence = absenceEntiere(donnees_, parties);
+        const bool there = std::ranges::any_of(lus, [&](const Evenement& lu) {
+            return lu.evenement.NE_CodeNature == absence.NE_CodeNature &&
+                   lu.evenement.EV_PeriodeDebut == absence.EV_PeriodeDebut &&
+                   lu.evenement.EV_PeriodeFin == absence.EV_PeriodeFin;
+        });
+        if (!there && isOfTheFile(absence))
+            journal_.note(
+                LigneImportation::Avertissement,
+                texteErreur(EvenementDisparu)
+                    .arg(FormateDate(absence.EV_PeriodeDebut), FormateDate(absence.EV_PeriodeFin)));
+    }
+}
+
 // With the same dates, times and number. The calculation cuts an absence where a payslip ends: its
 // parts are those of one day to the next, and add up.
 bool ImportPaie::isSaved(const File<F_GHRSAL>& file, const F_GHRSAL& evenement)
 {
-    if (!dernierAvant_) {
-        constexpr int parNumero = 5;
-        dernierAvant_ = hasRecord(SDERNIERE(file, parNumero)) ? file->IdGHrSal.get() : 0;
-    }
     std::vector<F_GHRSAL> parts = evenementsDeLaPeriode(
         file, evenement.SA_No_Salarie, {evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin});
     std::erase_if(parts, [&](const F_GHRSAL& each) {
         return each.NE_CodeNature != evenement.NE_CodeNature || isGenerated(each) ||
-               each.IdGHrSal > *dernierAvant_;
+               each.IdGHrSal > dernierAvant(file);
     });
     const auto says = [&](const F_GHRSAL& first, const F_GHRSAL& last) {
         return first.EV_PeriodeDebut == evenement.EV_PeriodeDebut &&

@@ -34,6 +34,8 @@ public:
     void noteSiDejaDonnee(const ValeurDonnee& valeur);
     // False when a write failed.
     bool save();
+    // After the last line: names the absences that a former version of the file had given.
+    void finish();
 
 private:
     struct Valeur {
@@ -59,6 +61,8 @@ private:
     // Adds the event to `saisis`, unless it is refused.
     bool create(ContexteEvaluation& contexte, const Evenement& lu, std::vector<F_GHRSAL>& saisis);
     bool isSaved(const File<F_GHRSAL>& file, const F_GHRSAL& evenement);
+    int dernierAvant(const File<F_GHRSAL>& file);
+    void nameDisparues(const QString& matricule, const std::vector<Evenement>& lus);
     bool isSeuil(const ShortString<4>& nature);
 
     JournalImportation& journal_;
@@ -79,6 +83,7 @@ private:
     F_GHRSAL evenement_;
     std::vector<Valeur> valeurs_;
     std::vector<Evenement> evenements_;
+    std::map<QString, std::vector<Evenement>> absencesLues_; // by employee, of the whole file
     std::optional<std::set<QString>> seuils_; // the natures that overtime is worked out under
     std::vector<Travail> travaux_;
 };

@@ -511,6 +511,8 @@ int ImportFiches::find(const NatureFiche& nature, const ValueRef& cle)
     }
     if (nature.prepareCle)
         nature.prepareCle(fiche);
+    if (!importAutorise(nature, fiche))
+        return DroitManquant;
     if (nature.rattache) {
         const auto autre = [this](const TableDescription& other) { return lue(other); };
         if (const int erreur = nature.rattache({owner_, table, fiche, autre}))

@@ -124,6 +124,11 @@ struct NatureFiche {
     bool suite = false;       // its lines follow those of another kind, so no workbook has them
 };
 
+// Whether the user has the right to import into the list that holds such a record. The second form
+// is for a kind whose records are all of one list.
+bool importAutorise(const NatureFiche& nature, RecordBytes fiche);
+bool importAutorise(const NatureFiche& nature);
+
 // Null for a number that is not one of them.
 const NatureFiche* natureFiche(int numero);
 const std::vector<NatureFiche>& naturesFiches();

@@ -23,8 +23,6 @@ bool hasCompanyQuestions();
 
 // From the departure of the employee to his papers, modally.
 void startAssistantDeDepart(RecordNumber salarie);
-// Whether a question is asked there, and not with those of each month.
-bool ofDeparture(const LigneReponse& ligne);
 
 struct DemandeQuestions {
     NiveauReponses niveau = NiveauReponses::Societe;

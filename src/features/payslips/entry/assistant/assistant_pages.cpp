@@ -133,7 +133,7 @@ private:
 
     ScreenAnswer finish()
     {
-        return confirmeAbsencesIncompletes(questionnaire.bulletin) && questionnaire.save()
+        return confirmeAbsences(questionnaire.bulletin) && questionnaire.save()
                    ? ScreenAnswer::Close
                    : ScreenAnswer::Stay;
     }

@@ -73,6 +73,8 @@ private:
     bool leave();
     bool writeDeparture();
     bool calculate(int question);
+    // His model may lack the item of the days that he has not taken.
+    bool addCongesManquants();
     // Another feature works on him, and so takes his lock.
     ScreenAnswer run(int action);
 
@@ -222,7 +224,7 @@ bool AssistantDepart::leave()
     if (page() == Depart)
         return writeDeparture();
     if (page() == DernierMois)
-        return confirmeAbsencesIncompletes(questionnaire_.bulletin) && calculate(CalculerLeMois);
+        return confirmeAbsences(questionnaire_.bulletin) && calculate(CalculerLeMois);
     if (questions && pages_[rank_ + 1] != AutresIndemnites)
         return calculate(CalculerLesIndemnites);
     return true;
@@ -237,6 +239,7 @@ bool AssistantDepart::writeDeparture()
     if (!saisie_.modifiee())
         return true;
     std::vector<RefusSalarie> refused = saisie_.check();
+    std::erase_if(refused, &RefusSalarie::isOverruled);
     if (refused.empty()) {
         if (const std::optional<RefusSalarie> refus = saisie_.prepare())
             refused.push_back(*refus);
@@ -251,13 +254,25 @@ bool AssistantDepart::writeDeparture()
         return false;
     }
     saisie_.finish();
+    if (const QString remark = saisie_.remarque(); !remark.isEmpty())
+        MAIN_AfficheBoite(Boite::Information, remark);
     return load();
 }
 
 bool AssistantDepart::calculate(int question)
 {
-    return MAIN_AfficheMessage(boiteCalcul, question) == Reponse::Oui && questionnaire_.save() &&
+    return MAIN_AfficheMessage(boiteCalcul, question) == Reponse::Oui &&
+           (question != CalculerLeMois || addCongesManquants()) && questionnaire_.save() &&
            questionnaire_.bulletin.compute() && load();
+}
+
+bool AssistantDepart::addCongesManquants()
+{
+    const std::optional<F_RUB> rubrique = rubriqueDesCongesManquante(questionnaire_.bulletin);
+    return !rubrique ||
+           MAIN_AfficheBoite(Boite::Question, programText(u"SAI104").arg(
+                                                  rubrique->RU_Intitule.text())) != Reponse::Oui ||
+           questionnaire_.bulletin.addRubrique(*rubrique);
 }
 
 ScreenAnswer AssistantDepart::run(int action)
@@ -273,11 +288,6 @@ ScreenAnswer AssistantDepart::run(int action)
 }
 
 } // namespace
-
-bool ofDeparture(const LigneReponse& ligne)
-{
-    return ligne.question.QUEST_Groupe == "Z0003";
-}
 
 void startAssistantDeDepart(RecordNumber salarie)
 {

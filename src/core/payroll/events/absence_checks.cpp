@@ -1,0 +1,340 @@
+#include "core/payroll/events/absence_checks.h"
+
+#include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/helpers/date_texts.h"
+#include "core/datamodel/lines/cumuls.h"
+#include "core/datamodel/links/stoppages.h"
+#include "core/payroll/calculation/journal.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/day_table.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/event_split.h"
+#include "core/payroll/events/event_valuation.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
+
+#include <cmath>
+#include <set>
+
+namespace ravo {
+
+namespace {
+
+constexpr double Negligible = 0.005;
+
+int daysOf(const F_GHRSAL& e)
+{
+    return daysBetween(e.EV_PeriodeDebut, e.EV_PeriodeFin) + 1;
+}
+
+bool sharesADay(const F_GHRSAL& a, const F_GHRSAL& b)
+{
+    return a.EV_PeriodeDebut <= b.EV_PeriodeFin && b.EV_PeriodeDebut <= a.EV_PeriodeFin;
+}
+
+// One absence, as it counts on each of its days. Leave is counted in days, anything else in hours.
+class Absence {
+public:
+    Absence(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+        : contexte_(contexte), evenement_(evenement),
+          nature_(*contexte.donnees->nature(evenement.NE_CodeNature)), nombre_(quantity())
+    {
+    }
+
+    const F_GHRSAL& evenement() const { return evenement_; }
+    double nombre() const { return nombre_; }
+    bool isLeave() const { return nature_.NE_ImprimableBulletin != 0; }
+    QString titre() const { return nature_.NE_Intitule; }
+
+    // The most that its dates can hold. On days off alone, the hours of as many days of work.
+    double place() const
+    {
+        const Periode jours{evenement_.EV_PeriodeDebut, evenement_.EV_PeriodeFin};
+        const auto& presence = contexte_.fiche->FP_Societe_;
+        if (!isLeave()) {
+            const double heures = heuresDe(jours);
+            const int employed = daysBetween(std::max(jours.debut, presence.DateDEmbauche.get()),
+                                             presence.DateDepart != 0
+                                                 ? std::min(jours.fin, presence.DateDepart.get())
+                                                 : jours.fin) +
+                                 1;
+            return heures != 0 ? heures : std::max(employed, 0) * heuresDuContrat();
+        }
+        const DayNumber veille =
+            addDays(prochainJourTravaille(contexte_, addDays(jours.fin, 1)), -1);
+        const int workable = daysBetween(jours.debut, veille) + 1 -
+                             TFSSDates::NombreJoursDeLaSemaine(Dimanche, jours.debut, veille);
+        return std::max(daysOf(evenement_), workable);
+    }
+
+    // What follows from the dates fits them.
+    bool isTooLarge() const
+    {
+        return !evenement_.CT_Nombre.isCode() && nombre_ > place() + Negligible;
+    }
+
+    // Of that day, 1 being all of it. There is nothing to be absent from on a day off.
+    double partDuJour(DayNumber jour) const
+    {
+        const double heures = heuresDe({evenement_.EV_PeriodeDebut, evenement_.EV_PeriodeFin});
+        if (heures != 0 && heuresDuJour(jour) == 0)
+            return 0;
+        if (!isLeave())
+            return std::min(nombre_ / std::max(heures, place()), 1.0);
+        if ((jour == evenement_.EV_PeriodeDebut && evenement_.EV_ApresMidi) ||
+            (jour == evenement_.EV_PeriodeFin && evenement_.EV_Matin))
+            return 0.5;
+        // 4.5 days end at noon.
+        const double reste = nombre_ - std::floor(nombre_);
+        const bool whole = jour != evenement_.EV_PeriodeFin || evenement_.EV_ApresMidi;
+        return whole || reste < Negligible ? 1 : reste;
+    }
+
+private:
+    double quantity() const
+    {
+        if (isValued(evenement_) || hasFixedValue(evenement_))
+            return evenement_.EV_Valeur;
+        const bool parJour = nature_.NE_NombreParJour || evenement_.EV_NombreParJour;
+        return valeurPour(contexte_, evenement_, evenement_.CT_Nombre) *
+               (parJour ? daysOf(evenement_) : 1);
+    }
+
+    double heuresDuContrat() const
+    {
+        constexpr double workingDaysInAMonth = 260 / 12.0;
+        const F_CUMSAL* contrat = CSAL_X_Lire_Cum_sal(*contexte_.cumuls, Cumul::HoraireContrat);
+        return contrat ? CALCCST_CalculUneConstante(contexte_, contrat->VB_.ElementCum) /
+                             workingDaysInAMonth
+                       : 0;
+    }
+
+    double heuresSaisies(DayNumber jour) const
+    {
+        double heures = 0;
+        for (const F_GHRSAL& e :
+             evenementsDuJour(contexte_.donnees->file<F_GHRSAL>(), contexte_.salarie->SA_No_Salarie,
+                              parametresTemps().NatureHTrav, jour)) {
+            if (!isCancelled(e) && e.CT_Nombre.isEntered() && !e.CT_Nombre.isCode())
+                heures += e.CT_Nombre.value();
+        }
+        return heures;
+    }
+
+    // By his planning, or by his contract or what was typed for that day if they give more: not
+    // every company keeps plannings.
+    double heuresDuJour(DayNumber jour) const
+    {
+        const auto [known, created] = heures_.try_emplace(jour);
+        if (created) {
+            if (const double prevues = heuresPrevues(contexte_, jour); prevues > 0)
+                known->second = std::max({prevues, heuresDuContrat(), heuresSaisies(jour)});
+        }
+        return known->second;
+    }
+
+    double heuresDe(Periode jours) const
+    {
+        double heures = 0;
+        for (int rank = jours.debut; rank <= jours.fin; ++rank)
+            heures += heuresDuJour(DayNumber(rank));
+        return heures;
+    }
+
+    ContexteEvaluation& contexte_;
+    const F_GHRSAL evenement_;
+    const F_GHR& nature_;
+    const double nombre_;
+    mutable std::map<DayNumber, double> heures_;
+};
+
+QString texte(QStringView cle, const F_GHRSAL& e, const QString& titre)
+{
+    return programText(cle).arg(titre, FormateDate(e.EV_PeriodeDebut),
+                                FormateDate(e.EV_PeriodeFin));
+}
+
+// Typed twice: it may fit into its day all the same.
+bool isSameAgain(const Absence& a, const Absence& b)
+{
+    const auto said = [](const Absence& absence) {
+        const F_GHRSAL& e = absence.evenement();
+        return std::tuple(e.NE_CodeNature, e.EV_PeriodeDebut.get(), e.EV_PeriodeFin.get(),
+                          e.EV_HeureDebut.get(), e.EV_HeureFin.get(), e.EV_ApresMidi, e.EV_Matin);
+    };
+    return said(a) == said(b) && std::abs(a.nombre() - b.nombre()) < Negligible;
+}
+
+// The first run of days that two absences fill beyond what a day has; none when they fit.
+Periode countedTwice(const Absence& a, const Absence& b)
+{
+    const DayNumber debut = std::max(a.evenement().EV_PeriodeDebut, b.evenement().EV_PeriodeDebut);
+    const DayNumber fin = std::min(a.evenement().EV_PeriodeFin, b.evenement().EV_PeriodeFin);
+    const bool again = isSameAgain(a, b);
+    Periode jours;
+    for (int rank = debut; rank <= fin; ++rank) {
+        const auto jour = DayNumber(rank);
+        constexpr double wholeDay = 1 + Negligible;
+        const double premiere = a.partDuJour(jour), seconde = b.partDuJour(jour);
+        if (premiere == 0 || seconde == 0 || (!again && premiere + seconde <= wholeDay))
+            continue;
+        jours = {jours.debut != 0 ? jours.debut : jour, jour};
+    }
+    return jours;
+}
+
+} // namespace
+
+bool estUneAbsence(DonneesDePaie& donnees, const F_GHRSAL& evenement)
+{
+    const F_GHR* nature = donnees.nature(evenement.NE_CodeNature);
+    const auto origine = evenement.EV_TypeDeLaFicheDOrigine;
+    return nature && origine != OrigineEvenement::Regularisation &&
+           origine != OrigineEvenement::ArretIndemnise &&
+           (!nature->TA_MotifArret.isBlank() || nature->NE_ImprimableBulletin ||
+            (nature->NE_TypeNombre == TypeNature::Absences &&
+             !donnees.accumulations(nature->NE_Code).empty()));
+}
+
+bool precedeLEmbauche(const ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+{
+    const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
+    return nature && nature->NE_TypeNombre == TypeNature::Absences &&
+           evenement.EV_PeriodeFin != 0 &&
+           evenement.EV_PeriodeFin < contexte.fiche->FP_Societe_.DateDEmbauche;
+}
+
+std::vector<DouteAbsence> doutesSurLesAbsences(ContexteEvaluation& contexte,
+                                               std::span<const F_GHRSAL> absences,
+                                               std::span<const F_GHRSAL> supprimees)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    const auto isSound = [&](const F_GHRSAL& e) {
+        // What a departure has cut off counts nowhere.
+        const bool cutOff = e.EV_FlagsControl.test(EtatEvenement::Suite) && depart != 0 &&
+                            e.EV_PeriodeDebut > depart;
+        return !isCancelled(e) && !cutOff && e.EV_PeriodeDebut != 0 &&
+               e.EV_PeriodeFin >= e.EV_PeriodeDebut &&
+               agitSurLeBulletin(donnees.nature(e.NE_CodeNature)) && estUneAbsence(donnees, e);
+    };
+    std::vector<Absence> examinees;
+    Periode jours{DateSansFin, 0};
+    for (const F_GHRSAL& absence : absences) {
+        if (!isSound(absence))
+            continue;
+        examinees.emplace_back(contexte, absence);
+        jours.debut = std::min(jours.debut, absence.EV_PeriodeDebut.get());
+        jours.fin = std::max(jours.fin, absence.EV_PeriodeFin.get());
+    }
+    if (examinees.empty())
+        return {};
+    const std::vector<F_GHRSAL> stockees =
+        evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, jours);
+    // The stored events that the absences stand for: a whole one has its other parts there.
+    const bool someCut = std::ranges::any_of(
+        stockees, [](const F_GHRSAL& e) { return e.EV_FlagsControl.test(EtatEvenement::Suite); });
+    std::set<int> siens;
+    for (const std::span<const F_GHRSAL> connues : {absences, supprimees}) {
+        for (const F_GHRSAL& connue : connues) {
+            siens.insert(connue.IdGHrSal);
+            if (!someCut || connue.IdGHrSal == 0)
+                continue;
+            for (const F_GHRSAL& partie : partiesOuvertes(contexte, connue))
+                siens.insert(partie.IdGHrSal);
+        }
+    }
+    std::vector<Absence> autres;
+    for (const F_GHRSAL& autre : stockees) {
+        const bool near = std::ranges::any_of(
+            examinees, [&](const Absence& a) { return sharesADay(a.evenement(), autre); });
+        if (near && !siens.contains(autre.IdGHrSal) && isSound(autre))
+            autres.emplace_back(contexte, autre);
+    }
+
+    std::vector<DouteAbsence> doutes;
+    for (std::size_t rang = 0; rang < examinees.size(); ++rang) {
+        const Absence& absence = examinees[rang];
+        const F_GHRSAL& e = absence.evenement();
+        if (absence.nombre() <= 0)
+            continue; // it takes back an absence
+        if (precedeLEmbauche(contexte, e)) {
+            doutes.push_back({DouteAbsence::AvantLEmbauche,
+                              {e.EV_PeriodeDebut, e.EV_PeriodeFin},
+                              texte(u"TPSAEM", e, absence.titre())
+                                  .arg(FormateDate(contexte.fiche->FP_Societe_.DateDEmbauche))});
+            continue;
+        }
+        if (absence.isTooLarge()) {
+            const auto number = [](double n) { return CALCCST_FormateReel(0, 2, n).trimmed(); };
+            doutes.push_back({DouteAbsence::NombreTropGrand,
+                              {e.EV_PeriodeDebut, e.EV_PeriodeFin},
+                              texte(absence.isLeave() ? u"TPSAJR" : u"TPSAHR", e, absence.titre())
+                                  .arg(number(absence.nombre()), number(absence.place()))});
+        }
+        const auto compare = [&](const Absence& autre) {
+            if (autre.nombre() <= 0 || !sharesADay(e, autre.evenement()))
+                return;
+            if (const Periode deuxFois = countedTwice(absence, autre); deuxFois.debut != 0)
+                doutes.push_back({DouteAbsence::CompteeDeuxFois, deuxFois,
+                                  programText(u"CAL16").arg(FormateDate(deuxFois.debut),
+                                                            FormateDate(deuxFois.fin))});
+        };
+        std::ranges::for_each(examinees | std::views::take(rang), compare);
+        std::ranges::for_each(autres, compare);
+    }
+    return doutes;
+}
+
+QStringList textesDesDoutes(const std::vector<DouteAbsence>& doutes)
+{
+    QStringList textes;
+    for (const DouteAbsence& doute : doutes)
+        textes << doute.texte;
+    textes.removeDuplicates();
+    return textes;
+}
+
+void nommeLesDoutes(ContexteEvaluation& contexte, std::span<const F_GHRSAL> absences)
+{
+    for (const QString& texte : textesDesDoutes(doutesSurLesAbsences(contexte, absences)))
+        contexte.report(texte);
+}
+
+bool confirmeLesAbsences(ContexteEvaluation& contexte, std::span<const F_GHRSAL> absences,
+                         std::span<const F_GHRSAL> supprimees)
+{
+    const QStringList textes =
+        textesDesDoutes(doutesSurLesAbsences(contexte, absences, supprimees));
+    return textes.isEmpty() || MAIN_AfficheBoite(Boite::Question, textes.join(u'\n'),
+                                                 programText(u"TPSAQU")) == Reponse::Oui;
+}
+
+std::map<DayNumber, const F_GHR*> joursDAbsence(ContexteEvaluation& contexte,
+                                                const std::vector<F_GHRSAL>& evenements,
+                                                Periode periode)
+{
+    std::map<DayNumber, const F_GHR*> days;
+    for (const F_GHRSAL& e : evenements) {
+        if (isCancelled(e) || e.EV_Valeur <= 0 || !estUneAbsence(*contexte.donnees, e))
+            continue;
+        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+        for (int rank = std::max(e.EV_PeriodeDebut.get(), periode.debut);
+             rank <= std::min(e.EV_PeriodeFin.get(), periode.fin); ++rank) {
+            const auto jour = DayNumber(rank);
+            const bool half = (jour == e.EV_PeriodeDebut && e.EV_ApresMidi) ||
+                              (jour == e.EV_PeriodeFin && e.EV_Matin);
+            // Leave is counted in days.
+            const bool whole = e.EV_PeriodeDebut != e.EV_PeriodeFin ||
+                               nature->NE_ImprimableBulletin ||
+                               e.EV_Valeur > heuresPrevues(contexte, jour) - Negligible;
+            if (whole && !half)
+                days.emplace(jour, nature);
+        }
+    }
+    return days;
+}
+
+} // namespace ravo

@@ -1,0 +1,56 @@
+// Whether absences can be what they seem: a day is absent once, and it has only so many hours.
+// Every way of entering them asks here. A screen puts the question to the user; whatever runs
+// without him names the employee and the days.
+#pragma once
+
+#include "core/datamodel/company/payroll_parameters.h"
+#include "core/datamodel/records/F_GHRSAL.h"
+
+#include <QStringList>
+
+#include <map>
+#include <span>
+#include <vector>
+
+namespace ravo {
+
+class DonneesDePaie;
+struct ContexteEvaluation;
+struct F_GHR;
+
+struct DouteAbsence {
+    enum Genre {
+        CompteeDeuxFois, // on those days he is already absent
+        NombreTropGrand, // those days have fewer hours, or days
+        AvantLEmbauche,  // nobody can withhold them
+    };
+    Genre genre;
+    Periode jours;
+    QString texte; // in French, with the days
+};
+
+// What is doubtful of these absences of the context's employee, beside all his others but those
+// that are about to go. They may be stored, or be about to take the place of the stored events that
+// have their identifiers. A number that a regularisation gives may exceed its day.
+std::vector<DouteAbsence> doutesSurLesAbsences(ContexteEvaluation& contexte,
+                                               std::span<const F_GHRSAL> absences,
+                                               std::span<const F_GHRSAL> supprimees = {});
+QStringList textesDesDoutes(const std::vector<DouteAbsence>& doutes);
+
+// For whoever runs without the user: notes them as failures of the context.
+void nommeLesDoutes(ContexteEvaluation& contexte, std::span<const F_GHRSAL> absences);
+// Asks the user, unless nothing is doubtful. Outside any transaction.
+bool confirmeLesAbsences(ContexteEvaluation& contexte, std::span<const F_GHRSAL> absences,
+                         std::span<const F_GHRSAL> supprimees = {});
+
+// Whether an event is the absence of somebody who is employed on its days: leave, or hours that are
+// withheld. Regularisations put right an absence, and are none.
+bool estUneAbsence(DonneesDePaie& donnees, const F_GHRSAL& evenement);
+bool precedeLEmbauche(const ContexteEvaluation& contexte, const F_GHRSAL& evenement);
+
+// The days of the period on which one of these events keeps him away all day, and its nature.
+std::map<DayNumber, const F_GHR*> joursDAbsence(ContexteEvaluation& contexte,
+                                                const std::vector<F_GHRSAL>& evenements,
+                                                Periode periode);
+
+} // namespace ravo

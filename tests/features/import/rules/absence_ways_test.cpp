@@ -1,0 +1,395 @@
+// An absence is one thing, wherever it is typed and wherever it is changed. Each way of entering it
+// meets each change that each other way allows: at the end everything is as if its last state alone
+// had been entered, or the user has been told. A new way is a line of the table; so is a new
+// change.
+#include "core/database/transaction.h"
+#include "core/datamodel/records/FWF_CONGE.h"
+#include "core/datamodel/records/F_HBNS.h"
+#include "core/datamodel/records/F_HCUM.h"
+#include "core/payroll/entry/absence_table.h"
+#include "core/payroll/events/absence_checks.h"
+#include "core/payroll/events/event_entry.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/leave_requests.h"
+#include "core/payroll/events/recording.h"
+#include "core/payroll/events/stoppage_entry.h"
+#include "core/payroll/events/time_batch.h"
+#include "core/runtime/calendar.h"
+#include "features/import/rules/import_run.h"
+#include "support/core/sandbox.h"
+#include "support/import/import_lines.h"
+#include "support/payroll/month_fixture.h"
+
+namespace ravo::test {
+namespace {
+
+constexpr Periode none{};
+
+DayNumber date(int jour, int mois)
+{
+    return JourDepuisDate(jour, mois, 2026);
+}
+
+// What the program says of it; whoever is asked says no. Cases run in a transaction that is undone.
+class Said : public RecordedInteraction {
+public:
+    int showMessage(const BoxMessage& message) override
+    {
+        texts << message.text();
+        return Reponse::Non;
+    }
+    QStringList texts;
+};
+
+// Typed with the number of the hours that it takes, where the others count for themselves.
+const QString typedNature = "0100";
+
+double hoursOf(Periode jours)
+{
+    double hours = 0;
+    for (int jour = jours.debut; jour <= jours.fin; ++jour) {
+        const JourSemaine rang = JourDeLaSemaine(DayNumber(jour));
+        hours += rang == Samedi || rang == Dimanche ? 0 : 7;
+    }
+    return hours;
+}
+
+bool overlap(Periode a, Periode b)
+{
+    return a.debut <= b.fin && b.debut <= a.fin;
+}
+
+struct Way {
+    const char* name;
+    QStringList natures;
+    bool corrects = false; // any absence that no stoppage made, without a question
+    // From one state to another; `none` is before it is entered, or once it is cancelled. Answers
+    // false when this way has no such change.
+    std::function<bool(const QString& nature, Periode from, Periode to)> change;
+};
+
+class AbsenceWays : public ::testing::Test, public MonthCompany {
+protected:
+    AbsenceWays()
+    {
+        hirePaid("0001", 3033.40); // 20 an hour
+        EXPECT_TRUE(installImportFormats());
+        parametres.fichierImport = "absences.txt";
+        parametres.fichierDefinition = "STANDARD";
+        parametres.mode = ModeImportation::Remplace;
+        parametres.valeurConfirmation = &said;
+        parametres.procRapport = [](void* self, const LigneImportation& line) {
+            if (line.numero != 0)
+                static_cast<Said*>(self)->texts << line.message.text();
+        };
+    }
+
+    // --- The ways
+
+    bool onThePayslip(const QString& nature, Periode from, Periode to)
+    {
+        select("0001");
+        TTabABS table(owner(), OptionNature::AbsenceReelle);
+        table.TABABS_ChargeAbsences();
+        int row = 0;
+        while (from != none && table.ligne(row).EV_PeriodeDebut != from.debut)
+            ++row;
+        if (from != none && table.vientDUnArret(row)) {
+            said.texts << "where to go";
+            return true;
+        }
+        if (from == none)
+            table.setNature(row = table.count() - 1, *table.nature(ShortString<4>(nature)));
+        if (from == none && nature == typedNature)
+            table.setNombre(row, Operand::ofValue(hoursOf(to)));
+        if (to == none) {
+            table.TABABS_SupprimeLigne(row);
+        } else {
+            table.setDebut(row, to.debut);
+            table.setFin(row, to.fin);
+        }
+        if (table.confirme()) {
+            EXPECT_TRUE(table.TABABS_EnregistreAbsences() && table.valorise(owner()));
+        }
+        save();
+        return true;
+    }
+
+    bool work(const TravailDeTemps& travail)
+    {
+        select("0001");
+        return editTemps(owner(), travail);
+    }
+
+    // The user opens the row of one of its parts: the first, or the last.
+    bool inTheTimeSheet(bool last, const QString& nature, Periode from, Periode to)
+    {
+        std::optional<F_GHRSAL> row;
+        for (const F_GHRSAL& e : all<F_GHRSAL>()) {
+            if (e.NE_CodeNature == nature && !isCancelled(e) &&
+                (last ? e.EV_PeriodeFin == from.fin : e.EV_PeriodeDebut == from.debut))
+                row = e;
+        }
+        F_GHRSAL seen, typed;
+        bool wanted = true;
+        select("0001");
+        {
+            ContexteEvaluation contexte(owner());
+            if (from == none)
+                giveNatureTo(typed, *contexte.donnees->nature(ShortString<4>(nature)));
+            else
+                typed = seen = evenementAMontrer(contexte, *row);
+            typed.EV_PeriodeDebut = to.debut;
+            typed.EV_PeriodeFin = to.fin;
+            if (from == none && nature == typedNature)
+                typed.CT_Nombre = Operand::ofValue(hoursOf(to), Operand::Entered);
+            F_GHRSAL next = typed;
+            prepareSaisie(contexte, seen, next);
+            wanted = to == none || confirmeLesAbsences(contexte, {&next, 1});
+        }
+        if (!wanted)
+            return true;
+        work([&](ContexteEvaluation& c) {
+            if (to == none)
+                return cancelEvenement(c, seen);
+            return (from == none ? createEvenementSaisi(c, typed, false)
+                                 : editEvenementSaisi(c, seen, typed)) &&
+                   finishSaisie(c, {&typed, 1});
+        });
+        return true;
+    }
+
+    bool inTheStoppages(const QString& nature, Periode from, Periode to)
+    {
+        F_ArretDeTravail arret;
+        for (const F_ArretDeTravail& each : all<F_ArretDeTravail>()) {
+            if (each.ARR_DateDeDebut == from.debut)
+                arret = each;
+        }
+        // On other days it is another absence.
+        if (arret.IdArretDeTravail == 0 && from != none && !overlap(from, to))
+            return false;
+        if (to == none) {
+            return work([&](ContexteEvaluation& c) { return deleteArret(c, arret); });
+        }
+        select("0001");
+        arret.SA_NumeroSal = fiche().SA_No_Salarie;
+        arret.NE_CodeNature = nature;
+        arret.ARR_DateDeDebut = to.debut;
+        arret.ARR_DateDeFin = to.fin;
+        if (confirmeArret(owner(), arret, {}))
+            work([&](ContexteEvaluation& c) { return saveArret(c, arret, {}); });
+        return true;
+    }
+
+    // A request cannot be changed: the employee asks again.
+    bool byRequest(const QString& nature, Periode from, Periode to)
+    {
+        if (to == none || (from != none && !overlap(from, to)))
+            return false;
+        create<FWF_CONGE>([&](FWF_CONGE& demande) {
+            demande.SA_Matricule = "0001";
+            demande.NE_Code = nature;
+            demande.CON_DateDebut = to.debut;
+            demande.CON_DateFin = to.fin;
+        });
+        select("0001");
+        LotDeTemps lot(owner());
+        const auto transfer = [](ContexteEvaluation& c) {
+            return GHR_DeverseConges(c, DateSansFin);
+        };
+        EXPECT_EQ(lot.process(transfer), IssueTemps::Fait);
+        said.texts << lot.anomalies();
+        lot.commit();
+        return true;
+    }
+
+    bool byImport(const QString& nature, Periode from, Periode to)
+    {
+        const bool imported = std::ranges::any_of(all<F_GHRSAL>(), [](const F_GHRSAL& e) {
+            return e.EV_FlagsControl.test(EtatEvenement::Importe);
+        });
+        if (to == none || (from != none && !imported && !overlap(from, to)))
+            return false;
+        const auto text = [](DayNumber jour) { return FormateDate(jour); };
+        writeFile("absences.txt",
+                  importLine(
+                      "ABSENCES",
+                      {{"Matricule", "0001"},
+                       {"Nature", nature},
+                       {"Nombre", nature == typedNature ? QString::number(hoursOf(to)) : QString()},
+                       {"Du", text(to.debut)},
+                       {"Au", text(to.fin)}}));
+        EXPECT_EQ(importeDonnees(parametres), 0);
+        return true;
+    }
+
+    // --- What it comes to
+
+    // Plays these months, and answers all that the payslips hold.
+    QStringList outcome(int months = 3)
+    {
+        runMonths(months);
+        QStringList lines;
+        for (const F_HBNS& ligne : all<F_HBNS>())
+            lines << QString("%1 item %2: %3 %4")
+                         .arg(FormateDate(ligne.HB_Date))
+                         .arg(ligne.HB_Rubrique)
+                         .arg(ligne.HB_Nombre)
+                         .arg(ligne.HB_Montant);
+        for (const F_HCUM& cumul : all<F_HCUM>()) {
+            if (cumul.HU_ValeurCumul != 0)
+                lines << QString("%1 cumul %2: %3")
+                             .arg(FormateDate(cumul.HU_Date))
+                             .arg(cumul.HU_Constante)
+                             .arg(cumul.HU_ValeurCumul);
+        }
+        lines.sort();
+        return lines;
+    }
+
+    static std::string difference(const QStringList& now, const QStringList& expected)
+    {
+        QStringList lines;
+        for (const QString& line : now)
+            lines << (expected.contains(line) ? QString() : "\n  + " + line);
+        for (const QString& line : expected)
+            lines << (now.contains(line) ? QString() : "\n  - " + line);
+        return lines.join("").toStdString();
+    }
+
+    Said said;
+    TParamImportation parametres;
+
+    const std::vector<Way> ways{
+        {"the payslip",
+         {"0100", "0110", "0200"},
+         true,
+         std::bind_front(&AbsenceWays::onThePayslip, this)},
+        {"the time sheet",
+         {"0100", "0110", "0200"},
+         true,
+         std::bind_front(&AbsenceWays::inTheTimeSheet, this, false)},
+        {"the calendar",
+         {"0100", "0110", "0200"},
+         true,
+         std::bind_front(&AbsenceWays::inTheTimeSheet, this, true)},
+        {"the stoppages", {"0110"}, false, std::bind_front(&AbsenceWays::inTheStoppages, this)},
+        {"a request", {"0200"}, false, std::bind_front(&AbsenceWays::byRequest, this)},
+        {"an import",
+         {"0100", "0110", "0200"},
+         false,
+         std::bind_front(&AbsenceWays::byImport, this)},
+    };
+};
+
+TEST_F(AbsenceWays, TheLastStateAloneCountsOrTheUserIsTold)
+{
+    const Periode first{date(26, 1), date(6, 2)};
+    const std::pair<const char*, Periode> changes[] = {
+        {"shortened to one month", {date(26, 1), date(28, 1)}},
+        {"shortened", {date(26, 1), date(3, 2)}},
+        {"lengthened", {date(22, 1), date(10, 2)}},
+        {"moved", {date(16, 2), date(20, 2)}},
+        {"cancelled", none},
+        {"entered again", first},
+    };
+    int played = 0;
+    for (const QString nature : {"0100", "0110", "0200"}) {
+        std::map<std::pair<DayNumber, DayNumber>, QStringList> alone;
+        const auto isAlone = [&](Periode state) -> const QStringList& {
+            const std::pair key(state.debut, state.fin);
+            if (!alone.contains(key)) {
+                reopen();
+                const Transaction undone;
+                if (state != none)
+                    inTheTimeSheet(false, nature, none, state);
+                alone[key] = outcome();
+            }
+            return alone[key];
+        };
+        for (const Way& enter : ways) {
+            for (const Way& change : ways) {
+                if (!enter.natures.contains(nature) || !change.natures.contains(nature))
+                    continue;
+                for (const auto& [name, state] : changes) {
+                    const QStringList expected = isAlone(state);
+                    const QStringList before = isAlone(first);
+                    reopen();
+                    const Transaction undone;
+                    ASSERT_TRUE(enter.change(nature, none, first));
+                    said.texts.clear();
+                    const bool again = state == first;
+                    if (!change.change(nature, again ? none : first, state))
+                        continue;
+                    const QStringList told = said.texts;
+                    const QStringList now = outcome();
+                    ++played;
+                    const bool silent =
+                        change.corrects && !again && QByteArray(enter.name) != "the stoppages";
+                    EXPECT_TRUE(now == expected || (!silent && !told.isEmpty()))
+                        << nature.toStdString() << " entered by " << enter.name << ", " << name
+                        << " by " << change.name << difference(now, expected);
+                    // Whoever was asked said no.
+                    if (!told.isEmpty() && QByteArray(change.name) != "an import") {
+                        EXPECT_TRUE(now == expected || now == before)
+                            << nature.toStdString() << " entered by " << enter.name << ", " << name
+                            << " by " << change.name << ": " << told.join('|').toStdString();
+                    }
+                }
+            }
+        }
+    }
+    EXPECT_GT(played, 150);
+}
+
+// January is closed with the days that it withheld: only the others may still change.
+TEST_F(AbsenceWays, WhatAClosedMonthHasWithheldStaysAndTheRestFollows)
+{
+    const Periode first{date(26, 1), date(6, 2)};
+    const Periode open{date(1, 2), date(6, 2)};
+    const std::tuple<const char*, Periode, Periode> changes[] = {
+        {"shortened", {date(1, 2), date(3, 2)}, {date(26, 1), date(3, 2)}},
+        {"lengthened", {date(1, 2), date(10, 2)}, {date(26, 1), date(10, 2)}},
+        {"cancelled", none, {date(26, 1), date(31, 1)}},
+    };
+    for (const QString nature : {"0100", "0110", "0200"}) {
+        for (const Way& enter : ways) {
+            for (const Way& change : std::span(ways).first(3)) {
+                if (!enter.natures.contains(nature))
+                    continue;
+                for (const auto& [name, state, whole] : changes) {
+                    QStringList expected, before, now, told;
+                    const auto play = [&](QStringList& outcome, const auto& act) {
+                        reopen();
+                        const Transaction undone;
+                        act();
+                        outcome = this->outcome(2);
+                    };
+                    play(expected, [&] {
+                        inTheTimeSheet(false, nature, none, whole);
+                        runMonths(1);
+                    });
+                    play(before, [&] {
+                        enter.change(nature, none, first);
+                        runMonths(1);
+                    });
+                    play(now, [&] {
+                        enter.change(nature, none, first);
+                        runMonths(1);
+                        said.texts.clear();
+                        change.change(nature, open, state);
+                        told = said.texts;
+                    });
+                    const bool silent = QByteArray(enter.name) != "the stoppages";
+                    EXPECT_TRUE(now == expected || (!silent && now == before && !told.isEmpty()))
+                        << nature.toStdString() << " entered by " << enter.name << ", " << name
+                        << " by " << change.name << difference(now, expected);
+                }
+            }
+        }
+    }
+}
+
+} // namespace
+} // namespace ravo::test

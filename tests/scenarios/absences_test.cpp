@@ -1,0 +1,211 @@
+// A hurried user types absences in one screen and corrects them in another.
+#include "core/database/company/bases.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/records/F_CUMSAL.h"
+#include "core/datamodel/records/F_GHRSAL.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/entry/open_payslip.h"
+#include "core/payroll/events/event_records.h"
+#include "features/payslips/entry/payslip_screen.h"
+#include "support/program/program_fixture.h"
+#include "toolkit/fields/grids/list_grid.h"
+
+namespace ravo::test {
+namespace {
+
+class AbsenceStories : public ProgramTest {
+protected:
+    static constexpr auto matricule = "0006"; // ÉTIENNE
+
+    RecordNumber employee() const
+    {
+        const auto salarie = openFile<F_SAL>();
+        EXPECT_TRUE(found(ChercheSalarie(salarie, matricule)));
+        return salarie.recordNumber();
+    }
+
+    double cumul(int numero) const
+    {
+        BulletinEnSaisie bulletin;
+        bulletin.load(employee());
+        return bulletin.cumul(numero).VB_.ValeurCum_.Intermediaire;
+    }
+
+    // His absences of that nature, as they are stored.
+    QStringList stored(const char* nature) const
+    {
+        const auto salarie = openFile<F_SAL>();
+        EXPECT_TRUE(found(ChercheSalarie(salarie, matricule)));
+        QStringList lines;
+        for (const F_GHRSAL& e : records(openFile<F_GHRSAL>(), 5)) {
+            if (e.SA_No_Salarie == salarie->SA_No_Salarie && e.NE_CodeNature == nature &&
+                !isCancelled(e))
+                lines << QString("%1-%2 %3")
+                             .arg(FormateDate(e.EV_PeriodeDebut).left(5),
+                                  FormateDate(e.EV_PeriodeFin).left(5))
+                             .arg(e.EV_Valeur);
+        }
+        return lines;
+    }
+
+    void openPayslip()
+    {
+        user.run([this] { BSAL_G_SaisitBulletin({employee()}); });
+        user.click("Absences et heures");
+    }
+
+    void goTo(int row, int column)
+    {
+        TTableurL& grid = *user.screen().find<TTableurL>();
+        const QModelIndex index = grid.view().model()->index(row, column - 1);
+        user.click(*grid.view().viewport(), grid.view().visualRect(index).center());
+    }
+
+    void enter(const std::vector<const char*>& cells)
+    {
+        for (const char* cell : cells) {
+            user.type(cell);
+            user.press(Qt::Key_Return);
+        }
+    }
+
+    void timeSheet(const std::function<void()>& act)
+    {
+        user.command("Feuilles de temps et grilles");
+        user.selectRow("ÉTIENNE");
+        user.command("Feuille de temps");
+        act();
+        leave();
+    }
+
+    void leave()
+    {
+        for (int depth = 0; depth < 5 && user.screenNumber() != 0; ++depth)
+            user.press(Qt::Key_Escape);
+        ASSERT_EQ(user.screenNumber(), 0) << user.boxText().toStdString();
+    }
+
+    void picture(const char* name)
+    {
+        if (const QString folder = qEnvironmentVariable("PICTURES"); !folder.isEmpty())
+            user.picture(folder + '/' + name + ".png");
+    }
+};
+
+TEST_F(AbsenceStories, AnAbsenceOverTwoMonthsIsCorrectedWholeWhereverItWasTyped)
+{
+    openPayslip();
+    goTo(0, 1);
+    enter({"100", "26/02/2026", "03/03/2026", "28"});
+    user.press(Qt::Key_F9);
+    EXPECT_EQ(cumul(Cumul::AbsencesSaisies), 14);
+    EXPECT_EQ(stored("0100"), QStringList({"26/02-28/02 14", "01/03-03/03 14"}));
+    picture("payslip");
+    leave();
+
+    timeSheet([this] {
+        user.selectRow("26/02/2026");
+        picture("sheet");
+        user.press(Qt::Key_Return);
+        EXPECT_EQ(user.text("au"), "03/03/2026");
+        picture("form");
+        user.fill("au", "27/02/2026");
+        EXPECT_EQ(user.text("Nombre"), "14,000");
+        user.click("OK");
+    });
+    EXPECT_EQ(stored("0100"), QStringList({"26/02-27/02 14"}));
+
+    timeSheet([this] {
+        user.selectRow("26/02/2026");
+        user.press(Qt::Key_Return);
+        user.fill("au", "04/03/2026");
+        user.click("OK");
+    });
+    EXPECT_EQ(stored("0100"), QStringList({"26/02-28/02 14", "01/03-04/03 21"}));
+
+    openPayslip();
+    picture("payslip2");
+    goTo(0, 1);
+    user.click("Supprimer la ligne");
+    user.press(Qt::Key_F9);
+    EXPECT_EQ(stored("0100"), QStringList());
+    EXPECT_EQ(cumul(Cumul::AbsencesSaisies), 0);
+}
+
+TEST_F(AbsenceStories, WhatCannotBeIsAskedBeforeItIsStored)
+{
+    openPayslip();
+    goTo(0, 1);
+    enter({"200", "09/02/2026", "13/02/2026"});
+    user.press(Qt::Key_F9);
+    EXPECT_EQ(cumul(Cumul::CongesPris), 6);
+    goTo(1, 1);
+    enter({"200", "13/02/2026", "13/02/2026"});
+    user.press(Qt::Key_F9);
+    EXPECT_THAT(user.boxText(), Says("du 13/02/2026 au 13/02/2026"));
+    picture("question");
+    user.click("Non");
+    goTo(1, 1);
+    user.click("Supprimer la ligne");
+    user.press(Qt::Key_F9);
+    EXPECT_EQ(cumul(Cumul::CongesPris), 6);
+    leave();
+
+    timeSheet([this] {
+        user.command("Créer");
+        user.selectRow("0100");
+        user.press(Qt::Key_Return);
+        user.fill("Du", "16/02/2026");
+        user.fill("au", "16/02/2026");
+        user.fill("Nombre", "70");
+        user.click("OK");
+        EXPECT_THAT(user.boxText(), Says("70,00 heures, pour 7,00 au plus"));
+        picture("question2");
+        user.click("Non");
+        user.fill("Nombre", "7"); // what was typed is still there
+        user.click("OK");
+    });
+    EXPECT_EQ(stored("0100"), QStringList({"16/02-16/02 7"}));
+}
+
+TEST_F(AbsenceStories, TheAbsenceOfAStoppageIsChangedThere)
+{
+    user.command("Arrêts de travail");
+    user.command("Créer");
+    user.fill("Salarié", matricule);
+    user.fill("Nature", "0110");
+    user.fill("Du", "16/02/2026");
+    user.fill("au", "20/02/2026");
+    user.command("Enregistrer");
+    leave();
+    timeSheet([this] {
+        user.selectRow("16/02/2026");
+        user.command("Annuler l'événement");
+        EXPECT_THAT(user.boxText(), Says("liste des arrêts"));
+        user.press(Qt::Key_Return);
+        user.press(Qt::Key_Return);
+        picture("stoppage");
+        EXPECT_FALSE(user.enabled("au"));
+    });
+    openPayslip();
+    goTo(0, 3);
+    user.type("17/02/2026");
+    user.press(Qt::Key_Return);
+    EXPECT_THAT(user.boxText(), Says("liste des arrêts"));
+    user.press(Qt::Key_Return);
+    leave();
+    EXPECT_EQ(stored("0110"), QStringList({"16/02-20/02 35"}));
+
+    user.command("Arrêts de travail");
+    user.command("Créer");
+    user.fill("Salarié", matricule);
+    user.fill("Nature", "0110");
+    user.fill("Du", "21/02/2026");
+    user.fill("au", "25/02/2026");
+    user.choose("Certificat", "Prolongation");
+    picture("prolongation");
+    EXPECT_EQ(user.text("Arrêt initial du"), "16/02/2026");
+}
+
+} // namespace
+} // namespace ravo::test
