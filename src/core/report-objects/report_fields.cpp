@@ -3,11 +3,9 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
-#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/amount_in_words.h"
 #include "core/datamodel/helpers/roundings.h"
 #include "core/datamodel/records/F_CST.h"
-#include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/selection/criteria.h"
 #include "core/printing/output/print_output.h"
 #include "core/report-objects/counted_payslips.h"
