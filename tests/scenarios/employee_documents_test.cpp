@@ -98,6 +98,7 @@ TEST_F(EmployeeDocuments, ACertificateAgreesWithThePayslipAndKeepsWhatTheUserCor
 
     start("GUÉRIN", "Certificat de travail");
     user.click("Imprimer");
+    user.click("Oui"); // nothing says that he leaves
     EXPECT_THAT(pdf.text(), Holds("01/02/2016 31/03/2021 Dessinateur"));
 }
 

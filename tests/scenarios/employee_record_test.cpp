@@ -23,6 +23,7 @@
 
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_RIB.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/lookups.h"
@@ -347,6 +348,31 @@ TEST_F(EmployeeRecord, AModelChosenLastFillsOnlyWhatWasNotTyped)
     start();
     user.fill("Bulletin modèle", "1");
     EXPECT_EQ(user.text("Horaire mensuel"), "HORAISOC");
+}
+
+// Left on the model of the others, he would lack the contributions of his new category.
+TEST_F(EmployeeRecord, APromotionGivesHisStatusesAndOffersTheModelOfHisCategory)
+{
+    open(PageSalarie::Poste, "0006");
+    user.fill("Catégorie", "10");
+    EXPECT_THAT(user.boxText(), Says("Cadre"));
+    user.click("Oui");
+    EXPECT_EQ(user.text("Statut professionnel"), "13");
+    user.fill("Catégorie", "40"); // a typing error
+    user.click("Oui");
+    EXPECT_EQ(user.text("Statut professionnel"),
+              OnFile("0006").fiche->FP_InfosDADSU_.StatutProf.text());
+    user.fill("Catégorie", "10");
+    user.click("Oui");
+    page(PageSalarie::Salaire);
+    EXPECT_EQ(user.text("Bulletin modèle"), "2");
+    user.choose("Exercice du travail", "02 - Temps partiel");
+    save();
+    user.click("Valider");
+    const OnFile promu("0006");
+    EXPECT_EQ(promu.fiche->FP_Salaire_.BulletinModele, 2);
+    EXPECT_EQ(promu.fiche->FP_CategorielConvention, TypeCategorie::AutreCadre);
+    EXPECT_EQ(promu.fiche->FP_DAS_.Cipdz, 2);
 }
 
 TEST_F(EmployeeRecord, ImpossibleValuesAreRefusedWhenNewlyTyped)

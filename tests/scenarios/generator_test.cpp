@@ -1,5 +1,6 @@
 // A selection and a list, made and printed through the menus.
 #include "core/database/company/bases.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -9,6 +10,7 @@
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
 
+#include <QLabel>
 #include <QTreeWidget>
 
 namespace ravo::test {
@@ -86,6 +88,30 @@ TEST_F(ReportGenerator, AListIsPrintedForTheEmployeesOfASelection)
     user.click("Imprimer");
     EXPECT_THAT(pdf.text(), Holds("AUBRY"));
     EXPECT_THAT(pdf.text(), testing::Not(Holds("BENALI")));
+}
+
+// Their pay is missing from every total: the screen says so before, and the page after.
+TEST_F(ReportGenerator, WhoeverIsStillToBeCalculatedIsNamed)
+{
+    const auto salaries = openFile<F_SAL>();
+    for (F_SAL& salarie : records(salaries, 1)) {
+        salarie.SA_Etat_Paie =
+            salarie.SA_Matricule == "0003" ? EtatPaie::ACalculer : EtatPaie::Calcule;
+        ASSERT_TRUE(written(SMODIFIER(salaries)));
+    }
+    user.command("Imprimer une liste");
+    user.selectRow("Brut et net");
+    user.command("Choisir");
+    EXPECT_TRUE(std::ranges::any_of(user.screen().findChildren<QLabel*>(), [](const QLabel* label) {
+        return label->isVisible() && label->text() == "Non calculés : 0003 CHARPENTIER";
+    }));
+    const PrintedPdf pdf;
+    user.click("Imprimer");
+    EXPECT_THAT(pdf.text(), Holds("Non calculés : 0003 CHARPENTIER"));
+    user.press(Qt::Key_Escape);
+    user.command("Statistiques");
+    user.click("Imprimer");
+    EXPECT_THAT(pdf.text(), Holds("Non calculés : 0003 CHARPENTIER"));
 }
 
 // The sample list, with the sample selection that totals it.

@@ -3,11 +3,9 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
-#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/amount_in_words.h"
 #include "core/datamodel/helpers/roundings.h"
 #include "core/datamodel/records/F_CST.h"
-#include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/selection/criteria.h"
 #include "core/printing/output/print_output.h"
 #include "core/report-objects/counted_payslips.h"
@@ -43,45 +41,19 @@ enum ChampNiveau { Nom = 10, CodeOuDebut = 11, SiBornes = 12, BorneFin = 13 };
 enum ChampSens { Debit = 51, Credit = 52 };
 enum Label { Salaries = 105, Total = 109, Societe = 119 };
 
-// Of the selection, whose payslip of the month is in no total because it is still to calculate.
-QString notCalculated(TObjetEditionGA& edition)
-{
-    ContexteTraitement& traitement = edition.traitement;
-    const auto isChosen = [&](const F_SAL& salarie) {
-        if (traitement.unique)
-            return salarie.SA_No_Salarie == edition.salarie->SA_No_Salarie;
-        return !edition.selectionManuelle || traitement.tri.marques().contains(salarie.NoEnreg);
-    };
-    constexpr int named = 2;
-    const NiveauxVisibles visible(traitement.tri.fonction);
-    QStringList names;
-    int count = 0;
-    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
-        if (DonneEtatPaieAffiche(salarie) != EtatPaie::ACalculer ||
-            !visible.contient(salarie.SA_Confidentialite) ||
-            !TRIS_SalarieDansCriteres(salarie, traitement.criteres()) || !isChosen(salarie))
-            continue;
-        if (++count <= named)
-            names << salarie.SA_Matricule.text().trimmed() + ' ' + salarie.SA_Nom;
-    }
-    if (count == 0)
-        return {};
-    const QString others = count > named ? programText(u"PRV004").arg(count - named) : QString();
-    return programText(u"PRV003").arg(names.join(", ") + others);
-}
-
 // What a report of the open month lacks, and why.
 QString missingPay(TObjetEditionGA& edition)
 {
     const bool ofPay =
         edition.selectionParPeriode || edition.genre == GenreEdition::EcrituresDetaillees;
-    if (!ofPay || !parametresPaie().PP_Mois_Ouvert ||
-        !EstDansMoisDePaie(edition.debut, edition.fin))
+    if (!ofPay || !EstDansMoisDePaie(edition.debut, edition.fin) ||
+        !parametresPaie().PP_Mois_Ouvert)
         return {};
     if (askRapport(edition.periode()).sansBulletinEnCours)
         return programText(u"PRV005").arg(
             FormateDate(SocieteCourante->DonnePAI().DonneMoisDePaie().fin));
-    return notCalculated(edition);
+    return nonCalcules(edition.traitement, edition.salarie->SA_No_Salarie,
+                       edition.selectionManuelle);
 }
 
 // A zero is left blank on a page, and written in a data file.

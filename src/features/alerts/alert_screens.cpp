@@ -111,7 +111,6 @@ public:
             return call.stay();
         });
         // The alerts that nobody has dealt with yet follow the new definition.
-        whileSaving([this] { return oublieAlertesOuvertes(fichier->IdAlerte); });
         afterClosing([](CommandCall& call) {
             if (call.outcome == Outcome::Done && !generateAlertes())
                 MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);

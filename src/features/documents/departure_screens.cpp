@@ -387,6 +387,13 @@ public:
 private:
     int masque() const override { return 12; }
     bool seConserve() const override { return false; }
+    // It says that he leaves.
+    bool check() override
+    {
+        constexpr int questionSansDepart = 6220;
+        return dossier_.fiche().FP_Societe_.DateDepart != 0 ||
+               MAIN_AfficheMessage(Boite::Question, questionSansDepart) == Reponse::Oui;
+    }
     void prepareMasque() override
     {
         keepLignes(document_.image.periodes, held_,

@@ -2,6 +2,7 @@
 
 #include "core/database/read_guard.h"
 #include "core/database/transaction.h"
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/platform/switches.h"
 #include "core/printing/output/printers.h"
@@ -21,6 +22,8 @@ enum Choix { Continuer = 200, Recalculer = 202, Nouveau = 203, Enregistrer = 210
 constexpr int questionConserver = 73;
 constexpr int questionFermer = 6210;
 constexpr int messageDateManquante = 6211;
+constexpr int messageSansSignataire = 6221;
+constexpr int messageSansResponsable = 6222;
 
 // The masks are the letters of these tables, by the number of the print.
 constexpr int tableDesMasques = 28;
@@ -61,6 +64,7 @@ EcranDocument::EcranDocument(const F_SAL& salarie) : dossier_(salarie)
     bindRecord(const_cast<F_ETA&>(dossier_.etablissement()));
     bind("avertissement", avertissement_);
     bind("numero", numero_);
+    bind("signataire", signataire_);
     visibleIf(Avertissement, [this] { return !avertissement_.isEmpty(); });
     edition_.onLevel(
         0, [this](DemandeFiche demande) { return documentSuivant(demande); },
@@ -165,7 +169,7 @@ ScreenAnswer EcranDocument::print()
 
 Check EcranDocument::prepareImpression(CommandCall& call)
 {
-    if (!check())
+    if (!isSigned() || !check())
         return call.stay();
     if (!enFichier())
         document().compacte();
@@ -178,6 +182,14 @@ Check EcranDocument::prepareImpression(CommandCall& call)
     return Check::GoOn;
 }
 
+bool EcranDocument::isSigned()
+{
+    if (!signe_ || !signe_().front().isEmpty())
+        return true;
+    MAIN_AfficheMessage(Boite::Information, messageSansSignataire);
+    return false;
+}
+
 QString EcranDocument::numeroDAssure() const
 {
     const auto& secu = dossier_.fiche().FP_Secu_;
@@ -187,6 +199,11 @@ QString EcranDocument::numeroDAssure() const
 void EcranDocument::prepare()
 {
     numero_ = numeroDAssure();
+    if (signe_) {
+        QStringList named = signe_();
+        named.removeAll({});
+        signataire_ = named.join(", ");
+    }
     prepareMasque();
 }
 
@@ -214,6 +231,11 @@ void EcranDocument::printSerie(std::vector<int> salaries)
     serie_ = std::move(salaries);
     if (serie_.empty())
         return;
+    // Those that are not kept are signed by the company's person in charge.
+    if (!seConserve() && parametresSociete().PS_NomResponsable.isBlank()) {
+        MAIN_AfficheMessage(Boite::Information, messageSansResponsable);
+        return;
+    }
     setMasque();
     edition_.execute();
 }

@@ -77,6 +77,8 @@ protected:
     bool nouveau_ = false; // it does not come from the one that was kept
 
 private:
+    // Whether the document names whoever signs it; otherwise the user is asked for him.
+    bool isSigned();
     void declareCommands();
     ScreenAnswer print();
     int documentSuivant(DemandeFiche demande);
@@ -86,6 +88,8 @@ private:
 
     QString avertissement_;
     QString numero_;
+    std::function<QStringList()> signe_; // by whom: his names, then his title
+    QString signataire_;
     bool aConserver_ = false; // worked out, and not kept yet
     std::vector<int> serie_;  // employees; none: the document on the screen
     std::size_t rang_ = 0;
@@ -121,6 +125,11 @@ QString identiteComplete(const F_RENSSAL& fiche);
 template <typename Zones>
 void EcranDocument::declareSignataire(Zones& zones, ShortString<10>& contact)
 {
+    signe_ = [&zones] {
+        return QStringList{
+            (zones.NomSoussigne.text() + ' ' + zones.PrenomSoussigne.text()).simplified(),
+            zones.QualiteSoussigne.text().trimmed()};
+    };
     enabledIf(Signataire, [&contact] { return contact.isEmpty(); });
     onValidate(contact, [&zones](FieldCall& call) {
         const Answer answer = controlCode(call, NatureCode::Contact);

@@ -20,6 +20,7 @@ namespace {
 constexpr int ecranCourriers = 6201;
 constexpr int messageEchec = 6214;
 constexpr int messageSansProgramme = 6215;
+constexpr int questionParti = 6219;
 
 class EcranCourriers : public ContexteStandard {
 public:
@@ -81,6 +82,11 @@ private:
 
 bool PublipostageSalarie(const F_SAL& salarie, const QString& modele)
 {
+    if (const F_RENSSAL& fiche = DossierSalarie(salarie).fiche();
+        estParti(fiche) &&
+        MAIN_AfficheMessage(Boite::Question, questionParti,
+                            FormateDate(fiche.FP_Societe_.DateDepart)) != Reponse::Oui)
+        return false;
     const QString title = QFileInfo(modele).completeBaseName();
     const QString document = nomDeCourrier(title + " - " + nomComplet(salarie));
     TQNOLEWord letter;

@@ -14,6 +14,7 @@
 #include "core/runtime/texts.h"
 #include "features/documents/record_values.h"
 #include "toolkit/launcher/launcher.h"
+#include "toolkit/windows/command_states.h"
 
 namespace ravo {
 namespace {
@@ -22,6 +23,7 @@ using namespace ImpressionSalarie;
 
 constexpr int ecranFiches = 187;
 constexpr int droitFiches = 11704;
+constexpr int choisirSelectionGA = 235;
 
 constexpr int tableDesSections = 6211;
 constexpr int nombreDeSections = int(SectionDeFiche::Nombre);
@@ -101,6 +103,13 @@ private:
     bool isSheet() const { return genre_ == Fiches || genre_ == FichierFiches; }
     bool isWindow() const { return genre_ == Entrees || genre_ == Sorties; }
     void declareOptions();
+    // Only a sheet may be about one employee: a list is of all who are selected.
+    void followGenre()
+    {
+        traitement.unique = seul_ && isSheet();
+        if (traitement.unique)
+            *salarie = *seul_;
+    }
     void tickSections(bool ticked);
     Check prepare(CommandCall& call);
     LectureFiche lectureDuRegistre();
@@ -114,6 +123,7 @@ private:
     void loadEmployee();
 
     Byte genre_;
+    std::optional<F_SAL> seul_; // whom the screen was opened on
     BitSet<4> sections_;
     int etape_ = 0;
     bool siIncomplet_ = false; // only who lacks something for the annual declaration
@@ -138,10 +148,9 @@ EditionFiches::EditionFiches(int genre, const F_SAL* salarieUnique) : genre_(Byt
     const Periode year = SocieteCourante->DonnePAI().DonneDatesPeriode();
     fenetreDebut_ = year.debut;
     fenetreFin_ = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
-    if (salarieUnique) {
-        *salarie = *salarieUnique;
-        traitement.unique = true;
-    }
+    if (salarieUnique)
+        seul_ = *salarieUnique;
+    followGenre();
     bindRecord(dossier_.fiche());
     bindRecord(const_cast<F_ETA&>(dossier_.etablissement()));
     for (const char* word : printedWords)
@@ -170,10 +179,16 @@ void EditionFiches::declareOptions()
     bind("date", date_);
     bind("fenetreDebut", fenetreDebut_);
     bind("fenetreFin", fenetreFin_);
-    onValidate(genre_, [this](FieldCall& call) {
-        if (call.changed())
+    onField(genre_, [this](FieldCall& call) {
+        if (call.validating() && call.changed())
             selectionModifiee();
-        return Answer::YesRedisplay;
+        if (!call.validating()) {
+            followGenre();
+            for (const int commande : {Commande::ChoisirCriteres, Commande::ChoisirSalaries,
+                                       Commande::RevoirSalaries, choisirSelectionGA})
+                MENU_RetireCommande(traitement.unique, commande);
+        }
+        return call.validating() ? Answer::YesRedisplay : Answer::Yes;
     });
     onValidate(aLaDate_, [this](FieldCall& call) {
         if (call.changed() && call.value.integer() == 0)

@@ -56,9 +56,9 @@ public:
         };
         texte().adopteMarque = [this](const MarqueChamp& mark) -> std::optional<MarqueChamp> {
             const std::optional<int> copy = copyChamp(mark.numero, mark.source);
-            if (copy)
+            if (copy && (listeDuChamp(champs.at(*copy)).isEmpty() || !hasList()))
                 return marque(*copy);
-            bip_erreur(); // a field of another program, which the text then loses
+            bip_erreur(); // another program's, or a second list: the text then loses it
             return std::nullopt;
         };
     }
@@ -94,6 +94,16 @@ private:
         breakLine();
         texte().insertMarque(marque(numero));
         breakLine();
+    }
+
+    bool hasList() const override
+    {
+        bool has = false;
+        visiteMarques(champ().lettre(), [&](QTextCursor&, const MarqueChamp& mark) {
+            const auto field = champs.find(mark.numero);
+            has |= field != champs.end() && !listeDuChamp(field->second).isEmpty();
+        });
+        return has;
     }
 
     std::vector<int> champsChoisis() const override

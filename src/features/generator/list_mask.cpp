@@ -196,7 +196,7 @@ QString GA_SourceDuMasque(const ListeGA& liste, const QString& titre, const Cadr
     lines << "columns 70 *"
           << "heading"
           << "  row nosheet pad=0 top height=6 | [bold] {periode text 40} | [right muted] {niveaux "
-             "text 200}"
+             "text 200}{manquants text 200}"
           << cadre.sectionEntete() + grid.columns << "heading" << blankLines(liste.lignesAvant)
           << (liste.sansTitres ? QString() : "  row head" + grid.size + grid.titles)
           << CadreGA::section("summary", cadre.fin) + CadreGA::section("footer", cadre.pied) +

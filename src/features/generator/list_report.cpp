@@ -1,7 +1,11 @@
 #include "features/generator/list_report.h"
 
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_CST.h"
+#include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/letters/employee_entities.h"
+#include "core/report-objects/counted_payslips.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
@@ -106,6 +110,15 @@ void TObjetEditionGASimple::EnregistreGestionnaires()
 {
     TObjetEditionPaiements::EnregistreGestionnaires();
     bind("seulementPayes", seulementPayes);
+    bind("avecPartis", avecPartis);
+    bindComputed("nonCalcules", [this] { return missingPay(); });
+    visibleIf(champNonCalcules, [this] { return !missingPay().isEmpty(); });
+    // The levels say it of a list whose lines are the payslips'.
+    bindComputed("manquants", [this] {
+        if (!manquants_)
+            manquants_ = selectionParPeriode ? QString() : missingPay();
+        return *manquants_;
+    });
     bindComputed("entete", [this] { return entete(); });
     bindComputed("groupe", [this] { return libelleDuGroupe(groupe_); });
     onField(debutDePageGA, [this](FieldCall&) {
@@ -135,7 +148,13 @@ void TObjetEditionGASimple::EnregistreGestionnaires()
 
 bool TObjetEditionGASimple::ValideEvenement(const F_SAL& candidat, bool force)
 {
+    const auto hasLeft = [&] {
+        const auto personnel = apart_.add<F_RENSSAL>();
+        PrepareCleFichePersonnel(*personnel, candidat.SA_No_Salarie);
+        return found(SCHERCHER(personnel, 1)) && estParti(personnel);
+    };
     return TObjetEditionPaiements::ValideEvenement(candidat, force) &&
+           (avecPartis || force || !hasLeft()) &&
            (!seulementPayes || !paies_.bulletins(candidat, {.periode = periode()}).empty());
 }
 
@@ -156,11 +175,47 @@ Lancement TObjetEditionGASimple::LanceImpression()
     return Lancement::Arret;
 }
 
+// Whatever its lines are about, by the periods of its columns.
+bool TObjetEditionGASimple::showsOpenMonth() const
+{
+    const auto readsIt = [this](const ColonneGA& colonne) {
+        const OptionsGA& options = colonne.options;
+        Periode jours = periode();
+        if (!colonne.champ) {
+            if (!colonne.calcul.text().contains(u'&')) // the constants that it names
+                return false;
+        } else if (colonne.champ->CR_Groupe == GroupeGA::CoutsDeFormation ||
+                   !hasPeriode(*colonne.champ)) {
+            return false;
+        } else if (const auto constante = colonne.champ->CR_Groupe == GroupeGA::Constantes
+                                              ? readConstante(options.code())
+                                              : std::nullopt;
+                   constante && !readsPayslip(*constante)) {
+            return false; // such as an age
+        } else if (options.periode == OptionsGA::Dates) {
+            jours = {options.debut, options.fin};
+        } else if (options.periode != OptionsGA::Aucune) {
+            jours = bornesDePeriode({options.periode, options.numeroPeriode, options.anneesAvant},
+                                    parametresPaie().PP_DebutAnnee);
+        }
+        return EstDansMoisDePaie(jours.debut, jours.fin);
+    };
+    return selectionParPeriode || (liste_ && std::ranges::any_of(liste_->colonnes, readsIt)) ||
+           std::ranges::any_of(champsDuCadre_, readsIt);
+}
+
+QString TObjetEditionGASimple::missingPay()
+{
+    return showsOpenMonth() ? nonCalcules(traitement, salarie->SA_No_Salarie, selectionManuelle)
+                            : QString();
+}
+
 void TObjetEditionGASimple::PrepareSelection()
 {
     TObjetEditionPaiements::PrepareSelection();
     totalisees_.clear();
     cumuls_.clear();
+    manquants_.reset();
     for (const F_CST& constante : records(apart_.add<F_CST>(), 1)) {
         if (constante.CT_TypeCst == ConstanteCumul && constante.CT_NoOrdre == 0)
             cumuls_[constante.CT_Code.text().trimmed()] = constante.CT_Operande1;

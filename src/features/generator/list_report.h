@@ -49,6 +49,7 @@ struct LigneDeTableau {
 class TObjetEditionGASimple : public TObjetEditionPaiements {
 public:
     bool seulementPayes = false; // it leaves out whoever has no payslip of the period
+    bool avecPartis = true;      // and without this one, whoever has left
 
     ValueRef resolve(const DescripteurChamp& champ) override;
     bool ValideEvenement(const F_SAL& candidat, bool force) override;
@@ -85,11 +86,14 @@ protected:
     virtual QString libelleDuGroupe(int /*groupe*/) { return {}; }
     // The columns of one of the current employee's lines, as texts.
     std::vector<QString> textesDeLaLigne(std::size_t rang = 0);
+    // Whom its amounts of the open month lack; empty when it has none.
+    QString missingPay();
     // What prints around, whose fields it keeps.
     CadreGA documentsAutour();
 
     QString nom_;
-    QString manque_; // a document that it prints, and that is gone
+    std::optional<QString> manquants_; // of one run
+    QString manque_;                   // a document that it prints, and that is gone
     std::optional<FETATS> etat_;
     std::optional<ListeGA> liste_;
     GeneratorFields champs_;
@@ -97,6 +101,8 @@ protected:
 
 private:
     using Valeur = ValeurImprimeeGA;
+
+    bool showsOpenMonth() const;
 
     // `citables` are the columns that a calculation may name.
     Valeur valeurDe(const ColonneGA& colonne, std::span<const ColonneGA> citables);

@@ -34,7 +34,7 @@ void TObjetEditionPublipostage::CreeEnvironnement()
     TObjetEditionGASimple::CreeEnvironnement();
     ecranDeSuivi = ecranProgression;
     avecImpression = avecTotaux = false;
-    selectionParPeriode = false;
+    selectionParPeriode = avecPartis = false;
 }
 
 void TObjetEditionPublipostage::EnregistreGestionnaires()

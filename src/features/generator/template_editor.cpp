@@ -21,6 +21,7 @@ constexpr int calculatriceDuProgramme = 26;
 constexpr int messageSansTitre = 7611;
 constexpr int messageEcriture = 7603;
 constexpr int messageTropDeChamps = 7620;
+constexpr int messageUneSeuleListe = 7656;
 
 struct SaisieProprietes : ContexteEcran {
     FETATS fiche;
@@ -87,6 +88,10 @@ void EditeurDeModele::addChamp(const F_CRT* champ)
 {
     if (std::ssize(champs) >= ListeGA::colonnesMaximum) {
         MAIN_AfficheMessage(Boite::Information, messageTropDeChamps);
+        return;
+    }
+    if (champ && champ == entreeDictionnaire(GroupeGA::Textes, GroupeGA::liste) && hasList()) {
+        MAIN_AfficheMessage(Boite::Information, messageUneSeuleListe);
         return;
     }
     ColonneGA column = colonneSur(champ);

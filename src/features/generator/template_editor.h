@@ -31,6 +31,8 @@ protected:
     virtual void noteEnregistrement() = 0;
     // Puts it where the user is.
     virtual void insert(int numero) = 0;
+    // A page has room for one.
+    virtual bool hasList() const { return false; }
     virtual std::vector<int> champsChoisis() const = 0;
     // Fields were changed, and have new numbers: former number, then the new one.
     virtual void replace(const std::map<int, int>& nouveaux) = 0;

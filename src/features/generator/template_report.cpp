@@ -2,6 +2,7 @@
 
 #include "core/platform/paths.h"
 #include "core/printing/compiler/mask_compiler.h"
+#include "core/report-objects/counted_payslips.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/program.h"
 #include "features/generator/documents.h"
@@ -24,7 +25,8 @@ std::optional<ImpressionModele> printOf(const FETATS& etat, double autour = 0)
 }
 
 // A form is drawn from the edge of the sheet.
-QString maskOf(const FETATS& etat, const ImpressionModele& print, const CadreGA& cadre = {})
+QString maskOf(const FETATS& etat, const ImpressionModele& print, const CadreGA& cadre = {},
+               bool incomplete = false)
 {
     const std::optional<ListeGA> liste =
         print.liste.isEmpty() ? std::nullopt : GAEDITE_ChargeListe(print.liste);
@@ -32,6 +34,8 @@ QString maskOf(const FETATS& etat, const ImpressionModele& print, const CadreGA&
                .arg(print.paysage ? "landscape\n" : "",
                     etat.ET_Genre == GenreDocumentGA::Lettre ? "20 20 20 20" : "0 0 0 0") +
            cadre.sectionEntete() + CadreGA::section("footer", cadre.pied) + "block 2\n" +
+           (incomplete ? "  text 70 0 100 4 right size=7 color=#B3261E | {nonCalcule text 120}\n"
+                       : "") +
            (print.enMorceaux ? "level 1\n" + (liste ? GA_TableauDuMasque(*liste) : QString()) +
                                    print.masque + "end\n"
                              : print.masque);
@@ -56,6 +60,9 @@ void TObjetEditionGAModele::CreeEnvironnement()
     TObjetEditionGASimple::CreeEnvironnement();
     avecTotaux = avecTotalGeneral = false;
     pageParGroupe = true;
+    // A letter says that he belongs to the company.
+    bindComputed("nonCalcule", [this] { return nonCalcule(*salarie); });
+    avecPartis = !etat_ || etat_->ET_Genre != GenreDocumentGA::Lettre;
 }
 
 std::optional<ListeGA> TObjetEditionGAModele::loadListe(const FETATS& etat)
@@ -84,7 +91,7 @@ QString TObjetEditionGAModele::buildMasque()
         const NiveauEdition pieces = tableauDeLettre_.emplace(*print).niveau();
         onLevel(1, pieces.lectureFiche, pieces.choixBlocs);
     }
-    return install(maskOf(*etat_, *print, cadre));
+    return install(maskOf(*etat_, *print, cadre, !missingPay().isEmpty()));
 }
 
 void TObjetEditionGAModele::ApresLigne(Colonne& colonne)

@@ -172,6 +172,7 @@ void TObjetPaiements::EnregistreGestionnaires()
     bind("ibanSalarie", iban_);
     bind("bicSalarie", paiement_.compte.rib.Bic);
     bind("banqueEmetteur", emetteur_.banque);
+    bind("tireSur", tireSur_);
     bind("guichetEmetteur", emetteur_.guichet);
     bind("titulaireEmetteur", emetteur_.titulaire);
     bind("ibanEmetteur", ibanEmetteur_);
@@ -401,6 +402,8 @@ void TObjetPaiements::showEmetteur(const CompteEmetteur& emetteur)
     const auto compte = readCompte(apart, emetteur);
     emetteur_ = compte ? compteDe(apart, *compte) : CompteBancaire{};
     ibanEmetteur_ = emetteur_.iban;
+    tireSur_ = emetteur_.banque.trimmed().isEmpty() ? QString()
+                                                    : programText(u"PAITIR").arg(emetteur_.banque);
     readEtablissement(emetteur.etablissement);
 }
 

@@ -68,6 +68,7 @@ private:
     QString titreCompte_;
     QString iban_;
     QString ibanEmetteur_;
+    QString tireSur_;
     QString modeEnLettres_;
     QString autreMode_;
 };

@@ -89,6 +89,7 @@ public:
             return ScreenAnswer::Redisplay;
         });
         FIN_STD_DeclareCommande(CompetencesDemandees, [this] {
+            dates_.insert(entretien_.ECC_DateEntretien);
             annexes_ |= CompDe_L_ListeCompetences(entretien_, salarie_, readOnly());
             return ScreenAnswer::Redisplay;
         });
@@ -111,6 +112,7 @@ private:
     {
         entretien_ = lu_ = entretien;
         annexes_ = false;
+        dates_.clear();
         responsable_ = nomDuSalarie(entretien_.ECC_MatriculeManager).value_or("");
         libellePoste_ = libelleCode(NatureCode::Poste, entretien_.ECC_Poste);
     }
@@ -124,7 +126,7 @@ private:
             MAIN_AfficheMessage(Boite::Information, messageSansDate);
             return false;
         }
-        if (!validateEntretien(entretien_))
+        if (!validateEntretien(entretien_, dates_))
             return refuseEcriture();
         read(entretien_);
         return true;
@@ -163,7 +165,8 @@ private:
     const QString salarie_;
     F_ENTREVAL entretien_;
     F_ENTREVAL lu_;
-    bool annexes_ = false; // its documents or its requests have changed
+    std::set<DayNumber> dates_; // of the skills asked for meanwhile
+    bool annexes_ = false;      // its documents or its requests have changed
     QString responsable_;
     QString libellePoste_;
 };

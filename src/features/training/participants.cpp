@@ -48,7 +48,8 @@ enum Message {
     AucuneDate = 437,
     DateIncomplete = 7202,
     SansCadre = 7203,
-    InscriptionRefusee = 7205
+    InscriptionRefusee = 7205,
+    AbsentDurantLaSession = 7208
 };
 
 // --- Who may enrol
@@ -57,6 +58,23 @@ bool refuse(int message, const QString& detail = {})
 {
     MAIN_AfficheMessage(Boite::Information, message, detail);
     return false;
+}
+
+// "Congés payés, du 01/06/2026 au 14/06/2026": what keeps him away on the days of the session.
+QString absenceDurant(const F_FORMATION& session, const F_SAL& salarie)
+{
+    TBaseF files;
+    const auto natures = files.add<F_GHR>();
+    for (const F_GHRSAL& evenement :
+         evenementsDeLaPeriode(files.add<F_GHRSAL>(), salarie.SA_No_Salarie,
+                               {session.FO_DateDebut, session.FO_DateFin})) {
+        PrepareCleNatureEvenement(*natures, evenement.NE_CodeNature);
+        if (found(SCHERCHER(natures, 1)) && natures->NE_TypeNombre == TypeNature::Absences)
+            return programText(u"FORABS").arg(natures->NE_Intitule.text().trimmed(),
+                                              FormateDate(evenement.EV_PeriodeDebut),
+                                              FormateDate(evenement.EV_PeriodeFin));
+    }
+    return {};
 }
 
 } // namespace
@@ -82,6 +100,10 @@ bool canTakePart(const F_FORMATION& session, const F_SAL& salarie)
         if (absent && MAIN_AfficheMessage(Boite::Confirmation, Absent, nom) != Reponse::Oui)
             return false;
     }
+    if (const QString absence = absenceDurant(session, salarie);
+        !absence.isEmpty() && MAIN_AfficheMessage(Boite::Question, AbsentDurantLaSession,
+                                                  nom + ", " + absence) != Reponse::Oui)
+        return false;
     const int maximum = stageDe(session.ST_Stage).ST_NbreParticipantsMax;
     if (maximum == 0 || std::ssize(inscrits) < maximum)
         return true;

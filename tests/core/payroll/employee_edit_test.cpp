@@ -8,6 +8,8 @@
 #include "core/datamodel/records/F_HST_CONTRAT.h"
 #include "core/datamodel/records/F_HST_ETABLISSEMENT.h"
 #include "core/datamodel/records/F_HST_INFOSSOCIETE.h"
+#include "core/datamodel/records/F_HST_MEDECINE.h"
+#include "core/datamodel/records/F_HST_POSTE.h"
 #include "core/datamodel/records/F_HST_SALAIRE.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
@@ -376,6 +378,24 @@ TEST_F(EmployeeEdit, WhatOthersChangedMeanwhileStaysAndIsNoChangeOfTheUsers)
     EXPECT_EQ(saisie.fiche.FP_EMail, "roux@example.org");
     EXPECT_EQ(saisie.valeurs.salaire.SalaireBase.value(), 2700);
     EXPECT_EQ(saisie.valeurs.salaire.HoraireBase.value(), 140);
+}
+
+TEST_F(EmployeeEdit, AnotherPostAndAnotherMedicalVisitKeepTheFormerOnes)
+{
+    startHire("0001");
+    saisie.fiche.PCC_Poste = "ATELIER";
+    saisie.fiche.FP_Medecine_.DateVisite = january(5);
+    ASSERT_TRUE(write());
+    startChange("0001");
+    saisie.fiche.PCC_Poste = "BUREAU";
+    saisie.fiche.FP_Medecine_.DateVisite = january(20);
+    ASSERT_FALSE(saisie.prepare());
+    saisie.situation()->ask();
+    ASSERT_TRUE(saisie.write());
+    ASSERT_EQ(all<F_HST_POSTE>().size(), 1u);
+    EXPECT_EQ(all<F_HST_POSTE>()[0].PCC_Poste, "ATELIER");
+    ASSERT_EQ(all<F_HST_MEDECINE>().size(), 1u);
+    EXPECT_EQ(all<F_HST_MEDECINE>()[0].AM_Medecine_.DateVisite, january(5));
 }
 
 } // namespace

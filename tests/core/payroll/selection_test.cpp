@@ -329,6 +329,36 @@ TEST_F(GeneratorSelection, RangesOfOneFieldAreAlternativesAndFieldsAllCount)
     EXPECT_EQ(walk(), "MARTIN Émery D'ARC FAURE ABEL BLANC");
 }
 
+// Of two constants the ranges are no alternatives: a raise would go to whoever has either.
+TEST_F(GeneratorSelection, RangesOfTwoConstantsAllCount)
+{
+    for (const auto& [code, cumul] : {std::pair("BRUT", 8), {"NET", 3}}) {
+        create<F_CST>([code = code, cumul = cumul](F_CST& constante) {
+            constante.CT_Code = code;
+            constante.CT_TypeCst = 6;
+            constante.CT_Operande1 = cumul;
+        });
+    }
+    const auto pay = [this](const char* matricule, double gross, double net) {
+        change(matricule, [&](F_RENSSAL& fiche) {
+            fiche.FP_Salaire_.EtaPaie = EtatPaie::Calcule;
+            CSAL_X_Free_Cum_sal(Get_PCumulSalarie(files()), 8)->VB_.ValeurCum_.Intermediaire =
+                gross;
+            CSAL_X_Free_Cum_sal(Get_PCumulSalarie(files()), 3)->VB_.ValeurCum_.Intermediaire = net;
+        });
+    };
+    pay("   4", 3000, 0);
+    pay("   5", 3000, 2400);
+    const auto requireConstant = [this](const char* code, double minimum, double maximum) {
+        require({5, 12, 254, TypeValeurGA::Double, 8}, minimum, maximum).setCode(code);
+    };
+    requireConstant("BRUT", 2500, 3500);
+    EXPECT_EQ(selected(), "FAURE ABEL");
+    requireConstant("NET", 1, 5000);
+    requireConstant("NET", 6000, 7000);
+    EXPECT_EQ(selected(), "ABEL");
+}
+
 TEST_F(GeneratorSelection, ReachesSubRecordsAndConstants)
 {
     for (const auto& [parent, rank] : {std::pair{"   2", 1}, {"   3", 1}, {"   3", 2}}) {

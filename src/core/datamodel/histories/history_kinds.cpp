@@ -330,8 +330,7 @@ EnsembleHistoriques HST_DetecteChangements(const F_RENSSAL& ancienne, const F_RE
         changes[kind.type] = std::ranges::any_of(kind.fields, differs);
 
     if (ignoreSecondaires) {
-        for (const int type :
-             {Nationalite, SecuriteSociale, Medecine, AccidentTravail, Arrets, Poste})
+        for (const int type : {Nationalite, SecuriteSociale, Arrets})
             changes.reset(type);
     }
     if (cumuls && isSalaryEntered(nouvelle, *cumuls))

@@ -61,9 +61,9 @@ Day* HST_DonneDateDebut(const RecordFile& historique);
 void HST_CopieChamps(int type, const F_RENSSAL& fiche, const RecordFile& historique);
 void HST_CopieChamps(int type, const RecordFile& historique, F_RENSSAL& fiche);
 
-// The kinds whose fields differ. `ignoreSecondaires` leaves out nationality, social security,
-// health, accidents, stoppages and the post. With `cumuls`, a salary or hours value marked as
-// entered counts as a change of salary.
+// The kinds whose fields differ. `ignoreSecondaires` leaves out nationality, social security and
+// stoppages, which are corrected rather than changed. With `cumuls`, a salary or hours value marked
+// as entered counts as a change of salary.
 EnsembleHistoriques HST_DetecteChangements(const F_RENSSAL& ancienne, const F_RENSSAL& nouvelle,
                                            bool ignoreSecondaires = false,
                                            const Class_CumulSalarie* cumuls = nullptr);

@@ -4,6 +4,7 @@
 #include "core/datamodel/records/F_RENSSAL.h"
 
 #include <algorithm>
+#include <array>
 
 namespace ravo {
 
@@ -15,8 +16,8 @@ void setTypeDeCategorie(F_ORG& categorie, int type)
         Byte nature, ducs, formation, btp, btpRcp;
     };
     static constexpr Parametres parTypes[] = {
-        {3, "90", 3, 1, 0, 0, 0}, {3, "90", 3, 2, 2, 1, 1}, {0, "13", 1, 3, 4, 3, 2},
-        {0, "12", 0, 3, 4, 3, 2}, {3, "90", 3, 2, 2, 1, 1}, {3, "02", 3, 2, 2, 1, 1},
+        {3, "90", 3, 1, 0, 0, 0}, {3, "90", 3, 2, 2, 1, 1}, {0, "12", 0, 3, 4, 3, 2},
+        {0, "13", 1, 3, 4, 3, 2}, {3, "90", 3, 2, 2, 1, 1}, {3, "02", 3, 2, 2, 1, 1},
         {3, "01", 3, 1, 0, 0, 0},
     };
     const Parametres& parametres = parTypes[std::clamp<int>(type, 0, std::size(parTypes) - 1)];
@@ -40,6 +41,33 @@ void takeCategorie(F_RENSSAL& fiche, const F_ORG& categorie)
     fiche.FP_FORM_CategorieDeclaration = categorie.OR_FormationProfessionnelle;
     fiche.FP_InfosBTP_.CategorieProf = categorie.OR_BTP;
     fiche.FP_CodeTypeAffRetComp = categorie.OR_BTP_RCP;
+}
+
+F_ORG statutsDe(const F_RENSSAL& fiche)
+{
+    F_ORG statuts;
+    statuts.OR_CategorielConvention = fiche.FP_CategorielConvention;
+    statuts.OR_StatutCategoriel = fiche.FP_InfosDADSU_.StatutCategoriel;
+    statuts.OR_StatutProf = fiche.FP_InfosDADSU_.StatutProf;
+    statuts.OR_Nature = fiche.FP_DAS_.CategProfessionnelle;
+    statuts.OR_DUCS = fiche.FP_DUCS_CategorieEffectifs;
+    statuts.OR_FormationProfessionnelle = fiche.FP_FORM_CategorieDeclaration;
+    statuts.OR_BTP = fiche.FP_InfosBTP_.CategorieProf;
+    statuts.OR_BTP_RCP = fiche.FP_CodeTypeAffRetComp;
+    return statuts;
+}
+
+void changeExerciceDuTravail(F_RENSSAL& fiche, Byte exercice)
+{
+    // Full time, part time, intermittent, at home. A season says nothing of its hours.
+    constexpr std::array<Byte, 4> conditions{0, 2, 1, 3};
+    const auto conditionOf = [&](Byte code) {
+        return code < conditions.size() ? conditions[code] : conditions[0];
+    };
+    Byte& condition = fiche.FP_DAS_.Cipdz;
+    if (condition == conditionOf(fiche.FP_ModaliteDExerciceDuTravail))
+        condition = conditionOf(exercice);
+    fiche.FP_ModaliteDExerciceDuTravail = exercice;
 }
 
 } // namespace ravo

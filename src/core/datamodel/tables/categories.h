@@ -1,5 +1,8 @@
-// What the declarations say of a category of employees follows from its conventional type.
+// What the declarations say of a category of employees follows from its conventional type, and what
+// they say of an employee from his category and from his working time.
 #pragma once
+
+#include "core/runtime/stored_types.h"
 
 namespace ravo {
 
@@ -12,7 +15,13 @@ enum : int { Artisan, AgentPublic, CadreDirigeant, AutreCadre, Intermediaire, Em
 } // namespace TypeCategorie
 
 void setTypeDeCategorie(F_ORG& categorie, int type);
-// What a new employee is by his category.
+// What an employee is by his category.
 void takeCategorie(F_RENSSAL& fiche, const F_ORG& categorie);
+// The statuses that he has, as a category would give them.
+F_ORG statutsDe(const F_RENSSAL& fiche);
+
+// Two declarations name his working time in their own ways: the second follows the first, until it
+// is typed apart.
+void changeExerciceDuTravail(F_RENSSAL& fiche, Byte exercice);
 
 } // namespace ravo

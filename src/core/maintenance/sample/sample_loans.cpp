@@ -86,6 +86,7 @@ void writeAlert(PlanWriter& writer, const PlanEntry& entry)
                       alerte.AL_DateDebutCst = Operand::ofCode(clause.word(0));
                   }},
                  {"importance", into(alerte.AL_Importance)},
+                 {"apres", into(alerte.AL_Decalage)},
                  {"jours", into(alerte.AL_NbreJoursAff)}});
     writer.create(entry, alerte);
 }

@@ -1,5 +1,6 @@
 #include "core/payroll/alerts/alerts.h"
 
+#include "core/database/company/bases.h"
 #include "core/database/file_set.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/employee/employee_access.h"
@@ -8,6 +9,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/hidden_employees.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
 #include "core/runtime/program.h"
 #include "core/session/users.h"
 
@@ -20,8 +22,7 @@ constexpr int droitDesAlertes = 50600;
 
 bool concerne(const F_ALRT& definition, const F_SAL& salarie)
 {
-    return salarie.SA_Etat_Paie != EtatPaie::Parti &&
-           (definition.SA_Matricule.isEmpty() || definition.SA_Matricule == salarie.SA_Matricule) &&
+    return (definition.SA_Matricule.isEmpty() || definition.SA_Matricule == salarie.SA_Matricule) &&
            (definition.ET_Etablissement.isEmpty() ||
             definition.ET_Etablissement == salarie.ET_Etablissement);
 }
@@ -35,6 +36,31 @@ DayNumber dateDeLAlerte(const F_ALRT& definition, ContexteEvaluation& contexte)
     return date && *date != 0 ? addDays(*date, definition.AL_Decalage) : 0;
 }
 
+// Those of another date were made by a date that has moved since, or by another definition. What
+// somebody has dealt with stays.
+bool keepOnly(DayNumber date, const File<F_ALRTDETAIL>& alertes, int definition,
+              const ShortString<10>& matricule)
+{
+    PrepareCleDetailAlerte(*alertes, definition, matricule, 0);
+    return changeGroup(
+        alertes, 1,
+        [&](const F_ALRTDETAIL& a) {
+            return a.IdAlerte == definition && a.SA_Matricule == matricule;
+        },
+        [&](const F_ALRTDETAIL& a) {
+            return a.ALD_DateReelle == date || a.ALD_Etat >= AlerteFaite ||
+                   written(SDETRUIRE(alertes));
+        });
+}
+
+// A date that has come since the last run is told, however long ago that was.
+bool isDue(const F_ALRT& definition, DayNumber date, DayNumber aujourdHui)
+{
+    const DayNumber dernier = definition.AL_DateDernierTraitement;
+    return date != 0 && ((dernier != 0 && !isBefore(date, dernier)) ||
+                         daysBetween(date, aujourdHui) <= definition.AL_NbreJoursAff);
+}
+
 bool creeSiAbsente(const File<F_ALRTDETAIL>& alertes, const F_ALRT& definition,
                    const ShortString<10>& matricule, DayNumber date)
 {
@@ -44,17 +70,6 @@ bool creeSiAbsente(const File<F_ALRTDETAIL>& alertes, const F_ALRT& definition,
     PrepareCleDetailAlerte(*alertes, definition.IdAlerte, matricule, date);
     alertes->ALD_DateFinValidite = addDays(date, definition.AL_NbreJoursAff);
     return written(SCREER(alertes));
-}
-
-template <typename Predicate>
-bool deleteAlertes(int definition, Predicate wanted)
-{
-    FileOwner owner;
-    const auto alertes = owner.files().add<F_ALRTDETAIL>();
-    PrepareCleDetailAlerte(*alertes, definition, {}, 0);
-    return changeGroup(
-        alertes, 1, [=](const F_ALRTDETAIL& a) { return a.IdAlerte == definition; },
-        [&](const F_ALRTDETAIL& a) { return !wanted(a) || written(SDETRUIRE(alertes)); });
 }
 
 class Generation {
@@ -68,18 +83,25 @@ public:
         const DayNumber aujourdHui = DonneDateDuJour();
         Transaction transaction;
         for (const F_SAL& salarie : records(salaries_, 1)) {
-            if (!concerne(definition, salarie))
+            // What there was to do about a leaver may be still.
+            if (salarie.SA_Etat_Paie == EtatPaie::Parti)
                 continue;
-            if (definition->AL_TypeDAlerte == AlerteCalculee &&
-                !LIRE_SAL(owner_.files(), salarie.SA_No_Salarie, LireSal::Fiche | LireSal::Cumuls))
-                continue;
-            ContexteEvaluation contexte(owner_);
-            contexte.donnees->cache.clear();
-            contexte.dateDePaie = aujourdHui;
-            const DayNumber date = dateDeLAlerte(definition, contexte);
-            if (date != 0 &&
-                std::abs(daysBetween(aujourdHui, date)) <= definition->AL_NbreJoursAff &&
-                !creeSiAbsente(alertes_, definition, salarie.SA_Matricule, date))
+            DayNumber date = 0;
+            if (concerne(definition, salarie)) {
+                if (definition->AL_TypeDAlerte == AlerteCalculee &&
+                    !LIRE_SAL(owner_.files(), salarie.SA_No_Salarie,
+                              LireSal::Fiche | LireSal::Cumuls))
+                    continue;
+                ContexteEvaluation contexte(owner_);
+                contexte.donnees->cache.clear();
+                contexte.dateDePaie = aujourdHui;
+                date = dateDeLAlerte(definition, contexte);
+            }
+            if (date != 0 && isBefore(addDays(aujourdHui, definition->AL_NbreJoursAff), date))
+                date = 0; // it is early yet
+            if (!keepOnly(date, alertes_, definition->IdAlerte, salarie.SA_Matricule) ||
+                (isDue(definition, date, aujourdHui) &&
+                 !creeSiAbsente(alertes_, definition, salarie.SA_Matricule, date)))
                 return false;
         }
         definition->AL_DateDernierTraitement = aujourdHui;
@@ -116,13 +138,9 @@ bool generateAlertes()
 
 bool deleteAlertesDe(int definition)
 {
-    return deleteAlertes(definition, [](const F_ALRTDETAIL&) { return true; });
-}
-
-bool oublieAlertesOuvertes(int definition)
-{
-    return deleteAlertes(definition,
-                         [](const F_ALRTDETAIL& a) { return a.ALD_Etat < AlerteFaite; });
+    const auto alertes = openFile<F_ALRTDETAIL>();
+    PrepareCleDetailAlerte(*alertes, definition, {}, 0);
+    return deleteGroup(alertes, 1, [=](const F_ALRTDETAIL& a) { return a.IdAlerte == definition; });
 }
 
 std::vector<AlerteOuverte> alertesOuvertes(const ShortString<10>& matricule)

@@ -25,14 +25,13 @@ enum TypeAlerte {
 // ALD_Etat
 enum EtatAlerte { AlerteNouvelle = 0, AlerteVue, AlerteFaite };
 
-// Creates the alerts that have come near, once for each date. A definition is worked out once a
-// day. False when something could not be written; what was done before stays.
+// Creates the alerts that have come near or passed since the last run, once for each date, and
+// takes back those whose date has moved. A definition is worked out once a day. False when
+// something could not be written; what was done before stays.
 [[nodiscard]] bool generateAlertes();
 
-// Both delete alerts of a definition, inside the caller's transaction: all of them, or those that
-// nobody has dealt with.
+// Inside the caller's transaction.
 [[nodiscard]] bool deleteAlertesDe(int definition);
-[[nodiscard]] bool oublieAlertesOuvertes(int definition);
 
 // Those of the current user that are not done, about the employees whom he may see, or about one.
 struct AlerteOuverte {

@@ -51,12 +51,13 @@ void SoldeDeToutCompte::commence()
     QString payment = LibelleCodeTable(tableModesPaiement, mode + 1).trimmed() + ' ';
     if (mode == Cheque)
         payment += "N°  " + QString(20, '.') + "   ";
-    if (mode == Cheque || mode == Virement)
-        payment += "tiré sur ";
-    zones.Paiement = payment;
     const std::optional<F_RIB> banque = dossier.banqueEmployeur();
     if (banque && mode != Especes)
         zones.NomBanque = banque->RI_NomBanque;
+    // An IBAN alone names no bank.
+    if ((mode == Cheque || mode == Virement) && !zones.NomBanque.isBlank())
+        payment += "tiré sur ";
+    zones.Paiement = payment.trimmed();
 }
 
 void SoldeDeToutCompte::setNet(double net)

@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_DIP.h"
@@ -11,13 +12,17 @@
 #include "core/datamodel/records/F_TABGCC.h"
 #include "core/datamodel/tables/code_lookups.h"
 #include "core/datamodel/tables/code_tables.h"
+#include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/bank_details.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/sub_files.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/texts.h"
 
 #include <QRegularExpression>
 
@@ -194,6 +199,38 @@ QString agreement(DossierSalarie& dossier)
                : QString();
 }
 
+void setPeriode(ContexteEvaluation& contexte)
+{
+    const auto& salaire = contexte.fiche->FP_Salaire_;
+    contexte.dateDePaie = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
+    contexte.debutPeriode = salaire.DebutPeriodePaie;
+    contexte.finPeriode = salaire.FinPeriodePaie;
+}
+
+// Such as his salary, which needs no calculated payslip. Nothing for any other cumul, and where no
+// amount is agreed.
+std::optional<double> agreed(ContexteEvaluation& contexte, int cumul)
+{
+    ValeursDuContrat contract =
+        readValeursDuContrat(*contexte.cumuls, contexte.fiche->FP_Salaire_.Type);
+    const Operand* operand = contract.operande(cumul);
+    const double value = operand ? CALCCST_CalculUneConstante(contexte, *operand) : 0;
+    return value == 0 ? std::nullopt : std::optional(value);
+}
+
+// "1 850,00 euros par mois", "12,53 euros de l'heure"
+QString pay(DossierSalarie& dossier)
+{
+    ContexteEvaluation contexte(dossier);
+    setPeriode(contexte);
+    const int cumul = cumulDuSalaire(dossier.fiche().FP_Salaire_.Type);
+    const std::optional<double> amount = agreed(contexte, cumul);
+    if (!amount)
+        return programText(u"LETSAL");
+    return programText(cumul == Cumul::SalaireHoraire ? u"LETHOR" : u"LETMEN")
+        .arg(formatAmount(*amount));
+}
+
 const Values emploi{
     {"ConventionCollective", agreement},
     {"NatureContrat", TABLE(TypeTable::NatureContrat, FP_Contrat_.Nature)},
@@ -204,6 +241,7 @@ const Values emploi{
     {"Emploi", FICHE(FP_Affectation_.EmploiOccupe)},
     {"Qualification", FICHE(FP_Affectation_.Qualification)},
     {"CodeINSEEEmplois", TABLE(TypeTable::EmploiInsee, FP_CodeEmploi)},
+    {"Salaire", pay},
     {"SalaireMinima", FICHE(FP_Affectation_.SalaireMinima)},
     {"Niveau", FICHE(FP_Affectation_.Niveau)},
     {"Indice", FICHE(FP_Affectation_.Indice)},
@@ -364,15 +402,6 @@ bool isDate(const F_CST& constant)
            (type == 142 && operand >= 50 && operand <= 53);
 }
 
-// Such as his salary, which needs no calculated payslip.
-bool isAgreed(const F_CST& constant)
-{
-    constexpr int agreed[] = {Cumul::SalaireHoraire, Cumul::SalaireMensuel, Cumul::HoraireContrat,
-                              Cumul::HoraireHebdomadaire};
-    return constant.CT_TypeCst == ConstanteCumul &&
-           std::ranges::count(agreed, constant.CT_Operande1.get()) != 0;
-}
-
 QString constantText(DossierSalarie& dossier, const QString& code)
 {
     const auto constants = dossier.files().add<F_CST>();
@@ -381,19 +410,19 @@ QString constantText(DossierSalarie& dossier, const QString& code)
         return {};
     const F_CST constant = *constants;
     ContexteEvaluation contexte(dossier);
-    const auto& salaire = dossier.fiche().FP_Salaire_;
-    contexte.dateDePaie = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
-    contexte.debutPeriode = salaire.DebutPeriodePaie;
-    contexte.finPeriode = salaire.FinPeriodePaie;
-    const F_CUMSAL* agreed =
-        isAgreed(constant) ? CSAL_X_Lire_Cum_sal(*contexte.cumuls, constant.CT_Operande1) : nullptr;
-    const double value = agreed ? CALCCST_CalculUneConstante(contexte, agreed->VB_.ElementCum)
-                                : CALCCST_CalculConstanteParCode(contexte, nullptr, code, 0);
+    setPeriode(contexte);
+    std::optional<double> value;
+    if (constant.CT_TypeCst == ConstanteCumul)
+        value = agreed(contexte, constant.CT_Operande1);
+    if (!value && dossier.salarie().SA_Etat_Paie == EtatPaie::ACalculer && readsPayslip(constant))
+        return programText(u"LETCAL");
+    if (!value)
+        value = CALCCST_CalculConstanteParCode(contexte, nullptr, code, 0);
     if (isDate(constant)) {
-        const std::optional<DayNumber> day = ConvertitNombreEnDate(value);
+        const std::optional<DayNumber> day = ConvertitNombreEnDate(*value);
         return day ? FormateDate(*day) : QString();
     }
-    const double shown = ArrondiDecimales(parametresPaie().PP_NbDecimales_Constante + 1, value);
+    const double shown = ArrondiDecimales(parametresPaie().PP_NbDecimales_Constante + 1, *value);
     return QString::number(shown, 'f', 6).remove(QRegularExpression("\\.?0+$")).replace('.', ',');
 }
 
@@ -425,6 +454,28 @@ private:
 };
 
 } // namespace
+
+bool readsPayslip(const F_CST& constante)
+{
+    const int type = constante.CT_TypeCst;
+    if (type != ConstanteCalcul && type != ConstanteTest)
+        return type >= ConstanteCumul && type <= ConstanteSommeRubriques;
+    // No constant may be part of itself.
+    return std::ranges::any_of(std::array{&constante.CT_Constante1, &constante.CT_Constante2,
+                                          &constante.CT_Constante3, &constante.CT_Constante4},
+                               [](const Operand* operand) {
+                                   const std::optional<F_CST> used =
+                                       operand->isCode() ? readConstante(operand->code().text())
+                                                         : std::nullopt;
+                                   return used && readsPayslip(*used);
+                               });
+}
+
+bool estParti(const F_RENSSAL& fiche)
+{
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    return depart != 0 && isBefore(depart, DonneDateDuJour());
+}
 
 QString TextePratiqueLangue(int pratique)
 {

@@ -1,11 +1,11 @@
 #include "core/payroll/letters/word_document.h"
 
 #include "core/payroll/letters/data_collection.h"
+#include "core/payroll/letters/merge_fields.h"
 #include "core/payroll/letters/xml_tree.h"
 #include "core/payroll/letters/zip_archive.h"
 #include "core/platform/paths.h"
 #include "core/platform/staged_file.h"
-#include "core/runtime/amounts.h"
 #include "core/runtime/texts.h"
 
 #include <QFileInfo>
@@ -17,31 +17,9 @@ namespace {
 const QString mainPart = "word/document.xml";
 const QString mainRelations = "word/_rels/document.xml.rels";
 
-// Stand around the rank of a field in the text of a part; no document holds them.
-constexpr QChar fieldStart(0xE000);
-constexpr QChar fieldEnd(0xE001);
-
-struct MergeField {
-    QString name;
-    QString format;
-};
-
-// " MERGEFIELD  SALFICHE_Nom \* MERGEFORMAT "
-std::optional<MergeField> mergeField(const QString& instruction)
+QString marked(const QString& instruction)
 {
-    static const QRegularExpression pattern(R"(^\s*MERGEFIELD\s+("[^"]+"|[^\s\\]+))",
-                                            QRegularExpression::CaseInsensitiveOption);
-    static const QRegularExpression number(R"(\\#\s*("[^"]*"|\S+))");
-    const QRegularExpressionMatch match = pattern.match(instruction);
-    if (!match.hasMatch())
-        return std::nullopt;
-    return MergeField{match.captured(1).remove('"'),
-                      number.match(instruction).captured(1).remove('"')};
-}
-
-QString marked(const MergeField& field)
-{
-    return fieldStart + field.name + u'\n' + field.format + fieldEnd;
+    return fieldStart + instruction.simplified() + fieldEnd;
 }
 
 // A run with the formatting of another one.
@@ -96,19 +74,25 @@ struct OpenField {
     QString instruction;
     std::optional<std::size_t> result; // the first run of what it showed
     bool showsResult = false;
+    bool isText = true; // the instruction, with no other field in it than those of the merge
 };
 
-// Replaces the merge fields among these nodes, and inside them, by their mark.
-void markFields(std::vector<XmlNode>& nodes)
+// Replaces the fields that depend on the merge among these nodes, and inside them, by their mark.
+// Those that cannot be worked out go to `refused`.
+void markFields(std::vector<XmlNode>& nodes, QStringList& refused)
 {
     splitRuns(nodes);
     std::vector<XmlNode> kept;
     std::vector<OpenField> open;
     for (XmlNode& node : nodes) {
-        markFields(node.children);
+        markFields(node.children, refused);
         if (node.name == "w:fldSimple") {
-            if (const auto field = mergeField(node.attribute("w:instr"))) {
-                kept.push_back(runLike(node.child("w:r"), "w:t", marked(*field)));
+            const QString instruction = node.attribute("w:instr");
+            const MergeKind kind = kindOfField(instruction);
+            if (kind == MergeKind::Unknown)
+                refused << instruction;
+            if (kind == MergeKind::Value) {
+                kept.push_back(runLike(node.child("w:r"), "w:t", marked(instruction)));
                 continue;
             }
         }
@@ -117,10 +101,13 @@ void markFields(std::vector<XmlNode>& nodes)
         if (type == "begin")
             open.push_back({kept.size()});
         if (!open.empty() && type.isEmpty() && node.name == "w:r") {
-            if (open.back().showsResult && !open.back().result)
-                open.back().result = kept.size();
+            OpenField& field = open.back();
+            if (field.showsResult && !field.result)
+                field.result = kept.size();
             if (const XmlNode* code = node.child("w:instrText"))
-                open.back().instruction += code->content();
+                field.instruction += code->content();
+            else
+                field.isText &= field.showsResult;
         }
         if (type == "separate" && !open.empty())
             open.back().showsResult = true;
@@ -135,18 +122,44 @@ void markFields(std::vector<XmlNode>& nodes)
         });
         if (inAddress)
             continue;
-        if (const auto field = mergeField(ended.instruction)) {
-            // Inside the instruction of another field, such as a condition, it is an operand.
-            const bool operand = !open.empty() && !open.back().showsResult;
+        // Inside the instruction of another field, such as a condition, it is an operand.
+        const bool operand = !open.empty() && !open.back().showsResult;
+        const MergeKind kind =
+            fetchesItsAddress(ended.instruction) ? MergeKind::None : kindOfField(ended.instruction);
+        if (kind == MergeKind::Unknown || (kind == MergeKind::Value && !ended.isText)) {
+            refused << ended.instruction;
+        } else if (kind == MergeKind::Value) {
             XmlNode run = runLike(&kept[ended.result.value_or(ended.first)],
-                                  operand ? "w:instrText" : "w:t", marked(*field));
+                                  operand ? "w:instrText" : "w:t", marked(ended.instruction));
             kept.resize(ended.first);
             kept.push_back(std::move(run));
             if (operand)
-                open.back().instruction += field->name;
+                open.back().instruction += marked(ended.instruction);
+        } else if (operand) {
+            open.back().isText = false;
         }
     }
+    // One that goes on in the next paragraph.
+    for (const OpenField& field : open) {
+        if (kindOfField(field.instruction) != MergeKind::None)
+            refused << field.instruction;
+    }
     nodes = std::move(kept);
+}
+
+// As it was before it was written in a part.
+QString unescaped(QString text)
+{
+    for (const auto& [code, character] :
+         {std::pair("&lt;", "<"), {"&gt;", ">"}, {"&quot;", "\""}, {"&apos;", "'"}, {"&amp;", "&"}})
+        text.replace(QLatin1String(code), QLatin1String(character));
+    return text;
+}
+
+// An instruction as its author knows it.
+QString withoutMarks(QString instruction)
+{
+    return instruction.replace(fieldStart, u'{').replace(fieldEnd, u'}').simplified().left(80);
 }
 
 void removeElements(XmlNode& node, const QString& name)
@@ -154,23 +167,6 @@ void removeElements(XmlNode& node, const QString& name)
     std::erase_if(node.children, [&](const XmlNode& child) { return child.name == name; });
     for (XmlNode& child : node.children)
         removeElements(child, name);
-}
-
-// "1234.5", as a French amount with as many decimals as the switch shows.
-QString formatted(const QString& value, const QString& format)
-{
-    QString plain = value;
-    plain.remove(' ').remove(QChar(0xA0)).remove(QChar(0x202F)).replace(',', '.');
-    bool isNumber = false;
-    const double number = plain.toDouble(&isNumber);
-    if (format.isEmpty() || !isNumber)
-        return value;
-    // A code, such as "00000" for a postal one.
-    static const QRegularExpression zeros("^0+$");
-    if (format.contains(zeros))
-        return value.trimmed().rightJustified(format.size(), '0');
-    static const QRegularExpression decimals(R"([.,]([0#]+))");
-    return formatAmount(number, int(decimals.match(format).captured(1).size()));
 }
 
 // The parts that a section names, and those of the copies made for the next records.
@@ -181,12 +177,12 @@ QString numbered(const QString& name, std::size_t record)
 
 } // namespace
 
-QString TQNOLEWord::Part::fill(const Record& record) const
+QString TQNOLEWord::fill(const Part& part, const Record& record) const
 {
-    QString text = pieces.front();
-    for (std::size_t i = 0; i < fields.size(); ++i)
-        text += formatted(record.value(fields[i].champ), fields[i].format).toHtmlEscaped() +
-                pieces[i + 1];
+    const auto value = [&](const QString& name) { return record.value(champs_.indexOf(name)); };
+    QString text = part.pieces.front();
+    for (std::size_t i = 0; i < part.fields.size(); ++i)
+        text += evaluateField(part.fields[i], value).toHtmlEscaped() + part.pieces[i + 1];
     return text;
 }
 
@@ -201,13 +197,13 @@ TQNOLEWord::Part TQNOLEWord::cut(const QString& text)
     Part part;
     qsizetype from = 0;
     for (qsizetype start; (start = text.indexOf(fieldStart, from)) >= 0;) {
-        const qsizetype end = text.indexOf(fieldEnd, start);
-        const QString field = text.mid(start + 1, end - start - 1);
-        const QString name = field.section('\n', 0, 0);
-        if (!champs_.contains(name))
-            champs_ << name;
+        const qsizetype end = endOfMark(text, start);
         part.pieces.push_back(text.mid(from, start - from));
-        part.fields.push_back({int(champs_.indexOf(name)), field.section('\n', 1)});
+        part.fields.push_back(unescaped(text.mid(start + 1, end - start - 1)));
+        for (const QString& name : namesInField(part.fields.back())) {
+            if (!champs_.contains(name))
+                champs_ << name;
+        }
         from = end + 1;
     }
     part.pieces.push_back(text.mid(from));
@@ -218,8 +214,11 @@ bool TQNOLEWord::addPart(const QString& name, const QByteArray& content)
 {
     std::optional<XmlNode> root = readXml(content);
     if (!root)
-        return false;
-    markFields(root->children);
+        return fails("LETILL", modele_);
+    QStringList refused;
+    markFields(root->children, refused);
+    if (!refused.isEmpty())
+        return fails("LETCHP", withoutMarks(refused.front()));
     Part part = cut(writeXml(*root));
     if (part.fields.empty() && name != mainPart)
         files_[name] = content;
@@ -233,6 +232,7 @@ bool TQNOLEWord::Ouvre(const QString& modele)
     files_.clear();
     parts_.clear();
     champs_.clear();
+    modele_ = modele;
     const auto files = readArchive(modele);
     if (!files || !files->contains(mainPart) || !files->contains(mainRelations))
         return fails(modele.endsWith(".doc", Qt::CaseInsensitive) ? "LETDOC" : "LETILL", modele);
@@ -246,7 +246,7 @@ bool TQNOLEWord::Ouvre(const QString& modele)
         const QByteArray& content = files->find(name).value();
         if (text.match(name).hasMatch()) {
             if (!addPart(name, content))
-                return fails("LETILL", modele);
+                return false;
         } else if (name == "word/settings.xml") {
             std::optional<XmlNode> settings = readXml(content);
             if (!settings)
@@ -282,7 +282,7 @@ QString TQNOLEWord::body(const std::vector<Record>& records, QMap<QString, QByte
 {
     const Part& text = parts_[mainPart];
     if (records.size() == 1)
-        return text.fill(records[0]);
+        return fill(text, records[0]);
 
     static const QRegularExpression lastSection("<w:sectPr(?:(?!<w:sectPr).)*</w:body>",
                                                 QRegularExpression::DotMatchesEverythingOption);
@@ -290,7 +290,7 @@ QString TQNOLEWord::body(const std::vector<Record>& records, QMap<QString, QByte
     QString types = QString::fromUtf8(files["[Content_Types].xml"]);
     QString all;
     for (std::size_t rank = 0; rank < records.size(); ++rank) {
-        QString page = text.fill(records[rank]);
+        QString page = fill(text, records[rank]);
         for (auto part = parts_.begin(); rank > 0 && part != parts_.end(); ++part) {
             if (part.key() == mainPart)
                 continue;
@@ -311,7 +311,7 @@ QString TQNOLEWord::body(const std::vector<Record>& records, QMap<QString, QByte
                                           "\"[^>]*>(</Override>)?");
             types.replace("</Types>",
                           type.match(types).captured().replace(target, copy) + "</Types>");
-            files["word/" + copy] = part->fill(records[rank]).toUtf8();
+            files["word/" + copy] = fill(*part, records[rank]).toUtf8();
             page.replace("r:id=\"" + id + '"', "r:id=\"" + numbered(id, rank) + '"');
         }
         const qsizetype start = page.indexOf("<w:body>") + 8;
@@ -336,7 +336,7 @@ bool TQNOLEWord::write(const QString& document, const std::vector<Record>& recor
     QMap<QString, QByteArray> files = files_;
     for (auto part = parts_.begin(); part != parts_.end(); ++part) {
         if (part.key() != mainPart)
-            files[part.key()] = part->fill(records[0]).toUtf8();
+            files[part.key()] = fill(*part, records[0]).toUtf8();
     }
     files[mainPart] = body(records, files).toUtf8();
     const QByteArray content = makeArchive(files);

@@ -1,6 +1,6 @@
 // Letters made of a word-processor template (.docx) and a data file. A merge field takes its value
-// in its own formatting, wherever it stands: in the text, a table, a header or a footer. The other
-// fields stay, and the link to a data source goes.
+// in its own formatting, wherever it stands: in the text, a table, a header or a footer. So does a
+// condition on such values. The other fields stay, and the link to a data source goes.
 //
 //     TQNOLEWord letter;
 //     if (letter.Ouvre("COURRIER/attestation.docx")) {
@@ -19,7 +19,8 @@ namespace ravo {
 
 class TQNOLEWord {
 public:
-    // False for a document that cannot be read, or that has no merge field.
+    // False for a document that cannot be read, that has no merge field, or one that cannot be
+    // worked out.
     bool Ouvre(const QString& modele);
     // As the template names them, in order; each once.
     const QStringList& champs() const { return champs_; }
@@ -36,16 +37,11 @@ private:
 
     // The text of a part, cut where the values go.
     struct Part {
-        struct Field {
-            int champ = 0;
-            QString format; // of a "\#" switch
-        };
         std::vector<QString> pieces; // one more than the fields
-        std::vector<Field> fields;
-
-        QString fill(const Record& record) const;
+        std::vector<QString> fields; // their instructions (merge_fields.h)
     };
 
+    QString fill(const Part& part, const Record& record) const;
     bool readRecords(const QString& donnees, std::vector<Record>& records);
     bool addPart(const QString& name, const QByteArray& content);
     Part cut(const QString& text);
@@ -56,6 +52,7 @@ private:
     QMap<QString, QByteArray> files_; // those of the template that stay as they are
     QMap<QString, Part> parts_;       // those that have fields
     QStringList champs_;
+    QString modele_;
     QString erreur_;
 };
 

@@ -9,6 +9,7 @@
 #include "core/datamodel/records/F_HST_PREVOYANCE.h"
 #include "core/datamodel/records/F_RATTACHEMENTCAISSE.h"
 #include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/fund_slots.h"
@@ -213,6 +214,8 @@ void ModificationGlobale::apply(int element)
     case Planning:
         followPlanning();
         break;
+    case ExerciceDuTravail:
+        return changeExerciceDuTravail(fiche_, Byte(value.integer()));
     case Classification:
         fiche_.FP_Convention = demande_.valeurs.FP_Convention;
         break;

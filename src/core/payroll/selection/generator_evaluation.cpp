@@ -7,7 +7,6 @@
 #include "core/runtime/text_forms.h"
 
 #include <cmath>
-#include <set>
 
 namespace ravo {
 namespace {
@@ -127,6 +126,23 @@ bool matches(const ConditionGA& condition, const ValeurGA& value)
     return number >= *minimum && number <= *numberOf(condition.maximum, type);
 }
 
+// Ranges of one value are alternatives. Another item, constant, day or period makes another value.
+bool testSameValue(const ConditionGA& one, const ConditionGA& other)
+{
+    // What an earlier choice of period left behind says nothing.
+    const auto asked = [](OptionsGA options) {
+        if (options.occurrence() == 0)
+            options.setOccurrence(1);
+        if (options.periode == OptionsGA::Dates)
+            options.numeroPeriode = options.anneesAvant = 0;
+        else
+            options.debut = options.fin = 0;
+        return options;
+    };
+    return one.champ.identifiant == other.champ.identifiant &&
+           sameBytes(asked(one.options), asked(other.options));
+}
+
 // Wide numbers are kept as reals, which sort with their sign.
 SortValueField sortValueField(const ChampGA& champ)
 {
@@ -176,23 +192,17 @@ std::vector<SortValueField> sortValueFields(const SelectionGA& selection)
 
 bool EvaluateurGA::meetsConditions()
 {
-    std::set<int> judged;
-    for (const ConditionGA& first : selection_.conditions()) {
-        const int identifiant = first.champ.identifiant;
-        if (!judged.insert(identifiant).second)
+    const std::span<const ConditionGA> conditions = selection_.conditions();
+    for (auto first = conditions.begin(); first != conditions.end(); ++first) {
+        const auto isAlternative = [&](const ConditionGA& other) {
+            return testSameValue(other, *first);
+        };
+        if (std::any_of(conditions.begin(), first, isAlternative))
             continue;
-        const ValeurGA value = fields_.value(first.champ, first.options);
-        // Of another item or day, its value is another.
-        const auto valueFor = [&](const ConditionGA& alternative) {
-            return sameBytes(alternative.options, first.options)
-                       ? value
-                       : fields_.value(alternative.champ, alternative.options);
-        };
-        const auto accepts = [&](const ConditionGA& alternative) {
-            return alternative.champ.identifiant == identifiant &&
-                   matches(alternative, valueFor(alternative));
-        };
-        if (std::ranges::none_of(selection_.conditions(), accepts))
+        const ValeurGA value = fields_.value(first->champ, first->options);
+        if (std::none_of(first, conditions.end(), [&](const ConditionGA& other) {
+                return isAlternative(other) && matches(other, value);
+            }))
             return false;
     }
     return true;

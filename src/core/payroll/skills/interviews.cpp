@@ -78,17 +78,59 @@ bool followDernierEntretien(const F_ENTREVAL& entretien, DayNumber avant, DayNum
     return written(SMODIFIER(personnel));
 }
 
-QString responsableDe(const QString& poste)
+bool isStillThere(const F_RENSSAL& fiche)
 {
-    const auto sien = readPoste(GenrePoste::Poste, poste);
-    if (!sien)
-        return {};
-    for (const F_RENSSAL& titulaire : titulairesDuPoste(sien->PCC_CodePere)) {
-        const DayNumber depart = titulaire.FP_Societe_.DateDepart;
-        if (depart == 0 || !isBefore(depart, DonneDateDuJour()))
-            return titulaire.SA_Matricule;
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    return depart == 0 || !isBefore(depart, DonneDateDuJour());
+}
+
+bool readFiche(const File<F_RENSSAL>& personnel, int numero)
+{
+    PrepareCleFichePersonnel(*personnel, numero);
+    return found(SCHERCHER(personnel, 1));
+}
+
+// Whoever holds the post above his, or else the superior that his own record names.
+QString responsableDe(const F_SAL& salarie)
+{
+    if (const auto sien = readPoste(GenrePoste::Poste, salarie.PCC_poste)) {
+        const std::vector<F_RENSSAL> titulaires = titulairesDuPoste(sien->PCC_CodePere);
+        const auto titulaire = std::ranges::find_if(titulaires, isStillThere);
+        if (titulaire != titulaires.end())
+            return titulaire->SA_Matricule;
     }
-    return {};
+    const auto salaries = openFile<F_SAL>();
+    const auto personnel = openFile<F_RENSSAL>();
+    if (!readFiche(personnel, salarie.SA_No_Salarie))
+        return {};
+    const QString superieur = personnel->FP_MatriculeSuperieurHie;
+    const bool there = !superieur.trimmed().isEmpty() &&
+                       found(ChercheSalarie(salaries, superieur)) &&
+                       readFiche(personnel, salaries->SA_No_Salarie) && isStillThere(personnel);
+    return there ? superieur : QString();
+}
+
+// Whatever was asked at the interview has its date, unless another one was typed.
+bool followDateDesDemandes(int entretien, const std::set<DayNumber>& avant, DayNumber apres)
+{
+    const auto follow = [&](Day& date) {
+        const bool follows = date != apres && avant.contains(date);
+        if (follows)
+            date = apres;
+        return follows;
+    };
+    const auto demandes = openFile<F_COMPETENCESDEMANDEES>();
+    const auto souhaits = openFile<F_SOUHAIT>();
+    for (const F_COMPETENCESDEMANDEES& demande : competencesDemandeesA(entretien, false)) {
+        if (!readAt(demandes, demande.NoEnreg))
+            return false;
+        if (follow(demandes->CD_DateDemande) && !written(SMODIFIER(demandes)))
+            return false;
+        if (ChercheSouhaitLie(souhaits, demande) && follow(souhaits->SO_DateDemande) &&
+            !written(SMODIFIER(souhaits)))
+            return false;
+    }
+    return true;
 }
 
 bool createSouhait(const F_COMPETENCESDEMANDEES& demande, const QString& matricule)
@@ -154,7 +196,7 @@ bool commenceEntretien(F_ENTREVAL& entretien, const F_SAL& salarie)
     entretien.SA_Matricule = salarie.SA_Matricule;
     entretien.ECC_Poste = salarie.PCC_poste;
     entretien.ECC_DateEntretien = DonneDateDuJour();
-    entretien.ECC_MatriculeManager = responsableDe(salarie.PCC_poste);
+    entretien.ECC_MatriculeManager = responsableDe(salarie);
     entretien.ZR_ECC_InfosGenerales = entretienProvisoire;
     const auto fichier = openFile<F_ENTREVAL>();
     *fichier = entretien;
@@ -164,7 +206,7 @@ bool commenceEntretien(F_ENTREVAL& entretien, const F_SAL& salarie)
     return true;
 }
 
-bool validateEntretien(F_ENTREVAL& entretien)
+bool validateEntretien(F_ENTREVAL& entretien, std::set<DayNumber> dates)
 {
     const auto fichier = openFile<F_ENTREVAL>();
     Transaction transaction;
@@ -173,9 +215,11 @@ bool validateEntretien(F_ENTREVAL& entretien)
     const DayNumber avant = fichier->ZR_ECC_InfosGenerales & entretienProvisoire
                                 ? DayNumber(0)
                                 : jourProfessionnel(*fichier);
+    dates.insert(fichier->ECC_DateEntretien);
     *fichier = entretien;
     fichier->ZR_ECC_InfosGenerales &= Byte(~entretienProvisoire);
     if (!written(SMODIFIER(fichier)) ||
+        !followDateDesDemandes(entretien.ECC_CompteurNumero, dates, entretien.ECC_DateEntretien) ||
         !followDernierEntretien(entretien, avant, jourProfessionnel(entretien)) ||
         !transaction.commit())
         return false;

@@ -10,6 +10,7 @@
 
 #include <QString>
 
+#include <set>
 #include <vector>
 
 namespace ravo {
@@ -27,10 +28,11 @@ std::vector<F_ENTREVAL> entretiensDe(const QString& matricule);
 std::vector<F_COMPETENCESDEMANDEES> competencesDemandeesA(int entretien, bool enregistrees);
 
 // Written at once, since its documents hang on its number. It takes place today, with whoever holds
-// the post above the employee's.
+// the post above the employee's, or else with the superior that his record names.
 [[nodiscard]] bool commenceEntretien(F_ENTREVAL& entretien, const F_SAL& salarie);
-// The day of the employee's last professional interview follows them: so does a deletion.
-[[nodiscard]] bool validateEntretien(F_ENTREVAL& entretien);
+// The day of the employee's last professional interview follows them: so does a deletion. What was
+// asked for at it follows its date: `dates` are those that it had while it was edited.
+[[nodiscard]] bool validateEntretien(F_ENTREVAL& entretien, std::set<DayNumber> dates = {});
 [[nodiscard]] bool abandonEntretien(const F_ENTREVAL& entretien);
 // What hangs on it, before it goes itself: its documents, its requests with their wishes, and the
 // day of the employee's last professional interview.

@@ -1,6 +1,8 @@
 #include "core/payroll/training/gained_skills.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/records/F_PARFOR_ETA.h"
+#include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/skills/skill_lines.h"
 #include "core/payroll/training/sessions.h"
 #include "core/runtime/calendar.h"
@@ -37,6 +39,11 @@ bool grant(const ShortString<10>& matricule, F_DESCOMP competence, const Day& jo
 bool apporteCompetences(const F_FORMATION& session)
 {
     constexpr int nonObtenu = 2; // PA_ObtentionDiplome
+    // One that nobody has taken further than its first step may not have taken place.
+    F_PARFOR_ETA premiere;
+    Get_PARFOR(0, premiere);
+    if (session.FO_Statut == premiere.FE_.FORM_.CodeEtape)
+        return true;
     if (session.ST_Stage.isBlank() || session.FO_DateFin == 0 ||
         !isBefore(session.FO_DateFin, DonneDateDuJour()))
         return true;

@@ -1,12 +1,15 @@
 // The fields of the employee record that hold the code of another record, and their labels.
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_GHRTAB.h"
+#include "core/datamodel/records/F_ORG.h"
 #include "core/datamodel/records/F_POSTE.h"
 #include "core/datamodel/records/F_RIB.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/lookups.h"
+#include "core/payroll/employees/category_change.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/skills/posts.h"
 #include "core/runtime/interaction.h"
@@ -23,6 +26,8 @@ namespace ravo {
 namespace {
 
 constexpr int messageReprendrePoste = 475;
+constexpr int messageModeleDeLaCategorie = 4190;
+constexpr int messageAutreModele = 4191;
 constexpr int messageRoleEnDouble = 918;
 
 void defineTableMask(FieldCall& call, int type)
@@ -229,6 +234,32 @@ void FicheSalarie::declareCodesRestreints()
 
 // --- Where he works
 
+// The statuses follow, and the payslip model may have to: another one has other contributions.
+void FicheSalarie::changeCategorie(const F_ORG& categorie)
+{
+    ravo::changeCategorie(personnel_, lue_, categorie);
+    const int actuel = personnel_.FP_Salaire_.BulletinModele;
+    const std::optional<int> usuel =
+        modeleDeLaCategorie(categorie.OR_Code, personnel_.SA_Matricule);
+    if (actuel == 0 || usuel == actuel)
+        return;
+    const File<F_BMOD> modeles = files().add<F_BMOD>();
+    const QString titre = titreDuModele(actuel).value_or("");
+    if (usuel) {
+        PrepareCleBulletinModele(*modeles, *usuel);
+        if (found(SCHERCHER(modeles, 1)) &&
+            MAIN_AfficheMessage(Boite::Question, messageModeleDeLaCategorie,
+                                modeles->BM_Intitule.text().trimmed()) == Reponse::Oui)
+            saisie_.changeModele(*modeles);
+        return;
+    }
+    if (MAIN_AfficheMessage(Boite::Question, messageAutreModele, titre) != Reponse::Oui)
+        return;
+    QString code = QString::number(actuel);
+    if (hasCode(ChoisitCodeParNature({*this, NatureCode::BulletinModele, code, true})))
+        saisie_.changeModele(*modeles);
+}
+
 void FicheSalarie::declareAffectation()
 {
     constexpr int affectationPlanning = 6;
@@ -247,8 +278,11 @@ void FicheSalarie::declareAffectation()
         libelle(*niveaux[niveau], [niveau, code = niveaux[niveau]] {
             return libelleCode(NatureCode::UniteOrganisation, *code, niveau);
         });
-        onValidate(*niveaux[niveau], [this, niveau](FieldCall& call) {
-            return enterCode(call, NatureCode::UniteOrganisation, niveau);
+        const bool isCategorie = niveaux[niveau] == &affectation.Categorie;
+        onValidate(*niveaux[niveau], [=, this](FieldCall& call) {
+            return enterCode(call, NatureCode::UniteOrganisation, niveau,
+                             isCategorie ? [this] { changeCategorie(*files().add<F_ORG>()); }
+                                         : std::function<void()>());
         });
     }
 

@@ -14,6 +14,7 @@
 
 namespace ravo {
 
+struct F_ORG;
 enum class NatureCode;
 
 // Page n of the explorer window is this screen plus n.
@@ -138,6 +139,7 @@ private:
     // Checks or picks a code; `choisi` runs on a new one, whose record is then in its buffer.
     Answer enterCode(FieldCall& call, NatureCode nature, int type = 0,
                      const std::function<void()>& choisi = {});
+    void changeCategorie(const F_ORG& categorie);
     // A code and its label, for a file that may have no list; `titre` answers none for an unknown
     // one.
     void codeSansListe(ValueRef code, NatureCode nature, int type, const RecordFile& fichier,

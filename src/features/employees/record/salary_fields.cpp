@@ -2,6 +2,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_CPX.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
@@ -53,6 +54,12 @@ void FicheSalarie::declareSalaire()
         if (call.changed())
             saisie_.changeTypeDeSalaire(Byte(call.value.integer()));
         return answer;
+    });
+
+    onValidate(personnel_.FP_ModaliteDExerciceDuTravail, [this](FieldCall& call) {
+        if (call.changed())
+            changeExerciceDuTravail(personnel_, Byte(call.value.integer()));
+        return redisplayIfChanged(call);
     });
 
     bindTexts(*this, Codes, [this](int cumul) { return noteValeur(cumul); });

@@ -3,6 +3,7 @@
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/periods/advances.h"
+#include "core/report-objects/counted_payslips.h"
 #include "core/report-objects/record_rows.h"
 #include "core/runtime/choice_tables.h"
 #include "features/payslips/history/history_screen.h"
@@ -35,6 +36,11 @@ public:
     EcranCumuls()
     {
         edition.masque = "CUMULS";
+        bind("nonCalcules", missing_);
+        visibleIf(champNonCalcules, [this] {
+            missing_ = nonCalcules(traitement, salarie->SA_No_Salarie, pickedByHand_);
+            return !missing_.isEmpty();
+        });
         int number = 0;
         for (const ValueRef value : std::initializer_list<ValueRef>{
                  shown_.title, shown_.open, shown_.month, shown_.quarter, shown_.year})
@@ -71,6 +77,7 @@ private:
     std::optional<DonneesDePaie> donnees_{std::in_place}; // of one run
     std::vector<Row> rows_;
     Row shown_;
+    QString missing_;
 };
 
 class EcranAcomptes : public ContexteEdition {

@@ -66,6 +66,35 @@ TEST_F(Alerts, AnAlertComesWhenItsDateIsNearAndNotAgainOnceDone)
     EXPECT_THAT(salariesEnAlerte(), IsEmpty());
 }
 
+TEST_F(Alerts, AnAlertFollowsItsDateAndNoneIsMissedWhileNobodyWasThere)
+{
+    define([](F_ALRT& definition) {
+        onVisit(definition);
+        definition.AL_Decalage = 5;
+    });
+    const auto visit = [this](int day) {
+        select("0001");
+        fiche().FP_Medecine_.DateVisite = addDays(DonneDateDuJour(), day);
+        save();
+    };
+    const auto generateSince = [](int day) {
+        const auto definitions = openFile<F_ALRT>();
+        for (F_ALRT& definition : records(definitions, 3)) {
+            definition.AL_DateDernierTraitement = addDays(DonneDateDuJour(), day);
+            EXPECT_TRUE(written(SMODIFIER(definitions)));
+        }
+        return generateAlertes();
+    };
+    ASSERT_TRUE(generateAlertes());
+    EXPECT_THAT(salariesEnAlerte(), ElementsAre("0001"));
+    for (const auto& [day, since, told] :
+         {std::tuple(12, -1, 1), {200, -1, 0}, {-60, -1, 0}, {-60, -90, 1}, {400, -1, 0}}) {
+        visit(day);
+        ASSERT_TRUE(generateSince(since));
+        EXPECT_EQ(alertesOuvertes("0001").size(), std::size_t(told)) << day;
+    }
+}
+
 TEST_F(Alerts, ADefinitionMayConcernOneEmployeeOrOneUser)
 {
     const DayNumber tomorrow = addDays(DonneDateDuJour(), 1);

@@ -5,6 +5,8 @@
 #include "support/company/company_fixture.h"
 #include "support/core/sandbox.h"
 
+#include <QRegularExpression>
+
 namespace ravo::test {
 namespace {
 
@@ -72,6 +74,66 @@ TEST_F(Letters, EachFieldTakesItsValueInItsOwnFormattingAndEachRecordItsPage)
 
     ASSERT_TRUE(letter.FusionneSepares(values.fichier(), {"un.docx", "autre.docx"}));
     EXPECT_TRUE(part("autre.docx", "word/header1.xml").contains("ZOÉ"));
+}
+
+class Fields : public Letters {
+protected:
+    // An instruction with its merge fields in braces, as Word nests them.
+    static QString field(const QString& instruction)
+    {
+        const auto mark = [](const char* type) {
+            return QString(R"(<w:r><w:fldChar w:fldCharType="%1"/></w:r>)").arg(type);
+        };
+        QString runs = mark("begin");
+        for (const QString& part : instruction.split(u'{')) {
+            const qsizetype end = part.indexOf(u'}');
+            if (end >= 0)
+                runs += field(part.left(end));
+            runs +=
+                "<w:r><w:instrText>" + part.mid(end + 1).toHtmlEscaped() + "</w:instrText></w:r>";
+        }
+        return runs + mark("separate") + "<w:r><w:t>ANCIEN</w:t></w:r>" + mark("end");
+    }
+    // What the field shows; or why its template is refused.
+    static QString shown(const QString& instruction)
+    {
+        writeFile("champ.docx", makeArchive({{"[Content_Types].xml", "<Types/>"},
+                                             {"word/_rels/document.xml.rels", "<Relationships/>"},
+                                             {"word/document.xml",
+                                              ("<w:document xmlns:w=\"w\"><w:body><w:p>[" +
+                                               field(instruction) + "]</w:p></w:body></w:document>")
+                                                  .toUtf8()}}));
+        TQNOLEWord letter;
+        if (!letter.Ouvre("champ.docx"))
+            return letter.erreur();
+        TDataCollection values(letter.champs());
+        for (const auto& [name, value] :
+             {std::pair("Civilite", "Madame"), {"Montant", "1234.5"}, {"Date", "03/02/2026"}})
+            values.setValeur(name, value);
+        values.EcritEnregistrement();
+        values.Ferme();
+        EXPECT_TRUE(letter.Fusionne(values.fichier(), "lettre.docx"));
+        static const QRegularExpression tags("<[^>]*>");
+        return part("lettre.docx", "word/document.xml").remove(tags).trimmed();
+    }
+};
+
+TEST_F(Fields, AreWorkedOutOrTheTemplateIsRefused)
+{
+    for (const auto& [instruction, text] : {
+             std::pair(R"( IF {MERGEFIELD Civilite} = "Madame" "Chère" "Cher" )", "[Chère]"),
+             {R"(IF {MERGEFIELD Civilite}="Monsieur" "Cher Monsieur")", "[]"},
+             {R"(IF {MERGEFIELD Montant} >= 1000 "{MERGEFIELD Montant \# "0,00 €"} !" "peu" )",
+              "[1 234,50 € !]"},
+             {R"( MERGEFIELD Date \@ "d MMMM yyyy" )", "[3 février 2026]"},
+             {R"( MERGEFIELD Date \@ "jj/MM/aa" \* MERGEFORMAT )", "[03/02/26]"},
+             {R"( MERGEFIELD Civilite \* Upper )", "[MADAME]"},
+         })
+        EXPECT_EQ(shown(instruction).replace(QChar(0x202F), u' ').replace(QChar(0xA0), u' '), text);
+    for (const char* unknown :
+         {R"( = {MERGEFIELD Montant} * 2 )", R"( MERGEFIELD Date \@ "HH:mm" )",
+          R"( MERGEFIELD Montant \# "0;-0" )", " NEXT "})
+        EXPECT_TRUE(shown(unknown).contains("ne peut être calculé")) << unknown;
 }
 
 // A word processor asks for such a picture as it opens the letter.

@@ -193,24 +193,25 @@ std::vector<F_BILCUM> TObjetEditionBilanSocial::cumulsDe(int salarie)
 void TObjetEditionBilanSocial::addLignes(const LigneSelection& modele,
                                          const std::vector<F_BILCUM>& cumuls)
 {
-    std::map<QStringList, std::vector<F_BILCUM>> groups;
+    std::map<QStringList, F_SAL> groups;
     if (cumuls.empty())
-        groups[{}];
+        groups[{}] = modele.salarie;
+    Releve releve{modele.salarie.SA_No_Salarie};
     LigneSelection place = modele;
     for (const F_BILCUM& cumul : cumuls) {
         takeAffectation(place.salarie, cumul);
         QStringList codes;
         for (const Critere& critere : criteresDe(traitement.criteres()))
             codes << CodeDuNiveau(place, critere.No);
-        groups[codes].push_back(cumul);
+        groups[codes] = place.salarie;
+        releve.comptes.push_back({place, cumul});
     }
-    for (const auto& [codes, counted] : groups) {
+    for (const auto& [codes, salarie] : groups) {
         LigneSelection& ligne = lignes.emplace_back(modele);
         ligne.rang = int(releves_.size());
-        if (!counted.empty())
-            takeAffectation(ligne.salarie, counted.back());
-        releves_.push_back({ligne.salarie.SA_No_Salarie, counted});
+        ligne.salarie = salarie;
     }
+    releves_.push_back(std::move(releve));
 }
 
 void TObjetEditionBilanSocial::AvantTri()
@@ -271,14 +272,31 @@ double TObjetEditionBilanSocial::valeurBrute(const F_BIL& indicateur,
 
 void TObjetEditionBilanSocial::ApresLigne(Colonne& colonne)
 {
-    const Releve& releve = releves_[colonne.ligne.rang];
-    for (const F_BIL& indicateur : indicateurs_) {
-        if ((indicateur.IB_Formule == Societe) != (releve.salarie == 0))
+    Releve& releve = releves_[colonne.ligne.rang];
+    // Whoever was in two groups counts once in the one that holds both, and in the total.
+    for (qsizetype depth = 0; depth <= std::ssize(niveaux); ++depth) {
+        const QStringList groupe = colonne.ligne.codes.first(depth);
+        if (!releve.totalises.insert(groupe).second)
             continue;
-        for (const int annee : annees) {
-            const double valeur = valeurBrute(indicateur, releve.cumuls, annee);
-            if (valeur != 0)
-                OBJETEDI_ConstruitCleTri(colonne, {{numberOf(indicateur).toInt()}, annee}, valeur);
+        std::vector<F_BILCUM> cumuls;
+        for (const Compte& compte : releve.comptes) {
+            const auto isThere = [&](qsizetype level) {
+                return CodeDuNiveau(compte.lieu, niveaux[level].No) == groupe[level];
+            };
+            if (std::ranges::all_of(std::views::iota(qsizetype(0), depth), isThere))
+                cumuls.push_back(compte.cumul);
+        }
+        const GroupeTotal total =
+            depth == 0 ? GroupeTotal() : GroupeTotal{niveaux[depth - 1].No, groupe.back()};
+        for (const F_BIL& indicateur : indicateurs_) {
+            if ((indicateur.IB_Formule == Societe) != (releve.salarie == 0))
+                continue;
+            for (const int annee : annees) {
+                const double valeur = valeurBrute(indicateur, cumuls, annee);
+                if (valeur != 0)
+                    totaux.OBJETEDI_CumuleTotal(total, {{numberOf(indicateur).toInt()}, annee},
+                                                valeur);
+            }
         }
     }
 }

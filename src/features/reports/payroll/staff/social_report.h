@@ -30,10 +30,15 @@ protected:
     Answer printCellule(FieldCall& call) override;
 
 private:
-    // What was counted for one employee in one group; for the company, under number 0.
+    // What was counted for one employee, and where he was then; for the company, under number 0.
+    struct Compte {
+        LigneSelection lieu;
+        F_BILCUM cumul;
+    };
     struct Releve {
         int salarie = 0;
-        std::vector<F_BILCUM> cumuls = {};
+        std::vector<Compte> comptes = {};
+        std::set<QStringList> totalises = {}; // the groups that have him already
     };
 
     void addLignes(const LigneSelection& modele, const std::vector<F_BILCUM>& cumuls);
@@ -45,7 +50,7 @@ private:
 
     File<F_BIL> indicateur_ = files().add<F_BIL>();
     std::vector<F_BIL> indicateurs_; // in the order of their codes
-    std::vector<Releve> releves_;    // by the rank of the rows
+    std::vector<Releve> releves_;    // by the rank of the rows: each employee's has one
     TBaseF apart_;
 };
 

@@ -8,6 +8,7 @@
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/report-objects/counted_payslips.h"
 #include "core/report-objects/report.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
@@ -224,6 +225,8 @@ struct EditionStatistiques : TObjetEdition {
                      titres_[rank] = LibelleCodeTable(1713, rank + 1));
         }
         bind("annee", annee_ = parametresPaie().PP_AnneeEnCours);
+        bindComputed("nonCalcules", [] { return nonCalcules(); });
+        visibleIf(champNonCalcules, [] { return !nonCalcules().isEmpty(); });
     }
 
     bool composeRangs() override
