@@ -2,6 +2,7 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/paid_days.h"
+#include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -120,6 +121,12 @@ void remarkDeparture(const BulletinCalcule& bulletin)
 
     if (presence.MotifDepart.isBlank() && isFixedTerm(bulletin.fiche()))
         bulletin.remarques << programText(u"CAL44");
+
+    if (const double taxed = valueOf(contexte, "RUPT_EXCES").value_or(0); taxed > 0)
+        bulletin.say(u"CAL46", formatAmount(taxed, contexte.decimales.montant));
+
+    if (const double owed = resteDuSurSesPrets(contexte); owed > 0)
+        bulletin.say(u"CAL45", formatAmount(owed, contexte.decimales.montant));
 }
 
 void remarkPeriod(const BulletinCalcule& bulletin)

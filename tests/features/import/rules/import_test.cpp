@@ -5,11 +5,13 @@
 #include "core/datamodel/records/F_ABSENCE_PARTIC.h"
 #include "core/datamodel/records/F_ACTE.h"
 #include "core/datamodel/records/F_ACTION.h"
+#include "core/datamodel/records/F_BEN.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_BNSMOD.h"
 #include "core/datamodel/records/F_CEMET.h"
 #include "core/datamodel/records/F_CHOIX.h"
 #include "core/datamodel/records/F_COTMOD.h"
+#include "core/datamodel/records/F_DESCOMP.h"
 #include "core/datamodel/records/F_ENF.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_ETC.h"
@@ -28,8 +30,10 @@
 #include "core/datamodel/records/F_PARTICDATESSESSIONS.h"
 #include "core/datamodel/records/F_PARTICNATURESCOUTS.h"
 #include "core/datamodel/records/F_PLAN.h"
+#include "core/datamodel/records/F_POSTE.h"
 #include "core/datamodel/records/F_SALIV_D.h"
 #include "core/datamodel/records/F_SOUHAIT.h"
+#include "core/datamodel/records/F_STAGE.h"
 #include "core/datamodel/records/F_STAGENATURESCOUTS.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/records/F_TABGRH.h"
@@ -282,6 +286,22 @@ TEST_F(ImportDonnees, OneFileFillsACompany)
     EXPECT_THAT(said(), testing::Not(HasSubstr("refus "))) << said();
     EXPECT_THAT(said(), HasSubstr(QString("%1 ligne(s) lue(s)").arg(lines.size()).toStdString()));
 
+    // What one screen of each asks for
+    const F_KES fund = *readCaisse(77);
+    EXPECT_EQ(fund.KE_DucsV2.P_.TypeSpecifique, 2);
+    EXPECT_EQ(fund.KE_Banque_[0].Taux, 100);
+    EXPECT_EQ(parametresPaie().PP_ReportConges, 3);
+    EXPECT_EQ(parametresPaie().PP_EA_ASSEDIC_PrimesIndem[0], "Treizième mois");
+    EXPECT_TRUE(std::ranges::any_of(all<F_MONTANTDEF>(), [](const F_MONTANTDEF& line) {
+        return line.MDF_CodeItem.text().trimmed() == "P1";
+    }));
+    EXPECT_EQ(all<F_BEN>()[0].BN_NatureAvantage, "NV");
+    EXPECT_EQ(all<F_BEN>()[0].BN_Adr.BureauDistributeur, "ANGERS CEDEX");
+    EXPECT_EQ(all<F_STAGE>()[0].ST_Code, "0SOUDURE");
+    EXPECT_EQ(all<F_POSTE>()[0].PCC_Commentaire, "Atelier");
+    EXPECT_TRUE(std::ranges::any_of(
+        all<F_DESCOMP>(), [](const F_DESCOMP& skill) { return skill.CCC_Commentaire == "TIG"; }));
+
     // What a record derives from its line
     EXPECT_EQ(readCaisse(77)->KE_DUCS_.Code.Longueur, 3);
     EXPECT_EQ(all<F_CEMET>()[0].CEM_Emetteur, "MARTIN");
@@ -295,6 +315,9 @@ TEST_F(ImportDonnees, OneFileFillsACompany)
                 HasSubstr("MILLE DEUX CENT"));
     select("0001");
     EXPECT_EQ(fiche().FP_Affectation_.Niveau, "II");
+    EXPECT_EQ(fiche().FP_DadsCRC_.DureeNombre.value(), 151.67);
+    EXPECT_EQ(fiche().FP_DadsCRC_.Maj_Id, "1");
+    EXPECT_EQ(fiche().FP_ChoixAdresse, 1);
     ASSERT_EQ(fiche().FP_NbFichesENF, 1);
     EXPECT_EQ(all<F_ENF>()[0].EF_Nom.text(), fiche().FP_Identite_.Nom.text());
     EXPECT_EQ(all<F_ENF>()[0].EF_ACharge, 1);
