@@ -178,6 +178,9 @@ enum : int {
     FicheEnregistree = 950,
     FicheRepetee = 951,
     HonoraireSansDate = 955,
+    NombreDeVariable = 956,
+    DepartDejaPaye = 957,
+    RubriqueDesactivee = 958,
 };
 } // namespace ErreurImportation
 
