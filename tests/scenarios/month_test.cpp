@@ -14,6 +14,8 @@
 #include "core/payroll/periods/period_closing.h"
 #include "core/runtime/dates.h"
 #include "core/session/commands.h"
+#include "core/session/function_list.h"
+#include "core/session/rights.h"
 #include "support/core/child_process.h"
 #include "support/payroll/mark_printed.h"
 #include "support/print/printed_pdf.h"
@@ -332,6 +334,36 @@ TEST_F(PayCycle, ARaiseIsSimulatedThenApplied)
     user.click("Éditer un compte rendu");
     EXPECT_THAT(run("Lancer"), AllOf(Says("modifié"), Says("avec l'ancien salaire : 19")));
     EXPECT_EQ(firstSalary(), before + 12.5);
+}
+
+TEST_F(PayCycle, WhoeverIsAboveTheUsersLevelIsCountedByTheRunsAndLosesNothing)
+{
+    constexpr int hisLevel = 5;
+    calculate();
+    const auto salaries = openFile<F_SAL>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(salaries, 1)));
+    salaries->SA_Confidentialite = hisLevel;
+    ASSERT_TRUE(written(SMODIFIER(salaries)));
+    const QScopedValueRollback rights(currentRights());
+    for (const Fonction& function : functionList()) {
+        if (function.hasDetailedRights())
+            currentRights().set(function.number(), allRights & ~(1 << hisLevel));
+    }
+
+    user.command("Clôturer le mois");
+    EXPECT_THAT(run("Clôturer"), Says("un utilisateur qui en a le droit doit les éditer"));
+    user.press(Qt::Key_Return);
+    EXPECT_TRUE(parametresPaie().PP_Mois_Ouvert);
+    EXPECT_THAT(states(), ElementsAre(EtatPaie::Calcule));
+    user.press(Qt::Key_Escape);
+
+    const double before = firstSalary();
+    user.command("Augmentation des salaires");
+    user.fill("Salaire mensuel/Montant à ajouter", "10");
+    user.click("Simulation : rien n'est enregistré");
+    user.click("Éditer un compte rendu");
+    EXPECT_THAT(run("Lancer"), AllOf(Says("modifié"), Says("ne les couvre pas : 1")));
+    EXPECT_EQ(firstSalary(), before);
 }
 
 TEST_F(PayCycle, AGlobalModificationShowsOldAndNewValues)

@@ -136,10 +136,12 @@ bool isFreeUserCode(const QString& code)
 {
     const ReadGuard reads;
     const File<F_USER> users = OPUT_OuvreFichierUtilisateurs();
+    if (!users)
+        return false;
     // A damaged index may have lost him, which only the end of a walk tells.
     for (Status read = SPREMIERE(users, ParCode); hasRecord(read);)
         read = SAVANCER(users, ParCode);
-    return users && !findUser(code) && !reads.failed();
+    return !findUser(code) && !reads.failed();
 }
 
 bool OPUT_CreeUtilisateur(const QString& code, const QString& name,

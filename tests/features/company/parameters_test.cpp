@@ -48,6 +48,8 @@ TEST_F(Parameters, TheYearEndsTheMonthBeforeItStarts)
 {
     menu(127);
     user.choose("Début de l'année de paie", "avril");
+    EXPECT_THAT(user.boxText(), Says("déclarations annuelles"));
+    user.press(Qt::Key_Return);
     user.click("Enregistrer");
     EXPECT_EQ(parametresPaie().PP_FinAnnee, 3);
 }

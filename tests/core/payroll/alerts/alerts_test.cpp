@@ -1,7 +1,9 @@
 #include "core/payroll/alerts/alerts.h"
 
+#include "core/database/own-format/own_files.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/program.h"
+#include "core/session/users.h"
 #include "support/payroll/payroll_fixture.h"
 
 namespace ravo::test {
@@ -75,16 +77,25 @@ TEST_F(Alerts, ADefinitionMayConcernOneEmployeeOrOneUser)
         definition.ET_Etablissement = "AILLE";
         definition.AL_DateDebut = tomorrow;
     });
-    const F_ALRT autre = define([&](F_ALRT& definition) {
-        definition.AL_UserDestinataire = currentUserCode() == "ABC" ? "ABD" : "ABC";
-        definition.AL_DateDebut = tomorrow;
-    });
+    const auto defineFor = [&](const char* user) {
+        return define([&](F_ALRT& definition) {
+            definition.AL_UserDestinataire = user;
+            definition.AL_DateDebut = tomorrow;
+        });
+    };
+    ASSERT_TRUE(opened(SCREERFICHIER(F_USER::table(), nomFichierUtilisateurs(), 100)) &&
+                OPUT_CreeUtilisateur("ABD", "Somebody else", {}));
+    const F_ALRT autre = defineFor("ABD");
     ASSERT_TRUE(generateAlertes());
     EXPECT_THAT(salariesEnAlerte(), ElementsAre("0002"));
     EXPECT_EQ(all<F_ALRTDETAIL>().size(), 3u);
 
     ASSERT_TRUE(deleteAlertesDe(autre.IdAlerte));
     EXPECT_EQ(all<F_ALRTDETAIL>().size(), 1u);
+
+    defineFor("ZZZ"); // who is unknown, so nobody else would see it
+    ASSERT_TRUE(generateAlertes());
+    EXPECT_THAT(salariesEnAlerte(), ElementsAre("0002", "0001", "0002"));
 }
 
 } // namespace

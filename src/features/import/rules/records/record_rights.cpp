@@ -86,8 +86,19 @@ int functionOfFile(std::string_view file)
 
 int functionOfTable(int type)
 {
-    const bool ofFund = type == TypeTable::CodeDUCS || type == TypeTable::RuptureDUCS;
-    return ofFund ? functionOfFile("F_KES") : commandeDeTable(type) * rightsPerCommand;
+    constexpr int employees = 11700;
+    constexpr int alerts = 1000;
+    switch (type) {
+    case TypeTable::CodeDUCS:
+    case TypeTable::RuptureDUCS:
+        return functionOfFile("F_KES");
+    case TypeTable::Commentaire:
+        return employees;
+    case TypeTable::ActionAlerte:
+        return alerts;
+    default:
+        return commandeDeTable(type) * rightsPerCommand;
+    }
 }
 
 int functionOfBreakdown(int genre)
