@@ -188,6 +188,26 @@ TEST_F(AccountingJournal, AMoveSinceTheClosingLeavesTheEntriesOfEachSiteAsTheyWe
     EXPECT_EQ(bookedThere(), before);
 }
 
+// By a key, the main axis still holds the whole line: the waiting account has what nobody shares.
+TEST_F(AccountingJournal, AKeyLeavesNoPayOutOfTheMainAxis)
+{
+    PieceEcriture modele = lisModeles(files).front();
+    for (LigneEcriture& ligne : modele.lignes) {
+        if (!ligne.ecriture.EG_CompteGeneral.text().startsWith("6411"))
+            continue;
+        F_MOD cle = ligne.montants.front();
+        cle.MO_TypeElement = ElementComptable::CleConstante;
+        cle.MO_CodeElement = "BRUT";
+        ligne.montants.push_back(cle);
+        ligne.selection.SE_Ventilation = ModeVentilation::DerniereCle;
+    }
+    ASSERT_TRUE(writeModele(files, modele));
+    ASSERT_EQ(report(Ecritures)->execute(), ResultatEdition::Faite);
+    const std::vector<Ligne> lines = readTransfer(141);
+    EXPECT_GT(total(lines, "6411"), 0);
+    EXPECT_EQ(total(lines, "6411", "A"), total(lines, "6411"));
+}
+
 TEST_F(AccountingJournal, EachAxisHoldsItsLineToTheCent)
 {
     calculateFebruary();

@@ -112,10 +112,13 @@ QStringList completeCommeLesAutres(F_RUB& rubrique)
     };
     QStringList noms;
     for (const TotalRubrique& total : montantsDeclares(rubrique.RU_type)) {
-        if (!total.disponible(rubrique) || total.sens(rubrique) != 0 ||
-            !most([&](const F_RUB& autre) { return total.sens(autre) > 0; }))
+        const auto haveIt = [&](int sens) {
+            return most([&](const F_RUB& autre) { return total.sens(autre) == sens; });
+        };
+        const int sens = haveIt(1) ? 1 : haveIt(-1) ? -1 : 0;
+        if (sens == 0 || !total.disponible(rubrique) || total.sens(rubrique) != 0)
             continue;
-        total.setSens(rubrique, 1);
+        total.setSens(rubrique, sens);
         noms << total.libelle;
     }
     if (rubrique.RU_type != RubriqueCotisation)
