@@ -178,9 +178,11 @@ enum : int {
     FicheEnregistree = 950,
     FicheRepetee = 951,
     HonoraireSansDate = 955,
-    NombreDeVariable = 956,
-    DepartDejaPaye = 957,
-    RubriqueDesactivee = 958,
+    PersonneConnue = 956,
+    HoraireHebdomadaire = 957,
+    NombreDeVariable = 960,
+    DepartDejaPaye = 961,
+    RubriqueDesactivee = 962,
 };
 } // namespace ErreurImportation
 
