@@ -616,6 +616,29 @@ TEST_F(WorkingTime, OvertimeOfAWeekAcrossTwoMonthsIsPaidInTheSecond)
     EXPECT_EQ(paid(210), 0);
 }
 
+TEST_F(WorkingTime, OvertimeThatNobodyWorkedOutIsNamedAndPaidByTheNextPayslip)
+{
+    openWeek("ÉTIENNE");
+    for (int day = 0; day < 5; ++day)
+        type(Heures, day, "9");
+    user.command("Enregistrer");
+    leave();
+    user.command("Calculer les bulletins");
+    finish("Calculer");
+    leave();
+    markAllPrinted();
+    user.command("Clôturer le mois");
+    user.choose("Compte rendu", "Aucun");
+    EXPECT_THAT(finish("Clôturer"), Says("0006 : semaine du 02/02/2026 au 08/02/2026"));
+    user.command("Ouvrir le mois");
+    finish("Ouvrir");
+    leave();
+    calculateOvertimeAndPayslips();
+    select("0006");
+    EXPECT_NEAR(paid(200), 141.80, 0.001);
+    EXPECT_NEAR(paid(210), 42.54, 0.001);
+}
+
 TEST_F(WorkingTime, WithoutDirectImpactEventsArePaidByTheirRecordingAndGivenBackByItsUndoing)
 {
     EXPECT_ANY_THROW(user.command("Enregistrer les événements"));

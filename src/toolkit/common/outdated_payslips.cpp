@@ -16,8 +16,13 @@ constexpr int boiteBulletinsPerimes = 390; // Oui sends them back, Non keeps the
 std::optional<BulletinsTries> decide(BulletinsPerimes& essais, const std::vector<F_SAL>& perimes)
 {
     BulletinsTries tries;
-    if (perimes.empty())
+    const QString nonVerifies =
+        essais.nonVerifies() > 0 ? programText(u"BULNVE").arg(essais.nonVerifies()) : QString();
+    if (perimes.empty()) {
+        if (!nonVerifies.isEmpty() && !EstModeTraitementLot())
+            MAIN_AfficheBoite(Boite::Information, nonVerifies);
         return tries;
+    }
     QStringList names;
     for (const F_SAL& salarie : perimes) {
         names << identiteSalarie(salarie);
@@ -28,8 +33,8 @@ std::optional<BulletinsTries> decide(BulletinsPerimes& essais, const std::vector
             AjouteLigneJournalEdition(LigneJournal::BulletinPerime, name);
         return tries;
     }
-    const int answer = MAIN_AfficheBoite(boiteBulletinsPerimes,
-                                         programText(u"BULPER") + '\n' + listeAbregee(names));
+    const int answer = MAIN_AfficheBoite(
+        boiteBulletinsPerimes, programText(u"BULPER") + '\n' + listeAbregee(names), nonVerifies);
     if (answer == Reponse::Annuler)
         return std::nullopt;
     if (answer != Reponse::Oui)
@@ -63,10 +68,11 @@ std::optional<BulletinsTries> sortBulletinsPerimes(ContexteEdition& edition)
 bool checkBulletin(const File<F_SAL>& salarie)
 {
     BulletinsPerimes essais;
-    if (!essais.estPerime(salarie))
-        return true;
+    const bool perime = essais.estPerime(salarie);
     essais.finish();
-    const auto tries = decide(essais, {*salarie});
+    const auto tries = decide(essais, perime ? std::vector{*salarie} : std::vector<F_SAL>());
+    if (!perime)
+        return true;
     return tries && tries->ecartes.empty() && found(readRecord(salarie, salarie.recordNumber()));
 }
 

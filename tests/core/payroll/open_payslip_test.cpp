@@ -7,6 +7,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/entry/answers.h"
 #include "core/payroll/entry/payslip_figures.h"
+#include "core/payroll/parameters/item_usage.h"
 #include "core/runtime/dates.h"
 #include "support/database/write_faults.h"
 #include "support/payroll/payroll_fixture.h"
@@ -137,6 +138,61 @@ TEST_F(SaisieDuBulletin, AnItemDeletedElsewhereDoesNotTakeItsValueAwayWithoutAWo
     ASSERT_TRUE(bulletin.save());
     ASSERT_EQ(user.messages.size(), 1u);
     EXPECT_TRUE(user.messages[0].text().contains(prime.RU_Intitule.text()));
+}
+
+TEST_F(SaisieDuBulletin, AnItemThatItsModelLosesMeanwhileKeepsWhatWasTyped)
+{
+    const F_RUB prime = item(310);
+    bulletin.enter(prime, Element::MontantSalarial, Operand::ofValue(50, Operand::Entered));
+    ASSERT_TRUE(placeRubriqueDansModeles(prime, {}, true));
+    ASSERT_TRUE(bulletin.compute());
+    EXPECT_EQ(bulletin.ligne(prime).valeur(Element::MontantSalarial), 50);
+}
+
+// On the line or in the variable, hours and days count once, with those of dated events.
+TEST_F(SaisieDuBulletin, ANumberTypedOnALineEntersTheVariableThatGivesIt)
+{
+    const auto type = [this](int code, double nombre) {
+        bulletin.enter(item(code), Element::Nombre, Operand::ofValue(nombre, Operand::Entered));
+    };
+    const auto number = [this](int code) {
+        return double(bulletin.ligne(item(code)).valeur(Element::Nombre));
+    };
+    const auto result = [&] {
+        EXPECT_TRUE(bulletin.compute());
+        return std::array{number(200), bulletin.cumul(90).VB_.ValeurCum_.Intermediaire.get(),
+                          bulletin.cumul(Cumul::CoutTotal).VB_.ValeurCum_.Intermediaire.get()};
+    };
+    bulletin.addRubrique(item(200));
+    bulletin.enterOneCumul(90, Operand::ofValue(10));
+    const auto byVariable = result();
+    EXPECT_EQ(byVariable[0], 10);
+    bulletin.enter(item(200), Element::Nombre, {});
+    EXPECT_EQ(result()[0], 0);
+    type(200, 10);
+    EXPECT_EQ(result(), byVariable);
+
+    addEvent("0300", {janvier(12), janvier(12)}, 3);
+    EXPECT_EQ(result()[0], 13);
+    type(200, 10);
+    EXPECT_EQ(result(), byVariable);
+
+    // Stored by an earlier version, it is paid as it was, until somebody empties it.
+    const LigneBulletin ligne = bulletin.ligne(item(200));
+    ligne.operande(Element::Nombre) = Operand::ofValue(4, Operand::Entered);
+    ligne.store();
+    bulletin.markModifie();
+    EXPECT_EQ(result()[0], 4);
+    bulletin.enter(item(200), Element::Nombre, {});
+    EXPECT_EQ(result(), byVariable);
+
+    // The absence is calculated from the days that its indemnity has.
+    type(510, 2);
+    type(500, 5);
+    result();
+    EXPECT_EQ(number(500), 2);
+    EXPECT_EQ(bulletin.cumul(Cumul::CongesPris).VB_.ValeurCum_.Intermediaire, 2);
+    EXPECT_TRUE(bulletin.variable(item(500), Element::Nombre).fermee);
 }
 
 TEST_F(SaisieDuBulletin, ALeaveThatIsDeletedOrChangedIntoAnAbsenceLosesItsDates)

@@ -95,7 +95,12 @@ TEST_F(Perimes, WhoCannotBeTriedIsNotCalledOutOfDate)
     EXPECT_TRUE(perime());
     defineConstant("Q_PRIME", ConstanteQuestion,
                    [](F_CST& c) { c.CT_Operande1 = int(TypeQuestion::Confirmation); });
-    EXPECT_FALSE(perime());
+    EXPECT_TRUE(perime()) << "a question that this payslip doesn't ask is no matter";
+    changeItem(2300, [](F_RUB& r) { r.RU_Elements_.MontantPat = Operand::ofCode(u"Q_PRIME"); });
+    select("0001");
+    BulletinsPerimes essais;
+    EXPECT_FALSE(essais.estPerime(files().add<F_SAL>()));
+    EXPECT_EQ(essais.nonVerifies(), 1);
 }
 
 } // namespace

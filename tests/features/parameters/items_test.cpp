@@ -5,6 +5,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
+#include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_MOD.h"
 #include "core/datamodel/records/F_VAN.h"
 #include "core/payroll/calculation/item_cumuls.h"
@@ -117,10 +118,12 @@ TEST_F(Items, ANewContributionCreatesItsRateAndReachesOnlyTheEmployeesOfItsModel
     addToModel(ModeleCadre);
     EXPECT_EQ(user.rows().size(), 1);
     user.command("Enregistrer");
+    EXPECT_THAT(user.boxText(), Says("le plafond PLAF_COTIS"));
+    user.click("Oui");
     expectMessage(467, "Oui");
 
     EXPECT_EQ(item(6400)->RU_NoDOrdre, 5'640'000);
-    EXPECT_EQ(item(6400)->RU_plafond.code().text().trimmed(), "PLAFOND");
+    EXPECT_EQ(item(6400)->RU_plafond.code().text().trimmed(), "PLAF_COTIS");
     F_RUB created = *item(6400);
     for (const Element printed : {Element::Base, Element::TauxSalarial, Element::MontantSalarial})
         EXPECT_TRUE(operandeDeRubrique(created, printed).flags & IndicateurElement::Totalise);
@@ -149,6 +152,7 @@ TEST_F(Items, AnotherFormulaClearsTheElementsAndADeductionReversesTheCumuls)
     user.click(*user.list().viewport(),
                user.list().visualRect(user.list().currentIndex().siblingAtColumn(2)).center());
     user.command("Enregistrer");
+    user.click("Non"); // the amounts that other deductions declare
 
     EXPECT_EQ(item(320)->RU_Elements_.BaseDeCalcul.value(), 0);
     EXPECT_EQ(item(320)->RU_BulletinsInterdits, 0x02);
@@ -285,6 +289,39 @@ TEST_F(Items, ACopyJoinsTheModelsAndTakesTheBreakdownsOfItsSource)
     EXPECT_THAT(modelesDeLaRubrique(*item(301)), ElementsAre(ModeleNonCadre, ModeleApprenti, 4));
     EXPECT_TRUE(onPayslip(salarie, 301));
     EXPECT_EQ(SFINFO(ventilations).used, 2);
+}
+
+TEST_F(Items, AContributionThatChangesFundLeavesTheClosedMonthsToTheFormerOne)
+{
+    const int salarie = hirePaid("0001", 3000, ModeleCadre);
+    create<F_HCOT>([=](F_HCOT& ligne) {
+        ligne.SA_No_Salarie = salarie;
+        ligne.HC_Rubrique = 6100;
+    });
+    const F_RUB before = *item(6100);
+    const std::set<int> models = modelesDeLaRubrique(before);
+    const auto entries = [](int code) {
+        int count = 0;
+        for (const F_MOD& element : records(openFile<F_MOD>(), 1))
+            count += element.MO_CodeElement.text() == QString::number(code);
+        return count;
+    };
+    const int booked = entries(6100);
+    onItem(6100, "Modifier");
+    EXPECT_FALSE(user.enabled("Sens"));
+    user.fill("Caisse", "4");
+    user.command("Enregistrer");
+    user.click("À partir de ce mois");
+
+    EXPECT_EQ(item(6100)->RU_Caisse, before.RU_Caisse);
+    EXPECT_FALSE(item(6100)->RU_activite);
+    EXPECT_THAT(modelesDeLaRubrique(*item(6100)), IsEmpty());
+    ASSERT_TRUE(item(6101));
+    EXPECT_EQ(item(6101)->RU_Caisse, 4);
+    EXPECT_EQ(modelesDeLaRubrique(*item(6101)), models);
+    EXPECT_TRUE(onPayslip(salarie, 6101));
+    EXPECT_EQ(entries(6100), booked) << "the closed months are still to be booked";
+    EXPECT_GT(entries(6101), 0);
 }
 
 TEST_F(Items, AnItemInUseIsNotDeleted)

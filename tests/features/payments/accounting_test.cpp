@@ -155,6 +155,59 @@ TEST_F(AccountingJournal, WhoIsInNoLineStaysToBeBooked)
     EXPECT_EQ(total(readTransfer(141), ""), 0);
 }
 
+// Selected by site, a payslip is booked where it was paid, and not where its employee is now.
+TEST_F(AccountingJournal, AMoveSinceTheClosingLeavesTheEntriesOfEachSiteAsTheyWere)
+{
+    const auto etablissements = files.add<F_ETA>();
+    ASSERT_TRUE(hasRecord(SDERNIERE(etablissements, 1)));
+    const QString nantes = etablissements->ET_Code;
+    const auto bookedThere = [&] {
+        const auto journal = report(Ecritures);
+        F_SEL& criteres = journal->traitement.criteres();
+        criteres.SE_Ventil[1] = criteres.SE_Ventil[0];
+        criteres.SE_Ventil[0] = {.No = GenreCritere::Etablissement};
+        criteres.SE_Ventil[0].BorneInf = criteres.SE_Ventil[0].BorneSup = nantes;
+        criteres.SE_NbCriteres = 2;
+        journal->selectionModifiee();
+        dynamic_cast<TObjetEditionEcritures&>(*journal).marqueTransferes = false;
+        user.answers = {ouiMalgreTout};
+        EXPECT_EQ(journal->execute(), ResultatEdition::Faite);
+        return total(readTransfer(141), "6411");
+    };
+    const long long before = bookedThere();
+    EXPECT_GT(before, 0);
+    ASSERT_TRUE(hasRecord(SPREMIERE(etablissements, 1)));
+    const auto salaries = files.add<F_SAL>();
+    for (F_SAL& salarie : records(salaries, 1)) {
+        if (salarie.ET_Etablissement != nantes)
+            continue;
+        salarie.ET_Etablissement = etablissements->ET_Code;
+        ASSERT_TRUE(written(SMODIFIER(salaries)));
+        break;
+    }
+    EXPECT_EQ(bookedThere(), before);
+}
+
+// By a key, the main axis still holds the whole line: the waiting account has what nobody shares.
+TEST_F(AccountingJournal, AKeyLeavesNoPayOutOfTheMainAxis)
+{
+    PieceEcriture modele = lisModeles(files).front();
+    for (LigneEcriture& ligne : modele.lignes) {
+        if (!ligne.ecriture.EG_CompteGeneral.text().startsWith("6411"))
+            continue;
+        F_MOD cle = ligne.montants.front();
+        cle.MO_TypeElement = ElementComptable::CleConstante;
+        cle.MO_CodeElement = "BRUT";
+        ligne.montants.push_back(cle);
+        ligne.selection.SE_Ventilation = ModeVentilation::DerniereCle;
+    }
+    ASSERT_TRUE(writeModele(files, modele));
+    ASSERT_EQ(report(Ecritures)->execute(), ResultatEdition::Faite);
+    const std::vector<Ligne> lines = readTransfer(141);
+    EXPECT_GT(total(lines, "6411"), 0);
+    EXPECT_EQ(total(lines, "6411", "A"), total(lines, "6411"));
+}
+
 TEST_F(AccountingJournal, EachAxisHoldsItsLineToTheCent)
 {
     calculateFebruary();

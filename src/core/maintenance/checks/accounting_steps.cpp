@@ -8,6 +8,7 @@
 #include "core/datamodel/records/F_VAN.h"
 #include "core/datamodel/tables/accounting_entries.h"
 #include "core/maintenance/checks/steps.h"
+#include "core/payroll/accounting/entry_models.h"
 
 namespace ravo {
 
@@ -129,7 +130,7 @@ void Coherence::montants()
         const QString code = montant->MO_CodeElement;
         if (montant->MO_TypeElement <= 1 && !codes_.rubriques.contient(code.toInt()))
             erreur(Incoherence::RubriqueInconnue, position(), code);
-        else if (montant->MO_TypeElement == 2 && !codes_.constantes.contient(code, 0))
+        else if (isConstante(*montant) && !codes_.constantes.contient(code, 0))
             erreur(Incoherence::ConstanteInconnue, position(), code);
         ecriture(montant->MO_NoLien, montant->MO_NoLigne);
     });

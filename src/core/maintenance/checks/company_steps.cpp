@@ -1,4 +1,6 @@
 // The steps on establishments, constants and payroll items.
+#include "core/datamodel/records/F_ACUMULERGHR.h"
+#include "core/datamodel/records/F_GHR.h"
 #include "core/maintenance/checks/steps.h"
 #include "core/payroll/constants/constant_files.h"
 #include "core/payroll/constants/constant_rules.h"
@@ -56,6 +58,13 @@ void Coherence::constantes()
             constante(fiche->CT_Constante2, code);
         constante(fiche->CT_Constante3, code);
         constante(fiche->CT_Constante4, code);
+    });
+    parcourt<F_GHR>([&](const File<F_GHR>& nature) {
+        constante(nature->NE_NombreDefaut, nature->NE_Code.text());
+        constante(nature->NE_LeControle, nature->NE_Code.text());
+    });
+    parcourt<F_ACUMULERGHR>([&](const File<F_ACUMULERGHR>& cible) {
+        constante(cible->ACG_Nombre, cible->ACG_Nature.text());
     });
 }
 

@@ -14,7 +14,6 @@ constexpr Byte Computed = 1;
 
 QString textOfConstant(ContexteEvaluation& contexte, const QString& code)
 {
-    // An "&" may be a mere ampersand, so an unknown code is no failure.
     const bool strict = std::exchange(contexte.calculDeBulletin, false);
     contexte.CALCCST_TexteValeur.clear();
     const double value = CALCCST_CalculConstanteParCode(contexte, nullptr, ConvertitCasse(code), 0);
@@ -32,6 +31,11 @@ QString CALCUL_RemplaceVariablesLibelle(ContexteEvaluation& contexte, QString li
 {
     for (qsizetype at = libelle.indexOf('&'); at >= 0; at = libelle.indexOf('&', at)) {
         const QString code = libelle.mid(at + 1, CodeConstante::capacity).section(' ', 0, 0);
+        // An "&" may be a mere ampersand.
+        if (code.isEmpty() || !contexte.donnees->BSEL_D_LitConstante(ConvertitCasse(code))) {
+            ++at;
+            continue;
+        }
         libelle.remove(at, 1 + code.size());
         QString replacement = textOfConstant(contexte, code);
         if (libelle.size() + replacement.size() > longueur)

@@ -2,6 +2,7 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/paid_days.h"
+#include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
@@ -11,13 +12,15 @@
 #include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/entry/answers.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/overtime.h"
 #include "core/payroll/periods/advances.h"
 #include "core/payroll/periods/payments_made.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 
-#include <set>
+#include <map>
 
 namespace ravo {
 
@@ -138,23 +141,59 @@ void remarkPeriod(const BulletinCalcule& bulletin)
         bulletin.remarques << remark;
 }
 
-// An advance that his payslips of the month took back, until somebody emptied their line.
+// What the advances of that slot that were paid since the month began gave to its payslips.
+double integratedThisMonth(const ContexteEvaluation& contexte, int slot)
+{
+    const DayNumber debut = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    const int salarie = contexte.salarie->SA_No_Salarie;
+    const auto historique = contexte.donnees->file<F_HCUM>();
+    PrepareCleHistoConstante(*historique, salarie, slot, debut, 0);
+    double total = 0;
+    for (const F_HCUM& acompte : recordsFromKey(historique, 1)) {
+        if (acompte.SA_No_Salarie != salarie || acompte.HU_Constante != slot)
+            break;
+        total += acompte.HU_ValeurCumul;
+    }
+    return total;
+}
+
+// An advance that his payslips of the month took back, until somebody emptied or lowered their
+// line.
 void remarkLostAdvance(const BulletinCalcule& bulletin)
 {
     const ContexteEvaluation& contexte = bulletin.contexte;
-    std::set<int> items;
-    for (const F_CUM2SAL* acompte : contexte.cumuls->lignes<F_CUM2SAL>())
-        items.insert(acompte->VC_Cumul_.RubriqueAcompte);
-    for (const int item : items) {
-        const F_RUB* rubrique = item != 0 ? contexte.donnees->rubrique(item) : nullptr;
+    std::map<int, double> items;
+    for (const F_CUM2SAL* acompte : contexte.cumuls->lignes<F_CUM2SAL>()) {
+        if (const int item = acompte->VC_Cumul_.RubriqueAcompte; item != 0)
+            items[item] += integratedThisMonth(contexte, acompte->VC_Numero);
+    }
+    const int decimals = contexte.decimales.montant;
+    for (const auto& [item, integrated] : items) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(item);
         if (!rubrique)
             continue;
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-        if (!ligne ||
-            ligne.valeur(Element::MontantSalarial) + ligne.totaux(Element::MontantSalarial)->mois ==
-                0)
+        const double taken = ligne ? ligne.valeur(Element::MontantSalarial) +
+                                         ligne.totaux(Element::MontantSalarial)->mois
+                                   : 0;
+        const double left = ArrondiDecimales(decimals, integrated - taken);
+        if (taken == 0)
             bulletin.say(u"SAI101", QString::number(item));
+        else if (left > 0)
+            bulletin.say(u"CAL60", formatAmount(left, decimals), QString::number(item));
     }
+}
+
+// The closing leaves them to the next payslip.
+void remarkForgottenOvertime(const BulletinCalcule& bulletin)
+{
+    if (!parametresTemps().ImpactDirectSurBulletin)
+        return;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, bulletin.fiche());
+    const Periode range = periodeDesHeuresSup(bulletin.fiche(), groupe, bulletin.periode.fin);
+    for (const Periode& semaine : heuresSupOubliees(contexte, groupe, range))
+        bulletin.say(u"CAL61", FormateDate(semaine.debut), FormateDate(semaine.fin));
 }
 
 // In the first month, whoever has a past must bring it. Later only his leave may still tell that it
@@ -212,7 +251,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
     }
     for (const auto remark :
          {remarkDaysToSettle, remarkEndedContract, remarkDeparture, remarkPeriod, remarkLostAdvance,
-          remarkPendingAdvance, remarkPastElsewhere})
+          remarkPendingAdvance, remarkForgottenOvertime, remarkPastElsewhere})
         remark(bulletin);
     return remarques;
 }

@@ -12,7 +12,7 @@ class FileOwner;
 class TBaseF;
 
 // On the owner's current employee, with the dates of his record. `avant` writes what has to count
-// with him, and answers whether it could. False when no trial can be made: the plan asks questions,
+// with him, and answers whether it could. False when no trial can be made: it would ask a question,
 // he is dormant, another workstation is writing.
 [[nodiscard]] bool computeEssai(FileOwner& fichiers, const std::function<bool()>& avant = {});
 

@@ -1,6 +1,10 @@
 #include "core/payroll/constants/constant_files.h"
 
+#include "core/database/company/bases.h"
 #include "core/database/transaction.h"
+#include "core/datamodel/records/F_CUMSAL.h"
+#include "core/datamodel/records/F_HCUM.h"
+#include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/calculation/formulas.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -94,10 +98,28 @@ bool BSEL_D_CumulSansConstante(const File<F_CST>& constantes, int numero)
     return !found(SCHERCHER(constantes, 2));
 }
 
+// What a deleted cumul left, on payslips or in their history.
+static bool hasValues(int numero)
+{
+    const auto cumuls = openFile<F_CUMSAL>();
+    const auto historique = openFile<F_HCUM>();
+    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
+        cumuls->SA_No_Salarie = salarie.SA_No_Salarie;
+        cumuls->VB_Numero = numero;
+        PrepareCleHistoConstante(*historique, salarie.SA_No_Salarie, numero, 0, 0);
+        if (found(SCHERCHER(cumuls, 1)) || (hasRecord(SCHERCHER(historique, 1)) &&
+                                            historique->SA_No_Salarie == salarie.SA_No_Salarie &&
+                                            historique->HU_Constante == numero))
+            return true;
+    }
+    return false;
+}
+
 int BSEL_D_NumeroCumulLibre(const File<F_CST>& constantes)
 {
     int numero = Cumul::PremierUtilisateur;
-    while (isSetMember(numero) && !BSEL_D_CumulSansConstante(constantes, numero))
+    while (isSetMember(numero) &&
+           (!BSEL_D_CumulSansConstante(constantes, numero) || hasValues(numero)))
         ++numero;
     return numero;
 }

@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/tables/code_tables.h"
@@ -247,6 +248,14 @@ bool carryDateDeDepart(F_RENSSAL& fiche)
         allSet &= starts || (entree == &fiche.FP_DAS_.DateEntree_1 && *entree == 0);
     }
     return allSet;
+}
+
+bool departDejaPaye(const F_RENSSAL& fiche)
+{
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
+    return depart != 0 && cloture != 0 && !isBefore(cloture, depart) &&
+           fiche.FP_EtatPaieComplementaire == EtatComplementaire::Aucun;
 }
 
 bool departReporte(const F_RENSSAL& fiche)

@@ -56,6 +56,9 @@ void putDateDeDepart(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, D
 // Makes his departure end his establishment, contract, post and declaration periods. False when one
 // of them has no start or starts later, and was left alone.
 bool carryDateDeDepart(F_RENSSAL& fiche);
+// The payslip that would have paid his untaken leave is closed, and didn't know that he left: he
+// needs a complementary one.
+bool departDejaPaye(const F_RENSSAL& fiche);
 bool departReporte(const F_RENSSAL& fiche);
 
 // From the kind of his contract.

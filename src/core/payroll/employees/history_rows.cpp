@@ -81,6 +81,13 @@ DayNumber dateNouvelHistorique(int type, const F_RENSSAL& salarie)
     const DayNumber cloture = salarie.FP_Salaire_.DateDeCloture;
     if (type == TypeHistorique::Changement && cloture != 0)
         return addDays(cloture, 1);
+    // The record's own values last until the next change: a row that is later would hide them.
+    if (cloture != 0 && type != TypeHistorique::Commentaire) {
+        DayNumber libre = cloture;
+        while (hasHistorique(type, salarie.SA_Matricule, libre))
+            libre = addDays(libre, -1);
+        return libre;
+    }
     FileOwner apart;
     const DayNumber derniere = HST_ChercheALaDate(apart, type, salarie, DateSansFin);
     const DayNumber travail = DonneDateDeTravail();

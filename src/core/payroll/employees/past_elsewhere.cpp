@@ -170,7 +170,7 @@ QStringList absencesReglees(ContexteEvaluation& contexte)
     for (const F_GHRSAL& absence : evenementsFinissant(
              contexte.donnees->file<F_GHRSAL>(), contexte.fiche->SA_No_Salarie, {veille, veille})) {
         const F_GHR* nature = contexte.donnees->nature(absence.NE_CodeNature);
-        if (!isCancelled(absence) && agitSurLeBulletin(nature) &&
+        if (nature && !isCancelled(absence) && agitSurLeBulletin(nature) &&
             nature->NE_TypeNombre == TypeNature::Absences)
             texts << programText(u"CAL59").arg(FormateDate(absence.EV_PeriodeDebut),
                                                FormateDate(absence.EV_PeriodeFin));

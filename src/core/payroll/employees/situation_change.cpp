@@ -4,7 +4,10 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 
 namespace ravo {
 
@@ -16,7 +19,42 @@ ValeursSalaire nouveauSalaire(const F_RENSSAL& nouvelle, const ValeursSalaire& a
     return cumuls ? readValeursDuContrat(*cumuls, nouvelle.FP_Salaire_.Type).salaire : ancien;
 }
 
+// No payslip depends on them.
+EnsembleHistoriques horsPaie()
+{
+    using namespace TypeHistorique;
+    EnsembleHistoriques types;
+    for (const int type : {Adresse, Nationalite, SecuriteSociale, Famille, Medecine, Commentaire})
+        types.set(type);
+    return types;
+}
+
 } // namespace
+
+DayNumber finDuProchainBulletin(const F_RENSSAL* fiche)
+{
+    const Class_PAI& pai = SocieteCourante->DonnePAI();
+    const DayNumber monthEnd = pai.DonneMoisDePaie().fin;
+    const DayNumber afterIt = DonneFinDeMois(addDays(monthEnd, 1));
+    if (!fiche)
+        return pai.DonneMoisOuvert() ? monthEnd : afterIt;
+    const auto& paie = fiche->FP_Salaire_;
+    if (paie.EtaPaie == EtatPaie::Cloture)
+        return afterIt;
+    return paie.FinPeriodePaie != 0 ? paie.FinPeriodePaie.get() : monthEnd;
+}
+
+bool acceptDateEffet(DayNumber date, DayNumber finDuBulletin, bool changeLaPaie)
+{
+    if (date < finDuBulletin)
+        return true;
+    if (!changeLaPaie)
+        return MAIN_AfficheBoite(Boite::Question,
+                                 programText(u"HSTQUE").arg(FormateDate(addDays(date, 1)))) ==
+               Reponse::Oui;
+    MAIN_AfficheBoite(Boite::Information, programText(u"HSTAVE").arg(FormateDate(date)));
+    return false;
+}
 
 SuiviSituation::SuiviSituation(FileOwner& owner, const F_RENSSAL& ancienne,
                                const F_RENSSAL& nouvelle, const ValeursSalaire& anciennesValeurs,
@@ -120,6 +158,20 @@ bool SuiviSituation::coupeLeBulletin() const
     const auto& paie = nouvelle_.FP_Salaire_;
     return detectes[TypeHistorique::Salaire] && paie.DebutPeriodePaie != 0 &&
            dateEffet >= paie.DebutPeriodePaie && dateEffet < paie.FinPeriodePaie;
+}
+
+bool SuiviSituation::precedeLaCloture() const
+{
+    return detectes[TypeHistorique::Salaire] && dateEffet != 0 && !partChange() && !comesBack() &&
+           dateEffet < ancienne_.FP_Salaire_.DateDeCloture;
+}
+
+bool SuiviSituation::acceptDateEffet(DayNumber date) const
+{
+    // What a hire or a departure changes has its dates, which may lie ahead.
+    return dateImposee() || comesBack() || partChange() ||
+           ravo::acceptDateEffet(date, finDuProchainBulletin(&ancienne_),
+                                 (detectes & ~horsPaie()).any());
 }
 
 ChangementSituation SuiviSituation::changement(const F_RENSSAL& nouvelle) const

@@ -14,6 +14,14 @@ constexpr Byte Interrompue = 1;
 constexpr Byte Reprise = 2;
 } // namespace Activite
 
+// The last day of the payslip that closes next: his, or without a record, that of the month.
+DayNumber finDuProchainBulletin(const F_RENSSAL* fiche = nullptr);
+
+// Whether former values may last until that day, which the user typed. New ones count at once: the
+// payslips until then would pay them already, so a change of pay is refused until that closing, and
+// any other is asked about.
+bool acceptDateEffet(DayNumber date, DayNumber finDuBulletin, bool changeLaPaie);
+
 class SuiviSituation {
 public:
     // `cumuls` hold the new salary values, and `anciennesValeurs` the former ones.
@@ -32,7 +40,12 @@ public:
     // The open payslip, which knows one salary only, then pays its first days at the new one.
     bool coupeLeBulletin() const;
 
+    // The change comes after payslips that were closed without it.
+    bool precedeLaCloture() const;
+
     void declare(bool declaration);
+    // Whether the former values may last until that day.
+    bool acceptDateEffet(DayNumber date) const;
     void setDateChangement(DayNumber date);
     void setDateEffet(DayNumber date);
     void setActivite(Byte valeur);

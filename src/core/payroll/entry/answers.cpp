@@ -7,12 +7,14 @@
 #include "core/datamodel/records/F_CHOIX.h"
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_GROUPE.h"
+#include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_REPONSE.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/entry/typed_numbers.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"
@@ -110,7 +112,19 @@ TGestionReponses::TGestionReponses(FileOwner& fichiers, NiveauReponses niveau)
 
 // --- Links. The item or the constant stays in its buffer.
 
-Operand* TGestionReponses::operandeDeLaRubrique(const F_QUESTION& question, int code)
+Operand* TGestionReponses::operandeDuCumul(int numero, bool pourEcrire)
+{
+    Class_CumulSalarie& cumuls = Get_PCumulSalarie(fichiers_);
+    if (!pourEcrire) {
+        F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(cumuls, numero);
+        return cumul ? &cumul->VB_.ElementCum : &missingCumul_;
+    }
+    F_CUMSAL* cumul = CSAL_X_Free_Cum_sal(cumuls, numero);
+    return cumul && CSAL_X_Ecr_Cum_Sal(cumuls, *cumul) ? &cumul->VB_.ElementCum : nullptr;
+}
+
+Operand* TGestionReponses::operandeDeLaRubrique(const F_QUESTION& question, int code,
+                                                bool pourEcrire)
 {
     const auto rubrique = cursors_.files().add<F_RUB>();
     const auto element = Element(question.QUEST_ELEM);
@@ -120,7 +134,15 @@ Operand* TGestionReponses::operandeDeLaRubrique(const F_QUESTION& question, int 
     if (niveau_ == NiveauReponses::Societe)
         return &operandeDeRubrique(*rubrique, element);
     const LigneBulletin ligne(Get_PBulletinSalarie(fichiers_), *rubrique);
-    return ligne.estActive() && ligne.has(element) ? &ligne.operande(element) : nullptr;
+    if (!ligne.estActive() || !ligne.has(element))
+        return nullptr;
+    Operand& own = ligne.operande(element);
+    const VariableDuNombre source = variableDuNombre(
+        *donneesDePaie(fichiers_), Get_PBulletinSalarie(fichiers_),
+        fichiers_.files().add<F_RENSSAL>()->FP_Salaire_.BulletinModele, *rubrique, element);
+    if (own.isEntered() || !source.constante)
+        return &own;
+    return source.fermee ? nullptr : operandeDuCumul(source.constante->CT_Operande1, pourEcrire);
 }
 
 Operand* TGestionReponses::operandeDeLaConstante(const F_QUESTION& question, bool pourEcrire)
@@ -135,19 +157,13 @@ Operand* TGestionReponses::operandeDeLaConstante(const F_QUESTION& question, boo
     // For any other kind, the operand is not the number of a cumul.
     if (constante->CT_TypeCst != ConstanteCumul && constante->CT_TypeCst != ConstanteCumulBis)
         return nullptr;
-    Class_CumulSalarie& cumuls = Get_PCumulSalarie(fichiers_);
-    if (!pourEcrire) {
-        F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(cumuls, constante->CT_Operande1);
-        return cumul ? &cumul->VB_.ElementCum : &missingCumul_;
-    }
-    F_CUMSAL* cumul = CSAL_X_Free_Cum_sal(cumuls, constante->CT_Operande1);
-    return cumul && CSAL_X_Ecr_Cum_Sal(cumuls, *cumul) ? &cumul->VB_.ElementCum : nullptr;
+    return operandeDuCumul(constante->CT_Operande1, pourEcrire);
 }
 
 Operand* TGestionReponses::operandeLie(const F_QUESTION& question, bool pourEcrire)
 {
     const int rubrique = linkedItem(question);
-    return rubrique != 0 ? operandeDeLaRubrique(question, rubrique)
+    return rubrique != 0 ? operandeDeLaRubrique(question, rubrique, pourEcrire)
                          : operandeDeLaConstante(question, pourEcrire);
 }
 

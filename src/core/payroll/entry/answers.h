@@ -74,7 +74,8 @@ public:
 
 private:
     Operand* operandeLie(const F_QUESTION& question, bool pourEcrire);
-    Operand* operandeDeLaRubrique(const F_QUESTION& question, int code);
+    Operand* operandeDeLaRubrique(const F_QUESTION& question, int code, bool pourEcrire);
+    Operand* operandeDuCumul(int numero, bool pourEcrire);
     Operand* operandeDeLaConstante(const F_QUESTION& question, bool pourEcrire);
     bool read(LigneReponse& ligne, const QString& matricule);
     bool writeReponse(const LigneReponse& ligne, const QString& matricule);

@@ -215,12 +215,44 @@ void BulletinEnSaisie::removeRubrique(const F_RUB& rubrique)
     listeRubriques();
 }
 
-void BulletinEnSaisie::enter(const F_RUB& rubrique, Element element, const Operand& operande)
+VariableDuNombre BulletinEnSaisie::variable(const F_RUB& rubrique, Element element)
+{
+    return variableDuNombre(*plan_, Get_PBulletinSalarie(*this), fiche_->FP_Salaire_.BulletinModele,
+                            rubrique, element);
+}
+
+Operand BulletinEnSaisie::saisi(const F_RUB& rubrique, Element element)
+{
+    const Operand& own = ligne(rubrique).operande(element);
+    const VariableDuNombre source = variable(rubrique, element);
+    return own.isEntered() || !source.constante || source.fermee
+               ? own
+               : nombreSaisi(Get_PCumulSalarie(*this), *source.constante);
+}
+
+void BulletinEnSaisie::enter(const F_RUB& rubrique, Element element, const Operand& operande,
+                             std::optional<double> evenements)
 {
     const LigneBulletin own = ligne(rubrique);
     if (!elementSaisissable(rubrique, own, element))
         return;
     Operand& stored = own.operande(element);
+    const VariableDuNombre source = variable(rubrique, element);
+    if (source.fermee && operande.isEntered())
+        return;
+    if (source.constante && !source.fermee) {
+        if (!operande.isEntered() && !stored.isEntered()) {
+            giveBackCumul(*source.constante);
+            return;
+        }
+        if (operande.isEntered()) {
+            if (!saisitNombre(Get_PCumulSalarie(*this), *source.constante, operande, evenements))
+                return;
+            ++changes_;
+            // What the line itself held would be paid in its place.
+            return stored.isEntered() ? enter(rubrique, element, {}) : void();
+        }
+    }
     if (stored == operande || (!stored.isEntered() && !operande.isEntered()))
         return;
     stored = operande.isEntered() ? operande : Operand();
@@ -335,6 +367,9 @@ bool BulletinEnSaisie::write()
         apply(entete, saisie);
         *fiche_ = withChanges<F_RENSSAL>(*fiche_, lue_, saisie);
     }
+    // A change of his model may have deleted a line that was typed on: it is then created again.
+    Class_BulletinSalarie& lignes = Get_PBulletinSalarie(*this);
+    lignes.restore(lignes.save());
     setBackToCalculate(*fiche_);
     const auto comment = [this](int rubrique) { return writeCommentaire(rubrique); };
     return std::ranges::all_of(commentairesModifies_, comment) &&

@@ -10,6 +10,7 @@
 #include "core/payroll/calculation/payslip_calculation.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/entry/absence_table.h"
+#include "core/payroll/entry/typed_numbers.h"
 
 #include <array>
 #include <map>
@@ -82,8 +83,15 @@ public:
     // False when the payslip is full.
     bool addRubrique(const F_RUB& rubrique);
     void removeRubrique(const F_RUB& rubrique);
-    // An operand that is not entered gives the element back to the model or the item.
-    void enter(const F_RUB& rubrique, Element element, const Operand& operande);
+    // The variable that gives the element, when it is a number.
+    VariableDuNombre variable(const F_RUB& rubrique, Element element);
+    // What was typed, on the line or in that variable; not entered when nothing was.
+    Operand saisi(const F_RUB& rubrique, Element element);
+    // An operand that is not entered gives the element back to the model or the item. `evenements`
+    // is what dated events give the variable now, when that is known better than by the last
+    // calculation.
+    void enter(const F_RUB& rubrique, Element element, const Operand& operande,
+               std::optional<double> evenements = {});
     // What the element takes when nothing is entered on the payslip.
     Operand operandeParDefaut(const F_RUB& rubrique, Element element);
     CommentaireRubrique commentaire(int rubrique) const;

@@ -255,6 +255,39 @@ private:
 
 // --- Overtime
 
+// Those that the period has up to its last day of work: what was planned beyond it isn't worked.
+Events upTo(Events evenements, DayNumber dernierJour)
+{
+    const auto later = std::ranges::stable_partition(
+        evenements, [=](const F_GHRSAL& e) { return e.EV_PeriodeDebut <= dernierJour; });
+    return {evenements.begin(), later.begin()};
+}
+
+using Seuil = std::remove_cvref_t<decltype(F_PARFOR_GHR_PHS().GH_.GHR_ParametresHS_.Seuils_[0])>;
+
+double heuresDuSeuil(ContexteEvaluation& contexte, const Seuil& seuil, double total)
+{
+    // The threshold's constant reads these as the first three values of the day.
+    contexte.evenements.valeurs = {total, CALCCST_CalculUneConstante(contexte, seuil.SeuilMini),
+                                   CALCCST_CalculUneConstante(contexte, seuil.SeuilMaxi)};
+    const double heures = CALCCST_CalculUneConstante(contexte, seuil.CstCalcul);
+    return std::abs(heures) > NegligibleHours ? heures : 0;
+}
+
+bool isOfThresholds(const F_PARFOR_GHR_PHS& heuresSup, const F_GHRSAL& evenement)
+{
+    return std::ranges::any_of(heuresSup.GH_.GHR_ParametresHS_.Seuils_, [&](const Seuil& seuil) {
+        return !seuil.NatureEvenement.isBlank() && seuil.NatureEvenement == evenement.NE_CodeNature;
+    });
+}
+
+bool makesOvertime(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup, double total)
+{
+    return std::ranges::any_of(heuresSup.GH_.GHR_ParametresHS_.Seuils_, [&](const Seuil& seuil) {
+        return !seuil.NatureEvenement.isBlank() && heuresDuSeuil(contexte, seuil, total) > 0;
+    });
+}
+
 // Answers what the new events add to the quota.
 double GHR_CreeEvenementsSeuilsHS(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
                                   Periode periode, double total)
@@ -263,11 +296,7 @@ double GHR_CreeEvenementsSeuilsHS(ContexteEvaluation& contexte, const F_PARFOR_G
     for (const auto& seuil : heuresSup.GH_.GHR_ParametresHS_.Seuils_) {
         if (seuil.NatureEvenement.isBlank())
             continue;
-        // The threshold's constant reads these as the first three values of the day.
-        contexte.evenements.valeurs = {total, CALCCST_CalculUneConstante(contexte, seuil.SeuilMini),
-                                       CALCCST_CalculUneConstante(contexte, seuil.SeuilMaxi)};
-        const double heures = CALCCST_CalculUneConstante(contexte, seuil.CstCalcul);
-        if (std::abs(heures) > NegligibleHours)
+        if (const double heures = heuresDuSeuil(contexte, seuil, total); heures != 0)
             created.push_back(createComputed(contexte, seuil.NatureEvenement, periode, heures,
                                              EtatEvenement::Impose));
     }
@@ -296,11 +325,17 @@ double computeOvertime(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heu
     const std::optional<Periode> worked = beforeDeparture(*contexte.fiche, periode);
     if (!others || !worked)
         return entered;
-    const double total = GHR_SommeBaseHS(contexte, *others);
+    const Events base = upTo(*others, worked->fin);
+    const double total = GHR_SommeBaseHS(contexte, base);
     if (total == 0)
         return entered;
-    const std::map<int, double> cumuls = GHR_CumuleNaturesACumuler(contexte, *others);
+    const std::map<int, double> cumuls = GHR_CumuleNaturesACumuler(contexte, base);
     const QScopedValueRollback seen(contexte.evenements.cumuls, &cumuls);
+    const bool typed = std::ranges::any_of(
+        base, [&](const F_GHRSAL& e) { return isOfThresholds(heuresSup, e) && e.EV_Valeur != 0; });
+    if (typed && makesOvertime(contexte, heuresSup, total))
+        contexte.report(
+            programText(u"TPSDBL").arg(FormateDate(periode.debut), FormateDate(periode.fin)));
     return entered + GHR_CreeEvenementsSeuilsHS(contexte, heuresSup, *worked, total);
 }
 
@@ -414,6 +449,36 @@ void setDateEnregistrement(F_RENSSAL& fiche, const ParametresHeuresSup& groupe, 
     fiche.FP_GHR_DateDerEnreg = date;
 }
 
+std::vector<Periode> heuresSupOubliees(ContexteEvaluation& contexte,
+                                       const ParametresHeuresSup& groupe, Periode range)
+{
+    const F_PARFOR_GHR_PHS& heuresSup = groupe.heuresSup;
+    const auto isUncounted = [&](const F_GHRSAL& e) {
+        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+        return nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) && isValued(e) &&
+               !hasAny(e, {EtatEvenement::CompteEnHeuresSup});
+    };
+    const auto isOvertime = [&](const F_GHRSAL& e) {
+        return hasAny(e, {EtatEvenement::Impose}) || isOfThresholds(heuresSup, e);
+    };
+    std::vector<Periode> oubliees;
+    const auto visit = [&](Periode periode, Events all) {
+        const std::optional<Periode> worked = beforeDeparture(*contexte.fiche, periode);
+        if (!worked || std::ranges::any_of(all, isOvertime))
+            return;
+        const Events base = upTo(all, worked->fin);
+        if (std::ranges::none_of(base, isUncounted))
+            return;
+        const double total = sumOf(contexte, base, OptionNature::BaseHeuresSup);
+        const std::map<int, double> cumuls = GHR_CumuleNaturesACumuler(contexte, base);
+        const QScopedValueRollback seen(contexte.evenements.cumuls, &cumuls);
+        if (makesOvertime(contexte, heuresSup, total))
+            oubliees.push_back(periode);
+    };
+    forEachPeriod(contexte, range, periodiciteDe(heuresSup), visit);
+    return oubliees;
+}
+
 void GHR_TraiteHSSalarie(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
                          Periode range)
 {
@@ -490,6 +555,17 @@ double resteDeRepos(ContexteEvaluation& contexte, const ParametresHeuresSup& gro
     forEachPeriod(contexte, range, periodiciteDe(groupe.repos),
                   [&](Periode, Events all) { hours += remainderOf(all, journee); });
     return hours;
+}
+
+void advanceCounts(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe, DayNumber date)
+{
+    F_RENSSAL& fiche = *contexte.fiche;
+    const Periode repos = periodeDuRepos(fiche, groupe, date);
+    fiche.FP_GHR_CumulAnnuelHS =
+        GHR_RecalculeCumulAnnuelHS(contexte, groupe, repos, fiche.FP_GHR_CumulAnnuelHS, 1);
+    fiche.FP_GHR_SoldeRCReel += resteDeRepos(contexte, groupe, repos);
+    fiche.FP_GHR_ContingentHSEnCours = fiche.FP_GHR_SoldeRCCalcul = 0;
+    setDateEnregistrement(fiche, groupe, date);
 }
 
 void removeEvenement(ContexteEvaluation& contexte, const F_GHRSAL& evenement)

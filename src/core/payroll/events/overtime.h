@@ -11,6 +11,8 @@
 
 #include <QStringList>
 
+#include <vector>
+
 namespace ravo {
 
 class DonneesDePaie;
@@ -35,6 +37,10 @@ Periode periodeDuRepos(const F_RENSSAL& fiche, const ParametresHeuresSup& groupe
 // whole periods, so that the week across two months is counted once, and whole.
 void setDateEnregistrement(F_RENSSAL& fiche, const ParametresHeuresSup& groupe, DayNumber date);
 
+// The periods of `range` whose typed hours make overtime that was never worked out.
+std::vector<Periode> heuresSupOubliees(ContexteEvaluation& contexte,
+                                       const ParametresHeuresSup& groupe, Periode range);
+
 // Both leave their counts in the context's personnel record.
 void GHR_TraiteHSSalarie(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
                          Periode periode);
@@ -51,6 +57,9 @@ double GHR_RecalculeCumulAnnuelHS(ContexteEvaluation& contexte, const Parametres
 // The hours of rest that those periods earned, less those that became days.
 double resteDeRepos(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
                     Periode periode);
+// The periods up to that date are settled: their overtime joins the yearly count, and the hours of
+// rest that are left the balance, from which the next ones start.
+void advanceCounts(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe, DayNumber date);
 
 // Deletes an event and takes what it gave out of the open history.
 void removeEvenement(ContexteEvaluation& contexte, const F_GHRSAL& evenement);

@@ -106,16 +106,10 @@ void purgeCounted(ContexteEvaluation& contexte, Periode periode)
     }
 }
 
-void advanceCounts(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe, DayNumber date)
+void recordAndPurge(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe, DayNumber date)
 {
-    F_RENSSAL& fiche = *contexte.fiche;
-    const Periode heuresSup = periodeDesHeuresSup(fiche, groupe, date);
-    const Periode repos = periodeDuRepos(fiche, groupe, date);
-    fiche.FP_GHR_CumulAnnuelHS =
-        GHR_RecalculeCumulAnnuelHS(contexte, groupe, repos, fiche.FP_GHR_CumulAnnuelHS, 1);
-    fiche.FP_GHR_SoldeRCReel += resteDeRepos(contexte, groupe, repos);
-    fiche.FP_GHR_ContingentHSEnCours = fiche.FP_GHR_SoldeRCCalcul = 0;
-    setDateEnregistrement(fiche, groupe, date);
+    const Periode heuresSup = periodeDesHeuresSup(*contexte.fiche, groupe, date);
+    advanceCounts(contexte, groupe, date);
     if (groupe.heuresSup.GH_.GHR_ParametresHS_.PurgeEvenement)
         purgeCounted(contexte, heuresSup);
 }
@@ -188,7 +182,7 @@ bool GHR_ClotureSalarie(ContexteEvaluation& contexte, const DemandeEnregistremen
     if (evenements.empty()) {
         contexte.journal.print(LibelleCodeC(NoEvent));
         if (date != 0)
-            advanceCounts(contexte, groupe, date);
+            recordAndPurge(contexte, groupe, date);
         return true;
     }
 
@@ -196,7 +190,7 @@ bool GHR_ClotureSalarie(ContexteEvaluation& contexte, const DemandeEnregistremen
         contexte, {.mode = ModeEvenements::Cloture, .periode = periode});
     if (!GHR_TransfereHistoriqueTemps(contexte, bilan))
         return false;
-    advanceCounts(contexte, groupe, date);
+    recordAndPurge(contexte, groupe, date);
     setBackToCalculate(fiche);
     return true;
 }

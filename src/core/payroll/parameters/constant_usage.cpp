@@ -4,9 +4,16 @@
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/lines/model_lines.h"
 #include "core/datamodel/lines/payslip_lines.h"
+#include "core/datamodel/records/F_ACUMULERGHR.h"
 #include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_CSTBMOD.h"
+#include "core/datamodel/records/F_GHR.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/payroll/accounting/entry_models.h"
+#include "core/payroll/constants/constant_kinds.h"
+#include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/events/event_records.h"
 
 #include <cstring>
 
@@ -52,6 +59,38 @@ std::set<int> modelesQuiCitent(const QString& constante)
             codes.insert(modele.BM_Code);
     }
     return codes;
+}
+
+QStringList naturesQuiCitent(const F_CST& constante)
+{
+    const QString code = constante.CT_Code.text();
+    std::set<QString> natures;
+    for (const F_GHR& nature : records(openFile<F_GHR>(), 1)) {
+        if (cites(nature, code))
+            natures.insert(nature.NE_Code);
+    }
+    for (const F_ACUMULERGHR& cible : records(openFile<F_ACUMULERGHR>(), 1)) {
+        const bool fed = constante.CT_TypeCst == ConstanteCumul && cible.ACG_Type == VersCumul &&
+                         cible.ACG_Constante == constante.CT_Operande1;
+        if (fed || cites(cible, code))
+            natures.insert(cible.ACG_Nature);
+    }
+    return {natures.begin(), natures.end()};
+}
+
+QStringList comptesQuiCitent(const QString& constante)
+{
+    std::set<std::pair<int, int>> lignes;
+    for (const F_MOD& element : records(openFile<F_MOD>(), 1)) {
+        if (isConstante(element) && element.MO_CodeElement.text().trimmed() == constante.trimmed())
+            lignes.emplace(element.MO_NoLien, element.MO_NoLigne);
+    }
+    std::set<QString> comptes;
+    for (const F_ECR& ecriture : records(openFile<F_ECR>(), 1)) {
+        if (lignes.contains({ecriture.ZR_EG_NoLien, ecriture.ZR_EG_NoLigne}))
+            comptes.insert(ecriture.EG_CompteGeneral);
+    }
+    return {comptes.begin(), comptes.end()};
 }
 
 QStringList salariesQuiCitent(const QString& constante)

@@ -7,6 +7,7 @@
 #include "core/datamodel/records/F_RUB.h"
 #include "core/payroll/calculation/formulas.h"
 #include "core/payroll/calculation/item_cumuls.h"
+#include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/runtime/texts.h"
@@ -95,6 +96,49 @@ void setSensDeclare(F_RUB& rubrique, Declaration declaration, int bit, int sens)
     const auto [plus, moins] = setsOf(rubrique, declaration);
     plus.setBit(bit, sens > 0);
     moins.setBit(bit, sens < 0);
+}
+
+QStringList completeCommeLesAutres(F_RUB& rubrique)
+{
+    std::vector<F_RUB> autres;
+    for (const F_RUB& autre : records(openFile<F_RUB>(), 1)) {
+        if (autre.RU_activite && autre.RU_type == rubrique.RU_type &&
+            autre.RU_gain == rubrique.RU_gain && autre.RU_Formule != FormuleTotal &&
+            autre.RU_imprimable != Commentaire && autre.RU_Rubrique != rubrique.RU_Rubrique)
+            autres.push_back(autre);
+    }
+    const auto most = [&](const auto& test) {
+        return std::ranges::count_if(autres, test) * 2 > std::ssize(autres);
+    };
+    QStringList noms;
+    for (const TotalRubrique& total : montantsDeclares(rubrique.RU_type)) {
+        const auto haveIt = [&](int sens) {
+            return most([&](const F_RUB& autre) { return total.sens(autre) == sens; });
+        };
+        const int sens = haveIt(1) ? 1 : haveIt(-1) ? -1 : 0;
+        if (sens == 0 || !total.disponible(rubrique) || total.sens(rubrique) != 0)
+            continue;
+        total.setSens(rubrique, sens);
+        noms << total.libelle;
+    }
+    if (rubrique.RU_type != RubriqueCotisation)
+        return noms;
+    std::map<QString, int> plafonds;
+    for (const F_RUB& autre : autres) {
+        if (autre.RU_plafond.isCode())
+            ++plafonds[autre.RU_plafond.code().text()];
+    }
+    // Of two that serve as often, the one that is made for contributions comes last.
+    auto usuel = plafonds.begin();
+    for (auto each = plafonds.begin(); each != plafonds.end(); ++each)
+        usuel = each->second >= usuel->second ? each : usuel;
+    // Only the ceiling that every contribution starts with.
+    if (usuel != plafonds.end() && rubrique.RU_plafond.isCode() &&
+        rubrique.RU_plafond.code().text() == "PLAFOND" && usuel->first != "PLAFOND") {
+        rubrique.RU_plafond.setCode(usuel->first);
+        noms << programText(u"RUBPLA").arg(usuel->first);
+    }
+    return noms;
 }
 
 bool declareBasePlafonnee(const F_RUB& rubrique)

@@ -1,7 +1,7 @@
 // What an item adds to or subtracts from: the payroll's cumuls, and the amounts that are declared.
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 #include <vector>
 
@@ -56,6 +56,10 @@ struct TotalRubrique {
 // The company's cumuls that an item can feed, and any other that this one does feed.
 std::vector<TotalRubrique> cumulsDeLaRubrique(const F_RUB& rubrique);
 std::vector<TotalRubrique> montantsDeclares(int type);
+
+// Gives a new item what most others of its type and side have and it lacks: the amounts that are
+// declared, and a contribution's ceiling. Answers their names.
+QStringList completeCommeLesAutres(F_RUB& rubrique);
 
 // Whether the item gives a social-security base, and so has the options that go with one.
 bool declareBasePlafonnee(const F_RUB& rubrique);

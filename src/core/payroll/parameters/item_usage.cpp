@@ -18,6 +18,7 @@
 #include "core/datamodel/records/F_VAN.h"
 #include "core/datamodel/tables/breakdown_kinds.h"
 #include "core/datamodel/tables/pay_items.h"
+#include "core/forms/lists/file_position.h"
 #include "core/payroll/calculation/formulas.h"
 #include "core/payroll/calculation/item_elements.h"
 #include "core/payroll/calculation/model_application.h"
@@ -116,6 +117,47 @@ bool carriesPastAmounts(const F_RUB& rubrique)
                : anyRecord<F_BNSSAL>([=](const F_BNSSAL& ligne) {
                      return ligne.RB_Numero == code && ligne.RB_Rub_.Val_Monsal_annee != 0;
                  });
+}
+
+// What each line of entries takes of the items, the employee's amounts apart from the employer's.
+using Prises = std::map<int, F_MOD>;
+std::map<std::tuple<int, int, int>, Prises> prisesDesEcritures()
+{
+    std::map<std::tuple<int, int, int>, Prises> lignes;
+    for (const F_MOD& montant : records(openFile<F_MOD>(), 1)) {
+        if (montant.MO_TypeModelisation == 0 && montant.MO_TypeElement <= 1)
+            lignes[{montant.MO_NoLien, montant.MO_NoLigne, montant.MO_TypeElement}]
+                  [montant.MO_CodeElement.text().toInt()] = montant;
+    }
+    return lignes;
+}
+
+// The other active contributions of the fund.
+std::vector<int> autresDeLaCaisse(const F_RUB& cotisation)
+{
+    std::vector<int> autres;
+    for (const F_RUB& autre : records(openFile<F_RUB>(), 1)) {
+        if (isContribution(autre) && autre.RU_activite && autre.RU_Caisse == cotisation.RU_Caisse &&
+            autre.RU_Rubrique != cotisation.RU_Rubrique)
+            autres.push_back(autre.RU_Rubrique);
+    }
+    return autres;
+}
+
+std::vector<F_CST_RUBRIQUE> sommesQuiPrennent(int source, int sans)
+{
+    std::vector<F_CST_RUBRIQUE> prises;
+    std::set<QString> completes;
+    for (const F_CST_RUBRIQUE& ligne : records(openFile<F_CST_RUBRIQUE>(), 1)) {
+        if (ligne.CRB_CodeRubrique == source)
+            prises.push_back(ligne);
+        else if (ligne.CRB_CodeRubrique == sans)
+            completes.insert(ligne.CRB_CodeConstante.text());
+    }
+    std::erase_if(prises, [&](const F_CST_RUBRIQUE& ligne) {
+        return completes.contains(ligne.CRB_CodeConstante.text());
+    });
+    return prises;
 }
 
 // --- Uses
@@ -233,26 +275,69 @@ bool RUB_VerifieSuppression(const F_RUB& rubrique)
     return false;
 }
 
+bool estDansUnBulletinClos(const F_RUB& rubrique)
+{
+    const Sablier sablier;
+    const int code = rubrique.RU_Rubrique;
+    return carriesPastAmounts(rubrique) ||
+           (isContribution(rubrique)
+                ? anyRecord<F_HCOT>([=](const F_HCOT& ligne) { return ligne.HC_Rubrique == code; })
+                : anyRecord<F_HBNS>(
+                      [=](const F_HBNS& ligne) { return ligne.HB_Rubrique == code; }));
+}
+
+QStringList sommesSans(int rubrique, int source)
+{
+    QStringList codes;
+    for (const F_CST_RUBRIQUE& ligne : sommesQuiPrennent(source, rubrique))
+        codes << ligne.CRB_CodeConstante.text().trimmed();
+    return codes;
+}
+
+bool joinsSommes(int rubrique, int source)
+{
+    const auto sommes = openFile<F_CST_RUBRIQUE>();
+    return std::ranges::all_of(sommesQuiPrennent(source, rubrique), [&](F_CST_RUBRIQUE ligne) {
+        ligne.CRB_CodeRubrique = rubrique;
+        *sommes = ligne;
+        sommes.setRecordNumber(0);
+        return written(SCREER(sommes));
+    });
+}
+
+bool suitSaCaisse(const F_RUB& cotisation, int ancienneCaisse)
+{
+    const std::vector<int> autres = autresDeLaCaisse(cotisation);
+    if (cotisation.RU_Caisse == ancienneCaisse || autres.empty())
+        return true;
+    const int code = cotisation.RU_Rubrique;
+    const auto lignes = prisesDesEcritures();
+    std::set<int> reprises; // whose amounts a line of the new fund takes
+    for (const auto& [cle, prises] : lignes) {
+        if (std::ranges::all_of(autres, [&](int autre) { return prises.contains(autre); }))
+            reprises.insert(std::get<2>(cle));
+    }
+    const auto montants = openFile<F_MOD>();
+    for (const auto& [cle, prises] : lignes) {
+        const bool shared =
+            std::ranges::any_of(autres, [&](int autre) { return prises.contains(autre); });
+        if (shared || !prises.contains(code) || !reprises.contains(std::get<2>(cle)))
+            continue;
+        if (!readAt(montants, prises.at(code).NoEnreg) || !written(SDETRUIRE(montants)))
+            return false;
+    }
+    return comptabiliseCotisation(cotisation);
+}
+
 bool comptabiliseCotisation(const F_RUB& cotisation)
 {
     if (!isContribution(cotisation) || cotisation.RU_Caisse == 0)
         return true;
-    std::vector<int> autres;
-    for (const F_RUB& autre : records(openFile<F_RUB>(), 1)) {
-        if (isContribution(autre) && autre.RU_activite && autre.RU_Caisse == cotisation.RU_Caisse &&
-            autre.RU_Rubrique != cotisation.RU_Rubrique)
-            autres.push_back(autre.RU_Rubrique);
-    }
-    // What each line takes of the items, the employee's amounts apart from the employer's.
-    std::map<std::tuple<int, int, int>, std::map<int, F_MOD>> lignes;
+    const std::vector<int> autres = autresDeLaCaisse(cotisation);
     const auto montants = openFile<F_MOD>();
-    for (const F_MOD& montant : records(montants, 1)) {
-        if (montant.MO_TypeModelisation == 0 && montant.MO_TypeElement <= 1)
-            lignes[{montant.MO_NoLien, montant.MO_NoLigne, montant.MO_TypeElement}]
-                  [montant.MO_CodeElement.text().toInt()] = montant;
-    }
+    const auto lignes = prisesDesEcritures();
     return autres.empty() || std::ranges::all_of(lignes, [&](const auto& ligne) {
-               const std::map<int, F_MOD>& prises = ligne.second;
+               const Prises& prises = ligne.second;
                const auto taken = [&](int code) { return prises.contains(code); };
                if (taken(cotisation.RU_Rubrique) || !std::ranges::all_of(autres, taken))
                    return true;

@@ -2,7 +2,7 @@
 // the caller's transaction, and answers false at the first refusal.
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 #include <set>
 
@@ -29,6 +29,15 @@ std::set<int> rubriquesQuiCitent(const QString& constante);
 // False, once the user is told which use forbids it, when the item may not be deleted.
 bool RUB_VerifieSuppression(const F_RUB& rubrique);
 
+// Whether a closed payslip has it, or amounts that were brought from another program do.
+bool estDansUnBulletinClos(const F_RUB& rubrique);
+
+// The constants that add up that item and not the other, and adding the other to them.
+QStringList sommesSans(int rubrique, int source);
+[[nodiscard]] bool joinsSommes(int rubrique, int source);
+
+// Moves a contribution from the entry lines of its former fund to those of its new one.
+[[nodiscard]] bool suitSaCaisse(const F_RUB& cotisation, int ancienneCaisse);
 // Books a new contribution in the lines of the models that take all the others of its fund.
 [[nodiscard]] bool comptabiliseCotisation(const F_RUB& cotisation);
 [[nodiscard]] bool VAN_CopieVentilationsRubrique(int rubrique, int source);

@@ -25,7 +25,11 @@ bool BulletinsPerimes::estPerime(const F_SAL& salarie)
     if (!LIRE_SAL(set, salarie.SA_No_Salarie, LireSal::Tout))
         return false;
     const auto stored = montantsDuBulletin(set);
-    return computeEssai(essai_) && montantsDuBulletin(set) != stored;
+    if (!computeEssai(essai_)) {
+        ++nonVerifies_;
+        return false;
+    }
+    return montantsDuBulletin(set) != stored;
 }
 
 bool BulletinsPerimes::setBackToCalculate(const F_SAL& salarie)

@@ -19,12 +19,14 @@ public:
     // Whether a new calculation would change his calculated payslip. Whoever cannot be tried is
     // taken to be up to date.
     bool estPerime(const F_SAL& salarie);
+    int nonVerifies() const { return nonVerifies_; } // how many could not be tried
     void finish() { group_.reset(); }
 
     // Sends him back to be calculated. False when he is held elsewhere or cannot be written.
     [[nodiscard]] bool setBackToCalculate(const F_SAL& salarie);
 
 private:
+    int nonVerifies_ = 0;
     FileOwner essai_;
     const BSEL_D_ChargeConstantesLocales plan_{essai_};
     // Rolled back; a server would be asked several times for each employee without it.

@@ -132,6 +132,8 @@ SalarieModifie ModificationGlobale::modify()
         if (element != DecalculeCalcules || !demande_.choix.test(DecalculeEdites))
             result.lignes.push_back({element, textOf(element, before), textOf(element, fiche_)});
     }
+    result.departDejaPaye =
+        before.FP_Societe_.DateDepart != fiche_.FP_Societe_.DateDepart && departDejaPaye(fiche_);
     if (losesPrintedPayslip(before, fiche_))
         return {SalarieModifie::BulletinEdite};
     if (demande_.reviserEtatDePaie)

@@ -90,6 +90,7 @@ struct SalarieModifie {
 
     Issue issue = Traite;
     std::vector<Ligne> lignes = {};
+    bool departDejaPaye = false; // by the new date
 };
 
 class ModificationGlobale : public ChangementDuPersonnel {

@@ -9,12 +9,15 @@
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/loans/schedule.h"
 #include "core/payroll/periods/advances.h"
 #include "core/payroll/periods/employee_closing.h"
 #include "core/payroll/periods/payments_made.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/texts.h"
 
 #include <set>
 
@@ -26,10 +29,20 @@ namespace {
 constexpr int longestGroupInMs = 500;
 constexpr int suiviClotureIndividuelle = 34;
 
-void noteTimeRecorded(F_RENSSAL& fiche, DonneesDePaie& donnees, DayNumber hoursUntil)
+// Answers the weeks of typed hours whose overtime nobody worked out. They stay to be: the next
+// payslip will pay it.
+std::vector<Periode> noteTimeRecorded(ContexteEvaluation& contexte, DayNumber hoursUntil)
 {
-    if (SocieteCourante->DonneParforGHR().DonneImpactDirectSurBulletin())
-        setDateEnregistrement(fiche, parametresHeuresSup(donnees, fiche), hoursUntil);
+    if (!SocieteCourante->DonneParforGHR().DonneImpactDirectSurBulletin() || hoursUntil == 0)
+        return {};
+    F_RENSSAL& fiche = *contexte.fiche;
+    const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche);
+    const std::vector<Periode> oubliees =
+        heuresSupOubliees(contexte, groupe, periodeDesHeuresSup(fiche, groupe, hoursUntil));
+    advanceCounts(contexte, groupe, hoursUntil);
+    if (!oubliees.empty())
+        fiche.FP_GHR_DateDerEnregHS = addDays(oubliees.front().debut, -1);
+    return oubliees;
 }
 
 // Whoever was closed alone has another payslip until the month closes. When it pays nothing, its
@@ -50,7 +63,7 @@ bool resteVideApresUneCloture(const SalarieEnPaie& salarie)
 } // namespace
 
 ClotureParLot::ClotureParLot(FileOwner& fichiers, const OptionsCloture& options)
-    : options_(options), salarie_(fichiers, donnees_)
+    : fichiers_(fichiers), options_(options), salarie_(fichiers, donnees_)
 {
     SocieteCourante->ChargeParametres();
 }
@@ -113,8 +126,11 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
     // A later date would count as the pay of the month to come, which he would then lose.
     date = std::min(date, monthEnd);
     // First, since the history keeps that date for whoever takes a later recording back.
-    if (printed)
-        noteTimeRecorded(salarie_.fiche, donnees_, monthly ? periodEnd : date);
+    std::vector<Periode> oubliees;
+    if (printed) {
+        ContexteEvaluation contexte(fichiers_, nullptr, {std::shared_ptr<void>(), &donnees_});
+        oubliees = noteTimeRecorded(contexte, monthly ? periodEnd : date);
+    }
     HistoriqueDeCloture historique(salarie_, date, options_.nouveauTypeDeBulletin);
     const bool kept = printed && !(monthly && resteVideApresUneCloture(salarie_));
     const bool closed = kept ? BCLO_G_ClotureBulletin(salarie_, historique, date)
@@ -126,6 +142,10 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
 
     if (!salarie_.write() || !savepoint.commit())
         return IssueCloture::Echec;
+    for (const Periode& semaine : oubliees)
+        heuresSupOubliees_ << programText(u"CLOHSU").arg(salarie->SA_Matricule.text().trimmed(),
+                                                         FormateDate(semaine.debut),
+                                                         FormateDate(semaine.fin));
     return historique.complete() ? IssueCloture::Complete : IssueCloture::Cloture;
 }
 
@@ -178,7 +198,8 @@ bool ClotureParLot::commit()
 
 BilanCloture ClotureParLot::BCLO_G_TermineCloture()
 {
-    BilanCloture bilan{.erreur = !commit(), .clotures = committed_};
+    BilanCloture bilan{
+        .erreur = !commit(), .clotures = committed_, .heuresSupOubliees = heuresSupOubliees_};
     if (options_.mode != ModeCloture::Mensuelle || bilan.erreur)
         return bilan;
 

@@ -49,6 +49,7 @@ struct BilanCloture {
     int clotures = 0; // by this run
     int restants = 0; // not closed for the month
     int avecAcompte = 0;
+    QStringList heuresSupOubliees; // the employees and weeks, for the next payslips
     QStringList echeancesManquees; // of the loans that no payslip of the closed month repaid
     // Everybody was visited, and those who are left have no printed payslip to lose.
     bool secondePassePossible = false;
@@ -74,6 +75,7 @@ private:
     bool closeMonthOfEmployee(DayNumber date, bool forced);
     bool closeMonthOfThoseOutside();
 
+    FileOwner& fichiers_;
     const OptionsCloture options_;
     DonneesDePaie donnees_;
     SalarieEnPaie salarie_;
@@ -83,6 +85,7 @@ private:
     int uncommitted_ = 0;
     int committed_ = 0;
     bool failed_ = false;
+    QStringList heuresSupOubliees_;
     std::unordered_set<int> visited_;
 };
 

@@ -2,7 +2,10 @@
 // of today, and those that closed payslips keep.
 #include "features/company/accounting/accounting.h"
 
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HVAN.h"
+#include "core/datamodel/records/F_SAL.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
@@ -70,9 +73,24 @@ public:
 private:
     using Bulletin = std::pair<DayNumber, int>; // date and type
 
+    // Those that he had, or that were paid there: shares may still be typed for them.
     void readPayslips()
     {
         std::set<Bulletin> found;
+        const auto bulletins = files().add<F_HAFF>();
+        const auto salarie = files().add<F_SAL>();
+        const bool one = genre_ == GenreVentilation::Salarie;
+        const int numero =
+            one && ravo::found(ChercheSalarie(salarie, code_)) ? salarie->SA_No_Salarie.get() : 0;
+        SVIDER(bulletins);
+        bulletins->SA_No_Salarie = numero;
+        for (const F_HAFF& bulletin : recordsFromKey(bulletins, 1)) {
+            if (code_.isEmpty() || (one && bulletin.SA_No_Salarie != numero))
+                break;
+            if (bulletin.HA_Date != DateSansFin &&
+                (one || lieuDe(bulletin).trimmed() == code_.trimmed()))
+                found.emplace(bulletin.HA_Date, bulletin.HA_TypeDuBulletin);
+        }
         const auto parts = files().add<F_HVAN>();
         SVIDER(parts);
         parts->VA_Ventilation = Byte(genre_);
@@ -83,6 +101,14 @@ private:
             found.emplace(part.KE_DateEffet, part.HV_TypeBulletin);
         }
         dates_.assign(found.rbegin(), found.rend());
+    }
+
+    QString lieuDe(const F_HAFF& bulletin) const
+    {
+        const std::array<QString, 5> lieux{bulletin.OR_Departement, bulletin.OR_Service,
+                                           bulletin.OR_Unite, bulletin.OR_Categorie,
+                                           bulletin.ET_Etablissement};
+        return lieux.at(genre_ - 1);
     }
 
     void open()

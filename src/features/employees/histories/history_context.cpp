@@ -6,6 +6,7 @@
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
+#include "core/runtime/texts.h"
 #include "features/employees/provident/provident_screens.h"
 #include "features/employees/record/employee_record.h"
 #include "toolkit/common/field_rules.h"
@@ -192,12 +193,28 @@ bool EcranHistorique::check()
     if (type_ == TypeHistorique::Prevoyance && saisie_.prevoyance.ACP_Prevoyance.isBlank())
         return refuse(MessageStandard::ContratObligatoire);
     if (type_ != TypeHistorique::Changement)
-        return true;
+        return type_ == TypeHistorique::Commentaire || acceptDate();
     if (saisie_.changement.ACH_CodeMotifDADSU.isBlank())
         return refuse(MessageStandard::MotifObligatoire);
     const bool nouvelleDate = saisie_.position == 0 || saisie_.date != saisieAvant_.date;
     return !(nouvelleDate && hasHistorique(type_, actuelle_.SA_Matricule, saisie_.date)) ||
            refuse(messageDateOccupee);
+}
+
+// One that the next change of the record would not get along with is asked about.
+bool EcranHistorique::acceptDate() const
+{
+    if (saisie_.position != 0 && saisie_.date == saisieAvant_.date)
+        return true;
+    const auto asks = [](const QString& question) {
+        return MAIN_AfficheBoite(Boite::Question, question) == Reponse::Oui;
+    };
+    const DayNumber cloture = actuelle_.FP_Salaire_.DateDeCloture;
+    if (cloture != 0 && saisie_.date > cloture &&
+        !asks(programText(u"HSTTAR").arg(FormateDate(cloture))))
+        return false;
+    return !hasHistorique(type_, actuelle_.SA_Matricule, saisie_.date) ||
+           asks(programText(u"HSTMEM").arg(FormateDate(saisie_.date)));
 }
 
 // False keeps the user in his edit.

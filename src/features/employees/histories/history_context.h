@@ -35,6 +35,7 @@ private:
     void commenceSaisie();
     bool modifiee() const;
     bool check();
+    bool acceptDate() const;
     bool save();
     bool quitteSaisie();
     ScreenAnswer passToNeighbour(bool suivant);

@@ -2,6 +2,7 @@
 #include "core/datamodel/records/F_RIB.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "core/session/choosers.h"
 #include "features/company/establishments/banks.h"
@@ -100,8 +101,14 @@ void FicheSalarie::declareVersement()
     const auto partage = [this] { return personnel_.FP_Banque._SalChoixPaiement == deuxComptes; };
     enabledIf(personnel_.FP_PaiementBanqueEnTaux, partage);
     enabledIf(personnel_.FP_ChoixPaiementBanque1Ou2, partage);
-    dependant(personnel_.FP_PaiementBanque, partage, {},
-              [](FieldCall& call) { return yesIf(checkOperande(call)); });
+    dependant(personnel_.FP_PaiementBanque, partage, {}, [](FieldCall& call) {
+        const Operand& part = *call.value.operand();
+        if (call.changed() && !part.isCode() && part.value() < 0) {
+            MAIN_AfficheBoite(Boite::Information, programText(u"SALPAR"));
+            return Answer::No;
+        }
+        return yesIf(checkOperande(call));
+    });
     onValidate(personnel_.FP_Banque._SalChoixPaiement, [this](FieldCall& call) {
         if (call.changed() && call.value.integer() != deuxComptes) {
             personnel_.FP_PaiementBanque = {};

@@ -63,9 +63,7 @@ Answer FicheSalarie::enterDepart(FieldCall& call)
         MAIN_AfficheMessage(Boite::Question, messageReporterDepart) == Reponse::Oui;
     if (reporte && !carryDateDeDepart(personnel_))
         MAIN_AfficheMessage(Boite::Information, MessageStandard::VerifierLesDates);
-    // The payslip that would have paid his untaken leave didn't know that he left.
-    const DayNumber cloture = personnel_.FP_Salaire_.DateDeCloture;
-    if (depart != 0 && cloture != 0 && !isBefore(cloture, depart))
+    if (departDejaPaye(personnel_))
         MAIN_AfficheMessage(Boite::Information, messageDepartDejaPaye);
     return Answer::YesRedisplay;
 }

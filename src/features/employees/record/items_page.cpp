@@ -3,6 +3,7 @@
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/payroll_data.h"
+#include "core/payroll/entry/typed_numbers.h"
 #include "core/runtime/texts.h"
 #include "features/employees/record/employee_record.h"
 #include "features/parameters/constants/constant_codes.h"
@@ -67,6 +68,16 @@ public:
         if (!call.changed())
             return Answer::Yes;
         Operand& operande = ligne.operande(element);
+        const VariableDuNombre source = variable(element);
+        if (refuseNombre(source))
+            return Answer::No;
+        if (source.constante) {
+            if (!saisitNombre(Get_PCumulSalarie(fiche_), *source.constante, *call.value.operand()))
+                return Answer::No;
+            modifiee_ = true;
+            operande = {}; // or it would be paid in the place of the variable
+            return ligne.store() ? Answer::YesRedisplay : Answer::No;
+        }
         const Byte flags = operande.flags | Operand::Entered;
         operande = *call.value.operand();
         operande.flags = flags;
@@ -145,6 +156,12 @@ private:
         }
     }
 
+    VariableDuNombre variable(Element element)
+    {
+        return variableDuNombre(donnees_, Get_PBulletinSalarie(fiche_),
+                                personnel_.FP_Salaire_.BulletinModele, rubrique_, element);
+    }
+
     // His own value, else his model's, else the item's.
     Operand valeurRetenue(Element element)
     {
@@ -153,6 +170,11 @@ private:
             return {};
         if (ligne.operande(element).isEntered())
             return ligne.operande(element);
+        if (const VariableDuNombre source = variable(element); source.constante && !source.fermee) {
+            const Operand saisi = nombreSaisi(Get_PCumulSalarie(fiche_), *source.constante);
+            if (saisi.isEntered())
+                return saisi;
+        }
         const auto* modele = donnees_.modele(personnel_.FP_Salaire_.BulletinModele);
         const Operand* duModele =
             modele ? operandeDeModele(modele->lignes, rubrique_, element) : nullptr;

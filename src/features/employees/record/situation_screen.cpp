@@ -58,7 +58,8 @@ public:
             if (numero == Remarque) {
                 remarque_ = suivi_.coupeLeBulletin()
                                 ? programText(u"HSTCOU").arg(FormateDate(suivi_.dateEffet))
-                                : QString();
+                            : suivi_.precedeLaCloture() ? programText(u"HSTPAS")
+                                                        : QString();
                 return ValueRef(remarque_);
             }
             const bool known = TABLE_ChercheCode(tables_, TypeTable::MotifPeriode, suivi_.motif);
@@ -73,10 +74,12 @@ public:
         onField(suivi.motif, [this](FieldCall& call) { return enterMotif(call); });
         reglage(
             suivi.dateChangement, [this] { return suivi_.aDeclarer && !suivi_.dateImposee(); },
-            [this](int date) { suivi_.setDateChangement(date); });
+            [this](int date) { suivi_.setDateChangement(date); },
+            [this](int date) { return suivi_.acceptDateEffet(addDays(date, -1)); });
         reglage(
             suivi.dateEffet, [this] { return suivi_.sansDeclaration; },
-            [this](int date) { suivi_.setDateEffet(date); });
+            [this](int date) { suivi_.setDateEffet(date); },
+            [this](int date) { return suivi_.acceptDateEffet(date); });
         reglage(
             suivi.aDeclarer, [] { return true; }, [this](int oui) { suivi_.declare(oui); });
         reglage(
@@ -88,7 +91,7 @@ public:
 
 private:
     void reglage(const FieldKey& champ, std::function<bool()> modifiable,
-                 std::function<void(int)> fixe)
+                 std::function<void(int)> fixe, std::function<bool(int)> accepte = {})
     {
         onField(champ, [=](FieldCall& call) {
             if (!call.validating())
@@ -96,6 +99,8 @@ private:
             if (!call.changed())
                 return Answer::Yes;
             if (call.field.TypeChamp == FieldKind::Date && call.value.integer() == 0)
+                return Answer::No;
+            if (accepte && !accepte(int(call.value.integer())))
                 return Answer::No;
             fixe(int(call.value.integer()));
             return Answer::YesRedisplay;

@@ -180,6 +180,9 @@ enum : int {
     HonoraireSansDate = 955,
     PersonneConnue = 956,
     HoraireHebdomadaire = 957,
+    NombreDeVariable = 960,
+    DepartDejaPaye = 961,
+    RubriqueDesactivee = 962,
 };
 } // namespace ErreurImportation
 

@@ -193,6 +193,8 @@ private:
             lines << libelle(Libelle::Acomptes, QString::number(bilan.avecAcompte));
         if (bilan.restants > 0)
             lines << libelle(Libelle::Restants, QString::number(bilan.restants));
+        if (!bilan.heuresSupOubliees.isEmpty())
+            lines << programText(u"CLOHSO") + '\n' + listeAbregee(bilan.heuresSupOubliees);
         if (!bilan.echeancesManquees.isEmpty())
             lines << programText(u"CLOPRE") + '\n' + listeAbregee(bilan.echeancesManquees);
         return lines << libelle(bilan.moisCloture ? Libelle::MoisCloture : Libelle::MoisOuvert,

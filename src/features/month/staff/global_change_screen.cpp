@@ -218,9 +218,22 @@ private:
         }
         if (simulation_)
             return true;
+        if (!acceptDate(changeLaPaie()))
+            return false;
         if (etatsSeuls_)
             MAIN_AfficheMessage(Boite::Fiche, messageRemiseACalculer);
         return etatsSeuls_ || MAIN_AfficheBoite(boiteConfirmation) == Commande::Valider;
+    }
+
+    bool changeLaPaie() const
+    {
+        constexpr std::array sans{PaysDeNaissance, Nationalite, LienDeParente, College,
+                                  Section,         ASupprimer,  DateDepart,    MotifDepart};
+        for (int element = 0; element <= DecalculeEdites; ++element) {
+            if (demande_.choix.test(element) && std::ranges::find(sans, element) == sans.end())
+                return true;
+        }
+        return false;
     }
 
     // Answers whether anything changed for him.
@@ -229,6 +242,7 @@ private:
         const QString remark =
             result.issue == SalarieModifie::Verrouille      ? LibelleCodeC(libelleTenuAilleurs)
             : result.issue == SalarieModifie::BulletinEdite ? programText(u"MODBUL")
+            : result.departDejaPaye                         ? programText(u"MODDEP")
                                                             : QString();
         compteRendu.ligne({blocSalarie}, remark);
         if (!remark.isEmpty())

@@ -45,6 +45,9 @@ public:
         declareTranche(GenreSalaire::Mensuel, 5);
         declareTranche(GenreSalaire::Horaire, 8);
 
+        FIN_STD_DeclareTestCommande(Commande::Lancer, [this](CommandCall& call) {
+            return acceptDate(true) ? Check::GoOn : call.stay();
+        });
         onValidate(portee_, [](FieldCall&) { return Answer::YesRedisplay; });
         onValidate(regle_.taux, [this](FieldCall& call) { return changeRate(call); });
         enabledIf(regle_.arrondi, [this] { return isGiven(regle_.taux); });

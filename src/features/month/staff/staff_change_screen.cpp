@@ -1,5 +1,10 @@
 #include "features/month/staff/staff_change_screen.h"
 
+#include "core/payroll/employees/situation_change.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
+
 namespace ravo {
 
 EcranDeChangement::EcranDeChangement(int lettre) : EcranDeLot(16, lettre)
@@ -26,6 +31,17 @@ OptionsChangement EcranDeChangement::options() const
 {
     const bool history = historique_ && historiquePermis_;
     return {simulation_, history, history && dateDonnee_ ? dateEffet_.get() : DayNumber(0)};
+}
+
+bool EcranDeChangement::acceptDate(bool changeLaPaie) const
+{
+    const DayNumber date = options().dateEffet;
+    if (simulation_ || date == 0)
+        return true;
+    const DayNumber fin = finDuProchainBulletin();
+    if (changeLaPaie && date < addDays(DonneDebutDeMois(fin), -1))
+        MAIN_AfficheBoite(Boite::Information, programText(u"HSTPAS"));
+    return acceptDateEffet(date, fin, changeLaPaie);
 }
 
 void EcranDeChangement::conclutChangement(CommandCall& call, bool done, int changed,

@@ -14,6 +14,8 @@ protected:
     explicit EcranDeChangement(int lettre);
 
     OptionsChangement options() const;
+    // To ask before the run. Says what a past date doesn't do.
+    bool acceptDate(bool changeLaPaie) const;
     // Ends the report, with `suite` as its last lines. After a simulation the screen stays, ready
     // for the real run.
     void conclutChangement(CommandCall& call, bool done, int changed,

@@ -100,6 +100,10 @@ QStringList usersOf(const F_CST& constante)
         formules << user.code.text();
     for (const int modele : modelesQuiCitent(code))
         modeles << programText(u"CSTMOD").arg(modele);
+    for (const QString& nature : naturesQuiCitent(constante))
+        formules << programText(u"CSTNAT").arg(nature);
+    for (const QString& compte : comptesQuiCitent(code))
+        modeles << programText(u"CSTECR").arg(compte);
 
     QStringList users = abridged(formules, mostFormulas) + abridged(modeles, mostOthers);
     if (const QStringList salaries = salariesQuiCitent(code); salaries.size() == 1)

@@ -9,6 +9,7 @@
 #include "core/payroll/payslips/payslip_lines.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
+#include "core/runtime/texts.h"
 #include "core/session/reservations.h"
 #include "features/company/tables/code_table_screens.h"
 #include "features/funds/funds.h"
@@ -33,6 +34,7 @@ enum ReponseDesactivation { Accepter = 1, Renoncer = 2 };
 
 constexpr int commandePosition = 203;
 constexpr int boiteDesactivation = 299;
+constexpr int boiteChangementDeCaisse = 8290;
 constexpr int reservationRubriques = 2201;
 constexpr int reservationReseau = 2250;
 constexpr int reservationEcriture = 2001;
@@ -120,6 +122,10 @@ void FicheRubrique::recordLoaded()
                            : QString("%1 %2").arg(fiche.RU_Rubrique).arg(fiche.RU_Intitule.text()));
     fenetre().FixeContexteAide(creating() ? aideCreation : aideModification);
 
+    lue_ = fiche;
+    remplacante_.reset();
+    dansUnBulletinClos_ = !creating() && estDansUnBulletinClos(fiche);
+
     // A copy joins the models of its source.
     F_RUB held = fiche;
     if (creating())
@@ -184,7 +190,9 @@ void FicheRubrique::declareGeneralFields()
         return Answer::YesRedisplay;
     });
     visibleIf(fiche.RU_CodeKELM, maintenanceDuPlan);
-    onValidate(fiche.RU_gain, [this](FieldCall& call) {
+    onField(fiche.RU_gain, [this](FieldCall& call) {
+        if (!call.validating()) // the closed payslips would change with it
+            return dansUnBulletinClos_ ? Answer::Disabled : Answer::Yes;
         if (call.changed())
             std::swap(fiche.RU_AAjouter, fiche.RU_ASoustraire);
         return Answer::Yes;
@@ -346,9 +354,54 @@ Check FicheRubrique::check(CommandCall& call)
     return Check::Skip;
 }
 
+// A contribution that closed payslips have takes them along to its new fund, unless a copy has it.
+bool FicheRubrique::confirmeCaisse()
+{
+    remplacante_.reset();
+    if (!dansUnBulletinClos_ || !isCotisation() || lue_.RU_Caisse == fiche.RU_Caisse ||
+        lue_.RU_Caisse == 0)
+        return true;
+    F_RUB copie = fiche;
+    const auto rubriques = openFile<F_RUB>();
+    do {
+        ++copie.RU_Rubrique;
+        PrepareCleRubrique(*rubriques, copie.RU_Rubrique);
+    } while (found(SCHERCHER(rubriques, indexDuCode)));
+    copie.RU_NoDOrdre = numeroOrdreApres(copie.RU_type, copie.RU_NoDOrdre);
+    const int answer = MAIN_AfficheBoite(
+        boiteChangementDeCaisse,
+        programText(u"RUBCAI").arg(copie.RU_Rubrique.get()).arg(fiche.RU_Rubrique.get()));
+    if (answer == Reponse::Oui)
+        remplacante_ = copie;
+    return answer != Reponse::Annuler;
+}
+
+// A copy is in none of the sums that name its source, and another new item is declared nowhere.
+void FicheRubrique::completeCreation()
+{
+    prendSesSommes_ = 0;
+    const QStringList sommes =
+        creating() && source_ != 0 ? sommesSans(fiche.RU_Rubrique, source_) : QStringList();
+    if (!sommes.isEmpty() &&
+        MAIN_AfficheBoite(Boite::Question, programText(u"RUBSOM").arg(source_).arg(
+                                               sommes.join(", "))) == Reponse::Oui)
+        prendSesSommes_ = source_;
+    F_RUB complete = fiche;
+    const QStringList manques = creating() && source_ == 0 && fiche.RU_imprimable != Commentaire
+                                    ? completeCommeLesAutres(complete)
+                                    : QStringList();
+    if (!manques.isEmpty() &&
+        MAIN_AfficheBoite(Boite::Question, programText(u"RUBCOM").arg(manques.join(", "))) ==
+            Reponse::Oui)
+        fiche = complete;
+}
+
 // Once the user has chosen to save.
 bool FicheRubrique::confirmeEnregistrement()
 {
+    if (!confirmeCaisse())
+        return false;
+    completeCreation();
     aRecalculer_ = modelesChanges() && !desactivee_ &&
                    MAIN_AfficheMessage(Boite::Recalcul, MessageStandard::RecalculerLesSalaries) ==
                        Reponse::Oui;
@@ -359,13 +412,36 @@ bool FicheRubrique::confirmeEnregistrement()
 
 void FicheRubrique::beforeWrite()
 {
+    if (remplacante_) {
+        fiche = lue_;
+        fiche.RU_activite = 0;
+    }
     dateLaModification(fiche.RU_DateModification, fiche.RU_DateEffet);
     if (fiche.RU_imprimable == Commentaire)
         fiche.RU_AAjouter = fiche.RU_ASoustraire = {};
 }
 
+bool FicheRubrique::writeRemplacante()
+{
+    const auto rubriques = openFile<F_RUB>();
+    *rubriques = *remplacante_;
+    rubriques.setRecordNumber(0);
+    const int code = remplacante_->RU_Rubrique;
+    return written(SCREER(rubriques)) && clearMonthAmounts(fiche) &&
+           placeRubriqueDansModeles(fiche, {}, true) &&
+           placeRubriqueDansModeles(*remplacante_, modeles_, true) &&
+           joinsSommes(code, fiche.RU_Rubrique) && comptabiliseCotisation(*remplacante_) &&
+           VAN_CopieVentilationsRubrique(code, fiche.RU_Rubrique);
+}
+
 bool FicheRubrique::writeDependances()
 {
+    if (remplacante_)
+        return writeRemplacante();
+    if (prendSesSommes_ != 0 && !joinsSommes(fiche.RU_Rubrique, prendSesSommes_))
+        return false;
+    if (!creating() && isCotisation() && !suitSaCaisse(fiche, lue_.RU_Caisse))
+        return false;
     if (desactivee_)
         return clearMonthAmounts(fiche);
     return (!modelesChanges() || placeRubriqueDansModeles(fiche, modeles_, aRecalculer_)) &&

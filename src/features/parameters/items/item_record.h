@@ -62,6 +62,9 @@ private:
     Answer takeDucsCode(FieldCall& call);
     Check check(CommandCall& call);
     bool confirmeEnregistrement();
+    bool confirmeCaisse();
+    void completeCreation();
+    bool writeRemplacante();
     bool writeDependances();
 
     void declareCalculationFields();
@@ -87,6 +90,10 @@ private:
     bool formuleChoisie_ = false;
     bool desactivee_ = false;
     bool aRecalculer_ = false;
+    bool dansUnBulletinClos_ = false;
+    F_RUB lue_;
+    std::optional<F_RUB> remplacante_; // takes the place of this one from this month on
+    int prendSesSommes_ = 0;           // the item whose sums the new one joins
 
     std::array<bool, nbElements> importable_{};
     std::array<QString, nbElements> intitules_;

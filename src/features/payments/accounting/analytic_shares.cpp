@@ -274,7 +274,8 @@ std::vector<PartAnalytique> VentilationDeLaPaie::byKey(const LigneEcriture& lign
 }
 
 // First the employee's own shares of that item or cumul; then the rest goes by the plans of the
-// axis or, on the main one, by everybody's shares and at last by his place.
+// axis or, on the main one, by everybody's shares and at last by his place. What nothing shares out
+// there goes to the waiting account.
 void VentilationDeLaPaie::shareElement(const F_MOD& cle, double valeur, const LigneEcriture& ligne,
                                        const PaieDuBulletin& paie, int axe, Montants& montants)
 {
@@ -314,6 +315,8 @@ void VentilationDeLaPaie::shareElement(const F_MOD& cle, double valeur, const Li
     const int genre = ligne.selection.SE_Ventilation - GenreVentilation::Salarie;
     if (!isNone(rest))
         take(parts(genre, codeOf(genre, paie), 0, 0, paie));
+    if (!isNone(rest) && rest * valeur > 0)
+        montants[parametresPaie().PP_AnalytiqueAttente] += rest;
 }
 
 } // namespace ravo

@@ -156,7 +156,8 @@ bool TObjetEditionEcritures::composeRangs()
                        .tousLesAxes = !ParametrePresent(u"/NOMULTIAXES", Qt::CaseInsensitive),
                        .ordreAnalytique = ParametrePresent(u"/ORDREANA", Qt::CaseInsensitive),
                        .piecesExclues = &*exclus,
-                       .lignesExclues = &*exclusSecondaires});
+                       .lignesExclues = &*exclusSecondaires,
+                       .accepte = [this](const F_SAL& lieu) { return lieuDansLesBornes(lieu); }});
     if (const LigneEcriture* orphan = journal_->ligneSansSelection()) {
         MAIN_AfficheMessage(Boite::Information, LigneSansSelection,
                             orphan->ecriture.EG_CompteGeneral);

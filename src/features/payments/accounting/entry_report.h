@@ -19,6 +19,8 @@ public:
     bool ValideEvenement(const F_SAL&, bool) override { return true; }
 
 protected:
+    // A payslip is booked where it was paid.
+    bool ConstruitSelection() override { return ConstruitSelectionPartout(); }
     void CreeEnvironnement() override;
     void EnregistreGestionnaires() override;
     Lancement LanceImpression() override;

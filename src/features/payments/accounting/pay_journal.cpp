@@ -190,8 +190,10 @@ void JournalDePaie::add(const F_SAL& salarie)
     bool forgotten = false;
     std::vector<double> balances(lignes_.size());
     for (const F_HAFF& bulletin : payslips) {
-        const PaieDuBulletin paie = paie_.paie(salarie, bulletin);
         const F_SAL place = placed(salarie, bulletin);
+        if (options_.accepte && !options_.accepte(place))
+            continue;
+        const PaieDuBulletin paie = paie_.paie(salarie, bulletin);
         bool booked = false;
         for (std::size_t piece = 0; piece < lignes_.size(); ++piece) {
             for (Ligne& ligne : lignes_[piece]) {

@@ -4,6 +4,7 @@
 #include "core/forms/marks/marked_set.h"
 #include "features/payments/accounting/analytic_shares.h"
 
+#include <functional>
 #include <set>
 
 namespace ravo {
@@ -19,6 +20,8 @@ struct OptionsJournal {
     bool ordreAnalytique = false;                   // the shares of one account stay apart by order
     const EnsembleMarques* piecesExclues = nullptr; // record numbers
     const EnsembleMarques* lignesExclues = nullptr;
+    // For an employee as he was placed on a payslip, whether it counts. All do without it.
+    std::function<bool(const F_SAL& lieu)> accepte = {};
 };
 
 enum class Sens { Debit = 0, Credit = 1 };

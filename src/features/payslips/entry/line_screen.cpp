@@ -38,7 +38,12 @@ public:
             bind(200, ++numero, value);
 
         onValidate(champSaisi, [this](FieldCall& call) {
-            shown_.saisi = elements_[rows_.current()].saisi = call.value.integer() != 0;
+            Row& row = elements_[rows_.current()];
+            const bool saisi = call.value.integer() != 0;
+            if (saisi && !row.saisi && refuseNombre(bulletin_.variable(rubrique_, row.element)))
+                return Answer::No;
+            row.modifie |= row.saisi != saisi;
+            shown_.saisi = row.saisi = saisi;
             return Answer::YesRedisplay;
         });
         onField(champValeur, {.display = [this](FieldCall&) { return yesIf(shown_.saisi); },
@@ -50,6 +55,8 @@ public:
         if (!active_)
             return bulletin_.removeRubrique(rubrique_);
         for (Row& row : elements_) {
+            if (!row.modifie)
+                continue;
             row.operande.flags |= Operand::Entered;
             bulletin_.enter(rubrique_, row.element, row.saisi ? row.operande : Operand());
         }
@@ -64,6 +71,7 @@ private:
         bool saisi = false;
         Operand operande;
         QString resultat;
+        bool modifie = false;
     };
 
     void listElements()
@@ -77,7 +85,7 @@ private:
                 return value == 0 ? QString() : formatAmount(value, decimalesDePaie().of(element));
             };
             const Operand defaut = bulletin_.operandeParDefaut(rubrique_, element);
-            const Operand& own = ligne.operande(element);
+            const Operand own = bulletin_.saisi(rubrique_, element);
             elements_.push_back({element, LibelleCodeTable(tableElements, index + 1),
                                  defaut.isCode() ? defaut.code().text() : text(defaut.value()),
                                  own.isEntered(), own.isEntered() ? own : Operand(),
@@ -92,6 +100,9 @@ private:
         if (!accepts(CST_ControleCodeConstante(call)))
             return Answer::No;
         Row& row = elements_[rows_.current()];
+        if (call.key != Qt::Key_Delete && refuseNombre(bulletin_.variable(rubrique_, row.element)))
+            return Answer::No;
+        row.modifie = true;
         row.operande = *call.value.operand();
         shown_.saisi = row.saisi = call.key != Qt::Key_Delete;
         return Answer::YesRedisplay;

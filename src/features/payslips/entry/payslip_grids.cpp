@@ -105,9 +105,11 @@ Answer GrilleLignes::showCell(FieldCall& call)
     const std::optional<Element> element = elementDe(call.field.CodeChamp);
     if (!element) {
         ColoreCellule(call.field, Colour::disabledField);
-    } else if (bulletin_.ligne(*rubriqueCourante()).operande(*element).isEntered()) {
+    } else if (bulletin_.saisi(*rubriqueCourante(), *element).isEntered()) {
         ColoreCellule(call.field, Colour::notice);
         return Answer::Highlighted;
+    } else if (bulletin_.variable(*rubriqueCourante(), *element).fermee) {
+        ColoreCellule(call.field, Colour::disabledField);
     }
     return yesIf(call.value.number() != 0);
 }
@@ -119,8 +121,15 @@ Answer GrilleLignes::validateCell(FieldCall& call)
     const bool emptied = call.key == Qt::Key_Delete;
     if (!element || !(emptied || call.changed()))
         return Answer::Yes;
+    const VariableDuNombre source = bulletin_.variable(*rubriqueCourante(), *element);
+    if (!emptied && refuseNombre(source))
+        return Answer::No;
+    std::optional<double> evenements;
+    if (source.constante)
+        evenements = chiffres_.cumul(source.constante->CT_Operande1).VB_.ValeurEvt;
     bulletin_.enter(*rubriqueCourante(), *element,
-                    emptied ? Operand() : Operand::ofValue(call.value.number(), Operand::Entered));
+                    emptied ? Operand() : Operand::ofValue(call.value.number(), Operand::Entered),
+                    evenements);
     rows_.reload();
     call.value.setNumber(call.field.donnee.number());
     return Answer::YesRedisplay;

@@ -230,8 +230,8 @@ TEST_F(Calculation, ReplacesTheVariablesOfComments)
     ASSERT_TRUE(calculate());
     const auto commentaires = all<F_HCOM>();
     ASSERT_EQ(commentaires.size(), 2u);
-    EXPECT_EQ(commentaires[1].HM_Commentaire1.text(), QString("12.020 au 260131, R 0.000 D"));
-    EXPECT_EQ(commentaires[1].HM_Commentaire2.text(), QString("Un plafond bien trop 0.000"));
+    EXPECT_EQ(commentaires[1].HM_Commentaire1.text(), QString("12.020 au 260131, R & D"));
+    EXPECT_EQ(commentaires[1].HM_Commentaire2.text(), QString("Un plafond bien trop &PLAFOND!"));
 
     ContexteEvaluation contexte(owner());
     EXPECT_EQ(CALCUL_RemplaceVariablesLibelle(contexte, "Plafond : &PLAFOND", 12),

@@ -1,5 +1,6 @@
 // The runs that record events, and that take them back.
 #include "core/datamodel/records/F_PARFOR_GHR_PRC.h"
+#include "core/payroll/events/overtime.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/events/recording.h"
 #include "core/payroll/events/time_batch.h"
@@ -78,6 +79,24 @@ TEST_F(Events, RecordingAndDeregistrationCountTheCompensatoryRestThatWasWorkedOu
     EXPECT_EQ(counted(ModeEvenements::Calcul), std::tuple(0, 0, 0));
     regles.Journee = {};
     EXPECT_EQ(counted(ModeEvenements::Cloture), std::tuple(0, 0, 0));
+}
+
+// Where events act directly on the payslip, nothing is recorded: the closing settles the time.
+TEST_F(Events, TheClosingCarriesTheYearsOvertimeForwardToTheRestThatItEarns)
+{
+    addEvent("0300", {jan(12), jan(12)}, 230);
+    runMonths(1);
+    select("1");
+    EXPECT_EQ(fiche().FP_GHR_CumulAnnuelHS, 230);
+
+    const Periode semaine{jan(31 + 9), jan(31 + 15)};
+    addEvent("1000", {semaine.debut, semaine.debut}, 45);
+    ContexteEvaluation contexte(owner());
+    const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche());
+    valueEvenements(contexte, semaine.fin);
+    GHR_TraiteHSSalarie(contexte, groupe, periodeDesHeuresSup(fiche(), groupe, semaine.fin));
+    GHR_TraiteRCSalarie(contexte, groupe, periodeDuRepos(fiche(), groupe, semaine.fin));
+    EXPECT_EQ(fiche().FP_GHR_SoldeRCCalcul, 10 - 7); // a day of 7 hours was given
 }
 
 // Without direct impact, the events of the other natures wait for the recording.

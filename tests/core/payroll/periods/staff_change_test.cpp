@@ -4,6 +4,7 @@
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_RATTACHEMENTCAISSE.h"
 #include "core/payroll/employees/employee_edit.h"
+#include "core/payroll/employees/situation_change.h"
 #include "core/payroll/periods/global_change.h"
 #include "core/payroll/periods/salary_raise.h"
 #include "support/database/write_faults.h"
@@ -203,6 +204,31 @@ TEST_F(StaffChanges, ProvidentContractsAndPayStatesChangeInBulk)
     EXPECT_EQ(stateOf("0001"), EtatPaie::ACloturer);
     EXPECT_EQ(modify({DecalculeCalcules, DecalculeEdites}).size(), 1);
     EXPECT_EQ(stateOf("0001"), EtatPaie::ACalculer);
+}
+
+// What is recorded counts at once: the payslips until then would pay it already.
+TEST_F(StaffChanges, ARaiseThatIsToComeIsRefusedUntilItsMonthAndAnotherChangeIsAskedAbout)
+{
+    const DayNumber lastOfFebruary = JourDepuisDate(28, 2, 2026);
+    runMonths(1);
+    select("0001");
+    SaisieSalarie saisie(owner());
+    ASSERT_TRUE(saisie.load());
+    saisie.fiche.FP_.Nation = 5;
+    ASSERT_FALSE(saisie.prepare(true));
+    ASSERT_TRUE(saisie.situation());
+    user.answers = {Reponse::Oui};
+    EXPECT_TRUE(saisie.situation()->acceptDateEffet(lastOfFebruary));
+    EXPECT_EQ(user.messages.size(), 1u);
+    saisie.cancel();
+
+    saisie.valeurs.salaire.SalaireBase = Operand::ofValue(1500, Operand::Entered);
+    ASSERT_FALSE(saisie.prepare(true));
+    ASSERT_TRUE(saisie.situation());
+    EXPECT_FALSE(saisie.situation()->acceptDateEffet(lastOfFebruary));
+    EXPECT_THAT(user.messages.back().text().toStdString(), testing::HasSubstr("28/02/2026"));
+    EXPECT_TRUE(saisie.situation()->acceptDateEffet(JourDepuisDate(27, 2, 2026)));
+    EXPECT_EQ(user.messages.size(), 2u);
 }
 
 TEST_F(StaffChanges, WhoeverHasAPrintedPayslipStaysInThePayRunUnlessTheUserSaysOtherwise)

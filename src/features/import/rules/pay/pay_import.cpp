@@ -375,11 +375,20 @@ int ImportPaie::put(ContexteEvaluation& contexte, const Valeur& valeur)
     if (valeur.element == typeCumul)
         return storeCumul(*contexte.cumuls, valeur.numero, valeur.operande);
     const F_RUB& rubrique = *donnees_.rubrique(valeur.numero);
+    if (!rubrique.RU_activite)
+        return RubriqueDesactivee;
     if (!LigneBulletin(*contexte.bulletin, rubrique).estActive() &&
         !activateRubrique(*contexte.bulletin, rubrique))
         return BulletinPlein;
     const LigneBulletin ligne(*contexte.bulletin, rubrique);
-    ligne.operande(Element(valeur.element)) = valeur.operande;
+    const VariableDuNombre source =
+        variableDuNombre(donnees_, *contexte.bulletin, contexte.fiche->FP_Salaire_.BulletinModele,
+                         rubrique, Element(valeur.element));
+    if (source.fermee)
+        return NombreDeVariable;
+    if (source.constante && !saisitNombre(*contexte.cumuls, *source.constante, valeur.operande))
+        return BulletinPlein;
+    ligne.operande(Element(valeur.element)) = source.constante ? Operand() : valeur.operande;
     return ligne.store() ? 0 : int(BulletinPlein);
 }
 

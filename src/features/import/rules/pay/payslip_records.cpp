@@ -39,6 +39,8 @@ int putLigne(ContexteEvaluation& contexte, const LigneDeFiche& lue, const LigneD
     const F_RUB* rubrique = contexte.donnees->rubrique(typed.CB_Numero);
     if (!rubrique)
         return RubriqueInconnue;
+    if (!rubrique->RU_activite)
+        return RubriqueDesactivee;
     const Byte& active = typed.CB_Rub_.Sal_Active;
     const bool stops =
         active == 0 && lue.donnes[&active - reinterpret_cast<const Byte*>(&typed)] != 0;
@@ -66,6 +68,17 @@ int putLigne(ContexteEvaluation& contexte, const LigneDeFiche& lue, const LigneD
         const bool same = usual.isCode() == operandes[i]->isCode() &&
                           (usual.isCode() ? usual.code() == operandes[i]->code()
                                           : usual.value() == operandes[i]->value());
+        const VariableDuNombre source =
+            variableDuNombre(*contexte.donnees, *contexte.bulletin,
+                             contexte.fiche->FP_Salaire_.BulletinModele, *rubrique, element);
+        if (source.fermee && !same)
+            return NombreDeVariable;
+        if (source.constante && !same) {
+            if (!saisitNombre(*contexte.cumuls, *source.constante, *operandes[i]))
+                return BulletinPlein;
+            ligne.operande(element) = Operand();
+            continue;
+        }
         // What the item gives by itself is no entry: it would not follow the item any more.
         ligne.operande(element) = same ? Operand() : *operandes[i];
     }

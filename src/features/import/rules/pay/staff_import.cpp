@@ -495,7 +495,10 @@ void ImportSalaries::declareDates()
         champ.reprend();
         if (date != 0 && isBefore(date, saisie_.fiche.FP_Societe_.DateDEmbauche))
             return refuseChamp(OrdreDesDates);
+        const bool change = date != saisie_.fiche.FP_Societe_.DateDepart;
         saisie_.changeDepart(date);
+        if (change && departDejaPaye(saisie_.fiche))
+            IMPORTE_FixeErreur(DepartDejaPaye);
         return true;
     });
     // The days of his open payslip, which stay within the pay month.
