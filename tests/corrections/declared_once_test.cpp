@@ -348,12 +348,14 @@ TEST(AnnualDeclarations, PutEachPayslipWhereItWasMadeHoweverOftenTheyAreMade)
     }
 }
 
-// His box is ticked for that payslip, and unticked once it is closed, as the guide says.
+// His box is ticked for that payslip, and unticked once it is closed, as the guide says. Another's
+// record is corrected after he left.
 TEST(AnnualDeclarations, OfWhoWasPaidAfterHeLeftEndOnTheDayHeLeft)
 {
     RecordedInteraction user;
     const OpenSample sample; // February is open
-    const QString gone = "0009";
+    const QString gone = "0009", corrected = "0018";
+    editEmployee(corrected, [](SaisieSalarie& saisie) { saisie.fiche.FP_Etab_.Code = "   1"; });
     leaves(gone, JourDepuisDate(16, 1, 2026));
     const auto expectsAnotherPayslip = [&](Byte state) {
         editEmployee(
@@ -378,14 +380,15 @@ TEST(AnnualDeclarations, OfWhoWasPaidAfterHeLeftEndOnTheDayHeLeft)
     TParamGenerationDADSU parametres = yearToDeclare();
     parametres.fin = JourDepuisDate(28, 2, 2026);
     ASSERT_EQ(Generateur(parametres, das).generate(), 0);
-    std::vector<std::pair<QString, DayNumber>> ends;
-    for (const F_TDU_PERIODE& period : records(das.fichier<F_TDU_PERIODE>(), 1)) {
-        if (period.Matricule == gone)
-            ends.emplace_back(period.MotifFin, period.Fin);
-    }
-    std::ranges::sort(ends);
-    EXPECT_EQ(ends, (std::vector<std::pair<QString, DayNumber>>{
-                        {"", JourDepuisDate(16, 1, 2026)}, {"096", JourDepuisDate(1, 1, 2026)}}));
+    std::map<QString, std::vector<std::pair<QString, DayNumber>>> ends;
+    for (const F_TDU_PERIODE& period : records(das.fichier<F_TDU_PERIODE>(), 1))
+        ends[period.Matricule].emplace_back(period.MotifFin, period.Fin);
+    std::ranges::sort(ends[gone]);
+    EXPECT_EQ(ends[gone],
+              (std::vector<std::pair<QString, DayNumber>>{{"", JourDepuisDate(16, 1, 2026)},
+                                                          {"096", JourDepuisDate(1, 1, 2026)}}));
+    ASSERT_EQ(ends[corrected].size(), 1u);
+    EXPECT_EQ(ends[corrected].front().second, JourDepuisDate(31, 1, 2026));
 }
 
 } // namespace

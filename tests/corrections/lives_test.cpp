@@ -5,13 +5,21 @@
 #include "corrected_company.h"
 
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/lookups.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/entered_amounts.h"
+#include "core/payroll/employees/new_employee.h"
+#include "core/payroll/loans/debt.h"
+#include "core/payroll/loans/decisions.h"
+#include "core/payroll/loans/loan_entry.h"
+#include "core/payroll/periods/advances.h"
 #include "support/payroll/mark_printed.h"
 #include "support/payroll/month_fixture.h"
 
@@ -20,6 +28,7 @@ namespace {
 
 // Months count from January 2026.
 constexpr int lastMonth = 14;
+constexpr int mutuelle = 6200;
 
 DayNumber day(int jour, int mois, int annee = 2026)
 {
@@ -30,16 +39,19 @@ using Geste = std::function<void(const QString& matricule)>;
 struct Fait {
     int mois; // in which the user does it, before the payslips are calculated
     Geste geste;
+    bool apresLeCalcul = false; // and so they are calculated again
 };
+constexpr bool apresLeCalcul = true;
 using Recit = std::vector<Fait>;
 
 struct Vie {
     const char* nom;
     Recit recit;
     Recit autreRecit;
-    // What the calculation says in the second telling, when it isn't paid the same, and how often.
+    // What the calculation says in the second telling, and how often.
     const char* remarque = nullptr;
     int fois = 1;
+    bool payeePareil = remarque == nullptr;
 };
 
 // --- What the user does
@@ -94,6 +106,27 @@ Geste salaryIs(double salaire)
     });
 }
 
+Geste hoursAre(double horaire, double salaire)
+{
+    return edited([=](SaisieSalarie& saisie) {
+        saisie.valeurs.salaire.HoraireBase = Operand::ofValue(horaire, Operand::Entered);
+        saisie.valeurs.salaire.SalaireBase = Operand::ofValue(salaire, Operand::Entered);
+    });
+}
+
+constexpr const char* otherSite = "   2";
+
+Geste worksElsewhereFrom(DayNumber entree)
+{
+    return edited([=](SaisieSalarie& saisie) {
+        const auto sites = openFile<F_ETA>();
+        EXPECT_TRUE(ChercheEtablissement(sites, otherSite));
+        followEtablissement(saisie.fiche, sites);
+        saisie.fiche.FP_Etab_.Code = otherSite;
+        saisie.fiche.FP_Etab_.DateDEntree = entree;
+    });
+}
+
 Geste asleep(bool dormant)
 {
     return edited([=](SaisieSalarie& saisie) { saisie.fiche.FP_Etab_.MiseEnSommeil = dormant; });
@@ -119,6 +152,16 @@ Geste typed(int item, Element element, double value)
             const F_RUB rubrique = itemOf(item);
             EXPECT_TRUE(bulletin.addRubrique(rubrique));
             bulletin.enter(rubrique, element, Operand::ofValue(value, Operand::Entered));
+        });
+    };
+}
+
+// Among the variables of the month.
+Geste typed(int cumul, double value)
+{
+    return [=](const QString& matricule) {
+        enterPayslip(matricule, [=](BulletinEnSaisie& bulletin) {
+            EXPECT_TRUE(bulletin.enterOneCumul(cumul, Operand::ofValue(value, Operand::Entered)));
         });
     };
 }
@@ -169,6 +212,74 @@ Geste paidAlone(Periode periode)
     };
 }
 
+// Typed in the list of advances, and noted as paid there.
+Geste advanced(double montant)
+{
+    return [=](const QString& matricule) {
+        constexpr int slot = NumeroCumul::PremierAcompte;
+        FileOwner owner;
+        TBaseF& set = owner.files();
+        const auto salaries = set.add<F_SAL>();
+        ASSERT_TRUE(found(ChercheSalarie(salaries, matricule)) &&
+                    LIRE_SAL(set, salaries->SA_No_Salarie, LireSal::Tout));
+        Acompte acompte = acompteASaisir(set, slot);
+        acompte.ElementAVerser = Operand::ofValue(montant, Operand::Entered);
+        EXPECT_TRUE(SAL_L_EcritAcompte(set, slot, acompte) &&
+                    payAcompte(set, slot, montant, day(10, 4)) && saveSalarie(set));
+    };
+}
+
+void integratesAdvance(const QString& matricule)
+{
+    FileOwner owner;
+    const auto rubriques = owner.files().add<F_RUB>();
+    findRubriqueDesAcomptes(rubriques);
+    const F_RUB rubrique = *rubriques;
+    DonneesDePaie donnees;
+    SalarieEnPaie salarie(owner, donnees);
+    ASSERT_TRUE(found(ChercheSalarie(salarie.salarie, matricule)));
+    EXPECT_EQ(integreAcomptes(salarie, rubrique, ChoixAcomptes().set(), day(30, 4)).issue,
+              AcomptesIntegres::Integres);
+}
+
+std::vector<F_PRET> loansOf(const QString& matricule)
+{
+    std::vector<F_PRET> his;
+    for (const F_PRET& pret : records(openFile<F_PRET>(), 1)) {
+        if (pret.SA_Matricule.text().trimmed() == matricule)
+            his.push_back(pret);
+    }
+    return his;
+}
+
+Geste loanIs(DecisionPret decision, DayNumber effet, double montant = 0)
+{
+    return [=](const QString& matricule) {
+        for (const F_PRET& pret : loansOf(matricule))
+            EXPECT_THAT(
+                decidePrets(
+                    {pret.PR_NoPret},
+                    {.decision = decision, .effet = effet, .motif = "DEPART", .montant = montant}),
+                ::testing::IsEmpty());
+    };
+}
+
+// 600 in six instalments, from January on.
+void borrows(const QString& matricule)
+{
+    F_PRET pret;
+    pret.SA_Matricule = matricule;
+    pret.TG_TypeDePret = "AVANCE";
+    pret.PR_MontantPret = 600;
+    pret.PR_DureePret = 6;
+    pret.PR_DatePremierEcheance = day(31, 1);
+    pret.RU_RubriqueRembourse = 8600;
+    compteEcheances(pret);
+    proposeMontantEcheance(pret);
+    EXPECT_TRUE(createPret(pret));
+    loanIs(DecisionPret::Deblocage, day(5, 1))(matricule);
+}
+
 // --- The lives
 
 const std::vector<Vie>& lives()
@@ -206,6 +317,23 @@ const std::vector<Vie>& lives()
           {5, furtherPayslip(true)},
           {6, furtherPayslip(false)}},
          "du 16/04/2026 au 30/04/2026"},
+        {"the same with a bonus, from which those days are taken back",
+         {{1, hired(day(1, 1))},
+          {4, leavesOn(day(15, 4))},
+          {4, typed(310, Element::MontantSalarial, 1000)}},
+         {{1, hired(day(1, 1))},
+          {5, leavesOn(day(15, 4))},
+          {5, furtherPayslip(true)},
+          {5, typed(310, Element::MontantSalarial, 1000)},
+          {5, typed(100, Element::MontantSalarial, -1250)},
+          {5, typed(Cumul::HeuresPeriode, -151.67 / 2)},
+          {5, typed(Cumul::CongesAcquis, -1.25)},
+          {5, typed(mutuelle, Element::MontantSalarial, -10)},
+          {5, typed(mutuelle, Element::MontantPatronal, -10)},
+          {6, furtherPayslip(false)}},
+         "du 16/04/2026 au 30/04/2026",
+         1,
+         true},
         {"a second contract that follows, or a departure taken back",
          {{1, hired(day(1, 1))},
           {4, leavesOn(day(15, 4))},
@@ -215,6 +343,15 @@ const std::vector<Vie>& lives()
           {4, leavesOn(day(15, 4))},
           {5, leavesOn(0)},
           {5, paidAlone({day(16, 4), day(30, 4)})}}},
+        {"a departure in a period from the 26th, told before or after the period",
+         {{1, hired(day(1, 1))},
+          {4, periodIs({day(1, 4), day(25, 4)})},
+          {5, leavesOn(day(20, 5))},
+          {5, periodIs({day(26, 4), day(20, 5)})}},
+         {{1, hired(day(1, 1))},
+          {4, periodIs({day(1, 4), day(25, 4)})},
+          {5, periodIs({day(26, 4), day(25, 5)})},
+          {5, leavesOn(day(20, 5))}}},
         {"a departure taken back",
          {{1, hired(day(1, 1))}},
          {{1, hired(day(1, 1))}, {4, leavesOn(day(15, 4))}, {5, leavesOn(0)}},
@@ -273,6 +410,40 @@ const std::vector<Vie>& lives()
          {{1, hired(day(1, 1))},
           {5, salaryIs(2700)},
           {5, typed(100, Element::MontantSalarial, 2900)}}},
+        {"shorter hours on time, or the month after",
+         {{1, hired(day(1, 1))}, {4, hoursAre(121.33, 2000)}},
+         {{1, hired(day(1, 1))},
+          {5, hoursAre(121.33, 2000)},
+          {5, typed(100, Element::MontantSalarial, 1500)},
+          {5, typed(Cumul::HeuresPeriode, 121.33 - (151.67 - 121.33))}}},
+        {"another site on time, or the month after",
+         {{1, hired(day(1, 1))}, {4, worksElsewhereFrom(day(1, 4))}},
+         {{1, hired(day(1, 1))}, {5, worksElsewhereFrom(day(1, 4))}}},
+        {"an advance that is taken back, or forgotten until the calculation names it",
+         {{1, hired(day(1, 1))}, {4, advanced(300)}, {4, integratesAdvance}},
+         {{1, hired(day(1, 1))}, {4, advanced(300)}, {4, integratesAdvance, apresLeCalcul}},
+         "Un acompte versé n'est pas retenu",
+         1,
+         true},
+        {"a loan that is stopped, or only once a payslip has missed its instalment",
+         {{1, hired(day(1, 1))},
+          {1, borrows},
+          {4, asleep(true)},
+          {4, loanIs(DecisionPret::Arret, day(1, 4))},
+          {5, asleep(false)}},
+         {{1, hired(day(1, 1))},
+          {1, borrows},
+          {4, asleep(true)},
+          {5, asleep(false)},
+          {5, loanIs(DecisionPret::Arret, day(1, 5))}}},
+        {"a loan repaid in part, or stopped before that",
+         {{1, hired(day(1, 1))},
+          {1, borrows},
+          {4, loanIs(DecisionPret::RemboursementPartiel, day(1, 4), 150)}},
+         {{1, hired(day(1, 1))},
+          {1, borrows},
+          {4, loanIs(DecisionPret::Arret, day(1, 4))},
+          {6, loanIs(DecisionPret::RemboursementPartiel, day(1, 6), 150)}}},
         {"asleep for two months, or asleep by mistake before",
          {{1, hired(day(1, 1))}, {4, asleep(true)}, {6, asleep(false)}},
          {{1, hired(day(1, 1))},
@@ -329,6 +500,9 @@ Figures figuresOf(const QString& matricule)
             add("impôt", *valeurHistorique(line, Element::MontantSalarial));
     }
     const auto& conges = set.add<F_RENSSAL>()->FP_Conges_;
+    const auto echeances = openFile<F_AMORTIS>();
+    for (const F_PRET& pret : loansOf(matricule))
+        add("prêt dû", situationDuPret(pret, echeancesDe(echeances, pret.PR_NoPret)).due);
     add("congés restants", conges.ResteAPrendre + conges.AcquisEnCours);
     add("brut des congés précédents", conges.CumulsBrutPrecedent);
     const F_CUMSAL* brut = CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(set), Cumul::BrutConges);
@@ -364,14 +538,10 @@ public:
     void play(std::vector<Employe>& employes)
     {
         for (int mois = 1; mois <= lastMonth; ++mois) {
-            for (const Employe& employe : employes) {
-                SCOPED_TRACE(employe.matricule.toStdString());
-                for (const Fait& fait : employe.recit) {
-                    if (fait.mois == mois)
-                        fait.geste(employe.matricule);
-                }
-            }
+            tell(employes, mois);
             calculate(employes);
+            if (tell(employes, mois, apresLeCalcul))
+                calculate(employes, {.ignorerCalcules = true});
             markAllPrinted();
             ASSERT_TRUE(closeMois().moisCloture) << mois;
             ASSERT_TRUE(mois == lastMonth || openNextMonth());
@@ -379,10 +549,25 @@ public:
     }
 
 private:
-    void calculate(std::vector<Employe>& employes)
+    static bool tell(const std::vector<Employe>& employes, int mois, bool apres = false)
+    {
+        bool some = false;
+        for (const Employe& employe : employes) {
+            SCOPED_TRACE(employe.matricule.toStdString());
+            for (const Fait& fait : employe.recit) {
+                if (fait.mois != mois || fait.apresLeCalcul != apres)
+                    continue;
+                fait.geste(employe.matricule);
+                some = true;
+            }
+        }
+        return some;
+    }
+
+    void calculate(std::vector<Employe>& employes, const OptionsCalcul& options = {})
     {
         FileOwner owner;
-        CalculParLot calcul(owner, lot);
+        CalculParLot calcul(owner, lot, options);
         for (const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1)) {
             const QString matricule = salarie.SA_Matricule.text().trimmed();
             calcul.BCAL_G_CalculeSalarie();
@@ -404,6 +589,10 @@ void expectSamePay()
                 {QString::number(employes.size() + 1).rightJustified(4, '0'), *recit});
     }
     Lives company;
+    const auto sites = openFile<F_ETA>();
+    ASSERT_TRUE(ChercheEtablissement(sites, codeEtablissementPrincipal));
+    sites->ET_Code = otherSite;
+    ASSERT_TRUE(written(SCREER(sites)));
     company.play(employes);
     for (std::size_t rank = 0; rank < lives().size(); ++rank) {
         const Vie& vie = lives()[rank];
@@ -411,12 +600,13 @@ void expectSamePay()
         const Employe& one = employes[2 * rank];
         const Employe& other = employes[2 * rank + 1];
         EXPECT_EQ(one.remarques.join('\n').toStdString(), "");
-        if (vie.remarque) {
-            EXPECT_EQ(other.remarques.filter(vie.remarque).size(), vie.fois)
-                << other.remarques.join('\n').toStdString();
+        const QString remarques = other.remarques.join('\n');
+        if (vie.remarque)
+            EXPECT_EQ(remarques.count(vie.remarque), vie.fois) << remarques.toStdString();
+        else
+            EXPECT_EQ(remarques.toStdString(), "");
+        if (!vie.payeePareil)
             continue;
-        }
-        EXPECT_EQ(other.remarques.join('\n').toStdString(), "");
         const QStringList unlike =
             differences(figuresOf(one.matricule), figuresOf(other.matricule));
         EXPECT_TRUE(unlike.isEmpty()) << unlike.join('\n').toStdString();

@@ -8,6 +8,7 @@
 #include "core/payroll/events/event_records.h"
 #include "features/payslips/entry/payslip_screen.h"
 #include "support/program/program_fixture.h"
+#include "support/ui/grid_cells.h"
 #include "toolkit/fields/grids/list_grid.h"
 
 namespace ravo::test {
@@ -166,6 +167,22 @@ TEST_F(AbsenceStories, WhatCannotBeIsAskedBeforeItIsStored)
         user.click("OK");
     });
     EXPECT_EQ(stored("0100"), QStringList({"16/02-16/02 7"}));
+
+    user.command("Feuilles de temps et grilles");
+    user.command("Les heures de la semaine"); // what Enter opens
+    user.selectRow("ÉTIENNE");
+    user.press(Qt::Key_Return);
+    user.command("Semaine suivante");
+    constexpr int absence = 3, tuesday = 3;
+    fillCell(user, absence, tuesday, "7");
+    user.command("Enregistrer");
+    EXPECT_THAT(user.boxText(), Says("du 10/02/2026 au 10/02/2026"));
+    user.click("Non");
+    EXPECT_THAT(user.currentRow(), Says("7,00")); // and the week is still to be saved
+    user.press(Qt::Key_Escape);
+    user.click("Ne pas enregistrer");
+    leave();
+    EXPECT_EQ(stored("1100"), QStringList());
 }
 
 TEST_F(AbsenceStories, TheAbsenceOfAStoppageIsChangedThere)

@@ -106,6 +106,8 @@ TEST_F(EmployeeDocuments, WhatADepartureGivesRightToIsOnThePaperAndInItsTotals)
     start("ROUSSEL", "Attestation pour l'assurance chômage");
     user.fill("Dernier jour travaillé et payé", "31/01/2026");
     user.click("Continuer");
+    user.click("Emploi et caisses");
+    user.fill("N° à la caisse spéciale", "MINES-4071");
     user.click("Indemnités de rupture");
     user.fill("Fin de contrat à durée déterminée", "500");
     user.fill("Rupture de l'apprentissage", "30");
@@ -115,7 +117,7 @@ TEST_F(EmployeeDocuments, WhatADepartureGivesRightToIsOnThePaperAndInItsTotals)
     EXPECT_EQ(user.text("Dont indemnités légales"), "530,00");
     answer("Imprimer");
     EXPECT_THAT(pdf.text(), AllOf(Holds("Transaction 900,00"), Holds("apprentissage 30,00"),
-                                  Holds("Total des indemnités 1 430,00")));
+                                  Holds("Total des indemnités 1 430,00"), Holds("MINES-4071")));
 
     start("GUÉRIN", "Attestation pour l'assurance chômage");
     user.fill("Dernier jour travaillé et payé", "31/01/2026");
@@ -191,7 +193,7 @@ TEST_F(EmployeeDocuments, TheAssistantOfADepartureGivesPapersThatAgree)
         open("Solde de tout compte");
         user.click(button);
         answer("Imprimer");
-        EXPECT_THAT(pdf.text(), AllOf(Holds(net), Holds("Indemnité de licenciement 1 500,00")));
+        EXPECT_THAT(pdf.text(), AllOf(Holds(net), Holds("Indemnité de rupture 1 500,00")));
         open("Attestation pour l'assurance chômage");
         user.click(button);
         answer("Imprimer");
@@ -245,7 +247,7 @@ TEST_F(EmployeeDocuments, TheAssistantPaysTheLeaveThatALeaverHasNotTaken)
     }
 }
 
-// A company may add questions of its own to the four of the plan.
+// A company may add questions of its own to the seven of the plan.
 TEST_F(EmployeeDocuments, TheAssistantAsksEveryQuestionOfADeparture)
 {
     const auto questions = openFile<F_QUESTION>();
@@ -262,10 +264,11 @@ TEST_F(EmployeeDocuments, TheAssistantAsksEveryQuestionOfADeparture)
     user.click("Suivant");
     user.click("Suivant");
     user.click("Calculer");
-    user.click("Suivant"); // three questions, then five
+    user.click("Suivant"); // three questions, then five, then four
     EXPECT_TRUE(user.shows("Réponse#5"));
     user.click("Suivant");
-    EXPECT_FALSE(user.shows("Réponse#2"));
+    EXPECT_TRUE(user.shows("Réponse#4"));
+    EXPECT_FALSE(user.shows("Réponse#5"));
     user.fill("Réponse", "120");
     user.click("Suivant");
     user.click("Calculer");

@@ -15,7 +15,7 @@ using Exports = ProgramTest;
 TEST_F(Exports, HoldOneLineForEachRecordAndNoHeading)
 {
     const std::pair<std::function<void()>, QString> cases[] = {
-        {KES_E_EditeCaisses, "    1 URSSAF               "},
+        {KES_E_EditeCaisses, "CS 1      URSSAF"},
         {RUB_E_EditeRubriques, " Salaire de base "},
         {[] { CST_E_ImprimeConstantes(); }, "CET_BASE   Si TRANCHE_12 > TRANCHE_1"},
         {[] { ImprimeCumulsGroupes(); }, " BRUT "},

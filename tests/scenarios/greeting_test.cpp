@@ -34,6 +34,7 @@ TEST_F(Greeting, LeadsToTheFirstScreensUntilTheUserHasSeenEnough)
     for (const auto& [button, title] : {std::pair("Société", "Paramètres de la société"),
                                         {"Établissement principal", "Établissement"},
                                         {"Assistant de paie", "Questions"},
+                                        {"Valeurs des constantes", "Valeurs des constantes"},
                                         {"Salariés", "Salariés"}}) {
         ASSERT_EQ(user.screenNumber(), EcranAssistantDemarrage) << button;
         user.click(button);
@@ -50,6 +51,11 @@ TEST_F(Greeting, LeadsToTheFirstScreensUntilTheUserHasSeenEnough)
     EXPECT_EQ(user.screenNumber(), 0);
 
     user.run([] { runCommand(commandeAssistant); });
+    user.click("Reprendre une paie");
+    user.click("Importer des données");
+    EXPECT_THAT(user.screen().windowTitle(), Says("Importer"));
+    user.press(Qt::Key_Escape);
+    user.run([] { runCommand(commandeAssistant); }); // an import closes every window
     ASSERT_EQ(user.screenNumber(), EcranAssistantDemarrage);
     EXPECT_EQ(user.text(sansSuite), "1");
     user.click(sansSuite);

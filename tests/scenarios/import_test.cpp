@@ -2,16 +2,24 @@
 #include "core/datamodel/binder/standard_binder.h"
 #include "core/datamodel/records/F_ACUMULERGHR.h"
 #include "core/datamodel/records/F_COL.h"
+#include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_ETC.h"
 #include "core/datamodel/records/F_GHR.h"
+#include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_ORG.h"
+#include "core/datamodel/records/F_PARCAL.h"
+#include "core/datamodel/records/F_PARFOR_PER.h"
+#include "core/datamodel/records/F_RIB.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/maintenance/checks/coherence_check.h"
 #include "core/payroll/events/event_records.h"
 #include "core/platform/paths.h"
 #include "employee_fixture.h"
+#include "features/company/establishments/establishments.h"
 #include "features/company/tables/code_table_screens.h"
 #include "features/company/tables/units.h"
+#include "features/funds/funds.h"
 #include "support/import/import_lines.h"
 #include "support/print/printed_pdf.h"
 #include "toolkit/launcher/launcher.h"
@@ -238,7 +246,7 @@ std::set<int> typesDe(const std::vector<R>& codes, Byte R::*type)
 
 // Each record as its fields, so that a difference names them.
 template <typename R>
-QStringList contents()
+QStringList contents(std::string_view without = {})
 {
     QStringList codes;
     for (R& each : all<R>()) {
@@ -247,7 +255,7 @@ QStringList contents()
             const ValueRef value = fieldValue(recordBytes(each), field);
             const QString text =
                 value.isText() ? value.text().trimmed() : QString::number(value.number());
-            if (!text.isEmpty() && text != "0")
+            if (!text.isEmpty() && text != "0" && field.name != without)
                 valeurs << QString::fromUtf8(field.name) + '=' + text;
         }
         codes << valeurs.join(' ');
@@ -265,12 +273,31 @@ void empty()
     }
 }
 
+// Leaves of each record its key, and what no line gives.
+template <typename R>
+void forget(const std::vector<std::string_view>& kept)
+{
+    const auto file = openFile<R>();
+    for (const R& each : all<R>()) {
+        readRecord(file, each.NoEnreg);
+        for (const FieldDescription& field : R::table().fields) {
+            if (std::ranges::none_of(
+                    kept, [&](std::string_view each) { return field.name.starts_with(each); }))
+                fieldValue(recordBytes(*file), field).clear();
+        }
+        ASSERT_TRUE(written(SMODIFIER(file)));
+    }
+}
+
 // Another company takes over these tables without loss.
 TEST_F(ImportScreen, ExportedCodesComeBackWithAllThatTheirScreensAskFor)
 {
     QByteArray lines;
-    const auto exporte = [&](const std::function<void()>& print) {
-        user.run(print);
+    const auto exporte = [&](const std::function<void()>& print, const QString& genre = {}) {
+        if (print)
+            user.run(print);
+        if (!genre.isEmpty())
+            user.click(genre);
         user.click("Exporter dans un fichier");
         user.file = "codes.txt";
         QFile::remove("codes.txt");
@@ -291,15 +318,45 @@ TEST_F(ImportScreen, ExportedCodesComeBackWithAllThatTheirScreensAskFor)
         fill(*tables, code.valeurs);
         ASSERT_TRUE(written(SCREER(tables)));
     }
+    const auto cout = openFile<F_PARCAL>();
+    cout->FC_CodePeriode = 1;
+    cout->FC_CodeCategorie = "10";
+    cout->FC_TauxSal_Budgete = 12.5;
+    ASSERT_TRUE(written(SCREER(cout)));
+    const auto periode = openFile<F_PARFOR_PER>();
+    readRecord(periode, all<F_PARFOR_PER>().front().NoEnreg);
+    periode->FT_.FORM_.MinimumGaranti = 3.65;
+    periode->FT_.FORM_.NbFoisMiniGaranti = 300;
+    ASSERT_TRUE(written(SMODIFIER(periode)));
     const auto unites = contents<F_ORG>();
     const auto codes = contents<F_TAB>();
     const auto codesGrh = contents<F_TABGRH>();
+    const auto caisses = contents<F_KES>();
+    const auto etablissements = contents<F_ETA>();
+    const auto comptes = contents<F_RIB>();
+    constexpr std::string_view propre = "EC_Modifiee"; // follows from the others
+    const auto organismes = contents<F_ETC>(propre);
+    const auto periodes = contents<F_PARFOR_PER>();
+    const auto taux = contents<F_PARCAL>();
     for (int type = 0; type < 4; ++type)
         exporte([=] { EditionUnitesOrganisation(type); });
     for (const int type : typesDe(all<F_TAB>(), &F_TAB::TA_TypeTable))
         exporte([=] { TAB_E_ImprimeTable({type}); });
     for (const int type : typesDe(all<F_TABGRH>(), &F_TABGRH::TG_TypeTable))
         exporte([=] { TABGRH_E_ImprimeTable(type); });
+    exporte(KES_E_EditeCaisses);
+    for (const char* genre : {"Fiches détaillées", "Comptes bancaires", "Caisses de cotisation"})
+        exporte([] { ETA_E_EditeEtablissements({}, false); }, genre);
+    user.command("Périodes et coûts horaires");
+    user.command("Imprimer");
+    exporte({});
+    forget<F_KES>({"KE_Code", "KE_DUCS_Code"}); // the codes on file have that form
+    forget<F_ETA>({"ET_Code", "ET_EffectifHomme0", "ET_EffectifFemme0", "ET_SortieMois",
+                   "ET_MedecineTrav_code"}); // counted, or typed nowhere
+    forget<F_RIB>({"ET_Code", "RI_Numero", "RI_Type_Rib"});
+    forget<F_ETC>({"ET_Code", "KE_CodeCaisse", "EC_NoCaisse"});
+    empty<F_PARFOR_PER>();
+    empty<F_PARCAL>();
     empty<F_ORG>();
     empty<F_TAB>();
     empty<F_TABGRH>();
@@ -307,6 +364,7 @@ TEST_F(ImportScreen, ExportedCodesComeBackWithAllThatTheirScreensAskFor)
     writeFile("codes.txt", lines);
     user.command("Importer des données");
     user.fill("Fichier", QDir::current().filePath("codes.txt"));
+    user.choose("Fiche qui existe déjà", "La modifier");
     user.click("OK");
     ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("lue(s)"); }, 60000));
     const QString summary = user.boxText();
@@ -315,6 +373,12 @@ TEST_F(ImportScreen, ExportedCodesComeBackWithAllThatTheirScreensAskFor)
     EXPECT_EQ(contents<F_ORG>(), unites);
     EXPECT_EQ(contents<F_TAB>(), codes);
     EXPECT_EQ(contents<F_TABGRH>(), codesGrh);
+    EXPECT_EQ(contents<F_KES>(), caisses);
+    EXPECT_EQ(contents<F_ETA>(), etablissements);
+    EXPECT_EQ(contents<F_RIB>(), comptes);
+    EXPECT_EQ(contents<F_ETC>(propre), organismes);
+    EXPECT_EQ(contents<F_PARFOR_PER>(), periodes);
+    EXPECT_EQ(contents<F_PARCAL>(), taux);
 }
 
 TEST_F(ImportScreen, ExportedNaturesOfEventsAreImportedAsTheyWere)

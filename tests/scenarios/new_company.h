@@ -11,7 +11,7 @@ class NewCompany {
 public:
     explicit NewCompany(Scenario& user) : user(user) {}
 
-    void create()
+    void create(const QString& month = "janvier")
     {
         user.command("Fermer la société");
         user.click("Créer une société");
@@ -20,7 +20,7 @@ public:
         user.click("Créer");
 
         user.fill("Année", "2026");
-        user.choose("Mois en cours", "janvier");
+        user.choose("Mois en cours", month);
         user.click("Enregistrer");
         user.fill("SIRET", "73282932000074");
         user.fill("Code APE", "4332A");

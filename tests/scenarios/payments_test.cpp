@@ -181,6 +181,12 @@ TEST_F(Payments, AnAdvanceGoesToTheAccountAskedFor)
     EXPECT_THAT(QString(contentOf(*user.file)), Says("FR7699901010000000001234579"));
     close();
 
+    // The calculation knows that it is paid.
+    user.command("Calculer les bulletins");
+    user.click("Calculer");
+    EXPECT_TRUE(user.waitFor([&] { return user.boxText().contains("Un acompte payé le"); }));
+    close();
+
     // It may be paid again, but not unawares.
     user.command("Acomptes");
     user.selectRow("0013");

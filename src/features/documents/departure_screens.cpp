@@ -48,7 +48,8 @@ private:
     static constexpr int tableMotifsHoraire = 174;
     static constexpr int tableIndemnites = 6224;
     static constexpr int tableCaisses = 6225;
-    static constexpr int oneLine = 85; // characters of what the certificate specifies
+    static constexpr int caisseSpeciale = 5; // among them
+    static constexpr int oneLine = 85;       // characters of what the certificate specifies
 
     int masque() const override { return 10; }
     // Up to the wages, then what the end of the contract gives.
@@ -89,7 +90,8 @@ private:
                 zones.CodeCaisseCongesPayes};
     }
 
-    // An establishment may have its own address and number at a fund.
+    // An establishment may have its own address and number at a fund, and the employee his own
+    // number at a special one.
     void readFunds()
     {
         funds_.clear();
@@ -97,6 +99,13 @@ private:
         for (int rank = 0; const int code : fundCodes()) {
             ++rank;
             const std::optional<F_KES> fund = readCaisse(code);
+            const QString genre = LibelleCodeTable(tableCaisses, rank);
+            const QString sienne =
+                rank == caisseSpeciale
+                    ? document_.image.FA_.NoAffiliaCaisseSSSpeciale.text().trimmed()
+                    : QString();
+            if (!fund && !sienne.isEmpty())
+                funds_.push_back({genre, {}, {}, sienne});
             if (!fund)
                 continue;
             PrepareCleAdresseOrganismeNumero(*ownLinks, dossier_.etablissement().ET_Code, code);
@@ -104,10 +113,10 @@ private:
             const TAdresse& adresse = own ? ownLinks->EC_Adr : fund->KE_Adr;
             const QStringList lines{adresse.Rue1, adresse.Rue2, adresse.CodePostal,
                                     adresse.Commune};
-            funds_.push_back(
-                {LibelleCodeTable(tableCaisses, rank), fund->KE_Intitule1,
-                 lines.join(' ').simplified(),
-                 own ? ownLinks->EC_No_Affiliation.text() : fund->KE_No_Affiliation.text()});
+            funds_.push_back({genre, fund->KE_Intitule1, lines.join(' ').simplified(),
+                              !sienne.isEmpty() ? sienne
+                              : own             ? ownLinks->EC_No_Affiliation.text()
+                                                : fund->KE_No_Affiliation.text()});
         }
     }
 

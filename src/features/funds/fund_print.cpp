@@ -2,9 +2,11 @@
 #include "core/datamodel/records/F_RATTACHEMENTCAISSE.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/printing/import/exported_line.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
+#include "features/company/establishments/banks.h"
 #include "features/company/establishments/fund_attachments.h"
 #include "features/funds/fund_record.h"
 #include "features/funds/funds.h"
@@ -77,6 +79,11 @@ private:
             caisse_->ZR_KE_FlagInfosGenerales & IndicateurPlan::CodeReserve)
             return false;
         auto& ducs = caisse_->KE_DUCS_.P_;
+        exportee_ = exportees_.ligne("CS", *caisse_, [&](const QString& titre) {
+            return titre == "IBAN"        ? ibanSaisi(caisse_->KE_.RIB_, caisse_->KE_CFONB_)
+                   : titre == "Effectifs" ? membresDe(ducs.Effectifs)
+                                          : membresDe(caisse_->KE_DucsV2.P_.TypeSpecifique);
+        });
         for (TRegleJour* regle :
              {&ducs.Exigible, &ducs.LimitDepot, &ducs.Paiement, &ducs.Versement})
             regle->Decalage = regle->Decalage % 100;
@@ -101,6 +108,7 @@ private:
 
     File<F_KES> caisse_ = files().add<F_KES>();
     File<F_RATTACHEMENTCAISSE> numero_ = files().add<F_RATTACHEMENTCAISSE>();
+    const LignesExportees exportees_;
     Byte detail_ = 1;
     QString regroupement_;
     QString destinataire_;

@@ -6,6 +6,7 @@
 #include "core/payroll/training/sessions.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/text_forms.h"
+#include "core/runtime/texts.h"
 #include "core/session/commands.h"
 #include "features/skills/skill_lines_editor.h"
 #include "features/training/session_texts.h"
@@ -26,6 +27,8 @@ constexpr int tableDesMasques = 55;
 enum Genre : Byte { Liste, Fiches };
 enum Ordre : Byte { ParCode, ParDomaine, ParOrganisme };
 
+constexpr int tableNiveaux = 339;
+
 // The blocks of the masks.
 enum Bloc {
     Groupe = 1,
@@ -33,7 +36,9 @@ enum Bloc {
     FicheStage = 16,
     SessionPrevue = 18,
     Competence = 21,
-    NatureDeCout = 27,
+    CompetenceCommentee,
+    CoutFinance = 26,
+    NatureDeCout,
     TotalDesCouts,
     Effectif = 30
 };
@@ -86,6 +91,9 @@ public:
         bind("au", ligne_.au);
         bind("nombre", ligne_.nombre);
         bind("repartition", ligne_.repartition);
+        bind("financement", ligne_.financement);
+        bind("niveau", ligne_.niveau);
+        bind("commentaire", ligne_.commentaire);
         bind("budget", ligne_.budget);
         bind("deductible", ligne_.deductible);
     }
@@ -100,7 +108,7 @@ private:
         double heures = 0;
         double jours = 0;
         // Of what the course has.
-        QString code, intitule, repartition;
+        QString code, intitule, repartition, financement, niveau, commentaire;
         Day du, au;
         int nombre = 0;
         double budget = 0;
@@ -193,7 +201,8 @@ private:
             return ligne;
         };
         const F_STAGE& s = stage.stage;
-        const bool complet = genre_ == Fiches || export_;
+        const bool fiches = genre_ == Fiches && !export_;
+        const bool complet = fiches || export_;
         if (complet) {
             for (const auto& prevue : s.ST_Session_) {
                 if (prevue.Intitule.isBlank() && prevue.DateDebut == 0 && prevue.DateFin == 0)
@@ -212,6 +221,9 @@ private:
             ligne.code = cout.nature;
             ligne.intitule = intituleGRH(NatureCout, cout.nature);
             ligne.repartition = LibelleCodeTable(7201, cout.collectif + 1);
+            ligne.financement = financementDeFormation(cout.typeFinancement, cout.organisme);
+            if (fiches && !ligne.financement.isEmpty())
+                ligne.bloc = CoutFinance;
             total.budget += ligne.budget = cout.montants[rang];
             total.deductible += ligne.deductible = cout.montants[rang + 2];
             ++total.nombre;
@@ -229,6 +241,13 @@ private:
             Ligne& ligne = ajoute(Competence);
             ligne.code = competence.CCC_Code;
             ligne.intitule = codeDeLaLigne(competence).TCC_Intitule;
+            ligne.niveau = LibelleCodeTable(tableNiveaux, competence.CCC_Niveau + 1).trimmed();
+            ligne.nombre = competence.CCC_Ponderation;
+            if (fiches && ligne.nombre != 0)
+                ligne.niveau += programText(u"FOR015").arg(ligne.nombre);
+            ligne.commentaire = competence.CCC_Commentaire;
+            if (fiches && !competence.CCC_Commentaire.isBlank())
+                ligne.bloc = CompetenceCommentee;
         }
     }
 

@@ -5,6 +5,7 @@
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/training/sessions.h"
+#include "core/printing/import/exported_line.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/session/commands.h"
@@ -246,7 +247,14 @@ struct EditionPeriodes : EditionIntervalle {
         bindRecord(ligne_.periode);
         bindRecord(ligne_.taux);
         bind("categorie", ligne_.categorie);
-        onLevel(0, lectureDuTableau(lignes_, [this](const Ligne& ligne) { ligne_ = ligne; }),
+        onLevel(0,
+                lectureDuTableau(lignes_,
+                                 [this](const Ligne& ligne) {
+                                     ligne_ = ligne;
+                                     exportee_ = ligne.bloc == 1
+                                                     ? exportees_.ligne("FT", ligne.periode)
+                                                     : exportees_.ligne("FR", ligne.taux);
+                                 }),
                 [this] { return Blocs{ligne_.bloc}; });
     }
 
@@ -274,10 +282,12 @@ struct EditionPeriodes : EditionIntervalle {
             lignes_.push_back({.periode = periode});
             const std::vector<F_PARCAL> taux = tauxDeLaPeriode(periode.FT_IndiceFiche);
             for (const EffectifPrevu& categorie : categories) {
-                Ligne& ligne = lignes_.emplace_back(
-                    Ligne{.periode = periode, .categorie = categorie.intitule, .bloc = 2});
                 const auto sien =
                     std::ranges::find(taux, categorie.categorie, &F_PARCAL::FC_CodeCategorie);
+                if (export_ && sien == taux.end())
+                    continue;
+                Ligne& ligne = lignes_.emplace_back(
+                    Ligne{.periode = periode, .categorie = categorie.intitule, .bloc = 2});
                 if (sien != taux.end())
                     ligne.taux = *sien;
                 ligne.taux.FC_CodeCategorie = categorie.categorie;
@@ -288,6 +298,7 @@ struct EditionPeriodes : EditionIntervalle {
 
     std::vector<Ligne> lignes_;
     Ligne ligne_;
+    const LignesExportees exportees_;
 };
 
 // --- The list

@@ -10,6 +10,7 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/constants/constant_texts.h"
 #include "core/payroll/training/declaration_2483.h"
 #include "core/payroll/training/session_selection.h"
 #include "core/printing/output/printers.h"
@@ -78,7 +79,13 @@ enum Renseignement {
     ATuteur,
     AInscription,
     ADiplome,
-    AAvis
+    AAvis,
+    AStage,
+    AFormateur,
+    ACadre,
+    ANiveau,
+    AJustification,
+    ACategorie
 };
 constexpr int tableRenseignements = 7218;
 
@@ -108,6 +115,8 @@ private:
         Session = 33,
         Categorie = 35,
         Detail = 39, // any other line; `genre` says which
+        DetailFinance,
+        DetailSansNombre,
         Lettre = 47,
         Critere,
         Signature,
@@ -591,15 +600,21 @@ private:
             ligne.intitule = session.lieu;
             ligne.code = f.OF_Organisme;
             ligne.financement = session.organisme;
-            for (const auto& [nature, texte] : {std::pair(ADomaine, session.domaine),
-                                                {ATheme, session.theme},
-                                                {AObjectif, session.objectif},
-                                                {AAction, session.action},
-                                                {AClassification, session.classification},
-                                                {AConvention, session.convention},
-                                                {APeriode, session.periode},
-                                                {ADossier, session.dossier},
-                                                {ACategories, session.categories}})
+            constexpr int niveaux = 1720;
+            for (const auto& [nature, texte] :
+                 {std::pair(AStage, session.stage),
+                  {AFormateur, session.formateur},
+                  {ACadre, session.cadre},
+                  {ANiveau, LibelleCodeTable(niveaux, f.FO_NiveauRequis + 1)},
+                  {ADomaine, session.domaine},
+                  {ATheme, session.theme},
+                  {AObjectif, session.objectif},
+                  {AAction, session.action},
+                  {AClassification, session.classification},
+                  {AConvention, session.convention},
+                  {APeriode, session.periode},
+                  {ADossier, session.dossier},
+                  {ACategories, session.categories}})
                 renseigne(session, "I", nature, texte);
         }
         for (const auto& annee : f.FO_) {
@@ -648,6 +663,8 @@ private:
         Ligne& ligne = add(session, Detail, genre);
         ligne.intitule = export_ ? libelle : libelle + " : " + texte.trimmed();
         ligne.financement = texte.trimmed();
+        if (!export_)
+            ligne.bloc = DetailSansNombre;
         return &ligne;
     }
 
@@ -659,7 +676,7 @@ private:
             Ligne& ligne = add(session, Cout_);
             ligne.code = cout.nature;
             ligne.intitule = intituleGRH(NatureCout, cout.nature);
-            ligne.financement = intituleGRH(OrganismeFinancement, cout.organisme);
+            ligne.financement = financementDeFormation(cout.typeFinancement, cout.organisme);
             ligne.couts = cout.montants;
         }
         if (!export_)
@@ -686,11 +703,19 @@ private:
         siens(ligne, totalDe(participation.couts));
         if (!detail_)
             return;
+        constexpr int tableCategories = 7207;
         for (const auto& [nature, texte] :
              {std::pair(ADemande, askFor(inscrit)),
               {AObjectif, intituleGRH(Objectif, inscrit.TG_Objectif)},
               {AAction, intituleGRH(TypeAction, inscrit.PA_TypeDAction)},
               {AClassification, intituleGRH(ActionFormation, inscrit.PA_ClassificationAF)},
+              {AConvention, intituleGRH(TypeConvention, inscrit.PA_TypeConvention)},
+              {ACategorie,
+               inscrit.PA_CategorieDeclaration == 0
+                   ? QString()
+                   : LibelleCodeTable(tableCategories, inscrit.PA_CategorieDeclaration + 1)},
+              {AJustification,
+               inscrit.PA_Justificatif1.text() + ' ' + inscrit.PA_Justificatif2.text()},
               {AService, serviceDe(inscrit)},
               {ATuteur, libelleDeFormation(NatureCode::Salarie, inscrit.PA_Tuteur)},
               {AInscription, inscrit.PA_DateInscription == 0
@@ -715,21 +740,21 @@ private:
             return programText(u"SESDAT").arg(FormateDate(debut), FormateDate(fin));
         };
         for (const F_PARTICCONVENTIONS& annee : participation.conventions)
-            horaires(detail("PV", programText(u"SESCON").arg(int(annee.PTC_Annee)),
-                            annee.PTC_NbHeures, annee.PTC_NbJours),
-                     annee.PTC_NbHeuresAbsenceSociete, annee.PTC_NbHeuresHorsTravail,
-                     annee.PTC_NbJoursHorsTravail)
-                .financement =
-                financementDeFormation(annee.PTC_TypeFinancement, annee.PTC_OrganismeFinancement);
+            horaires(
+                detail("PV", programText(u"SESCON").arg(int(annee.PTC_Annee)), annee.PTC_NbHeures,
+                       annee.PTC_NbJours),
+                annee.PTC_NbHeuresAbsenceSociete, annee.PTC_NbHeuresHorsTravail,
+                annee.PTC_NbJoursHorsTravail,
+                financementDeFormation(annee.PTC_TypeFinancement, annee.PTC_OrganismeFinancement));
         for (const auto& [date, absences] : participation.dates)
-            horaires(detail("PD",
-                            dates(date.PDS_DateDebut, date.PDS_DateFin) +
-                                horairesDeFormation(date.PDS_HeureDebut, date.PDS_HeureFin),
-                            date.PDS_NbHeures, date.PDS_NbJours),
-                     date.PDS_NbHeuresAbsenceSociete, date.PDS_NbHeuresHorsTravail,
-                     date.PDS_NbJoursHorsTravail)
-                .financement =
-                financementDeFormation(date.PDS_TypeFinancement, date.PDS_OrganismeFinancement);
+            horaires(
+                detail("PD",
+                       dates(date.PDS_DateDebut, date.PDS_DateFin) +
+                           horairesDeFormation(date.PDS_HeureDebut, date.PDS_HeureFin),
+                       date.PDS_NbHeures, date.PDS_NbJours),
+                date.PDS_NbHeuresAbsenceSociete, date.PDS_NbHeuresHorsTravail,
+                date.PDS_NbJoursHorsTravail,
+                financementDeFormation(date.PDS_TypeFinancement, date.PDS_OrganismeFinancement));
         const auto& criteres = SocieteCourante->DonneParforPG().fiche().PF_.FORM_.Evaluation;
         const std::array avis{inscrit.PA_CritereEvaluation1, inscrit.PA_CritereEvaluation2,
                               inscrit.PA_CritereEvaluation3, inscrit.PA_CritereEvaluation4,
@@ -739,31 +764,60 @@ private:
                 !note.isEmpty())
                 detail("PE", criteres[i].text().trimmed() + " : " + note, 0, 0);
         }
-        for (const LigneDeCout& cout : participation.couts)
-            siens(detail("PC", intituleGRH(NatureCout, cout.nature), 0, 0), cout.montants);
+        for (const LigneDeCout& cout : participation.couts) {
+            Ligne& paye = detail("PC", intituleGRH(NatureCout, cout.nature), 0, 0);
+            siens(paye, cout.montants);
+            finance(paye, financementDeFormation(cout.typeFinancement, cout.organisme));
+        }
         for (const auto& [date, absences] : participation.dates) {
-            for (const F_ABSENCE_PARTIC& absence : absences)
-                detail("PA",
-                       libelleDeFormation(NatureCode::NatureEvenement, absence.NE_CodeNature) +
-                           ' ' + dates(absence.AB_PeriodeDebut, absence.AB_PeriodeFin),
-                       0, 0);
+            for (const F_ABSENCE_PARTIC& absence : absences) {
+                Ligne& ligne =
+                    detail("PA",
+                           libelleDeFormation(NatureCode::NatureEvenement, absence.NE_CodeNature) +
+                               ' ' + datesDe(absence),
+                           0, 0);
+                if (!export_)
+                    ligne.bloc = DetailSansNombre;
+            }
         }
     }
 
-    // The page has no column for what is out of the ordinary: the line says it.
-    Ligne& horaires(Ligne& ligne, double auTravail, double heuresDehors, double joursDehors) const
+    static QString datesDe(const F_ABSENCE_PARTIC& absence)
     {
+        const QString jours = programText(u"SESDAT").toLower().arg(
+            FormateDate(absence.AB_PeriodeDebut) +
+                (absence.AB_ApresMidi ? programText(u"FOR012") : QString()),
+            FormateDate(absence.AB_PeriodeFin) +
+                (absence.AB_Matin ? programText(u"FOR013") : QString()));
+        const Operand& nombre = absence.AB_Nombre;
+        return nombre.isCode() || nombre.value() != 0
+                   ? jours + programText(u"FOR014").arg(LibelleOperande(nombre).trimmed())
+                   : jours;
+    }
+
+    // On paper, who pays has a line of his own under what he pays.
+    void finance(Ligne& ligne, const QString& financement) const
+    {
+        ligne.financement = financement;
+        if (!export_ && !financement.isEmpty())
+            ligne.bloc = DetailFinance;
+    }
+
+    // The page has no column for what is out of the ordinary: the line says it.
+    void horaires(Ligne& ligne, double auTravail, double heuresDehors, double joursDehors,
+                  const QString& financement) const
+    {
+        finance(ligne, financement);
         ligne.heuresAuTravail = auTravail;
         ligne.heuresHorsTravail = heuresDehors;
         ligne.joursHorsTravail = joursDehors;
         if (export_)
-            return ligne;
+            return;
         if (auTravail != ligne.heures)
             ligne.intitule += programText(u"FOR007").arg(formatAmount(auTravail));
         if (heuresDehors != 0 || joursDehors != 0)
             ligne.intitule +=
                 programText(u"FOR008").arg(formatAmount(heuresDehors), formatAmount(joursDehors));
-        return ligne;
     }
 
     SelectionSessions selection_;

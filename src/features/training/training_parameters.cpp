@@ -56,6 +56,20 @@ public:
             libelle_ = libellePeriode(periode);
             return Answer::YesRedisplay;
         });
+        // The codes on file were completed so.
+        auto& p = general_.PF_.FORM_;
+        const bool stages = hasRecord(SPREMIERE(openFile<F_STAGE>(), 1));
+        const bool sessions = hasRecord(SPREMIERE(openFile<F_FORMATION>(), 1));
+        for (const auto& [champ, fige] : std::initializer_list<std::pair<FieldKey, bool>>{
+                 {p.CadrageCodeStage, stages},
+                 {p.CodeStage_numerique, stages},
+                 {p.CodeStage_alphabetique, stages},
+                 {p.CodeStage_alphanumerique, stages},
+                 {p.CadrageCodeFormation, sessions},
+                 {p.CodeForm_numerique, sessions},
+                 {p.CodeForm_alphabetique, sessions},
+                 {p.CodeForm_alphanumerique, sessions}})
+            enabledIf(champ, [fige] { return !fige; });
         for (int indice = 0; indice < nombreDEtapes; ++indice)
             Get_PARFOR(indice, etapes_.emplace_back());
         general_ = SocieteCourante->DonneParforPG().fiche();

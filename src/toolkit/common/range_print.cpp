@@ -21,6 +21,11 @@ void EditionIntervalle::declareRange(std::vector<Borne> codes, PlageDeCodes::Cho
     plage_.declare(*this, "code", std::move(choisit));
     plage_.setAllCodes(std::move(codes));
     bind("export", export_);
+    constexpr int morceaux = 12;
+    constexpr int longueur = 250;
+    for (int rang = 0; rang < morceaux; ++rang)
+        bindComputed(QString("ligne%1").arg(rang + 1),
+                     [=, this] { return exportee_.mid(rang * longueur, longueur); });
 }
 
 } // namespace ravo

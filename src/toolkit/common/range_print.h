@@ -21,6 +21,8 @@ protected:
     bool inRange(const QString& code) const { return plage_.contient(code); }
 
     PlageDeCodes plage_;
+    // What an import reads. Its mask has the fields "ligne1", "ligne2"..., of 250 characters.
+    QString exportee_;
 };
 
 // Tells the user that the range holds nothing; false, for composeRangs() to answer.

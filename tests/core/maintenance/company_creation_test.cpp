@@ -127,7 +127,7 @@ TEST_F(Creation, AnotherCompanyLendsItsModelsAndOnRequestItsAccounts)
         EXPECT_FALSE(SocieteCourante->DonnePSC().hasPassword());
         EXPECT_EQ(VER_X_MiseAJourStructure(), ResultatMiseAJour::RienAFaire);
         EXPECT_EQ(parametresPaie().PP_MoisEnCours, 1);
-        EXPECT_EQ(countOf<F_BMOD>(), 3);
+        EXPECT_EQ(countOf<F_BMOD>(), 4);
         EXPECT_EQ(accounts(), accounting ? QStringList{"UTILISE"} : QStringList{});
         EXPECT_EQ(parametresPaie().PP_CollectifSalarie.text(), accounting ? "421" : "");
 
@@ -237,7 +237,7 @@ TEST_F(Creation, OnAServerItIsFilledFromALocalTemplateAndAFailureDropsItsDatabas
 
     ASSERT_TRUE(createSociete(creation) && openCompany(creation.path));
     EXPECT_TRUE(GSOC_ModeSQL());
-    EXPECT_EQ(countOf<F_BMOD>(), 3);
+    EXPECT_EQ(countOf<F_BMOD>(), 4);
     closeCompany();
     // A copy of its file is only another way to it.
     const QString copy = productPath("ESSAI.RVB");

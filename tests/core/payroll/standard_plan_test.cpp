@@ -407,7 +407,8 @@ TEST_F(StandardPlan, AnAmountKeptFromTheLastPayslipOfTheMonthIsReported)
     enter(600, Element::MontantSalarial, 300);
     payFrom(day(1, 1), day(15, 1));
     closePayslip();
-    EXPECT_TRUE(calculate().anomalies.value(0).contains("Avantage en nature : montant de 300,00"));
+    EXPECT_TRUE(calculate().anomalies.value(0).contains(
+        "Avantage en nature : voiture : montant de 300,00"));
     enter(600, Element::MontantSalarial, 0);
     EXPECT_TRUE(calculate());
 }
@@ -436,6 +437,18 @@ TEST_F(StandardPlan, AccidentsCostTheRateOfTheEstablishmentOrElseTheCompanys)
         fiche().FP_DAS_.Taux_AT = Byte(rate);
         ASSERT_TRUE(calculate());
         EXPECT_EQ(value(2400, Element::MontantPatronal), due);
+    }
+}
+
+// As a payslip model gives it to those who work in another town.
+TEST_F(StandardPlan, TheMobilityLevyFollowsTheRateOfItsLine)
+{
+    hirePaid("0001", 2200);
+    for (const double rate : {0, 2}) {
+        enter(2630, Element::TauxPatronal, rate);
+        ASSERT_TRUE(calculate());
+        EXPECT_EQ(value(2630, Element::MontantPatronal), 22 * rate);
+        EXPECT_EQ(value(2630, Element::Base), rate == 0 ? 0 : 2200);
     }
 }
 

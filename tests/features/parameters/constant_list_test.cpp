@@ -111,7 +111,7 @@ TEST_F(ConstantScreens, DeletingOneThatIsInUseSaysWhatWillReadAZero)
     user.selectRow("HORAISOC");
     user.command("Supprimer");
     EXPECT_THAT(user.boxText(),
-                Says("bulletin modèle 1, bulletin modèle 2, bulletin modèle 3, salarié 0001)"));
+                Says("bulletin modèle 1, bulletin modèle 2, bulletin modèle 3, …, salarié 0001)"));
 }
 
 TEST_F(ConstantScreens, EveryTabOfThePlanListsSomething)

@@ -282,7 +282,7 @@ TEST_F(Items, ACopyJoinsTheModelsAndTakesTheBreakdownsOfItsSource)
     user.command("Enregistrer");
     expectMessage(467, "Non");
 
-    EXPECT_THAT(modelesDeLaRubrique(*item(301)), ElementsAre(ModeleNonCadre, ModeleApprenti));
+    EXPECT_THAT(modelesDeLaRubrique(*item(301)), ElementsAre(ModeleNonCadre, ModeleApprenti, 4));
     EXPECT_TRUE(onPayslip(salarie, 301));
     EXPECT_EQ(SFINFO(ventilations).used, 2);
 }
@@ -318,7 +318,7 @@ TEST_F(Items, AUserWhoMayOnlyConsultChangesNothing)
     user.click("Bulletins modèles");
     user.click("Retirer");
     EXPECT_EQ(user.screenNumber(), 282);
-    EXPECT_EQ(user.rows().size(), 3);
+    EXPECT_EQ(user.rows().size(), 4);
     EXPECT_FALSE(user.screen().commands().available(Commande::Valider));
 }
 

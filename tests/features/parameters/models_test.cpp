@@ -163,7 +163,7 @@ TEST_F(Models, ACopyHasItsOwnLinesAndGroupsAndTakesThemAwayWithIt)
     user.fill("Numéro", "1");
     expectMessage(1);
     user.fill("Numéro", "7");
-    user.fill("Intitulé", "Dirigeant");
+    user.fill("Intitulé", "Direction");
     user.click("Groupes de valeurs");
     user.selectRow("PRESENCE");
     user.click("Retirer");
@@ -173,12 +173,14 @@ TEST_F(Models, ACopyHasItsOwnLinesAndGroupsAndTakesThemAwayWithIt)
     EXPECT_EQ(storedItems(7), source);
     EXPECT_EQ(groupesDuModele(7).size(), 4U);
 
+    const auto defaults = SFINFO(openFile<F_CSTBMOD>()).used;
     create<F_CSTBMOD>([](F_CSTBMOD& defaut) { defaut.CBM_CodeBMod = 7; });
-    user.selectRow("Dirigeant");
+    user.selectRow("Direction");
     user.command("Supprimer");
     user.click("Supprimer");
     EXPECT_EQ(storedItems(2), source);
-    EXPECT_EQ(groupesDuModele(7).size() + SFINFO(openFile<F_CSTBMOD>()).used, 0U);
+    EXPECT_EQ(groupesDuModele(7).size(), 0U);
+    EXPECT_EQ(SFINFO(openFile<F_CSTBMOD>()).used, defaults);
 
     hirePaid("0001", 4000, ModeleCadre);
     user.selectRow("Cadre");

@@ -1,5 +1,6 @@
 #include "app/shell/home/greeting.h"
 
+#include "app/shell/tools/help_window.h"
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/tables/lookups.h"
@@ -22,6 +23,8 @@ namespace ravo {
 namespace {
 
 constexpr int commandeAssistant = 499;
+constexpr int commandeValeurs = 129;
+constexpr int commandeImportation = 196;
 constexpr int groupeNomme = 201;
 
 // Its box tells whether the user will be greeted again.
@@ -77,6 +80,8 @@ public:
             {103, 37800, [] { ASSIST_LanceAssistant(); }},
             {105, 13000, BMOD_L_GereModeles},
             {104, 11700, [] { SAL_L_OuvreListe(GenreListe::Fiches); }},
+            {106, 12900, [] { runCommand(commandeValeurs); }},
+            {107, 19600, [] { runCommand(commandeImportation); }},
         };
         for (const Bouton& bouton : boutons)
             FIN_STD_DeclareCommande(bouton.commande, [bouton] {
@@ -84,6 +89,11 @@ public:
                     bouton.ouvre();
                 return ScreenAnswer::Stay;
             });
+        constexpr int boutonReprise = 108;
+        FIN_STD_DeclareCommande(boutonReprise, [] {
+            showGuide("guide/reprise.md");
+            return ScreenAnswer::Stay;
+        });
         constexpr int boutonAssistantDePaie = 103;
         visibleIf(boutonAssistantDePaie, hasCompanyQuestions);
     }

@@ -185,8 +185,12 @@ QString guideFile()
 
 void showGuide()
 {
+    showGuide(chapterInSight());
+}
+
+void showGuide(const QString& chapter)
+{
     static QPointer<GuideWindow> window;
-    const QString chapter = chapterInSight();
     // A modal screen lets the user read only what is its own.
     QWidget* modal = QApplication::activeModalWidget();
     QWidget* owner = modal ? modal : TMDIWindow::instance();

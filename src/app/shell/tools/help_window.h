@@ -8,8 +8,10 @@ namespace ravo {
 // The Markdown file that ships with the program.
 QString guideFile();
 
-// The chapter of the screen in front, in a window of its own, which stays open beside the work.
+// In a window of its own, which stays open beside the work: the chapter of the screen in front, or
+// that one, as "guide/reprise.md".
 void showGuide();
+void showGuide(const QString& chapter);
 
 // F1 in a modal screen too.
 void listenForHelpKey();

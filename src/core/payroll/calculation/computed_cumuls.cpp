@@ -142,6 +142,25 @@ double CALCUL_SommeCumulsEnsemble(const ContexteCalcul& contexte,
     return ArrondiDecimales(contexte.decimales.montant, sum) == 0 ? 0 : sum;
 }
 
+// Who is paid by the hour has the hours that he worked typed, and they leave his absences out.
+bool typedHoursLeaveAbsencesOut(ContexteCalcul& contexte)
+{
+    const F_CST* hours = contexte.donnees->constanteDuCumul(Cumul::HeuresPeriode);
+    return contexte.fiche->FP_Salaire_.Type == HourlyPay && hours &&
+           valueOf(contexte, Cumul::HeuresPeriode) !=
+               CALCCST_CalculUneConstante(contexte, hours->CT_Constante1);
+}
+
+// Hours that were worked or paid.
+double hoursWithoutAbsences(ContexteCalcul& contexte, std::array<TDefinitionHeures, 3> definition)
+{
+    if (typedHoursLeaveAbsencesOut(contexte)) {
+        for (int numero = Absences.first; numero <= OtherAbsences.last; ++numero)
+            definition[BSEL_D_ClasseCumul(numero)].Moins.set(BSEL_D_IndiceCumul(numero), false);
+    }
+    return CALCUL_SommeCumulsEnsemble(contexte, definition);
+}
+
 void computeHours(ContexteCalcul& contexte)
 {
     const F_PAI& pai = parametresPaie();
@@ -162,9 +181,9 @@ void computeHours(ContexteCalcul& contexte)
     writeAndJournal(contexte, Cumul::HeuresAbsence,
                     CALCUL_SommeCumulsEnsemble(contexte, pai.PP_DefAbsence_));
     writeAndJournal(contexte, Cumul::HeuresTravaillees,
-                    CALCUL_SommeCumulsEnsemble(contexte, pai.PP_DefTotalHTrav_));
+                    hoursWithoutAbsences(contexte, pai.PP_DefTotalHTrav_));
     writeAndJournal(contexte, Cumul::HeuresRemunerees,
-                    CALCUL_SommeCumulsEnsemble(contexte, pai.PP_DefHeuresRemunerees_));
+                    hoursWithoutAbsences(contexte, pai.PP_DefHeuresRemunerees_));
 }
 
 void computeSalary(ContexteCalcul& contexte)

@@ -4,6 +4,7 @@
 #include "core/payroll/calculation/item_labels.h"
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/constant_rules.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/texts.h"
 
@@ -161,9 +162,24 @@ private:
         ligne_.valeur(element) = value;
     }
 
+    // A base may depend on the rate that its line or its model gives: some towns have no levy.
+    void noteGivenRate(Share share)
+    {
+        const Operand* given = ligne_.has(share.taux) ? enteredOperand(share.taux) : nullptr;
+        const F_CST* named = given && given->isCode()
+                                 ? contexte_.donnees->BSEL_D_LitConstante(given->code())
+                                 : nullptr;
+        if (named && named->CT_TypeCst == ConstanteValeur)
+            given = &named->CT_Constante1;
+        if (given && !given->isCode())
+            ligne_.valeur(share.taux) = given->value();
+    }
+
     void CALCUL_CalculeElements()
     {
         using enum Element;
+        noteGivenRate(Employee);
+        noteGivenRate(Employer);
         const bool employeeTyped = isTyped(Employee);
         const bool employerTyped = isTyped(Employer);
         computeElement(MontantSalarial, employeeTyped);

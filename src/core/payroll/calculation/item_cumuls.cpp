@@ -7,6 +7,7 @@
 #include "core/runtime/amounts.h"
 
 #include <algorithm>
+#include <bit>
 
 namespace ravo {
 
@@ -25,6 +26,13 @@ struct CumulBits {
     int sign(const F_RUB& rubrique, int cumul) const
     {
         return (rubrique.*added).test(bitOf(cumul)) - (rubrique.*subtracted).test(bitOf(cumul));
+    }
+    // Bit n stands for the n-th cumul of the run: an item feeds few of them.
+    std::uint32_t fedBy(const F_RUB& rubrique) const
+    {
+        const std::uint32_t fed = std::bit_cast<std::uint32_t>(rubrique.*added) ^
+                                  std::bit_cast<std::uint32_t>(rubrique.*subtracted);
+        return fed >> firstBit & ~std::uint32_t(0) >> (32 - count);
     }
 };
 
@@ -108,12 +116,9 @@ void CALCUL_MetAJourCumulsRubrique(ContexteCalcul& contexte, double salarial, do
 {
     const F_RUB& rubrique = *contexte.rubrique;
     for (const CumulBits& bits : ItemCumuls) {
-        if (rubrique.*bits.added == rubrique.*bits.subtracted)
-            continue;
-        for (int cumul = bits.firstCumul; bits.holds(cumul); ++cumul) {
+        for (std::uint32_t fed = bits.fedBy(rubrique); fed != 0; fed &= fed - 1) {
+            const int cumul = bits.firstCumul + std::countr_zero(fed);
             const int sign = bits.sign(rubrique, cumul);
-            if (sign == 0)
-                continue;
             if (!isCumulPatronal(cumul))
                 CALCUL_MetAJourCumul(contexte, cumul, sign * salarial);
             else if (rubrique.RU_type == RubriqueCotisation)

@@ -1,5 +1,6 @@
 #include "core/payroll/calculation/loans.h"
 
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/records/F_AMORTIS.h"
 #include "core/datamodel/records/F_PRET.h"
@@ -111,6 +112,20 @@ double CALCCST_MontantPrets(ContexteEvaluation& contexte, const ShortString<10>&
             montant == MontantPret::EcheancesRestantes ? std::max(total, amount) : total + amount;
         if (montant == MontantPret::Echeance && rubrique != 0 && !contexte.essai)
             mark(contexte, echeances, EcheancePrelevee);
+    }
+    return total;
+}
+
+double resteDuSurSesPrets(ContexteEvaluation& contexte)
+{
+    const DayNumber fin = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
+    double total = 0;
+    for (const F_PRET& pret : loansOf(contexte, contexte.salarie->SA_Matricule)) {
+        if (pret.PR_Pretdebloque)
+            total +=
+                situationDuPret(
+                    pret, echeancesDe(contexte.donnees->file<F_AMORTIS>(), pret.PR_NoPret), fin)
+                    .due;
     }
     return total;
 }

@@ -39,6 +39,9 @@ bool isPreleve(const F_PRET& pret);
 double CALCCST_MontantPrets(ContexteEvaluation& contexte, const ShortString<10>& matricule,
                             int rubrique, MontantPret montant);
 
+// What he still owes of those that were paid out to him, after the payslips of this month.
+double resteDuSurSesPrets(ContexteEvaluation& contexte);
+
 // Marks the instalments that an earlier calculation took as due again. Answers the items whose
 // amount is the loans' to give: those of running loans, and those that a loan stopped since has
 // left an amount on.

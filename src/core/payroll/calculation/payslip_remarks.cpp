@@ -2,14 +2,17 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/paid_days.h"
+#include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/entry/answers.h"
 #include "core/payroll/periods/advances.h"
+#include "core/payroll/periods/payments_made.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
@@ -120,6 +123,12 @@ void remarkDeparture(const BulletinCalcule& bulletin)
 
     if (presence.MotifDepart.isBlank() && isFixedTerm(bulletin.fiche()))
         bulletin.remarques << programText(u"CAL44");
+
+    if (const double taxed = valueOf(contexte, "RUPT_EXCES").value_or(0); taxed > 0)
+        bulletin.say(u"CAL46", formatAmount(taxed, contexte.decimales.montant));
+
+    if (const double owed = resteDuSurSesPrets(contexte); owed > 0)
+        bulletin.say(u"CAL45", formatAmount(owed, contexte.decimales.montant));
 }
 
 void remarkPeriod(const BulletinCalcule& bulletin)
@@ -148,14 +157,46 @@ void remarkLostAdvance(const BulletinCalcule& bulletin)
     }
 }
 
+// In the first month, whoever has a past must bring it. Later only his leave may still tell that it
+// was never given; others may take theirs in advance.
+void remarkPastElsewhere(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    if (isPremierMois()) {
+        const QString missing = passeManquant(contexte);
+        if (!missing.isEmpty())
+            bulletin.remarques << missing;
+        bulletin.remarques << defautsDuPasse(contexte) << absencesReglees(contexte);
+        return;
+    }
+    const double taken = CALCCST_LitValeurCumul(contexte, Cumul::CongesPris);
+    const double left = bulletin.fiche().FP_Conges_.ResteAPrendre - taken -
+                        CALCCST_LitValeurCumul(contexte, Cumul::CongesPris, ValeurCumul::Mois);
+    if (taken > 0 && left < 0 && isReprisAvecLaSociete(contexte))
+        bulletin.say(u"CAL58", formatAmount(left));
+}
+
 // The net would be paid on top of it.
 void remarkPendingAdvance(const BulletinCalcule& bulletin)
 {
-    const Class_CumulSalarie& cumuls = *bulletin.contexte.cumuls;
-    if (hasOpenAcompte(cumuls))
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    if (hasOpenAcompte(*contexte.cumuls))
         bulletin.remarques << programText(u"CAL47");
-    else if (hasAcompteToPay(cumuls))
-        bulletin.remarques << programText(u"CAL48");
+    DayNumber payeLe = 0;
+    bool impaye = false;
+    for (const F_CUM2SAL* acompte : contexte.cumuls->lignes<F_CUM2SAL>()) {
+        if (!attendSonVersement(acompte->VC_Cumul_))
+            continue;
+        const DejaSorti sorti = dejaSorti(
+            contexte.fichiers, {.salarie = acompte->SA_NumeroSal,
+                                .acompte = acompte->VC_Numero - NumeroCumul::PremierAcompte + 1});
+        payeLe = std::max(payeLe, sorti.date);
+        impaye |= !sorti.present;
+    }
+    if (payeLe != 0)
+        bulletin.say(u"CAL48", FormateDate(payeLe));
+    if (impaye)
+        bulletin.remarques << programText(u"CAL49");
 }
 
 } // namespace
@@ -169,8 +210,9 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
         remarkNegativePay(bulletin);
         remarkOwedNet(bulletin);
     }
-    for (const auto remark : {remarkDaysToSettle, remarkEndedContract, remarkDeparture,
-                              remarkPeriod, remarkLostAdvance, remarkPendingAdvance})
+    for (const auto remark :
+         {remarkDaysToSettle, remarkEndedContract, remarkDeparture, remarkPeriod, remarkLostAdvance,
+          remarkPendingAdvance, remarkPastElsewhere})
         remark(bulletin);
     return remarques;
 }

@@ -11,12 +11,14 @@
 #include "core/datamodel/links/contact_copies.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/payroll/calculation/model_application.h"
+#include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/sub_files.h"
 #include "core/payroll/entry/answers.h"
+#include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/owner_files.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
@@ -81,6 +83,10 @@ void SaisieSalarie::commence(int copieDe)
             readValeursDuContrat(Get_PCumulSalarie(set_), fiche.FP_Salaire_.Type).salaire;
     }
     valeurs.periodesPayees = Operand::ofValue(1);
+    if (const F_CST* taux = donneesDePaie(owner_)->constanteDuCumul(cumulTauxImpot)) {
+        valeurs.tauxImpot = taux->CT_Constante1;
+        valeurs.tauxImpot.flags &= ~Operand::Entered;
+    }
     LIRE_SAL(set_, 0, LireSal::Tout);
     *stockee_ = fiche;
     propose_ = {fiche.FP_Salaire_.Type, valeurs.salaire.HoraireBase, valeurs.horaireReference};
@@ -250,11 +256,51 @@ void SaisieSalarie::completeFiche()
 std::optional<RefusSalarie> SaisieSalarie::prepareBulletin()
 {
     auto& modele = fiche.FP_Salaire_.BulletinModele;
-    if ((creation_ || modele != lue.FP_Salaire_.BulletinModele) && !changeDeModele(set_, modele))
-        return RefusSalarie{RefusSalarie::BulletinPlein, modele};
+    remises_.clear();
+    if (creation_ || modele != lue.FP_Salaire_.BulletinModele) {
+        remises_ = rubriquesRetirees();
+        if (!changeDeModele(set_, modele))
+            return RefusSalarie{RefusSalarie::BulletinPlein, modele};
+        std::erase_if(remises_, [&](const F_RUB& rubrique) { return !isOnPayslip(rubrique); });
+    }
     if (!prepareCumuls())
         return RefusSalarie{RefusSalarie::CumulsRefuses};
     return std::nullopt;
+}
+
+bool SaisieSalarie::isOnPayslip(const F_RUB& rubrique) const
+{
+    return LigneBulletin(Get_PBulletinSalarie(set_), rubrique).estActive();
+}
+
+// Those of the model that he had which somebody took off his payslip: nothing else is left of them.
+std::vector<F_RUB> SaisieSalarie::rubriquesRetirees() const
+{
+    const std::shared_ptr<DonneesDePaie> plan = donneesDePaie(owner_);
+    const DonneesDePaie::Modele* modele = plan->modele(lue.FP_Salaire_.BulletinModele);
+    if (creation_ || !modele)
+        return {};
+    const std::set<int> siennes = rubriquesDuModele(modele->lignes);
+    std::vector<F_RUB> retirees;
+    for (const F_RUB* rubrique : plan->rubriquesActives()) {
+        if (siennes.contains(rubrique->RU_Rubrique) && !isOnPayslip(*rubrique))
+            retirees.push_back(*rubrique);
+    }
+    return retirees;
+}
+
+QStringList SaisieSalarie::rubriquesRemises() const
+{
+    QStringList titres;
+    for (const F_RUB& rubrique : remises_)
+        titres << rubrique.RU_Intitule.text();
+    return titres;
+}
+
+void SaisieSalarie::laisseRetirees()
+{
+    for (const F_RUB& rubrique : std::exchange(remises_, {}))
+        desactiveRubrique(Get_PBulletinSalarie(set_), rubrique);
 }
 
 bool SaisieSalarie::prepareCumuls()

@@ -16,6 +16,7 @@
 #include "core/database/record_edit.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/lines/line_table.h"
+#include "core/datamodel/records/F_RUB.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/situation_change.h"
@@ -99,6 +100,10 @@ public:
     // His pay state and period, his lines and cumuls and the histories to come, all in memory. A
     // refusal leaves everything as it was.
     [[nodiscard]] std::optional<RefusSalarie> prepare(bool recalcule = true);
+    // Once prepared: the items that had been taken off his payslip, and that his new model puts
+    // back; and a way to leave them off.
+    QStringList rubriquesRemises() const;
+    void laisseRetirees();
     // Once prepared: what the histories will keep, to be adjusted or given up. Null for a hire.
     SuiviSituation* situation();
 
@@ -142,6 +147,8 @@ private:
     bool brutCongesModifie() const { return valeurs.brutConges != valeursLues.brutConges; }
     void completeFiche();
     bool resteApresSonBulletin() const;
+    bool isOnPayslip(const F_RUB& rubrique) const;
+    std::vector<F_RUB> rubriquesRetirees() const;
     std::optional<RefusSalarie> prepareBulletin();
     bool prepareCumuls();
     bool writeEmbauche(RecordNumber reservation);
@@ -158,6 +165,7 @@ private:
     std::optional<Tentative> tentative_; // as it was typed
     std::optional<SuiviSituation> situation_;
     QStringList indemnitesRetirees_;
+    std::vector<F_RUB> remises_;
 };
 
 } // namespace ravo

@@ -52,7 +52,8 @@ void coupeLaPeriode(F_RENSSAL& fiche)
 }
 
 // Another hiring or departure date, or a return into the payroll, starts his period afresh from the
-// pay month, but after his last closing.
+// pay month, but after his last closing. One that began before the month, from a 26th to a 25th,
+// still does: its first days are paid by no other.
 void FixePeriodeDePaieSalarie(const F_RENSSAL& avant, F_RENSSAL& fiche)
 {
     const auto& paie = fiche.FP_Salaire_;
@@ -66,7 +67,11 @@ void FixePeriodeDePaieSalarie(const F_RENSSAL& avant, F_RENSSAL& fiche)
                        avant.FP_Societe_.DateDepart != fiche.FP_Societe_.DateDepart;
     if (isNew || (avant.FP_Salaire_.DebutPeriodePaie != 0 && (returns || moved))) {
         Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
-        if (paie.DateDeCloture != 0)
+        const bool beganBefore =
+            paie.DebutPeriodePaie < mois.debut && paie.FinPeriodePaie >= mois.debut;
+        if (beganBefore)
+            mois.debut = paie.DebutPeriodePaie;
+        else if (paie.DateDeCloture != 0)
             mois.debut = std::max(mois.debut, addDays(paie.DateDeCloture, 1));
         setPeriodeDuMois(fiche, mois);
     }

@@ -71,9 +71,8 @@ Operand* ValeursDuContrat::operande(int cumul)
 bool ValeursDuContrat::saisies() const
 {
     ValeursDuContrat copy = *this;
-    return tauxImpot.isEntered() || std::ranges::any_of(cumulsDuContrat, [&](int cumul) {
-               return copy.operande(cumul)->isEntered();
-           });
+    return std::ranges::any_of(cumulsDuContrat,
+                               [&](int cumul) { return copy.operande(cumul)->isEntered(); });
 }
 
 int cumulDuSalaire(int typeSalaire)
@@ -109,12 +108,12 @@ bool writeValeursDuContrat(Class_CumulSalarie& cumuls, int typeSalaire,
 {
     ValeursDuContrat copy = valeurs;
     for (const int numero : cumulsDuContrat) {
+        if (numero == cumulTauxImpot && !valeurs.tauxImpot.isEntered())
+            continue;
         if (!storeElement(cumuls, numero,
                           cumulDuType(numero, typeSalaire) ? *copy.operande(numero) : Operand()))
             return false;
     }
-    if (valeurs.tauxImpot.isEntered() && !storeElement(cumuls, cumulTauxImpot, valeurs.tauxImpot))
-        return false;
     const Operand& horaire = valeurs.salaire.HoraireBase;
     return !horaire.isEntered() ||
            storeElement(cumuls, Cumul::HeuresPeriode, hoursOfThePeriod(horaire));

@@ -14,16 +14,16 @@ constexpr Byte Aucun = 4;
 
 constexpr int cumulHoraireReference = 121;
 constexpr int cumulTauxImpot = 58; // of the standard plan
-inline constexpr std::array cumulsDuContrat{Cumul::SalaireMensuel, Cumul::SalaireHoraire,
-                                            Cumul::HoraireContrat, Cumul::HoraireHebdomadaire,
-                                            cumulHoraireReference, Cumul::PeriodesPayees};
+inline constexpr std::array cumulsDuContrat{
+    Cumul::SalaireMensuel, Cumul::SalaireHoraire, Cumul::HoraireContrat, Cumul::HoraireHebdomadaire,
+    cumulHoraireReference, Cumul::PeriodesPayees, cumulTauxImpot};
 
 // An operand's flag Entered says that it was changed since it was read.
 struct ValeursDuContrat {
     ValeursSalaire salaire;
     Operand horaireReference;
     Operand periodesPayees;
-    Operand tauxImpot;     // written when it is given: without one, the plan's own value stays
+    Operand tauxImpot;     // written when it is given: a hire has the plan's own value
     double brutConges = 0; // of the year
 
     // Null for a cumul that is none of these.

@@ -5,6 +5,7 @@
 #include "core/datamodel/events/event_values.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/past_elsewhere.h"
 #include "core/runtime/interaction.h"
 
 #include <algorithm>
@@ -90,6 +91,15 @@ DayNumber premierJourOuvert(const F_GHR* nature, const F_RENSSAL& fiche)
         jour = std::max(jour, addDays(std::min(fiche.FP_Salaire_.FinPeriodePaie.get(), month), 1));
     }
     return jour;
+}
+
+DayNumber validiteDuJour(const F_GHR* nature, const F_RENSSAL& fiche, DayNumber jour)
+{
+    const bool passee = nature && nature->NE_TypeNombre == TypeNature::Absences &&
+                        jour < SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    return passee && jour < premierJourRegleIci(fiche)
+               ? jour
+               : std::max(jour, premierJourOuvert(nature, fiche));
 }
 
 QString commentaireParDefaut(const F_GHR& nature)

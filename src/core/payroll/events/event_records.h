@@ -131,11 +131,9 @@ bool uneNatureAgitSurLeBulletin(DonneesDePaie& donnees);
 
 // Events of a nature that are valid before this day are paid or recorded, and never change.
 DayNumber premierJourOuvert(const F_GHR* nature, const F_RENSSAL& fiche);
-// From when an event that ends on `jour` counts.
-inline DayNumber validiteDuJour(const F_GHR* nature, const F_RENSSAL& fiche, DayNumber jour)
-{
-    return std::max(jour, premierJourOuvert(nature, fiche));
-}
+// From when an event that ends on `jour` counts. An absence of days that another program paid was
+// settled there, and counts on no payslip.
+DayNumber validiteDuJour(const F_GHR* nature, const F_RENSSAL& fiche, DayNumber jour);
 
 // Its default comment, or else the start of its title.
 QString commentaireParDefaut(const F_GHR& nature);

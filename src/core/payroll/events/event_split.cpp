@@ -1,7 +1,9 @@
 #include "core/payroll/events/event_split.h"
 
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/helpers/date_texts.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_valuation.h"
@@ -13,14 +15,20 @@ namespace ravo {
 
 namespace {
 
-bool runsPast(ContexteEvaluation& contexte, const F_GHRSAL& evenement, DayNumber fin)
+bool isAbsenceOver(ContexteEvaluation& contexte, const F_GHRSAL& evenement, DayNumber fin)
 {
     const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
     // One that counts after its end was put off by the user.
     return nature && nature->NE_TypeNombre == TypeNature::Absences && !isCancelled(evenement) &&
            !isGenerated(evenement) && !hasFixedValue(evenement) && evenement.EV_PeriodeDebut != 0 &&
            evenement.EV_PeriodeDebut <= fin && evenement.EV_PeriodeFin > fin &&
-           evenement.EV_DateValidite <= evenement.EV_PeriodeFin &&
+           evenement.EV_DateValidite <= evenement.EV_PeriodeFin;
+}
+
+bool runsPast(ContexteEvaluation& contexte, const F_GHRSAL& evenement, DayNumber fin)
+{
+    const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
+    return isAbsenceOver(contexte, evenement, fin) &&
            premierJourOuvert(nature, *contexte.fiche) <= fin;
 }
 
@@ -100,7 +108,8 @@ void toValueAgain(ContexteEvaluation& contexte, F_GHRSAL& evenement)
     evenement.EV_Valeur = 0;
 }
 
-void cut(ContexteEvaluation& contexte, const F_GHRSAL& entier, DayNumber fin)
+// Answers what comes after that day.
+F_GHRSAL cut(ContexteEvaluation& contexte, const F_GHRSAL& entier, DayNumber fin)
 {
     F_GHRSAL premier = entier, suite = entier;
     premier.EV_PeriodeFin = fin;
@@ -121,6 +130,7 @@ void cut(ContexteEvaluation& contexte, const F_GHRSAL& entier, DayNumber fin)
     suite.IdGHrSal = 0;
     suite.EV_DateCreation = 0;
     createEvenement(contexte, suite);
+    return suite;
 }
 
 F_GHRSAL joined(DonneesDePaie& donnees, F_GHRSAL premier, const F_GHRSAL& suite)
@@ -199,7 +209,15 @@ bool decoupeLesAbsences(ContexteEvaluation& contexte, std::vector<F_GHRSAL> even
     if (fin == 0)
         return false;
     bool some = joinParts(contexte, evenements, fin);
-    for (const F_GHRSAL& evenement : evenements) {
+    const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    for (F_GHRSAL& evenement : evenements) {
+        if (evenement.EV_PeriodeDebut < mois && isOpen(contexte, evenement)) {
+            const DayNumber ailleurs = addDays(premierJourRegleIci(*contexte.fiche), -1);
+            if (isAbsenceOver(contexte, evenement, ailleurs)) {
+                evenement = cut(contexte, evenement, ailleurs);
+                some = true;
+            }
+        }
         if (!runsPast(contexte, evenement, fin))
             continue;
         cut(contexte, evenement, fin);

@@ -14,7 +14,8 @@ class DonneesDePaie;
 struct ContexteEvaluation;
 
 // Cuts these stored events of the context's employee after the last day of his open payslip, which
-// is that of his departure when he leaves. What comes after is an event of its own, which joins the
+// is that of his departure when he leaves, and before the first one that this company pays him for.
+// What comes after is an event of its own, which joins the
 // first again if that day is corrected. A number that was typed is shared. Answers whether any
 // event has changed.
 bool decoupeLesAbsences(ContexteEvaluation& contexte, std::vector<F_GHRSAL> evenements);

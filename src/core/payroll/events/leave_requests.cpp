@@ -153,13 +153,19 @@ F_GHRSAL eventOf(const ContexteEvaluation& contexte, const F_GHR& nature, const 
     return evenement;
 }
 
-QStringList joursDejaPris(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+// Nobody is there to ask: such a request waits until the other absence is corrected.
+bool estDejaAbsent(ContexteEvaluation& contexte, const F_GHR& nature, const F_GHRSAL& evenement)
 {
-    std::vector<DouteAbsence> doutes = doutesSurLesAbsences(contexte, {&evenement, 1});
-    std::erase_if(doutes, [](const DouteAbsence& doute) {
-        return doute.genre != DouteAbsence::CompteeDeuxFois;
-    });
-    return textesDesDoutes(doutes);
+    const std::vector<DouteAbsence> doutes = doutesSurLesAbsences(contexte, {&evenement, 1});
+    const auto deuxFois =
+        std::ranges::find(doutes, DouteAbsence::CompteeDeuxFois, &DouteAbsence::genre);
+    if (deuxFois == doutes.end())
+        return false;
+    contexte.report(programText(u"TPSCDA").arg(
+        nature.NE_Intitule.text(), FormateDate(evenement.EV_PeriodeDebut),
+        FormateDate(evenement.EV_PeriodeFin), FormateDate(deuxFois->jours.debut),
+        FormateDate(deuxFois->jours.fin)));
+    return true;
 }
 
 } // namespace
@@ -225,12 +231,8 @@ bool GHR_DeverseConges(ContexteEvaluation& contexte, DayNumber fin)
             continue;
         }
         const F_GHRSAL evenement = eventOf(contexte, *nature, demande);
-        if (const QStringList textes = joursDejaPris(contexte, evenement); !textes.isEmpty()) {
-            contexte.report(programText(u"TPSCDV").arg(
-                nature->NE_Intitule.text(), FormateDate(demande.CON_DateDebut),
-                FormateDate(demande.CON_DateFin), textes.join(" ; ")));
+        if (estDejaAbsent(contexte, *nature, evenement))
             continue;
-        }
         if (!createEvenementSaisi(contexte, evenement, false))
             return false;
 

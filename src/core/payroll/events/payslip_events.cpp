@@ -212,7 +212,7 @@ void reportHeuresSansEffet(ContexteEvaluation& contexte, const std::vector<F_GHR
         if (travail.NE_CodeNature == parametresTemps().NatureHTrav && !isCancelled(travail) &&
             contient(periode, jour) && !reachesPayslip(jour) &&
             ArrondiDecimales(2, travail.EV_Valeur - heuresPrevues(contexte, jour)) != 0)
-            return contexte.report(programText(u"CAL50").arg(FormateDate(jour)));
+            return contexte.report(programText(u"CAL70").arg(FormateDate(jour)));
     }
 }
 

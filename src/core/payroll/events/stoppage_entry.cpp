@@ -390,8 +390,8 @@ bool regulariseArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret
     if (!nature)
         return refuse(contexte, RefusArret::NatureInconnue);
     regularisation.ARG_IdArretDeTravail = arret.IdArretDeTravail;
-    regularisation.ARG_DateDeValidite =
-        validiteDuJour(nature, *contexte.fiche, regularisation.ARG_DateDeValidite);
+    regularisation.ARG_DateDeValidite = std::max(regularisation.ARG_DateDeValidite.get(),
+                                                 premierJourOuvert(nature, *contexte.fiche));
     const auto regularisations = contexte.donnees->file<F_ArretRegul>();
     *regularisations = regularisation;
     if (!saveEvent(contexte, regularisations))

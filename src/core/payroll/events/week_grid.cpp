@@ -334,6 +334,27 @@ void GrilleHebdomadaire::takePlanning(ContexteEvaluation& contexte, int jour)
 
 // --- Writing
 
+std::vector<F_GHRSAL> GrilleHebdomadaire::changes(ContexteEvaluation& contexte) const
+{
+    std::vector<F_GHRSAL> changed;
+    for (std::size_t ligne = 0; variante_ == Reelle && ligne < lignes_.size(); ++ligne) {
+        const F_GHR* nature = contexte.donnees->nature(lignes_[ligne].nature);
+        for (int jour = 0; nature && jour < JoursParSemaine; ++jour) {
+            const Cellule& cellule = lignes_[ligne].jours[jour];
+            if (same(cellule.valeur, lues_[ligne].jours[jour].valeur))
+                continue;
+            const auto stored =
+                recordsOf(contexte, contexte.donnees->file<F_GHRSAL>(), *nature, date(jour));
+            const bool one = stored.size() == 1;
+            F_GHRSAL evenement = one ? stored.front() : newRecord(contexte, *nature, date(jour));
+            evenement.EV_Valeur = cellule.valeur - (one ? 0 : sumOf(stored));
+            evenement.EV_FlagsControl.set(EtatEvenement::Valorise);
+            changed.push_back(evenement);
+        }
+    }
+    return changed;
+}
+
 bool GrilleHebdomadaire::save(ContexteEvaluation& contexte)
 {
     for (int ligne = 0; ligne < int(lignes_.size()); ++ligne) {

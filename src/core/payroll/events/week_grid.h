@@ -71,6 +71,9 @@ public:
     void takePlanning(ContexteEvaluation& contexte, int jour);
     void compute(ContexteEvaluation& contexte);
 
+    // The events of the real week that the user has given another value, as they will be stored.
+    std::vector<F_GHRSAL> changes(ContexteEvaluation& contexte) const;
+
     // The work of a LotDeTemps. Refuses when a day that the user changed was changed elsewhere too.
     bool save(ContexteEvaluation& contexte);
 

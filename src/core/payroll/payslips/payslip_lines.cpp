@@ -17,6 +17,15 @@ namespace ravo {
 
 namespace {
 
+// An indemnity may come with the gross pay, for contributions to read it, and be no part of it.
+int sectionOf(const F_RUB& rubrique)
+{
+    const bool isOnlyPaid = rubrique.RU_type == RubriqueBrut &&
+                            sensDuCumul(rubrique, Cumul::Brut) == 0 &&
+                            sensDuCumul(rubrique, Cumul::NetAPayer) != 0;
+    return isOnlyPaid ? int(RubriqueNet) : int(rubrique.RU_type);
+}
+
 // The items of one type, then their total unless the plan ends them with one of its own.
 void addItems(std::vector<LigneImprimee>& lignes, SalarieEnPaie& salarie, TypeRubrique type,
               const std::map<int, QStringList>& comments)
@@ -26,7 +35,7 @@ void addItems(std::vector<LigneImprimee>& lignes, SalarieEnPaie& salarie, TypeRu
     bool totalled = false;
     for (const F_RUB* rubrique : salarie.donnees.rubriquesActives()) {
         const LigneBulletin ligne(salarie.bulletin, *rubrique);
-        if (rubrique->RU_type != type || !ligne || !ligne.estActive())
+        if (sectionOf(*rubrique) != type || !ligne || !ligne.estActive())
             continue;
         const LigneImprimee line = ligneDeRubrique(*rubrique, ligne);
         if (!isPrinted(*rubrique, line))

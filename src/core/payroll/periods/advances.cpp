@@ -12,6 +12,9 @@ namespace ravo {
 
 namespace {
 
+// The memo code of the item that takes advances back.
+constexpr QStringView memoAcompte = u"ACOMP";
+
 bool isOpen(const F_CUM2SAL* acompte)
 {
     return isOpened(acompte->VC_Cumul_.EtatAcompte);
@@ -130,11 +133,17 @@ void emptyAcomptes(Class_CumulSalarie& cumuls)
 
 void findRubriqueDesAcomptes(const File<F_RUB>& rubriques)
 {
-    PrepareCleRubriqueType(*rubriques, RubriqueNet, 0);
-    for (const F_RUB& candidate : recordsFromKey(rubriques, 1)) {
-        if (!candidate.RU_gain)
-            break;
-    }
+    const auto seek = [&](const auto& accepts) {
+        PrepareCleRubriqueType(*rubriques, RubriqueNet, 0);
+        for (const F_RUB& candidate : recordsFromKey(rubriques, 1)) {
+            if (!candidate.RU_gain && accepts(candidate))
+                return true;
+        }
+        return false;
+    };
+    // A plan may have no such code: then it is the first one that is deducted.
+    if (!seek([](const F_RUB& candidate) { return candidate.RU_CodeMemo.text() == memoAcompte; }))
+        seek([](const F_RUB&) { return true; });
 }
 
 AcomptesIntegres integreAcomptes(SalarieEnPaie& salarie, const F_RUB& rubrique, ChoixAcomptes choix,

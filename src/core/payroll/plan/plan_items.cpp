@@ -1,6 +1,7 @@
 // The payroll items of a plan, and the models made of them.
 #include "core/datamodel/lines/model_lines.h"
 #include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_CSTBMOD.h"
 #include "core/datamodel/records/F_GROUPEBMOD.h"
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_RUB.h"
@@ -63,6 +64,9 @@ int fundNamed(PlanWriter& writer, const PlanClause& clause)
     return caisses->KE_Code;
 }
 
+// In the order of RU_das_avnat.
+constexpr std::array BenefitsInKind{"nourriture", "logement", "voiture"};
+
 // "A7": the letter of a pair of sets and the bit, as in the texts of the item screen. "-A7"
 // subtracts.
 void readDeclared(const PlanClause& clause, F_RUB& rubrique)
@@ -73,9 +77,9 @@ void readDeclared(const PlanClause& clause, F_RUB& rubrique)
             rubrique.RU_BaseCSG = 1;
             continue;
         }
-        if (word == "voiture") {
-            constexpr Byte voiture = 2;
-            rubrique.RU_das_avnat = voiture;
+        if (const auto kind = std::ranges::find(BenefitsInKind, word);
+            kind != BenefitsInKind.end()) {
+            rubrique.RU_das_avnat = Byte(kind - BenefitsInKind.begin());
             continue;
         }
         const int sign = word.startsWith('-') ? -1 : 1;
@@ -225,6 +229,13 @@ void writeModel(PlanWriter& writer, const PlanEntry& entry)
         } else if (clause.keyword == "rubriques") {
             for (int index = 0; index < clause.words.size(); ++index)
                 addToModel(writer, clause, lignes, clause.integer(index, 1, LargestCode));
+        } else if (clause.keyword == "defaut") {
+            clause.expectWords(2, 2);
+            F_CSTBMOD defaut;
+            PoseCleCodeEtNumero(defaut, writer.value(clause, 0).code(), modele.BM_Code);
+            defaut.CBM_Defaut = writer.value(clause, 1);
+            defaut.CBM_Defaut.flags |= Operand::Entered;
+            writer.create(entry, defaut);
         } else {
             clause.refuseKeyword();
         }

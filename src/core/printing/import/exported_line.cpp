@@ -53,4 +53,15 @@ QString LignesExportees::ligneDe(const QString& liste, std::span<Byte> fiche,
     return ligne;
 }
 
+QString membresDe(const ValueRef& ensemble)
+{
+    QStringList membres;
+    const auto octets = ensemble.bytes();
+    for (int membre = 0; membre < int(octets.size()) * 8; ++membre) {
+        if (octets[membre / 8] >> membre % 8 & 1)
+            membres << QString::number(membre);
+    }
+    return membres.isEmpty() ? QString("-") : membres.join(' ');
+}
+
 } // namespace ravo

@@ -11,9 +11,6 @@ class LignesExportees {
 public:
     LignesExportees();
 
-    // A mask prints a longer line in two fields.
-    static constexpr int morceau = 250;
-
     // The text of a column that is no field of the record as such, by its title.
     using AutresTextes = std::function<QString(const QString& titre)>;
 
@@ -29,5 +26,8 @@ private:
 
     const FormatImport format_;
 };
+
+// A set as an import reads it: "0 2", or "-" for none.
+QString membresDe(const ValueRef& ensemble);
 
 } // namespace ravo

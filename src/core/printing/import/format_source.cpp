@@ -275,6 +275,11 @@ QByteArray layoutsOf(const std::vector<ListeImport>& listes)
 
 } // namespace
 
+QString ancienTitre(const QString& titre)
+{
+    return titre == "Horaire mensuel" ? "Horaire" : QString();
+}
+
 QString modeleDeClasseur(const QString& code, const QString& titre)
 {
     const QString nom = code.size() > longueurCleImport ? code : QString(titre).replace(" :", " -");

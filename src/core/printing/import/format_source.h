@@ -37,6 +37,10 @@ QByteArray compiledImportFormat(const std::vector<ListeImport>& listes);
 // "imports/Départements.xlsx" for one that only a short code tells.
 QString modeleDeClasseur(const QString& code, const QString& titre);
 
+// The title that a column had before, which workbooks and the user's own lists may still give it;
+// empty for most.
+QString ancienTitre(const QString& titre);
+
 // Compiles them all into the product folder. False when one cannot be written.
 [[nodiscard]] bool installImportFormats();
 

@@ -189,6 +189,13 @@ std::optional<F_RIB> readBanque(const QString& etablissement, int numero)
     return found(SCHERCHER(banques, 1)) ? std::optional(*banques) : std::nullopt;
 }
 
+QString ibanSaisi(TRib rib, TRibCFONB cfonb)
+{
+    TIBANClass compte(rib, cfonb);
+    compte.DecomposeIBAN();
+    return compte.DonneFormatIBAN() ? compte.DonneIBAN() : QString();
+}
+
 QString ibanDe(FileOwner& owner, F_RIB banque)
 {
     TIBANClass compte(banque.RI_, banque.RI_CFONB_);

@@ -13,6 +13,8 @@ class FileOwner;
 std::optional<F_RIB> readBanque(const QString& etablissement, int numero);
 // In groups of four.
 QString ibanDe(FileOwner& owner, F_RIB banque);
+// As it was typed. An account that was given by its French number has none.
+QString ibanSaisi(TRib rib, TRibCFONB cfonb);
 
 // Both are modal.
 void BANQUE_L_GereBanques(const QString& etablissement);

@@ -7,6 +7,7 @@
 #include "core/datamodel/tables/bank_accounts.h"
 #include "core/datamodel/tables/funds.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/printing/import/exported_line.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
@@ -172,6 +173,7 @@ private:
         if (genre_ > Detail)
             return lectureDesLignes()(DemandeFiche::Premiere) == ReponseFiche::Prete;
 
+        exportee_ = exportees_.ligne("ET", fiche);
         convention_ = libelleCode(NatureCode::ConventionCollective, fiche.CO_Convention);
         cloture_ =
             LibelleCodeTable(tableClotures, fiche.ET_ClotureConges[0] % moisClotureNonDefini + 1);
@@ -189,6 +191,9 @@ private:
             banques_->ET_Code != etablissements_->ET_Code.text() || isBlank(banques_))
             return false;
         iban_ = ibanDe(*this, banques_);
+        exportee_ = exportees_.ligne("BQ", *banques_, [this](const QString&) {
+            return ibanSaisi(banques_->RI_, banques_->RI_CFONB_);
+        });
         return true;
     }
 
@@ -201,6 +206,12 @@ private:
         nomCaisse_ = nomDeLaCaisse(numero);
         paiements_ = paiementsDe(organismes_);
         rattachement_ = detailsDe(organismes_);
+        F_ETC& organisme = *organismes_;
+        exportee_ = exportees_.ligne("CE", organisme, [&](const QString& titre) {
+            return titre == "IBAN"        ? ibanSaisi(organisme.EC_.RIB_, organisme.EC_CFONB_)
+                   : titre == "Effectifs" ? membresDe(organisme.EC_PDUCS_.Effectifs)
+                                          : membresDe(organisme.EC_PDucsV2_.TypeSpecifique);
+        });
         return true;
     }
 
@@ -244,6 +255,7 @@ private:
     File<F_ETA> etablissements_ = files().add<F_ETA>();
     File<F_RIB> banques_ = files().add<F_RIB>();
     File<F_ETC> organismes_ = files().add<F_ETC>();
+    const LignesExportees exportees_;
     const bool aDeclarer_;
     int genre_ = Detail;
     BorneCaisse premiere_;

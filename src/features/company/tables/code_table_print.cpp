@@ -259,8 +259,6 @@ public:
         : titre_(std::move(titre)), codeExport_(std::move(codeExport))
     {
         bind(groupeOptions, 12, titre_);
-        bindComputed("ligne", [this] { return exportee_.left(LignesExportees::morceau); });
-        bindComputed("suite", [this] { return exportee_.mid(LignesExportees::morceau); });
         bindGroup(Titres, [this](int numero) { return ValueRef(titres_.at(numero - 1)); });
         bindGroup(Cellules, [this](int numero) { return ValueRef(cellules_.at(numero - 1)); });
         sousTitre = titre_;
@@ -323,7 +321,6 @@ private:
     std::vector<Code> imprimees_;
     Ligne titres_;
     Ligne cellules_;
-    QString exportee_;
 };
 
 } // namespace

@@ -134,8 +134,6 @@ public:
         bind(groupeOptions, 12, titre_);
         bind(groupeOptions, 13, codeExport_);
         bind(groupeOptions, 14, statut_);
-        bindComputed("ligne", [this] { return exportee_.left(LignesExportees::morceau); });
-        bindComputed("suite", [this] { return exportee_.mid(LignesExportees::morceau); });
         sousTitre = titre_;
         onLevel(0, lectureDuFichier(unites_, 1, [this] { return takeUnit(); }),
                 [this] { return detaillee_ ? Blocs{2} : Blocs{1}; });
@@ -175,7 +173,6 @@ private:
     QString titre_;
     QString statut_;
     QString codeExport_; // tells an import what the line holds
-    QString exportee_;
     LignesExportees exportees_;
     bool detaillee_ = false;
 };

@@ -70,6 +70,8 @@ public:
         periode_ = {demande_.periode.debut != 0 ? demande_.periode.debut : annee_.debut,
                     demande_.periode.fin != 0 ? demande_.periode.fin : annee_.fin};
         horodatage_ = DECL_UT_Maintenant();
+        if (const auto parametres = openFile<F_CRC0>(); hasRecord(SPREMIERE(parametres, 1)))
+            communes_ = *parametres;
 
         Transaction transaction;
         loadItems();
@@ -252,9 +254,9 @@ private:
         line.RS_CodeDirigeant = fund.CodeDirigeant;
         line.RS_CentrePayeur = fund.CentrePayeur;
         line.RS_DureeU = fund.DureeU;
-        line.RS_DureeNombre = valueOf(fund.DureeNombre);
-        line.RS_DureeMaladie = valueOf(fund.DureeMaladie);
-        line.RS_DureeChomagePart = valueOf(fund.DureeChomagePart);
+        line.RS_DureeNombre = valueOf(fund.DureeNombre, communes_.R0_DureeTravail);
+        line.RS_DureeMaladie = valueOf(fund.DureeMaladie, communes_.R0_DureeMaladie);
+        line.RS_DureeChomagePart = valueOf(fund.DureeChomagePart, communes_.R0_DureeChomage);
         line.RS_DebutPeriode = periode_.debut;
         line.RS_FinPeriode = periode_.fin;
         line.RS_NoContratSoc_I = demande_.contrat;
@@ -265,8 +267,10 @@ private:
         return line;
     }
 
-    double valueOf(const Operand& operand)
+    double valueOf(const Operand& own, const Operand& common)
     {
+        const bool hasOwn = own.isCode() || own.value() != 0;
+        const Operand& operand = hasOwn ? own : common;
         if (!operand.isCode())
             return operand.value();
         ContexteEvaluation evaluation(owner_);
@@ -370,6 +374,7 @@ private:
     Periode annee_;
     Periode periode_;
     TDateHeure horodatage_;
+    F_CRC0 communes_; // the durations of who has none of his own
     FileOwner owner_;
     HistoriqueDePaie paie_;
     std::vector<F_RUB> items_;

@@ -13,6 +13,7 @@
 #include "core/datamodel/tables/fee_amounts.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -132,6 +133,15 @@ private:
     void readEmployee(const F_SAL& salarie, const F_RENSSAL& fiche)
     {
         paie_.read(salarie, periode_);
+        if (!paie_.bulletins().empty()) {
+            const Periode ailleurs =
+                joursSansBulletin(paie_.bulletins().front(), fiche, periode_.debut);
+            if (ailleurs.debut <= ailleurs.fin)
+                remark(RemarqueDAS::MoisManquants,
+                       QString("%1 %2, du %3 au %4")
+                           .arg(salarie.SA_Matricule.text().trimmed(), salarie.SA_Nom,
+                                FormateDate(ailleurs.debut), FormateDate(ailleurs.fin)));
+        }
         for (const auto& [site, stays] : staysBySite()) {
             const PaieDAS paie{paie_, periode_, [&site](const F_HAFF& affectation) {
                                    return affectation.ET_Etablissement == site;

@@ -38,6 +38,7 @@ enum class RemarqueDAS {
     MoisOuvert,
     NonCalcule,
     HonorairesSansDate,
+    MoisManquants,
 };
 
 struct DemandeDAS {

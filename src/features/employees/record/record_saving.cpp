@@ -121,6 +121,11 @@ Check FicheSalarie::SAL_G_TestEnregistrement(CommandCall& call)
         refuse(*refusal);
         return call.stay();
     }
+    if (const QStringList remises = saisie_.rubriquesRemises();
+        !remises.isEmpty() &&
+        MAIN_AfficheBoite(Boite::Question, programText(u"SAI105").arg(remises.join(", "))) !=
+            Reponse::Oui)
+        saisie_.laisseRetirees();
     if (SuiviSituation* situation = saisie_.situation();
         situation && !SaisitChangementSituation(*situation, situationDemandee_)) {
         saisie_.cancel();

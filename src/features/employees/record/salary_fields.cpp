@@ -84,6 +84,8 @@ QString FicheSalarie::noteValeur(int cumul)
     const QString nom =
         found(SCHERCHER(constante, 2)) ? constante->CT_Code.text().trimmed() : QString();
     const Operand& operande = *valeurs_.operande(cumul);
+    if (cumul == cumulTauxImpot)
+        return operande.isCode() ? intituleConstante(operande) : QString();
     if (!operande.isCode())
         return nom;
 

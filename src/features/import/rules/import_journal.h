@@ -178,6 +178,8 @@ enum : int {
     FicheEnregistree = 950,
     FicheRepetee = 951,
     HonoraireSansDate = 955,
+    PersonneConnue = 956,
+    HoraireHebdomadaire = 957,
 };
 } // namespace ErreurImportation
 

@@ -173,8 +173,7 @@ private:
                 return true;
             });
         }
-        constexpr std::array autresPartiesDeSaFiche{31, 32, 33, 34};
-        for (const int key : autresPartiesDeSaFiche)
+        for (const int key : controlesAutresParties)
             checkChamp(key, [this](const ChampLu&) { return open(Nature::Salarie); });
     }
 
@@ -272,7 +271,11 @@ private:
         const LigneDeFiche& payslip = fiches_->ligneDe(F_HAFF::table());
         if (const auto value = valeurDonnee(reprise_, line, payslip))
             pay_->noteSiDejaDonnee(*value);
-        pay_->takeTravail(reprisePaie(reprise_, line, payslip));
+        TravailDePaie work = reprisePaie(reprise_, line, payslip);
+        if (reprise_ == ReprisePaie::Arret)
+            pay_->takeTravail(std::move(work));
+        else
+            pay_->takePasse(std::move(work));
     }
 
     // What waits for an employee is written first: the record may be one that it is calculated by.

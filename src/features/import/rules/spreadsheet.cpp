@@ -144,6 +144,21 @@ Cells rowsOfText(const QByteArray& bytes)
     return all;
 }
 
+// 020226 in a cell of numbers is 20226, which is also the number of a day of 1955.
+std::optional<DayNumber> dateThatLostItsZero(const QString& cell)
+{
+    static const QRegularExpression fiveDigits("^[1-9][0-9]{4}$");
+    return cell.contains(fiveDigits) ? parseDate('0' + cell) : std::nullopt;
+}
+
+// "1.250" is read as 1.25 by a program and as 1250 by a person. A number of a workbook comes with a
+// dot too, but never ends with a 0.
+bool mayHaveThousands(const QString& cell, bool isText)
+{
+    static const QRegularExpression grouped("^[-+]?[1-9][0-9]{0,2}\\.[0-9]{3}$");
+    return cell.contains(grouped) && (isText || cell.endsWith('0'));
+}
+
 // "2026/02/03", the number of a day, or what was typed as a text: "2026-02-03", "03022026".
 std::optional<QString> dateOf(const QString& cell)
 {
@@ -235,6 +250,7 @@ QString Classeur::read(const QString& fichier)
         return programText(u"IMDLST").arg(liste_);
     const bool isText = fichier.endsWith(".csv", Qt::CaseInsensitive) ||
                         fichier.endsWith(".txt", Qt::CaseInsensitive);
+    texteSeul_ = isText;
     if (converter.isEmpty() && !isText)
         return programText(u"IMDCNV");
 
@@ -296,12 +312,22 @@ void Classeur::findColumns(const Cellules& titres)
 {
     std::set<int> known;
     for (const FormatImport::Element& field : champs_) {
-        const QString title = foldText(field.cle);
-        int column = -1;
-        for (int i = 0; i < titres.size(); ++i) {
-            if (!title.isEmpty() && foldText(titres[i].simplified()) == title)
+        const auto columnOf = [&](const QString& name) {
+            const QString title = foldText(name);
+            int column = -1;
+            for (int i = 0; i < titres.size(); ++i) {
+                if (title.isEmpty() || foldText(titres[i].simplified()) != title)
+                    continue;
+                if (column >= 0)
+                    remarques_.push_back(
+                        {1, titres[i], programText(u"IMDDBL").arg(i + 1).arg(column + 1), false});
                 column = i;
-        }
+            }
+            return column;
+        };
+        int column = columnOf(field.cle);
+        if (column < 0)
+            column = columnOf(ancienTitre(field.cle));
         colonnes_.push_back(column);
         known.insert(column);
     }
@@ -345,12 +371,21 @@ void Classeur::addRow(int rang, const Cellules& cellules)
             const std::optional<QString> date = dateOf(cell);
             if (!date)
                 return refuse(texteErreur(int(ImportError::Date)));
+            // Somebody may be born that day; the other dates of a payroll are seldom so old.
+            const auto meant = dateThatLostItsZero(cell);
+            if (meant && !QString(field.NomDonnee).contains("Naissance"))
+                remarques_.push_back({rang, title,
+                                      programText(u"IMDDAT").arg(*date, FormateDate(*meant)), false,
+                                      record});
             cell = *date;
         }
         if (field.TypeChamp == FieldKind::Time)
             cell = timeOf(cell);
-        if (field.TypeChamp == FieldKind::Constant || isRealType(field.TypeChamp))
+        if (field.TypeChamp == FieldKind::Constant || isRealType(field.TypeChamp)) {
+            if (mayHaveThousands(cell, texteSeul_))
+                return refuse(programText(u"IMDPNT"));
             cell = amountOf(cell);
+        }
         if (field.TypeChamp == FieldKind::Boolean)
             cell = yesOrNo(cell);
         const bool isCivility = title == "Civilité" && isIntegerType(field.TypeChamp);

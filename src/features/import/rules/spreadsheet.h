@@ -39,6 +39,7 @@ private:
     void addRow(int rang, const Cellules& cellules);
 
     const QString liste_;
+    bool texteSeul_ = false; // its cells were typed, and no spreadsheet has told its numbers
     std::vector<FormatImport::Element> champs_;
     std::vector<int> colonnes_; // of each field; -1 when it has none
     std::vector<int> rangs_;

@@ -2,6 +2,7 @@
 
 #include "core/datamodel/binder/standard_binder.h"
 #include "core/session/rights.h"
+#include "features/import/rules/pay/staff_import.h"
 #include "features/import/rules/records/record_kinds.h"
 
 namespace ravo {
@@ -44,6 +45,12 @@ bool ContenuImport::fill(const RecordFile& ligne) const
                    return !field || fieldValue(ligne.buffer(), *field).integer() == fixe.valeur;
                });
            });
+}
+
+bool ContenuImport::completeLesSalaries() const
+{
+    return !champs.empty() &&
+           std::ranges::count(controlesAutresParties, champs[0].champ.NoFonction);
 }
 
 const std::vector<ContenuImport>& contenusStandard()

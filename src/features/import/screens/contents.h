@@ -23,6 +23,8 @@ struct ContenuImport {
     bool permis() const;
     // Whether it fills that very list: a table of codes, and not its neighbours in the same file.
     bool fill(const RecordFile& ligne) const;
+    // Whether it adds columns to employees who are on file, as a rule.
+    bool completeLesSalaries() const;
 };
 
 const std::vector<ContenuImport>& contenusStandard();

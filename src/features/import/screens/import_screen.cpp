@@ -73,6 +73,7 @@ public:
         });
         // Correcting many records at once is seldom a change of their situation.
         onValidate(champMode, [this](FieldCall& call) {
+            modeChoisi_ |= call.changed();
             historiques_ = call.value.integer() == ModeImportation::Conserve && keepHistoriques();
             return Answer::YesRedisplay;
         });
@@ -95,6 +96,8 @@ private:
         if (call.event == FieldEvent::Validate) {
             liste_ = Byte(call.value.integer());
             describe();
+            if (!modeChoisi_)
+                proposeMode();
             return Answer::YesRedisplay;
         }
         if (call.displaying()) {
@@ -104,6 +107,14 @@ private:
             FixeLignesCombo(call.field, titles);
         }
         return isWorkbook() ? Answer::Yes : Answer::Disabled;
+    }
+
+    // A list that only completes employees is refused as long as nobody may be changed.
+    void proposeMode()
+    {
+        const bool complete = liste_ < offerts_.size() && offerts_[liste_].completeLesSalaries();
+        mode_ = complete ? ModeImportation::Remplace : ModeImportation::Conserve;
+        historiques_ = !complete && keepHistoriques();
     }
 
     void describe()
@@ -243,6 +254,7 @@ private:
     QString fichier_;
     Byte liste_ = 0;
     Byte mode_ = ModeImportation::Conserve;
+    bool modeChoisi_ = false; // by the user
     Byte historiques_ = keepHistoriques();
     Byte anciennete_ = 0;
     Byte remplaceVentilations_ = 0;

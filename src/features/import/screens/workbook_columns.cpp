@@ -31,8 +31,11 @@ int numeroDe(const ContenuImport& contenu)
 // The column of that document for this title of the format.
 const ColonneGA* colonneDe(const ListeGA& liste, const QString& donnee)
 {
+    const QString ancienne = ancienTitre(donnee);
     const auto own = std::ranges::find_if(liste.colonnes, [&](const ColonneGA& each) {
-        return each.calcul.text() == donnee.left(decltype(each.calcul)::capacity);
+        const QString named = each.calcul.text();
+        return named == donnee.left(decltype(each.calcul)::capacity) ||
+               (!ancienne.isEmpty() && named == ancienne);
     });
     return own == liste.colonnes.end() ? nullptr : &*own;
 }

@@ -230,7 +230,19 @@ public:
     EditionFormation() : EditionGenerale(Formation, u"TPSIFO", SocieteCourante->DonneParforPG())
     {
         onLevel(1, lectureDuFichier(files().add<F_PARFOR_PER>(), 1));
+        const auto& p = fiche_.PF_.FORM_;
+        stages_ = libelleDeForme(p.FormatCodeStage, p.CadrageCodeStage, p.CodeStage_numerique,
+                                 p.CodeStage_alphabetique, p.CodeStage_alphanumerique);
+        sessions_ =
+            libelleDeForme(p.FormatCodeFormation, p.CadrageCodeFormation, p.CodeForm_numerique,
+                           p.CodeForm_alphabetique, p.CodeForm_alphanumerique);
+        bind("formeDesStages", stages_);
+        bind("formeDesSessions", sessions_);
     }
+
+private:
+    QString stages_;
+    QString sessions_;
 };
 
 class EditionCompetences : public EditionGenerale<Class_Parfor_GCC_PG> {

@@ -3,6 +3,7 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/week_grid.h"
 #include "core/runtime/calendar.h"
@@ -328,8 +329,11 @@ private:
 
     bool save()
     {
+        bool wanted = true;
+        montre_.avecContexte(
+            [&](ContexteEvaluation& c) { wanted = confirmeLesAbsences(c, grille_.changes(c)); });
         const bool saved =
-            montre_.travaille([this](ContexteEvaluation& c) { return grille_.save(c); });
+            wanted && montre_.travaille([this](ContexteEvaluation& c) { return grille_.save(c); });
         if (saved)
             load(grille_.semaine().debut);
         return saved;

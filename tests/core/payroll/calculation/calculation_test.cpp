@@ -257,13 +257,20 @@ CALCUL DES RUBRIQUES
         = 2,00000 (Résultat de : CP_PRIS )
     = 2,00000 (Résultat de : CP_RETIRE )
     * Base TAUX_JOUR
-        TAUX_HOR
-        = 19,77979 (Résultat de : TAUX_HOR )
-        *  H_CONTRAT
-        = 151,67000 (Résultat de : H_CONTRAT )
+        PRIME_FIXE
+        = 0,00000 (Résultat de : PRIME_FIXE )
         /  JOURSMOIS
             = 26,00000
         = 26,00000 (Résultat de : JOURSMOIS )
+        +  SAL_JOUR
+            TAUX_HOR
+            = 19,77979 (Résultat de : TAUX_HOR )
+            *  H_CONTRAT
+            = 151,67000 (Résultat de : H_CONTRAT )
+            /  JOURSMOIS
+                = 26,00000
+            = 26,00000 (Résultat de : JOURSMOIS )
+        = 115,38462 (Résultat de : SAL_JOUR )
     = 115,38462 (Résultat de : TAUX_JOUR )
 = 230,76)");
 

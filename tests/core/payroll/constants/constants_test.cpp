@@ -182,7 +182,7 @@ TEST_F(Constants, ReadAScaleAcrossItsRows)
     for (const Dependance& dependance : BSEL_D_ListeDependances("PLAFOND"))
         users << dependance.code.text();
     EXPECT_EQ(users, QStringList({"ESSAI", "PART_PLAF", "PLAF_COMPL", "PLAF_MOIS", "PLAF_PARTL",
-                                  "PLAF_PLEIN"}));
+                                  "PLAF_PLEIN", "RUPT_MAXI"}));
 }
 
 TEST_F(Constants, WorkOnDatesOfAnyStorableYear)

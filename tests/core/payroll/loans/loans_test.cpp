@@ -162,6 +162,19 @@ TEST_F(Loans, TheTypeProposesVatAndTheStepAndScaleTheRest)
     EXPECT_EQ(pret.PR_NbreEcheance, 4);
 }
 
+TEST_F(Loans, HisLastPayslipNamesWhatIsLeft)
+{
+    for (const char* matricule : {"0001", "0002"})
+        decide({lend(matricule).PR_NoPret}, DecisionPret::Deblocage);
+    runMonths(1);
+    select("0002");
+    fiche().FP_Societe_.DateDepart = date(28, 2);
+    save();
+    EXPECT_EQ(calculateAll().avecAnomalies, QStringList{"0002"});
+    // 3,000 less what the first instalment repays
+    EXPECT_THAT(lot.anomalies, ElementsAre(Says("2 753,42")));
+}
+
 TEST_F(Loans, ThePayslipTakesEachInstalmentOnceAndTheLastOneEndsTheLoan)
 {
     const int numero = lend("0001", [](F_PRET& pret) { pret.PR_NbreEcheance = 2; }).PR_NoPret;

@@ -3,6 +3,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/records/F_CRC.h"
+#include "core/datamodel/records/F_CRC0.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_HST_INFOSSOCIETE.h"
@@ -120,6 +121,26 @@ TEST_F(CrcDeclaration, TwoStaysShareTheAmountsOfTheYear)
     }
     ASSERT_TRUE(CRC_X_SupprimeLignes(fund));
     EXPECT_FALSE(hasRecord(SPREMIERE(openFile<F_CRC>(), 1)));
+}
+
+TEST_F(CrcDeclaration, TheCommonDurationsAreThoseOfWhoHasNoneOfHisOwn)
+{
+    ASSERT_EQ(prepare().issue, BilanDAS::Preparee);
+    std::map<QString, double> own;
+    for (const F_CRC& line : records(openFile<F_CRC>(), 1))
+        own[line.SA_Matricule] = line.RS_DureeNombre;
+    const auto common = openFile<F_CRC0>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(common, 1)));
+    common->R0_DureeTravail = Operand::ofValue(1607);
+    ASSERT_TRUE(written(SMODIFIER(common)));
+    ASSERT_EQ(prepare().issue, BilanDAS::Preparee);
+    std::set<bool> both;
+    for (const F_CRC& line : records(openFile<F_CRC>(), 1)) {
+        const double his = own[line.SA_Matricule];
+        EXPECT_EQ(line.RS_DureeNombre, his != 0 ? his : 1607);
+        both.insert(his != 0);
+    }
+    EXPECT_EQ(both.size(), 2);
 }
 
 TEST_F(CrcDeclaration, IsStillCorrectedOnceItsYearIsOver)

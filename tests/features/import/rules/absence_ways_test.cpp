@@ -20,6 +20,8 @@
 #include "support/import/import_lines.h"
 #include "support/payroll/month_fixture.h"
 
+#include <random>
+
 namespace ravo::test {
 namespace {
 
@@ -341,6 +343,43 @@ TEST_F(AbsenceWays, TheLastStateAloneCountsOrTheUserIsTold)
         }
     }
     EXPECT_GT(played, 150);
+}
+
+// On any days, by whoever may correct it without a question; the same in each test.
+TEST_F(AbsenceWays, SeveralChangesInARowEndAsTheLastStateAlone)
+{
+    const std::span correcting = std::span(ways).first(3);
+    for (unsigned seed = 1; seed <= 20; ++seed) {
+        std::mt19937 random(seed);
+        const auto upTo = [&random](int limit) { return int(random() % unsigned(limit)); };
+        const QString nature = upTo(2) == 0 ? "0110" : "0200";
+        Periode state = none;
+        QString story = nature;
+        const auto play = [&](const auto& act) {
+            reopen();
+            const Transaction undone;
+            act();
+            return outcome();
+        };
+        const QStringList now = play([&] {
+            for (int change = 0; change < 5; ++change) {
+                const Way& way = correcting[std::size_t(upTo(3))];
+                const DayNumber start = addDays(date(10, 1), upTo(40));
+                const bool cancels = state != none && upTo(5) == 0;
+                const Periode next = cancels ? none : Periode{start, addDays(start, upTo(30))};
+                way.change(nature, state, next);
+                state = next;
+                story += QString("\n  by %1: %2 to %3")
+                             .arg(way.name, FormateDate(next.debut), FormateDate(next.fin));
+            }
+        });
+        const QStringList alone = play([&] {
+            if (state != none)
+                inTheTimeSheet(false, nature, none, state);
+        });
+        EXPECT_TRUE(now == alone && said.texts.isEmpty())
+            << story.toStdString() << difference(now, alone);
+    }
 }
 
 // January is closed with the days that it withheld: only the others may still change.

@@ -5,11 +5,13 @@
 #include "core/datamodel/records/F_ABSENCE_PARTIC.h"
 #include "core/datamodel/records/F_ACTE.h"
 #include "core/datamodel/records/F_ACTION.h"
+#include "core/datamodel/records/F_BEN.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_BNSMOD.h"
 #include "core/datamodel/records/F_CEMET.h"
 #include "core/datamodel/records/F_CHOIX.h"
 #include "core/datamodel/records/F_COTMOD.h"
+#include "core/datamodel/records/F_DESCOMP.h"
 #include "core/datamodel/records/F_ENF.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_ETC.h"
@@ -28,8 +30,10 @@
 #include "core/datamodel/records/F_PARTICDATESSESSIONS.h"
 #include "core/datamodel/records/F_PARTICNATURESCOUTS.h"
 #include "core/datamodel/records/F_PLAN.h"
+#include "core/datamodel/records/F_POSTE.h"
 #include "core/datamodel/records/F_SALIV_D.h"
 #include "core/datamodel/records/F_SOUHAIT.h"
+#include "core/datamodel/records/F_STAGE.h"
 #include "core/datamodel/records/F_STAGENATURESCOUTS.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/records/F_TABGRH.h"
@@ -114,11 +118,11 @@ protected:
     }
     std::string said() const { return report.join('\n').toStdString(); }
 
-    const Cells roux = {{"Matricule", "0002"},       {"Nom", "ROUX"},
-                        {"Prénom", "Éloïse"},        {"Date de naissance", "03/02/1944"},
-                        {"Code postal", "01000"},    {"Date d'embauche", "01/01/2026"},
-                        {"Modèle de bulletin", "1"}, {"Salaire", "2500,00"},
-                        {"Horaire", "151,67"},       {"IBAN", "FR7630006000011234567890189"},
+    const Cells roux = {{"Matricule", "0002"},         {"Nom", "ROUX"},
+                        {"Prénom", "Éloïse"},          {"Date de naissance", "03/02/1944"},
+                        {"Code postal", "01000"},      {"Date d'embauche", "01/01/2026"},
+                        {"Modèle de bulletin", "1"},   {"Salaire", "2500,00"},
+                        {"Horaire mensuel", "151,67"}, {"IBAN", "FR7630006000011234567890189"},
                         {"BIC", "AGRIFRPPXXX"}};
     TParamImportation parametres;
     QByteArray file;
@@ -282,6 +286,22 @@ TEST_F(ImportDonnees, OneFileFillsACompany)
     EXPECT_THAT(said(), testing::Not(HasSubstr("refus "))) << said();
     EXPECT_THAT(said(), HasSubstr(QString("%1 ligne(s) lue(s)").arg(lines.size()).toStdString()));
 
+    // What one screen of each asks for
+    const F_KES fund = *readCaisse(77);
+    EXPECT_EQ(fund.KE_DucsV2.P_.TypeSpecifique, 2);
+    EXPECT_EQ(fund.KE_Banque_[0].Taux, 100);
+    EXPECT_EQ(parametresPaie().PP_ReportConges, 3);
+    EXPECT_EQ(parametresPaie().PP_EA_ASSEDIC_PrimesIndem[0], "Treizième mois");
+    EXPECT_TRUE(std::ranges::any_of(all<F_MONTANTDEF>(), [](const F_MONTANTDEF& line) {
+        return line.MDF_CodeItem.text().trimmed() == "P1";
+    }));
+    EXPECT_EQ(all<F_BEN>()[0].BN_NatureAvantage, "NV");
+    EXPECT_EQ(all<F_BEN>()[0].BN_Adr.BureauDistributeur, "ANGERS CEDEX");
+    EXPECT_EQ(all<F_STAGE>()[0].ST_Code, "0SOUDURE");
+    EXPECT_EQ(all<F_POSTE>()[0].PCC_Commentaire, "Atelier");
+    EXPECT_TRUE(std::ranges::any_of(
+        all<F_DESCOMP>(), [](const F_DESCOMP& skill) { return skill.CCC_Commentaire == "TIG"; }));
+
     // What a record derives from its line
     EXPECT_EQ(readCaisse(77)->KE_DUCS_.Code.Longueur, 3);
     EXPECT_EQ(all<F_CEMET>()[0].CEM_Emetteur, "MARTIN");
@@ -295,6 +315,9 @@ TEST_F(ImportDonnees, OneFileFillsACompany)
                 HasSubstr("MILLE DEUX CENT"));
     select("0001");
     EXPECT_EQ(fiche().FP_Affectation_.Niveau, "II");
+    EXPECT_EQ(fiche().FP_DadsCRC_.DureeNombre.value(), 151.67);
+    EXPECT_EQ(fiche().FP_DadsCRC_.Maj_Id, "1");
+    EXPECT_EQ(fiche().FP_ChoixAdresse, 1);
     ASSERT_EQ(fiche().FP_NbFichesENF, 1);
     EXPECT_EQ(all<F_ENF>()[0].EF_Nom.text(), fiche().FP_Identite_.Nom.text());
     EXPECT_EQ(all<F_ENF>()[0].EF_ACharge, 1);
@@ -1225,6 +1248,35 @@ TEST_F(ImportDonnees, TheModelWorkbooksAreImportedAlikeFromEachFormat)
     select("0009");
     ASSERT_TRUE(calculate());
     EXPECT_EQ(cumul(Cumul::Brut), 2450);
+}
+
+// What a person meant, and what the spreadsheet made of it
+TEST_F(ImportDonnees, QuestionsWhatMayMeanSomethingElse)
+{
+    const QString csv = QDir::current().filePath("salariés.csv");
+    writeFile("salariés.csv",
+              QString("Matricule;Nom;Prénom;Date de naissance;Date d'embauche;Salaire;Horaire\n"
+                      "0001;ROUX;Anne;20226;20226;2500;35\n"
+                      "0002;Roux;Anne;;01/01/2026;2500,5;151,67\n"
+                      "0003;BLANC;Luc;;01/01/2026;1.250;151,67\n")
+                  .toUtf8());
+    EXPECT_EQ(runWorkbook("SALARIES", csv), 0);
+    for (const char* said : {"note 2 Date d'embauche: Ce nombre est lu comme le 17/05/1955. Si "
+                             "c'était 02/02/2026",
+                             "35,00 h par semaine font 151,67 h", "note 3 : 0001 a le même nom",
+                             "refus 4 Salaire: Ce point", "1 refusée"})
+        EXPECT_THAT(this->said(), HasSubstr(said));
+    EXPECT_THAT(this->said(), Not(HasSubstr("Date de naissance: ")));
+
+    // A true number of a workbook has its dot too.
+    writeFile("nombres.csv", "Matricule,Nature,Du,Au,Nombre,Nombre\n"
+                             "'0002,0100,12/01/2026,12/01/2026,7,2.375\n");
+    const QString workbook = QDir::current().filePath("nombres.xlsx");
+    ASSERT_EQ(QProcess::execute("ssconvert", {"nombres.csv", workbook}), 0);
+    EXPECT_EQ(runWorkbook("ABSENCES", workbook), 0);
+    EXPECT_THAT(this->said(), HasSubstr("la colonne n° 6 est lue, et la n° 5 ne l'est pas"));
+    ASSERT_EQ(all<F_GHRSAL>().size(), 1);
+    EXPECT_EQ(all<F_GHRSAL>()[0].CT_Nombre.value(), 2.375);
 }
 
 TEST_F(ImportDonnees, AWorkbookNamesItsRowsAndColumns)

@@ -13,6 +13,7 @@
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/provident.h"
 #include "core/payroll/employees/salary_values.h"
@@ -267,6 +268,7 @@ void Generateur::reportMissingPay(Salarie& employee)
 {
     constexpr int sansEtablissement = 6830;
     constexpr int nonCalcule = 6831;
+    constexpr int payeAilleurs = 6834;
     const F_SAL& salarie = employee.salarie;
     const F_ETA* site = establishment(salarie.ET_Etablissement);
     const bool paid = std::ranges::any_of(employee.paie.bulletins(), [&](const BulletinPaye& each) {
@@ -275,14 +277,25 @@ void Generateur::reportMissingPay(Salarie& employee)
     const bool due = genre_ != GenreDADSU::Mensuelle && !salarie.SA_MiseEnSommeil &&
                      attendSonBulletin(salarie, employee.actuelle.fiche) &&
                      EstDansMoisDePaie(declaree_.debut, declaree_.fin);
-    if (!parametres_.rapport || (site ? isExcluded(*site) || !due : !paid && !due))
+    if (!parametres_.rapport || (site && isExcluded(*site)))
         return;
-    LigneRapportDADSU ligne;
-    ligne.matricule = salarie.SA_Matricule;
-    ligne.nom = salarie.SA_Nom;
-    ligne.prenom = salarie.SA_Prenom;
-    ligne.motifDebut = LibelleCodeC(site ? nonCalcule : sansEtablissement);
-    parametres_.rapport(parametres_.proprietaire, LigneRapportDADSU::Omission, ligne);
+    const auto omit = [&](const QString& reason) {
+        LigneRapportDADSU ligne;
+        ligne.matricule = salarie.SA_Matricule;
+        ligne.nom = salarie.SA_Nom;
+        ligne.prenom = salarie.SA_Prenom;
+        ligne.motifDebut = reason;
+        parametres_.rapport(parametres_.proprietaire, LigneRapportDADSU::Omission, ligne);
+    };
+    if (paid) {
+        const Periode ailleurs = joursSansBulletin(employee.paie.bulletins().front(),
+                                                   employee.actuelle.fiche, declaree_.debut);
+        if (ailleurs.debut <= ailleurs.fin)
+            omit(LibelleCodeC(payeAilleurs)
+                     .arg(FormateDate(ailleurs.debut), FormateDate(ailleurs.fin)));
+    }
+    if (site ? due : paid || due)
+        omit(LibelleCodeC(site ? nonCalcule : sansEtablissement));
 }
 
 // DADSU_SalarieADeclarer

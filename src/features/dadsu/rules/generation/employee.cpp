@@ -167,7 +167,12 @@ std::vector<F_HST_CHANGEMENT> Generateur::changesOf(Salarie& employee)
         });
     };
     std::vector<F_HST_CHANGEMENT> real;
-    std::ranges::remove_copy_if(changes, std::back_inserter(real), neverLeft);
+    for (const F_HST_CHANGEMENT& change : changes) {
+        // What is corrected in the record of who has left does not bring him back.
+        const bool away = !real.empty() && real.back().ACH_Activite == Interrompue;
+        if (!neverLeft(change) && !(away && change.ACH_Activite == Poursuivie))
+            real.push_back(change);
+    }
     return real;
 }
 

@@ -88,6 +88,29 @@ bool ajouteAuCumul(ContexteEvaluation& contexte, int numero, const Periodes& eca
     return CSAL_X_Ecr_Cum_Sal(*contexte.cumuls, *cumul);
 }
 
+// Whether the cumul was given apart, and not made up by the items that feed it. It stands then,
+// whichever list was imported first.
+bool isDonneApart(const ContexteEvaluation& contexte, int numero)
+{
+    const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero);
+    if (!cumul)
+        return false;
+    const bool patronal = isCumulPatronal(numero);
+    double ofItems = 0;
+    const auto add = [&](int code, double montant) {
+        if (const F_RUB* rubrique = contexte.donnees->rubrique(code))
+            ofItems += sensDuCumul(*rubrique, numero) * montant;
+    };
+    for (const F_BNSSAL* line : contexte.bulletin->lignes<F_BNSSAL>())
+        add(line->RB_Numero, patronal ? 0 : line->RB_Rub_.Val_Monsal_annee.get());
+    for (const F_COTSAL* line : contexte.bulletin->lignes<F_COTSAL>()) {
+        const auto& rub = line->CB_Rub_;
+        add(line->CB_Numero, (patronal ? rub.Montantpar_ : rub.Montantsal_).Annee);
+    }
+    constexpr double cent = 0.01;
+    return std::abs(cumul->VB_.ValeurCum_.Annee - ofItems) >= cent;
+}
+
 // A regularised employee pays on the year so far: with the past bases alone, the next payslip would
 // give back what was paid on them.
 bool manqueLePlafond(const ContexteEvaluation& contexte, const F_RUB& rubrique, double base,
@@ -124,6 +147,12 @@ int takeOverLigne(ContexteEvaluation& contexte, const F_COTSAL& lue)
         return RubriqueInconnue;
     if (hasClosedMonths(contexte))
         return DejaCloture;
+    constexpr int dernierCumul = 255;
+    std::vector<int> nourris;
+    for (int cumul = 1; cumul <= dernierCumul; ++cumul) {
+        if (sensDuCumul(*rubrique, cumul) != 0 && !isDonneApart(contexte, cumul))
+            nourris.push_back(cumul);
+    }
     auto given = lue.CB_Rub_;
     Periodes salariale;
     Periodes patronale;
@@ -162,11 +191,8 @@ int takeOverLigne(ContexteEvaluation& contexte, const F_COTSAL& lue)
                      replace(stored.Val_Monsal_annee, given.Montantsal_.Annee)};
         contexte.bulletin->MarqueModifiee(*line);
     }
-    constexpr int dernierCumul = 255;
-    for (int cumul = 1; cumul <= dernierCumul; ++cumul) {
+    for (const int cumul : nourris) {
         const int sens = sensDuCumul(*rubrique, cumul);
-        if (sens == 0)
-            continue;
         const Periodes& from = isCumulPatronal(cumul) ? patronale : salariale;
         if (!ajouteAuCumul(contexte, cumul,
                            {sens * from.mois, sens * from.trimestre, sens * from.annee}))

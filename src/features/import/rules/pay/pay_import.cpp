@@ -14,6 +14,7 @@
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_records.h"
@@ -277,6 +278,11 @@ void ImportPaie::takeTravail(TravailDePaie travail, bool duBulletin)
     travaux_.push_back({journal_.ligne, std::move(travail)});
 }
 
+void ImportPaie::takePasse(TravailDePaie travail)
+{
+    travaux_.push_back({journal_.ligne, std::move(travail), true});
+}
+
 void ImportPaie::noteSiDejaDonnee(const ValeurDonnee& valeur)
 {
     int& ligne = lignesDesValeurs_[{ouvert_, valeur}];
@@ -316,6 +322,8 @@ bool ImportPaie::save()
             if (const int error = each.fait(contexte))
                 journal_.refuse(texteErreur(error));
         }
+        if (std::ranges::any_of(travaux_, &Travail::passe))
+            defautsDuPasse_[ouvert_] = {journal_.ligne, defautsDuPasse(contexte)};
         std::vector<F_GHRSAL> saisis;
         for (const Evenement& each : evenements_) {
             journal_.ligne = each.ligne;
@@ -344,6 +352,35 @@ bool ImportPaie::replacesElements(const Valeur& montant)
            std::ranges::any_of(valeurs_, [&](const Valeur& autre) {
                return autre.numero == montant.numero && autre.element < amount;
            });
+}
+
+// Many people may lack the same part, which one line tells.
+void ImportPaie::noteDefautsDuPasse()
+{
+    struct Defaut {
+        int ligne = 0;
+        QStringList matricules;
+    };
+    std::map<QString, Defaut> defauts;
+    for (const auto& [matricule, passe] : defautsDuPasse_) {
+        for (const QString& defaut : passe.textes) {
+            Defaut& seen = defauts[defaut];
+            seen.ligne = std::max(seen.ligne, passe.ligne);
+            seen.matricules << matricule.trimmed();
+        }
+    }
+    for (const auto& [texte, defaut] : defauts) {
+        constexpr int shown = 5;
+        const auto others = defaut.matricules.size() - shown;
+        journal_.ligne = defaut.ligne;
+        journal_.cle = defaut.matricules.first();
+        QString message = texte + '.';
+        if (defaut.matricules.size() > 1)
+            message += programText(u"IMDPAS").arg(defaut.matricules.mid(0, shown).join(", "));
+        if (others > 0)
+            message += programText(u"IMDPAU").arg(others);
+        journal_.note(LigneImportation::Avertissement, message);
+    }
 }
 
 int ImportPaie::put(ContexteEvaluation& contexte, const Valeur& valeur)
@@ -383,6 +420,7 @@ void ImportPaie::finish()
 {
     for (const auto& [matricule, lus] : absencesLues_)
         nameDisparues(matricule, lus);
+    noteDefautsDuPasse();
 }
 
 // A corrected file no longer has what its former version gave. Another file may have given it, for

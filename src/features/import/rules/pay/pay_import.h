@@ -30,11 +30,14 @@ public:
     void takeEvenement(bool pointage);
     // `duBulletin`: what it gives is lost without an open payslip.
     void takeTravail(TravailDePaie travail, bool duBulletin = false);
+    // It gives him pay that another program paid.
+    void takePasse(TravailDePaie travail);
     // Two lines that give the employee one value don't add up: the second replaces the first.
     void noteSiDejaDonnee(const ValeurDonnee& valeur);
     // False when a write failed.
     bool save();
-    // After the last line: names the absences that a former version of the file had given.
+    // After the last line: names the absences that a former version of the file had given, and
+    // whose past pay is still incomplete.
     void finish();
 
 private:
@@ -47,6 +50,7 @@ private:
     struct Travail {
         int ligne = 0;
         TravailDePaie fait;
+        bool passe = false; // gives pay that another program paid
     };
     struct Evenement {
         int ligne = 0;
@@ -54,6 +58,7 @@ private:
         bool pointage = false;
     };
 
+    void noteDefautsDuPasse();
     bool completeLaJournee();
     int openSalarie(const QString& matricule);
     int checkElement(const QString& texte);
@@ -87,6 +92,11 @@ private:
     std::map<QString, std::vector<Evenement>> absencesLues_; // by employee, of the whole file
     std::optional<std::set<QString>> seuils_; // the natures that overtime is worked out under
     std::vector<Travail> travaux_;
+    struct Passe {
+        int ligne = 0;
+        QStringList textes;
+    };
+    std::map<QString, Passe> defautsDuPasse_; // by employee, as the last of his lines left it
 };
 
 } // namespace ravo

@@ -21,6 +21,7 @@
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/printing/import/line_import.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
@@ -170,7 +171,8 @@ bool ImportSalaries::write()
         return false;
     if (saisie_.cleSecuPerimee())
         journal_.note(LigneImportation::Avertissement, texteErreur(CleSecu));
-    noteNumeroSecu();
+    notePersonneConnue();
+    noteHoraire();
     if (const auto refusal = saisie_.prepare()) {
         journal_.refuse(refusal->texte());
         return false;
@@ -213,22 +215,58 @@ void ImportSalaries::finish()
     dit(sansSalaire_, programText(u"ECH003"));
 }
 
-// One person may have two records, so this is only told.
-void ImportSalaries::noteNumeroSecu()
+// One person may have two records, so this is only told. Who has another number or another day of
+// birth is another person.
+void ImportSalaries::notePersonneConnue()
 {
-    const QString numero = saisie_.fiche.FP_Secu_.Numero.text().trimmed();
-    constexpr int complet = 13;
-    if (!saisie_.creation() || numero.size() < complet)
+    if (!saisie_.creation())
         return;
-    if (!numerosSecu_) {
-        numerosSecu_.emplace();
+    const auto personne = [](const F_RENSSAL& fiche) {
+        constexpr int complet = 13;
+        const QString numero = fiche.FP_Secu_.Numero.text().trimmed();
+        const auto& identite = fiche.FP_Identite_;
+        return Personne{
+            fiche.SA_Matricule.text().trimmed(),
+            foldText(identite.Nom.text().simplified() + ' ' + identite.Prenom.text().simplified()),
+            numero.size() < complet ? QString() : numero, fiche.FP_Naissance_.Date};
+    };
+    if (!personnes_) {
+        personnes_.emplace();
         for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1))
-            numerosSecu_->try_emplace(fiche.FP_Secu_.Numero.text().trimmed(), fiche.SA_Matricule);
+            personnes_->push_back(personne(fiche));
     }
-    const auto [connu, nouveau] = numerosSecu_->try_emplace(numero, saisie_.fiche.SA_Matricule);
-    if (!nouveau)
+    const Personne nouvelle = personne(saisie_.fiche);
+    const auto differe = [](const auto& a, const auto& b) {
+        const std::decay_t<decltype(a)> unknown{};
+        return a != b && a != unknown && b != unknown;
+    };
+    const auto memeNumero = std::ranges::find_if(*personnes_, [&](const Personne& each) {
+        return !each.secu.isEmpty() && each.secu == nouvelle.secu;
+    });
+    const auto memeNom = std::ranges::find_if(*personnes_, [&](const Personne& each) {
+        return each.nom == nouvelle.nom && !differe(each.secu, nouvelle.secu) &&
+               !differe(each.naissance, nouvelle.naissance);
+    });
+    if (memeNumero != personnes_->end())
         journal_.note(LigneImportation::Avertissement,
-                      texteErreur(NumeroSecuConnu).arg(connu->second.trimmed()));
+                      texteErreur(NumeroSecuConnu).arg(memeNumero->matricule));
+    else if (memeNom != personnes_->end())
+        journal_.note(LigneImportation::Avertissement,
+                      texteErreur(PersonneConnue).arg(memeNom->matricule));
+    personnes_->push_back(nouvelle);
+}
+
+void ImportSalaries::noteHoraire()
+{
+    constexpr double shortestFullWeek = 35, longestFullWeek = 40, weeksPerMonth = 52 / 12.0;
+    const Operand& horaire = saisie_.valeurs.salaire.HoraireBase;
+    if (!horaire.isEntered() || horaire.isCode() || horaire.value() < shortestFullWeek ||
+        horaire.value() > longestFullWeek)
+        return;
+    const auto texte = [](double heures) { return formatAmount(heures); };
+    journal_.note(LigneImportation::Avertissement,
+                  texteErreur(HoraireHebdomadaire)
+                      .arg(texte(horaire.value()), texte(horaire.value() * weeksPerMonth)));
 }
 
 void ImportSalaries::accordeLesComptes()

@@ -12,6 +12,9 @@
 
 namespace ravo {
 
+// The checks of the key of a list that has other parts of an employee's record.
+inline constexpr std::array controlesAutresParties{31, 32, 33, 34};
+
 class ImportSalaries {
 public:
     ImportSalaries(JournalImportation& journal, const TParamImportation& options,
@@ -38,7 +41,8 @@ private:
     void declareBanques();
     void followItsEtablissement();
     void accordeLesComptes();
-    void noteNumeroSecu();
+    void notePersonneConnue();
+    void noteHoraire();
     void putSalaire();
     bool createCompteAuxiliaire();
 
@@ -54,7 +58,13 @@ private:
     std::set<QString> ecrits_;            // by this import
     std::map<QString, int> sansEmbauche_; // whom it hired without a date, and on which line
     std::map<QString, int> sansSalaire_;
-    std::optional<std::map<QString, QString>> numerosSecu_; // and whose they are
+    struct Personne {
+        QString matricule;
+        QString nom;
+        QString secu;
+        DayNumber naissance = 0;
+    };
+    std::optional<std::vector<Personne>> personnes_; // who is on file, and those of this import
 };
 
 } // namespace ravo

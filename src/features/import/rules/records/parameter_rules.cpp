@@ -296,21 +296,54 @@ int verifyDefinitionDHeures(FicheLue& ligne)
 
 namespace {
 
-// The codes on file have the stored form.
-int putForme(ShortString<10>& forme, const QString& avant, bool enService, Byte& longueur,
-             Byte& cadrage)
+// The form of the codes of courses or of sessions, kept in separate fields.
+struct FormeDeCodes {
+    ShortString<10>& forme;
+    Byte& longueur;
+    char& numerique;
+    char& alphanumerique;
+    char& alphabetique;
+    Byte& cadrage;
+
+    TMasqueCode masque() const
+    {
+        return {longueur, forme.text(), numerique, alphanumerique, alphabetique, cadrage};
+    }
+    void put(const TMasqueCode& masque) const
+    {
+        forme = masque.Forme.text();
+        longueur = masque.Longueur;
+        numerique = masque._Numerique;
+        alphanumerique = masque._Alphanum;
+        alphabetique = masque._Alphabetique;
+        cadrage = masque.Justification;
+    }
+};
+
+FormeDeCodes formeDesStages(F_PARFOR_PG& fiche)
 {
-    static const QRegularExpression lettres("^[AEL]{1,10}$");
-    const QString lue = forme.text().trimmed().toUpper();
-    if (lue == avant)
-        return 0;
-    if (!lettres.match(lue).hasMatch())
+    auto& p = fiche.PF_.FORM_;
+    return {p.FormatCodeStage,          p.LongueurCodeStage,      p.CodeStage_numerique,
+            p.CodeStage_alphanumerique, p.CodeStage_alphabetique, p.CadrageCodeStage};
+}
+
+FormeDeCodes formeDesSessions(F_PARFOR_PG& fiche)
+{
+    auto& p = fiche.PF_.FORM_;
+    return {p.FormatCodeFormation,     p.LongueurCodeFormation, p.CodeForm_numerique,
+            p.CodeForm_alphanumerique, p.CodeForm_alphabetique, p.CadrageCodeFormation};
+}
+
+// The codes on file have the stored form.
+int putForme(const FormeDeCodes& forme, const FormeDeCodes& avant, bool enService)
+{
+    constexpr int plusLongue = 10;
+    TMasqueCode masque = forme.masque();
+    if (!putMasque(masque, avant.masque(), plusLongue))
         return FormeInvalide;
-    if (enService)
+    if (enService && masque != avant.masque())
         return ParametreFige;
-    forme = lue;
-    longueur = Byte(lue.size());
-    cadrage = Byte(!lue.contains('A') && !lue.contains('L'));
+    forme.put(masque);
     return 0;
 }
 
@@ -318,16 +351,14 @@ int putForme(ShortString<10>& forme, const QString& avant, bool enService, Byte&
 
 int verifyParametresFormation(FicheLue& ligne)
 {
-    auto& lue = ligne.lue<F_PARFOR_PG>().PF_.FORM_;
-    const F_PARFOR_PG vide{};
-    const auto& avant = (ligne.nouvelle() ? vide : ligne.avant<F_PARFOR_PG>()).PF_.FORM_;
-    int refus = putForme(lue.FormatCodeStage, avant.FormatCodeStage, exists<F_STAGE>(),
-                         lue.LongueurCodeStage, lue.CadrageCodeStage);
+    F_PARFOR_PG& fiche = ligne.lue<F_PARFOR_PG>();
+    F_PARFOR_PG avant = ligne.nouvelle() ? F_PARFOR_PG() : ligne.avant<F_PARFOR_PG>();
+    int refus = putForme(formeDesStages(fiche), formeDesStages(avant), exists<F_STAGE>());
     if (refus == 0)
-        refus = putForme(lue.FormatCodeFormation, avant.FormatCodeFormation, exists<F_FORMATION>(),
-                         lue.LongueurCodeFormation, lue.CadrageCodeFormation);
+        refus = putForme(formeDesSessions(fiche), formeDesSessions(avant), exists<F_FORMATION>());
     if (refus != 0)
         return refus;
+    auto& lue = fiche.PF_.FORM_;
     if (lue.DerCloture >= lue.EnCours && lue.EnCours != 0)
         return OrdreDesDates;
     for (auto& dossier : lue.Dossiers) {

@@ -372,6 +372,14 @@ void ImportFiches::declareOptions()
         const long long lue = champ.valeur.integer();
         return (lue >= 0 && lue <= 999) || refuseChamp(HorsDesBornes);
     });
+    // The benefits in kind of who receives fees: a letter each, "-" for none.
+    constexpr int avantages = 1523;
+    checkChamp(avantages, [](const ChampLu& champ) {
+        static const QRegularExpression lettres("^(-|[NLVA]{1,4})$");
+        const QString lues = champ.valeur.text().trimmed().toUpper();
+        champ.valeur.setText(lues == "-" ? QString() : lues);
+        return lettres.match(lues).hasMatch() || refuseChamp(ElementInconnu);
+    });
     declareCumuls();
     declareEnsembles();
 }
@@ -447,6 +455,8 @@ void ImportFiches::declareEnsembles()
         Ensemble{1179, "F_KES.KE_DUCS_.P_.Effectifs"},
         Ensemble{1204, "F_ETC.EC_PDUCS_.Effectifs"},
         Ensemble{1205, "F_ETC.EC_PDucsV2_.TypeSpecifique"},
+        Ensemble{1517, "F_KES.KE_DucsV2.P_.TypeSpecifique"},
+        Ensemble{1524, "F_PAI.PP_ReportConges"},
         Ensemble{1292, "F_TAB.TA_MontantEDI"},
         Ensemble{1253, "F_SALIV_A.FA_.StatutInteresse"},
         Ensemble{1187, "F_GHR.NE_BaseDeCalcul"},

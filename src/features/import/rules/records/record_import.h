@@ -71,7 +71,7 @@ private:
     QString cle_;
     std::vector<Byte> stockee_; // as it was; empty for a new record
     ShortString<44> iban_;
-    std::array<ShortString<250>, 10> textes_; // of the fields that are in no record
+    std::array<ShortString<250>, 11> textes_; // of the fields that are in no record
 
     std::set<std::pair<int, RecordNumber>> ecrites_; // by this import
     std::map<QString, int> constantes_;              // that it wrote: the line of a new one, or 0

@@ -1,0 +1,216 @@
+#include "core/payroll/employees/past_elsewhere.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_CST_RUBRIQUE.h"
+#include "core/datamodel/records/F_HAFF.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/paid_history.h"
+#include "core/payroll/events/event_records.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/texts.h"
+
+namespace ravo {
+namespace {
+
+// The closed part of the year, whoever paid it.
+double cumulDejaPaye(const ContexteEvaluation& contexte, int numero)
+{
+    return CALCCST_LitValeurCumul(contexte, numero, ValeurCumul::Mois) +
+           CALCCST_LitValeurCumul(contexte, numero, ValeurCumul::Annee);
+}
+
+bool hasCotisationsPassees(const ContexteEvaluation& contexte)
+{
+    const auto soFar = [](const auto& sums) { return sums.Mois != 0 || sums.Annee != 0; };
+    return std::ranges::any_of(contexte.bulletin->lignes<F_COTSAL>(), [&](const F_COTSAL* line) {
+        const auto& rub = line->CB_Rub_;
+        return soFar(rub.Basecal_) || soFar(rub.Montantsal_) || soFar(rub.Montantpar_);
+    });
+}
+
+bool hasGainsPasses(const ContexteEvaluation& contexte)
+{
+    return std::ranges::any_of(contexte.bulletin->lignes<F_BNSSAL>(), [](const F_BNSSAL* line) {
+        const auto& rub = line->RB_Rub_;
+        return rub.Val_Monsal_Mois != 0 || rub.Val_Monsal_annee != 0;
+    });
+}
+
+struct ReductionPassee {
+    double montant = 0;       // negative, as the items of the general reduction have it
+    bool surBulletin = false; // his payslip has them
+};
+
+// The plan names those items in the constant that adds up what was already deducted.
+ReductionPassee reductionPassee(const ContexteEvaluation& contexte)
+{
+    ReductionPassee reduction;
+    for (const F_CST_RUBRIQUE& somme : contexte.donnees->rubriquesSommees("RG_ACQUISE")) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(somme.CRB_CodeRubrique);
+        if (!rubrique)
+            continue;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (!ligne)
+            continue;
+        reduction.surBulletin |= ligne.estActive();
+        if (const auto totaux = ligne.totaux(Element::MontantPatronal))
+            reduction.montant += totaux->mois + totaux->annee;
+    }
+    return reduction;
+}
+
+// Below three times the minimum wage of the hours that were paid.
+bool donneDroitALaReduction(ContexteEvaluation& contexte, double brut)
+{
+    if (brut <= 0 || !contexte.donnees->BSEL_D_LitConstante("SMIC"))
+        return false;
+    const double smic = CALCCST_CalculConstanteParCode(contexte, nullptr, "SMIC", 0);
+    return brut < 3 * smic * cumulDejaPaye(contexte, Cumul::HeuresRemunerees);
+}
+
+// The cumuls that the reduction needs beside the items.
+QStringList cumulsManquants(const ContexteEvaluation& contexte)
+{
+    QStringList missing;
+    for (const int numero : {Cumul::Brut, Cumul::HeuresRemunerees}) {
+        const F_CST* cumul = contexte.donnees->constanteDuCumul(numero);
+        const bool sansHoraire = numero == Cumul::HeuresRemunerees &&
+                                 CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat) == 0;
+        if (cumul && !sansHoraire && cumulDejaPaye(contexte, numero) == 0)
+            missing << cumul->CT_Code.text().trimmed();
+    }
+    return missing;
+}
+
+// A payslip that another program closed has no number of a closing.
+bool isImporte(const F_HAFF& bulletin)
+{
+    return bulletin.HA_No_Cloture == 0;
+}
+
+std::optional<F_HAFF> firstBulletin(const ContexteEvaluation& contexte, DayNumber from,
+                                    const std::function<bool(const F_HAFF&)>& wanted)
+{
+    const int salarie = contexte.fiche->SA_No_Salarie;
+    const auto bulletins = contexte.donnees->file<F_HAFF>();
+    PrepareCleHistoAffectation(*bulletins, salarie, from, 0);
+    for (const F_HAFF& bulletin : recordsFromKey(bulletins, 1)) {
+        if (bulletin.SA_No_Salarie != salarie || bulletin.HA_Date == DateSansFin)
+            break;
+        if (wanted(bulletin))
+            return bulletin;
+    }
+    return std::nullopt;
+}
+
+} // namespace
+
+bool isPremierMois()
+{
+    return parametresPaie().PP_CompteurCloture == 0;
+}
+
+QString passeManquant(ContexteEvaluation& contexte)
+{
+    const Class_PAI& pai = SocieteCourante->DonnePAI();
+    const DayNumber mois = pai.DonneMoisDePaie().debut;
+    const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
+    if (embauche == 0 || !isBefore(embauche, mois))
+        return {};
+    QStringList missing;
+    const auto& conges = contexte.fiche->FP_Conges_;
+    if (conges.ResteAPrendre == 0 && conges.AcquisEnCours == 0 && conges.AcquisPrecedent == 0 &&
+        conges.CumulsBrutPrecedent == 0)
+        missing << programText(u"CAL51");
+    const DayNumber annee = pai.DonneDatesPeriode(0).debut;
+    if (isBefore(annee, mois) && cumulDejaPaye(contexte, Cumul::Brut) == 0 &&
+        !hasCotisationsPassees(contexte))
+        missing << programText(u"CAL52").arg(FormateDate(std::max(annee, embauche)));
+    return missing.isEmpty() ? QString() : programText(u"CAL50").arg(missing.join(" ; "));
+}
+
+QStringList defautsDuPasse(ContexteEvaluation& contexte)
+{
+    QStringList faults;
+    const double brut = cumulDejaPaye(contexte, Cumul::Brut);
+    const ReductionPassee reduction = reductionPassee(contexte);
+    if (hasCotisationsPassees(contexte)) {
+        const QStringList cumuls = cumulsManquants(contexte);
+        if (!cumuls.isEmpty())
+            faults << programText(u"CAL54").arg(cumuls.join(", "));
+        if (reduction.montant > 0)
+            faults << programText(u"CAL55").arg(
+                formatAmount(reduction.montant, contexte.decimales.montant));
+        else if (reduction.montant == 0 && reduction.surBulletin &&
+                 donneDroitALaReduction(contexte, brut))
+            faults << programText(u"CAL56");
+    } else if (brut != 0 && !hasGainsPasses(contexte)) {
+        faults << programText(u"CAL53");
+    }
+
+    const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    const Byte etat = contexte.fiche->FP_Salaire_.EtaPaie;
+    const auto ouvert = firstBulletin(contexte, mois.debut, isImporte);
+    if (ouvert && ouvert->HA_Date <= mois.fin && etat != EtatPaie::Parti &&
+        etat != EtatPaie::HorsPaie)
+        faults << programText(u"CAL57").arg(FormateDate(ouvert->HA_Date));
+    return faults;
+}
+
+QStringList absencesReglees(ContexteEvaluation& contexte)
+{
+    const DayNumber veille = addDays(premierJourRegleIci(*contexte.fiche), -1);
+    QStringList texts;
+    for (const F_GHRSAL& absence : evenementsFinissant(
+             contexte.donnees->file<F_GHRSAL>(), contexte.fiche->SA_No_Salarie, {veille, veille})) {
+        const F_GHR* nature = contexte.donnees->nature(absence.NE_CodeNature);
+        if (!isCancelled(absence) && agitSurLeBulletin(nature) &&
+            nature->NE_TypeNombre == TypeNature::Absences)
+            texts << programText(u"CAL59").arg(FormateDate(absence.EV_PeriodeDebut),
+                                               FormateDate(absence.EV_PeriodeFin));
+    }
+    return texts;
+}
+
+bool isReprisAvecLaSociete(ContexteEvaluation& contexte)
+{
+    const auto premier =
+        firstBulletin(contexte, PremierJour, [](const F_HAFF& each) { return !isImporte(each); });
+    const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
+    return premier && premier->HA_No_Cloture == 1 && embauche != 0 &&
+           isBefore(embauche, premier->HA_DebutPaiement);
+}
+
+DayNumber premierJourRegleIci(const F_RENSSAL& fiche)
+{
+    DayNumber premier = 0;
+    const auto bulletins = openFile<F_HAFF>();
+    PrepareCleHistoAffectation(*bulletins, fiche.SA_No_Salarie, PremierJour, 0);
+    for (const F_HAFF& bulletin : recordsFromKey(bulletins, 1)) {
+        if (bulletin.SA_No_Salarie != fiche.SA_No_Salarie || bulletin.HA_Date == DateSansFin)
+            break;
+        if (!isImporte(bulletin))
+            return bulletin.HA_No_Cloture == 1 ? std::max(premier, bulletin.HA_DebutPaiement.get())
+                                               : premier;
+        premier = addDays(std::max(bulletin.HA_FinPaiement, bulletin.HA_Date), 1);
+    }
+    return isPremierMois() ? std::max(premier, SocieteCourante->DonnePAI().DonneMoisDePaie().debut)
+                           : premier;
+}
+
+Periode joursSansBulletin(const BulletinPaye& premier, const F_RENSSAL& fiche, DayNumber debut)
+{
+    const F_HAFF& bulletin = premier.affectation;
+    const bool ofFirstMonth = premier.ouvert ? isPremierMois() : bulletin.HA_No_Cloture == 1;
+    const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
+    return {std::max(debut, embauche),
+            addDays(ofFirstMonth && embauche != 0 ? bulletin.HA_DebutPaiement.get() : debut, -1)};
+}
+
+} // namespace ravo

@@ -1,0 +1,40 @@
+// What an employee brings from before the company's first month here: the leave that he has left,
+// and the pay of the year so far. It is typed or imported, so a part of it may be missing.
+#pragma once
+
+#include "core/datamodel/company/payroll_parameters.h"
+
+#include <QStringList>
+
+namespace ravo {
+
+struct BulletinPaye;
+struct ContexteEvaluation;
+struct F_RENSSAL;
+
+// No month has been closed here yet. Purging the old payslips doesn't bring that time back.
+bool isPremierMois();
+
+// What is missing of somebody who was hired before that month, with the way there; empty if
+// nothing.
+QString passeManquant(ContexteEvaluation& contexte);
+
+// Where the pay that was imported for him is incomplete, or contradicts itself. One text for each.
+QStringList defautsDuPasse(ContexteEvaluation& contexte);
+
+// His absences that went on into the days paid here: what was before is not withheld again.
+QStringList absencesReglees(ContexteEvaluation& contexte);
+
+// Whether he was there before the first month, as the payslips on file tell it.
+bool isReprisAvecLaSociete(ContexteEvaluation& contexte);
+
+// The first day that this company pays him for itself, as far as the payslips on file tell it; else
+// 0. Absences of earlier days were settled elsewhere.
+DayNumber premierJourRegleIci(const F_RENSSAL& fiche);
+
+// The days from `debut` on that he was employed before the company's first month, and that no
+// payslip on file tells of. The end comes before the start when there are none. `premier` is his
+// first payslip from that day on.
+Periode joursSansBulletin(const BulletinPaye& premier, const F_RENSSAL& fiche, DayNumber debut);
+
+} // namespace ravo

@@ -1,0 +1,203 @@
+// What every small company meets in a year, beside plain wages: each case gives the amount that is
+// due.
+#include "core/payroll/employees/employee_edit.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/payroll/entry/open_payslip.h"
+#include "core/payroll/periods/advances.h"
+#include "support/payroll/month_fixture.h"
+
+namespace ravo::test {
+namespace {
+
+class UsualCases : public MonthTest {
+protected:
+    static DayNumber day(int jour, int mois) { return JourDepuisDate(jour, mois, 2026); }
+
+    void pays(int rubrique, double amount) { enter(rubrique, Element::MontantSalarial, amount); }
+
+    void isPaidByTheHour(double rate, double hours)
+    {
+        fiche().FP_Salaire_.Type = TypeSalaire::Horaire;
+        enterCumul(Cumul::SalaireHoraire, rate);
+        enterCumul(Cumul::HeuresPeriode, hours);
+    }
+
+    // A month of leave, after a year at this monthly pay.
+    void isOnLeave(double brut)
+    {
+        fiche().FP_Conges_.CumulsBrutPrecedent = 12 * brut;
+        fiche().FP_Conges_.AcquisPrecedent = 30;
+        enterCumul(Cumul::CongesPris, 26);
+    }
+
+    // Ill for all of January, his salary kept at 90 %, with half of that from the sickness fund.
+    void keepsNineTenths(int brutes, int nettes)
+    {
+        enterCumul(heuresDArret, 154);
+        pays(420, 1800);
+        pays(brutes, 900);
+        pays(nettes, 839.70);
+    }
+
+    // Two weeks of February, one of them with its salary.
+    void isIllInFebruary()
+    {
+        fiche().FP_Salaire_.DebutPeriodePaie = day(1, 2);
+        fiche().FP_Salaire_.DateDePaie = fiche().FP_Salaire_.FinPeriodePaie = day(28, 2);
+        addEvent("0110", {day(1, 2), day(14, 2)}, 70);
+        pays(420, 1000);
+    }
+
+    static constexpr int heuresDArret = 101, joursMaintenus = 133, dirigeant = 4;
+};
+
+TEST_F(UsualCases, GiveWhatIsDue)
+{
+    const auto brut = [this] { return cumul(Cumul::Brut); };
+    const auto net = [this] { return cumul(Cumul::NetAPayer); };
+    const auto plafond = [this] { return value(2200, Element::Plafond); };
+    const auto netSocial = [this] { return value(8900); };
+    const auto heures = [this] { return cumul(Cumul::HeuresTravaillees); };
+    const auto conge = [this] { return value(510); };
+    const auto baseCsg = [this] { return value(7100, Element::Base); };
+    const struct {
+        const char* name;
+        double salaire;
+        int modele;
+        std::function<void()> happens;
+        std::function<double()> amount;
+        double due;
+    } cases[] = {
+        {"ill half of the time", 6000, ModeleCadre,
+         [&] {
+             addEvent("0110", {day(1, 1), day(31, 1)}, 77);
+         },
+         net, 2356.90},
+        {"ill, paid by the hour", 0, ModeleNonCadre,
+         [&] {
+             isPaidByTheHour(15, 60.67);
+             enterCumul(heuresDArret, 91);
+         },
+         brut, 910.05},
+        {"the hours that he worked", 0, ModeleNonCadre,
+         [&] {
+             isPaidByTheHour(15, 60.67);
+             enterCumul(heuresDArret, 91);
+         },
+         heures, 60.67},
+        {"pay kept at 90 %", 2000, ModeleNonCadre, [&] { keepsNineTenths(435, 8210); }, net,
+         1530.20},
+        {"pay kept for all the days", 4005, ModeleNonCadre, [&] { isIllInFebruary(); }, plafond,
+         4005},
+        {"pay kept for 7 days of 14", 4005, ModeleNonCadre,
+         [&] {
+             isIllInFebruary();
+             enterCumul(joursMaintenus, 7);
+         },
+         plafond, 3003.75},
+        {"leave and a bonus", 2600, ModeleNonCadre,
+         [&] {
+             isOnLeave(2750);
+             pays(300, 150);
+         },
+         brut, 2859.98},
+        {"leave and a car", 2600, ModeleNonCadre,
+         [&] {
+             isOnLeave(2900);
+             pays(600, 300);
+         },
+         brut, 3004},
+        {"leave, a bonus and typed hours", 0, ModeleNonCadre,
+         [&] {
+             isPaidByTheHour(15, 0);
+             isOnLeave(2425.05);
+             pays(300, 150);
+         },
+         conge, 2366},
+        {"an officer", 5000, dirigeant, [] {}, baseCsg, 4992.58},
+        {"an officer above four ceilings", 20000, dirigeant, [] {}, baseCsg, 19799.73},
+        {"an agreed termination", 2000, ModeleNonCadre, [&] { pays(540, 10000); },
+         [&] { return value(2640, Element::MontantPatronal) + brut() + netSocial(); },
+         4000 + 2000 + 11561.25},
+        {"who retires of his own will", 2000, ModeleNonCadre, [&] { pays(535, 1000); }, brut, 3000},
+        {"the value-sharing bonus", 2000, ModeleNonCadre, [&] { pays(8060, 1000); }, netSocial,
+         2561.25},
+    };
+    int matricule = 0;
+    for (const auto& c : cases) {
+        hirePaid(QString::number(++matricule), c.salaire, c.modele);
+        c.happens();
+        EXPECT_TRUE(calculate());
+        EXPECT_EQ(c.amount(), c.due) << c.name;
+    }
+}
+
+TEST_F(UsualCases, TheTenthLeavesOutACarForAsLongAsHeHadIt)
+{
+    hirePaid("1", 2600);
+    pays(305, 3000);
+    save();
+    runMonths(4);
+    select("1");
+    pays(600, 300);
+    save();
+    runMonths(1);
+    select("1");
+    enterCumul(Cumul::CongesPris, 10);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(510), 1280); // (5 x 2,600 + 3,000) / 10 / 12.5 a day
+}
+
+TEST_F(UsualCases, AHealthCoverOfHisOwnLasts)
+{
+    hirePaid("1", 2000);
+    pays(6200, 55);
+    enter(6200, Element::MontantPatronal, 45);
+    save();
+    runMonths(1);
+    select("1");
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(6200), 55);
+    EXPECT_EQ(value(6200, Element::MontantPatronal), 45);
+}
+
+TEST_F(UsualCases, ANewModelNamesWhatHadBeenTakenOffHisPayslip)
+{
+    hirePaid("1", 2000);
+    const auto rubriques = openFile<F_RUB>();
+    PrepareCleRubrique(*rubriques, 6200);
+    ASSERT_TRUE(found(SCHERCHER(rubriques, 2)));
+    desactiveRubrique(Get_PBulletinSalarie(files()), *rubriques);
+    save();
+    const auto becomes = [&](int modele, bool backAgain) {
+        select("1");
+        SaisieSalarie saisie(owner());
+        EXPECT_TRUE(saisie.load());
+        saisie.fiche.FP_Salaire_.BulletinModele = modele;
+        EXPECT_FALSE(saisie.prepare());
+        EXPECT_THAT(saisie.rubriquesRemises(), ::testing::ElementsAre(QString("Mutuelle")));
+        if (!backAgain)
+            saisie.laisseRetirees();
+        EXPECT_TRUE(saisie.write());
+        saisie.finish();
+        select("1");
+        EXPECT_TRUE(calculate());
+        return value(6200);
+    };
+    EXPECT_EQ(becomes(ModeleCadre, false), 0);
+    EXPECT_EQ(becomes(ModeleNonCadre, true), 20);
+}
+
+TEST_F(UsualCases, ADeductionOfOnesOwnIsNotThatOfTheAdvances)
+{
+    defineItem(8400, RubriqueNet, 15, [](F_RUB& rubrique) { rubrique.RU_gain = 0; });
+    const auto rubriques = openFile<F_RUB>();
+    findRubriqueDesAcomptes(rubriques);
+    EXPECT_EQ(rubriques->RU_Rubrique, 8500);
+    changeItem(8500, [](F_RUB& rubrique) { rubrique.RU_CodeMemo.clear(); });
+    findRubriqueDesAcomptes(rubriques);
+    EXPECT_EQ(rubriques->RU_Rubrique, 8400);
+}
+
+} // namespace
+} // namespace ravo::test

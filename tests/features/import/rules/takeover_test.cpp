@@ -1,0 +1,441 @@
+// A company that comes from another program in July pays on as if it had always been here. One life
+// is played twice: from January in one company, and from July in another, which gets the first half
+// from workbooks. Then a part is left out, and the first calculation must name it.
+#include "core/datamodel/records/F_HAFF.h"
+#include "core/datamodel/records/F_HBNS.h"
+#include "core/datamodel/records/F_HCOT.h"
+#include "core/datamodel/records/F_HCUM.h"
+#include "core/maintenance/installation/model_workbooks.h"
+#include "core/payroll/constants/paid_history.h"
+#include "core/payroll/employees/employee_edit.h"
+#include "core/payroll/employees/past_elsewhere.h"
+#include "core/platform/paths.h"
+#include "core/printing/import/format_source.h"
+#include "features/import/rules/import_run.h"
+#include "support/payroll/month_fixture.h"
+
+#include <QDir>
+#include <gmock/gmock.h>
+
+namespace ravo::test {
+namespace {
+
+using ::testing::HasSubstr;
+
+constexpr int july = 7;
+constexpr auto staffTitles =
+    "Matricule;Nom;Prénom;Date de naissance;Date d'embauche;"
+    "Modèle de bulletin;Salaire;Horaire mensuel;Taux d'impôt;"
+    "Reste à prendre;Brut de l'année précédente;Congés acquis cette année\n";
+constexpr auto itemTitles = "Matricule;Date;Rubrique;Nombre;Base;Taux salarial;Montant salarial;"
+                            "Taux patronal;Montant patronal;Plafond;Base de cotisation\n";
+constexpr auto cumulTitles = "Matricule;Date;Constante;Valeur\n";
+
+// Those that the guide names.
+const QStringList cumulsToBring = {
+    "BRUT",       "BRUT_CONGE", "NET_IMPOS", "NET_PAYER", "COT_SALAR", "COT_PATRON", "COUT_TOTAL",
+    "PLAFOND_SA", "H_PERIODE",  "H_PAYEES",  "H_TRAVAIL", "JOURS_OUV", "H_SUP25"};
+
+struct Person {
+    const char* matricule;
+    const char* name;
+    double pay;
+};
+constexpr Person people[] = {
+    {"0001", "ROUX", 2200}, {"0002", "MERCIER", 2800}, {"0003", "BONNET", 5200}};
+
+QString number(double value)
+{
+    return QString::number(value, 'g', 12).replace('.', ',');
+}
+
+struct Workbooks {
+    QString staff;
+    QString items;
+    QString cumuls;
+};
+
+// What somebody has been paid in a month, item by item and cumul by cumul.
+using Pay = std::map<QString, double>;
+
+class Takeover : public ::testing::Test {
+protected:
+    Takeover() { EXPECT_TRUE(installImportFormats()); }
+
+    QString import(const char* list, const QString& workbook)
+    {
+        const QString name = QDir::current().filePath("reprise.csv");
+        QFile file(name);
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(workbook.toUtf8());
+        file.close();
+        return importFile(list, name);
+    }
+
+    QString importFile(const char* list, const QString& name)
+    {
+        QStringList report;
+        TParamImportation parametres;
+        parametres.fichierImport = name;
+        parametres.fichierDefinition = "STANDARD";
+        parametres.sourceExcel = 1;
+        parametres.codeListe = list;
+        parametres.valeurConfirmation = &report;
+        parametres.procRapport = [](void* to, const LigneImportation& line) {
+            *static_cast<QStringList*>(to) << line.message.text();
+        };
+        EXPECT_EQ(importeDonnees(parametres), 0) << report.join('\n').toStdString();
+        EXPECT_THAT(report.last().toStdString(), HasSubstr(" 0 refusée"));
+        return report.join('\n');
+    }
+
+    static QString staffRow(const Person& person, double left, double before, double earned)
+    {
+        return QString("%1;%2;Anne;02/01/1984;01/03/2021;1;%3;151,67;5;%4;%5;%6\n")
+            .arg(person.matricule, person.name, number(person.pay), number(left), number(before),
+                 number(earned));
+    }
+
+    // Half a year here, with leave, overtime, a bonus and unpaid hours.
+    Workbooks firstHalf()
+    {
+        company.emplace(2026, 1);
+        QString staff = staffTitles;
+        for (const Person& person : people)
+            staff += staffRow(person, 10, person.pay * 12, 17.5);
+        import("SALARIES", staff);
+        for (int month = 1; month < july; ++month) {
+            if (month == 2)
+                enter("0002", [this] { company->enterCumul(90, 8); });
+            if (month == 3)
+                enter("0001", [this] { company->enter(310, Element::MontantSalarial, 900); });
+            if (month == 5)
+                enter("0001", [this] { company->enterCumul(Cumul::CongesPris, 6); });
+            company->runMonths(1);
+        }
+        return whatItBrings();
+    }
+
+    void enter(const char* matricule, const std::function<void()>& type)
+    {
+        ASSERT_NE(company->select(matricule), 0);
+        type();
+        company->save();
+    }
+
+    // Without the lines of the open payslip.
+    template <DictionaryRecord R>
+    std::vector<R> closed(Day R::*date)
+    {
+        std::vector<R> lines = company->all<R>();
+        std::erase_if(lines, [date](const R& line) { return line.*date == DateSansFin; });
+        return lines;
+    }
+
+    Workbooks whatItBrings()
+    {
+        Workbooks books{staffTitles, itemTitles, cumulTitles};
+        for (const Person& person : people) {
+            company->select(person.matricule);
+            const auto& conges = company->fiche().FP_Conges_;
+            books.staff += staffRow(person, conges.ResteAPrendre, conges.CumulsBrutPrecedent,
+                                    conges.AcquisEnCours);
+        }
+        const auto row = [](const auto& line, DayNumber date, int code,
+                            std::initializer_list<double> values) {
+            QString text = line.SA_Matricule.text().trimmed() + ';' + FormateDate(date) + ';' +
+                           QString::number(code);
+            for (const double value : values)
+                text += ';' + number(value);
+            return text + '\n';
+        };
+        for (const F_HBNS& line : closed<F_HBNS>(&F_HBNS::HB_Date))
+            books.items += row(line, line.HB_Date, line.HB_Rubrique,
+                               {line.HB_Nombre, line.HB_Base, line.HB_Taux, line.HB_Montant});
+        for (const F_HCOT& line : closed<F_HCOT>(&F_HCOT::HC_Date))
+            books.items += row(line, line.HC_Date, line.HC_Rubrique,
+                               {line.HC_Nombre, line.HC_Base, line.HC_Taux_Salarial,
+                                line.HC_Montant_Salarial, line.HC_Taux_Patronal,
+                                line.HC_Montant_Patronal, line.HC_.Plafond, line.HC_.ValeurBase});
+        DonneesDePaie plan;
+        for (const F_HCUM& line : closed<F_HCUM>(&F_HCUM::HU_Date)) {
+            const F_CST* cumul = plan.constanteDuCumul(line.HU_Constante);
+            const QString code = cumul ? cumul->CT_Code.text().trimmed() : QString();
+            if (cumulsToBring.contains(code))
+                books.cumuls += line.SA_Matricule.text().trimmed() + ';' +
+                                FormateDate(line.HU_Date) + ';' + code + ';' +
+                                number(line.HU_ValeurCumul) + '\n';
+        }
+        return books;
+    }
+
+    // The rows of each employee's item or cumul, added up from column `first` on. The leave year
+    // has begun in June.
+    static QString inOneLine(const QString& book, int first)
+    {
+        QStringList rows = book.split('\n', Qt::SkipEmptyParts);
+        QString text = rows.takeFirst() + '\n';
+        std::map<std::pair<QString, QString>, std::vector<double>> sums;
+        for (const QString& row : rows) {
+            const QStringList cells = row.split(';');
+            if (cells[2] == "BRUT_CONGE" && cells[1] != "30/06/2026")
+                continue;
+            auto& sum = sums[{cells[0], cells[2]}];
+            sum.resize(cells.size() - first);
+            for (qsizetype i = first; i < cells.size(); ++i)
+                sum[i - first] += QString(cells[i]).replace(',', '.').toDouble();
+        }
+        for (const auto& [key, values] : sums) {
+            text += key.first + ";30/06/2026;" + key.second;
+            for (const double value : values)
+                text += ';' + number(value);
+            text += '\n';
+        }
+        return text;
+    }
+
+    void startInJuly(const Workbooks& books)
+    {
+        company.reset();
+        company.emplace(2026, july);
+        if (!books.staff.isEmpty())
+            import("SALARIES", books.staff);
+        if (!books.items.isEmpty())
+            import("HR", books.items);
+        if (!books.cumuls.isEmpty())
+            import("HC", books.cumuls);
+    }
+
+    Pay payOf(const char* matricule)
+    {
+        company->select(matricule);
+        Pay pay;
+        Class_BulletinSalarie& payslip = Get_PBulletinSalarie(company->files());
+        for (const F_BNSSAL* line : payslip.lignes<F_BNSSAL>())
+            pay[QString("rubrique %1").arg(line->RB_Numero)] = company->value(line->RB_Numero);
+        for (const F_COTSAL* line : payslip.lignes<F_COTSAL>()) {
+            const int code = line->CB_Numero;
+            pay[QString("cotisation %1").arg(code)] = company->value(code);
+            pay[QString("cotisation patronale %1").arg(code)] =
+                company->value(code, Element::MontantPatronal);
+        }
+        for (const int cumul : {Cumul::Brut, Cumul::NetAPayer, Cumul::NetImposable})
+            pay[QString("cumul %1").arg(cumul)] = company->cumul(cumul);
+        std::erase_if(pay, [](const auto& entry) { return entry.second == 0; });
+        return pay;
+    }
+
+    // July with leave, and August, in which one leaves.
+    std::vector<Pay> secondHalf()
+    {
+        std::vector<Pay> pays;
+        const auto payAll = [&] {
+            company->lot.anomalies.clear();
+            company->calculateAndPrint();
+            for (const Person& person : people)
+                pays.push_back(payOf(person.matricule));
+        };
+        enter("0002", [this] { company->enterCumul(Cumul::CongesPris, 12); });
+        payAll();
+        remarks = company->lot.anomalies.join('\n');
+        EXPECT_TRUE(closeMois().moisCloture);
+        EXPECT_TRUE(openNextMonth());
+        company->select("0001");
+        SaisieSalarie saisie(company->owner());
+        EXPECT_TRUE(saisie.load());
+        saisie.changeDepart(JourDepuisDate(31, 8, 2026));
+        EXPECT_TRUE(!saisie.prepare() && saisie.write());
+        payAll();
+        return pays;
+    }
+
+    QString firstRemarks()
+    {
+        company->lot.anomalies.clear();
+        company->calculateAll();
+        return company->lot.anomalies.join('\n');
+    }
+
+    std::optional<MonthCompany> company;
+    RecordedInteraction user;
+    QString remarks;
+};
+
+TEST_F(Takeover, PaysOnAsIfTheCompanyHadAlwaysBeenHere)
+{
+    const Workbooks books = firstHalf();
+    std::vector<Pay> here = secondHalf();
+    EXPECT_GT(here[std::size(people)]["rubrique 520"], 0) << "the leaver is paid his leave";
+    startInJuly(books);
+    EXPECT_EQ(secondHalf(), here);
+    EXPECT_EQ(remarks, "") << "nothing is missing";
+}
+
+// One line for the six months, of which only June is in the new year of leave.
+TEST_F(Takeover, TakesTheMonthsInOneLine)
+{
+    Workbooks books = firstHalf();
+    const std::vector<Pay> here = secondHalf();
+    books.items = inOneLine(books.items, 3);
+    books.cumuls = inOneLine(books.cumuls, 3);
+    startInJuly(books);
+    EXPECT_EQ(secondHalf(), here);
+    EXPECT_EQ(remarks, "");
+}
+
+TEST_F(Takeover, NamesTheStepThatWasLeftOut)
+{
+    const Workbooks whole = firstHalf();
+    struct Oubli {
+        const char* remark;
+        std::function<void(Workbooks&)> leaveOut;
+    };
+    const auto keepRows = [](QString& book, const std::function<bool(const QString&)>& kept) {
+        QStringList rows = book.split('\n');
+        erase_if(rows, [&](const QString& row) { return row != rows.first() && !kept(row); });
+        book = rows.join('\n') + '\n';
+    };
+    const Oubli oublis[] = {
+        {"ses congés restants",
+         [&](Workbooks& books) {
+             books.staff = staffTitles;
+             for (const Person& person : people)
+                 books.staff += staffRow(person, 0, 0, 0);
+         }},
+        {"sa paie depuis le 01/01/2026", [](Workbooks& b) { b.items = b.cumuls = QString(); }},
+        {"des cumuls et pas de rubriques", [](Workbooks& b) { b.items.clear(); }},
+        {"pas ces cumuls : BRUT, H_PAYEES", [](Workbooks& b) { b.cumuls.clear(); }},
+        {"n'en a aucune",
+         [&](Workbooks& b) {
+             keepRows(b.items, [](const QString& row) {
+                 return !row.contains(";7600;") && !row.contains(";7610;");
+             });
+         }},
+        {"donnez un signe moins",
+         [](Workbooks& b) {
+             QStringList rows = b.items.split('\n');
+             for (QString& row : rows) {
+                 if (row.contains(";7600;") || row.contains(";7610;"))
+                     row.remove('-');
+             }
+             b.items = rows.join('\n');
+         }},
+        {"dans le mois ouvert", [](Workbooks& b) { b.cumuls.replace("30/06/2026", "31/07/2026"); }},
+    };
+    for (const auto& [remark, leaveOut] : oublis) {
+        SCOPED_TRACE(remark);
+        Workbooks books = whole;
+        leaveOut(books);
+        startInJuly(books);
+        EXPECT_THAT(firstRemarks().toStdString(), HasSubstr(remark));
+    }
+}
+
+// People who are all new have nothing to bring, in January or in July, and a company that has
+// closed a month is no new one, even without its old payslips.
+TEST_F(Takeover, AsksNothingOfWhoHasNoPast)
+{
+    for (const int month : {1, july}) {
+        company.reset();
+        company.emplace(2026, month);
+        company->hirePaid("0001", 2000);
+        EXPECT_EQ(firstRemarks(), "");
+    }
+    // Somebody who is entered later, with an old date, is no part of a takeover.
+    company->runMonths(1);
+    const auto payslips = openFile<F_HAFF>();
+    while (hasRecord(SPREMIERE(payslips, 1)))
+        ASSERT_TRUE(written(SDETRUIRE(payslips)));
+    ASSERT_TRUE(embaucheSalarie(company->files(), {.matricule = "0002",
+                                                   .nom = "ANCIEN",
+                                                   .salaire = 2000,
+                                                   .date = JourDepuisDate(1, 3, 2020),
+                                                   .impot = 0}));
+    EXPECT_EQ(firstRemarks(), "");
+}
+
+// An absence that goes on from June is withheld from July on, as if only that part had been typed.
+TEST_F(Takeover, WithholdsNothingForDaysThatWereSettledElsewhere)
+{
+    const QString titles = "Matricule;Nature;Du;Au;Nombre\n";
+    struct Absence {
+        const char* list;
+        const char* whole;
+        const char* july;
+    };
+    const Absence absences[] = {
+        {"AT", "0001;0110;15/06/2026;10/07/2026;\n", "0001;0110;01/07/2026;10/07/2026;\n"},
+        {"ABSENCES", "0001;0100;15/06/2026;10/07/2026;140\n",
+         "0001;0100;01/07/2026;10/07/2026;56\n"},
+        {"ABSENCES", "0001;0200;15/06/2026;10/07/2026;23\n", "0001;0200;01/07/2026;10/07/2026;9\n"},
+    };
+    for (const Absence& absence : absences) {
+        SCOPED_TRACE(absence.whole);
+        std::vector<Pay> pays;
+        for (const char* row : {absence.july, absence.whole}) {
+            startInJuly({});
+            ASSERT_TRUE(embaucheSalarie(company->files(), {.matricule = "0001",
+                                                           .nom = "ROUX",
+                                                           .salaire = 2200,
+                                                           .date = JourDepuisDate(1, 3, 2021),
+                                                           .impot = 0}));
+            import(absence.list, titles + row);
+            const QString said = firstRemarks();
+            EXPECT_EQ(said.contains("Absence du 15/06/2026 au 30/06/2026"), row == absence.whole)
+                << said.toStdString();
+            pays.push_back(payOf("0001"));
+        }
+        EXPECT_GT(pays[0].size(), 5);
+        EXPECT_EQ(pays[1], pays[0]);
+    }
+}
+
+// What the annual declarations say of the year.
+TEST_F(Takeover, TheMonthsThatNoPayslipTellsOfAreKnown)
+{
+    const Workbooks whole = firstHalf();
+    const DayNumber january = JourDepuisDate(1, 1, 2026);
+    for (const bool imported : {false, true}) {
+        startInJuly(imported ? whole : Workbooks{whole.staff, {}, {}});
+        company->runMonths(1);
+        company->select("0001");
+        HistoriqueDePaie paie;
+        paie.read(*company->files().add<F_SAL>(), {january, JourDepuisDate(31, 12, 2026)});
+        ASSERT_FALSE(paie.bulletins().empty());
+        const Periode missing =
+            joursSansBulletin(paie.bulletins().front(), company->fiche(), january);
+        EXPECT_EQ(missing.debut, january);
+        EXPECT_EQ(missing.fin, imported ? addDays(january, -1) : JourDepuisDate(30, 6, 2026));
+    }
+}
+
+TEST_F(Takeover, TheModelWorkbooksShowAWholeMonth)
+{
+    ASSERT_TRUE(installModelWorkbooks());
+    company.emplace(2026, 2);
+    company->hirePaid("0101", 2450.5);
+    importFile("HR", productPath(modeleDeClasseur("HR", "Historique des rubriques")));
+    EXPECT_THAT(importFile("HC", productPath(modeleDeClasseur("HC", "Historique des cumuls")))
+                    .toStdString(),
+                Not(HasSubstr("reprise")));
+    EXPECT_EQ(firstRemarks(), "");
+    EXPECT_NEAR(payOf("0101")["cotisation patronale 7600"], -378.45, 0.1);
+}
+
+// A cumul that was given stands, whichever list comes first.
+TEST_F(Takeover, TotalsAreTheSameInEitherOrder)
+{
+    const QString items = "Matricule;Rubrique;Salarial de l'année\n0001;100;12000\n0001;310;500\n";
+    const QString cumuls = "Matricule;Constante;Année\n0001;BRUT;12500\n0001;BRUT_CONGE;2000\n";
+    for (const bool cumulsFirst : {false, true}) {
+        startInJuly({});
+        company->hirePaid("0001", 2000);
+        import(cumulsFirst ? "CM" : "LB", cumulsFirst ? cumuls : items);
+        import(cumulsFirst ? "LB" : "CM", cumulsFirst ? items : cumuls);
+        EXPECT_EQ(company->totalsOf("0001", Cumul::Brut).Annee, 12500);
+        EXPECT_EQ(company->totalsOf("0001", Cumul::BrutConges).Annee, 2000);
+    }
+}
+
+} // namespace
+} // namespace ravo::test
