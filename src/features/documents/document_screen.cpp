@@ -96,8 +96,8 @@ void EcranDocument::declareCommands()
     FIN_STD_DeclareCommande(Commande::Valider, [this] { return print(); });
     changing_.erase(Commande::Valider);
     FIN_STD_DeclareCommande(Commande::Fermer, [this] {
-        const bool leaves =
-            !isModified() || MAIN_AfficheMessage(Boite::Question, questionFermer) == Reponse::Oui;
+        const bool leaves = !isModified() || !seConserve() ||
+                            MAIN_AfficheMessage(Boite::Question, questionFermer) == Reponse::Oui;
         return leaves ? ScreenAnswer::Close : ScreenAnswer::Stay;
     });
 }

@@ -97,6 +97,13 @@ struct ListeDocumentsGA : ContexteListe {
         onListCommand(Lancer, [this] { printDocumentGA(*etat); });
     }
 
+    void init() override
+    {
+        ContexteListe::init();
+        if (genres_.size() == 1)
+            ecran().setTitle(programText(QString("GAT%1").arg(genres_.front())));
+    }
+
 private:
     RowAnswer acceptLigne() override
     {

@@ -35,6 +35,23 @@ const F_CRT& valueOfConstant()
     return field;
 }
 
+// Quotients don't add up: a calculation that divides is done again on the totals of its columns.
+// Nothing when one of them has none.
+std::optional<double> totalDe(const ListeGA& liste, std::size_t rang,
+                              const std::function<double(std::size_t)>& somme)
+{
+    const ColonneGA& colonne = liste.colonnes[rang];
+    if (colonne.champ || !colonne.calcul.text().contains(u'/'))
+        return somme(rang);
+    return compute(colonne.calcul, [&](const QString& terme) -> std::optional<double> {
+        const auto citee =
+            std::ranges::find(liste.colonnes, terme.mid(1).toInt(), &ColonneGA::numero);
+        if (!terme.startsWith(u'#') || citee == liste.colonnes.end() || !citee->total)
+            return std::nullopt;
+        return somme(std::size_t(citee - liste.colonnes.begin()));
+    });
+}
+
 } // namespace
 
 int genreDeLaListe(const FETATS& etat)
@@ -131,7 +148,9 @@ void TObjetEditionGASimple::EnregistreGestionnaires()
         const bool employee = !colonnes.empty() && colonnes.front().isSalarie();
         if (call.field.NomDonnee.startsWith(u'h'))
             return yesIf(!valeurDuCadre_.vide);
-        return yesIf(!employee || (rang < valeurs_.size() && !valeurs_[rang].vide));
+        if (etat == Etat::TotauxGroupe)
+            return yesIf(rang >= valeurs_.size() || totalDuGroupe(rang));
+        return yesIf(rang < valeurs_.size() ? !valeurs_[rang].vide : !employee);
     });
     onField(champTravail, [this](FieldCall&) {
         sommes_.clear();
@@ -399,9 +418,13 @@ void TObjetEditionGASimple::readValeurs()
             // A total is that of the lines as they are printed.
             if (!chaque.champ)
                 valeur.lue.nombre = ArrondiDecimales(chaque.decimales, valeur.lue.nombre);
-        } else if (chaque.isNombre())
-            valeur.lue.nombre = sansBruit(totaux.ValeurElement(colonne.groupe, cleDe(rang)));
-        else if (chaque.champ && nameFiche(*chaque.champ))
+        } else if (chaque.isNombre()) {
+            const auto total = totalDe(*liste_, valeurs_.size(), [&](std::size_t autre) {
+                return sansBruit(totaux.ValeurElement(colonne.groupe, cleDe(int(autre) + 1)));
+            });
+            valeur.vide = !total;
+            valeur.lue.nombre = total.value_or(0);
+        } else if (chaque.champ && nameFiche(*chaque.champ))
             valeur = valeurDe(chaque);
         valeurs_.push_back(valeur);
         if (!chaque.total)
@@ -437,6 +460,13 @@ std::vector<QString> TObjetEditionGASimple::textesDeLaLigne(std::size_t rang)
     return textes;
 }
 
+std::optional<double> TObjetEditionGASimple::totalDuGroupe(std::size_t rang) const
+{
+    return totalDe(*liste_, rang, [this](std::size_t autre) {
+        return autre < sommes_.size() ? sansBruit(sommes_[autre]) : 0;
+    });
+}
+
 LigneDeTableau TObjetEditionGASimple::totalDuTableau()
 {
     LigneDeTableau ligne{.total = true};
@@ -444,10 +474,11 @@ LigneDeTableau TObjetEditionGASimple::totalDuTableau()
         groupe_ != 0 ? libelleDuGroupe(groupe_) : programText(u"GATOT").arg(QString()).trimmed();
     for (std::size_t rang = 0; rang < liste_->colonnes.size(); ++rang) {
         const ColonneGA& colonne = liste_->colonnes[rang];
-        ligne.textes.push_back(!colonne.total ? std::exchange(caption, {})
-                               : colonne.isMontant()
-                                   ? formatAmount(sansBruit(sommes_[rang]), colonne.decimales)
-                                   : QString::number(sommes_[rang]));
+        const std::optional<double> total = totalDuGroupe(rang);
+        ligne.textes.push_back(!colonne.total        ? std::exchange(caption, {})
+                               : !total              ? QString()
+                               : colonne.isMontant() ? formatAmount(*total, colonne.decimales)
+                                                     : QString::number(*total));
     }
     sommes_.clear();
     return ligne;
@@ -581,7 +612,7 @@ ValueRef TObjetEditionGASimple::resolve(const DescripteurChamp& champ)
     Valeur& valeur = valeurs_[rang - 1];
     const ColonneGA& colonne = liste_->colonnes[rang - 1];
     if (etat == Etat::TotauxGroupe) {
-        montant_ = sansBruit(std::size_t(rang) > sommes_.size() ? 0 : sommes_[rang - 1]);
+        montant_ = totalDuGroupe(std::size_t(rang) - 1).value_or(0);
         return montant_;
     }
     return valeur.reference(colonne);

@@ -111,6 +111,7 @@ private:
     // A field that is about the print; nothing for any other.
     std::optional<ValeurGA> valeurDeLEdition(const ColonneGA& colonne);
     LigneDeTableau totalDuTableau();
+    std::optional<double> totalDuGroupe(std::size_t rang) const;
     ValeurGA valeurDuChamp(const F_CRT& champ, OptionsGA options);
     // From the payslips that the report has read for its own period.
     std::optional<double> montantPaye(const F_CRT& champ, const OptionsGA& options);

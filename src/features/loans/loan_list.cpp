@@ -20,7 +20,7 @@ namespace ravo {
 namespace {
 
 enum Ecran { Choix = 750, DuSalarie = 800, DeTous = 804 };
-enum Message { PretDebloque = 323, AucuneMarque = 5803 };
+constexpr int PretDebloque = 323;
 
 constexpr std::pair<int, DecisionPret> decisions[] = {
     {20, DecisionPret::Arret},
@@ -63,8 +63,7 @@ public:
         declare(mode, mode == ModeListe::Choix ? nullptr : &marques_);
         caches_ = salariesCaches(DroitPret::Modifier);
         if (mode == ModeListe::Gestion)
-            declareDecisions([this](DecisionPret decision) { decidePourMarques(decision); },
-                             Needs::Nothing);
+            declareDecisions([this](DecisionPret decision) { decidePourMarques(decision); });
     }
 
     // One employee's.
@@ -83,8 +82,7 @@ public:
             PRET_G_GerePret({.mode = ModeFiche::Creation, .serie = FSS_L_OptionSerie()},
                             {*salarie_});
         });
-        declareDecisions([this](DecisionPret decision) { decidePourUnPret(decision, pret); },
-                         Needs::Row);
+        declareDecisions([this](DecisionPret decision) { decidePourUnPret(decision, pret); });
     }
 
     void init() override
@@ -117,10 +115,10 @@ private:
         onListCommand(Commande::Supprimer, [this] { remove(); });
     }
 
-    void declareDecisions(const std::function<void(DecisionPret)>& decide, Needs needs)
+    void declareDecisions(const std::function<void(DecisionPret)>& decide)
     {
         for (const auto& [commande, decision] : decisions)
-            onListCommand(commande, needs, [=, this] {
+            onListCommand(commande, Needs::Row, [=, this] {
                 if (requireRight(DroitPret::Modifier, salarie_->SA_Confidentialite))
                     decide(decision);
             });
@@ -173,6 +171,7 @@ private:
                                 commande);
     }
 
+    // Without marks, for the selected one.
     void decidePourMarques(DecisionPret decision)
     {
         std::vector<int> numeros;
@@ -180,7 +179,7 @@ private:
         for (PositionMarque at = 0; SELECT_LitSuivant(at, prets, &marques_);)
             numeros.push_back(prets->PR_NoPret);
         if (numeros.empty())
-            MAIN_AfficheMessage(Boite::Information, AucuneMarque);
+            decidePourUnPret(decision, pret);
         else
             decidePourLesPrets(decision, numeros);
     }

@@ -25,6 +25,20 @@ bool isBlankOrZeros(const QString& text)
     return text.count(u'0') == text.size();
 }
 
+// The account in a French IBAN has a key of its own. That of an IBAN made from it says nothing of a
+// mistyped digit.
+bool cleDuCompteValide(const QString& iban)
+{
+    if (!iban.startsWith("FR"))
+        return true;
+    TRibCFONB rib;
+    rib.CodeBanque = iban.mid(4, 5);
+    rib.CodeGuichet = iban.mid(9, 5);
+    rib.NumeroCompte = iban.mid(14, 11);
+    rib.Cle = iban.mid(25);
+    return iban.size() == 27 && CleRibValide(rib);
+}
+
 CompteBancaire complete(FileOwner& owner, CompteBancaire compte)
 {
     TIBANClass iban(compte.rib, compte.cfonb);
@@ -88,7 +102,8 @@ QString quelquesUns(const QStringList& noms)
 
 bool CompteBancaire::ibanValide() const
 {
-    return iban.size() >= 15 && cleIBAN(iban.left(2), iban.mid(4)) == iban.mid(2, 2);
+    return iban.size() >= 15 && cleIBAN(iban.left(2), iban.mid(4)) == iban.mid(2, 2) &&
+           cleDuCompteValide(iban);
 }
 
 bool CompteBancaire::bicValide() const

@@ -290,13 +290,13 @@ TEST_F(Histories, AReasonGoesWithTheChangeThatItWasFor)
         return result;
     };
     const auto typed = std::pair(DayNumber(mars + 1), QString("033"));
-    const auto edit = [&](const std::function<void(F_RENSSAL&)>& change) {
+    const auto edit = [&](const std::function<void(F_RENSSAL&)>& change, bool declare = true) {
         F_RENSSAL edited = fiche;
         change(edited);
         const DayNumber eve = edited.FP_Societe_.DateDepart != 0
                                   ? DayNumber(edited.FP_Societe_.DateDepart - 1)
                                   : mars;
-        ASSERT_TRUE(HST_EnregistreMotifs(owner(), {fiche, edited, DayNumber(mars + 1)}));
+        ASSERT_TRUE(HST_EnregistreMotifs(owner(), {fiche, edited, DayNumber(mars + 1)}, declare));
         ASSERT_TRUE(HST_EcritHistoriques(owner(), fiche,
                                          {.types = HST_DetecteChangements(fiche, edited),
                                           .date = eve,
@@ -313,7 +313,9 @@ TEST_F(Histories, AReasonGoesWithTheChangeThatItWasFor)
     EXPECT_THAT(reasons(), ElementsAre(typed));
 
     edit([](F_RENSSAL& f) { f.FP_Societe_.DateDepart = juin, f.FP_Societe_.MotifDepart = "DEM"; });
-    edit([](F_RENSSAL& f) { f.FP_Societe_.DateDepart = octobre; });
+    // The reason of a departure follows its date, even when the user wants no history.
+    edit([](F_RENSSAL& f) { f.FP_Societe_.DateDepart = octobre; }, false);
+    EXPECT_THAT(reasons(), ElementsAre(typed, std::pair(octobre, QString("010"))));
     edit([](F_RENSSAL& f) { f.FP_Societe_.MotifDepart = "LIC"; });
     EXPECT_THAT(reasons(), ElementsAre(typed, std::pair(octobre, QString("012"))));
     ASSERT_EQ(all<F_HST_INFOSSOCIETE>().size(), 1u);

@@ -193,6 +193,7 @@ TEST_F(Generator, AListShowsThePayslipsAndTheirTotals)
     for (const auto& [site, total] : grossOfSite)
         EXPECT_EQ(cents(sheet.row("Total " + site.trimmed())[2]), total);
     EXPECT_EQ(cents(sheet.row("Total général")[2]), sumOf(gross));
+    EXPECT_EQ(sheet.row("Total général")[6], "1,000"); // a quotient of the totals
 
     QProcess python; // a reader that is not ours
     python.start("/usr/bin/python3",

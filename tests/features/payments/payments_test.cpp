@@ -506,5 +506,16 @@ TEST_F(Payments, AnAmountOnAChequeStandsBetweenAsterisks)
     EXPECT_EQ(entreAsterisques("1234,56", 12), "***1234,56**");
 }
 
+// The key of an IBAN is worked out from the number that was typed, right or wrong.
+TEST(BankAccount, AMistypedNumberMakesNoValidIban)
+{
+    const auto accepts = [](const QString& account) {
+        return CompteBancaire{.iban = "FR" + cleIBAN("FR", account) + account}.ibanValide();
+    };
+    EXPECT_TRUE(accepts("30006000011234567890189"));
+    EXPECT_FALSE(accepts("30006000011234567890289"));
+    EXPECT_TRUE(accepts("20041010050500013M02606"));
+}
+
 } // namespace
 } // namespace ravo::test

@@ -40,7 +40,8 @@ enum Message {
     SupprimerVraiment = 11,
     Ouverte = 325,
     PlanStandard = 326,
-    Echec = 869
+    Echec = 869,
+    SupprimerCopie = 8408
 };
 
 QStringList knownCompanies(const RecentCompanies& recent)
@@ -166,7 +167,10 @@ bool ROOTUNIT_SupprimeSociete(const QString& path, const QStringList& companies)
         return refuse(Ouverte);
     if (file == QFileInfo(cheminPlanStandard()))
         return refuse(PlanStandard);
-    for (const Message question : {Supprimer, SupprimerVraiment}) {
+    const std::vector<Message> questions = baseReste(path, companies)
+                                               ? std::vector{SupprimerCopie}
+                                               : std::vector{Supprimer, SupprimerVraiment};
+    for (const Message question : questions) {
         if (MAIN_AfficheMessage(boiteSuppression, question, nameWithDatabase(path)) != Reponse::Oui)
             return false;
     }

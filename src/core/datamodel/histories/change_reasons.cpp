@@ -428,8 +428,9 @@ bool HST_EnregistreMotifs(FileOwner& owner, const ChangementSituation& changemen
         if (!withdraw(owner, matricule, reason, last))
             return false;
     }
-    const bool recorded = !declare || std::ranges::all_of(reasons.added, [&](const Reason& reason) {
-        return HST_AjouteCodeChangement(owner, matricule, reason.date, reason.code, reason.activite,
+    const bool recorded = std::ranges::all_of(reasons.added, [&](const Reason& reason) {
+        return (!declare && reason.nature == MotifChangement::Situation) ||
+               HST_AjouteCodeChangement(owner, matricule, reason.date, reason.code, reason.activite,
                                         reason.nature);
     });
     return recorded && transaction.commit();

@@ -46,8 +46,9 @@ bool HST_CodeChangementPresent(const QString& code, const F_HST_CHANGEMENT& reco
 // since have the bits that follow, from the first to the fourth.
 constexpr Byte provenanceSaisie = 1;
 
-// Replaces the reasons that the edit takes back by its own; without `declare`, it has none. All or
-// nothing. What the user typed stays.
+// Replaces the reasons that the edit takes back by its own. Without `declare`, a change of
+// situation has none; an entry and a departure always have theirs. All or nothing. What the user
+// typed stays.
 [[nodiscard]] bool HST_EnregistreMotifs(FileOwner& owner, const ChangementSituation& changement,
                                         bool declare = true);
 

@@ -94,8 +94,9 @@ void Coherence::references(const F_RENSSAL& fiche)
            codes_.etablissements.contient(fiche.FP_Etab_.Code));
     checks(Incoherence::CompteAuxiliaireInconnu, paie.CompteAuxiliaire,
            codes_.comptesAuxiliaires.contient(paie.CompteAuxiliaire));
-    table(Incoherence::NationaliteInconnue, TypeTable::Nationalite,
-          QString("%1").arg(fiche.FP_.Nation.get(), 3));
+    if (fiche.FP_.Nation != 0)
+        table(Incoherence::NationaliteInconnue, TypeTable::Nationalite,
+              QString("%1").arg(fiche.FP_.Nation.get(), 3));
     table(Incoherence::MotifDepartInconnu, TypeTable::MotifDepart, fiche.FP_Societe_.MotifDepart);
     table(Incoherence::TypeEntreeInconnu, TypeTable::TypeEntree, fiche.FP_Etab_.TypeDEntree);
     for (const TPeriodeArret& arret : fiche.FP_Arret)

@@ -227,14 +227,18 @@ bool PRGROOT_MiseAJourStructure(const TDescripteurBase& modele, const CopieModel
     return reportIfFailed(done);
 }
 
-bool deleteSociete(const QString& path, const QStringList& others)
+bool baseReste(const QString& path, const QStringList& others)
 {
-    const bool shared = std::ranges::any_of(others, [&](const QString& other) {
+    return std::ranges::any_of(others, [&](const QString& other) {
         return QFileInfo(other) != QFileInfo(path) && meneALaMemeBase(path, other);
     });
+}
+
+bool deleteSociete(const QString& path, const QStringList& others)
+{
     const QStringList folders = {companyFolderOf(path), duplicatesFolderOf(path)};
     const QString declarations = withoutExtension(path) + ".DAS";
-    return (shared ? DeleteF(path) : removeBase(path)) &&
+    return (baseReste(path, others) ? DeleteF(path) : removeBase(path)) &&
            (!QFile::exists(declarations) || removeBase(declarations)) &&
            std::ranges::all_of(folders, [](const QString& folder) {
                return !folder.isEmpty() && QDir(folder).removeRecursively();

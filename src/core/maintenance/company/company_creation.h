@@ -25,6 +25,9 @@ struct CreationSociete {
 [[nodiscard]] bool PRGROOT_MiseAJourStructure(const TDescripteurBase& modele,
                                               const CopieModele& copie);
 
+// Whether one of the `others` leads to the same database on a server.
+bool baseReste(const QString& path, const QStringList& others);
+
 // The base, which nobody has open, with its folder and its duplicates. On a server, a database to
 // which one of the `others` leads too stays: only this way to it goes.
 [[nodiscard]] bool deleteSociete(const QString& path, const QStringList& others = {});

@@ -5,7 +5,9 @@
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/events/event_values.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/analytic_breakdown.h"
 #include "core/payroll/events/day_table.h"
@@ -14,6 +16,7 @@
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/owner_files.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/texts.h"
 
 #include <QScopedValueRollback>
@@ -186,6 +189,33 @@ void reportHeuresSupPerimees(ContexteEvaluation& contexte, const std::vector<F_G
     }
 }
 
+// Who is paid by the hour has the hours of the period. Those of a day that went otherwise than
+// planned only change his pay when he has these typed, or an absence or overtime of that day.
+void reportHeuresSansEffet(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements,
+                           Periode periode)
+{
+    const F_CUMSAL* payees = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
+    if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire ||
+        (payees && payees->VB_.ElementCum.isEntered() && !payees->VB_.ElementCum.isCode()))
+        return;
+    const auto reachesPayslip = [&](DayNumber jour) {
+        return std::ranges::any_of(evenements, [&](const F_GHRSAL& e) {
+            const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+            return nature && !isCancelled(e) &&
+                   contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour) &&
+                   (nature->NE_TypeNombre == TypeNature::Absences ||
+                    nature->NE_TypeNombre == TypeNature::HeuresSupplementaires);
+        });
+    };
+    for (const F_GHRSAL& travail : evenements) {
+        const DayNumber jour = travail.EV_PeriodeDebut;
+        if (travail.NE_CodeNature == parametresTemps().NatureHTrav && !isCancelled(travail) &&
+            contient(periode, jour) && !reachesPayslip(jour) &&
+            ArrondiDecimales(2, travail.EV_Valeur - heuresPrevues(contexte, jour)) != 0)
+            return contexte.report(programText(u"CAL70").arg(FormateDate(jour)));
+    }
+}
+
 void EVT_AjouteValeurEvt(const FedElement& fed, double valeur)
 {
     Operand& operande = fed.ligne.operande(fed.element);
@@ -294,6 +324,7 @@ void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte, std::map<int, F_
     }
     nommeLesDoutes(contexte, absences);
     reportHeuresSupPerimees(contexte, evenements, periode.debut);
+    reportHeuresSansEffet(contexte, evenements, periode);
     if (conges.empty())
         return;
     CALCUL_NoteDatesConges(*contexte.fiche, conges);

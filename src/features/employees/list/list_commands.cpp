@@ -18,6 +18,7 @@
 #include "features/employees/list/list_messages.h"
 #include "features/employees/list/list_screen.h"
 #include "features/employees/record/employee_entry.h"
+#include "features/employees/record/employee_record.h"
 #include "toolkit/common/breakdowns.h"
 #include "toolkit/common/employee_actions.h"
 #include "toolkit/launcher/run_report.h"
@@ -193,10 +194,20 @@ void ListeSalaries::declareDisplayModes()
             offre(commandeDuMode(mode), premierePageOfferte(ecran).has_value(),
                   [this, ecran] { openInMode(ecran); });
     }
+    for (int page = PageSalarie::EtatCivil; page <= PageSalarie::Temps; ++page) {
+        const int commande = commandeDePage(page);
+        if (profil_.ouverture == 0 && pagePresente(commande) && PageAutorisee(commande))
+            onListCommand(commandeDOuverture(page), Needs::Nothing,
+                          [this, page] { modeAffichage_ = PremierEcranDePage + page; });
+        else
+            retirees_.push_back(commandeDOuverture(page));
+    }
 }
 
 void ListeSalaries::openInMode(int numero)
 {
+    if (numero >= PremierEcranDePage)
+        return openFiche(ModeFiche::Modification, commandeDePage(numero - PremierEcranDePage));
     const std::optional<int> page = premierePageOfferte(numero);
     if (!page)
         return reportMissingRight();

@@ -15,6 +15,7 @@
 #include "core/session/widgets/widget_store.h"
 #include "features/employees/list/list_messages.h"
 #include "features/employees/record/employee_entry.h"
+#include "features/employees/record/employee_record.h"
 #include "toolkit/common/employee_actions.h"
 #include "toolkit/fields/lists/list_field.h"
 #include "toolkit/launcher/criteria_screen.h"
@@ -411,6 +412,8 @@ void ListeSalaries::SAL_L_EtatMenus()
             MENU_CocheCommande(SAL_G_EcranDePage(EcranFicheClassique, mode) == modeAffichage_,
                                commandeDuMode(mode));
     }
+    for (int page = PageSalarie::EtatCivil; page <= PageSalarie::Temps; ++page)
+        MENU_CocheCommande(modeAffichage_ == PremierEcranDePage + page, commandeDOuverture(page));
 }
 
 } // namespace ravo

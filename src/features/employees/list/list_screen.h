@@ -31,6 +31,11 @@ constexpr int commandeDuMode(int mode)
 {
     return 5200 + mode - modesDAffichage.front();
 }
+// Of the menu "Ouvrir sur la page".
+constexpr int commandeDOuverture(int page)
+{
+    return 5260 + page;
+}
 
 class ListeSalaries : public ContexteListe {
 public:
@@ -107,7 +112,7 @@ private:
     QSet<QString> enAlerte_;
     std::optional<TGBitmapWidgets> widget_; // only those whom that widget names
     bool ficheCompacte_ = false;
-    int modeAffichage_;         // a screen of the classic form
+    int modeAffichage_;         // a screen of the classic form, or of a page
     int ouverture_;             // the command that Enter stands for
     bool consultation_ = false; // while it runs: the user may only look
 

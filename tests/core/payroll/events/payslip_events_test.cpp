@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/constants/predefined_codes.h"
 #include "core/payroll/employees/pay_state.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/payslip_events.h"
 #include "event_fixture.h"
@@ -69,6 +70,24 @@ TEST_F(Events, AnEventThatThePayslipCannotPayIsNamed)
     feedItem("0300", 600, Element::MontantSalarial, AjouteALaRubrique);
     Get_PBulletinSalarie(files()).LireLigne<F_BNSSAL>(200)->RB_Rub_.Sal_Active = 0;
     EXPECT_THAT(failures(), testing::ContainsRegex("rubrique 200 est absente.*rubrique 600 est"));
+}
+
+// His payslip pays the hours of the period, whatever his week says.
+TEST_F(Events, HoursThatChangeNothingForSomebodyPaidByTheHourAreNamed)
+{
+    const auto named = [&] {
+        return calculate().anomalies.join('|').contains("05/01/2026 ne changent pas son bulletin");
+    };
+    const auto work = [&](double hours) {
+        addEvent(parametresTemps().NatureHTrav, {jan(5), jan(5)}, hours,
+                 [](F_GHRSAL& e) { e.EV_FlagsControl.set(EtatEvenement::DeLaGrille); });
+    };
+    work(2);
+    EXPECT_FALSE(named());
+    fiche().FP_Salaire_.Type = TypeSalaire::Horaire;
+    EXPECT_TRUE(named());
+    enterCumul(Cumul::HeuresPeriode, 146.67);
+    EXPECT_FALSE(named());
 }
 
 TEST_F(Events, TwoAbsencesThatExceedTheirDayAreNamed)

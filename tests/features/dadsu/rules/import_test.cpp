@@ -1,6 +1,7 @@
 // The declaration of the sample company fills an empty one.
 #include "annual_company.h"
 #include "core/datamodel/company/company_opening.h"
+#include "core/datamodel/tables/lookups.h"
 #include "core/maintenance/company/company_creation.h"
 #include "features/dadsu/rules/file/declaration_file.h"
 #include "features/dadsu/rules/file/declaration_import.h"
@@ -59,6 +60,27 @@ TEST_F(DeclarationImport, GivesItsSitesAndEmployeesOnce)
     EXPECT_EQ(second.salaries, 0);
     EXPECT_EQ(second.misAJour, 20) << second.rapport.join('\n').toStdString();
     EXPECT_THAT(employees(), SizeIs(20));
+}
+
+TEST_F(DeclarationImport, ReplacesAnotherCompanysIdentityOnlyWhenAsked)
+{
+    const auto site = openFile<F_ETA>();
+    const auto readMain = [&] {
+        EXPECT_TRUE(ChercheEtablissement(site, parametresSociete().ET_Etablissement));
+    };
+    readMain();
+    site->ET_SIREN = "123456782";
+    site->ET_NIC = "00011";
+    ASSERT_TRUE(written(SMODIFIER(site)));
+    user.messages.clear();
+    for (const int answer : {Reponse::Non, Reponse::Oui}) {
+        user.answers = {answer};
+        EXPECT_FALSE(importeDADSU("dadsu.txt").refuse);
+        readMain();
+        EXPECT_EQ(site->ET_SIREN, answer == Reponse::Oui ? "999123458" : "123456782");
+    }
+    importeDADSU("dadsu.txt"); // its own by now
+    EXPECT_THAT(user.messages, SizeIs(2));
 }
 
 TEST_F(AnnualCompany, IsAsItWasAfterReadingItsOwnDeclaration)

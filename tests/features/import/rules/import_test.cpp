@@ -612,8 +612,9 @@ TEST_F(ImportDonnees, BreakdownsAreCompletedOrReplaced)
 TEST_F(ImportDonnees, ADayThatATimeClockGivesAgainReplacesTheFirst)
 {
     hirePaid("0001", 2500);
-    const auto punch = [this](const QString& from, const QString& to) {
-        file.clear();
+    const auto punch = [this](const QString& from, const QString& to, bool sameFile = false) {
+        if (!sameFile)
+            file.clear();
         add("PT", {{"Matricule", "0001"},
                    {"Nature", "1000"},
                    {"Du", "12/01/2026"},
@@ -623,7 +624,9 @@ TEST_F(ImportDonnees, ADayThatATimeClockGivesAgainReplacesTheFirst)
         ASSERT_EQ(run(), 0) << said();
     };
     punch("08:00", "12:00");
-    punch("09:00", "12:00");
+    punch("08:30", "12:00");
+    punch("09:00", "12:00", true);
+    EXPECT_THAT(said(), HasSubstr("0 refusée"));
     std::vector<F_GHRSAL> thatDay = all<F_GHRSAL>(); // the rest of the week went as planned
     std::erase_if(thatDay,
                   [](auto& e) { return e.EV_PeriodeDebut != JourDepuisDate(12, 1, 2026); });
@@ -691,6 +694,10 @@ TEST_F(ImportDonnees, AValueThatIsReplacedOrWithoutEffectIsReported)
     give("0", "210", "5");
     ASSERT_EQ(run(), 0) << said();
     EXPECT_THAT(said(), testing::Not(HasSubstr("sans effet")));
+    EXPECT_THAT(said(), testing::Not(HasSubstr("payé tel quel")));
+    give("3", "210", "90");
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), HasSubstr("note 5 : Le montant donné est payé tel quel"));
 }
 
 // A file that is corrected and imported again has the absences that were right the first time.

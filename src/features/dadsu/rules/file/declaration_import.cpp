@@ -17,6 +17,7 @@
 #include "core/payroll/employees/new_employee.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
 #include "core/runtime/text_forms.h"
 #include "features/dadsu/rules/file/rubric_rules.h"
 
@@ -155,13 +156,32 @@ public:
         return std::exchange(faults_, {});
     }
 
+    // The declaration of another company would replace the identity of the main establishment.
+    void askForIdentity()
+    {
+        constexpr int question = 6827;
+        const auto site = openFile<F_ETA>();
+        if (file_.company.empty() ||
+            !ChercheEtablissement(site, parametresSociete().ET_Etablissement))
+            return;
+        const QString own = siretDe(*site).simplified();
+        const QString declared =
+            valueIn(file_.company, "S20.G01.00.001") + valueIn(file_.company, "S20.G01.00.008");
+        keepsIdentity_ =
+            !own.isEmpty() && own != declared &&
+            MAIN_AfficheMessage(Boite::Question, question,
+                                valueIn(file_.company, "S20.G01.00.002")) != Reponse::Oui;
+    }
+
     bool run(ImportDADSU& result)
     {
         const ReadGuard reads;
         Transaction transaction;
         const QString main = parametresSociete().ET_Etablissement;
         startStructure(result, 20);
-        if (!file_.company.empty() && !importSite(file_.company, main, result))
+        if (keepsIdentity_)
+            result.rapport << "   L'établissement principal n'a pas été modifié.";
+        else if (!file_.company.empty() && !importSite(file_.company, main, result))
             return false;
         startStructure(result, 80);
         for (const Block& block : file_.sites) {
@@ -539,8 +559,9 @@ private:
     std::map<QString, QString> employeeByNir_;
     QStringList faults_;
     bool hiredEarlier_ = false;
-    QStringList unknown_;      // codes of the current employee
-    double fullTime_ = 151.67; // the legal hours
+    bool keepsIdentity_ = false; // of the main establishment
+    QStringList unknown_;        // codes of the current employee
+    double fullTime_ = 151.67;   // the legal hours
 };
 
 } // namespace
@@ -554,6 +575,7 @@ ImportDADSU importeDADSU(const QString& chemin)
     result.refuse = !result.rapport.isEmpty();
     if (result.refuse)
         return result;
+    import.askForIdentity();
     if (!file.complete)
         result.rapport << "Le fichier n'a pas de totaux : il est peut-être incomplet.";
     if (!import.run(result)) {

@@ -229,14 +229,14 @@ void ImportPaie::takeEvenement(bool pointage)
         evenement_.EV_HeureDebut != evenement_.EV_HeureFin)
         evenement_.CT_Nombre = Operand::ofValue(
             DureeEnHeures(evenement_.EV_HeureDebut, evenement_.EV_HeureFin), Operand::Entered);
-    if (heures && pointage && completeLaJournee())
-        return;
     if (evenement_.EV_DateValidite == 0) {
         evenement_.EV_DateValidite = evenement_.EV_PeriodeFin;
         // It may be history, so it is stored as it is written.
         if (evenement_.EV_DateValidite < premierJourOuvert(nature, *fiche_))
             journal_.note(LigneImportation::Avertissement, texteErreur(MoisClos));
     }
+    if (heures && pointage && completeLaJournee())
+        return;
     evenements_.push_back({journal_.ligne, evenement_, pointage});
     if (!pointage && !toujoursCreer_) {
         dernierAvant(openFile<F_GHRSAL>());
@@ -314,6 +314,8 @@ bool ImportPaie::save()
             if (absente != 0)
                 journal_.note(LigneImportation::Avertissement,
                               texteErreur(SansRubrique).arg(absente));
+            if (replacesElements(valeur))
+                journal_.note(LigneImportation::Avertissement, programText(u"RAP970"));
         }
         for (const Travail& each : travaux_) {
             journal_.ligne = each.ligne;
@@ -339,6 +341,17 @@ bool ImportPaie::save()
     const bool done = issue == IssueTemps::Fait && lot_.perdus().isEmpty();
     journal_.echec |= !done;
     return done;
+}
+
+// An amount is paid as it stands: the number, the base and the rate given beside it show as 0.
+bool ImportPaie::replacesElements(const Valeur& montant)
+{
+    const int amount = int(Element::MontantSalarial);
+    const F_RUB* rubrique = montant.element == amount ? donnees_.rubrique(montant.numero) : nullptr;
+    return rubrique && rubrique->RU_type != RubriqueCotisation &&
+           std::ranges::any_of(valeurs_, [&](const Valeur& autre) {
+               return autre.numero == montant.numero && autre.element < amount;
+           });
 }
 
 // Many people may lack the same part, which one line tells.

@@ -63,6 +63,7 @@ private:
     int openSalarie(const QString& matricule);
     int checkElement(const QString& texte);
     int put(ContexteEvaluation& contexte, const Valeur& valeur);
+    bool replacesElements(const Valeur& montant);
     // Adds the event to `saisis`, unless it is refused.
     bool create(ContexteEvaluation& contexte, const Evenement& lu, std::vector<F_GHRSAL>& saisis);
     bool isSaved(const File<F_GHRSAL>& file, const F_GHRSAL& evenement);
