@@ -179,6 +179,8 @@ TEST_F(Skills, AnEmployeesSkillsHoldOnceHeIsSaved)
         user.click("Non");
         user.command("Fermer");
         user.click(saved ? "Enregistrer" : "Ne pas enregistrer");
+        if (saved) // his former post goes to the histories
+            user.click("Valider");
         EXPECT_EQ(count<F_DESCOMP>(), lines + 2 * saved);
         EXPECT_EQ(titulairesDuPoste("POSEU3").size(), std::size_t(saved));
     }

@@ -321,7 +321,7 @@ TEST_F(WorkingTime, TheControlNamesALongDayAndALongWeek)
     EXPECT_THAT(report, Holds("ÉTIENNE Lucas\n Le 02/02/2026 : --> TRACE : CTRL_TRAV = 11,000\n"
                               " Le 02/02/2026 : Heures travaillées > 10,00 (11,00)\n"));
     EXPECT_THAT(report, Holds("Semaine du 02/02/2026 : Heures travaillées > 48,00 (50,00)"));
-    EXPECT_FALSE(report.contains("GAUTHIER"));
+    EXPECT_FALSE(report.contains("FONTAINE"));
 }
 
 // As a hurried user would: nothing but the final hours counts.

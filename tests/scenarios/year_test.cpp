@@ -234,6 +234,7 @@ private:
         user.command("Liste des salariés");
         user.selectRow(name);
         user.command("Certificat de travail");
+        user.fill("Nom", "Martin"); // who signs it
         const PrintedPdf certificate;
         user.click("Imprimer");
         EXPECT_TRUE(user.waitFor([&] { return !certificate.path().isEmpty(); }));

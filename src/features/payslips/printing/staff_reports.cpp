@@ -45,7 +45,12 @@ public:
         for (const ValueRef value : std::initializer_list<ValueRef>{
                  shown_.title, shown_.open, shown_.month, shown_.quarter, shown_.year})
             bind(groupeLigne, ++number, value);
-        edition.onLevel(0, lectureDesSalaries());
+        // The page says it as its own reads found it, which fail the print if they fail.
+        edition.onLevel(0, [this, next = lectureDesSalaries()](DemandeFiche demande) {
+            if (demande == DemandeFiche::Premiere)
+                missing_ = nonCalcules(traitement, salarie->SA_No_Salarie, pickedByHand_);
+            return next(demande);
+        });
         apresImpression = [this](ResultatEdition) { donnees_.emplace(); };
         edition.onLevel(1, gatheredRows(rows_, shown_, [this] { readCumuls(); }));
     }
