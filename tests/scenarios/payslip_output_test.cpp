@@ -289,7 +289,8 @@ TEST_F(PayslipOutput, EachEmployeeIsPrintedWithHisOwnCumuls)
     const PrintedPdf pdf;
     user.run(startEditionDesCumuls);
     user.click("Lancer");
-    const QString text = pdf.text();
+    // Below the heading, which names whose payslip is still to calculate.
+    const QString text = pdf.text().section("Bulletin en cours", 1);
     EXPECT_THAT(text.section("AUBRY", 1).section("BENALI", 0, 0), Holds("7 800,00"));
     EXPECT_THAT(text.section("BENALI", 1).section("CHARPENTIER", 0, 0),
                 AllOf(Holds("Salaire brut"), Not(Holds("7 800,00"))));

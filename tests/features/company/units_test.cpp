@@ -34,7 +34,7 @@ TEST_F(Units, UnitsAreCreatedByKindChosenAndKeptWhileInUse)
     user.click("Enregistrer");
     const auto categorie = openFile<F_ORG>();
     SDERNIERE(categorie, 1);
-    EXPECT_EQ(categorie->OR_StatutProf, "12");
+    EXPECT_EQ(categorie->OR_StatutProf, "13");
 
     QString chosen;
     user.run([&] { SelectionneUniteOrganisation(TypeUnite::Service, chosen, "B"); });

@@ -259,14 +259,15 @@ TEST_F(EmployeeList, APersonnelColumnShowsOnlyWhatTheUserMaySee)
 TEST_F(EmployeeList, TheDisplayModeChoosesThePageThatEnterOpens)
 {
     menu(117);
-    user.command("Paie");
+    user.command("Banque");
     user.press(Qt::Key_Return);
     EXPECT_EQ(user.screenNumber(), 4700 + PageSalarie::Banque);
     user.command("Fermer");
 
     const auto restore = qScopeGuard([kept = arguments()] { setArguments(kept); });
     setArguments({"/OLDFP"});
-    user.command("Temps");
+    user.command(
+        {Command::Screen, 5200}); // the time pages of the former record, which no menu names
     user.press(Qt::Key_Return);
     EXPECT_EQ(user.screenNumber(), 1054);
 }

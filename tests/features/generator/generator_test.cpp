@@ -455,7 +455,7 @@ TEST_F(Generator, EachEmployeeGetsHisLetter)
     auto& merge = dynamic_cast<TObjetEditionPublipostage&>(*edition);
     merge.modele = QDir().absoluteFilePath("modele.docx");
     merge.document = QDir().absoluteFilePath("lettres/Brut.docx");
-    merge.avecListe = merge.unParSalarie = true;
+    merge.avecListe = merge.unParSalarie = merge.avecPartis = true;
     merge.liste = "FUS00001";
     merge.nommage = TObjetEditionPublipostage::Nommage::NomPrenom;
     merge.modePeriode = ModePeriode::Dates;

@@ -91,6 +91,7 @@ protected:
         edition->modePeriode = ModePeriode::Dates;
         edition->setPeriode(january);
         edition->output = pagesTo(ModeSortie::Pdf, "lettres.pdf");
+        dynamic_cast<TObjetEditionGASimple&>(*edition).avecPartis = true;
         EXPECT_EQ(edition->execute(), ResultatEdition::Faite)
             << user.errors.join(' ').toStdString();
         return pdfPages("lettres.pdf");
@@ -154,6 +155,7 @@ TEST_F(Letters, EachEmployeeGetsEveryParagraphWithHisValues)
 
     // Pages that are kept can still be shown once the letter was saved again.
     const auto edition = createEdition(GenreEdition::DocumentGA, 1);
+    dynamic_cast<TObjetEditionGASimple&>(*edition).avecPartis = true;
     edition->output = pagesTo(ModeSortie::Spool, "lettres.spo");
     ASSERT_EQ(edition->execute(), ResultatEdition::Faite);
     const std::optional<LettreGA> again = loadLettreGA("DOW00001");
@@ -334,6 +336,7 @@ TEST_F(Letters, ADocumentAroundAnotherKnowsTheGroupThatPrints)
 
     installPrintOutputs();
     const auto edition = createEdition(GenreEdition::DocumentGA, document);
+    dynamic_cast<TObjetEditionGASimple&>(*edition).avecPartis = true;
     TRIS_AjouteCritereSansMarque(edition->traitement, GenreCritere::Etablissement, 1, true);
     edition->output = pagesTo(ModeSortie::Pdf, "lettres.pdf");
     ASSERT_EQ(edition->execute(), ResultatEdition::Faite);

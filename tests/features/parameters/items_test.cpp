@@ -284,6 +284,8 @@ TEST_F(Items, ACopyJoinsTheModelsAndTakesTheBreakdownsOfItsSource)
     user.click("Retirer");
     user.click("Oui");
     user.command("Enregistrer");
+    EXPECT_THAT(user.boxText(), Says("PRIME_FIXE"));
+    user.click("Non"); // it isn't counted where its source is
     expectMessage(467, "Non");
 
     EXPECT_THAT(modelesDeLaRubrique(*item(301)), ElementsAre(ModeleNonCadre, ModeleApprenti, 4));

@@ -443,6 +443,7 @@ void Scenario::selectRow(const QString& cell, Qt::KeyboardModifiers modifiers)
     constexpr int step = 50;
     for (qsizetype row = 0; row < all.size(); row += step)
         run([&] { view.scrollTo(all[row]); });
+    run([&] { view.scrollToBottom(); });
     if (rows() != read)
         return selectRow(cell, modifiers);
     fail(QString("no row has \"%1\": %2").arg(cell, rows().join(", ")));

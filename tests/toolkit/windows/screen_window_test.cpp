@@ -394,19 +394,17 @@ TEST_F(ScreenWindow, AWorkspaceEntryAsksModallyThenOpensInTheWorkspace)
 
 TEST_F(ScreenWindow, EscapeNeverAgreesToABox)
 {
-    const std::pair<int, int> cases[] = {
-        {Boite::Enregistrer, 3}, {Boite::Question, 16}, {122, 16}, {38, 16}};
+    const std::pair<int, int> cases[] = {{Boite::Enregistrer, 3},
+                                         {Boite::Avertissement, 3},
+                                         {Boite::Question, 16},
+                                         {122, 16},
+                                         {38, 16}};
     int answer = -1;
     for (const auto& [box, expected] : cases) {
         user.run([&] { answer = MAIN_AfficheBoite(box, "?"); });
         user.press(Qt::Key_Escape);
         EXPECT_EQ(answer, expected) << box;
     }
-    user.run([&] { answer = MAIN_AfficheBoite(Boite::Avertissement, "?"); });
-    user.press(Qt::Key_Escape);
-    EXPECT_EQ(user.screenNumber(), Boite::Avertissement);
-    user.click("Oui");
-    EXPECT_EQ(answer, 0);
 }
 
 TEST_F(ScreenWindow, ABadFileOrAFailingHandlerIsReportedAndLeavesNoScreen)

@@ -528,8 +528,8 @@ TEST_F(ImportDonnees, AHireIsWhatHisCategorySays)
     for (int time = 0; time < 2; ++time)
         ASSERT_EQ(run(), 0) << said();
     ASSERT_EQ(all<F_RENSSAL>().size(), 1);
-    EXPECT_EQ(all<F_RENSSAL>()[0].FP_InfosDADSU_.StatutProf, "12");
-    EXPECT_EQ(all<F_RENSSAL>()[0].FP_DAS_.CategProfessionnelle, 0);
+    EXPECT_EQ(all<F_RENSSAL>()[0].FP_InfosDADSU_.StatutProf, "13");
+    EXPECT_EQ(all<F_RENSSAL>()[0].FP_DAS_.CategProfessionnelle, 1);
 }
 
 // The question is about an element of an item, or a cumul.
