@@ -266,8 +266,8 @@ TEST_F(EmployeeList, TheDisplayModeChoosesThePageThatEnterOpens)
 
     const auto restore = qScopeGuard([kept = arguments()] { setArguments(kept); });
     setArguments({"/OLDFP"});
-    user.command(
-        {Command::Screen, 5200}); // the time pages of the former record, which no menu names
+    // The time pages of the former record, which no menu names.
+    user.command(Command{Command::Field, 5200});
     user.press(Qt::Key_Return);
     EXPECT_EQ(user.screenNumber(), 1054);
 }
