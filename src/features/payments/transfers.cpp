@@ -139,7 +139,7 @@ void TObjetVir::CreeEnvironnement()
     libelleVirement = QString("%1 %2 %3")
                           .arg(programText(isAcompte() ? u"PAIACO" : u"PAISAL"),
                                LibelleCodeTable(tableDesMois, paie.PP_MoisEnCours + 1))
-                          .arg(int(paie.PP_AnneeEnCours))
+                          .arg(paie.PP_AnneeEnCours % 100, 2, 10, QChar(u'0'))
                           .replace(u' ', u'-')
                           .left(31);
 }
@@ -255,7 +255,7 @@ bool TObjetVir::preparesFiles()
         fichiers_.back().push_back(paiement);
     }
     if (fichiers_.empty())
-        return true;
+        return !name(SansCompte, std::exchange(sansCompte_, {}));
     std::vector<Paiement> all;
     for (const std::vector<Paiement>& fichier : fichiers_)
         all.insert(all.end(), fichier.begin(), fichier.end());
