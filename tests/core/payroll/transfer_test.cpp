@@ -90,21 +90,27 @@ protected:
         defineConstant(code, ConstanteCumul, [&](F_CST& c) { c.CT_Operande1 = number; });
     }
 
-    // A bonus for those who earn enough, in the model of the only employee.
-    void addBonus()
+    // An amount for those who earn enough.
+    void addScale(const QString& code, double top)
     {
         F_CST scale;
-        scale.CT_Code = "PRIMEGROUP";
+        scale.CT_Code = code;
         scale.CT_TypeCst = ConstanteBareme;
         scale.CT_Operande1 = int(Comparaison::InferieurOuEgal);
         scale.CT_Constante1 = Operand::ofCode(u"SAL_BASE");
         DetailConstante rows;
         rows.bareme = {{Operand::ofValue(2000), Operand::ofValue(0)},
                        {Operand::ofValue(2500), Operand::ofValue(100)},
-                       {{}, Operand::ofValue(150)}};
+                       {{}, Operand::ofValue(top)}};
         rangeBareme(scale, rows.bareme);
         create<F_CST>([&](F_CST& constante) { constante = scale; });
         ASSERT_TRUE(writeDetail(scale, rows));
+    }
+
+    // A bonus for those who earn enough, in the model of the only employee.
+    void addBonus()
+    {
+        addScale("PRIMEGROUP", 150);
         defineItem(primeItem, RubriqueBrut, FormuleMontant, [](F_RUB& r) {
             r.RU_Intitule = "Prime du groupe";
             r.RU_Elements_.MontantSal = Operand::ofCode(u"PRIMEGROUP");
@@ -224,20 +230,6 @@ TEST_F(Transfer, ATargetIsToldOfItsCalculatedPayslipsWhenTheyMayChange)
 TEST_F(Transfer, AnAttemptNamesWhatATargetWouldLoseAndLeavesItAsItIs)
 {
     constexpr int familyItem = 2500;
-    const auto scaleWith = [this](double above) {
-        F_CST scale;
-        scale.CT_Code = "PALIERS";
-        scale.CT_TypeCst = ConstanteBareme;
-        scale.CT_Operande1 = int(Comparaison::InferieurOuEgal);
-        scale.CT_Constante1 = Operand::ofCode(u"SAL_BASE");
-        DetailConstante rows;
-        rows.bareme = {{Operand::ofValue(2000), Operand::ofValue(0)},
-                       {Operand::ofValue(2500), Operand::ofValue(100)},
-                       {{}, Operand::ofValue(above)}};
-        rangeBareme(scale, rows.bareme);
-        create<F_CST>([&](F_CST& constante) { constante = scale; });
-        ASSERT_TRUE(writeDetail(scale, rows));
-    };
     const auto inModel = [](int item, Element element, const Operand& value) {
         const auto models = openFile<F_BMOD>();
         PrepareCleBulletinModele(models, ModeleNonCadre);
@@ -253,12 +245,12 @@ TEST_F(Transfer, AnAttemptNamesWhatATargetWouldLoseAndLeavesItAsItIs)
     };
     const Operand bonus = Operand::ofValue(150, Operand::Entered);
     const QString path = target("CLIENT.RVB", [&] {
-        scaleWith(300);
+        addScale("PALIERS", 300);
         changeItem(familyItem, [](F_RUB& r) { r.RU_Intitule = "Taxe locale"; });
         inModel(300, Element::MontantSalarial, bonus);
         inModel(310, Element::MontantSalarial, bonus);
     });
-    scaleWith(150);
+    addScale("PALIERS", 150);
     changeItem(rateItem, [](F_RUB& r) { r.RU_Elements_.TauxPat = Operand::ofValue(7.5); });
     inModel(310, Element::MontantSalarial, Operand::ofValue(90, Operand::Entered));
     defineItem(primeItem, RubriqueBrut, FormuleMontant);
