@@ -110,6 +110,8 @@ private:
         const ChangementCommun& changement = *ligne.changement;
         const int marquees = changement.marquees.count();
         valeur_ = *ligne.valeur;
+        if (valeur_.nouvelle.isEmpty())
+            valeur_.nouvelle = programText(u"FSSVID");
         categorie_ = titreCategorie(valeur_.fiche.categorie);
         marque_ = marquees > 0 ? "*" : "";
         QStringList noms;
