@@ -153,6 +153,8 @@ void TRANSFERT_CopieConstantes(Copieur& copieur)
 {
     const File<F_CST> cible = copieur.openCible<F_CST>();
     copieur.parcourt<F_CST>({GenreTransfert::Constantes}, 1, [&](F_CST constante) {
+        if (constante.CT_NoOrdre != 0)
+            return; // the further rows come with their constant
         const F_CST source = constante;
         copieur.name(constante.CT_Code.text(), constante.CT_Intitule);
         BSEL_D_PoseCleConstante(cible, constante.CT_Code, 0);
