@@ -79,6 +79,14 @@ protected:
 TEST_F(Transfers, AnItemChangedHereReachesAnotherCompany)
 {
     const QString path = subsidiary("FILIALE.RVB");
+    const auto nameThere = [&] {
+        ScopedBases there;
+        EXPECT_TRUE(openBases(&there, path));
+        const auto theirs = openFile<F_RUB>(&there);
+        PrepareCleRubrique(theirs, item);
+        EXPECT_TRUE(found(SCHERCHER(theirs, 2)));
+        return theirs->RU_Intitule.text();
+    };
     user.run([] {
         const auto items = openFile<F_RUB>();
         PrepareCleRubrique(items, item);
@@ -101,16 +109,14 @@ TEST_F(Transfers, AnItemChangedHereReachesAnotherCompany)
     waitForScreen(8210);
     EXPECT_THAT(user.rows(),
                 ElementsAre(Says("Intitulé de la rubrique|Allocations familiales|Nom du groupe")));
+    user.press(Qt::Key_Escape);
+    EXPECT_EQ(nameThere(), "Allocations familiales");
+    user.click("Lancer");
+    waitForScreen(8210);
     user.click("Transférer");
     EXPECT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }));
     EXPECT_THAT(pdf.text(), Says("transfert fait"));
-
-    ScopedBases there;
-    ASSERT_TRUE(openBases(&there, path));
-    const auto theirs = openFile<F_RUB>(&there);
-    PrepareCleRubrique(theirs, item);
-    ASSERT_TRUE(found(SCHERCHER(theirs, 2)));
-    EXPECT_EQ(theirs->RU_Intitule.text(), "Nom du groupe");
+    EXPECT_EQ(nameThere(), "Nom du groupe");
 }
 
 // Those that describe one company are marked one by one.

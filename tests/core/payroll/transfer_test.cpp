@@ -297,6 +297,30 @@ TEST_F(Transfer, AnAttemptNamesWhatATargetWouldLoseAndLeavesItAsItIs)
     EXPECT_THAT(changes(rest), ElementsAre(Says("2500"), Says("PALIERS"), Says("310")));
 }
 
+// Users date a change with « Applicable du ».
+TEST_F(Transfer, AChangeWaitsForTheMonthInWhichItApplies)
+{
+    const QString path = target("CLIENT.RVB");
+    const QString later =
+        target("AVANCE.RVB", [this] { setParameters([](F_PAI& pai) { pai.PP_MoisEnCours = 2; }); });
+    changeItem(rateItem, [](F_RUB& r) {
+        r.RU_Elements_.TauxPat = Operand::ofValue(7.5);
+        r.RU_DateDeDebutDApplication = JourDepuisDate(1, 2, 2026);
+    });
+    markItem(rateItem);
+
+    const ResultatTransfert attempt = transfer(path, {.essai = true});
+    EXPECT_THAT(attempt.enAvance, ElementsAre("2300 Allocations familiales"));
+    EXPECT_EQ(attempt.remplacements.size(), 1);
+    EXPECT_TRUE(transfer(later, {.essai = true}).enAvance.empty());
+    for (const OptionsTransfert& options :
+         {OptionsTransfert{.controleDates = true}, OptionsTransfert{.attendLeurMois = true}}) {
+        EXPECT_THAT(errorsOf(transfer(path, options)), ElementsAre(Says("postérieure au mois")));
+        EXPECT_EQ(transfer(path, {.essai = true}).remplacements, attempt.remplacements);
+    }
+    EXPECT_EQ(transfer(later, {.controleDates = true}).remplacements, attempt.remplacements);
+}
+
 // Everything is marked and every change left out: a value that is lost all the same was never
 // shown.
 TEST_F(Transfer, WhatIsLeftOutKeepsEveryValueOfEveryCategory)
