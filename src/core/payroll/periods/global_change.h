@@ -95,6 +95,7 @@ struct SalarieModifie {
     bool departDejaPaye = false; // by the new date
     // Of his new model, which had been taken off his payslip, and so stay off it.
     QStringList rubriquesRetirees = {};
+    bool editeAilleurs = false;  // his printed payslip has his former establishment
 };
 
 class ModificationGlobale : public ChangementDuPersonnel {

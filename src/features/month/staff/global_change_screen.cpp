@@ -253,6 +253,7 @@ private:
             : result.issue == SalarieModifie::BulletinEdite ? programText(u"MODBUL")
             : result.issue == SalarieModifie::BulletinPlein ? programText(u"MODPLE")
             : result.departDejaPaye                         ? programText(u"MODDEP")
+            : result.editeAilleurs                          ? programText(u"MODSIT")
             : !result.rubriquesRetirees.isEmpty()
                 ? programText(u"MODRET").arg(result.rubriquesRetirees.join(", "))
                 : QString();
