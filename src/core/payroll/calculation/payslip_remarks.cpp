@@ -51,7 +51,7 @@ void remarkNegativePay(const BulletinCalcule& bulletin)
     }
 }
 
-// What earlier payslips that ended below 0 left, and this one doesn't take back. The plan adds it
+// What earlier payslips that ended below 0 left, and this one doesn't take back or takes twice. The plan adds it
 // up in a cumul whose number was free before, so a company may have another one there.
 void remarkOwedNet(const BulletinCalcule& bulletin)
 {
@@ -69,6 +69,8 @@ void remarkOwedNet(const BulletinCalcule& bulletin)
         ArrondiDecimales(decimals, du.Mois + du.Annee + du.Intermediaire - ofThisOne);
     if (left > 0)
         bulletin.say(u"CAL40", formatAmount(left, decimals));
+    else if (left < 0 && du.Intermediaire < 0)
+        bulletin.say(u"CAL82", formatAmount(std::min(-left, -du.Intermediaire), decimals));
 }
 
 // Whoever has a gross pay of the year without a payslip brings it from another program.
