@@ -229,7 +229,6 @@ TEST_F(Transfer, WhatIsCopiedTakesTheConstantsThatItsTargetLacks)
     markItem(primeItem);
     const ResultatTransfert result = transfer(path);
     EXPECT_THAT(errorsOf(result), ElementsAre());
-    EXPECT_THAT(result.lignes[result.lignes.size() - 2].texte, Says("PRIME_1, PART, PRIME_2."));
 
     closeCompany();
     ASSERT_TRUE(openCompany(path));

@@ -129,15 +129,15 @@ bool Copieur::constanteExiste(const FixedText<10>& code)
 
 void Copieur::reportConstanteAbsente(std::initializer_list<Operand> operandes)
 {
-    // Constants are copied after what uses them.
-    const auto isComing = [this](const FixedText<10>& code) {
+    // Constants come after the items that name them.
+    const auto arrive = [this](const FixedText<10>& code) {
         BSEL_D_PoseCleConstante(constantesSource_, code, 0);
         return found(SCHERCHER(constantesSource_, 1)) &&
                estMarque(GenreTransfert::Constantes, constantesSource_->NoEnreg);
     };
     for (const Operand& operande : operandes) {
         if (operande.kind != Operand::Literal && !constanteExiste(operande.code()) &&
-            !isComing(operande.code()))
+            !arrive(operande.code()))
             return erreur(operande.code().text() + ":" +
                           libelle(LibelleTransfert::ConstanteInconnue));
     }

@@ -187,7 +187,7 @@ public:
 
     // These look into the target. Without the standard codes a code is the same on both sides.
     bool constanteExiste(const FixedText<10>& code);
-    // Prints the first constant that one of the operands names and the target will lack.
+    // Prints the first constant that one of the operands names and the target lacks.
     void reportConstanteAbsente(std::initializer_list<Operand> operandes);
     std::optional<F_KES> caisseDeLaCible(const F_KES& caisse);
     int codeCaisseDeLaCible(int code);

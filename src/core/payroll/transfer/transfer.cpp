@@ -5,17 +5,12 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company_parameters.h"
 #include "core/datamodel/company/payroll_parameters.h"
-#include "core/payroll/constants/constant_definition.h"
-#include "core/payroll/constants/constant_files.h"
-#include "core/payroll/parameters/item_usage.h"
 #include "core/payroll/transfer/copier.h"
+#include "core/payroll/transfer/needed_constants.h"
 #include "core/runtime/program.h"
-#include "core/runtime/texts.h"
 #include "core/session/rights.h"
 
 #include <QFileInfo>
-
-#include <set>
 
 namespace ravo {
 namespace {
@@ -81,54 +76,6 @@ bool copyAll(const TDescripteurBase* source, const TDescripteurBase* cible,
     }
 }
 
-// What is copied pays nothing right without the constants that it uses: the target gets those that
-// it lacks too, and keeps its own. Answers their codes.
-QStringList addConstantesAbsentes(DemandeTransfert& demande, const TDescripteurBase* cible)
-{
-    struct Absente {
-        RecordNumber numero;
-        QString code;
-        std::set<QString> constantes; // that use it
-        std::set<int> rubriques;
-    };
-    std::vector<Absente> absentes;
-    std::set<QString> constantes;
-    const File<F_CST> siennes = openFile<F_CST>(cible);
-    for (const F_CST& constante : records(openFile<F_CST>(), 1)) {
-        const QString code = constante.CT_Code.text();
-        BSEL_D_PoseCleConstante(siennes, constante.CT_Code, 0);
-        if (demande.contient({GenreTransfert::Constantes}, constante.NoEnreg)) {
-            constantes.insert(code);
-        } else if (estListee(constante) && !found(SCHERCHER(siennes, 1))) {
-            Absente& absente = absentes.emplace_back(constante.NoEnreg, code);
-            for (const Dependance& utilisatrice : BSEL_D_ListeDependances(constante.CT_Code))
-                absente.constantes.insert(utilisatrice.code.text());
-            absente.rubriques = rubriquesQuiCitent(code);
-        }
-    }
-    std::set<int> rubriques;
-    for (const F_RUB& rubrique : records(openFile<F_RUB>(), 1)) {
-        if (demande.contient({GenreTransfert::Rubriques}, rubrique.NoEnreg))
-            rubriques.insert(rubrique.RU_Rubrique);
-    }
-    const auto isUsed = [&](const Absente& absente) {
-        return std::ranges::any_of(
-                   absente.constantes,
-                   [&](const QString& code) { return constantes.contains(code); }) ||
-               std::ranges::any_of(absente.rubriques,
-                                   [&](int code) { return rubriques.contains(code); });
-    };
-    QStringList ajoutees;
-    for (auto used = std::ranges::find_if(absentes, isUsed); used != absentes.end();
-         used = std::ranges::find_if(absentes, isUsed)) {
-        demande.marques(GenreTransfert::Constantes).add(used->numero);
-        constantes.insert(used->code);
-        ajoutees << used->code.trimmed();
-        absentes.erase(used);
-    }
-    return ajoutees;
-}
-
 bool mayEnter(const TDescripteurBase& cible, const QString& motDePasse)
 {
     Class_PSC societe(&cible);
@@ -186,13 +133,9 @@ ResultatTransfert TRANSFERT_TraiteCible(const SocieteMarquee& marquee,
         refus = libelleDuRefus(raison);
         if (raison == RefusCible::Aucun && !TRANSFERT_MemeMonnaie(cible))
             refus = LibelleTransfert::AutreMonnaie;
-        else if (raison == RefusCible::Aucun) {
-            DemandeTransfert complete = demande;
-            const QStringList ajoutees = addConstantesAbsentes(complete, &cible);
-            resultat.fait = copyAll(nullptr, &cible, complete, options, false, resultat.lignes);
-            if (resultat.fait && !ajoutees.isEmpty())
-                note(LigneDeTransfert::Message, programText(u"TRFAJO").arg(ajoutees.join(", ")));
-        }
+        else if (raison == RefusCible::Aucun)
+            resultat.fait = copyAll(nullptr, &cible, avecConstantesUtiles(demande, &cible), options,
+                                    false, resultat.lignes);
     }
     if (refus)
         note(LigneDeTransfert::Erreur, libelle(*refus));
