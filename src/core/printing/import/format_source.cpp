@@ -285,7 +285,9 @@ QByteArray layoutsOf(const std::vector<ListeImport>& listes)
 
 QString ancienTitre(const QString& titre)
 {
-    return titre == "Horaire mensuel" ? "Horaire" : QString();
+    return titre == "Horaire mensuel"   ? "Horaire"
+           : titre == "Reste à prendre" ? "Congés restant à prendre"
+                                        : QString();
 }
 
 QString modeleDeClasseur(const QString& code, const QString& titre)
