@@ -736,7 +736,7 @@ TEST_F(ImportDonnees, NothingIsAcceptedAndThenLost)
     Cells noZeros = bonus;
     noZeros["Matricule"] = "3";
     const Cells absence = {
-        {"Matricule", "0003"}, {"Nature", "0300"}, {"Du", "12/01/2026"}, {"Au", "12/01/2026"}};
+        {"Matricule", "0003"}, {"Nature", "0100"}, {"Du", "12/01/2026"}, {"Au", "12/01/2026"}};
     add("SALARIES", {{"Matricule", "3"}, {"Nom", "ROUX"}});
     add("VALEURS", noZeros);
     add("ABSENCES", absence);
