@@ -331,6 +331,25 @@ TEST_F(Takeover, NamesTheStepThatWasLeftOut)
     }
 }
 
+// Leave and the end of a fixed-term contract are worth a tenth of a gross that last year paid.
+TEST_F(Takeover, EvenJanuaryNeedsWhatLastYearHasEarned)
+{
+    company.emplace(2026, 1);
+    import("SALARIES",
+           "Matricule;Nom;Date d'embauche;Date de départ;Motif de départ;Nature du contrat;"
+           "Modèle de bulletin;Salaire;Congés acquis cette année\n"
+           "0001;ROUX;01/10/2025;31/01/2026;FIN;CDD;1;2000;7,5\n");
+    EXPECT_THAT(firstRemarks().toStdString(), HasSubstr("le brut depuis le 01/10/2025"));
+    QString earned = cumulTitles;
+    for (const char* month : {"31/10/2025", "30/11/2025", "31/12/2025"})
+        earned += QString("0001;%1;BRUT;2000\n0001;%1;BRUT_CONGE;2000\n").arg(month);
+    import("HC", earned);
+    EXPECT_EQ(firstRemarks(), "");
+    Pay pay = payOf("0001");
+    EXPECT_EQ(pay["rubrique 610"], 800);
+    EXPECT_EQ(pay["rubrique 520"], 880);
+}
+
 // People who are all new have nothing to bring, in January or in July, and a company that has
 // closed a month is no new one, even without its old payslips.
 TEST_F(Takeover, AsksNothingOfWhoHasNoPast)

@@ -253,7 +253,7 @@ bool writeAffectation(ContexteEvaluation& contexte, DayNumber date, const LigneD
     bulletins->HA_ModePaiement = contexte.fiche->FP_Salaire_.ModeDePayement;
     bulletins->HA_DateEnregistrementHeures = contexte.fiche->FP_GHR_DateDerEnreg;
     bulletins->HA_DebutPaiement = DonneDebutDeMois(date);
-    bulletins->HA_FinPaiement = date;
+    bulletins->HA_FinPaiement = bulletins->HA_DatePaiement = date;
     bulletins->HA_Devise = parametresPaie().PP_MonnaieTenuePaie.Code;
     bulletins->HA_FlagsBulletin = bulletinTransfere; // the other program has booked it
     bulletins->HA_ModiFiche_ = modificationActuelle();
