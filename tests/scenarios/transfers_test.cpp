@@ -96,8 +96,13 @@ TEST_F(Transfers, AnItemChangedHereReachesAnotherCompany)
     user.click("Transférer");
     const PrintedPdf pdf;
     user.click("Lancer");
+    // What the other company would lose is shown first.
+    waitForScreen(8210);
+    EXPECT_THAT(user.rows(),
+                ElementsAre(Says("Intitulé de la rubrique|Allocations familiales|Nom du groupe")));
+    user.click("Transférer");
     EXPECT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }));
-    EXPECT_THAT(pdf.text(), Says("FILIALE"));
+    EXPECT_THAT(pdf.text(), Says("transfert fait"));
 
     ScopedBases there;
     ASSERT_TRUE(openBases(&there, path));

@@ -7,6 +7,7 @@
 #include "core/datamodel/records/F_MONTANT.h"
 #include "core/datamodel/records/F_MONTANTDEF.h"
 #include "core/datamodel/records/dictionary.h"
+#include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/parameters/item_usage.h"
 #include "core/platform/paths.h"
@@ -89,21 +90,27 @@ protected:
         defineConstant(code, ConstanteCumul, [&](F_CST& c) { c.CT_Operande1 = number; });
     }
 
-    // A bonus for those who earn enough, in the model of the only employee.
-    void addBonus()
+    // An amount for those who earn enough.
+    void addScale(const QString& code, double top)
     {
         F_CST scale;
-        scale.CT_Code = "PRIMEGROUP";
+        scale.CT_Code = code;
         scale.CT_TypeCst = ConstanteBareme;
         scale.CT_Operande1 = int(Comparaison::InferieurOuEgal);
         scale.CT_Constante1 = Operand::ofCode(u"SAL_BASE");
         DetailConstante rows;
         rows.bareme = {{Operand::ofValue(2000), Operand::ofValue(0)},
                        {Operand::ofValue(2500), Operand::ofValue(100)},
-                       {{}, Operand::ofValue(150)}};
+                       {{}, Operand::ofValue(top)}};
         rangeBareme(scale, rows.bareme);
         create<F_CST>([&](F_CST& constante) { constante = scale; });
         ASSERT_TRUE(writeDetail(scale, rows));
+    }
+
+    // A bonus for those who earn enough, in the model of the only employee.
+    void addBonus()
+    {
+        addScale("PRIMEGROUP", 150);
         defineItem(primeItem, RubriqueBrut, FormuleMontant, [](F_RUB& r) {
             r.RU_Intitule = "Prime du groupe";
             r.RU_Elements_.MontantSal = Operand::ofCode(u"PRIMEGROUP");
@@ -193,8 +200,8 @@ TEST_F(Transfer, ItemsConstantsAndModelsGiveTheSamePayslipsEverywhere)
     for (const QString& path : {onEngine, onServer}) {
         const ResultatTransfert result = transfer(path);
         EXPECT_TRUE(result.fait) << path.toStdString();
-        // The constant comes after the item, in the same run.
-        EXPECT_THAT(errorsOf(result), ElementsAre(Says("PRIMEGROUP"))) << path.toStdString();
+        // The item names a constant that comes after it, in the same run.
+        EXPECT_THAT(errorsOf(result), ElementsAre()) << path.toStdString();
         EXPECT_EQ(netIn(path), expected) << path.toStdString();
         const QByteArray once = content(path);
         EXPECT_THAT(errorsOf(transfer(path)), ElementsAre());
@@ -217,6 +224,77 @@ TEST_F(Transfer, ATargetIsToldOfItsCalculatedPayslipsWhenTheyMayChange)
     };
     EXPECT_TRUE(told());
     EXPECT_FALSE(told()) << "nothing differs any more";
+}
+
+// What a client has set for himself is named, and stays when it is left out.
+TEST_F(Transfer, AnAttemptNamesWhatATargetWouldLoseAndLeavesItAsItIs)
+{
+    constexpr int familyItem = 2500;
+    const auto inModel = [](int item, Element element, const Operand& value) {
+        const auto models = openFile<F_BMOD>();
+        PrepareCleBulletinModele(models, ModeleNonCadre);
+        ASSERT_TRUE(found(SCHERCHER(models, 1)));
+        const auto items = openFile<F_RUB>();
+        PrepareCleRubrique(items, item);
+        ASSERT_TRUE(found(SCHERCHER(items, 2)));
+        Class_BulletinModele lines;
+        ASSERT_TRUE(lines.LireFichier(BMOD_DonneCompteurNumero(models)));
+        *operandeDeModele(lines, *items, element) = value;
+        lines.MarqueModifiee(*lines.LireLigne<F_BNSMOD>(item));
+        ASSERT_TRUE(lines.EcrireFichier(BMOD_DonneCompteurNumero(models)));
+    };
+    const Operand bonus = Operand::ofValue(150, Operand::Entered);
+    const QString path = target("CLIENT.RVB", [&] {
+        addScale("PALIERS", 300);
+        changeItem(familyItem, [](F_RUB& r) { r.RU_Intitule = "Taxe locale"; });
+        inModel(300, Element::MontantSalarial, bonus);
+        inModel(310, Element::MontantSalarial, bonus);
+    });
+    addScale("PALIERS", 150);
+    changeItem(rateItem, [](F_RUB& r) { r.RU_Elements_.TauxPat = Operand::ofValue(7.5); });
+    inModel(310, Element::MontantSalarial, Operand::ofValue(90, Operand::Entered));
+    defineItem(primeItem, RubriqueBrut, FormuleMontant);
+    const auto items = openFile<F_RUB>();
+    PrepareCleRubrique(items, primeItem);
+    ASSERT_TRUE(found(SCHERCHER(items, 2)) &&
+                placeRubriqueDansModeles(items, {ModeleNonCadre}, true));
+    markConstant("PALIERS");
+    for (const int item : {rateItem, familyItem, primeItem})
+        markItem(item);
+    mark<F_BMOD>(GenreTransfert::Modeles,
+                 [](const F_BMOD& modele) { return modele.BM_Code == ModeleNonCadre; });
+
+    const auto changes = [](const ResultatTransfert& result) {
+        std::vector<QString> changes;
+        for (const Remplacement& each : result.remplacements)
+            changes.push_back(each.code + " | " + each.valeur + " | " + each.ancienne + " | " +
+                              each.nouvelle);
+        return changes;
+    };
+    const QByteArray before = content(path);
+    const ResultatTransfert attempt = transfer(path, {.essai = true});
+    EXPECT_TRUE(attempt.fait);
+    EXPECT_TRUE(content(path) == before);
+    EXPECT_THAT(changes(attempt),
+                ElementsAre("2300 | Taux patronal | TP_FAMILLE | 7,5",
+                            "2500 | Intitulé de la rubrique | Taxe locale | Solidarité autonomie",
+                            Says("PALIERS | Définition"),
+                            Says("310 Prime exceptionnelle : Montant salarial | 150 | 90"),
+                            Says("9000  |  | ligne ajoutée")));
+
+    // Anything that nobody has seen stops it.
+    OptionsTransfert options{.vus = std::set<Remplacement>()};
+    EXPECT_THAT(errorsOf(transfer(path, options)), ElementsAre(Says("ont changé depuis")));
+    EXPECT_TRUE(content(path) == before);
+
+    options.vus->insert(attempt.remplacements.begin(), attempt.remplacements.end());
+    for (const Remplacement& each : attempt.remplacements) {
+        if (each.code != "2300" && each.nouvelle != "ligne ajoutée")
+            options.ecartees.insert(each.fiche);
+    }
+    EXPECT_THAT(changes(transfer(path, options)), testing::SizeIs(2));
+    const ResultatTransfert rest = transfer(path, {.essai = true});
+    EXPECT_THAT(changes(rest), ElementsAre(Says("2500"), Says("PALIERS"), Says("310")));
 }
 
 TEST_F(Transfer, GroupsAndAmountsFollowTheCumulThatTheTargetRenumbers)
@@ -325,7 +403,7 @@ TEST_F(Transfer, AFailureAtAnyWriteOrAHeldEmployeeLeavesTheTargetAsItWas)
     ASSERT_TRUE(other.isReady());
     const ResultatTransfert result = transfer(held);
     EXPECT_FALSE(result.fait);
-    EXPECT_THAT(errorsOf(result), ElementsAre(Says("PRIMEGROUP"), Says("DUPONT")));
+    EXPECT_THAT(errorsOf(result), ElementsAre(Says("DUPONT")));
     EXPECT_TRUE(content(held) == untouched);
 }
 

@@ -9,8 +9,10 @@
 #include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/constants/constant_files.h"
 #include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/constant_texts.h"
 #include "core/payroll/transfer/copier.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/texts.h"
 #include "core/session/run_mode.h"
 
 namespace ravo {
@@ -54,9 +56,8 @@ bool constanteRefusee(Copieur& copieur, const F_CST& constante,
         if (!found(SCHERCHER(questions, 2)))
             return absente(LibelleTransfert::Question, nom.code().text());
     }
-    return copieur.dateRefusee(constante.CT_DateEffet,
-                               ancienne ? std::optional(ancienne->CT_DateEffet.get())
-                                        : std::nullopt);
+    return copieur.dateRefusee(constante, ancienne, &F_CST::CT_DateEffet,
+                               &F_CST::CT_DateDeDebutDApplication);
 }
 
 // A company numbers its own cumuls, and says by itself when they are reset.
@@ -93,6 +94,34 @@ void copyLignes(Copieur& copieur, const CodeConstante& code, CodeConstante R::*c
         ligne.*indicateurs = 0;
         return true;
     });
+}
+
+// Its definition as the target holds it, in words.
+QStringList definition(const Copieur& copieur, const std::optional<F_CST>& constante)
+{
+    if (!constante)
+        return {};
+    if (constante->CT_TypeCst == ConstanteValeur)
+        return {LibelleOperande(constante->CT_Constante1)};
+    const DetailConstante detail = readDetail(*constante, copieur.cible);
+    QStringList lignes = RedigeConstante(*constante, detail, {.complete = true});
+    for (const F_CSTBMOD& defaut : detail.defauts)
+        lignes << programText(u"TRFMOD").arg(defaut.CBM_CodeBMod) + " = " +
+                      LibelleOperande(defaut.CBM_Defaut);
+    return lignes;
+}
+
+// The definition is compared as a whole.
+F_CST writeConstante(Copieur& copieur, const File<F_CST>& cible, const F_CST& constante,
+                     const std::optional<F_CST>& ancienne)
+{
+    return copieur.write(
+        cible, constante, ancienne, &F_CST::CT_CodeOperateur, &F_CST::CT_Operande1,
+        &F_CST::CT_Operande2, &F_CST::CT_Operande3, &F_CST::CT_Constante1, &F_CST::CT_Constante2,
+        &F_CST::CT_Constante3, &F_CST::CT_Constante4, &F_CST::CT_DateEffet,
+        &F_CST::CT_CodeProvenance, &F_CST::CT_DateModification, &F_CST::CT_DateDeMiseAJour,
+        &F_CST::CT_CodeDeMiseAJour, &F_CST::CT_MotifDeMiseAJour, &F_CST::CT_DescriptifDeMiseAJour,
+        &F_CST::CT_DateDeDebutDApplication, &F_CST::CT_DateDeFinDApplication);
 }
 
 void copyDependances(Copieur& copieur, const F_CST& constante)
@@ -145,12 +174,11 @@ void TRANSFERT_CopieConstantes(Copieur& copieur)
         removeMarqueStandard(copieur, constante, &F_CST::ZR_CT_FlagInfosGenerales);
         constante.CT_CodeProvenance.clear();
         constante.CT_DateModification = DonneDateDuJour();
-        if (ancienne)
-            copieur.compare(*ancienne, constante, &F_CST::NoEnreg, &F_CST::CT_DateModification,
-                            &F_CST::CT_DateEffet, &F_CST::CT_CodeProvenance,
-                            &F_CST::ZR_CT_FlagInfosGenerales);
-        copieur.write(cible, constante, ancienne);
+        const QStringList avant = definition(copieur, ancienne);
+        const F_CST ecrite = writeConstante(copieur, cible, constante, ancienne);
         copyDependances(copieur, source);
+        if (ancienne)
+            copieur.remplace(programText(u"TRFDEF"), avant, definition(copieur, ecrite));
     });
     copieur.message(LibelleTransfert::Constantes);
 }
@@ -168,7 +196,11 @@ void TRANSFERT_CopieGroupes(Copieur& copieur)
                 copieur.erreur(constante + ":" + libelle(LibelleTransfert::ConstanteInconnue));
             });
         removeMarqueStandard(copieur, groupe, &F_GROUPE::ZR_GRP_FlagInfosGenerales);
-        copieur.write(cible, groupe, ancien);
+        if (ancien && !copieur.estEcartee())
+            copieur.remplace(programText(u"TRFCUM"),
+                             copieur.nomsDesCumuls(ancien->GRP_EnsConstantes.Ensembles),
+                             copieur.nomsDesCumuls(groupe.GRP_EnsConstantes.Ensembles));
+        copieur.write(cible, groupe, ancien, &F_GROUPE::GRP_EnsConstantes);
     });
     copieur.message(LibelleTransfert::Groupes);
 }
