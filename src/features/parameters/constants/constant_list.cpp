@@ -37,6 +37,8 @@
 #include "toolkit/windows/command_states.h"
 #include "toolkit/windows/screen_services.h"
 
+#include <QScopedValueRollback>
+
 namespace ravo {
 namespace {
 
