@@ -360,6 +360,8 @@ private:
             at->second = planDUCS(demandee, periodeOf(genreDeDeclaration(demandee)).fin, tables_);
             if (at->second.dejaDeclaree)
                 name(bilan_.dejaDeclarees, demandee);
+            if (at->second.declareeAilleurs)
+                name(bilan_.ailleurs, demandee);
         }
         return at->second;
     }

@@ -45,6 +45,8 @@ struct PlanDUCS {
     std::optional<F_DUCS1> recapitulatif;
     // A longer declaration held the period, and is computed again.
     bool dejaDeclaree = false;
+    // Some of its months were declared by another program, and are left out.
+    bool declareeAilleurs = false;
 };
 // `fin`: the last day asked for.
 PlanDUCS planDUCS(const F_DUCS1& demandee, DayNumber fin, const TablesDUCS& tables);

@@ -11,6 +11,7 @@
 #include <QString>
 
 #include <map>
+#include <optional>
 #include <set>
 #include <tuple>
 #include <vector>
@@ -44,11 +45,16 @@ public:
     // The next code of the fund that begins with the same `racine` characters.
     const F_TAB* codeSuivant(const F_TAB& code, int racine) const;
 
+    // The first month that the company paid itself, when months that it took over come before it;
+    // else 0. Only the first call reads the history.
+    DayNumber finDeLaReprise() const;
+
 private:
     using CleCode = std::tuple<int, QString, QString, int>;
 
     std::map<std::pair<QString, int>, F_ETC> rattachements_;
     std::map<CleCode, F_TAB> codes_;
+    mutable std::optional<DayNumber> finDeLaReprise_;
 };
 
 // A declaration code as it is compared: the fund's form fills it with blanks.

@@ -49,6 +49,7 @@ enum Message {
     Recapitulatifs,
     Remplacer,
     Reclamees,
+    Ailleurs = 6420,
 };
 constexpr int masqueJournal = 'M' - 'A' + 1;
 constexpr int tableJournal = 15;
@@ -327,8 +328,9 @@ private:
         if (!manquants.isEmpty())
             MAIN_AfficheMessage(Boite::Information, Manquants, listeAbregee(manquants));
         for (const auto& [message, names] :
-             {std::pair(DejaDeclarees, bilan.dejaDeclarees), std::pair(Reprises, bilan.reprises),
-              std::pair(Autres, bilan.autres), std::pair(Recapitulatifs, bilan.recapitulatifs),
+             {std::pair(DejaDeclarees, bilan.dejaDeclarees), std::pair(Ailleurs, bilan.ailleurs),
+              std::pair(Reprises, bilan.reprises), std::pair(Autres, bilan.autres),
+              std::pair(Recapitulatifs, bilan.recapitulatifs),
               std::pair(SansPaiement, bilan.sansPaiement)}) {
             if (!names.isEmpty())
                 MAIN_AfficheMessage(Boite::Information, message, listeAbregee(names));
