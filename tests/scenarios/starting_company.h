@@ -140,7 +140,7 @@ protected:
         user.command("Éditer les bulletins");
         user.choose("Sortie", "Un fichier PDF par salarié");
         user.fill("Dossier des PDF", QDir::current().filePath("pdf"));
-        company.finish("Lancer", "prêts à être clôturés");
+        company.finish("Lancer", "à être clôturé");
         user.command("Clôturer le mois");
         company.finish("Clôturer", "est clôturée");
         user.command("Ouvrir le mois");

@@ -159,9 +159,15 @@ DayNumber brutManquantDepuis(ContexteEvaluation& contexte, DayNumber mois)
             (!premier || isBefore(DonneFinDeMois(debut), premier->HA_DebutPaiement)))
             return debut;
     }
+    if (fiche.FP_Conges_.AcquisEnCours == 0)
+        return 0;
+    const DayNumber debut = std::max(embauche, debutAnneeConges(contexte, mois));
+    const DayNumber annee = SocieteCourante->DonnePAI().DonneDatesPeriode(0).debut;
+    const double conges = cumulDejaPaye(contexte, Cumul::BrutConges);
+    // The months of last year are missing when it is that of this year alone.
     const bool connu =
-        fiche.FP_Conges_.AcquisEnCours == 0 || cumulDejaPaye(contexte, Cumul::BrutConges) != 0;
-    return connu ? 0 : std::max(embauche, debutAnneeConges(contexte, mois));
+        conges != 0 && (!isBefore(debut, annee) || conges > cumulDejaPaye(contexte, Cumul::Brut));
+    return connu ? 0 : debut;
 }
 
 } // namespace
@@ -187,7 +193,7 @@ QString passeManquant(ContexteEvaluation& contexte)
     if (isBefore(annee, mois) && cumulDejaPaye(contexte, Cumul::Brut) == 0 &&
         !hasCotisationsPassees(contexte))
         missing << programText(u"CAL52").arg(FormateDate(std::max(annee, embauche)));
-    if (const DayNumber depuis = brutManquantDepuis(contexte, mois))
+    else if (const DayNumber depuis = brutManquantDepuis(contexte, mois))
         missing << programText(u"CAL86").arg(FormateDate(depuis));
     if (const double retenue = echeanceOubliee(contexte, mois))
         missing << programText(u"CAL84").arg(formatAmount(retenue, contexte.decimales.montant));

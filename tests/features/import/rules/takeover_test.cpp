@@ -348,6 +348,14 @@ TEST_F(Takeover, EvenJanuaryNeedsWhatLastYearHasEarned)
     Pay pay = payOf("0001");
     EXPECT_EQ(pay["rubrique 610"], 800);
     EXPECT_EQ(pay["rubrique 520"], 880);
+
+    company.reset();
+    company.emplace(2026, 3);
+    import("SALARIES", staffTitles + staffRow(people[0], 10, 26400, 22.5));
+    import("HR", QString(itemTitles) + "0001;28/02/2026;100;;;;4400\n");
+    import("HC", QString(cumulTitles) + "0001;28/02/2026;BRUT;4400\n"
+                                        "0001;28/02/2026;BRUT_CONGE;4400\n");
+    EXPECT_THAT(firstRemarks().toStdString(), HasSubstr("le brut depuis le 01/06/2025"));
 }
 
 // People who are all new have nothing to bring, in January or in July, and a company that has
