@@ -266,6 +266,16 @@ TEST(TakenOverCompany, DeclaresThePeriodsThatHadNotEnded)
         constexpr double roundings = 5;
         EXPECT_NEAR(toPay(), owed(periodOfMonths(first, 2026, 10 - first)), roundings);
     }
+
+    for (const F_HAFF& payslip : records(payslips, 1)) {
+        if (payslip.HA_Date < august) {
+            ASSERT_TRUE(written(SDETRUIRE(payslips)));
+        }
+    }
+    const OptionsDUCS thirdQuarter{.plage = PlageDUCS::entiere(),
+                                   .genre = GenreDUCS::Trimestre,
+                                   .periode = periodOfMonths(7, 2026, 3)};
+    EXPECT_FALSE(DUCS_E_LanceCalcul(thirdQuarter).incompletes.isEmpty()) << "July is missing";
 }
 
 // --- The annual declarations

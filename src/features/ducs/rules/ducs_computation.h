@@ -76,6 +76,8 @@ struct BilanDUCS {
     QStringList dejaDeclarees{};
     // The same: months that the company took over were declared by another program.
     QStringList ailleurs{};
+    // The same: payslips of months before the company's first are missing.
+    QStringList incompletes{};
     // "establishment, fund: period": what the year's declaration takes, as no other held it.
     QStringList reprises{};
     // As above: those of the period that this computation has not made, nor an earlier one alone.

@@ -98,21 +98,25 @@ std::vector<F_DUCS1> leftOf(const F_DUCS1& annee, const std::vector<F_DUCS1>& de
 // Such a period is declared only when it is asked for by itself.
 void leaveOutTakenOver(PlanDUCS& plan, GenreDUCS genre, const TablesDUCS& tables)
 {
-    const DayNumber premier = tables.finDeLaReprise();
-    if (premier == 0 || isBefore(PeriodeDUCS(plan.demandee).fin, premier))
+    const auto& [premier, importee] = tables.reprise();
+    if (isBefore(PeriodeDUCS(plan.demandee).fin, premier))
         return;
     const TypePeriode type = genre == GenreDUCS::Annee       ? TypePeriode::Annee
                              : genre == GenreDUCS::Trimestre ? TypePeriode::Trimestre
                                                              : TypePeriode::Mois;
     const DayNumber ici = TObjetDates::DonneBornesPeriode(type, premier, false).debut;
     const std::size_t all = plan.parties.size();
-    std::erase_if(plan.parties, [=](const PlanDUCS::Partie& partie) {
-        return isBefore(partie.periode.fin, ici);
-    });
+    if (importee)
+        std::erase_if(plan.parties, [=](const PlanDUCS::Partie& partie) {
+            return isBefore(partie.periode.fin, ici);
+        });
     plan.declareeAilleurs = plan.parties.size() < all;
     for (PlanDUCS::Partie& partie : plan.parties) {
-        plan.declareeAilleurs |= isBefore(partie.periode.debut, ici);
-        partie.periode.debut = std::max(partie.periode.debut, ici);
+        partie.duDepuis = std::max(partie.periode.debut, ici);
+        if (importee && isBefore(partie.periode.debut, ici)) {
+            partie.periode.debut = ici;
+            plan.declareeAilleurs = true;
+        }
     }
 }
 

@@ -37,6 +37,7 @@ struct PlanDUCS {
         F_DUCS1 entete;
         Periode periode;
         bool dansLAnnee = false; // no declaration of its own: that of the year holds it
+        DayNumber duDepuis = 0;  // what came before was another program's to declare
     };
     F_DUCS1 demandee;
     std::vector<Partie> parties;

@@ -56,10 +56,10 @@ TablesDUCS::TablesDUCS()
     }
 }
 
-DayNumber TablesDUCS::finDeLaReprise() const
+const TablesDUCS::Reprise& TablesDUCS::reprise() const
 {
-    if (finDeLaReprise_)
-        return *finDeLaReprise_;
+    if (reprise_)
+        return *reprise_;
     DayNumber own = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
     DayNumber takenOver = own;
     for (const F_HAFF& bulletin : records(openFile<F_HAFF>(), 1)) {
@@ -68,8 +68,8 @@ DayNumber TablesDUCS::finDeLaReprise() const
         DayNumber& first = bulletin.HA_No_Cloture == 0 ? takenOver : own;
         first = std::min(first, DonneDebutDeMois(bulletin.HA_Date));
     }
-    finDeLaReprise_ = takenOver < own ? own : 0;
-    return *finDeLaReprise_;
+    reprise_ = {own, takenOver < own};
+    return *reprise_;
 }
 
 const F_ETA* TablesDUCS::etablissement(const QString& code) const

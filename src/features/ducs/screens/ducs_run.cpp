@@ -50,6 +50,7 @@ enum Message {
     Remplacer,
     Reclamees,
     Ailleurs = 6420,
+    Incompletes,
 };
 constexpr int masqueJournal = 'M' - 'A' + 1;
 constexpr int tableJournal = 15;
@@ -329,8 +330,8 @@ private:
             MAIN_AfficheMessage(Boite::Information, Manquants, listeAbregee(manquants));
         for (const auto& [message, names] :
              {std::pair(DejaDeclarees, bilan.dejaDeclarees), std::pair(Ailleurs, bilan.ailleurs),
-              std::pair(Reprises, bilan.reprises), std::pair(Autres, bilan.autres),
-              std::pair(Recapitulatifs, bilan.recapitulatifs),
+              std::pair(Incompletes, bilan.incompletes), std::pair(Reprises, bilan.reprises),
+              std::pair(Autres, bilan.autres), std::pair(Recapitulatifs, bilan.recapitulatifs),
               std::pair(SansPaiement, bilan.sansPaiement)}) {
             if (!names.isEmpty())
                 MAIN_AfficheMessage(Boite::Information, message, listeAbregee(names));
