@@ -283,6 +283,22 @@ TEST_F(Takeover, TakesTheMonthsInOneLine)
     EXPECT_EQ(remarks, "");
 }
 
+// A printed payslip has no line without an amount, as the second slice of most people's pay is.
+TEST_F(Takeover, TakesThePayslipsAsTheyWerePrinted)
+{
+    Workbooks books = firstHalf();
+    const std::vector<Pay> here = secondHalf();
+    QStringList rows = books.items.split('\n');
+    const auto removed = erase_if(rows, [](const QString& row) {
+        const QStringList cells = row.split(';');
+        return cells.size() > 8 && cells[6] == "0" && cells[8] == "0";
+    });
+    EXPECT_GT(removed, 0);
+    books.items = rows.join('\n');
+    startInJuly(books);
+    EXPECT_EQ(secondHalf(), here);
+}
+
 TEST_F(Takeover, NamesTheStepThatWasLeftOut)
 {
     const Workbooks whole = firstHalf();
