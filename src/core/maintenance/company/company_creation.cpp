@@ -159,8 +159,34 @@ QByteArray planFingerprint()
     return hash.result().toHex();
 }
 
-// What the standard plan was built from: a fingerprint of the sources, or this word and the one of
-// the sources that it was preferred to.
+// What users change in a plan, by whatever road. Opening one writes to other tables only.
+constexpr std::array tablesDuPlan{
+    "F_KES",    "F_RUB",    "F_CST",        "F_CST_RUBRIQUE", "F_CST_CUMUL",   "F_CSTBMOD",
+    "F_GROUPE", "F_BMOD",   "F_GROUPEBMOD", "F_BNSMOD",       "F_COTMOD",      "F_TAB",
+    "F_TABGRH", "F_TABGCC", "F_COL",        "F_GHR",          "F_ACUMULERGHR", "F_QUESTION",
+    "F_CHOIX",  "F_ACTION", "F_ACTE",       "F_MONTANT",      "F_MONTANTDEF"};
+
+// As the base holds it, which may be in an older layout. Empty when it cannot be read.
+QByteArray planContent(const QString& path)
+{
+    ScopedBases plan;
+    if (!openBases(&plan, path))
+        return {};
+    Database& base = *databaseOf(&plan);
+    QCryptographicHash hash(QCryptographicHash::Sha256);
+    for (const char* name : tablesDuPlan) {
+        const TableDescription* table = base.dictionary().byName(name);
+        const RecordFile file;
+        if (!table || !opened(SOUVRIRSTRUCTURE(file, table->structure, base)))
+            continue;
+        for (SPREMIERE(file, 0); hasRecord(file.status()); SAVANCER(file, 0))
+            hash.addData(QByteArrayView(file.buffer().data(), qsizetype(file.buffer().size())));
+    }
+    return hash.result().toHex();
+}
+
+// What the standard plan was built from: a fingerprint of the sources and one of its content, or
+// this word and the fingerprint of the sources that it was preferred to.
 constexpr auto fromPackage = "PAQUET ";
 
 QString planOriginPath()
@@ -285,13 +311,18 @@ bool installStandardPlan()
     const QByteArray sources = planFingerprint();
     if (origin.startsWith(fromPackage) && isUsablePlan(path))
         return origin.endsWith(sources);
-    if (ScopedBases plan; origin == sources && openPlanStandard(plan))
+    const QList<QByteArray> built = origin.split(' ');
+    if (ScopedBases plan; built[0] == sources && openPlanStandard(plan))
         return true;
+    // Changed here since it was built: it is then kept as one from a package is.
+    if (built.size() > 1 && QFile::exists(path) && planContent(path) != built[1] &&
+        isUsablePlan(path))
+        return !replaceFile(planOriginPath(), fromPackage + built[0]);
 
     const QString aside = withoutExtension(path) + "-NEW.SPP";
     const auto tidy = qScopeGuard([&] { EngineDatabase::remove(aside); });
     buildStandardPlan(aside);
-    if (!swapPlan(aside, path) || !replaceFile(planOriginPath(), sources))
+    if (!swapPlan(aside, path) || !replaceFile(planOriginPath(), sources + ' ' + planContent(path)))
         throw Error("Impossible d'écrire " + path + ". " + fileErrorText());
     return true;
 }

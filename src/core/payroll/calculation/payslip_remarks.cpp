@@ -2,7 +2,6 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/paid_days.h"
-#include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
@@ -12,6 +11,7 @@
 #include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/entry/answers.h"
+#include "core/payroll/entry/typed_numbers.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/periods/advances.h"
@@ -149,22 +149,6 @@ void remarkPeriod(const BulletinCalcule& bulletin)
         bulletin.remarques << remark;
 }
 
-// What the advances of that slot that were paid since the month began gave to its payslips.
-double integratedThisMonth(const ContexteEvaluation& contexte, int slot)
-{
-    const DayNumber debut = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
-    const int salarie = contexte.salarie->SA_No_Salarie;
-    const auto historique = contexte.donnees->file<F_HCUM>();
-    PrepareCleHistoConstante(*historique, salarie, slot, debut, 0);
-    double total = 0;
-    for (const F_HCUM& acompte : recordsFromKey(historique, 1)) {
-        if (acompte.SA_No_Salarie != salarie || acompte.HU_Constante != slot)
-            break;
-        total += acompte.HU_ValeurCumul;
-    }
-    return total;
-}
-
 // An advance that his payslips of the month took back, until somebody emptied or lowered their
 // line.
 void remarkLostAdvance(const BulletinCalcule& bulletin)
@@ -173,7 +157,8 @@ void remarkLostAdvance(const BulletinCalcule& bulletin)
     std::map<int, double> items;
     for (const F_CUM2SAL* acompte : contexte.cumuls->lignes<F_CUM2SAL>()) {
         if (const int item = acompte->VC_Cumul_.RubriqueAcompte; item != 0)
-            items[item] += integratedThisMonth(contexte, acompte->VC_Numero);
+            items[item] += acompteIntegre(contexte.fichiers, acompte->SA_NumeroSal,
+                                          acompte->VC_Numero - NumeroCumul::PremierAcompte + 1);
     }
     const int decimals = contexte.decimales.montant;
     for (const auto& [item, integrated] : items) {
@@ -189,6 +174,28 @@ void remarkLostAdvance(const BulletinCalcule& bulletin)
             bulletin.say(u"SAI101", QString::number(item));
         else if (left > 0)
             bulletin.say(u"CAL60", formatAmount(left, decimals), QString::number(item));
+    }
+}
+
+// Dated events add to what was typed in a variable of the month: the same leave, entered in both
+// ways, counts twice. Typed as a whole that was less than theirs, it is below 0 once they go.
+void remarkTypedVariables(const BulletinCalcule& bulletin)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    for (const F_CUMSAL* cumul : contexte.cumuls->lignes<F_CUMSAL>()) {
+        const Operand& operande = cumul->VB_.ElementCum;
+        const double typed = operande.isCode() ? 0 : operande.value();
+        const double dated = cumul->VB_.ValeurEvt;
+        if (typed == 0 || (dated <= 0 && typed > 0))
+            continue;
+        const F_CST* constante = contexte.donnees->constanteDuCumul(cumul->VB_Numero);
+        if (!constante || !isVariableDuMois(*constante))
+            continue;
+        const QString title = constante->CT_Intitule.text();
+        if (typed > 0)
+            bulletin.say(u"CAL80", title, formatAmount(typed), formatAmount(dated));
+        else if (typed + dated < 0)
+            bulletin.say(u"CAL81", title, formatAmount(typed + dated));
     }
 }
 
@@ -257,9 +264,10 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
         remarkNegativePay(bulletin);
         remarkOwedNet(bulletin);
     }
-    for (const auto remark : {remarkEmptyPayslip, remarkDaysToSettle, remarkEndedContract,
-                              remarkDeparture, remarkPeriod, remarkLostAdvance,
-                              remarkPendingAdvance, remarkForgottenOvertime, remarkPastElsewhere})
+    for (const auto remark :
+         {remarkEmptyPayslip, remarkDaysToSettle, remarkEndedContract, remarkDeparture,
+          remarkPeriod, remarkLostAdvance, remarkPendingAdvance, remarkTypedVariables,
+          remarkForgottenOvertime, remarkPastElsewhere})
         remark(bulletin);
     return remarques;
 }

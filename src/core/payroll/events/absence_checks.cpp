@@ -129,7 +129,7 @@ private:
     {
         const auto [known, created] = heures_.try_emplace(jour);
         if (created) {
-            if (const double prevues = heuresPrevues(contexte_, jour); prevues > 0)
+            if (const double prevues = heuresDAbsence(contexte_, jour); prevues > 0)
                 known->second = std::max({prevues, heuresDuContrat(), heuresSaisies(jour)});
         }
         return known->second;

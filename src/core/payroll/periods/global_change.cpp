@@ -138,6 +138,8 @@ SalarieModifie ModificationGlobale::modify()
         return {SalarieModifie::BulletinEdite};
     if (demande_.reviserEtatDePaie)
         suitSesDates(before, fiche_, demande_.recalculerEdites);
+    result.editeAilleurs = before.FP_Etab_.Code != fiche_.FP_Etab_.Code &&
+                           fiche_.FP_Salaire_.EtaPaie == EtatPaie::ACloturer;
 
     if (!options_.simulation && fiche_ != before) {
         const EnsembleHistoriques types =

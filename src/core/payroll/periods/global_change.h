@@ -91,6 +91,7 @@ struct SalarieModifie {
     Issue issue = Traite;
     std::vector<Ligne> lignes = {};
     bool departDejaPaye = false; // by the new date
+    bool editeAilleurs = false;  // his printed payslip has his former establishment
 };
 
 class ModificationGlobale : public ChangementDuPersonnel {

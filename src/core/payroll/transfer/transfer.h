@@ -149,9 +149,11 @@ struct LigneTransfert {
 struct ResultatTransfert {
     bool fait = false; // otherwise the target is as it was
     QString societe;   // its name
+    QString fichier;
     QString raison;    // why nothing was done
     std::vector<LigneTransfert> lignes;
     std::vector<Remplacement> remplacements;
+    int bulletinsCalcules = 0; // may have other amounts afterwards
     Periode mois;
     std::set<QString> enAvance; // the marked items and constants that take effect after that month
 };

@@ -243,6 +243,7 @@ private:
             result.issue == SalarieModifie::Verrouille      ? LibelleCodeC(libelleTenuAilleurs)
             : result.issue == SalarieModifie::BulletinEdite ? programText(u"MODBUL")
             : result.departDejaPaye                         ? programText(u"MODDEP")
+            : result.editeAilleurs                          ? programText(u"MODSIT")
                                                             : QString();
         compteRendu.ligne({blocSalarie}, remark);
         if (!remark.isEmpty())

@@ -32,7 +32,7 @@ std::vector<ChangementCommun> changementsCommuns(const std::vector<ResultatTrans
         for (const auto& [fiche, valeurs] : fiches) {
             ChangementCommun& commun = communs[valeurs];
             commun.valeurs = valeurs;
-            commun.societes.push_back({rang, {}, essai.societe});
+            commun.societes.push_back({rang, essai.fichier, essai.societe});
             commun.marquees.add(rang);
         }
     }
@@ -56,13 +56,18 @@ public:
                 lignes_.push_back({&changement, &valeur});
         }
         bind("marque", marque_);
-        bind("categorie", categorie_);
         bind("code", valeur_.code);
         bind("titre", valeur_.titre);
         bind("valeur", valeur_.valeur);
         bind("ancienne", valeur_.ancienne);
         bind("nouvelle", valeur_.nouvelle);
         bind("societes", societes_);
+        bind("bulletins", bulletins_);
+        int calcules = 0;
+        for (const ResultatTransfert& essai : essais)
+            calcules += essai.bulletinsCalcules;
+        if (calcules > 0)
+            bulletins_ = programText(u"TRFBUL").arg(calcules);
         rows_ =
             &MemoryRows::declare(*this, 1, lignes_, [this](const Ligne& ligne) { load(ligne); });
         onValidate(champCommandes, [this](FieldCall& call) { return mark(call.command); });
@@ -110,7 +115,13 @@ private:
         const ChangementCommun& changement = *ligne.changement;
         const int marquees = changement.marquees.count();
         valeur_ = *ligne.valeur;
-        categorie_ = titreCategorie(valeur_.fiche.categorie);
+        if (valeur_.nouvelle.isEmpty())
+            valeur_.nouvelle = programText(u"FSSVID");
+        // Codes of items and constants are known by themselves.
+        const CategorieTransfert& categorie = valeur_.fiche.categorie;
+        if (categorie.genre != GenreTransfert::Rubriques &&
+            categorie.genre != GenreTransfert::Constantes)
+            valeur_.titre = titreCategorie(categorie) + " : " + valeur_.titre;
         marque_ = marquees > 0 ? "*" : "";
         QStringList noms;
         for (const ElementTransfert& societe : changement.societes) {
@@ -140,9 +151,9 @@ private:
     std::vector<Ligne> lignes_;
     MemoryRows* rows_ = nullptr;
     Remplacement valeur_;
-    QString categorie_;
     QString marque_;
     QString societes_;
+    QString bulletins_;
 };
 
 } // namespace

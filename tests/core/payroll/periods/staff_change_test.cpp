@@ -1,4 +1,5 @@
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_HST_CHANGEMENT.h"
 #include "core/datamodel/records/F_HST_PREVOYANCE.h"
 #include "core/datamodel/records/F_KES.h"
@@ -247,6 +248,20 @@ TEST_F(StaffChanges, WhoeverHasAPrintedPayslipStaysInThePayRunUnlessTheUserSaysO
     ASSERT_EQ(refus.size(), 1u);
     user.answers = {Reponse::Oui};
     EXPECT_TRUE(refus[0].isOverruled());
+}
+
+// The page says where he was paid, and the closing would say otherwise.
+TEST_F(StaffChanges, APrintedPayslipOfAFormerEstablishmentIsNamed)
+{
+    create<F_ETA>([](F_ETA& site) { site.ET_Code = "   2"; });
+    demande.valeurs.FP_Etab_.Code = "   2";
+    demande.choix.set(Modification::Etablissement);
+    calculateAndPrint({"0001"});
+    ModificationGlobale lot(owner(), demande, forReal);
+    for (const auto& [matricule, printed] : {std::pair("0001", true), {"0002", false}}) {
+        select(matricule);
+        EXPECT_EQ(lot.modify().editeAilleurs, printed) << matricule;
+    }
 }
 
 } // namespace
