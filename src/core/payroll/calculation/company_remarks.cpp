@@ -56,13 +56,13 @@ QString etapesOubliees(DonneesDePaie& donnees, int payes)
         return {};
     QStringList missing;
     if (parametresSociete().PS_Siret.isBlank())
-        missing << programText(u"CAL81");
+        missing << programText(u"CAL91");
     if (const auto taux = tauxATDuPlan(donnees))
-        missing << programText(u"CAL82").arg(formatAmount(*taux));
+        missing << programText(u"CAL92").arg(formatAmount(*taux));
     if (const auto effectif = valeurDe(donnees, "EFFECTIF");
         effectif && franchitUnSeuil(*effectif, payes))
-        missing << programText(u"CAL83").arg(payes).arg(*effectif);
-    return missing.isEmpty() ? QString() : programText(u"CAL80").arg(missing.join(" ; "));
+        missing << programText(u"CAL93").arg(payes).arg(*effectif);
+    return missing.isEmpty() ? QString() : programText(u"CAL90").arg(missing.join(" ; "));
 }
 
 } // namespace ravo

@@ -56,7 +56,7 @@ void remarkEmptyPayslip(const BulletinCalcule& bulletin)
 {
     const Class_BulletinSalarie& lignes = *bulletin.contexte.bulletin;
     if (lignes.lignes<F_BNSSAL>().empty() && lignes.lignes<F_COTSAL>().empty())
-        bulletin.remarques << programText(u"CAL85");
+        bulletin.remarques << programText(u"CAL95");
 }
 
 // What earlier payslips that ended below 0 left, and this one doesn't take back. The plan adds it

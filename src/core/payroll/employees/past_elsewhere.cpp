@@ -194,9 +194,9 @@ QString passeManquant(ContexteEvaluation& contexte)
         !hasCotisationsPassees(contexte))
         missing << programText(u"CAL52").arg(FormateDate(std::max(annee, embauche)));
     else if (const DayNumber depuis = brutManquantDepuis(contexte, mois))
-        missing << programText(u"CAL86").arg(FormateDate(depuis));
+        missing << programText(u"CAL96").arg(FormateDate(depuis));
     if (const double retenue = echeanceOubliee(contexte, mois))
-        missing << programText(u"CAL84").arg(formatAmount(retenue, contexte.decimales.montant));
+        missing << programText(u"CAL94").arg(formatAmount(retenue, contexte.decimales.montant));
     return missing.isEmpty() ? QString() : programText(u"CAL50").arg(missing.join(" ; "));
 }
 
