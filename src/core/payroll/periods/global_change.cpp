@@ -1,9 +1,9 @@
 #include "core/payroll/periods/global_change.h"
-#include "core/datamodel/helpers/modification_stamp.h"
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/helpers/modification_stamp.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/records/F_GHRTAB.h"
@@ -21,6 +21,7 @@
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/provident.h"
 #include "core/payroll/entry/open_payslip.h"
+#include "core/payroll/events/time_generation.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
@@ -147,6 +148,8 @@ SalarieModifie ModificationGlobale::modify()
     result.rubriquesRetirees = retirees_;
     result.departDejaPaye =
         before.FP_Societe_.DateDepart != fiche_.FP_Societe_.DateDepart && departDejaPaye(fiche_);
+    result.autrePlanning =
+        before.FP_GHR_CodePAM != fiche_.FP_GHR_CodePAM && hasJoursGeneres(fiche_.SA_No_Salarie);
     if (losesPrintedPayslip(before, fiche_))
         return {SalarieModifie::BulletinEdite};
     if (demande_.reviserEtatDePaie)

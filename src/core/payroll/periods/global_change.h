@@ -96,6 +96,7 @@ struct SalarieModifie {
     // Of his new model, which had been taken off his payslip, and so stay off it.
     QStringList rubriquesRetirees = {};
     bool editeAilleurs = false;  // his printed payslip has his former establishment
+    bool autrePlanning = false;  // and his planned days still have the hours of the former one
 };
 
 class ModificationGlobale : public ChangementDuPersonnel {
