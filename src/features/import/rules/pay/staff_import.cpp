@@ -534,10 +534,15 @@ void ImportSalaries::declareSalaire()
             return constanteExiste(*champ.valeur.operand()) || refuseChamp(Constante);
         });
     }
+    constexpr int typeOfPay = 1525; // ours
+    checkChamp(typeOfPay, [this](const ChampLu& champ) {
+        saisie_.changeTypeDeSalaire(Byte(champ.valeur.integer()));
+        return true;
+    });
     // As the contribution forms number the categories of staff
     constexpr int category = 183;
     checkChamp(category, [](const ChampLu& champ) {
-        constexpr std::array categories{3, 3, 0, 2};
+        constexpr std::array categories{3, 3, 0, 2, 1, 4};
         const long long lue = champ.valeur.integer();
         return lue >= 0 && lue < std::ssize(categories) ? champ.valeur.setNumber(categories[lue])
                                                         : refuseChamp(Categorie);
