@@ -110,7 +110,7 @@ TEST_F(Takeover, IsToldOfEachStepThatWasLeftOut)
         Row hired = person.record;
         if (const auto left = hired.extract("Reste à prendre"); !left.empty())
             leave.push_back(
-                {{"Matricule", person.matricule}, {"Congés restant à prendre", left.mapped()}});
+                {{"Matricule", person.matricule}, {"Reste à prendre", left.mapped()}});
         staff.push_back(hired);
     }
     pastPay(items, cumuls);
