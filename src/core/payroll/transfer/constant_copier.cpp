@@ -96,6 +96,22 @@ void copyLignes(Copieur& copieur, const CodeConstante& code, CodeConstante R::*c
     });
 }
 
+// What a sum adds up and the target lacks counts for nothing there.
+void reportSommeIncomplete(Copieur& copieur, const F_CST& constante)
+{
+    const DetailConstante detail = readDetail(constante, copieur.source);
+    QStringList absentes;
+    for (const F_CST_RUBRIQUE& ligne : detail.rubriques) {
+        const int code = ligne.CRB_CodeRubrique;
+        if (code != 0 && !copieur.rubriqueDeLaCible(code))
+            absentes << QString::number(code);
+    }
+    if (!absentes.isEmpty())
+        copieur.erreur(programText(u"TRFSOM").arg(absentes.join(", ")));
+    for (const F_CST_CUMUL& ligne : detail.cumuls)
+        copieur.reportConstanteAbsente({Operand::ofCode(ligne.CC_CodeConstanteCumulIndi.text())});
+}
+
 // Its definition as the target holds it, in words.
 QStringList definition(const Copieur& copieur, const std::optional<F_CST>& constante)
 {
@@ -177,6 +193,8 @@ void TRANSFERT_CopieConstantes(Copieur& copieur)
         const QStringList avant = definition(copieur, ancienne);
         const F_CST ecrite = writeConstante(copieur, cible, constante, ancienne);
         copyDependances(copieur, source);
+        if (!copieur.estEcartee())
+            reportSommeIncomplete(copieur, source);
         if (ancienne)
             copieur.remplace(programText(u"TRFDEF"), avant, definition(copieur, ecrite));
     });
