@@ -145,6 +145,11 @@ Geste absentOn(DayNumber jour)
     return [=](const QString& matricule) { isAbsent(matricule, "0100", {jour, jour}, 7); };
 }
 
+Geste onLeave(Periode jours)
+{
+    return [=](const QString& matricule) { isAbsent(matricule, "0200", jours, 6); };
+}
+
 Geste typed(int item, Element element, double value)
 {
     return [=](const QString& matricule) {
@@ -288,6 +293,18 @@ const std::vector<Vie>& lives()
         {"one payslip a month, or two",
          {{1, hired(day(1, 1))}},
          {{1, hired(day(1, 1))}, {4, paidAlone({day(1, 4), day(15, 4)})}}},
+        {"a payslip of its month, or with a period that runs into the next one",
+         {{1, hired(day(1, 1))}},
+         {{1, hired(day(1, 1))}, {4, periodIs({day(1, 4), day(15, 5)})}},
+         "La période finit le 15/05/2026",
+         1,
+         true},
+        {"leave by its dates, or typed as a number too",
+         {{1, hired(day(1, 1))}, {4, onLeave({day(13, 4), day(17, 4)})}},
+         {{1, hired(day(1, 1))},
+          {4, typed(Cumul::CongesPris, 5)},
+          {4, onLeave({day(13, 4), day(17, 4)})}},
+         "5,00 dans les variables du mois s'ajoutent à 6,00"},
         {"a bonus with the month's payslip, or on one of its own",
          {{1, hired(day(1, 1))}, {4, typed(310, Element::MontantSalarial, 400)}},
          {{1, hired(day(1, 1))},

@@ -19,6 +19,7 @@
 namespace ravo::test {
 namespace {
 
+using ::testing::AllOf;
 using ::testing::Contains;
 using ::testing::Each;
 using ::testing::Not;
@@ -48,6 +49,16 @@ double constantOf(const QString& path, const QString& code)
     BSEL_D_PoseCleConstante(*constants, code, 0);
     EXPECT_TRUE(found(SCHERCHER(constants, 1)));
     return constants->CT_Constante1.value();
+}
+
+QString wordingIn(const QString& path)
+{
+    ScopedBases base;
+    EXPECT_TRUE(openBases(&base, path));
+    const auto items = openFile<F_RUB>(&base);
+    PrepareCleRubrique(*items, wordedItem);
+    EXPECT_TRUE(found(SCHERCHER(items, 2)));
+    return items->RU_Intitule;
 }
 
 void addContribution(int code, const QString& name, double rate, DayNumber from = 0)
@@ -214,16 +225,25 @@ TEST_F(OfficeInJanuary, EachClientGetsTheChangesAndKeepsHisOwnValues)
     EXPECT_THAT(user.boxText(), Says("RETARD ET FILS (décembre 2025)"));
     user.click("Non");
     ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == 8210; }, 60000));
-    if (qEnvironmentVariableIsSet("PICT"))
-        user.picture("/tmp/changes.png");
     EXPECT_THAT(user.rows(), Each(Not(Says("MUTUEL"))));
     for (const char* own : {"TX_HS25", "Taxe du port", "2510 Taxe sur les bureaux"}) {
         user.selectRow(own);
         user.press(Qt::Key_Minus);
     }
+    user.selectRow("4200");
+    user.click("Sociétés");
+    user.selectRow("RETARD ET FILS");
+    if (qEnvironmentVariableIsSet("PICT"))
+        user.picture("/tmp/societes.png");
+    user.press(Qt::Key_Minus);
+    user.click("OK");
+    EXPECT_THAT(user.rows(), Contains(Says("2 sur 3 : BOULANGERIE MARTIN, GARAGE DU PORT")));
+    if (qEnvironmentVariableIsSet("PICT"))
+        user.picture("/tmp/changes.png");
     user.click("Transférer");
     ASSERT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }, 60000));
-    EXPECT_THAT(pdf.text(), Says("GARAGE DU PORT : transfert fait"));
+    EXPECT_THAT(pdf.text(), AllOf(Says("GARAGE DU PORT : transfert fait\n"),
+                                  Says("RETARD ET FILS : transfert fait, avec des refus")));
     leave();
 
     user.run([&] {
@@ -237,6 +257,8 @@ TEST_F(OfficeInJanuary, EachClientGetsTheChangesAndKeepsHisOwnValues)
     EXPECT_EQ(constantOf(garage, "TP_MOBILIT"), 1.75);
     EXPECT_EQ(constantOf(late, "TP_AT"), 3.1);
     EXPECT_EQ(constantOf(late, "PLAFOND"), 4005);
+    EXPECT_EQ(wordingIn(late), "Dialogue social");
+    EXPECT_EQ(wordingIn(bakery), "Dialogue social et formation");
 }
 
 } // namespace

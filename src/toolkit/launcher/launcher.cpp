@@ -352,7 +352,7 @@ ScreenAnswer ContexteEdition::runOnCompany()
         return ScreenAnswer::Stay;
     if (nbSalaries == 0 && !lanceSansSalarie) {
         AjouteLigneJournalEdition(LigneJournal::RienATraiter);
-        if (!EstModeTraitementLot() && traitement.tri.horsNiveau() == 0)
+        if (!EstModeTraitementLot() && (pickedByHand_ || traitement.tri.horsNiveau() == 0))
             MAIN_AfficheMessage(Boite::Information, messageAucunSalarie);
         return ScreenAnswer::Redisplay;
     }

@@ -298,6 +298,123 @@ TEST_F(Transfer, AnAttemptNamesWhatATargetWouldLoseAndLeavesItAsItIs)
     EXPECT_THAT(changes(rest), ElementsAre(Says("2500"), Says("PALIERS"), Says("310")));
 }
 
+// Users date a change with « Applicable du ».
+TEST_F(Transfer, AChangeWaitsForTheMonthInWhichItApplies)
+{
+    const QString path = target("CLIENT.RVB");
+    const QString later =
+        target("AVANCE.RVB", [this] { setParameters([](F_PAI& pai) { pai.PP_MoisEnCours = 2; }); });
+    changeItem(rateItem, [](F_RUB& r) {
+        r.RU_Elements_.TauxPat = Operand::ofValue(7.5);
+        r.RU_DateDeDebutDApplication = JourDepuisDate(1, 2, 2026);
+    });
+    markItem(rateItem);
+
+    const ResultatTransfert attempt = transfer(path, {.essai = true});
+    EXPECT_THAT(attempt.enAvance, ElementsAre("2300 Allocations familiales"));
+    EXPECT_EQ(attempt.remplacements.size(), 1);
+    EXPECT_TRUE(transfer(later, {.essai = true}).enAvance.empty());
+    for (const OptionsTransfert& options :
+         {OptionsTransfert{.controleDates = true}, OptionsTransfert{.attendLeurMois = true}}) {
+        EXPECT_THAT(errorsOf(transfer(path, options)), ElementsAre(Says("postérieure au mois")));
+        EXPECT_EQ(transfer(path, {.essai = true}).remplacements, attempt.remplacements);
+    }
+    EXPECT_EQ(transfer(later, {.controleDates = true}).remplacements, attempt.remplacements);
+}
+
+// Everything is marked and every change left out: a value that is lost all the same was never
+// shown.
+TEST_F(Transfer, WhatIsLeftOutKeepsEveryValueOfEveryCategory)
+{
+    const auto isBookkeeping = [](const FieldDescription& field) {
+        const std::string name(field.name);
+        return std::ranges::any_of(
+            std::array{"ZR_", "Modi", "Provenance", "DateEffet", "MiseAJour", "DApplication",
+                       "KELM"},
+            [&](const char* part) { return name.find(part) != std::string::npos; });
+    };
+    const std::array tables{"F_KES",          "F_RUB",        "F_CST",         "F_CST_CUMUL",
+                            "F_CST_RUBRIQUE", "F_GROUPE",     "F_BMOD",        "F_BNSMOD",
+                            "F_COTMOD",       "F_GHR",        "F_TAB",         "F_QUESTION",
+                            "F_CHOIX",        "F_ACTION",     "F_ACTE",        "F_COL",
+                            "F_MONTANT",      "F_MONTANTDEF", "F_ACUMULERGHR", "F_TABGRH"};
+    // Each value by its table, record and field; `change` may alter it.
+    using Change = std::function<bool(const TableDescription&, const FieldDescription&, ValueRef)>;
+    const auto valuesOf = [&](const QString& path, const Change& change = {}) {
+        std::map<QString, QByteArray> values;
+        ScopedBases base;
+        EXPECT_TRUE(openBases(&base, path));
+        Transaction transaction(base);
+        for (const char* name : tables) {
+            const TableDescription& table = *companyDictionary().byName(name);
+            const RecordFile file;
+            EXPECT_TRUE(openTable(&base, file, table));
+            for (Status status = SPREMIERE(file, 0); hasRecord(status);
+                 status = SAVANCER(file, 0)) {
+                // The further rows of a constant are part of its definition.
+                if (file.data()[0] == '^' && table.name == "F_CST")
+                    continue;
+                bool changed = false;
+                for (const FieldDescription& field : table.fields) {
+                    const auto part = file.buffer().subspan(field.offset, field.size);
+                    if (change && !isBookkeeping(field))
+                        changed |= change(table, field, fieldValue(file.buffer(), field));
+                    if (!isBookkeeping(field))
+                        values[QString("%1 %2 %3")
+                                   .arg(name)
+                                   .arg(file.recordNumber())
+                                   .arg(QString::fromUtf8(field.name))] =
+                            QByteArray(reinterpret_cast<const char*>(part.data()), part.size());
+                }
+                EXPECT_TRUE(!changed || written(SMODIFIER(file))) << name;
+            }
+        }
+        EXPECT_TRUE(transaction.commit());
+        return values;
+    };
+    const QString path = target("CLIENT.RVB");
+    int rank = 0;
+    const auto own = valuesOf(path, [&](const TableDescription& table,
+                                        const FieldDescription& field, const ValueRef& value) {
+        const auto isKey = [&](const IndexDescription& index) {
+            return std::ranges::any_of(index.segments, [&](const auto& part) {
+                return &table.fields[part.field] == &field;
+            });
+        };
+        if (std::ranges::any_of(table.indexes, isKey) || ++rank % 5 != 0)
+            return false;
+        if (value.isText())
+            return value.setText(u"NOTRE");
+        if (Operand* operand = value.operand(); operand && !operand->isCode()) {
+            *operand = Operand::ofValue(operand->value() + 1, operand->flags);
+            return true;
+        }
+        return false;
+    });
+    for (const CategorieTransfert& categorie : categoriesTransfert()) {
+        for (const ElementTransfert& element : elementsTransfert(categorie))
+            demande.marques(categorie).add(element.numero);
+    }
+    const ResultatTransfert attempt = transfer(path, {.essai = true});
+    ASSERT_TRUE(attempt.fait);
+    EXPECT_GT(attempt.remplacements.size(), 500);
+    OptionsTransfert options;
+    for (const Remplacement& each : attempt.remplacements)
+        options.ecartees.insert(each.fiche);
+    EXPECT_TRUE(transfer(path, options).fait);
+    const auto after = valuesOf(path);
+    std::set<std::string> lost;
+    for (const auto& [name, value] : own) {
+        const auto now = after.find(name);
+        if (now == after.end() || now->second != value)
+            lost.insert(name.section(' ', 0, 0).toStdString() + ' ' +
+                        name.section(' ', 2).toStdString());
+    }
+    EXPECT_THAT(lost, testing::IsEmpty());
+    EXPECT_TRUE(transfer(path).fait);
+    EXPECT_TRUE(transfer(path, {.essai = true}).remplacements.empty());
+}
+
 TEST_F(Transfer, GroupsAndAmountsFollowTheCumulThatTheTargetRenumbers)
 {
     const QString path = target("AUTRE.RVB", [this] { addCumul("LEURCUMUL", firstUserCumul); });

@@ -15,6 +15,7 @@ constexpr int freePlaces = 500;
 
 // Outside a transaction each run pays for locking the file, about as much as a hundred records.
 constexpr std::size_t shortestRun = 8;
+constexpr std::size_t longestExpectedRun = 128;
 constexpr std::size_t longestRunBytes = 512 * 1024;
 
 void copy(RecordBytes from, RecordBytes to)
@@ -53,6 +54,15 @@ void EngineFile::startRun(int index, Direction direction)
     runStamp_ = stamp();
 }
 
+// How many records to read ahead for a walk that used all that was read. The lines of one employee
+// are about as many as those of the last one, and reading is what costs; any other walk doubles.
+std::size_t EngineFile::nextRun() const
+{
+    if (walked_ == 0)
+        return std::max(expected_, shortestRun);
+    return walked_ == expected_ ? shortestRun : std::max(2 * rows_.size(), shortestRun);
+}
+
 Status EngineFile::deliver(bool read, RecordBytes buffer, Status status)
 {
     if (!read)
@@ -78,13 +88,15 @@ Status EngineFile::step(RecordBytes buffer, int index, Direction direction)
     const bool sameRun = index == runIndex_ && direction == runDirection_ && runStamp_ == stamp();
     if (sameRun && position_ + 1 < rows_.size()) {
         ++position_;
+        ++walked_;
         return deliver(true, buffer, Status::Read);
     }
     if (!knowsIndex(index))
         return Status::Failed;
 
-    // A walk that used all that was read gets twice as much; one that was disturbed, what it used.
-    const std::size_t wanted = sameRun ? std::max(2 * rows_.size(), shortestRun) : position_ + 1;
+    // A walk that was disturbed gets what it used.
+    const std::size_t wanted = sameRun ? nextRun() : position_ + 1;
+    ++walked_;
     const std::size_t limit = std::min(wanted, longestRunBytes / buffer.size() + 1);
     const RecordBytes current = rows_[position_];
     startRun(index, direction);
@@ -116,6 +128,8 @@ Status EngineFile::search(RecordBytes buffer, int index, bool)
     if (!knowsIndex(index))
         return Status::Failed;
     startRun(index, Direction::Forward);
+    if (walked_ != 0)
+        expected_ = std::min(std::exchange(walked_, 0), longestExpectedRun);
     if (index == 0)
         return deliver(table_.readNumber(positionOf(buffer), rows_), buffer, Status::Done);
     bool exact = false;

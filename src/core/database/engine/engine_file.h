@@ -50,6 +50,7 @@ private:
     bool hasCurrent() const { return position_ < rows_.size(); }
     bool knowsIndex(int index);
     void startRun(int index, Direction direction);
+    std::size_t nextRun() const;
     Status deliver(bool read, RecordBytes buffer, Status status);
     Status start(RecordBytes buffer, int index, Direction direction);
     Status step(RecordBytes buffer, int index, Direction direction);
@@ -66,6 +67,8 @@ private:
     int runIndex_ = 0;
     Direction runDirection_ = Direction::Forward;
     Stamp runStamp_;
+    std::size_t walked_ = 0; // steps since the last search
+    std::size_t expected_ = 0;
     RecordRows scratch_;
 };
 

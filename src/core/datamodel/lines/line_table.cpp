@@ -64,6 +64,7 @@ struct Class_BulletinRubrique::Part {
     PartDescription description;
     RecordFile file = {};
     int count = 0;
+    bool isRead = false; // all that the base holds under the key is in `stored_`
 };
 
 struct Class_BulletinRubrique::Slot {
@@ -342,7 +343,8 @@ bool Class_BulletinRubrique::LireFichier(int key, int parts)
         return false;
 
     for (int part = 0; part < int(parts_.size()); ++part) {
-        if ((part == 0 || (parts >> part & 1)) && !readPart(part)) {
+        parts_[part].isRead = part == 0 || (parts >> part & 1);
+        if (parts_[part].isRead && !readPart(part)) {
             Raz();
             stored_.clear();
             return false;
@@ -354,8 +356,9 @@ bool Class_BulletinRubrique::LireFichier(int key, int parts)
 }
 
 // While this holds, a line is rewritten by its record number, or not at all when its bytes have not
-// changed. It ends with our own first write, and with a rollback of the transaction that we read
-// in, which may have undone lines: the base then drops its share of the flag without setting it.
+// changed, and one that was not there is created with no search. It ends with our own first write,
+// and with a rollback of the transaction that we read in, which may have undone lines: the base
+// then drops its share of the flag without setting it.
 bool Class_BulletinRubrique::baseIsAsRead(int key) const
 {
     return key == key_ && readingCommitted_ &&
@@ -375,6 +378,8 @@ bool Class_BulletinRubrique::deleteRemovedLines(int key)
 bool Class_BulletinRubrique::writeLine(const Slot& slot, int key, bool asRead)
 {
     const RecordFile& file = parts_[slot.part].file;
+    // Never taken out again: the deletion of a line may yet be rolled back.
+    const bool mayBeStored = !stored_.insert(identity(slot.part, slot.code)).second;
     if (asRead && !slot.asRead.empty()) {
         if (sameBody(slot.line, slot.asRead))
             return true;
@@ -383,15 +388,21 @@ bool Class_BulletinRubrique::writeLine(const Slot& slot, int key, bool asRead)
         return written(SMODIFIER(file));
     }
 
-    if (found(seekLine(file, key, slot.code))) {
-        if (sameBody(slot.line, file.buffer()))
-            return true;
+    const auto create = [&] {
+        headOf(file.buffer()) = {{}, std::uint16_t(key), std::int16_t(slot.code)};
         copyBody(slot.line.data(), file.buffer());
-        return written(SMODIFIER(file));
-    }
-    headOf(file.buffer()) = {{}, std::uint16_t(key), std::int16_t(slot.code)};
+        return written(SCREER(file));
+    };
+    // Refused if somebody has created the line since.
+    const bool isNew = asRead && !mayBeStored && parts_[slot.part].isRead;
+    if (isNew && create())
+        return true;
+    if (!found(seekLine(file, key, slot.code)))
+        return create();
+    if (sameBody(slot.line, file.buffer()))
+        return true;
     copyBody(slot.line.data(), file.buffer());
-    return written(SCREER(file));
+    return written(SMODIFIER(file));
 }
 
 bool Class_BulletinRubrique::EcrireFichier(int key)
@@ -412,8 +423,6 @@ bool Class_BulletinRubrique::EcrireFichier(int key)
     for (const auto& slot : slots_) {
         if (slot->code == 0 || !slot->modified)
             continue;
-        // Never taken out again: the deletion of a line may yet be rolled back.
-        stored_.insert(identity(slot->part, slot->code));
         if (!writeLine(*slot, key, asRead))
             return false;
     }

@@ -61,7 +61,14 @@ CodeConstante codeDeSuite(const CodeConstante& code)
 
 std::size_t DonneesDePaie::RowHash::operator()(const Row& row) const
 {
-    return std::hash<std::string_view>()(row.first.trimmedBytes()) + std::size_t(row.second);
+    // A payslip asks for some 500 rows. Codes are padded with zeros or with blanks, which differ by
+    // one bit.
+    constexpr std::uint64_t blanks = 0x2020202020202020, spread = 0x9e3779b97f4a7c15;
+    std::array<std::uint64_t, 2> words{};
+    row.first.bytes().copy(reinterpret_cast<char*>(words.data()), CodeConstante::capacity);
+    const std::uint64_t mixed =
+        ((words[0] | blanks) * spread + (words[1] | blanks) + std::uint64_t(row.second)) * spread;
+    return mixed ^ mixed >> 32;
 }
 
 const F_CST* DonneesDePaie::BSEL_D_LitConstante(const CodeConstante& code, int ligne)

@@ -10,7 +10,9 @@ namespace ravo {
 
 double DemandePredefinie::date(DayNumber day) const
 {
-    contexte.CALCCST_TexteValeur = FormateDate(day, DispositionDate::AAMMJJ);
+    // Only a label shows it, and dates are asked for all through a payslip.
+    if (!contexte.calculDeBulletin)
+        contexte.CALCCST_TexteValeur = FormateDate(day, DispositionDate::AAMMJJ);
     return DonneDateEnNombre(day);
 }
 

@@ -112,32 +112,27 @@ void reportSommeIncomplete(Copieur& copieur, const F_CST& constante)
         copieur.reportConstanteAbsente({Operand::ofCode(ligne.CC_CodeConstanteCumulIndi.text())});
 }
 
-// Its definition as the target holds it, in words.
-QStringList definition(const Copieur& copieur, const std::optional<F_CST>& constante)
+QStringList definition(const F_CST& constante, const TDescripteurBase* bases)
 {
-    if (!constante)
-        return {};
-    if (constante->CT_TypeCst == ConstanteValeur)
-        return {LibelleOperande(constante->CT_Constante1)};
-    const DetailConstante detail = readDetail(*constante, copieur.cible);
-    QStringList lignes = RedigeConstante(*constante, detail, {.complete = true});
+    if (constante.CT_TypeCst == ConstanteValeur)
+        return {LibelleOperande(constante.CT_Constante1)};
+    const DetailConstante detail = readDetail(constante, bases);
+    QStringList lignes = RedigeConstante(constante, detail, {.complete = true});
     for (const F_CSTBMOD& defaut : detail.defauts)
         lignes << programText(u"TRFMOD").arg(defaut.CBM_CodeBMod) + " = " +
                       LibelleOperande(defaut.CBM_Defaut);
     return lignes;
 }
 
-// The definition is compared as a whole.
-F_CST writeConstante(Copieur& copieur, const File<F_CST>& cible, const F_CST& constante,
-                     const std::optional<F_CST>& ancienne)
+template <typename... Champs>
+void writeConstante(Copieur& copieur, const File<F_CST>& cible, const F_CST& constante,
+                    const std::optional<F_CST>& ancienne, Champs F_CST::*... dejaComparees)
 {
-    return copieur.write(
-        cible, constante, ancienne, &F_CST::CT_CodeOperateur, &F_CST::CT_Operande1,
-        &F_CST::CT_Operande2, &F_CST::CT_Operande3, &F_CST::CT_Constante1, &F_CST::CT_Constante2,
-        &F_CST::CT_Constante3, &F_CST::CT_Constante4, &F_CST::CT_DateEffet,
-        &F_CST::CT_CodeProvenance, &F_CST::CT_DateModification, &F_CST::CT_DateDeMiseAJour,
-        &F_CST::CT_CodeDeMiseAJour, &F_CST::CT_MotifDeMiseAJour, &F_CST::CT_DescriptifDeMiseAJour,
-        &F_CST::CT_DateDeDebutDApplication, &F_CST::CT_DateDeFinDApplication);
+    copieur.write(cible, constante, ancienne, &F_CST::CT_DateEffet, &F_CST::CT_CodeProvenance,
+                  &F_CST::CT_DateModification, &F_CST::CT_DateDeMiseAJour,
+                  &F_CST::CT_CodeDeMiseAJour, &F_CST::CT_MotifDeMiseAJour,
+                  &F_CST::CT_DescriptifDeMiseAJour, &F_CST::CT_DateDeDebutDApplication,
+                  &F_CST::CT_DateDeFinDApplication, dejaComparees...);
 }
 
 void copyDependances(Copieur& copieur, const F_CST& constante)
@@ -174,6 +169,8 @@ void TRANSFERT_CopieConstantes(Copieur& copieur)
 {
     const File<F_CST> cible = copieur.openCible<F_CST>();
     copieur.parcourt<F_CST>({GenreTransfert::Constantes}, 1, [&](F_CST constante) {
+        if (constante.CT_NoOrdre != 0)
+            return; // the further rows come with their constant
         const F_CST source = constante;
         copieur.name(constante.CT_Code.text(), constante.CT_Intitule);
         BSEL_D_PoseCleConstante(cible, constante.CT_Code, 0);
@@ -190,13 +187,20 @@ void TRANSFERT_CopieConstantes(Copieur& copieur)
         removeMarqueStandard(copieur, constante, &F_CST::ZR_CT_FlagInfosGenerales);
         constante.CT_CodeProvenance.clear();
         constante.CT_DateModification = DonneDateDuJour();
-        const QStringList avant = definition(copieur, ancienne);
-        const F_CST ecrite = writeConstante(copieur, cible, constante, ancienne);
+        // In words when they tell the two apart, else by the fields.
+        const QStringList avant = ancienne ? definition(*ancienne, copieur.cible) : QStringList();
+        const QStringList apres = ancienne ? definition(source, copieur.source) : avant;
+        copieur.remplace(programText(u"TRFDEF"), avant, apres);
+        if (avant == apres)
+            writeConstante(copieur, cible, constante, ancienne);
+        else
+            writeConstante(copieur, cible, constante, ancienne, &F_CST::CT_CodeOperateur,
+                           &F_CST::CT_Operande1, &F_CST::CT_Operande2, &F_CST::CT_Operande3,
+                           &F_CST::CT_Constante1, &F_CST::CT_Constante2, &F_CST::CT_Constante3,
+                           &F_CST::CT_Constante4);
         copyDependances(copieur, source);
         if (!copieur.estEcartee())
             reportSommeIncomplete(copieur, source);
-        if (ancienne)
-            copieur.remplace(programText(u"TRFDEF"), avant, definition(copieur, ecrite));
     });
     copieur.message(LibelleTransfert::Constantes);
 }
@@ -214,7 +218,7 @@ void TRANSFERT_CopieGroupes(Copieur& copieur)
                 copieur.erreur(constante + ":" + libelle(LibelleTransfert::ConstanteInconnue));
             });
         removeMarqueStandard(copieur, groupe, &F_GROUPE::ZR_GRP_FlagInfosGenerales);
-        if (ancien && !copieur.estEcartee())
+        if (ancien)
             copieur.remplace(programText(u"TRFCUM"),
                              copieur.nomsDesCumuls(ancien->GRP_EnsConstantes.Ensembles),
                              copieur.nomsDesCumuls(groupe.GRP_EnsConstantes.Ensembles));

@@ -118,9 +118,11 @@ void Copieur::reportBulletinsCalcules()
             const GenreTransfert genre = remplacement.fiche.categorie.genre;
             return genre == Rubriques || genre == Constantes || genre == Modeles;
         });
-    if (calculChange && calcules_ > 0)
-        resultat_.lignes.push_back({LigneDeTransfert::Message,
-                                    libelle(LibelleTransfert::BulletinsCalcules).arg(calcules_)});
+    if (!calculChange || calcules_ == 0)
+        return;
+    resultat_.bulletinsCalcules = calcules_;
+    resultat_.lignes.push_back(
+        {LigneDeTransfert::Message, libelle(LibelleTransfert::BulletinsCalcules).arg(calcules_)});
 }
 
 int Copieur::bulletinsCalcules() const

@@ -194,7 +194,7 @@ void TRANSFERT_CopieRubriques(Copieur& copieur)
         if (!ancienne && !numeroOrdreLibre(rubrique, copieur.cible))
             rubrique.RU_NoDOrdre =
                 numeroOrdreApres(rubrique.RU_type, rubrique.RU_NoDOrdre, copieur.cible);
-        if (ancienne && !copieur.estEcartee())
+        if (ancienne)
             copieur.remplace(programText(u"TRFCUM"), cumulsAlimentes(copieur, *ancienne),
                              cumulsAlimentes(copieur, rubrique));
         copieur.write(cible, rubrique, ancienne, &F_RUB::RU_AAjouter, &F_RUB::RU_ASoustraire,

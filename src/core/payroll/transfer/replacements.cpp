@@ -50,7 +50,7 @@ void Copieur::remplace(const QString& valeur, const QStringList& anciennes,
 {
     const QString ancienne = sans(anciennes, nouvelles).join(" ; ");
     const QString nouvelle = sans(nouvelles, anciennes).join(" ; ");
-    if (ancienne != nouvelle)
+    if (ancienne != nouvelle && !estEcartee())
         resultat_.remplacements.push_back(
             {fiche_, code_.trimmed(), titre_, valeur, ancienne, nouvelle});
 }

@@ -140,7 +140,7 @@ ResultatTransfert TRANSFERT_TraiteCible(const SocieteMarquee& marquee,
                                         const DemandeTransfert& demande,
                                         const OptionsTransfert& options)
 {
-    ResultatTransfert resultat;
+    ResultatTransfert resultat{.fichier = QFileInfo(marquee.chemin).completeBaseName()};
     ScopedBases cible;
     std::optional<LibelleTransfert> refus;
     const bool ouverte = openBases(&cible, marquee.chemin);

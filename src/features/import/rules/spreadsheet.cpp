@@ -18,10 +18,14 @@
 #include <QStandardPaths>
 #include <QStringDecoder>
 
+#include <sys/resource.h>
+
 namespace ravo {
 namespace {
 
 constexpr int timeLimit = 120'000;
+constexpr rlim_t largestSheet = 100 << 20;
+constexpr const char* firstRows = "--export-range=A1:ALL50000";
 constexpr char16_t marker = u'.';
 
 bool isEmptyRow(const QStringList& cells)
@@ -261,22 +265,34 @@ QString Classeur::read(const QString& fichier)
     };
     const QString converted = isText ? fichier : sheetFile(0);
     QProcess process;
-    if (!isText)
-        process.start(converter,
-                      {"--set", QString("IV1=") + marker, "-S", "-T", "Gnumeric_stf:stf_assistant",
-                       "-O", "format=automatic separator=; eol=unix locale=C charset=UTF-8",
-                       fichier, dossier_.filePath("feuille%n.txt")});
+    process.setChildProcessModifier([] {
+        const rlimit size{largestSheet, largestSheet};
+        setrlimit(RLIMIT_FSIZE, &size);
+    });
+    const auto convert = [&](const QStringList& range) {
+        process.start(converter, QStringList{"--set", QString("IV1=") + marker} + range +
+                                     QStringList{"-S", "-T", "Gnumeric_stf:stf_assistant", "-O",
+                                                 "format=automatic separator=; eol=unix locale=C "
+                                                 "charset=UTF-8",
+                                                 fichier, dossier_.filePath("feuille%n.txt")});
+        return process.waitForFinished(timeLimit) && process.exitStatus() == QProcess::NormalExit &&
+               process.exitCode() == 0;
+    };
+    // A stray cell near the last corner makes a file of separators that no disk holds: what is to
+    // be imported stands in the first rows.
+    const bool whole = isText || convert({});
+    const bool tooLarge = !whole && process.error() == QProcess::Crashed;
     QFile sheet(converted);
-    const bool ready =
-        isText || (process.waitForFinished(timeLimit) &&
-                   process.exitStatus() == QProcess::NormalExit && process.exitCode() == 0);
-    if (!ready || !sheet.open(QIODevice::ReadOnly)) {
+    if (!(whole || (tooLarge && convert({firstRows}))) || !sheet.open(QIODevice::ReadOnly)) {
         process.kill();
         process.waitForFinished();
         return programText(u"IMDCLA");
     }
 
-    const Cells cells = isText ? rowsOfText(sheet.readAll()) : rowsOfSheet(sheet);
+    Cells cells = isText ? rowsOfText(sheet.readAll()) : rowsOfSheet(sheet);
+    if (tooLarge && !isEmptyRow(cells.rows.back()))
+        return programText(u"IMDCLA");
+    cells.moreFollows |= tooLarge;
     const std::vector<QStringList>& rows = cells.rows;
     if (cells.openQuote != 0)
         return programText(u"IMDGUI").arg(cells.openQuote + cells.before);

@@ -7,11 +7,20 @@
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/windows/open_screen.h"
+#include "toolkit/windows/screen_services.h"
 
 namespace ravo {
 namespace {
 
 constexpr int ecranRemplacements = 8210;
+constexpr int familleDetail = 1;
+constexpr qsizetype longestCell = 26;
+
+// The whole text is below the list.
+QString cell(const QString& text)
+{
+    return text.size() > longestCell ? text.left(longestCell) + u'…' : text;
+}
 
 // The same change of one record, in the companies that it is for.
 struct ChangementCommun {
@@ -32,7 +41,7 @@ std::vector<ChangementCommun> changementsCommuns(const std::vector<ResultatTrans
         for (const auto& [fiche, valeurs] : fiches) {
             ChangementCommun& commun = communs[valeurs];
             commun.valeurs = valeurs;
-            commun.societes.push_back({rang, {}, essai.societe});
+            commun.societes.push_back({rang, essai.fichier, essai.societe});
             commun.marquees.add(rang);
         }
     }
@@ -56,15 +65,34 @@ public:
                 lignes_.push_back({&changement, &valeur});
         }
         bind("marque", marque_);
-        bind("categorie", categorie_);
         bind("code", valeur_.code);
         bind("titre", valeur_.titre);
         bind("valeur", valeur_.valeur);
         bind("ancienne", valeur_.ancienne);
         bind("nouvelle", valeur_.nouvelle);
         bind("societes", societes_);
-        rows_ =
-            &MemoryRows::declare(*this, 1, lignes_, [this](const Ligne& ligne) { load(ligne); });
+        bind("bulletins", bulletins_);
+        int calcules = 0;
+        for (const ResultatTransfert& essai : essais)
+            calcules += essai.bulletinsCalcules;
+        if (calcules > 0)
+            bulletins_ = programText(u"TRFBUL").arg(calcules);
+        rows_ = &MemoryRows::declare(*this, 1, lignes_, [this](const Ligne& ligne) {
+            load(ligne);
+            for (QString* text : {&valeur_.ancienne, &valeur_.nouvelle})
+                *text = cell(*text);
+        });
+        bind("detail", detail_);
+        rows_->onSelection = [this] {
+            detail_.clear();
+            if (rows_->hasCurrent()) {
+                load(lignes_[rows_->current()]);
+                detail_ = programText(u"TRFACT").arg(valeur_.ancienne) + '\n' +
+                          programText(u"TRFNVL").arg(valeur_.nouvelle) + '\n' +
+                          programText(u"TRFSCT").arg(societes_);
+            }
+            ReappliqueModes(*this, {familleDetail});
+        };
         onValidate(champCommandes, [this](FieldCall& call) { return mark(call.command); });
         FIN_STD_DeclareCommande(ChoisirSocietes, [this] {
             if (rows_->hasCurrent()) {
@@ -110,7 +138,13 @@ private:
         const ChangementCommun& changement = *ligne.changement;
         const int marquees = changement.marquees.count();
         valeur_ = *ligne.valeur;
-        categorie_ = titreCategorie(valeur_.fiche.categorie);
+        if (valeur_.nouvelle.isEmpty())
+            valeur_.nouvelle = programText(u"FSSVID");
+        // Codes of items and constants are known by themselves.
+        const CategorieTransfert& categorie = valeur_.fiche.categorie;
+        if (categorie.genre != GenreTransfert::Rubriques &&
+            categorie.genre != GenreTransfert::Constantes)
+            valeur_.titre = titreCategorie(categorie) + " : " + valeur_.titre;
         marque_ = marquees > 0 ? "*" : "";
         QStringList noms;
         for (const ElementTransfert& societe : changement.societes) {
@@ -140,9 +174,10 @@ private:
     std::vector<Ligne> lignes_;
     MemoryRows* rows_ = nullptr;
     Remplacement valeur_;
-    QString categorie_;
     QString marque_;
     QString societes_;
+    QString bulletins_;
+    QString detail_;
 };
 
 } // namespace
@@ -153,7 +188,7 @@ bool TRANSFERT_MontreRemplacements(const std::vector<ResultatTransfert>& essais,
     const auto ecran = std::make_shared<EcranRemplacements>(essais);
     if (ecran->changements.empty())
         return true;
-    OuvreEcran(ecranRemplacements, ecran);
+    OuvreEcran(ecranRemplacements, ecran, {.modes = {0, familleDetail}});
     for (const ChangementCommun& changement : ecran->changements) {
         for (const ElementTransfert& societe : changement.societes) {
             if (!changement.marquees.contains(societe.numero))

@@ -1,6 +1,7 @@
 // The user's list of companies, or of plans: which ones receive a transfer, and which ones the runs
 // of an open payroll plan go through.
 #include "core/database/company/bases.h"
+#include "core/database/sql/server/installation.h"
 #include "core/datamodel/company/company_access.h"
 #include "core/datamodel/company/company_parameters.h"
 #include "core/datamodel/company/payroll_parameters.h"
@@ -111,8 +112,11 @@ public:
         bind("dossier", dossier_);
         bind("mois", leurMois_);
         const Sablier wait;
-        for (const QString& chemin : chemins_)
-            readMois(chemin);
+        for (const QString& chemin : chemins_) {
+            // A server that does not answer would hold up the list: it is asked when marking.
+            if (!QFileInfo::exists(chemin) || !serverOfCompany(chemin))
+                readMois(chemin);
+        }
         rows_ = &MemoryRows::declare(
             *this, 1, [this] { return int(chemins_.size()); }, [this](int row) { load(row); });
         onValidate(champCommandes, [this](FieldCall& call) { return execute(call.command); });
@@ -172,8 +176,10 @@ private:
 
     bool mark(const std::optional<SocieteMarquee>& societe)
     {
-        if (societe)
+        if (societe) {
             marquees[societe->chemin] = *societe;
+            readMois(societe->chemin);
+        }
         return societe.has_value();
     }
 
@@ -218,7 +224,6 @@ private:
             true, types, {}, folder, extensionOf(plans ? FileType::UserPlan : FileType::Company));
         if (chosen.fullName.isEmpty() || !mark(TRANSFERT_VerifieCible(chosen.fullName, cibles_)))
             return;
-        readMois(chosen.fullName);
         if (!chemins_.contains(chosen.fullName)) {
             chemins_ << chosen.fullName;
             writeCompanyPaths(nom_, chemins_);
