@@ -51,6 +51,14 @@ void remarkNegativePay(const BulletinCalcule& bulletin)
     }
 }
 
+// He would be paid nothing, and nothing else would tell.
+void remarkEmptyPayslip(const BulletinCalcule& bulletin)
+{
+    const Class_BulletinSalarie& lignes = *bulletin.contexte.bulletin;
+    if (lignes.lignes<F_BNSSAL>().empty() && lignes.lignes<F_COTSAL>().empty())
+        bulletin.remarques << programText(u"CAL95");
+}
+
 // What earlier payslips that ended below 0 left, and this one doesn't take back or takes twice. The
 // plan adds it up in a cumul whose number was free before, so a company may have another one there.
 void remarkOwedNet(const BulletinCalcule& bulletin)
@@ -276,9 +284,9 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
         remarkOwedNet(bulletin);
     }
     for (const auto remark :
-         {remarkDaysToSettle, remarkEndedContract, remarkDeparture, remarkPeriod, remarkFormerRates,
-          remarkLostAdvance, remarkPendingAdvance, remarkTypedVariables, remarkForgottenOvertime,
-          remarkPastElsewhere})
+         {remarkEmptyPayslip, remarkDaysToSettle, remarkEndedContract, remarkDeparture,
+          remarkPeriod, remarkFormerRates, remarkLostAdvance, remarkPendingAdvance,
+          remarkTypedVariables, remarkForgottenOvertime, remarkPastElsewhere})
         remark(bulletin);
     return remarques;
 }
