@@ -211,6 +211,41 @@ TEST_F(Transfer, ItemsConstantsAndModelsGiveTheSamePayslipsEverywhere)
     setParameters([](F_PAI& pai) { pai.PP_DerNoPiece = 12; });
 }
 
+TEST_F(Transfer, WhatIsCopiedTakesTheConstantsThatItsTargetLacks)
+{
+    const QString path = target("SANS.RVB", [this] {
+        defineConstant("SEUIL", ConstanteValeur,
+                       [](F_CST& c) { c.CT_Constante1 = Operand::ofValue(50); });
+    });
+    const auto calculation = [this](const QString& code, const QString& left,
+                                    const QString& right) {
+        defineConstant(code, ConstanteCalcul, [&](F_CST& c) {
+            c.CT_Constante1 = Operand::ofCode(left);
+            c.CT_Operande1 = int(Operateur::Plus);
+            c.CT_Constante2 = Operand::ofCode(right);
+        });
+    };
+    defineConstant("SEUIL", ConstanteValeur,
+                   [](F_CST& c) { c.CT_Constante1 = Operand::ofValue(70); });
+    defineConstant("PART", ConstanteValeur,
+                   [](F_CST& c) { c.CT_Constante1 = Operand::ofValue(5); });
+    calculation("PRIME_2", "PART", "SEUIL");
+    calculation("PRIME_1", "PRIME_2", "PART");
+    calculation("AUTRE", "PART", "PART");
+    defineItem(primeItem, RubriqueBrut, FormuleMontant,
+               [](F_RUB& r) { r.RU_Elements_.MontantSal = Operand::ofCode(u"PRIME_1"); });
+    markItem(primeItem);
+    const ResultatTransfert result = transfer(path);
+    EXPECT_THAT(errorsOf(result), ElementsAre());
+
+    closeCompany();
+    ASSERT_TRUE(openCompany(path));
+    EXPECT_EQ(readConstante("SEUIL")->CT_Constante1.value(), 50) << "its own";
+    EXPECT_EQ(readConstante("PART")->CT_Constante1.value(), 5);
+    EXPECT_FALSE(readConstante("AUTRE"));
+    reopen();
+}
+
 TEST_F(Transfer, ATargetIsToldOfItsCalculatedPayslipsWhenTheyMayChange)
 {
     calculateAll();
