@@ -133,6 +133,41 @@ TEST_F(PayslipEntry, ABonusIsEnteredCalculatedAndGivenBack)
     EXPECT_THAT(user.screen().title(), Says("0002"));
 }
 
+TEST_F(PayslipEntry, HisPayslipOpensBesideHisRecordAndFollowsIt)
+{
+    user.command("Saisie des bulletins");
+    TMDIChildDeBase& liste = user.screen();
+    const Command salaire{Command::Field, commandeDePage(PageSalarie::Salaire)};
+    user.command(salaire);
+    TMDIChildDeBase& fiche = user.screen();
+    user.switchTo(liste);
+    user.press(Qt::Key_Return);
+    user.press(Qt::Key_Escape); // the assistant
+    ASSERT_EQ(user.screenNumber(), EcranBulletin::Saisie);
+    TMDIChildDeBase& bulletin = user.screen();
+    user.press(Qt::Key_F9);
+
+    user.switchTo(fiche);
+    user.fill("Salaire mensuel", "6100");
+    user.command("Enregistrer");
+    user.click("Valider");
+    user.switchTo(bulletin);
+    EXPECT_THAT(user.text("État"), Says("À calculer"));
+    user.press(Qt::Key_F9);
+    EXPECT_EQ(user.text("Salaire brut"), formatAmount(6100));
+
+    // Each command has its own window, and comes back to it.
+    for (int time = 0; time < 2; ++time) {
+        user.switchTo(liste);
+        user.press(Qt::Key_Return);
+        EXPECT_EQ(&user.screen(), &bulletin);
+        user.switchTo(liste);
+        user.command(salaire);
+        EXPECT_THAT(user.screen().title(), Says("Salarié"));
+    }
+    EXPECT_EQ(TMyMDIChild::openScreens().size(), 3u);
+}
+
 TEST_F(PayslipEntry, FromTheListAnItemIsAddedCommentedAndPreviewed)
 {
     user.command("Saisie des bulletins");

@@ -285,8 +285,12 @@ TEST_F(Companies, ParametersAreConsultedOrChangedOnePageAtATime)
     EXPECT_FALSE(user.screen().EnConsultation());
     closeScreens();
 
-    user.command("Manuel de référence");
-    EXPECT_THAT(user.boxText(), Says("REFERENCE.PDF"));
+    // A manual is offered once it is there.
+    const auto offered = [] { return !findCommand(7)->libelle().isEmpty(); };
+    EXPECT_FALSE(offered());
+    QDir().mkpath(productPath("Manuels"));
+    ASSERT_TRUE(QFile(productPath("Manuels/REFERENCE.PDF")).open(QIODevice::WriteOnly));
+    EXPECT_TRUE(offered());
 }
 
 TEST_F(Companies, TheTrainingStepsThatOneLacksComeBackWhenItOpens)
