@@ -333,6 +333,39 @@ TEST_F(Transfer, AnAttemptNamesWhatATargetWouldLoseAndLeavesItAsItIs)
     EXPECT_THAT(changes(rest), ElementsAre(Says("2500"), Says("PALIERS"), Says("310")));
 }
 
+TEST_F(Transfer, AFundKeepsTheNumbersByWhichItKnowsTheCompany)
+{
+    const auto changeFund = [](auto change) {
+        const auto funds = openFile<F_KES>();
+        PoseCleNumero(funds, 1);
+        ASSERT_TRUE(found(SCHERCHER(funds, 1)));
+        change(*funds);
+        ASSERT_TRUE(written(SMODIFIER(funds)));
+    };
+    const QString path = target("CLIENT.RVB", [&] {
+        changeFund([](F_KES& fund) {
+            fund.KE_No_Affiliation = "117000001";
+            fund.KE_.RIB_.NoCompte = "00012345678";
+        });
+    });
+    changeFund([](F_KES& fund) {
+        fund.KE_Intitule2 = "Recouvrement";
+        fund.KE_No_Affiliation.clear();
+        fund.KE_.RIB_.NoCompte.clear();
+    });
+    mark<F_KES>(GenreTransfert::Caisses, [](const F_KES& fund) { return fund.KE_Code == 1; });
+    EXPECT_TRUE(transfer(path).fait);
+
+    ScopedBases there;
+    ASSERT_TRUE(openBases(&there, path));
+    const auto funds = openFile<F_KES>(&there);
+    PoseCleNumero(funds, 1);
+    ASSERT_TRUE(found(SCHERCHER(funds, 1)));
+    EXPECT_EQ(funds->KE_Intitule2.text(), "Recouvrement");
+    EXPECT_EQ(funds->KE_No_Affiliation.text(), "117000001");
+    EXPECT_EQ(funds->KE_.RIB_.NoCompte.text(), "00012345678");
+}
+
 // Users date a change with « Applicable du ».
 TEST_F(Transfer, AChangeWaitsForTheMonthInWhichItApplies)
 {
