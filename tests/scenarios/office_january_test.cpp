@@ -19,6 +19,7 @@
 namespace ravo::test {
 namespace {
 
+using ::testing::AllOf;
 using ::testing::Contains;
 using ::testing::Each;
 using ::testing::Not;
@@ -241,7 +242,8 @@ TEST_F(OfficeInJanuary, EachClientGetsTheChangesAndKeepsHisOwnValues)
         user.picture("/tmp/changes.png");
     user.click("Transférer");
     ASSERT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }, 60000));
-    EXPECT_THAT(pdf.text(), Says("GARAGE DU PORT : transfert fait"));
+    EXPECT_THAT(pdf.text(), AllOf(Says("GARAGE DU PORT : transfert fait\n"),
+                                  Says("RETARD ET FILS : transfert fait, avec des refus")));
     leave();
 
     user.run([&] {

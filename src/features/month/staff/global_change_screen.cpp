@@ -244,6 +244,7 @@ private:
             : result.issue == SalarieModifie::BulletinEdite ? programText(u"MODBUL")
             : result.departDejaPaye                         ? programText(u"MODDEP")
             : result.editeAilleurs                          ? programText(u"MODSIT")
+            : result.autrePlanning                          ? programText(u"SALPLA")
                                                             : QString();
         compteRendu.ligne({blocSalarie}, remark);
         if (!remark.isEmpty())

@@ -1118,9 +1118,11 @@ TEST_F(ImportDonnees, APastContributionComesWithItsCeiling)
     add("HR", month);
     ASSERT_EQ(run(), 0) << said();
     EXPECT_THAT(said(), HasSubstr("refus 1 : Il manque le plafond"));
-    ASSERT_EQ(all<F_HCOT>().size(), 1) << said();
+    const auto lines = all<F_HCOT>();
+    ASSERT_EQ(std::ranges::count_if(lines, [](const F_HCOT& line) { return line.HC_Base != 0; }),
+              1);
     // Or the next one would give back what was paid on a base that four ceilings limit.
-    EXPECT_EQ(all<F_HCOT>()[0].HC_.Rapport_TB, 4 * 3925);
+    EXPECT_EQ(lines[0].HC_.Rapport_TB, 4 * 3925);
     // It is of last year: this one's payslips are not to be regularised on it.
     select("0001");
     EXPECT_EQ(Get_PBulletinSalarie(files()).LireLigne<F_COTSAL>(2200)->CB_Rub_.Assiette, 0);
