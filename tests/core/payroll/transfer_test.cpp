@@ -2,6 +2,7 @@
 
 #include "core/datamodel/company/company_opening.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/datamodel/records/F_GROUPE.h"
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_MONTANT.h"
@@ -507,10 +508,19 @@ TEST_F(Transfer, EachRefusalIsNamedAndCostsOnlyItself)
     defineItem(9100, RubriqueCotisation, FormuleBaseParTaux, [](F_RUB& r) { r.RU_Caisse = 1; });
     for (const int code : {rateItem, 9100})
         markItem(code);
+    constexpr int unknownThere = 9101;
+    defineItem(unknownThere, RubriqueCotisation, FormuleBaseParTaux, [](F_RUB&) {});
+    defineConstant("SOMME", ConstanteSommeRubriques, [](F_CST&) {});
+    for (const int code : {int(rateItem), unknownThere})
+        create<F_CST_RUBRIQUE>(
+            [&](F_CST_RUBRIQUE& ligne) { BSEL_D_PoseCleRubriqueConstante(ligne, "SOMME", code); });
+    markConstant("SOMME");
     const ResultatTransfert result = transfer(path);
     EXPECT_TRUE(result.fait);
     EXPECT_THAT(errorsOf(result), ElementsAre("2300 Formule ou genre différent dans la cible",
-                                              "9100 Caisse 1 absente de la cible"));
+                                              "9100 Caisse 1 absente de la cible",
+                                              "SOMME Rubriques absentes de cette société, que "
+                                              "cette somme n'y compte donc pas : 9101"));
 
     const auto refusal = [&](const QString& cible) {
         const ResultatTransfert refused = transfer(cible);
