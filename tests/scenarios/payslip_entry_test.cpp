@@ -212,6 +212,26 @@ TEST_F(PayslipEntry, ItsPeriodIsConfirmedOutsideTheMonthAndComesBackWithItsStart
     user.press(Qt::Key_Return);
 }
 
+TEST_F(PayslipEntry, AMonthOfTheLastYearIsPaidAloneAndNamesTheRatesThatHaveChangedSince)
+{
+    user.run([] {
+        const auto constantes = openFile<F_CST>();
+        BSEL_D_PoseCleConstante(*constantes, "PLAFOND", 0);
+        ASSERT_TRUE(found(SCHERCHER(constantes, 1)));
+        constantes->CT_DateModification = JourDepuisDate(5, 1, 2026);
+        ASSERT_TRUE(written(SMODIFIER(constantes)));
+    });
+    openPayslip();
+    user.fill("Du", "01/12/2025");
+    user.fill("Au", "31/12/2025");
+    EXPECT_THAT(user.boxText(), Says("l'année de paie précédente"));
+    user.click("Oui");
+    user.press(Qt::Key_F9);
+    EXPECT_THAT(user.boxText(), Says("ceux-ci ont changé depuis : PLAFOND."));
+    user.press(Qt::Key_Return);
+    EXPECT_GT(cumul(Cumul::Brut), 0);
+}
+
 TEST_F(PayslipEntry, APaidMonthGetsItsBonusAloneAndANegativeNetIsNamed)
 {
     openPayslip();

@@ -7,6 +7,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_PARFOR_ETA.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/maintenance/company/company_lists.h"
@@ -290,6 +291,19 @@ TEST_F(Companies, ParametersAreConsultedOrChangedOnePageAtATime)
     QDir().mkpath(productPath("Manuels"));
     ASSERT_TRUE(QFile(productPath("Manuels/REFERENCE.PDF")).open(QIODevice::WriteOnly));
     EXPECT_TRUE(offered());
+}
+
+TEST_F(Companies, TheTrainingStepsThatOneLacksComeBackWhenItOpens)
+{
+    const QString path = makeCompany("SANSETAPES.RVB", [] {
+        const auto steps = openFile<F_PARFOR_ETA>();
+        ASSERT_TRUE(hasRecord(SPREMIERE(steps, 1)) && written(SDETRUIRE(steps)));
+        EXPECT_EQ(countOf<F_PARFOR_ETA>(), 6);
+    });
+    open("SANSETAPES.RVB");
+    closeScreens();
+    EXPECT_EQ(GSOC_CheminBase(), path);
+    EXPECT_EQ(countOf<F_PARFOR_ETA>(), 7);
 }
 
 TEST_F(Companies, RightsDecideWhichLevelsAndWhetherPlansOpen)

@@ -254,10 +254,10 @@ private:
             : result.issue == SalarieModifie::BulletinPlein ? programText(u"MODPLE")
             : result.departDejaPaye                         ? programText(u"MODDEP")
             : result.editeAilleurs                          ? programText(u"MODSIT")
-            : result.autrePlanning                          ? programText(u"SALPLA")
             : !result.rubriquesRetirees.isEmpty()
                 ? programText(u"MODRET").arg(result.rubriquesRetirees.join(", "))
-                : QString();
+            : result.autrePlanning ? programText(u"SALPLA")
+                                   : QString();
         compteRendu.ligne({blocSalarie}, remark);
         if (!remark.isEmpty())
             retiens(remark);
