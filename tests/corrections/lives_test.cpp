@@ -145,6 +145,11 @@ Geste absentOn(DayNumber jour)
     return [=](const QString& matricule) { isAbsent(matricule, "0100", {jour, jour}, 7); };
 }
 
+Geste onLeave(Periode jours)
+{
+    return [=](const QString& matricule) { isAbsent(matricule, "0200", jours, 6); };
+}
+
 Geste typed(int item, Element element, double value)
 {
     return [=](const QString& matricule) {
@@ -288,6 +293,18 @@ const std::vector<Vie>& lives()
         {"one payslip a month, or two",
          {{1, hired(day(1, 1))}},
          {{1, hired(day(1, 1))}, {4, paidAlone({day(1, 4), day(15, 4)})}}},
+        {"a payslip of its month, or with a period that runs into the next one",
+         {{1, hired(day(1, 1))}},
+         {{1, hired(day(1, 1))}, {4, periodIs({day(1, 4), day(15, 5)})}},
+         "La période finit le 15/05/2026",
+         1,
+         true},
+        {"leave by its dates, or typed as a number too",
+         {{1, hired(day(1, 1))}, {4, onLeave({day(13, 4), day(17, 4)})}},
+         {{1, hired(day(1, 1))},
+          {4, typed(Cumul::CongesPris, 5)},
+          {4, onLeave({day(13, 4), day(17, 4)})}},
+         "5,00 dans les variables du mois s'ajoutent à 6,00"},
         {"a bonus with the month's payslip, or on one of its own",
          {{1, hired(day(1, 1))}, {4, typed(310, Element::MontantSalarial, 400)}},
          {{1, hired(day(1, 1))},
@@ -297,6 +314,17 @@ const std::vector<Vie>& lives()
         {"hired on time, or learnt late",
          {{5, hired(day(18, 5))}},
          {{6, hired(day(18, 5))}, {6, paidAlone({day(18, 5), day(31, 5)})}}},
+        {"hired in the last month of a year, or learnt in the next year",
+         {{12, hired(day(1, 12), defaultScale)}},
+         {{13, hired(day(1, 12), defaultScale)}, {13, paidAlone({day(1, 12), day(31, 12)})}}},
+        {"the last month of a year on time, or forgotten until the next year",
+         {{1, hired(day(1, 1), defaultScale, 3500)},
+          {6, typed(310, Element::MontantSalarial, 4000)}},
+         {{1, hired(day(1, 1), defaultScale, 3500)},
+          {6, typed(310, Element::MontantSalarial, 4000)},
+          {12, asleep(true)},
+          {13, asleep(false)},
+          {13, paidAlone({day(1, 12), day(31, 12)})}}},
         {"hired earlier than it was said",
          {{1, hired(day(5, 1))}},
          {{1, hired(day(12, 1))},

@@ -1,14 +1,20 @@
 // The accounting through the menus, on the sample company in February.
 #include "core/platform/paths.h"
 #include "core/runtime/interaction.h"
+#include "core/session/function_list.h"
+#include "core/session/rights.h"
 #include "february_fixture.h"
 #include "new_company.h"
 #include "support/ui/grid_cells.h"
+
+#include <QScopedValueRollback>
 
 namespace ravo::test {
 namespace {
 
 using ::testing::AllOf;
+using ::testing::HasSubstr;
+using ::testing::Not;
 
 class Accounting : public FebruaryScenario {
 protected:
@@ -111,6 +117,26 @@ TEST_F(Accounting, AMonthIsTransferredOnceUnlessItIsAskedAgain)
     user.click("Oui");
     EXPECT_THAT(user.boxText(), Says("Les écritures sont dans le fichier"));
     EXPECT_EQ(file().size(), first.size());
+}
+
+TEST_F(Accounting, TheBooksLackNobodyWhoeverTransfersThem)
+{
+    constexpr int hisLevel = 5;
+    const auto salaries = openFile<F_SAL>();
+    ASSERT_TRUE(found(ChercheSalarie(salaries, "0010")));
+    salaries->SA_Confidentialite = hisLevel;
+    ASSERT_TRUE(written(SMODIFIER(salaries)));
+    const QScopedValueRollback rights(currentRights());
+    for (const Fonction& function : functionList()) {
+        if (function.hasDetailedRights())
+            currentRights().set(function.number(), allRights & ~(1 << hisLevel));
+    }
+    user.command("Journal comptable");
+    EXPECT_THAT(print(), AllOf(Not(Holds("HAMON")), Holds("niveau de confidentialité : 1")));
+    close();
+    user.command("Transférer en comptabilité");
+    user.click("Transférer en comptabilité");
+    EXPECT_THAT(contentOf(productPath("TRANSFERT/DEMO-01.PNM")), HasSubstr("HAMON"));
 }
 
 // It has the payroll of the standard plan, and no accounting.

@@ -133,7 +133,7 @@ TEST_F(AnnualDeclarationScreens, ShowNobodyWhoseRecordTheUserMayNotOpen)
     user.click("Fermer");
     user.command(Command{Command::Screen, salariesDeclares});
     EXPECT_THAT(pdf.text(),
-                AllOf(Says("AUBRY"), Not(Says("BENALI")), Says("ne les couvre pas : 1")));
+                AllOf(Says("AUBRY"), Not(Says("BENALI")), Says("niveau de confidentialité : 1")));
 }
 
 class DeclarationOfAnOpenYear : public ProgramTest {};

@@ -362,7 +362,7 @@ TEST_F(PayCycle, WhoeverIsAboveTheUsersLevelIsCountedByTheRunsAndLosesNothing)
     user.fill("Salaire mensuel/Montant à ajouter", "10");
     user.click("Simulation : rien n'est enregistré");
     user.click("Éditer un compte rendu");
-    EXPECT_THAT(run("Lancer"), AllOf(Says("modifié"), Says("ne les couvre pas : 1")));
+    EXPECT_THAT(run("Lancer"), AllOf(Says("modifié"), Says("niveau de confidentialité : 1")));
     EXPECT_EQ(firstSalary(), before);
 }
 

@@ -169,6 +169,12 @@ TEST_F(PayslipEntry, ItsPeriodIsConfirmedOutsideTheMonthAndComesBackWithItsStart
     EXPECT_EQ(user.text("Au"), "01/03/2026");
     user.fill("Du", "01/02/2026");
     EXPECT_EQ(user.text("Au"), "28/02/2026");
+
+    // Nothing would pay the days that it leaves out.
+    user.fill("Du", "16/02/2026");
+    user.press(Qt::Key_F9);
+    EXPECT_THAT(user.boxText(), Says("Aucun bulletin ne le paie du 01/02/2026 au 15/02/2026"));
+    user.press(Qt::Key_Return);
 }
 
 TEST_F(PayslipEntry, APaidMonthGetsItsBonusAloneAndANegativeNetIsNamed)

@@ -9,6 +9,7 @@
 #include "core/platform/paths.h"
 #include "core/platform/settings.h"
 #include "core/runtime/interaction.h"
+#include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
 
 #include <QTcpServer>
@@ -146,6 +147,52 @@ TEST_F(PlanPackages, OneIsInstalledFromADiskOrTheServerAndABadOneChangesNothing)
     user.command("Mettre à jour le plan standard");
     installFile(good);
     EXPECT_TRUE(ends("est installé"));
+}
+
+// A later release replaces the plan unless somebody has changed it.
+TEST_F(PlanPackages, ANewReleaseKeepsThePlanThatATransferChangedAndNoOther)
+{
+    const auto releaseAgain = [&] {
+        const QString origin = cheminPlanStandard().replace(".SPP", ".SRC");
+        const QByteArray built = contentOf(origin);
+        writeFile(origin, "older" + built.mid(built.indexOf(' ')));
+        return installStandardPlan();
+    };
+    const QString company = GSOC_CheminBase();
+    user.run([&] {
+        window().root.ROOTUNIT_FermeSociete();
+        window().root.ROOTUNIT_OuvreSociete(cheminPlanStandard());
+    });
+    user.command("Constantes");
+    user.press(Qt::Key_Escape);
+    user.run([&] {
+        window().root.ROOTUNIT_FermeSociete();
+        EXPECT_TRUE(releaseAgain());
+        window().root.ROOTUNIT_OuvreSociete(company);
+        const auto constants = openFile<F_CST>();
+        BSEL_D_PoseCleConstante(constants, "TX_HS25", 0);
+        ASSERT_TRUE(found(SCHERCHER(constants, 1)));
+        constants->CT_Constante1 = Operand::ofValue(newRate);
+        ASSERT_TRUE(written(SMODIFIER(constants)));
+    });
+
+    user.command("Transférer vers un plan de paie");
+    user.selectRow("Constantes");
+    user.click("Tout marquer");
+    user.click("Suivant");
+    user.file = cheminPlanStandard();
+    user.click("Ajouter");
+    user.click("Transférer");
+    const PrintedPdf pdf;
+    user.click("Lancer");
+    ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == 8210; }));
+    user.click("Transférer");
+    ASSERT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }));
+    user.run([&] {
+        window().root.ROOTUNIT_FermeSociete();
+        EXPECT_FALSE(releaseAgain());
+        EXPECT_EQ(standardRate(), newRate);
+    });
 }
 
 } // namespace

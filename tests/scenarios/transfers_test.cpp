@@ -2,6 +2,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/platform/paths.h"
@@ -78,6 +79,14 @@ protected:
 TEST_F(Transfers, AnItemChangedHereReachesAnotherCompany)
 {
     const QString path = subsidiary("FILIALE.RVB");
+    const auto nameThere = [&] {
+        ScopedBases there;
+        EXPECT_TRUE(openBases(&there, path));
+        const auto theirs = openFile<F_RUB>(&there);
+        PrepareCleRubrique(theirs, item);
+        EXPECT_TRUE(found(SCHERCHER(theirs, 2)));
+        return theirs->RU_Intitule.text();
+    };
     user.run([] {
         const auto items = openFile<F_RUB>();
         PrepareCleRubrique(items, item);
@@ -96,15 +105,58 @@ TEST_F(Transfers, AnItemChangedHereReachesAnotherCompany)
     user.click("Transférer");
     const PrintedPdf pdf;
     user.click("Lancer");
+    // What the other company would lose is shown first.
+    waitForScreen(8210);
+    EXPECT_THAT(user.rows(),
+                ElementsAre(Says("Intitulé de la rubrique|Allocations familiales|Nom du groupe")));
+    user.press(Qt::Key_Escape);
+    EXPECT_EQ(nameThere(), "Allocations familiales");
+    user.click("Lancer");
+    waitForScreen(8210);
+    user.click("Transférer");
     EXPECT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }));
-    EXPECT_THAT(pdf.text(), Says("FILIALE"));
+    EXPECT_THAT(pdf.text(), Says("transfert fait"));
+    EXPECT_EQ(nameThere(), "Nom du groupe");
+}
 
-    ScopedBases there;
-    ASSERT_TRUE(openBases(&there, path));
-    const auto theirs = openFile<F_RUB>(&there);
-    PrepareCleRubrique(theirs, item);
-    ASSERT_TRUE(found(SCHERCHER(theirs, 2)));
-    EXPECT_EQ(theirs->RU_Intitule.text(), "Nom du groupe");
+// Those that describe one company are marked one by one.
+TEST_F(Transfers, MarkingEveryConstantInTheirListLeavesAClientHisOwn)
+{
+    const QString path = subsidiary("CLIENT.RVB");
+    const auto valueThere = [&](const QString& code, std::optional<double> changed = {}) {
+        ScopedBases there;
+        EXPECT_TRUE(openBases(&there, path));
+        const auto constants = openFile<F_CST>(&there);
+        BSEL_D_PoseCleConstante(constants, code, 0);
+        EXPECT_TRUE(found(SCHERCHER(constants, 1)));
+        if (changed) {
+            constants->CT_Constante1.setValue(*changed);
+            EXPECT_TRUE(written(SMODIFIER(constants)));
+        }
+        return constants->CT_Constante1.value();
+    };
+    const double rate = valueThere("TX_HS25");
+    for (const char* own : {"EFFECTIF", "TP_AT", "TP_MOBILIT", "MS_MUTUEL", "MP_MUTUEL", "TX_HS25"})
+        valueThere(own, 77);
+
+    user.command("Transférer vers des sociétés");
+    user.selectRow("Constantes");
+    user.press(Qt::Key_Return);
+    user.command("Tout marquer");
+    user.press(Qt::Key_Escape);
+    user.click("Suivant");
+    addTarget(path);
+    user.click("Transférer");
+    const PrintedPdf pdf;
+    user.click("Lancer");
+    waitForScreen(8210);
+    EXPECT_THAT(user.rows(), ElementsAre(Says("TX_HS25")));
+    user.click("Transférer");
+    EXPECT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }));
+    EXPECT_THAT(pdf.text(), Says("transfert fait"));
+    EXPECT_EQ(valueThere("TX_HS25"), rate);
+    for (const char* own : {"EFFECTIF", "TP_AT", "TP_MOBILIT", "MS_MUTUEL", "MP_MUTUEL"})
+        EXPECT_EQ(valueThere(own), 77) << own;
 }
 
 TEST_F(Transfers, AUserPlanRunsTheCompaniesMarkedForIt)
@@ -165,6 +217,14 @@ TEST_F(Transfers, AUserPlanRunsTheCompaniesMarkedForIt)
         user.click("Clôturer");
         waitForScreen(ecranJournalEdition);
         EXPECT_THAT(user.rows(), IsSupersetOf({Says("DEMO"), Says("FILIALE"), Says("Fin")}));
+        leave();
+    }
+    // Whoever has not closed is named, and the others are open.
+    for (const char* issue : {"est ouverte", "doit d'abord être clôturée"}) {
+        user.command("Ouvrir le mois");
+        user.click("Ouvrir");
+        waitForScreen(ecranJournalEdition);
+        EXPECT_EQ(user.rows().filter(issue).size(), 2) << issue;
         leave();
     }
     user.command("Transférer en comptabilité");

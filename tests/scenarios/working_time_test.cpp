@@ -390,6 +390,18 @@ TEST_F(WorkingTime, HoursCorrectedCancelledAndTypedAgainElsewhereArePaidOnce)
                 Holds("Du 02/02/2026 au 02/02/2026 : 7,00 h travaillées, et Absence"));
 }
 
+// PERRIN has four hours of overtime in that week already.
+TEST_F(WorkingTime, OvertimeThatIsTypedAndWorkedOutForOneWeekIsNamed)
+{
+    openWeek("PERRIN");
+    for (int day = 0; day < 4; ++day)
+        type(Heures, day, "8");
+    user.command("Enregistrer");
+    leave();
+    user.command("Calculer les heures supplémentaires");
+    EXPECT_THAT(finish("Calculer"), AllOf(Says("PERRIN"), Says("payées deux fois")));
+}
+
 TEST_F(WorkingTime, AnAbsenceOfSeveralEmployeesTakesTheirOvertimeAndALaterCorrectionIsNamed)
 {
     openWeek("ÉTIENNE");

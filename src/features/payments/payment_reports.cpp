@@ -158,6 +158,11 @@ void TObjetPaiements::EnregistreGestionnaires()
     visibleIf(Salaires, [this] { return !isAcompte(); });
     enabledIf(CompteDesPaiements, [this] { return compteUnique; });
     onValidate(compteUnique, [](FieldCall&) { return Answer::YesRedisplay; });
+    onValidate(avecHistorique, [this](FieldCall& call) {
+        if (call.changed() && call.value.integer() != 0 && modePeriode != ModePeriode::Dates)
+            proposeLeMoisClos();
+        return Answer::YesRedisplay;
+    });
     onValidate(datePaiement, [](FieldCall& call) {
         if (typedDate(call) != 0)
             return Answer::Yes;
@@ -178,6 +183,15 @@ void TObjetPaiements::EnregistreGestionnaires()
     bind("ibanEmetteur", ibanEmetteur_);
     bind("modePaiement", modeEnLettres_);
     bind("autreMode", autreMode_);
+}
+
+// Most often it is the month that has just been closed, in place of the open one.
+void TObjetPaiements::proposeLeMoisClos()
+{
+    const DayNumber dernier = addDays(SocieteCourante->DonnePAI().DonneMoisDePaie().debut, -1);
+    modePeriode = ModePeriode::Dates;
+    setPeriode({DonneDebutDeMois(dernier), dernier});
+    bulletinEnCours = false;
 }
 
 bool TObjetPaiements::EvenementCommande(int commande)

@@ -30,6 +30,7 @@ protected:
     bool composeRangs() override;
     void TesteSelection(ScreenAnswer& reponse) override;
 
+    virtual void proposeLeMoisClos();
     bool isAcompte() const;
     // The payment modes of the run.
     virtual std::set<int> modes() const;

@@ -135,11 +135,22 @@ QString TObjetVir::nomLibre(const CompteEmetteur& emetteur) const
 void TObjetVir::CreeEnvironnement()
 {
     TObjetEP::CreeEnvironnement();
-    const F_PAI& paie = parametresPaie();
+    nommeLeMois(SocieteCourante->DonnePAI().DonneMoisDePaie().debut);
+}
+
+void TObjetVir::proposeLeMoisClos()
+{
+    TObjetEP::proposeLeMoisClos();
+    nommeLeMois(debut);
+}
+
+void TObjetVir::nommeLeMois(DayNumber jour)
+{
+    const CalendarDate date = DateDepuisJour(jour);
     libelleVirement = QString("%1 %2 %3")
                           .arg(programText(isAcompte() ? u"PAIACO" : u"PAISAL"),
-                               LibelleCodeTable(tableDesMois, paie.PP_MoisEnCours + 1))
-                          .arg(int(paie.PP_AnneeEnCours))
+                               LibelleCodeTable(tableDesMois, date.mois + 1))
+                          .arg(date.annee)
                           .replace(u' ', u'-')
                           .left(31);
 }

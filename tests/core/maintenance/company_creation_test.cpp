@@ -305,17 +305,29 @@ TEST_F(Creation, TheConstantsOfTheOptionalModulesAreMergedOnce)
     EXPECT_EQ(countOf<F_CST>(), 0);
 }
 
-TEST_F(Creation, RunningTheSetupAgainKeepsAnEditedPlanUntilItsSourcesChange)
+TEST_F(Creation, ANewReleaseBringsItsPlanUnlessTheOneHereWasChanged)
 {
+    const QString origin = productPath("SBASE/DOZUDEZI.SRC");
+    const auto releaseAgain = [&] {
+        writeFile(origin, "older" + contentOf(origin).mid(contentOf(origin).indexOf(' ')));
+        return installStandardPlan();
+    };
+    // Whoever only looks at it changes nothing.
+    ASSERT_TRUE(openCompany(cheminPlanStandard()));
+    closeCompany();
+    EXPECT_TRUE(releaseAgain());
+
     ASSERT_TRUE(openCompany(cheminPlanStandard()));
     ASSERT_TRUE(deleteAllRecords(openFile<F_RUB>()));
     closeCompany();
     const QByteArray edited = contentOf(cheminPlanStandard());
-    installStandardPlan();
+    EXPECT_TRUE(installStandardPlan());
+    EXPECT_FALSE(releaseAgain());
+    EXPECT_FALSE(installStandardPlan());
     EXPECT_TRUE(contentOf(cheminPlanStandard()) == edited);
 
-    writeFile(productPath("SBASE/DOZUDEZI.SRC"), "older sources");
-    installStandardPlan();
+    ASSERT_TRUE(QFile::remove(origin));
+    EXPECT_TRUE(installStandardPlan());
     EXPECT_TRUE(contentOf(productPath("SBASE/DOZUDEZI.BAK")) == edited);
     ASSERT_TRUE(openCompany(cheminPlanStandard()));
     EXPECT_GT(countOf<F_RUB>(), 0);

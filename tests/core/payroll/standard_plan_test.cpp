@@ -675,6 +675,9 @@ TEST_F(StandardPlan, ANegativeNetIsNamedUntilItIsTakenBack)
     EXPECT_EQ(warnings(), QString());
     runMonths(10); // into the next year
     EXPECT_EQ(warnings(), QString());
+    enter(8550, Element::MontantSalarial, 438.75);
+    save();
+    EXPECT_TRUE(warnings().contains("dépasse de 438,75"));
 }
 
 TEST_F(StandardPlan, TypedHoursLeaveOutTheLeaveOfWhoIsPaidByTheHour)

@@ -7,6 +7,7 @@
 #include "core/datamodel/records/F_MONTANT.h"
 #include "core/datamodel/records/F_MONTANTDEF.h"
 #include "core/datamodel/records/dictionary.h"
+#include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/parameters/item_usage.h"
 #include "core/platform/paths.h"
@@ -89,21 +90,27 @@ protected:
         defineConstant(code, ConstanteCumul, [&](F_CST& c) { c.CT_Operande1 = number; });
     }
 
-    // A bonus for those who earn enough, in the model of the only employee.
-    void addBonus()
+    // An amount for those who earn enough.
+    void addScale(const QString& code, double top)
     {
         F_CST scale;
-        scale.CT_Code = "PRIMEGROUP";
+        scale.CT_Code = code;
         scale.CT_TypeCst = ConstanteBareme;
         scale.CT_Operande1 = int(Comparaison::InferieurOuEgal);
         scale.CT_Constante1 = Operand::ofCode(u"SAL_BASE");
         DetailConstante rows;
         rows.bareme = {{Operand::ofValue(2000), Operand::ofValue(0)},
                        {Operand::ofValue(2500), Operand::ofValue(100)},
-                       {{}, Operand::ofValue(150)}};
+                       {{}, Operand::ofValue(top)}};
         rangeBareme(scale, rows.bareme);
         create<F_CST>([&](F_CST& constante) { constante = scale; });
         ASSERT_TRUE(writeDetail(scale, rows));
+    }
+
+    // A bonus for those who earn enough, in the model of the only employee.
+    void addBonus()
+    {
+        addScale("PRIMEGROUP", 150);
         defineItem(primeItem, RubriqueBrut, FormuleMontant, [](F_RUB& r) {
             r.RU_Intitule = "Prime du groupe";
             r.RU_Elements_.MontantSal = Operand::ofCode(u"PRIMEGROUP");
@@ -193,8 +200,8 @@ TEST_F(Transfer, ItemsConstantsAndModelsGiveTheSamePayslipsEverywhere)
     for (const QString& path : {onEngine, onServer}) {
         const ResultatTransfert result = transfer(path);
         EXPECT_TRUE(result.fait) << path.toStdString();
-        // The constant comes after the item, in the same run.
-        EXPECT_THAT(errorsOf(result), ElementsAre(Says("PRIMEGROUP"))) << path.toStdString();
+        // The item names a constant that comes after it, in the same run.
+        EXPECT_THAT(errorsOf(result), ElementsAre()) << path.toStdString();
         EXPECT_EQ(netIn(path), expected) << path.toStdString();
         const QByteArray once = content(path);
         EXPECT_THAT(errorsOf(transfer(path)), ElementsAre());
@@ -202,6 +209,41 @@ TEST_F(Transfer, ItemsConstantsAndModelsGiveTheSamePayslipsEverywhere)
     }
     EXPECT_EQ(GSOC_CheminBase(), companyPath());
     setParameters([](F_PAI& pai) { pai.PP_DerNoPiece = 12; });
+}
+
+TEST_F(Transfer, WhatIsCopiedTakesTheConstantsThatItsTargetLacks)
+{
+    const QString path = target("SANS.RVB", [this] {
+        defineConstant("SEUIL", ConstanteValeur,
+                       [](F_CST& c) { c.CT_Constante1 = Operand::ofValue(50); });
+    });
+    const auto calculation = [this](const QString& code, const QString& left,
+                                    const QString& right) {
+        defineConstant(code, ConstanteCalcul, [&](F_CST& c) {
+            c.CT_Constante1 = Operand::ofCode(left);
+            c.CT_Operande1 = int(Operateur::Plus);
+            c.CT_Constante2 = Operand::ofCode(right);
+        });
+    };
+    defineConstant("SEUIL", ConstanteValeur,
+                   [](F_CST& c) { c.CT_Constante1 = Operand::ofValue(70); });
+    defineConstant("PART", ConstanteValeur,
+                   [](F_CST& c) { c.CT_Constante1 = Operand::ofValue(5); });
+    calculation("PRIME_2", "PART", "SEUIL");
+    calculation("PRIME_1", "PRIME_2", "PART");
+    calculation("AUTRE", "PART", "PART");
+    defineItem(primeItem, RubriqueBrut, FormuleMontant,
+               [](F_RUB& r) { r.RU_Elements_.MontantSal = Operand::ofCode(u"PRIME_1"); });
+    markItem(primeItem);
+    const ResultatTransfert result = transfer(path);
+    EXPECT_THAT(errorsOf(result), ElementsAre());
+
+    closeCompany();
+    ASSERT_TRUE(openCompany(path));
+    EXPECT_EQ(readConstante("SEUIL")->CT_Constante1.value(), 50) << "its own";
+    EXPECT_EQ(readConstante("PART")->CT_Constante1.value(), 5);
+    EXPECT_FALSE(readConstante("AUTRE"));
+    reopen();
 }
 
 TEST_F(Transfer, ATargetIsToldOfItsCalculatedPayslipsWhenTheyMayChange)
@@ -217,6 +259,194 @@ TEST_F(Transfer, ATargetIsToldOfItsCalculatedPayslipsWhenTheyMayChange)
     };
     EXPECT_TRUE(told());
     EXPECT_FALSE(told()) << "nothing differs any more";
+}
+
+// What a client has set for himself is named, and stays when it is left out.
+TEST_F(Transfer, AnAttemptNamesWhatATargetWouldLoseAndLeavesItAsItIs)
+{
+    constexpr int familyItem = 2500;
+    const auto inModel = [](int item, Element element, const Operand& value) {
+        const auto models = openFile<F_BMOD>();
+        PrepareCleBulletinModele(models, ModeleNonCadre);
+        ASSERT_TRUE(found(SCHERCHER(models, 1)));
+        const auto items = openFile<F_RUB>();
+        PrepareCleRubrique(items, item);
+        ASSERT_TRUE(found(SCHERCHER(items, 2)));
+        Class_BulletinModele lines;
+        ASSERT_TRUE(lines.LireFichier(BMOD_DonneCompteurNumero(models)));
+        *operandeDeModele(lines, *items, element) = value;
+        lines.MarqueModifiee(*lines.LireLigne<F_BNSMOD>(item));
+        ASSERT_TRUE(lines.EcrireFichier(BMOD_DonneCompteurNumero(models)));
+    };
+    const Operand bonus = Operand::ofValue(150, Operand::Entered);
+    const QString path = target("CLIENT.RVB", [&] {
+        addScale("PALIERS", 300);
+        changeItem(familyItem, [](F_RUB& r) { r.RU_Intitule = "Taxe locale"; });
+        inModel(300, Element::MontantSalarial, bonus);
+        inModel(310, Element::MontantSalarial, bonus);
+    });
+    addScale("PALIERS", 150);
+    changeItem(rateItem, [](F_RUB& r) { r.RU_Elements_.TauxPat = Operand::ofValue(7.5); });
+    inModel(310, Element::MontantSalarial, Operand::ofValue(90, Operand::Entered));
+    defineItem(primeItem, RubriqueBrut, FormuleMontant);
+    const auto items = openFile<F_RUB>();
+    PrepareCleRubrique(items, primeItem);
+    ASSERT_TRUE(found(SCHERCHER(items, 2)) &&
+                placeRubriqueDansModeles(items, {ModeleNonCadre}, true));
+    markConstant("PALIERS");
+    for (const int item : {rateItem, familyItem, primeItem})
+        markItem(item);
+    mark<F_BMOD>(GenreTransfert::Modeles,
+                 [](const F_BMOD& modele) { return modele.BM_Code == ModeleNonCadre; });
+
+    const auto changes = [](const ResultatTransfert& result) {
+        std::vector<QString> changes;
+        for (const Remplacement& each : result.remplacements)
+            changes.push_back(each.code + " | " + each.valeur + " | " + each.ancienne + " | " +
+                              each.nouvelle);
+        return changes;
+    };
+    const QByteArray before = content(path);
+    const ResultatTransfert attempt = transfer(path, {.essai = true});
+    EXPECT_TRUE(attempt.fait);
+    EXPECT_TRUE(content(path) == before);
+    EXPECT_THAT(changes(attempt),
+                ElementsAre("2300 | Taux patronal | TP_FAMILLE | 7,5",
+                            "2500 | Intitulé de la rubrique | Taxe locale | Solidarité autonomie",
+                            Says("PALIERS | Définition"),
+                            Says("310 Prime exceptionnelle : Montant salarial | 150 | 90"),
+                            Says("9000  |  | ligne ajoutée")));
+
+    // Anything that nobody has seen stops it.
+    OptionsTransfert options{.vus = std::set<Remplacement>()};
+    EXPECT_THAT(errorsOf(transfer(path, options)), ElementsAre(Says("ont changé depuis")));
+    EXPECT_TRUE(content(path) == before);
+
+    options.vus->insert(attempt.remplacements.begin(), attempt.remplacements.end());
+    for (const Remplacement& each : attempt.remplacements) {
+        if (each.code != "2300" && each.nouvelle != "ligne ajoutée")
+            options.ecartees.insert(each.fiche);
+    }
+    EXPECT_THAT(changes(transfer(path, options)), testing::SizeIs(2));
+    const ResultatTransfert rest = transfer(path, {.essai = true});
+    EXPECT_THAT(changes(rest), ElementsAre(Says("2500"), Says("PALIERS"), Says("310")));
+}
+
+// Users date a change with « Applicable du ».
+TEST_F(Transfer, AChangeWaitsForTheMonthInWhichItApplies)
+{
+    const QString path = target("CLIENT.RVB");
+    const QString later =
+        target("AVANCE.RVB", [this] { setParameters([](F_PAI& pai) { pai.PP_MoisEnCours = 2; }); });
+    changeItem(rateItem, [](F_RUB& r) {
+        r.RU_Elements_.TauxPat = Operand::ofValue(7.5);
+        r.RU_DateDeDebutDApplication = JourDepuisDate(1, 2, 2026);
+    });
+    markItem(rateItem);
+
+    const ResultatTransfert attempt = transfer(path, {.essai = true});
+    EXPECT_THAT(attempt.enAvance, ElementsAre("2300 Allocations familiales"));
+    EXPECT_EQ(attempt.remplacements.size(), 1);
+    EXPECT_TRUE(transfer(later, {.essai = true}).enAvance.empty());
+    for (const OptionsTransfert& options :
+         {OptionsTransfert{.controleDates = true}, OptionsTransfert{.attendLeurMois = true}}) {
+        EXPECT_THAT(errorsOf(transfer(path, options)), ElementsAre(Says("postérieure au mois")));
+        EXPECT_EQ(transfer(path, {.essai = true}).remplacements, attempt.remplacements);
+    }
+    EXPECT_EQ(transfer(later, {.controleDates = true}).remplacements, attempt.remplacements);
+}
+
+// Everything is marked and every change left out: a value that is lost all the same was never
+// shown.
+TEST_F(Transfer, WhatIsLeftOutKeepsEveryValueOfEveryCategory)
+{
+    const auto isBookkeeping = [](const FieldDescription& field) {
+        const std::string name(field.name);
+        return std::ranges::any_of(
+            std::array{"ZR_", "Modi", "Provenance", "DateEffet", "MiseAJour", "DApplication",
+                       "KELM"},
+            [&](const char* part) { return name.find(part) != std::string::npos; });
+    };
+    const std::array tables{"F_KES",          "F_RUB",        "F_CST",         "F_CST_CUMUL",
+                            "F_CST_RUBRIQUE", "F_GROUPE",     "F_BMOD",        "F_BNSMOD",
+                            "F_COTMOD",       "F_GHR",        "F_TAB",         "F_QUESTION",
+                            "F_CHOIX",        "F_ACTION",     "F_ACTE",        "F_COL",
+                            "F_MONTANT",      "F_MONTANTDEF", "F_ACUMULERGHR", "F_TABGRH"};
+    // Each value by its table, record and field; `change` may alter it.
+    using Change = std::function<bool(const TableDescription&, const FieldDescription&, ValueRef)>;
+    const auto valuesOf = [&](const QString& path, const Change& change = {}) {
+        std::map<QString, QByteArray> values;
+        ScopedBases base;
+        EXPECT_TRUE(openBases(&base, path));
+        Transaction transaction(base);
+        for (const char* name : tables) {
+            const TableDescription& table = *companyDictionary().byName(name);
+            const RecordFile file;
+            EXPECT_TRUE(openTable(&base, file, table));
+            for (Status status = SPREMIERE(file, 0); hasRecord(status);
+                 status = SAVANCER(file, 0)) {
+                // The further rows of a constant are part of its definition.
+                if (file.data()[0] == '^' && table.name == "F_CST")
+                    continue;
+                bool changed = false;
+                for (const FieldDescription& field : table.fields) {
+                    const auto part = file.buffer().subspan(field.offset, field.size);
+                    if (change && !isBookkeeping(field))
+                        changed |= change(table, field, fieldValue(file.buffer(), field));
+                    if (!isBookkeeping(field))
+                        values[QString("%1 %2 %3")
+                                   .arg(name)
+                                   .arg(file.recordNumber())
+                                   .arg(QString::fromUtf8(field.name))] =
+                            QByteArray(reinterpret_cast<const char*>(part.data()), part.size());
+                }
+                EXPECT_TRUE(!changed || written(SMODIFIER(file))) << name;
+            }
+        }
+        EXPECT_TRUE(transaction.commit());
+        return values;
+    };
+    const QString path = target("CLIENT.RVB");
+    int rank = 0;
+    const auto own = valuesOf(path, [&](const TableDescription& table,
+                                        const FieldDescription& field, const ValueRef& value) {
+        const auto isKey = [&](const IndexDescription& index) {
+            return std::ranges::any_of(index.segments, [&](const auto& part) {
+                return &table.fields[part.field] == &field;
+            });
+        };
+        if (std::ranges::any_of(table.indexes, isKey) || ++rank % 5 != 0)
+            return false;
+        if (value.isText())
+            return value.setText(u"NOTRE");
+        if (Operand* operand = value.operand(); operand && !operand->isCode()) {
+            *operand = Operand::ofValue(operand->value() + 1, operand->flags);
+            return true;
+        }
+        return false;
+    });
+    for (const CategorieTransfert& categorie : categoriesTransfert()) {
+        for (const ElementTransfert& element : elementsTransfert(categorie))
+            demande.marques(categorie).add(element.numero);
+    }
+    const ResultatTransfert attempt = transfer(path, {.essai = true});
+    ASSERT_TRUE(attempt.fait);
+    EXPECT_GT(attempt.remplacements.size(), 500);
+    OptionsTransfert options;
+    for (const Remplacement& each : attempt.remplacements)
+        options.ecartees.insert(each.fiche);
+    EXPECT_TRUE(transfer(path, options).fait);
+    const auto after = valuesOf(path);
+    std::set<std::string> lost;
+    for (const auto& [name, value] : own) {
+        const auto now = after.find(name);
+        if (now == after.end() || now->second != value)
+            lost.insert(name.section(' ', 0, 0).toStdString() + ' ' +
+                        name.section(' ', 2).toStdString());
+    }
+    EXPECT_THAT(lost, testing::IsEmpty());
+    EXPECT_TRUE(transfer(path).fait);
+    EXPECT_TRUE(transfer(path, {.essai = true}).remplacements.empty());
 }
 
 TEST_F(Transfer, GroupsAndAmountsFollowTheCumulThatTheTargetRenumbers)
@@ -325,7 +555,7 @@ TEST_F(Transfer, AFailureAtAnyWriteOrAHeldEmployeeLeavesTheTargetAsItWas)
     ASSERT_TRUE(other.isReady());
     const ResultatTransfert result = transfer(held);
     EXPECT_FALSE(result.fait);
-    EXPECT_THAT(errorsOf(result), ElementsAre(Says("PRIMEGROUP"), Says("DUPONT")));
+    EXPECT_THAT(errorsOf(result), ElementsAre(Says("DUPONT")));
     EXPECT_TRUE(content(held) == untouched);
 }
 

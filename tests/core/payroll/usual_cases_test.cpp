@@ -3,6 +3,7 @@
 #include "core/payroll/employees/employee_edit.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/open_payslip.h"
+#include "core/payroll/events/company_calendar.h"
 #include "core/payroll/periods/advances.h"
 #include "support/payroll/month_fixture.h"
 
@@ -130,6 +131,24 @@ TEST_F(UsualCases, GiveWhatIsDue)
         EXPECT_TRUE(calculate());
         EXPECT_EQ(c.amount(), c.due) << c.name;
     }
+}
+
+// The first of January is a public holiday.
+TEST_F(UsualCases, AnIllnessTakesTheHolidaysThatItCovers)
+{
+    ASSERT_TRUE(GHRCAL_VerifieCalendrier(true));
+    const Periode january{day(1, 1), day(31, 1)};
+    hirePaid("1", 2200);
+    addEvent("0110", january, 0,
+             [](F_GHRSAL& illness) { illness.CT_Nombre = Operand::ofCode(u"ARR_HEURES"); });
+    EXPECT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 0);
+    EXPECT_EQ(cumul(Cumul::HeuresRemunerees), 0);
+    EXPECT_EQ(value(410, Element::Nombre), 22 * 7); // and no weekend
+    hirePaid("2", 6000, ModeleCadre);
+    addEvent("0110", january, 77);
+    EXPECT_TRUE(calculate());
+    EXPECT_EQ(value(2200, Element::Plafond), 4005 / 2.0);
 }
 
 TEST_F(UsualCases, TheTenthLeavesOutACarForAsLongAsHeHadIt)

@@ -9,6 +9,7 @@
 #include "core/datamodel/records/F_MOD.h"
 #include "core/datamodel/records/F_VAN.h"
 #include "core/payroll/calculation/item_cumuls.h"
+#include "core/payroll/calculation/model_application.h"
 #include "core/payroll/parameters/item_totals.h"
 #include "core/payroll/parameters/item_usage.h"
 #include "core/platform/switches.h"
@@ -300,6 +301,14 @@ TEST_F(Items, AContributionThatChangesFundLeavesTheClosedMonthsToTheFormerOne)
         ligne.SA_No_Salarie = salarie;
         ligne.HC_Rubrique = 6100;
     });
+    hirePaid("0002", 4000, ModeleCadre);
+    enter(6100, Element::TauxPatronal, 3);
+    save();
+    const int withoutIt = hirePaid("0003", 4000, ModeleCadre);
+    ASSERT_TRUE(BMOD_AppliqueModeleAuBulletin(Get_PBulletinSalarie(files()), Class_BulletinModele(),
+                                              {{}, {6100}}));
+    save();
+    const double paidBefore = paid("0002", 6100);
     const F_RUB before = *item(6100);
     const std::set<int> models = modelesDeLaRubrique(before);
     const auto entries = [](int code) {
@@ -322,6 +331,8 @@ TEST_F(Items, AContributionThatChangesFundLeavesTheClosedMonthsToTheFormerOne)
     EXPECT_EQ(item(6101)->RU_Caisse, 4);
     EXPECT_EQ(modelesDeLaRubrique(*item(6101)), models);
     EXPECT_TRUE(onPayslip(salarie, 6101));
+    EXPECT_FALSE(onPayslip(withoutIt, 6101));
+    EXPECT_EQ(paid("0002", 6101), paidBefore) << "at the rate that was typed for him";
     EXPECT_EQ(entries(6100), booked) << "the closed months are still to be booked";
     EXPECT_GT(entries(6101), 0);
 }

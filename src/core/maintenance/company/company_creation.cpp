@@ -159,8 +159,42 @@ QByteArray planFingerprint()
     return hash.result().toHex();
 }
 
-// What the standard plan was built from: a fingerprint of the sources, or this word and the one of
-// the sources that it was preferred to.
+// What users change in a plan, by whatever road. Opening one writes to other tables only.
+constexpr std::array tablesDuPlan{
+    "F_KES",    "F_RUB",    "F_CST",        "F_CST_RUBRIQUE", "F_CST_CUMUL",   "F_CSTBMOD",
+    "F_GROUPE", "F_BMOD",   "F_GROUPEBMOD", "F_BNSMOD",       "F_COTMOD",      "F_TAB",
+    "F_TABGRH", "F_TABGCC", "F_COL",        "F_GHR",          "F_ACUMULERGHR", "F_QUESTION",
+    "F_CHOIX",  "F_ACTION", "F_ACTE",       "F_MONTANT",      "F_MONTANTDEF"};
+
+// The same in every layout that only adds fields: the base may be older than the program, or have
+// been upgraded since. Empty when it cannot be read.
+QByteArray planContent(const QString& path)
+{
+    ScopedBases plan;
+    if (!openBases(&plan, path))
+        return {};
+    Database& base = *databaseOf(&plan);
+    QCryptographicHash hash(QCryptographicHash::Sha256);
+    for (const char* name : tablesDuPlan) {
+        const TableDescription* table = base.dictionary().byName(name);
+        const RecordFile file;
+        if (!table || !opened(SOUVRIRSTRUCTURE(file, table->structure, base)))
+            continue;
+        for (SPREMIERE(file, 0); hasRecord(file.status()); SAVANCER(file, 0)) {
+            for (const FieldDescription& field : table->fields) {
+                const auto value = file.buffer().subspan(field.offset, field.size);
+                if (std::ranges::all_of(value, [](auto byte) { return byte == 0; }))
+                    continue;
+                hash.addData(QByteArrayView(field.name.data(), qsizetype(field.name.size())));
+                hash.addData(QByteArrayView(value.data(), qsizetype(value.size())));
+            }
+        }
+    }
+    return hash.result().toHex();
+}
+
+// What the standard plan was built from: a fingerprint of the sources and one of its content, or
+// this word and the fingerprint of the sources that it was preferred to.
 constexpr auto fromPackage = "PAQUET ";
 
 QString planOriginPath()
@@ -285,14 +319,29 @@ bool installStandardPlan()
     const QByteArray sources = planFingerprint();
     if (origin.startsWith(fromPackage) && isUsablePlan(path))
         return origin.endsWith(sources);
-    if (ScopedBases plan; origin == sources && openPlanStandard(plan))
+    const QList<QByteArray> built = origin.split(' ');
+    const bool hasContent = built.size() > 1; // earlier versions did not note it
+    const auto note = [](const QByteArray& text) {
+        if (!replaceFile(planOriginPath(), text))
+            throw Error("Impossible d'écrire " + planOriginPath() + ". " + fileErrorText());
+    };
+    if (ScopedBases plan; built[0] == sources && openPlanStandard(plan)) {
+        if (!hasContent)
+            note(sources + ' ' + planContent(path));
         return true;
+    }
+    // Changed here since it was built: it is then kept as one from a package is.
+    if (hasContent && QFile::exists(path) && planContent(path) != built[1] && isUsablePlan(path)) {
+        note(fromPackage + built[0]);
+        return false;
+    }
 
     const QString aside = withoutExtension(path) + "-NEW.SPP";
     const auto tidy = qScopeGuard([&] { EngineDatabase::remove(aside); });
     buildStandardPlan(aside);
-    if (!swapPlan(aside, path) || !replaceFile(planOriginPath(), sources))
+    if (!swapPlan(aside, path))
         throw Error("Impossible d'écrire " + path + ". " + fileErrorText());
+    note(sources + ' ' + planContent(path));
     return true;
 }
 

@@ -38,9 +38,9 @@ bool baseReste(const QString& path, const QStringList& others);
 // brought to this program's layout. The old plan is kept as a ".BAK" file; a failure leaves it.
 [[nodiscard]] bool swapPlan(const QString& newer, const QString& path);
 
-// Builds the standard plan from its text sources, unless it was already built from the same ones or
-// comes from a package. False when such a package's plan was kept although the sources are others.
-// Throws Error.
+// Builds the standard plan from its text sources, unless it was already built from the same ones,
+// comes from a package, or was changed since. False when such a plan was kept although the sources
+// are others. Throws Error.
 bool installStandardPlan();
 // The standard plan comes from a package: installStandardPlan will leave it.
 [[nodiscard]] bool keepPlanInstalle();

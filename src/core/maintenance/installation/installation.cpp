@@ -231,8 +231,8 @@ void install(const Installation& installation)
     require(installLetters(), "COURRIER");
     require(createCompanyLists(), nomListeSocietes());
     if (!installStandardPlan())
-        installation.notice("Le plan de paie standard vient d'un paquet installé ici : il est "
-                            "conservé. Pour prendre celui du programme, supprimez " +
+        installation.notice("Le plan de paie standard a été modifié ici, ou vient d'un paquet : "
+                            "il est conservé. Pour prendre celui du programme, supprimez " +
                             withoutExtension(cheminPlanStandard()) + ".SRC et recommencez.");
     require(CONV_ConvertitInstallation(), nomFichierSysteme());
     installation.addCompanies();

@@ -158,7 +158,10 @@ double hoursWithoutAbsences(ContexteCalcul& contexte, std::array<TDefinitionHeur
         for (int numero = Absences.first; numero <= OtherAbsences.last; ++numero)
             definition[BSEL_D_ClasseCumul(numero)].Moins.set(BSEL_D_IndiceCumul(numero), false);
     }
-    return CALCUL_SommeCumulsEnsemble(contexte, definition);
+    const double hours = CALCUL_SommeCumulsEnsemble(contexte, definition);
+    // A month may have more hours than the average that its contract pays: who was away for all of
+    // it has worked none. On a payslip without hours, an absence takes back those of another one.
+    return hours < 0 && valueOf(contexte, Cumul::HeuresPeriode) > 0 ? 0 : hours;
 }
 
 void computeHours(ContexteCalcul& contexte)

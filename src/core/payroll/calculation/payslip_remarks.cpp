@@ -2,7 +2,6 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/paid_days.h"
-#include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
@@ -12,6 +11,7 @@
 #include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/entry/answers.h"
+#include "core/payroll/entry/typed_numbers.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/periods/advances.h"
@@ -51,8 +51,16 @@ void remarkNegativePay(const BulletinCalcule& bulletin)
     }
 }
 
-// What earlier payslips that ended below 0 left, and this one doesn't take back. The plan adds it
-// up in a cumul whose number was free before, so a company may have another one there.
+// He would be paid nothing, and nothing else would tell.
+void remarkEmptyPayslip(const BulletinCalcule& bulletin)
+{
+    const Class_BulletinSalarie& lignes = *bulletin.contexte.bulletin;
+    if (lignes.lignes<F_BNSSAL>().empty() && lignes.lignes<F_COTSAL>().empty())
+        bulletin.remarques << programText(u"CAL95");
+}
+
+// What earlier payslips that ended below 0 left, and this one doesn't take back or takes twice. The
+// plan adds it up in a cumul whose number was free before, so a company may have another one there.
 void remarkOwedNet(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
@@ -69,6 +77,8 @@ void remarkOwedNet(const BulletinCalcule& bulletin)
         ArrondiDecimales(decimals, du.Mois + du.Annee + du.Intermediaire - ofThisOne);
     if (left > 0)
         bulletin.say(u"CAL40", formatAmount(left, decimals));
+    else if (left < 0 && du.Intermediaire < 0)
+        bulletin.say(u"CAL82", formatAmount(std::min(-left, -du.Intermediaire), decimals));
 }
 
 // Whoever has a gross pay of the year without a payslip brings it from another program.
@@ -81,8 +91,8 @@ void remarkDaysToSettle(const BulletinCalcule& bulletin)
     const JoursARegler jours =
         joursARegler(contexte.donnees->file<F_HAFF>(), bulletin.fiche(), bulletin.periode.debut);
     for (const Periode& each : jours.impayes) {
-        const bool inThisYear = situeFinDePaie(each.debut) != FinDePaie::HorsAnnee;
-        bulletin.say(inThisYear ? u"CAL15" : u"CAL17", FormateDate(each.debut),
+        const bool mayHaveItsPayslip = situeFinDePaie(each.debut) != FinDePaie::HorsAnnee;
+        bulletin.say(mayHaveItsPayslip ? u"CAL15" : u"CAL17", FormateDate(each.debut),
                      FormateDate(each.fin));
     }
     for (const Periode& each : jours.enTrop)
@@ -141,20 +151,21 @@ void remarkPeriod(const BulletinCalcule& bulletin)
         bulletin.remarques << remark;
 }
 
-// What the advances of that slot that were paid since the month began gave to its payslips.
-double integratedThisMonth(const ContexteEvaluation& contexte, int slot)
+// A month of the last year is paid at the rates that the company has now.
+void remarkFormerRates(const BulletinCalcule& bulletin)
 {
-    const DayNumber debut = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
-    const int salarie = contexte.salarie->SA_No_Salarie;
-    const auto historique = contexte.donnees->file<F_HCUM>();
-    PrepareCleHistoConstante(*historique, salarie, slot, debut, 0);
-    double total = 0;
-    for (const F_HCUM& acompte : recordsFromKey(historique, 1)) {
-        if (acompte.SA_No_Salarie != salarie || acompte.HU_Constante != slot)
-            break;
-        total += acompte.HU_ValeurCumul;
+    const DayNumber fin = bulletin.periode.fin;
+    if (situeFinDePaie(fin) != FinDePaie::AnneePrecedente)
+        return;
+    QStringList changed;
+    for (const F_CST& constante : records(bulletin.contexte.donnees->file<F_CST>(), 1)) {
+        const DayNumber since = std::max(constante.CT_DateModification.get(),
+                                         constante.CT_DateDeDebutDApplication.get());
+        if (constante.CT_TypeCst == ConstanteValeur && since > fin)
+            changed << constante.CT_Code.text().trimmed();
     }
-    return total;
+    if (!changed.isEmpty())
+        bulletin.say(u"CAL64", FormateDate(fin), changed.join(", "));
 }
 
 // An advance that his payslips of the month took back, until somebody emptied or lowered their
@@ -165,7 +176,8 @@ void remarkLostAdvance(const BulletinCalcule& bulletin)
     std::map<int, double> items;
     for (const F_CUM2SAL* acompte : contexte.cumuls->lignes<F_CUM2SAL>()) {
         if (const int item = acompte->VC_Cumul_.RubriqueAcompte; item != 0)
-            items[item] += integratedThisMonth(contexte, acompte->VC_Numero);
+            items[item] += acompteIntegre(contexte.fichiers, acompte->SA_NumeroSal,
+                                          acompte->VC_Numero - NumeroCumul::PremierAcompte + 1);
     }
     const int decimals = contexte.decimales.montant;
     for (const auto& [item, integrated] : items) {
@@ -181,6 +193,28 @@ void remarkLostAdvance(const BulletinCalcule& bulletin)
             bulletin.say(u"SAI101", QString::number(item));
         else if (left > 0)
             bulletin.say(u"CAL60", formatAmount(left, decimals), QString::number(item));
+    }
+}
+
+// Dated events add to what was typed in a variable of the month: the same leave, entered in both
+// ways, counts twice. Typed as a whole that was less than theirs, it is below 0 once they go.
+void remarkTypedVariables(const BulletinCalcule& bulletin)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    for (const F_CUMSAL* cumul : contexte.cumuls->lignes<F_CUMSAL>()) {
+        const Operand& operande = cumul->VB_.ElementCum;
+        const double typed = operande.isCode() ? 0 : operande.value();
+        const double dated = cumul->VB_.ValeurEvt;
+        if (typed == 0 || (dated <= 0 && typed > 0))
+            continue;
+        const F_CST* constante = contexte.donnees->constanteDuCumul(cumul->VB_Numero);
+        if (!constante || !isVariableDuMois(*constante))
+            continue;
+        const QString title = constante->CT_Intitule.text();
+        if (typed > 0)
+            bulletin.say(u"CAL80", title, formatAmount(typed), formatAmount(dated));
+        else if (typed + dated < 0)
+            bulletin.say(u"CAL81", title, formatAmount(typed + dated));
     }
 }
 
@@ -250,8 +284,9 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
         remarkOwedNet(bulletin);
     }
     for (const auto remark :
-         {remarkDaysToSettle, remarkEndedContract, remarkDeparture, remarkPeriod, remarkLostAdvance,
-          remarkPendingAdvance, remarkForgottenOvertime, remarkPastElsewhere})
+         {remarkEmptyPayslip, remarkDaysToSettle, remarkEndedContract, remarkDeparture,
+          remarkPeriod, remarkFormerRates, remarkLostAdvance, remarkPendingAdvance,
+          remarkTypedVariables, remarkForgottenOvertime, remarkPastElsewhere})
         remark(bulletin);
     return remarques;
 }

@@ -174,11 +174,10 @@ std::optional<F_CST> readConstante(const QString& code)
     return found(SCHERCHER(file, 1)) ? std::optional(*file) : std::nullopt;
 }
 
-DetailConstante readDetail(const F_CST& constante)
+DetailConstante readDetail(const F_CST& constante, const TDescripteurBase* bases)
 {
-    TBaseF files;
     DetailConstante detail;
-    const std::vector<F_CST> suites = readSuites(files.add<F_CST>(), constante);
+    const std::vector<F_CST> suites = readSuites(openFile<F_CST>(bases), constante);
     detail.incomplet = std::ssize(suites) != nombreDeSuites(constante);
     switch (constante.CT_TypeCst) {
     case ConstanteTest:
@@ -190,14 +189,14 @@ DetailConstante readDetail(const F_CST& constante)
         detail.bareme = BSEL_D_ChargeBareme(suites, constante);
         break;
     case ConstanteSommeCumuls:
-        detail.cumuls = lignesDeConstante(files.add<F_CST_CUMUL>(), constante.CT_Code);
+        detail.cumuls = lignesDeConstante(openFile<F_CST_CUMUL>(bases), constante.CT_Code);
         break;
     case ConstanteSommeRubriques:
-        detail.rubriques = lignesDeConstante(files.add<F_CST_RUBRIQUE>(), constante.CT_Code);
+        detail.rubriques = lignesDeConstante(openFile<F_CST_RUBRIQUE>(bases), constante.CT_Code);
         break;
     case ConstanteCumul:
     case ConstanteReponse:
-        detail.defauts = lignesDeConstante(files.add<F_CSTBMOD>(), constante.CT_Code);
+        detail.defauts = lignesDeConstante(openFile<F_CSTBMOD>(bases), constante.CT_Code);
         break;
     default:
         break;

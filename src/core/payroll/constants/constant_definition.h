@@ -52,9 +52,9 @@ struct DetailConstante {
     bool operator==(const DetailConstante& other) const;
 };
 
-// These all work on the open company, through cursors of their own.
+// These work on the open company, through cursors of their own.
 std::optional<F_CST> readConstante(const QString& code);
-DetailConstante readDetail(const F_CST& constante);
+DetailConstante readDetail(const F_CST& constante, const TDescripteurBase* bases = nullptr);
 
 // Neither a continuation row nor hidden.
 bool estListee(const F_CST& constante);

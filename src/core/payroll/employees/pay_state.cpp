@@ -144,7 +144,10 @@ void datePaieDuBulletin(F_HAFF& bulletin, const F_RENSSAL& fiche)
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
     bulletin.HA_DatePaiement = paie.DateDePaie;
     bulletin.HA_DebutPaiement = paie.DebutPeriodePaie;
-    bulletin.HA_FinPaiement = paie.FinPeriodePaie;
+    // It pays a month at most: the days after that one and after the pay month are the next one's.
+    const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
+    const DayNumber unMois = addDays(AjouteMois(paie.DebutPeriodePaie, 1), -1);
+    bulletin.HA_FinPaiement = std::min(paie.FinPeriodePaie.get(), std::max(mois, unMois));
     bulletin.HA_Embauche = fiche.FP_Societe_.DateDEmbauche;
     bulletin.HA_FlagsBulletin &= Byte(~bulletinSansJours);
     if (depart == 0 || !isBefore(depart, paie.FinPeriodePaie))
@@ -152,7 +155,7 @@ void datePaieDuBulletin(F_HAFF& bulletin, const F_RENSSAL& fiche)
     if (isBefore(depart, paie.DebutPeriodePaie))
         bulletin.HA_FlagsBulletin |= bulletinSansJours;
     else
-        bulletin.HA_FinPaiement = depart;
+        bulletin.HA_FinPaiement = std::min(depart, bulletin.HA_FinPaiement.get());
 }
 
 void bringToPayMonth(F_RENSSAL& fiche)
@@ -175,6 +178,8 @@ FinDePaie situeFinDePaie(DayNumber fin)
     const Periode mois = pai.DonneMoisDePaie();
     if (fin == 0)
         return FinDePaie::DansLeMois;
+    if (fin < annee.debut && fin >= pai.DonneDatesPeriode(-1).debut)
+        return FinDePaie::AnneePrecedente;
     if (fin < annee.debut || fin > annee.fin)
         return FinDePaie::HorsAnnee;
     return fin < mois.debut ? FinDePaie::AvantLeMois
@@ -194,15 +199,20 @@ bool acceptFinDePaie(DayNumber fin)
         return confirms(u"FINAVA", fin);
     case FinDePaie::ApresLeMois:
         return confirms(u"FINAPR", fin);
+    case FinDePaie::AnneePrecedente:
+        return confirms(u"FINPRE", fin);
     }
     return false;
 }
 
 bool acceptDateDeCloture(DayNumber date)
 {
-    if (situeFinDePaie(date) != FinDePaie::ApresLeMois)
+    const FinDePaie place = situeFinDePaie(date);
+    if (place != FinDePaie::ApresLeMois && place != FinDePaie::AnneePrecedente)
         return acceptFinDePaie(date);
-    MAIN_AfficheBoite(Boite::Information, aboutDay(u"FINCLO", date));
+    MAIN_AfficheBoite(Boite::Information, place == FinDePaie::ApresLeMois
+                                              ? aboutDay(u"FINCLO", date)
+                                              : outsideYear(date));
     return false;
 }
 

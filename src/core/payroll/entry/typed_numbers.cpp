@@ -15,20 +15,11 @@
 namespace ravo {
 namespace {
 
-// Typed for a payslip and evaluated before its items, whereas others are fed or worked out.
-bool isVariable(const F_CST& constante)
-{
-    const int options = constante.CT_Operande2;
-    return constante.CT_TypeCst == ConstanteCumul && options & OptionCumul::RemisALaCloture &&
-           !(options & OptionCumul::ApresRubriques) &&
-           &cumulTable(constante.CT_Operande1) == &F_CUMSAL::table();
-}
-
 const F_CST* variableOf(DonneesDePaie& plan, const Operand& operande)
 {
     const F_CST* constante =
         operande.isCode() ? plan.BSEL_D_LitConstante(operande.code()) : nullptr;
-    return constante && isVariable(*constante) ? constante : nullptr;
+    return constante && isVariableDuMois(*constante) ? constante : nullptr;
 }
 
 const Operand& defaultOf(DonneesDePaie& plan, int modele, const F_RUB& rubrique, Element element)
@@ -54,6 +45,14 @@ const F_CST* variableBehind(DonneesDePaie& plan, const Operand& operande)
 }
 
 } // namespace
+
+bool isVariableDuMois(const F_CST& constante)
+{
+    const int options = constante.CT_Operande2;
+    return constante.CT_TypeCst == ConstanteCumul && options & OptionCumul::RemisALaCloture &&
+           !(options & OptionCumul::ApresRubriques) &&
+           &cumulTable(constante.CT_Operande1) == &F_CUMSAL::table();
+}
 
 VariableDuNombre variableDuNombre(DonneesDePaie& plan, Class_BulletinSalarie& bulletin, int modele,
                                   const F_RUB& rubrique, Element element)

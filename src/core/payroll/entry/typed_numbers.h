@@ -22,6 +22,9 @@ struct VariableDuNombre {
     bool fermee = false;
 };
 
+// Typed for a payslip and evaluated before its items, whereas others are fed or worked out.
+bool isVariableDuMois(const F_CST& constante);
+
 VariableDuNombre variableDuNombre(DonneesDePaie& plan, Class_BulletinSalarie& bulletin, int modele,
                                   const F_RUB& rubrique, Element element);
 

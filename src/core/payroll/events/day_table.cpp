@@ -48,8 +48,11 @@ void apply(const F_GHRCAL& row, DayNumber jour, JourCalendrier& entry)
     entry.modeleDeLaLigne = lowByte(row.CL_Critere_.ModJournalier);
     if (row.CL_TypeParametre & DonneLeModele)
         entry.modele = entry.modeleDeLaLigne;
-    if (row.CL_TypeParametre & DonneLEtat)
+    if (row.CL_TypeParametre & DonneLEtat) {
+        entry.feteOuPont = row.CL_PeriodeFin != DateSansFin &&
+                           (entry.feteOuPont || entry.etat.value_or(JourOuvre) == JourOuvre);
         entry.etat = row.CL_Critere_.EtatJour;
+    }
 }
 
 bool isOfCompany(FonctionDate fonction)
@@ -128,8 +131,11 @@ int modeleDuJour(ContexteEvaluation& contexte, const TableJours& jours, DayNumbe
     return modele ? *modele : modeleParDefaut(contexte);
 }
 
+enum class FetesEtPonts { SansHeures, CommeLesAutresJours };
+
 // Whether he is employed or not. Until somebody plans it, a day has the hours of its weekly model.
-double heuresDuPlanning(ContexteEvaluation& contexte, const TableJours& jours, DayNumber jour)
+double heuresDuPlanning(ContexteEvaluation& contexte, const TableJours& jours, DayNumber jour,
+                        FetesEtPonts fetes = FetesEtPonts::SansHeures)
 {
     std::vector<F_GHRSAL> prevus =
         evenementsDuJour(contexte.donnees->file<F_EVTPOS>().as<F_GHRSAL>(),
@@ -150,7 +156,8 @@ double heuresDuPlanning(ContexteEvaluation& contexte, const TableJours& jours, D
     const auto& semaine = modele.GS_.P_;
     const bool off =
         (etat == JourFerie && semaine.Jour_Ferie) || (etat == JourFerme && semaine.Jour_Ferme);
-    return off ? 0 : semaine.Jours_[JourDeLaSemaine(jour)].HTrav.get();
+    const bool counted = fetes == FetesEtPonts::CommeLesAutresJours && jours[jour].feteOuPont;
+    return off && !counted ? 0 : semaine.Jours_[JourDeLaSemaine(jour)].HTrav.get();
 }
 
 bool isEmployed(const F_RENSSAL& fiche, DayNumber jour)
@@ -160,8 +167,9 @@ bool isEmployed(const F_RENSSAL& fiche, DayNumber jour)
            (presence.DateDepart == 0 || jour <= presence.DateDepart);
 }
 
-// A whole day has the hours that are planned for it, which need not be those of its model. What
-// comes after a departure is cut off elsewhere: it is still needed to share a number.
+// A whole day has the hours that are planned for it, which need not be those of its model. A public
+// holiday inside an absence is not paid either: the weights say what it counts for. What comes
+// after a departure is cut off elsewhere: it is still needed to share a number.
 double CALCCST_HeuresJour(ContexteEvaluation& contexte, const F_PARFOR_GHR_TCOEF& table,
                           const TableJours& jours, DayNumber jour, int from, int to)
 {
@@ -169,7 +177,9 @@ double CALCCST_HeuresJour(ContexteEvaluation& contexte, const F_PARFOR_GHR_TCOEF
     const int last = std::min(orMidnight(to), MinutesInADay);
     const bool whole = from == 0 && last == MinutesInADay;
     const bool hired = jour >= contexte.fiche->FP_Societe_.DateDEmbauche;
-    const double planned = whole && hired ? heuresDuPlanning(contexte, jours, jour) : 0;
+    const double planned =
+        whole && hired ? heuresDuPlanning(contexte, jours, jour, FetesEtPonts::CommeLesAutresJours)
+                       : 0;
     F_PARFOR_GHR_PSEM modele;
     if ((whole && planned == 0) || !Get_PARFOR(modeleDuJour(contexte, jours, jour), modele))
         return 0;
@@ -245,6 +255,15 @@ double heuresPrevues(ContexteEvaluation& contexte, DayNumber jour)
                ? heuresDuPlanning(contexte,
                                   tableFor(contexte, FonctionDate::HeuresTheoriques, {jour, jour}),
                                   jour)
+               : 0;
+}
+
+double heuresDAbsence(ContexteEvaluation& contexte, DayNumber jour)
+{
+    return isEmployed(*contexte.fiche, jour)
+               ? heuresDuPlanning(contexte,
+                                  tableFor(contexte, FonctionDate::HeuresTheoriques, {jour, jour}),
+                                  jour, FetesEtPonts::CommeLesAutresJours)
                : 0;
 }
 

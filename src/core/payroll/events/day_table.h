@@ -17,7 +17,8 @@ struct JourCalendrier {
     std::optional<int> modele; // the weekly model
     // That of the last calendar row for the day, even one that only gives its status.
     std::optional<int> modeleDeLaLigne;
-    bool duSalarie = false; // that row is of his own calendar
+    bool duSalarie = false;  // that row is of his own calendar
+    bool feteOuPont = false; // off because of its date, on a weekday that is worked
 };
 
 class TableJours {
@@ -47,6 +48,9 @@ int modeleParDefaut(ContexteEvaluation& contexte);
 int modeleDuJour(ContexteEvaluation& contexte, DayNumber jour);
 // The hours planned for him: none before his hire or after his departure.
 double heuresPrevues(ContexteEvaluation& contexte, DayNumber jour);
+// Those that an absence may take from that day. The pay of a month holds its public holidays, so an
+// absence over one loses it too.
+double heuresDAbsence(ContexteEvaluation& contexte, DayNumber jour);
 // The first day from `jour` on that has hours in his planning, whatever his contract says.
 DayNumber prochainJourTravaille(ContexteEvaluation& contexte, DayNumber jour);
 

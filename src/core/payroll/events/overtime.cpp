@@ -331,8 +331,11 @@ double computeOvertime(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heu
         return entered;
     const std::map<int, double> cumuls = GHR_CumuleNaturesACumuler(contexte, base);
     const QScopedValueRollback seen(contexte.evenements.cumuls, &cumuls);
-    const bool typed = std::ranges::any_of(
-        base, [&](const F_GHRSAL& e) { return isOfThresholds(heuresSup, e) && e.EV_Valeur != 0; });
+    const bool typed = std::ranges::any_of(base, [&](const F_GHRSAL& e) {
+        const bool counts =
+            isValued(e) ? e.EV_Valeur != 0 : e.CT_Nombre.isCode() || e.CT_Nombre.value() != 0;
+        return counts && isOfThresholds(heuresSup, e);
+    });
     if (typed && makesOvertime(contexte, heuresSup, total))
         contexte.report(
             programText(u"TPSDBL").arg(FormateDate(periode.debut), FormateDate(periode.fin)));

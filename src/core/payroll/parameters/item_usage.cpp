@@ -79,7 +79,47 @@ bool changeModel(int modele, const F_RUB& rubrique, bool holds)
     return lignes.EcrireFichier(lignes.key());
 }
 
+bool replaceInModel(int modele, int nouvelle, int ancienne)
+{
+    Class_BulletinModele lignes;
+    if (!readModel(lignes, modele))
+        return false;
+    const auto held = lignes.LireLigne<F_COTMOD>(ancienne)->CM_Rubrique_;
+    lignes.remove<F_COTMOD>(ancienne);
+    auto* ligne = BMOD_X_Free_rub_Mod<F_COTMOD>(lignes, nouvelle);
+    if (!ligne)
+        return false;
+    ligne->CM_Rubrique_ = held;
+    return lignes.EcrireFichier(lignes.key());
+}
+
 // --- Payslips
+
+// False when there is no room.
+bool replaceOnPayslip(Class_BulletinSalarie& bulletin, int nouvelle, int ancienne)
+{
+    const F_COTSAL* held = BSal_x_Lire_rub_sal<F_COTSAL>(bulletin, ancienne);
+    if (!held || !held->CB_Rub_.Sal_Active)
+        return true;
+    F_COTSAL former = *held;
+    former.CB_Rub_.Sal_Active = 0;
+    const auto typed = former.CB_Rub_;
+    BSal_x_ecr_rub_sal(bulletin, former);
+
+    F_COTSAL* ligne = BSal_x_Free_rub_sal<F_COTSAL>(bulletin, nouvelle);
+    if (!ligne)
+        return false;
+    auto& rub = ligne->CB_Rub_;
+    rub.Mod_Active = typed.Mod_Active;
+    rub.Sal_Active = 1;
+    rub.Elements_ = typed.Elements_;
+    rub.Plafond = typed.Plafond;
+    rub.Plancher = typed.Plancher;
+    rub.RapportTB = typed.RapportTB;
+    rub.RapportTC = typed.RapportTC;
+    rub.Base = typed.Base;
+    return BSal_x_ecr_rub_sal(bulletin, *ligne);
+}
 
 // Answers whether an employee has a line of the item, without reading his whole payslip.
 class LineProbe {
@@ -181,6 +221,25 @@ int refusalOf(const Emploi& emploi)
     return refusal == refusals.end() ? MessageStandard::FicheUtilisee : int(refusal->second);
 }
 
+// Changes the open payslip of each employee who has a line of the item.
+bool editBulletinsAvec(const F_RUB& rubrique, const ChangementDeBulletin& change,
+                       bool aRecalculer = false)
+{
+    const Sablier sablier;
+    const LineProbe hasLine(rubrique);
+    TBaseF set;
+    for (const F_SAL& salarie : records(set.add<F_SAL>(), 1)) {
+        if (!hasLine(salarie))
+            continue;
+        const QString failure = editBulletin(set, change, aRecalculer);
+        if (!failure.isEmpty()) {
+            reportRefusal(failure);
+            return false;
+        }
+    }
+    return true;
+}
+
 bool isBreakdownOf(const F_VAN& ligne, int rubrique)
 {
     return ligne.VA_Ventilation == GenreVentilation::Rubrique && ligne.RU_Rubrique == rubrique;
@@ -226,25 +285,26 @@ bool placeRubriqueDansModeles(const F_RUB& rubrique, const std::set<int>& modele
 
 bool clearMonthAmounts(const F_RUB& rubrique)
 {
-    const Sablier sablier;
-    const LineProbe hasLine(rubrique);
-    TBaseF set;
-    for (const F_SAL& salarie : records(set.add<F_SAL>(), 1)) {
-        if (!hasLine(salarie))
-            continue;
-        const QString failure = editBulletin(set, [&](Class_BulletinSalarie& bulletin) {
-            const LigneBulletin ligne(bulletin, rubrique);
-            ligne.resetValues();
-            if (F_COTSAL* cotisation = ligne.cotisation())
-                cotisation->CB_Rub_.ValeurBase = 0;
-            return ligne.store();
-        });
-        if (!failure.isEmpty()) {
-            reportRefusal(failure);
-            return false;
-        }
-    }
-    return true;
+    return editBulletinsAvec(rubrique, [&](Class_BulletinSalarie& bulletin) {
+        const LigneBulletin ligne(bulletin, rubrique);
+        ligne.resetValues();
+        if (F_COTSAL* cotisation = ligne.cotisation())
+            cotisation->CB_Rub_.ValeurBase = 0;
+        return ligne.store();
+    });
+}
+
+bool prendLaPlace(const F_RUB& nouvelle, const F_RUB& ancienne)
+{
+    const int pris = nouvelle.RU_Rubrique, laisse = ancienne.RU_Rubrique;
+    return std::ranges::all_of(modelesDeLaRubrique(ancienne),
+                               [=](int modele) { return replaceInModel(modele, pris, laisse); }) &&
+           editBulletinsAvec(
+               ancienne,
+               [=](Class_BulletinSalarie& bulletin) {
+                   return replaceOnPayslip(bulletin, pris, laisse);
+               },
+               true);
 }
 
 std::set<int> rubriquesQuiCitent(const QString& constante)

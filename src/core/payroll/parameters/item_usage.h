@@ -23,6 +23,10 @@ bool modeleAccepteRubrique(int modele, const F_RUB& rubrique);
 // stay, with what was typed on them, for the day it is activated again.
 [[nodiscard]] bool clearMonthAmounts(const F_RUB& rubrique);
 
+// Gives a contribution the place of another in the models and on the open payslips, with what was
+// typed there. Who is not to have the former one doesn't get the new one either.
+[[nodiscard]] bool prendLaPlace(const F_RUB& nouvelle, const F_RUB& ancienne);
+
 // The codes of the items that have an element naming that constant.
 std::set<int> rubriquesQuiCitent(const QString& constante);
 

@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/database/transaction.h"
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_SAL.h"
@@ -75,6 +76,13 @@ bool record(SalarieEnPaie& salarie, const F_CUM2SAL& acompte, DayNumber today)
     return written(exists ? SMODIFIER(historique) : SCREER(historique));
 }
 
+PieceVersee retenueDuMois(int salarie, int numero)
+{
+    return {.salarie = salarie,
+            .acompte = numero,
+            .bulletin = SocieteCourante->DonnePAI().DonneMoisDePaie().fin};
+}
+
 void settle(F_CUM2SAL& acompte, Byte etat)
 {
     auto& slot = acompte.VC_Cumul_;
@@ -146,6 +154,11 @@ void findRubriqueDesAcomptes(const File<F_RUB>& rubriques)
         seek([](const F_RUB&) { return true; });
 }
 
+double acompteIntegre(FileOwner& owner, int salarie, int numero)
+{
+    return dejaSorti(owner, retenueDuMois(salarie, numero), Voie::Retenue).total();
+}
+
 AcomptesIntegres integreAcomptes(SalarieEnPaie& salarie, const F_RUB& rubrique, ChoixAcomptes choix,
                                  DayNumber aujourdhui)
 {
@@ -175,10 +188,14 @@ AcomptesIntegres integreAcomptes(SalarieEnPaie& salarie, const F_RUB& rubrique, 
     if (!addToPayslip(salarie, rubrique, result))
         return {AcomptesIntegres::BulletinPlein};
 
+    FileOwner& owner = salarie.donnees.owner();
+    const int numeroSalarie = salarie.salarie->SA_No_Salarie;
     for (F_CUM2SAL* acompte : open) {
+        const int numero = slotOf(acompte) + 1;
         if (!record(salarie, *acompte, aujourdhui) ||
-            !dateSorties(salarie.donnees.owner(), salarie.salarie->SA_No_Salarie,
-                         {slotOf(acompte) + 1}, aujourdhui))
+            !dateSorties(owner, numeroSalarie, {numero}, aujourdhui) ||
+            !noteSortie(owner, retenueDuMois(numeroSalarie, numero), Voie::Retenue, 0,
+                        acompte->VC_Cumul_.ValeurAVerser, aujourdhui))
             return {AcomptesIntegres::Echec};
         settle(*acompte, EtatAcompte::Integre);
         acompte->VC_Cumul_.RubriqueAcompte = Int16(rubrique.RU_Rubrique);

@@ -43,6 +43,9 @@ void emptyAcomptes(Class_CumulSalarie& cumuls);
 // would pay them a second time.
 void findRubriqueDesAcomptes(const File<F_RUB>& rubriques);
 
+// What the employee's payslips of the open month were given to take back of that advance, from 1.
+double acompteIntegre(FileOwner& owner, int salarie, int numero);
+
 struct AcomptesIntegres {
     enum Issue { Integres, Aucun, DejaCloture, BulletinPlein, Verrouille, Echec };
 

@@ -1,9 +1,9 @@
 #include "core/payroll/periods/global_change.h"
-#include "core/datamodel/helpers/modification_stamp.h"
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/helpers/modification_stamp.h"
 #include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_HST_PREVOYANCE.h"
@@ -16,6 +16,7 @@
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/provident.h"
+#include "core/payroll/events/time_generation.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
@@ -134,10 +135,14 @@ SalarieModifie ModificationGlobale::modify()
     }
     result.departDejaPaye =
         before.FP_Societe_.DateDepart != fiche_.FP_Societe_.DateDepart && departDejaPaye(fiche_);
+    result.autrePlanning =
+        before.FP_GHR_CodePAM != fiche_.FP_GHR_CodePAM && hasJoursGeneres(fiche_.SA_No_Salarie);
     if (losesPrintedPayslip(before, fiche_))
         return {SalarieModifie::BulletinEdite};
     if (demande_.reviserEtatDePaie)
         suitSesDates(before, fiche_, demande_.recalculerEdites);
+    result.editeAilleurs = before.FP_Etab_.Code != fiche_.FP_Etab_.Code &&
+                           fiche_.FP_Salaire_.EtaPaie == EtatPaie::ACloturer;
 
     if (!options_.simulation && fiche_ != before) {
         const EnsembleHistoriques types =

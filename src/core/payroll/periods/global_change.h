@@ -91,6 +91,8 @@ struct SalarieModifie {
     Issue issue = Traite;
     std::vector<Ligne> lignes = {};
     bool departDejaPaye = false; // by the new date
+    bool editeAilleurs = false;  // his printed payslip has his former establishment
+    bool autrePlanning = false;  // and his planned days still have the hours of the former one
 };
 
 class ModificationGlobale : public ChangementDuPersonnel {

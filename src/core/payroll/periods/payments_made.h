@@ -11,8 +11,9 @@
 
 namespace ravo {
 
-// VE_Voie.
-enum class Voie : Byte { Paiement = 0, Ecriture = 1 };
+// VE_Voie. What a payslip was given to take back is filed under the end of its pay month, with the
+// number of the advance.
+enum class Voie : Byte { Paiement = 0, Ecriture = 1, Retenue = 2 };
 
 // The net of a payslip, or one of an employee's advances.
 struct PieceVersee {

@@ -51,7 +51,7 @@ std::vector<ElementTransfert> elements(Byte R::*indicateurs, Decrit decrit, int 
     for (const R& record : records(openFile<R>(), index)) {
         const std::optional<ElementTransfert> element = decrit(record);
         if (element && !(record.*indicateurs & IndicateurPlan::CodeReserve))
-            trouves.push_back({record.NoEnreg, element->code, element->titre});
+            trouves.push_back({record.NoEnreg, element->code, element->titre, element->propre});
     }
     return trouves;
 }
@@ -91,6 +91,12 @@ QString titreCategorie(const CategorieTransfert& categorie)
     }
 }
 
+bool estPropreALaSociete(const QString& constante)
+{
+    static const QStringList propres{"EFFECTIF", "TP_AT", "TP_MOBILIT", "MS_MUTUEL", "MP_MUTUEL"};
+    return propres.contains(constante);
+}
+
 std::vector<ElementTransfert> elementsTransfert(const CategorieTransfert& categorie)
 {
     switch (categorie.genre) {
@@ -108,9 +114,11 @@ std::vector<ElementTransfert> elementsTransfert(const CategorieTransfert& catego
             2);
     case Constantes:
         return elements<F_CST>(&F_CST::ZR_CT_FlagInfosGenerales, [](const F_CST& constante) {
-            return estListee(constante) ? std::optional(ElementTransfert{
-                                              0, constante.CT_Code.text(), constante.CT_Intitule})
-                                        : std::nullopt;
+            const QString code = constante.CT_Code.text();
+            return estListee(constante)
+                       ? std::optional(ElementTransfert{0, code, constante.CT_Intitule,
+                                                        estPropreALaSociete(code)})
+                       : std::nullopt;
         });
     case Groupes:
         return elements(&F_GROUPE::ZR_GRP_FlagInfosGenerales, &F_GROUPE::GRP_Code,

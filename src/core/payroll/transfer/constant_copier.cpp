@@ -9,8 +9,10 @@
 #include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/constants/constant_files.h"
 #include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/constant_texts.h"
 #include "core/payroll/transfer/copier.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/texts.h"
 #include "core/session/run_mode.h"
 
 namespace ravo {
@@ -54,9 +56,8 @@ bool constanteRefusee(Copieur& copieur, const F_CST& constante,
         if (!found(SCHERCHER(questions, 2)))
             return absente(LibelleTransfert::Question, nom.code().text());
     }
-    return copieur.dateRefusee(constante.CT_DateEffet,
-                               ancienne ? std::optional(ancienne->CT_DateEffet.get())
-                                        : std::nullopt);
+    return copieur.dateRefusee(constante, ancienne, &F_CST::CT_DateEffet,
+                               &F_CST::CT_DateDeDebutDApplication);
 }
 
 // A company numbers its own cumuls, and says by itself when they are reset.
@@ -95,6 +96,29 @@ void copyLignes(Copieur& copieur, const CodeConstante& code, CodeConstante R::*c
     });
 }
 
+QStringList definition(const F_CST& constante, const TDescripteurBase* bases)
+{
+    if (constante.CT_TypeCst == ConstanteValeur)
+        return {LibelleOperande(constante.CT_Constante1)};
+    const DetailConstante detail = readDetail(constante, bases);
+    QStringList lignes = RedigeConstante(constante, detail, {.complete = true});
+    for (const F_CSTBMOD& defaut : detail.defauts)
+        lignes << programText(u"TRFMOD").arg(defaut.CBM_CodeBMod) + " = " +
+                      LibelleOperande(defaut.CBM_Defaut);
+    return lignes;
+}
+
+template <typename... Champs>
+void writeConstante(Copieur& copieur, const File<F_CST>& cible, const F_CST& constante,
+                    const std::optional<F_CST>& ancienne, Champs F_CST::*... dejaComparees)
+{
+    copieur.write(cible, constante, ancienne, &F_CST::CT_DateEffet, &F_CST::CT_CodeProvenance,
+                  &F_CST::CT_DateModification, &F_CST::CT_DateDeMiseAJour,
+                  &F_CST::CT_CodeDeMiseAJour, &F_CST::CT_MotifDeMiseAJour,
+                  &F_CST::CT_DescriptifDeMiseAJour, &F_CST::CT_DateDeDebutDApplication,
+                  &F_CST::CT_DateDeFinDApplication, dejaComparees...);
+}
+
 void copyDependances(Copieur& copieur, const F_CST& constante)
 {
     const CodeConstante& code = constante.CT_Code;
@@ -129,6 +153,8 @@ void TRANSFERT_CopieConstantes(Copieur& copieur)
 {
     const File<F_CST> cible = copieur.openCible<F_CST>();
     copieur.parcourt<F_CST>({GenreTransfert::Constantes}, 1, [&](F_CST constante) {
+        if (constante.CT_NoOrdre != 0)
+            return; // the further rows come with their constant
         const F_CST source = constante;
         copieur.name(constante.CT_Code.text(), constante.CT_Intitule);
         BSEL_D_PoseCleConstante(cible, constante.CT_Code, 0);
@@ -145,11 +171,17 @@ void TRANSFERT_CopieConstantes(Copieur& copieur)
         removeMarqueStandard(copieur, constante, &F_CST::ZR_CT_FlagInfosGenerales);
         constante.CT_CodeProvenance.clear();
         constante.CT_DateModification = DonneDateDuJour();
-        if (ancienne)
-            copieur.compare(*ancienne, constante, &F_CST::NoEnreg, &F_CST::CT_DateModification,
-                            &F_CST::CT_DateEffet, &F_CST::CT_CodeProvenance,
-                            &F_CST::ZR_CT_FlagInfosGenerales);
-        copieur.write(cible, constante, ancienne);
+        // In words when they tell the two apart, else by the fields.
+        const QStringList avant = ancienne ? definition(*ancienne, copieur.cible) : QStringList();
+        const QStringList apres = ancienne ? definition(source, copieur.source) : avant;
+        copieur.remplace(programText(u"TRFDEF"), avant, apres);
+        if (avant == apres)
+            writeConstante(copieur, cible, constante, ancienne);
+        else
+            writeConstante(copieur, cible, constante, ancienne, &F_CST::CT_CodeOperateur,
+                           &F_CST::CT_Operande1, &F_CST::CT_Operande2, &F_CST::CT_Operande3,
+                           &F_CST::CT_Constante1, &F_CST::CT_Constante2, &F_CST::CT_Constante3,
+                           &F_CST::CT_Constante4);
         copyDependances(copieur, source);
     });
     copieur.message(LibelleTransfert::Constantes);
@@ -168,7 +200,11 @@ void TRANSFERT_CopieGroupes(Copieur& copieur)
                 copieur.erreur(constante + ":" + libelle(LibelleTransfert::ConstanteInconnue));
             });
         removeMarqueStandard(copieur, groupe, &F_GROUPE::ZR_GRP_FlagInfosGenerales);
-        copieur.write(cible, groupe, ancien);
+        if (ancien)
+            copieur.remplace(programText(u"TRFCUM"),
+                             copieur.nomsDesCumuls(ancien->GRP_EnsConstantes.Ensembles),
+                             copieur.nomsDesCumuls(groupe.GRP_EnsConstantes.Ensembles));
+        copieur.write(cible, groupe, ancien, &F_GROUPE::GRP_EnsConstantes);
     });
     copieur.message(LibelleTransfert::Groupes);
 }

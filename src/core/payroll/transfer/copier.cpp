@@ -46,20 +46,21 @@ QString libelle(LibelleTransfert numero)
 
 Copieur::Copieur(const TDescripteurBase* source, const TDescripteurBase* cible,
                  const DemandeTransfert& demande, const OptionsTransfert& options,
-                 bool depuisLePlan, std::vector<LigneTransfert>& rapport)
+                 bool depuisLePlan, ResultatTransfert& resultat)
     : source(source), cible(cible), options(options), depuisLePlan(depuisLePlan),
       codesStandard(isPlanStandard(source) && !isPlanStandard(cible)),
-      moisDeLaCible(moisDePaie(cible)), demande_(demande), rapport_(rapport),
-      constantesSource_(openFile<F_CST>(source)), constantesCible_(openFile<F_CST>(cible)),
-      caissesSource_(openFile<F_KES>(source)), caissesCible_(openFile<F_KES>(cible)),
-      rubriquesCible_(openFile<F_RUB>(cible))
+      moisDeLaCible(moisDePaie(cible)), demande_(demande), resultat_(resultat),
+      calcules_(bulletinsCalcules()), constantesSource_(openFile<F_CST>(source)),
+      constantesCible_(openFile<F_CST>(cible)), caissesSource_(openFile<F_KES>(source)),
+      caissesCible_(openFile<F_KES>(cible)), rubriquesCible_(openFile<F_RUB>(cible))
 {
+    resultat_.mois = moisDeLaCible;
 }
 
 void Copieur::copy(const CategorieTransfert& categorie)
 {
     name({}, {});
-    rapport_.push_back({LigneDeTransfert::Categorie, titreCategorie(categorie)});
+    resultat_.lignes.push_back({LigneDeTransfert::Categorie, titreCategorie(categorie)});
     switch (categorie.genre) {
     case GenreTransfert::Caisses:
         return TRANSFERT_CopieCaisses(*this);
@@ -96,7 +97,7 @@ void Copieur::name(const QString& code, const QString& titre)
 
 void Copieur::erreur(const QString& texte)
 {
-    rapport_.push_back({LigneDeTransfert::Erreur, texte, code_, titre_});
+    resultat_.lignes.push_back({LigneDeTransfert::Erreur, texte, code_, titre_});
 }
 
 void Copieur::erreur(LibelleTransfert quoi, const QString& code, LibelleTransfert pourquoi)
@@ -106,19 +107,32 @@ void Copieur::erreur(LibelleTransfert quoi, const QString& code, LibelleTransfer
 
 void Copieur::message(LibelleTransfert numero)
 {
-    rapport_.push_back({LigneDeTransfert::Message, libelle(numero)});
+    resultat_.lignes.push_back({LigneDeTransfert::Message, libelle(numero)});
 }
 
 void Copieur::reportBulletinsCalcules()
 {
-    if (!calculChange_ || options.cibles != CiblesTransfert::Societes)
+    const bool calculChange =
+        std::ranges::any_of(resultat_.remplacements, [](const Remplacement& remplacement) {
+            using enum GenreTransfert;
+            const GenreTransfert genre = remplacement.fiche.categorie.genre;
+            return genre == Rubriques || genre == Constantes || genre == Modeles;
+        });
+    if (!calculChange || calcules_ == 0)
         return;
+    resultat_.bulletinsCalcules = calcules_;
+    resultat_.lignes.push_back(
+        {LigneDeTransfert::Message, libelle(LibelleTransfert::BulletinsCalcules).arg(calcules_)});
+}
+
+int Copieur::bulletinsCalcules() const
+{
     int count = 0;
-    for (const F_SAL& salarie : records(openCible<F_SAL>(), 1))
-        count += isCalculated(salarie);
-    if (count > 0)
-        rapport_.push_back(
-            {LigneDeTransfert::Message, libelle(LibelleTransfert::BulletinsCalcules).arg(count)});
+    if (options.cibles == CiblesTransfert::Societes) {
+        for (const F_SAL& salarie : records(openCible<F_SAL>(), 1))
+            count += isCalculated(salarie);
+    }
+    return count;
 }
 
 bool Copieur::constanteExiste(const FixedText<10>& code)
@@ -129,8 +143,15 @@ bool Copieur::constanteExiste(const FixedText<10>& code)
 
 void Copieur::reportConstanteAbsente(std::initializer_list<Operand> operandes)
 {
+    // Constants come after the items that name them.
+    const auto arrive = [this](const FixedText<10>& code) {
+        BSEL_D_PoseCleConstante(constantesSource_, code, 0);
+        return found(SCHERCHER(constantesSource_, 1)) &&
+               estMarque(GenreTransfert::Constantes, constantesSource_->NoEnreg);
+    };
     for (const Operand& operande : operandes) {
-        if (operande.kind != Operand::Literal && !constanteExiste(operande.code()))
+        if (operande.kind != Operand::Literal && !constanteExiste(operande.code()) &&
+            !arrive(operande.code()))
             return erreur(operande.code().text() + ":" +
                           libelle(LibelleTransfert::ConstanteInconnue));
     }
@@ -220,19 +241,22 @@ bool Copieur::rubriqueRefusee(const F_RUB& rubrique, const std::optional<F_RUB>&
             }
         }
     }
-    return dateRefusee(rubrique.RU_DateEffet,
-                       ancienne ? std::optional(ancienne->RU_DateEffet.get()) : std::nullopt);
+    return dateRefusee(rubrique, ancienne, &F_RUB::RU_DateEffet,
+                       &F_RUB::RU_DateDeDebutDApplication);
 }
 
-bool Copieur::dateRefusee(DayNumber effet, std::optional<DayNumber> ancienne)
+bool Copieur::dateRefusee(DayNumber effet, DayNumber ancienne)
 {
-    if (!options.controleDates || options.cibles != CiblesTransfert::Societes || effet == 0)
+    if (options.cibles != CiblesTransfert::Societes || effet == 0)
         return false;
     if (effet > moisDeLaCible.fin) {
+        resultat_.enAvance.insert((code_.trimmed() + ' ' + titre_).trimmed());
+        if (!options.controleDates && !options.attendLeurMois)
+            return false;
         erreur(LibelleTransfert::DateFuture);
         return true;
     }
-    return ancienne && effet < *ancienne;
+    return options.controleDates && effet < ancienne;
 }
 
 QString colonneDuCode(int code, int contrepartie)

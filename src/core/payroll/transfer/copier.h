@@ -12,6 +12,8 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/transfer/transfer.h"
 
+#include <QScopeGuard>
+
 #include <optional>
 
 namespace ravo {
@@ -67,6 +69,8 @@ enum class LibelleTransfert {
     AutreConstanteVoisine = 8204,
     BulletinsCalcules = 8205,
     FicheOuverte = 8206,
+    Introuvable = 8207,
+    AutresValeurs = 8208,
 };
 QString libelle(LibelleTransfert numero);
 
@@ -85,7 +89,7 @@ public:
 
     Copieur(const TDescripteurBase* source, const TDescripteurBase* cible,
             const DemandeTransfert& demande, const OptionsTransfert& options, bool depuisLePlan,
-            std::vector<LigneTransfert>& rapport);
+            ResultatTransfert& resultat);
 
     void copy(const CategorieTransfert& categorie);
 
@@ -96,23 +100,31 @@ public:
     // "Rubrique 1234 absente de la cible"
     void erreur(LibelleTransfert quoi, const QString& code, LibelleTransfert pourquoi);
     void message(LibelleTransfert numero);
-    // Payslips that the target has already calculated may then have other amounts, and are counted.
-    // The fields named may differ without any effect on them.
-    template <typename R, typename... Champs>
-    void compare(R ancien, const R& copie, Champs R::*... sansEffet)
-    {
-        ((ancien.*sansEffet = copie.*sansEffet), ...);
-        calculChange_ |= !(ancien == copie);
-    }
+    // Those that the target had calculated may now have other amounts.
     void reportBulletinsCalcules();
+
+    // What the record being copied changes in the target's own: of each side, the lines that the
+    // other lacks.
+    void remplace(const QString& valeur, const QStringList& anciennes,
+                  const QStringList& nouvelles);
+    // The record being copied is this item's line, for as long as the answer lives.
+    [[nodiscard]] auto surLaLigne(int rubrique)
+    {
+        fiche_.rubrique = rubrique;
+        return qScopeGuard([this] { fiche_.rubrique = 0; });
+    }
+    // The target keeps its own.
+    bool estEcartee() const { return options.ecartees.contains(fiche_); }
 
     // Calls `traite` with each marked record of the source.
     template <DictionaryRecord R, typename Traite>
     void parcourt(const CategorieTransfert& categorie, int index, Traite traite)
     {
         for (const R& record : records(openSource<R>(), index)) {
-            if (demande_.contient(categorie, record.NoEnreg))
-                traite(R(record));
+            if (!demande_.contient(categorie, record.NoEnreg))
+                continue;
+            fiche_ = {categorie, record.NoEnreg};
+            traite(R(record));
         }
     }
     bool estMarque(GenreTransfert genre, RecordNumber numero) const
@@ -132,13 +144,22 @@ public:
     }
 
     // Writes the copy in the place of the target's own record, if it has one. Answers it as stored.
-    // A colleague who has that record open would put his own values back over it.
-    template <DictionaryRecord R>
-    R write(const File<R>& fichier, R copie, const std::optional<R>& ancien)
+    // A colleague who has that record open would put his own values back over it. The fields named
+    // are no values that the user would miss, or are reported by the caller.
+    template <DictionaryRecord R, typename... Champs>
+    R write(const File<R>& fichier, R copie, const std::optional<R>& ancien,
+            Champs R::*... nonComparees)
     {
         copie.NoEnreg = ancien ? ancien->NoEnreg : RecordPosition();
         if (ancien && copie == *ancien)
             return copie;
+        if (estEcartee())
+            return ancien.value_or(copie);
+        if (ancien) {
+            R avant = *ancien;
+            ((avant.*nonComparees = copie.*nonComparees), ...);
+            compareFiches(R::notes(), bytesOf(avant), bytesOf(copie));
+        }
         std::optional<RecordLock> verrou;
         if (ancien) {
             *fichier = *ancien;
@@ -168,9 +189,10 @@ public:
             if (adapte(ligne))
                 nouvelles.push_back(ligne);
         }
-        if (nouvelles == anciennes)
+        if (nouvelles == anciennes || estEcartee())
             return;
-        calculChange_ |= !anciennes.empty();
+        if (!anciennes.empty())
+            compareLignes(R::notes(), textesDe(anciennes), textesDe(nouvelles));
         *ours = cleCible;
         exige(deleteGroup(ours, index,
                           [&](const R& ligne) { return ligne.*champ == cleCible.*champ; }));
@@ -199,12 +221,26 @@ public:
     int cumulDeLaCible(int numero, const CumulAbsent& absent);
     // The set with those numbers, without the cumuls that are absent.
     EnsembleCumuls cumulsDeLaCible(const EnsembleCumuls& ensemble, const CumulAbsent& absent);
+    // The codes of their constants there.
+    QStringList nomsDesCumuls(const EnsembleCumuls& ensemble);
+    QString nomDuCumul(int numero);
 
     // Why the item may not replace the target's own; the report then says so.
     bool rubriqueRefusee(const F_RUB& rubrique, const std::optional<F_RUB>& ancienne);
-    bool dateRefusee(DayNumber effet, std::optional<DayNumber> ancienne);
+    template <typename R>
+    bool dateRefusee(const R& copie, const std::optional<R>& ancienne, Day R::*effet,
+                     Day R::*applicable)
+    {
+        // The plan's own upkeep fills the first; users type the second.
+        const auto dateDe = [&](const R& record) {
+            return DayNumber(record.*effet != 0 ? record.*effet : record.*applicable);
+        };
+        return dateRefusee(dateDe(copie), ancienne ? dateDe(*ancienne) : 0);
+    }
 
 private:
+    bool dateRefusee(DayNumber effet, DayNumber ancienne);
+
     // Without the numbers that their base gave them.
     template <DictionaryRecord R, typename Champ>
     std::vector<R> lignes(const File<R>& fichier, const R& cle, int index, Champ R::*champ) const
@@ -222,6 +258,25 @@ private:
     static void oublieCompteurs(const TableDescription& table, RecordBytes ligne);
 
     template <DictionaryRecord R>
+    static RecordBytes bytesOf(R& record)
+    {
+        return {reinterpret_cast<Byte*>(&record), sizeof(R)};
+    }
+    template <DictionaryRecord R>
+    static QStringList textesDe(std::vector<R> lignes)
+    {
+        QStringList textes;
+        for (R& ligne : lignes)
+            textes << texteDeLaLigne(R::notes(), bytesOf(ligne));
+        return textes;
+    }
+    static QString texteDeLaLigne(const TableNotes& notes, RecordBytes ligne);
+    void compareLignes(const TableNotes& notes, const QStringList& anciennes,
+                       const QStringList& nouvelles);
+    void compareFiches(const TableNotes& notes, RecordBytes ancienne, RecordBytes nouvelle);
+    int bulletinsCalcules() const;
+
+    template <DictionaryRecord R>
     static File<R> ouvert(File<R> fichier)
     {
         if (!fichier)
@@ -230,10 +285,11 @@ private:
     }
 
     const DemandeTransfert& demande_;
-    std::vector<LigneTransfert>& rapport_;
+    ResultatTransfert& resultat_;
+    FicheTransfert fiche_;
     QString code_;
     QString titre_;
-    bool calculChange_ = false;
+    const int calcules_; // before anything is written: a changed payslip is to calculate again
 
     // For the lookups.
     const File<F_CST> constantesSource_;

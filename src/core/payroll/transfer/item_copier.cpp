@@ -1,9 +1,11 @@
 // Social funds with their declaration codes, then payroll items.
 #include "core/datamodel/tables/code_tables.h"
 #include "core/payroll/calculation/formulas.h"
+#include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/parameters/item_usage.h"
 #include "core/payroll/transfer/copier.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/texts.h"
 
 namespace ravo {
 namespace {
@@ -126,6 +128,16 @@ void keepReglages(F_RUB& copie, const F_RUB& ancienne)
         garde(&F_RUB::RU_CodeMemo);
 }
 
+QStringList cumulsAlimentes(Copieur& copieur, const F_RUB& rubrique)
+{
+    QStringList cumuls;
+    for (int numero = 1; numero < CumulsParClasse; ++numero) {
+        if (const int sens = sensDuCumul(rubrique, numero))
+            cumuls << (sens > 0 ? "+ " : "- ") + copieur.nomDuCumul(numero);
+    }
+    return cumuls;
+}
+
 } // namespace
 
 void TRANSFERT_CopieCaisses(Copieur& copieur)
@@ -142,7 +154,9 @@ void TRANSFERT_CopieCaisses(Copieur& copieur)
         removeMarqueStandard(copieur, caisse, &F_KES::ZR_KE_FlagInfosGenerales);
         caisse.KE_CodeProvenance.clear();
         caisse.KE_DateModification = DonneDateDuJour();
-        copieur.write(cible, caisse, ancienne);
+        copieur.write(cible, caisse, ancienne, &F_KES::KE_DateEffet, &F_KES::KE_CodeKELM,
+                      &F_KES::KE_CodeProvenance, &F_KES::KE_DateModification,
+                      &F_KES::KE_ModiFiche_);
         for (const int type : {TypeTable::CodeDUCS, TypeTable::RuptureDUCS})
             copyCodesDeLaCaisse(copieur, type, source, caisse.KE_Code);
     });
@@ -181,10 +195,14 @@ void TRANSFERT_CopieRubriques(Copieur& copieur)
             rubrique.RU_NoDOrdre =
                 numeroOrdreApres(rubrique.RU_type, rubrique.RU_NoDOrdre, copieur.cible);
         if (ancienne)
-            copieur.compare(*ancienne, rubrique, &F_RUB::NoEnreg, &F_RUB::RU_DateModification,
-                            &F_RUB::RU_DateEffet, &F_RUB::RU_CodeProvenance,
-                            &F_RUB::ZR_RU_FlagInfosGenerales);
-        copieur.write(cible, rubrique, ancienne);
+            copieur.remplace(programText(u"TRFCUM"), cumulsAlimentes(copieur, *ancienne),
+                             cumulsAlimentes(copieur, rubrique));
+        copieur.write(cible, rubrique, ancienne, &F_RUB::RU_AAjouter, &F_RUB::RU_ASoustraire,
+                      &F_RUB::RU_AjouterAutres, &F_RUB::RU_SoustraireAutres, &F_RUB::RU_CodeKELM,
+                      &F_RUB::RU_DateEffet, &F_RUB::RU_CodeProvenance, &F_RUB::RU_DateModification,
+                      &F_RUB::RU_DateDeMiseAJour, &F_RUB::RU_CodeDeMiseAJour,
+                      &F_RUB::RU_MotifDeMiseAJour, &F_RUB::RU_DescriptifDeMiseAJour,
+                      &F_RUB::RU_DateDeDebutDApplication, &F_RUB::RU_DateDeFinDApplication);
     });
     copieur.message(LibelleTransfert::Rubriques);
 }

@@ -3,8 +3,13 @@
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_GROUPE.h"
 #include "core/payroll/calculation/formulas.h"
+#include "core/payroll/calculation/item_elements.h"
 #include "core/payroll/calculation/model_application.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/constant_texts.h"
 #include "core/payroll/transfer/copier.h"
+#include "core/runtime/choice_tables.h"
+#include "core/runtime/texts.h"
 
 namespace ravo {
 namespace {
@@ -25,6 +30,7 @@ public:
     // Brings the lines of the source's model over those of the target's; 0 is a new one.
     void copy(const F_BMOD& modele, int compteurCible)
     {
+        nouveau_ = compteurCible == 0;
         ajoutees.clear();
         complet = true;
         copieur_.exige(source_.LireFichier(std::uint16_t(modele.BM_CompteurNumero)) &&
@@ -46,7 +52,8 @@ private:
     void copyLigne(const F_RUB& rubrique, Int16 R::*numero, Active active)
     {
         R* ligne = source_.LireLigne<R>(rubrique.RU_Rubrique);
-        if (!ligne || !active(*ligne))
+        const auto surLaLigne = copieur_.surLaLigne(rubrique.RU_Rubrique);
+        if (!ligne || !active(*ligne) || copieur_.estEcartee())
             return;
         const std::optional<F_RUB> cible = copieur_.rubriqueDeLaCible(rubrique);
         if (!cible || cible->RU_activite == 0) {
@@ -62,11 +69,41 @@ private:
             refuse(rubrique, LibelleTransfert::SansPlace);
             return;
         }
-        if (!active(*place))
-            ajoutees.insert(cible->RU_Rubrique);
+        if (active(*place)) {
+            replaceValeurs(rubrique, *cible);
+            BMOD_X_Ecr_rub_Mod(lignes, *place);
+            return;
+        }
+        ajoutees.insert(cible->RU_Rubrique);
+        if (!nouveau_)
+            copieur_.remplace(designation(*cible), {}, {programText(u"TRFAJO")});
         R copie = *ligne;
         copie.*numero = cible->RU_Rubrique;
         BMOD_X_Ecr_rub_Mod(lignes, copie);
+    }
+
+    // A value that the source's line leaves to the item is no reason to wipe the target's own.
+    void replaceValeurs(const F_RUB& rubrique, const F_RUB& cible)
+    {
+        for (const Element element : elementsDUneRubrique) {
+            const Operand* theirs = operandeDeModele(source_, rubrique, element);
+            Operand* ours = operandeDeModele(lignes, cible, element);
+            if (!theirs || !ours || !theirs->isEntered() || *theirs == *ours)
+                continue;
+            const auto texte = [](const Operand& operande) {
+                return operande.isEntered() ? LibelleOperande(operande) : QString();
+            };
+            copieur_.remplace(
+                designation(cible) + " : " +
+                    LibelleCodeTable(TableConstante::Elements, int(element) + 1).trimmed(),
+                {texte(*ours)}, {texte(*theirs)});
+            *ours = *theirs;
+        }
+    }
+
+    static QString designation(const F_RUB& rubrique)
+    {
+        return QString::number(rubrique.RU_Rubrique) + ' ' + rubrique.RU_Intitule.text();
     }
 
     void refuse(const F_RUB& rubrique, LibelleTransfert pourquoi)
@@ -79,6 +116,7 @@ private:
     Copieur& copieur_;
     Class_BulletinModele source_;
     std::vector<F_RUB> rubriques_;
+    bool nouveau_ = false; // all of a new model's lines are
 };
 
 void attachGroupes(Copieur& copieur, const F_BMOD& modele)
@@ -129,7 +167,8 @@ void TRANSFERT_CopieModeles(Copieur& copieur)
         }
         modele.BM_CodeProvenance.clear();
         removeMarqueStandard(copieur, modele, &F_BMOD::ZR_BM_FlagInfosGenerales);
-        modele = copieur.write(cible, modele, ancien);
+        modele = copieur.write(cible, modele, ancien, &F_BMOD::BM_DateModification,
+                               &F_BMOD::BM_CodeProvenance);
         if (avecLignes) {
             copieur.exige(lignes.lignes.EcrireFichier(BMOD_DonneCompteurNumero(modele)));
             if (copieur.options.cibles == CiblesTransfert::Societes && !lignes.ajoutees.empty()) {
@@ -139,7 +178,8 @@ void TRANSFERT_CopieModeles(Copieur& copieur)
                     throw CibleRefusee{echec};
             }
         }
-        attachGroupes(copieur, source);
+        if (!copieur.estEcartee())
+            attachGroupes(copieur, source);
     });
     copieur.message(LibelleTransfert::Modeles);
 }

@@ -6,7 +6,9 @@
 #include "core/datamodel/company/company_parameters.h"
 #include "core/datamodel/company/payroll_parameters.h"
 #include "core/payroll/transfer/copier.h"
+#include "core/payroll/transfer/needed_constants.h"
 #include "core/runtime/program.h"
+#include "core/session/company_paths.h"
 #include "core/session/rights.h"
 
 #include <QFileInfo>
@@ -36,8 +38,9 @@ std::optional<LibelleTransfert> libelleDuRefus(RefusCible refus)
 {
     switch (refus) {
     case RefusCible::Aucun:
-    case RefusCible::Fermee:
         return std::nullopt;
+    case RefusCible::Fermee:
+        return LibelleTransfert::Introuvable;
     case RefusCible::Source:
         return LibelleTransfert::MemeBase;
     case RefusCible::Version:
@@ -51,14 +54,14 @@ std::optional<LibelleTransfert> libelleDuRefus(RefusCible refus)
     return std::nullopt;
 }
 
-// Copies every category in one transaction. False when the target is as it was.
-bool copyAll(const TDescripteurBase* source, const TDescripteurBase* cible,
+// Copies every category in one transaction, which an attempt rolls back.
+void copyAll(const TDescripteurBase* source, const TDescripteurBase* cible,
              const DemandeTransfert& demande, const OptionsTransfert& options, bool depuisLePlan,
-             std::vector<LigneTransfert>& rapport)
+             ResultatTransfert& resultat)
 {
     const ReadGuard reads;
     Transaction transaction(databaseOf(cible));
-    Copieur copieur(source, cible, demande, options, depuisLePlan, rapport);
+    Copieur copieur(source, cible, demande, options, depuisLePlan, resultat);
     try {
         for (const CategorieTransfert& categorie : categoriesTransfert()) {
             if (demande.nombre(categorie) > 0)
@@ -66,13 +69,34 @@ bool copyAll(const TDescripteurBase* source, const TDescripteurBase* cible,
         }
         copieur.name({}, {});
         copieur.reportBulletinsCalcules();
-        copieur.exige(!reads.failed() && transaction.commit());
-        return true;
+        if (options.vus && !std::ranges::all_of(resultat.remplacements, [&](const auto& each) {
+                return options.vus->contains(each);
+            }))
+            throw CibleRefusee{libelle(LibelleTransfert::AutresValeurs)};
+        copieur.exige(!reads.failed() && !transaction.failed() &&
+                      (options.essai || transaction.commit()));
+        resultat.fait = true;
     } catch (const CibleRefusee& refus) {
         transaction.rollback();
         copieur.erreur(refus.raison);
-        return false;
+        resultat.raison = refus.raison;
     }
+}
+
+// The company's name; that of its file while nobody has opened it here.
+QString nomDeLaSociete(const TDescripteurBase* bases, const QString& chemin)
+{
+    Class_PSC societe(bases);
+    societe.Charge();
+    const QString raison = societe.DonneRaison().trimmed();
+    return raison.isEmpty() ? lastKnownName(chemin) : raison;
+}
+
+void close(ResultatTransfert& resultat)
+{
+    resultat.lignes.push_back(
+        {LigneDeTransfert::Message, libelle(resultat.fait ? LibelleTransfert::CibleTraitee
+                                                          : LibelleTransfert::CibleNonTraitee)});
 }
 
 bool mayEnter(const TDescripteurBase& cible, const QString& motDePasse)
@@ -117,15 +141,16 @@ ResultatTransfert TRANSFERT_TraiteCible(const SocieteMarquee& marquee,
                                         const DemandeTransfert& demande,
                                         const OptionsTransfert& options)
 {
-    ResultatTransfert resultat;
-    const auto note = [&](LigneDeTransfert genre, const QString& texte) {
-        resultat.lignes.push_back({genre, texte});
-    };
-    note(LigneDeTransfert::Cible, QFileInfo(marquee.chemin).fileName());
-
+    ResultatTransfert resultat{.fichier = QFileInfo(marquee.chemin).completeBaseName()};
     ScopedBases cible;
     std::optional<LibelleTransfert> refus;
-    if (openBases(&cible, marquee.chemin)) {
+    const bool ouverte = openBases(&cible, marquee.chemin);
+    resultat.societe =
+        ouverte ? nomDeLaSociete(&cible, marquee.chemin) : lastKnownName(marquee.chemin);
+    resultat.lignes.push_back({LigneDeTransfert::Cible, resultat.societe});
+    if (!ouverte) {
+        refus = LibelleTransfert::Introuvable;
+    } else {
         RefusCible raison = TRANSFERT_RefusDeLaCible(cible, options.cibles);
         if (raison == RefusCible::Aucun && !mayEnter(cible, marquee.motDePasse))
             raison = RefusCible::Droit;
@@ -133,25 +158,25 @@ ResultatTransfert TRANSFERT_TraiteCible(const SocieteMarquee& marquee,
         if (raison == RefusCible::Aucun && !TRANSFERT_MemeMonnaie(cible))
             refus = LibelleTransfert::AutreMonnaie;
         else if (raison == RefusCible::Aucun)
-            resultat.fait = copyAll(nullptr, &cible, demande, options, false, resultat.lignes);
+            copyAll(nullptr, &cible, avecConstantesUtiles(demande, &cible), options, false,
+                    resultat);
     }
-    if (refus)
-        note(LigneDeTransfert::Erreur, libelle(*refus));
-    note(LigneDeTransfert::Message, libelle(resultat.fait ? LibelleTransfert::CibleTraitee
-                                                          : LibelleTransfert::CibleNonTraitee));
+    if (refus) {
+        resultat.raison = libelle(*refus);
+        resultat.lignes.push_back({LigneDeTransfert::Erreur, resultat.raison});
+    }
+    close(resultat);
     return resultat;
 }
 
 ResultatTransfert TRANSFERT_DepuisLePlan(const TDescripteurBase& plan,
-                                         const DemandeTransfert& demande)
+                                         const DemandeTransfert& demande, OptionsTransfert options)
 {
-    ResultatTransfert resultat;
-    resultat.lignes.push_back({LigneDeTransfert::Cible, QFileInfo(GSOC_CheminBase()).fileName()});
-    resultat.fait =
-        copyAll(&plan, nullptr, demande, {.cibles = CiblesTransfert::Plans}, true, resultat.lignes);
-    resultat.lignes.push_back(
-        {LigneDeTransfert::Message, libelle(resultat.fait ? LibelleTransfert::CibleTraitee
-                                                          : LibelleTransfert::CibleNonTraitee)});
+    ResultatTransfert resultat{.societe = nomDeLaSociete(nullptr, GSOC_CheminBase())};
+    resultat.lignes.push_back({LigneDeTransfert::Cible, resultat.societe});
+    options.cibles = CiblesTransfert::Plans;
+    copyAll(&plan, nullptr, demande, options, true, resultat);
+    close(resultat);
     return resultat;
 }
 

@@ -7,10 +7,14 @@
 #pragma once
 
 #include "core/datamodel/company/company_access.h"
+#include "core/datamodel/company/payroll_parameters.h"
 #include "core/forms/marks/marked_set.h"
 
 #include <algorithm>
+#include <compare>
 #include <map>
+#include <optional>
+#include <set>
 #include <span>
 #include <vector>
 
@@ -50,6 +54,7 @@ struct ElementTransfert {
     RecordNumber numero = 0;
     QString code;
     QString titre;
+    bool propre = false; // describes one company: it is marked by itself, never with all the others
 };
 std::vector<ElementTransfert> elementsTransfert(const CategorieTransfert& categorie);
 
@@ -77,6 +82,31 @@ private:
     std::map<CategorieTransfert, EnsembleMarques> marques_;
 };
 
+// Constants that each company has its own value of, such as its headcount and its accident rate.
+bool estPropreALaSociete(const QString& constante);
+
+// A record of the source; of a payslip model, also its line of an item.
+struct FicheTransfert {
+    CategorieTransfert categorie;
+    RecordNumber numero = 0;
+    int rubrique = 0;
+
+    auto operator<=>(const FicheTransfert&) const = default;
+};
+
+// A value of the target's own that the transfer replaces, or a line that its model gains.
+struct Remplacement {
+    FicheTransfert fiche;
+    QString code;
+    QString titre;
+    QString valeur; // its name
+    QString ancienne;
+    QString nouvelle;
+
+    bool operator==(const Remplacement&) const = default;
+    std::strong_ordering operator<=>(const Remplacement&) const = default;
+};
+
 enum class CiblesTransfert { Plans = 0, Societes = 1 };
 // The right that the user needs here, and at the target's confidentiality level.
 constexpr int droitTransfert(CiblesTransfert cibles)
@@ -90,6 +120,15 @@ struct OptionsTransfert {
     bool modelesIncomplets = true;
     // Items and constants that take effect after the target's month, or before its own, stay out.
     bool controleDates = false;
+    // Only those that take effect after the target's month do.
+    bool attendLeurMois = false;
+
+    // Says what the transfer would do, and leaves the target as it is.
+    bool essai = false;
+    // The target keeps these as they are.
+    std::set<FicheTransfert> ecartees = {};
+    // What the user has seen. A target of which anything else would be replaced is left as it is.
+    std::optional<std::set<Remplacement>> vus = {};
 };
 
 // What a line of the report is; also the blocks of its mask.
@@ -109,7 +148,14 @@ struct LigneTransfert {
 
 struct ResultatTransfert {
     bool fait = false; // otherwise the target is as it was
+    QString societe;   // its name
+    QString fichier;
+    QString raison;    // why nothing was done
     std::vector<LigneTransfert> lignes;
+    std::vector<Remplacement> remplacements;
+    int bulletinsCalcules = 0; // may have other amounts afterwards
+    Periode mois;
+    std::set<QString> enAvance; // the marked items and constants that take effect after that month
 };
 
 // Why a base cannot be a target, in the order of the checks.
@@ -125,6 +171,7 @@ ResultatTransfert TRANSFERT_TraiteCible(const SocieteMarquee& marquee,
                                         const OptionsTransfert& options);
 // From a plan to the open company, which gives no fund to the items that it receives.
 ResultatTransfert TRANSFERT_DepuisLePlan(const TDescripteurBase& plan,
-                                         const DemandeTransfert& demande);
+                                         const DemandeTransfert& demande,
+                                         OptionsTransfert options = {});
 
 } // namespace ravo

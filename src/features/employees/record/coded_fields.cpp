@@ -11,6 +11,7 @@
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/employees/category_change.h"
 #include "core/payroll/employees/new_employee.h"
+#include "core/payroll/events/time_generation.h"
 #include "core/payroll/skills/posts.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -293,7 +294,10 @@ void FicheSalarie::declareAffectation()
                                               : std::nullopt;
     };
     codeSansListe(personnel_.FP_GHR_CodePAM, NatureCode::TableEvenements, affectationPlanning,
-                  plannings, titreDuPlanning);
+                  plannings, titreDuPlanning, [this] {
+                      if (hasJoursGeneres(personnel_.SA_No_Salarie))
+                          MAIN_AfficheBoite(Boite::Information, programText(u"SALPLA"));
+                  });
 
     constexpr int groupePlanning = 219;
     const auto planning = std::make_shared<F_GHRTAB>();

@@ -243,6 +243,8 @@ private:
             result.issue == SalarieModifie::Verrouille      ? LibelleCodeC(libelleTenuAilleurs)
             : result.issue == SalarieModifie::BulletinEdite ? programText(u"MODBUL")
             : result.departDejaPaye                         ? programText(u"MODDEP")
+            : result.editeAilleurs                          ? programText(u"MODSIT")
+            : result.autrePlanning                          ? programText(u"SALPLA")
                                                             : QString();
         compteRendu.ligne({blocSalarie}, remark);
         if (!remark.isEmpty())

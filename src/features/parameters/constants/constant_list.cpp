@@ -37,6 +37,8 @@
 #include "toolkit/windows/command_states.h"
 #include "toolkit/windows/screen_services.h"
 
+#include <QScopedValueRollback>
+
 namespace ravo {
 namespace {
 
@@ -147,9 +149,20 @@ public:
         declareViews();
         declareFlags();
         declareKinds();
+        if (choix_.uneParUne) {
+            for (const int commande : {Commande::ToutMarquer, Commande::MarquerLignes}) {
+                ScreenHandler& action = FIN_STD_ChercheCommande(commande)->action;
+                action = [this, markAll = action](ScreenCall& call) {
+                    const QScopedValueRollback marking(markingAll_, true);
+                    return markAll(call);
+                };
+            }
+        }
     }
 
 private:
+    bool canMark() override { return !markingAll_ || !choix_.uneParUne(*constante); }
+
     void init() override
     {
         ContexteListe::init();
@@ -358,6 +371,7 @@ private:
     OngletsMemo onglets_{*this, OngletsMemo::De::Constantes};
     int typeChoisi_ = 0;
     bool force_ = true;
+    bool markingAll_ = false;
     QString type_;
     QString definition_;
     QString indicateurs_;

@@ -12,6 +12,7 @@ struct ChoixConstante {
     FiltreConstante filtre = {};
     EnsembleMarques* marques = nullptr; // F_CST record numbers, to choose several
     bool inverse = false;               // the set holds those that are left out
+    FiltreConstante uneParUne = {};     // marking them all leaves these out
 };
 
 // Modal. The list opens on `code`, which becomes the chosen one; false when the user chose none.

@@ -428,7 +428,7 @@ bool FicheRubrique::writeRemplacante()
     rubriques.setRecordNumber(0);
     const int code = remplacante_->RU_Rubrique;
     return written(SCREER(rubriques)) && clearMonthAmounts(fiche) &&
-           placeRubriqueDansModeles(fiche, {}, true) &&
+           prendLaPlace(*remplacante_, fiche) &&
            placeRubriqueDansModeles(*remplacante_, modeles_, true) &&
            joinsSommes(code, fiche.RU_Rubrique) && comptabiliseCotisation(*remplacante_) &&
            VAN_CopieVentilationsRubrique(code, fiche.RU_Rubrique);

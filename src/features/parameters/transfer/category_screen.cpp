@@ -1,4 +1,5 @@
 // What to copy: the categories, and the list in which each is marked.
+#include "core/datamodel/records/F_CST.h"
 #include "core/payroll/entry/question_kinds.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -32,10 +33,11 @@ enum CommandeMain { Societes = 177, Plans = 279, SocietesDuPlan = 285 };
 // The chooser of the categories that have no list of their own.
 class ListeElements : public ContexteStandard {
 public:
-    ListeElements(const CategorieTransfert& categorie, EnsembleMarques& marques)
-        : elements_(elementsTransfert(categorie)), marques_(marques)
+    ListeElements(const QString& titre, const std::vector<ElementTransfert>& elements,
+                  EnsembleMarques& marques)
+        : elements_(elements), marques_(marques)
     {
-        setSubtitle(titreCategorie(categorie));
+        setSubtitle(titre);
         bind("code", shown_.code);
         bind("titre", shown_.titre);
         bind("marque", marque_);
@@ -87,7 +89,9 @@ void markCategorie(const CategorieTransfert& categorie, EnsembleMarques& marques
     int numero = 0;
     switch (categorie.genre) {
     case GenreTransfert::Constantes:
-        CST_L_ChoisitConstante(code, {.marques = &marques});
+        CST_L_ChoisitConstante(code, {.marques = &marques, .uneParUne = [](const F_CST& constante) {
+                                          return estPropreALaSociete(constante.CT_Code.text());
+                                      }});
         return;
     case GenreTransfert::Rubriques:
         ChoisitChamp({.marques = &marques, .parCode = true});
@@ -108,7 +112,7 @@ void markCategorie(const CategorieTransfert& categorie, EnsembleMarques& marques
         TABGRH_L_MarqueCodes(categorie.type, marques);
         return;
     default:
-        OuvreEcran(Elements, std::make_shared<ListeElements>(categorie, marques));
+        markElements(titreCategorie(categorie), elementsTransfert(categorie), marques);
     }
 }
 
@@ -151,11 +155,11 @@ private:
     {
         for (const std::size_t row : lignesChoisies(1)) {
             EnsembleMarques& marques = demande_.marques(categories_[row]);
-            marques.clear();
+            const EnsembleMarques avant = std::exchange(marques, {});
             if (!marque)
                 continue;
             for (const ElementTransfert& element : elementsTransfert(categories_[row]))
-                marques.add(element.numero);
+                marques.set(element.numero, !element.propre || avant.contains(element.numero));
         }
         return ScreenAnswer::Redisplay;
     }
@@ -178,6 +182,12 @@ std::function<QString()> libelleSiPlan(bool plan, const char* texte)
 }
 
 } // namespace
+
+void markElements(const QString& titre, const std::vector<ElementTransfert>& elements,
+                  EnsembleMarques& marques)
+{
+    OuvreEcran(Elements, std::make_shared<ListeElements>(titre, elements, marques));
+}
 
 void EMS_D_LanceTraitementSocietes(CiblesTransfert cibles, int ecran)
 {
@@ -205,8 +215,7 @@ void registerTransferCommands()
         Categories, [] { EMS_D_LanceTraitementSocietes(CiblesTransfert::Societes, VersSocietes); });
     declareScreenSample(Elements, [] {
         EnsembleMarques marques;
-        OuvreEcran(Elements, std::make_shared<ListeElements>(
-                                 CategorieTransfert{GenreTransfert::Conventions}, marques));
+        markCategorie({GenreTransfert::Conventions}, marques);
     });
 }
 

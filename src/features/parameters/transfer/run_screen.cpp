@@ -43,24 +43,99 @@ public:
 private:
     ScreenAnswer TRANSFERT_Execute()
     {
+        // What each target would lose, and which are behind, is known before anything is written.
+        std::vector<OptionsTransfert> options(traitements_.size(), options_);
+        for (OptionsTransfert& each : options)
+            each.essai = true;
+        std::vector<ResultatTransfert> resultats(traitements_.size());
+        const auto tous = [](std::size_t) { return true; };
+        if (!run(options, resultats, tous) || !askDesSocietesEnRetard(options, resultats) ||
+            !TRANSFERT_MontreRemplacements(resultats, options))
+            return ScreenAnswer::Stay;
         if (imprime_ &&
             compteRendu_.open(LibelleCodeI(tableDuMasque, 1)) == ResultatEdition::NonLancee)
             return ScreenAnswer::Stay;
-        int faits = 0;
-        progression_.pendant([&] {
-            for (const Traitement& traitement : traitements_) {
-                if (!progression_.avance(faits, int(traitements_.size())))
-                    break;
-                for (const LigneTransfert& ligne : traitement(options_).lignes)
-                    TRANSFERT_ImprimeLigne(ligne);
-                ++faits;
-            }
-        });
-        rappel_.clear();
+
+        std::vector<bool> possibles;
+        for (std::size_t i = 0; i < options.size(); ++i) {
+            const auto& vus = resultats[i].remplacements;
+            options[i].essai = false;
+            options[i].vus.emplace(vus.begin(), vus.end());
+            possibles.push_back(std::exchange(resultats[i].fait, false));
+        }
+        run(options, resultats, [&](std::size_t i) { return possibles[i]; });
+        for (const ResultatTransfert& resultat : resultats) {
+            for (const LigneTransfert& ligne : resultat.lignes)
+                TRANSFERT_ImprimeLigne(ligne);
+        }
+        printBilan(resultats);
         compteRendu_.finish();
         if (!nonImprimees_.isEmpty())
             WINSTD_OuvreEcranStandard(*this, LignesNonImprimees);
         return ScreenAnswer::Close;
+    }
+
+    // False when the user stops; those that are left have no result.
+    template <typename Concerne>
+    bool run(const std::vector<OptionsTransfert>& options,
+             std::vector<ResultatTransfert>& resultats, Concerne concerne)
+    {
+        bool goesOn = true;
+        progression_.pendant([&] {
+            for (std::size_t i = 0; i < traitements_.size(); ++i) {
+                if (!concerne(i))
+                    continue;
+                goesOn = goesOn && progression_.avance(int(i), int(traitements_.size()));
+                if (goesOn)
+                    resultats[i] = traitements_[i](options[i]);
+                else
+                    resultats[i] = {.societe = resultats[i].societe,
+                                    .raison = programText(u"TRFARR")};
+            }
+        });
+        return goesOn;
+    }
+
+    // A company whose month comes before the date of a marked record would be paid with it too
+    // soon.
+    bool askDesSocietesEnRetard(std::vector<OptionsTransfert>& options,
+                                std::vector<ResultatTransfert>& resultats)
+    {
+        QStringList societes;
+        std::set<QString> fiches;
+        const auto enRetard = [&](std::size_t i) {
+            return !options_.controleDates && !resultats[i].enAvance.empty();
+        };
+        for (std::size_t i = 0; i < resultats.size(); ++i) {
+            if (!enRetard(i))
+                continue;
+            societes << resultats[i].societe + " (" + nomDuMois(resultats[i].mois) + ')';
+            fiches.insert(resultats[i].enAvance.begin(), resultats[i].enAvance.end());
+        }
+        if (societes.isEmpty() ||
+            MAIN_AfficheBoite(Boite::Avertissement,
+                              programText(u"TRFRET").arg(listeAbregee(societes)),
+                              listeAbregee({fiches.begin(), fiches.end()}),
+                              programText(u"TRFAVA")) != Reponse::Annuler)
+            return true;
+        for (std::size_t i = 0; i < options.size(); ++i)
+            options[i].attendLeurMois = enRetard(i);
+        return run(options, resultats, [&](std::size_t i) { return options[i].attendLeurMois; });
+    }
+
+    // One line for each target, whatever the report says of it above.
+    void printBilan(const std::vector<ResultatTransfert>& resultats)
+    {
+        rappel_.clear();
+        TRANSFERT_ImprimeLigne({LigneDeTransfert::Cible, programText(u"TRFBIL")});
+        for (const ResultatTransfert& resultat : resultats) {
+            const auto remarques = std::ranges::count(resultat.lignes, LigneDeTransfert::Erreur,
+                                                      &LigneTransfert::genre);
+            const QString issue = !resultat.fait  ? programText(u"TRFECA").arg(resultat.raison)
+                                  : remarques > 0 ? programText(u"TRFREM").arg(remarques)
+                                                  : programText(u"TRFFAI");
+            TRANSFERT_ImprimeLigne({LigneDeTransfert::Message, resultat.societe + " : " + issue});
+        }
     }
 
     // A line that no report takes is shown at the end.
@@ -105,8 +180,8 @@ void TRANSFERT_LanceTransfert(const DemandeTransfert& demande, CiblesTransfert c
 
 void TRANSFERT_LanceDepuisLePlan(const TDescripteurBase& plan, const DemandeTransfert& demande)
 {
-    const Traitement traitement = [&](const OptionsTransfert&) {
-        return TRANSFERT_DepuisLePlan(plan, demande);
+    const Traitement traitement = [&](const OptionsTransfert& options) {
+        return TRANSFERT_DepuisLePlan(plan, demande, options);
     };
     OuvreEcran(Transfert, std::make_shared<EcranTransfert>(demande, CiblesTransfert::Plans,
                                                            std::vector{traitement}));

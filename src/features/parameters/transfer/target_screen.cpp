@@ -1,10 +1,13 @@
 // The user's list of companies, or of plans: which ones receive a transfer, and which ones the runs
 // of an open payroll plan go through.
 #include "core/database/company/bases.h"
+#include "core/database/sql/server/installation.h"
 #include "core/datamodel/company/company_access.h"
 #include "core/datamodel/company/company_parameters.h"
+#include "core/datamodel/company/payroll_parameters.h"
 #include "core/maintenance/company/company_lists.h"
 #include "core/platform/paths.h"
+#include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/program.h"
 #include "core/runtime/texts.h"
@@ -20,6 +23,7 @@
 #include "toolkit/windows/open_screen.h"
 
 #include <QFileInfo>
+#include <QLocale>
 
 #include <map>
 
@@ -106,6 +110,13 @@ public:
         bind("raison", raison_);
         bind("fichier", fichier_);
         bind("dossier", dossier_);
+        bind("mois", leurMois_);
+        const Sablier wait;
+        for (const QString& chemin : chemins_) {
+            // A server that does not answer would hold up the list: it is asked when marking.
+            if (!QFileInfo::exists(chemin) || !serverOfCompany(chemin))
+                readMois(chemin);
+        }
         rows_ = &MemoryRows::declare(
             *this, 1, [this] { return int(chemins_.size()); }, [this](int row) { load(row); });
         onValidate(champCommandes, [this](FieldCall& call) { return execute(call.command); });
@@ -140,7 +151,8 @@ public:
     {
         SocietesDuLot chosen;
         for (const QString& chemin : chemins_) {
-            if (const auto marked = marquees.find(chemin); marked != marquees.end())
+            const auto marked = marquees.find(chemin);
+            if (marked != marquees.end() && QFileInfo::exists(chemin))
                 chosen.push_back(marked->second);
         }
         return chosen;
@@ -164,8 +176,10 @@ private:
 
     bool mark(const std::optional<SocieteMarquee>& societe)
     {
-        if (societe)
+        if (societe) {
             marquees[societe->chemin] = *societe;
+            readMois(societe->chemin);
+        }
         return societe.has_value();
     }
 
@@ -176,6 +190,7 @@ private:
         raison_ = lastKnownName(chemins_[row]);
         fichier_ = file.fileName();
         dossier_ = file.path();
+        leurMois_ = mois_[chemins_[row]];
     }
 
     Answer execute(int commande)
@@ -216,14 +231,34 @@ private:
         rows_->select(int(chemins_.indexOf(chosen.fullName)));
     }
 
+    // The month in which a company is, or why it has none. Lists of plans have no such column.
+    void readMois(const QString& chemin)
+    {
+        QString& mois = mois_[chemin];
+        if (!QFileInfo::exists(chemin)) {
+            mois = programText(u"TRFINT");
+            return;
+        }
+        mois.clear();
+        ScopedBases base;
+        if (cibles_ == CiblesTransfert::Plans || !openBases(&base, chemin))
+            return;
+        Class_PAI paie(&base);
+        paie.Charge();
+        if (paie.EnregistrementPresent())
+            mois = nomDuMois(paie.DonneMoisDePaie());
+    }
+
     const CiblesTransfert cibles_;
     const QString nom_;
     QStringList chemins_;
+    std::map<QString, QString> mois_;
     MemoryRows* rows_ = nullptr;
     QString marque_;
     QString raison_;
     QString fichier_;
     QString dossier_;
+    QString leurMois_;
 };
 
 // What the user has marked for the runs, for as long as that plan is open.
@@ -245,6 +280,11 @@ void chooseSocietesDuLot()
 }
 
 } // namespace
+
+QString nomDuMois(const Periode& mois)
+{
+    return QLocale(QLocale::French).toString(toQDate(mois.debut), "MMMM yyyy");
+}
 
 void TRANSFERT_ChoisitCibles(const DemandeTransfert& demande, CiblesTransfert cibles, int ecran)
 {

@@ -17,6 +17,15 @@ void TRANSFERT_ChoisitCibles(const DemandeTransfert& demande, CiblesTransfert ci
 // Asks for the options, copies, and shows the report.
 void TRANSFERT_LanceTransfert(const DemandeTransfert& demande, CiblesTransfert cibles,
                               const SocietesDuLot& marquees);
+// Shows what the targets would lose, and leaves out what the user unmarks: `options` has an entry
+// for each of them. False when he gives up.
+[[nodiscard]] bool TRANSFERT_MontreRemplacements(const std::vector<ResultatTransfert>& essais,
+                                                 std::vector<OptionsTransfert>& options);
+// "janvier 2026"
+QString nomDuMois(const Periode& mois);
+// A list in which elements are marked, by their numbers.
+void markElements(const QString& titre, const std::vector<ElementTransfert>& elements,
+                  EnsembleMarques& marques);
 // The same from a plan to the open company.
 void TRANSFERT_LanceDepuisLePlan(const TDescripteurBase& plan, const DemandeTransfert& demande);
 
@@ -27,11 +36,13 @@ extern std::function<bool(Class_PSC&)> DemandeAccesSociete;
 void registerTransferCommands();
 void registerTransferTargets();
 void registerTransferRun();
+void registerTransferChanges();
 inline void registerTransfer()
 {
     registerTransferCommands();
     registerTransferTargets();
     registerTransferRun();
+    registerTransferChanges();
 }
 
 } // namespace ravo

@@ -16,6 +16,7 @@
 #include "toolkit/common/code_fields.h"
 
 #include <QDir>
+#include <QScopedValueRollback>
 
 namespace ravo {
 namespace {
@@ -142,6 +143,17 @@ Lancement TObjetEditionEcritures::LanceImpression()
     output = {
         .code = destination_code::Export, .fileName = fichierDeTransfert(fin), .nameGiven = true};
     return Lancement::Continue;
+}
+
+// A payslip is booked where it was paid. The books lack nobody, whatever the user's level; on paper he
+// finds those whom he may see.
+bool TObjetEditionEcritures::ConstruitSelection()
+{
+    QScopedValueRollback fonction(traitement.tri.fonction);
+    if (writeFichier())
+        traitement.tri.fonction = 0;
+    traitement.aReconstruire |= !selectionManuelle;
+    return ConstruitSelectionPartout();
 }
 
 bool TObjetEditionEcritures::composeRangs()

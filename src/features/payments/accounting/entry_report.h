@@ -19,8 +19,7 @@ public:
     bool ValideEvenement(const F_SAL&, bool) override { return true; }
 
 protected:
-    // A payslip is booked where it was paid.
-    bool ConstruitSelection() override { return ConstruitSelectionPartout(); }
+    bool ConstruitSelection() override;
     void CreeEnvironnement() override;
     void EnregistreGestionnaires() override;
     Lancement LanceImpression() override;

@@ -556,10 +556,12 @@ TEST_F(Months, AnAdvanceIsTakenFromTheNetOnce)
     EXPECT_EQ(calculateAll().avecAnomalies, QStringList{"0001"});
     select("0001");
 
+    // Paid once December was closed
+    const DayNumber before = JourDepuisDate(28, 12, 2025);
     DonneesDePaie donnees;
     SalarieEnPaie salarie(owner(), donnees);
     const auto integrate = [&] {
-        return integreAcomptes(salarie, *donnees.rubrique(acompte), 0b11111, endOfJanuary);
+        return integreAcomptes(salarie, *donnees.rubrique(acompte), 0b11111, before);
     };
     const AcomptesIntegres first = integrate();
     EXPECT_EQ(first.total, 150);
@@ -567,12 +569,12 @@ TEST_F(Months, AnAdvanceIsTakenFromTheNetOnce)
     EXPECT_EQ(integrate().issue, AcomptesIntegres::Aucun);
     EXPECT_EQ(history("0001", NumeroCumul::PremierAcompte + 1), std::vector{50.0});
 
-    // Whoever empties its line is told.
-    for (const double typed : {0, 150}) {
+    // Whoever empties its line, or lowers it, is told.
+    for (const double typed : {0, 100, 150}) {
         select("0001");
         enter(acompte, Element::MontantSalarial, typed);
         save();
-        EXPECT_EQ(calculateAll().avecAnomalies.isEmpty(), typed != 0);
+        EXPECT_EQ(calculateAll().avecAnomalies.isEmpty(), typed == 150) << typed;
     }
 
     runMonths(2);

@@ -1,10 +1,13 @@
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_EVTPOS.h"
 #include "core/datamodel/records/F_HST_CHANGEMENT.h"
 #include "core/datamodel/records/F_HST_PREVOYANCE.h"
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_RATTACHEMENTCAISSE.h"
 #include "core/payroll/employees/employee_edit.h"
 #include "core/payroll/employees/situation_change.h"
+#include "core/payroll/events/event_records.h"
 #include "core/payroll/periods/global_change.h"
 #include "core/payroll/periods/salary_raise.h"
 #include "support/database/write_faults.h"
@@ -247,6 +250,38 @@ TEST_F(StaffChanges, WhoeverHasAPrintedPayslipStaysInThePayRunUnlessTheUserSaysO
     ASSERT_EQ(refus.size(), 1u);
     user.answers = {Reponse::Oui};
     EXPECT_TRUE(refus[0].isOverruled());
+}
+
+// The page says where he was paid, and the closing would say otherwise.
+TEST_F(StaffChanges, APrintedPayslipOfAFormerEstablishmentIsNamed)
+{
+    create<F_ETA>([](F_ETA& site) { site.ET_Code = "   2"; });
+    demande.valeurs.FP_Etab_.Code = "   2";
+    demande.choix.set(Modification::Etablissement);
+    calculateAndPrint({"0001"});
+    ModificationGlobale lot(owner(), demande, forReal);
+    for (const auto& [matricule, printed] : {std::pair("0001", true), {"0002", false}}) {
+        select(matricule);
+        EXPECT_EQ(lot.modify().editeAilleurs, printed) << matricule;
+    }
+}
+
+TEST_F(StaffChanges, WhoHasGeneratedDaysOfHisFormerPlanningIsNamed)
+{
+    const int salarie = select("0001");
+    create<F_EVTPOS>([=](F_EVTPOS& jour) {
+        jour.SA_No_Salarie = salarie;
+        jour.PO_Code = "1000";
+        jour.PO_Debut = jour.PO_Fin = JourDepuisDate(12, 1, 2026);
+        jour.PO_FlagsControl.set(EtatEvenement::DeLaGrille);
+    });
+    demande.valeurs.FP_GHR_CodePAM = "0001";
+    demande.choix.set(Modification::Planning);
+    ModificationGlobale lot(owner(), demande, forReal);
+    for (const auto& [matricule, planned] : {std::pair("0001", true), {"0002", false}}) {
+        select(matricule);
+        EXPECT_EQ(lot.modify().autrePlanning, planned) << matricule;
+    }
 }
 
 } // namespace
