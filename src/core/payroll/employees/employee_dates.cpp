@@ -258,6 +258,14 @@ bool departDejaPaye(const F_RENSSAL& fiche)
            fiche.FP_EtatPaieComplementaire == EtatComplementaire::Aucun;
 }
 
+bool embaucheSortDeLaPaie(const F_RENSSAL& avant, const F_RENSSAL& fiche)
+{
+    const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    return fiche.FP_Salaire_.DateDeCloture != 0 &&
+           etatDePaieAttendu(avant, mois) == EtatPaie::ACalculer &&
+           etatDePaieAttendu(fiche, mois) == EtatPaie::HorsPaie;
+}
+
 bool departReporte(const F_RENSSAL& fiche)
 {
     F_RENSSAL reportee = fiche;
