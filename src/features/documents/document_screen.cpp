@@ -127,6 +127,9 @@ bool EcranDocument::commence(const EcransDocument& ecrans)
     keep();
     if (dossier_.attendUnBulletin(document().jusquAu()))
         avertissement_ = programText(u"DOCBUL").replace("%1", duMoisDePaie());
+    else if (const DayNumber fin = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
+             document().jusquAu() > fin)
+        avertissement_ = programText(u"DOCFUT").arg(FormateDate(fin));
     else if (const DayNumber debut = document().incompletAvant(); debut != 0)
         avertissement_ = programText(u"DOCPUR").arg(FormateDate(debut));
     else if (const DayNumber suite = document().payeEnsuite(); suite != 0)

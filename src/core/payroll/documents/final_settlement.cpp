@@ -1,6 +1,7 @@
 #include "core/payroll/documents/final_settlement.h"
 
 #include "core/datamodel/helpers/amount_in_words.h"
+#include "core/datamodel/helpers/date_texts.h"
 #include "core/datamodel/records/F_RIB.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/documents/paid_items.h"
@@ -78,12 +79,22 @@ void SoldeDeToutCompte::compute(bool nouveau)
 {
     if (nouveau)
         commence();
-    const PaieDesDocuments paie(dossier, dernierePaie(dossier));
-    const bool paid = !paie.bulletins().empty();
-    setNet(paid ? paie.cumul(Cumul::NetAPayer, paie.bulletins().back()) : 0);
+    // Whoever came back since has later payslips, which settle nothing of this stay.
+    const DayNumber embauche = dossier.fiche().FP_Societe_.DateDEmbauche;
+    const DayNumber dernierJour = image.SC_.SC_DernierJour;
+    const bool cameBack = embauche > dernierJour;
+    const PaieDesDocuments paie(dossier,
+                                cameBack ? DonneDebutDeMois(dernierJour) : dernierePaie(dossier));
+    std::vector<BulletinDeDocument> payslips = paie.bulletins();
+    if (cameBack)
+        std::erase_if(payslips, [=](const BulletinDeDocument& each) {
+            return each.HA_FinPaiement >= embauche;
+        });
+    const bool paid = !payslips.empty();
+    setNet(paid ? paie.cumul(Cumul::NetAPayer, payslips.back()) : 0);
     for (std::size_t line = 0; line < image.SC_.SomPercues_.size(); ++line)
         image.SC_.SomPercues_[line].Montant =
-            paid ? paie.somme({.element = firstElement + int(line)}, paie.bulletins().back()) : 0;
+            paid ? paie.somme({.element = firstElement + int(line)}, payslips.back()) : 0;
 }
 
 } // namespace ravo

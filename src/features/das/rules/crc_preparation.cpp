@@ -16,6 +16,7 @@
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/paid_history.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/parameters/item_totals.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -142,11 +143,8 @@ private:
     static std::vector<F_RENSSAL> sejoursDans(const F_RENSSAL& fiche)
     {
         std::vector<F_RENSSAL> stays{fiche};
-        while (const DayNumber hired = stays.back().FP_Societe_.DateDEmbauche) {
+        while (stays.back().FP_Societe_.DateDEmbauche != 0)
             stays.push_back(avantSonRetour(stays.back()));
-            if (stays.back().FP_Societe_.DateDEmbauche >= hired)
-                stays.back().FP_Societe_ = {};
-        }
         return stays;
     }
 

@@ -1,7 +1,9 @@
+#include "core/payroll/documents/final_settlement.h"
 #include "core/payroll/documents/hiring_declaration.h"
 #include "core/payroll/documents/unemployment_certificate.h"
-#include "support/company/company_fixture.h"
+#include "core/payroll/employees/employee_edit.h"
 #include "support/database/write_faults.h"
+#include "support/payroll/month_fixture.h"
 
 namespace ravo::test {
 namespace {
@@ -30,6 +32,64 @@ TEST_F(Certificates, OneIsKeptWithItsNumberOrNotAtAll)
     EXPECT_GT(killAtEachWrite(save, oldOrNew, Writes::Disk), 0);
     EXPECT_EQ(failEachWrite(save, [&] { oldOrNew(); }), 2);
     EXPECT_EQ(stored().first, 1);
+}
+
+class PapersOfAStay : public MonthTest {
+protected:
+    void edit(const std::function<void(SaisieSalarie&)>& change)
+    {
+        FileOwner owner;
+        const auto salaries = owner.files().add<F_SAL>();
+        ASSERT_TRUE(found(ChercheSalarie(salaries, "0001")));
+        SaisieSalarie saisie(owner);
+        ASSERT_TRUE(saisie.load());
+        change(saisie);
+        ASSERT_FALSE(saisie.prepare());
+        ASSERT_TRUE(saisie.write(salaries.recordNumber()));
+        saisie.finish();
+    }
+
+    // The twelve months, what his leave gave, and the net of the settlement.
+    std::vector<double> amountsOf(DayNumber dernierJour)
+    {
+        select("0001");
+        DossierSalarie dossier(*files().file<F_SAL>());
+        AttestationChomage attestation(dossier);
+        attestation.image.FA_.DernierJour = dernierJour;
+        attestation.compute(true);
+        SoldeDeToutCompte solde(dossier);
+        solde.image.SC_.SC_DernierJour = dernierJour;
+        solde.compute(true);
+        std::vector<double> amounts{attestation.image.FA_.Indem_CongesPayes,
+                                    solde.image.SC_.NetAPayer};
+        for (const auto& month : attestation.image.FA_.Sal_12mois_)
+            amounts.push_back(month.SalaireBrut);
+        return amounts;
+    }
+};
+
+// He asks for the certificate of his first stay after he has come back.
+TEST_F(PapersOfAStay, StayTheSameOnceHeHasComeBack)
+{
+    const DayNumber left = JourDepuisDate(28, 2, 2026);
+    hirePaid("0001", 3000);
+    runMonths(1);
+    edit([=](SaisieSalarie& saisie) {
+        saisie.changeDepart(left);
+        saisie.fiche.FP_Societe_.MotifDepart = "59";
+    });
+    runMonths(2);
+    const std::vector<double> before = amountsOf(left);
+    EXPECT_EQ(before.back(), 3000);
+    EXPECT_GT(before[1], 0);
+
+    edit([](SaisieSalarie& saisie) {
+        saisie.changeDepart(0);
+        saisie.fiche.FP_Societe_.MotifDepart = "";
+        saisie.changeEmbauche(JourDepuisDate(1, 4, 2026));
+    });
+    runMonths(1);
+    EXPECT_EQ(amountsOf(left), before);
 }
 
 TEST(HiringDeclaration, CutsALongNameBetweenWords)
