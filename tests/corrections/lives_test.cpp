@@ -304,7 +304,7 @@ const std::vector<Vie>& lives()
          {{1, hired(day(1, 1))},
           {4, typed(Cumul::CongesPris, 5)},
           {4, onLeave({day(13, 4), day(17, 4)})}},
-         "5,00 dans les variables du mois s'ajoutent à 6,00"},
+         "5,00 tapés dans « Variables du mois » s'ajoutent à 6,00"},
         {"a bonus with the month's payslip, or on one of its own",
          {{1, hired(day(1, 1))}, {4, typed(310, Element::MontantSalarial, 400)}},
          {{1, hired(day(1, 1))},

@@ -29,13 +29,14 @@ TEST_F(Newcomer, IsPaidByTheLawFromTheFirstPayslipToTheLastPapers)
               { "Nombre",
                 "7" } }});
 
-    constexpr double since2nd = 27. / 28, without10th = 19. / 20;
+    constexpr double since2nd = 27. / 28;
+    constexpr double hour = 13.85, hours = 151.67, away = 7; // Mercier is paid by the hour
     LawfulYear roux({accidents, mobility, 7.5});
     LawfulYear mercier({accidents, mobility});
     LawfulYear bonnet({accidents, mobility});
     EXPECT_EQ(calculate(), "Bulletins calculés : 3.");
     expectPaid("0101", roux.pay(2450.5 + 450, since2nd));
-    expectPaid("0102", mercier.pay(2100 * without10th, since2nd, without10th));
+    expectPaid("0102", mercier.pay(cents(hour * hours) - hour * away, since2nd, 1 - away / hours));
     expectPaid("0103", bonnet.pay(2800, since2nd));
     closeMonth("mars 2026 est ouverte");
 
@@ -57,7 +58,7 @@ TEST_F(Newcomer, IsPaidByTheLawFromTheFirstPayslipToTheLastPapers)
     company.leaveEverything();
     EXPECT_EQ(calculate(), "Bulletins calculés : 3.");
     expectPaid("0101", roux.pay(2450.5), 100);
-    expectPaid("0102", mercier.pay(2100));
+    expectPaid("0102", mercier.pay(cents(hour * hours)));
     expectPaid("0103", last);
 }
 

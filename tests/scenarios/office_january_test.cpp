@@ -233,13 +233,9 @@ TEST_F(OfficeInJanuary, EachClientGetsTheChangesAndKeepsHisOwnValues)
     user.selectRow("4200");
     user.click("Sociétés");
     user.selectRow("RETARD ET FILS");
-    if (qEnvironmentVariableIsSet("PICT"))
-        user.picture("/tmp/societes.png");
     user.press(Qt::Key_Minus);
     user.click("OK");
     EXPECT_THAT(user.rows(), Contains(Says("2 sur 3 : BOULANGERIE MARTIN, GARAGE DU PORT")));
-    if (qEnvironmentVariableIsSet("PICT"))
-        user.picture("/tmp/changes.png");
     user.click("Transférer");
     ASSERT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }, 60000));
     EXPECT_THAT(pdf.text(), AllOf(Says("GARAGE DU PORT : transfert fait\n"),

@@ -109,8 +109,7 @@ TEST_F(Takeover, IsToldOfEachStepThatWasLeftOut)
     for (const Person& person : people) {
         Row hired = person.record;
         if (const auto left = hired.extract("Reste à prendre"); !left.empty())
-            leave.push_back(
-                {{"Matricule", person.matricule}, {"Congés restant à prendre", left.mapped()}});
+            leave.push_back({{"Matricule", person.matricule}, {"Reste à prendre", left.mapped()}});
         staff.push_back(hired);
     }
     pastPay(items, cumuls);

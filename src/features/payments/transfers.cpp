@@ -150,7 +150,7 @@ void TObjetVir::nommeLeMois(DayNumber jour)
     libelleVirement = QString("%1 %2 %3")
                           .arg(programText(isAcompte() ? u"PAIACO" : u"PAISAL"),
                                LibelleCodeTable(tableDesMois, date.mois + 1))
-                          .arg(date.annee)
+                          .arg(date.annee % 100, 2, 10, QChar(u'0'))
                           .replace(u' ', u'-')
                           .left(31);
 }
@@ -266,7 +266,7 @@ bool TObjetVir::preparesFiles()
         fichiers_.back().push_back(paiement);
     }
     if (fichiers_.empty())
-        return true;
+        return !name(SansCompte, std::exchange(sansCompte_, {}));
     std::vector<Paiement> all;
     for (const std::vector<Paiement>& fichier : fichiers_)
         all.insert(all.end(), fichier.begin(), fichier.end());

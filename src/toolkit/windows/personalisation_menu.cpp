@@ -100,6 +100,7 @@ void askTabNames(TMyMDIChild& ecran, TCustomOngletFP& tabs)
 {
     QDialog dialog(&ecran);
     auto* form = new QFormLayout(&dialog);
+    form->addRow(new QLabel("Un nom effacé rend à l'onglet celui du programme."));
     std::vector<QLineEdit*> editors;
     for (int index = 0; index < tabs.NombreOnglets(); ++index)
         form->addRow(QString("Onglet %1").arg(index + 1),
@@ -125,11 +126,11 @@ void addCommands(QMenu& menu, const ElementEcran& element)
     const auto rename = [element](TInfosPersonnalisation& infos) {
         QInputDialog dialog(element.widget);
         dialog.setWindowTitle("Modifier le texte");
-        dialog.setLabelText("Libellé");
+        dialog.setLabelText("Libellé (vide : celui du programme)");
         dialog.setTextEchoMode(QLineEdit::Normal);
         dialog.findChild<QLineEdit*>()->setMaxLength(longestCaption);
         dialog.setTextValue(element.field() ? element.field()->caption() : element.name);
-        if (dialog.exec() == QDialog::Accepted && !dialog.textValue().isEmpty())
+        if (dialog.exec() == QDialog::Accepted)
             infos.text = dialog.textValue().remove(';');
     };
     const auto recolour = [widget = element.widget](TInfosPersonnalisation& infos) {

@@ -186,8 +186,9 @@ QString passeManquant(ContexteEvaluation& contexte)
         return {};
     QStringList missing;
     const auto& conges = contexte.fiche->FP_Conges_;
-    if (conges.ResteAPrendre == 0 && conges.AcquisEnCours == 0 && conges.AcquisPrecedent == 0 &&
-        conges.CumulsBrutPrecedent == 0)
+    const bool enAcquiert = CALCCST_LitValeurCumul(contexte, Cumul::CongesAcquis) != 0;
+    if (enAcquiert && conges.ResteAPrendre == 0 && conges.AcquisEnCours == 0 &&
+        conges.AcquisPrecedent == 0 && conges.CumulsBrutPrecedent == 0)
         missing << programText(u"CAL51");
     const DayNumber annee = pai.DonneDatesPeriode(0).debut;
     if (isBefore(annee, mois) && cumulDejaPaye(contexte, Cumul::Brut) == 0 &&

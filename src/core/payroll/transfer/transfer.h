@@ -150,7 +150,7 @@ struct ResultatTransfert {
     bool fait = false; // otherwise the target is as it was
     QString societe;   // its name
     QString fichier;
-    QString raison;    // why nothing was done
+    QString raison; // why nothing was done
     std::vector<LigneTransfert> lignes;
     std::vector<Remplacement> remplacements;
     int bulletinsCalcules = 0; // may have other amounts afterwards

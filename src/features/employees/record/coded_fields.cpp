@@ -19,6 +19,7 @@
 #include "features/employees/declaration_codes.h"
 #include "features/employees/record/employee_record.h"
 #include "features/employees/record/field_numbers.h"
+#include "toolkit/common/category_model.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/field_rules.h"
 #include "toolkit/windows/screen_services.h"
@@ -27,8 +28,6 @@ namespace ravo {
 namespace {
 
 constexpr int messageReprendrePoste = 475;
-constexpr int messageModeleDeLaCategorie = 4190;
-constexpr int messageAutreModele = 4191;
 constexpr int messageRoleEnDouble = 918;
 
 void defineTableMask(FieldCall& call, int type)
@@ -240,25 +239,11 @@ void FicheSalarie::changeCategorie(const F_ORG& categorie)
 {
     ravo::changeCategorie(personnel_, lue_, categorie);
     const int actuel = personnel_.FP_Salaire_.BulletinModele;
-    const std::optional<int> usuel =
-        modeleDeLaCategorie(categorie.OR_Code, personnel_.SA_Matricule);
-    if (actuel == 0 || usuel == actuel)
+    if (actuel == 0)
         return;
-    const File<F_BMOD> modeles = files().add<F_BMOD>();
-    const QString titre = titreDuModele(actuel).value_or("");
-    if (usuel) {
-        PrepareCleBulletinModele(*modeles, *usuel);
-        if (found(SCHERCHER(modeles, 1)) &&
-            MAIN_AfficheMessage(Boite::Question, messageModeleDeLaCategorie,
-                                modeles->BM_Intitule.text().trimmed()) == Reponse::Oui)
-            saisie_.changeModele(*modeles);
-        return;
-    }
-    if (MAIN_AfficheMessage(Boite::Question, messageAutreModele, titre) != Reponse::Oui)
-        return;
-    QString code = QString::number(actuel);
-    if (hasCode(ChoisitCodeParNature({*this, NatureCode::BulletinModele, code, true})))
-        saisie_.changeModele(*modeles);
+    if (const auto modele =
+            demandeModeleDeLaCategorie(*this, categorie.OR_Code, actuel, personnel_.SA_Matricule))
+        saisie_.changeModele(*modele);
 }
 
 void FicheSalarie::declareAffectation()

@@ -264,12 +264,17 @@ std::optional<int> rankOfChoice(const QString& cell, int table)
     return isNumber && !hasNumbers ? std::optional(rank) : std::nullopt;
 }
 
+// The first ones: the report has three short lines.
 QString choicesOf(int table)
 {
-    QStringList wordings;
-    for (const CodeTable::Entry& entry : codeTable(table).entries)
-        wordings << LibelleCodeTable(table, entry.code).trimmed();
-    return wordings.join(", ");
+    constexpr int room = 90;
+    QString all;
+    for (const CodeTable::Entry& entry : codeTable(table).entries) {
+        if (all.size() > room)
+            return all + ", …";
+        all += (all.isEmpty() ? "" : ", ") + LibelleCodeTable(table, entry.code).trimmed();
+    }
+    return all;
 }
 
 } // namespace

@@ -1263,7 +1263,8 @@ TEST_F(ImportDonnees, AWorkbookNamesAChoiceAsItsScreenDoes)
     import("S1", "Situation familiale\n0001;mariée\n");
     import("S3", "Mode de paiement;Statut catégoriel;Travailleur handicapé\n"
                  "0001;CHÈQUE;4;oui\n");
-    import("S6", "Catégorie d'effectif DUCS;Assujettissement à l'assurance chômage\n0001;Ouvrier;02\n");
+    import("S6",
+           "Catégorie d'effectif DUCS;Assujettissement à l'assurance chômage\n0001;Ouvrier;02\n");
     select("0001");
     EXPECT_EQ(fiche().FP_Famille_.Situation, 1);
     EXPECT_EQ(fiche().FP_Salaire_.ModeDePayement, 1);

@@ -384,6 +384,12 @@ TEST_F(Takeover, AsksNothingOfWhoHasNoPast)
         company->hirePaid("0001", 2000);
         EXPECT_EQ(firstRemarks(), "");
     }
+    // An officer has no leave.
+    company.reset();
+    company.emplace(2026, 1);
+    import("SALARIES", "Matricule;Nom;Date d'embauche;Modèle de bulletin;Salaire\n"
+                       "0001;ROUX;01/03/2015;4;6000\n");
+    EXPECT_EQ(firstRemarks(), "");
     // Somebody who is entered later, with an old date, is no part of a takeover.
     company->runMonths(1);
     const auto payslips = openFile<F_HAFF>();

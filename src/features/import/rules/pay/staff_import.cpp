@@ -365,7 +365,8 @@ void ImportSalaries::declareCodes()
             const auto unites = openFile<F_ORG>();
             if (code.isEmpty() || !UTILGA_ChercheTable(unites, unite.type, code))
                 return keep(champ, unite.erreur);
-            if (unite.erreur == Categorie && saisie_.creation())
+            if (unite.erreur == Categorie &&
+                (saisie_.creation() || unites->OR_Code != saisie_.lue.FP_Affectation_.Categorie))
                 takeCategorie(saisie_.fiche, unites);
             return champ.valeur.setText(unites->OR_Code.text());
         });
