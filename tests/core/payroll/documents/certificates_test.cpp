@@ -92,6 +92,31 @@ TEST_F(PapersOfAStay, StayTheSameOnceHeHasComeBack)
     EXPECT_EQ(amountsOf(left), before);
 }
 
+TEST_F(PapersOfAStay, KeepTheNameOfEachBonusWhenPrintedAndWorkedOutAgain)
+{
+    constexpr int bonus = 310, secondLine = 14;
+    setParameters([](F_PAI& pai) {
+        pai.PP_EA_ASSEDIC_PrimesIndem[0] = "Treizième mois";
+        pai.PP_EA_ASSEDIC_PrimesIndem[1] = "Prime de bilan";
+    });
+    changeItem(bonus, [](F_RUB& item) { item.RU_Divers_EnPlus.set(secondLine, true); });
+    hirePaid("0001", 3000);
+    enter(bonus, Element::MontantSalarial, 500);
+    save();
+    runMonths(1);
+    select("0001");
+    DossierSalarie dossier(*files().file<F_SAL>());
+    AttestationChomage attestation(dossier);
+    attestation.image.FA_.DernierJour = JourDepuisDate(31, 1, 2026);
+    for (const bool fresh : {true, false}) {
+        attestation.compute(fresh);
+        attestation.compacte();
+        const auto& line = attestation.image.FA_.Primes_[1];
+        EXPECT_EQ(line.Nature, "Prime de bilan");
+        EXPECT_EQ(line.Montant, 500);
+    }
+}
+
 TEST(HiringDeclaration, CutsALongNameBetweenWords)
 {
     const struct {
