@@ -117,6 +117,25 @@ TEST_F(PapersOfAStay, KeepTheNameOfEachBonusWhenPrintedAndWorkedOutAgain)
     }
 }
 
+TEST_F(PapersOfAStay, SayHowTheSettlementIsPaidNow)
+{
+    hirePaid("0001", 3000);
+    runMonths(1);
+    select("0001");
+    DossierSalarie dossier(*files().file<F_SAL>());
+    SoldeDeToutCompte solde(dossier);
+    auto& zones = solde.image.SC_;
+    zones.SC_ModePaiement = SoldeDeToutCompte::Cheque;
+    solde.compute(true);
+    EXPECT_TRUE(zones.Paiement.text().startsWith("Par chèque"));
+    zones.Paiement = "Par chèque N° 4071"; // as the user completes it
+    solde.compute(false);
+    EXPECT_EQ(zones.Paiement, "Par chèque N° 4071");
+    zones.SC_ModePaiement = SoldeDeToutCompte::Virement;
+    solde.compute(false);
+    EXPECT_TRUE(zones.Paiement.text().startsWith("Par virement"));
+}
+
 TEST(HiringDeclaration, CutsALongNameBetweenWords)
 {
     const struct {
