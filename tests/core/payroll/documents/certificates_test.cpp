@@ -94,12 +94,15 @@ TEST_F(PapersOfAStay, StayTheSameOnceHeHasComeBack)
 
 TEST_F(PapersOfAStay, KeepTheNameOfEachBonusWhenPrintedAndWorkedOutAgain)
 {
-    constexpr int bonus = 310, secondLine = 14;
+    constexpr int bonus = 310, firstLine = 13, secondLine = 14;
     setParameters([](F_PAI& pai) {
         pai.PP_EA_ASSEDIC_PrimesIndem[0] = "Treizième mois";
         pai.PP_EA_ASSEDIC_PrimesIndem[1] = "Prime de bilan";
     });
-    changeItem(bonus, [](F_RUB& item) { item.RU_Divers_EnPlus.set(secondLine, true); });
+    changeItem(bonus, [](F_RUB& item) {
+        item.RU_Divers_EnPlus.set(firstLine, false);
+        item.RU_Divers_EnPlus.set(secondLine, true);
+    });
     hirePaid("0001", 3000);
     enter(bonus, Element::MontantSalarial, 500);
     save();
