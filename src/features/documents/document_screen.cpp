@@ -113,9 +113,11 @@ bool EcranDocument::commence(const EcransDocument& ecrans)
     if (choice != Continuer && choice != Recalculer && choice != Nouveau)
         return false;
 
-    // Unless he has just typed another date there.
+    // Unless he has just typed another date there. A new one is seldom about the same stoppage.
     if (choice == Recalculer && !isModified())
         document().followFiche();
+    else if (kept && choice == Nouveau && !isModified())
+        document().propose();
 
     const Sablier busy;
     const bool fresh = nouveau_ = !kept || choice == Nouveau;

@@ -17,6 +17,11 @@ constexpr int libelleAvantMontant = 226;
 constexpr int firstElement = 23;
 constexpr int lineLength = 70;
 
+QString titreDuMode(int mode)
+{
+    return LibelleCodeTable(tableModesPaiement, mode + 1).trimmed();
+}
+
 } // namespace
 
 void SoldeDeToutCompte::propose()
@@ -49,12 +54,18 @@ void SoldeDeToutCompte::commence()
     for (std::size_t line = 0; line < zones.SomPercues_.size(); ++line)
         zones.SomPercues_[line].Nature = parametresPaie().PP_EA_SOLDE_SommesPercues[line];
 
-    QString payment = LibelleCodeTable(tableModesPaiement, mode + 1).trimmed() + ' ';
+    describePaiement();
+}
+
+void SoldeDeToutCompte::describePaiement()
+{
+    auto& zones = image.SC_;
+    const int mode = zones.SC_ModePaiement;
+    QString payment = titreDuMode(mode) + ' ';
     if (mode == Cheque)
         payment += "N°  " + QString(20, '.') + "   ";
     const std::optional<F_RIB> banque = dossier.banqueEmployeur();
-    if (banque && mode != Especes)
-        zones.NomBanque = banque->RI_NomBanque;
+    zones.NomBanque = banque && mode != Especes ? banque->RI_NomBanque.text() : QString();
     // An IBAN alone names no bank.
     if ((mode == Cheque || mode == Virement) && !zones.NomBanque.isBlank())
         payment += "tiré sur ";
@@ -77,8 +88,14 @@ void SoldeDeToutCompte::setNet(double net)
 
 void SoldeDeToutCompte::compute(bool nouveau)
 {
+    const QString described = image.SC_.Paiement;
     if (nouveau)
         commence();
+    else if (std::ranges::any_of(std::array{Cheque, Especes, Virement}, [&](int other) {
+                 return other != image.SC_.SC_ModePaiement &&
+                        described.startsWith(titreDuMode(other));
+             }))
+        describePaiement(); // he has chosen another
     // Whoever came back since has later payslips, which settle nothing of this stay.
     const DayNumber embauche = dossier.fiche().FP_Societe_.DateDEmbauche;
     const DayNumber dernierJour = image.SC_.SC_DernierJour;

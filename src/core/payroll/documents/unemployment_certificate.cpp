@@ -346,10 +346,10 @@ void AttestationChomage::corrigeIndemnite(const ValueRef& zone, double montant)
     zones.TOTAL_BMoinsC = total - legal;
 }
 
+// The bonuses stay: the rank of a line tells which items it adds up.
 void AttestationChomage::compacte()
 {
     closeUp(image.FA_.Sal_12mois_, [](const auto& line) { return line.PeriodeDebut == 0; });
-    closeUp(image.FA_.Primes_, [](const auto& line) { return line.Montant == 0; });
 }
 
 int AttestationChomage::numeroSuivant() const

@@ -315,7 +315,7 @@ void Redaction::writeSite(const F_DAS2& site)
         remark(0, LibelleCodeC(Texte::SansSalarie));
     const bool alone = isNamedAlone(options_.mode, type);
     // A head office declares the payroll tax of all, even when it employs nobody itself.
-    const bool taxed = site.DE_Deposant && site.DE_TaxeSalaire != 0 &&
+    const bool taxed = site.DE_Deposant && site.DE_TaxeSalaire != 0 && employees.empty() &&
                        declaresEmployees(options_.mode, type, true);
     if (!known || (!anySalary && !anyPayment && !alone && !taxed))
         return;

@@ -92,6 +92,53 @@ TEST_F(PapersOfAStay, StayTheSameOnceHeHasComeBack)
     EXPECT_EQ(amountsOf(left), before);
 }
 
+TEST_F(PapersOfAStay, KeepTheNameOfEachBonusWhenPrintedAndWorkedOutAgain)
+{
+    constexpr int bonus = 310, firstLine = 13, secondLine = 14;
+    setParameters([](F_PAI& pai) {
+        pai.PP_EA_ASSEDIC_PrimesIndem[0] = "Treizième mois";
+        pai.PP_EA_ASSEDIC_PrimesIndem[1] = "Prime de bilan";
+    });
+    changeItem(bonus, [](F_RUB& item) {
+        item.RU_Divers_EnPlus.set(firstLine, false);
+        item.RU_Divers_EnPlus.set(secondLine, true);
+    });
+    hirePaid("0001", 3000);
+    enter(bonus, Element::MontantSalarial, 500);
+    save();
+    runMonths(1);
+    select("0001");
+    DossierSalarie dossier(*files().file<F_SAL>());
+    AttestationChomage attestation(dossier);
+    attestation.image.FA_.DernierJour = JourDepuisDate(31, 1, 2026);
+    for (const bool fresh : {true, false}) {
+        attestation.compute(fresh);
+        attestation.compacte();
+        const auto& line = attestation.image.FA_.Primes_[1];
+        EXPECT_EQ(line.Nature, "Prime de bilan");
+        EXPECT_EQ(line.Montant, 500);
+    }
+}
+
+TEST_F(PapersOfAStay, SayHowTheSettlementIsPaidNow)
+{
+    hirePaid("0001", 3000);
+    runMonths(1);
+    select("0001");
+    DossierSalarie dossier(*files().file<F_SAL>());
+    SoldeDeToutCompte solde(dossier);
+    auto& zones = solde.image.SC_;
+    zones.SC_ModePaiement = SoldeDeToutCompte::Cheque;
+    solde.compute(true);
+    EXPECT_TRUE(zones.Paiement.text().startsWith("Par chèque"));
+    zones.Paiement = "Par chèque N° 4071"; // as the user completes it
+    solde.compute(false);
+    EXPECT_EQ(zones.Paiement, "Par chèque N° 4071");
+    zones.SC_ModePaiement = SoldeDeToutCompte::Virement;
+    solde.compute(false);
+    EXPECT_TRUE(zones.Paiement.text().startsWith("Par virement"));
+}
+
 TEST(HiringDeclaration, CutsALongNameBetweenWords)
 {
     const struct {
