@@ -97,6 +97,19 @@ TEST_F(Payments, EachPayingAccountHasItsTransferFile)
     EXPECT_THAT(user.boxText(), Says("manque le fichier de 1 compte"));
 }
 
+// The second file would replace the first.
+TEST_F(Payments, ADateInTheNameOfAFileIsNotItsExtension)
+{
+    const QStringList files{productPath("Salaires 27.02.2026 Angers"),
+                            productPath("Salaires 27.02.2026 Nantes")};
+    user.command("Virements");
+    user.files = {files.begin(), files.end()};
+    user.click("Créer le fichier de virements");
+    user.click("Créer le fichier");
+    EXPECT_EQ(announced(files[0] + ".xml"), "12 30748.24");
+    EXPECT_EQ(announced(files[1] + ".xml"), "6 11912.65");
+}
+
 TEST_F(Payments, AFullDiskKeepsTheTransfersOfLastMonthAndSaysSo)
 {
     const QByteArray good = "the transfers of last month";
