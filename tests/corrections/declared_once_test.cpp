@@ -182,7 +182,7 @@ const Way ways[] = {
     {"the usual, then anything", {usual(), anything(4)}},
 };
 
-double owed()
+double owed(const Periode& periode = periodOfMonths(1, 2026, moisParAn))
 {
     const TablesDUCS tables;
     std::set<int> contributions;
@@ -190,7 +190,8 @@ double owed()
         contributions.insert(item.RU_Rubrique);
     double sum = 0;
     for (const F_HCOT& line : records(openFile<F_HCOT>(), 1)) {
-        if (contributions.contains(line.HC_Rubrique))
+        if (contributions.contains(line.HC_Rubrique) && line.HC_Date >= periode.debut &&
+            line.HC_Date <= periode.fin)
             sum += line.HC_Montant_Salarial + line.HC_Montant_Patronal;
     }
     return sum;
@@ -244,6 +245,38 @@ TEST_P(YearOfAFund, PaysItsPayslipsOnceWhateverTheOrder)
     }
 }
 INSTANTIATE_TEST_SUITE_P(Periodicity, YearOfAFund, ::testing::Range(0, 7));
+
+// The company has paid since August. July was declared elsewhere, but not the quarter that it is
+// in.
+TEST(TakenOverCompany, DeclaresThePeriodsThatHadNotEnded)
+{
+    RecordedInteraction user;
+    const OpenSample sample(SampleCompany::Annual);
+    const DayNumber august = JourDepuisDate(1, 8, 2026);
+    const auto payslips = openFile<F_HAFF>();
+    for (F_HAFF& payslip : records(payslips, 1)) {
+        payslip.HA_No_Cloture = payslip.HA_Date < august ? 0 : 1;
+        ASSERT_TRUE(written(SMODIFIER(payslips)));
+    }
+    for (const auto& [periodicite, first] :
+         {std::pair(PeriodiciteDUCS::Mois, 8), {PeriodiciteDUCS::Trimestre, 7}}) {
+        declareBy(int(periodicite));
+        const Transaction undone;
+        quarter(3)(int(periodicite));
+        constexpr double roundings = 5;
+        EXPECT_NEAR(toPay(), owed(periodOfMonths(first, 2026, 10 - first)), roundings);
+    }
+
+    for (const F_HAFF& payslip : records(payslips, 1)) {
+        if (payslip.HA_Date < august) {
+            ASSERT_TRUE(written(SDETRUIRE(payslips)));
+        }
+    }
+    const OptionsDUCS thirdQuarter{.plage = PlageDUCS::entiere(),
+                                   .genre = GenreDUCS::Trimestre,
+                                   .periode = periodOfMonths(7, 2026, 3)};
+    EXPECT_FALSE(DUCS_E_LanceCalcul(thirdQuarter).incompletes.isEmpty()) << "July is missing";
+}
 
 // --- The annual declarations
 

@@ -21,15 +21,16 @@ protected:
     void pick(const QString& group, const QString& field)
     {
         QTreeWidget& tree = *user.screen().findChild<QTreeWidget*>();
-        const auto open = [&](const QString& label) {
+        const auto goTo = [&](const QString& label) {
             const auto items = tree.findItems(label, Qt::MatchExactly | Qt::MatchRecursive);
             if (items.isEmpty())
                 throw std::runtime_error("no such node: " + label.toStdString());
             tree.setCurrentItem(items.back());
-            tree.expandItem(items.back());
         };
-        open(group);
-        open(field);
+        goTo(group);
+        if (!tree.currentItem()->isExpanded())
+            user.press(Qt::Key_Return);
+        goTo(field);
         user.click("OK");
     }
 };

@@ -1,8 +1,14 @@
 // The month of docs/guide/mois.md, step by step. When RAVO_PICTURES names a folder, the guide's
-// pictures are saved there (scripts/screenshots).
+// pictures are saved there (scripts/screenshots). And every name that the guide gives in italics.
+#include "core/platform/paths.h"
+#include "core/runtime/text_forms.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
 #include "toolkit/fields/grids/list_grid.h"
+
+#include <QDirIterator>
+#include <QMenu>
+#include <QRegularExpression>
 
 namespace ravo::test {
 namespace {
@@ -104,6 +110,63 @@ TEST_F(Guide, ItsMonthCanBeFollowedAsWritten)
     const PrintedPdf duplicate;
     user.click("Réimprimer");
     EXPECT_THAT(duplicate.text(), AllOf(Holds("DUPLICATA"), Holds("Prime exceptionnelle 250,00")));
+}
+
+// Without what a label has besides its words.
+QString named(const QString& text)
+{
+    static const QRegularExpression marks("&amp;|[&^…]"), blanks("[\\s\u00A0]+");
+    return foldText(QString(text).remove(marks).replace(blanks, " ")).trimmed();
+}
+
+// In *italics*, as "Paie du mois › Calculer les bulletins".
+std::vector<QStringList> namesOf(const QString& page)
+{
+    static const QRegularExpression italics(R"((?<!\*)\*(?!\*)([^*]+)\*)"), arrow(" [›>] ");
+    std::vector<QStringList> names;
+    for (const auto& name : italics.globalMatch(QString(page).remove("**")))
+        names.push_back(named(name.captured(1)).split(arrow));
+    return names;
+}
+
+// A menu that is renamed, or a field that moves, leaves the guide behind.
+TEST_F(Guide, ItsNamesAreThoseOfTheProgram)
+{
+    user.command("Liste des salariés");
+    user.selectRow("FONTAINE");
+    user.command("Modifier"); // its menus count too
+    std::set<std::pair<QString, QString>> rows;
+    for (const QMenu* menu : window().findChildren<QMenu*>()) {
+        for (const QAction* row : menu->actions())
+            rows.emplace(named(menu->title()), named(row->text().section('\t', 0, 0)));
+    }
+    // The menus of other windows aren't there.
+    const auto lacks = [&](const QString& menu, const QString& row) {
+        const auto first = rows.lower_bound({menu, QString()});
+        const auto from = rows.lower_bound({menu, row});
+        return first != rows.end() && first->first == menu &&
+               (from == rows.end() || from->first != menu || !from->second.startsWith(row));
+    };
+
+    QString texts;
+    for (QDirIterator file(dataFolder(), {"*.txt", "*.xml", "*.schema"}, QDir::Files,
+                           QDirIterator::Subdirectories | QDirIterator::FollowSymlinks);
+         file.hasNext();)
+        texts += named(QString::fromUtf8(contentOf(file.next()))) + ' ';
+    ASSERT_GT(texts.size(), 1'000'000);
+
+    const QDir guide(programFolder() + "../share/doc/ravo/guide");
+    ASSERT_GT(guide.entryList({"*.md"}).size(), 20);
+    for (const QString& name : guide.entryList({"*.md"})) {
+        for (const QStringList& parts :
+             namesOf(QString::fromUtf8(contentOf(guide.filePath(name))))) {
+            for (const QString& part : parts)
+                EXPECT_TRUE(texts.contains(part)) << (name + ": " + part).toStdString();
+            for (int i = 1; i < parts.size(); ++i)
+                EXPECT_FALSE(lacks(parts[i - 1], parts[i]))
+                    << (name + ": " + parts.join(" > ")).toStdString();
+        }
+    }
 }
 
 } // namespace

@@ -63,7 +63,7 @@ TEST_F(ImportScreen, TheModelWorkbooksHireThreePeopleAndPayABonus)
     EXPECT_THAT(pdf.text(), AllOf(Says("0103"), Says("Ce salarié existe déjà")));
 }
 
-// Two months in one workbook, a number that lost its zeros, an absence without its hours: what is
+// Two months in one workbook, a mistyped number, an absence without its hours: what is
 // left out is named by row and column, and importing the corrected workbook adds only that.
 TEST_F(ImportScreen, AWorkbookThatIsCorrectedAndImportedAgainCountsEverythingOnce)
 {
@@ -92,10 +92,10 @@ TEST_F(ImportScreen, AWorkbookThatIsCorrectedAndImportedAgainCountsEverythingOnc
     const double before4 = gross("0004");
     const double before2 = gross("0002");
 
-    workbook("2,0100,17/02/2026,17/02/2026,7\n", "'0004,0100,18/02/2026,18/02/2026,\n");
+    workbook("99,0100,17/02/2026,17/02/2026,7\n", "'0004,0100,18/02/2026,18/02/2026,\n");
     EXPECT_THAT(importAgain(), Says("3 ligne(s) lue(s)"));
     EXPECT_THAT(pdf.text(), AllOf(Says("La feuille 2 a les mêmes titres"), Says("Matricule"),
-                                  Says("d'autres"), Says("Il manque le nombre")));
+                                  Says("inconnu"), Says("Il manque le nombre")));
     const double after9 = gross("0009");
     EXPECT_LT(after9, before9);
     EXPECT_EQ(gross("0002"), before2);

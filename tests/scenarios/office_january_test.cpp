@@ -19,6 +19,7 @@
 namespace ravo::test {
 namespace {
 
+using ::testing::AllOf;
 using ::testing::Contains;
 using ::testing::Each;
 using ::testing::Not;
@@ -232,16 +233,13 @@ TEST_F(OfficeInJanuary, EachClientGetsTheChangesAndKeepsHisOwnValues)
     user.selectRow("4200");
     user.click("Sociétés");
     user.selectRow("RETARD ET FILS");
-    if (qEnvironmentVariableIsSet("PICT"))
-        user.picture("/tmp/societes.png");
     user.press(Qt::Key_Minus);
     user.click("OK");
     EXPECT_THAT(user.rows(), Contains(Says("2 sur 3 : BOULANGERIE MARTIN, GARAGE DU PORT")));
-    if (qEnvironmentVariableIsSet("PICT"))
-        user.picture("/tmp/changes.png");
     user.click("Transférer");
     ASSERT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }, 60000));
-    EXPECT_THAT(pdf.text(), Says("GARAGE DU PORT : transfert fait"));
+    EXPECT_THAT(pdf.text(), AllOf(Says("GARAGE DU PORT : transfert fait\n"),
+                                  Says("RETARD ET FILS : transfert fait, avec des refus")));
     leave();
 
     user.run([&] {

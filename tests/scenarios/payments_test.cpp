@@ -55,9 +55,8 @@ TEST_F(Payments, AreListedByModeAndAccount)
     double january = 0;
     for (const F_HCUM& each : records(openFile<F_HCUM>(), 1))
         january += each.HU_Constante == Cumul::NetAPayer ? each.HU_ValeurCumul.get() : 0;
-    user.click("Payer les bulletins édités du mois en cours");
     user.click("Payer les bulletins clôturés pendant la période");
-    chooseFromJanuary();
+    EXPECT_EQ(user.text("Du") + " - " + user.text("au"), "01/01/2026 - 31/01/2026");
     EXPECT_THAT(print(), Holds(shownAmount(january)));
     close();
 

@@ -133,6 +133,41 @@ TEST_F(PayslipEntry, ABonusIsEnteredCalculatedAndGivenBack)
     EXPECT_THAT(user.screen().title(), Says("0002"));
 }
 
+TEST_F(PayslipEntry, HisPayslipOpensBesideHisRecordAndFollowsIt)
+{
+    user.command("Saisie des bulletins");
+    TMDIChildDeBase& liste = user.screen();
+    const Command salaire{Command::Field, commandeDePage(PageSalarie::Salaire)};
+    user.command(salaire);
+    TMDIChildDeBase& fiche = user.screen();
+    user.switchTo(liste);
+    user.press(Qt::Key_Return);
+    user.press(Qt::Key_Escape); // the assistant
+    ASSERT_EQ(user.screenNumber(), EcranBulletin::Saisie);
+    TMDIChildDeBase& bulletin = user.screen();
+    user.press(Qt::Key_F9);
+
+    user.switchTo(fiche);
+    user.fill("Salaire mensuel", "6100");
+    user.command("Enregistrer");
+    user.click("Valider");
+    user.switchTo(bulletin);
+    EXPECT_THAT(user.text("État"), Says("À calculer"));
+    user.press(Qt::Key_F9);
+    EXPECT_EQ(user.text("Salaire brut"), formatAmount(6100));
+
+    // Each command has its own window, and comes back to it.
+    for (int time = 0; time < 2; ++time) {
+        user.switchTo(liste);
+        user.press(Qt::Key_Return);
+        EXPECT_EQ(&user.screen(), &bulletin);
+        user.switchTo(liste);
+        user.command(salaire);
+        EXPECT_THAT(user.screen().title(), Says("Salarié"));
+    }
+    EXPECT_EQ(TMyMDIChild::openScreens().size(), 3u);
+}
+
 TEST_F(PayslipEntry, FromTheListAnItemIsAddedCommentedAndPreviewed)
 {
     user.command("Saisie des bulletins");
@@ -169,6 +204,32 @@ TEST_F(PayslipEntry, ItsPeriodIsConfirmedOutsideTheMonthAndComesBackWithItsStart
     EXPECT_EQ(user.text("Au"), "01/03/2026");
     user.fill("Du", "01/02/2026");
     EXPECT_EQ(user.text("Au"), "28/02/2026");
+
+    // Nothing would pay the days that it leaves out.
+    user.fill("Du", "16/02/2026");
+    user.press(Qt::Key_F9);
+    EXPECT_THAT(user.boxText(), Says("Aucun bulletin ne le paie du 01/02/2026 au 15/02/2026"));
+    user.press(Qt::Key_Return);
+}
+
+TEST_F(PayslipEntry, AMonthOfTheLastYearIsPaidAloneAndNamesTheRatesThatHaveChangedSince)
+{
+    user.run([] {
+        const auto constantes = openFile<F_CST>();
+        BSEL_D_PoseCleConstante(*constantes, "PLAFOND", 0);
+        ASSERT_TRUE(found(SCHERCHER(constantes, 1)));
+        constantes->CT_DateModification = JourDepuisDate(5, 1, 2026);
+        ASSERT_TRUE(written(SMODIFIER(constantes)));
+    });
+    openPayslip();
+    user.fill("Du", "01/12/2025");
+    user.fill("Au", "31/12/2025");
+    EXPECT_THAT(user.boxText(), Says("l'année de paie précédente"));
+    user.click("Oui");
+    user.press(Qt::Key_F9);
+    EXPECT_THAT(user.boxText(), Says("ceux-ci ont changé depuis : PLAFOND."));
+    user.press(Qt::Key_Return);
+    EXPECT_GT(cumul(Cumul::Brut), 0);
 }
 
 TEST_F(PayslipEntry, APaidMonthGetsItsBonusAloneAndANegativeNetIsNamed)

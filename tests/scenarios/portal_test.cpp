@@ -123,9 +123,10 @@ TEST_F(WidgetPanel, CountsTheEmployeesOfTheListAndLeadsToTheirPayslips)
     user.press(Qt::Key_F9);
     user.command("Enregistrer");
     user.press(Qt::Key_Escape);
-    click(toCalculate, "actualiser");
+    // By itself, once the calculation is over.
+    EXPECT_TRUE(user.waitFor([&] { return user.rows() == before.mid(1); }));
+    EXPECT_THAT(page(toCalculate).toPlainText(), testing::Not(Says(name)));
     EXPECT_EQ(user.screenNumber(), 174);
-    EXPECT_EQ(user.rows(), before.mid(1));
 }
 
 TEST_F(WidgetPanel, KeepsItsOrderAndItsOptionsAndCanBeHidden)

@@ -1,71 +1,198 @@
-// The road of somebody whose company comes from another program in July, through the menus alone:
-// the values that every payslip needs, the staff with its leave, what the first calculation asks
-// for. That the rest of the year is paid to the cent is in
-// tests/features/import/rules/takeover_test.cpp.
-#include "new_company.h"
+// The road of a company that comes from another program in July, from its welcome page to the
+// papers of somebody who leaves. Each value is typed once. That the rest of the year is paid as if
+// the company had always been here is in tests/features/import/rules/takeover_test.cpp.
+#include "starting_company.h"
 
-#include "core/datamodel/records/F_RENSSAL.h"
-#include "core/payroll/employees/salary_values.h"
-#include "employee_fixture.h"
+#include <QDate>
+#include <QRegularExpression>
 
 namespace ravo::test {
 namespace {
 
-class TakeoverRoad : public ProgramTest {
-protected:
-    void import(const QString& content, const char* rows, const QString& outcome)
-    {
-        QFile sheet("reprise.csv");
-        ASSERT_TRUE(sheet.open(QIODevice::WriteOnly));
-        sheet.write(rows);
-        sheet.close();
-        user.command("Importer des données");
-        user.fill("Fichier", QDir::current().filePath(sheet.fileName()));
-        user.choose("Contenu du classeur", content);
-        company.finish("OK", outcome);
-        company.leaveEverything();
-    }
+using ::testing::AllOf;
+using ::testing::Not;
 
-    NewCompany company{user};
+struct Person {
+    QString matricule, name;
+    double salary;
+    Row record;
+    LawfulYear year;
 };
 
-TEST_F(TakeoverRoad, AsksForThePastOfWhoHasOne)
+class Takeover : public StartingCompany {
+protected:
+    static constexpr double juneWorked = 10. / 22; // of who is away from the 15th on
+
+    Takeover()
+    {
+        const auto add = [&](const QString& matricule, const QString& name, double salary,
+                             const QString& hired, double tax, const Row& more) {
+            Row record{{"Matricule", matricule},   {"Nom", name},
+                       {"Prénom", "Anne"},         {"Civilité", "1"},
+                       {"Date d'embauche", hired}, {"Modèle de bulletin", "1"},
+                       {"Salaire", cell(salary)},  {"Horaire mensuel", "151,67"},
+                       {"Taux d'impôt", cell(tax)}};
+            record.insert(more.begin(), more.end());
+            people.push_back(
+                {matricule, name, salary, record, LawfulYear({accidents, mobility, tax})});
+        };
+        const auto leaveOf = [](const char* left, double pay) {
+            return Row{{"Reste à prendre", left},
+                       {"Brut de l'année précédente", cell(12 * pay)},
+                       {"Congés acquis cette année", "2,5"}};
+        };
+        add("0001", "ROUX", 2200, "01/03/2021", 5, leaveOf("12", 2200));
+        add("0002", "MERCIER", 5200, "15/09/2015", 14, leaveOf("10", 5200));
+        add("0003", "BONNET", 2800, "01/10/2024", 6, leaveOf("25", 2800));
+        add("0004", "VIDAL", 2000, "01/07/2026", 0, {});
+        add("0005", "PETIT", 2000, "01/10/2024", 0,
+            {{"Date de départ", "30/04/2026"}, {"Motif de départ", "DEM"}});
+    }
+
+    // What the other program has paid, month by month.
+    void pastPay(std::vector<Row>& items, std::vector<Row>& cumuls)
+    {
+        for (Person& person : people) {
+            const int months = person.name == "VIDAL" ? 0 : person.name == "PETIT" ? 4 : 6;
+            for (int month = 1; month <= months; ++month) {
+                const double worked = person.name == "BONNET" && month == 6 ? juneWorked : 1;
+                const MonthOfPay pay = person.year.pay(cents(person.salary * worked), 1, worked);
+                const QString date =
+                    QDate(2026, month, 1).addMonths(1).addDays(-1).toString("dd/MM/yyyy");
+                const Row row{{"Matricule", person.matricule}, {"Date", date}};
+                const auto add = [&](std::vector<Row>& rows, const Row& values) {
+                    rows.push_back(row);
+                    rows.back().insert(values.begin(), values.end());
+                };
+                add(items, {{"Rubrique", "100"}, {"Montant salarial", cell(pay.gross)}});
+                for (const PayLine& line : pay.lines)
+                    add(items, {{"Rubrique", QString::number(line.item)},
+                                {"Base", cell(line.base)},
+                                {"Taux salarial", cell(line.employeeRate)},
+                                {"Montant salarial", cell(line.employee)},
+                                {"Taux patronal", cell(line.employerRate)},
+                                {"Montant patronal", cell(line.employer)},
+                                {"Plafond", cell(pay.ceiling)},
+                                {"Base de cotisation", cell(pay.gross)}});
+                const double hours = 151.67 * worked;
+                for (const auto& [code, value] : std::initializer_list<std::pair<QString, double>>{
+                         {"BRUT", pay.gross},
+                         {"BRUT_CONGE", pay.gross},
+                         {"NET_IMPOS", pay.taxable},
+                         {"NET_PAYER", pay.net()},
+                         {"COT_SALAR", pay.employee},
+                         {"COT_PATRON", pay.employer},
+                         {"COUT_TOTAL", pay.gross + pay.employer},
+                         {"PLAFOND_SA", pay.ceiling},
+                         {"H_PERIODE", 151.67},
+                         {"H_PAYEES", hours},
+                         {"H_TRAVAIL", hours},
+                         {"JOURS_OUV", 21},
+                         {"J_TRAVAIL", 21}})
+                    add(cumuls, {{"Constante", code}, {"Valeur", cell(value)}});
+            }
+        }
+    }
+
+    LawfulYear& year(const char* name)
+    {
+        return std::ranges::find(people, name, &Person::name)->year;
+    }
+
+    std::vector<Person> people;
+};
+
+TEST_F(Takeover, IsToldOfEachStepThatWasLeftOut)
 {
-    company.create("juillet");
-    user.command("Valeurs des constantes");
-    user.fill("Effectif de la société", "16");
-    user.fill("Versement mobilité", "2");
-    user.click("Enregistrer");
+    create("juillet");
+    std::vector<Row> staff, leave, items, cumuls;
+    for (const Person& person : people) {
+        Row hired = person.record;
+        if (const auto left = hired.extract("Reste à prendre"); !left.empty())
+            leave.push_back({{"Matricule", person.matricule}, {"Reste à prendre", left.mapped()}});
+        staff.push_back(hired);
+    }
+    pastPay(items, cumuls);
+    items.push_back({{"Matricule", "0001"},
+                     {"Date", "30/06/2026"},
+                     {"Rubrique", "8600"},
+                     {"Montant salarial", "100"}});
+    for (Row& person : staff) {
+        person.erase("Brut de l'année précédente");
+        person.erase("Congés acquis cette année");
+    }
+    import("Salariés", "SALARIES", staff);
 
-    import("Salariés",
-           "Matricule;Nom;Prénom;Date d'embauche;Modèle de bulletin;Salaire;Horaire mensuel\n"
-           "0001;ROUX;Anne;01/03/2021;1;2200;151,67\n",
-           "1 fiche(s) créée(s)");
-    // Lists that complete somebody change him without being told to.
-    import("Salariés : dates, congés et absences",
-           "Matricule;Congés restant à prendre;Brut de l'année précédente\n0001;12;26400\n",
-           "0 refusée");
+    const auto ofRoux = [this] {
+        const QStringList lines = calculate().split('\n');
+        const qsizetype found = lines.indexOf(QRegularExpression("^0001 .*"));
+        return found < 0 ? QString() : lines[found];
+    };
+    EXPECT_THAT(ofRoux(), AllOf(Says("ses congés restants"), Says("sa paie depuis le 01/01/2026")));
+    import("Salariés : dates, congés et absences", "Salariés - dates, congés et absences", leave);
+    EXPECT_THAT(ofRoux(), AllOf(Says("sa paie depuis le 01/01/2026"), Not(Says("congés"))));
+    import("Historique des rubriques", "Historique des rubriques", items);
+    EXPECT_THAT(ofRoux(), AllOf(Says("pas ces cumuls : BRUT"), Says("son prêt")));
+    import("Historique des cumuls", "Historique des cumuls", cumuls);
+    EXPECT_THAT(ofRoux(), AllOf(Says("son prêt"), Not(Says("cumuls"))));
+    lend("ROUX", "600", "31/07/2026");
+    EXPECT_EQ(calculate(), "Bulletins calculés : 4.");
+}
 
-    user.command("Liste des salariés");
-    user.selectRow("ROUX");
-    user.command("Modifier");
-    company.turnTo("Taux d'impôt");
-    EXPECT_EQ(user.text("Taux d'impôt"), "PAS_DEFAUT");
-    user.fill("Taux d'impôt", "7,5");
-    user.command("Enregistrer");
+TEST_F(Takeover, IsPaidByTheLawFromTheFirstPayslipToTheLastPapers)
+{
+    create("juillet");
+    std::vector<Row> staff, items, cumuls;
+    for (const Person& person : people)
+        staff.push_back(person.record);
+    pastPay(items, cumuls);
+    import("Salariés", "SALARIES", staff);
+    lend("ROUX", "600", "31/07/2026");
+    import("Historique des rubriques", "Historique des rubriques", items);
+    import("Historique des cumuls", "Historique des cumuls", cumuls);
+    import("Absences", "ABSENCES",
+           {{{"Matricule", "0003"},
+             {"Nature", "0100"},
+             {"Du", "15/06/2026"},
+             {"Au", "10/07/2026"},
+             { "Nombre",
+               "140" }},
+            { {"Matricule", "0001"},
+              {"Nature", "0200"},
+              {"Du", "20/07/2026"},
+              {"Au", "01/08/2026"},
+              { "Nombre",
+                "12" } }});
+
+    // A day of leave is worth a tenth of last year's pay, by 30; that is more than a day's salary.
+    const auto moreForLeave = [](double pay) { return 12 * pay / 10 / 30 - cents(pay / 26); };
+    EXPECT_THAT(calculate(), AllOf(Says("Bulletins calculés : 4."), Not(Says("manque"))));
+    expectPaid("0001", year("ROUX").pay(2200 + 11 * moreForLeave(2200)), 100);
+    expectPaid("0002", year("MERCIER").pay(5200));
+    constexpr double julyWorked = 15. / 23;
+    expectPaid("0003", year("BONNET").pay(2800 * julyWorked, 1, julyWorked));
+    expectPaid("0004", year("VIDAL").pay(2000));
+    closeMonth("août 2026 est ouverte");
+
+    leave("MERCIER", "31/08/2026");
+    // Ten days of last year, and what three months have earned.
+    const double ofLeave = 10 * 12 * 5200. / 10 / 30 + 3 * 5200. / 10;
+    const MonthOfPay last = year("MERCIER").pay(5200 + ofLeave);
+    expectPaid("0002", last);
+    EXPECT_THAT(paper("Solde de tout compte"),
+                AllOf(Holds("Salaire 5 200,00"), Holds("Congés payés 3 640,00")));
+    EXPECT_THAT(paper("Certificat de travail"), Holds("du 15/09/2015 au 31/08/2026"));
+    EXPECT_THAT(paper("Attestation pour l'assurance chômage"),
+                AllOf(Holds("01/01/2026 31/01/2026 31/01/2026 151,67 21,00 5 200,00"),
+                      Holds("01/06/2026 30/06/2026 30/06/2026 151,67 21,00 5 200,00"),
+                      Holds("01/08/2026 31/08/2026 31/08/2026 151,67 21,00 5 200,00"),
+                      Holds("Indemnité de congés payés 3 640,00")));
     company.leaveEverything();
-
-    user.command("Saisie des bulletins");
-    user.selectRow("ROUX");
-    user.press(Qt::Key_Return);
-    user.press(Qt::Key_F9);
-    EXPECT_THAT(user.boxText(), Says("sa paie depuis le 01/01/2026"));
-    EXPECT_THAT(user.boxText(), ::testing::Not(Says("congés restants")));
-    company.leaveEverything();
-
-    OnFile roux("0001");
-    EXPECT_EQ(roux.fiche->FP_Conges_.ResteAPrendre, 12);
-    EXPECT_EQ(roux.cumul(cumulTauxImpot).VB_.ElementCum.value(), 7.5);
+    EXPECT_EQ(calculate(), "Bulletins calculés : 4.");
+    expectPaid("0001", year("ROUX").pay(2200 + moreForLeave(2200)), 100);
+    expectPaid("0002", last);
+    expectPaid("0003", year("BONNET").pay(2800));
+    expectPaid("0004", year("VIDAL").pay(2000));
 }
 
 } // namespace

@@ -711,6 +711,19 @@ TEST_F(Training, ASessionOfTheNextYearIsBudgetedByTheRatesOfItsPeriod)
     }
 }
 
+TEST_F(Training, ASessionFollowsItsOnlyDate)
+{
+    user.command("Sessions");
+    user.selectRow("SEC2601");
+    user.command("Modifier");
+    const QString before = user.text("Du");
+    user.click("Convention et dates");
+    typeInCell(0, "Du", "12/02/2026");
+    user.click("Session");
+    EXPECT_NE(before, "12/02/2026");
+    EXPECT_EQ(user.text("Du"), "12/02/2026");
+}
+
 TEST_F(Training, ACopyOfASessionStartsFromItsBudgetsWithNobodyEnrolled)
 {
     user.command("Sessions");

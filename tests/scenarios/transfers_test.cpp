@@ -219,6 +219,14 @@ TEST_F(Transfers, AUserPlanRunsTheCompaniesMarkedForIt)
         EXPECT_THAT(user.rows(), IsSupersetOf({Says("DEMO"), Says("FILIALE"), Says("Fin")}));
         leave();
     }
+    // Whoever has not closed is named, and the others are open.
+    for (const char* issue : {"est ouverte", "doit d'abord être clôturée"}) {
+        user.command("Ouvrir le mois");
+        user.click("Ouvrir");
+        waitForScreen(ecranJournalEdition);
+        EXPECT_EQ(user.rows().filter(issue).size(), 2) << issue;
+        leave();
+    }
     user.command("Transférer en comptabilité");
     user.click("Transférer en comptabilité");
     waitForScreen(ecranJournalEdition);

@@ -22,6 +22,7 @@
 #include "support/program/killed_program.h"
 #include "support/program/program_fixture.h"
 #include "support/ui/grid_cells.h"
+#include "toolkit/windows/command_states.h"
 
 namespace ravo::test {
 namespace {
@@ -510,7 +511,8 @@ TEST_F(WorkingTime, EventsAreCorrectedOneAfterTheOther)
     user.selectRow("1100");
     user.press(Qt::Key_Return);
     user.fill("Nombre", "2");
-    user.click("Suivant");
+    user.click("Suivant"); // which saves nothing unasked either
+    user.click("Enregistrer");
     user.click("Suivant");
     user.fill("Nombre", "1");
     user.press(Qt::Key_Escape); // what was typed is not lost without a word
@@ -520,10 +522,40 @@ TEST_F(WorkingTime, EventsAreCorrectedOneAfterTheOther)
     // The hours worked follow.
     EXPECT_THAT(shown(0), Says("H_PREVUES|5,00"));
     EXPECT_THAT(shown(2), Says("H_PREVUES|6,00"));
+    // After the last one, the form stays where it is.
+    user.press(Qt::Key_End);
+    user.press(Qt::Key_Return);
+    const QString last = user.text("Nombre");
+    user.fill("Nombre", "7");
+    user.click("Suivant");
+    EXPECT_GT(user.beeps(), 0);
+    EXPECT_EQ(user.text("Nombre"), "7,000");
+    user.press(Qt::Key_Escape);
+    user.click("Ne pas enregistrer");
+    user.press(Qt::Key_Return);
+    EXPECT_EQ(user.text("Nombre"), last);
+    user.press(Qt::Key_Escape);
+    user.press(Qt::Key_Home);
     user.selectRow("1100");
     user.command("Annuler l'événement");
     user.click("Oui");
     EXPECT_THAT(shown(0), Says("H_PREVUES|7,00"));
+}
+
+TEST_F(WorkingTime, AnEventForTheTickedIgnoresWhatIsSelected)
+{
+    constexpr int evenementDesMarques = 320;
+    const auto offered = [this] { return user.screen().commands().available(evenementDesMarques); };
+    user.command("Feuilles de temps et grilles");
+    user.press(Qt::Key_A, Qt::ControlModifier);
+    EXPECT_FALSE(offered()); // for whom?
+    user.press(Qt::Key_Plus);
+    EXPECT_TRUE(offered());
+    user.command("Saisir un événement");
+    EXPECT_EQ(user.screenNumber(), 898);
+    user.press(Qt::Key_Escape);
+    user.press(Qt::Key_Minus);
+    EXPECT_FALSE(offered());
 }
 
 TEST_F(WorkingTime, LeaveThatWasAskedForIsTakenOnceAndCounted)

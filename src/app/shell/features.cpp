@@ -107,9 +107,9 @@ void registerFeatures()
     initialiseSqlInstallation();
 
     registerRoot();
-    addCreationStep([] { PAI_G_AfficheParametresPaie(ModeParametres::Creation); });
-    addCreationStep(PSC_G_AfficheParametresSociete);
-    addCreationStep(offerDeclaration);
+    setCreationSteps({[] { PAI_G_AfficheParametresPaie(ModeParametres::Creation); },
+                      PSC_G_AfficheParametresSociete, offerDeclaration, offerMemoCodes,
+                      startAssistantDeCreation});
     registerCompanyScreens();
     registerFunds();
     registerLoans();
@@ -148,10 +148,8 @@ void registerFeatures()
     registerCare(
         {[](Class_PSC& societe) { return ROOTUNIT_MotDePasseSociete(societe); },
          [](const std::function<void()>& work) { RootWindow::instance()->horsSociete(work); }});
-    addCreationStep(offerMemoCodes);
     registerPayslips();
     registerPayslipEntry();
-    addCreationStep(startAssistantDeCreation);
     registerGreeting();
     registerWidgets();
     declareWidgetSamples();

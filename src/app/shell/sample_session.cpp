@@ -2,6 +2,7 @@
 
 #include "app/shell/features.h"
 #include "core/maintenance/installation/installation.h"
+#include "core/platform/settings.h"
 #include "core/runtime/exceptions.h"
 #include "core/session/users.h"
 #include "core/workstation/workstation.h"
@@ -14,6 +15,7 @@ SampleSession::SampleSession(const QString& folder, SampleCompany company,
     install({.folder = folder,
              .administratorPassword = [] { return QString(); },
              .addCompanies = [&] { provide(company); }});
+    userSettings().setValue("Declarations/DSN", true); // what a first visit is told
     workstation_ = std::make_unique<Workstation>();
     registerFeatures();
     if (!workstation_->admit(UserSession::open(findUser(codeAdministrateur).value())) ||

@@ -1,6 +1,7 @@
 #include "core/session/choosers.h"
 
 #include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 #include "core/session/rights.h"
 
 #include <map>
@@ -46,6 +47,11 @@ IssueCode CreeFicheParNature(const Chooser& chooser, const DemandeCode& demande,
 
 IssueCode askAboutUnknownCode(const Chooser& chooser, const DemandeCode& demande)
 {
+    if (searchCode(chooser, demande)) {
+        MAIN_AfficheBoite(Boite::Information,
+                          programText(u"CODAUT").arg(demande.code.text().trimmed()));
+        return IssueCode::Refuse;
+    }
     const int right = chooser.droitCreation ? chooser.droitCreation(demande.type) : 0;
     if (!chooser.cree || right < 0) {
         MAIN_AfficheMessage(Boite::Information, chooser.messageInconnu);

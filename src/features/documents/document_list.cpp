@@ -89,11 +89,12 @@ ListeDocuments::ListeDocuments()
         if (readSalarie())
             ImprimeDocumentSalarie(genre(), *salarie_, ModeDocument::Conserve);
     });
-    onListCommand(Commande::Imprimer, Needs::Row, [this] {
+    onListCommand(Commande::Imprimer, Needs::Marks, [this] {
         const std::vector<int> marques = documentsMarques();
         printDocumentsConserves(
             genre(), marques.empty() ? std::vector<int>{documents_->SA_No_Salarie} : marques);
     });
+    needMarks(Transmettre);
     FIN_STD_DeclareCommande(Transmettre, [this] {
         transmetDeclarations(documentsMarques());
         marques_.clear();

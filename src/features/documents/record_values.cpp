@@ -222,7 +222,7 @@ constexpr Zone zones[] = {
     {Salaire, "FP_Salaire_.NbMois"},
     {Salaire, "FP_Salaire_.CompteAuxiliaire", TEXTE(joined({d.fiche().FP_Salaire_.CompteAuxiliaire, libelleCode(NatureCode::CompteAuxiliaire, d.fiche().FP_Salaire_.CompteAuxiliaire)}))},
 
-    {Banque, "FP_Salaire_.ModeDePayement", CHOIX(178, FP_Salaire_.ModeDePayement)},
+    {Banque, "FP_Salaire_.ModeDePayement", CHOIX(65, FP_Salaire_.ModeDePayement)},
     {Banque, "FP_Banque._SalChoixPaiement", CHOIX(364, FP_Banque._SalChoixPaiement)},
     {Banque, "DOC15", TEXTE(joined({valeurSalarie(d, "SALBQUE_IBANBanque1"), d.fiche().FP_Banque._LibelleCompte_1}, ", "))},
     {Banque, "DOC16", TEXTE(joined({valeurSalarie(d, "SALBQUE_IBANBanque2"), d.fiche().FP_Banque._LibelleCompte_2}, ", "))},

@@ -120,7 +120,7 @@ private:
                     markLigne(true);
             }
         });
-        onListCommand(Standard, [this] {
+        onListCommand(Standard, Needs::Marks, [this] {
             basculeIndicateur(caisse, &F_KES::ZR_KE_FlagInfosGenerales, IndicateurPlan::Standard,
                               options_.marques);
         });

@@ -5,6 +5,9 @@
 #include "toolkit/screens/lists/tree_levels.h"
 #include "toolkit/screens/standard/standard_context.h"
 #include "toolkit/windows/open_screen.h"
+#include "toolkit/windows/screen_window.h"
+
+#include <QTreeWidget>
 
 namespace ravo {
 
@@ -43,7 +46,12 @@ public:
         FIN_STD_DeclareCommande(Commande::Valider, [this] {
             if (choisi && !isGroupe(*choisi))
                 return ScreenAnswer::Close;
-            bip_erreur();
+            QTreeWidgetItem* groupe =
+                TMyMDIChild::current()->find<TTreeVChamp>()->view().currentItem();
+            if (choisi && groupe)
+                groupe->setExpanded(!groupe->isExpanded());
+            else
+                bip_erreur();
             return ScreenAnswer::Stay;
         });
     }

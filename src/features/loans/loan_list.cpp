@@ -118,7 +118,7 @@ private:
     void declareDecisions(const std::function<void(DecisionPret)>& decide)
     {
         for (const auto& [commande, decision] : decisions)
-            onListCommand(commande, Needs::Row, [=, this] {
+            onListCommand(commande, duSalarie_ ? Needs::Row : Needs::Marks, [=, this] {
                 if (requireRight(DroitPret::Modifier, salarie_->SA_Confidentialite))
                     decide(decision);
             });

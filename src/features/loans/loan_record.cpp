@@ -181,7 +181,7 @@ private:
     void newRecord() override
     {
         fiche.SA_Matricule = salaries_.front().SA_Matricule;
-        fiche.RU_RubriqueRembourse = rubriqueDuDernierPret();
+        fiche.RU_RubriqueRembourse = rubriqueDeRemboursementProposee();
     }
 
     void recordLoaded() override

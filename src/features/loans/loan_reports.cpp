@@ -30,7 +30,7 @@ enum Message { DateApresLeMois = 310, AucunEtatDePret = 318, AucunEtatDeSalarie 
 enum Commandes { EtatStatistiques = 5801, EtatDecisions = 5802 };
 constexpr int masques = 51;
 enum Table {
-    tableModesDePaiement = 178,
+    tableModesDePaiement = 65,
     tableDeblocages = 5810,
     tableArrets = 5811,
     tableSalaries = 5812

@@ -5,6 +5,7 @@
 #include "core/payroll/events/leave_requests.h"
 #include "core/payroll/periods/period_closing.h"
 #include "core/session/commands.h"
+#include "core/session/run_mode.h"
 #include "features/month/time/time_batches.h"
 #include "toolkit/screens/screen_audit.h"
 
@@ -49,10 +50,12 @@ void registerPeriodic()
               .run = BCAL_G_LanceCalculBulletins});
     add(291, {.numero = 141,
               .prealables = {FermerTout},
-              .besoin = Besoin::SocieteSeule,
               .run = BOUV_G_LanceOuverture,
+              // A plan has no month of its own: it opens those of its companies.
               .etat = [] {
-                  return retireeSauf(!GSOC_BasesOuvertes() || !parametresPaie().PP_Mois_Ouvert);
+                  return retireeSauf(!GSOC_BasesOuvertes() ||
+                                     modeExecution() != ModeExecution::Normal ||
+                                     !parametresPaie().PP_Mois_Ouvert);
               }});
     add(402, {.numero = 144,
               .prealables = {FermerTout, Societe},

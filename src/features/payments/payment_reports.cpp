@@ -158,6 +158,11 @@ void TObjetPaiements::EnregistreGestionnaires()
     visibleIf(Salaires, [this] { return !isAcompte(); });
     enabledIf(CompteDesPaiements, [this] { return compteUnique; });
     onValidate(compteUnique, [](FieldCall&) { return Answer::YesRedisplay; });
+    onValidate(avecHistorique, [this](FieldCall& call) {
+        if (call.changed() && call.value.integer() != 0 && modePeriode != ModePeriode::Dates)
+            proposeLeMoisClos();
+        return Answer::YesRedisplay;
+    });
     onValidate(datePaiement, [](FieldCall& call) {
         if (typedDate(call) != 0)
             return Answer::Yes;
@@ -178,6 +183,15 @@ void TObjetPaiements::EnregistreGestionnaires()
     bind("ibanEmetteur", ibanEmetteur_);
     bind("modePaiement", modeEnLettres_);
     bind("autreMode", autreMode_);
+}
+
+// Most often it is the month that has just been closed, in place of the open one.
+void TObjetPaiements::proposeLeMoisClos()
+{
+    const DayNumber dernier = addDays(SocieteCourante->DonnePAI().DonneMoisDePaie().debut, -1);
+    modePeriode = ModePeriode::Dates;
+    setPeriode({DonneDebutDeMois(dernier), dernier});
+    bulletinEnCours = false;
 }
 
 bool TObjetPaiements::EvenementCommande(int commande)
@@ -233,7 +247,10 @@ bool TObjetPaiements::composeRangs()
     liste_->sort();
     if (!liste_->dejaSortis.empty() && !gardeLeReste())
         return false;
-    return liste_->paiements.empty() || composePaiements();
+    if (!liste_->paiements.empty() && !composePaiements())
+        return false;
+    // Or the first box would say that there is nothing to print, and not why.
+    return !sansRang() || !nommeLesNonPayes();
 }
 
 bool TObjetPaiements::refait(std::span<const Paiement> paiements) const
@@ -317,24 +334,34 @@ std::function<void()> TObjetPaiements::noteDe(std::vector<Paiement> paiements) c
 
 void TObjetPaiements::TesteSelection(ScreenAnswer&)
 {
-    if (!liste_)
-        return;
-    name(SansNetAPayer, liste_->sansNet);
-    name(BulletinNonEdite, liste_->nonEdites);
-    name(BulletinCloture, liste_->clotures);
-    if (liste_->paiements.empty() && liste_->dejaSortis.empty() && liste_->nonEdites.empty() &&
-        liste_->clotures.empty())
-        name(SansNetAPayer, liste_->partis);
-    name(DejaVerse, liste_->dejaVerses);
-    name(AcompteNonRetenu, liste_->avecAcompte);
-    name(voie() == Voie::Ecriture ? TropComptabilise : TropPaye, liste_->tropPayes);
-    liste_.reset();
+    nommeLesNonPayes();
 }
 
-void TObjetPaiements::name(int message, const QStringList& salaries)
+bool TObjetPaiements::nommeLesNonPayes()
+{
+    const std::unique_ptr<ListeDesPaiements> liste = std::move(liste_);
+    if (!liste)
+        return false;
+    const bool nobody = liste->paiements.empty() && liste->dejaSortis.empty() &&
+                        liste->nonEdites.empty() && liste->clotures.empty();
+    bool told = false;
+    for (const auto& [message, salaries] :
+         {std::pair(int(BulletinNonEdite), liste->nonEdites),
+          {SansNetAPayer, liste->sansNet},
+          {BulletinCloture, liste->clotures},
+          {SansNetAPayer, nobody ? liste->partis : QStringList()},
+          {DejaVerse, liste->dejaVerses},
+          {AcompteNonRetenu, liste->avecAcompte},
+          {voie() == Voie::Ecriture ? TropComptabilise : TropPaye, liste->tropPayes}})
+        told |= name(message, salaries);
+    return told;
+}
+
+bool TObjetPaiements::name(int message, const QStringList& salaries)
 {
     if (!salaries.isEmpty())
         MAIN_AfficheMessage(Boite::Information, message, quelquesUns(salaries));
+    return !salaries.isEmpty();
 }
 
 bool TObjetPaiements::confirmeLesMois(std::span<const Paiement> paiements) const
@@ -627,7 +654,9 @@ bool TObjetLB::composePaiements()
         return false;
     }
     sansCompte_ = liste_->gardeLesVirements(FormatVirement::Sepa);
-    if (!liste_->paiements.empty() && !confirmeLeRemplacement(fichierDuPont))
+    if (liste_->paiements.empty())
+        return !name(SansCompte, std::exchange(sansCompte_, {}));
+    if (!confirmeLeRemplacement(fichierDuPont))
         return false;
     date_ = dateSurSix(datePaiement);
     const QString libelle = programText(isAcompte() ? u"PAIACO" : u"PAISAL");

@@ -30,6 +30,7 @@ protected:
     bool composeRangs() override;
     void TesteSelection(ScreenAnswer& reponse) override;
 
+    virtual void proposeLeMoisClos();
     bool isAcompte() const;
     // The payment modes of the run.
     virtual std::set<int> modes() const;
@@ -43,8 +44,8 @@ protected:
     std::optional<F_RIB> readCompte(FileOwner& owner, const CompteEmetteur& emetteur) const;
     // To remember, on the payslips and the advances, once these have gone out.
     std::function<void()> noteDe(std::vector<Paiement> paiements) const;
-    // Tells who is concerned; nothing when nobody is.
-    static void name(int message, const QStringList& salaries);
+    // Tells who is concerned; false when nobody is.
+    static bool name(int message, const QStringList& salaries);
     // Asks before closed payslips of several months are paid together, since one may have been
     // paid, and before an advance that the payslip doesn't take back is paid a second time.
     bool confirmeLesMois(std::span<const Paiement> paiements) const;
@@ -57,6 +58,8 @@ protected:
     std::optional<CompteEmetteur> compteChoisi_;
 
 private:
+    // Tells once who is not paid, and why; false when there is nothing to tell.
+    bool nommeLesNonPayes();
     void chooseCompte();
     // Asks whether what has gone out is to go out again, and a difference now. False when nothing
     // is left.

@@ -143,11 +143,22 @@ QString TObjetVir::nomLibre(const CompteEmetteur& emetteur) const
 void TObjetVir::CreeEnvironnement()
 {
     TObjetEP::CreeEnvironnement();
-    const F_PAI& paie = parametresPaie();
+    nommeLeMois(SocieteCourante->DonnePAI().DonneMoisDePaie().debut);
+}
+
+void TObjetVir::proposeLeMoisClos()
+{
+    TObjetEP::proposeLeMoisClos();
+    nommeLeMois(debut);
+}
+
+void TObjetVir::nommeLeMois(DayNumber jour)
+{
+    const CalendarDate date = DateDepuisJour(jour);
     libelleVirement = QString("%1 %2 %3")
                           .arg(programText(isAcompte() ? u"PAIACO" : u"PAISAL"),
-                               LibelleCodeTable(tableDesMois, paie.PP_MoisEnCours + 1))
-                          .arg(int(paie.PP_AnneeEnCours))
+                               LibelleCodeTable(tableDesMois, date.mois + 1))
+                          .arg(date.annee % 100, 2, 10, QChar(u'0'))
                           .replace(u' ', u'-')
                           .left(31);
 }
@@ -263,7 +274,7 @@ bool TObjetVir::preparesFiles()
         fichiers_.back().push_back(paiement);
     }
     if (fichiers_.empty())
-        return true;
+        return !name(SansCompte, std::exchange(sansCompte_, {}));
     std::vector<Paiement> all;
     for (const std::vector<Paiement>& fichier : fichiers_)
         all.insert(all.end(), fichier.begin(), fichier.end());

@@ -39,6 +39,9 @@ protected:
     void TesteSelection(ScreenAnswer& reponse) override;
 
 private:
+    void proposeLeMoisClos() override;
+    void nommeLeMois(DayNumber jour);
+
     struct FichierEcrit {
         QString nom;
         QString bic;

@@ -231,7 +231,7 @@ private:
     // Nobody else changes the employee while one of his interviews is open.
     bool edit(const std::function<bool(F_ENTREVAL&)>& prepare, bool consultation = false)
     {
-        if (fenetreDuSalarie(salarie_.recordNumber())) {
+        if (!fenetresDuSalarie(salarie_.recordNumber()).empty()) {
             MAIN_AfficheMessage(Boite::Information, MessageStandard::SalarieVerrouille,
                                 parQuelAutrePoste());
             return false;

@@ -257,13 +257,28 @@ private:
             F_FORMDATESSESSIONS& jour = dates_.courante();
             finPoussee_.follow(DayNumber(call.value.integer()), jour.FDS_DateFin);
             detailsModifies_ = true;
+            suitLigneUnique(DayNumber(call.value.integer()), jour.FDS_DateFin);
             return Answer::YesRedisplay;
         });
         cellule(FinDuJour, [this](FieldCall& call) {
+            const auto fin = DayNumber(call.value.integer());
+            const DayNumber debut = dates_.courante().FDS_DateDebut;
+            if (fin != 0 && isBefore(fin, debut))
+                return Answer::No;
             detailsModifies_ = true;
-            return yesIf(call.value.integer() == 0 || !isBefore(DayNumber(call.value.integer()),
-                                                                dates_.courante().FDS_DateDebut));
+            suitLigneUnique(debut, fin);
+            return Answer::YesRedisplay;
         });
+    }
+
+    void suitLigneUnique(DayNumber debut, DayNumber fin)
+    {
+        if (!ligneUnique() || (fiche.FO_DateDebut == debut && fiche.FO_DateFin == fin))
+            return;
+        fiche.FO_DateDebut = debut;
+        fiche.FO_DateFin = fin;
+        couts_.recompute();
+        reportMemesDates();
     }
 
     void reportMemesDates()

@@ -12,23 +12,24 @@ namespace ravo {
 VerrouSalarie::VerrouSalarie(RecordNumber salarie)
 {
     const auto fichier = cursor_.files().add<F_SAL>();
-    ContexteFiche* fenetre = fenetreDuSalarie(salarie);
-    if (!(fenetre && fenetre->modified()) && readAt(fichier, salarie))
+    if (std::ranges::none_of(fenetresDuSalarie(salarie), &ContexteFiche::modified) &&
+        readAt(fichier, salarie))
         lock_.emplace(fichier);
     if (!*this)
         MAIN_AfficheMessage(Boite::Information, MessageStandard::SalarieVerrouille,
                             parQuelAutrePoste());
 }
 
-ContexteFiche* fenetreDuSalarie(RecordNumber salarie)
+std::vector<ContexteFiche*> fenetresDuSalarie(RecordNumber salarie)
 {
+    std::vector<ContexteFiche*> fenetres;
     for (const TMyMDIChild* ecran : TMyMDIChild::openScreens()) {
         auto* fiche = dynamic_cast<ContexteFiche*>(&ecran->Contexte());
         if (fiche && !ecran->closed() && !fiche->readOnly() && fiche->position() == salarie &&
             fiche->recordFile() && fiche->recordFile().table().name == F_SAL::table().name)
-            return fiche;
+            fenetres.push_back(fiche);
     }
-    return nullptr;
+    return fenetres;
 }
 
 } // namespace ravo

@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_SAL.h"
 
 #include <optional>
+#include <vector>
 
 namespace ravo {
 
@@ -22,8 +23,8 @@ private:
     std::optional<RecordLock> lock_;
 };
 
-// The window that edits that employee or his payslip; null when there is none. Locks do not keep
-// the windows of one workstation apart.
-ContexteFiche* fenetreDuSalarie(RecordNumber salarie);
+// The windows that edit that employee or his payslip. Locks do not keep the windows of one
+// workstation apart.
+std::vector<ContexteFiche*> fenetresDuSalarie(RecordNumber salarie);
 
 } // namespace ravo

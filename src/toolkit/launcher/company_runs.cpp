@@ -10,6 +10,7 @@
 #include "core/runtime/program.h"
 #include "core/runtime/relayed_interaction.h"
 #include "core/runtime/texts.h"
+#include "core/session/company_paths.h"
 #include "core/session/company_processings.h"
 #include "core/session/presence.h"
 #include "core/session/processings.h"
@@ -144,7 +145,10 @@ ScreenAnswer pourChaqueSociete(FileOwner& contexte, const std::function<ScreenAn
     ScreenAnswer answer = ScreenAnswer::Stay;
     leave();
     for (const auto& [path, password] : companies) {
-        AjouteLigneJournalEdition(LigneJournal::Societe, QFileInfo(path).fileName());
+        // Two of them may have one name.
+        AjouteLigneJournalEdition(
+            LigneJournal::Societe,
+            QString("%1 (%2)").arg(lastKnownName(path), QFileInfo(path).fileName()));
         if (givenUp && givenUp()) {
             AjouteLigneJournalEdition(LigneJournal::Abandon);
             continue;

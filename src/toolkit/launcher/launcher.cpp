@@ -13,6 +13,7 @@
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
+#include "core/session/company_paths.h"
 #include "core/session/rights.h"
 #include "core/session/run_mode.h"
 #include "toolkit/launcher/company_runs.h"
@@ -22,7 +23,6 @@
 #include "toolkit/windows/command_states.h"
 
 #include <QDate>
-#include <QFileInfo>
 #include <QLocale>
 
 namespace ravo {
@@ -70,7 +70,7 @@ QString describeCompanies()
 {
     QStringList names;
     for (const SocieteMarquee& societe : societesDuLot())
-        names << QFileInfo(societe.chemin).completeBaseName();
+        names << lastKnownName(societe.chemin);
     return listeAbregee(names).replace("\n", ", ");
 }
 
@@ -307,6 +307,8 @@ ScreenAnswer ContexteEdition::AfficheEvenementsEdition(SelectionManuelle::Mode m
 
 ScreenAnswer ContexteEdition::ExecuteEcranEdition()
 {
+    if (confirme && !confirme())
+        return ScreenAnswer::Stay;
     const ScreenAnswer answer = EstModeTraitementLot() ? runOnCompanies() : runOnCompany();
     sayWhoIsHidden();
     SUIVI_FixeMasque(0, toutesClassesSuivi);

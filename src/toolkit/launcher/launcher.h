@@ -68,6 +68,9 @@ public:
     bool lanceSansSalarie = false; // an empty selection does not stop the run
     bool lanceAussitot = false;    // command 1 runs as soon as the screen shows
     bool relance = false;          // set during a run: another one follows it
+    // Asks the user what the run needs to know; false gives it up. A run on several companies asks
+    // once, as nobody answers while it works.
+    std::function<bool()> confirme;
     // Called for each employee before anything is printed; answering true gives up the run.
     std::function<bool()> pourChaqueSalarie;
     // After a print or a run report, even one that failed.

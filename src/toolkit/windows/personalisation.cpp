@@ -108,6 +108,15 @@ void apply(const ElementEcran& element, const TInfosPersonnalisation& infos)
     hide(element, infos.hidden);
 }
 
+// The screen's own, in place of the user's.
+void giveTextBack(const ElementEcran& element)
+{
+    if (TEditChamps* field = element.field())
+        field->setCaption(field->item().text);
+    else if (auto* sentence = dynamic_cast<TStatic2*>(element.widget))
+        sentence->setText(sentence->item().text);
+}
+
 } // namespace
 
 QString TInfosPersonnalisation::toText() const
@@ -195,6 +204,8 @@ void personalise(const ElementEcran& element, const TInfosPersonnalisation& info
 {
     if (!interfaceSettings().EcranPerso)
         return;
+    if (infos.text.isEmpty() && !personalisationOf(element).text.isEmpty())
+        giveTextBack(element);
     screenSettingsFile().setValue(keyOf(element), infos.toText());
     apply(element, infos);
     element.ecran->body().refresh();
@@ -203,10 +214,13 @@ void personalise(const ElementEcran& element, const TInfosPersonnalisation& info
 void renameTabs(TMyMDIChild& ecran, TCustomOngletFP& tabs, const QStringList& names)
 {
     for (int index = 0; index < std::min<int>(names.size(), tabs.NombreOnglets()); ++index) {
-        if (names[index].isEmpty())
+        if (names[index] == tabs.TexteOnglet(index))
             continue;
-        tabs.FixeTexteOnglet(index, names[index]);
-        screenSettingsFile().setValue(keyOf(ecran, tabs, index), names[index] + ';');
+        tabs.RenommeOnglet(index, names[index]);
+        if (names[index].isEmpty())
+            screenSettingsFile().remove(keyOf(ecran, tabs, index));
+        else
+            screenSettingsFile().setValue(keyOf(ecran, tabs, index), names[index] + ';');
     }
 }
 
@@ -225,7 +239,7 @@ void applyPersonalisation(TMyMDIChild& ecran)
                                      .toString()
                                      .section(';', 0, 0);
             if (!name.isEmpty())
-                tabs->FixeTexteOnglet(index, name);
+                tabs->RenommeOnglet(index, name);
         }
     }
 }

@@ -100,6 +100,7 @@ void askTabNames(TMyMDIChild& ecran, TCustomOngletFP& tabs)
 {
     QDialog dialog(&ecran);
     auto* form = new QFormLayout(&dialog);
+    form->addRow(new QLabel("Un nom effacé rend à l'onglet celui du programme."));
     std::vector<QLineEdit*> editors;
     for (int index = 0; index < tabs.NombreOnglets(); ++index)
         form->addRow(QString("Onglet %1").arg(index + 1),
@@ -125,11 +126,11 @@ void addCommands(QMenu& menu, const ElementEcran& element)
     const auto rename = [element](TInfosPersonnalisation& infos) {
         QInputDialog dialog(element.widget);
         dialog.setWindowTitle("Modifier le texte");
-        dialog.setLabelText("Libellé");
+        dialog.setLabelText("Libellé (vide : celui du programme)");
         dialog.setTextEchoMode(QLineEdit::Normal);
         dialog.findChild<QLineEdit*>()->setMaxLength(longestCaption);
         dialog.setTextValue(element.field() ? element.field()->caption() : element.name);
-        if (dialog.exec() == QDialog::Accepted && !dialog.textValue().isEmpty())
+        if (dialog.exec() == QDialog::Accepted)
             infos.text = dialog.textValue().remove(';');
     };
     const auto recolour = [widget = element.widget](TInfosPersonnalisation& infos) {
@@ -144,7 +145,9 @@ void addCommands(QMenu& menu, const ElementEcran& element)
     const auto* sentence = dynamic_cast<TStatic2*>(element.widget);
     if (element.field() || (sentence && !sentence->item().champ.asksForValue()))
         menu.addAction("Modifier le &Texte", change(rename))->setEnabled(!element.name.isEmpty());
-    menu.addAction("Changer la &Couleur", change(recolour));
+    const bool picture =
+        element.field() && element.field()->descripteur().TypeChamp == FieldKind::Picture;
+    menu.addAction("Changer la &Couleur", change(recolour))->setEnabled(!picture);
 }
 
 TEditChamps* fieldAt(const TMyMDIChild& ecran, QWidget& clicked)

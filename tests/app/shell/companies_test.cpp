@@ -7,6 +7,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_PARFOR_ETA.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/maintenance/company/company_lists.h"
@@ -284,8 +285,25 @@ TEST_F(Companies, ParametersAreConsultedOrChangedOnePageAtATime)
     EXPECT_FALSE(user.screen().EnConsultation());
     closeScreens();
 
-    user.command("Manuel de référence");
-    EXPECT_THAT(user.boxText(), Says("REFERENCE.PDF"));
+    // A manual is offered once it is there.
+    const auto offered = [] { return !findCommand(7)->libelle().isEmpty(); };
+    EXPECT_FALSE(offered());
+    QDir().mkpath(productPath("Manuels"));
+    ASSERT_TRUE(QFile(productPath("Manuels/REFERENCE.PDF")).open(QIODevice::WriteOnly));
+    EXPECT_TRUE(offered());
+}
+
+TEST_F(Companies, TheTrainingStepsThatOneLacksComeBackWhenItOpens)
+{
+    const QString path = makeCompany("SANSETAPES.RVB", [] {
+        const auto steps = openFile<F_PARFOR_ETA>();
+        ASSERT_TRUE(hasRecord(SPREMIERE(steps, 1)) && written(SDETRUIRE(steps)));
+        EXPECT_EQ(countOf<F_PARFOR_ETA>(), 6);
+    });
+    open("SANSETAPES.RVB");
+    closeScreens();
+    EXPECT_EQ(GSOC_CheminBase(), path);
+    EXPECT_EQ(countOf<F_PARFOR_ETA>(), 7);
 }
 
 TEST_F(Companies, RightsDecideWhichLevelsAndWhetherPlansOpen)

@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_SAL.h"
 #include "core/platform/paths.h"
 #include "support/core/sandbox.h"
+#include "support/database/write_faults.h"
 #include "support/program/program_fixture.h"
 #include "support/sample/old_folder.h"
 
@@ -47,6 +48,45 @@ TEST_F(OldCompanies, OneIsFoundBelowTheChosenFolderAndOpensOnceItsPasswordIsKnow
     take("reprise");
     EXPECT_EQ(parametresSociete().PS_Raison.text(), name);
     EXPECT_EQ(int(SFINFO(openFile<F_SAL>(), true).used), employees);
+}
+
+TEST_F(OldCompanies, TheSearchStartsAgainFromTheFolderThatWasTyped)
+{
+    for (const char* folder : {"DISQUE/A", "DISQUE/B"})
+        writeOwnFormatInstallation(productPath(folder), "secret");
+    user.command("Reprendre");
+    user.fill("Ancienne installation", productPath("DISQUE"));
+    for (const char* next :
+         std::array<const char*, 4>{"DISQUE/A", "DISQUE/B", nullptr, "DISQUE/A"}) {
+        user.click("Chercher la suivante");
+        if (next)
+            EXPECT_THAT(user.text("Ancienne installation"), Says(next));
+        else
+            user.press(Qt::Key_Return); // there is no other
+    }
+}
+
+TEST_F(OldCompanies, OneThatCannotBeWrittenLeavesTheOpenCompanyAndSaysWhy)
+{
+    const QString own = GSOC_CheminBase();
+    writeOwnFormatInstallation(productPath("PAIE"), "secret");
+    user.command("Reprendre");
+    user.fill("Ancienne installation", productPath("PAIE"));
+    user.selectRow("Ancienne société");
+    user.fill("Nouveau fichier", "reprise");
+    user.click("Reprendre");
+    user.fill("Mot de passe de la société", "secret");
+    {
+        const FailingWrite refused(200);
+        user.click("OK");
+        EXPECT_TRUE(refused.reached());
+    }
+    EXPECT_THAT(user.boxText(), Says("aucune société n'est créée"));
+    user.takeErrors(); // of the disk
+    for (int i = 0; i < 10 && user.screenNumber() != 0; ++i)
+        user.press(Qt::Key_Escape);
+    // Any other error fails the test.
+    EXPECT_EQ(GSOC_CheminBase(), own);
 }
 
 TEST_F(OldCompanies, RawFilesAreConverted)

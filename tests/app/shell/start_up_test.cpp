@@ -118,7 +118,7 @@ TEST(StartUp, ADeliveredPlanReplacesTheStandardOneOnlyIfItIsSound)
     const QByteArray old = contentOf(plan);
     writeFile("SBASE/RIRUZUZ.SPP",
               QByteArray(old).replace(old.size() / 2, 9000, QByteArray(9000, 'x')));
-    EXPECT_FALSE(swapPlan(productPath("SBASE/RIRUZUZ.SPP"), plan));
+    installDeliveredPlans();
     EXPECT_TRUE(contentOf(plan) == old);
 
     ASSERT_TRUE(QFile::remove("SBASE/RIRUZUZ.SPP"));

@@ -57,8 +57,8 @@ TEST_F(PayPeriod, StaysInThePayrollYearAndLeavesTheMonthOnlyWhenTheUserSaysSo)
     } cases[] = {
         {day(31, 1, 2026), Always, Always},      {day(15, 1, 2026), Always, Always},
         {day(31, 12, 2025), IfAgreed, IfAgreed}, {day(15, 2, 2026), IfAgreed, Never},
-        {day(30, 11, 2025), Never, Never},       {day(28, 2, 2062), Never, Never},
-        {day(1, 12, 2026), Never, Never},
+        {day(30, 11, 2025), IfAgreed, Never},    {day(30, 11, 2024), Never, Never},
+        {day(28, 2, 2062), Never, Never},        {day(1, 12, 2026), Never, Never},
     };
     for (const auto& c : cases) {
         for (const bool agrees : {false, true}) {

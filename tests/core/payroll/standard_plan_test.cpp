@@ -159,6 +159,19 @@ TEST_F(StandardPlan, FollowsTheRulesForAnyGross)
     }
 }
 
+TEST_F(StandardPlan, AnApprenticeUnderHisThresholdPaysNoContributionToTheCentime)
+{
+    hirePaid("1", 0, ModeleApprenti);
+    for (const double brut : {412.37, 493.33, 650.55, 777.77, 811.11, 904.03}) {
+        pay(brut);
+        double due = 0;
+        for (const int rubrique : {2200, 2210, 2220, T1, 5200, CET, 5350})
+            due += value(rubrique);
+        EXPECT_NEAR(due, 0, 1e-6) << brut;
+        EXPECT_LT(value(2220), 0);
+    }
+}
+
 TEST_F(StandardPlan, TheGeneralReductionFollowsItsCurve)
 {
     hirePaid("1", 0);
@@ -675,6 +688,9 @@ TEST_F(StandardPlan, ANegativeNetIsNamedUntilItIsTakenBack)
     EXPECT_EQ(warnings(), QString());
     runMonths(10); // into the next year
     EXPECT_EQ(warnings(), QString());
+    enter(8550, Element::MontantSalarial, 438.75);
+    save();
+    EXPECT_TRUE(warnings().contains("dépasse de 438,75"));
 }
 
 TEST_F(StandardPlan, TypedHoursLeaveOutTheLeaveOfWhoIsPaidByTheHour)

@@ -2,6 +2,7 @@
 
 #include "core/datamodel/company/company_opening.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/datamodel/records/F_GROUPE.h"
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_MONTANT.h"
@@ -211,6 +212,41 @@ TEST_F(Transfer, ItemsConstantsAndModelsGiveTheSamePayslipsEverywhere)
     setParameters([](F_PAI& pai) { pai.PP_DerNoPiece = 12; });
 }
 
+TEST_F(Transfer, WhatIsCopiedTakesTheConstantsThatItsTargetLacks)
+{
+    const QString path = target("SANS.RVB", [this] {
+        defineConstant("SEUIL", ConstanteValeur,
+                       [](F_CST& c) { c.CT_Constante1 = Operand::ofValue(50); });
+    });
+    const auto calculation = [this](const QString& code, const QString& left,
+                                    const QString& right) {
+        defineConstant(code, ConstanteCalcul, [&](F_CST& c) {
+            c.CT_Constante1 = Operand::ofCode(left);
+            c.CT_Operande1 = int(Operateur::Plus);
+            c.CT_Constante2 = Operand::ofCode(right);
+        });
+    };
+    defineConstant("SEUIL", ConstanteValeur,
+                   [](F_CST& c) { c.CT_Constante1 = Operand::ofValue(70); });
+    defineConstant("PART", ConstanteValeur,
+                   [](F_CST& c) { c.CT_Constante1 = Operand::ofValue(5); });
+    calculation("PRIME_2", "PART", "SEUIL");
+    calculation("PRIME_1", "PRIME_2", "PART");
+    calculation("AUTRE", "PART", "PART");
+    defineItem(primeItem, RubriqueBrut, FormuleMontant,
+               [](F_RUB& r) { r.RU_Elements_.MontantSal = Operand::ofCode(u"PRIME_1"); });
+    markItem(primeItem);
+    const ResultatTransfert result = transfer(path);
+    EXPECT_THAT(errorsOf(result), ElementsAre());
+
+    closeCompany();
+    ASSERT_TRUE(openCompany(path));
+    EXPECT_EQ(readConstante("SEUIL")->CT_Constante1.value(), 50) << "its own";
+    EXPECT_EQ(readConstante("PART")->CT_Constante1.value(), 5);
+    EXPECT_FALSE(readConstante("AUTRE"));
+    reopen();
+}
+
 TEST_F(Transfer, ATargetIsToldOfItsCalculatedPayslipsWhenTheyMayChange)
 {
     calculateAll();
@@ -295,6 +331,39 @@ TEST_F(Transfer, AnAttemptNamesWhatATargetWouldLoseAndLeavesItAsItIs)
     EXPECT_THAT(changes(transfer(path, options)), testing::SizeIs(2));
     const ResultatTransfert rest = transfer(path, {.essai = true});
     EXPECT_THAT(changes(rest), ElementsAre(Says("2500"), Says("PALIERS"), Says("310")));
+}
+
+TEST_F(Transfer, AFundKeepsTheNumbersByWhichItKnowsTheCompany)
+{
+    const auto changeFund = [](auto change) {
+        const auto funds = openFile<F_KES>();
+        PoseCleNumero(funds, 1);
+        ASSERT_TRUE(found(SCHERCHER(funds, 1)));
+        change(*funds);
+        ASSERT_TRUE(written(SMODIFIER(funds)));
+    };
+    const QString path = target("CLIENT.RVB", [&] {
+        changeFund([](F_KES& fund) {
+            fund.KE_No_Affiliation = "117000001";
+            fund.KE_.RIB_.NoCompte = "00012345678";
+        });
+    });
+    changeFund([](F_KES& fund) {
+        fund.KE_Intitule2 = "Recouvrement";
+        fund.KE_No_Affiliation.clear();
+        fund.KE_.RIB_.NoCompte.clear();
+    });
+    mark<F_KES>(GenreTransfert::Caisses, [](const F_KES& fund) { return fund.KE_Code == 1; });
+    EXPECT_TRUE(transfer(path).fait);
+
+    ScopedBases there;
+    ASSERT_TRUE(openBases(&there, path));
+    const auto funds = openFile<F_KES>(&there);
+    PoseCleNumero(funds, 1);
+    ASSERT_TRUE(found(SCHERCHER(funds, 1)));
+    EXPECT_EQ(funds->KE_Intitule2.text(), "Recouvrement");
+    EXPECT_EQ(funds->KE_No_Affiliation.text(), "117000001");
+    EXPECT_EQ(funds->KE_.RIB_.NoCompte.text(), "00012345678");
 }
 
 // Users date a change with « Applicable du ».
@@ -472,10 +541,19 @@ TEST_F(Transfer, EachRefusalIsNamedAndCostsOnlyItself)
     defineItem(9100, RubriqueCotisation, FormuleBaseParTaux, [](F_RUB& r) { r.RU_Caisse = 1; });
     for (const int code : {rateItem, 9100})
         markItem(code);
+    constexpr int unknownThere = 9101;
+    defineItem(unknownThere, RubriqueCotisation, FormuleBaseParTaux, [](F_RUB&) {});
+    defineConstant("SOMME", ConstanteSommeRubriques, [](F_CST&) {});
+    for (const int code : {int(rateItem), unknownThere})
+        create<F_CST_RUBRIQUE>(
+            [&](F_CST_RUBRIQUE& ligne) { BSEL_D_PoseCleRubriqueConstante(ligne, "SOMME", code); });
+    markConstant("SOMME");
     const ResultatTransfert result = transfer(path);
     EXPECT_TRUE(result.fait);
     EXPECT_THAT(errorsOf(result), ElementsAre("2300 Formule ou genre différent dans la cible",
-                                              "9100 Caisse 1 absente de la cible"));
+                                              "9100 Caisse 1 absente de la cible",
+                                              "SOMME Rubriques absentes de cette société, que "
+                                              "cette somme n'y compte donc pas : 9101"));
 
     const auto refusal = [&](const QString& cible) {
         const ResultatTransfert refused = transfer(cible);

@@ -284,7 +284,10 @@ TEST_F(AccountingJournal, AGapInAModelIsSettledOnTheWaitingAccount)
     user.answers = {Reponse::Oui, Reponse::Oui};
     const auto journal = report(EcrituresDetaillees);
     dynamic_cast<TObjetEditionEcritures&>(*journal).dejaTransferes = true;
-    EXPECT_EQ(cents(sheetOf(*journal).row("Solde à régulariser")[5]), paidToFund(1));
+    const Sheet sheet = sheetOf(*journal);
+    EXPECT_EQ(cents(sheet.row("Solde à régulariser")[5]), paidToFund(1));
+    const QStringList all = sheet.row("Total du journal");
+    EXPECT_EQ(all[4], all[5]);
 }
 
 // The journal balances without it, so nothing else would show it.

@@ -13,6 +13,7 @@
 #include "toolkit/windows/screen_services.h"
 
 #include <QApplication>
+#include <QBuffer>
 #include <QCheckBox>
 #include <QDir>
 #include <QGraphicsView>
@@ -408,6 +409,19 @@ TEST_F(Fields, PicturesAndDocumentsAreShownFromTheirFiles)
     user.run([&] { user.screen().Reaffiche(); });
     EXPECT_TRUE(shown.picture().isNull());
     EXPECT_EQ(text.toPlainText(), "été");
+}
+
+TEST(Pictures, OnlyTheBeginningOfAFileIsNoPicture)
+{
+    QImage photo(60, 40, QImage::Format_RGB32);
+    photo.fill(Qt::red);
+    for (const char* format : {"BMP", "JPG", "PNG"}) {
+        QBuffer file;
+        ASSERT_TRUE(photo.save(&file, format));
+        EXPECT_EQ(readWholePicture(file.data()).size(), photo.size()) << format;
+        EXPECT_TRUE(readWholePicture(file.data().left(file.data().size() * 2 / 3)).isNull())
+            << format;
+    }
 }
 
 TEST(Addresses, OnlyOpenWhatTheyClaimToBe)

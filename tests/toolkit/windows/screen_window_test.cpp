@@ -556,6 +556,16 @@ TEST_F(ScreenWindow, WhatTheUserArrangedSurvivesARestartAndDamageIsIgnored)
     EXPECT_EQ(user.screen().parentWidget()->geometry(), window);
     EXPECT_NEAR(splitter()->sizes().first(), left, 2);
 
+    // Their own names come back, and a pane that does not show keeps its width.
+    user.run([&] {
+        renameTabs(user.screen(), *user.screen().onglets(), {""});
+        personalise(user.field("Matricule"), {});
+    });
+    EXPECT_EQ(user.screen().onglets()->TexteOnglet(0), "Un");
+    EXPECT_TRUE(user.shows("Code"));
+    restart();
+    EXPECT_EQ(user.screen().onglets()->TexteOnglet(0), "Un");
+
     screenSettingsFile().setValue("ECRAN9900/SPLITTER9", "-5;zut;");
     restart();
     EXPECT_NEAR(splitter()->sizes().first(), splitter()->sizes().last(), 2);

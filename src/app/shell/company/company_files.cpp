@@ -9,6 +9,7 @@
 #include "core/forms/lists/list_descriptor.h"
 #include "core/runtime/files.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/windows/open_screen.h"
 
@@ -91,6 +92,10 @@ private:
 
     bool rebuild() const
     {
+        if (std::ranges::all_of(lignes_, &QString::isEmpty, &LigneFichier::marque)) {
+            MAIN_AfficheBoite(Boite::Information, programText(u"REOAUC"));
+            return false;
+        }
         auto* base = dynamic_cast<EngineDatabase*>(databaseOf());
         const auto rebuildOne = [&](int n) {
             const LigneFichier& ligne = lignes_[n - 1];

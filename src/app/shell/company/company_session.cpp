@@ -10,6 +10,7 @@
 #include "core/datamodel/company/company_folders.h"
 #include "core/datamodel/company/company_labels.h"
 #include "core/datamodel/company/company_opening.h"
+#include "core/datamodel/sheets/default_sheets.h"
 #include "core/maintenance/company/company_creation.h"
 #include "core/maintenance/upgrade/structure_upgrade.h"
 #include "core/payroll/alerts/alerts.h"
@@ -176,7 +177,8 @@ void CompanySession::PROC_ApresOuverture()
     PRG_X_OuvreFichierCourrier();
     FileOwner owner;
     TRIS_ChargeSelectionSociete(owner);
-    if (!generateAlertes())
+    const bool complete = modeExecution() != ModeExecution::Normal || PARFOR_CreeEtapesDefaut();
+    if (!generateAlertes() || !complete)
         MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
     ready_ = true;
     DEBUGW_EcritTrace(u" FIN PROC_ApresOuverture");

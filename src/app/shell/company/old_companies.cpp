@@ -54,6 +54,7 @@ public:
         onValidate(installation_, [this](FieldCall& call) {
             if (call.changed()) {
                 connues_ = 0;
+                depart_.clear();
                 load(call.value.text());
             }
             return Answer::YesRedisplay;
@@ -93,9 +94,9 @@ private:
             arretee = !interaction().showProgress(dossier, 0, 0);
             return !arretee;
         };
-        const QString depart = depart_.isEmpty() || connues_ == 0 ? installation_ : depart_;
-        depart_ = depart;
-        const auto trouvee = findInstallation(depart, format_, connues_, poursuit);
+        if (depart_.isEmpty())
+            depart_ = installation_;
+        const auto trouvee = findInstallation(depart_, format_, connues_, poursuit);
         interaction().endProgress();
         if (!trouvee) {
             connues_ = 0;

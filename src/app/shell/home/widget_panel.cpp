@@ -4,6 +4,7 @@
 #include "core/database/company/announcements.h"
 #include "core/database/company/bases.h"
 #include "core/database/sql/server/installation.h"
+#include "core/database/sql/write_count.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/platform/settings.h"
@@ -19,12 +20,14 @@
 
 #include <QPushButton>
 #include <QScrollArea>
+#include <QTimer>
 #include <QVBoxLayout>
 
 namespace ravo {
 namespace {
 
 constexpr int largeur = 290;
+constexpr int intervalleMs = 2000;
 constexpr int commandeVolet = 520;
 constexpr int droitSalaries = 11700;
 const QString cleVisible = "Widgets Window/Visible";
@@ -103,6 +106,9 @@ TObjWidgetApplication::TObjWidgetApplication(MainWindow& window)
     connect(toggleViewAction(), &QAction::triggered, this, &TObjWidgetApplication::Affiche);
     setVisible(userSettings().value(cleVisible, true).toBool());
     Charge();
+    veille_ = new QTimer(this);
+    connect(veille_, &QTimer::timeout, this, &TObjWidgetApplication::suisLesEcritures);
+    veille_->start(intervalleMs);
 }
 
 TObjWidgetApplication::~TObjWidgetApplication()
@@ -136,10 +142,26 @@ void TObjWidgetApplication::FixeConnexion()
     const QString company = SocieteCourante ? GSOC_CheminBase() : QString();
     // A company that has gone to a server keeps its path.
     const QString base = company.isEmpty() ? company : company + '\n' + GSOC_CatalogueBase();
-    const bool unseen = isHidden() && std::ranges::none_of(pages_, &QWidget::isWindow);
-    if (unseen || std::exchange(societe_, base) == base)
+    if (!montre() || std::exchange(societe_, base) == base)
         return;
     widgets_.connecte(company.isEmpty() ? std::nullopt : serverOfCompany(company));
+    for (int shown = 0; shown < widgets_.nombre(); ++shown)
+        ActualiseWidget(shown);
+}
+
+bool TObjWidgetApplication::montre() const
+{
+    return !isHidden() || std::ranges::any_of(pages_, &QWidget::isWindow);
+}
+
+// What the user has just calculated or entered shows by itself, once he has stopped writing.
+void TObjWidgetApplication::suisLesEcritures()
+{
+    const std::uint64_t ecritures = serverWrites();
+    const bool writing = std::exchange(vues_, ecritures) != ecritures;
+    if (writing || ecritures == montrees_ || !SocieteCourante || !montre())
+        return;
+    montrees_ = ecritures;
     for (int shown = 0; shown < widgets_.nombre(); ++shown)
         ActualiseWidget(shown);
 }

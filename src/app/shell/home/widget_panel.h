@@ -6,6 +6,7 @@
 
 #include <QDockWidget>
 
+class QTimer;
 class QVBoxLayout;
 
 namespace ravo {
@@ -37,13 +38,18 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
+    bool montre() const;
     bool suisLien(int montre, const QUrl& lien);
+    void suisLesEcritures();
     void setUp(int montre);
 
     TWidgets widgets_;
     std::optional<QString> societe_; // whose server was asked last; empty when none was open
     QVBoxLayout* colonne_;
     std::vector<TOLEWebBrowser*> pages_;
+    QTimer* veille_;
+    std::uint64_t montrees_ = 0; // how many writes the widgets tell of
+    std::uint64_t vues_ = 0;     // when last looked at
 };
 
 // Screens 20102 and 20103: which widgets show, in which order, and what one of them asks.

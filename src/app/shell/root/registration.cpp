@@ -129,6 +129,7 @@ void registerRoot()
     registerCommand({.numero = RepriseCopie,
                      .prealables = {Prealable::FermerTout},
                      .besoin = Besoin::Rien,
+                     .portee = Portee::Aucune,
                      .run = [] { RootWindow::instance()->takeOldCompany(FormatAncien::Fichiers); },
                      .droit = RepriseCopie * 100});
     registerCommand({.numero = RepriseConversion,

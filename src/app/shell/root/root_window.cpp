@@ -310,9 +310,9 @@ bool RootWindow::confirmQuit()
     return true;
 }
 
-void addCreationStep(std::function<void()> step)
+void setCreationSteps(std::vector<std::function<void()>> steps)
 {
-    creationSteps.push_back(std::move(step));
+    creationSteps = std::move(steps);
 }
 
 } // namespace ravo

@@ -79,8 +79,8 @@ private:
     bool startCommandSent_ = false; // the first argument may name a command for the first company
 };
 
-// A screen that the user goes through after he has created a company, in the order of the calls:
-// its parameters, the assistants. The company is open and whole.
-void addCreationStep(std::function<void()> step);
+// The screens that the user goes through after he has created a company: its parameters, the
+// assistants. The company is open and whole.
+void setCreationSteps(std::vector<std::function<void()>> steps);
 
 } // namespace ravo

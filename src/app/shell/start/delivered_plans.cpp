@@ -15,7 +15,6 @@ namespace {
 
 constexpr int reservationInstallation = 2502;
 constexpr int errorNotInstalled = 53;
-constexpr int fatalPlans = 2004;
 
 constexpr std::pair<const char*, const char*> deliveries[] = {{"RIRUZUZ.SPP", "DOZUDEZI.SPP"},
                                                               {"NEWBTP.SPP", "PLANBTP.SPP"}};
@@ -40,10 +39,8 @@ void installDeliveredPlans()
         if (!QFile::exists(newer))
             continue;
         const Reservation alone = reserveIfAlone();
-        if (alone && !swapPlan(newer, resolvePath(plan, folder))) {
-            MERREUR(errorNotInstalled, newer);
-            ASMDIVER_ErreurFatale("ZOD", fatalPlans);
-        }
+        if (alone && !swapPlan(newer, resolvePath(plan, folder)))
+            MERREUR(errorNotInstalled, newer); // the former one goes on serving
     }
 }
 

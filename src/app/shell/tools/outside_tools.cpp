@@ -149,25 +149,40 @@ void recompileScreens(const QString& script)
     forgetScreenFiles();
 }
 
-void registerManual(int numero, const QString& folder, std::function<int()> label)
+// Its row only shows while the document is there.
+void registerManual(int numero, const QString& titre, const QString& folder,
+                    std::function<int()> label)
 {
-    registerCommand(
-        {.numero = numero, .besoin = Besoin::Rien, .portee = Portee::Aucune, .run = [=] {
-             if (!OuvreDocumentDossier(label(), folder))
-                 MAIN_AfficheMessage(Boite::Information, messageDocumentAbsent,
-                                     NomDocumentLibelle(label(), folder));
-         }});
+    registerCommand({.numero = numero,
+                     .besoin = Besoin::Rien,
+                     .portee = Portee::Aucune,
+                     .run =
+                         [=] {
+                             if (!OuvreDocumentDossier(label(), folder))
+                                 MAIN_AfficheMessage(Boite::Information, messageDocumentAbsent,
+                                                     NomDocumentLibelle(label(), folder));
+                         },
+                     .libelle =
+                         [=] {
+                             const QFileInfo document(NomDocumentLibelle(label(), folder));
+                             return document.isFile() ? titre : QString();
+                         }});
 }
 
 void registerManuals()
 {
     constexpr int labelInstallation = 136; // the next one on a server
-    for (const auto& [numero, label] :
-         {std::pair(7, 25), {8, 27}, {76, 134}, {77, 135}, {257, 857}})
-        registerManual(numero, "Manuels", [label] { return label; });
-    registerManual(78, "Manuels", [] { return labelInstallation + (ADO_TypeBase() >= 0); });
-    registerManual(9, "SBASE", [] { return 28; });
-    registerManual(24, ".", [] { return 856; });
+    const QString manuels = "Manuels";
+    for (const auto& [numero, titre, label] : {std::tuple(7, "Manuel de &référence", 25),
+                                               {8, "&Prise en main", 27},
+                                               {76, "Manuel des &temps", 134},
+                                               {77, "Manuel des ressources &humaines", 135},
+                                               {257, "Manuel des &déclarations", 857}})
+        registerManual(numero, titre, manuels, [label] { return label; });
+    registerManual(78, "Manuel d'&installation", manuels,
+                   [] { return labelInstallation + (ADO_TypeBase() >= 0); });
+    registerManual(9, "&Notice du plan de paie", "SBASE", [] { return 28; });
+    registerManual(24, "&Lisez-moi", ".", [] { return 856; });
 }
 
 struct Tool {

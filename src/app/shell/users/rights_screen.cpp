@@ -5,6 +5,7 @@
 #include "core/forms/lists/tree_nodes.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 #include "core/session/function_list.h"
 #include "toolkit/fields/lists/tree_field.h"
 #include "toolkit/screens/lists/tree_levels.h"
@@ -79,6 +80,14 @@ void limitDownwards(RightsTable& table, const Fonction& function, std::uint16_t 
         table.set(function.number(), levels);
     for (const Fonction* child : childrenOf(function.key))
         limitDownwards(table, *child, levels);
+}
+
+// Whether some function there has rights that levels can limit.
+bool canBeLimited(const RightsTable& table, const Fonction& function)
+{
+    return (function.hasDetailedRights() && rightsOf(table, function) != noRights) ||
+           std::ranges::any_of(childrenOf(function.key),
+                               [&](const Fonction* child) { return canBeLimited(table, *child); });
 }
 
 // Whether a function and all that it contains have exactly these rights.
@@ -223,6 +232,11 @@ private:
         std::uint16_t wanted = request == Autoriser ? allRights : noRights;
         if (!function || (request == Niveaux && !hasLevels(*function))) {
             bip_erreur();
+            return ScreenAnswer::Stay;
+        }
+        if (request == Niveaux && !function->hasDetailedRights() &&
+            !canBeLimited(rights, *function)) {
+            MAIN_AfficheBoite(Boite::Information, programText(u"DROINT").arg(function->label()));
             return ScreenAnswer::Stay;
         }
         if (request == Niveaux &&

@@ -94,7 +94,7 @@ void ActualiseLibellesSociete()
         ChargeTableCodes(table);
 
     const F_PAI& paie = parametresPaie();
-    rename(ModesDePaiement, 1, paie.PP_ModePAiement);
+    renameTitled(ModesDePaiement, 1, paie.PP_ModePAiement);
     renameTitled(Groupes, 1, std::array{paie.PP_GroupeAbsConges});
     renameTitled(Groupes, 2, paie.PP_Groupes);
     rename(Acomptes, 1, std::span(paie.PP_Tab_Acomptes).first(advancesInATable));

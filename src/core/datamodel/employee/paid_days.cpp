@@ -95,11 +95,15 @@ std::vector<Periode> joursEnSommeil(const F_RENSSAL& fiche)
     return sommeils;
 }
 
-// The first record is that of the oldest closing that was kept.
+// In the order of their creation, the first payslip is that of the oldest closing that was kept.
+// Open ones may come before it.
 DayNumber premierMoisPaye(const File<F_HAFF>& historique)
 {
-    return hasRecord(SPREMIERE(historique, 0)) ? DonneDebutDeMois(historique->HA_Date)
-                                               : DayNumber(0);
+    for (Status read = SPREMIERE(historique, 0); hasRecord(read); read = SAVANCER(historique, 0)) {
+        if (historique->HA_Date != DateSansFin)
+            return DonneDebutDeMois(historique->HA_Date);
+    }
+    return 0;
 }
 
 bool hasWorkingDay(const Periode& jours)

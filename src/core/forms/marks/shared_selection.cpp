@@ -133,6 +133,12 @@ bool GBITMAP_AccepteCommande(int commande, const ContexteEcran& contexte)
     return selection && std::ranges::count(selection->declaration.commandes, commande) > 0;
 }
 
+bool GBITMAP_SurMarques(int commande, const ContexteEcran& contexte)
+{
+    const auto selection = selectionOf(contexte);
+    return selection && std::ranges::count(selection->declaration.surMarques, commande) > 0;
+}
+
 bool GBITMAP_PremierTraite(const ContexteEcran& contexte)
 {
     const auto selection = selectionOf(contexte);

@@ -19,6 +19,7 @@ struct DeclarationSelection {
     int valeur = 0;                       // the number of selected rows
     std::function<void()> procedure = {}; // runs after each record is taken
     std::vector<int> commandes = {};      // those that may run on several rows
+    std::vector<int> surMarques = {};     // those that run once, on the ticked rows instead
 };
 
 // Replaces the context's selection by an empty one.
@@ -54,6 +55,8 @@ int GBITMAP_ValeurCourante(const ContexteEcran& contexte);
 // Ends a run: nothing is left to take.
 void GBITMAP_VideSelection(const ContexteEcran& contexte);
 bool GBITMAP_AccepteCommande(int commande, const ContexteEcran& contexte);
+// Whether the command works on the ticked rows, so that the selection is not its business.
+bool GBITMAP_SurMarques(int commande, const ContexteEcran& contexte);
 // True until a second record is taken.
 bool GBITMAP_PremierTraite(const ContexteEcran& contexte);
 

@@ -166,7 +166,8 @@ constexpr std::array tablesDuPlan{
     "F_TABGRH", "F_TABGCC", "F_COL",        "F_GHR",          "F_ACUMULERGHR", "F_QUESTION",
     "F_CHOIX",  "F_ACTION", "F_ACTE",       "F_MONTANT",      "F_MONTANTDEF"};
 
-// As the base holds it, which may be in an older layout. Empty when it cannot be read.
+// The same in every layout that only adds fields: the base may be older than the program, or have
+// been upgraded since. Empty when it cannot be read.
 QByteArray planContent(const QString& path)
 {
     ScopedBases plan;
@@ -179,8 +180,15 @@ QByteArray planContent(const QString& path)
         const RecordFile file;
         if (!table || !opened(SOUVRIRSTRUCTURE(file, table->structure, base)))
             continue;
-        for (SPREMIERE(file, 0); hasRecord(file.status()); SAVANCER(file, 0))
-            hash.addData(QByteArrayView(file.buffer().data(), qsizetype(file.buffer().size())));
+        for (SPREMIERE(file, 0); hasRecord(file.status()); SAVANCER(file, 0)) {
+            for (const FieldDescription& field : table->fields) {
+                const auto value = file.buffer().subspan(field.offset, field.size);
+                if (std::ranges::all_of(value, [](auto byte) { return byte == 0; }))
+                    continue;
+                hash.addData(QByteArrayView(field.name.data(), qsizetype(field.name.size())));
+                hash.addData(QByteArrayView(value.data(), qsizetype(value.size())));
+            }
+        }
     }
     return hash.result().toHex();
 }
@@ -312,18 +320,28 @@ bool installStandardPlan()
     if (origin.startsWith(fromPackage) && isUsablePlan(path))
         return origin.endsWith(sources);
     const QList<QByteArray> built = origin.split(' ');
-    if (ScopedBases plan; built[0] == sources && openPlanStandard(plan))
+    const bool hasContent = built.size() > 1; // earlier versions did not note it
+    const auto note = [](const QByteArray& text) {
+        if (!replaceFile(planOriginPath(), text))
+            throw Error("Impossible d'écrire " + planOriginPath() + ". " + fileErrorText());
+    };
+    if (ScopedBases plan; built[0] == sources && openPlanStandard(plan)) {
+        if (!hasContent)
+            note(sources + ' ' + planContent(path));
         return true;
+    }
     // Changed here since it was built: it is then kept as one from a package is.
-    if (built.size() > 1 && QFile::exists(path) && planContent(path) != built[1] &&
-        isUsablePlan(path))
-        return !replaceFile(planOriginPath(), fromPackage + built[0]);
+    if (hasContent && QFile::exists(path) && planContent(path) != built[1] && isUsablePlan(path)) {
+        note(fromPackage + built[0]);
+        return false;
+    }
 
     const QString aside = withoutExtension(path) + "-NEW.SPP";
     const auto tidy = qScopeGuard([&] { EngineDatabase::remove(aside); });
     buildStandardPlan(aside);
-    if (!swapPlan(aside, path) || !replaceFile(planOriginPath(), sources + ' ' + planContent(path)))
+    if (!swapPlan(aside, path))
         throw Error("Impossible d'écrire " + path + ". " + fileErrorText());
+    note(sources + ' ' + planContent(path));
     return true;
 }
 

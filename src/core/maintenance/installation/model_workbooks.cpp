@@ -4,6 +4,7 @@
 #include "core/platform/archives.h"
 #include "core/platform/paths.h"
 #include "core/printing/import/format_source.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 
 #include <QDate>
@@ -86,6 +87,37 @@ void writeCell(QXmlStreamWriter& xml, int row, std::size_t column, const QString
     xml.writeEndElement();
 }
 
+// The cells of a choice offer its wordings, and take another text too.
+void writeChoices(QXmlStreamWriter& xml, const ListeImport& list)
+{
+    constexpr int longestList = 255;
+    constexpr int lastRow = 1048576;
+    std::map<QString, QString> offered; // by their cells
+    for (std::size_t i = 0; i < list.champs.size(); ++i) {
+        const int table = list.champs[i].descripteur.CodeMulti;
+        QStringList wordings;
+        for (const CodeTable::Entry& entry : codeTable(table).entries)
+            wordings << LibelleCodeTable(table, entry.code).trimmed().replace(',', ' ');
+        const QString all = wordings.join(',');
+        const QString column = nameOf(i);
+        if (!all.isEmpty() && all.size() <= longestList && !all.contains('"'))
+            offered[column + "2:" + column + QString::number(lastRow)] = all;
+    }
+    if (offered.empty())
+        return;
+    xml.writeStartElement("dataValidations");
+    xml.writeAttribute("count", QString::number(offered.size()));
+    for (const auto& [cells, wordings] : offered) {
+        xml.writeStartElement("dataValidation");
+        xml.writeAttribute("type", "list");
+        xml.writeAttribute("allowBlank", "1");
+        xml.writeAttribute("sqref", cells);
+        xml.writeTextElement("formula1", '"' + wordings + '"');
+        xml.writeEndElement();
+    }
+    xml.writeEndElement();
+}
+
 QByteArray sheetOf(const ListeImport& list)
 {
     QByteArray bytes;
@@ -122,6 +154,8 @@ QByteArray sheetOf(const ListeImport& list)
             writeCell(xml, row, i, example.value(int(i)), style);
         });
     }
+    xml.writeEndElement();
+    writeChoices(xml, list);
     xml.writeEndDocument();
     return bytes;
 }

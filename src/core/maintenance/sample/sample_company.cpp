@@ -188,8 +188,11 @@ void hireArrivals(const Build& build)
 {
     Class_PAI& parametres = SocieteCourante->DonnePAI();
     parametres.FixeNumAutoSal(1);
+    // "1" is their "0001".
+    parametres->PP_.Masque[NumeroMasque::Matricule - 1]._Numerique = '0';
     if (!parametres.Sauve())
         throw Error("Les paramètres de la société d'exemple ne peuvent être écrits.");
+    applyCompanyFormats();
     Periode arrivals = parametres.DonneMoisDePaie();
     if (build.month == 1)
         arrivals.debut = 0;

@@ -14,6 +14,7 @@
 #include "core/payroll/events/input_grids.h"
 #include "core/payroll/events/time_batch.h"
 #include "core/payroll/events/time_generation.h"
+#include "core/payroll/events/time_tables.h"
 #include "core/payroll/events/week_grid.h"
 #include "core/payroll/owner_files.h"
 #include "core/runtime/exceptions.h"
@@ -36,7 +37,8 @@ void writeAssignment(PlanWriter& writer, const PlanEntry& entry)
     read(entry, {{"code", [&](const PlanClause& clause) {
                       F_GHRTAB code;
                       code.GT_TypeAffectation = Byte(rang);
-                      code.GT_Code = clause.word(0);
+                      definitMasqueTableTemps(rang);
+                      code.GT_Code = inMask(masqueDesCodes, clause.word(0));
                       code.GT_Intitule = restOf(clause, 1);
                       writer.create(entry, code);
                   }}});

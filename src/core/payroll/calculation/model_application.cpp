@@ -7,6 +7,7 @@
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_CSTBMOD.h"
+#include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/calculation/trial_calculation.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/payroll_data.h"
@@ -139,6 +140,24 @@ bool changeDeModele(TBaseF& set, int modele)
     Class_BulletinSalarie& bulletin = Get_PBulletinSalarie(set);
     return BMOD_AppliqueModeleAuBulletin(
         bulletin, lignes, {rubriquesDuModele(lignes), rubriquesIssuesDuModele(bulletin)});
+}
+
+std::vector<F_RUB> rubriquesRetirees(TBaseF& set, int modele)
+{
+    const auto donnees =
+        set.owner() ? donneesDePaie(*set.owner()) : std::make_shared<DonneesDePaie>();
+    const DonneesDePaie::Modele* stored = donnees->modele(modele);
+    if (!stored)
+        return {};
+    const std::set<int> siennes = rubriquesDuModele(stored->lignes);
+    Class_BulletinSalarie& bulletin = Get_PBulletinSalarie(set);
+    std::vector<F_RUB> retirees;
+    for (const F_RUB* rubrique : donnees->rubriquesActives()) {
+        if (siennes.contains(rubrique->RU_Rubrique) &&
+            !LigneBulletin(bulletin, *rubrique).estActive())
+            retirees.push_back(*rubrique);
+    }
+    return retirees;
 }
 
 Operand defautDuCumul(DonneesDePaie& donnees, const F_CST& constante, int modele)

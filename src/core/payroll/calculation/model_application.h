@@ -9,6 +9,7 @@
 #include <array>
 #include <functional>
 #include <set>
+#include <vector>
 
 namespace ravo {
 
@@ -17,6 +18,7 @@ class Class_BulletinSalarie;
 class DonneesDePaie;
 class TBaseF;
 struct F_CST;
+struct F_RUB;
 struct TDescripteurBase;
 
 // The groups of cumuls that a new model starts with.
@@ -44,6 +46,10 @@ std::set<int> rubriquesIssuesDuModele(const Class_BulletinSalarie& bulletin);
 // Gives the set's employee, in memory, the stored model of that code in place of the one he had; 0
 // is none. False when his payslip is too full: nothing is shown.
 [[nodiscard]] bool changeDeModele(TBaseF& set, int modele);
+
+// The active items of that model which somebody took off the payslip of the set's employee: nothing
+// else is left of them.
+std::vector<F_RUB> rubriquesRetirees(TBaseF& set, int modele);
 
 // What a cumul starts with when nothing is typed: the model's own default, or that of its constant.
 Operand defautDuCumul(DonneesDePaie& donnees, const F_CST& constante, int modele);

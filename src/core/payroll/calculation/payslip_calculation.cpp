@@ -14,6 +14,7 @@
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/owner_files.h"
 #include "core/payroll/parameters/item_totals.h"
+#include "core/payroll/payslips/late_month.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -170,7 +171,10 @@ void CALCUL_CalculeBulletin(ContexteCalcul& contexte)
 ResultatCalcul SUPERCAL_CalculeBulletinSalarie(FileOwner& fichiers, const DemandeCalcul& demande)
 {
     const ReadGuard reads;
-    ContexteCalcul contexte(fichiers, demande, donneesDePaie(fichiers));
+    const std::shared_ptr<DonneesDePaie> donnees = donneesDePaie(fichiers);
+    SalarieEnPaie salarie(fichiers, *donnees);
+    const MoisDuBulletin mois(salarie, demande.dates.fin);
+    ContexteCalcul contexte(fichiers, demande, donnees);
     contexte.donnees->cache.clear();
     if (demande.lot)
         demande.lot->anomalies.clear();

@@ -51,8 +51,16 @@ void remarkNegativePay(const BulletinCalcule& bulletin)
     }
 }
 
-// What earlier payslips that ended below 0 left, and this one doesn't take back. The plan adds it
-// up in a cumul whose number was free before, so a company may have another one there.
+// He would be paid nothing, and nothing else would tell.
+void remarkEmptyPayslip(const BulletinCalcule& bulletin)
+{
+    const Class_BulletinSalarie& lignes = *bulletin.contexte.bulletin;
+    if (lignes.lignes<F_BNSSAL>().empty() && lignes.lignes<F_COTSAL>().empty())
+        bulletin.remarques << programText(u"CAL95");
+}
+
+// What earlier payslips that ended below 0 left, and this one doesn't take back or takes twice. The
+// plan adds it up in a cumul whose number was free before, so a company may have another one there.
 void remarkOwedNet(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
@@ -69,6 +77,8 @@ void remarkOwedNet(const BulletinCalcule& bulletin)
         ArrondiDecimales(decimals, du.Mois + du.Annee + du.Intermediaire - ofThisOne);
     if (left > 0)
         bulletin.say(u"CAL40", formatAmount(left, decimals));
+    else if (left < 0 && du.Intermediaire < 0)
+        bulletin.say(u"CAL82", formatAmount(std::min(-left, -du.Intermediaire), decimals));
 }
 
 // Whoever has a gross pay of the year without a payslip brings it from another program.
@@ -81,8 +91,8 @@ void remarkDaysToSettle(const BulletinCalcule& bulletin)
     const JoursARegler jours =
         joursARegler(contexte.donnees->file<F_HAFF>(), bulletin.fiche(), bulletin.periode.debut);
     for (const Periode& each : jours.impayes) {
-        const bool inThisYear = situeFinDePaie(each.debut) != FinDePaie::HorsAnnee;
-        bulletin.say(inThisYear ? u"CAL15" : u"CAL17", FormateDate(each.debut),
+        const bool mayHaveItsPayslip = situeFinDePaie(each.debut) != FinDePaie::HorsAnnee;
+        bulletin.say(mayHaveItsPayslip ? u"CAL15" : u"CAL17", FormateDate(each.debut),
                      FormateDate(each.fin));
     }
     for (const Periode& each : jours.enTrop)
@@ -139,6 +149,23 @@ void remarkPeriod(const BulletinCalcule& bulletin)
     const QString remark = remarqueFinDePaie(bulletin.periode.fin);
     if (!remark.isEmpty())
         bulletin.remarques << remark;
+}
+
+// A month of the last year is paid at the rates that the company has now.
+void remarkFormerRates(const BulletinCalcule& bulletin)
+{
+    const DayNumber fin = bulletin.periode.fin;
+    if (situeFinDePaie(fin) != FinDePaie::AnneePrecedente)
+        return;
+    QStringList changed;
+    for (const F_CST& constante : records(bulletin.contexte.donnees->file<F_CST>(), 1)) {
+        const DayNumber since = std::max(constante.CT_DateModification.get(),
+                                         constante.CT_DateDeDebutDApplication.get());
+        if (constante.CT_TypeCst == ConstanteValeur && since > fin)
+            changed << constante.CT_Code.text().trimmed();
+    }
+    if (!changed.isEmpty())
+        bulletin.say(u"CAL64", FormateDate(fin), changed.join(", "));
 }
 
 // An advance that his payslips of the month took back, until somebody emptied or lowered their
@@ -257,8 +284,9 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
         remarkOwedNet(bulletin);
     }
     for (const auto remark :
-         {remarkDaysToSettle, remarkEndedContract, remarkDeparture, remarkPeriod, remarkLostAdvance,
-          remarkPendingAdvance, remarkTypedVariables, remarkForgottenOvertime, remarkPastElsewhere})
+         {remarkEmptyPayslip, remarkDaysToSettle, remarkEndedContract, remarkDeparture,
+          remarkPeriod, remarkFormerRates, remarkLostAdvance, remarkPendingAdvance,
+          remarkTypedVariables, remarkForgottenOvertime, remarkPastElsewhere})
         remark(bulletin);
     return remarques;
 }

@@ -65,16 +65,20 @@ bool namesIt(const F_CST& row, const CodeConstante& code)
 
 bool refersTo(DonneesDePaie& donnees, const F_CST& constante, const CodeConstante& code)
 {
+    const bool isItsDate =
+        lowByte<PeriodeConstante>(constante.CT_CodeOperateur) == PeriodeConstante::DeDateADate &&
+        namesIt(constante, code);
     switch (constante.CT_TypeCst) {
     case ConstanteCumulBis:
-    case ConstanteSommeRubriques:
     case ConstanteQuestion:
     case ConstanteReponse:
     case ConstanteEvenements:
         return false;
+    case ConstanteSommeRubriques:
+        return isItsDate;
     case ConstanteSommeCumuls:
-        return std::ranges::count(donnees.cumulsSommes(constante.CT_Code), code,
-                                  &F_CST_CUMUL::CC_CodeConstanteCumulIndi) > 0;
+        return isItsDate || std::ranges::count(donnees.cumulsSommes(constante.CT_Code), code,
+                                               &F_CST_CUMUL::CC_CodeConstanteCumulIndi) > 0;
     default:
         break;
     }

@@ -241,7 +241,9 @@ void AttestationChomage::sumTwelveMonths(const PaieDesDocuments& paie, DayNumber
     const int months = int(zones.Sal_12mois_.size());
     for (const BulletinDeDocument& bulletin : paie.entre(PremierJour, fin)) {
         const int rank = months - MoisEcart(bulletin.HA_Date, fin);
-        if (rank < 0)
+        const double brut = paie.somme(salaireBrut, bulletin);
+        // Of some months before the company's first, only the cumuls were imported.
+        if (rank < 0 || (brut == 0 && paie.cumul(Cumul::Brut, bulletin) != 0))
             continue;
         auto& line = zones.Sal_12mois_[rank];
         if (line.PeriodeDebut == 0)
@@ -250,7 +252,7 @@ void AttestationChomage::sumTwelveMonths(const PaieDesDocuments& paie, DayNumber
         line.DatePaie = bulletin.HA_DatePaiement;
         line.NbHeuresTrav += paie.cumul(pai.PP_EA_ASSEDIC_NbHeuresTrav, bulletin);
         line.NbJours += paie.cumul(pai.PP_EA_ASSEDIC_NbJours, bulletin);
-        line.SalaireBrut += converted(bulletin, paie.somme(salaireBrut, bulletin));
+        line.SalaireBrut += converted(bulletin, brut);
         line.PrecompteASS += converted(bulletin, paie.somme(precompte, bulletin));
         zones.TabPeriodesDevise[rank] = currencyOf(bulletin);
     }

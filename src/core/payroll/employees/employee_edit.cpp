@@ -273,20 +273,10 @@ bool SaisieSalarie::isOnPayslip(const F_RUB& rubrique) const
     return LigneBulletin(Get_PBulletinSalarie(set_), rubrique).estActive();
 }
 
-// Those of the model that he had which somebody took off his payslip: nothing else is left of them.
 std::vector<F_RUB> SaisieSalarie::rubriquesRetirees() const
 {
-    const std::shared_ptr<DonneesDePaie> plan = donneesDePaie(owner_);
-    const DonneesDePaie::Modele* modele = plan->modele(lue.FP_Salaire_.BulletinModele);
-    if (creation_ || !modele)
-        return {};
-    const std::set<int> siennes = rubriquesDuModele(modele->lignes);
-    std::vector<F_RUB> retirees;
-    for (const F_RUB* rubrique : plan->rubriquesActives()) {
-        if (siennes.contains(rubrique->RU_Rubrique) && !isOnPayslip(*rubrique))
-            retirees.push_back(*rubrique);
-    }
-    return retirees;
+    return creation_ ? std::vector<F_RUB>()
+                     : ravo::rubriquesRetirees(set_, lue.FP_Salaire_.BulletinModele);
 }
 
 QStringList SaisieSalarie::rubriquesRemises() const

@@ -5,11 +5,14 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/datamodel/records/F_HAFF.h"
+#include "core/datamodel/records/F_HBNS.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/paid_history.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/loans/loan_entry.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -109,6 +112,64 @@ std::optional<F_HAFF> firstBulletin(const ContexteEvaluation& contexte, DayNumbe
     return std::nullopt;
 }
 
+// What the month before took back of a loan, when this payslip takes nothing.
+double echeanceOubliee(const ContexteEvaluation& contexte, DayNumber premierMois)
+{
+    const F_RUB* rubrique = contexte.donnees->rubrique(rubriqueDeRemboursementProposee());
+    if (!rubrique)
+        return 0;
+    const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+    if (ligne && ligne.valeur(Element::MontantSalarial) != 0)
+        return 0;
+    const int salarie = contexte.fiche->SA_No_Salarie;
+    const auto lignes = contexte.donnees->file<F_HBNS>();
+    const DayNumber moisPrecedent = DonneDebutDeMois(addDays(premierMois, -1));
+    PrepareCleHistoRubrique(*lignes, salarie, rubrique->RU_Rubrique, moisPrecedent, 0);
+    for (const F_HBNS& passee : recordsFromKey(lignes, 1)) {
+        if (passee.SA_No_Salarie != salarie || passee.HB_Rubrique != rubrique->RU_Rubrique ||
+            !isBefore(passee.HB_Date, premierMois))
+            break;
+        if (passee.HB_Montant != 0)
+            return passee.HB_Montant;
+    }
+    return 0;
+}
+
+// The first day of the leave year that the month is in.
+DayNumber debutAnneeConges(const ContexteEvaluation& contexte, DayNumber mois)
+{
+    const int cloture = contexte.donnees->moisClotureConges(*contexte.fiche);
+    const CalendarDate date = DateDepuisJour(mois);
+    const int annee = date.mois > cloture ? date.annee : date.annee - 1;
+    return addDays(DonneFinDeMois(JourDepuisDate(1, cloture, annee)), 1);
+}
+
+// Leave is worth a tenth of the gross that has earned it, and the end of a fixed-term contract one
+// of all that it has paid. The day that this gross is missing from; 0 when it is known.
+DayNumber brutManquantDepuis(ContexteEvaluation& contexte, DayNumber mois)
+{
+    const F_RENSSAL& fiche = *contexte.fiche;
+    const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
+    if (isFixedTerm(fiche)) {
+        const DayNumber contrat = fiche.FP_Contrat_.DateDebutt;
+        const DayNumber debut = contrat != 0 ? contrat : embauche;
+        const auto premier =
+            firstBulletin(contexte, PremierJour, [](const F_HAFF&) { return true; });
+        if (isBefore(debut, mois) &&
+            (!premier || isBefore(DonneFinDeMois(debut), premier->HA_DebutPaiement)))
+            return debut;
+    }
+    if (fiche.FP_Conges_.AcquisEnCours == 0)
+        return 0;
+    const DayNumber debut = std::max(embauche, debutAnneeConges(contexte, mois));
+    const DayNumber annee = SocieteCourante->DonnePAI().DonneDatesPeriode(0).debut;
+    const double conges = cumulDejaPaye(contexte, Cumul::BrutConges);
+    // The months of last year are missing when it is that of this year alone.
+    const bool connu =
+        conges != 0 && (!isBefore(debut, annee) || conges > cumulDejaPaye(contexte, Cumul::Brut));
+    return connu ? 0 : debut;
+}
+
 } // namespace
 
 bool isPremierMois()
@@ -125,13 +186,18 @@ QString passeManquant(ContexteEvaluation& contexte)
         return {};
     QStringList missing;
     const auto& conges = contexte.fiche->FP_Conges_;
-    if (conges.ResteAPrendre == 0 && conges.AcquisEnCours == 0 && conges.AcquisPrecedent == 0 &&
-        conges.CumulsBrutPrecedent == 0)
+    const bool enAcquiert = CALCCST_LitValeurCumul(contexte, Cumul::CongesAcquis) != 0;
+    if (enAcquiert && conges.ResteAPrendre == 0 && conges.AcquisEnCours == 0 &&
+        conges.AcquisPrecedent == 0 && conges.CumulsBrutPrecedent == 0)
         missing << programText(u"CAL51");
     const DayNumber annee = pai.DonneDatesPeriode(0).debut;
     if (isBefore(annee, mois) && cumulDejaPaye(contexte, Cumul::Brut) == 0 &&
         !hasCotisationsPassees(contexte))
         missing << programText(u"CAL52").arg(FormateDate(std::max(annee, embauche)));
+    else if (const DayNumber depuis = brutManquantDepuis(contexte, mois))
+        missing << programText(u"CAL96").arg(FormateDate(depuis));
+    if (const double retenue = echeanceOubliee(contexte, mois))
+        missing << programText(u"CAL94").arg(formatAmount(retenue, contexte.decimales.montant));
     return missing.isEmpty() ? QString() : programText(u"CAL50").arg(missing.join(" ; "));
 }
 

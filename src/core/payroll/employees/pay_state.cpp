@@ -178,6 +178,8 @@ FinDePaie situeFinDePaie(DayNumber fin)
     const Periode mois = pai.DonneMoisDePaie();
     if (fin == 0)
         return FinDePaie::DansLeMois;
+    if (fin < annee.debut && fin >= pai.DonneDatesPeriode(-1).debut)
+        return FinDePaie::AnneePrecedente;
     if (fin < annee.debut || fin > annee.fin)
         return FinDePaie::HorsAnnee;
     return fin < mois.debut ? FinDePaie::AvantLeMois
@@ -197,15 +199,20 @@ bool acceptFinDePaie(DayNumber fin)
         return confirms(u"FINAVA", fin);
     case FinDePaie::ApresLeMois:
         return confirms(u"FINAPR", fin);
+    case FinDePaie::AnneePrecedente:
+        return confirms(u"FINPRE", fin);
     }
     return false;
 }
 
 bool acceptDateDeCloture(DayNumber date)
 {
-    if (situeFinDePaie(date) != FinDePaie::ApresLeMois)
+    const FinDePaie place = situeFinDePaie(date);
+    if (place != FinDePaie::ApresLeMois && place != FinDePaie::AnneePrecedente)
         return acceptFinDePaie(date);
-    MAIN_AfficheBoite(Boite::Information, aboutDay(u"FINCLO", date));
+    MAIN_AfficheBoite(Boite::Information, place == FinDePaie::ApresLeMois
+                                              ? aboutDay(u"FINCLO", date)
+                                              : outsideYear(date));
     return false;
 }
 

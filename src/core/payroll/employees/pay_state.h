@@ -38,15 +38,16 @@ void bringToPayMonth(F_RENSSAL& fiche);
 
 // --- The last day of a payslip's period, which is also that of its closing
 
-enum class FinDePaie { DansLeMois, AvantLeMois, ApresLeMois, HorsAnnee };
+// A month of the payroll year before may still be paid: see MoisDuBulletin.
+enum class FinDePaie { DansLeMois, AvantLeMois, ApresLeMois, AnneePrecedente, HorsAnnee };
 
 // "No date" is in the month.
 FinDePaie situeFinDePaie(DayNumber fin);
 
-// For a day that the user types: one outside the payroll year is refused, and one outside the pay
-// month needs his agreement.
+// For a day that the user types: one outside the pay month needs his agreement, and one before the
+// last payroll year or after this one is refused.
 bool acceptFinDePaie(DayNumber fin);
-// The same for the date of a closing, which has no reason to come after the month.
+// For the date of a closing, which has no reason to come after the month, or before the year.
 bool acceptDateDeCloture(DayNumber date);
 
 // Payslips may be paid early in the month after them.

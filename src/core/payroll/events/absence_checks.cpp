@@ -124,12 +124,14 @@ private:
     }
 
     // By his planning, or by his contract or what was typed for that day if they give more: not
-    // every company keeps plannings.
+    // every company keeps plannings. Leave takes no public holiday.
     double heuresDuJour(DayNumber jour) const
     {
         const auto [known, created] = heures_.try_emplace(jour);
         if (created) {
-            if (const double prevues = heuresDAbsence(contexte_, jour); prevues > 0)
+            const double prevues =
+                isLeave() ? heuresPrevues(contexte_, jour) : heuresDAbsence(contexte_, jour);
+            if (prevues > 0)
                 known->second = std::max({prevues, heuresDuContrat(), heuresSaisies(jour)});
         }
         return known->second;

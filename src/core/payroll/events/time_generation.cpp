@@ -1,5 +1,6 @@
 #include "core/payroll/events/time_generation.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_EVTPOS.h"
@@ -404,6 +405,13 @@ void generateDays(ContexteEvaluation& contexte, const DemandeGeneration& demande
 }
 
 } // namespace
+
+bool hasJoursGeneres(int salarie)
+{
+    const Periode aVenir{SocieteCourante->DonnePAI().DonneMoisDePaie().debut, DateSansFin};
+    return std::ranges::any_of(
+        evenementsDeLaPeriode(openFile<F_EVTPOS>().as<F_GHRSAL>(), salarie, aVenir), isGenerated);
+}
 
 NaturesDeLaGeneration GHR_ListeNaturesAutomatiques(DonneesDePaie& donnees)
 {

@@ -32,6 +32,10 @@ struct DemandeGeneration {
     bool valoriserTemps = true;
 };
 
+// Whether he has generated days from the open month on. They keep their hours when he is given
+// another planning, until it is generated.
+bool hasJoursGeneres(int salarie);
+
 // For the context's employee. The caller holds the transaction.
 void GHR_GenereEtValoriseTemps(ContexteEvaluation& contexte, const DemandeGeneration& demande);
 

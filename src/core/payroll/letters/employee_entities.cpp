@@ -341,7 +341,7 @@ Values accounts()
                           .join(' ')
                     : QString();
     });
-    values.emplace_back("ModePaiement", CHOIX(178, FP_Salaire_.ModeDePayement));
+    values.emplace_back("ModePaiement", CHOIX(65, FP_Salaire_.ModeDePayement));
     values.emplace_back("RompuReglementPrecedent", FICHE(FP_RompuBilletage_.Precedent));
     values.emplace_back("NouveauRompu", FICHE(FP_RompuBilletage_.Courant));
     return values;

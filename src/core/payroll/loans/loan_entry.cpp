@@ -53,10 +53,17 @@ int numeroDePretSuivant()
     return parametres.Sauve() ? numero : 0;
 }
 
-int rubriqueDuDernierPret()
+int rubriqueDeRemboursementProposee()
 {
+    constexpr QStringView memoPret = u"PRET";
     const auto prets = openFile<F_PRET>();
-    return hasRecord(SDERNIERE(prets, 1)) ? prets->RU_RubriqueRembourse.get() : 0;
+    if (hasRecord(SDERNIERE(prets, 1)) && prets->RU_RubriqueRembourse != 0)
+        return prets->RU_RubriqueRembourse;
+    for (const F_RUB& rubrique : records(openFile<F_RUB>(), 2)) {
+        if (rubrique.RU_CodeMemo.text() == memoPret)
+            return rubrique.RU_Rubrique;
+    }
+    return 0;
 }
 
 F_TABGRH typeDePret(const ShortString<10>& code)

@@ -21,8 +21,8 @@ void proposeMontantEcheance(F_PRET& pret);
 
 // Drawn inside the caller's transaction; 0 when it could not be.
 int numeroDePretSuivant();
-// The item that repays the last loan, as a proposal for the next.
-int rubriqueDuDernierPret();
+// The item that repays the last loan, else the one that the plan has for them; 0 without either.
+int rubriqueDeRemboursementProposee();
 
 // Gives it the next number of the company, and stores it with its schedule. False when a write was
 // refused; nothing is then changed.

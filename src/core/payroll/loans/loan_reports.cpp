@@ -25,7 +25,7 @@ namespace ravo {
 namespace {
 
 constexpr int imprimerPrets = 1204;
-constexpr int tableModesDePaiement = 178;
+constexpr int tableModesDePaiement = 65;
 constexpr int libelleSolde = 977;
 constexpr int libellePartiel = 978;
 

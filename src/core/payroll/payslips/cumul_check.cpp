@@ -37,7 +37,10 @@ std::map<int, std::vector<R>> historyOf(SalarieEnPaie& salarie, Code R::*code)
 // Mends copies of the lines, and stores them only when asked to.
 class Comparison {
 public:
-    Comparison(SalarieEnPaie& salarie, bool stores) : salarie_(salarie), stores_(stores)
+    Comparison(
+        SalarieEnPaie& salarie, bool stores,
+        std::function<bool(int mode)> concerns = [](int) { return true; })
+        : salarie_(salarie), stores_(stores), concerns_(std::move(concerns))
     {
         compareGrossAndNet();
         compareContributions();
@@ -108,7 +111,8 @@ private:
     {
         for (const auto& [code, history] : historyOf(salarie_, &F_HBNS::HB_Rubrique)) {
             const F_RUB* rubrique = salarie_.donnees.rubrique(code);
-            if (!rubrique || rubrique->RU_type == RubriqueCotisation)
+            if (!rubrique || rubrique->RU_type == RubriqueCotisation ||
+                !concerns_(rubrique->RU_Cloture))
                 continue;
             const TotauxElement expected = sum(
                 history, &F_HBNS::HB_Date, std::mem_fn(&F_HBNS::HB_Montant), rubrique->RU_Cloture);
@@ -152,7 +156,8 @@ private:
     {
         for (const auto& [code, history] : historyOf(salarie_, &F_HCOT::HC_Rubrique)) {
             const F_RUB* rubrique = salarie_.donnees.rubrique(code);
-            if (rubrique && rubrique->RU_type == RubriqueCotisation)
+            if (rubrique && rubrique->RU_type == RubriqueCotisation &&
+                concerns_(rubrique->RU_Cloture))
                 onLine<F_COTSAL>(salarie_.bulletin, code, [&](F_COTSAL& line) {
                     compareContribution(*rubrique, history, line);
                 });
@@ -162,7 +167,8 @@ private:
     void compareCumuls()
     {
         for (const auto& [numero, history] : historyOf(salarie_, &F_HCUM::HU_Constante)) {
-            if (&cumulTable(numero) != &F_CUMSAL::table())
+            if (&cumulTable(numero) != &F_CUMSAL::table() ||
+                !concerns_(salarie_.modeDuCumul(numero)))
                 continue;
             const F_CST* definition = salarie_.donnees.constanteDuCumul(numero);
             const QString title =
@@ -179,6 +185,7 @@ private:
 
     SalarieEnPaie& salarie_;
     const bool stores_;
+    const std::function<bool(int mode)> concerns_;
 };
 
 } // namespace
@@ -194,6 +201,20 @@ bool VERIFCUM_RegulariseSalarie(SalarieEnPaie& salarie)
     if (!comparison.gaps.empty())
         setBackToCalculate(salarie.fiche);
     return !comparison.full;
+}
+
+void recompteTotaux(SalarieEnPaie& salarie, const std::function<bool(int mode)>& concerne)
+{
+    salarie.pourChaqueTotal([&](const Totaux& totaux, int mode) {
+        if (concerne(mode))
+            totaux.mois = totaux.trimestre = totaux.annee = 0;
+    });
+    for (F_COTSAL* ligne : salarie.bulletin.lignes<F_COTSAL>()) {
+        const F_RUB* rubrique = salarie.donnees.rubrique(ligne->CB_Numero);
+        if (rubrique && concerne(rubrique->RU_Cloture))
+            ligne->CB_Rub_.Assiette = 0;
+    }
+    const Comparison rebuilt(salarie, true, concerne);
 }
 
 } // namespace ravo

@@ -5,6 +5,7 @@
 
 #include <QString>
 
+#include <functional>
 #include <vector>
 
 namespace ravo {
@@ -22,5 +23,9 @@ std::vector<EcartDeCumul> VERIFCUM_ChercheEcarts(SalarieEnPaie& salarie);
 // A calculated payslip that rested on wrong totals is to be calculated again. False when his
 // payslip has no room for a line that the history needs.
 [[nodiscard]] bool VERIFCUM_RegulariseSalarie(SalarieEnPaie& salarie);
+
+// Gives the items and the cumuls whose closing mode `concerne` accepts the totals that their
+// history comes to in the pay month; without a history, 0.
+void recompteTotaux(SalarieEnPaie& salarie, const std::function<bool(int mode)>& concerne);
 
 } // namespace ravo

@@ -204,12 +204,16 @@ private:
         LigneImprimee& printed = lignes_.emplace_back(line);
         printed.gain = gross;
         printed.retenue = 0;
-        // The hours that the salary is for, which its own formula does not need.
+        // The hours that the salary is for, which its own formula does not need. Their price is
+        // left out of an amount that was typed, when it is not theirs.
         const double hours = cumul(Cumul::HeuresPeriode);
         if (rubrique.RU_CodeMemo.text() == codeBase && line.nombre == 0 && line.base == 0 &&
             hours != 0) {
+            constexpr double halfACentime = 0.005;
+            const double price = cumul(Cumul::SalaireHoraire);
+            const bool theirs = std::abs(hours * price - gross) <= (hours + 2) * halfACentime;
             printed.nombre = hours;
-            printed.base = cumul(Cumul::SalaireHoraire);
+            printed.base = theirs ? price : 0;
         }
         comments(comments_[line.code]);
         if (rubrique.RU_CodeMemo.text() == codeConges && gross > 0)

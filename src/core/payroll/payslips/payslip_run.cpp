@@ -7,6 +7,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/owner_files.h"
 #include "core/payroll/payslips/duplicate_store.h"
+#include "core/payroll/payslips/late_month.h"
 #include "core/payroll/payslips/payslip_pages.h"
 #include "core/payroll/periods/duplicates.h"
 #include "core/payroll/periods/period_closing.h"
@@ -86,7 +87,10 @@ bool EditionDesBulletins::prepare(const QString& dossierPdf)
     const ReadGuard reads;
     const bool pdf = !dossierPdf.isEmpty();
     const PresentationBulletin presentation = presentationDuBulletin(salarie_, pdf);
-    ContenuBulletin contenu = composeBulletin(salarie_, presentation.forme);
+    ContenuBulletin contenu = [&] {
+        const MoisDuBulletin mois(salarie_, salarie_.fiche.FP_Salaire_.FinPeriodePaie);
+        return composeBulletin(salarie_, presentation.forme);
+    }();
     if (reads.failed()) {
         refuse(name, programText(u"BULILL"));
         return true;

@@ -26,14 +26,20 @@ void BCLO_G_ReporteCumuls(SalarieEnPaie& salarie, DayNumber date)
 {
     const int leaveMonth = salarie.donnees.moisClotureConges(salarie.fiche);
     std::map<int, TotauxDuJour> counts; // by mode
-    salarie.pourChaqueTotal([&](const Totaux& totaux, int mode) {
+    const auto countsIn = [&](int mode) {
         const auto [count, isNew] = counts.try_emplace(mode);
         if (isNew)
             count->second = totauxDuJour(date, mode, leaveMonth, EtatPaie::ACloturer);
-        count->second.add(totaux.periode, totaux.mois, totaux.trimestre, totaux.annee);
+        return count->second;
+    };
+    salarie.pourChaqueTotal([&](const Totaux& totaux, int mode) {
+        countsIn(mode).add(totaux.periode, totaux.mois, totaux.trimestre, totaux.annee);
     });
-    for (F_COTSAL* ligne : salarie.bulletin.lignes<F_COTSAL>())
-        ligne->CB_Rub_.Assiette += ligne->CB_Rub_.ValeurBase;
+    for (F_COTSAL* ligne : salarie.bulletin.lignes<F_COTSAL>()) {
+        const F_RUB* rubrique = salarie.donnees.rubrique(ligne->CB_Numero);
+        if (rubrique && countsIn(rubrique->RU_Cloture))
+            ligne->CB_Rub_.Assiette += ligne->CB_Rub_.ValeurBase;
+    }
 }
 
 void carryRoundingOver(F_RENSSAL& fiche)

@@ -1,21 +1,27 @@
 #include "core/payroll/periods/global_change.h"
-#include "core/datamodel/helpers/modification_stamp.h"
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/helpers/modification_stamp.h"
+#include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_HST_PREVOYANCE.h"
+#include "core/datamodel/records/F_ORG.h"
 #include "core/datamodel/records/F_RATTACHEMENTCAISSE.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/model_application.h"
+#include "core/payroll/employees/category_change.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/fund_slots.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/provident.h"
+#include "core/payroll/entry/open_payslip.h"
+#include "core/payroll/events/time_generation.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
@@ -84,6 +90,7 @@ Target targetOf(int element, F_RENSSAL& f)
     case SecondeModalite:     return {f.FP_ModaliteDeRemuneration, 542};
     case ModaliteActivite:    return {f.FP_ModaliteDeLActivite, 543};
     case Situation:           return {f.FP_SituationAdministrative, 356};
+    case BulletinModele:      return {f.FP_Salaire_.BulletinModele};
     case DecalculeCalcules:
     case DecalculeEdites:     return {f.FP_Salaire_.EtaPaie, tableLibellesEtatPaie};
     default:                  return {};
@@ -120,6 +127,8 @@ SalarieModifie ModificationGlobale::modify()
     Transaction savepoint;
     const F_RENSSAL before = fiche_;
     SalarieModifie result;
+    plein_ = false;
+    retirees_.clear();
     for (int element = 0; element <= DecalculeEdites; ++element) {
         if (!demande_.choix.test(element))
             continue;
@@ -132,8 +141,15 @@ SalarieModifie ModificationGlobale::modify()
         if (element != DecalculeCalcules || !demande_.choix.test(DecalculeEdites))
             result.lignes.push_back({element, textOf(element, before), textOf(element, fiche_)});
     }
+    if (plein_)
+        return {SalarieModifie::BulletinPlein};
+    if (demande_.choix.test(Categorie))
+        std::ranges::move(suitesDeLaCategorie(before), std::back_inserter(result.lignes));
+    result.rubriquesRetirees = retirees_;
     result.departDejaPaye =
         before.FP_Societe_.DateDepart != fiche_.FP_Societe_.DateDepart && departDejaPaye(fiche_);
+    result.autrePlanning =
+        before.FP_GHR_CodePAM != fiche_.FP_GHR_CodePAM && hasJoursGeneres(fiche_.SA_No_Salarie);
     if (losesPrintedPayslip(before, fiche_))
         return {SalarieModifie::BulletinEdite};
     if (demande_.reviserEtatDePaie)
@@ -207,6 +223,9 @@ void ModificationGlobale::apply(int element)
     case Nationalite:
         fiche_.FP_.Nation = value.text().toShort();
         return;
+    case Categorie:
+        moveToCategorie(value.text());
+        break;
     case DateDepart:
         leave(DayNumber(value.integer()));
         break;
@@ -234,6 +253,45 @@ void ModificationGlobale::apply(int element)
         break;
     }
     ValueCopy(value).storeInto(targetOf(element, fiche_).field);
+}
+
+// His statuses follow, and the payslip model that the user chose for them all.
+void ModificationGlobale::moveToCategorie(const QString& code)
+{
+    constexpr Byte categories = 3; // OR_Type
+    const auto unites = donnees_->file<F_ORG>();
+    PrepareCleOrganisation(*unites, categories, code);
+    if (fiche_.FP_Affectation_.Categorie == code || !found(SCHERCHER(unites, 1)))
+        return;
+    changeCategorie(fiche_, F_RENSSAL(fiche_), *unites);
+    if (demande_.modele != 0 && demande_.modele != fiche_.FP_Salaire_.BulletinModele)
+        changeModele();
+}
+
+void ModificationGlobale::changeModele()
+{
+    const std::vector<F_RUB> retirees =
+        rubriquesRetirees(salarie_.set, fiche_.FP_Salaire_.BulletinModele);
+    fiche_.FP_Salaire_.BulletinModele = demande_.modele;
+    plein_ = !changeDeModele(salarie_.set, demande_.modele);
+    for (const F_RUB& rubrique : retirees) {
+        if (LigneBulletin(salarie_.bulletin, rubrique).estActive())
+            retirees_ << rubrique.RU_Intitule.text();
+        desactiveRubrique(salarie_.bulletin, rubrique);
+    }
+}
+
+std::vector<SalarieModifie::Ligne> ModificationGlobale::suitesDeLaCategorie(const F_RENSSAL& before)
+{
+    std::vector<SalarieModifie::Ligne> lignes;
+    for (const int element :
+         {StatutProfessionnel, StatutConventionnel, StatutCategoriel, BulletinModele}) {
+        const SalarieModifie::Ligne ligne{element, textOf(element, before),
+                                          textOf(element, fiche_)};
+        if (!demande_.choix.test(element) && ligne.ancien != ligne.nouveau)
+            lignes.push_back(ligne);
+    }
+    return lignes;
 }
 
 void ModificationGlobale::leave(DayNumber date)
@@ -315,6 +373,11 @@ QString ModificationGlobale::textOf(int element, F_RENSSAL fiche)
         return FormateDate(DayNumber(field.integer()));
     if (element == Nationalite)
         return QString::number(field.integer());
+    if (element == BulletinModele) {
+        const auto modeles = donnees_->file<F_BMOD>();
+        PrepareCleBulletinModele(*modeles, int(field.integer()));
+        return found(SCHERCHER(modeles, 1)) ? modeles->BM_Intitule.text().trimmed() : QString();
+    }
 
     const auto rattachements = donnees_->file<F_RATTACHEMENTCAISSE>();
     RattachementCaisse_PoseCleIdentifiant(*rattachements, int(field.integer()));

@@ -54,6 +54,7 @@ enum : int {
     SecondeModalite = 44,
     ModaliteActivite = 45,
     Situation = 46,
+    BulletinModele = 47, // it follows a category, and is not chosen by itself
     DecalculeCalcules = 253,
     DecalculeEdites = 254,
 };
@@ -76,11 +77,12 @@ struct DemandeModification {
     bool recalculerEdites = false;     // even the payslips that are ready to close
     bool recalculerAnciennete = false; // in the establishment, from a new date of entry
     bool cloreLesAutresDates = false;  // on a departure
+    int modele = 0;                    // given to whoever changes category; 0: he keeps his own
 };
 
 struct SalarieModifie {
     // The payslip that he has printed would be lost.
-    enum Issue { Traite, Verrouille, BulletinEdite, Echec };
+    enum Issue { Traite, Verrouille, BulletinEdite, BulletinPlein, Echec };
     // A change that was refused shows twice the same text.
     struct Ligne {
         int element;
@@ -91,7 +93,10 @@ struct SalarieModifie {
     Issue issue = Traite;
     std::vector<Ligne> lignes = {};
     bool departDejaPaye = false; // by the new date
+    // Of his new model, which had been taken off his payslip, and so stay off it.
+    QStringList rubriquesRetirees = {};
     bool editeAilleurs = false;  // his printed payslip has his former establishment
+    bool autrePlanning = false;  // and his planned days still have the hours of the former one
 };
 
 class ModificationGlobale : public ChangementDuPersonnel {
@@ -105,6 +110,9 @@ public:
 private:
     bool accepts(int element);
     void apply(int element);
+    void moveToCategorie(const QString& code);
+    void changeModele();
+    std::vector<SalarieModifie::Ligne> suitesDeLaCategorie(const F_RENSSAL& before);
     void leave(DayNumber date);
     void moveTo(const F_ETA& etablissement);
     void enter(DayNumber date);
@@ -115,6 +123,8 @@ private:
 
     DemandeModification demande_;
     F_RENSSAL& fiche_ = salarie_.fiche;
+    bool plein_ = false; // his payslip has no room for his new model
+    QStringList retirees_;
 };
 
 } // namespace ravo

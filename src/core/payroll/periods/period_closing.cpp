@@ -120,8 +120,12 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
     DayNumber date = options_.date;
     if (date == 0)
         date = monthly || periodEnd == 0 ? monthEnd : periodEnd;
-    if (printed && (situeFinDePaie(date) == FinDePaie::HorsAnnee ||
-                    situeFinDePaie(periodEnd) == FinDePaie::HorsAnnee))
+    const FinDePaie period = situeFinDePaie(periodEnd);
+    const FinDePaie closing = situeFinDePaie(date);
+    if (printed && period == FinDePaie::AnneePrecedente && date != periodEnd)
+        return IssueCloture::AnneePrecedente;
+    if (printed && (period == FinDePaie::HorsAnnee || closing == FinDePaie::HorsAnnee ||
+                    (closing == FinDePaie::AnneePrecedente && date != periodEnd)))
         return IssueCloture::HorsAnnee;
     // A later date would count as the pay of the month to come, which he would then lose.
     date = std::min(date, monthEnd);

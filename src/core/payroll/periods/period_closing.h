@@ -37,7 +37,8 @@ enum class IssueCloture {
     Inactif, // or the month is not open
     AcompteOuvert,
     AcompteAVerser,
-    HorsAnnee, // by the date of the closing, or by the period of the payslip
+    HorsAnnee,       // by the date of the closing, or by the period of the payslip
+    AnneePrecedente, // it pays a month of that year, and so is closed alone, on its own last day
     Verrouille,
     Echec, // he could not be read or written, and is unchanged
 };

@@ -96,6 +96,22 @@ void copyLignes(Copieur& copieur, const CodeConstante& code, CodeConstante R::*c
     });
 }
 
+// What a sum adds up and the target lacks counts for nothing there.
+void reportSommeIncomplete(Copieur& copieur, const F_CST& constante)
+{
+    const DetailConstante detail = readDetail(constante, copieur.source);
+    QStringList absentes;
+    for (const F_CST_RUBRIQUE& ligne : detail.rubriques) {
+        const int code = ligne.CRB_CodeRubrique;
+        if (code != 0 && !copieur.rubriqueDeLaCible(code))
+            absentes << QString::number(code);
+    }
+    if (!absentes.isEmpty())
+        copieur.erreur(programText(u"TRFSOM").arg(absentes.join(", ")));
+    for (const F_CST_CUMUL& ligne : detail.cumuls)
+        copieur.reportConstanteAbsente({Operand::ofCode(ligne.CC_CodeConstanteCumulIndi.text())});
+}
+
 QStringList definition(const F_CST& constante, const TDescripteurBase* bases)
 {
     if (constante.CT_TypeCst == ConstanteValeur)
@@ -183,6 +199,8 @@ void TRANSFERT_CopieConstantes(Copieur& copieur)
                            &F_CST::CT_Constante1, &F_CST::CT_Constante2, &F_CST::CT_Constante3,
                            &F_CST::CT_Constante4);
         copyDependances(copieur, source);
+        if (!copieur.estEcartee())
+            reportSommeIncomplete(copieur, source);
     });
     copieur.message(LibelleTransfert::Constantes);
 }

@@ -128,6 +128,21 @@ void keepReglages(F_RUB& copie, const F_RUB& ancienne)
         garde(&F_RUB::RU_CodeMemo);
 }
 
+// A plan leaves empty how a fund knows one company: its numbers, contacts and accounts.
+void keepCoordonnees(F_KES& caisse, const F_KES& ancienne)
+{
+    const F_KES vide;
+    const auto garde = [&](auto... champs) {
+        ((caisse.*champs == vide.*champs ? void(caisse.*champs = ancienne.*champs) : void()), ...);
+    };
+    garde(&F_KES::KE_No_Affiliation, &F_KES::KE_Siret, &F_KES::KE_NumRattachement,
+          &F_KES::KE_CodePrevoyance, &F_KES::KE_OrgDestin, &F_KES::KE_OrganismeGestionnaire,
+          &F_KES::KE_Mel, &F_KES::KE_CodeContact, &F_KES::KE_Adr, &F_KES::KE_EDI_,
+          &F_KES::KE_CFONB_, &F_KES::KE_Banque_);
+    if (caisse.KE_.RIB_.NoCompte.isEmpty())
+        caisse.KE_ = ancienne.KE_;
+}
+
 QStringList cumulsAlimentes(Copieur& copieur, const F_RUB& rubrique)
 {
     QStringList cumuls;
@@ -152,6 +167,8 @@ void TRANSFERT_CopieCaisses(Copieur& copieur)
         if (copieur.codesStandard)
             number(caisse, ancienne, &F_KES::KE_Code, &F_KES::KE_CodeKELM);
         removeMarqueStandard(copieur, caisse, &F_KES::ZR_KE_FlagInfosGenerales);
+        if (ancienne)
+            keepCoordonnees(caisse, *ancienne);
         caisse.KE_CodeProvenance.clear();
         caisse.KE_DateModification = DonneDateDuJour();
         copieur.write(cible, caisse, ancienne, &F_KES::KE_DateEffet, &F_KES::KE_CodeKELM,

@@ -6,6 +6,7 @@
 #include "core/datamodel/company/company_parameters.h"
 #include "core/datamodel/company/payroll_parameters.h"
 #include "core/payroll/transfer/copier.h"
+#include "core/payroll/transfer/needed_constants.h"
 #include "core/runtime/program.h"
 #include "core/session/company_paths.h"
 #include "core/session/rights.h"
@@ -157,7 +158,8 @@ ResultatTransfert TRANSFERT_TraiteCible(const SocieteMarquee& marquee,
         if (raison == RefusCible::Aucun && !TRANSFERT_MemeMonnaie(cible))
             refus = LibelleTransfert::AutreMonnaie;
         else if (raison == RefusCible::Aucun)
-            copyAll(nullptr, &cible, demande, options, false, resultat);
+            copyAll(nullptr, &cible, avecConstantesUtiles(demande, &cible), options, false,
+                    resultat);
     }
     if (refus) {
         resultat.raison = libelle(*refus);

@@ -120,7 +120,7 @@ struct OptionsTransfert {
     bool modelesIncomplets = true;
     // Items and constants that take effect after the target's month, or before its own, stay out.
     bool controleDates = false;
-    // Of these, only the first.
+    // Only those that take effect after the target's month do.
     bool attendLeurMois = false;
 
     // Says what the transfer would do, and leaves the target as it is.
@@ -150,7 +150,7 @@ struct ResultatTransfert {
     bool fait = false; // otherwise the target is as it was
     QString societe;   // its name
     QString fichier;
-    QString raison;    // why nothing was done
+    QString raison; // why nothing was done
     std::vector<LigneTransfert> lignes;
     std::vector<Remplacement> remplacements;
     int bulletinsCalcules = 0; // may have other amounts afterwards

@@ -3,7 +3,9 @@
 #include "core/datamodel/binder/record_columns.h"
 #include "core/datamodel/binder/standard_binder.h"
 #include "core/datamodel/records/dictionary.h"
+#include "core/forms/field_text.h"
 #include "core/forms/named_values.h"
+#include "core/forms/screen_choices.h"
 #include "core/platform/code_pages.h"
 #include "core/platform/paths.h"
 #include "core/printing/import/import_format.h"
@@ -34,7 +36,7 @@ const std::map<QString, Type> types = {
     {"texte", {FieldKind::Text, 0}},      {"nombre", {FieldKind::LongInt, 0}},
     {"valeur", {FieldKind::Constant, 0}}, {"montant", {FieldKind::Double, amountWidth}},
     {"date", {FieldKind::Date, 10}},      {"heure", {FieldKind::Time, 5}},
-    {"case", {FieldKind::Boolean, 1}},
+    {"case", {FieldKind::Boolean, 1}},    {"choix", {FieldKind::LongInt, 0}},
 };
 
 // As the field is stored.
@@ -107,6 +109,10 @@ bool readField(const QString& line, ListeImport::Champ& champ)
         if (!typed)
             type = typeOf(*named.field);
     }
+    // A choice has the code table that the source gives, else that of the screens.
+    const bool choice = typed ? kind[0] == "choix" : isIntegerType(type.kind);
+    if (choice)
+        field.CodeMulti = kind.size() > 2 ? kind[2].toInt() : tableDuChamp(target.section('.', 1));
     field.TypeChamp = type.kind;
     field.LG = type.width;
     return field.LG > 0 && field.LG < 256 && (titled || !champ.titre.isEmpty());
@@ -174,6 +180,8 @@ D descriptorOf(const DescripteurChamp& field)
     constexpr int allDecimals = 5;
     if (field.TypeChamp == FieldKind::Constant)
         descriptor.set(D::ConstantDecimals, allDecimals);
+    if (isIntegerType(field.TypeChamp))
+        descriptor.setWord(D::CodeTable, field.CodeMulti);
     return descriptor.setWord(D::Handler, field.NoFonction);
 }
 
@@ -277,7 +285,9 @@ QByteArray layoutsOf(const std::vector<ListeImport>& listes)
 
 QString ancienTitre(const QString& titre)
 {
-    return titre == "Horaire mensuel" ? "Horaire" : QString();
+    return titre == "Horaire mensuel"   ? "Horaire"
+           : titre == "Reste à prendre" ? "Congés restant à prendre"
+                                        : QString();
 }
 
 QString modeleDeClasseur(const QString& code, const QString& titre)

@@ -1,5 +1,6 @@
 #include "core/printing/import/import_format.h"
 
+#include "core/forms/field_text.h"
 #include "core/forms/format_files.h"
 #include "core/platform/code_pages.h"
 #include "core/printing/mask/field_printing.h"
@@ -46,7 +47,8 @@ bool FormatImport::add(const QByteArray& line)
         finDeFiche();
         return true;
     }
-    DescripteurChamp field = fieldOf(MaskDescriptor::from(QByteArrayView(line).sliced(1)));
+    const auto descriptor = MaskDescriptor::from(QByteArrayView(line).sliced(1));
+    DescripteurChamp field = fieldOf(descriptor);
     if (line.size() < descriptorEnd || (field.TypeChamp == selectorKind && field.LG == 0))
         return false;
     const QString text = fromCp1252(line.mid(descriptorEnd));
@@ -56,6 +58,8 @@ bool FormatImport::add(const QByteArray& line)
         return true;
     }
     field.NomDonnee = text.section(separateur, 1);
+    if (isIntegerType(field.TypeChamp)) // the rank of a choice
+        field.CodeMulti = descriptor.word(MaskDescriptor::CodeTable);
     champ(field).elements_.back().cle = text.section(separateur, 0, 0);
     return true;
 }

@@ -4,10 +4,12 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/company_labels.h"
 #include "core/datamodel/sheets/default_sheets.h"
+#include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/parameters/code_forms.h"
 #include "core/payroll/periods/period_totals.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
@@ -18,10 +20,13 @@
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/payslip_form_fields.h"
 #include "toolkit/fields/choices/choice_fields.h"
+#include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/record_context.h"
 #include "toolkit/windows/command_states.h"
 #include "toolkit/windows/open_screen.h"
+
+#include <QLocale>
 
 namespace ravo {
 namespace {
@@ -85,7 +90,10 @@ public:
         declareFormeDesBulletins(*this, fiche.PP_TypeBulletin, fiche.PP_DefautBulletinPersonnalise);
         declareFormeDesBulletins(*this, fiche.PP_TypeBulletinPDF, fiche.PP_DefBulletinPersonnaPDF);
         declareAccounting();
-        onValidate(Decimales, upTo(mostDecimals));
+        onValidate(Decimales, [this](FieldCall& call) {
+            const Answer answer = upTo(mostDecimals)(call);
+            return call.changed() && accepts(answer) ? yesIf(acceptsRounding(call)) : answer;
+        });
         onValidate(Maximum, [this](FieldCall& call) { return takeMaximum(call); });
         declareTotal(Travaillees, fiche.PP_DefTotalHTrav_);
         declareTotal(Absences, fiche.PP_DefAbsence_);
@@ -127,6 +135,45 @@ private:
             const F_CST* cumul = donnees_.constanteDuCumul(each.numero);
             each.code = cumul ? cumul->CT_Code.text().trimmed() : QString();
         }
+    }
+
+    // The calculation rounds to these decimals: what has more would change without a word.
+    bool acceptsRounding(const FieldCall& call)
+    {
+        using enum Element;
+        const auto isOf = [&](auto& decimales) { return call.field.donnee == ValueRef(decimales); };
+        const std::vector<Element> elements =
+            isOf(fiche.PP_NbDecimales_Taux)      ? std::vector{TauxSalarial, TauxPatronal}
+            : isOf(fiche.PP_NbDecimales_Base)    ? std::vector{Base}
+            : isOf(fiche.PP_NbDecimales_Nombre)  ? std::vector{Nombre}
+            : isOf(fiche.PP_NbDecimales_Montant) ? std::vector{MontantSalarial, MontantPatronal}
+                                                 : std::vector<Element>();
+        QStringList finer;
+        const auto check = [&](const QString& name, const Operand& operand) {
+            const F_CST* named =
+                operand.isCode() ? donnees_.BSEL_D_LitConstante(operand.code()) : nullptr;
+            const Operand& given =
+                named && named->CT_TypeCst == ConstanteValeur ? named->CT_Constante1 : operand;
+            const double value = given.isCode() ? 0 : given.value();
+            if (ArrondiDecimales(mostDecimals, value) !=
+                ArrondiDecimales(int(call.value.integer()), value))
+                finer << name + " : " + QLocale(QLocale::French).toString(value, 'g', 10);
+        };
+        for (const F_RUB* rubrique : donnees_.rubriquesActives()) {
+            for (const Element element : elements)
+                check(QString("%1 %2")
+                          .arg(int(rubrique->RU_Rubrique))
+                          .arg(rubrique->RU_Intitule.text()),
+                      operandeDeRubrique(*rubrique, element));
+        }
+        if (elements.empty()) {
+            for (const F_CST& constante : records(openFile<F_CST>(), 1)) {
+                if (constante.CT_TypeCst == ConstanteValeur)
+                    check(constante.CT_Code.text().trimmed(), constante.CT_Constante1);
+            }
+        }
+        return finer.isEmpty() || MAIN_AfficheBoite(Boite::Question, programText(u"PPDECI"),
+                                                    listeAbregee(finer)) == Reponse::Oui;
     }
 
     static Answer month(FieldCall& call, bool enabled)

@@ -2,6 +2,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/pay_calendar.h"
+#include "core/datamodel/company/run_mode.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/histories/histories.h"
@@ -24,9 +25,11 @@
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/field_rules.h"
 #include "toolkit/fields/choices/choice_fields.h"
+#include "toolkit/launcher/company_runs.h"
 #include "toolkit/launcher/launcher.h"
 #include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/screen_audit.h"
+#include "toolkit/windows/command_states.h"
 
 namespace ravo {
 namespace {
@@ -104,29 +107,58 @@ public:
             masque = "RAPPDASU";
             avecCompteRendu = true;
         }
+        confirme = [this] { return confirms(); };
         FIN_STD_DeclareTestCommande(Commande::Lancer, [this](CommandCall& call) {
+            if (EstModeTraitementLot())
+                chooseSites();
             return check() ? Check::GoOn : call.stay();
         });
         FIN_STD_DeclareFinCommande(Commande::Lancer, [this](CommandCall& call) { run(call); });
     }
 
+    void init() override
+    {
+        ContexteEdition::init();
+        MENU_RetireCommande(EstModeTraitementLot(), commandeEtablissements);
+    }
+
 private:
+    // A plan has no pay month: its companies say which year is over.
+    void takePayMonth()
+    {
+        paie_.Charge();
+        ScopedBases bases;
+        if (!EstModeTraitementLot() || !openBases(&bases, societesDuLot().front().chemin))
+            return;
+        Class_PAI its(&bases);
+        its.Charge();
+        paie_.Assigne(its);
+    }
+
     void setDefaults()
     {
-        const F_PAI& paie = parametresPaie();
+        takePayMonth();
+        const F_PAI& paie = paie_.fiche();
         constexpr int octobre = 10;
         constexpr int decembre = 12;
         const bool current = paie.PP_MoisEnCours >= octobre || paie.PP_DebutAnnee == decembre;
         initiale_ = current ? EnCours : Precedente;
         p_.typePeriode = p_.famille == FamilleDADSU::Mensuelle ? Byte(Trimestre) : initiale_;
         p_.avecHonoraires = p_.famille == FamilleDADSU::Annuelle;
+        chooseSites();
+        setPeriod();
+    }
+
+    // Those of the open company.
+    void chooseSites()
+    {
+        exclus_ = {};
         p_.etablissement = parametresSociete().ET_Etablissement;
         nomEtablissement_ = nameOfSite(p_.etablissement);
         for (const F_ETA& site : records(openFile<F_ETA>(), 1)) {
             if (!site.ET_DADSUEtaADeclarer)
                 exclus_.add(site.NoEnreg);
         }
-        setPeriod();
     }
 
     static QString nameOfSite(const QString& code)
@@ -138,17 +170,15 @@ private:
 
     void setPeriod()
     {
-        Class_PAI& paie = SocieteCourante->DonnePAI();
-        const F_PAI& values = parametresPaie();
         Periode declared;
         if (p_.famille == FamilleDADSU::Mensuelle)
-            declared = paie.DonneMoisDePaie();
+            declared = paie_.DonneMoisDePaie();
         else if (p_.typePeriode == Trimestre)
-            declared = quarterOf(paie.DonneMoisDePaie().debut);
+            declared = quarterOf(paie_.DonneMoisDePaie().debut);
         else if (p_.choix == congesPayes && p_.famille == FamilleDADSU::Annuelle)
-            declared = periodOfMonths(4, values.PP_AnneeEnCours - 1, 12);
+            declared = periodOfMonths(4, paie_->PP_AnneeEnCours - 1, 12);
         else
-            declared = paie.DonneDatesPeriode(p_.typePeriode == Precedente ? -1 : 0);
+            declared = paie_.DonneDatesPeriode(p_.typePeriode == Precedente ? -1 : 0);
         p_.debut = declared.debut;
         p_.fin = declared.fin;
         setTitle();
@@ -223,17 +253,23 @@ private:
                         AjouteCodes(call.field, onlyWithStaff);
                     return Answer::Yes;
                 }});
-        onField(
-            p_.etablissement,
-            {.display =
-                 [this](FieldCall&) { return emetteurExterne_ ? Answer::Disabled : Answer::Yes; },
-             .validate =
-                 [this](FieldCall& call) {
-                     const Answer answer = controlCode(call, NatureCode::Etablissement);
-                     nomEtablissement_ = nameOfSite(call.value.text());
-                     return accepts(answer) ? Answer::YesRedisplay : answer;
-                 }});
+        onField(p_.etablissement, {.display =
+                                       [this](FieldCall&) {
+                                           return EstModeTraitementLot() ? Answer::Hidden
+                                                  : emetteurExterne_     ? Answer::Disabled
+                                                                         : Answer::Yes;
+                                       },
+                                   .validate =
+                                       [this](FieldCall& call) {
+                                           const Answer answer =
+                                               controlCode(call, NatureCode::Etablissement);
+                                           nomEtablissement_ = nameOfSite(call.value.text());
+                                           return accepts(answer) ? Answer::YesRedisplay : answer;
+                                       }});
+        visibleIf(nomEtablissement_, [] { return !EstModeTraitementLot(); });
         onField(sites_, {.display = [this](FieldCall&) {
+                    if (EstModeTraitementLot())
+                        return Answer::Hidden;
                     const int total = countOfSites();
                     sites_ = QString("%1 sur %2").arg(total - excludedSites().count()).arg(total);
                     return Answer::Yes;
@@ -310,7 +346,7 @@ private:
 
     bool isTooLong() const { return daysBetween(p_.debut, p_.fin) + 1 > dureeMaximale; }
 
-    bool check()
+    bool confirms()
     {
         if (completee_.id != 0)
             return true;
@@ -318,13 +354,20 @@ private:
             MAIN_AfficheMessage(Boite::Information, TropLongue);
             return false;
         }
+        return p_.typePeriode != Precedente || compteRenduSeul_ ||
+               MAIN_AfficheMessage(Boite::Question, AnneePassee, titre_) == Reponse::Oui;
+    }
+
+    bool check()
+    {
+        if (completee_.id != 0)
+            return true;
         if (excludedSites().count() == countOfSites()) {
             MAIN_AfficheMessage(Boite::Information,
                                 p_.sousType == neant ? AucunSiteNeant : AucunSite);
             return false;
         }
-        return p_.typePeriode != Precedente || compteRenduSeul_ ||
-               MAIN_AfficheMessage(Boite::Question, AnneePassee, titre_) == Reponse::Oui;
+        return true;
     }
 
     // How many each establishment employs on the last day.
@@ -397,7 +440,8 @@ private:
         p_.versionNorme = "02";
         p_.norme = LibelleCodeC(Norme);
         p_.numeroNorme = LibelleCodeC(NumeroDeNorme);
-        p_.historiqueEtablissements = p_.typePeriode == Precedente;
+        const Periode lastYear = SocieteCourante->DonnePAI().DonneDatesPeriode(-1);
+        p_.historiqueEtablissements = p_.fin >= lastYear.debut && p_.fin <= lastYear.fin;
         p_.emetteur = {};
         if (emetteurExterne_)
             fillSender(societe.PS_Emet);
@@ -513,6 +557,7 @@ private:
     TParamGenerationDADSU p_;
     ClasseTDU_Declaration completee_; // with further employees; none when it is a new one
     const bool compteRenduSeul_;
+    Class_PAI paie_; // the pay month that the proposed period goes by
     Byte initiale_ = EnCours;
     QString titre_;
     QString periode_;

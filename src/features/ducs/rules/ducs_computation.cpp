@@ -10,6 +10,7 @@
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/ducs_organisms.h"
 #include "core/payroll/constants/paid_history.h"
+#include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/owner_files.h"
 #include "core/payroll/selection/generator_selection.h"
 #include "core/payroll/selection/sort_environment.h"
@@ -264,9 +265,21 @@ private:
             !paie_.contient(rubrique.RU_Rubrique, partie.periode))
             return;
         Declaration& declaration = declarationOf(partie);
+        if (!cotisations.empty() && lacksPayslips(partie))
+            name(bilan_.incompletes, partie.entete);
         const Famille famille = familyOf(rubrique, caisse, partie.periode);
         for (const Cotisation& cotisation : cotisations)
             add(declaration, rubrique, caisse, code, famille, cotisation);
+    }
+
+    // He was employed in the period before the company's first month, and no payslip tells of it.
+    bool lacksPayslips(const PlanDUCS::Partie& partie) const
+    {
+        if (partie.duDepuis == 0)
+            return false;
+        const Periode missing =
+            joursSansBulletin(paie_.bulletins().front(), *fiche_, partie.duDepuis);
+        return !isBefore(missing.fin, missing.debut);
     }
 
     // Where the contributions of this establishment are declared.
@@ -360,6 +373,8 @@ private:
             at->second = planDUCS(demandee, periodeOf(genreDeDeclaration(demandee)).fin, tables_);
             if (at->second.dejaDeclaree)
                 name(bilan_.dejaDeclarees, demandee);
+            if (at->second.declareeAilleurs)
+                name(bilan_.ailleurs, demandee);
         }
         return at->second;
     }

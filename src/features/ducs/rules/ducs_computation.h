@@ -74,6 +74,10 @@ struct BilanDUCS {
     QStringList sansPaiement{};
     // The same: a longer declaration held the period, and was computed again.
     QStringList dejaDeclarees{};
+    // The same: months that the company took over were declared by another program.
+    QStringList ailleurs{};
+    // The same: payslips of months before the company's first are missing.
+    QStringList incompletes{};
     // "establishment, fund: period": what the year's declaration takes, as no other held it.
     QStringList reprises{};
     // As above: those of the period that this computation has not made, nor an earlier one alone.

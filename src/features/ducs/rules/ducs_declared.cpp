@@ -94,6 +94,32 @@ std::vector<F_DUCS1> leftOf(const F_DUCS1& annee, const std::vector<F_DUCS1>& de
     return left;
 }
 
+// Another program had to declare the fund's own periods that ended before the first month here.
+// Such a period is declared only when it is asked for by itself.
+void leaveOutTakenOver(PlanDUCS& plan, GenreDUCS genre, const TablesDUCS& tables)
+{
+    const auto& [premier, importee] = tables.reprise();
+    if (isBefore(PeriodeDUCS(plan.demandee).fin, premier))
+        return;
+    const TypePeriode type = genre == GenreDUCS::Annee       ? TypePeriode::Annee
+                             : genre == GenreDUCS::Trimestre ? TypePeriode::Trimestre
+                                                             : TypePeriode::Mois;
+    const DayNumber ici = TObjetDates::DonneBornesPeriode(type, premier, false).debut;
+    const std::size_t all = plan.parties.size();
+    if (importee)
+        std::erase_if(plan.parties, [=](const PlanDUCS::Partie& partie) {
+            return isBefore(partie.periode.fin, ici);
+        });
+    plan.declareeAilleurs = plan.parties.size() < all;
+    for (PlanDUCS::Partie& partie : plan.parties) {
+        partie.duDepuis = std::max(partie.periode.debut, ici);
+        if (importee && isBefore(partie.periode.debut, ici)) {
+            partie.periode.debut = ici;
+            plan.declareeAilleurs = true;
+        }
+    }
+}
+
 } // namespace
 
 bool covers(const F_DUCS1& entete, const F_DUCS1& autre)
@@ -192,6 +218,7 @@ PlanDUCS planDUCS(const F_DUCS1& demandee, DayNumber fin, const TablesDUCS& tabl
                ((demandeRecapitulatif(periodicite) && endsYear) || duringYear.recapitulatif)) {
         plan.recapitulatif = annee;
     }
+    leaveOutTakenOver(plan, genre, tables);
     return plan;
 }
 

@@ -37,6 +37,7 @@ struct PlanDUCS {
         F_DUCS1 entete;
         Periode periode;
         bool dansLAnnee = false; // no declaration of its own: that of the year holds it
+        DayNumber duDepuis = 0;  // what came before was another program's to declare
     };
     F_DUCS1 demandee;
     std::vector<Partie> parties;
@@ -45,6 +46,8 @@ struct PlanDUCS {
     std::optional<F_DUCS1> recapitulatif;
     // A longer declaration held the period, and is computed again.
     bool dejaDeclaree = false;
+    // Some of its months were declared by another program, and are left out.
+    bool declareeAilleurs = false;
 };
 // `fin`: the last day asked for.
 PlanDUCS planDUCS(const F_DUCS1& demandee, DayNumber fin, const TablesDUCS& tables);

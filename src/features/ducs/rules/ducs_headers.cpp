@@ -60,6 +60,13 @@ void setDatesDUCS(F_DUCS1& entete, const F_ETC& rattachement)
     DUCS_E_PeriodeEditee(entete);
 }
 
+void setLigneOptique(F_DUCS1& entete, const F_KES& caisse)
+{
+    const auto etablissements = openFile<F_ETA>();
+    ChercheEtablissement(etablissements, entete.ET_Etablissement);
+    entete.D1_ZoneLibreOptique = opticalLine(entete, caisse, *etablissements);
+}
+
 void DUCS_E_RemplitEntete(F_DUCS1& entete, const F_ETC& rattachement, const F_KES& caisse)
 {
     entete.D1_EtablissementDeclarant = rattachement.EC_CodeEtabDeposant;
@@ -77,10 +84,7 @@ void DUCS_E_RemplitEntete(F_DUCS1& entete, const F_ETC& rattachement, const F_KE
                                : monnaie == "EUR"                   ? "EUR"
                                                                     : "FRF";
     setDatesDUCS(entete, rattachement);
-
-    const auto etablissements = openFile<F_ETA>();
-    ChercheEtablissement(etablissements, entete.ET_Etablissement);
-    entete.D1_ZoneLibreOptique = opticalLine(entete, caisse, *etablissements);
+    setLigneOptique(entete, caisse);
     horodateDUCS(entete);
 }
 

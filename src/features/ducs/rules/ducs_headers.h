@@ -34,6 +34,8 @@ constexpr Byte motifNeant = 4; // of a declaration that the computation finds em
 
 // The five dates and the period printed, by the rules of the attachment.
 void setDatesDUCS(F_DUCS1& entete, const F_ETC& rattachement);
+// What the fund's machines read of it, which tells its period.
+void setLigneOptique(F_DUCS1& entete, const F_KES& caisse);
 
 // What the fund's machines read, up to the amount: whose declaration it is, and its period. The
 // header keeps it whole, or the number alone when the fund has no version.

@@ -6,6 +6,7 @@
 #include "core/datamodel/tables/bank_accounts.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/texts.h"
 #include "features/ducs/rules/ducs_payments.h"
 #include "features/ducs/rules/ducs_records.h"
 #include "features/ducs/rules/ducs_tables.h"
@@ -144,6 +145,23 @@ std::vector<DeclarationDUCS> declarationsRetenues(const SelectionDUCS& selection
     for (DeclarationDUCS& declaration : declarations)
         complete(declaration);
     return declarations;
+}
+
+QStringList declarationsOrphelines(const SelectionDUCS& selection)
+{
+    const TablesDUCS tables;
+    QStringList orphelines;
+    for (const F_DUCS1& entete : records(openFile<F_DUCS1>(), 1)) {
+        const Periode own = PeriodeDUCS(entete);
+        if (isBefore(own.debut, selection.periode.debut) ||
+            isBefore(selection.periode.fin, own.fin) ||
+            (tables.etablissement(entete.ET_Etablissement) && tables.caisse(entete.EC_Caisse)))
+            continue;
+        orphelines << programText(u"DUCORP").arg(QString::number(entete.EC_Caisse),
+                                                 entete.ET_Etablissement.text().trimmed(),
+                                                 FormateDate(own.fin));
+    }
+    return orphelines;
 }
 
 } // namespace ravo

@@ -59,5 +59,8 @@ struct DeclarationDUCS {
 
 // By fund, then by the establishment that deposits.
 std::vector<DeclarationDUCS> declarationsRetenues(const SelectionDUCS& selection);
+// Of those days, the ones that no print or file can take: their fund or their establishment is
+// gone.
+QStringList declarationsOrphelines(const SelectionDUCS& selection);
 
 } // namespace ravo

@@ -65,11 +65,21 @@ void DUCS_E_RepartitBanques(F_DUCS1& entete, double montant, const ReglesPaiemen
         paiement.No = regle.Numero;
         paiement.TypePaiement = regle.TypePaiement;
         paiement.CodeDevise = regle.CodeDevise;
+    }
+    datePaiements(entete, organisme);
+    recomputePaiements(entete, montant, regles);
+}
+
+void datePaiements(F_DUCS1& entete, const QString& organisme)
+{
+    for (std::size_t i = 0; i < entete.Banque_.size(); ++i) {
+        auto& paiement = entete.Banque_[i];
+        if (paiement.No == 0)
+            continue;
         paiement.DatePrelevement = entete.D1_.DatedePaiement;
-        if (regle.TypePaiement == "30")
+        if (paiement.TypePaiement == "30")
             entete.D1_ReferenceSociale[i] = referenceSociale(entete, organisme);
     }
-    recomputePaiements(entete, montant, regles);
 }
 
 void recomputePaiements(F_DUCS1& entete, double montant, const ReglesPaiement& regles)

@@ -34,6 +34,8 @@ double totalDesPaiements(const F_DUCS1& entete);
 // Fills the three payments from the accounts of the fund, for that amount.
 void DUCS_E_RepartitBanques(F_DUCS1& entete, double montant, const ReglesPaiement& regles,
                             const QString& organisme);
+// Gives them the day and the reference that follow from the declaration's period.
+void datePaiements(F_DUCS1& entete, const QString& organisme);
 // Shares the amount again over the payments as they are.
 void recomputePaiements(F_DUCS1& entete, double montant, const ReglesPaiement& regles);
 // Gives the last payment what the others leave, to the cent: a fund that rounds to the euro can

@@ -5,6 +5,7 @@
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/helpers/record_groups.h"
 #include "core/datamodel/tables/ducs_keys.h"
+#include "core/datamodel/tables/funds.h"
 #include "core/runtime/dates.h"
 #include "features/ducs/rules/ducs_headers.h"
 #include "features/ducs/rules/ducs_payments.h"
@@ -197,6 +198,10 @@ bool dupliqueDUCS(const F_DUCS1& modele, F_DUCS1& copie)
     copie.IdDucs1 = 0;
     horodateDUCS(copie);
     setDatesDUCS(copie, rattachementDUCS(copie.ET_Etablissement, copie.EC_Caisse));
+    if (const std::optional<F_KES> caisse = readCaisse(copie.EC_Caisse)) {
+        setLigneOptique(copie, *caisse);
+        datePaiements(copie, caisse->KE_DUCS_.CodeOrganisme);
+    }
     if (copie.D1_DUCSVersion != 0)
         setMontantAPayer(copie, DUCS_E_SommeLignes(lignes));
     return writeDUCS(copie, lignes, effectifsDUCS(modele)) && transaction.commit();

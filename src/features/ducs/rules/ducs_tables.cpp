@@ -1,11 +1,14 @@
 #include "features/ducs/rules/ducs_tables.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_DUCS1.h"
 #include "core/datamodel/records/F_DUCS2.h"
+#include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/tables/ducs_keys.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/formulas.h"
+#include "core/runtime/calendar.h"
 
 namespace ravo {
 namespace {
@@ -51,6 +54,22 @@ TablesDUCS::TablesDUCS()
         if (rubrique.RU_Caisse != 0)
             cotisations.push_back(rubrique);
     }
+}
+
+const TablesDUCS::Reprise& TablesDUCS::reprise() const
+{
+    if (reprise_)
+        return *reprise_;
+    DayNumber own = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    DayNumber takenOver = own;
+    for (const F_HAFF& bulletin : records(openFile<F_HAFF>(), 1)) {
+        if (bulletin.HA_Date == DateSansFin)
+            continue;
+        DayNumber& first = bulletin.HA_No_Cloture == 0 ? takenOver : own;
+        first = std::min(first, DonneDebutDeMois(bulletin.HA_Date));
+    }
+    reprise_ = {own, takenOver < own};
+    return *reprise_;
 }
 
 const F_ETA* TablesDUCS::etablissement(const QString& code) const

@@ -11,6 +11,7 @@
 #include <QString>
 
 #include <map>
+#include <optional>
 #include <set>
 #include <tuple>
 #include <vector>
@@ -44,11 +45,19 @@ public:
     // The next code of the fund that begins with the same `racine` characters.
     const F_TAB* codeSuivant(const F_TAB& code, int racine) const;
 
+    // Only the first call reads the history.
+    struct Reprise {
+        DayNumber premierMois = 0; // the first that the company paid itself
+        bool importee = false;     // it has brought payslips of earlier months
+    };
+    const Reprise& reprise() const;
+
 private:
     using CleCode = std::tuple<int, QString, QString, int>;
 
     std::map<std::pair<QString, int>, F_ETC> rattachements_;
     std::map<CleCode, F_TAB> codes_;
+    mutable std::optional<Reprise> reprise_;
 };
 
 // A declaration code as it is compared: the fund's form fills it with blanks.

@@ -19,6 +19,7 @@
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/field_rules.h"
 #include "toolkit/common/pushed_end.h"
+#include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/windows/open_screen.h"
 
@@ -118,6 +119,9 @@ private:
             selection_.sortie = toutes_ ? SelectionDUCS::Toutes : SelectionDUCS::Papier;
         if (!gather())
             return ScreenAnswer::Stay;
+        if (const QStringList orphelines = declarationsOrphelines(selection_);
+            !orphelines.isEmpty())
+            MAIN_AfficheBoite(Boite::Information, programText(u"DUCSAN"), listeAbregee(orphelines));
         if (declarations_.empty()) {
             MAIN_AfficheMessage(Boite::Information, messageAucuneDeclaration);
             return ScreenAnswer::Stay;

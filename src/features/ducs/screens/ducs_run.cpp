@@ -49,6 +49,8 @@ enum Message {
     Recapitulatifs,
     Remplacer,
     Reclamees,
+    Ailleurs = 6420,
+    Incompletes,
 };
 constexpr int masqueJournal = 'M' - 'A' + 1;
 constexpr int tableJournal = 15;
@@ -327,7 +329,8 @@ private:
         if (!manquants.isEmpty())
             MAIN_AfficheMessage(Boite::Information, Manquants, listeAbregee(manquants));
         for (const auto& [message, names] :
-             {std::pair(DejaDeclarees, bilan.dejaDeclarees), std::pair(Reprises, bilan.reprises),
+             {std::pair(DejaDeclarees, bilan.dejaDeclarees), std::pair(Ailleurs, bilan.ailleurs),
+              std::pair(Incompletes, bilan.incompletes), std::pair(Reprises, bilan.reprises),
               std::pair(Autres, bilan.autres), std::pair(Recapitulatifs, bilan.recapitulatifs),
               std::pair(SansPaiement, bilan.sansPaiement)}) {
             if (!names.isEmpty())

@@ -77,9 +77,6 @@ void ListeMontants::ligneChoisie()
 {
     ListeSalaries::ligneChoisie();
     MENU_CocheCommande(enMontants_, CommandeListe::EnMontants);
-    // They work on the ticks, however many rows are selected.
-    for (const int commande : surLesMarques_)
-        MENU_ActiveCommande(true, commande);
 }
 
 double ListeMontants::evaluate(FileOwner& owner, const Operand& operand)
@@ -157,7 +154,7 @@ void ListeMontants::editMarques(const Change& change)
 
 void ListeMontants::surLesMarques(int commande, std::function<void()> action)
 {
-    surLesMarques_.push_back(commande);
+    needMarks(commande);
     FIN_STD_DeclareCommande(commande, [this, action = std::move(action)] {
         if (marques.isEmpty())
             MAIN_AfficheMessage(Boite::Information, MessageListe::AucuneMarque);

@@ -39,7 +39,6 @@ protected:
 private:
     Participation participationSaisie_{};
     bool enMontants_ = false;
-    std::vector<int> surLesMarques_;
     QString identite_;
 };
 

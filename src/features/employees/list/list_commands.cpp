@@ -33,7 +33,7 @@ using namespace ActionSalarie;
 
 // What an action of another feature asks of the user and of the employee.
 struct ListeSalaries::Action {
-    enum Exigence { Rien, Present, Actif, Marques };
+    enum Exigence { Rien, Present, Actif, Marques, MarquesOuLigne };
 
     int numero;
     int droit = 0;
@@ -74,13 +74,13 @@ bool bulletinSaisissable(const F_SAL& salarie)
 
 } // namespace
 
-void ListeSalaries::offre(int commande, bool disponible, std::function<void()> action)
+void ListeSalaries::offre(int commande, bool disponible, std::function<void()> action, Needs needs)
 {
     std::erase(retirees_, commande);
     if (!disponible)
         return retirees_.push_back(commande);
     offertes_[commande] = action;
-    onListCommand(commande, std::move(action));
+    onListCommand(commande, needs, std::move(action));
 }
 
 Answer ListeSalaries::FSS_L_ProcListe(FieldCall& call)
@@ -286,8 +286,8 @@ void ListeSalaries::declareActions()
         {AttestationChomage, 11752},
         {AttestationAccident, 11761},
         {DocumentsDePeriode, 11762},
-        {TransmettreAttestation, 11752},
-        {TransmettreArrets, 11753},
+        {TransmettreAttestation, 11752, false, Action::MarquesOuLigne},
+        {TransmettreArrets, 11753, false, Action::MarquesOuLigne},
         {DeclarationAnnuelle},
         {PasseportFormation},
         {Publipostage},
@@ -325,7 +325,11 @@ void ListeSalaries::declareActions()
                                (action.numero != MemePret || genre() == GenreListe::Prets) &&
                                (action.numero != VerifierCumuls ||
                                 (isAdministrator() && genre() == GenreListe::HistoriqueBulletins));
-        offre(action.numero, available, [this, &action] { start(action); });
+        const bool onMarks =
+            action.exigence == Action::Marques || action.exigence == Action::MarquesOuLigne;
+        offre(
+            action.numero, available, [this, &action] { start(action); },
+            onMarks ? Needs::Marks : Needs::Row);
         if (available && action.numero == profil_.impression)
             onListCommand(Commande::Imprimer, [this, &action] { start(action); });
     }

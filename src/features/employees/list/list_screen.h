@@ -12,6 +12,7 @@
 #include "features/employees/list/list_trees.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/standard/record_options.h"
+#include "toolkit/screens/standard/several_windows.h"
 
 #include <QSet>
 
@@ -37,7 +38,7 @@ constexpr int commandeDOuverture(int page)
     return 5260 + page;
 }
 
-class ListeSalaries : public ContexteListe {
+class ListeSalaries : public ContexteListe, public PlusieursFenetres {
 public:
     // With `choix`, a chooser. It opens on `matricule`.
     explicit ListeSalaries(const ProfilListe& profil, const ChoixSalarie* choix = nullptr,
@@ -62,7 +63,8 @@ protected:
     bool exige(int fonction) const;
     bool canConsult() const;
     // Declares a command on the selected row, or takes it off the menus.
-    void offre(int commande, bool disponible, std::function<void()> action);
+    void offre(int commande, bool disponible, std::function<void()> action,
+               Needs needs = Needs::Row);
 
     const File<F_RENSSAL> personnel = files().add<F_RENSSAL>();
 

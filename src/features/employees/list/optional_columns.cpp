@@ -44,7 +44,7 @@ constexpr ColonneUsuelle usuelles[] = {
 // The code tables of the bytes worth a column; another byte would show as a meaningless number.
 const std::map<QString, int> tablesOfCodes = {{"Civilité", 2},
                                               {"Situation familiale", 7},
-                                              {"Mode de paiement", 178},
+                                              {"Mode de paiement", 65},
                                               {"Type de salaire", 1704},
                                               {"Niveau hiérarchique", 527}};
 

@@ -11,6 +11,7 @@
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/employees/category_change.h"
 #include "core/payroll/employees/new_employee.h"
+#include "core/payroll/events/time_generation.h"
 #include "core/payroll/skills/posts.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -18,6 +19,7 @@
 #include "features/employees/declaration_codes.h"
 #include "features/employees/record/employee_record.h"
 #include "features/employees/record/field_numbers.h"
+#include "toolkit/common/category_model.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/field_rules.h"
 #include "toolkit/windows/screen_services.h"
@@ -26,8 +28,6 @@ namespace ravo {
 namespace {
 
 constexpr int messageReprendrePoste = 475;
-constexpr int messageModeleDeLaCategorie = 4190;
-constexpr int messageAutreModele = 4191;
 constexpr int messageRoleEnDouble = 918;
 
 void defineTableMask(FieldCall& call, int type)
@@ -239,25 +239,11 @@ void FicheSalarie::changeCategorie(const F_ORG& categorie)
 {
     ravo::changeCategorie(personnel_, lue_, categorie);
     const int actuel = personnel_.FP_Salaire_.BulletinModele;
-    const std::optional<int> usuel =
-        modeleDeLaCategorie(categorie.OR_Code, personnel_.SA_Matricule);
-    if (actuel == 0 || usuel == actuel)
+    if (actuel == 0)
         return;
-    const File<F_BMOD> modeles = files().add<F_BMOD>();
-    const QString titre = titreDuModele(actuel).value_or("");
-    if (usuel) {
-        PrepareCleBulletinModele(*modeles, *usuel);
-        if (found(SCHERCHER(modeles, 1)) &&
-            MAIN_AfficheMessage(Boite::Question, messageModeleDeLaCategorie,
-                                modeles->BM_Intitule.text().trimmed()) == Reponse::Oui)
-            saisie_.changeModele(*modeles);
-        return;
-    }
-    if (MAIN_AfficheMessage(Boite::Question, messageAutreModele, titre) != Reponse::Oui)
-        return;
-    QString code = QString::number(actuel);
-    if (hasCode(ChoisitCodeParNature({*this, NatureCode::BulletinModele, code, true})))
-        saisie_.changeModele(*modeles);
+    if (const auto modele =
+            demandeModeleDeLaCategorie(*this, categorie.OR_Code, actuel, personnel_.SA_Matricule))
+        saisie_.changeModele(*modele);
 }
 
 void FicheSalarie::declareAffectation()
@@ -293,7 +279,10 @@ void FicheSalarie::declareAffectation()
                                               : std::nullopt;
     };
     codeSansListe(personnel_.FP_GHR_CodePAM, NatureCode::TableEvenements, affectationPlanning,
-                  plannings, titreDuPlanning);
+                  plannings, titreDuPlanning, [this] {
+                      if (hasJoursGeneres(personnel_.SA_No_Salarie))
+                          MAIN_AfficheBoite(Boite::Information, programText(u"SALPLA"));
+                  });
 
     constexpr int groupePlanning = 219;
     const auto planning = std::make_shared<F_GHRTAB>();

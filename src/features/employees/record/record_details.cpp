@@ -8,6 +8,7 @@
 #include "features/dadsu/rules/file/rubric_rules.h"
 #include "features/employees/hierarchy/hierarchy_screen.h"
 #include "features/employees/record/employee_record.h"
+#include "toolkit/fields/displays/picture.h"
 #include "toolkit/screens/standard/standard_screen.h"
 #include "toolkit/windows/layout/pages.h"
 #include "toolkit/windows/screen_window.h"
@@ -15,7 +16,6 @@
 #include <QBuffer>
 #include <QDir>
 #include <QFileInfo>
-#include <QImageReader>
 
 namespace ravo {
 namespace {
@@ -25,13 +25,17 @@ using namespace CommandeFiche;
 constexpr int messagePhotoRefusee = 915;
 constexpr QSize largestPhoto(480, 640);
 
+QImage readPhoto(const QString& path)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? readWholePicture(file.readAll()) : QImage();
+}
+
 } // namespace
 
 bool savePhoto(const QString& source, const F_SAL& salarie)
 {
-    QImageReader reader(source);
-    reader.setAutoTransform(true);
-    QImage photo = reader.read();
+    QImage photo = readPhoto(source);
     if (photo.size().boundedTo(largestPhoto) != photo.size())
         photo = photo.scaled(largestPhoto, Qt::KeepAspectRatio, Qt::SmoothTransformation);
 
@@ -138,7 +142,7 @@ void FicheSalarie::choosePhoto()
         return;
     if (!creating())
         savePhoto(*source, fiche);
-    else if (QImageReader(*source).canRead())
+    else if (!readPhoto(*source).isNull())
         photoChoisie_ = *source;
     else
         MAIN_AfficheMessage(Boite::Information, messagePhotoRefusee);

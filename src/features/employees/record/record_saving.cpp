@@ -128,8 +128,10 @@ Check FicheSalarie::SAL_G_TestEnregistrement(CommandCall& call)
         saisie_.laisseRetirees();
     if (SuiviSituation* situation = saisie_.situation();
         situation && !SaisitChangementSituation(*situation, situationDemandee_)) {
+        // He goes back to the record. Nothing was missing from it, so nothing more is said.
         saisie_.cancel();
-        return call.stay();
+        call.result = ScreenAnswer::Stay;
+        return Check::Nothing;
     }
     return Check::GoOn;
 }

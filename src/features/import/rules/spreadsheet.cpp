@@ -2,6 +2,7 @@
 
 #include "core/forms/field_input.h"
 #include "core/forms/field_text.h"
+#include "core/forms/screen_choices.h"
 #include "core/platform/code_pages.h"
 #include "core/printing/import/format_source.h"
 #include "core/printing/import/line_import.h"
@@ -219,18 +220,61 @@ QString yesOrNo(const QString& cell)
     return yes ? "O" : no ? "N" : cell;
 }
 
-// "Mme", "madame" or "M" for the number that the record has.
-QString civilityOf(const QString& cell)
+// The number that some choices have in their wording: "04 - Non-cadre".
+const QRegularExpression numbered("^0*([0-9]+) - (.+)$");
+
+// What a choice may be called: "Marié(e)", "Marié" and "Mariée"; "04 - Non-cadre", "Non-cadre" and
+// "4", as a spreadsheet takes its zero.
+QStringList namesOfChoice(const QString& wording)
 {
-    constexpr int words = 2, abbreviations = 22, count = 3;
-    const auto plain = [](const QString& text) { return foldText(text).remove(u'.').simplified(); };
-    for (int code = 0; code < count; ++code) {
-        for (const int table : {words, abbreviations}) {
-            if (!cell.isEmpty() && plain(cell) == plain(LibelleCodeTable(table, code + 1)))
-                return QString::number(code);
+    static const QRegularExpression ending("\\(.*\\)");
+    const auto number = numbered.match(wording);
+    return {wording, QString(wording).remove(ending), QString(wording).remove('(').remove(')'),
+            number.captured(1), number.captured(2)};
+}
+
+// The rank that the record has for a choice. A number is that rank, unless the wordings have
+// numbers of their own.
+std::optional<int> rankOfChoice(const QString& cell, int table)
+{
+    const QString yes = table == tableOuiNon ? yesOrNo(cell) : QString();
+    if (yes == "O" || yes == "N")
+        return yes == "O";
+    constexpr int titles = 2, abbreviatedTitles = 22;
+    static const QRegularExpression zeros("^0+(?=[0-9])");
+    const auto plain = [](QString text) {
+        return foldText(text.remove(u'.').replace(u'’', u'\'').simplified()).remove(zeros);
+    };
+    const bool isTitle = table == titles || table == abbreviatedTitles;
+    const QString given = plain(cell);
+    bool hasNumbers = false;
+    for (const int each : isTitle ? std::vector{titles, abbreviatedTitles} : std::vector{table}) {
+        for (const CodeTable::Entry& entry : codeTable(each).entries) {
+            const QString wording = LibelleCodeTable(each, entry.code).trimmed();
+            const QStringList names = namesOfChoice(wording);
+            if (std::ranges::any_of(names, [&](const QString& name) {
+                    return !name.isEmpty() && plain(name) == given;
+                }))
+                return entry.code - 1;
+            hasNumbers |= wording.contains(numbered);
         }
     }
-    return cell;
+    bool isNumber = false;
+    const int rank = given.toInt(&isNumber);
+    return isNumber && !hasNumbers ? std::optional(rank) : std::nullopt;
+}
+
+// The first ones: the report has three short lines.
+QString choicesOf(int table)
+{
+    constexpr int room = 90;
+    QString all;
+    for (const CodeTable::Entry& entry : codeTable(table).entries) {
+        if (all.size() > room)
+            return all + ", …";
+        all += (all.isEmpty() ? "" : ", ") + LibelleCodeTable(table, entry.code).trimmed();
+    }
+    return all;
 }
 
 } // namespace
@@ -404,11 +448,12 @@ void Classeur::addRow(int rang, const Cellules& cellules)
         }
         if (field.TypeChamp == FieldKind::Boolean)
             cell = yesOrNo(cell);
-        const bool isCivility = title == "Civilité" && isIntegerType(field.TypeChamp);
-        if (isCivility)
-            cell = civilityOf(cell);
-        if (isCivility && cell.size() > field.LG)
-            return refuse(texteErreur(ErreurImportation::Civilite));
+        if (field.CodeMulti != 0 && !cell.isEmpty()) {
+            const std::optional<int> rank = rankOfChoice(cell, field.CodeMulti);
+            if (!rank)
+                return refuse(programText(u"IMDCHX").arg(choicesOf(field.CodeMulti)));
+            cell = QString::number(*rank);
+        }
         if (cell.size() > field.LG) {
             const bool word = isIntegerType(field.TypeChamp) && !cell[0].isDigit();
             return refuse(

@@ -5,6 +5,7 @@
 #include "core/datamodel/company/run_mode.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/payroll/calculation/batch_calculation.h"
+#include "core/payroll/calculation/company_remarks.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/interaction.h"
@@ -186,7 +187,8 @@ private:
             bilan = calcul.finish();
         });
 
-        QStringList lines{libelle(libelleFin, QString::number(bilan.calcules))};
+        QStringList lines{libelle(libelleFin, QString::number(bilan.calcules)),
+                          etapesOubliees(*donneesDePaie(*this), bilan.calcules)};
         if (lot.erreur)
             lines << numberedMessage(Boite::Information, messageAnomalies).text().split('\n');
         if (!refused_.isEmpty())

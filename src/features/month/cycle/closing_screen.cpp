@@ -46,6 +46,7 @@ constexpr int Complete = 516;
 constexpr int Perime = 519;
 constexpr int HorsAnnee = 566;
 constexpr int AcompteAVerser = 567;
+constexpr int AnneePrecedente = 569;
 } // namespace Libelle
 
 enum class Detail : Byte { Aucun = 0, Complet = 1, Anomalies = 2 };
@@ -98,13 +99,10 @@ private:
     {
         using enum IssueCloture;
         static const std::map<IssueCloture, int> problems = {
-            {Complete, Libelle::Complete},
-            {NonEdite, Libelle::NonEdite},
-            {AcompteOuvert, Libelle::Acompte},
-            {AcompteAVerser, Libelle::AcompteAVerser},
-            {HorsAnnee, Libelle::HorsAnnee},
-            {Verrouille, libelleVerrouille},
-            {Echec, Libelle::Echec}};
+            {Complete, Libelle::Complete},     {NonEdite, Libelle::NonEdite},
+            {AcompteOuvert, Libelle::Acompte}, {AcompteAVerser, Libelle::AcompteAVerser},
+            {HorsAnnee, Libelle::HorsAnnee},   {AnneePrecedente, Libelle::AnneePrecedente},
+            {Verrouille, libelleVerrouille},   {Echec, Libelle::Echec}};
         static const std::map<IssueCloture, int> usual = {{Cloture, Libelle::Cloture},
                                                           {DejaCloture, Libelle::DejaCloture},
                                                           {Inactif, Libelle::HorsPaie}};

@@ -54,7 +54,8 @@ private:
                         purges ? ecranPurgeSortants : ecranProgression);
 
         conclut(outcome(bilan));
-        if (bilan.nouvelleAnnee)
+        // A purge cannot be undone, and nobody has looked at each company's years.
+        if (bilan.nouvelleAnnee && !EstModeTraitementLot())
             EMS_G_LanceEcran(choisirLaPurge_ ? ModePurge::AuChoix : ModePurge::AnneesAnciennes);
     }
 
@@ -75,8 +76,7 @@ private:
     QString nouveauMois_ = nomDuMoisDePaie(1);
     QString periode_;
     bool reporterConges_ = parametresPaie().PP_ReportConges & reporteLesConges;
-    // A purge cannot be undone: unless nobody is there, its own screen asks first.
-    bool choisirLaPurge_ = !EstModeTraitementLot();
+    bool choisirLaPurge_ = true; // on its own screen, which asks first
     bool supprimerHonoraires_ = false;
 };
 

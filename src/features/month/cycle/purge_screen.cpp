@@ -2,7 +2,6 @@
 #include "features/month/registration.h"
 
 #include "core/datamodel/company/company.h"
-#include "core/datamodel/company/run_mode.h"
 #include "core/payroll/periods/history_purge.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
@@ -32,8 +31,6 @@ void purge(DayNumber limite, bool duplicatasSeuls)
         };
         bilan = purgeHistoriques({limite, duplicatasSeuls, show});
     }
-    if (EstModeTraitementLot())
-        return;
     const QString held = bilan.verrouilles.isEmpty()
                              ? QString()
                              : programText(u"LOTVER").arg(bilan.verrouilles.size());

@@ -4,12 +4,14 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/employees/fund_slots.h"
 #include "core/payroll/periods/global_change.h"
 #include "core/runtime/interaction.h"
 #include "features/employees/provident/provident_screens.h"
 #include "features/month/staff/staff_change_screen.h"
+#include "toolkit/common/category_model.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/fields/choices/choice_fields.h"
 #include "toolkit/windows/screen_services.h"
@@ -216,6 +218,13 @@ private:
             MAIN_AfficheBoite(Boite::Information, programText(u"MODVID"));
             return false;
         }
+        const QString categorie = demande_.valeur(Categorie).text();
+        demande_.modele = 0;
+        if (demande_.choix.test(Categorie) && !categorie.trimmed().isEmpty()) {
+            FileOwner apart;
+            if (const auto modele = demandeModeleDeLaCategorie(apart, categorie))
+                demande_.modele = modele->BM_Code;
+        }
         if (simulation_)
             return true;
         if (!acceptDate(changeLaPaie()))
@@ -242,9 +251,13 @@ private:
         const QString remark =
             result.issue == SalarieModifie::Verrouille      ? LibelleCodeC(libelleTenuAilleurs)
             : result.issue == SalarieModifie::BulletinEdite ? programText(u"MODBUL")
+            : result.issue == SalarieModifie::BulletinPlein ? programText(u"MODPLE")
             : result.departDejaPaye                         ? programText(u"MODDEP")
             : result.editeAilleurs                          ? programText(u"MODSIT")
-                                                            : QString();
+            : !result.rubriquesRetirees.isEmpty()
+                ? programText(u"MODRET").arg(result.rubriquesRetirees.join(", "))
+            : result.autrePlanning ? programText(u"SALPLA")
+                                   : QString();
         compteRendu.ligne({blocSalarie}, remark);
         if (!remark.isEmpty())
             retiens(remark);

@@ -15,6 +15,7 @@
 #include "core/payroll/events/time_generation.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 #include "features/month/time/leave_list.h"
 #include "features/month/time/time_batch_screen.h"
 #include "features/time/parameters/natures.h"
@@ -171,6 +172,12 @@ private:
     }
 };
 
+bool confirmePurge(QStringView question, DayNumber jusquAu)
+{
+    return MAIN_AfficheBoite(Boite::Question, programText(question).arg(FormateDate(jusquAu))) ==
+           Reponse::Oui;
+}
+
 class EcranPurge : public EcranDeTemps {
 public:
     EcranPurge() : EcranDeTemps(Population::DansLaPaie, FinDesEvenements)
@@ -182,6 +189,7 @@ public:
             MAIN_AfficheMessage(Boite::Information, PurgeTropTardive, FormateDate(dernier_));
             return Answer::No;
         });
+        askBefore([this] { return confirmePurge(u"TPSPUE", jusquAu_); });
     }
 
 private:
@@ -283,6 +291,7 @@ public:
             MAIN_AfficheMessage(Boite::Information, PurgeTropTardive, FormateDate(last));
             return Answer::No;
         });
+        askBefore([this] { return confirmePurge(u"TPSPUC", jusquAu); });
     }
 
 private:

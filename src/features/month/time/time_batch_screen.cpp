@@ -47,11 +47,15 @@ EcranDeTemps::EcranDeTemps(Population population, int libelleDeFin,
 
 void EcranDeTemps::askBefore(int message, const std::function<bool()>& si)
 {
-    FIN_STD_DeclareTestCommande(Commande::Lancer, [=](CommandCall& call) {
-        const bool asks = !si || si();
-        return !asks || MAIN_AfficheMessage(Boite::Question, message) == Reponse::Oui ? Check::GoOn
-                                                                                      : call.stay();
+    askBefore([=] {
+        return (si && !si()) || MAIN_AfficheMessage(Boite::Question, message) == Reponse::Oui;
     });
+}
+
+void EcranDeTemps::askBefore(const std::function<bool()>& agreed)
+{
+    FIN_STD_DeclareTestCommande(
+        Commande::Lancer, [=](CommandCall& call) { return agreed() ? Check::GoOn : call.stay(); });
 }
 
 void EcranDeTemps::offreDExclureDesNatures(const FiltreNature& parmi)

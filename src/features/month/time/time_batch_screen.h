@@ -34,6 +34,7 @@ protected:
 
     // Asks before the run; the user may give it up.
     void askBefore(int message, const std::function<bool()>& si = {});
+    void askBefore(const std::function<bool()>& agreed);
     // The button that lets the user leave natures out.
     void offreDExclureDesNatures(const FiltreNature& parmi = {});
     // Tells that all is recorded up to that day, and answers false.

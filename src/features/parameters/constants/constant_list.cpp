@@ -315,7 +315,7 @@ private:
     void declareFlags()
     {
         for (const auto& [commande, marque, texte] : indicateurs) {
-            onListCommand(commande, [this, marque = marque] {
+            onListCommand(commande, Needs::Marks, [this, marque = marque] {
                 const RecordNumber current = constante.recordNumber();
                 setMarque(marque, !has(marque), [&](const F_CST& record) {
                     return SELECT_Compte(choix_.marques) == 0 ? record.NoEnreg == current

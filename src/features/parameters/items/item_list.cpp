@@ -227,7 +227,7 @@ private:
                           [this] { return isLigne(); });
         });
         for (const auto& indicateur : indicateurs)
-            onListCommand(indicateur.commande, [=, this] {
+            onListCommand(indicateur.commande, Needs::Marks, [=, this] {
                 basculeIndicateur(rubrique, flags, indicateur.bit, choix_.marques);
             });
         needRightOf(Commande::Modifier, {Parametrer, EffacerStandard});

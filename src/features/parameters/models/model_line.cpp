@@ -117,7 +117,9 @@ private:
 
     ScreenAnswer step(std::size_t forward)
     {
-        store();
+        if (!mayLeave())
+            return ScreenAnswer::Stay;
+        changed_ = false;
         courante_ = (courante_ + forward) % lignes_.size();
         ligne_ = lignes_[courante_];
         show();

@@ -239,7 +239,7 @@ private:
     void declareFlags()
     {
         for (const auto& [commande, indicateur] : bascules) {
-            onListCommand(commande, [this, indicateur = indicateur] {
+            onListCommand(commande, Needs::Marks, [this, indicateur = indicateur] {
                 const RecordNumber courante = question.recordNumber();
                 changeFlag(indicateur, !(question->ZR_QUEST_FlagInfosGenerales & indicateur),
                            [&](RecordNumber each) {

@@ -7,11 +7,20 @@
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/windows/open_screen.h"
+#include "toolkit/windows/screen_services.h"
 
 namespace ravo {
 namespace {
 
 constexpr int ecranRemplacements = 8210;
+constexpr int familleDetail = 1;
+constexpr qsizetype longestCell = 26;
+
+// The whole text is below the list.
+QString cell(const QString& text)
+{
+    return text.size() > longestCell ? text.left(longestCell) + u'…' : text;
+}
 
 // The same change of one record, in the companies that it is for.
 struct ChangementCommun {
@@ -68,8 +77,22 @@ public:
             calcules += essai.bulletinsCalcules;
         if (calcules > 0)
             bulletins_ = programText(u"TRFBUL").arg(calcules);
-        rows_ =
-            &MemoryRows::declare(*this, 1, lignes_, [this](const Ligne& ligne) { load(ligne); });
+        rows_ = &MemoryRows::declare(*this, 1, lignes_, [this](const Ligne& ligne) {
+            load(ligne);
+            for (QString* text : {&valeur_.ancienne, &valeur_.nouvelle})
+                *text = cell(*text);
+        });
+        bind("detail", detail_);
+        rows_->onSelection = [this] {
+            detail_.clear();
+            if (rows_->hasCurrent()) {
+                load(lignes_[rows_->current()]);
+                detail_ = programText(u"TRFACT").arg(valeur_.ancienne) + '\n' +
+                          programText(u"TRFNVL").arg(valeur_.nouvelle) + '\n' +
+                          programText(u"TRFSCT").arg(societes_);
+            }
+            ReappliqueModes(*this, {familleDetail});
+        };
         onValidate(champCommandes, [this](FieldCall& call) { return mark(call.command); });
         FIN_STD_DeclareCommande(ChoisirSocietes, [this] {
             if (rows_->hasCurrent()) {
@@ -154,6 +177,7 @@ private:
     QString marque_;
     QString societes_;
     QString bulletins_;
+    QString detail_;
 };
 
 } // namespace
@@ -164,7 +188,7 @@ bool TRANSFERT_MontreRemplacements(const std::vector<ResultatTransfert>& essais,
     const auto ecran = std::make_shared<EcranRemplacements>(essais);
     if (ecran->changements.empty())
         return true;
-    OuvreEcran(ecranRemplacements, ecran);
+    OuvreEcran(ecranRemplacements, ecran, {.modes = {0, familleDetail}});
     for (const ChangementCommun& changement : ecran->changements) {
         for (const ElementTransfert& societe : changement.societes) {
             if (!changement.marquees.contains(societe.numero))

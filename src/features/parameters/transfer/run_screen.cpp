@@ -126,14 +126,16 @@ private:
     // One line for each target, whatever the report says of it above.
     void printBilan(const std::vector<ResultatTransfert>& resultats)
     {
-        TRANSFERT_ImprimeLigne({LigneDeTransfert::Cible, programText(u"TRFBIL")});
-        for (const ResultatTransfert& resultat : resultats)
-            TRANSFERT_ImprimeLigne(
-                {LigneDeTransfert::Message,
-                 resultat.societe + " : " +
-                     (resultat.fait ? programText(u"TRFFAI")
-                                    : programText(u"TRFECA").arg(resultat.raison))});
         rappel_.clear();
+        TRANSFERT_ImprimeLigne({LigneDeTransfert::Cible, programText(u"TRFBIL")});
+        for (const ResultatTransfert& resultat : resultats) {
+            const auto remarques = std::ranges::count(resultat.lignes, LigneDeTransfert::Erreur,
+                                                      &LigneTransfert::genre);
+            const QString issue = !resultat.fait  ? programText(u"TRFECA").arg(resultat.raison)
+                                  : remarques > 0 ? programText(u"TRFREM").arg(remarques)
+                                                  : programText(u"TRFFAI");
+            TRANSFERT_ImprimeLigne({LigneDeTransfert::Message, resultat.societe + " : " + issue});
+        }
     }
 
     // A line that no report takes is shown at the end.

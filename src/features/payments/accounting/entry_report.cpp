@@ -371,6 +371,7 @@ void TObjetEditionEcritures::display(const Rang& rang)
         debitPiece_ = creditPiece_ = 0;
         break;
     case Ligne:
+    case Solde:
         debitPiece_ += debit_;
         creditPiece_ += credit_;
         break;

@@ -218,8 +218,10 @@ void BSAL_G_SaisitBulletin(const DemandeBulletin& demande)
         BCAL_G_FiltreSalarie(*salarie, false, true); // says why
         return;
     }
-    if (const ContexteFiche* ouverte = fenetreDuSalarie(demande.salarie))
-        return ouverte->ecran().bringForward();
+    for (const ContexteFiche* ouverte : fenetresDuSalarie(demande.salarie)) {
+        if (dynamic_cast<const FicheBulletin*>(ouverte))
+            return ouverte->ecran().bringForward();
+    }
 
     const int ecran =
         demande.ecran == EcranBulletin::Variables ? demande.ecran : EcranBulletin::Saisie;

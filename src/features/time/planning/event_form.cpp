@@ -34,13 +34,20 @@ enum Message { SansDate = 347, SansAffectation, SansNombre };
 enum Groupe { Textes = 210, Affectations, Numeros };
 enum Champ { Date = 18, Affectation, NumeroAffectation = 22 };
 
+struct OuvertureEvenement {
+    bool nouveau = false;
+    bool dejaSaisi = false; // shown again, since what was typed could not be stored
+    std::function<bool(int)> hasVoisin = {};
+};
+
 class FicheEvt : public ContexteStandard {
 public:
-    FicheEvt(SalarieMontre& montre, F_GHRSAL& evenement, bool nouveau)
+    FicheEvt(SalarieMontre& montre, F_GHRSAL& evenement, const OuvertureEvenement& ouverture)
         : montre_(montre), e_(evenement), nature_(*montre.nature(evenement.NE_CodeNature)),
-          nouveau_(nouveau), arret_(isOfStoppage(montre, evenement)),
+          nouveau_(ouverture.nouveau), dejaSaisi_(ouverture.dejaSaisi),
+          hasVoisin_(ouverture.hasVoisin), arret_(isOfStoppage(montre, evenement)),
           figee_(montre.consultation || arret_ ||
-                 (!nouveau && isFrozen(evenement, &nature_, *montre.fiche)))
+                 (!nouveau_ && isFrozen(evenement, &nature_, *montre.fiche)))
     {
         bindRecord(e_, "evenement");
         bindTexts(*this, Textes, [this](int numero) { return text(numero); });
@@ -48,16 +55,18 @@ public:
         bindGroup(Numeros, [this](int rang) { return ValueRef(numeroDAffectation(e_, rang - 1)); });
         declareQuantity();
         declareAssignments();
-        for (const int commande : {Commande::Valider, Commande::Precedente, Commande::Suivante})
-            FIN_STD_DeclareCommande(commande, [this] {
-                return figee_ || complete() ? ScreenAnswer::Close : ScreenAnswer::Stay;
-            });
-        FIN_STD_DeclareCommande(Commande::Fermer, [this] {
-            const bool modifiee = !figee_ && e_ != proposee_;
-            const bool quitte =
-                !modifiee || askBeforeLosing([this] { return enregistreeEnFermant_ = complete(); });
-            return quitte ? ScreenAnswer::Close : ScreenAnswer::Stay;
+        FIN_STD_DeclareCommande(Commande::Valider, [this] {
+            return figee_ || complete() ? ScreenAnswer::Close : ScreenAnswer::Stay;
         });
+        FIN_STD_DeclareCommande(Commande::Fermer, [this] { return leave(); });
+        for (const auto& [commande, pas] :
+             {std::pair(Commande::Precedente, -1), {Commande::Suivante, 1}})
+            FIN_STD_DeclareCommande(commande, [this, pas = pas] {
+                if (hasVoisin_(pas))
+                    return leave();
+                bip_erreur();
+                return ScreenAnswer::Stay;
+            });
         setSubtitle(nature_.NE_Code.text() + ' ' + nature_.NE_Intitule.text());
     }
 
@@ -66,14 +75,22 @@ public:
         ContexteStandard::init();
         ecran().FixeEnConsultation(figee_);
         for (const int commande : {Commande::Precedente, Commande::Suivante})
-            MENU_RetireCommande(nouveau_, commande);
+            MENU_RetireCommande(!hasVoisin_, commande);
     }
 
     bool figee() const { return figee_; }
-    // Closed without a button of its own, then saved all the same.
+    // Left by another way than the button that saves, then saved all the same.
     bool enregistreeEnFermant() const { return enregistreeEnFermant_; }
 
 private:
+    ScreenAnswer leave()
+    {
+        const bool modifiee = !figee_ && (dejaSaisi_ || e_ != proposee_);
+        const bool quitte =
+            !modifiee || askBeforeLosing([this] { return enregistreeEnFermant_ = complete(); });
+        return quitte ? ScreenAnswer::Close : ScreenAnswer::Stay;
+    }
+
     static bool isOfStoppage(SalarieMontre& montre, const F_GHRSAL& evenement)
     {
         bool sien = false;
@@ -197,13 +214,16 @@ private:
     const bool nombreImpose_ =
         hasFixedValue(e_) || (nature_.NE_NombreDefaut.flags & NombreNonSaisissable);
     const bool nouveau_;
+    const bool dejaSaisi_;
+    const std::function<bool(int)> hasVoisin_;
     const bool arret_; // a work stoppage made it, and is to be changed instead
     const bool figee_;
     bool enregistreeEnFermant_ = false;
 };
 
 // `pas` is then -1 or 1 when the user goes on to the event before or after.
-bool openItsFiche(SalarieMontre& salarie, F_GHRSAL& evenement, bool nouveau, int& pas)
+bool openItsFiche(SalarieMontre& salarie, F_GHRSAL& evenement, const OuvertureEvenement& ouverture,
+                  int& pas)
 {
     const F_GHR* nature = salarie.nature(evenement.NE_CodeNature);
     if (!nature) {
@@ -213,11 +233,11 @@ bool openItsFiche(SalarieMontre& salarie, F_GHRSAL& evenement, bool nouveau, int
         return false;
     }
     F_GHRSAL saisi = evenement;
-    const auto fiche = std::make_shared<FicheEvt>(salarie, saisi, nouveau);
+    const auto fiche = std::make_shared<FicheEvt>(salarie, saisi, ouverture);
     const int ecran = isAbsence(*nature) ? FicheAbsence : FicheEvenement;
     const int reponse = OuvreEcran(ecran, fiche, {.alwaysModal = true});
     pas = (reponse == Commande::Suivante) - (reponse == Commande::Precedente);
-    const bool gardee = reponse == Commande::Valider || pas != 0 || fiche->enregistreeEnFermant();
+    const bool gardee = reponse == Commande::Valider || fiche->enregistreeEnFermant();
     if (!gardee || fiche->figee())
         return false;
     // A number that was typed is no longer the nature's own.
@@ -306,18 +326,20 @@ F_GHRSAL enterEvenement(SalarieMontre& montre, bool absences, DayNumber jour)
         std::max(jour != 0 ? jour : mois, addDays(montre.fiche->FP_GHR_DateDerEnreg, 1));
     evenement.EV_DateValidite = validiteDuJour(nature, *montre.fiche, evenement.EV_PeriodeFin);
     int pas = 0;
-    return openItsFiche(montre, evenement, true, pas) ? evenement : F_GHRSAL();
+    return openItsFiche(montre, evenement, {.nouveau = true}, pas) ? evenement : F_GHRSAL();
 }
 
 bool takeOverEvenement(SalarieMontre& montre, F_GHRSAL& evenement)
 {
     int pas = 0;
-    return openItsFiche(montre, evenement, true, pas);
+    return openItsFiche(montre, evenement, {.nouveau = true, .dejaSaisi = true}, pas);
 }
 
-bool editEvenement(SalarieMontre& montre, F_GHRSAL& evenement, int& pas)
+bool editEvenement(SalarieMontre& montre, const F_GHRSAL& lu, F_GHRSAL& evenement,
+                   const std::function<bool(int)>& hasVoisin, int& pas)
 {
-    return openItsFiche(montre, evenement, false, pas);
+    return openItsFiche(montre, evenement, {.dejaSaisi = evenement != lu, .hasVoisin = hasVoisin},
+                        pas);
 }
 
 void showValorisations(SalarieMontre& montre)

@@ -125,7 +125,8 @@ void declareSamples()
                                 evenement.EV_PeriodeDebut = evenement.EV_PeriodeFin =
                                     evenement.EV_DateValidite = firstDayOfMonth();
                                 int pas = 0;
-                                editEvenement(montre, evenement, pas);
+                                editEvenement(
+                                    montre, evenement, evenement, [](int) { return false; }, pas);
                             }));
 }
 

@@ -2,6 +2,7 @@
 #include "features/time/planning/working_time.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/forms/lists/file_position.h"
 #include "core/forms/marks/marked_set.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/absence_checks.h"
@@ -250,6 +251,16 @@ private:
                    : programText(u"TPSAPA").arg(FormateDate(jours.debut), FormateDate(jours.fin));
     }
 
+    // The row before or after, past the other parts of the same absence.
+    RecordNumber voisin(RecordNumber ligne, const F_GHRSAL& absence, int pas)
+    {
+        const FileBookmark bookmark(evenement_);
+        do
+            ligne = neighbour(evenement_, ligne, pas > 0).value_or(0);
+        while (ligne != 0 && readAt(evenement_, ligne) && absenceDeLaLigne() == absence);
+        return ligne;
+    }
+
     void modify()
     {
         for (int pas = 1; pas != 0;) {
@@ -257,14 +268,16 @@ private:
             const F_GHRSAL lu = absenceDeLaLigne();
             F_GHRSAL saisi = lu;
             RecordNumber next = 0;
+            const auto hasVoisin = [&](int sens) { return (next = voisin(ligne, lu, sens)) != 0; };
             bool changed = false;
             do {
                 pas = 0;
-                changed = editEvenement(montre_, saisi, pas) && saisi != lu;
-                next = pas == 0 ? 0 : neighbour(evenement_, ligne, pas > 0).value_or(0);
+                changed = editEvenement(montre_, lu, saisi, hasVoisin, pas) && saisi != lu;
             } while (changed && !saveModification(lu, saisi));
-            if (next == 0 || !found(readRecord(evenement_, next)))
-                return pas != 0 ? bip_erreur() : void();
+            if (pas == 0)
+                return;
+            if (!found(readRecord(evenement_, next)))
+                return bip_erreur();
             followRecord(evenement_);
         }
     }

@@ -4,6 +4,7 @@
 #include "core/runtime/texts.h"
 #include "toolkit/windows/icons.h"
 
+#include <QBuffer>
 #include <QDateTime>
 #include <QFileInfo>
 #include <QFrame>
@@ -27,6 +28,23 @@ QPixmap readPicture(const QString& path)
 }
 
 } // namespace
+
+// Decoders fill what is missing with anything. So a picture is whole when what follows its file
+// changes nothing in it.
+QImage readWholePicture(const QByteArray& file)
+{
+    const auto followedBy = [&](char filler) {
+        constexpr int more = 1 << 16;
+        QByteArray bytes = file + QByteArray(more, filler);
+        QBuffer buffer(&bytes);
+        QImageReader reader(&buffer);
+        reader.setDecideFormatFromContent(true);
+        reader.setAutoTransform(true);
+        return reader.read();
+    };
+    const QImage picture = followedBy('\0');
+    return picture == followedBy('U') ? picture : QImage();
+}
 
 TPicture::TPicture(TMyMDIChild& ecran, const ScreenItem& item)
     : TEditChamps(ecran, item), genre_(Genre(item.number("Genre"))),

@@ -5,9 +5,13 @@
 #include "toolkit/windows/field_control.h"
 
 #include <QColor>
+#include <QImage>
 #include <QPixmap>
 
 namespace ravo {
+
+// Null for a file that is no picture, or only the beginning of one.
+QImage readWholePicture(const QByteArray& file);
 
 class TPicture : public TEditChamps {
 public:

@@ -3,6 +3,7 @@
 #include "core/platform/code_pages.h"
 #include "core/platform/paths.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 #include "toolkit/fields/addresses.h"
 #include "toolkit/fields/displays/rtf_reader.h"
 
@@ -102,10 +103,10 @@ void TQNRichEdit::openLink(const QString& target)
         opened = openDocument(beside);
     else if (target.startsWith(mailPrefix, Qt::CaseInsensitive))
         opened = MAPI_EnvoieMail(target.mid(mailPrefix.size()));
-    else
+    else if (target.contains("://") || target.startsWith("www.", Qt::CaseInsensitive))
         opened = openWebAddress(target);
     if (!opened)
-        bip_erreur();
+        MAIN_AfficheBoite(Boite::Information, programText(u"LIEABS").arg(target));
 }
 
 } // namespace ravo

@@ -15,7 +15,8 @@ public:
     void AfficheDonnee() override;
     bool AccepteFocus() const override { return true; }
 
-    // A target is a mail address led by "mailto:", a file beside the document, or a web page.
+    // A target is a mail address led by "mailto:", a file beside the document, or a web page, whose
+    // address begins with "www." or a scheme.
     void openLink(const QString& target);
 
 protected:

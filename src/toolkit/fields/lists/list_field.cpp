@@ -224,8 +224,8 @@ void TList2::publishSelection()
     ContexteEcran& contexte = ecran().Contexte();
     if (!std::exchange(published_, true))
         contexte.atRelease([&contexte] { GBITMAP_LibereContexte(contexte); });
-    GBITMAP_DeclareSelection(contexte,
-                             {liste->fichier, int(selected.size()), afterEach, commandes_});
+    GBITMAP_DeclareSelection(contexte, {liste->fichier, int(selected.size()), afterEach, commandes_,
+                                        commandesSurMarques_});
     if (selected.size() < 2)
         return;
     for (const RowPosition position : selected)

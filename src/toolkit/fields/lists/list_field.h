@@ -68,6 +68,11 @@ public:
     // The commands that may run on several selected rows, and what follows the reading of each.
     void AjouteCommandes(const std::vector<int>& commandes);
     const std::vector<int>& Commandes() const { return commandes_; }
+    // Those that work on the ticked rows, and take no notice of the selection.
+    void FixeCommandesSurMarques(std::vector<int> commandes)
+    {
+        commandesSurMarques_ = std::move(commandes);
+    }
     void FixeProcedureSelection(std::function<void()> procedure);
     // Event MultipleSelection: with command 1, then with command 2 on each selected row.
     bool TraiteSelection();
@@ -159,6 +164,7 @@ private:
     std::deque<ListColumn> propres_; // the screen's, when the user may add those of a record
     Command activation_;
     std::vector<int> commandes_;
+    std::vector<int> commandesSurMarques_;
     std::function<void()> procedureSelection_;
     std::shared_ptr<const CellLook> cellLook_; // asked by the handler being called
     std::shared_ptr<const CellLook> rowLook_;

@@ -1,5 +1,7 @@
 #include "toolkit/fields/word-processor/letter_document.h"
 
+#include "toolkit/fields/displays/picture.h"
+
 #include <QAbstractTextDocumentLayout>
 #include <QCryptographicHash>
 #include <QFontMetricsF>
@@ -480,7 +482,7 @@ QByteArray writeLettre(const QTextDocument& lettre, const std::map<int, int>& nu
 
 bool insereImage(QTextCursor cursor, const QByteArray& fichier, PlaceImage place)
 {
-    const QImage picture = QImage::fromData(fichier);
+    const QImage picture = readWholePicture(fichier);
     if (picture.isNull() || fichier.size() > LargestPicture)
         return false;
     const double perInch =

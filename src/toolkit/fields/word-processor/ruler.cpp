@@ -64,7 +64,7 @@ double RegleDeLettre::positionOf(int grip) const
     case Right:
         return width_ - format_.rightMargin();
     default:
-        return format_.tabPositions().value(grip).position;
+        return format_.leftMargin() + format_.tabPositions().value(grip).position;
     }
 }
 
@@ -111,8 +111,8 @@ void RegleDeLettre::paintEvent(QPaintEvent*)
     marker(from, Height - 8, Height - 2);
     marker(to, Height - 8, Height - 2);
     painter.setPen(QPen(palette().color(QPalette::Text), 1.5));
-    for (const QTextOption::Tab& tab : format_.tabPositions())
-        drawTab(painter, tab.position, tab.type);
+    for (int rank = 0; const QTextOption::Tab& tab : format_.tabPositions())
+        drawTab(painter, positionOf(rank++), tab.type);
 }
 
 void RegleDeLettre::mousePressEvent(QMouseEvent* event)
@@ -122,10 +122,10 @@ void RegleDeLettre::mousePressEvent(QMouseEvent* event)
         return;
     held_ = gripAt(x, event->position().y());
     moved_ = false;
-    if (held_ != None)
+    if (held_ != None || x < format_.leftMargin())
         return;
     QList<QTextOption::Tab> tabs = format_.tabPositions();
-    tabs << QTextOption::Tab(snapped(x), QTextOption::LeftTab);
+    tabs << QTextOption::Tab(snapped(x) - format_.leftMargin(), QTextOption::LeftTab);
     format_.setTabPositions(tabs);
     held_ = int(tabs.size()) - 1;
     moved_ = true;
@@ -155,7 +155,7 @@ void RegleDeLettre::move(double x)
         format_.setRightMargin(width_ - std::max(x, format_.leftMargin() + Narrowest));
     } else {
         QList<QTextOption::Tab> tabs = format_.tabPositions();
-        tabs[held_].position = x;
+        tabs[held_].position = std::max(0.0, x - format_.leftMargin());
         format_.setTabPositions(tabs);
     }
 }

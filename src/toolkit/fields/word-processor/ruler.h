@@ -29,7 +29,8 @@ protected:
     void mouseDoubleClickEvent(QMouseEvent* event) override;
 
 private:
-    enum Grip { None = -4, FirstLine, Left, Right }; // from 0: the rank of a tabulation
+    // From 0: the rank of a tabulation, which is counted from the paragraph's own margin.
+    enum Grip { None = -4, FirstLine, Left, Right };
 
     double positionOf(int grip) const;
     int gripAt(double x, double y) const;

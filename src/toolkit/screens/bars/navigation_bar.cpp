@@ -114,7 +114,10 @@ void TQNOutLookBar::rebuild(int current)
     box_->setCurrentIndex(std::min(current, box_->count() - 1));
     box_->setContextMenuPolicy(Qt::CustomContextMenu);
     connect(box_, &QWidget::customContextMenuRequested, this, [this](const QPoint& point) {
-        showMenu(box_->currentIndex(), -1, box_->mapToGlobal(point));
+        // A group's title is a button of the box, in the order of the groups.
+        const auto titles = box_->findChildren<QAbstractButton*>(Qt::FindDirectChildrenOnly);
+        const auto clicked = titles.indexOf(qobject_cast<QAbstractButton*>(box_->childAt(point)));
+        showMenu(clicked < 0 ? box_->currentIndex() : int(clicked), -1, box_->mapToGlobal(point));
     });
     setWidget(box_);
     RafraichitEtats();

@@ -58,7 +58,9 @@ private:
             else
                 description_.action(*this, action, commande);
         };
-        if (action == ActionListe::Particuliere || action == ActionListe::Autre)
+        if (needsMarks(commande))
+            onListCommand(commande, Needs::Marks, run);
+        else if (action == ActionListe::Particuliere || action == ActionListe::Autre)
             onListCommand(commande, Needs::Nothing, run);
         else
             onListCommand(commande, run);

@@ -144,6 +144,8 @@ void ContexteListe::onListCommand(int commande, std::function<void()> action)
 
 void ContexteListe::onListCommand(int commande, Needs needs, std::function<void()> action)
 {
+    if (needs == Needs::Marks)
+        needMarks(commande);
     commandes_[commande] = {needs, [action = std::move(action)](const OptionsFiche&) { action(); }};
 }
 
@@ -191,6 +193,7 @@ void ContexteListe::prepareControle(TList2& controle)
         if (declared.needs == Needs::Rows)
             controle.AjouteCommandes({commande});
     }
+    controle.FixeCommandesSurMarques(surMarques_);
     TMyMDIChild& window = controle.ecran();
     if (modeListe() != ModeListe::Gestion) {
         controle.FixeActivation({Command::Screen, Choisir});
@@ -371,6 +374,10 @@ void ContexteListe::FSS_L_MajMenuListe()
     if (several) {
         for (const int commande : controle->Commandes())
             MENU_ActiveCommande(true, commande);
+        const bool ticked =
+            parametres_.marques && (parametres_.inverse || !parametres_.marques->isEmpty());
+        for (const int commande : surMarques_)
+            MENU_ActiveCommande(ticked, commande);
     } else {
         for (const int commande : {Modifier, Supprimer, Imprimer, Consulter, Dupliquer})
             MENU_ActiveCommande(hasRows, commande);

@@ -66,6 +66,7 @@ public:
     enum class Needs {
         Row,     // nothing happens on an empty list
         Rows,    // the same, and it may run on each of several selected rows
+        Marks,   // it runs once, on the ticked rows, however many are selected
         Nothing, // such as a creation
     };
     // The action runs with the selected row in the buffer. Afterwards the list is shown again on
@@ -79,6 +80,8 @@ public:
     using OuvreFiche = std::function<void(const OptionsFiche& options)>;
     void onListCommand(int commande, OuvreFiche ouvre);
     void onListCommand(std::initializer_list<int> commandes, const OuvreFiche& ouvre);
+    // For a screen command that works on the ticked rows, as Needs::Marks says of a list's.
+    void needMarks(int commande) { surMarques_.push_back(commande); }
 
     // --- Services
 
@@ -174,6 +177,7 @@ private:
     std::vector<std::uint8_t> cle_; // the record to come back to
     RecordNumber suspendue_ = 0;    // where the file stood when a screen opened over the list
     std::map<int, ListCommand> commandes_;
+    std::vector<int> surMarques_;
     bool serie_ = false;
     std::unique_ptr<QTimer> minuterie_;
 

@@ -74,7 +74,7 @@ void ContexteListe::markSelection(bool cochee)
         bip_erreur();
     GBITMAP_VideSelection(*this);
     controle->refreshCells(TList2::Rows::Selected);
-    FSS_L_AfficheCompteurs();
+    FSS_L_TraiteRequete(RowRequest::Selected); // the commands on ticks, and their counts
 }
 
 ScreenAnswer ContexteListe::FSS_L_MarqueTout(bool cochee, bool lignesSeules)

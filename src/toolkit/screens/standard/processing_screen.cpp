@@ -7,6 +7,7 @@
 #include "core/session/rights.h"
 #include "toolkit/screens/standard/deletion.h"
 #include "toolkit/screens/standard/record_context.h"
+#include "toolkit/screens/standard/several_windows.h"
 #include "toolkit/windows/layout/screen_body.h"
 #include "toolkit/windows/screen_window.h"
 
@@ -35,6 +36,9 @@ bool bringOpenRecordForward(const ContexteStandard& contexte, const FieldCall& c
                        call.command == Commande::Consulter;
     if (!file || !(creates || (opens && file.recordNumber() != 0)))
         return false;
+    if (opens && call.command != Commande::Supprimer &&
+        dynamic_cast<const PlusieursFenetres*>(&contexte))
+        return false;
     const ContexteFiche* open = openRecordScreen(contexte, file, creates ? 0 : file.recordNumber());
     if (open)
         open->ecran().bringForward();
@@ -45,7 +49,8 @@ bool bringOpenRecordForward(const ContexteStandard& contexte, const FieldCall& c
 void forEachSelectedRow(const ContexteEcran& contexte, int command, bool reportRefusal,
                         const std::function<bool()>& once)
 {
-    if (command == 0 || GBITMAP_ValeurCourante(contexte) <= 1) {
+    if (command == 0 || GBITMAP_ValeurCourante(contexte) <= 1 ||
+        GBITMAP_SurMarques(command, contexte)) {
         once();
     } else if (!GBITMAP_AccepteCommande(command, contexte)) {
         if (reportRefusal)

@@ -5,6 +5,7 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
+#include "toolkit/screens/standard/several_windows.h"
 #include "toolkit/windows/command_states.h"
 #include "toolkit/windows/screen_services.h"
 #include "toolkit/windows/screen_window.h"
@@ -22,20 +23,29 @@ bool isBlank(const ValueRef& value)
     return value.isText() ? value.text().trimmed().isEmpty() : value.number() == 0;
 }
 
+// With `like`, only a screen of its kind counts where the list opens several on one record.
+ContexteFiche* findRecordScreen(const ContexteEcran& list, const RecordFile& file,
+                                RecordNumber record, const ContexteFiche* like)
+{
+    if (!list.isOpen() || !file)
+        return nullptr;
+    const bool anyKind = !like || !dynamic_cast<const PlusieursFenetres*>(&list);
+    for (const TMDIChildDeBase* child : list.ecran().EcransFils()) {
+        auto* fiche = dynamic_cast<ContexteFiche*>(&child->Contexte());
+        if (fiche && fiche->recordFile() && fiche->recordFile().table().name == file.table().name &&
+            (record == 0 ? fiche->creating() : fiche->position() == record) &&
+            (anyKind || typeid(*fiche) == typeid(*like)))
+            return fiche;
+    }
+    return nullptr;
+}
+
 } // namespace
 
 ContexteFiche* openRecordScreen(const ContexteEcran& list, const RecordFile& file,
                                 RecordNumber record)
 {
-    if (!list.isOpen() || !file)
-        return nullptr;
-    for (const TMDIChildDeBase* child : list.ecran().EcransFils()) {
-        auto* fiche = dynamic_cast<ContexteFiche*>(&child->Contexte());
-        if (fiche && fiche->recordFile() && fiche->recordFile().table().name == file.table().name &&
-            (record == 0 ? fiche->creating() : fiche->position() == record))
-            return fiche;
-    }
-    return nullptr;
+    return findRecordScreen(list, file, record, nullptr);
 }
 
 void ContexteFiche::FSS_G_InitContexteFiche(const RecordFile& file, RecordBytes edited,
@@ -336,7 +346,7 @@ ScreenAnswer ContexteFiche::step(ScreenCall& call)
 
     const RecordNumber target = findNeighbour(call.request == Commande::Suivante);
     ContexteFiche* elsewhere =
-        target != 0 && parent() ? openRecordScreen(*parent(), file_, target) : nullptr;
+        target != 0 && parent() ? findRecordScreen(*parent(), file_, target, this) : nullptr;
     const bool moves = target != 0 && !elsewhere;
     if (target == 0)
         bip_erreur();

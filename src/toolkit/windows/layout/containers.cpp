@@ -109,26 +109,50 @@ TQNSplitter::TQNSplitter(int ecran, const ScreenItem& item)
     connect(this, &QSplitter::splitterMoved, this, &TQNSplitter::EcritPosition);
 }
 
-void TQNSplitter::LitPosition()
+// Empty when the user has left none that can be used.
+QList<int> TQNSplitter::stored() const
 {
-    QList<int> wanted;
+    QList<int> stored;
     for (const QString& size :
          screenSettingsFile().value(key_).toString().split(';', Qt::SkipEmptyParts))
-        wanted << size.toInt();
-    if (wanted.size() != count() ||
-        std::ranges::any_of(wanted, [](int size) { return size < 2; })) {
-        wanted.clear();
+        stored << size.toInt();
+    const bool usable =
+        stored.size() == count() && std::ranges::none_of(stored, [](int size) { return size < 2; });
+    return usable ? stored : QList<int>();
+}
+
+void TQNSplitter::LitPosition()
+{
+    QList<int> wanted = stored();
+    if (wanted.isEmpty()) {
         for (const ScreenItem& child : item_.children)
             wanted << child.number("Poids", 1) * sizeOfWeight;
     }
     setSizes(wanted);
 }
 
+// A pane that does not show keeps its own size, or takes that of its like beside the others.
 void TQNSplitter::EcritPosition() const
 {
+    const auto weight = [this](int pane) {
+        return pane < std::ssize(item_.children) ? item_.children[pane].number("Poids", 1) : 1;
+    };
+    const QList<int> before = stored();
+    const QList<int> shown = sizes();
+    int room = 0;
+    int weights = 0;
+    for (int pane = 0; pane < shown.size(); ++pane) {
+        if (shown[pane] > 0) {
+            room += shown[pane];
+            weights += weight(pane);
+        }
+    }
     QString text;
-    for (const int size : sizes())
-        text += QString::number(size) + ';';
+    for (int pane = 0; pane < shown.size(); ++pane) {
+        const int hidden =
+            before.isEmpty() ? room * weight(pane) / std::max(weights, 1) : before[pane];
+        text += QString::number(shown[pane] > 0 ? shown[pane] : hidden) + ';';
+    }
     screenSettingsFile().setValue(key_, text);
 }
 

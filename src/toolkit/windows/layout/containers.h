@@ -37,6 +37,7 @@ public:
     void LitPosition();
 
 private:
+    QList<int> stored() const;
     void EcritPosition() const;
 
     QString key_;

@@ -83,6 +83,7 @@ TCustomOngletFP::TCustomOngletFP(TMyMDIChild& ecran, const ScreenItem& item)
 void TCustomOngletFP::addPage(ScreenPage* page)
 {
     TPageEcran::addPage(page);
+    noms_.push_back({page->item().text, {}});
     const QSignalBlocker quiet(bar_);
     const int index = bar_->addTab(icon(page->item().attribute("Icone")), page->item().text);
     if (!isCommand(*page))
@@ -176,7 +177,15 @@ QString TCustomOngletFP::TexteOnglet(int index) const
 
 void TCustomOngletFP::FixeTexteOnglet(int index, const QString& text)
 {
-    bar_->setTabText(index, text);
+    noms_[index].propre = text;
+    RenommeOnglet(index, noms_[index].choisi);
+}
+
+void TCustomOngletFP::RenommeOnglet(int index, const QString& name)
+{
+    Noms& noms = noms_[index];
+    noms.choisi = name;
+    bar_->setTabText(index, name.isEmpty() ? noms.propre : name);
 }
 
 } // namespace ravo

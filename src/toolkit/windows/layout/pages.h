@@ -74,6 +74,8 @@ public:
     void MasqueOnglet(int index);
     QString TexteOnglet(int index) const;
     void FixeTexteOnglet(int index, const QString& text);
+    // The user's name for it, which prevails; an empty one gives the tab its own back.
+    void RenommeOnglet(int index, const QString& name);
 
     // What a click does, and Ctrl+Tab.
     void choose(int index);
@@ -85,7 +87,13 @@ private:
     void select(int index);
     void leaveHiddenTab();
 
+    struct Noms {
+        QString propre;
+        QString choisi;
+    };
+
     QTabBar* bar_;
+    std::vector<Noms> noms_;
     int selected_ = -1;
     bool asked_ = false;
 };

@@ -1,11 +1,16 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_EVTPOS.h"
 #include "core/datamodel/records/F_HST_CHANGEMENT.h"
 #include "core/datamodel/records/F_HST_PREVOYANCE.h"
 #include "core/datamodel/records/F_KES.h"
+#include "core/datamodel/records/F_ORG.h"
 #include "core/datamodel/records/F_RATTACHEMENTCAISSE.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/payroll/employees/employee_edit.h"
 #include "core/payroll/employees/situation_change.h"
+#include "core/payroll/entry/open_payslip.h"
+#include "core/payroll/events/event_records.h"
 #include "core/payroll/periods/global_change.h"
 #include "core/payroll/periods/salary_raise.h"
 #include "support/database/write_faults.h"
@@ -135,6 +140,39 @@ TEST_F(StaffChanges, AGlobalChangeFollowsTheRuleOfEachItem)
     EXPECT_EQ(fiche().FP_Conges_.AncienneteEtab, 22);
 }
 
+TEST_F(StaffChanges, AChangeOfCategoryBringsItsStatusesAndTheModelThatWasChosen)
+{
+    const auto categories = files().add<F_ORG>();
+    *categories = {};
+    categories->OR_Type = 3;
+    categories->OR_Code = "CAD";
+    setTypeDeCategorie(*categories, TypeCategorie::AutreCadre);
+    ASSERT_TRUE(written(SCREER(categories)));
+    constexpr int absences = 400; // taken off his payslip: it stays so
+    const auto rubrique = [this](int code) { return *donneesDePaie(owner())->rubrique(code); };
+    const auto active = [&](int code) {
+        return LigneBulletin(Get_PBulletinSalarie(files()), rubrique(code)).estActive();
+    };
+    select("0001");
+    desactiveRubrique(Get_PBulletinSalarie(files()), rubrique(absences));
+    ASSERT_TRUE(saveSalarie(files()));
+
+    demande.valeurs.FP_Affectation_.Categorie = "CAD";
+    demande.modele = ModeleCadre;
+    EXPECT_THAT(modify({Modification::Categorie}), testing::Contains("Non-cadre>Cadre"));
+    EXPECT_EQ(fiche().FP_InfosDADSU_.StatutProf, "13");
+    EXPECT_EQ(files().add<F_SAL>()->SA_Bulletin, ModeleCadre);
+    constexpr int apec = 5400;
+    EXPECT_TRUE(active(apec));
+    EXPECT_FALSE(active(absences));
+
+    // Statuses that were then typed are no business of the next run.
+    fiche().FP_InfosDADSU_.StatutProf = "12";
+    ASSERT_TRUE(saveSalarie(files()));
+    modify({Modification::Categorie});
+    EXPECT_EQ(fiche().FP_InfosDADSU_.StatutProf, "12");
+}
+
 TEST_F(StaffChanges, AttachmentsOfOneNumberAreToldApartByTheirFund)
 {
     using namespace Modification;
@@ -261,6 +299,24 @@ TEST_F(StaffChanges, APrintedPayslipOfAFormerEstablishmentIsNamed)
     for (const auto& [matricule, printed] : {std::pair("0001", true), {"0002", false}}) {
         select(matricule);
         EXPECT_EQ(lot.modify().editeAilleurs, printed) << matricule;
+    }
+}
+
+TEST_F(StaffChanges, WhoHasGeneratedDaysOfHisFormerPlanningIsNamed)
+{
+    const int salarie = select("0001");
+    create<F_EVTPOS>([=](F_EVTPOS& jour) {
+        jour.SA_No_Salarie = salarie;
+        jour.PO_Code = "1000";
+        jour.PO_Debut = jour.PO_Fin = JourDepuisDate(12, 1, 2026);
+        jour.PO_FlagsControl.set(EtatEvenement::DeLaGrille);
+    });
+    demande.valeurs.FP_GHR_CodePAM = "0001";
+    demande.choix.set(Modification::Planning);
+    ModificationGlobale lot(owner(), demande, forReal);
+    for (const auto& [matricule, planned] : {std::pair("0001", true), {"0002", false}}) {
+        select(matricule);
+        EXPECT_EQ(lot.modify().autrePlanning, planned) << matricule;
     }
 }
 

@@ -545,11 +545,14 @@ TEST_F(Declarations, PurgeAndDuplicate)
     const F_DUCS1 model = header(Angers, 1);
     F_DUCS1 copy = model;
     copy.D1_Mois = 2;
+    copy.Banque_[0].No = 1;
     ASSERT_TRUE(dupliqueDUCS(model, copy));
     EXPECT_EQ(lignesDUCS(copy).size(), lignesDUCS(model).size());
     EXPECT_EQ(copy.D1_MontantAPayer, model.D1_MontantAPayer);
     EXPECT_EQ(copy.D1_MoisEdite, 2);
     EXPECT_EQ(copy.D1_.DateDeclaration, JourDepuisDate(28, 2, 2026));
+    EXPECT_EQ(copy.Banque_[0].DatePrelevement, copy.D1_.DatedePaiement);
+    EXPECT_NE(copy.D1_.DatedePaiement, model.D1_.DatedePaiement);
 
     EXPECT_EQ(purgeDUCS(JourDepuisDate(31, 1, 2026)), 8);
     EXPECT_EQ(header(Angers, 1).IdDucs1, 0);

@@ -1157,9 +1157,11 @@ TEST_F(ImportDonnees, APastContributionComesWithItsCeiling)
     add("HR", month);
     ASSERT_EQ(run(), 0) << said();
     EXPECT_THAT(said(), HasSubstr("refus 1 : Il manque le plafond"));
-    ASSERT_EQ(all<F_HCOT>().size(), 1) << said();
+    const auto lines = all<F_HCOT>();
+    ASSERT_EQ(std::ranges::count_if(lines, [](const F_HCOT& line) { return line.HC_Base != 0; }),
+              1);
     // Or the next one would give back what was paid on a base that four ceilings limit.
-    EXPECT_EQ(all<F_HCOT>()[0].HC_.Rapport_TB, 4 * 3925);
+    EXPECT_EQ(lines[0].HC_.Rapport_TB, 4 * 3925);
     // It is of last year: this one's payslips are not to be regularised on it.
     select("0001");
     EXPECT_EQ(Get_PBulletinSalarie(files()).LireLigne<F_COTSAL>(2200)->CB_Rub_.Assiette, 0);
@@ -1289,6 +1291,42 @@ TEST_F(ImportDonnees, TheModelWorkbooksAreImportedAlikeFromEachFormat)
     EXPECT_EQ(cumul(Cumul::Brut), 2450);
 }
 
+TEST_F(ImportDonnees, AWorkbookNamesAChoiceAsItsScreenDoes)
+{
+    const auto import = [this](const QString& list, const QString& cells) {
+        writeFile("choix.csv", ("Matricule;" + cells).toUtf8());
+        EXPECT_EQ(runWorkbook(list, QDir::current().filePath("choix.csv")), 0);
+        return said();
+    };
+    hirePaid("0001", 2000);
+    import("S1", "Situation familiale\n0001;mariée\n");
+    import("S3", "Mode de paiement;Statut catégoriel;Travailleur handicapé\n"
+                 "0001;CHÈQUE;4;oui\n");
+    import("S6",
+           "Catégorie d'effectif DUCS;Assujettissement à l'assurance chômage\n0001;Ouvrier;02\n");
+    select("0001");
+    EXPECT_EQ(fiche().FP_Famille_.Situation, 1);
+    EXPECT_EQ(fiche().FP_Salaire_.ModeDePayement, 1);
+    EXPECT_EQ(fiche().FP_InfosDADSU_.StatutCategoriel, 3) << "04 - Non-cadre";
+    EXPECT_EQ(fiche().FP_Handicape_.Travailleur, 1);
+    EXPECT_EQ(fiche().FP_DUCS_CategorieEffectifs, 1);
+    EXPECT_EQ(fiche().FP_AssujettissementAssedic, 1);
+    EXPECT_THAT(import("S3", "Mode de paiement\n0001;Chèques\n"),
+                HasSubstr("refus 2 Mode de paiement: Écrivez un de ces choix : Virement, Chèque"));
+
+    import("VALEURS", "Élément;Rubrique ou constante;Valeur\n0001;Montant;310;450\n");
+    select("0001");
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 2450);
+
+    // Whoever is paid by the hour
+    import("SALARIES", "Nom;Date d'embauche;Modèle de bulletin;Salaire;Type de salaire\n"
+                       "0002;ROUX;01/01/2026;1;12,80;Horaire\n");
+    select("0002");
+    EXPECT_EQ(cumulOnFile(Cumul::SalaireHoraire), 12.8);
+    EXPECT_EQ(cumulOnFile(Cumul::SalaireMensuel), 0);
+}
+
 // What a person meant, and what the spreadsheet made of it
 TEST_F(ImportDonnees, QuestionsWhatMayMeanSomethingElse)
 {
@@ -1334,7 +1372,7 @@ TEST_F(ImportDonnees, AWorkbookNamesItsRowsAndColumns)
     EXPECT_THAT(said(), HasSubstr("note 1 Note: Cette colonne n'est pas dans la liste"));
     EXPECT_THAT(said(), HasSubstr("refus 2 Valeur: Cette cellule contient une erreur"));
     EXPECT_THAT(said(), HasSubstr("refus 4 Matricule: Ce salarié est inconnu."));
-    EXPECT_THAT(said(), HasSubstr("refus 5 Élément: Ce n'est pas un nombre."));
+    EXPECT_THAT(said(), HasSubstr("refus 5 Élément: Écrivez un de ces choix : Nombre, Base"));
     EXPECT_THAT(said(), HasSubstr("note 6 : La lecture s'arrête à cette ligne vide"));
     EXPECT_THAT(said(), HasSubstr("4 ligne(s) lue(s) : 0 fiche(s) créée(s), 1 autre(s)"));
     select("0001");

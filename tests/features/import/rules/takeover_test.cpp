@@ -283,6 +283,22 @@ TEST_F(Takeover, TakesTheMonthsInOneLine)
     EXPECT_EQ(remarks, "");
 }
 
+// A printed payslip has no line without an amount, as the second slice of most people's pay is.
+TEST_F(Takeover, TakesThePayslipsAsTheyWerePrinted)
+{
+    Workbooks books = firstHalf();
+    const std::vector<Pay> here = secondHalf();
+    QStringList rows = books.items.split('\n');
+    const auto removed = erase_if(rows, [](const QString& row) {
+        const QStringList cells = row.split(';');
+        return cells.size() > 8 && cells[6] == "0" && cells[8] == "0";
+    });
+    EXPECT_GT(removed, 0);
+    books.items = rows.join('\n');
+    startInJuly(books);
+    EXPECT_EQ(secondHalf(), here);
+}
+
 TEST_F(Takeover, NamesTheStepThatWasLeftOut)
 {
     const Workbooks whole = firstHalf();
@@ -331,6 +347,33 @@ TEST_F(Takeover, NamesTheStepThatWasLeftOut)
     }
 }
 
+// Leave and the end of a fixed-term contract are worth a tenth of a gross that last year paid.
+TEST_F(Takeover, EvenJanuaryNeedsWhatLastYearHasEarned)
+{
+    company.emplace(2026, 1);
+    import("SALARIES",
+           "Matricule;Nom;Date d'embauche;Date de départ;Motif de départ;Nature du contrat;"
+           "Modèle de bulletin;Salaire;Congés acquis cette année\n"
+           "0001;ROUX;01/10/2025;31/01/2026;FIN;CDD;1;2000;7,5\n");
+    EXPECT_THAT(firstRemarks().toStdString(), HasSubstr("le brut depuis le 01/10/2025"));
+    QString earned = cumulTitles;
+    for (const char* month : {"31/10/2025", "30/11/2025", "31/12/2025"})
+        earned += QString("0001;%1;BRUT;2000\n0001;%1;BRUT_CONGE;2000\n").arg(month);
+    import("HC", earned);
+    EXPECT_EQ(firstRemarks(), "");
+    Pay pay = payOf("0001");
+    EXPECT_EQ(pay["rubrique 610"], 800);
+    EXPECT_EQ(pay["rubrique 520"], 880);
+
+    company.reset();
+    company.emplace(2026, 3);
+    import("SALARIES", staffTitles + staffRow(people[0], 10, 26400, 22.5));
+    import("HR", QString(itemTitles) + "0001;28/02/2026;100;;;;4400\n");
+    import("HC", QString(cumulTitles) + "0001;28/02/2026;BRUT;4400\n"
+                                        "0001;28/02/2026;BRUT_CONGE;4400\n");
+    EXPECT_THAT(firstRemarks().toStdString(), HasSubstr("le brut depuis le 01/06/2025"));
+}
+
 // People who are all new have nothing to bring, in January or in July, and a company that has
 // closed a month is no new one, even without its old payslips.
 TEST_F(Takeover, AsksNothingOfWhoHasNoPast)
@@ -341,6 +384,12 @@ TEST_F(Takeover, AsksNothingOfWhoHasNoPast)
         company->hirePaid("0001", 2000);
         EXPECT_EQ(firstRemarks(), "");
     }
+    // An officer has no leave.
+    company.reset();
+    company.emplace(2026, 1);
+    import("SALARIES", "Matricule;Nom;Date d'embauche;Modèle de bulletin;Salaire\n"
+                       "0001;ROUX;01/03/2015;4;6000\n");
+    EXPECT_EQ(firstRemarks(), "");
     // Somebody who is entered later, with an old date, is no part of a takeover.
     company->runMonths(1);
     const auto payslips = openFile<F_HAFF>();

@@ -90,7 +90,11 @@ std::shared_ptr<Database> GSOC_ConnecteAvecControle(const QString& path,
     if (error == EngineError::WrongVersion)
         TIREX_ControleRetour(error);
     else if (error != 0 && error != EngineError::AccessDenied && interactive)
-        MAIN_AfficheBoite(Boite::Information, programText(u"SQLMOT"), base->errorText());
+        MAIN_AfficheBoite(Boite::Information,
+                          programText(u"SQLMOT").arg(QFileInfo(path).fileName(),
+                                                     items.value(ConnectionKey::Catalog),
+                                                     items.value(ConnectionKey::Server)),
+                          base->errorText());
     return error == 0 ? base : nullptr;
 }
 

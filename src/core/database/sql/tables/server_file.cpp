@@ -3,6 +3,7 @@
 #include "core/database/engine_errors.h"
 #include "core/database/keys.h"
 #include "core/database/sql/sql_verbs.h"
+#include "core/database/sql/write_count.h"
 #include "core/database/transaction.h"
 
 #include <algorithm>
@@ -13,6 +14,8 @@ namespace {
 
 // Screens refuse to add a record when no place is free, and a base is never full.
 constexpr int freePlaces = 500;
+
+std::atomic<std::uint64_t> writeCount = 0;
 
 // Where the records that have this key begin.
 Place firstPlaceOfKey(const TableDescription& table, int index, RecordView record)
@@ -411,8 +414,14 @@ void ServerFile::setFollowUp(std::uint8_t kinds, int target)
     followedAs_ = target;
 }
 
+std::uint64_t serverWrites()
+{
+    return writeCount;
+}
+
 void ServerFile::followUp(const RecordFile& file, Operation operation)
 {
+    ++writeCount;
     const std::uint8_t kind = operation == Operation::Create   ? FollowUp::Creation
                               : operation == Operation::Modify ? FollowUp::Modification
                                                                : FollowUp::Deletion;

@@ -297,6 +297,7 @@ void registerCrc()
     constexpr int droit = 23800;
     registerCommand({.numero = commande,
                      .prealables = {Prealable::FermerTout, Prealable::Societe},
+                     .besoin = Besoin::SocieteSeule,
                      .run = LCRC_G_OuvrePanneau,
                      .droit = droit});
     declareScreenSample(Panneau, LCRC_G_OuvrePanneau);

@@ -340,18 +340,24 @@ void registerDas()
     using enum Prealable;
     registerCommand({.numero = CommandeDAS::Panneau,
                      .prealables = {FermerTout, Societe},
+                     .besoin = Besoin::SocieteSeule,
                      .travaux = {Travail::PanneauDAS},
                      .run = LDAS_G_OuvrePanneau,
                      .droit = 20000});
     registerCommand({.numero = CommandeDAS::Preparer,
                      .prealables = {Societe},
+                     .besoin = Besoin::SocieteSeule,
                      .travaux = {Travail::Seul},
                      .run = [] { DAS_X1_LancePreparation(PartieDAS::Toutes); },
                      .droit = 16000});
-    registerCommand(
-        {.numero = CommandeDAS::Salaries, .prealables = {Societe}, .run = DAS_L_OuvreListe});
-    registerCommand(
-        {.numero = CommandeDAS::Etablissements, .prealables = {Societe}, .run = DAS_L2_OuvreListe});
+    registerCommand({.numero = CommandeDAS::Salaries,
+                     .prealables = {Societe},
+                     .besoin = Besoin::SocieteSeule,
+                     .run = DAS_L_OuvreListe});
+    registerCommand({.numero = CommandeDAS::Etablissements,
+                     .prealables = {Societe},
+                     .besoin = Besoin::SocieteSeule,
+                     .run = DAS_L2_OuvreListe});
     constexpr int ecran = 6607;
     registerReport(
         161, {GenreEdition::DasSalaries, ecran, 0, "DASSALARIES", fabriqueDe<TObjetDasSalaries>});

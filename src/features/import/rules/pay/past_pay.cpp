@@ -138,6 +138,22 @@ void completeTranches(ContexteEvaluation& contexte, const F_RUB& rubrique, doubl
     complete(tc, Element::RapportTC, parametresPaie().PP_RapportTC);
 }
 
+// The other lines of his payslip that go by the same ceiling. A printed payslip leaves out those
+// with no amount, but the pay of the year is shared out by the ceilings and bases of them all.
+std::vector<const F_RUB*> autresDuPlafond(const ContexteEvaluation& contexte, const F_RUB& rubrique)
+{
+    std::vector<const F_RUB*> others;
+    if (!contexte.fiche->FP_Salaire_.RegulSystematique || !rubrique.RU_plafond.isCode())
+        return others;
+    for (const F_COTSAL* line : contexte.bulletin->lignes<F_COTSAL>()) {
+        const F_RUB* other = contexte.donnees->rubrique(line->CB_Numero);
+        if (other && other->RU_Rubrique != rubrique.RU_Rubrique && other->RU_plafond.isCode() &&
+            other->RU_plafond.code() == rubrique.RU_plafond.code())
+            others.push_back(other);
+    }
+    return others;
+}
+
 // --- The totals of a payslip line, and of the cumuls that the item feeds
 
 int takeOverLigne(ContexteEvaluation& contexte, const F_COTSAL& lue)
@@ -181,6 +197,19 @@ int takeOverLigne(ContexteEvaluation& contexte, const F_COTSAL& lue)
                      replace(stored.Montantpar_.Trimestre, given.Montantpar_.Trimestre),
                      replace(stored.Montantpar_.Annee, given.Montantpar_.Annee)};
         contexte.bulletin->MarqueModifiee(*line);
+        if (!std::isnan(given.Plafond_.Annee) && !std::isnan(given.Assiette)) {
+            const auto of = stored;
+            for (const F_RUB* other : autresDuPlafond(contexte, *rubrique)) {
+                F_COTSAL* beside = contexte.bulletin->LigneLibre<F_COTSAL>(other->RU_Rubrique);
+                if (!beside || beside->CB_Rub_.Plafond_.Annee != 0)
+                    continue;
+                beside->CB_Rub_.Plafond_ = of.Plafond_;
+                beside->CB_Rub_.RapportTB_ = of.RapportTB_;
+                beside->CB_Rub_.RapportTC_ = of.RapportTC_;
+                beside->CB_Rub_.Assiette = of.Assiette;
+                contexte.bulletin->MarqueModifiee(*beside);
+            }
+        }
     } else {
         F_BNSSAL* line = contexte.bulletin->LigneLibre<F_BNSSAL>(lue.CB_Numero);
         if (!line)
@@ -253,7 +282,7 @@ bool writeAffectation(ContexteEvaluation& contexte, DayNumber date, const LigneD
     bulletins->HA_ModePaiement = contexte.fiche->FP_Salaire_.ModeDePayement;
     bulletins->HA_DateEnregistrementHeures = contexte.fiche->FP_GHR_DateDerEnreg;
     bulletins->HA_DebutPaiement = DonneDebutDeMois(date);
-    bulletins->HA_FinPaiement = date;
+    bulletins->HA_FinPaiement = bulletins->HA_DatePaiement = date;
     bulletins->HA_Devise = parametresPaie().PP_MonnaieTenuePaie.Code;
     bulletins->HA_FlagsBulletin = bulletinTransfere; // the other program has booked it
     bulletins->HA_ModiFiche_ = modificationActuelle();
@@ -315,6 +344,31 @@ int takeOverMoisDeRubrique(ContexteEvaluation& contexte, const F_HCOT& lue,
                : int(BulletinPlein);
 }
 
+// An item that the payslip of that day left out had its ceiling all the same.
+int completeMois(ContexteEvaluation& contexte, const F_HCOT& lue, const LigneDeFiche& affectation,
+                 const F_RUB& rubrique)
+{
+    if (std::isnan(lue.HC_.Plafond) || std::isnan(lue.HC_.ValeurBase))
+        return 0;
+    const auto months = contexte.donnees->file<F_HCOT>();
+    for (const F_RUB* other : autresDuPlafond(contexte, rubrique)) {
+        PrepareCleHistoCotisation(months, contexte.salarie->SA_No_Salarie, other->RU_Rubrique,
+                                  lue.HC_Date, rangDuBulletin(affectation));
+        if (found(SCHERCHER(months, 1)))
+            continue;
+        F_HCOT sansMontant = lue;
+        sansMontant.HC_Rubrique = other->RU_Rubrique;
+        sansMontant.HC_Nombre = sansMontant.HC_Base = sansMontant.HC_Taux_Salarial =
+            sansMontant.HC_Montant_Salarial = sansMontant.HC_Taux_Patronal =
+                sansMontant.HC_Montant_Patronal = 0;
+        if (const int error = takeOverMoisDeRubrique<F_HCOT>(
+                contexte, sansMontant, affectation, *other,
+                [](auto&&... key) { PrepareCleHistoCotisation(key...); }))
+            return error;
+    }
+    return 0;
+}
+
 bool isPast(DayNumber date)
 {
     return date != 0 && date <= SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
@@ -328,10 +382,12 @@ int takeOverMoisRubrique(ContexteEvaluation& contexte, const F_HCOT& lue,
         return RubriqueInconnue;
     if (!isPast(lue.HC_Date))
         return DateAVenir;
-    if (rubrique->RU_type == RubriqueCotisation)
-        return takeOverMoisDeRubrique<F_HCOT>(
+    if (rubrique->RU_type == RubriqueCotisation) {
+        const int error = takeOverMoisDeRubrique<F_HCOT>(
             contexte, lue, affectation, *rubrique,
             [](auto&&... key) { PrepareCleHistoCotisation(key...); });
+        return error != 0 ? error : completeMois(contexte, lue, affectation, *rubrique);
+    }
     return takeOverMoisDeRubrique<F_HBNS>(contexte, lue, affectation, *rubrique,
                                           [](auto&&... key) { PrepareCleHistoRubrique(key...); });
 }

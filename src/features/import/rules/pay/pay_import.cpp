@@ -41,6 +41,7 @@ using namespace ErreurImportation;
 constexpr int groupeValeur = 200;
 constexpr int groupeEvenement = 215;
 constexpr int typeCumul = 255; // in place of an element
+constexpr int choixCumul = 12; // among the wordings of the elements
 constexpr int sansElement = 254;
 constexpr int premierAutreCumul = 257;
 
@@ -583,6 +584,8 @@ void ImportPaie::declare()
     constexpr int reference = 1226;
     constexpr int operand = 1227;
     checkChamp(kind, [](const ChampLu& champ) {
+        if (champ.valeur.integer() == choixCumul)
+            champ.valeur.setNumber(typeCumul);
         const long long element = champ.valeur.integer();
         return element == typeCumul || (element >= 0 && element <= int(Element::RapportTC)) ||
                element == int(Element::BaseCotisation) || refuseChamp(TypeDElement);

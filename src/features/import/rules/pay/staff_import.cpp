@@ -186,17 +186,18 @@ bool ImportSalaries::write()
         return false;
     }
     ecrits_.insert(saisie_.fiche.SA_Matricule);
-    // Another line may give the date.
-    if (saisie_.fiche.FP_Societe_.DateDEmbauche != 0)
-        sansEmbauche_.erase(saisie_.fiche.SA_Matricule);
-    else if (hired)
-        sansEmbauche_.emplace(saisie_.fiche.SA_Matricule, journal_.ligne);
-    const Operand* salaire =
-        saisie_.valeurs.operande(cumulDuSalaire(saisie_.fiche.FP_Salaire_.Type));
-    if (!salaire || salaire->isCode() || salaire->value() != 0)
-        sansSalaire_.erase(saisie_.fiche.SA_Matricule);
-    else if (hired)
-        sansSalaire_.emplace(saisie_.fiche.SA_Matricule, journal_.ligne);
+    // Another line may give what this one lacks.
+    const auto note = [&](std::map<QString, int>& lacking, bool lacks) {
+        if (!lacks)
+            lacking.erase(saisie_.fiche.SA_Matricule);
+        else if (hired)
+            lacking.emplace(saisie_.fiche.SA_Matricule, journal_.ligne);
+    };
+    const auto& paie = saisie_.fiche.FP_Salaire_;
+    const Operand* salaire = saisie_.valeurs.operande(cumulDuSalaire(paie.Type));
+    note(sansEmbauche_, saisie_.fiche.FP_Societe_.DateDEmbauche == 0);
+    note(sansSalaire_, salaire && !salaire->isCode() && salaire->value() == 0);
+    note(sansModele_, paie.BulletinModele == 0);
     saisie_.finish();
     journal_.crees += hired;
     return true;
@@ -213,6 +214,7 @@ void ImportSalaries::finish()
     };
     dit(sansEmbauche_, texteErreur(SansEmbauche));
     dit(sansSalaire_, programText(u"ECH003"));
+    dit(sansModele_, programText(u"ECH004"));
 }
 
 // One person may have two records, so this is only told. Who has another number or another day of
@@ -366,7 +368,8 @@ void ImportSalaries::declareCodes()
             const auto unites = openFile<F_ORG>();
             if (code.isEmpty() || !UTILGA_ChercheTable(unites, unite.type, code))
                 return keep(champ, unite.erreur);
-            if (unite.erreur == Categorie && saisie_.creation())
+            if (unite.erreur == Categorie &&
+                (saisie_.creation() || unites->OR_Code != saisie_.lue.FP_Affectation_.Categorie))
                 takeCategorie(saisie_.fiche, unites);
             return champ.valeur.setText(unites->OR_Code.text());
         });
@@ -535,10 +538,15 @@ void ImportSalaries::declareSalaire()
             return constanteExiste(*champ.valeur.operand()) || refuseChamp(Constante);
         });
     }
+    constexpr int typeOfPay = 1525; // ours
+    checkChamp(typeOfPay, [this](const ChampLu& champ) {
+        saisie_.changeTypeDeSalaire(Byte(champ.valeur.integer()));
+        return true;
+    });
     // As the contribution forms number the categories of staff
     constexpr int category = 183;
     checkChamp(category, [](const ChampLu& champ) {
-        constexpr std::array categories{3, 3, 0, 2};
+        constexpr std::array categories{3, 3, 0, 2, 1, 4};
         const long long lue = champ.valeur.integer();
         return lue >= 0 && lue < std::ssize(categories) ? champ.valeur.setNumber(categories[lue])
                                                         : refuseChamp(Categorie);

@@ -58,6 +58,7 @@ private:
     std::set<QString> ecrits_;            // by this import
     std::map<QString, int> sansEmbauche_; // whom it hired without a date, and on which line
     std::map<QString, int> sansSalaire_;
+    std::map<QString, int> sansModele_;
     struct Personne {
         QString matricule;
         QString nom;

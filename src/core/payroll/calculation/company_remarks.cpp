@@ -1,0 +1,68 @@
+#include "core/payroll/calculation/company_remarks.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/payroll_data.h"
+#include "core/payroll/employees/past_elsewhere.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/texts.h"
+
+#include <QStringList>
+
+namespace ravo {
+namespace {
+
+std::optional<double> valeurDe(DonneesDePaie& donnees, const QString& code)
+{
+    const F_CST* constante = donnees.BSEL_D_LitConstante(code);
+    if (!constante || constante->CT_TypeCst != ConstanteValeur || constante->CT_Constante1.isCode())
+        return std::nullopt;
+    return constante->CT_Constante1.value();
+}
+
+// The rate of accidents of an establishment replaces that of the constants. Only the one that the
+// plan brings tells that neither was typed.
+std::optional<double> tauxATDuPlan(DonneesDePaie& donnees)
+{
+    constexpr double duPlan = 1;
+    const F_ETA* principal = donnees.etablissement(parametresSociete().ET_Etablissement);
+    const auto taux = valeurDe(donnees, "TP_AT");
+    const bool typed =
+        !principal || std::ranges::any_of(principal->ET_.AT_,
+                                          [](const TTarifAT& tarif) { return tarif.Taux != 0; });
+    return typed || taux != duPlan ? std::nullopt : taux;
+}
+
+// Whether the payslips would change with a headcount of that many: the plan compares it with the
+// thresholds of the law.
+bool franchitUnSeuil(double effectif, int payes)
+{
+    for (const F_CST& constante : records(openFile<F_CST>(), 1)) {
+        const double seuil = constante.CT_Constante2.value();
+        if (constante.CT_TypeCst == ConstanteTest && constante.CT_Constante1.isCode() &&
+            constante.CT_Constante1.code().text().trimmed() == "EFFECTIF" && effectif < seuil &&
+            seuil <= payes)
+            return true;
+    }
+    return false;
+}
+
+} // namespace
+
+QString etapesOubliees(DonneesDePaie& donnees, int payes)
+{
+    if (!isPremierMois())
+        return {};
+    QStringList missing;
+    if (parametresSociete().PS_Siret.isBlank())
+        missing << programText(u"CAL91");
+    if (const auto taux = tauxATDuPlan(donnees))
+        missing << programText(u"CAL92").arg(formatAmount(*taux));
+    if (const auto effectif = valeurDe(donnees, "EFFECTIF");
+        effectif && franchitUnSeuil(*effectif, payes))
+        missing << programText(u"CAL93").arg(payes).arg(*effectif);
+    return missing.isEmpty() ? QString() : programText(u"CAL90").arg(missing.join(" ; "));
+}
+
+} // namespace ravo

@@ -1,0 +1,15 @@
+// What the calculation of all payslips has to say of the company itself. payslip_remarks.h has what
+// it says of each payslip.
+#pragma once
+
+#include <QString>
+
+namespace ravo {
+
+class DonneesDePaie;
+
+// Steps of the welcome page that were left out, and that payslips depend on: one line, with the way
+// to each. Nothing once a month has been closed. `payes` people have a payslip.
+QString etapesOubliees(DonneesDePaie& donnees, int payes);
+
+} // namespace ravo

@@ -1,0 +1,142 @@
+// A year's wages as the law of 2026 has them, worked out apart from the program and its plan
+// (tests/core/payroll/reference/README.md): somebody who is no manager, full time, in a company of
+// 11 to 19 people.
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <vector>
+
+namespace ravo::test {
+
+inline double cents(double amount)
+{
+    return std::round(amount * 100) / 100;
+}
+
+struct PayLine {
+    int item = 0;
+    double base = 0;
+    double employeeRate = 0, employee = 0;
+    double employerRate = 0, employer = 0;
+};
+
+struct MonthOfPay {
+    std::vector<PayLine> lines; // the contributions
+    double gross = 0;
+    double ceiling = 0;
+    double taxable = 0;
+    double tax = 0;
+    double employee = 0;
+    double employer = 0;
+
+    double net() const { return gross - employee - tax; }
+};
+
+// The rate of income tax of whoever has none of his own.
+inline double usualTaxRate(double taxable)
+{
+    constexpr std::pair<double, double> scale[] = {
+        {1635, 0},   {1698, 0.5}, {1807, 1.3}, {1928, 2.1}, {2060, 2.9},  {2170, 3.5},
+        {2315, 4.1}, {2738, 5.3}, {3135, 7.5}, {3571, 9.9}, {4019, 11.9}, {4690, 13.8}};
+    for (const auto& [below, rate] : scale) {
+        if (taxable < below)
+            return rate;
+    }
+    return 15.8;
+}
+
+class LawfulYear {
+public:
+    // In percent: what the company and the employee have of their own.
+    struct Rates {
+        double accidents = 1;
+        double mobility = 0;
+        std::optional<double> tax = {};
+    };
+    explicit LawfulYear(const Rates& rates) : rates_(rates) {}
+
+    // `part` is that of the month's days in which he was employed, `worked` that of its pay which
+    // absences left him.
+    MonthOfPay pay(double gross, double part = 1, double worked = 1)
+    {
+        constexpr double health = 20;
+        const Sums before = sums_;
+        sums_.gross += gross;
+        sums_.ceiling += cents(4005 * part);
+        sums_.minimum += 12.02 * 151.67 * worked;
+        const auto sliceOf = [](const Sums& sums) { return std::min(sums.gross, sums.ceiling); };
+        const double first = sliceOf(sums_) - sliceOf(before);
+        const double second = gross - first;
+        const double cover = cents(health * part);
+        const double csg = cents(0.9825 * gross + cover);
+
+        MonthOfPay month{.gross = gross, .ceiling = cents(4005 * part)};
+        const auto add = [&](int item, double base, double employee, double employer) {
+            if (base != 0)
+                month.lines.push_back({item, base, employee, cents(base * employee / 100), employer,
+                                       cents(base * employer / 100)});
+        };
+        add(2100, gross, 0, 13);
+        add(2200, first, 6.9, 8.55);
+        add(2210, gross, 0.4, 2.11);
+        add(2300, gross, 0, 5.25);
+        add(2400, gross, 0, rates_.accidents);
+        add(2500, gross, 0, 0.3);
+        add(2600, first, 0, 0.1);
+        add(2630, gross, 0, rates_.mobility);
+        add(4100, gross, 0, 4);
+        add(4110, gross, 0, 0.25);
+        add(4200, gross, 0, 0.016);
+        add(4300, gross, 0, 1);
+        add(4310, gross, 0, 0.68);
+        add(5100, first, 3.15, 4.72);
+        add(5110, second, 8.64, 12.95);
+        add(5200, first, 0.86, 1.29);
+        add(5210, second, 1.08, 1.62);
+        if (sums_.gross > sums_.ceiling) {
+            add(5300, first, 0.14, 0.21);
+            add(5310, second, 0.14, 0.21);
+        }
+        month.lines.push_back({6200, 0, 0, cover, 0, cover});
+        add(6300, cover, 0, 8);
+        add(7100, csg, 6.8, 0);
+        add(7110, csg, 2.9, 0);
+        const double relief = reduction(sums_) - reduction(before);
+        const double ofPension = cents(relief * 0.0601 / 0.3981);
+        month.lines.push_back({7600, 0, 0, 0, 0, ofPension - relief});
+        month.lines.push_back({7610, 0, 0, 0, 0, -ofPension});
+
+        for (const PayLine& line : month.lines) {
+            month.employee += line.employee;
+            month.employer += line.employer;
+            if (line.item != 7110)
+                month.taxable -= line.employee;
+        }
+        month.taxable = cents(month.taxable + gross + cover);
+        month.tax = cents(month.taxable * rates_.tax.value_or(usualTaxRate(month.taxable)) / 100);
+        return month;
+    }
+
+private:
+    struct Sums {
+        double gross = 0;
+        double ceiling = 0;
+        double minimum = 0;
+    };
+
+    // Of the year so far: each payslip has what the earlier ones did not.
+    static double reduction(const Sums& sums)
+    {
+        if (sums.gross == 0 || sums.gross >= 3 * sums.minimum)
+            return 0;
+        const double rate = 0.02 + 0.3781 * std::pow((3 * sums.minimum / sums.gross - 1) / 2, 1.75);
+        return cents(sums.gross * std::min(0.3981, std::round(rate * 10000) / 10000));
+    }
+
+    Rates rates_;
+    Sums sums_;
+};
+
+} // namespace ravo::test

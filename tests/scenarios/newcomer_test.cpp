@@ -1,0 +1,95 @@
+// The road of a company whose people are all new, from its welcome page to the papers of the first
+// who leaves. Each value is typed once.
+#include "starting_company.h"
+
+namespace ravo::test {
+namespace {
+
+using ::testing::AllOf;
+using ::testing::Not;
+
+using Newcomer = StartingCompany;
+
+TEST_F(Newcomer, IsPaidByTheLawFromTheFirstPayslipToTheLastPapers)
+{
+    create("février");
+    // As it is installed: three people who are hired on Monday, February 2nd.
+    import("Salariés", modelWorkbook("SALARIES"), "3 fiche(s) créée(s)");
+    import("Valeurs des bulletins", "VALEURS",
+           {{ {"Matricule", "0101"},
+              {"Élément", "3"},
+              {"Rubrique ou constante", "310"},
+              { "Valeur",
+                "450" } }});
+    import("Absences", "ABSENCES",
+           {{ {"Matricule", "0102"},
+              {"Nature", "0100"},
+              {"Du", "10/02/2026"},
+              {"Au", "10/02/2026"},
+              { "Nombre",
+                "7" } }});
+
+    constexpr double since2nd = 27. / 28;
+    constexpr double hour = 13.85, hours = 151.67, away = 7; // Mercier is paid by the hour
+    LawfulYear roux({accidents, mobility, 7.5});
+    LawfulYear mercier({accidents, mobility});
+    LawfulYear bonnet({accidents, mobility});
+    EXPECT_EQ(calculate(), "Bulletins calculés : 3.");
+    expectPaid("0101", roux.pay(2450.5 + 450, since2nd));
+    expectPaid("0102", mercier.pay(cents(hour * hours) - hour * away, since2nd, 1 - away / hours));
+    expectPaid("0103", bonnet.pay(2800, since2nd));
+    closeMonth("mars 2026 est ouverte");
+
+    lend("ROUX", "600", "31/03/2026");
+    leave("BONNET", "31/03/2026");
+    // What she has not taken of her leave is a tenth of her pay, at a price that is rounded for a
+    // day.
+    constexpr double ofLeave = (2800 + 2800) / 10. - 0.01;
+    const MonthOfPay last = bonnet.pay(2800 + ofLeave);
+    expectPaid("0103", last);
+    EXPECT_THAT(
+        paper("Solde de tout compte"),
+        AllOf(Holds("Salaire 2 800,00"), Holds("Congés payés 559,99"), Holds("Martin Lise")));
+    EXPECT_THAT(paper("Certificat de travail"),
+                AllOf(Holds("Mme BONNET Anne"), Holds("du 02/02/2026 au 31/03/2026")));
+    EXPECT_THAT(paper("Attestation pour l'assurance chômage"),
+                AllOf(Holds("02/02/2026 28/02/2026"), Holds("01/03/2026 31/03/2026"),
+                      Holds("Indemnité de congés payés 559,99")));
+    company.leaveEverything();
+    EXPECT_EQ(calculate(), "Bulletins calculés : 3.");
+    expectPaid("0101", roux.pay(2450.5), 100);
+    expectPaid("0102", mercier.pay(cents(hour * hours)));
+    expectPaid("0103", last);
+}
+
+// Nobody is stopped: each calculation says what is still to do, with the way there.
+TEST_F(Newcomer, IsToldOfEachStepThatWasLeftOut)
+{
+    company.create("février");
+    welcome("Société");
+    user.fill("SIRET", "");
+    user.click("Enregistrer");
+    company.leaveEverything();
+    std::vector<Row> staff;
+    for (int number = 1; number <= 11; ++number)
+        staff.push_back({{"Matricule", QString("%1").arg(number, 4, 10, QChar('0'))},
+                         {"Nom", "ROUX"},
+                         {"Date d'embauche", "02/02/2026"},
+                         {"Modèle de bulletin", "1"},
+                         {"Salaire", "2200"}});
+    import("Salariés", "SALARIES", staff);
+
+    EXPECT_THAT(calculate(), AllOf(Says("SIRET"), Says("accidents du travail"), Says("effectif")));
+    typeConstants();
+    EXPECT_THAT(calculate(), AllOf(Says("accidents du travail"), Not(Says("effectif"))));
+    typeAccidents();
+    EXPECT_THAT(calculate(), AllOf(Says("SIRET"), Not(Says("accidents du travail"))));
+    welcome("Société");
+    user.fill("SIRET", "73282932000074");
+    user.click("Enregistrer");
+    company.leaveEverything();
+    EXPECT_EQ(calculate(), "Bulletins calculés : 11.");
+}
+
+} // namespace
+} // namespace ravo::test
