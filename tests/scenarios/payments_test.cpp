@@ -3,6 +3,7 @@
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_RIB.h"
+#include "core/payroll/periods/period_closing.h"
 #include "core/platform/paths.h"
 #include "february_fixture.h"
 #include "support/core/little_room.h"
@@ -255,6 +256,27 @@ TEST_F(Payments, WhatBanksNeedIsCheckedBeforeAnyFile)
     user.click("Créer le fichier de virements");
     EXPECT_THAT(user.boxText(), Says("Aucun fichier n'a été créé"));
     EXPECT_EQ(QDir(productPath("TRANSFERT")).entryList({"*-Vir*"}).size(), 0);
+}
+
+TEST_F(Payments, TheClosedPayslipsOfTheOpenMonthComeBeforeThoseOfTheLast)
+{
+    const auto proposed = [this] {
+        user.command("Virements");
+        user.click("Payer les bulletins clôturés pendant la période");
+        const QString from = user.text("Du");
+        close();
+        return from;
+    };
+    EXPECT_EQ(proposed(), "01/01/2026");
+    user.run([] {
+        FileOwner owner;
+        ClotureParLot closing(
+            owner, {.mode = ModeCloture::Individuelle, .date = JourDepuisDate(15, 2, 2026)});
+        ASSERT_TRUE(found(ChercheSalarie(owner.files().add<F_SAL>(), "0001")));
+        ASSERT_EQ(closing.BCLO_G_ClotureSalarie(), IssueCloture::Cloture);
+        closing.BCLO_G_TermineCloture();
+    });
+    EXPECT_EQ(proposed(), "01/02/2026");
 }
 
 // The bank would refuse the whole file.
