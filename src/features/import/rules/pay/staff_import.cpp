@@ -540,6 +540,8 @@ void ImportSalaries::declareSalaire()
     }
     constexpr int typeOfPay = 1525; // ours
     checkChamp(typeOfPay, [this](const ChampLu& champ) {
+        if (champ.valeur.integer() > TypeSalaire::Aucun)
+            return refuseChamp(HorsDesBornes);
         saisie_.changeTypeDeSalaire(Byte(champ.valeur.integer()));
         return true;
     });
