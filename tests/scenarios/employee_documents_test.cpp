@@ -323,6 +323,29 @@ TEST_F(EmployeeDocuments, ThoseOfAnAbsenceTakeItsMonthAndAreReprintedTogether)
     expectMessage(111);
 }
 
+TEST_F(EmployeeDocuments, AHiringThatWasPutOffIsNotDeclaredOnItsFirstDate)
+{
+    start("VIDAL", "Déclaration d'embauche");
+    user.click("Imprimer ou transmettre");
+    user.choose("", "La garder pour la transmettre plus tard");
+    user.click("Continuer");
+    user.click("Fermer");
+    const auto personnel = openFile<F_RENSSAL>();
+    PrepareCleFichePersonnel(personnel, employee("0020").SA_No_Salarie);
+    ASSERT_TRUE(found(SCHERCHER(personnel, 1)));
+    personnel->FP_Societe_.DateDEmbauche = JourDepuisDate(16, 2, 2026);
+    ASSERT_TRUE(written(SMODIFIER(personnel)));
+
+    const PortalServer portal;
+    user.password = "secret";
+    start("VIDAL", "Documents préparés");
+    user.click("Transmettre les déclarations marquées");
+    EXPECT_THAT(user.boxText(),
+                AllOf(Says("16/02/2026 dans sa fiche"), Says("02/02/2026 dans la")));
+    user.click("Non");
+    EXPECT_TRUE(portal.requests.empty());
+}
+
 TEST_F(EmployeeDocuments, ANewCertificateIsAboutTheLastStoppage)
 {
     const auto open = [this] { start("HAMON", "Attestation de salaire, maladie"); };
