@@ -116,6 +116,10 @@ TEST_F(EmployeeDocuments, WhatADepartureGivesRightToIsOnThePaperAndInItsTotals)
     user.fill("Transaction", "900"); // corrected
     EXPECT_EQ(user.text("Total des indemnités de rupture"), "1 430,00");
     EXPECT_EQ(user.text("Dont indemnités légales"), "530,00");
+    user.fill("Total des indemnités de rupture", "600"); // too little for its parts
+    user.fill("Transaction", "0");
+    EXPECT_EQ(user.text("Total des indemnités de rupture"), "530,00");
+    user.fill("Transaction", "900");
     answer("Imprimer");
     EXPECT_THAT(pdf.text(), AllOf(Holds("Transaction 900,00"), Holds("apprentissage 30,00"),
                                   Holds("Total des indemnités 1 430,00"), Holds("MINES-4071")));
