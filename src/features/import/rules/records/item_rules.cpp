@@ -166,7 +166,8 @@ int verifyCaisse(FicheLue& ligne)
 
 bool completeCaisse(FicheLue& ligne)
 {
-    return carryCaissePrincipale(ligne.lue<F_KES>());
+    const F_KES avant = ligne.nouvelle() ? F_KES() : ligne.avant<F_KES>();
+    return carryCaissePrincipale(ligne.lue<F_KES>(), avant);
 }
 
 void prepareModele(RecordBytes fiche)
