@@ -2,7 +2,10 @@
 #include "features/time/parameters/natures.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/formulas.h"
 #include "core/payroll/constants/constant_rules.h"
@@ -217,7 +220,9 @@ private:
         champSi(
             *this, fiche.NE_RubriqueIJSSEstimees, [this] { return fiche.NE_ArretsDeTravail; },
             saisieRubrique);
-        champSi(*this, fiche.NE_ImpactDirect, [this] { return mayActDirectly(); });
+        champSi(
+            *this, fiche.NE_ImpactDirect, [this] { return mayActDirectly(); },
+            [this](FieldCall& call) { return letActDirectly(call); });
         champSi(
             *this, fiche.NE_EditionApresRUB, [this] { return has(Commentaire); }, saisieRubrique);
         onValidate(fiche.NE_CumulEdition, upTo(LastPrintCumul));
@@ -227,6 +232,27 @@ private:
     {
         return parametresTemps().ImpactDirectSurBulletin || has(AbsenceReelle) ||
                has(AbsencePrevue) || fiche.NE_ImpactDirect;
+    }
+
+    static bool hasRecordedEvents()
+    {
+        const DayNumber month = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+        for (const F_RENSSAL& salarie : records(openFile<F_RENSSAL>(), 1)) {
+            if (salarie.FP_GHR_DateDerEnreg >= month &&
+                salarie.FP_Salaire_.EtaPaie != EtatPaie::Cloture)
+                return true;
+        }
+        return false;
+    }
+
+    // The payslips of the month would count once more what was recorded on them.
+    Answer letActDirectly(const FieldCall& call)
+    {
+        const bool turnedOn = !creating() && call.changed() && call.value.integer() != 0;
+        if (!turnedOn || parametresTemps().ImpactDirectSurBulletin || !hasRecordedEvents())
+            return Answer::YesRedisplay;
+        MAIN_AfficheBoite(Boite::Information, programText(u"TPSDIR"));
+        return Answer::No;
     }
 
     void declareOptions()
