@@ -3,8 +3,10 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/records/F_GHRSAL.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/formulas.h"
@@ -222,7 +224,7 @@ private:
             saisieRubrique);
         champSi(
             *this, fiche.NE_ImpactDirect, [this] { return mayActDirectly(); },
-            [this](FieldCall& call) { return letActDirectly(call); });
+            [this](FieldCall& call) { return changeImpact(call); });
         champSi(
             *this, fiche.NE_EditionApresRUB, [this] { return has(Commentaire); }, saisieRubrique);
         onValidate(fiche.NE_CumulEdition, upTo(LastPrintCumul));
@@ -245,13 +247,31 @@ private:
         return false;
     }
 
-    // The payslips of the month would count once more what was recorded on them.
-    Answer letActDirectly(const FieldCall& call)
+    // Closed payslips took them, and no recording has passed over them yet.
+    bool hasDirectEventsToRecord() const
     {
-        const bool turnedOn = !creating() && call.changed() && call.value.integer() != 0;
-        if (!turnedOn || parametresTemps().ImpactDirectSurBulletin || !hasRecordedEvents())
+        const File<F_GHRSAL> evenements = openFile<F_GHRSAL>();
+        for (const F_RENSSAL& salarie : records(openFile<F_RENSSAL>(), 1)) {
+            const DayNumber first = addDays(salarie.FP_GHR_DateDerEnreg, 1);
+            const DayNumber paid = dernierJourPaye(salarie);
+            for (const F_GHRSAL& evenement :
+                 evenementsValides(evenements, salarie.SA_No_Salarie, first, paid)) {
+                if (evenement.NE_CodeNature == fiche.NE_Code && !isCancelled(evenement))
+                    return true;
+            }
+        }
+        return false;
+    }
+
+    // An event that has counted in one way must not count in the other.
+    Answer changeImpact(const FieldCall& call)
+    {
+        if (creating() || !call.changed() || parametresTemps().ImpactDirectSurBulletin)
             return Answer::YesRedisplay;
-        MAIN_AfficheBoite(Boite::Information, programText(u"TPSDIR"));
+        const bool recorded = hasRecordedEvents();
+        if (!recorded && (call.value.integer() != 0 || !hasDirectEventsToRecord()))
+            return Answer::YesRedisplay;
+        MAIN_AfficheBoite(Boite::Information, programText(recorded ? u"TPSDIR" : u"TPSIND"));
         return Answer::No;
     }
 
