@@ -44,6 +44,17 @@ TEST_F(Parameters, PayrollParametersRefuseWhatWouldBreakStoredData)
     EXPECT_EQ(user.text("Capital"), "0,000");
 }
 
+TEST_F(Parameters, FewerDecimalsNameThePayslipWhoseRateIsFiner)
+{
+    hirePaid("0001", 2000);
+    enter(2200, Element::TauxSalarial, 1.375);
+    save();
+    menu(127);
+    user.fill("Taux", "2");
+    EXPECT_THAT(user.boxText(), Says("salarié 0001, 2200"));
+    user.click("Non");
+}
+
 TEST_F(Parameters, TheYearEndsTheMonthBeforeItStarts)
 {
     menu(127);
