@@ -48,8 +48,6 @@ Answer validateDateDeBulletin(FieldCall& call, const DatesDeBulletin& dates)
                              : dates.finChoisie != 0 ? dates.finChoisie.get()
                                                      : dates.fin.get();
     const DayNumber end = isStart ? std::max(day, chosen) : day;
-    if (isStart && !acceptDebutDePaie(day, end))
-        return Answer::No;
     if ((!isStart && day < dates.debut) || (end != dates.fin && !acceptFinDePaie(end)))
         return Answer::No;
     dates.finChoisie = end != chosen ? chosen : DayNumber(0);

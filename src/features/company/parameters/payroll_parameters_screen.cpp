@@ -6,6 +6,7 @@
 #include "core/datamodel/lines/model_lines.h"
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/sheets/default_sheets.h"
 #include "core/payroll/calculation/payslip_line.h"
@@ -187,13 +188,16 @@ private:
         checkItems({}, [](const F_RUB& rubrique, Element element) {
             return &operandeDeRubrique(rubrique, element);
         });
-        if (!elements.empty()) {
+        if (!elements.empty())
             checkWhatReplacesThem(checkItems);
-        } else {
-            for (const F_CST& constante : records(openFile<F_CST>(), 1)) {
-                if (constante.CT_TypeCst == ConstanteValeur)
-                    check(constante.CT_Constante1,
-                          [&] { return constante.CT_Code.text().trimmed(); });
+        // The decimals of constants round what these read in the files, and no other value.
+        if (elements.empty() || elements.front() == TauxSalarial) {
+            constexpr int storedDecimals = 4;
+            for (const F_ETA& site : records(openFile<F_ETA>(), 1)) {
+                for (const auto& tarif : site.ET_.AT_)
+                    check(Operand::ofValue(ArrondiDecimales(storedDecimals, tarif.Taux)), [&] {
+                        return programText(u"PPDEAT").arg(site.ET_Code.text().trimmed());
+                    });
             }
         }
         return finer;
