@@ -190,7 +190,7 @@ FinDePaie situeFinDePaie(DayNumber fin)
 bool acceptDebutDePaie(DayNumber debut, DayNumber fin)
 {
     const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
-    return debut >= mois || fin < mois ||
+    return debut == 0 || debut >= mois || fin < mois ||
            MAIN_AfficheBoite(Boite::Question,
                              programText(u"DEBAVA").arg(FormateDate(debut), FormateDate(mois))) ==
                Reponse::Oui;
