@@ -731,6 +731,45 @@ TEST_F(WorkingTime, WithoutDirectImpactEventsArePaidByTheirRecordingAndGivenBack
     }
 }
 
+TEST_F(WorkingTime, ANatureKeepsItsImpactUntilNoEventCanCountTwice)
+{
+    // Answers what refuses it.
+    const auto waitForRecording = [this] {
+        user.command("Natures d'événements");
+        user.selectRow("0100");
+        user.press(Qt::Key_Return);
+        user.click("Bulletin");
+        user.click("Agit sur le bulletin sans enregistrement");
+        const QString said = user.screenNumber() == infoBox ? user.boxText() : QString();
+        if (said.isEmpty())
+            user.command("Enregistrer");
+        for (int depth = 0; depth < 5 && user.screenNumber() != 0; ++depth)
+            user.screenNumber() == saveBox ? user.click("Ne pas enregistrer")
+                                           : user.press(Qt::Key_Escape);
+        return said;
+    };
+    const auto calculate = [this] {
+        user.command("Calculer les bulletins");
+        finish("Calculer");
+        leave();
+    };
+    waitForRecordings();
+    enterEvent("ÉTIENNE", "0100", "10/02/2026", "7");
+    calculate();
+    closeMonth();
+    EXPECT_THAT(waitForRecording(), Says("une seconde fois"));
+    runAfterQuestion("Enregistrer les événements", "Enregistrer");
+    EXPECT_THAT(waitForRecording(), Says("deux fois"));
+
+    calculate();
+    closeMonth();
+    EXPECT_EQ(waitForRecording(), "");
+    runAfterQuestion("Enregistrer les événements", "Enregistrer");
+    calculate();
+    select("0006");
+    EXPECT_EQ(paid(400), 0);
+}
+
 // A kill loses and doubles nothing: each employee's time is as it was, or as the work leaves it.
 TEST_F(WorkingTime, AWeekAndItsOvertimeSurviveAKill)
 {

@@ -95,12 +95,16 @@ TEST(EventTimes, AreRoundedByRuleAndRollOverMidnight)
     for (const auto& [heure, regle, pas, expected] : cases)
         EXPECT_EQ(ArrondiHeure(heure, regle, pas), expected) << heure << " by rule " << regle;
 
-    F_GHRSAL evenement{.EV_PeriodeDebut = lundi, .EV_HeureDebut = 1435, .EV_PeriodeFin = lundi + 1};
-    GHR_ArrondiHorairesEvenement(literal, evenement,
-                                 {.NE_TypeArrondiHeureArrivee = RegleArrondiHeure::Superieur,
-                                  .NE_ValeurArrondiHeureArrivee = Operand::ofValue(15)});
-    EXPECT_EQ(evenement.EV_HeureDebut, 0);
-    EXPECT_EQ(evenement.EV_PeriodeDebut, lundi + 1);
+    // The hours after midnight may be given with either day.
+    for (const DayNumber fin : {lundi, DayNumber(lundi + 1)}) {
+        F_GHRSAL evenement{.EV_PeriodeDebut = lundi, .EV_HeureDebut = 1435, .EV_PeriodeFin = fin};
+        GHR_ArrondiHorairesEvenement(literal, evenement,
+                                     {.NE_TypeArrondiHeureArrivee = RegleArrondiHeure::Superieur,
+                                      .NE_ValeurArrondiHeureArrivee = Operand::ofValue(15)});
+        EXPECT_EQ(evenement.EV_HeureDebut, 0);
+        EXPECT_EQ(evenement.EV_PeriodeDebut, lundi + 1);
+        EXPECT_EQ(evenement.EV_PeriodeFin, lundi + 1);
+    }
     EXPECT_EQ(DureeEnHeures(22 * 60, 6 * 60), 8);
 }
 

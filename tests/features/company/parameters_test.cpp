@@ -1,6 +1,7 @@
 #include "company_screens.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_PARFOR_ETA.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/forms/decimals.h"
@@ -42,6 +43,24 @@ TEST_F(Parameters, PayrollParametersRefuseWhatWouldBreakStoredData)
     EXPECT_EQ(LibelleCodeTable(65, 3), "Carte");
     menu(120);
     EXPECT_EQ(user.text("Capital"), "0,000");
+}
+
+TEST_F(Parameters, FewerDecimalsNameThePayslipOrTheSiteWhoseRateIsFiner)
+{
+    const auto sites = openFile<F_ETA>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(sites, 1)));
+    sites->ET_.AT_[0].Taux = 2.35F;
+    ASSERT_TRUE(written(SMODIFIER(sites)));
+    hirePaid("0001", 2000);
+    enter(2200, Element::TauxSalarial, 1.375);
+    save();
+    menu(127);
+    user.fill("Taux", "2");
+    EXPECT_THAT(user.boxText(), Says("salarié 0001, 2200"));
+    user.click("Non");
+    user.fill("Constantes", "1");
+    EXPECT_THAT(user.boxText(), Says("accidents du travail : 2,35"));
+    user.click("Non");
 }
 
 TEST_F(Parameters, TheYearEndsTheMonthBeforeItStarts)

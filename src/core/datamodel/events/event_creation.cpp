@@ -155,6 +155,8 @@ void GHR_ArrondiHorairesEvenement(const EvaluateurOperande& evalue, F_GHRSAL& ev
         evenement.EV_PeriodeDebut = evenement.EV_PeriodeFin;
         evenement.EV_HeureDebut = std::min(evenement.EV_HeureDebut, evenement.EV_HeureFin);
     }
+    // Work that goes on after midnight ends on the day that it is now said to start.
+    evenement.EV_PeriodeFin = std::max(evenement.EV_PeriodeFin, evenement.EV_PeriodeDebut);
 }
 
 double DureeEnHeures(int debut, int fin)

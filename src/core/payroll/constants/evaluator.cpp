@@ -3,6 +3,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/helpers/roundings.h"
 #include "core/datamodel/records/F_QUESTION.h"
 #include "core/datamodel/records/F_REPONSE.h"
@@ -117,16 +118,21 @@ double cumul(ContexteEvaluation& contexte, const F_CST& constante)
     return wanted && ofEvents && ofEvents->contains(numero) ? ofEvents->at(numero) : 0;
 }
 
-double BSEL_D_QuestionCalcul(const ContexteEvaluation& contexte, const F_CST& constante)
+double BSEL_D_QuestionCalcul(ContexteEvaluation& contexte, const F_CST& constante)
 {
     const EcransDuCalcul& ecrans = ecransDuCalcul();
-    const QString text = constante.CT_Intitule;
+    // A batch asks it for each employee.
+    const QString text = nomComplet(*contexte.salarie) + "\n" + constante.CT_Intitule.text();
     const DayNumber date = contexte.dateDePaie;
     switch (lowByte<TypeQuestion>(constante.CT_Operande1)) {
     case TypeQuestion::Confirmation:
         return ecrans.confirme && ecrans.confirme(text, date) ? 1 : 0;
-    case TypeQuestion::Valeur:
-        return ecrans.enterValeur ? ecrans.enterValeur(text, date).value_or(0) : 0;
+    case TypeQuestion::Valeur: {
+        const auto answer = ecrans.enterValeur ? ecrans.enterValeur(text, date) : std::nullopt;
+        if (!answer)
+            contexte.report(programText(u"CALQUE").arg(constante.CT_Intitule.text()));
+        return answer.value_or(0);
+    }
     case TypeQuestion::Date:
         return ecrans.confirmeDate && ecrans.confirmeDate(text, date) ? DonneDateEnNombre(date) : 0;
     default:

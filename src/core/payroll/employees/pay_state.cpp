@@ -187,6 +187,15 @@ FinDePaie situeFinDePaie(DayNumber fin)
                             : FinDePaie::DansLeMois;
 }
 
+bool acceptDebutDePaie(DayNumber debut, DayNumber fin)
+{
+    const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    return debut == 0 || debut >= mois || fin < mois ||
+           MAIN_AfficheBoite(Boite::Question,
+                             programText(u"DEBAVA").arg(FormateDate(debut), FormateDate(mois))) ==
+               Reponse::Oui;
+}
+
 bool acceptFinDePaie(DayNumber fin)
 {
     switch (situeFinDePaie(fin)) {

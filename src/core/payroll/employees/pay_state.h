@@ -36,6 +36,10 @@ void datePaieDuBulletin(F_HAFF& bulletin, const F_RENSSAL& fiche);
 // the pay month, which his period becomes again.
 void bringToPayMonth(F_RENSSAL& fiche);
 
+// For a first day that the user types: one before the pay month needs his agreement, unless the
+// payslip is one of an earlier month.
+bool acceptDebutDePaie(DayNumber debut, DayNumber fin);
+
 // --- The last day of a payslip's period, which is also that of its closing
 
 // A month of the payroll year before may still be paid: see MoisDuBulletin.

@@ -14,6 +14,7 @@
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/open_history.h"
 #include "core/payroll/events/period_rules.h"
+#include "core/payroll/events/recording.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/owner_files.h"
 #include "core/runtime/amounts.h"
@@ -148,6 +149,26 @@ void CALCUL_NoteDatesConges(F_RENSSAL& fiche, std::vector<Periode> conges)
     c.DateDebutConges3 = conges[2].debut;
     c.DateFinConges3 = conges[2].fin;
 }
+
+// Events that were recorded before the company let them act directly are on the payslip already.
+class DejaEnregistres {
+public:
+    DejaEnregistres(ContexteEvaluation& contexte, DayNumber debut)
+        : jusquAu_(parametresTemps().ImpactDirectSurBulletin &&
+                           contexte.fiche->FP_GHR_DateDerEnreg >= debut
+                       ? dernierJourEnregistre(contexte)
+                       : DayNumber(0))
+    {
+    }
+
+    bool contains(const F_GHR* nature, const F_GHRSAL& evenement) const
+    {
+        return evenement.EV_DateValidite <= jusquAu_ && !(nature && nature->NE_ImpactDirect);
+    }
+
+private:
+    const DayNumber jusquAu_;
+};
 
 // An event is valued once it is over, and a later payslip looks only at those that are valid in its
 // own period: nobody would ever pay this one.
@@ -296,6 +317,7 @@ void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte, std::map<int, F_
     const DayNumber settled =
         std::max<DayNumber>(dernierJourPaye(fiche), fiche.FP_GHR_DateDerEnreg);
     const Periode gap{std::max(month, addDays(settled, 1)), addDays(periode.debut, -1)};
+    const DejaEnregistres enregistres(contexte, periode.debut);
     std::vector<Periode> conges;
     std::vector<F_GHRSAL> absences;
     for (const F_GHRSAL& evenement : evenements) {
@@ -314,7 +336,7 @@ void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte, std::map<int, F_
             absences.push_back(evenement);
         if (precedeLEmbauche(contexte, evenement))
             continue;
-        if (agitSurLeBulletin(nature)) {
+        if (agitSurLeBulletin(nature) && !enregistres.contains(nature, evenement)) {
             integrate(contexte, evenement, periode);
             if (nature)
                 addCommentaire(contexte, *nature, evenement, libelles);
@@ -349,10 +371,12 @@ bool CALCUL_ClotureEvenementsPeriode(FileOwner& fichiers, DayNumber debut, DayNu
     DonneesDePaie& donnees = *contexte.donnees;
     Transaction transaction;
     deleteVentilationsProvisoires(contexte);
+    const DejaEnregistres enregistres(contexte, debut);
     for (const F_GHRSAL& evenement :
          evenementsValides(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, debut, fin)) {
         const F_GHR* nature = donnees.nature(evenement.NE_CodeNature);
         if (nature && agitSurLeBulletin(nature) && isValued(evenement) && !isCancelled(evenement) &&
+            !enregistres.contains(nature, evenement) &&
             evenement.EV_DateValidite > dernierJourPaye(*contexte.fiche))
             EVT_VentileEvenement(contexte, *nature, evenement, true);
     }

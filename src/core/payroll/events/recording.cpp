@@ -195,6 +195,12 @@ bool GHR_ClotureSalarie(ContexteEvaluation& contexte, const DemandeEnregistremen
     return true;
 }
 
+DayNumber dernierJourEnregistre(ContexteEvaluation& contexte)
+{
+    const DayNumber recorded = contexte.fiche->FP_GHR_DateDerEnreg;
+    return recorded > recordingOfLastPayslip(contexte) ? recorded : DayNumber(0);
+}
+
 bool GHR_DesenregistreSalarie(ContexteEvaluation& contexte)
 {
     F_RENSSAL& fiche = *contexte.fiche;

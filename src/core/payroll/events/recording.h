@@ -31,6 +31,9 @@ struct DemandeEnregistrement {
 };
 bool GHR_ClotureSalarie(ContexteEvaluation& contexte, const DemandeEnregistrement& demande);
 
+// The last day whose events a recording has put on the open payslip; 0 when there is none.
+DayNumber dernierJourEnregistre(ContexteEvaluation& contexte);
+
 // Back to the recording that his last closed payslip took.
 bool GHR_DesenregistreSalarie(ContexteEvaluation& contexte);
 

@@ -3,6 +3,11 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/company_labels.h"
+#include "core/datamodel/lines/model_lines.h"
+#include "core/datamodel/lines/payslip_lines.h"
+#include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/sheets/default_sheets.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
@@ -140,6 +145,14 @@ private:
     // The calculation rounds to these decimals: what has more would change without a word.
     bool acceptsRounding(const FieldCall& call)
     {
+        const QStringList finer = finerThan(call);
+        return finer.isEmpty() || MAIN_AfficheBoite(Boite::Question, programText(u"PPDECI"),
+                                                    listeAbregee(finer)) == Reponse::Oui;
+    }
+
+    QStringList finerThan(const FieldCall& call)
+    {
+        const Sablier sablier;
         using enum Element;
         const auto isOf = [&](auto& decimales) { return call.field.donnee == ValueRef(decimales); };
         const std::vector<Element> elements =
@@ -149,7 +162,7 @@ private:
             : isOf(fiche.PP_NbDecimales_Montant) ? std::vector{MontantSalarial, MontantPatronal}
                                                  : std::vector<Element>();
         QStringList finer;
-        const auto check = [&](const QString& name, const Operand& operand) {
+        const auto check = [&](const Operand& operand, const auto& nameOf) {
             const F_CST* named =
                 operand.isCode() ? donnees_.BSEL_D_LitConstante(operand.code()) : nullptr;
             const Operand& given =
@@ -157,23 +170,58 @@ private:
             const double value = given.isCode() ? 0 : given.value();
             if (ArrondiDecimales(mostDecimals, value) !=
                 ArrondiDecimales(int(call.value.integer()), value))
-                finer << name + " : " + QLocale(QLocale::French).toString(value, 'g', 10);
+                finer << nameOf() + " : " + QLocale(QLocale::French).toString(value, 'g', 10);
         };
-        for (const F_RUB* rubrique : donnees_.rubriquesActives()) {
-            for (const Element element : elements)
-                check(QString("%1 %2")
-                          .arg(int(rubrique->RU_Rubrique))
-                          .arg(rubrique->RU_Intitule.text()),
-                      operandeDeRubrique(*rubrique, element));
-        }
-        if (elements.empty()) {
-            for (const F_CST& constante : records(openFile<F_CST>(), 1)) {
-                if (constante.CT_TypeCst == ConstanteValeur)
-                    check(constante.CT_Code.text().trimmed(), constante.CT_Constante1);
+        const auto checkItems = [&](const QString& owner, const auto& operandOf) {
+            for (const F_RUB* rubrique : donnees_.rubriquesActives()) {
+                for (const Element element : elements) {
+                    if (const Operand* given = operandOf(*rubrique, element))
+                        check(*given, [&] {
+                            return QString("%1%2 %3")
+                                .arg(owner)
+                                .arg(int(rubrique->RU_Rubrique))
+                                .arg(rubrique->RU_Intitule.text());
+                        });
+                }
+            }
+        };
+        checkItems({}, [](const F_RUB& rubrique, Element element) {
+            return &operandeDeRubrique(rubrique, element);
+        });
+        if (!elements.empty())
+            checkWhatReplacesThem(checkItems);
+        // The decimals of constants round what these read in the files, and no other value.
+        if (elements.empty() || elements.front() == TauxSalarial) {
+            constexpr int storedDecimals = 4;
+            for (const F_ETA& site : records(openFile<F_ETA>(), 1)) {
+                for (const auto& tarif : site.ET_.AT_)
+                    check(Operand::ofValue(ArrondiDecimales(storedDecimals, tarif.Taux)), [&] {
+                        return programText(u"PPDEAT").arg(site.ET_Code.text().trimmed());
+                    });
             }
         }
-        return finer.isEmpty() || MAIN_AfficheBoite(Boite::Question, programText(u"PPDECI"),
-                                                    listeAbregee(finer)) == Reponse::Oui;
+        return finer;
+    }
+
+    // What a model or an employee's payslip gives goes before the item's own value.
+    void checkWhatReplacesThem(const auto& checkItems)
+    {
+        for (const F_BMOD& modele : records(openFile<F_BMOD>(), 1)) {
+            const auto* lu = donnees_.modele(modele.BM_Code);
+            checkItems(programText(u"CSTMOD").arg(int(modele.BM_Code)) + ", ",
+                       [lu](const F_RUB& rubrique, Element element) {
+                           return lu ? operandeDeModele(lu->lignes, rubrique, element) : nullptr;
+                       });
+        }
+        Class_BulletinSalarie bulletin;
+        for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
+            bulletin.LireFichier(salarie.SA_No_Salarie);
+            checkItems(programText(u"CSTSAL").arg(salarie.SA_Matricule.text().trimmed()) + ", ",
+                       [&](const F_RUB& rubrique, Element element) -> const Operand* {
+                           const LigneBulletin ligne(bulletin, rubrique);
+                           return ligne.has(element) ? &ligne.operande(element) : nullptr;
+                       });
+        }
     }
 
     static Answer month(FieldCall& call, bool enabled)

@@ -7,6 +7,7 @@
 #include "core/payroll/calculation/batch_calculation.h"
 #include "core/payroll/calculation/company_remarks.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/employees/pay_state.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/interaction.h"
 #include "features/month/batch_screen.h"
@@ -55,17 +56,22 @@ public:
         onField(champDate,
                 {.display =
                      [this](FieldCall&) { return memePeriode_ ? Answer::Yes : Answer::Disabled; },
-                 .validate =
-                     [this](FieldCall& call) {
-                         return validateDateDeBulletin(
-                             call, {debutPeriode, finPeriode, dateDePaie, finChoisie_});
-                     }});
+                 .validate = [this](FieldCall& call) { return validateDate(call); }});
         declareJournal();
     }
 
     void chooseJournal() { WINSTD_OuvreEcranStandard(*this, ecranJournal); }
 
 private:
+    Answer validateDate(FieldCall& call)
+    {
+        // Everybody's payslip would show a start that is mistyped.
+        if (call.changed() && call.field.donnee == ValueRef(debutPeriode) &&
+            !acceptDebutDePaie(typedDate(call), finPeriode))
+            return Answer::No;
+        return validateDateDeBulletin(call, {debutPeriode, finPeriode, dateDePaie, finChoisie_});
+    }
+
     void declareJournal()
     {
         bind(groupeLot, 99, rubrique_);

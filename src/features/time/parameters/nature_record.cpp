@@ -2,7 +2,12 @@
 #include "features/time/parameters/natures.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/paid_days.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/records/F_GHRSAL.h"
+#include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/formulas.h"
 #include "core/payroll/constants/constant_rules.h"
@@ -217,7 +222,9 @@ private:
         champSi(
             *this, fiche.NE_RubriqueIJSSEstimees, [this] { return fiche.NE_ArretsDeTravail; },
             saisieRubrique);
-        champSi(*this, fiche.NE_ImpactDirect, [this] { return mayActDirectly(); });
+        champSi(
+            *this, fiche.NE_ImpactDirect, [this] { return mayActDirectly(); },
+            [this](FieldCall& call) { return changeImpact(call); });
         champSi(
             *this, fiche.NE_EditionApresRUB, [this] { return has(Commentaire); }, saisieRubrique);
         onValidate(fiche.NE_CumulEdition, upTo(LastPrintCumul));
@@ -227,6 +234,45 @@ private:
     {
         return parametresTemps().ImpactDirectSurBulletin || has(AbsenceReelle) ||
                has(AbsencePrevue) || fiche.NE_ImpactDirect;
+    }
+
+    static bool hasRecordedEvents()
+    {
+        const DayNumber month = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+        for (const F_RENSSAL& salarie : records(openFile<F_RENSSAL>(), 1)) {
+            if (salarie.FP_GHR_DateDerEnreg >= month &&
+                salarie.FP_Salaire_.EtaPaie != EtatPaie::Cloture)
+                return true;
+        }
+        return false;
+    }
+
+    // Closed payslips took them, and no recording has passed over them yet.
+    bool hasDirectEventsToRecord() const
+    {
+        const File<F_GHRSAL> evenements = openFile<F_GHRSAL>();
+        for (const F_RENSSAL& salarie : records(openFile<F_RENSSAL>(), 1)) {
+            const DayNumber first = addDays(salarie.FP_GHR_DateDerEnreg, 1);
+            const DayNumber paid = dernierJourPaye(salarie);
+            for (const F_GHRSAL& evenement :
+                 evenementsValides(evenements, salarie.SA_No_Salarie, first, paid)) {
+                if (evenement.NE_CodeNature == fiche.NE_Code && !isCancelled(evenement))
+                    return true;
+            }
+        }
+        return false;
+    }
+
+    // An event that has counted in one way must not count in the other.
+    Answer changeImpact(const FieldCall& call)
+    {
+        if (creating() || !call.changed() || parametresTemps().ImpactDirectSurBulletin)
+            return Answer::YesRedisplay;
+        const bool recorded = hasRecordedEvents();
+        if (!recorded && (call.value.integer() != 0 || !hasDirectEventsToRecord()))
+            return Answer::YesRedisplay;
+        MAIN_AfficheBoite(Boite::Information, programText(recorded ? u"TPSDIR" : u"TPSIND"));
+        return Answer::No;
     }
 
     void declareOptions()

@@ -102,7 +102,10 @@ TEST_F(Events, TheClosingCarriesTheYearsOvertimeForwardToTheRestThatItEarns)
 // Without direct impact, the events of the other natures wait for the recording.
 TEST_F(Events, IndirectEventsArePaidOnceByTheRecordingAndGivenBackByItsUndoing)
 {
-    changeSheet([](ParametresTemps& temps) { temps.ImpactDirectSurBulletin = 0; });
+    const auto letActDirectly = [this](bool direct) {
+        changeSheet([=](ParametresTemps& temps) { temps.ImpactDirectSurBulletin = direct; });
+    };
+    letActDirectly(false);
     changeNature("0100", [](F_GHR& nature) { nature.NE_ImpactDirect = 0; });
     defineNature("0900", [](F_GHR& nature) { nature.NE_NombreDefaut = Operand::ofValue(1); });
     feedItem("0900", 310, Element::MontantSalarial, AjouteALaRubrique);
@@ -131,11 +134,17 @@ TEST_F(Events, IndirectEventsArePaidOnceByTheRecordingAndGivenBackByItsUndoing)
         EXPECT_EQ(paid(), std::pair(151.69, 50.0));
         EXPECT_FALSE(record(jan(59)));
         EXPECT_EQ(paid(), std::pair(151.69, 50.0));
+        letActDirectly(true);
+        EXPECT_EQ(paid(), std::pair(151.69, 50.0));
+        letActDirectly(false);
         ASSERT_TRUE(editTemps(owner(), GHR_DesenregistreSalarie));
         EXPECT_EQ(paid(), std::pair(0.0, 0.0));
     }
     ASSERT_TRUE(record(jan(59), true));
     EXPECT_EQ(fiche().FP_GHR_DateDerEnreg, jan(41)); // that of his last event
+    letActDirectly(true);
+    addEvent("0900", {jan(50), jan(50)}, 20); // after the recording
+    EXPECT_EQ(paid(), std::pair(151.69, 70.0));
     runMonths(1);
     select("1");
     EXPECT_EQ(paid(), std::pair(0.0, 0.0));
