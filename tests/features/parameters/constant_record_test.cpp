@@ -365,6 +365,8 @@ TEST_F(ConstantScreens, NewDecimalsShowWithoutReopeningTheCompany)
         user.run([] { runCommand(127); });
         user.fill("Constantes", decimals);
         user.click("Enregistrer");
+        if (user.shows("Oui")) // some values have more
+            user.click("Oui");
         modify("SMIC");
         EXPECT_EQ(user.text("Valeur"), shown);
         user.press(Qt::Key_Escape);
