@@ -367,8 +367,6 @@ TEST_F(ConstantScreens, NewDecimalsShowWithoutReopeningTheCompany)
         if (shown == std::string_view("12,02"))
             user.click("Oui"); // rates of the plan will be rounded
         user.click("Enregistrer");
-        if (user.shows("Oui")) // some values have more
-            user.click("Oui");
         modify("SMIC");
         EXPECT_EQ(user.text("Valeur"), shown);
         user.press(Qt::Key_Escape);
