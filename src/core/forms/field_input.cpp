@@ -26,6 +26,23 @@ QString withoutBlanks(QStringView text)
     return kept;
 }
 
+// "1.250,50" and "1.250.000": the first of two separators groups thousands.
+QString withoutThousands(const QString& digits)
+{
+    static const QRegularExpression separator("[.,]");
+    const QStringList groups = digits.split(separator);
+    if (groups.size() < 3)
+        return digits;
+    const QChar thousands = digits[groups[0].size()];
+    const QChar last = digits[digits.size() - groups.last().size() - 1];
+    const bool decimals = last != thousands || groups.last().size() != 3;
+    const QString whole = groups.first(groups.size() - (decimals ? 1 : 0)).join(thousands);
+    static const QRegularExpression grouped("^[-+]?[0-9]{1,3}([.,][0-9]{3})+$");
+    if (!whole.contains(grouped))
+        return digits;
+    return QString(whole).remove(thousands) + (decimals ? ',' + groups.last() : QString());
+}
+
 // Whether the number is in the range of the field's type, whatever the length of the field.
 bool fitsType(FieldKind type, double number)
 {
@@ -95,11 +112,14 @@ bool isOperand(const QString& text, const ValueRef& target)
 bool storeTypedOperand(const DescripteurChamp& field, const QString& text, const ValueRef& target)
 {
     const QString typed = isBlank(text) ? "0" : ConvertitCasse(text.trimmed());
-    return isOperand(typed, target) && storeOperand(field, typed, target);
+    return !mayHaveThousands(typed) && isOperand(typed, target) &&
+           storeOperand(field, typed, target);
 }
 
 bool storeTypedNumber(const DescripteurChamp& field, const QString& text, const ValueRef& target)
 {
+    if (mayHaveThousands(text, isIntegerType(field.TypeChamp)))
+        return false;
     const std::optional<double> typed = isBlank(text) ? 0.0 : parseNumber(text);
     if (!typed || (isIntegerType(field.TypeChamp) && *typed != std::trunc(*typed)))
         return false;
@@ -215,11 +235,10 @@ bool storeIfRead(std::optional<int> value, const ValueRef& target)
 std::optional<double> parseNumber(QStringView text)
 {
     QString digits = withoutBlanks(text);
-    // Alone, a point or a comma is the decimal one, whichever the settings group thousands with.
-    const bool ambiguous = SeparateurMilliers() == u'.' || SeparateurMilliers() == u',';
-    if (!ambiguous || digits.contains(SeparateurDecimal()))
+    if (SeparateurMilliers() != u'.' && SeparateurMilliers() != u',')
         digits.remove(SeparateurMilliers());
-    digits.replace(u',', u'.').replace(SeparateurDecimal(), u'.');
+    // Alone, a point or a comma is the decimal one, whichever the settings group thousands with.
+    digits = withoutThousands(digits).replace(u',', u'.').replace(SeparateurDecimal(), u'.');
 
     static const QRegularExpression number("^[-+]?([0-9]+\\.?[0-9]*|\\.[0-9]+)([eE][-+][0-9]+)?$");
     bool read = false;
@@ -227,6 +246,13 @@ std::optional<double> parseNumber(QStringView text)
     if (!read || !digits.contains(number))
         return std::nullopt;
     return value;
+}
+
+bool mayHaveThousands(QStringView text, bool isWhole)
+{
+    static const QRegularExpression grouped("^[-+]?[1-9][0-9]{0,2}([.,])[0-9]{3}$");
+    const QRegularExpressionMatch number = grouped.match(text.trimmed().toString());
+    return number.hasMatch() && (isWhole || number.capturedView(1) != SeparateurDecimal());
 }
 
 std::optional<DayNumber> parseDate(QStringView text)

@@ -8,6 +8,7 @@
 #include "core/runtime/text_forms.h"
 
 #include <QDate>
+#include <QRegularExpression>
 
 #include <algorithm>
 #include <span>
@@ -19,13 +20,13 @@ namespace {
 constexpr QStringView dateLimits[] = {u"31", u"12", u"9999"};
 constexpr QStringView timeLimits[] = {u"23", u"59"};
 
-std::optional<QString> shapeNumber(const DescripteurChamp& field, QString text)
+// A separator stays as it was typed, since only the whole number tells what it means: "1.250,50".
+// So the decimals are counted when it is read.
+std::optional<QString> shapeNumber(const DescripteurChamp& field, const QString& text)
 {
-    if (SeparateurMilliers() != u'.' && SeparateurMilliers() != u',')
-        text.replace(u'.', SeparateurDecimal()).replace(u',', SeparateurDecimal());
-    const qsizetype point = text.indexOf(SeparateurDecimal());
-    const int decimals = decimalsOf(field);
-    if (point >= 0 && (decimals == 0 || text.size() - point - 1 > decimals))
+    constexpr int digitsOfGroup = 3;
+    const qsizetype last = std::max(text.lastIndexOf(u'.'), text.lastIndexOf(u','));
+    if (last >= 0 && text.size() - last - 1 > std::max(decimalsOf(field), digitsOfGroup))
         return std::nullopt;
     if (text.startsWith(u'-') && !allowsNegative(field))
         return std::nullopt;
@@ -134,7 +135,13 @@ std::optional<QString> shapeTypedText(const DescripteurChamp& field, const Masqu
 
 QString whyRefused(const DescripteurChamp& field, const QString& text, int capacity)
 {
-    if (isIntegerType(field.TypeChamp) || isRealType(field.TypeChamp))
+    const bool real = isRealType(field.TypeChamp);
+    if ((real || field.TypeChamp == FieldKind::Constant) && mayHaveThousands(text)) {
+        const QStringList parts = text.trimmed().split(QRegularExpression("[.,]"));
+        return QString("« %1 » se lit de deux façons : écrivez %2 ou %3.")
+            .arg(text.trimmed(), parts.join(QString()), parts.join(SeparateurDecimal()));
+    }
+    if (real || isIntegerType(field.TypeChamp))
         return whyNumberRefused(field, text);
     switch (field.TypeChamp) {
     case FieldKind::Date:

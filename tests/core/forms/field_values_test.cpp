@@ -115,6 +115,35 @@ TEST(TypedNumbers, StayWithinTheFieldAndItsValue)
     EXPECT_EQ(parseNumber(u"-1 234,5"), -1234.5);
 }
 
+TEST(TypedNumbers, GroupThousandsAsPeopleDo)
+{
+    const DescripteurChamp amount = fieldOf(FieldKind::Double, 12, 2);
+    const DescripteurChamp whole = fieldOf(FieldKind::LongInt, 9);
+    const DescripteurChamp constant = fieldOf(FieldKind::Constant, 10, 2);
+    const struct {
+        const char* text;
+        std::optional<double> amount, whole;
+    } cases[] = {
+        {"1.250,50", 1250.5, {}}, {"1,250.50", 1250.5, {}},
+        {"1.250.50", 1250.5, {}}, {"1.250.000", 1250000, 1250000},
+        {"12,345", 12.35, {}},    {"1250.5", 1250.5, {}},
+        {"1.250", {}, {}},        {"1,000", 1, {}},
+        {"12.50,5", {}, {}},
+    };
+    for (const auto& c : cases) {
+        double typed = -1;
+        EXPECT_EQ(typeInto(amount, c.text, typed), c.amount.has_value()) << c.text;
+        EXPECT_EQ(typed, c.amount.value_or(-1)) << c.text;
+        Operand operand = Operand::ofValue(-1);
+        typeInto(constant, c.text, operand);
+        EXPECT_TRUE(VALEUR_Egale(operand, Operand::ofValue(c.amount.value_or(-1)))) << c.text;
+        double number = -1;
+        typeInto(whole, c.text, number);
+        EXPECT_EQ(number, c.whole.value_or(-1)) << c.text;
+    }
+    EXPECT_THAT(whyRefused(amount, "1.250", 0).toStdString(), testing::HasSubstr("1250 ou 1,25"));
+}
+
 TEST(TypedDates, HaveTheirTrueCentury)
 {
     for (const char* text : {"15/01/26", "15/01/2026", "150126", "15012026", "15.1.26"})
@@ -144,8 +173,9 @@ TEST(Keystrokes, AreShapedOrRefusedOneByOne)
         {fieldOf(FieldKind::Date, 10), "5/2/2026", "05/02/2026"},
         {fieldOf(FieldKind::Time, 5), "253045", "23:04"},
         {fieldOf(FieldKind::Time, 5), "930", "09:30"},
-        {fieldOf(FieldKind::Double, 5, 2, true), "-1a234.567", "-123,56"},
-        {fieldOf(FieldKind::Byte, 3), "-2,565", "255"},
+        {fieldOf(FieldKind::Double, 5, 2, true), "-1a234.5678", "-123.567"},
+        {fieldOf(FieldKind::Double, 9, 2), "1.250,50", "1.250,50"},
+        {fieldOf(FieldKind::Byte, 3), "-2565", "255"},
         {fieldOf(FieldKind::Constant, 10), "smic", "SMIC"},
     };
     for (const auto& c : cases) {

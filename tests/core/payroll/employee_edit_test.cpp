@@ -124,6 +124,18 @@ TEST_F(EmployeeEdit, AnEmployeeStoredWithoutAModelTakesTheHoursOfHisFirst)
     EXPECT_EQ(gross("0001"), 2500);
 }
 
+TEST_F(EmployeeEdit, ANewModelNamesTheTypedValuesThatItLeavesOut)
+{
+    hirePaid("0001", 2000);
+    enter(530, Element::MontantSalarial, 333);
+    save();
+    startChange("0001");
+    constexpr int dirigeant = 4;
+    saisie.fiche.FP_Salaire_.BulletinModele = dirigeant;
+    ASSERT_TRUE(write());
+    EXPECT_THAT(saisie.remarque().toStdString(), HasSubstr("Indemnité de préavis"));
+}
+
 TEST_F(EmployeeEdit, RefusalsAreValues)
 {
     using enum RefusSalarie::Motif;

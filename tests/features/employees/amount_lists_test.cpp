@@ -60,6 +60,22 @@ TEST_F(EmployeeList, AnAdvanceForTheMarkedReadsBackAndIsPaidOnce)
     EXPECT_EQ(changed.DateDePaiement, 0);
 }
 
+TEST_F(EmployeeList, TickedEmployeesWhomAFilterHidesAreNotPaidWithoutAWord)
+{
+    menu(142);
+    user.command("Tout marquer");
+    user.command("Calculés");
+    EXPECT_EQ(shown(), "3");
+    user.command("Montant commun");
+    EXPECT_THAT(user.boxText(), Says("3 salariés sont marqués, dont 2"));
+    user.press(Qt::Key_Return);
+    EXPECT_FALSE(user.shows("À verser"));
+    user.command("Tous les salariés");
+    user.command("Montant commun");
+    EXPECT_TRUE(user.shows("À verser"));
+    user.click("Annuler");
+}
+
 TEST_F(EmployeeList, TheListOfPayslipsSavesAnAdvanceAndReleasesTheEmployee)
 {
     user.run([] { SAL_L_OuvreListe(GenreListe::Bulletins); });

@@ -50,6 +50,18 @@ TEST_F(EmployeeList, OnlyAnEmployeeWhoWasNeverPaidIsDeleted)
     EXPECT_THAT(all<F_HBNS>(), IsEmpty());
 }
 
+TEST_F(EmployeeList, WhoseAdvanceWasPaidIsNotDeleted)
+{
+    select("0004");
+    const F_SAL salarie = files().file<F_SAL>();
+    Acompte acompte = acompteASaisir(files(), 263);
+    acompte.ElementAVerser = Operand::ofValue(100);
+    ASSERT_TRUE(SAL_L_EcritAcompte(files(), 263, acompte) &&
+                payAcompte(files(), 263, 100, JourDepuisDate(5, 1, 2026)));
+    save();
+    EXPECT_EQ(refusDeSuppression(files(), salarie), RefusSuppression::AcompteEnCours);
+}
+
 TEST_F(EmployeeList, AReleasedLoanKeepsHimAndAFailedDeletionLeavesHimWhole)
 {
     select("0004");

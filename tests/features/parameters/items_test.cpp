@@ -249,6 +249,7 @@ TEST_F(Items, APayslipThatLosesAnAmountIsToCalculateAgain)
         user.click("Retirer");
         user.click("Oui");
         user.command("Enregistrer");
+        user.click("Oui"); // his 100 are lost
         expectMessage(467, "Non");
     });
 }

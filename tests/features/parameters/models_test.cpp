@@ -99,6 +99,8 @@ TEST_F(Models, ARemovedItemLeavesThePayslipsUnlessTheSaveFailsOrIsDeclined)
     for (; storedItems(1).contains(300); ++failures) {
         ASSERT_EQ(gross(), 2150);
         user.command("Enregistrer");
+        EXPECT_THAT(user.boxText(), Says("Prime mensuelle")) << "he was given 100";
+        user.click("Oui");
         {
             const FailingWrite fault(failures + 1);
             expectMessage(467, "Oui");
@@ -127,7 +129,9 @@ TEST_F(Models, ARemovedItemKeepsItsYearTotalAndAKillChangesNothing)
     user.selectRow("Prime mensuelle");
     user.click("Retirer");
     const auto saved = [&] {
-        save();
+        user.command("Enregistrer");
+        user.click("Oui"); // the 100 are lost
+        expectMessage(467, "Oui");
         return !storedItems(1).contains(300);
     };
     const auto whollyOneOrTheOther = [&] {

@@ -76,6 +76,17 @@ RefusSuppression refusDeSuppression(TBaseF& set, const F_SAL& salarie)
             return RefusSuppression::PretDebloque;
     }
 
+    // What was paid, or may be at the bank, is still to be taken back.
+    const auto acomptes = openFile<F_CUM2SAL>();
+    acomptes->SA_NumeroSal = salarie.SA_No_Salarie;
+    for (const F_CUM2SAL& acompte : recordsFromKey(acomptes, 1)) {
+        if (acompte.SA_NumeroSal != salarie.SA_No_Salarie)
+            break;
+        const Operand& aVerser = acompte.VC_Cumul_.ElementAVerser;
+        if (aVerser.isCode() || aVerser.value() != 0)
+            return RefusSuppression::AcompteEnCours;
+    }
+
     LIRE_SAL(set, salarie.SA_No_Salarie, LireSal::Fiche);
     if (reads.failed())
         return RefusSuppression::EnPaie;

@@ -55,7 +55,9 @@ void CalculeCleRib(TRibCFONB& rib)
 bool ControleRib(TRibCFONB& rib, bool force, bool demande)
 {
     const auto userAgrees = [] {
-        return MAIN_AfficheMessage(Boite::Question, messageCleIncorrecte) == Reponse::Oui;
+        // Mostly the account has the slip, and a new key would send the money to somebody else.
+        constexpr int boxDefaultingToNo = 4951;
+        return MAIN_AfficheMessage(boxDefaultingToNo, messageCleIncorrecte) == Reponse::Oui;
     };
     if (!CleRibValide(rib) && !force && !(demande && userAgrees()))
         return false;

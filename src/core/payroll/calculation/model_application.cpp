@@ -160,6 +160,29 @@ std::vector<F_RUB> rubriquesRetirees(TBaseF& set, int modele)
     return retirees;
 }
 
+std::vector<F_RUB> rubriquesSaisies(TBaseF& set)
+{
+    const auto donnees =
+        set.owner() ? donneesDePaie(*set.owner()) : std::make_shared<DonneesDePaie>();
+    const auto isTyped = [](const LigneBulletin& ligne) {
+        for (int element = 0; ligne.has(Element(element)); ++element) {
+            if (Element(element) == Element::Assiette)
+                continue;
+            const Operand& operande = ligne.operande(Element(element));
+            if (operande.isEntered() && (operande.isCode() || operande.value() != 0))
+                return true;
+        }
+        return false;
+    };
+    std::vector<F_RUB> saisies;
+    for (const F_RUB* rubrique : donnees->rubriquesActives()) {
+        const LigneBulletin ligne(Get_PBulletinSalarie(set), *rubrique);
+        if (ligne.estActive() && isTyped(ligne))
+            saisies.push_back(*rubrique);
+    }
+    return saisies;
+}
+
 Operand defautDuCumul(DonneesDePaie& donnees, const F_CST& constante, int modele)
 {
     const auto defauts = donnees.file<F_CSTBMOD>();

@@ -51,6 +51,9 @@ std::set<int> rubriquesIssuesDuModele(const Class_BulletinSalarie& bulletin);
 // else is left of them.
 std::vector<F_RUB> rubriquesRetirees(TBaseF& set, int modele);
 
+// The items of his payslip on which something was typed: it counts no more once they are taken off.
+std::vector<F_RUB> rubriquesSaisies(TBaseF& set);
+
 // What a cumul starts with when nothing is typed: the model's own default, or that of its constant.
 Operand defautDuCumul(DonneesDePaie& donnees, const F_CST& constante, int modele);
 

@@ -117,6 +117,9 @@ std::vector<RefusSalarie> SaisieSalarie::check(RecordNumber reservation)
                      newlyNegative(valeur, *valeursLues.operande(cumul)),
                  ValeurNegative, valeur);
     }
+    const Operand& impot = valeurs.tauxImpot;
+    refuseIf(impot != valeursLues.tauxImpot && !impot.isCode() && impot.value() > 100,
+             TauxImpotTropGrand, valeurs.tauxImpot);
     refuseIf(superiorLoops(fiche, lue), SuperieurEnBoucle, fiche.FP_MatriculeSuperieurHie);
     refuseIf(losesAPayslip(owner_, fiche, lue), BulletinAClore, fiche.FP_EtatPaieComplementaire);
     refuseIf(refus.empty() && losesPrintedPayslip(lue, fiche), BulletinEdite);

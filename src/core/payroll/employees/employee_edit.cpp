@@ -231,9 +231,12 @@ bool SaisieSalarie::resteApresSonBulletin() const
 
 QString SaisieSalarie::remarque() const
 {
-    return indemnitesRetirees_.isEmpty()
-               ? QString()
-               : programText(u"SAI103").arg(indemnitesRetirees_.join(", "));
+    QStringList remarques;
+    if (!indemnitesRetirees_.isEmpty())
+        remarques << programText(u"SAI103").arg(indemnitesRetirees_.join(", "));
+    if (!saisiesPerdues_.isEmpty())
+        remarques << programText(u"SAI106").arg(saisiesPerdues_.join(", "));
+    return remarques.join('\n');
 }
 
 void SaisieSalarie::completeFiche()
@@ -257,11 +260,18 @@ std::optional<RefusSalarie> SaisieSalarie::prepareBulletin()
 {
     auto& modele = fiche.FP_Salaire_.BulletinModele;
     remises_.clear();
+    saisiesPerdues_.clear();
     if (creation_ || modele != lue.FP_Salaire_.BulletinModele) {
         remises_ = rubriquesRetirees();
+        const std::vector<F_RUB> saisies =
+            creation_ ? std::vector<F_RUB>() : rubriquesSaisies(set_);
         if (!changeDeModele(set_, modele))
             return RefusSalarie{RefusSalarie::BulletinPlein, modele};
         std::erase_if(remises_, [&](const F_RUB& rubrique) { return !isOnPayslip(rubrique); });
+        for (const F_RUB& rubrique : saisies) {
+            if (!isOnPayslip(rubrique))
+                saisiesPerdues_ << rubrique.RU_Intitule.text();
+        }
     }
     if (!prepareCumuls())
         return RefusSalarie{RefusSalarie::CumulsRefuses};

@@ -43,6 +43,7 @@ struct RefusSalarie {
         ValeurNegative = 5203,
         EtablissementInconnu = 5204,
         BulletinEdite = 5206,
+        TauxImpotTropGrand = 5207,
         BulletinAClore = 9700,
     };
 
@@ -113,7 +114,8 @@ public:
     [[nodiscard]] bool write(RecordNumber reservation = 0);
     // Once it is committed: what was written is now what was read.
     void finish();
-    // What the user must know of it: the indemnities that went with a departure, or nothing.
+    // What the user must know of it: the indemnities that went with a departure, the values typed
+    // on items that his new model lacks, or nothing.
     QString remarque() const;
     // Otherwise: takes back what prepare() did.
     void cancel();
@@ -165,6 +167,7 @@ private:
     std::optional<Tentative> tentative_; // as it was typed
     std::optional<SuiviSituation> situation_;
     QStringList indemnitesRetirees_;
+    QStringList saisiesPerdues_;
     std::vector<F_RUB> remises_;
 };
 

@@ -283,6 +283,24 @@ bool placeRubriqueDansModeles(const F_RUB& rubrique, const std::set<int>& modele
     });
 }
 
+QStringList valeursSaisies(const std::set<int>& modeles, const std::set<int>& rubriques)
+{
+    QStringList found;
+    FileOwner owner;
+    for (const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1)) {
+        if (rubriques.empty() || !modeles.contains(salarie.SA_Bulletin) ||
+            !LIRE_SAL(owner.files(), salarie.SA_No_Salarie, LireSal::Bulletin))
+            continue;
+        for (const F_RUB& rubrique : rubriquesSaisies(owner.files())) {
+            if (rubriques.contains(rubrique.RU_Rubrique))
+                found << QString("%1 %2 : %3")
+                             .arg(salarie.SA_Matricule.text().trimmed(), salarie.SA_Nom.text(),
+                                  rubrique.RU_Intitule.text());
+        }
+    }
+    return found;
+}
+
 bool clearMonthAmounts(const F_RUB& rubrique)
 {
     return editBulletinsAvec(rubrique, [&](Class_BulletinSalarie& bulletin) {

@@ -19,6 +19,9 @@ bool modeleAccepteRubrique(int modele, const F_RUB& rubrique);
 // Makes `modeles` the only ones that hold it, and carries each change to the model's employees.
 [[nodiscard]] bool placeRubriqueDansModeles(const F_RUB& rubrique, const std::set<int>& modeles,
                                             bool aRecalculer);
+// The employees of these models who have a value of their own on one of these items, with the item:
+// taking it out of the model takes it off their payslips, and the value with it.
+QStringList valeursSaisies(const std::set<int>& modeles, const std::set<int>& rubriques);
 // Clears what a deactivated item gives the open payslips, and has them calculated again. The lines
 // stay, with what was typed on them, for the day it is activated again.
 [[nodiscard]] bool clearMonthAmounts(const F_RUB& rubrique);

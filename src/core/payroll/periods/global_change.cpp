@@ -129,6 +129,7 @@ SalarieModifie ModificationGlobale::modify()
     SalarieModifie result;
     plein_ = false;
     retirees_.clear();
+    perdues_.clear();
     for (int element = 0; element <= DecalculeEdites; ++element) {
         if (!demande_.choix.test(element))
             continue;
@@ -146,6 +147,7 @@ SalarieModifie ModificationGlobale::modify()
     if (demande_.choix.test(Categorie))
         std::ranges::move(suitesDeLaCategorie(before), std::back_inserter(result.lignes));
     result.rubriquesRetirees = retirees_;
+    result.saisiesPerdues = perdues_;
     result.departDejaPaye =
         before.FP_Societe_.DateDepart != fiche_.FP_Societe_.DateDepart && departDejaPaye(fiche_);
     result.autrePlanning =
@@ -272,8 +274,13 @@ void ModificationGlobale::changeModele()
 {
     const std::vector<F_RUB> retirees =
         rubriquesRetirees(salarie_.set, fiche_.FP_Salaire_.BulletinModele);
+    const std::vector<F_RUB> saisies = rubriquesSaisies(salarie_.set);
     fiche_.FP_Salaire_.BulletinModele = demande_.modele;
     plein_ = !changeDeModele(salarie_.set, demande_.modele);
+    for (const F_RUB& rubrique : saisies) {
+        if (!LigneBulletin(salarie_.bulletin, rubrique).estActive())
+            perdues_ << rubrique.RU_Intitule.text();
+    }
     for (const F_RUB& rubrique : retirees) {
         if (LigneBulletin(salarie_.bulletin, rubrique).estActive())
             retirees_ << rubrique.RU_Intitule.text();

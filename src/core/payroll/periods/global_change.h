@@ -95,8 +95,10 @@ struct SalarieModifie {
     bool departDejaPaye = false; // by the new date
     // Of his new model, which had been taken off his payslip, and so stay off it.
     QStringList rubriquesRetirees = {};
-    bool editeAilleurs = false;  // his printed payslip has his former establishment
-    bool autrePlanning = false;  // and his planned days still have the hours of the former one
+    // Not of his new model, and something was typed there.
+    QStringList saisiesPerdues = {};
+    bool editeAilleurs = false; // his printed payslip has his former establishment
+    bool autrePlanning = false; // and his planned days still have the hours of the former one
 };
 
 class ModificationGlobale : public ChangementDuPersonnel {
@@ -125,6 +127,7 @@ private:
     F_RENSSAL& fiche_ = salarie_.fiche;
     bool plein_ = false; // his payslip has no room for his new model
     QStringList retirees_;
+    QStringList perdues_;
 };
 
 } // namespace ravo

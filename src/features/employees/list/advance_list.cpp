@@ -50,7 +50,8 @@ bool receivesAcomptes(TBaseF& set)
 
 bool confirmeLeRemplacement(const Acompte& verse)
 {
-    return MAIN_AfficheBoite(Boite::Question,
+    constexpr int boxDefaultingToNo = 4951;
+    return MAIN_AfficheBoite(boxDefaultingToNo,
                              programText(u"SLDEJ1").arg(formatAmount(verse.ValeurAVerser)),
                              programText(u"SLDEJ2")) == Reponse::Oui;
 }

@@ -158,7 +158,7 @@ void ListeMontants::surLesMarques(int commande, std::function<void()> action)
     FIN_STD_DeclareCommande(commande, [this, action = std::move(action)] {
         if (marques.isEmpty())
             MAIN_AfficheMessage(Boite::Information, MessageListe::AucuneMarque);
-        else
+        else if (confirmeLesMarques())
             action();
         return ScreenAnswer::Redisplay;
     });

@@ -366,7 +366,7 @@ void ListeSalaries::start(const Action& action)
         refuse(MessageStandard::SalarieAbsent);
     else if (action.exigence == Action::Actif && salarie->SA_MiseEnSommeil)
         refuse(MessageStandard::SalarieEnSommeil);
-    else
+    else if (action.exigence < Action::Marques || confirmeLesMarques())
         appelle(action.numero, action.numero, action.droit, consultation);
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/datamodel/employee/change_notices.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/forms/lists/file_position.h"
 #include "core/forms/user_settings.h"
 #include "core/payroll/alerts/alerts.h"
 #include "core/payroll/employees/new_employee.h"
@@ -182,6 +183,19 @@ RowAnswer ListeSalaries::acceptLigne()
     // The two hierarchy trees show a whole team, whoever of it is away.
     const bool hierarchy = arbres_.volet == Volet::Niveaux || arbres_.volet == Volet::Superieurs;
     return acceptIf(hierarchy || acceptActivite(candidat));
+}
+
+bool ListeSalaries::confirmeLesMarques()
+{
+    const FileBookmark place(salarie);
+    int masques = 0;
+    for (const RecordNumber position : marques.positions())
+        masques += readAt(salarie, position) && acceptLigne() != RowAnswer::Accept;
+    constexpr int boxDefaultingToNo = 4951;
+    return masques == 0 ||
+           MAIN_AfficheBoite(boxDefaultingToNo,
+                             programText(u"SLMASQ").arg(marques.count()).arg(masques)) ==
+               Reponse::Oui;
 }
 
 RowAnswer ListeSalaries::FSS_L_TraiteRequete(RowRequest requete)

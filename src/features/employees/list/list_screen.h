@@ -54,6 +54,8 @@ protected:
     void loadLigne() override;
     void ligneChoisie() override;
     bool canMark() override;
+    // Ticks stay while a filter hides their rows: whoever no longer sees them is asked.
+    bool confirmeLesMarques();
     RowAnswer FSS_L_TraiteRequete(RowRequest requete) override;
     Answer FSS_L_ProcListe(FieldCall& call) override;
 

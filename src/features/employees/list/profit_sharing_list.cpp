@@ -42,6 +42,13 @@ ValueRef champDe(Participation& participation, int numero)
     }
 }
 
+// What was settled for him by hand, commands for many leave as it is.
+bool isLocked(TBaseF& set)
+{
+    const std::optional<Participation> participation = SAL_L_LitCumul271(set);
+    return participation && participation->Verrouille;
+}
+
 } // namespace
 
 ListeParticipation::ListeParticipation(const ProfilListe& profil) : ListeMontants(profil)
@@ -66,12 +73,14 @@ ListeParticipation::ListeParticipation(const ProfilListe& profil) : ListeMontant
     surLesMarques(EffacerRepartition, [this] {
         if (MAIN_AfficheMessage(Boite::Confirmation, MessageListe::EffacerRepartition) ==
             Reponse::Oui)
-            editMarques(clearRepartition);
+            editMarques([](TBaseF& set) { return isLocked(set) || clearRepartition(set); });
     });
     surLesMarques(ParticipationCommune, [this] {
         if (WINSTD_OuvreEcranStandard(*this, ecranValeursCommunes) != Commande::Valider)
             return;
         editMarques([this](TBaseF& set) {
+            if (isLocked(set))
+                return true;
             Participation participation = SAL_L_LitCumul271(set).value_or(defauts_);
             participation.ElementPlafond = defauts_.ElementPlafond;
             participation.ElementPlancher = defauts_.ElementPlancher;

@@ -38,6 +38,7 @@ int pageOf(RefusSalarie::Motif motif)
     case RefusSalarie::CleSecondIBAN:
         return PageSalarie::Banque;
     case RefusSalarie::ValeurNegative:
+    case RefusSalarie::TauxImpotTropGrand:
     case RefusSalarie::BulletinPlein:
     case RefusSalarie::CumulsRefuses:
         return PageSalarie::Salaire;

@@ -269,6 +269,8 @@ private:
             : result.issue == SalarieModifie::BulletinPlein ? programText(u"MODPLE")
             : result.departDejaPaye                         ? programText(u"MODDEP")
             : result.editeAilleurs                          ? programText(u"MODSIT")
+            : !result.saisiesPerdues.isEmpty()
+                ? programText(u"SAI106").arg(result.saisiesPerdues.join(", "))
             : !result.rubriquesRetirees.isEmpty()
                 ? programText(u"MODRET").arg(result.rubriquesRetirees.join(", "))
             : result.autrePlanning ? programText(u"SALPLA")

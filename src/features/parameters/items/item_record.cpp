@@ -14,6 +14,7 @@
 #include "features/company/tables/code_table_screens.h"
 #include "features/funds/funds.h"
 #include "features/parameters/items/items.h"
+#include "features/parameters/models/models.h"
 #include "toolkit/common/standard_plan.h"
 #include "toolkit/common/text_choice.h"
 #include "toolkit/windows/layout/pages.h"
@@ -399,7 +400,9 @@ void FicheRubrique::completeCreation()
 // Once the user has chosen to save.
 bool FicheRubrique::confirmeEnregistrement()
 {
-    if (!confirmeCaisse())
+    std::set<int> quittes;
+    std::ranges::set_difference(modelesLus_, modeles_, std::inserter(quittes, quittes.end()));
+    if (!confirmeCaisse() || !confirmeLeRetrait(quittes, {fiche.RU_Rubrique}))
         return false;
     completeCreation();
     aRecalculer_ = modelesChanges() && !desactivee_ &&

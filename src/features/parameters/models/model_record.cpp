@@ -10,9 +10,11 @@
 #include "core/forms/lists/list_descriptor.h"
 #include "core/forms/marks/marked_set.h"
 #include "core/payroll/calculation/model_application.h"
+#include "core/payroll/parameters/item_usage.h"
 #include "core/payroll/parameters/model_groups.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/system_record.h"
+#include "core/runtime/texts.h"
 #include "core/session/reservations.h"
 #include "features/parameters/constants/constant_codes.h"
 #include "features/parameters/constants/groups/constant_groups.h"
@@ -20,6 +22,7 @@
 #include "features/parameters/models/model_line.h"
 #include "toolkit/common/payslip_form_fields.h"
 #include "toolkit/fields/lists/list_field.h"
+#include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/screens/standard/record_context.h"
 #include "toolkit/windows/open_screen.h"
@@ -133,13 +136,15 @@ private:
     {
         if (creating())
             return true;
+        if (!confirmeLeRetrait({fiche.BM_Code}, changement().retirees))
+            return false;
         aRecalculer_ = MAIN_AfficheMessage(Boite::Recalcul,
                                            MessageStandard::RecalculerLesSalaries) == Reponse::Oui;
         writing_ = ReserveTraitementListe(traitementEcriture);
         return bool(*writing_);
     }
 
-    bool writeDependents()
+    ChangementModele changement() const
     {
         ChangementModele changement;
         const std::set<int> presentes = rubriquesDuModele(modele_);
@@ -147,12 +152,17 @@ private:
                                     std::inserter(changement.ajoutees, changement.ajoutees.end()));
         std::ranges::set_difference(enregistrees_, presentes,
                                     std::inserter(changement.retirees, changement.retirees.end()));
+        return changement;
+    }
 
+    bool writeDependents()
+    {
         modele_.markAllModified();
         if (!modele_.EcrireFichier(BMOD_DonneCompteurNumero(*fichier)) ||
             !writeGroupesDuModele(fiche.BM_Code, groupes_))
             return false;
-        if (!creating() && !BMOD_PropageModeleAuxSalaries(fiche.BM_Code, changement, aRecalculer_))
+        if (!creating() &&
+            !BMOD_PropageModeleAuxSalaries(fiche.BM_Code, changement(), aRecalculer_))
             return false;
         codeEcrit = fiche.BM_Code;
         return true;
@@ -324,6 +334,14 @@ private:
 };
 
 } // namespace
+
+bool confirmeLeRetrait(const std::set<int>& modeles, const std::set<int>& rubriques)
+{
+    constexpr int boxDefaultingToNo = 4951;
+    const QStringList valeurs = valeursSaisies(modeles, rubriques);
+    return valeurs.isEmpty() || MAIN_AfficheBoite(boxDefaultingToNo, programText(u"MODSAI"),
+                                                  listeAbregee(valeurs)) == Reponse::Oui;
+}
 
 void BMOD_G_GereBulletinModele(const OptionsFiche& options)
 {

@@ -4,6 +4,7 @@
 #include <QString>
 
 #include <functional>
+#include <set>
 
 namespace ravo {
 
@@ -25,6 +26,9 @@ bool BMOD_L_ChoisitModele(int& code, int depart = 0, EnsembleMarques* marques = 
 void BMOD_G_GereBulletinModele(const OptionsFiche& options);
 // Creates one, modally, starting from `code`; it becomes the one that was written, if any was.
 void BMOD_G_CreeBulletinModele(int& code);
+
+// Asks before values typed on payslips are lost with these items; true at once when there is none.
+bool confirmeLeRetrait(const std::set<int>& modeles, const std::set<int>& rubriques);
 
 void BMOD_E_EditeBulletinsModeles();
 

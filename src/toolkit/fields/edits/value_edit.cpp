@@ -5,6 +5,7 @@
 #include "core/forms/field_text.h"
 #include "core/forms/typing.h"
 #include "core/forms/valeur.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "toolkit/fields/edits/calendar_popup.h"
@@ -192,6 +193,9 @@ void ValueEdit::keyPressEvent(QKeyEvent* event)
         typeOn(QGuiApplication::clipboard()->text());
     else if (continued_ && character)
         typeOn(event->text());
+    else if (character && event->modifiers() & Qt::KeypadModifier && event->text() == "." &&
+             !isTextKind(format_.TypeChamp) && !isDateOrTime(format_.TypeChamp))
+        typeText(SeparateurDecimal()); // the keypad has no other
     else if (character)
         typeText(event->text());
     else if (key == Qt::Key_F2 && format_.TypeChamp == FieldKind::Date)
