@@ -2,6 +2,7 @@
 
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_CST.h"
+#include "core/datamodel/records/F_DUCS1.h"
 #include "core/datamodel/records/F_HCOM.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -109,6 +110,22 @@ TEST_F(SaisieDuBulletin, AnAbsenceFollowsItsChangesAndIsFlaggedWhenDeleted)
     ASSERT_TRUE(bulletin.compute());
     EXPECT_NEAR(brut(), 3033.40, 0.001);
     EXPECT_EQ(bulletin.absences.count(), 1);
+}
+
+TEST_F(SaisieDuBulletin, AChangeAfterTheDeclarationsSaysThatTheyMustFollow)
+{
+    ASSERT_TRUE(bulletin.compute());
+    const auto declarations = files().add<F_DUCS1>();
+    declarations->D1_Annee = 26;
+    declarations->D1_Trimestre = declarations->D1_Mois = 1;
+    ASSERT_TRUE(written(SCREER(declarations)));
+    ASSERT_TRUE(bulletin.compute());
+    EXPECT_TRUE(user.messages.empty());
+
+    addAbsence(bulletin.absences, 12, 12, 7);
+    ASSERT_TRUE(bulletin.compute());
+    ASSERT_EQ(user.messages.size(), 1u);
+    EXPECT_TRUE(user.messages[0].text().contains("calculez-les de nouveau"));
 }
 
 TEST_F(SaisieDuBulletin, ARowDeletedElsewhereIsDroppedAndNoOtherEventIsRewritten)

@@ -2,6 +2,8 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/helpers/quarters.h"
+#include "core/datamodel/records/F_DUCS1.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/employees/past_elsewhere.h"
@@ -63,6 +65,16 @@ QString etapesOubliees(DonneesDePaie& donnees, int payes)
         effectif && franchitUnSeuil(*effectif, payes))
         missing << programText(u"CAL93").arg(payes).arg(*effectif);
     return missing.isEmpty() ? QString() : programText(u"CAL90").arg(missing.join(" ; "));
+}
+
+QString declarationsDepassees(DayNumber jour)
+{
+    for (const F_DUCS1& declaration : records(openFile<F_DUCS1>(), 1)) {
+        const Periode periode = PeriodeDUCS(declaration);
+        if (!isBefore(jour, periode.debut) && !isBefore(periode.fin, jour))
+            return programText(u"CAL97").arg(FormateDate(jour));
+    }
+    return {};
 }
 
 } // namespace ravo

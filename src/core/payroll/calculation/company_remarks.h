@@ -2,6 +2,8 @@
 // it says of each payslip.
 #pragma once
 
+#include "core/runtime/dates.h"
+
 #include <QString>
 
 namespace ravo {
@@ -11,5 +13,9 @@ class DonneesDePaie;
 // Steps of the welcome page that were left out, and that payslips depend on: one line, with the way
 // to each. Nothing once a month has been closed. `payes` people have a payslip.
 QString etapesOubliees(DonneesDePaie& donnees, int payes);
+
+// Declarations to the funds keep the payslips as they were. After a payslip of that day has changed,
+// those that were computed before say something else until they are computed again.
+QString declarationsDepassees(DayNumber jour);
 
 } // namespace ravo

@@ -10,6 +10,7 @@
 #include "core/datamodel/records/F_GROUPEBMOD.h"
 #include "core/datamodel/records/F_HCOM.h"
 #include "core/payroll/calculation/batch_calculation.h"
+#include "core/payroll/calculation/company_remarks.h"
 #include "core/payroll/calculation/item_labels.h"
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/payslip_remarks.h"
@@ -416,6 +417,11 @@ bool BulletinEnSaisie::compute()
 {
     if (!save() || !recharge() || !BCAL_G_FiltreSalarie(*salarie_, false, true))
         return false;
+    const auto cotisations = [this] {
+        return cumul(Cumul::CotisationsSalariales).VB_.ValeurCum_.Intermediaire +
+               cumul(Cumul::CotisationsPatronales).VB_.ValeurCum_.Intermediaire;
+    };
+    const double avant = cotisations();
     // Before the transaction, since a constant may ask the user a question.
     const ResultatCalcul resultat = SUPERCAL_CalculeBulletinSalarie(*this, askCalcul());
 
@@ -427,8 +433,13 @@ bool BulletinEnSaisie::compute()
         transaction.rollback();
         say(u"BSECR", *salarie_);
     }
-    const QStringList remarques =
-        stored ? remarquesDuBulletin(*this, {entete.debut, entete.fin}) : QStringList();
+    QStringList remarques;
+    if (stored) {
+        remarques = remarquesDuBulletin(*this, {entete.debut, entete.fin});
+        if (std::abs(cotisations() - avant) >= 0.005)
+            remarques << declarationsDepassees(entete.fin);
+        remarques.removeAll({});
+    }
     const bool reread = recharge();
     showAnomalies(remarques, entete.dateDePaie);
     return reread && stored;

@@ -195,6 +195,8 @@ private:
 
         QStringList lines{libelle(libelleFin, QString::number(bilan.calcules)),
                           etapesOubliees(*donneesDePaie(*this), bilan.calcules)};
+        if (bilan.calcules != 0)
+            lines << declarationsDepassees(SocieteCourante->DonnePAI().DonneMoisDePaie().fin);
         if (lot.erreur)
             lines << numberedMessage(Boite::Information, messageAnomalies).text().split('\n');
         if (!refused_.isEmpty())
