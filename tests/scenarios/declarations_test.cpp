@@ -136,6 +136,28 @@ TEST_F(FundDeclarations, PayWhatIsOwedWhateverIsTypedInThem)
     EXPECT_NEAR(paid(corrected), corrected.D1_MontantAPayer, 0.005);
 }
 
+TEST_F(FundDeclarations, AreNotLeftHalfPaidWithoutAQuestion)
+{
+    compute("Papier");
+    const auto giveUp = [this](const char* page, const std::function<void()>& change,
+                               const char* words) {
+        user.selectRow("URSSAF");
+        user.command("Modifier");
+        user.click(page);
+        change();
+        user.command("Enregistrer");
+        EXPECT_THAT(user.boxText(), Says(words));
+        user.click("Non");
+        user.press(Qt::Key_Escape);
+        user.click("Ne pas enregistrer");
+    };
+    giveUp(
+        "Paiement", [this] { user.fill("Paiement 1/Banque", ""); }, "Les paiements font");
+    giveUp(
+        "Année et néant", [this] { user.click("Déclaration néant"); }, "sans paiement");
+    EXPECT_NEAR(paid(stored(1)), stored(1).D1_MontantAPayer, 0.005);
+}
+
 TEST_F(FundDeclarations, OfAMonthHoldNoOtherAndNameWhoseContributionsAreMissing)
 {
     user.command("Calculer les déclarations");

@@ -323,6 +323,28 @@ TEST_F(EmployeeDocuments, ThoseOfAnAbsenceTakeItsMonthAndAreReprintedTogether)
     expectMessage(111);
 }
 
+TEST_F(EmployeeDocuments, ANewCertificateIsAboutTheLastStoppage)
+{
+    const auto open = [this] { start("HAMON", "Attestation de salaire, maladie"); };
+    open();
+    user.fill("Dernier jour travaillé", "10/12/2025"); // an earlier one
+    user.fill("Référence, du", "01/12/2025");
+    user.click("Continuer");
+    EXPECT_THAT(user.boxText(), Says("Fin de la période de référence, après son début"));
+    user.press(Qt::Key_Return);
+    user.fill("Référence, du", "01/09/2025");
+    user.click("Continuer");
+    user.click("Enregistrer");
+    user.click("Fermer");
+    open();
+    EXPECT_EQ(user.text("Dernier jour travaillé"), "10/12/2025");
+    user.click("Nouveau document");
+    user.click("Enregistrer");
+    user.click("Fermer");
+    open();
+    EXPECT_EQ(user.text("Dernier jour travaillé"), "08/02/2026");
+}
+
 TEST_F(EmployeeDocuments, AnAccidentIsCertifiedWithAllThatTheScreenAsks)
 {
     start("HAMON", "Attestation de salaire, accident du travail");

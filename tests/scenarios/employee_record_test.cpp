@@ -620,6 +620,13 @@ TEST_F(EmployeeRecord, ADepartureEndsHisPeriodsAndHisPay)
     EXPECT_EQ(after.FP_Salaire_.FinPeriodePaie, JourDepuisDate(28, 2, 2026));
     EXPECT_TRUE(all<F_HST_CHANGEMENT>() == reasons);
 
+    // The typing error of a year would leave him without a payslip.
+    open("0002", {.commande = commandeDePage(PageSalarie::EntreeSortie)});
+    user.fill("Date d'embauche", "15/03/2026");
+    EXPECT_THAT(user.boxText(), Says("sort de la paie de février 2026"));
+    user.press(Qt::Key_Return);
+    abandon();
+
     // January is closed, without the leave that he had left.
     open("0002", {.commande = commandeDePage(PageSalarie::EntreeSortie)});
     user.fill("Date de départ", "30/01/2026");
@@ -638,6 +645,17 @@ TEST_F(EmployeeRecord, AValueOfHisOwnOnAnItemIsPaid)
     user.press(Qt::Key_Return);
     save();
     EXPECT_EQ(OnFile("0002").brutCalcule(), before + 120);
+
+    // Emptied again, the salary is calculated, and isn't 0.
+    for (const bool typed : {true, false}) {
+        open("0002", {.commande = commandeDePage(PageSalarie::Rubriques)});
+        user.selectRow("Salaire de base");
+        if (typed)
+            user.type("500");
+        user.press(typed ? Qt::Key_Return : Qt::Key_Delete);
+        save();
+        EXPECT_EQ(OnFile("0002").brutCalcule(), (typed ? 500 : before) + 120);
+    }
 }
 
 TEST_F(EmployeeRecord, AFundAttachmentHoldsOnlyOnceHeIsSaved)

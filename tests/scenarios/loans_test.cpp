@@ -27,6 +27,11 @@ TEST_F(LoanScreens, ALoanIsPaidOut)
     // What is left of it is no longer withheld.
     user.command("Remboursement partiel");
     user.fill("Montant remboursé", "500");
+    user.fill("Date du remboursement", "");
+    user.click("OK");
+    EXPECT_THAT(user.boxText(), Says("Donnez la date"));
+    user.press(Qt::Key_Return);
+    user.fill("Date du remboursement", "02/02/2026");
     user.click("OK");
     EXPECT_THAT(user.rows().last(), Says("||3 500,00|"));
 

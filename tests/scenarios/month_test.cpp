@@ -207,6 +207,9 @@ TEST_F(PayCycle, TheMonthStaysOpenAndSaysWhy)
     EXPECT_THAT(run("Clôturer"), AllOf(Says("à intégrer"), Says("reste ouverte")));
 
     user.command("Intégrer les acomptes");
+    user.fill("Rubrique", "100"); // his salary would become the advance
+    EXPECT_THAT(user.boxText(), Says("ne se retient pas du net"));
+    user.press(Qt::Key_Return);
     EXPECT_THAT(report("Intégrer", home), AllOf(Says("250,00"), Says("8500 Acompte")));
     EXPECT_THAT(states(), ElementsAre(EtatPaie::ACalculer, EtatPaie::Cloture));
 
@@ -334,6 +337,13 @@ TEST_F(PayCycle, ARaiseIsSimulatedThenApplied)
     user.click("Éditer un compte rendu");
     EXPECT_THAT(run("Lancer"), AllOf(Says("modifié"), Says("avec l'ancien salaire : 19")));
     EXPECT_EQ(firstSalary(), before + 12.5);
+
+    user.command("Augmentation des salaires");
+    user.fill("Salaire mensuel/Montant à ajouter", "-99999");
+    user.click("Simulation : rien n'est enregistré");
+    user.click("Éditer un compte rendu");
+    EXPECT_THAT(run("Lancer"), AllOf(Says("modifiés : 0"), Says("serait négatif")));
+    EXPECT_EQ(firstSalary(), before + 12.5);
 }
 
 TEST_F(PayCycle, WhoeverIsAboveTheUsersLevelIsCountedByTheRunsAndLosesNothing)
@@ -376,11 +386,13 @@ TEST_F(PayCycle, AGlobalModificationShowsOldAndNewValues)
     EXPECT_THAT(report("Lancer", 1158).simplified(), Says("Mise en sommeil Non Oui"));
     EXPECT_FALSE(states().empty());
 
+    user.click("Motif d'entrée/Modifier"); // and nothing typed
     user.click("Établissement/Modifier");
     user.fill("Établissement/Nouvelle valeur", "2");
     user.click("Simulation : rien n'est enregistré");
     user.click("Éditer un compte rendu");
     user.click("Lancer");
+    EXPECT_THAT(user.boxText(), AllOf(Says("vidés : Motif d'entrée"), Not(Says("Établissement"))));
     run("Modifier les fiches");
     readFirstEmployee();
     EXPECT_EQ(owner.files().add<F_SAL>()->ET_Etablissement.text().toInt(), 2);

@@ -103,7 +103,7 @@ TEST_F(Office, WorkOnOneEmployeeAsksTheServerLittle)
             user.waitFor([&] { return user.boxText().contains("prêts à être clôturés"); }, 60000));
     });
     leave();
-    EXPECT_LE(printing, 8 * people_ + 40);
+    EXPECT_LE(printing, 7 * people_ + 40);
 
     for (const auto& [list, most] :
          {std::pair("Liste des salariés", 70), {"Saisie des bulletins", 70}}) {

@@ -3,6 +3,7 @@
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_RIB.h"
+#include "core/payroll/periods/period_closing.h"
 #include "core/platform/paths.h"
 #include "february_fixture.h"
 #include "support/core/little_room.h"
@@ -94,6 +95,19 @@ TEST_F(Payments, EachPayingAccountHasItsTransferFile)
         user.click("Oui");
     user.click("Créer le fichier");
     EXPECT_THAT(user.boxText(), Says("manque le fichier de 1 compte"));
+}
+
+// The second file would replace the first.
+TEST_F(Payments, ADateInTheNameOfAFileIsNotItsExtension)
+{
+    const QStringList files{productPath("Salaires 27.02.2026 Angers"),
+                            productPath("Salaires 27.02.2026 Nantes")};
+    user.command("Virements");
+    user.files = {files.begin(), files.end()};
+    user.click("Créer le fichier de virements");
+    user.click("Créer le fichier");
+    EXPECT_EQ(announced(files[0] + ".xml"), "12 30748.24");
+    EXPECT_EQ(announced(files[1] + ".xml"), "6 11912.65");
 }
 
 TEST_F(Payments, AFullDiskKeepsTheTransfersOfLastMonthAndSaysSo)
@@ -242,6 +256,27 @@ TEST_F(Payments, WhatBanksNeedIsCheckedBeforeAnyFile)
     user.click("Créer le fichier de virements");
     EXPECT_THAT(user.boxText(), Says("Aucun fichier n'a été créé"));
     EXPECT_EQ(QDir(productPath("TRANSFERT")).entryList({"*-Vir*"}).size(), 0);
+}
+
+TEST_F(Payments, TheClosedPayslipsOfTheOpenMonthComeBeforeThoseOfTheLast)
+{
+    const auto proposed = [this] {
+        user.command("Virements");
+        user.click("Payer les bulletins clôturés pendant la période");
+        const QString from = user.text("Du");
+        close();
+        return from;
+    };
+    EXPECT_EQ(proposed(), "01/01/2026");
+    user.run([] {
+        FileOwner owner;
+        ClotureParLot closing(
+            owner, {.mode = ModeCloture::Individuelle, .date = JourDepuisDate(15, 2, 2026)});
+        ASSERT_TRUE(found(ChercheSalarie(owner.files().add<F_SAL>(), "0001")));
+        ASSERT_EQ(closing.BCLO_G_ClotureSalarie(), IssueCloture::Cloture);
+        closing.BCLO_G_TermineCloture();
+    });
+    EXPECT_EQ(proposed(), "01/02/2026");
 }
 
 // The bank would refuse the whole file.

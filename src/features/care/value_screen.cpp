@@ -131,6 +131,8 @@ private:
             if (estCoche(rang))
                 std::ranges::copy(fichiersDuRang(rang), std::back_inserter(fichiers_));
         }
+        const int total = countOfRecords();
+        lues_ = 0;
         suivant_ = fichiers_.begin();
         if (!openNext()) {
             MAIN_AfficheBoite(Boite::Information, programText(u"IMPVID"));
@@ -146,8 +148,19 @@ private:
             {.levels = {{0,
                          {[this](DemandeFiche demande) { return read(demande); },
                           [this] { return Blocs{bloc_}; }}}},
-             .follower = progression_.suivi()});
+             .follower = progression_.suivi(lues_, total)});
         return resultat == ResultatEdition::Faite ? ScreenAnswer::Close : ScreenAnswer::Stay;
+    }
+
+    int countOfRecords() const
+    {
+        int total = 0;
+        for (const Fichier& each : fichiers_) {
+            RecordFile file;
+            if (GSOC_OuvreFichierNumero(nullptr, file, each.numero))
+                total += SFINFO(file).used;
+        }
+        return total;
     }
 
     // Stands on the first record of the next file that has any.
@@ -168,6 +181,7 @@ private:
 
     void showFiche()
     {
+        ++lues_;
         erreurs_.clear();
         const bool historique = fichier_.table().name.starts_with("F_HST_");
         bloc_ = UneFiche + (historique ? fichier_.as<TeteHistorique>()->Entite : 0);
@@ -200,6 +214,7 @@ private:
     std::vector<Fichier> fichiers_;
     std::vector<Fichier>::const_iterator suivant_;
     RecordFile fichier_;
+    int lues_ = 0; // records, of all the files
     QString masque_;
     int bloc_ = UneFiche;
     std::deque<Erreur> erreurs_;

@@ -28,6 +28,25 @@ QString firstMissing(std::initializer_list<std::pair<DayNumber, const char*>> da
     return {};
 }
 
+struct PeriodeDemandee {
+    DayNumber debut, fin;
+    const char* labelFin;
+};
+
+// The first date that is missing, or the end of a period that stops before it starts.
+QString firstWrong(std::initializer_list<std::pair<DayNumber, const char*>> dates,
+                   std::initializer_list<PeriodeDemandee> periodes)
+{
+    const QString missing = firstMissing(dates);
+    if (!missing.isEmpty())
+        return missing;
+    for (const auto& [debut, fin, label] : periodes) {
+        if (fin < debut)
+            return programText(u"DOCAPR").arg(programText(QString::fromLatin1(label)));
+    }
+    return {};
+}
+
 bool isBackTooEarly(DayNumber lastDay, DayNumber back)
 {
     return back != 0 && back <= lastDay;
@@ -107,13 +126,16 @@ private:
         const auto& zones = document_.image.FM_;
         if (isBackTooEarly(zones.AM_DernierJour, zones.AM_JourReprise))
             return programText(u"DOCRAP");
-        return firstMissing({{zones.AM_DernierJour, "DOCJOU"},
-                             {zones.AM_Debut, "DOCDEB"},
-                             {zones.AM_Fin, "DOCFIN"},
-                             {zones.AM_DebutCasG, "DOCDEG"},
-                             {zones.AM_FinCasG, "DOCFIG"},
-                             {zones.AM_DebutCasP, "DOCDEP"},
-                             {zones.AM_FinCasP, "DOCFIP"}});
+        return firstWrong({{zones.AM_DernierJour, "DOCJOU"},
+                           {zones.AM_Debut, "DOCDEB"},
+                           {zones.AM_Fin, "DOCFIN"},
+                           {zones.AM_DebutCasG, "DOCDEG"},
+                           {zones.AM_FinCasG, "DOCFIG"},
+                           {zones.AM_DebutCasP, "DOCDEP"},
+                           {zones.AM_FinCasP, "DOCFIP"}},
+                          {{zones.AM_Debut, zones.AM_Fin, "DOCFIN"},
+                           {zones.AM_DebutCasG, zones.AM_FinCasG, "DOCFIG"},
+                           {zones.AM_DebutCasP, zones.AM_FinCasP, "DOCFIP"}});
     }
     void bindLine()
     {
@@ -267,10 +289,11 @@ private:
         const auto& zones = document_.image.AAT_;
         if (isBackTooEarly(zones.AAT_DernierJourTravaille, zones.AAT_DateRepriseTravail))
             return programText(u"DOCRAP");
-        return firstMissing({{zones.AAT_DernierJourTravaille, "DOCJOU"},
-                             {zones.AAT_DateRepriseTravail, "DOCREP"},
-                             {zones.AAT_Debut, "DOCDEB"},
-                             {zones.AAT_Fin, "DOCFIN"}});
+        return firstWrong({{zones.AAT_DernierJourTravaille, "DOCJOU"},
+                           {zones.AAT_DateRepriseTravail, "DOCREP"},
+                           {zones.AAT_Debut, "DOCDEB"},
+                           {zones.AAT_Fin, "DOCFIN"}},
+                          {{zones.AAT_Debut, zones.AAT_Fin, "DOCFIN"}});
     }
     void prepareMasque() override
     {

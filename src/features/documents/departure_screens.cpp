@@ -7,6 +7,7 @@
 #include "core/payroll/documents/final_settlement.h"
 #include "core/payroll/documents/unemployment_certificate.h"
 #include "core/payroll/documents/work_certificate.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -130,16 +131,17 @@ private:
         }
     }
 
-    // The last period of the annual declaration: whoever came back has a second one.
-    void readEmployment()
+    // That period of the annual declaration: whoever came back has a second one.
+    void readEmployment(const F_RENSSAL& sejour)
     {
-        const auto& das = dossier_.fiche().FP_DAS_;
-        const Day hired = dossier_.fiche().FP_Societe_.DateDEmbauche;
-        const bool second = das.DateSortie_2 != 0;
+        const auto& das = sejour.FP_DAS_;
+        const Day hired = sejour.FP_Societe_.DateDEmbauche;
+        const bool second =
+            das.DateEntree_2 != 0 && das.DateEntree_2 <= document_.image.FA_.DernierJour;
         employedFrom_ = second ? das.DateEntree_2 : das.DateEntree_1;
         employedUntil_ = second ? das.DateSortie_2 : das.DateSortie_1;
         if (employedUntil_ == 0)
-            employedUntil_ = dossier_.fiche().FP_Societe_.DateDepart;
+            employedUntil_ = sejour.FP_Societe_.DateDepart;
         if (hired != 0 && employedFrom_ < hired && employedUntil_ >= hired)
             employedFrom_ = hired;
     }
@@ -279,7 +281,7 @@ private:
     void prepareMasque() override
     {
         const auto& zones = document_.image.FA_;
-        const F_RENSSAL& fiche = dossier_.fiche();
+        const F_RENSSAL fiche = sejourDu(dossier_.fiche(), zones.DernierJour);
         identite_ = identiteComplete(fiche);
         emploi_ = zones.EmploiExerce.isBlank() ? fiche.FP_Affectation_.EmploiOccupe.text()
                                                : zones.EmploiExerce.text();
@@ -309,7 +311,7 @@ private:
         statuts_ = statuses.join(", ");
         readFunds();
         readIndemnities();
-        readEmployment();
+        readEmployment(fiche);
         details_ = {{programText(u"DOC20"), publicEmployer()},
                     {programText(u"DOC21"), procedure()}};
         std::erase_if(details_, [](const auto& line) { return line.second.isEmpty(); });

@@ -113,9 +113,11 @@ bool EcranDocument::commence(const EcransDocument& ecrans)
     if (choice != Continuer && choice != Recalculer && choice != Nouveau)
         return false;
 
-    // Unless he has just typed another date there.
+    // Unless he has just typed another date there. A new one is seldom about the same stoppage.
     if (choice == Recalculer && !isModified())
         document().followFiche();
+    else if (kept && choice == Nouveau && !isModified())
+        document().propose();
 
     const Sablier busy;
     const bool fresh = nouveau_ = !kept || choice == Nouveau;
@@ -127,6 +129,9 @@ bool EcranDocument::commence(const EcransDocument& ecrans)
     keep();
     if (dossier_.attendUnBulletin(document().jusquAu()))
         avertissement_ = programText(u"DOCBUL").replace("%1", duMoisDePaie());
+    else if (const DayNumber fin = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
+             document().jusquAu() > fin)
+        avertissement_ = programText(u"DOCFUT").arg(FormateDate(fin));
     else if (const DayNumber debut = document().incompletAvant(); debut != 0)
         avertissement_ = programText(u"DOCPUR").arg(FormateDate(debut));
     else if (const DayNumber suite = document().payeEnsuite(); suite != 0)

@@ -7,6 +7,7 @@
 #include "features/documents/hiring_transmission.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/computed_texts.h"
+#include "toolkit/common/field_rules.h"
 #include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/standard/standard_screen.h"
 
@@ -86,9 +87,8 @@ void EcranDeclaration::declareEmployee()
         }
     });
     enabledIf(siMedecineExterne, [&zones] { return zones.DUE_MedecineTravExterne != 0; });
-    onChoice(zones.DUE_1erSalarieEtab, [&zones](int premier) {
-        if (premier)
-            zones.DUE_EffEtab_AvantLEmbauche = 0;
+    onChoice(zones.DUE_1erSalarieEtab, [this, &zones](int premier) {
+        zones.DUE_EffEtab_AvantLEmbauche = premier ? 0 : document_.effectifAvantEmbauche();
     });
 }
 
@@ -110,6 +110,9 @@ void EcranDeclaration::declareContract()
             zones.DUE_DateFinContrat = 0;
     });
     enabledIf(zones.DUE_DateFinContrat, [&zones, hasEnd] { return hasEnd(zones.DUE_ContratCDD); });
+    onValidate(zones.DUE_DateFinContrat, [&zones](FieldCall& call) {
+        return yesIf(dateInOrder(typedDate(call), zones.DUE_DatePrevisibleEmbauche));
+    });
     onValidate(zones.DUE_SituationSalarieAvant, [](FieldCall& call) {
         const QString code = call.value.text().trimmed();
         return yesIf(code.isEmpty() || (code >= "1" && code <= "9"));

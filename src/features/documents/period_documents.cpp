@@ -1,4 +1,6 @@
 // The documents of one kind that are dated in a period, for a selection of employees.
+#include "core/database/company/bases.h"
+#include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/session/rights.h"
 #include "features/documents/employee_prints.h"
@@ -67,10 +69,17 @@ bool EditionDocumentsDePeriode::estDate(const F_SAL& candidat)
     const int genre = genres[genre_];
     if (!UFILED_FonctionAutorisee(droitDuDocument(genre), candidat.SA_Confidentialite))
         return false;
-    const GenreDocument kept = fichierDuDocument(genre);
-    if (kept == GenreDocument())
-        return true;
     const int numero = candidat.SA_No_Salarie;
+    const GenreDocument kept = fichierDuDocument(genre);
+    if (kept == GenreDocument()) {
+        // A work certificate says that he leaves.
+        const auto personnel = openFile<F_RENSSAL>();
+        PrepareCleFichePersonnel(personnel, numero);
+        if (!found(SCHERCHER(personnel, 1)))
+            return false;
+        const DayNumber left = personnel->FP_Societe_.DateDepart;
+        return left != 0 && left >= debut_ && left <= fin_;
+    }
     const File<TEnteteDocument> documents = SALIV_PrepareCle(files(), numero, kept);
     return hasRecord(SCHERCHER(documents, 1)) && documents->SA_No_Salarie == numero &&
            documents->Entite == kept && documents->DateAttestation >= debut_ &&

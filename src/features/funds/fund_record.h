@@ -83,6 +83,7 @@ private:
 
     EnsembleMarques etablissementsExclus_;
     QStringList aMettreAJour_;
+    F_KES avant_; // as it was stored when it is saved
     bool imprimeListe_ = true;
     std::optional<Reservation> reservation_;
 };

@@ -69,6 +69,7 @@ bool FicheCaisse::confirmeEnregistrement()
         return false;
     askCopieDesCodes();
     askForUpdate();
+    avant_ = readCaisse(fiche.KE_Code).value_or(F_KES());
     return true;
 }
 
@@ -101,7 +102,7 @@ void FicheCaisse::beforeWrite()
 
 bool FicheCaisse::writeDependances()
 {
-    return carryCaissePrincipale(fiche) && carryCaisseToCopies(fiche, aMettreAJour_) &&
+    return carryCaissePrincipale(fiche, avant_) && carryCaisseToCopies(fiche, aMettreAJour_) &&
            (!copieDemandee_ || copyCodesDeLaCaisse(source_, fiche.KE_Code));
 }
 

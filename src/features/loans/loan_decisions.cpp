@@ -98,16 +98,17 @@ public:
     }
 
 private:
-    // One loan that is refused leaves the user on what he typed; the others of a group are done.
+    // When nothing was decided the user stays on what he typed; the others of a group are done.
     ScreenAnswer decide()
     {
         QStringList refuses = decidePrets(prets_, demande_);
         if (refuses.isEmpty())
             return ScreenAnswer::Close;
+        const bool decided = refuses.size() < nombreDePrets_;
         if (refuses.size() > plusLongueListe)
             refuses = refuses.mid(0, plusLongueListe) << QString(u'…');
         MAIN_AfficheMessage(Boite::Information, messageRefus, refuses.join(u'\n'));
-        return demande_.groupee ? ScreenAnswer::Close : ScreenAnswer::Stay;
+        return decided ? ScreenAnswer::Close : ScreenAnswer::Stay;
     }
 
     DemandeDecision demande_;

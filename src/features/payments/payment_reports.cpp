@@ -5,6 +5,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/run_mode.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/amount_in_words.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_JNL.h"
@@ -185,13 +186,21 @@ void TObjetPaiements::EnregistreGestionnaires()
     bind("autreMode", autreMode_);
 }
 
-// Most often it is the month that has just been closed, in place of the open one.
+// The current month once it is closed, if only for one employee; before that, the one before it in
+// place of the open payslips.
 void TObjetPaiements::proposeLeMoisClos()
 {
-    const DayNumber dernier = addDays(SocieteCourante->DonnePAI().DonneMoisDePaie().debut, -1);
+    Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    bool clos = false;
+    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1))
+        clos |= salarie.SA_Cloture & IndicateurCloture::MensuelleDue;
+    if (!clos) {
+        mois.fin = addDays(mois.debut, -1);
+        mois.debut = DonneDebutDeMois(mois.fin);
+        bulletinEnCours = false;
+    }
     modePeriode = ModePeriode::Dates;
-    setPeriode({DonneDebutDeMois(dernier), dernier});
-    bulletinEnCours = false;
+    setPeriode(mois);
 }
 
 bool TObjetPaiements::EvenementCommande(int commande)

@@ -62,6 +62,14 @@ QString countryOf(FileOwner& owner, const QString& pays)
                : "FR";
 }
 
+// The file that is written under this name. A date in it ("27.02.2026 Angers") is no extension.
+QString nomXml(const QString& nom)
+{
+    if (nom.endsWith(u".xml", Qt::CaseInsensitive))
+        return nom;
+    return (nom.endsWith(u".txt", Qt::CaseInsensitive) ? nom.chopped(4) : nom) + ".xml";
+}
+
 bool isInEuros()
 {
     constexpr int euro = 224;
@@ -327,6 +335,11 @@ bool TObjetVir::composeFichier()
     while (fenetre.ouvreEcran && !envoie_) {
         if (!chooseFichier(name))
             return false;
+        if (const QString chosen = name; format == Sepa && nomXml(chosen) != chosen) {
+            name = nomXml(chosen);
+            if (QFile::exists(productPath(name)))
+                continue; // the dialog asks before it replaces a file
+        }
         if (std::ranges::find(ecrits_, name, &FichierEcrit::nom) == ecrits_.end())
             break;
         MAIN_AfficheMessage(Boite::Information, NomDejaPris, name);

@@ -49,8 +49,9 @@ bool Progression::avance(const F_SAL& courant, int total)
     return show(&courant, total);
 }
 
-bool Progression::avance(int faits, int total)
+bool Progression::avance(int faits, int total, const QString& travail)
 {
+    name_ = travail;
     done_ = faits;
     return show(nullptr, total);
 }
@@ -67,6 +68,16 @@ SuiviEdition Progression::suivi(int ecran, const F_SAL* courant, int total)
         return show(courant, total);
     };
     return {around, step};
+}
+
+SuiviEdition Progression::suivi(const int& faits, int total)
+{
+    SuiviEdition suivi = this->suivi();
+    suivi.avance = [this, &faits, total](int page) {
+        page_ = page;
+        return avance(faits, total);
+    };
+    return suivi;
 }
 
 // A second pass starts again from 1.

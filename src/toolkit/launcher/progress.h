@@ -22,12 +22,14 @@ public:
     void pendant(const std::function<void()>& travail, int ecran = ecranProgression);
     // Shows the employee being processed, the next of `total`. False when the user asks to stop.
     bool avance(const F_SAL& courant, int total);
-    // The same for work that is not on employees.
-    bool avance(int faits, int total);
+    // The same for work that is not on employees; `travail` names a step of it.
+    bool avance(int faits, int total, const QString& travail = {});
 
     // A print job given this makes its pages under that screen; a stop delivers nothing. `courant`
     // is the record through which the job walks its `total` employees, if it does.
     SuiviEdition suivi(int ecran = ecranImpression, const F_SAL* courant = nullptr, int total = 0);
+    // Of a job that counts in `faits` the records that it has read.
+    SuiviEdition suivi(const int& faits, int total);
 
 private:
     void countOneOf(int total);

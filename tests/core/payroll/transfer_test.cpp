@@ -302,7 +302,7 @@ TEST_F(Transfer, AnAttemptNamesWhatATargetWouldLoseAndLeavesItAsItIs)
 
     const auto changes = [](const ResultatTransfert& result) {
         std::vector<QString> changes;
-        for (const Remplacement& each : result.remplacements)
+        for (const ValeurRemplacee& each : result.remplacements)
             changes.push_back(each.code + " | " + each.valeur + " | " + each.ancienne + " | " +
                               each.nouvelle);
         return changes;
@@ -319,12 +319,12 @@ TEST_F(Transfer, AnAttemptNamesWhatATargetWouldLoseAndLeavesItAsItIs)
                             Says("9000  |  | ligne ajoutée")));
 
     // Anything that nobody has seen stops it.
-    OptionsTransfert options{.vus = std::set<Remplacement>()};
+    OptionsTransfert options{.vus = std::set<ValeurRemplacee>()};
     EXPECT_THAT(errorsOf(transfer(path, options)), ElementsAre(Says("ont changé depuis")));
     EXPECT_TRUE(content(path) == before);
 
     options.vus->insert(attempt.remplacements.begin(), attempt.remplacements.end());
-    for (const Remplacement& each : attempt.remplacements) {
+    for (const ValeurRemplacee& each : attempt.remplacements) {
         if (each.code != "2300" && each.nouvelle != "ligne ajoutée")
             options.ecartees.insert(each.fiche);
     }
@@ -467,7 +467,7 @@ TEST_F(Transfer, WhatIsLeftOutKeepsEveryValueOfEveryCategory)
     ASSERT_TRUE(attempt.fait);
     EXPECT_GT(attempt.remplacements.size(), 500);
     OptionsTransfert options;
-    for (const Remplacement& each : attempt.remplacements)
+    for (const ValeurRemplacee& each : attempt.remplacements)
         options.ecartees.insert(each.fiche);
     EXPECT_TRUE(transfer(path, options).fait);
     const auto after = valuesOf(path);

@@ -1,5 +1,6 @@
 // What every small company meets in a year, beside plain wages: each case gives the amount that is
 // due.
+#include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/employees/employee_edit.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/open_payslip.h"
@@ -209,7 +210,10 @@ TEST_F(UsualCases, ANewModelNamesWhatHadBeenTakenOffHisPayslip)
 
 TEST_F(UsualCases, ADeductionOfOnesOwnIsNotThatOfTheAdvances)
 {
-    defineItem(8400, RubriqueNet, 15, [](F_RUB& rubrique) { rubrique.RU_gain = 0; });
+    defineItem(8400, RubriqueNet, 15, [](F_RUB& rubrique) {
+        rubrique.RU_gain = 0;
+        setSensDuCumul(rubrique, Cumul::NetAPayer, -1);
+    });
     const auto rubriques = openFile<F_RUB>();
     findRubriqueDesAcomptes(rubriques);
     EXPECT_EQ(rubriques->RU_Rubrique, 8500);

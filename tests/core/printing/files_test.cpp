@@ -1,6 +1,7 @@
 #include "core/printing/file_dialogs.h"
 #include "core/printing/mask/form_object.h"
 #include "core/printing/mask/mask.h"
+#include "core/printing/output/spool_reader.h"
 #include "core/runtime/texts.h"
 #include "job_fixture.h"
 #include "support/core/little_room.h"
@@ -81,6 +82,22 @@ TEST(MaskFile, LongLinesAreCutAndOneLengthIsAlwaysText)
     ASSERT_EQ(mask.lines.size(), 2u);
     EXPECT_EQ(mask.lines[0].text.size(), 133);
     EXPECT_EQ(mask.lines[1].type, MaskLine::Text);
+}
+
+TEST(SpoolFile, HoldsMorePagesThanItsHeaderCanSay)
+{
+    constexpr int pages = 100'100;
+    QByteArray spool = EnteteSpool{.pageCounter = pages + 1}.encode();
+    for (int page = 1; page <= pages; ++page)
+        spool.append("page ").append(QByteArray::number(page)).append(LineEnd).append(SpoolPageEnd);
+    EXPECT_TRUE(SpoolReader::isWhole(spool));
+    writeFile("long.spo", spool);
+
+    SpoolReader reader;
+    ASSERT_TRUE(reader.open("long.spo"));
+    ASSERT_EQ(reader.pageCount(), pages);
+    EXPECT_EQ(std::get<QByteArray>(reader.page(pages).value().items.at(0)), "page 100100");
+    EXPECT_FALSE(reader.cutShort());
 }
 
 TEST(FormRecords, SizesAndColours)

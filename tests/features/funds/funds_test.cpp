@@ -73,12 +73,14 @@ protected:
             [&](auto& fiche) { RattachementCaisse_PoseCle(fiche, caisse, numero); });
     }
 
-    static void addEstablishment(const QString& code, int caisse, bool edited)
+    static void addEstablishment(const QString& code, int caisse, bool edited,
+                                 const QString& cotisant = {})
     {
         store<F_ETA>([&](F_ETA& etablissement) {
             etablissement.ET_Code = code;
             etablissement.ET_Intitule = "Agence " + code;
             etablissement.KE_Caisse = caisse;
+            etablissement.No_Cotisant = cotisant;
         });
         store<F_ETC>([&](F_ETC& copie) {
             copie.ET_Code = code;
@@ -120,10 +122,11 @@ TEST_F(Funds, ANewFundNeedsAFreeCodeAndIsThenOffered)
 TEST_F(Funds, ANewAddressReachesTheEstablishmentsExceptCopiesEditedByHand)
 {
     addEstablishment("A", 1, false);
-    addEstablishment("B", 1, true);
+    addEstablishment("B", 1, true, "SITE-B");
     PrintedPdf pdf;
     onFund("URSSAF", "Modifier");
     user.fill("Adresse/Adresse", "3 rue Gaëtan-Rondeau");
+    user.fill("Numéro d'affiliation", "SIEGE");
     user.press(Qt::Key_Escape);
     user.click("Enregistrer");
     ASSERT_EQ(user.screenNumber(), 1340);
@@ -136,6 +139,10 @@ TEST_F(Funds, ANewAddressReachesTheEstablishmentsExceptCopiesEditedByHand)
     etablissements->ET_Code = "B";
     ASSERT_TRUE(found(SCHERCHER(etablissements, 1)));
     EXPECT_EQ(etablissements->ET_AdrCaisse.Rue1.text(), "3 rue Gaëtan-Rondeau");
+    EXPECT_EQ(etablissements->No_Cotisant, "SITE-B");
+    etablissements->ET_Code = "A";
+    ASSERT_TRUE(found(SCHERCHER(etablissements, 1)));
+    EXPECT_EQ(etablissements->No_Cotisant, "SIEGE");
     EXPECT_THAT(pdf.text(), Holds("Agence A"));
     EXPECT_THAT(pdf.text(), Not(Holds("Agence B")));
 }

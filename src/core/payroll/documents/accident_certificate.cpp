@@ -71,6 +71,7 @@ void AttestationAccident::propose()
     }
     if (zones.AAT_DateRepriseTravail == 0)
         zones.AAT_DateRepriseTravail = addDays(zones.AAT_DernierJourTravaille, 1);
+    zones.AAT_TypePaie = Mensuelle;
     zones.AAT_Fin = DonneFinMoisPrecedent(zones.AAT_DernierJourTravaille, 2);
     zones.AAT_Debut = DonneDebutDeMois(zones.AAT_Fin);
 }

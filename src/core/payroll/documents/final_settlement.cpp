@@ -1,6 +1,7 @@
 #include "core/payroll/documents/final_settlement.h"
 
 #include "core/datamodel/helpers/amount_in_words.h"
+#include "core/datamodel/helpers/date_texts.h"
 #include "core/datamodel/records/F_RIB.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/documents/paid_items.h"
@@ -15,6 +16,11 @@ constexpr int tableModesPaiement = 6207;
 constexpr int libelleAvantMontant = 226;
 constexpr int firstElement = 23;
 constexpr int lineLength = 70;
+
+QString titreDuMode(int mode)
+{
+    return LibelleCodeTable(tableModesPaiement, mode + 1).trimmed();
+}
 
 } // namespace
 
@@ -48,12 +54,18 @@ void SoldeDeToutCompte::commence()
     for (std::size_t line = 0; line < zones.SomPercues_.size(); ++line)
         zones.SomPercues_[line].Nature = parametresPaie().PP_EA_SOLDE_SommesPercues[line];
 
-    QString payment = LibelleCodeTable(tableModesPaiement, mode + 1).trimmed() + ' ';
+    describePaiement();
+}
+
+void SoldeDeToutCompte::describePaiement()
+{
+    auto& zones = image.SC_;
+    const int mode = zones.SC_ModePaiement;
+    QString payment = titreDuMode(mode) + ' ';
     if (mode == Cheque)
         payment += "N°  " + QString(20, '.') + "   ";
     const std::optional<F_RIB> banque = dossier.banqueEmployeur();
-    if (banque && mode != Especes)
-        zones.NomBanque = banque->RI_NomBanque;
+    zones.NomBanque = banque && mode != Especes ? banque->RI_NomBanque.text() : QString();
     // An IBAN alone names no bank.
     if ((mode == Cheque || mode == Virement) && !zones.NomBanque.isBlank())
         payment += "tiré sur ";
@@ -76,14 +88,30 @@ void SoldeDeToutCompte::setNet(double net)
 
 void SoldeDeToutCompte::compute(bool nouveau)
 {
+    const QString described = image.SC_.Paiement;
     if (nouveau)
         commence();
-    const PaieDesDocuments paie(dossier, dernierePaie(dossier));
-    const bool paid = !paie.bulletins().empty();
-    setNet(paid ? paie.cumul(Cumul::NetAPayer, paie.bulletins().back()) : 0);
+    else if (std::ranges::any_of(std::array{Cheque, Especes, Virement}, [&](int other) {
+                 return other != image.SC_.SC_ModePaiement &&
+                        described.startsWith(titreDuMode(other));
+             }))
+        describePaiement(); // he has chosen another
+    // Whoever came back since has later payslips, which settle nothing of this stay.
+    const DayNumber embauche = dossier.fiche().FP_Societe_.DateDEmbauche;
+    const DayNumber dernierJour = image.SC_.SC_DernierJour;
+    const bool cameBack = embauche > dernierJour;
+    const PaieDesDocuments paie(dossier,
+                                cameBack ? DonneDebutDeMois(dernierJour) : dernierePaie(dossier));
+    std::vector<BulletinDeDocument> payslips = paie.bulletins();
+    if (cameBack)
+        std::erase_if(payslips, [=](const BulletinDeDocument& each) {
+            return each.HA_FinPaiement >= embauche;
+        });
+    const bool paid = !payslips.empty();
+    setNet(paid ? paie.cumul(Cumul::NetAPayer, payslips.back()) : 0);
     for (std::size_t line = 0; line < image.SC_.SomPercues_.size(); ++line)
         image.SC_.SomPercues_[line].Montant =
-            paid ? paie.somme({.element = firstElement + int(line)}, paie.bulletins().back()) : 0;
+            paid ? paie.somme({.element = firstElement + int(line)}, payslips.back()) : 0;
 }
 
 } // namespace ravo

@@ -22,6 +22,8 @@ public:
 
 private:
     void commence();
+    // The words for the chosen way of paying.
+    void describePaiement();
 };
 
 } // namespace ravo

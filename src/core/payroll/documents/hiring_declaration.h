@@ -18,12 +18,13 @@ public:
 
     // The gross monthly salary, whose operand may name a constant.
     double salaireMensuel() const;
+    // The establishment's staff on the day of the hiring, without him.
+    int effectifAvantEmbauche() const;
 
 private:
     void declareEmployer();
     void declareEmployee();
     void declareContract();
-    int effectifAvantEmbauche() const;
 };
 
 // What the portal requires and is not filled in, in French.

@@ -67,6 +67,7 @@ void AttestationMaladie::propose()
     auto& zones = image.FM_;
     zones.AM_CerfaL = Courant;
     zones.AM_MotifArret = Maladie;
+    zones.AM_DateNaissanceEnfant = 0;
     if (const std::optional<Periode> arret = dernierArret(dossier.fiche())) {
         zones.AM_DernierJour = addDays(arret->debut, -1);
         zones.AM_JourReprise = arret->fin != 0 ? addDays(arret->fin, 1) : DayNumber(0);

@@ -6,6 +6,7 @@
 #include "core/datamodel/helpers/roundings.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/documents/paid_items.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/system_record.h"
 
@@ -191,8 +192,8 @@ void AttestationChomage::compute(bool nouveau)
         commence();
     clearAmounts();
     ZonesChomage& zones = image.FA_;
-    const auto& presence = dossier.fiche().FP_Societe_;
     const DayNumber dernierJour = zones.DernierJour;
+    const auto presence = sejourDu(dossier.fiche(), dernierJour).FP_Societe_;
     const DayNumber previousEnd = DonneFinMoisPrecedent(dernierJour, 1);
     const bool wholeMonth = dernierJour == DonneFinDeMois(dernierJour);
     const DayNumber start =
@@ -213,12 +214,14 @@ void AttestationChomage::compute(bool nouveau)
     incompletAvant_ = purged ? first->PeriodeDebut : Day();
 
     const std::vector<BulletinDeDocument> lastMonth = payslipsOfLastMonth(paie, dernierJour);
-    sumLastMonth(paie, lastMonth);
+    sumLastMonth(paie, presence.DateDEmbauche, lastMonth);
     if (nouveau && !paie.bulletins().empty())
         proposeHours(paie.cumul(Cumul::HoraireContrat, paie.bulletins().back()));
     const DayNumber lastCounted = lastMonth.empty() ? previousEnd : lastMonth.back().HA_Date.get();
     sumBonuses(paie, lastCounted);
-    payeEnsuite_ = firstLeftOut(paie, lastCounted);
+    const bool cameBack =
+        presence.DateDepart != 0 && dossier.fiche().FP_Societe_.DateDEmbauche > presence.DateDepart;
+    payeEnsuite_ = firstLeftOut(paie, lastCounted, cameBack);
     // A whole month is the last of the twelve.
     if (wholeMonth) {
         zones.DernierMois_ = {};
@@ -258,14 +261,13 @@ void AttestationChomage::sumTwelveMonths(const PaieDesDocuments& paie, DayNumber
     }
 }
 
-void AttestationChomage::sumLastMonth(const PaieDesDocuments& paie,
+void AttestationChomage::sumLastMonth(const PaieDesDocuments& paie, DayNumber embauche,
                                       const std::vector<BulletinDeDocument>& bulletins)
 {
     ZonesChomage& zones = image.FA_;
     auto& month = zones.DernierMois_;
     if (bulletins.empty()) {
-        month.Debut = std::max(DonneDebutDeMois(zones.DernierJour),
-                               dossier.fiche().FP_Societe_.DateDEmbauche.get());
+        month.Debut = std::max(DonneDebutDeMois(zones.DernierJour), embauche);
         month.Fin = zones.DernierJour;
         month.Paie = dossier.fiche().FP_Salaire_.DateDePaie;
     } else {
@@ -311,10 +313,10 @@ void AttestationChomage::sumBonuses(const PaieDesDocuments& paie, DayNumber fin)
 }
 
 // Whoever came back since has another certificate for that stay.
-DayNumber AttestationChomage::firstLeftOut(const PaieDesDocuments& paie, DayNumber fin) const
+DayNumber AttestationChomage::firstLeftOut(const PaieDesDocuments& paie, DayNumber fin,
+                                           bool cameBack) const
 {
     const DayNumber embauche = dossier.fiche().FP_Societe_.DateDEmbauche;
-    const bool cameBack = embauche > image.FA_.DernierJour;
     for (const BulletinDeDocument& bulletin : paie.entre(addDays(fin, 1), DernierJour)) {
         const bool pays = std::ranges::any_of(dernierMois, [&](const ZoneDuDernierMois& each) {
             return paie.somme({.ensemble = each.ensemble, .element = each.element}, bulletin) != 0;
@@ -344,10 +346,10 @@ void AttestationChomage::corrigeIndemnite(const ValueRef& zone, double montant)
     zones.TOTAL_BMoinsC = total - legal;
 }
 
+// The bonuses stay: the rank of a line tells which items it adds up.
 void AttestationChomage::compacte()
 {
     closeUp(image.FA_.Sal_12mois_, [](const auto& line) { return line.PeriodeDebut == 0; });
-    closeUp(image.FA_.Primes_, [](const auto& line) { return line.Montant == 0; });
 }
 
 int AttestationChomage::numeroSuivant() const

@@ -43,10 +43,10 @@ private:
     void clearAmounts();
     void proposeHours(double monthly);
     void sumTwelveMonths(const PaieDesDocuments& paie, DayNumber fin);
-    void sumLastMonth(const PaieDesDocuments& paie,
+    void sumLastMonth(const PaieDesDocuments& paie, DayNumber embauche,
                       const std::vector<BulletinDeDocument>& bulletins);
     void sumBonuses(const PaieDesDocuments& paie, DayNumber fin);
-    DayNumber firstLeftOut(const PaieDesDocuments& paie, DayNumber fin) const;
+    DayNumber firstLeftOut(const PaieDesDocuments& paie, DayNumber fin, bool cameBack) const;
 
     Day incompletAvant_;
     Day payeEnsuite_;

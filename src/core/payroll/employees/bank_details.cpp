@@ -1,5 +1,6 @@
 #include "core/payroll/employees/bank_details.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/tables/bank_accounts.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/payroll/owner_files.h"
@@ -26,6 +27,20 @@ void clearAccountTexts(TRib& rib)
     rib.Code_Guichet.clear();
     rib.NoCompte.clear();
     rib.Cle.clear();
+}
+
+// The country of an IBAN in the company's table: `actuel` when it is that one, else nothing when
+// the table lacks it.
+QString codeDuPays(const QString& iso, const QString& actuel)
+{
+    const auto tables = openFile<F_TAB>();
+    if (TABLE_ChercheCode(tables, TypeTable::Pays, actuel) && tables->TA_CodeISO2.text() == iso)
+        return actuel;
+    for (const F_TAB& pays : records(tables, 1)) {
+        if (TABLE_EstDeType(pays, TypeTable::Pays) && pays.TA_CodeISO2.text() == iso)
+            return pays.TA_Code.text().trimmed();
+    }
+    return {};
 }
 
 void padWithZeros(ValueRef value)
@@ -120,6 +135,13 @@ void TIBANClass::PrendIBAN(const QString& iban)
         zone.setText(rib.mid(start, zone.capacity()));
         start += zone.capacity();
     }
+    prendPays(whole.left(2));
+}
+
+void TIBANClass::prendPays(const QString& iso)
+{
+    if (!rib_->CodePays.isBlank())
+        rib_->CodePays = codeDuPays(iso, rib_->CodePays);
 }
 
 void TIBANClass::PrendRIB(FileOwner& owner)
@@ -128,8 +150,10 @@ void TIBANClass::PrendRIB(FileOwner& owner)
         return;
     FixeFormatIBAN(false);
     ChargeCodePays(owner);
-    if (codePays_.isEmpty())
+    if (codePays_ != u"MC") {
         codePays_ = "FR";
+        prendPays(codePays_);
+    }
     DecomposeIBAN();
     RecomposeIBAN(true);
     FixeFormatIBAN(true);

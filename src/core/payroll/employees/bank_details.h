@@ -89,6 +89,8 @@ private:
     static constexpr int groupCount = 9;
 
     QString storedIBAN() const;
+    // The record's own country, when it has one, must not contradict the account.
+    void prendPays(const QString& iso);
     QString group(int index) const { return groupes_[index]; }
     Answer displayState(int zone);
     bool hasAccountNumber() const;

@@ -4,6 +4,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/histories/histories.h"
+#include "core/datamodel/records/F_HST_INFOSSOCIETE.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/payroll/employees/pay_state.h"
@@ -117,6 +118,29 @@ F_RENSSAL avantLe(FileOwner& owner, F_RENSSAL fiche, DayNumber date)
 }
 
 } // namespace
+
+F_RENSSAL avantSonRetour(F_RENSSAL fiche)
+{
+    auto& presence = fiche.FP_Societe_;
+    const DayNumber hired = std::exchange(presence, {}).DateDEmbauche;
+    const auto history = openFile<F_HST_INFOSSOCIETE>();
+    HST_PrepareCleInfosSociete(history, fiche.SA_Matricule, 0);
+    for (const F_HST_INFOSSOCIETE& each : recordsFromKey(history, 1)) {
+        if (each.SA_Matricule != fiche.SA_Matricule)
+            break;
+        const auto& past = each.AI_Societe_;
+        if (past.DateDepart != 0 && past.DateDepart < hired && past.DateDEmbauche < hired)
+            presence = past;
+    }
+    return fiche;
+}
+
+F_RENSSAL sejourDu(F_RENSSAL fiche, DayNumber jour)
+{
+    while (fiche.FP_Societe_.DateDEmbauche > jour)
+        fiche = avantSonRetour(fiche);
+    return fiche;
+}
 
 bool isFixedTerm(const F_RENSSAL& fiche)
 {
@@ -256,6 +280,14 @@ bool departDejaPaye(const F_RENSSAL& fiche)
     const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
     return depart != 0 && cloture != 0 && !isBefore(cloture, depart) &&
            fiche.FP_EtatPaieComplementaire == EtatComplementaire::Aucun;
+}
+
+bool embaucheSortDeLaPaie(const F_RENSSAL& avant, const F_RENSSAL& fiche)
+{
+    const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    return fiche.FP_Salaire_.DateDeCloture != 0 &&
+           etatDePaieAttendu(avant, mois) == EtatPaie::ACalculer &&
+           etatDePaieAttendu(fiche, mois) == EtatPaie::HorsPaie;
 }
 
 bool departReporte(const F_RENSSAL& fiche)

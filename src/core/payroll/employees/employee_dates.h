@@ -60,6 +60,15 @@ bool carryDateDeDepart(F_RENSSAL& fiche);
 // needs a complementary one.
 bool departDejaPaye(const F_RENSSAL& fiche);
 bool departReporte(const F_RENSSAL& fiche);
+// Somebody with closed payslips whose hiring date, given or taken away, keeps him from being paid
+// in the open month: most often a typing error, which nothing else would tell.
+bool embaucheSortDeLaPaie(const F_RENSSAL& avant, const F_RENSSAL& fiche);
+
+// His record with the dates of the departure that came before his last hiring; with none if he
+// never left.
+F_RENSSAL avantSonRetour(F_RENSSAL fiche);
+// His record with the dates of the stay that the day belongs to.
+F_RENSSAL sejourDu(F_RENSSAL fiche, DayNumber jour);
 
 // From the kind of his contract.
 bool isFixedTerm(const F_RENSSAL& fiche);

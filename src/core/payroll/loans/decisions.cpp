@@ -46,7 +46,7 @@ RefusPret release(F_PRET& pret, const DemandeDecision& d)
 {
     if (pret.PR_DatePremierEcheance < SocieteCourante->DonnePAI().DonneMoisDePaie().debut)
         return RefusPret::PremiereEcheancePassee;
-    if (d.effet == 0 || d.effet > pret.PR_DatePremierEcheance)
+    if (d.effet > pret.PR_DatePremierEcheance)
         return RefusPret::DateInvalide;
     pret.PR_DateDeblocage = d.effet;
     pret.PR_ModeDePaiement = d.modePaiement;
@@ -70,7 +70,7 @@ RefusPret stop(F_PRET& pret, const std::vector<F_AMORTIS>& echeances, const Dema
 {
     if (d.motif.isEmpty())
         return RefusPret::MotifManquant;
-    if (d.effet == 0 || d.effet < pret.PR_DatePremierEcheance)
+    if (d.effet < pret.PR_DatePremierEcheance)
         return RefusPret::DateInvalide;
     pret.TG_MotifArret = d.motif;
     markArret(pret, d, situationDuPret(pret, echeances).due);
@@ -200,6 +200,9 @@ RefusPret apply(F_PRET& pret, std::vector<F_AMORTIS>& echeances, const DemandeDe
     const RefusPret refus = decisionPossible(pret, echeances, d.decision, d.groupee);
     if (refus != RefusPret::Aucun)
         return refus;
+    // Without one, the instalments repaid before it would count as due again.
+    if (d.effet == 0 && d.decision != DecisionPret::Report)
+        return RefusPret::DateInvalide;
     switch (d.decision) {
     case DecisionPret::Arret:
         return stop(pret, echeances, d);

@@ -57,13 +57,16 @@ bool copyCodesDeLaCaisse(int source, int code)
     });
 }
 
-bool carryCaissePrincipale(const F_KES& caisse)
+bool carryCaissePrincipale(const F_KES& caisse, const F_KES& avant)
 {
     const auto etablissements = openFile<F_ETA>();
     for (F_ETA& etablissement : records(etablissements, 1)) {
         if (etablissement.KE_Caisse != caisse.KE_Code)
             continue;
+        const auto numero = etablissement.No_Cotisant;
         setCaissePrincipale(etablissement, caisse);
+        if (!numero.isBlank() && numero != avant.KE_No_Affiliation)
+            etablissement.No_Cotisant = numero;
         if (!written(SMODIFIER(etablissements)))
             return false;
     }

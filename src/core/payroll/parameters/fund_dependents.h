@@ -14,8 +14,9 @@ class EnsembleMarques;
 bool caisseADesCodes(int code);
 [[nodiscard]] bool copyCodesDeLaCaisse(int source, int code);
 
-// Gives its name, address and affiliation number to the establishments whose main fund it is.
-[[nodiscard]] bool carryCaissePrincipale(const F_KES& caisse);
+// Gives its name, address and affiliation number to the establishments whose main fund it is. One
+// that didn't have the number of `avant`, the fund until now, has its own and keeps it.
+[[nodiscard]] bool carryCaissePrincipale(const F_KES& caisse, const F_KES& avant);
 
 // The codes of the establishments, other than `exclus`, that keep a copy of the fund. Without
 // `avecModifiees`, a copy that was edited by hand does not count.

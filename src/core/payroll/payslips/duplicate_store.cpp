@@ -12,14 +12,14 @@ namespace ravo {
 namespace {
 
 // Oracle takes no content in an insertion; elsewhere it spares a round trip.
-bool writeRow(SqlDatabase& base, const BlobRow& row, const QByteArray& pages)
+bool writeRow(SqlDatabase& base, const BlobRow& row, const QByteArray& pages, bool mayReplace)
 {
     BlobRow whole = row;
     if (!base.isOracle())
         whole.keys.push_back({row.column, pages});
     SqlRequest update = TexteSQLFileBlob(BlobStatement::Update, row);
     update.values[0] = pages;
-    return base.execute(TexteSQLFileBlob(BlobStatement::Delete, row)).has_value() &&
+    return (!mayReplace || base.execute(TexteSQLFileBlob(BlobStatement::Delete, row))) &&
            base.execute(TexteSQLFileBlob(BlobStatement::Insert, whole, base.isOracle()))
                    .value_or(0) > 0 &&
            (!base.isOracle() || base.execute(update).value_or(0) > 0);
@@ -46,14 +46,31 @@ bool LotDeDuplicatas::secure(int salarie)
            (!prepared->second.file || prepared->second.file->secure());
 }
 
+// One question for all that wait: most payslips are printed for the first time, and replace none.
+bool LotDeDuplicatas::askForEarlier(SqlDatabase& base)
+{
+    SqlRequest query{"SELECT COUNT(*) FROM T_DUPLICATA WHERE ", {}};
+    for (const auto& [salarie, duplicata] : prepared_)
+        query +=
+            {QString(query.values.isEmpty() ? "" : " OR ") + "(NumSalarie = ? AND NumCloture = ?)",
+             {salarie, duplicata.cloture}};
+    const std::optional<QVariant> earlier = base.queryValue(query);
+    for (auto& [salarie, duplicata] : prepared_)
+        duplicata.mayReplace = !earlier || earlier->toInt() != 0;
+    return earlier.has_value();
+}
+
 bool LotDeDuplicatas::write(int salarie)
 {
-    const auto prepared = prepared_.extract(salarie);
-    if (!prepared)
+    const auto base = sqlDatabase(GSOC_ConnexionADO());
+    const auto waiting = prepared_.find(salarie);
+    if (waiting == prepared_.end() ||
+        (base && !waiting->second.mayReplace && !askForEarlier(*base)))
         return false;
-    auto& [cloture, pages, file] = prepared.mapped();
-    if (const auto base = sqlDatabase(GSOC_ConnexionADO()))
-        return writeRow(*base, ligneDuplicata(salarie, cloture), pages);
+    const auto prepared = prepared_.extract(waiting);
+    auto& [cloture, pages, file, mayReplace] = prepared.mapped();
+    if (base)
+        return writeRow(*base, ligneDuplicata(salarie, cloture), pages, *mayReplace);
     const bool published = file && file->publish();
     hasNewFiles_ |= published;
     return published;

@@ -10,6 +10,8 @@
 
 namespace ravo {
 
+class SqlDatabase;
+
 // The duplicates of the payslips that one transaction issues, which wait for the disk together.
 class LotDeDuplicatas {
 public:
@@ -27,7 +29,10 @@ private:
         int cloture = 0;
         QByteArray pages;
         std::optional<StagedFile> file;
+        std::optional<bool> mayReplace; // on a server, once it was asked
     };
+
+    bool askForEarlier(SqlDatabase& base);
 
     std::map<int, Duplicata> prepared_; // by employee
     bool hasNewFiles_ = false;

@@ -6,6 +6,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_SAL.h"
+#include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/periods/payments_made.h"
 
@@ -139,12 +140,17 @@ void emptyAcomptes(Class_CumulSalarie& cumuls)
     }
 }
 
+bool retientUnAcompte(const F_RUB& rubrique)
+{
+    return rubrique.RU_type == RubriqueNet && sensDuCumul(rubrique, Cumul::NetAPayer) < 0;
+}
+
 void findRubriqueDesAcomptes(const File<F_RUB>& rubriques)
 {
     const auto seek = [&](const auto& accepts) {
         PrepareCleRubriqueType(*rubriques, RubriqueNet, 0);
         for (const F_RUB& candidate : recordsFromKey(rubriques, 1)) {
-            if (!candidate.RU_gain && accepts(candidate))
+            if (retientUnAcompte(candidate) && accepts(candidate))
                 return true;
         }
         return false;

@@ -39,8 +39,10 @@ std::set<int> employeesWithPendingAcompte();
 bool hasAcompteToIntegrate(const Class_CumulSalarie& cumuls, ChoixAcomptes choix);
 void emptyAcomptes(Class_CumulSalarie& cumuls);
 
-// Puts the file on the item proposed to take them back: a deduction from the net, since a gain
-// would pay them a second time.
+// Only a deduction from the net takes an advance back. A gain would pay it a second time, and the
+// salary or a contribution would lose its own amount.
+bool retientUnAcompte(const F_RUB& rubrique);
+// Puts the file on the item proposed for it.
 void findRubriqueDesAcomptes(const File<F_RUB>& rubriques);
 
 // What the employee's payslips of the open month were given to take back of that advance, from 1.

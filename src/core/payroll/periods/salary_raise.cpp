@@ -78,6 +78,8 @@ Augmentation AugmentationDesSalaires::raise(GenreSalaire genre)
     const double after = raised(before, tranche.montant);
     if (after >= largestSalary)
         return {Augmentation::TropGrand, before, before};
+    if (after < 0) // as his record would refuse it
+        return {Augmentation::Negatif, before, before};
     if (!options_.simulation && after != before && !store(*cumul, after, genre))
         return {Augmentation::Echec};
     return {Augmentation::Augmente, before, after};

@@ -25,7 +25,16 @@ struct RegleAugmentation {
 };
 
 struct Augmentation {
-    enum Issue { Augmente, NonConcerne, Verrouille, Constante, TropGrand, HorsBornes, Echec };
+    enum Issue {
+        Augmente,
+        NonConcerne,
+        Verrouille,
+        Constante,
+        TropGrand,
+        Negatif,
+        HorsBornes,
+        Echec
+    };
 
     Issue issue = Augmente;
     double ancien = 0;

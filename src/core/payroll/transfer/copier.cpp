@@ -113,7 +113,7 @@ void Copieur::message(LibelleTransfert numero)
 void Copieur::reportBulletinsCalcules()
 {
     const bool calculChange =
-        std::ranges::any_of(resultat_.remplacements, [](const Remplacement& remplacement) {
+        std::ranges::any_of(resultat_.remplacements, [](const ValeurRemplacee& remplacement) {
             using enum GenreTransfert;
             const GenreTransfert genre = remplacement.fiche.categorie.genre;
             return genre == Rubriques || genre == Constantes || genre == Modeles;

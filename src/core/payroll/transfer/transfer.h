@@ -95,7 +95,7 @@ struct FicheTransfert {
 };
 
 // A value of the target's own that the transfer replaces, or a line that its model gains.
-struct Remplacement {
+struct ValeurRemplacee {
     FicheTransfert fiche;
     QString code;
     QString titre;
@@ -103,8 +103,8 @@ struct Remplacement {
     QString ancienne;
     QString nouvelle;
 
-    bool operator==(const Remplacement&) const = default;
-    std::strong_ordering operator<=>(const Remplacement&) const = default;
+    bool operator==(const ValeurRemplacee&) const = default;
+    std::strong_ordering operator<=>(const ValeurRemplacee&) const = default;
 };
 
 enum class CiblesTransfert { Plans = 0, Societes = 1 };
@@ -128,7 +128,7 @@ struct OptionsTransfert {
     // The target keeps these as they are.
     std::set<FicheTransfert> ecartees = {};
     // What the user has seen. A target of which anything else would be replaced is left as it is.
-    std::optional<std::set<Remplacement>> vus = {};
+    std::optional<std::set<ValeurRemplacee>> vus = {};
 };
 
 // What a line of the report is; also the blocks of its mask.
@@ -152,7 +152,7 @@ struct ResultatTransfert {
     QString fichier;
     QString raison; // why nothing was done
     std::vector<LigneTransfert> lignes;
-    std::vector<Remplacement> remplacements;
+    std::vector<ValeurRemplacee> remplacements;
     int bulletinsCalcules = 0; // may have other amounts afterwards
     Periode mois;
     std::set<QString> enAvance; // the marked items and constants that take effect after that month

@@ -25,7 +25,6 @@ void removeRegularFile(const QString& path)
 
 QByteArray EnteteSpool::encode() const
 {
-    constexpr int HighestCounter = 99999;
     QByteArray line = Signature.toByteArray().append(FormatDate);
     line += pageCounter
                 ? QByteArray::number(std::min(*pageCounter, HighestCounter)).rightJustified(5)

@@ -24,6 +24,7 @@ inline constexpr QByteArrayView LandscapeCommand = "#Paysage";
 
 struct EnteteSpool {
     static constexpr int Size = 80;
+    static constexpr int HighestCounter = 99999; // stands for itself and for any above
 
     std::optional<int> pageCounter{}; // pages + 1; unknown until the job ends
     QString destination{};

@@ -55,7 +55,19 @@ bool SpoolReader::start(std::unique_ptr<QIODevice> file, bool oemByDefault)
     readLine();
     index_ = {{file_->pos(), header_.modelNumber.value_or(OldestModel),
                std::make_shared<std::vector<FormFont>>()}};
-    return readPage(1).has_value();
+    if (!readPage(1))
+        return false;
+    if (header_.pageCounter == EnteteSpool::HighestCounter)
+        countPages();
+    return true;
+}
+
+// `index_` also has the place where the page after the last would start.
+void SpoolReader::countPages()
+{
+    while (index_.back().offset < file_->size() && readPage(int(index_.size())))
+        continue;
+    pageCount_ = int(index_.size()) - 1;
 }
 
 std::optional<SpoolPage> SpoolReader::page(int number)

@@ -38,7 +38,7 @@ public:
     // Whether these bytes hold every page that they announce, each readable and ended, and no more.
     static bool isWhole(const QByteArray& spool);
 
-    // What the header announces, until a page turns out to be missing.
+    // What the header announces, if it has room for it, until a page turns out to be missing.
     int pageCount() const { return pageCount_; }
     std::optional<SpoolPage> page(int number);
 
@@ -62,6 +62,7 @@ private:
 
     bool start(std::unique_ptr<QIODevice> file, bool oemByDefault);
     std::optional<SpoolPage> readPage(int number);
+    void countPages();
     void readGraphic(SpoolPage& page, PageStart& state, std::vector<FormFont>& fonts);
     std::optional<FormObject> readObject(int modelNumber);
     TextZone readZone(const QByteArray& line);

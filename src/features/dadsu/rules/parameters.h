@@ -6,6 +6,8 @@
 
 namespace ravo {
 
+struct F_SAL;
+
 // What a declaration holds, which decides what is generated.
 namespace GenreDADSU {
 enum : Byte {
@@ -88,6 +90,8 @@ struct TParamGenerationDADSU {
     Byte compteRenduSeul = 0; // nothing is written
     void (*rapport)(void* proprietaire, LigneRapportDADSU::Code code,
                     const LigneRapportDADSU& ligne) = nullptr;
+    // Before each employee. False stops the generation, which then leaves no declaration.
+    bool (*avance)(void* proprietaire, const F_SAL& salarie, int total) = nullptr;
     void* proprietaire = nullptr;
     Byte sansPeriodesCompletes = 0; // the report leaves out who was there from end to end
 
@@ -110,6 +114,7 @@ namespace CodeGeneration {
 constexpr int BaseDeTravailFermee = 51;
 constexpr int EcritureRefusee = 52;
 constexpr int SalariesIllisibles = 53;
+constexpr int Arretee = 54;        // by the user
 constexpr int Generation = 0x1000; // added to these
 } // namespace CodeGeneration
 

@@ -452,6 +452,9 @@ private:
         p_.rapport = [](void* self, LigneRapportDADSU::Code code, const LigneRapportDADSU& line) {
             static_cast<PreparationDADSU*>(self)->report(code, line);
         };
+        p_.avance = [](void* self, const F_SAL& employee, int total) {
+            return static_cast<PreparationDADSU*>(self)->avance(employee, total);
+        };
         p_.proprietaire = this;
         p_.effectifs = counts.data();
         p_.nombreEffectifs = int(counts.size());
@@ -471,9 +474,11 @@ private:
             omissions_ += LibelleCodeC(HonorairesSansDate).arg(undated);
         const std::optional<int> result = generate();
         if (result != 0) {
+            constexpr int reason = CodeGeneration::Generation - 1;
             call.result = ScreenAnswer::Stay;
-            MAIN_AfficheMessage(Boite::Information, result ? Echec : SansModule,
-                                QString::number(result.value_or(0) & 0xFFF));
+            if (!result || (*result & reason) != CodeGeneration::Arretee)
+                MAIN_AfficheMessage(Boite::Information, result ? Echec : SansModule,
+                                    QString::number(result.value_or(0) & reason));
         } else if (completee_.id != 0) {
             MAIN_AfficheMessage(Boite::Information, Completee,
                                 QString::number(known.count() - already.count()));
@@ -523,10 +528,13 @@ private:
     // Nothing when the module is missing.
     std::optional<int> generate()
     {
-        const Sablier wait;
         const Module module(librairieDADSU);
         auto* const entry = module ? module.entry<GenerationDADSU_t>("GenerationDADSU") : nullptr;
-        return entry ? std::optional<int>(entry(&p_, this, "")) : std::nullopt;
+        if (!entry)
+            return std::nullopt;
+        int result = 0;
+        sousProgression([&] { result = entry(&p_, this, ""); });
+        return result;
     }
 
     void report(LigneRapportDADSU::Code code, const LigneRapportDADSU& line)

@@ -16,6 +16,7 @@
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/paid_history.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/parameters/item_totals.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -96,10 +97,14 @@ public:
                 .etablissements = sites ? int(sites_.size()) : 0};
     }
 
-    bool recompute(F_CRC& line)
+    // A payslip belongs to the stay that its first day is in, even when it is dated after the exit.
+    bool recompute(F_CRC& line, std::span<const Periode> autres)
     {
         const ReadGuard reads;
-        periode_ = demande_.periode;
+        const DayNumber endOfYear = anneeDeclaree(line).fin;
+        periode_ = {demande_.periode.debut, endOfYear};
+        const DayNumber exit = demande_.periode.fin;
+        DayNumber until = exit;
         loadItems();
         const auto salarie = openFile<F_SAL>();
         if (!found(ChercheSalarie(salarie, line.SA_Matricule)))
@@ -108,20 +113,25 @@ public:
         PrepareCleFichePersonnel(fiche, salarie->SA_No_Salarie);
         if (!found(SCHERCHER(fiche, 1)))
             return false;
-        // A payslip is dated at the end of its month: the last one comes after the departure.
+        // After a departure, what completes its last payslip follows.
         const DayNumber end = line.RS_DateDSortie;
-        DayNumber last = anneeDeclaree(line).fin;
+        DayNumber last = endOfYear;
         for (const F_RENSSAL& stay : sejoursDans(fiche)) {
             if (end != 0 && end == stay.FP_Societe_.DateDepart)
-                periode_.fin = last;
+                until = last;
             last = addDays(stay.FP_Societe_.DateDEmbauche, -1);
         }
         paie_.read(*salarie, periode_, true);
         F_CRC computed = line;
         for (const Colonne& colonne : colonnes)
             computed.RS_.*colonne.valeur = 0;
-        addAmounts(computed, [&line](const F_HAFF& a) {
-            return a.ET_Etablissement == line.ET_Etablissement;
+        addAmounts(computed, [&](const F_HAFF& a) {
+            const DayNumber first = a.HA_DebutPaiement != 0 ? a.HA_DebutPaiement : a.HA_Date;
+            return a.ET_Etablissement == line.ET_Etablissement &&
+                   (first <= exit || a.HA_Date <= until) &&
+                   std::ranges::none_of(autres, [first](const Periode& other) {
+                       return first >= other.debut && first <= other.fin;
+                   });
         });
         if (reads.failed())
             return false;
@@ -142,11 +152,8 @@ private:
     static std::vector<F_RENSSAL> sejoursDans(const F_RENSSAL& fiche)
     {
         std::vector<F_RENSSAL> stays{fiche};
-        while (const DayNumber hired = stays.back().FP_Societe_.DateDEmbauche) {
+        while (stays.back().FP_Societe_.DateDEmbauche != 0)
             stays.push_back(avantSonRetour(stays.back()));
-            if (stays.back().FP_Societe_.DateDEmbauche >= hired)
-                stays.back().FP_Societe_ = {};
-        }
         return stays;
     }
 
@@ -402,14 +409,14 @@ Periode anneeDeclaree(const F_CRC& ligne)
     return periodeDeclaree(anneesDepuis(ligne));
 }
 
-bool CRC_X_RecalculeSalarie(F_CRC& ligne)
+bool CRC_X_RecalculeSalarie(F_CRC& ligne, std::span<const Periode> autres)
 {
     const Periode year = anneeDeclaree(ligne);
     const DemandeCRC demande{
         .caisse = ligne.RS_NoCaisse,
         .periode = {std::max<DayNumber>(ligne.RS_DateDEntree, year.debut),
                     ligne.RS_DateDSortie != 0 ? ligne.RS_DateDSortie.get() : year.fin}};
-    return PreparationCRC(demande).recompute(ligne);
+    return PreparationCRC(demande).recompute(ligne, autres);
 }
 
 bool CRC_X_SupprimeLignes(int caisse)

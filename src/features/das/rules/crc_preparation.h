@@ -27,9 +27,10 @@ BilanDAS CRC_X_LancePreparation(const DemandeCRC& demande);
 int anneesDepuis(const F_CRC& ligne);
 Periode anneeDeclaree(const F_CRC& ligne);
 
-// Computes the amounts of a line again, for its own fund, establishment and dates. False when the
-// payslips could not be read, and the line is then as it was.
-bool CRC_X_RecalculeSalarie(F_CRC& ligne);
+// Computes the amounts of a line again, for its own fund, establishment and dates; `autres` are the
+// stays of his other lines there. False when the payslips could not be read, and the line is then
+// as it was.
+bool CRC_X_RecalculeSalarie(F_CRC& ligne, std::span<const Periode> autres = {});
 
 // Deletes the employees' lines of a fund, all or none.
 bool CRC_X_SupprimeLignes(int caisse);

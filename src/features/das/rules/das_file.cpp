@@ -314,14 +314,17 @@ void Redaction::writeSite(const F_DAS2& site)
     if (salaries && employees.empty() && !anyPayment)
         remark(0, LibelleCodeC(Texte::SansSalarie));
     const bool alone = isNamedAlone(options_.mode, type);
-    if (!known || (!anySalary && !anyPayment && !alone))
+    // A head office declares the payroll tax of all, even when it employs nobody itself.
+    const bool taxed = site.DE_Deposant && site.DE_TaxeSalaire != 0 && employees.empty() &&
+                       declaresEmployees(options_.mode, type, true);
+    if (!known || (!anySalary && !anyPayment && !alone && !taxed))
         return;
     namedAlone_ |= alone;
 
     if (options_.emetteurParEtablissement)
         writeSender(eta_.operator->());
     writeSiteHeader();
-    if (!anySalary && !anyPayment)
+    if (!anySalary && !anyPayment && !taxed)
         return;
     bool negatives = false;
     if (anySalary) {

@@ -6,13 +6,13 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/company_labels.h"
 #include "core/datamodel/records/F_DAS2SUITE.h"
-#include "core/datamodel/records/F_HST_INFOSSOCIETE.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/tables/das_parameters.h"
 #include "core/datamodel/tables/fee_amounts.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/runtime/amounts.h"
@@ -463,7 +463,8 @@ private:
 
     void stamp(int etape) { parametres_->DO_.DateHeure[etape] = horodatage_; }
 
-    // What is not prepared with the first part of a year is still that of the year before.
+    // What is not prepared with the first part of a year, or of a later month, is still that of the
+    // earlier one.
     void forgetOtherParts()
     {
         const auto forget = [this](PartieDAS part, std::initializer_list<int> steps) {
@@ -484,13 +485,15 @@ private:
         parametres_->D0_EtablissementDeposant = demande_.deposant;
         parametres_->ZR_D0_Filler.set(0, parametresPaie().PP_MonnaieTenuePaie.Code.text() ==
                                              LibelleCodeC(LibelleMonnaie::CodeEuro));
-        if (parametres_->D0_AnneeDeclaree != parametresPaie().PP_AnneeEnCours)
+        // The file's dates stop with the last closed month.
+        const DayNumber closed = DAS_X2_PeriodeDeclaration(true).fin;
+        const DayNumber fin = closed > periode_.debut ? closed : periode_.fin;
+        if (parametres_->D0_AnneeDeclaree != parametresPaie().PP_AnneeEnCours ||
+            parametres_->D0_FinPeriode != fin)
             forgetOtherParts();
         parametres_->D0_AnneeDeclaree = parametresPaie().PP_AnneeEnCours;
         parametres_->D0_DebutPeriode = periode_.debut;
-        // The file's dates stop with the last closed month.
-        const DayNumber closed = DAS_X2_PeriodeDeclaration(true).fin;
-        parametres_->D0_FinPeriode = closed > periode_.debut ? closed : periode_.fin;
+        parametres_->D0_FinPeriode = fin;
         return written(SMODIFIER(parametres_));
     }
 
@@ -509,21 +512,6 @@ private:
 };
 
 } // namespace
-
-F_RENSSAL avantSonRetour(F_RENSSAL fiche)
-{
-    auto& presence = fiche.FP_Societe_;
-    const DayNumber hired = std::exchange(presence, {}).DateDEmbauche;
-    const auto history = openFile<F_HST_INFOSSOCIETE>();
-    HST_PrepareCleInfosSociete(history, fiche.SA_Matricule, 0);
-    for (const F_HST_INFOSSOCIETE& each : recordsFromKey(history, 1)) {
-        if (each.SA_Matricule != fiche.SA_Matricule)
-            break;
-        if (each.AI_Societe_.DateDepart != 0 && each.AI_Societe_.DateDepart < hired)
-            presence = each.AI_Societe_;
-    }
-    return fiche;
-}
 
 PresenceDAS DAS_X2_Presence(const F_RENSSAL& fiche, const Periode& annee)
 {

@@ -67,10 +67,6 @@ Periode periodeDeclaree(int anneesAvant);
 // That of the prepared DAS.
 Periode periodeDeLaDAS();
 
-// His record with the dates of the departure that came before his last hiring; with none if he
-// never left.
-F_RENSSAL avantSonRetour(F_RENSSAL fiche);
-
 // An employee's stays of the year, two at most, according to his record. Both bounds of the second
 // are 0 when he did not come back.
 struct PresenceDAS {

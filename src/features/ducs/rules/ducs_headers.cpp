@@ -102,6 +102,8 @@ bool DUCS_E_CreeEnteteNeant(F_DUCS1& image, bool neant)
     if (paieParBanque(image))
         DUCS_E_RepartitBanques(image, image.D1_MontantAPayer, ReglesPaiement(rattachement),
                                caisse->KE_DUCS_.CodeOrganisme);
+    if (neant) // a computation made it, and another may replace it
+        image.ZR_D1_FlagInfosGenerales |= calculeeEtIntacte;
     return writeDUCS(image, {});
 }
 

@@ -197,10 +197,18 @@ bool dupliqueDUCS(const F_DUCS1& modele, F_DUCS1& copie)
     const std::vector<F_DUCS2> lignes = lignesDUCS(modele);
     copie.IdDucs1 = 0;
     horodateDUCS(copie);
-    setDatesDUCS(copie, rattachementDUCS(copie.ET_Etablissement, copie.EC_Caisse));
+    const F_ETC rattachement = rattachementDUCS(copie.ET_Etablissement, copie.EC_Caisse);
+    setDatesDUCS(copie, rattachement);
     if (const std::optional<F_KES> caisse = readCaisse(copie.EC_Caisse)) {
-        setLigneOptique(copie, *caisse);
-        datePaiements(copie, caisse->KE_DUCS_.CodeOrganisme);
+        const QString organisme = caisse->KE_DUCS_.CodeOrganisme;
+        if (copie.ET_Etablissement == modele.ET_Etablissement &&
+            copie.EC_Caisse == modele.EC_Caisse) {
+            setLigneOptique(copie, *caisse);
+            datePaiements(copie, organisme);
+        } else { // it has its own affiliation there, its own advances and its own accounts
+            DUCS_E_RemplitEntete(copie, rattachement, *caisse);
+            DUCS_E_RepartitBanques(copie, 0, ReglesPaiement(rattachement), organisme);
+        }
     }
     if (copie.D1_DUCSVersion != 0)
         setMontantAPayer(copie, DUCS_E_SommeLignes(lignes));

@@ -10,6 +10,7 @@
 #include "features/company/establishments/establishments.h"
 #include "features/funds/funds.h"
 #include "toolkit/common/code_fields.h"
+#include "toolkit/common/code_range.h"
 #include "toolkit/common/computed_texts.h"
 
 namespace ravo {
@@ -48,26 +49,21 @@ void declarePlage(ContexteStandard& contexte, PlageDUCS& plage)
         }
     });
     contexte.onValidate(Etablissement, [&plage](FieldCall& call) {
-        if (!accepts(controlCode(call, NatureCode::Etablissement)))
+        if (!accepts(controlCode(call, NatureCode::Etablissement)) ||
+            call.value.text().trimmed().isEmpty())
             return Answer::No;
-        const QString typed = call.value.text();
-        const bool last = call.field.donnee == ValueRef(plage.dernierEtablissement);
-        if (typed.trimmed().isEmpty() || (last && typed < plage.premierEtablissement.text()))
-            return Answer::No;
-        if (!last && plage.dernierEtablissement.text() < typed)
-            plage.dernierEtablissement = typed;
-        return Answer::YesRedisplay;
+        const bool first = call.field.donnee == ValueRef(plage.premierEtablissement);
+        const ValueRef autre = first ? plage.dernierEtablissement : plage.premierEtablissement;
+        return accepts(validateBorne(call, autre, first, textBefore)) ? Answer::YesRedisplay
+                                                                      : Answer::No;
     });
     contexte.onValidate(Caisse, [&plage](FieldCall& call) {
-        if (!saisieCaisse(call))
+        if (!saisieCaisse(call) || call.value.integer() == 0)
             return Answer::No;
-        const int typed = int(call.value.integer());
-        const bool last = call.field.donnee == ValueRef(plage.derniereCaisse);
-        if (typed == 0 || (last && typed < plage.premiereCaisse))
-            return Answer::No;
-        if (!last && plage.derniereCaisse < typed)
-            plage.derniereCaisse = typed;
-        return Answer::YesRedisplay;
+        const bool first = call.field.donnee == ValueRef(plage.premiereCaisse);
+        const ValueRef autre = first ? plage.derniereCaisse : plage.premiereCaisse;
+        return accepts(validateBorne(call, autre, first, numberBefore)) ? Answer::YesRedisplay
+                                                                        : Answer::No;
     });
     contexte.FIN_STD_DeclareCommande(CaissesExclues, [&plage] {
         KES_L_ChoisitCaisse(plage.caissesExclues, EcranCaisses::MarquesInversees);

@@ -8,11 +8,13 @@
 #include "core/datamodel/tables/funds.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/employees/new_employee.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
+#include "core/runtime/texts.h"
 #include "features/company/establishments/fund_attachments.h"
 #include "features/ducs/rules/ducs_computation.h"
 #include "features/ducs/rules/ducs_headers.h"
@@ -70,7 +72,9 @@ public:
         followsFromOthers(fiche.Banque_);
         beforeSaving([](CommandCall&) { return Check::GoOn; });
         whileSaving([this] { return writeParts(); });
-        reserveForWriting([] { return ReserveTraitementListe(2001); });
+        FIN_STD_FixeProcsEnregistrement(
+            [this] { return confirmePaiement() && (ecriture_ = ReserveTraitementListe(2001)); },
+            [this] { ecriture_ = {}; });
     }
 
 private:
@@ -156,6 +160,21 @@ private:
     }
 
     bool paysInFull() const { return paieParBanque(fiche); }
+
+    // What would leave a part of it unpaid.
+    bool confirmePaiement() const
+    {
+        const double due = std::max<double>(fiche.D1_MontantAPayer, 0);
+        const bool byBank = paysInFull() && std::ranges::any_of(fiche.Banque_, [](const auto& p) {
+                                return p.No != 0;
+                            });
+        QString risk;
+        if (fiche.D1_DeclarationNeant && due != 0)
+            risk = programText(u"DUCNEA").arg(formatAmount(due));
+        else if (byBank && enCentimes(paiements_ - due) != 0)
+            risk = programText(u"DUCPAI").arg(formatAmount(paiements_), formatAmount(due));
+        return risk.isEmpty() || MAIN_AfficheBoite(Boite::Question, risk) == Reponse::Oui;
+    }
 
     // --- Lines
 
@@ -366,6 +385,7 @@ private:
     }
 
     const Reservation reservation_; // its fund stays while it is open
+    Reservation ecriture_;
     LinesEdit<F_DUCS2> corps_{{.read = [this] { return lignesDUCS(fiche); },
                                .same = memeCotisation,
                                .name =

@@ -3,9 +3,11 @@
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
+#include "core/runtime/texts.h"
 #include "features/employees/record/employee_record.h"
 #include "features/employees/record/field_numbers.h"
 #include "toolkit/common/field_rules.h"
+#include "toolkit/launcher/launcher.h"
 
 namespace ravo {
 namespace {
@@ -44,9 +46,12 @@ Answer FicheSalarie::enterEmbauche(FieldCall& call)
     if (!call.changed())
         return Answer::Yes;
     // In another stay, the other dates are his to give.
-    if (HST_EstRetour(personnel_, typedDate(call)))
-        MAIN_AfficheMessage(Boite::Information, MessageStandard::VerifierLesDates);
+    const bool returns = HST_EstRetour(personnel_, typedDate(call));
     saisie_.changeEmbauche(typedDate(call));
+    if (embaucheSortDeLaPaie(lue_, personnel_))
+        MAIN_AfficheBoite(Boite::Information, programText(u"SALSOR").arg(duMoisDePaie()));
+    else if (returns)
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::VerifierLesDates);
     return Answer::YesRedisplay;
 }
 

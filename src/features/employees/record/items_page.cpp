@@ -63,20 +63,36 @@ public:
                 return Answer::No; // it is calculated
             return own ? Answer::Highlighted : Answer::Yes;
         }
-        if (!used || !checkOperande(call))
+        // Emptying a cell gives it back to the calculation, whereas a typed 0 stands.
+        const bool emptied = !call.zoom() && call.key == Qt::Key_Delete;
+        if (!used || !(emptied || checkOperande(call)))
             return Answer::No;
+        Operand& operande = ligne.operande(element);
+        const auto giveBack = [&] {
+            operande = {};
+            *call.value.operand() = elements_[int(element)] = valeurRetenue(element);
+            return ligne.store() ? Answer::YesRedisplay : Answer::No;
+        };
+        if (emptied && operande.isEntered()) {
+            modifiee_ = true;
+            return giveBack();
+        }
         if (!call.changed())
             return Answer::Yes;
-        Operand& operande = ligne.operande(element);
         const VariableDuNombre source = variable(element);
+        if (emptied && !source.constante) // what his model or the item gives is not his own
+            return giveBack();
         if (refuseNombre(source))
             return Answer::No;
         if (source.constante) {
-            if (!saisitNombre(Get_PCumulSalarie(fiche_), *source.constante, *call.value.operand()))
+            const bool typed = emptied ? saisitNombre(Get_PCumulSalarie(fiche_), *source.constante,
+                                                      Operand::ofValue(0), 0.0)
+                                       : saisitNombre(Get_PCumulSalarie(fiche_), *source.constante,
+                                                      *call.value.operand());
+            if (!typed)
                 return Answer::No;
             modifiee_ = true;
-            operande = {}; // or it would be paid in the place of the variable
-            return ligne.store() ? Answer::YesRedisplay : Answer::No;
+            return giveBack(); // or it would be paid in the place of the variable
         }
         const Byte flags = operande.flags | Operand::Entered;
         operande = *call.value.operand();

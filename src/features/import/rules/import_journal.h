@@ -183,6 +183,7 @@ enum : int {
     NombreDeVariable = 960,
     DepartDejaPaye = 961,
     RubriqueDesactivee = 962,
+    BadgePartage = 975,
     HeureManquante = 980,
 };
 } // namespace ErreurImportation

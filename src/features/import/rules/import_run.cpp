@@ -160,8 +160,10 @@ private:
         for (const auto& [controle, nature] :
              {std::pair(badge, Nature::Evenement), std::pair(badgeDePointage, Nature::Pointage)}) {
             checkChamp(controle, [this, nature](const ChampLu&) {
-                key_ = ImportPaie::matriculeDuBadge(key_.text().trimmed());
-                return !key_.isBlank() ? open(nature) : refuseChamp(BadgeInconnu);
+                QString matricule;
+                const int error = ImportPaie::litBadge(key_.text().trimmed(), matricule);
+                key_ = matricule;
+                return error == 0 ? open(nature) : refuseChamp(error);
             });
         }
         for (const int key : {ReprisePaie::Arret, ReprisePaie::Ligne, ReprisePaie::Cumul,

@@ -51,29 +51,34 @@ public:
         onValidate(rubrique_, [this](FieldCall& call) {
             if (call.zoom() && !accepts(controlCode(call, NatureCode::Rubrique)))
                 return Answer::No;
-            return findItem(int(call.value.integer())) ? Answer::YesRedisplay : Answer::No;
+            return takesBack(int(call.value.integer())) ? Answer::YesRedisplay : Answer::No;
         });
         onValidate(choix_, [this](FieldCall& call) {
             traitement.aReconstruire |= call.changed();
             return Answer::Yes;
         });
         FIN_STD_DeclareTestCommande(Commande::Lancer, [this](CommandCall& call) {
-            return findItem(rubrique_) ? Check::GoOn : call.stay();
+            return takesBack(rubrique_) ? Check::GoOn : call.stay();
         });
     }
 
 private:
     ChoixAcomptes chosen() const { return choix_; }
 
-    bool findItem(int code)
+    bool takesBack(int code)
     {
         PrepareCleRubrique(*rubriques_, code);
-        const bool exists = found(SCHERCHER(rubriques_, 2));
-        if (exists)
-            intitule_ = rubriques_->RU_Intitule;
-        else
+        if (!found(SCHERCHER(rubriques_, 2))) {
             bip_erreur();
-        return exists;
+            return false;
+        }
+        if (!retientUnAcompte(*rubriques_)) {
+            MAIN_AfficheBoite(Boite::Information,
+                              programText(u"ACORUB").arg(code).arg(rubriques_->RU_Intitule.text()));
+            return false;
+        }
+        intitule_ = rubriques_->RU_Intitule;
+        return true;
     }
 
     void report(const AcomptesIntegres& result)

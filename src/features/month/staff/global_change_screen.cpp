@@ -9,6 +9,7 @@
 #include "core/payroll/employees/fund_slots.h"
 #include "core/payroll/periods/global_change.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/text_forms.h"
 #include "features/employees/provident/provident_screens.h"
 #include "features/month/staff/staff_change_screen.h"
 #include "toolkit/common/category_model.h"
@@ -231,7 +232,21 @@ private:
             return false;
         if (etatsSeuls_)
             MAIN_AfficheMessage(Boite::Fiche, messageRemiseACalculer);
-        return etatsSeuls_ || MAIN_AfficheBoite(boiteConfirmation) == Commande::Valider;
+        return etatsSeuls_ || MAIN_AfficheBoite(boiteConfirmation, emptied()) == Commande::Valider;
+    }
+
+    // What was ticked and left blank is taken away from everybody: a code that was refused, or that
+    // nobody typed, must not do that unseen.
+    QString emptied()
+    {
+        QStringList names;
+        for (int element = 0; element < DecalculeCalcules; ++element) {
+            const ValueRef value = demande_.valeur(element);
+            const bool refused = element == Etablissement || element == Planning;
+            if (demande_.choix.test(element) && !refused && value.isText() && isBlank(value.text()))
+                names << programText(textKey(u"MOD", element, 3));
+        }
+        return names.isEmpty() ? QString() : programText(u"MODBLA").arg(names.join(", "));
     }
 
     bool changeLaPaie() const

@@ -16,6 +16,7 @@ constexpr int droitAugmentation = 17000;
 constexpr int libelleConstante = 550;
 constexpr int libelleTropGrand = 551;
 constexpr int libelleHorsBornes = 552;
+constexpr int libelleNegatif = 568;
 
 // An hourly rate is printed with more decimals. The block of the totals is the next one.
 int blocDesSalaries(GenreSalaire genre)
@@ -104,6 +105,7 @@ private:
         static const std::map<int, int> remarks = {{Augmentation::Verrouille, libelleTenuAilleurs},
                                                    {Augmentation::Constante, libelleConstante},
                                                    {Augmentation::TropGrand, libelleTropGrand},
+                                                   {Augmentation::Negatif, libelleNegatif},
                                                    {Augmentation::HorsBornes, libelleHorsBornes}};
         totalAncien_ += ancien_ = result.ancien;
         totalNouveau_ += nouveau_ = result.nouveau;

@@ -24,19 +24,19 @@ QString cell(const QString& text)
 
 // The same change of one record, in the companies that it is for.
 struct ChangementCommun {
-    std::vector<Remplacement> valeurs;
+    std::vector<ValeurRemplacee> valeurs;
     std::vector<ElementTransfert> societes; // numbered from 1 in the order of the run
     EnsembleMarques marquees;               // those that receive it
 };
 
 std::vector<ChangementCommun> changementsCommuns(const std::vector<ResultatTransfert>& essais)
 {
-    std::map<std::vector<Remplacement>, ChangementCommun> communs;
+    std::map<std::vector<ValeurRemplacee>, ChangementCommun> communs;
     RecordNumber rang = 0;
     for (const ResultatTransfert& essai : essais) {
         ++rang;
-        std::map<FicheTransfert, std::vector<Remplacement>> fiches;
-        for (const Remplacement& remplacement : essai.remplacements)
+        std::map<FicheTransfert, std::vector<ValeurRemplacee>> fiches;
+        for (const ValeurRemplacee& remplacement : essai.remplacements)
             fiches[remplacement.fiche].push_back(remplacement);
         for (const auto& [fiche, valeurs] : fiches) {
             ChangementCommun& commun = communs[valeurs];
@@ -61,7 +61,7 @@ public:
     {
         enum { ChoisirSocietes = 8210, Transferer = 150 };
         for (ChangementCommun& changement : changements) {
-            for (const Remplacement& valeur : changement.valeurs)
+            for (const ValeurRemplacee& valeur : changement.valeurs)
                 lignes_.push_back({&changement, &valeur});
         }
         bind("marque", marque_);
@@ -124,7 +124,7 @@ public:
 private:
     struct Ligne {
         ChangementCommun* changement;
-        const Remplacement* valeur;
+        const ValeurRemplacee* valeur;
     };
 
     static void set(ChangementCommun& changement, bool marque)
@@ -173,7 +173,7 @@ private:
 
     std::vector<Ligne> lignes_;
     MemoryRows* rows_ = nullptr;
-    Remplacement valeur_;
+    ValeurRemplacee valeur_;
     QString marque_;
     QString societes_;
     QString bulletins_;
@@ -201,14 +201,14 @@ bool TRANSFERT_MontreRemplacements(const std::vector<ResultatTransfert>& essais,
 void registerTransferChanges()
 {
     declareScreenSample(ecranRemplacements, [] {
-        const Remplacement taux{{{GenreTransfert::Rubriques}, 1},
-                                "2300",
-                                "Allocations familiales",
-                                "Taux patronal",
-                                "5,25",
-                                "3,45"};
-        const Remplacement prime{{{GenreTransfert::Modeles}, 1, 610},     "1",   "Non-cadre",
-                                 "610 Prime de bilan : Montant salarial", "150", "100"};
+        const ValeurRemplacee taux{{{GenreTransfert::Rubriques}, 1},
+                                   "2300",
+                                   "Allocations familiales",
+                                   "Taux patronal",
+                                   "5,25",
+                                   "3,45"};
+        const ValeurRemplacee prime{{{GenreTransfert::Modeles}, 1, 610},     "1",   "Non-cadre",
+                                    "610 Prime de bilan : Montant salarial", "150", "100"};
         const std::vector<ResultatTransfert> essais{
             {.societe = "BOULANGERIE MARTIN", .remplacements = {taux, prime}},
             {.societe = "GARAGE DU PORT", .remplacements = {taux}}};

@@ -95,7 +95,7 @@ void TObjetEditionEcritures::EnregistreGestionnaires()
     visibleIf(Transferer, [this] { return writeFichier(); });
     visibleIf(Imprimer, [this] { return !writeFichier(); });
     bindComputed("periode", [this] {
-        return dejaTransferes ? libelleDePeriode(periode())
+        return dejaTransferes ? libelleDePeriode(journal_ ? journal_->periode() : periode())
                               : programText(u"CPTPER").arg(FormateDate(fin));
     });
     bind("journal", rang_.journal);
@@ -145,8 +145,8 @@ Lancement TObjetEditionEcritures::LanceImpression()
     return Lancement::Continue;
 }
 
-// A payslip is booked where it was paid. The books lack nobody, whatever the user's level; on paper he
-// finds those whom he may see.
+// A payslip is booked where it was paid. The books lack nobody, whatever the user's level; on paper
+// he finds those whom he may see.
 bool TObjetEditionEcritures::ConstruitSelection()
 {
     QScopedValueRollback fonction(traitement.tri.fonction);

@@ -11,6 +11,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/selection/criteria.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "features/payments/payment_list.h"
 
@@ -208,8 +209,11 @@ void JournalDePaie::add(const F_SAL& salarie)
         else
             forgotten |= !isInSomeLine(modeles_, place);
         // Who is in no line stays to be booked, by a model to come.
-        if (booked && bulletin.HA_Date != DateSansFin)
+        if (booked && bulletin.HA_Date != DateSansFin) {
             bulletins_.push_back(bulletin.NoEnreg);
+            if (isBefore(bulletin.HA_Date, debut_))
+                debut_ = DonneDebutDeMois(bulletin.HA_Date);
+        }
     }
     ++salaries_;
     if (forgotten)

@@ -84,6 +84,8 @@ public:
     const std::vector<PieceDePaie>& pieces() const { return pieces_; }
     // The closed payslips that it holds, by record number.
     const std::vector<RecordNumber>& bulletins() const { return bulletins_; }
+    // From the month of the oldest one, which may come before the period asked for.
+    Periode periode() const { return {debut_, options_.fin}; }
     // The items of those payslips that the entries leave out: an employer's share that no line
     // takes, neither as a charge nor as a debt, so that they balance without it; and, when they
     // don't balance, what no line takes of the net.
@@ -124,6 +126,7 @@ private:
     LecteurDePaie paie_;
     VentilationDeLaPaie ventilation_;
     std::vector<RecordNumber> bulletins_;
+    DayNumber debut_ = options_.debut;
     std::set<std::pair<int, int>> prises_; // the items that lines take, by MO_TypeElement
     std::set<int> sansEcriture_;
     std::set<int> horsDuNet_;

@@ -165,7 +165,9 @@ private:
                     return perimes->ecartes.contains(salarie->SA_No_Salarie) ||
                            edition.prepare(folderFor(*this, sortie_, folder()));
                 });
-                edition.attendLesPdf(whole ? showing(u"BULCON") : [](int, int) { return false; });
+                edition.attendLesPdf([&, label = programText(u"BULCON")](int done, int total) {
+                    return whole && progression.avance(done, total, label);
+                });
             },
             ParametrePresent(u"/NODEFILEMENT") ? ecranImpressionSansDefilement : ecranImpression);
         // After a stop nothing is printed, but the files that were written count.

@@ -1,7 +1,9 @@
+#include "core/payroll/documents/final_settlement.h"
 #include "core/payroll/documents/hiring_declaration.h"
 #include "core/payroll/documents/unemployment_certificate.h"
-#include "support/company/company_fixture.h"
+#include "core/payroll/employees/employee_edit.h"
 #include "support/database/write_faults.h"
+#include "support/payroll/month_fixture.h"
 
 namespace ravo::test {
 namespace {
@@ -30,6 +32,111 @@ TEST_F(Certificates, OneIsKeptWithItsNumberOrNotAtAll)
     EXPECT_GT(killAtEachWrite(save, oldOrNew, Writes::Disk), 0);
     EXPECT_EQ(failEachWrite(save, [&] { oldOrNew(); }), 2);
     EXPECT_EQ(stored().first, 1);
+}
+
+class PapersOfAStay : public MonthTest {
+protected:
+    void edit(const std::function<void(SaisieSalarie&)>& change)
+    {
+        FileOwner owner;
+        const auto salaries = owner.files().add<F_SAL>();
+        ASSERT_TRUE(found(ChercheSalarie(salaries, "0001")));
+        SaisieSalarie saisie(owner);
+        ASSERT_TRUE(saisie.load());
+        change(saisie);
+        ASSERT_FALSE(saisie.prepare());
+        ASSERT_TRUE(saisie.write(salaries.recordNumber()));
+        saisie.finish();
+    }
+
+    // The twelve months, what his leave gave, and the net of the settlement.
+    std::vector<double> amountsOf(DayNumber dernierJour)
+    {
+        select("0001");
+        DossierSalarie dossier(*files().file<F_SAL>());
+        AttestationChomage attestation(dossier);
+        attestation.image.FA_.DernierJour = dernierJour;
+        attestation.compute(true);
+        SoldeDeToutCompte solde(dossier);
+        solde.image.SC_.SC_DernierJour = dernierJour;
+        solde.compute(true);
+        std::vector<double> amounts{attestation.image.FA_.Indem_CongesPayes,
+                                    solde.image.SC_.NetAPayer};
+        for (const auto& month : attestation.image.FA_.Sal_12mois_)
+            amounts.push_back(month.SalaireBrut);
+        return amounts;
+    }
+};
+
+// He asks for the certificate of his first stay after he has come back.
+TEST_F(PapersOfAStay, StayTheSameOnceHeHasComeBack)
+{
+    const DayNumber left = JourDepuisDate(28, 2, 2026);
+    hirePaid("0001", 3000);
+    runMonths(1);
+    edit([=](SaisieSalarie& saisie) {
+        saisie.changeDepart(left);
+        saisie.fiche.FP_Societe_.MotifDepart = "59";
+    });
+    runMonths(2);
+    const std::vector<double> before = amountsOf(left);
+    EXPECT_EQ(before.back(), 3000);
+    EXPECT_GT(before[1], 0);
+
+    edit([](SaisieSalarie& saisie) {
+        saisie.changeDepart(0);
+        saisie.fiche.FP_Societe_.MotifDepart = "";
+        saisie.changeEmbauche(JourDepuisDate(1, 4, 2026));
+    });
+    runMonths(1);
+    EXPECT_EQ(amountsOf(left), before);
+}
+
+TEST_F(PapersOfAStay, KeepTheNameOfEachBonusWhenPrintedAndWorkedOutAgain)
+{
+    constexpr int bonus = 310, firstLine = 13, secondLine = 14;
+    setParameters([](F_PAI& pai) {
+        pai.PP_EA_ASSEDIC_PrimesIndem[0] = "Treizième mois";
+        pai.PP_EA_ASSEDIC_PrimesIndem[1] = "Prime de bilan";
+    });
+    changeItem(bonus, [](F_RUB& item) {
+        item.RU_Divers_EnPlus.set(firstLine, false);
+        item.RU_Divers_EnPlus.set(secondLine, true);
+    });
+    hirePaid("0001", 3000);
+    enter(bonus, Element::MontantSalarial, 500);
+    save();
+    runMonths(1);
+    select("0001");
+    DossierSalarie dossier(*files().file<F_SAL>());
+    AttestationChomage attestation(dossier);
+    attestation.image.FA_.DernierJour = JourDepuisDate(31, 1, 2026);
+    for (const bool fresh : {true, false}) {
+        attestation.compute(fresh);
+        attestation.compacte();
+        const auto& line = attestation.image.FA_.Primes_[1];
+        EXPECT_EQ(line.Nature, "Prime de bilan");
+        EXPECT_EQ(line.Montant, 500);
+    }
+}
+
+TEST_F(PapersOfAStay, SayHowTheSettlementIsPaidNow)
+{
+    hirePaid("0001", 3000);
+    runMonths(1);
+    select("0001");
+    DossierSalarie dossier(*files().file<F_SAL>());
+    SoldeDeToutCompte solde(dossier);
+    auto& zones = solde.image.SC_;
+    zones.SC_ModePaiement = SoldeDeToutCompte::Cheque;
+    solde.compute(true);
+    EXPECT_TRUE(zones.Paiement.text().startsWith("Par chèque"));
+    zones.Paiement = "Par chèque N° 4071"; // as the user completes it
+    solde.compute(false);
+    EXPECT_EQ(zones.Paiement, "Par chèque N° 4071");
+    zones.SC_ModePaiement = SoldeDeToutCompte::Virement;
+    solde.compute(false);
+    EXPECT_TRUE(zones.Paiement.text().startsWith("Par virement"));
 }
 
 TEST(HiringDeclaration, CutsALongNameBetweenWords)

@@ -367,6 +367,17 @@ TEST_F(AnnualDeclaration, IsWholeOrDoesNotExist)
         EXPECT_TRUE(all<F_TDU_DECLARATION>().empty());
         EXPECT_TRUE(all<F_TDU_PERIODE>().empty());
     };
+
+    auto stopped = yearToDeclare();
+    int shown = 0;
+    stopped.proprietaire = &shown;
+    stopped.avance = [](void* count, const F_SAL&, int total) {
+        return ++*static_cast<int*>(count) < total;
+    };
+    EXPECT_EQ(generate(stopped), CodeGeneration::Arretee);
+    EXPECT_GT(shown, 1);
+    nothingLeft();
+
     EXPECT_GT(failEachWrite([&] { return generate(parametres) == 0; }, nothingLeft), 10);
     EXPECT_EQ(all<F_TDU_SALARIE>().size(), 1u);
 

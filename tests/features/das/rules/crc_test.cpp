@@ -110,14 +110,27 @@ TEST_F(CrcDeclaration, HoldsTheBasesOfThePayslips)
 TEST_F(CrcDeclaration, TwoStaysShareTheAmountsOfTheYear)
 {
     ASSERT_EQ(prepare().issue, BilanDAS::Preparee);
+    const Periode all = DAS_X2_PeriodeDeclaration(false);
     for (const F_CRC& year : records(openFile<F_CRC>(), 1)) {
-        F_CRC before = year;
-        F_CRC after = year;
-        before.RS_DateDSortie = JourDepuisDate(30, 6, 2026);
-        after.RS_DateDEntree = JourDepuisDate(1, 7, 2026);
-        ASSERT_TRUE(CRC_X_RecalculeSalarie(before) && CRC_X_RecalculeSalarie(after));
-        EXPECT_NEAR(before.RS_.TrancheA + after.RS_.TrancheA, year.RS_.TrancheA, 1)
-            << year.SA_Matricule.text().toStdString();
+        SCOPED_TRACE(year.SA_Matricule.text().toStdString());
+        for (const int jour : {30, 15}) {
+            const DayNumber split = JourDepuisDate(jour, 6, 2026);
+            F_CRC before = year;
+            F_CRC after = year;
+            before.RS_DateDSortie = split;
+            after.RS_DateDEntree = addDays(split, 1);
+            ASSERT_TRUE(
+                CRC_X_RecalculeSalarie(before, std::array{Periode{addDays(split, 1), all.fin}}) &&
+                CRC_X_RecalculeSalarie(after, std::array{Periode{all.debut, split}}));
+            EXPECT_NEAR(before.RS_.TrancheA + after.RS_.TrancheA, year.RS_.TrancheA, 1);
+        }
+        // His last payslip is his, whatever day of its month he is said to have left.
+        if (year.RS_DateDSortie != 0) {
+            F_CRC corrected = year;
+            corrected.RS_DateDSortie = addDays(year.RS_DateDSortie, -1);
+            ASSERT_TRUE(CRC_X_RecalculeSalarie(corrected));
+            EXPECT_EQ(corrected.RS_.TrancheA, year.RS_.TrancheA);
+        }
     }
     ASSERT_TRUE(CRC_X_SupprimeLignes(fund));
     EXPECT_FALSE(hasRecord(SPREMIERE(openFile<F_CRC>(), 1)));

@@ -10,6 +10,7 @@
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/periods/period_opening.h"
 #include "core/platform/paths.h"
+#include "core/runtime/dates.h"
 #include "features/das/rules/crc_file.h"
 #include "features/das/rules/das_preparation.h"
 #include "support/core/recorded_interaction.h"
@@ -181,7 +182,27 @@ TEST_F(DasFile, NamesASiteThatEmployedNobody)
     }));
 }
 
-// Nobody is left out for want of a part, and no part is that of the year before.
+TEST_F(DasFile, DeclaresThePayrollTaxAtAHeadOfficeThatEmploysNobody)
+{
+    constexpr double tax = 53620;
+    const auto sites = openFile<F_DAS2>();
+    DAS_PrepareCleEtablissement(sites, "   1");
+    ASSERT_TRUE(found(SCHERCHER(sites, 1)));
+    sites->DE_TaxeSalaire = tax;
+    sites->DE_TypeDas = 2;
+    ASSERT_TRUE(written(SMODIFIER(sites)));
+    const auto employees = openFile<F_DAS>();
+    for (const F_DAS& das : ravo::records(employees, 1)) {
+        if (das.ET_Etablissement == sites->ET_Code) {
+            ASSERT_TRUE(written(SDETRUIRE(employees)));
+        }
+    }
+    const auto records = readBlocks(BDAS_G_ConstruitFichier(sender()).contenu);
+    EXPECT_EQ(sum(records, "300", 311, 12), tax);
+    EXPECT_EQ(sum(records, "310", 328, 12), tax);
+}
+
+// Nobody is left out for want of a part, and no part is that of an earlier year or month.
 TEST_F(DasFile, IsRefusedWhenAPartIsMissingOrOld)
 {
     ASSERT_TRUE(BDAS_G_ConstruitFichier(sender()).refus.isEmpty());
@@ -191,6 +212,18 @@ TEST_F(DasFile, IsRefusedWhenAPartIsMissingOrOld)
         ASSERT_TRUE(hasRecord(SDERNIERE(sites, 1)) && written(SDETRUIRE(sites)));
         const FichierDAS file = BDAS_G_ConstruitFichier(sender());
         EXPECT_TRUE(file.refus.contains("0015")) << file.refus.toStdString();
+    }
+    {
+        const Transaction undone;
+        const auto parametres = openFile<F_DAS0>();
+        ASSERT_TRUE(hasRecord(SPREMIERE(parametres, 1)));
+        parametres->D0_FinPeriode = JourDepuisDate(30, 11, 2026);
+        ASSERT_TRUE(written(SMODIFIER(parametres)));
+        ASSERT_EQ(
+            DAS_X2_PrepareDeclaration({.partie = PartieDAS::Salaries, .deposant = "   1"}).issue,
+            BilanDAS::Preparee);
+        const FichierDAS file = BDAS_G_ConstruitFichier(sender());
+        EXPECT_TRUE(file.refus.contains("Les établissements")) << file.refus.toStdString();
     }
     ASSERT_TRUE(openNextMonth());
     ASSERT_EQ(

@@ -11,6 +11,7 @@
 #include "core/runtime/dates.h"
 #include "features/ducs/rules/ducs_computation.h"
 #include "features/ducs/rules/ducs_lines.h"
+#include "features/ducs/rules/ducs_payments.h"
 #include "features/ducs/rules/ducs_records.h"
 #include "features/ducs/rules/ducs_tables.h"
 #include "support/core/recorded_interaction.h"
@@ -258,7 +259,10 @@ TEST_F(Declarations, ThatCorrectedDataNoLongerLeadsToAreRemoved)
 TEST_F(Declarations, ThatSomebodyChangedAreNamedAndStay)
 {
     const OptionsDUCS january = everything(GenreDUCS::Mois, month(1));
-    DUCS_E_LanceCalcul(january);
+    OptionsDUCS nil = january;
+    nil.neant = true;
+    DUCS_E_LanceCalcul(nil); // nobody has changed these
+    EXPECT_EQ(DUCS_E_LanceCalcul(january).declarations, 8);
     F_DUCS1 mine = header(Nantes, 4);
     mine.D1_GroupeInterne = "MIEN";
     ASSERT_TRUE(dupliqueDUCS(header(Nantes, 4), mine));
@@ -553,6 +557,22 @@ TEST_F(Declarations, PurgeAndDuplicate)
     EXPECT_EQ(copy.D1_.DateDeclaration, JourDepuisDate(28, 2, 2026));
     EXPECT_EQ(copy.Banque_[0].DatePrelevement, copy.D1_.DatedePaiement);
     EXPECT_NE(copy.D1_.DatedePaiement, model.D1_.DatedePaiement);
+
+    // For another establishment it is identified and paid as that one is.
+    const F_DUCS1 other = header(Nantes, 1);
+    copy = model;
+    copy.ET_Etablissement = Nantes;
+    copy.D1_Mois = 2;
+    copy.D1_NumeroInterne = "OF ANGERS";
+    copy.D1_AcomptesVerses = 100;
+    ASSERT_TRUE(dupliqueDUCS(model, copy));
+    EXPECT_EQ(copy.D1_NumeroInterne, other.D1_NumeroInterne);
+    EXPECT_EQ(copy.D1_EtablissementDeclarant, other.D1_EtablissementDeclarant);
+    EXPECT_EQ(copy.D1_MontantAPayer, model.D1_MontantAPayer);
+    EXPECT_EQ(copy.Banque_[1].No, other.Banque_[1].No);
+    EXPECT_EQ(totalDesPaiements(copy), copy.D1_MontantAPayer);
+    ASSERT_TRUE(deleteDUCS(copy));
+    ASSERT_TRUE(findDUCS(copy = header(Angers, 1, 1, 2)));
 
     EXPECT_EQ(purgeDUCS(JourDepuisDate(31, 1, 2026)), 8);
     EXPECT_EQ(header(Angers, 1).IdDucs1, 0);

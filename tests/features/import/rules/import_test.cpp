@@ -422,6 +422,10 @@ TEST_F(ImportDonnees, WhatALineNamesMustExist)
         {"HS",
          {{"Numéro", "3"}, {"Unité de fin de calcul", "1"}, {"Fin de calcul", "32"}},
          "Cette valeur"},
+        {"PQ", {{"Décimales des montants", "9"}}, "Cette valeur"},
+        {"S3", {{"Matricule", "0001"}, {"Mode de paiement", "9"}}, "Cette valeur"},
+        {"LP", {{"Matricule", "0001"}, {"Rubrique", "310"}, {"Nombre", "2"}}, "La formule"},
+        {"ML", {{"Modèle", "1"}, {"Rubrique", "310"}, {"Base", "30"}}, "La formule"},
     };
     add("CG", {{"Compte", "641999"}, {"Intitulé", "Essai"}});
     for (const auto& [list, cells, reason] : lines)
@@ -608,6 +612,32 @@ TEST_F(ImportDonnees, BreakdownsAreCompletedOrReplaced)
     EXPECT_THAT(said(), HasSubstr("font 50 %"));
 }
 
+TEST_F(ImportDonnees, ABadgeGoesToWhoIsThere)
+{
+    for (const char* matricule : {"0001", "0002"}) {
+        hirePaid(matricule, 2500);
+        fiche().FP_Societe_.DateDEmbauche = JourDepuisDate(1, 9, 2025);
+        save();
+        add("S1", {{"Matricule", matricule}, {"Badge", "77"}});
+    }
+    const auto punch = [this] {
+        add("PB", {{"Badge", "77"},
+                   {"Nature", "1000"},
+                   {"Du", "12/01/2026"},
+                   {"De", "08:00"},
+                   {"Au", "12/01/2026"},
+                   {"À", "12:00"}});
+    };
+    punch();
+    ASSERT_EQ(run(), 0);
+    EXPECT_THAT(said(), HasSubstr("refus 3 Badge: Plusieurs salariés"));
+    file.clear();
+    add("SALARIES", {{"Matricule", "0001"}, {"Date de départ", "31/12/2025"}});
+    punch();
+    ASSERT_EQ(run(), 0);
+    EXPECT_THAT(said(), HasSubstr("0 refusée")) << said();
+}
+
 // A time clock sends its days again, corrected.
 TEST_F(ImportDonnees, ADayThatATimeClockGivesAgainReplacesTheFirst)
 {
@@ -776,6 +806,11 @@ TEST_F(ImportDonnees, BothAccountsOfAnEmployeeFollowTheOneThatIsGiven)
     };
     EXPECT_EQ(account(), "30006 12345678901 FR7630006000011234567890189");
     file.clear();
+    add("SALARIES", {{"Matricule", "0002"}, {"IBAN", "BE68 5390 0754 7034"}, {"BIC", "GEBABEBB"}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_EQ(account(), "BE68539007547034");
+    EXPECT_EQ(fiche().FP_Banque_.Sal_[0].CodePays, "BEL");
+    file.clear();
     add("S5", {{"Matricule", "0002"},
                {"Code banque 1", "20041"},
                {"Code guichet 1", "01005"},
@@ -783,6 +818,7 @@ TEST_F(ImportDonnees, BothAccountsOfAnEmployeeFollowTheOneThatIsGiven)
                {"Clé RIB 1", "06"}});
     ASSERT_EQ(run(), 0) << said();
     EXPECT_EQ(account(), "20041 0500013M026 FR1420041010050500013M02606");
+    EXPECT_EQ(fiche().FP_Banque_.Sal_[0].CodePays, "FRA");
     EXPECT_THAT(said(), HasSubstr("garde son BIC"));
     EXPECT_EQ(fiche().FP_Election_.College, 2); // no elector before somebody says so
 }
@@ -925,8 +961,11 @@ TEST_F(ImportDonnees, AnEntryThatItsJournalHasIsNotAddedAgain)
     for (const char* account : {"641901", "421901", "421902"})
         add("CG", {{"Compte", account}, {"Intitulé", "Essai"}});
     entry("641901");
+    add("CA", {{"Plan", "0"}, {"Section", "POSE"}, {"Intitulé", "Pose"}});
+    add("ES", {{"Section", "POSE"}, {"Part", "600"}});
     entry("421901");
     ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), HasSubstr("Les parts analytiques de 64190100 font 600 %"));
     const std::size_t count = lisModeles(owner().files()).size();
     // One line was corrected: the other would be counted twice.
     file.clear();

@@ -247,6 +247,9 @@ void Generateur::walkEmployees(const std::function<void(Salarie&)>& then)
     }
     HistoriqueDePaie paie; // keeps its files open from one to the next
     for (const F_SAL& salarie : chosen) {
+        if (parametres_.avance &&
+            !parametres_.avance(parametres_.proprietaire, salarie, int(chosen.size())))
+            throw EchecGeneration{CodeGeneration::Arretee};
         if (!LIRE_SAL(owner_.files(), salarie.SA_No_Salarie, LireSal::Fiche | LireSal::Cumuls))
             throw EchecGeneration{CodeGeneration::SalariesIllisibles};
         paie.read(salarie, lus);

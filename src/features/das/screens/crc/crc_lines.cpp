@@ -129,7 +129,7 @@ private:
 
     bool recompute()
     {
-        if (CRC_X_RecalculeSalarie(fiche))
+        if (CRC_X_RecalculeSalarie(fiche, autres_))
             return true;
         MAIN_AfficheMessage(Boite::Information, das_texts::OperationEchouee);
         return false;

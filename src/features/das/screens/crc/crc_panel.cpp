@@ -102,7 +102,7 @@ public:
             return yesIf(dateInOrder(typedDate(call), annee_.debut, annee_.fin));
         });
         FIN_STD_DeclareCommande(1, [this] {
-            if (!replaceOtherYear())
+            if (!dateInOrder(fin_, debut_) || !replaceOtherYear())
                 return ScreenAnswer::Stay;
             prepare();
             return ScreenAnswer::Close;

@@ -25,6 +25,7 @@
 #include "core/payroll/events/time_tables.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "core/session/rights.h"
 #include "features/import/rules/records/field_checks.h"
@@ -49,20 +50,6 @@ constexpr int ImporterSalarie = 11705;
 constexpr int SaisirBulletin = 13102;
 constexpr int ImporterBulletin = 13105;
 } // namespace Droit
-
-// Why a value cannot be imported for that element of the item; 0 when it can.
-int refusElement(const F_RUB& rubrique, int element)
-{
-    static const std::map<int, std::set<int>> unused = {
-        {0, {4, 8, 11, 15, 16}}, {1, {2, 6, 12, 15, 16}}, {2, {1, 5, 15, 16}}};
-    if (const auto formulas = unused.find(element);
-        formulas != unused.end() && formulas->second.contains(rubrique.RU_Formule))
-        return SansFormule;
-    if (element > int(Element::MontantSalarial) && rubrique.RU_type != RubriqueCotisation)
-        return PasUneCotisation;
-    const Operand& operande = operandeDeRubrique(rubrique, Element(element));
-    return operande.flags & IndicateurElement::Inutilise ? int(NonImportable) : 0;
-}
 
 template <DictionaryRecord R>
 int storeIn(Class_CumulSalarie& cumuls, int numero, const std::function<void(R&)>& fill)
@@ -176,11 +163,24 @@ int ImportPaie::open(const QString& matricule, bool valeur)
     return allowed ? 0 : int(DroitManquant);
 }
 
-QString ImportPaie::matriculeDuBadge(const QString& badge)
+int ImportPaie::litBadge(const QString& badge, QString& matricule)
 {
+    QStringList porteurs, presents;
+    const auto salaries = openFile<F_SAL>();
     const auto fiches = openFile<F_RENSSAL>();
     fiches->FP_NumeroDeBadge = badge;
-    return found(SCHERCHER(fiches, 2)) ? fiches->SA_Matricule.text() : QString();
+    for (const F_RENSSAL& fiche : recordsFromKey(fiches, 2)) {
+        if (badge.isEmpty() || foldText(fiche.FP_NumeroDeBadge.text()) != foldText(badge))
+            break;
+        porteurs << fiche.SA_Matricule;
+        if (found(ChercheSalarie(salaries, fiche.SA_Matricule)) && hasOpenBulletin(*salaries))
+            presents << fiche.SA_Matricule;
+    }
+    const QStringList& retenus = presents.isEmpty() ? porteurs : presents;
+    if (retenus.size() != 1)
+        return retenus.isEmpty() ? BadgeInconnu : BadgePartage;
+    matricule = retenus.front();
+    return 0;
 }
 
 int ImportPaie::openSalarie(const QString& matricule)

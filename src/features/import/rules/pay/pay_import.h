@@ -25,8 +25,8 @@ public:
 
     // Finds that employee; answers an error, or 0. The lines of the one before are written first.
     int open(const QString& matricule, bool valeur);
-    // Empty when nobody has it.
-    static QString matriculeDuBadge(const QString& badge);
+    // Whose badge it is: who has left may have passed it on. Answers an error, or 0.
+    static int litBadge(const QString& badge, QString& matricule);
     void takeValeur();
     // One that a time clock gives takes the place of the one that it gave before.
     void takeEvenement(bool pointage);

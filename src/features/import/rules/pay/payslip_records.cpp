@@ -41,6 +41,12 @@ int putLigne(ContexteEvaluation& contexte, const LigneDeFiche& lue, const LigneD
         return RubriqueInconnue;
     if (!rubrique->RU_activite)
         return RubriqueDesactivee;
+    const auto operandes = operandesDe(typed);
+    for (int i = 0; i < std::ssize(operandes); ++i) {
+        if (const int refus =
+                operandes[i] && isCalculated({operandes[i]}) ? refusElement(*rubrique, i) : 0)
+            return refus;
+    }
     const Byte& active = typed.CB_Rub_.Sal_Active;
     const bool stops =
         active == 0 && lue.donnes[&active - reinterpret_cast<const Byte*>(&typed)] != 0;
@@ -50,7 +56,6 @@ int putLigne(ContexteEvaluation& contexte, const LigneDeFiche& lue, const LigneD
     const LigneBulletin ligne(*contexte.bulletin, *rubrique);
     const DonneesDePaie::Modele* modele =
         contexte.donnees->modele(contexte.fiche->FP_Salaire_.BulletinModele);
-    const auto operandes = operandesDe(typed);
     const auto& e = typed.CB_Rub_.Elements_;
     for (int i = 0; i < std::ssize(operandes); ++i) {
         const Element element = Element(i);

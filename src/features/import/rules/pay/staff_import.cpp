@@ -277,14 +277,17 @@ void ImportSalaries::accordeLesComptes()
     for (std::size_t rang = 0; rang < ibans_.size(); ++rang) {
         TRib& banque = fiche.FP_Banque_.Sal_[rang];
         TRibCFONB& rib = fiche.FP_Banque._CFONB_[rang];
+        const TRib& ancienne = saisie_.lue.FP_Banque_.Sal_[rang];
         const TRibCFONB avant = saisie_.lue.FP_Banque._CFONB_[rang];
         TIBANClass compte(banque, rib);
         if (!ibans_[rang].isBlank())
             compte.PrendIBAN(ibans_[rang]);
         else if (rib != avant)
             compte.PrendRIB(owner_);
-        if (!avant.CodeBanque.isBlank() && rib.CodeBanque != avant.CodeBanque &&
-            !banque.Bic.isBlank() && banque.Bic == saisie_.lue.FP_Banque_.Sal_[rang].Bic)
+        const bool autreBanque =
+            (!avant.CodeBanque.isBlank() && rib.CodeBanque != avant.CodeBanque) ||
+            banque.CodePays != ancienne.CodePays;
+        if (autreBanque && !banque.Bic.isBlank() && banque.Bic == ancienne.Bic)
             journal_.note(LigneImportation::Avertissement, texteErreur(BicConserve));
     }
 }
@@ -537,6 +540,8 @@ void ImportSalaries::declareSalaire()
     }
     constexpr int typeOfPay = 1525; // ours
     checkChamp(typeOfPay, [this](const ChampLu& champ) {
+        if (champ.valeur.integer() > TypeSalaire::Aucun)
+            return refuseChamp(HorsDesBornes);
         saisie_.changeTypeDeSalaire(Byte(champ.valeur.integer()));
         return true;
     });

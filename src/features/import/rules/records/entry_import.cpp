@@ -109,6 +109,21 @@ bool ontUneLigneCommune(const PieceEcriture& a, const PieceEcriture& b)
            });
 }
 
+void noteLesParts(const PieceEcriture& piece, JournalImportation& journal)
+{
+    constexpr double tout = 100, tolerance = 0.005;
+    for (const LigneEcriture& ligne : piece.lignes) {
+        double somme = 0;
+        for (const F_ANA& part : ligne.analytiques)
+            somme += part.ZR_EA_TauxMontant;
+        if (somme != 0 && std::abs(somme - tout) > tolerance)
+            journal.note(LigneImportation::Avertissement,
+                         texteErreur(PartsIncompletes)
+                             .arg(ligne.ecriture.EG_CompteGeneral.text().trimmed())
+                             .arg(somme));
+    }
+}
+
 } // namespace
 
 // The line that this one completes.
@@ -188,6 +203,8 @@ int EcrituresLues::section(FicheLue& ligne)
     LigneEcriture* line = derniere(ligne);
     if (!line)
         return EcritureAbsente;
+    if (lue.ZR_EA_TauxMontant <= 0)
+        return PartNulle;
     const auto sections = ligne.owner.files().add<F_CPA>();
     PrepareCleCompteAnalytique(sections, 0, lue.CA_Compte);
     if (!found(SCHERCHER(sections, 1)))
@@ -205,13 +222,16 @@ bool EcrituresLues::write(TBaseF& files, JournalImportation& journal)
         return true;
     const std::vector<PieceEcriture> connues = lisModeles(files);
     return std::ranges::all_of(pieces_, [&](Piece& piece) {
+        journal.ligne = *piece.rangs.rbegin();
+        journal.cle = piece.piece.JL_Journal.text().trimmed();
         if (std::ranges::none_of(connues, [&](const PieceEcriture& connue) {
                 return ontUneLigneCommune(connue, piece);
-            }))
+            })) {
+            noteLesParts(piece, journal);
             return writeModele(files, piece);
+        }
         for (const int rang : piece.rangs) {
             journal.ligne = rang;
-            journal.cle = piece.piece.JL_Journal.text().trimmed();
             journal.refuse(texteErreur(EcritureExistante));
             --journal.crees;
         }

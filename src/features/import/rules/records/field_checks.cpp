@@ -3,14 +3,19 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_CST.h"
+#include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/forms/handler_tables.h"
 #include "core/forms/input_masks.h"
+#include "core/payroll/calculation/payslip_line.h"
 #include "core/platform/switches.h"
 #include "core/printing/import/line_import.h"
 #include "core/runtime/text_forms.h"
+#include "features/import/rules/import_journal.h"
 
 namespace ravo {
+
+using namespace ErreurImportation;
 
 void checkChamp(int numero, std::function<bool(const ChampLu&)> controle, bool memeVide)
 {
@@ -57,6 +62,19 @@ bool isCalculated(std::initializer_list<const Operand*> facteurs)
     return std::ranges::any_of(facteurs, [](const Operand* facteur) {
         return facteur->isEntered() && (facteur->isCode() || facteur->value() != 0);
     });
+}
+
+int refusElement(const F_RUB& rubrique, int element)
+{
+    static const std::map<int, std::set<int>> unused = {
+        {0, {4, 8, 11, 15, 16}}, {1, {2, 6, 12, 15, 16}}, {2, {1, 5, 15, 16}}};
+    if (const auto formulas = unused.find(element);
+        formulas != unused.end() && formulas->second.contains(rubrique.RU_Formule))
+        return SansFormule;
+    if (element > int(Element::MontantSalarial) && rubrique.RU_type != RubriqueCotisation)
+        return PasUneCotisation;
+    const Operand& operande = operandeDeRubrique(rubrique, Element(element));
+    return operande.flags & IndicateurElement::Inutilise ? int(NonImportable) : 0;
 }
 
 bool constanteExiste(const Operand& operande)

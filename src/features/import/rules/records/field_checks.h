@@ -6,6 +6,8 @@
 
 namespace ravo {
 
+struct F_RUB;
+
 struct ChampLu {
     ValueRef valeur;
     int rang; // two digits of its format, which tell apart the fields of one check
@@ -26,6 +28,8 @@ QString codeSousMasque(int masque, const QString& texte);
 // The code, unless it begins with a blank that the form of that slot does not put there.
 QString sansBlancDevant(int masque, const QString& code);
 bool constanteExiste(const Operand& operande);
+// Why that element of an item can't be imported, an Element; 0 when it can.
+int refusElement(const F_RUB& rubrique, int element);
 // A number, a base or a rate makes the amount, which would otherwise hide what they give.
 bool isCalculated(std::initializer_list<const Operand*> facteurs);
 

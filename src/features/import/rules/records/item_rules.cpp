@@ -166,7 +166,8 @@ int verifyCaisse(FicheLue& ligne)
 
 bool completeCaisse(FicheLue& ligne)
 {
-    return carryCaissePrincipale(ligne.lue<F_KES>());
+    const F_KES avant = ligne.nouvelle() ? F_KES() : ligne.avant<F_KES>();
+    return carryCaissePrincipale(ligne.lue<F_KES>(), avant);
 }
 
 void prepareModele(RecordBytes fiche)
@@ -225,6 +226,18 @@ int verifyLigneModele(FicheLue& ligne)
 {
     const F_COTMOD& lue = ligne.lue<F_COTMOD>();
     TBaseF& files = ligne.owner.files();
+    const auto rubriques = files.add<F_RUB>();
+    PrepareCleRubrique(rubriques, lue.CM_Numero);
+    if (found(SCHERCHER(rubriques, 2))) {
+        const auto& elements = lue.CM_Rubrique_.Elt;
+        const std::array operandes{&elements.Nombre,       &elements.BaseDeCalcul,
+                                   &elements.TauxSalarial, &elements.MontantSal,
+                                   &elements.TauxPat,      &elements.MontantPat};
+        for (int i = 0; i < std::ssize(operandes); ++i) {
+            if (const int refus = isCalculated({operandes[i]}) ? refusElement(*rubriques, i) : 0)
+                return refus;
+        }
+    }
     const auto modeles = files.add<F_BMOD>();
     PrepareCleBulletinModele(modeles, lue.CM_NumMod);
     if (!found(SCHERCHER(modeles, 1)) || ligne.ecriteIci(modeles) ||

@@ -208,6 +208,10 @@ int verifySuiteDesParametres(FicheLue& ligne)
     F_PAI& lue = ligne.lue<F_PAI>();
     if (ligne.nouvelle())
         return Valeur;
+    constexpr int mostDecimals = 5;
+    if (std::max({lue.PP_NbDecimales_Montant, lue.PP_NbDecimales_Nombre, lue.PP_NbDecimales_Base,
+                  lue.PP_NbDecimales_Taux, lue.PP_NbDecimales_Constante}) > mostDecimals)
+        return HorsDesBornes;
     limitLignes(ligne, lue, ligne.avant<F_PAI>());
     putHistoriques(ligne.texte(1), lue.PP_HistoriquesAuto);
     putHistoriques(ligne.texte(2), lue.PP_HistoriquesNon);
