@@ -708,6 +708,28 @@ TEST_F(WorkingTime, OvertimeThatDaysOfIllnessMakeIsNamed)
     EXPECT_EQ(paid(200), 0);
 }
 
+// The week ends after his last payslip does.
+TEST_F(WorkingTime, OvertimeOfTheWeekThatHeLeavesInIsNamedUntilItIsWorkedOutAgain)
+{
+    openWeek("ÉTIENNE");
+    for (int day = 0; day < 2; ++day)
+        type(Heures, day, "10");
+    user.command("Enregistrer");
+    leave();
+    calculateOvertimeAndPayslips();
+    select("0006");
+    const auto fiche = owner.files().add<F_RENSSAL>();
+    fiche->FP_Societe_.DateDepart = JourDepuisDate(6, 2, 2026);
+    ASSERT_TRUE(written(SMODIFIER(fiche)));
+    user.command("Calculer les bulletins");
+    EXPECT_THAT(finish("Calculer"), Says("du 02/02/2026 au 08/02/2026 : refaites-le"));
+    leave();
+    user.command("Calculer les heures supplémentaires");
+    finish("Calculer");
+    user.command("Calculer les bulletins");
+    EXPECT_THAT(finish("Calculer"), Not(Says("refaites-le")));
+}
+
 TEST_F(WorkingTime, HoursTypedOnceTheirMonthIsClosedAreNamedByTheNextPayslip)
 {
     user.command("Calculer les bulletins");

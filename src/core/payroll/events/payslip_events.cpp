@@ -165,7 +165,8 @@ bool isAfterDeparture(const F_RENSSAL& fiche, const F_GHR* nature, const F_GHRSA
            evenement.EV_PeriodeDebut > left;
 }
 
-// Overtime that was worked out before the hours of its period were corrected.
+// Overtime that was worked out before the hours of its period were corrected, or cut by his
+// departure.
 void reportHeuresSupPerimees(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements,
                              DayNumber debut)
 {
@@ -175,13 +176,16 @@ void reportHeuresSupPerimees(ContexteEvaluation& contexte, const std::vector<F_G
                !isCancelled(e) && isValued(e) &&
                !e.EV_FlagsControl.test(EtatEvenement::CompteEnHeuresSup);
     };
+    // The last payslip ends with him, and would leave out the overtime of his whole last week.
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
     for (const F_GHRSAL& heures : evenements) {
         const Periode jours{heures.EV_PeriodeDebut, heures.EV_PeriodeFin};
+        const bool cut = depart != 0 && contient(jours, depart) && depart < jours.fin;
         if (heures.EV_FlagsControl.test(EtatEvenement::Impose) && !isCancelled(heures) &&
             heures.EV_DateValidite >= debut &&
-            std::ranges::any_of(evenements, [&](const F_GHRSAL& e) {
-                return contient(jours, e.EV_PeriodeFin) && isUncounted(e);
-            })) {
+            (cut || std::ranges::any_of(evenements, [&](const F_GHRSAL& e) {
+                 return contient(jours, e.EV_PeriodeFin) && isUncounted(e);
+             }))) {
             contexte.report(
                 programText(u"CAL18").arg(FormateDate(jours.debut), FormateDate(jours.fin)));
             return;
