@@ -144,6 +144,9 @@ TEST_F(DeclarationOfAnOpenYear, NamesWhoHasPayLeftToCalculate)
     user.press(Qt::Key_Return);
     user.command("Préparer");
     user.choose("Période", "A0 - Année en cours");
+    const QString end = user.text("au");
+    user.fill("au", "");
+    EXPECT_EQ(user.text("au"), end);
     user.click("Lancer");
     ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("elle n'a pas tout"); }, 60000))
         << user.boxText().toStdString();

@@ -116,6 +116,10 @@ TEST_F(EmployeeDocuments, WhatADepartureGivesRightToIsOnThePaperAndInItsTotals)
     user.fill("Transaction", "900"); // corrected
     EXPECT_EQ(user.text("Total des indemnités de rupture"), "1 430,00");
     EXPECT_EQ(user.text("Dont indemnités légales"), "530,00");
+    user.fill("Total des indemnités de rupture", "600"); // too little for its parts
+    user.fill("Transaction", "0");
+    EXPECT_EQ(user.text("Total des indemnités de rupture"), "530,00");
+    user.fill("Transaction", "900");
     answer("Imprimer");
     EXPECT_THAT(pdf.text(), AllOf(Holds("Transaction 900,00"), Holds("apprentissage 30,00"),
                                   Holds("Total des indemnités 1 430,00"), Holds("MINES-4071")));
@@ -321,6 +325,29 @@ TEST_F(EmployeeDocuments, ThoseOfAnAbsenceTakeItsMonthAndAreReprintedTogether)
     user.fill("au", "31/12/2026");
     user.click("Imprimer");
     expectMessage(111);
+}
+
+TEST_F(EmployeeDocuments, AHiringThatWasPutOffIsNotDeclaredOnItsFirstDate)
+{
+    start("VIDAL", "Déclaration d'embauche");
+    user.click("Imprimer ou transmettre");
+    user.choose("", "La garder pour la transmettre plus tard");
+    user.click("Continuer");
+    user.click("Fermer");
+    const auto personnel = openFile<F_RENSSAL>();
+    PrepareCleFichePersonnel(personnel, employee("0020").SA_No_Salarie);
+    ASSERT_TRUE(found(SCHERCHER(personnel, 1)));
+    personnel->FP_Societe_.DateDEmbauche = JourDepuisDate(16, 2, 2026);
+    ASSERT_TRUE(written(SMODIFIER(personnel)));
+
+    const PortalServer portal;
+    user.password = "secret";
+    start("VIDAL", "Documents préparés");
+    user.click("Transmettre les déclarations marquées");
+    EXPECT_THAT(user.boxText(),
+                AllOf(Says("16/02/2026 dans sa fiche"), Says("02/02/2026 dans la")));
+    user.click("Non");
+    EXPECT_TRUE(portal.requests.empty());
 }
 
 TEST_F(EmployeeDocuments, ANewCertificateIsAboutTheLastStoppage)

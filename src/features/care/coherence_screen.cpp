@@ -1,5 +1,6 @@
 #include "core/maintenance/checks/coherence_check.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 #include "core/session/commands.h"
 #include "features/care/checks.h"
 #include "toolkit/launcher/progress.h"
@@ -38,6 +39,10 @@ public:
 private:
     ScreenAnswer check()
     {
+        if (etapes_.serie1.isEmpty() && etapes_.serie2.isEmpty()) {
+            MAIN_AfficheBoite(Boite::Information, programText(u"COHVID"));
+            return ScreenAnswer::Stay;
+        }
         BilanCoherence bilan = BilanCoherence::SansErreur;
         progression_.pendant([&] {
             bilan = controlCoherence(etapes_, [this](const QString& titre, int faits, int total) {

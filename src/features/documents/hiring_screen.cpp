@@ -3,7 +3,9 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/helpers/identifiers.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 #include "features/documents/hiring_transmission.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/computed_texts.h"
@@ -24,6 +26,19 @@ enum Sortie : Byte { Imprimer = 0, Transmettre = 1, Conserver = 2 };
 constexpr int tablesDesCodes[] = {TypeTable::CodeCerfa,      TypeTable::CodeUrssaf,
                                   TypeTable::CodeUrssaf,     TypeTable::Pays,
                                   TypeTable::FormeJuridique, TypeTable::NiveauFormation};
+
+// His record may have been corrected since the declaration was prepared.
+bool confirmDate(const DeclarationEmbauche& declaration)
+{
+    const DossierSalarie& dossier = declaration.dossier;
+    const Day hired = dossier.fiche().FP_Societe_.DateDEmbauche;
+    const Day declared = declaration.image.EM_.DUE_DatePrevisibleEmbauche;
+    return hired == declared ||
+           MAIN_AfficheBoite(Boite::Question,
+                             programText(u"DOCEMB").arg(identiteSalarie(dossier.salarie()),
+                                                        FormateDate(hired),
+                                                        FormateDate(declared))) == Reponse::Oui;
+}
 
 class EcranDeclaration : public EcranDuDocument<DeclarationEmbauche> {
 public:
@@ -175,6 +190,8 @@ Check EcranDeclaration::prepareImpression(CommandCall& call)
         return call.stay();
     }
     if (sortie_ == Transmettre) {
+        if (!confirmDate(document_))
+            return call.stay();
         const ReponseEnLigne reponse = EnvoieDPAE(document_);
         keep();
         showReponse(reponse);
@@ -205,6 +222,8 @@ void transmetDeclarations(const std::vector<int>& salaries)
             incomplete.push_back({identiteSalarie(dossier.salarie()), missing});
             continue;
         }
+        if (!confirmDate(declaration))
+            continue;
         const ReponseEnLigne reponse = EnvoieDPAE(declaration);
         ++sent;
         accepted += reponse ? 1 : 0;

@@ -1,14 +1,15 @@
 #include "features/funds/attachments.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/links/references.h"
 #include "core/runtime/interaction.h"
 #include "core/session/reservations.h"
 #include "features/funds/funds.h"
 #include "toolkit/common/coded_record.h"
+#include "toolkit/common/record_deletion.h"
 #include "toolkit/common/standard_plan.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
-#include "toolkit/screens/standard/deletion.h"
 
 namespace ravo {
 namespace {
@@ -71,8 +72,7 @@ private:
             openFiche<FicheRattachement>(FicheNumero, options, caisse_);
         });
         onListCommand(Commande::Supprimer, [this] {
-            FSS_S_OuvreFiche(*this, numero,
-                             {.reserve = [] { return ReserveTraitementListe(2000); }});
+            deleteFiche(*this, numero, {.reserve = [] { return ReserveTraitementListe(2000); }});
         });
     }
 
@@ -121,6 +121,19 @@ std::optional<Numero> RattachementCaisse_L_ChoisitRattachement(int caisse, const
 {
     const auto liste = chooseInList<ListeNumeros>(0, Choix, ModeListe::Choix, caisse, depart);
     return liste ? std::optional(*liste->numero) : std::nullopt;
+}
+
+bool rattachementsUtilises(int caisse)
+{
+    const auto numeros = openFile<Numero>();
+    RattachementCaisse_PoseCle(*numeros, caisse, {});
+    for (const Numero& numero : recordsFromKey(numeros, 1)) {
+        if (numero.KE_Caisse != caisse)
+            break;
+        if (premierEmploi(numero))
+            return true;
+    }
+    return false;
 }
 
 ValueRef RattachementCaisse_ResoutChamp(CasesRattachement& cases, int numero)

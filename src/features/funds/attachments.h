@@ -13,6 +13,9 @@ void RattachementCaisse_L_GereRattachements(int caisse, bool modifiable = true);
 std::optional<F_RATTACHEMENTCAISSE> RattachementCaisse_L_ChoisitRattachement(int caisse,
                                                                              const QString& depart);
 
+// Whether an employee is attached to one of the fund's numbers.
+bool rattachementsUtilises(int caisse);
+
 // For a binder: 1 to 5 are the slots' funds, 11 to 15 their numbers, 21 to 25 their labels.
 ValueRef RattachementCaisse_ResoutChamp(CasesRattachement& cases, int numero);
 

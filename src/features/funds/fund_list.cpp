@@ -4,6 +4,7 @@
 #include "core/platform/switches.h"
 #include "core/session/reservations.h"
 #include "core/session/run_mode.h"
+#include "features/funds/attachments.h"
 #include "features/funds/fund_record.h"
 #include "features/funds/funds.h"
 #include "toolkit/common/code_fields.h"
@@ -105,7 +106,8 @@ private:
         const int code = caisse->KE_Code;
         const RecordNumber position = caisse.recordNumber();
         deleteFiche(*this, caisse,
-                    {.end = [=, this] { SELECT_RetireMarque(options_.marques, position); },
+                    {.test = [=] { return !rattachementsUtilises(code); },
+                     .end = [=, this] { SELECT_RetireMarque(options_.marques, position); },
                      .reserve = [] { return ReserveTraitementListe(2000); },
                      .designation = QString("%1 - %2").arg(code).arg(caisse->KE_Intitule1.text())});
     }

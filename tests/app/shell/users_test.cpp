@@ -2,6 +2,7 @@
 #include "app/shell/commands/main_menu.h"
 #include "app/shell/users/rights_screen.h"
 #include "app/shell/users/user_screen.h"
+#include "core/datamodel/company/company_folders.h"
 #include "core/platform/desktop.h"
 #include "core/runtime/program.h"
 #include "core/session/commands.h"
@@ -62,6 +63,8 @@ TEST_F(Users, AUserWithAllRightsButOneIsRefusedThatOneAndTheUsersList)
     }
 
     actAs(codeAdministrateur);
+    const QString typed = DonneRepertoireSociete() + "SG001GHR.MDU"; // in an input grid
+    writeFile(typed, "lines");
     user.command("Liste des utilisateurs");
     user.selectRow("Marie Dupont");
     user.command("Supprimer");
@@ -69,6 +72,7 @@ TEST_F(Users, AUserWithAllRightsButOneIsRefusedThatOneAndTheUsersList)
     EXPECT_FALSE(findUser("MDU"));
     EXPECT_FALSE(readRights("MDU"));
     EXPECT_FALSE(userHasEntry("MDU"));
+    EXPECT_FALSE(QFile::exists(typed));
 }
 
 TEST_F(Users, ADamagedFileGivesNobodysCodeAndPasswordAway)

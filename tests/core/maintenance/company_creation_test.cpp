@@ -6,6 +6,7 @@
 #include "core/datamodel/company/company_opening.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/records/F_CPX.h"
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_ECR.h"
@@ -13,6 +14,7 @@
 #include "core/datamodel/records/F_MONTANT.h"
 #include "core/datamodel/records/F_MONTANTDEF.h"
 #include "core/datamodel/records/F_PAI.h"
+#include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/records/F_TABGCC.h"
 #include "core/maintenance/company/company_lists.h"
@@ -109,6 +111,13 @@ protected:
                 found += ' ' + QString::number(jour.SA_No_Salarie);
         }
         return found;
+    }
+
+    static bool hasAgreement(const char* code)
+    {
+        const File<F_COL> conventions = openFile<F_COL>();
+        conventions->CO_Code = code;
+        return found(SCHERCHER(conventions, 1));
     }
 
     RecordedInteraction user;
@@ -256,6 +265,10 @@ TEST_F(Creation, AFillingKeepsThePeriodAndIsAllOrNothing)
     ASSERT_TRUE(SOC_T_OuvreModele(modele, makeTemplate()));
     ASSERT_TRUE(createCompany(productPath("MA.RVB"), {.raison = "Ma société", .mois = 4}));
     add<F_RUB>([](F_RUB&) {});
+    for (const char* code : {"LA_NOTRE", "INUTILE"})
+        add<F_COL>([&](F_COL& convention) { convention.CO_Code = code; });
+    add<F_RENSSAL>(
+        [](F_RENSSAL& fiche) { fiche.FP_Affectation2_Convention.Convention = "LA_NOTRE"; });
     const CopieModele copie{ModeleChoisi::AutreSociete, GenreCopie::PaieEtComptabilite, false,
                             "SALARIES", "Salariés"};
     {
@@ -270,6 +283,8 @@ TEST_F(Creation, AFillingKeepsThePeriodAndIsAllOrNothing)
     EXPECT_EQ(countOf<F_RUB>(), countOf<F_RUB>(&modele));
     EXPECT_EQ(parametresPaie().PP_MoisEnCours, 4);
     EXPECT_THAT(accounts(), ElementsAre("SALARIES"));
+    EXPECT_TRUE(hasAgreement("LA_NOTRE"));
+    EXPECT_FALSE(hasAgreement("INUTILE"));
     const File<F_ECR> ecriture = openFile<F_ECR>();
     SPREMIERE(ecriture, 0);
     EXPECT_EQ(ecriture->CX_Compte.text(), "SALARIES");

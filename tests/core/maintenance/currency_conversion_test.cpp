@@ -1,6 +1,8 @@
 // The change of a company's payroll currency, from euros to francs on the sample.
 #include "core/datamodel/company/company_opening.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_DUCS1.h"
+#include "core/datamodel/records/F_DUCS2.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
@@ -199,11 +201,27 @@ protected:
 TEST_F(Conversion, TouchesWhatIsMoneyAndNothingElse)
 {
     const double smic = constant("SMIC"), horaire = constant("HORAISOC");
+    create<F_DUCS1>([](F_DUCS1& ducs) {
+        ducs.D1_UniteMonetaire = "EUR";
+        ducs.D1_MontantAPayer = 1000;
+    });
+    create<F_DUCS2>([](F_DUCS2& ligne) {
+        ligne.D2_BaseDUCS2 = 1000;
+        ligne.D2_Taux = 10;
+        ligne.D2_Montant = 100;
+    });
     ASSERT_EQ(convert().issue, ResultatConversion::Faite);
     reopen();
     select("0001");
     EXPECT_NEAR(constant("SMIC"), smic * taux, 0.006);
     EXPECT_EQ(constant("HORAISOC"), horaire);
+    const F_DUCS1 ducs = all<F_DUCS1>().front();
+    EXPECT_EQ(ducs.D1_UniteMonetaire, "FRF");
+    EXPECT_EQ(ducs.D1_MontantAPayer, 6559.57);
+    const F_DUCS2 ligne = all<F_DUCS2>().front();
+    EXPECT_EQ(ligne.D2_BaseDUCS2, 6559.57);
+    EXPECT_EQ(ligne.D2_Taux, 10);
+    EXPECT_EQ(ligne.D2_Montant, 655.96);
     ASSERT_TRUE(calculate());
     EXPECT_NEAR(value(300), 655.96, 1e-6);
     EXPECT_EQ(value(8650, Element::Nombre), 12);

@@ -1,6 +1,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_ETC.h"
+#include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/fund_copies.h"
 #include "core/payroll/parameters/fund_dependents.h"
@@ -256,6 +257,26 @@ TEST_F(Funds, OnlyAnUnusedFundIsDeletedWithWhatHangsOnIt)
     EXPECT_FALSE(readCaisse(4) || caisseADesCodes(4));
     EXPECT_EQ(countOf<F_ETC>(), 1);
     EXPECT_EQ(countOf<F_RATTACHEMENTCAISSE>(), 1);
+}
+
+TEST_F(Funds, ANumberThatAnEmployeeIsAttachedToStaysWithItsFund)
+{
+    const auto salarie = openFile<F_RENSSAL>();
+    salarie->SA_No_Salarie = 1;
+    salarie->FP_IdRattachementCaisse[1] = addAttachment(4, "R1").IdRattachementCaisse;
+    ASSERT_TRUE(written(SCREER(salarie)));
+    onFund("Mutuelle", "Supprimer");
+    expectMessage(3);
+    onFund("Mutuelle", "Modifier");
+    user.click("Déclaration annuelle");
+    user.click("Autres numéros de rattachement");
+    user.command("Supprimer");
+    expectMessage(3);
+    EXPECT_EQ(countOf<F_RATTACHEMENTCAISSE>(), 1);
+    ASSERT_TRUE(written(SDETRUIRE(salarie)));
+    user.command("Supprimer");
+    user.click("Supprimer");
+    EXPECT_EQ(countOf<F_RATTACHEMENTCAISSE>(), 0);
 }
 
 TEST_F(Funds, AUserWhoMayOnlyConsultChangesNothingThatHangsOnAFund)

@@ -18,6 +18,8 @@
 #include "toolkit/screens/standard/record_context.h"
 #include "toolkit/windows/command_states.h"
 
+#include <QDir>
+
 namespace ravo {
 namespace {
 
@@ -40,6 +42,17 @@ void deleteSelectionsOnServer(const QString& code)
     }
     if (isValidUserCode(code))
         DeleteF(DonneRepertoireSociete() + PrefixeProgramme() + "TP" + code.trimmed() + ".SOC");
+}
+
+// What he typed in the input grids of the open company and did not validate: the next user of that
+// code would find it.
+void deleteGridLines(const QString& code)
+{
+    if (!GSOC_BasesOuvertes() || !isValidUserCode(code))
+        return;
+    QDir folder(DonneRepertoireSociete());
+    for (const QString& name : folder.entryList({"SG???GHR." + code.trimmed()}, QDir::Files))
+        folder.remove(name);
 }
 
 class ListeUtilisateurs : public ContexteListe {
@@ -101,6 +114,7 @@ private:
         FSS_S_OuvreFiche(*this, users_, {.end = [code = users_->US_Code.text()] {
             deleteUserFiles(code);
             deleteSelectionsOnServer(code);
+            deleteGridLines(code);
         }});
     }
 

@@ -1,11 +1,13 @@
 #include "core/maintenance/company/template_copy.h"
 
 #include "core/database/company/bases.h"
+#include "core/database/read_guard.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company_parameters.h"
 #include "core/datamodel/company/payroll_parameters.h"
 #include "core/datamodel/events/event_creation.h"
 #include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/links/references.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_BNSMOD.h"
 #include "core/datamodel/records/F_COTMOD.h"
@@ -229,6 +231,70 @@ private:
     const CopieModele& copie_;
 };
 
+// The company's own codes that the template lacks. Those that its employees, payslips and funds
+// hold come back after the copy, with the codes that they hold in turn.
+class CodesEnUsage {
+public:
+    explicit CodesEnUsage(const TDescripteurBase& modele)
+    {
+        const char* const others[] = {"F_KES", "F_GHR"};
+        for (const std::span<const char* const> names :
+             {std::span<const char* const>(others), std::span<const char* const>(payroll),
+              std::span<const char* const>(workingTime)}) {
+            for (const char* name : names)
+                collect(modele, *GSOC_Dictionnaire()->byName(name));
+        }
+    }
+
+    bool putBack()
+    {
+        const ReadGuard reads;
+        for (bool some = true; std::exchange(some, false);) {
+            for (const RecordFile& file : files_) {
+                auto& codes = codes_[&file.table()];
+                for (auto code = codes.begin(); code != codes.end();) {
+                    std::ranges::copy(*code, file.buffer().begin());
+                    if (!premierEmploi(file)) {
+                        ++code;
+                        continue;
+                    }
+                    if (!written(SCREER(file)))
+                        return false;
+                    code = codes.erase(code);
+                    some = true;
+                }
+            }
+        }
+        return !reads.failed();
+    }
+
+private:
+    void collect(const TDescripteurBase& modele, const TableDescription& table)
+    {
+        const RecordFile ours, theirs;
+        if (!openTable(nullptr, ours, table) || !openTable(&modele, theirs, table))
+            return;
+        const auto isFree = [&] {
+            for (int index = 1; index <= int(table.indexes.size()); ++index) {
+                std::ranges::copy(ours.buffer(), theirs.buffer().begin());
+                if (table.indexes[index - 1].unique && found(SCHERCHER(theirs, index)))
+                    return false;
+            }
+            return true;
+        };
+        auto& codes = codes_[&table];
+        for (SPREMIERE(ours, 0); hasRecord(ours.status()); SAVANCER(ours, 0)) {
+            if (isFree())
+                codes.emplace_back(ours.buffer().begin(), ours.buffer().end());
+        }
+        if (!codes.empty())
+            files_.push_back(ours);
+    }
+
+    std::vector<RecordFile> files_;
+    std::map<const TableDescription*, std::vector<std::vector<Byte>>> codes_;
+};
+
 bool dropUnusedAccounts()
 {
     const File<F_ECR> ecritures = openFile<F_ECR>();
@@ -309,7 +375,10 @@ bool copyBulletinsModeles(const TDescripteurBase& plan)
 bool SOC_T_CopieModele(const TDescripteurBase& modele, const CopieModele& copie)
 {
     Transaction transaction;
-    return TemplateCopy(modele, copie).run() &&
+    std::optional<CodesEnUsage> own;
+    if (!copie.sansSalarie)
+        own.emplace(modele);
+    return TemplateCopy(modele, copie).run() && (!own || own->putBack()) &&
            (copie.genre == GenreCopie::PaieSeule || SOC_T_NettoieSociete(copie)) &&
            transaction.commit();
 }

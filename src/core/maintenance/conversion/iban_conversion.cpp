@@ -185,7 +185,8 @@ QString TIbanisation::MetAJourIBAN(const Element& element)
             return programText(u"IBAFAU").arg(element.tiers, element.reference);
         constexpr int firstHalf = decltype(TRib::Code_Banque)::capacity;
         details.Format = 1;
-        details.Bic = element.bic;
+        if (!element.bic.isEmpty())
+            details.Bic = element.bic;
         details.Code_Banque = iban.left(firstHalf);
         details.Code_Guichet = iban.mid(firstHalf);
         details.NoCompte.clear();

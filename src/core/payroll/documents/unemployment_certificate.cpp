@@ -338,10 +338,17 @@ void AttestationChomage::corrigeIndemnite(const ValueRef& zone, double montant)
     for (const IndemniteDeRupture& each : indemnites) {
         if (zone != ValueRef(zones.*each.zone))
             continue;
+        // A total may hold more than its parts, but never less.
         const double difference = montant - zones.*each.zone;
-        zones.Total_IndemRupture = total += difference;
+        const auto atLeastItsParts = [&](double sum, bool legalOnly) {
+            double parts = difference;
+            for (const IndemniteDeRupture& part : indemnites)
+                parts += part.legale || !legalOnly ? double(zones.*part.zone) : 0;
+            return std::max(sum + difference, parts);
+        };
+        zones.Total_IndemRupture = total = atLeastItsParts(total, false);
         if (each.legale)
-            zones.Total_Indem_LegalOblig = legal += difference;
+            zones.Total_Indem_LegalOblig = legal = atLeastItsParts(legal, true);
     }
     zones.TOTAL_BMoinsC = total - legal;
 }

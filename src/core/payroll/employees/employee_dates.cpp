@@ -86,6 +86,13 @@ std::vector<Day*> finsDuSejour(F_RENSSAL& fiche)
             &fiche.FP_Affectation_.DateSortie, &fiche.FP_Societe_.DernierJTravEtPaye};
 }
 
+// What is said of a departure. None of it is about a later one.
+std::vector<Day*> datesDuDepart(F_RENSSAL& fiche)
+{
+    return {&fiche.FP_Societe_.DernierJTravEtPaye, &fiche.FP_DateNotificationRupture,
+            &fiche.FP_DateDebutTypeDePreavis, &fiche.FP_DateFinTypeDePreavis};
+}
+
 // Another stay: his departure goes, with the ends that are the same day, and only his entry in the
 // establishment and the start of his contract move. The annual declaration keeps both stays.
 void comeBack(F_RENSSAL& fiche, DayNumber embauche)
@@ -103,6 +110,10 @@ void comeBack(F_RENSSAL& fiche, DayNumber embauche)
     for (Day* fin : finsDuSejour(fiche)) {
         if (*fin == presence.DateDepart)
             *fin = 0;
+    }
+    for (Day* date : datesDuDepart(fiche)) {
+        if (isBefore(*date, embauche))
+            *date = 0;
     }
     presence.DateDepart = 0;
     presence.MotifDepart.clear();
@@ -222,10 +233,12 @@ void putDateDEmbauche(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, 
         presence.MotifDepart = avant.FP_Societe_.MotifDepart;
         if (contratSuit)
             fiche.FP_Contrat_.DateDebutt = avant.FP_Contrat_.DateDebutt;
-        const std::vector<Day*> fins = finsDuSejour(fiche);
-        for (std::size_t rang = 0; rang < fins.size(); ++rang) {
-            if (*fins[rang] == 0)
-                *fins[rang] = *finsDuSejour(avant)[rang];
+        for (const auto dates : {finsDuSejour, datesDuDepart}) {
+            const std::vector<Day*> siennes = dates(fiche);
+            for (std::size_t rang = 0; rang < siennes.size(); ++rang) {
+                if (*siennes[rang] == 0)
+                    *siennes[rang] = *dates(avant)[rang];
+            }
         }
     }
 }

@@ -7,6 +7,7 @@
 #include "core/payroll/calculation/journal.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_split.h"
@@ -257,6 +258,7 @@ std::vector<DouteAbsence> doutesSurLesAbsences(ContexteEvaluation& contexte,
             autres.emplace_back(contexte, autre);
     }
 
+    const DayNumber reglees = premierJourRegleIci(*contexte.fiche);
     std::vector<DouteAbsence> doutes;
     for (std::size_t rang = 0; rang < examinees.size(); ++rang) {
         const Absence& absence = examinees[rang];
@@ -268,6 +270,12 @@ std::vector<DouteAbsence> doutesSurLesAbsences(ContexteEvaluation& contexte,
                               {e.EV_PeriodeDebut, e.EV_PeriodeFin},
                               texte(u"TPSAEM", e, absence.titre())
                                   .arg(FormateDate(contexte.fiche->FP_Societe_.DateDEmbauche))});
+            continue;
+        }
+        if (e.EV_PeriodeFin < reglees) {
+            doutes.push_back({DouteAbsence::RegleeAilleurs,
+                              {e.EV_PeriodeDebut, e.EV_PeriodeFin},
+                              texte(u"TPSARE", e, absence.titre())});
             continue;
         }
         if (absence.isTooLarge()) {

@@ -23,6 +23,7 @@ struct DouteAbsence {
         CompteeDeuxFois, // on those days he is already absent
         NombreTropGrand, // those days have fewer hours, or days
         AvantLEmbauche,  // nobody can withhold them
+        RegleeAilleurs,  // nor these: they were paid before the company's first month here
     };
     Genre genre;
     Periode jours;

@@ -298,7 +298,7 @@ private:
                                },
                            .validate =
                                [this](FieldCall& call) {
-                                   startOn(typedDate(call));
+                                   typedDate(call) == 0 ? setPeriod() : startOn(typedDate(call));
                                    call.value.setNumber(p_.debut);
                                    return Answer::YesRedisplay;
                                }});
@@ -306,7 +306,8 @@ private:
             if (!dateInOrder(typedDate(call), p_.debut))
                 return Answer::No;
             p_.fin = typedDate(call);
-            setTitle();
+            typedDate(call) == 0 ? startOn(p_.debut) : setTitle();
+            call.value.setNumber(p_.fin);
             return Answer::YesRedisplay;
         });
     }

@@ -28,6 +28,7 @@ constexpr int timeLimit = 120'000;
 constexpr rlim_t largestSheet = 100 << 20;
 constexpr const char* firstRows = "--export-range=A1:ALL50000";
 constexpr char16_t marker = u'.';
+constexpr int significant = 12; // digits of a number
 
 bool isEmptyRow(const QStringList& cells)
 {
@@ -195,13 +196,39 @@ QString timeOf(const QString& cell)
         .arg(minutes % minutesPerHour, 2, 10, QChar('0'));
 }
 
-// 151.67 comes as 151.66999999999999.
-QString amountOf(const QString& cell)
+// 151.67 comes as 151.66999999999999, and a third has more decimals than the column has room for.
+QString amountOf(const QString& cell, int room)
 {
-    constexpr int significant = 12;
+    constexpr int fewestDecimals = 4;
     bool number = false;
     const double value = cell.toDouble(&number);
-    return number ? QString::number(value, 'g', significant) : cell;
+    if (!number)
+        return cell;
+    QString text = QString::number(value, 'g', significant);
+    for (int decimals = significant; text.size() > room && decimals >= fewestDecimals; --decimals)
+        text = QString::number(value, 'f', decimals);
+    return text;
+}
+
+// "7,5 %" and "2 500,00 €" as numbers.
+QString withoutUnit(const QString& cell)
+{
+    static const QRegularExpression unit("(?<=[0-9]) ?[%€]$");
+    return QString(cell).remove(unit);
+}
+
+// What a workbook shows as 7.5% it keeps as 0.075, but our rates are percentages.
+void keepPercentages(std::vector<QStringList>& rows, const std::vector<QStringList>& shown)
+{
+    for (std::size_t row = 0; row < std::min(rows.size(), shown.size()); ++row) {
+        QStringList& cells = rows[row];
+        for (int i = 0; i < std::min(cells.size(), shown[row].size()); ++i) {
+            bool number = false;
+            const double value = cells[i].toDouble(&number);
+            if (number && shown[row][i].endsWith('%'))
+                cells[i] = QString::number(value * 100, 'g', significant) + '%';
+        }
+    }
 }
 
 // Those that were written, in their order.
@@ -313,12 +340,14 @@ QString Classeur::read(const QString& fichier)
         const rlimit size{largestSheet, largestSheet};
         setrlimit(RLIMIT_FSIZE, &size);
     });
-    const auto convert = [&](const QStringList& range) {
+    const auto convert = [&](const QStringList& range, const char* numbers = "automatic",
+                             const QString& sheets = "feuille%n.txt") {
         process.start(converter, QStringList{"--set", QString("IV1=") + marker} + range +
                                      QStringList{"-S", "-T", "Gnumeric_stf:stf_assistant", "-O",
-                                                 "format=automatic separator=; eol=unix locale=C "
-                                                 "charset=UTF-8",
-                                                 fichier, dossier_.filePath("feuille%n.txt")});
+                                                 QString("format=%1 separator=; eol=unix locale=C "
+                                                         "charset=UTF-8")
+                                                     .arg(numbers),
+                                                 fichier, dossier_.filePath(sheets)});
         return process.waitForFinished(timeLimit) && process.exitStatus() == QProcess::NormalExit &&
                process.exitCode() == 0;
     };
@@ -337,6 +366,14 @@ QString Classeur::read(const QString& fichier)
     if (tooLarge && !isEmptyRow(cells.rows.back()))
         return programText(u"IMDCLA");
     cells.moreFollows |= tooLarge;
+    if (!isText) {
+        QFile shown(dossier_.filePath("montre0.txt"));
+        if (!convert(tooLarge ? QStringList{firstRows} : QStringList(), "preserve",
+                     "montre%n.txt") ||
+            !shown.open(QIODevice::ReadOnly))
+            return programText(u"IMDCLA");
+        keepPercentages(cells.rows, rowsOfSheet(shown).rows);
+    }
     const std::vector<QStringList>& rows = cells.rows;
     if (cells.openQuote != 0)
         return programText(u"IMDGUI").arg(cells.openQuote + cells.before);
@@ -441,10 +478,13 @@ void Classeur::addRow(int rang, const Cellules& cellules)
         }
         if (field.TypeChamp == FieldKind::Time)
             cell = timeOf(cell);
-        if (field.TypeChamp == FieldKind::Constant || isRealType(field.TypeChamp)) {
+        const bool amount = field.TypeChamp == FieldKind::Constant || isRealType(field.TypeChamp);
+        if (amount || (isIntegerType(field.TypeChamp) && field.CodeMulti == 0))
+            cell = withoutUnit(cell);
+        if (amount) {
             if (mayHaveThousands(cell, texteSeul_))
                 return refuse(programText(u"IMDPNT"));
-            cell = amountOf(cell);
+            cell = amountOf(cell, field.LG);
         }
         if (field.TypeChamp == FieldKind::Boolean)
             cell = yesOrNo(cell);

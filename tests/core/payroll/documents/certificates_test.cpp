@@ -77,6 +77,8 @@ TEST_F(PapersOfAStay, StayTheSameOnceHeHasComeBack)
     edit([=](SaisieSalarie& saisie) {
         saisie.changeDepart(left);
         saisie.fiche.FP_Societe_.MotifDepart = "59";
+        saisie.fiche.FP_Societe_.DernierJTravEtPaye = addDays(left, -8);
+        saisie.fiche.FP_DateNotificationRupture = addDays(left, -20);
     });
     runMonths(2);
     const std::vector<double> before = amountsOf(left);
@@ -90,6 +92,17 @@ TEST_F(PapersOfAStay, StayTheSameOnceHeHasComeBack)
     });
     runMonths(1);
     EXPECT_EQ(amountsOf(left), before);
+
+    // Nothing of his first departure is on the certificate of the second.
+    const DayNumber leavesAgain = JourDepuisDate(20, 5, 2026);
+    edit([=](SaisieSalarie& saisie) { saisie.changeDepart(leavesAgain); });
+    select("0001");
+    DossierSalarie dossier(*files().file<F_SAL>());
+    AttestationChomage second(dossier);
+    second.propose();
+    second.compute(true);
+    EXPECT_EQ(second.image.FA_.DernierJour, leavesAgain);
+    EXPECT_EQ(second.image.FA_.DateNotification, 0);
 }
 
 TEST_F(PapersOfAStay, KeepTheNameOfEachBonusWhenPrintedAndWorkedOutAgain)

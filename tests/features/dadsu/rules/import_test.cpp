@@ -3,11 +3,15 @@
 #include "core/datamodel/company/company_opening.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/maintenance/company/company_creation.h"
+#include "core/session/rights.h"
 #include "features/dadsu/rules/file/declaration_file.h"
 #include "features/dadsu/rules/file/declaration_import.h"
 #include "features/dadsu/rules/records/F_TDU_DECLARATION.h"
+#include "support/core/child_process.h"
 #include "support/core/sandbox.h"
 #include "support/database/write_faults.h"
+
+#include <QScopedValueRollback>
 
 namespace ravo::test {
 namespace {
@@ -100,6 +104,53 @@ TEST_F(AnnualCompany, IsAsItWasAfterReadingItsOwnDeclaration)
     EXPECT_EQ(importeDADSU("own.txt").misAJour, 20);
     for (const auto& [code, record] : staff())
         EXPECT_TRUE(record == before.at(code)) << code.toStdString();
+}
+
+TEST_F(AnnualCompany, ReadsItsDeclarationIntoTheRightRecordsAndOnlyThose)
+{
+    const auto fiches = openFile<F_RENSSAL>();
+    const auto read = [&](const char* matricule) {
+        for (const F_RENSSAL& each : records(fiches, 1)) {
+            if (each.SA_Matricule == matricule)
+                return each;
+        }
+        return F_RENSSAL();
+    };
+    // The second contract of somebody who came back.
+    const auto number = read("0001").FP_Secu_;
+    read("0002");
+    fiches->FP_Secu_ = number;
+    ASSERT_TRUE(written(SMODIFIER(fiches)));
+    EXPECT_EQ(generate(yearToDeclare()), 0);
+    EXPECT_EQ(writeFichierDADSU(das, all<F_TDU_DECLARATION>().back().IdDeclaration, "own.txt"), "");
+    for (const char* matricule : {"0001", "0002", "0003", "0004"}) {
+        read(matricule);
+        fiches->FP_Identite_.Prenom = "X";
+        ASSERT_TRUE(written(SMODIFIER(fiches)));
+    }
+
+    const auto salaries = openFile<F_SAL>();
+    PrepareCleSalarie(salaries, "0004");
+    ASSERT_TRUE(found(SCHERCHER(salaries, 1)));
+    salaries->SA_Confidentialite = 3;
+    ASSERT_TRUE(written(SMODIFIER(salaries)));
+    const QScopedValueRollback rights(currentRights());
+    currentRights().set(11702, 0x0001);
+    ChildProcess other([](const auto& ready) {
+        const QString path = GSOC_CheminBase();
+        closeCompany(); // for locks of its own
+        ASSERT_TRUE(openCompany(path));
+        const auto salarie = openFile<F_SAL>();
+        PrepareCleSalarie(salarie, "0003");
+        if (found(SCHERCHER(salarie, 1)) && SLOCK(salarie) == Status::Done)
+            ready();
+    });
+    ASSERT_TRUE(other.isReady());
+    EXPECT_EQ(importeDADSU("own.txt").misAJour, 18);
+    EXPECT_EQ(read("0001").FP_Identite_.Prenom, "HELENE");
+    EXPECT_EQ(read("0002").FP_Identite_.Prenom, "KARIM");
+    EXPECT_EQ(read("0003").FP_Identite_.Prenom, "X");
+    EXPECT_EQ(read("0004").FP_Identite_.Prenom, "X");
 }
 
 TEST_F(DeclarationImport, IsAllOrNothing)

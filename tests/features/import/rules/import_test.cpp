@@ -42,6 +42,7 @@
 #include "core/maintenance/installation/model_workbooks.h"
 #include "core/payroll/accounting/entry_models.h"
 #include "core/payroll/constants/constant_definition.h"
+#include "core/payroll/plan/standard_hire.h"
 #include "core/payroll/training/sessions.h"
 #include "core/platform/code_pages.h"
 #include "core/platform/paths.h"
@@ -1354,6 +1355,30 @@ TEST_F(ImportDonnees, QuestionsWhatMayMeanSomethingElse)
     EXPECT_THAT(this->said(), HasSubstr("la colonne n° 6 est lue, et la n° 5 ne l'est pas"));
     ASSERT_EQ(all<F_GHRSAL>().size(), 1);
     EXPECT_EQ(all<F_GHRSAL>()[0].CT_Nombre.value(), 2.375);
+}
+
+// A spreadsheet keeps 7.5% as 0.075, and a salary that it divided has no end.
+TEST_F(ImportDonnees, APercentageAndAFormulaAreWhatTheirCellsShow)
+{
+    const auto check = [this](const char* who, double rate, double salary) {
+        ASSERT_TRUE(select(who));
+        EXPECT_DOUBLE_EQ(cumulOnFile(CumulTauxImpot), rate);
+        EXPECT_NEAR(cumulOnFile(Cumul::SalaireMensuel), salary, 0.0001);
+    };
+    writeFile("feuille.csv", "Matricule,Nom,Date d'embauche,Salaire,Taux d'impôt\n"
+                             "'0001,ROUX,2026-01-01,=30000/13,7.5%\n"
+                             "'0002,BLANC,2026-01-01,2500,PAS_DEFAUT\n");
+    for (const char* name : {"feuille.xlsx", "feuille.xls"}) {
+        const QString workbook = QDir::current().filePath(name);
+        ASSERT_EQ(QProcess::execute("ssconvert", {"feuille.csv", workbook}), 0);
+        EXPECT_EQ(runWorkbook("SALARIES", workbook), 0);
+        EXPECT_THAT(said(), HasSubstr(", 0 refusée(s)"));
+        check("0001", 7.5, 2307.6923);
+    }
+    writeFile("typed.csv", "Matricule;Nom;Date d'embauche;Salaire;Taux d'impôt\n"
+                           "0003;NOIR;01/01/2026;2 500,50 €;7,5 %\n");
+    EXPECT_EQ(runWorkbook("SALARIES", QDir::current().filePath("typed.csv")), 0);
+    check("0003", 7.5, 2500.5);
 }
 
 TEST_F(ImportDonnees, AWorkbookNamesItsRowsAndColumns)

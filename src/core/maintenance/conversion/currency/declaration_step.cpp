@@ -2,6 +2,8 @@
 #include "core/datamodel/records/F_CRC2.h"
 #include "core/datamodel/records/F_DAS.h"
 #include "core/datamodel/records/F_DAS2.h"
+#include "core/datamodel/records/F_DUCS1.h"
+#include "core/datamodel/records/F_DUCS2.h"
 #include "core/datamodel/records/F_IRCA.h"
 #include "core/datamodel/records/F_IRCA2.h"
 #include "core/maintenance/conversion/currency/conversion.h"
@@ -55,6 +57,25 @@ void Conversion::convertDeclarations()
                         e.IE_BaseTB_Anterieur) |
                montants(deuxDecimales, e.IE_MontantTA_Cours, e.IE_MontantTA_Anterieur,
                         e.IE_MontantTB_Cours, e.IE_MontantTBAnterieur, e.IE_CotisationVerseeP);
+    });
+    // The next declaration of a longer period takes away what these have paid.
+    parcourt<F_DUCS1>([this](F_DUCS1& ducs) {
+        bool converted = montants(deuxDecimales, ducs.D1_AcomptesVerses, ducs.D1_RegulDiverses,
+                                  ducs.D1_MontantAPayer, ducs.D1_SoldeCompte, ducs.D1_RemBruteDADS);
+        for (auto& paiement : ducs.Banque_)
+            converted |= convert(paiement.Montant, deuxDecimales);
+        const auto names = [&](ShortString<3>& devise) {
+            const bool former = devise == monnaies_.tenue.Code;
+            if (former)
+                devise = monnaies_.equivalence.Code;
+            return former;
+        };
+        for (auto& paiement : ducs.Banque_)
+            converted |= names(paiement.CodeDevise);
+        return names(ducs.D1_UniteMonetaire) || converted;
+    });
+    parcourt<F_DUCS2>([this](F_DUCS2& ligne) {
+        return montants(deuxDecimales, ligne.D2_BaseDUCS2, ligne.D2_Montant);
     });
     finEtape();
 }

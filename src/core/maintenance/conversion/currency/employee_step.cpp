@@ -1,4 +1,5 @@
 #include "core/datamodel/records/F_AMORTIS.h"
+#include "core/datamodel/records/F_ArretRembo.h"
 #include "core/datamodel/records/F_BILCUM.h"
 #include "core/datamodel/records/F_BILSAL.h"
 #include "core/datamodel/records/F_EVTPOS.h"
@@ -59,6 +60,9 @@ void Conversion::convertSalaries()
             pret.PR_MontantGarantie, pret.PR_MontantRemboursePartiel, pret.PR_MontantRembourseTotal,
             pret.PR_MontantPalier, pret.PR_MontantinfPalier, pret.PR_MontantsupPalier);
     });
+    parcourt<F_ArretRembo>([this](F_ArretRembo& remboursement) {
+        return convert(remboursement.ARE_MontantDuRembo, Montants);
+    });
     pass<F_RENSSAL>([this](F_RENSSAL& fiche) { return fichePersonnel(fiche); });
     finEtape();
 }
@@ -106,7 +110,8 @@ bool Conversion::fichePersonnel(F_RENSSAL& fiche) const
            champ(SalaireAnnuel, fiche.FP_Salaire_.BaseAnnuel) |
            champ(NombreDeMois, fiche.FP_Salaire_.NbMois, deuxDecimales) | zonesLibres(fiche) |
            paiement(0, rompu.Precedent) | paiement(1, rompu.Courant) |
-           (!fiche.FP_PaiementBanqueEnTaux && paiement(2, fiche.FP_PaiementBanque));
+           (!fiche.FP_PaiementBanqueEnTaux && paiement(2, fiche.FP_PaiementBanque)) |
+           convert(fiche.FP_InfosDADSU_.SalaireMoyen, Constantes);
 }
 
 } // namespace ravo::currency

@@ -64,7 +64,7 @@ void Conversion::convertBulletins()
         return marques_.cumul(ligne.HU_Constante) &&
                convert(ligne.HU_ValeurCumul, GenreDecimales::Constantes);
     });
-    pass<F_VERSEMENT>([this](F_VERSEMENT& versement) {
+    parcourt<F_VERSEMENT>([this](F_VERSEMENT& versement) {
         return convert(versement.VE_Montant, GenreDecimales::Montants);
     });
     convertOpenBulletins();

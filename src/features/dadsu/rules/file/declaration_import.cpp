@@ -19,6 +19,7 @@
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/text_forms.h"
+#include "core/session/rights.h"
 #include "features/dadsu/rules/file/rubric_rules.h"
 
 #include <QFile>
@@ -283,15 +284,23 @@ private:
             result.rapport << QString("   X Salarié non importé : %1. %2").arg(name, reason);
             return true;
         };
-        const auto known = employeeByNir_.find(valueIn(employee.s30, "S30.G01.00.001"));
-        const bool exists = known != employeeByNir_.end();
+        const auto known = knownCode(employee);
+        const bool exists = known.has_value();
 
         FileOwner owner;
         SaisieSalarie saisie(owner);
+        std::optional<RecordLock> lock;
         if (exists) {
             const auto salaries = owner.files().add<F_SAL>();
-            PrepareCleSalarie(salaries, known->second);
-            if (!found(SCHERCHER(salaries, 1)) || !saisie.load())
+            PrepareCleSalarie(salaries, *known);
+            if (!found(SCHERCHER(salaries, 1)))
+                return refuse("Sa fiche ne peut pas être lue.");
+            constexpr int modifierSalarie = 11702;
+            if (!UFILED_FonctionAutorisee(modifierSalarie, salaries->SA_Confidentialite))
+                return refuse("Vous n'avez pas le droit de modifier sa fiche.");
+            if (!lock.emplace(salaries))
+                return refuse("Sa fiche est ouverte sur un autre poste.");
+            if (!saisie.load())
                 return refuse("Sa fiche ne peut pas être lue.");
         } else {
             saisie.commence();
@@ -342,10 +351,34 @@ private:
         fiche.FP_Secu_.Cle = fiche.FP_Secu_.Numero.isBlank() ? QString() : key;
     }
 
+    // Who came back has a record for each of his contracts: that of the declared code, else the
+    // first that this file has not filled.
+    std::optional<QString> knownCode(const Employee& employee)
+    {
+        const QString nir = valueIn(employee.s30, "S30.G01.00.001");
+        const auto [first, last] = employeeByNir_.equal_range(nir);
+        if (first == last)
+            return std::nullopt;
+        const std::optional<QString> declared = declaredCode(employee);
+        auto his = std::find_if(first, last, [&](const auto& each) {
+            return declared && each.second.trimmed() == declared->trimmed();
+        });
+        if (his == last)
+            his = std::find_if(first, last,
+                               [&](const auto& each) { return !filled_.contains(each.second); });
+        if (his == last)
+            his = first;
+        filled_.insert(his->second);
+        return his->second;
+    }
+
     std::optional<QString> codeFor(const Employee& employee)
     {
-        if (parametresPaie().PP_NumAutoSal)
-            return proposeMatricule();
+        return parametresPaie().PP_NumAutoSal ? proposeMatricule() : declaredCode(employee);
+    }
+
+    static std::optional<QString> declaredCode(const Employee& employee)
+    {
         QString code = valueIn(employee.s30, "S30.G10.05.001");
         if (code.isEmpty())
             code = valueIn(employee.s41, "S41.G01.00.019");
@@ -556,7 +589,8 @@ private:
     const DeclarationFile& file_;
     const TXMLTableRubrique rules_;
     std::map<QString, QString> siteByNic_;
-    std::map<QString, QString> employeeByNir_;
+    std::multimap<QString, QString> employeeByNir_;
+    std::set<QString> filled_; // the codes of those whom the file has updated
     QStringList faults_;
     bool hiredEarlier_ = false;
     bool keepsIdentity_ = false; // of the main establishment
