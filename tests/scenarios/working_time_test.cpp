@@ -683,6 +683,71 @@ TEST_F(WorkingTime, OvertimeThatNobodyWorkedOutIsNamedAndPaidByTheNextPayslip)
     EXPECT_NEAR(paid(210), 42.54, 0.001);
 }
 
+TEST_F(WorkingTime, OvertimeThatDaysOfIllnessMakeIsNamed)
+{
+    const auto calculated = [this] {
+        user.command("Calculer les heures supplémentaires");
+        finish("Calculer");
+        user.command("Calculer les bulletins");
+        return finish("Calculer");
+    };
+    enterEvent("ÉTIENNE", "0110", "04/02/2026", "7");
+    openWeek("ÉTIENNE");
+    for (int day = 0; day < 2; ++day)
+        type(Heures, day, "10");
+    user.command("Enregistrer");
+    leave();
+    EXPECT_THAT(calculated(), Says("7,00 h de travail du 04/02/2026 au 04/02/2026, où il est"));
+
+    openWeek("ÉTIENNE");
+    type(Heures, 2, "0");
+    user.command("Enregistrer");
+    leave();
+    EXPECT_THAT(calculated(), Not(Says("où il est absent")));
+    select("0006");
+    EXPECT_EQ(paid(200), 0);
+}
+
+// The week ends after his last payslip does.
+TEST_F(WorkingTime, OvertimeOfTheWeekThatHeLeavesInIsNamedUntilItIsWorkedOutAgain)
+{
+    openWeek("ÉTIENNE");
+    for (int day = 0; day < 2; ++day)
+        type(Heures, day, "10");
+    user.command("Enregistrer");
+    leave();
+    calculateOvertimeAndPayslips();
+    select("0006");
+    const auto fiche = owner.files().add<F_RENSSAL>();
+    fiche->FP_Societe_.DateDepart = JourDepuisDate(6, 2, 2026);
+    ASSERT_TRUE(written(SMODIFIER(fiche)));
+    user.command("Calculer les bulletins");
+    EXPECT_THAT(finish("Calculer"), Says("du 02/02/2026 au 08/02/2026 : refaites-le"));
+    leave();
+    user.command("Calculer les heures supplémentaires");
+    finish("Calculer");
+    user.command("Calculer les bulletins");
+    EXPECT_THAT(finish("Calculer"), Not(Says("refaites-le")));
+}
+
+TEST_F(WorkingTime, HoursTypedOnceTheirMonthIsClosedAreNamedByTheNextPayslip)
+{
+    user.command("Calculer les bulletins");
+    finish("Calculer");
+    leave();
+    closeMonth();
+    openWeek("ÉTIENNE");
+    for (int week = 0; week < 2; ++week)
+        user.command("Semaine précédente");
+    type(Heures, 0, "10");
+    user.command("Enregistrer");
+    leave();
+    user.command("Calculer les heures supplémentaires");
+    finish("Calculer");
+    user.command("Calculer les bulletins");
+    EXPECT_THAT(finish("Calculer"), Says("Ses heures du 16/02/2026 ont été saisies après"));
+}
+
 TEST_F(WorkingTime, WithoutDirectImpactEventsArePaidByTheirRecordingAndGivenBackByItsUndoing)
 {
     EXPECT_ANY_THROW(user.command("Enregistrer les événements"));

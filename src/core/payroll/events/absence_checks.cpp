@@ -12,6 +12,7 @@
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_split.h"
 #include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/period_rules.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -345,6 +346,42 @@ std::map<DayNumber, const F_GHR*> joursDAbsence(ContexteEvaluation& contexte,
         }
     }
     return days;
+}
+
+std::vector<TravailEnAbsence> travailEnAbsence(ContexteEvaluation& contexte,
+                                               std::vector<F_GHRSAL> evenements, Periode periode)
+{
+    const std::map<DayNumber, const F_GHR*> away = joursDAbsence(contexte, evenements, periode);
+    std::erase_if(evenements, [](const F_GHRSAL& e) {
+        return isCancelled(e) || e.NE_CodeNature != parametresTemps().NatureHTrav;
+    });
+    const auto weekOf = [](const F_GHRSAL& e) {
+        return EVT_DebutDePeriode(Periodicite::Semaine, e.EV_PeriodeDebut);
+    };
+    std::set<DayNumber> typedWeeks;
+    for (const F_GHRSAL& e : evenements) {
+        if (e.CT_Nombre.isEntered())
+            typedWeeks.insert(weekOf(e));
+    }
+    std::map<DayNumber, double> worked;
+    for (const F_GHRSAL& e : evenements) {
+        const DayNumber jour = e.EV_PeriodeDebut;
+        const auto absence = away.find(jour);
+        if (absence != away.end() && e.EV_Valeur > 0 &&
+            (e.CT_Nombre.isEntered() ||
+             (typedWeeks.contains(weekOf(e)) && !absence->second->NE_ImprimableBulletin)))
+            worked[jour] += e.EV_Valeur;
+    }
+    std::vector<TravailEnAbsence> found;
+    for (const auto& [jour, heures] : worked) {
+        const F_GHR* nature = away.at(jour);
+        if (found.empty() || found.back().nature != nature ||
+            jour != addDays(found.back().jours.fin, 1))
+            found.push_back({{jour, jour}, 0, nature});
+        found.back().jours.fin = jour;
+        found.back().heures += heures;
+    }
+    return found;
 }
 
 } // namespace ravo

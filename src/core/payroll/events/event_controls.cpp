@@ -17,7 +17,6 @@
 #include <QScopedValueRollback>
 
 #include <cmath>
-#include <set>
 
 namespace ravo {
 
@@ -155,61 +154,34 @@ private:
         }
     }
 
-    // Hours worked on days on which the employee is away: those that somebody typed, and in their
-    // week those that the planning gives, which overtime counts too. Leave counts there as work.
-    void nameWorkOnDaysOff()
+    std::vector<F_GHRSAL> controlledEvents() const
     {
         std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(
             contexte_.donnees->file<F_GHRSAL>(), contexte_.salarie->SA_No_Salarie, periode_);
         std::erase_if(evenements, [this](const F_GHRSAL& e) {
             return demande_.naturesExclues.contains(e.NE_CodeNature.text());
         });
-        const std::map<DayNumber, const F_GHR*> away =
-            joursDAbsence(contexte_, evenements, periode_);
-        std::erase_if(evenements, [](const F_GHRSAL& e) {
-            return e.NE_CodeNature != parametresTemps().NatureHTrav;
-        });
-        std::set<DayNumber> typedWeeks;
-        for (const F_GHRSAL& e : evenements) {
-            if (e.CT_Nombre.isEntered())
-                typedWeeks.insert(DebutSemaineControle(e.EV_PeriodeDebut));
-        }
-        std::map<DayNumber, double> worked;
-        for (const F_GHRSAL& e : evenements) {
-            const DayNumber jour = e.EV_PeriodeDebut;
-            const auto absence = away.find(jour);
-            if (absence != away.end() && e.EV_Valeur > 0 &&
-                (e.CT_Nombre.isEntered() || (typedWeeks.contains(DebutSemaineControle(jour)) &&
-                                             !absence->second->NE_ImprimableBulletin)))
-                worked[jour] += e.EV_Valeur;
-        }
-        for (auto day = worked.begin(); day != worked.end();) {
-            const DayNumber debut = day->first;
-            DayNumber fin = debut;
-            double hours = 0;
-            do {
-                fin = day->first;
-                hours += day->second;
-                ++day;
-            } while (day != worked.end() && day->first == addDays(fin, 1) &&
-                     away.at(day->first) == away.at(debut));
+        return evenements;
+    }
+
+    void nameWorkOnDaysOff()
+    {
+        for (const TravailEnAbsence& travail :
+             travailEnAbsence(contexte_, controlledEvents(), periode_)) {
             EVT_AjouteLigneJournal(
                 contexte_, GenreDeLigne::Jour,
-                programText(u"TPS100").arg(FormateDate(debut), FormateDate(fin),
-                                           CALCCST_FormateReel(0, 2, hours).trimmed(),
-                                           away.at(debut)->NE_Intitule.text()));
+                programText(u"TPS100").arg(FormateDate(travail.jours.debut),
+                                           FormateDate(travail.jours.fin),
+                                           CALCCST_FormateReel(0, 2, travail.heures).trimmed(),
+                                           travail.nature->NE_Intitule.text()));
         }
     }
 
     void nameDoubts()
     {
-        std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(
-            contexte_.donnees->file<F_GHRSAL>(), contexte_.salarie->SA_No_Salarie, periode_);
-        std::erase_if(evenements, [this](const F_GHRSAL& e) {
-            return demande_.naturesExclues.contains(e.NE_CodeNature.text());
-        });
         // In two lines: the report has room for 80 characters.
-        for (const QString& texte : textesDesDoutes(doutesSurLesAbsences(contexte_, evenements))) {
+        for (const QString& texte :
+             textesDesDoutes(doutesSurLesAbsences(contexte_, controlledEvents()))) {
             const int middle = int(texte.lastIndexOf(" : "));
             EVT_AjouteLigneJournal(contexte_, GenreDeLigne::Jour, texte.left(middle));
             EVT_AjouteLigneJournal(contexte_, GenreDeLigne::Jour, texte.mid(middle));

@@ -186,7 +186,8 @@ bool isAfterDeparture(const F_RENSSAL& fiche, const F_GHR* nature, const F_GHRSA
            evenement.EV_PeriodeDebut > left;
 }
 
-// Overtime that was worked out before the hours of its period were corrected.
+// Overtime that was worked out before the hours of its period were corrected, or cut by his
+// departure.
 void reportHeuresSupPerimees(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements,
                              DayNumber debut)
 {
@@ -196,17 +197,53 @@ void reportHeuresSupPerimees(ContexteEvaluation& contexte, const std::vector<F_G
                !isCancelled(e) && isValued(e) &&
                !e.EV_FlagsControl.test(EtatEvenement::CompteEnHeuresSup);
     };
+    // The last payslip ends with him, and would leave out the overtime of his whole last week.
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
     for (const F_GHRSAL& heures : evenements) {
         const Periode jours{heures.EV_PeriodeDebut, heures.EV_PeriodeFin};
+        const bool cut = depart != 0 && contient(jours, depart) && depart < jours.fin;
         if (heures.EV_FlagsControl.test(EtatEvenement::Impose) && !isCancelled(heures) &&
             heures.EV_DateValidite >= debut &&
-            std::ranges::any_of(evenements, [&](const F_GHRSAL& e) {
-                return contient(jours, e.EV_PeriodeFin) && isUncounted(e);
-            })) {
+            (cut || std::ranges::any_of(evenements, [&](const F_GHRSAL& e) {
+                 return contient(jours, e.EV_PeriodeFin) && isUncounted(e);
+             }))) {
             contexte.report(
                 programText(u"CAL18").arg(FormateDate(jours.debut), FormateDate(jours.fin)));
             return;
         }
+    }
+}
+
+// Overtime of a week in which he was away: the hours of those days made it.
+void reportHeuresSupEnAbsence(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements,
+                              Periode periode)
+{
+    for (const F_GHRSAL& heures : evenements) {
+        if (!heures.EV_FlagsControl.test(EtatEvenement::Impose) || isCancelled(heures) ||
+            heures.EV_Valeur <= 0 || !contient(periode, heures.EV_DateValidite))
+            continue;
+        for (const TravailEnAbsence& travail :
+             travailEnAbsence(contexte, evenements, {heures.EV_PeriodeDebut, heures.EV_PeriodeFin}))
+            contexte.report(programText(u"CAL72").arg(
+                FormateDate(travail.jours.debut), FormateDate(travail.jours.fin),
+                CALCCST_FormateReel(0, 2, travail.heures).trimmed(),
+                travail.nature->NE_Intitule.text()));
+    }
+}
+
+// Hours typed once the overtime of their week was settled: nothing works it out any more.
+void reportHeuresTardives(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements,
+                          Periode periode)
+{
+    for (const F_GHRSAL& e : evenements) {
+        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+        if (nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) &&
+            !isCancelled(e) && isValued(e) && e.CT_Nombre.isEntered() &&
+            !e.EV_FlagsControl.test(EtatEvenement::CompteEnHeuresSup) &&
+            e.EV_PeriodeFin <= contexte.fiche->FP_GHR_DateDerEnregHS &&
+            contient(periode, e.EV_DateValidite) &&
+            ArrondiDecimales(2, e.EV_Valeur - heuresPrevues(contexte, e.EV_PeriodeDebut)) != 0)
+            contexte.report(programText(u"CAL73").arg(FormateDate(e.EV_PeriodeDebut)));
     }
 }
 
@@ -346,6 +383,8 @@ void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte, std::map<int, F_
     }
     nommeLesDoutes(contexte, absences);
     reportHeuresSupPerimees(contexte, evenements, periode.debut);
+    reportHeuresSupEnAbsence(contexte, evenements, periode);
+    reportHeuresTardives(contexte, evenements, periode);
     reportHeuresSansEffet(contexte, evenements, periode);
     if (conges.empty())
         return;

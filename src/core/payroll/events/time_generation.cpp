@@ -413,6 +413,16 @@ bool hasJoursGeneres(int salarie)
         evenementsDeLaPeriode(openFile<F_EVTPOS>().as<F_GHRSAL>(), salarie, aVenir), isGenerated);
 }
 
+bool quelquUnADesJoursGeneres()
+{
+    const DayNumber debut = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    for (const F_GHRSAL& e : records(openFile<F_EVTPOS>().as<F_GHRSAL>(), 1)) {
+        if (isGenerated(e) && e.EV_PeriodeFin >= debut)
+            return true;
+    }
+    return false;
+}
+
 NaturesDeLaGeneration GHR_ListeNaturesAutomatiques(DonneesDePaie& donnees)
 {
     using namespace OptionNature;

@@ -35,6 +35,7 @@ struct DemandeGeneration {
 // Whether he has generated days from the open month on. They keep their hours when he is given
 // another planning, until it is generated.
 bool hasJoursGeneres(int salarie);
+bool quelquUnADesJoursGeneres();
 
 // For the context's employee. The caller holds the transaction.
 void GHR_GenereEtValoriseTemps(ContexteEvaluation& contexte, const DemandeGeneration& demande);

@@ -184,6 +184,7 @@ enum : int {
     DepartDejaPaye = 961,
     RubriqueDesactivee = 962,
     BadgePartage = 975,
+    HeureManquante = 980,
 };
 } // namespace ErreurImportation
 

@@ -126,7 +126,11 @@ private:
              .fichier = workbook_ ? workbook_->texte() : parametres_.fichierImport.text(),
              .parLignes = true,
              .champs = [this](const DescripteurChamp& champ) { return valueOf(champ); },
-             .champLu = [this](const DescripteurChamp& champ) { fiches_->mark(champ); },
+             .champLu =
+                 [this](const DescripteurChamp& champ) {
+                     fiches_->mark(champ);
+                     pay_->mark(champ);
+                 },
              .finDeFiche = [this](bool refused) { return endLine(refused); },
              .recoitRapport = [this](const LigneRapport& line, int error) { note(line, error); },
              .recoitEchec = [this](const QString& reason) { journal_.refuse(reason); }});

@@ -106,7 +106,15 @@ private:
         onValidate(fiche.GT_ParametreHS, [](FieldCall& call) {
             return saisieGroupe(call, TypeFiche::HeuresSupplementaires);
         });
-        whileSaving([this] { return semaines_->save(planning(fiche.GT_Code)); });
+        whileSaving([this] {
+            autresSemaines_ =
+                !creating() && (semaines_->modifiees() || fiche.GT_ModeleHebdoDefaut != modele_);
+            return semaines_->save(planning(fiche.GT_Code));
+        });
+        afterClosing([this](const CommandCall& call) {
+            if (call.outcome == Outcome::Done && std::exchange(autresSemaines_, false))
+                annoncePlanningsGeneres();
+        });
     }
 
     PlanningAnnuel planning(const QString& code) const
@@ -126,6 +134,7 @@ private:
     {
         setSubtitle(genre_ % SecondeSerie < NombreAffectations ? titreTableTemps(genre_)
                                                                : fiche.GT_Code.text());
+        modele_ = fiche.GT_ModeleHebdoDefaut;
         if (semaines_)
             semaines_->load(planning(creating() ? source_ : fiche.GT_Code.text()), creating());
     }
@@ -157,7 +166,9 @@ private:
 
     const int genre_;
     QString source_; // of a copy
+    int modele_ = 0; // the weekly model that the planning had
     std::optional<SemainesDeLAnnee> semaines_;
+    bool autresSemaines_ = false; // the save changes the weeks of whoever follows this planning
 };
 
 class ListeTables : public ContexteListe {

@@ -7,6 +7,7 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/forms/input_masks.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -144,6 +145,12 @@ QString intituleRubrique(int code)
     const auto rubriques = openFile<F_RUB>();
     PrepareCleRubrique(*rubriques, code);
     return code != 0 && found(SCHERCHER(rubriques, 2)) ? rubriques->RU_Intitule.text() : QString();
+}
+
+void annoncePlanningsGeneres()
+{
+    if (quelquUnADesJoursGeneres())
+        MAIN_AfficheBoite(Boite::Information, programText(u"TPSGEN"));
 }
 
 Answer saisieDebut(FieldCall& call, Day& fin, PushedEnd& poussee)

@@ -47,6 +47,9 @@ QString titreAffectation(int rang);
 
 QString intituleRubrique(int code);
 
+// After a change to what plannings are generated from.
+void annoncePlanningsGeneres();
+
 // A date that pushes or is refused by the other end of its period. Neither may be empty.
 Answer saisieDebut(FieldCall& call, Day& fin, PushedEnd& poussee);
 Answer saisieFin(FieldCall& call, DayNumber debut);

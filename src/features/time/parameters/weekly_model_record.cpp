@@ -52,7 +52,14 @@ public:
         });
         onValidate(Duree, [this](FieldCall& call) { return typeHours(call); });
         FIN_STD_DeclareCommande(commandeRecopier, [this] { return copyToWeekdays(); });
-        whileSaving([this] { return accordePlanningDuModele(fiche, creating()); });
+        whileSaving([this] {
+            autresHeures_ = !creating() && heuresDeLaSemaine() != heuresAvant_;
+            return accordePlanningDuModele(fiche, creating());
+        });
+        afterClosing([this](const CommandCall& call) {
+            if (call.outcome == Outcome::Done && std::exchange(autresHeures_, false))
+                annoncePlanningsGeneres();
+        });
     }
 
 private:
@@ -61,6 +68,14 @@ private:
 
     THorairesJour& horaires() { return semaine_.JoursH_[storedDay(rows_.current())]; }
     THeuresJour& heures() { return semaine_.Jours_[storedDay(rows_.current())]; }
+
+    std::array<double, DaysInAWeek> heuresDeLaSemaine() const
+    {
+        std::array<double, DaysInAWeek> heures{};
+        std::ranges::transform(semaine_.Jours_, heures.begin(),
+                               [](const THeuresJour& jour) { return jour.HTrav.get(); });
+        return heures;
+    }
 
     void newRecord() override
     {
@@ -72,6 +87,7 @@ private:
     void recordLoaded() override
     {
         FicheDeGroupe::recordLoaded();
+        heuresAvant_ = heuresDeLaSemaine();
         pauseCalculee_ = true;
         pausesSaisies_ = {};
         for (int jour = 0; jour < DaysInAWeek; ++jour)
@@ -129,6 +145,8 @@ private:
     MemoryRows rows_{*this, 1, [] { return DaysInAWeek; },
                      [this](int row) { jour_ = LibelleCodeTable(tableJours, row + 1); }};
     QString jour_;
+    std::array<double, DaysInAWeek> heuresAvant_{};
+    bool autresHeures_ = false; // the save gives another week to whoever follows this model
     bool pauseCalculee_ = true;
     std::array<bool, DaysInAWeek> pausesSaisies_{}; // rather than worked out from their times
     THeuresJour totaux_;

@@ -299,6 +299,8 @@ private:
             return ScreenAnswer::Stay;
         if (!GHRCAL_MarqueJour(openFile<F_GHRCAL>(), salarie(), grille_.jour(), etat))
             MAIN_AfficheBoite(Boite::Information, programText(u"TPSECH"));
+        else if (!std::exchange(annonce_, true))
+            annoncePlanningsGeneres();
         perime_ = true;
         return ScreenAnswer::Redisplay;
     }
@@ -312,6 +314,7 @@ private:
     Byte sousType_ = 0;
     FiltreCalendrier filtre_;
     bool perime_ = true;
+    bool annonce_ = false; // that plannings are generated already: once is enough
     Periode dessinee_;
     std::optional<DonneesDePaie> donnees_;
     std::vector<JourDessine> jours_;

@@ -2,6 +2,7 @@
 #include "features/time/planning/working_time.h"
 
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -58,8 +59,11 @@ private:
     {
         const bool saved =
             montre_.travaille([this](ContexteEvaluation&) { return semaines_.save(planning()); });
-        if (saved)
+        if (saved) {
             semaines_.enregistrees();
+            if (hasJoursGeneres(montre_.salarie->SA_No_Salarie))
+                MAIN_AfficheBoite(Boite::Information, programText(u"SALPLA"));
+        }
         return saved;
     }
 
@@ -99,6 +103,8 @@ void changeLePlanningDesMarques(const DemandeSalarie& demande)
         // His past weeks stay those of the planning that he followed then.
         const auto modele = readTableTemps(TableTemps::Plannings, ancien);
         fiche.FP_GHR_CodePAM = code;
+        if (hasJoursGeneres(fiche.SA_No_Salarie))
+            contexte.report(programText(u"SALPLA"));
         return !modele ||
                GHR_CreeCalendrierSalarie(contexte.donnees->file<F_GHRCAL>(), fiche.SA_No_Salarie,
                                          modele->GT_ModeleHebdoDefaut, ancien);

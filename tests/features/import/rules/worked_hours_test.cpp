@@ -192,6 +192,15 @@ TEST_F(WorkedHours, ADayClockedInTwoPartsHasTheHoursOfBoth)
     EXPECT_EQ(paid().front(), 3);
 }
 
+TEST_F(WorkedHours, ADayWithoutItsArrivalOrItsDepartureIsNotCounted)
+{
+    punch("05/01/2026", "", "12:00");
+    punch("06/01/2026", "08:00", "");
+    EXPECT_EQ(paid().front(), 0);
+    punch("06/01/2026", "00:00", "08:00"); // 28 hours as planned
+    EXPECT_EQ(paid().front(), 1);
+}
+
 TEST_F(WorkedHours, TheHoursOfAWeekEnteredAtOnceAreThoseOfItsDays)
 {
     enterEvent("1000", {jan(5), jan(11)}, 45);

@@ -145,6 +145,7 @@ int ImportPaie::open(const QString& matricule, bool valeur)
     reference_.clear();
     valeur_ = {};
     evenement_ = {};
+    heuresLues_ = 0;
     const QString code = codeDeSalarie()(matricule.trimmed());
     if (code.trimmed().isEmpty())
         return matricule.startsWith('$') ? SalarieInconnu : Matricule;
@@ -226,6 +227,8 @@ void ImportPaie::takeEvenement(bool pointage)
     // What is imported are the hours of the day, as those of a time clock.
     const bool heures = evenement_.NE_CodeNature == parametresTemps().NatureHTrav;
     pointage |= heures && evenement_.EV_PeriodeDebut == evenement_.EV_PeriodeFin;
+    if (heures && !evenement_.CT_Nombre.isEntered() && heuresLues_ == 1)
+        return journal_.refuse(texteErreur(HeureManquante));
     if (heures && !evenement_.CT_Nombre.isEntered() &&
         evenement_.EV_HeureDebut != evenement_.EV_HeureFin)
         evenement_.CT_Nombre = Operand::ofValue(

@@ -20,6 +20,8 @@ public:
 
     void declare();
     ValueRef champ(const DescripteurChamp& champ);
+    // The line gives this field.
+    void mark(const DescripteurChamp& champ) { heuresLues_ += champ.TypeChamp == FieldKind::Time; }
 
     // Finds that employee; answers an error, or 0. The lines of the one before are written first.
     int open(const QString& matricule, bool valeur);
@@ -87,6 +89,7 @@ private:
     ShortString<10> reference_;
     Valeur valeur_;
     F_GHRSAL evenement_;
+    int heuresLues_ = 0; // midnight is stored as an hour that is missing
     std::vector<Valeur> valeurs_;
     std::vector<Evenement> evenements_;
     std::map<QString, std::vector<Evenement>> absencesLues_; // by employee, of the whole file
