@@ -109,18 +109,30 @@ bool isOperand(const QString& text, const ValueRef& target)
            !(text.contains(numberLike) || text.contains(u',') || text.size() > target.capacity());
 }
 
+// "1.250" is 1250 where nobody would type three decimals. Where a rate has them, it is refused.
+std::optional<QString> withoutDoubt(const DescripteurChamp& field, const QString& text)
+{
+    constexpr int ambiguous = 3;
+    if (!mayHaveThousands(text, isIntegerType(field.TypeChamp)))
+        return text;
+    if (decimalsOf(field) >= ambiguous)
+        return std::nullopt;
+    return QString(text).remove(u'.').remove(u',');
+}
+
 bool storeTypedOperand(const DescripteurChamp& field, const QString& text, const ValueRef& target)
 {
     const QString typed = isBlank(text) ? "0" : ConvertitCasse(text.trimmed());
-    return !mayHaveThousands(typed) && isOperand(typed, target) &&
-           storeOperand(field, typed, target);
+    const std::optional<QString> number = withoutDoubt(field, typed);
+    return number && isOperand(*number, target) && storeOperand(field, *number, target);
 }
 
 bool storeTypedNumber(const DescripteurChamp& field, const QString& text, const ValueRef& target)
 {
-    if (mayHaveThousands(text, isIntegerType(field.TypeChamp)))
+    const std::optional<QString> clear = withoutDoubt(field, text);
+    if (!clear)
         return false;
-    const std::optional<double> typed = isBlank(text) ? 0.0 : parseNumber(text);
+    const std::optional<double> typed = isBlank(text) ? 0.0 : parseNumber(*clear);
     if (!typed || (isIntegerType(field.TypeChamp) && *typed != std::trunc(*typed)))
         return false;
     const double number = ArrondiDecimales(decimalsOf(field), *typed);

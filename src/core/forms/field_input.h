@@ -11,8 +11,8 @@ namespace ravo {
 // "-1 234,50", "1234.5" or "1.234,50". Nothing for any other text, an empty one included.
 std::optional<double> parseNumber(QStringView text);
 
-// "1.250" is 1250 to a person and 1.25 to a program, so it is asked for again. So is "1,250" where
-// a whole number is expected.
+// "1.250" is 1250 to a person and 1.25 to a program. So is "1,250" where a whole number is
+// expected.
 bool mayHaveThousands(QStringView text, bool isWhole = false);
 
 // "15/01/26", "5.1.2026", "150126" or "15012026"; 0 for an empty text. Nothing for a date that

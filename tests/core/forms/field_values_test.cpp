@@ -124,11 +124,9 @@ TEST(TypedNumbers, GroupThousandsAsPeopleDo)
         const char* text;
         std::optional<double> amount, whole;
     } cases[] = {
-        {"1.250,50", 1250.5, {}}, {"1,250.50", 1250.5, {}},
-        {"1.250.50", 1250.5, {}}, {"1.250.000", 1250000, 1250000},
-        {"12,345", 12.35, {}},    {"1250.5", 1250.5, {}},
-        {"1.250", {}, {}},        {"1,000", 1, {}},
-        {"12.50,5", {}, {}},
+        {"1.250,50", 1250.5, {}},        {"1,250.50", 1250.5, {}}, {"1.250.50", 1250.5, {}},
+        {"1.250.000", 1250000, 1250000}, {"12,345", 12.35, 12345}, {"1250.5", 1250.5, {}},
+        {"1.250", 1250, 1250},           {"1,000", 1, 1000},       {"12.50,5", {}, {}},
     };
     for (const auto& c : cases) {
         double typed = -1;
@@ -141,7 +139,10 @@ TEST(TypedNumbers, GroupThousandsAsPeopleDo)
         typeInto(whole, c.text, number);
         EXPECT_EQ(number, c.whole.value_or(-1)) << c.text;
     }
-    EXPECT_THAT(whyRefused(amount, "1.250", 0).toStdString(), testing::HasSubstr("1250 ou 1,25"));
+    const DescripteurChamp rate = fieldOf(FieldKind::Double, 9, 3);
+    double typed = 7;
+    EXPECT_FALSE(typeInto(rate, "1.250", typed));
+    EXPECT_THAT(whyRefused(rate, "1.250", 0).toStdString(), testing::HasSubstr("1250 ou 1,25"));
 }
 
 TEST(TypedDates, HaveTheirTrueCentury)
