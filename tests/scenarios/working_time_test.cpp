@@ -114,6 +114,16 @@ protected:
         fillCell(user, line, firstDayColumn + day, hours);
     }
 
+    // In ÉTIENNE's first week that is not paid yet.
+    void typeFirstDays(int days, const QString& hours)
+    {
+        openWeek("ÉTIENNE");
+        for (int day = 0; day < days; ++day)
+            type(Heures, day, hours);
+        user.command("Enregistrer");
+        leave();
+    }
+
     void calculateOvertimeAndPayslips()
     {
         user.command("Calculer les heures supplémentaires");
@@ -340,11 +350,7 @@ TEST_F(WorkingTime, HoursCorrectedCancelledAndTypedAgainElsewhereArePaidOnce)
         select("0006");
         return std::pair(paid(200, Element::Nombre), paid(210, Element::Nombre));
     };
-    openWeek("ÉTIENNE");
-    for (int day = 0; day < 5; ++day)
-        type(Heures, day, "9");
-    user.command("Enregistrer");
-    leave();
+    typeFirstDays(5, "9");
     EXPECT_EQ(overtime(), std::pair(8.0, 2.0));
 
     sheet([this] {
@@ -405,11 +411,7 @@ TEST_F(WorkingTime, OvertimeThatIsTypedAndWorkedOutForOneWeekIsNamed)
 
 TEST_F(WorkingTime, AnAbsenceOfSeveralEmployeesTakesTheirOvertimeAndALaterCorrectionIsNamed)
 {
-    openWeek("ÉTIENNE");
-    for (int day = 0; day < 5; ++day)
-        type(Heures, day, "9");
-    user.command("Enregistrer");
-    leave();
+    typeFirstDays(5, "9");
     user.command("Feuilles de temps et grilles");
     for (const char* nom : {"ÉTIENNE", "GAUTHIER"}) {
         user.selectRow(nom);
@@ -662,11 +664,7 @@ TEST_F(WorkingTime, OvertimeOfAWeekAcrossTwoMonthsIsPaidInTheSecond)
 
 TEST_F(WorkingTime, OvertimeThatNobodyWorkedOutIsNamedAndPaidByTheNextPayslip)
 {
-    openWeek("ÉTIENNE");
-    for (int day = 0; day < 5; ++day)
-        type(Heures, day, "9");
-    user.command("Enregistrer");
-    leave();
+    typeFirstDays(5, "9");
     user.command("Calculer les bulletins");
     finish("Calculer");
     leave();
@@ -692,11 +690,7 @@ TEST_F(WorkingTime, OvertimeThatDaysOfIllnessMakeIsNamed)
         return finish("Calculer");
     };
     enterEvent("ÉTIENNE", "0110", "04/02/2026", "7");
-    openWeek("ÉTIENNE");
-    for (int day = 0; day < 2; ++day)
-        type(Heures, day, "10");
-    user.command("Enregistrer");
-    leave();
+    typeFirstDays(2, "10");
     EXPECT_THAT(calculated(), Says("7,00 h de travail du 04/02/2026 au 04/02/2026, où il est"));
 
     openWeek("ÉTIENNE");
@@ -711,11 +705,7 @@ TEST_F(WorkingTime, OvertimeThatDaysOfIllnessMakeIsNamed)
 // The week ends after his last payslip does.
 TEST_F(WorkingTime, OvertimeOfTheWeekThatHeLeavesInIsNamedUntilItIsWorkedOutAgain)
 {
-    openWeek("ÉTIENNE");
-    for (int day = 0; day < 2; ++day)
-        type(Heures, day, "10");
-    user.command("Enregistrer");
-    leave();
+    typeFirstDays(2, "10");
     calculateOvertimeAndPayslips();
     select("0006");
     const auto fiche = owner.files().add<F_RENSSAL>();
@@ -887,11 +877,7 @@ TEST_F(WorkingTime, ATransferOfLeaveSurvivesAKill)
 
 TEST_F(WorkingTime, AnEmployeeHeldElsewhereIsNamedAndTheOthersAreDone)
 {
-    openWeek("ÉTIENNE");
-    for (int day = 0; day < 5; ++day)
-        type(Heures, day, "9");
-    user.command("Enregistrer");
-    leave();
+    typeFirstDays(5, "9");
     ChildProcess other([](const auto& ready) {
         takeOwnSession();
         closeCompany(); // for locks of its own

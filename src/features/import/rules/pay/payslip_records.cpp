@@ -190,8 +190,9 @@ void ImportFichesDePaie::take(ImportPaie& paie)
         compteurs_.push_back(fiches_.ligneDe(F_CUMCOMPTEURSAL::table()));
         for (const LigneDeFiche& each : compteurs_) {
             paie.takeTravail([each](ContexteEvaluation& contexte) {
-                return putCumul<F_CUMCOMPTEURSAL>(contexte, each,
-                                                  lu<F_CUMCOMPTEURSAL>(each).VL_Numero);
+                const int numero = lu<F_CUMCOMPTEURSAL>(each).VL_Numero;
+                return numero != 0 ? putCumul<F_CUMCOMPTEURSAL>(contexte, each, numero)
+                                   : int(ReponseImpossible); // the line names no counter
             });
         }
     }
