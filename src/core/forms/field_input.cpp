@@ -109,15 +109,14 @@ bool isOperand(const QString& text, const ValueRef& target)
            !(text.contains(numberLike) || text.contains(u',') || text.size() > target.capacity());
 }
 
-// "1.250" is 1250 where nobody would type three decimals. Where a rate has them, it is refused.
+// "1.250" is 1250 where nobody would type three decimals. Where a rate has them, it is refused, and
+// so is "1,250" where nobody would type them.
 std::optional<QString> withoutDoubt(const DescripteurChamp& field, const QString& text)
 {
-    constexpr int ambiguous = 3;
-    if (!mayHaveThousands(text, isIntegerType(field.TypeChamp)))
-        return text;
-    if (decimalsOf(field) >= ambiguous)
-        return std::nullopt;
-    return QString(text).remove(u'.').remove(u',');
+    const bool hasThree = decimalsOf(field) >= 3;
+    if (mayHaveThousands(text, isIntegerType(field.TypeChamp)))
+        return hasThree ? std::nullopt : std::optional(QString(text).remove(u'.').remove(u','));
+    return !hasThree && mayHaveThousands(text, true) ? std::nullopt : std::optional(text);
 }
 
 bool storeTypedOperand(const DescripteurChamp& field, const QString& text, const ValueRef& target)

@@ -364,8 +364,6 @@ TEST_F(ConstantScreens, NewDecimalsShowWithoutReopeningTheCompany)
     for (const auto& [decimals, shown] : {std::pair{"2", "12,02"}, {"4", "12,0200"}}) {
         user.run([] { runCommand(127); });
         user.fill("Constantes", decimals);
-        if (shown == std::string_view("12,02"))
-            user.click("Oui"); // rates of the plan will be rounded
         user.click("Enregistrer");
         modify("SMIC");
         EXPECT_EQ(user.text("Valeur"), shown);

@@ -195,12 +195,13 @@ TEST_F(Fields, ARefusedTextOrKeySaysWhy)
         {"Le", "31/02/26", "« 31/02/26 » n'est pas une date"},
         {"Montant", "-", "négatif"},
         {"Montant", "1,234", "2 décimales"},
-        {"Parts", "1,", "entier"},
+        {"Parts", "1,5", "entier"},
         {"Parts", "300", "trop grand"},
         {"Code", "1234", "3 caractères"},
         {"Code", "a", "pas admis"}};
     for (const auto& [label, typed, reason] : cases) {
         user.fill(label, typed);
+        user.press(Qt::Key_Tab);
         EXPECT_THAT(shownHint(), Says(reason));
     }
 }

@@ -14,8 +14,8 @@ class DonneesDePaie;
 // to each. Nothing once a month has been closed. `payes` people have a payslip.
 QString etapesOubliees(DonneesDePaie& donnees, int payes);
 
-// Declarations to the funds keep the payslips as they were. After a payslip of that day has changed,
-// those that were computed before say something else until they are computed again.
+// Declarations to the funds keep the payslips as they were. After a payslip of that day has
+// changed, those that were computed before say something else until they are computed again.
 QString declarationsDepassees(DayNumber jour);
 
 } // namespace ravo

@@ -272,7 +272,8 @@ std::vector<DouteAbsence> doutesSurLesAbsences(ContexteEvaluation& contexte,
                                   .arg(FormateDate(contexte.fiche->FP_Societe_.DateDEmbauche))});
             continue;
         }
-        if (e.EV_PeriodeFin < reglees) {
+        // A later date of validity has it withheld all the same.
+        if (e.EV_PeriodeFin < reglees && e.EV_DateValidite < reglees) {
             doutes.push_back({DouteAbsence::RegleeAilleurs,
                               {e.EV_PeriodeDebut, e.EV_PeriodeFin},
                               texte(u"TPSARE", e, absence.titre())});

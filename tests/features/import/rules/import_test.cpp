@@ -185,7 +185,8 @@ TEST_F(ImportDonnees, ValuesAndAbsencesChangeACalculatedPayslipAsTypedOnesDo)
                      {"Date de validité", "31/01/2026"}});
     ASSERT_EQ(run(), 0) << said();
     EXPECT_THAT(said(), HasSubstr("note 3 : Le mois de cet événement est clos"));
-    EXPECT_EQ(report.size(), 2) << said();
+    EXPECT_THAT(said(), HasSubstr("note 3 : Absence non rémunérée (heures) du 12/12/2025"));
+    EXPECT_EQ(report.size(), 3) << said();
     std::map<QString, double> gross;
     for (const char* matricule : {"0001", "0002", "0003", "0004"}) {
         ASSERT_NE(select(matricule), 0);
