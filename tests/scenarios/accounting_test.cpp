@@ -1,13 +1,10 @@
 // The accounting through the menus, on the sample company in February.
 #include "core/platform/paths.h"
 #include "core/runtime/interaction.h"
-#include "core/session/function_list.h"
-#include "core/session/rights.h"
 #include "february_fixture.h"
 #include "new_company.h"
+#include "support/program/level_withheld.h"
 #include "support/ui/grid_cells.h"
-
-#include <QScopedValueRollback>
 
 namespace ravo::test {
 namespace {
@@ -126,11 +123,7 @@ TEST_F(Accounting, TheBooksLackNobodyWhoeverTransfersThem)
     ASSERT_TRUE(found(ChercheSalarie(salaries, "0010")));
     salaries->SA_Confidentialite = hisLevel;
     ASSERT_TRUE(written(SMODIFIER(salaries)));
-    const QScopedValueRollback rights(currentRights());
-    for (const Fonction& function : functionList()) {
-        if (function.hasDetailedRights())
-            currentRights().set(function.number(), allRights & ~(1 << hisLevel));
-    }
+    const LevelWithheld level(hisLevel);
     user.command("Journal comptable");
     EXPECT_THAT(print(), AllOf(Not(Holds("HAMON")), Holds("niveau de confidentialité : 1")));
     close();

@@ -1,14 +1,12 @@
 // Prints every report of the main menu from its screen, with the choices that it proposes.
 #include "app/shell/commands/main_menu.h"
 #include "core/session/commands.h"
-#include "core/session/function_list.h"
-#include "core/session/rights.h"
 #include "february_fixture.h"
 #include "support/core/little_room.h"
+#include "support/program/level_withheld.h"
 #include "toolkit/preview/spool_renderer.h"
 
 #include <QAction>
-#include <QScopedValueRollback>
 
 namespace ravo::test {
 namespace {
@@ -61,11 +59,7 @@ TEST_F(EveryReport, LeavesOutWhoeverIsAboveTheUsersLevel)
     EXPECT_GT(namingHim.size(), 20);
 
     fixeNiveau("0010", hisLevel);
-    const QScopedValueRollback rights(currentRights());
-    for (const Fonction& function : functionList()) {
-        if (function.hasDetailedRights())
-            currentRights().set(function.number(), allRights & ~(1 << hisLevel));
-    }
+    const LevelWithheld level(hisLevel);
     constexpr int auxiliaryAccounts = 181; // a list of accounts, whoever they belong to
     for (const int commande : namingHim) {
         if (commande == auxiliaryAccounts)

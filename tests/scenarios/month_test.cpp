@@ -14,11 +14,10 @@
 #include "core/payroll/periods/period_closing.h"
 #include "core/runtime/dates.h"
 #include "core/session/commands.h"
-#include "core/session/function_list.h"
-#include "core/session/rights.h"
 #include "support/core/child_process.h"
 #include "support/payroll/mark_printed.h"
 #include "support/print/printed_pdf.h"
+#include "support/program/level_withheld.h"
 #include "support/program/program_fixture.h"
 #include "toolkit/launcher/company_runs.h"
 
@@ -354,11 +353,7 @@ TEST_F(PayCycle, WhoeverIsAboveTheUsersLevelIsCountedByTheRunsAndLosesNothing)
     ASSERT_TRUE(hasRecord(SPREMIERE(salaries, 1)));
     salaries->SA_Confidentialite = hisLevel;
     ASSERT_TRUE(written(SMODIFIER(salaries)));
-    const QScopedValueRollback rights(currentRights());
-    for (const Fonction& function : functionList()) {
-        if (function.hasDetailedRights())
-            currentRights().set(function.number(), allRights & ~(1 << hisLevel));
-    }
+    const LevelWithheld level(hisLevel);
 
     user.command("Clôturer le mois");
     EXPECT_THAT(run("Clôturer"), Says("un utilisateur qui en a le droit doit les éditer"));
