@@ -407,7 +407,9 @@ TObjetEditionGASimple::Valeur TObjetEditionGASimple::valeurDuCadre(const Colonne
 void TObjetEditionGASimple::readValeurs()
 {
     Colonne& colonne = colonnes.front();
-    groupe_ = fiche().groupe;
+    // Lines of no group have no total that would have ended them.
+    if (std::exchange(groupe_, fiche().groupe) != fiche().groupe)
+        sommes_.clear();
     valeurs_.clear();
     sommes_.resize(liste_->colonnes.size());
     for (const ColonneGA& chaque : liste_->colonnes) {
@@ -505,8 +507,11 @@ void TObjetEditionGASimple::ApresLigne(Colonne& colonne)
     TObjetEditionPaiements::ApresLigne(colonne);
     champs_.setEmployee(colonne.ligne.salarie);
     fiches_ = fichesDe(colonne);
+    // The lines of no group come last, as an employee's net items do.
+    constexpr int afterGroups = std::numeric_limits<int>::max();
     for (const FicheGA& chaque : fiches_)
-        totalisees_.try_emplace({chaque.groupe, chaque.cle}, chaque);
+        totalisees_.try_emplace({chaque.groupe == 0 ? afterGroups : chaque.groupe, chaque.cle},
+                                chaque);
     if (!fiches_.empty())
         OBJETEDI_ConstruitCleTri(colonne, {{}, TypeValeur::Nombre}, 1);
 }

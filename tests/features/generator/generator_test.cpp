@@ -276,12 +276,14 @@ TEST_F(Generator, ItemsAndPayslipsHaveTheirOwnLines)
         salaries += cents(line[1]);
     EXPECT_EQ(salaries, 2 * cents(lines.back()[1])); // the last is the total
     EXPECT_EQ(lines.back().mid(2), QStringList({lines.back()[1], "", lines.front()[4]}));
+    EXPECT_EQ(cents(items.rows("Total brut").back()[1]), sumOf(gross));
     const QStringList contribution = items.rows("CSG déductible").front();
     EXPECT_EQ(contribution[2], "");
     EXPECT_EQ(contribution[3], contribution[1]);
 
-    const Sheet payslips =
-        listOf(LigneGA::Bulletin, {column(1, field(47, 3)), cumulOfLine(2, "BRUT")});
+    ColonneGA day = column(1, field(47, 3));
+    day.largeur = 30; // room for the caption of the total
+    const Sheet payslips = listOf(LigneGA::Bulletin, {day, cumulOfLine(2, "BRUT")});
     EXPECT_EQ(payslips.rows("31/01/2026").size(), gross.size());
     EXPECT_EQ(cents(payslips.row("Total général")[1]), sumOf(gross));
 }
