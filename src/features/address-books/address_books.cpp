@@ -130,8 +130,9 @@ public:
         });
         onListCommand(Commande::Supprimer, [this] {
             const FCRN shown = *carnet;
-            if (MAIN_AfficheMessage(Boite::Question, questionSupprimer, shown.CR_Titre) ==
-                    Reponse::Oui &&
+            const QString nom =
+                shown.CR_Titre.isBlank() ? shown.CR_Nom.text() : shown.CR_Titre.text();
+            if (MAIN_AfficheMessage(Boite::Question, questionSupprimer, nom) == Reponse::Oui &&
                 !carnets_.remove(shown))
                 MAIN_AfficheMessage(Boite::Information, messageCarnetRefuse);
         });

@@ -404,6 +404,38 @@ TObjetEditionGASimple::Valeur TObjetEditionGASimple::valeurDuCadre(const Colonne
     return valeurDe(champ, std::span(champsDuCadre_).subspan(first, last - first));
 }
 
+bool TObjetEditionGASimple::differsByLine(const F_CRT& champ, const OptionsGA& options)
+{
+    const FicheGA& about = fiche();
+    if (champDesigne(champ, options, about) || champDeLaFiche(champ, about) ||
+        (champ.CR_Groupe == GroupeGA::Rubriques && options.occurrence() == 0) ||
+        (champ.CR_Groupe == GroupeGA::Constantes && options.code().trimmed().isEmpty()))
+        return true;
+    if (hasPeriode(champ))
+        return options.periode == OptionsGA::Aucune && (about.periode.debut != 0 || about.paie);
+    return champ.CR_Historique != 0 && options.occurrence() == 0 && about.jour != 0;
+}
+
+bool TObjetEditionGASimple::differsByLine(const ColonneGA& colonne)
+{
+    if (colonne.champ)
+        return differsByLine(*colonne.champ, colonne.options);
+    bool differs = false;
+    compute(colonne.calcul, [&](const QString& terme) -> std::optional<double> {
+        if (terme.startsWith(u'&')) {
+            OptionsGA options;
+            options.setCode(terme.mid(1).trimmed());
+            differs |= differsByLine(valueOfConstant(), options);
+        } else if (const auto citee = std::ranges::find(liste_->colonnes, terme.mid(1).toInt(),
+                                                        &ColonneGA::numero);
+                   citee != liste_->colonnes.end() && citee->champ) {
+            differs |= differsByLine(*citee->champ, citee->options);
+        }
+        return 1;
+    });
+    return differs;
+}
+
 void TObjetEditionGASimple::readValeurs()
 {
     Colonne& colonne = colonnes.front();
@@ -412,6 +444,12 @@ void TObjetEditionGASimple::readValeurs()
         sommes_.clear();
     valeurs_.clear();
     sommes_.resize(liste_->colonnes.size());
+    // Among the employee's lines.
+    const auto isFirstOf = [this](int FicheGA::*sort) {
+        const auto earlier = std::span(fiches_).first(std::min(rang_, fiches_.size()));
+        return std::ranges::none_of(
+            earlier, [&](const FicheGA& each) { return each.*sort == fiche().*sort; });
+    };
     for (const ColonneGA& chaque : liste_->colonnes) {
         const int rang = int(valeurs_.size()) + 1;
         Valeur valeur;
@@ -431,9 +469,18 @@ void TObjetEditionGASimple::readValeurs()
         valeurs_.push_back(valeur);
         if (!chaque.total)
             continue;
-        if (colonne.isSalarie())
-            OBJETEDI_ConstruitCleTri(colonne, cleDe(rang), valeur.lue.nombre);
-        if (fiche().compte)
+        const bool differs = differsByLine(chaque);
+        if (colonne.isSalarie()) {
+            if (differs || isFirstOf(&FicheGA::cle))
+                OBJETEDI_ConstruitCleTri(colonne, cleDe(rang), valeur.lue.nombre);
+            if (!differs && isFirstOf(&FicheGA::groupe))
+                OBJETEDI_ConstruitCleTri(colonne, cleDuGroupe(rang), valeur.lue.nombre);
+        }
+        if (!differs)
+            sommes_[rang - 1] = colonne.isSalarie()
+                                    ? valeur.lue.nombre
+                                    : totaux.ValeurElement(colonne.groupe, cleDuGroupe(rang));
+        else if (fiche().compte)
             sommes_[rang - 1] += valeur.lue.nombre;
     }
 }
@@ -505,7 +552,14 @@ std::vector<LigneDeTableau> TObjetEditionGASimple::tableauDe(RecordNumber employ
 void TObjetEditionGASimple::ApresLigne(Colonne& colonne)
 {
     TObjetEditionPaiements::ApresLigne(colonne);
-    champs_.setEmployee(colonne.ligne.salarie);
+    // What he was paid in the place of this row. The open payslip is where he is now.
+    FiltreAffectation here = askFor(colonne).filtre;
+    if (here)
+        here = [here, now = currentAssignment(*salarie)](const F_SAL& paye,
+                                                         const F_HAFF& bulletin) {
+            return here(paye, bulletin.HA_Date == 0 ? now : bulletin);
+        };
+    champs_.setEmployee(colonne.ligne.salarie, here);
     fiches_ = fichesDe(colonne);
     // The lines of no group come last, as an employee's net items do.
     constexpr int afterGroups = std::numeric_limits<int>::max();

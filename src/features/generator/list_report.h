@@ -113,11 +113,16 @@ private:
     LigneDeTableau totalDuTableau();
     std::optional<double> totalDuGroupe(std::size_t rang) const;
     ValeurGA valeurDuChamp(const F_CRT& champ, OptionsGA options);
+    // Whether the lines of one employee may differ there. Otherwise a total has it once for him.
+    bool differsByLine(const ColonneGA& colonne);
+    bool differsByLine(const F_CRT& champ, const OptionsGA& options);
     // From the payslips that the report has read for its own period.
     std::optional<double> montantPaye(const F_CRT& champ, const OptionsGA& options);
     void readValeurs();
     QString entete() const;
     CleTotal cleDe(int rang) const { return {{fiche().cle}, TypeValeur::Element, rang}; }
+    // Of what his lines of one group have in common.
+    CleTotal cleDuGroupe(int rang) const { return {{-1 - groupe_}, TypeValeur::Element, rang}; }
     const FicheGA& fiche() const;
 
     std::vector<Valeur> valeurs_;
