@@ -233,6 +233,7 @@ void TObjetEditionGASimple::PrepareSelection()
 {
     TObjetEditionPaiements::PrepareSelection();
     totalisees_.clear();
+    communes_.clear();
     cumuls_.clear();
     manquants_.reset();
     for (const F_CST& constante : records(apart_.add<F_CST>(), 1)) {
@@ -469,8 +470,12 @@ void TObjetEditionGASimple::readValeurs()
         valeurs_.push_back(valeur);
         if (!chaque.total)
             continue;
-        const bool differs = differsByLine(chaque);
+        // A total has no line of an employee to tell it by.
+        const bool differs =
+            colonne.isSalarie() ? differsByLine(chaque) : !communes_.contains(chaque.numero);
         if (colonne.isSalarie()) {
+            if (!differs)
+                communes_.insert(chaque.numero);
             if (differs || isFirstOf(&FicheGA::cle))
                 OBJETEDI_ConstruitCleTri(colonne, cleDe(rang), valeur.lue.nombre);
             if (!differs && isFirstOf(&FicheGA::groupe))

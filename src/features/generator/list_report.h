@@ -137,7 +137,8 @@ private:
     std::size_t rang_ = 0;
     int groupe_ = 0;                                    // of the line whose values these are
     std::map<std::pair<int, int>, FicheGA> totalisees_; // by group and key: those of the report
-    std::map<QString, int> cumuls_;                     // by constant
+    std::set<int> communes_;        // columns that show the same on all the lines of an employee
+    std::map<QString, int> cumuls_; // by constant
     double montant_ = 0;
     std::vector<LigneDeTableau> tableau_;
     LecteurDePaie paies_; // of whom the selection may take
