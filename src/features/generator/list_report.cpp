@@ -233,6 +233,7 @@ void TObjetEditionGASimple::PrepareSelection()
 {
     TObjetEditionPaiements::PrepareSelection();
     totalisees_.clear();
+    comptes_.clear();
     communes_.clear();
     cumuls_.clear();
     manquants_.reset();
@@ -321,6 +322,18 @@ ValeurGA TObjetEditionGASimple::valeurDuChamp(const F_CRT& champ, OptionsGA opti
     return valeur;
 }
 
+// Whoever has a row in each place where he was paid is one employee.
+double TObjetEditionGASimple::effectifDuTotal() const
+{
+    const Colonne& shown = colonnes.front();
+    std::set<int> employees;
+    for (const auto& [codes, employee] : comptes_) {
+        if (std::equal(codes.begin(), codes.begin() + shown.niveau, shown.ligne.codes.begin()))
+            employees.insert(employee);
+    }
+    return double(employees.size());
+}
+
 // Of the group of the column, or of the innermost that its employee is in.
 std::optional<ValeurGA> TObjetEditionGASimple::valeurDeLEdition(const ColonneGA& colonne)
 {
@@ -346,7 +359,7 @@ std::optional<ValeurGA> TObjetEditionGASimple::valeurDeLEdition(const ColonneGA&
                                                                      : LibelleDuGroupe(groupe)};
     case Effectifs: {
         if (!shown.isSalarie())
-            return ValeurGA{totaux.ValeurElement(groupe, {{}, TypeValeur::Nombre})};
+            return ValeurGA{effectifDuTotal()};
         std::set<int> employees; // one may have a line in each place where he was
         for (const LigneSelection& ligne : lignes) {
             if (std::equal(codes.begin(), codes.begin() + depth, ligne.codes.begin()))
@@ -572,7 +585,7 @@ void TObjetEditionGASimple::ApresLigne(Colonne& colonne)
         totalisees_.try_emplace({chaque.groupe == 0 ? afterGroups : chaque.groupe, chaque.cle},
                                 chaque);
     if (!fiches_.empty())
-        OBJETEDI_ConstruitCleTri(colonne, {{}, TypeValeur::Nombre}, 1);
+        comptes_.emplace_back(colonne.ligne.codes, int(salarie->SA_No_Salarie));
 }
 
 bool TObjetEditionGASimple::FicheSuivante(bool premiere)
@@ -668,7 +681,7 @@ ValueRef TObjetEditionGASimple::resolve(const DescripteurChamp& champ)
     if ((rang == 0 && !effectif) || colonnes.empty())
         return TObjetEditionPaiements::resolve(champ);
     if (effectif) {
-        montant_ = totaux.ValeurElement(colonnes.front().groupe, {{}, TypeValeur::Nombre});
+        montant_ = effectifDuTotal();
         return montant_;
     }
     if (std::size_t(rang) > valeurs_.size())

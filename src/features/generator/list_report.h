@@ -112,6 +112,7 @@ private:
     std::optional<ValeurGA> valeurDeLEdition(const ColonneGA& colonne);
     LigneDeTableau totalDuTableau();
     std::optional<double> totalDuGroupe(std::size_t rang) const;
+    double effectifDuTotal() const;
     ValeurGA valeurDuChamp(const F_CRT& champ, OptionsGA options);
     // Whether the lines of one employee may differ there. Otherwise a total has it once for him.
     bool differsByLine(const ColonneGA& colonne);
@@ -137,6 +138,7 @@ private:
     std::size_t rang_ = 0;
     int groupe_ = 0;                                    // of the line whose values these are
     std::map<std::pair<int, int>, FicheGA> totalisees_; // by group and key: those of the report
+    std::vector<std::pair<QStringList, int>> comptes_;  // who has lines, with the codes of his row
     std::set<int> communes_;        // columns that show the same on all the lines of an employee
     std::map<QString, int> cumuls_; // by constant
     double montant_ = 0;
