@@ -377,16 +377,37 @@ bool FicheRubrique::confirmeCaisse()
     return answer != Reponse::Annuler;
 }
 
-// A copy is in none of the sums that name its source, and another new item is declared nowhere.
-void FicheRubrique::completeCreation()
+// A copy is in none of the sums that name its source, and would declare its bases again.
+void FicheRubrique::completeCopie()
 {
-    prendSesSommes_ = 0;
-    const QStringList sommes =
-        creating() && source_ != 0 ? sommesSans(fiche.RU_Rubrique, source_) : QStringList();
+    const QStringList sommes = sommesSans(fiche.RU_Rubrique, source_);
     if (!sommes.isEmpty() &&
         MAIN_AfficheBoite(Boite::Question, programText(u"RUBSOM").arg(source_).arg(
                                                sommes.join(", "))) == Reponse::Oui)
         prendSesSommes_ = source_;
+
+    const auto source = openFile<F_RUB>();
+    PrepareCleRubrique(*source, source_);
+    if (!found(SCHERCHER(source, indexDuCode)) || !source->RU_activite)
+        return;
+    const std::set<int> siens = modelesDeLaRubrique(*source);
+    F_RUB allegee = fiche;
+    const QStringList bases =
+        std::ranges::any_of(modeles_, [&](int modele) { return siens.contains(modele); })
+            ? retireLesBases(allegee, *source)
+            : QStringList();
+    if (!bases.isEmpty() &&
+        MAIN_AfficheBoite(Boite::Question, programText(u"RUBBAS").arg(source_).arg(
+                                               bases.join(", "))) == Reponse::Oui)
+        fiche = allegee;
+}
+
+// Another new item is declared nowhere.
+void FicheRubrique::completeCreation()
+{
+    prendSesSommes_ = 0;
+    if (creating() && source_ != 0)
+        completeCopie();
     F_RUB complete = fiche;
     const QStringList manques = creating() && source_ == 0 && fiche.RU_imprimable != Commentaire
                                     ? completeCommeLesAutres(complete)
@@ -402,6 +423,11 @@ bool FicheRubrique::confirmeEnregistrement()
 {
     std::set<int> quittes;
     std::ranges::set_difference(modelesLus_, modeles_, std::inserter(quittes, quittes.end()));
+    const QStringList bases = desactivee_ ? basesDeLaSeule(lue_) : QStringList();
+    if (!bases.isEmpty() &&
+        MAIN_AfficheBoite(Boite::Question, programText(u"RUBSEU").arg(bases.join(", "))) !=
+            Reponse::Oui)
+        return false;
     if (!confirmeCaisse() || !confirmeLeRetrait(quittes, {fiche.RU_Rubrique}))
         return false;
     completeCreation();
