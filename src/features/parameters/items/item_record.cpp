@@ -5,6 +5,7 @@
 #include "core/forms/input_masks.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/parameters/item_order.h"
 #include "core/payroll/parameters/item_usage.h"
 #include "core/payroll/payslips/payslip_lines.h"
 #include "core/runtime/interaction.h"
@@ -418,6 +419,19 @@ void FicheRubrique::completeCreation()
         fiche = complete;
 }
 
+// A contribution may count what others have added up before it.
+bool FicheRubrique::confirmeOrdre() const
+{
+    if (!isCotisation() || !fiche.RU_activite ||
+        (!creating() && fiche.RU_NoDOrdre == lue_.RU_NoDOrdre))
+        return true;
+    const QStringList couples =
+        valeursPrisesTropTot(fiche, creating() ? 0 : lue_.RU_NoDOrdre.get());
+    return couples.isEmpty() ||
+           MAIN_AfficheBoite(Boite::Question, programText(u"RUBORD").arg(couples.join(", "))) ==
+               Reponse::Oui;
+}
+
 // Once the user has chosen to save.
 bool FicheRubrique::confirmeEnregistrement()
 {
@@ -428,7 +442,7 @@ bool FicheRubrique::confirmeEnregistrement()
         MAIN_AfficheBoite(Boite::Question, programText(u"RUBSEU").arg(bases.join(", "))) !=
             Reponse::Oui)
         return false;
-    if (!confirmeCaisse() || !confirmeLeRetrait(quittes, {fiche.RU_Rubrique}))
+    if (!confirmeOrdre() || !confirmeCaisse() || !confirmeLeRetrait(quittes, {fiche.RU_Rubrique}))
         return false;
     completeCreation();
     aRecalculer_ = modelesChanges() && !desactivee_ &&
