@@ -344,6 +344,12 @@ TEST_F(GeneratorSelection, DatesAreComparedInTheirOrder)
         require<DayNumber>(naissance, from, to);
         EXPECT_EQ(selected(), names);
     }
+
+    selection.nbConditions = 0;
+    selection.tousTris[0].champ = naissance;
+    selection.tousTris[1].champ = matricule;
+    selection.nbTris = 2;
+    EXPECT_EQ(selected(), "Émery ABEL BLANC FAURE MARTIN D'ARC");
 }
 
 // Of two constants the ranges are no alternatives: a raise would go to whoever has either.

@@ -223,9 +223,11 @@ bool EvaluateurGA::EvalueSelectionGA(const F_SAL& salarie, RecordBytes valeursDe
         const SortValueField field = sortValueField(tri.champ);
         if (valeursDeTri.size() < std::size_t(field.size))
             break;
-        store(byMatriculeOnly ? ValeurGA{0, salarie.SA_Matricule}
-                              : fields_.value(tri.champ, tri.options),
-              field, valeursDeTri.first(field.size));
+        ValeurGA value = byMatriculeOnly ? ValeurGA{0, salarie.SA_Matricule}
+                                         : fields_.value(tri.champ, tri.options);
+        if (tri.champ.type == TypeValeurGA::Date)
+            value.nombre = rangDuJour(DayNumber(value.nombre));
+        store(value, field, valeursDeTri.first(field.size));
         valeursDeTri = valeursDeTri.subspan(field.size);
     }
     return true;

@@ -7,7 +7,8 @@
 
 namespace ravo {
 
-// Days in their order. "No date" comes before them all, so an empty first bound is no limit.
+// Days in their order. "No date" comes before them all, so an empty first bound is no limit. The
+// rank of a rank is the day again.
 constexpr int rangDuJour(DayNumber jour)
 {
     return jour == 0 ? PremierJour - 1 : dayRank(jour);
