@@ -122,7 +122,7 @@ private:
                           societe.nom);
         if (format_ == FormatAncien::Bruts && identite.salaries > dernierSalarie)
             return refuse(TropDeSalaries, QString::number(identite.salaries));
-        const QString nom = fichier_.trimmed().section('.', 0, 0);
+        const QString nom = nomDuFichierSaisi(fichier_);
         if (!isPlainFileName(nom))
             return refuse(NomObligatoire);
         const QString path = resolvePath(nom + ".RVB", dossierDesSocietes());

@@ -99,7 +99,7 @@ private:
     ScreenAnswer confirm()
     {
         const QString extension = '.' + extensionOf(plan_ ? FileType::UserPlan : FileType::Company);
-        const QString name = nom_.trimmed().section('.', 0, 0);
+        const QString name = nomDuFichierSaisi(nom_);
         if (creation.raison.trimmed().isEmpty() || !isPlainFileName(name))
             return refuse(NomObligatoire);
         const QFileInfo folder(productPath(dossier_));
