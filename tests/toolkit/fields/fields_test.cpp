@@ -288,6 +288,7 @@ TEST_F(Fields, TextsAreKeptToWhatTheirValueHolds)
     user.type("cdefgh");
     user.press(Qt::Key_Tab);
     EXPECT_EQ(memo.text(), "ab\r\ncdef");
+    EXPECT_THAT(shownHint(), Says("au plus 8 caractères"));
 
     user.fill("Dossier", "/tmp/Été");
     EXPECT_TRUE(folder.isEmpty()) << "with its final separator it would be cut";
