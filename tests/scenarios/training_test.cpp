@@ -20,6 +20,7 @@
 #include "support/database/write_faults.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/killed_program.h"
+#include "support/program/level_withheld.h"
 #include "support/program/program_fixture.h"
 #include "toolkit/screens/lists/list_commands.h"
 #include "training_fixture.h"
@@ -511,6 +512,35 @@ TEST_F(Training, APageWithoutItsRightStaysShut)
     user.command("Sessions");
     user.selectRow("SEC2601");
     user.command("Participants");
+    EXPECT_THAT(user.boxText(), Says("pas le droit"));
+}
+
+// What a participant costs is his pay.
+TEST_F(Training, WhoIsAboveTheUsersLevelIsNeitherShownNorEnrolled)
+{
+    constexpr int above = 5;
+    for (const char* matricule : {"0006", "0012"}) {
+        const auto salaries = openFile<F_SAL>();
+        ChercheSalarie(salaries, matricule);
+        salaries->SA_Confidentialite = above;
+        ASSERT_TRUE(written(SMODIFIER(salaries)));
+    }
+    const LevelWithheld withheld(above);
+    user.command("Sessions");
+    user.command("Imprimer");
+    user.choose("Présentation", "Une page par session, avec ses participants");
+    const PrintedPdf pdf;
+    user.click("Imprimer");
+    EXPECT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }));
+    EXPECT_THAT(pdf.text(), Holds("FONTAINE"));
+    EXPECT_THAT(pdf.text(), Not(Holds("0006")));
+    leave();
+    user.command("Sessions");
+    user.selectRow("SEC2601");
+    user.command("Participants");
+    EXPECT_EQ(user.rows().size(), 2);
+    user.command("Créer");
+    user.fill("Salarié", "0012");
     EXPECT_THAT(user.boxText(), Says("pas le droit"));
 }
 
