@@ -318,6 +318,22 @@ TEST_F(Training, AnotherCourseThenTheRightOneLeavesTheSessionAsItWas)
     EXPECT_EQ(totalDe(coutsDeLaSession("SEC2601")), costs);
 }
 
+TEST_F(Training, ACostThatIsTakenOffTheSessionIsNobodysAnyMore)
+{
+    user.command("Sessions");
+    user.selectRow("SEC2601");
+    user.press(Qt::Key_Return);
+    user.click("Coûts");
+    clickCell(2, "Nature");
+    user.click("Retirer la ligne");
+    user.command("Enregistrer"); // with nothing to choose
+    EXPECT_EQ(user.rows().size(), 3) << user.boxText().toStdString();
+    leave();
+    EXPECT_GT(sessionCost("SEC2601", gross), 0);
+    EXPECT_EQ(sessionCost("SEC2601", "010"), 0);
+    EXPECT_EQ(cost(participation("SEC2601", "0006"), "010"), 0);
+}
+
 TEST_F(Training, AnInvoiceCorrectedUpwardsIsDeductibleAllTheSame)
 {
     user.command("Sessions");
@@ -529,11 +545,9 @@ TEST_F(Training, WhoIsAboveTheUsersLevelIsNeitherShownNorEnrolled)
     user.command("Sessions");
     user.command("Imprimer");
     user.choose("Présentation", "Une page par session, avec ses participants");
-    const PrintedPdf pdf;
-    user.click("Imprimer");
-    EXPECT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }));
-    EXPECT_THAT(pdf.text(), Holds("FONTAINE"));
-    EXPECT_THAT(pdf.text(), Not(Holds("0006")));
+    const QString text = print();
+    EXPECT_THAT(text, Holds("FONTAINE"));
+    EXPECT_THAT(text, Not(Holds("0006")));
     leave();
     user.command("Sessions");
     user.selectRow("SEC2601");

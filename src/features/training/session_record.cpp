@@ -572,8 +572,10 @@ private:
     {
         repercussion_ = {};
         const int changements = creating() ? 0 : changementsDe(stockee_, saisie());
-        if (changements != 0)
+        const int retirees = changements & ChangementSession::LignesRetirees; // from everybody
+        if (changements != retirees)
             repercussion_ = FORM_G_ChoisitParticipantsAMettreAJour(fiche, changements);
+        repercussion_.changements |= retirees;
         return true;
     }
 
