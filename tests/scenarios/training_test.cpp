@@ -859,10 +859,11 @@ TEST_F(Training, WhatIsWrongIsSaidAndLosesNoTyping)
 
 TEST_F(Training, AListOfTheGeneratorHasALineForEachParticipation)
 {
-    const auto add = [this](const QString& field, const QString& group = {}) {
+    const auto add = [this](const QString& field, const QString& group = {},
+                            const QString& branch = "Formation de la ligne") {
         user.click("Ajouter un champ");
         QTreeWidget& tree = *user.screen().findChild<QTreeWidget*>();
-        for (const QString& label : {QString("Formation de la ligne"), field}) {
+        for (const QString& label : {branch, field}) {
             const auto items = tree.findItems(label, Qt::MatchExactly | Qt::MatchRecursive);
             ASSERT_FALSE(items.isEmpty()) << label.toStdString();
             tree.setCurrentItem(items.back());
@@ -881,6 +882,7 @@ TEST_F(Training, AListOfTheGeneratorHasALineForEachParticipation)
     user.choose("Une ligne par", "Participation à une formation");
     add("Session");
     add("Coût réel de formation");
+    add("Coût de la formation", {}, "Coûts de formation"); // the same, with no period of its own
     add("Coût réel d'un regroupement", "PEDAGOGIE");
     add("Coût réel d'un regroupement", "ANNEXES");
     user.click("OK");
@@ -892,7 +894,7 @@ TEST_F(Training, AListOfTheGeneratorHasALineForEachParticipation)
     const QString text = pdf.text();
     EXPECT_EQ(text.count("SEC2601"), 3) << text.toStdString();
     EXPECT_EQ(text.count("BIL2602"), 1);
-    EXPECT_THAT(text, Holds("BIL2602 1 600,00 1 600,00 0,00"));
+    EXPECT_THAT(text, Holds("BIL2602 1 600,00 1 600,00 1 600,00 0,00"));
 }
 
 } // namespace
