@@ -564,6 +564,7 @@ TEST_F(Training, WhoIsAboveTheUsersLevelIsNeitherShownNorEnrolled)
     const QString text = print();
     EXPECT_THAT(text, Holds("FONTAINE"));
     EXPECT_THAT(text, Not(Holds("0006")));
+    EXPECT_THAT(text, Holds("hors de votre niveau"));
     leave();
     user.command("Sessions");
     user.selectRow("SEC2601");
