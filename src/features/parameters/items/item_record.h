@@ -63,6 +63,9 @@ private:
     Check check(CommandCall& call);
     bool confirmeEnregistrement();
     bool confirmeCaisse();
+    bool confirmeBases() const;
+    bool confirmeOrdre() const;
+    void completeCopie();
     void completeCreation();
     bool writeRemplacante();
     bool writeDependances();
