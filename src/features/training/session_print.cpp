@@ -11,6 +11,7 @@
 #include "core/datamodel/tables/lookups.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/constant_texts.h"
+#include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/training/declaration_2483.h"
 #include "core/payroll/training/session_selection.h"
 #include "core/printing/output/printers.h"
@@ -446,6 +447,7 @@ private:
         decritLeChoix();
         if (!export_ && modele_ == Evaluations)
             return prepareEvaluations();
+        horsNiveau_ = 0;
         Ligne total{.bloc = Total};
         for (const F_FORMATION& session : selection_.choisies()) {
             const Ligne ligne = read(session);
@@ -460,6 +462,8 @@ private:
         if (lignes_.empty())
             return refuse(MessageStandard::RienAImprimer);
         lignes_.push_back(total);
+        if (horsNiveau_ != 0)
+            choix_ += " - " + programText(u"HORNIV").arg(horsNiveau_);
         return true;
     }
 
@@ -649,8 +653,12 @@ private:
             }
         }
         if (export_ ? avec(Inscrits) : chooseItsForm() && participants_) {
-            for (const F_PARTICIPANT& inscrit : participantsDe(f.FO_Code))
-                addParticipant(session, inscrit);
+            for (const F_PARTICIPANT& inscrit : participantsDe(f.FO_Code)) {
+                if (caches_.contains(inscrit.SA_Matricule))
+                    ++horsNiveau_;
+                else
+                    addParticipant(session, inscrit);
+            }
         }
     }
 
@@ -836,6 +844,8 @@ private:
     std::array<QString, 7> etapes_;
     std::array<QString, 7> libelles_;
     std::array<bool, 7> choisies_{};
+    const QSet<QString> caches_ = salariesCaches(100 * CommandeFormation::ImprimerSessions);
+    int horsNiveau_ = 0; // participants who are left out
     std::vector<Ligne> lignes_;
     Ligne ligne_;
     Progression progression_{*this};
