@@ -27,7 +27,10 @@ public:
                 return ScreenAnswer::Redisplay;
             });
         FIN_STD_DeclareTestCommande(Commande::Valider, [this](CommandCall& call) {
-            return texte.isEmpty() || clavier_.FORMCALC_Valide() ? Check::GoOn : call.stay();
+            return texte.isEmpty() ||
+                           (clavier_.FORMCALC_Valide() && FORMCALC_ControleConstantes(texte))
+                       ? Check::GoOn
+                       : call.stay();
         });
     }
 
@@ -67,7 +70,7 @@ public:
             }
             const QString texte = call.value.text();
             if (texte.isEmpty() || !FORMCALC_Erreur(texte))
-                return Answer::Yes;
+                return yesIf(FORMCALC_ControleConstantes(texte));
             MAIN_AfficheMessage(Boite::Information, expressionFausse);
             return Answer::No;
         });
