@@ -31,8 +31,11 @@ TEST_F(EmployeeHistories, ARaiseIsCorrectedInTheHistoryWithoutTouchingTheRecord)
     user.fill("Salaire mensuel", "3333");
     user.fill("jusqu'au", "01/01/1990");
     user.click("Oui");
+    user.press(Qt::Key_Escape);
+    user.press(Qt::Key_Escape); // the first asks, the second goes back
+    EXPECT_EQ(user.text("jusqu'au"), "01/01/1990");
     user.command("Fermer");
-    user.click("Oui");
+    user.click("Enregistrer");
     expectMessage(913);
     user.fill("jusqu'au", "15/01/2026");
     user.command("Enregistrer");
@@ -48,6 +51,32 @@ TEST_F(EmployeeHistories, ARaiseIsCorrectedInTheHistoryWithoutTouchingTheRecord)
     EXPECT_EQ(user.rows().size(), 1);
     page(PageSalarie::Salaire);
     EXPECT_THAT(user.text("Salaire mensuel"), Says("000,00"));
+}
+
+// His next raise is dated of the last closing, until which the payslips paid his present salary.
+TEST_F(EmployeeHistories, AFormerSalaryTypedByHandLeavesItsPlaceToThePresentOne)
+{
+    open(history(TypeHistorique::Salaire), "0002");
+    user.command("Créer");
+    EXPECT_EQ(user.text("jusqu'au"), "30/01/2026");
+    user.fill("Salaire mensuel", "4500");
+    user.fill("jusqu'au", "31/01/2026");
+    user.command("Enregistrer");
+    EXPECT_THAT(user.boxText(), Says("Garder cette date"));
+    user.click("Non");
+    user.fill("jusqu'au", "30/01/2026");
+    user.command("Enregistrer");
+    user.press(Qt::Key_Escape);
+    for (const char* salary : {"5000", "5100"}) {
+        open(PageSalarie::Salaire, "0002");
+        user.fill("Salaire mensuel", salary);
+        user.click("Enregistrer");
+        user.click("Valider");
+    }
+    std::vector<std::pair<QString, double>> rows;
+    for (const F_HST_SALAIRE& row : all<F_HST_SALAIRE>())
+        rows.emplace_back(FormateDate(row.AR_Date), row.AR_SalaireBase.value());
+    EXPECT_THAT(rows, UnorderedElementsAre(Pair("30/01/2026", 4500), Pair("31/01/2026", 4900)));
 }
 
 TEST_F(EmployeeHistories, HistoryRowsAreAddedBlankAndChained)
@@ -85,7 +114,7 @@ TEST_F(EmployeeHistories, HistoriesCheckTheirPeriodsAndTheirCodes)
     user.fill("Début", "01/05/2020");
     EXPECT_EQ(user.text("Fin"), "01/05/2020");
     user.command("Annuler");
-    user.click("Non");
+    user.click("Ne pas enregistrer");
     EXPECT_FALSE(hasHistorique(TypeHistorique::Contrat, "0001"));
 
     storeContract("SANTE");

@@ -20,6 +20,7 @@
 #include "support/database/write_faults.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/killed_program.h"
+#include "support/program/level_withheld.h"
 #include "support/program/program_fixture.h"
 #include "toolkit/screens/lists/list_commands.h"
 #include "training_fixture.h"
@@ -317,6 +318,22 @@ TEST_F(Training, AnotherCourseThenTheRightOneLeavesTheSessionAsItWas)
     EXPECT_EQ(totalDe(coutsDeLaSession("SEC2601")), costs);
 }
 
+TEST_F(Training, ACostThatIsTakenOffTheSessionIsNobodysAnyMore)
+{
+    user.command("Sessions");
+    user.selectRow("SEC2601");
+    user.press(Qt::Key_Return);
+    user.click("Coûts");
+    clickCell(2, "Nature");
+    user.click("Retirer la ligne");
+    user.command("Enregistrer"); // with nothing to choose
+    EXPECT_EQ(user.rows().size(), 3) << user.boxText().toStdString();
+    leave();
+    EXPECT_GT(sessionCost("SEC2601", gross), 0);
+    EXPECT_EQ(sessionCost("SEC2601", "010"), 0);
+    EXPECT_EQ(cost(participation("SEC2601", "0006"), "010"), 0);
+}
+
 TEST_F(Training, AnInvoiceCorrectedUpwardsIsDeductibleAllTheSame)
 {
     user.command("Sessions");
@@ -511,6 +528,33 @@ TEST_F(Training, APageWithoutItsRightStaysShut)
     user.command("Sessions");
     user.selectRow("SEC2601");
     user.command("Participants");
+    EXPECT_THAT(user.boxText(), Says("pas le droit"));
+}
+
+// What a participant costs is his pay.
+TEST_F(Training, WhoIsAboveTheUsersLevelIsNeitherShownNorEnrolled)
+{
+    constexpr int above = 5;
+    for (const char* matricule : {"0006", "0012"}) {
+        const auto salaries = openFile<F_SAL>();
+        ChercheSalarie(salaries, matricule);
+        salaries->SA_Confidentialite = above;
+        ASSERT_TRUE(written(SMODIFIER(salaries)));
+    }
+    const LevelWithheld withheld(above);
+    user.command("Sessions");
+    user.command("Imprimer");
+    user.choose("Présentation", "Une page par session, avec ses participants");
+    const QString text = print();
+    EXPECT_THAT(text, Holds("FONTAINE"));
+    EXPECT_THAT(text, Not(Holds("0006")));
+    leave();
+    user.command("Sessions");
+    user.selectRow("SEC2601");
+    user.command("Participants");
+    EXPECT_EQ(user.rows().size(), 2);
+    user.command("Créer");
+    user.fill("Salarié", "0012");
     EXPECT_THAT(user.boxText(), Says("pas le droit"));
 }
 
@@ -724,6 +768,40 @@ TEST_F(Training, ASessionFollowsItsOnlyDate)
     EXPECT_EQ(user.text("Du"), "12/02/2026");
 }
 
+TEST_F(Training, WhatWasMistypedAndIsPutRightLeavesNoTrace)
+{
+    user.command("Sessions");
+    user.selectRow("SEC2601");
+    user.press(Qt::Key_Return);
+    for (const char* typed : {"20/01/2027", "20/01/2026"})
+        user.fill("Du", typed);
+    EXPECT_EQ(user.text("au"), "21/01/2026");
+    user.click("Coûts");
+    const QString cost = user.text("Réel total");
+    for (const char* typed : {"007", "001"}) // the invoice is on the first line
+        typeInCell(0, "Nature", typed);
+    EXPECT_EQ(user.text("Réel total"), cost);
+
+    // The date that stays is that of the session.
+    user.click("Convention et dates");
+    typeInCell(1, "Du", "27/01/2026");
+    clickCell(0, "Du");
+    user.click("Retirer la date");
+    user.click("Session");
+    EXPECT_EQ(user.text("Du"), "27/01/2026");
+    EXPECT_EQ(user.text("au"), "27/01/2026");
+    user.press(Qt::Key_Escape);
+    user.click("Ne pas enregistrer");
+    leave();
+
+    user.command("Formations suivies");
+    user.choose("Période", "De date à date");
+    const QString end = user.text("au");
+    for (const char* typed : {"01/02/2027", "01/02/2026"})
+        user.fill("Du", typed);
+    EXPECT_EQ(user.text("au"), end);
+}
+
 TEST_F(Training, ACopyOfASessionStartsFromItsBudgetsWithNobodyEnrolled)
 {
     user.command("Sessions");
@@ -781,10 +859,11 @@ TEST_F(Training, WhatIsWrongIsSaidAndLosesNoTyping)
 
 TEST_F(Training, AListOfTheGeneratorHasALineForEachParticipation)
 {
-    const auto add = [this](const QString& field, const QString& group = {}) {
+    const auto add = [this](const QString& field, const QString& group = {},
+                            const QString& branch = "Formation de la ligne") {
         user.click("Ajouter un champ");
         QTreeWidget& tree = *user.screen().findChild<QTreeWidget*>();
-        for (const QString& label : {QString("Formation de la ligne"), field}) {
+        for (const QString& label : {branch, field}) {
             const auto items = tree.findItems(label, Qt::MatchExactly | Qt::MatchRecursive);
             ASSERT_FALSE(items.isEmpty()) << label.toStdString();
             tree.setCurrentItem(items.back());
@@ -803,6 +882,7 @@ TEST_F(Training, AListOfTheGeneratorHasALineForEachParticipation)
     user.choose("Une ligne par", "Participation à une formation");
     add("Session");
     add("Coût réel de formation");
+    add("Coût de la formation", {}, "Coûts de formation"); // the same, with no period of its own
     add("Coût réel d'un regroupement", "PEDAGOGIE");
     add("Coût réel d'un regroupement", "ANNEXES");
     user.click("OK");
@@ -814,7 +894,7 @@ TEST_F(Training, AListOfTheGeneratorHasALineForEachParticipation)
     const QString text = pdf.text();
     EXPECT_EQ(text.count("SEC2601"), 3) << text.toStdString();
     EXPECT_EQ(text.count("BIL2602"), 1);
-    EXPECT_THAT(text, Holds("BIL2602 1 600,00 1 600,00 0,00"));
+    EXPECT_THAT(text, Holds("BIL2602 1 600,00 1 600,00 1 600,00 0,00"));
 }
 
 } // namespace

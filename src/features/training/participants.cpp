@@ -7,6 +7,8 @@
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/marks/marked_set.h"
+#include "core/forms/pushed_end.h"
+#include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/training/gained_skills.h"
 #include "core/payroll/training/wishes.h"
@@ -23,7 +25,6 @@
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/coded_record.h"
 #include "toolkit/common/editable_rows.h"
-#include "toolkit/common/pushed_end.h"
 #include "toolkit/common/record_deletion.h"
 #include "toolkit/common/record_use.h"
 #include "toolkit/screens/lists/list_context.h"
@@ -60,6 +61,26 @@ bool refuse(int message, const QString& detail = {})
     return false;
 }
 
+// Of two sessions on the same days, each would cost his pay.
+QString autreSessionDurant(const F_FORMATION& session, const F_SAL& salarie)
+{
+    const std::vector<F_FORMDATESSESSIONS> jours = readSession(session).dates;
+    for (const auto& [fiche, autre] :
+         inscriptionsDe(salarie.SA_Matricule, [&](const F_FORMATION& suivie) {
+             return suivie.FO_Code != session.FO_Code;
+         })) {
+        for (const DateDeParticipation& prise : readParticipation(fiche).dates) {
+            const DayNumber debut = prise.date.PDS_DateDebut, fin = prise.date.PDS_DateFin;
+            if (std::ranges::any_of(jours, [&](const F_FORMDATESSESSIONS& jour) {
+                    return !isBefore(jour.FDS_DateFin, debut) && !isBefore(fin, jour.FDS_DateDebut);
+                }))
+                return programText(u"FORABS").arg(autre.FO_Intitule.text().trimmed(),
+                                                  FormateDate(debut), FormateDate(fin));
+        }
+    }
+    return {};
+}
+
 // "Congés payés, du 01/06/2026 au 14/06/2026": what keeps him away on the days of the session.
 QString absenceDurant(const F_FORMATION& session, const F_SAL& salarie)
 {
@@ -74,7 +95,7 @@ QString absenceDurant(const F_FORMATION& session, const F_SAL& salarie)
                                               FormateDate(evenement.EV_PeriodeDebut),
                                               FormateDate(evenement.EV_PeriodeFin));
     }
-    return {};
+    return autreSessionDurant(session, salarie);
 }
 
 } // namespace
@@ -84,6 +105,11 @@ bool canTakePart(const F_FORMATION& session, const F_SAL& salarie)
 {
     const QString nom = salarie.SA_Matricule.text().trimmed() + "  " +
                         libelleDeFormation(NatureCode::Salarie, salarie.SA_Matricule);
+    // What he costs tells his pay.
+    if (!NiveauxVisibles(DroitFormation::Participants).contient(salarie.SA_Confidentialite)) {
+        reportMissingRight();
+        return false;
+    }
     if (session.SA_Matricule == salarie.SA_Matricule)
         return refuse(EstFormateur, nom);
     const std::vector<F_PARTICIPANT> inscrits = participantsDe(session.FO_Code);
@@ -612,7 +638,10 @@ private:
 
     Neighbour filter() override
     {
-        return fichier->FO_Formation == session_.fiche.FO_Code ? Neighbour::Take : Neighbour::Skip;
+        return fichier->FO_Formation == session_.fiche.FO_Code &&
+                       !caches_.contains(fichier->SA_Matricule)
+                   ? Neighbour::Take
+                   : Neighbour::Skip;
     }
 
     bool complet()
@@ -632,6 +661,7 @@ private:
     }
 
     SessionDeFormation session_;
+    const QSet<QString> caches_ = salariesCaches(DroitFormation::Participants);
     QString titre_;
     QString nom_;
     QString entretien_;
@@ -733,7 +763,8 @@ struct ListeParticipants : ContexteListe {
     {
         if (participant->FO_Formation != session_.FO_Code)
             return RowAnswer::Stop;
-        return acceptIf(!isStub(participant->ZR_PA_FlagInfosGenerales));
+        return acceptIf(!isStub(participant->ZR_PA_FlagInfosGenerales) &&
+                        !caches_.contains(participant->SA_Matricule));
     }
 
     bool prepareCle(Bord bord) override
@@ -753,6 +784,7 @@ struct ListeParticipants : ContexteListe {
     }
 
     const F_FORMATION session_;
+    const QSet<QString> caches_ = salariesCaches(DroitFormation::Participants);
     QString titre_;
     QString nom_;
     double heures_ = 0;
