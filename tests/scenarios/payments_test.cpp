@@ -417,7 +417,10 @@ TEST_F(PaymentsOfClosedMonths, AreConfirmedWhenThereAreSeveral)
     EXPECT_EQ(user.screenNumber(), 5662);
 
     user.fill("Du", "01/12/2026");
+    user.fill("Date de paiement", "30/11/2026");
     user.click("Créer le fichier de virements");
+    EXPECT_THAT(user.boxText(), Says("précède le mois payé"));
+    user.click("Oui");
     EXPECT_TRUE(user.shows("Date d'exécution"));
 }
 

@@ -380,6 +380,13 @@ bool TObjetPaiements::confirmeLesMois(std::span<const Paiement> paiements) const
         return true;
     if (!acceptsPendingAdvances(std::exchange(liste_->avecAcompte, {})))
         return false;
+    const auto& closed = liste_->netsClotures;
+    const DayNumber premier = closed.empty() ? SocieteCourante->DonnePAI().DonneMoisDePaie().debut
+                                             : closed.begin()->first;
+    if (!isAcompte() && isBefore(datePaiement, premier) &&
+        MAIN_AfficheBoite(Boite::Question, programText(u"NOU14").arg(FormateDate(datePaiement))) !=
+            Reponse::Oui)
+        return false;
     std::set<int> paid;
     for (const Paiement& paiement : paiements)
         paid.insert(paiement.salarie.SA_No_Salarie);
