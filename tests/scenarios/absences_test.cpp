@@ -185,6 +185,33 @@ TEST_F(AbsenceStories, WhatCannotBeIsAskedBeforeItIsStored)
     EXPECT_EQ(stored("1100"), QStringList());
 }
 
+TEST_F(AbsenceStories, AnOpenWindowFollowsANatureThatIsChangedInAnother)
+{
+    user.command("Absences");
+    user.selectRow(matricule);
+    user.press(Qt::Key_Return);
+    const auto addThreeDays = [&](const char* from, const char* to) {
+        user.click("Créer");
+        user.selectRow("0100");
+        user.press(Qt::Key_Return);
+        user.fill("Du", from);
+        user.fill("au", to);
+        user.fill("Nombre", "2");
+        user.click("OK");
+    };
+    addThreeDays("09/02/2026", "11/02/2026");
+    EXPECT_THAT(stored("0100"), testing::ElementsAre("09/02-11/02 2"));
+
+    user.command("Natures d'événements");
+    user.selectRow("0100");
+    user.click("Modifier");
+    user.click("Compté pour chaque jour");
+    user.click("Enregistrer");
+    user.press(Qt::Key_Escape); // back to his absences
+    addThreeDays("16/02/2026", "18/02/2026");
+    EXPECT_THAT(stored("0100"), testing::ElementsAre("09/02-11/02 6", "16/02-18/02 6"));
+}
+
 TEST_F(AbsenceStories, TheAbsenceOfAStoppageIsChangedThere)
 {
     user.command("Arrêts de travail");

@@ -116,6 +116,44 @@ TEST_F(Accounting, AMonthIsTransferredOnceUnlessItIsAskedAgain)
     EXPECT_EQ(file().size(), first.size());
 }
 
+TEST_F(Accounting, ALineTakesNoEmployersAmountOfAnItemThatHasNone)
+{
+    user.command("Modèles d'écritures");
+    user.selectRow("PAI");
+    user.command("Modifier");
+    const auto open = [this] {
+        user.selectRow("Remboursements de frais");
+        user.click("Modifier");
+    };
+    open();
+    fillCell(user, 0, 0, "R"); // the next choice that begins so
+    EXPECT_THAT(user.rows()[0], Says("montant patronal|8100"));
+    user.click("OK");
+    open();
+    EXPECT_THAT(user.rows()[0], Says("montant salarial|8100"));
+}
+
+TEST_F(Accounting, AmountsThatNoSectionWouldTakeAreNamedBeforeTheFileIsWritten)
+{
+    user.command("Paramètres de paie");
+    user.click("Comptabilité");
+    user.fill("Attente analytique", "");
+    user.click("Enregistrer");
+    user.command("Modèles d'écritures");
+    user.selectRow("PAI");
+    user.command("Modifier");
+    user.selectRow("Rémunérations brutes");
+    user.click("Modifier");
+    user.click("Analytique");
+    user.choose("Selon", "L'unité"); // nobody is in one
+    user.click("OK");
+    user.click("Enregistrer");
+    close();
+    user.command("Transférer en comptabilité");
+    user.click("Transférer en comptabilité");
+    EXPECT_THAT(user.boxText(), Says("Rien ne ventile 62 965,97"));
+}
+
 TEST_F(Accounting, TheBooksLackNobodyWhoeverTransfersThem)
 {
     constexpr int hisLevel = 5;

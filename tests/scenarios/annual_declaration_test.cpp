@@ -231,6 +231,11 @@ TEST_F(AnnualDeclarationScreens, AreRectifiedCompletedAndPurged)
     user.command(Command{Command::Screen, 654});
     EXPECT_THAT(user.rows(), SizeIs(2));
     EXPECT_THAT(user.currentRow(), Says("53 - Rectificative"));
+    user.command("Préparer");
+    user.click("Lancer");
+    EXPECT_THAT(user.boxText(), Says("déjà été préparée"));
+    user.click("Non");
+    user.click("Fermer");
 
     user.command(Command{Command::Screen, 661});
     user.fill("Date", "01/01/2027");

@@ -48,6 +48,12 @@ protected:
         EXPECT_TRUE(user.waitFor([&] { return user.boxText().contains(words); }))
             << user.boxText().toStdString();
     }
+    bool showsLabel(const QString& start)
+    {
+        return std::ranges::any_of(user.screen().findChildren<QLabel*>(), [&](const QLabel* label) {
+            return label->text().startsWith(start);
+        });
+    }
     static QString field(const QString& file, const QByteArray& content)
     {
         return QString::fromUtf8(readArchive(file)->value("word/document.xml")).contains(content)
@@ -72,9 +78,7 @@ TEST_F(EmployeeDocuments, ACertificateAgreesWithThePayslipAndKeepsWhatTheUserCor
     user.fill("Dernier jour travaillé et payé", "31/12/2025");
     user.click("Recalculer les montants");
     // January pays his leave.
-    EXPECT_TRUE(std::ranges::any_of(user.screen().findChildren<QLabel*>(), [](const QLabel* label) {
-        return label->text().startsWith("Le bulletin du 31/01/2026 le paie encore");
-    }));
+    EXPECT_TRUE(showsLabel("Le bulletin du 31/01/2026 le paie encore"));
     user.press(Qt::Key_Escape);
     if (user.screenNumber() == Boite::Enregistrer)
         user.click("Non");
@@ -305,6 +309,16 @@ TEST_F(EmployeeDocuments, ThoseOfAnAbsenceTakeItsMonthAndAreReprintedTogether)
     user.click("Reprendre tel quel");
     answer("Imprimer");
     EXPECT_THAT(pdf.text(), AllOf(Holds("Reprise du travail 12/02/2026"), Not(Holds("1 761,82"))));
+
+    user.command("Arrêts de travail");
+    user.selectRow("09/02/2026");
+    user.press(Qt::Key_Return);
+    user.fill("au", "14/02/2026");
+    user.click("Enregistrer");
+    start("HAMON", "Attestation de salaire, maladie");
+    user.click("Recalculer les montants");
+    EXPECT_TRUE(showsLabel("Son arrêt de travail va maintenant du 09/02/2026 au 14/02/2026"));
+    user.click("Fermer");
 
     start("HAMON", "Attestation de salaire, accident du travail");
     user.click("Continuer");

@@ -50,6 +50,32 @@ TEST_F(EmployeeHistories, ARaiseIsCorrectedInTheHistoryWithoutTouchingTheRecord)
     EXPECT_THAT(user.text("Salaire mensuel"), Says("000,00"));
 }
 
+// His next raise is dated of the last closing, until which the payslips paid his present salary.
+TEST_F(EmployeeHistories, AFormerSalaryTypedByHandLeavesItsPlaceToThePresentOne)
+{
+    open(history(TypeHistorique::Salaire), "0002");
+    user.command("Créer");
+    EXPECT_EQ(user.text("jusqu'au"), "30/01/2026");
+    user.fill("Salaire mensuel", "4500");
+    user.fill("jusqu'au", "31/01/2026");
+    user.command("Enregistrer");
+    EXPECT_THAT(user.boxText(), Says("Garder cette date"));
+    user.click("Non");
+    user.fill("jusqu'au", "30/01/2026");
+    user.command("Enregistrer");
+    user.press(Qt::Key_Escape);
+    for (const char* salary : {"5000", "5100"}) {
+        open(PageSalarie::Salaire, "0002");
+        user.fill("Salaire mensuel", salary);
+        user.click("Enregistrer");
+        user.click("Valider");
+    }
+    std::vector<std::pair<QString, double>> rows;
+    for (const F_HST_SALAIRE& row : all<F_HST_SALAIRE>())
+        rows.emplace_back(FormateDate(row.AR_Date), row.AR_SalaireBase.value());
+    EXPECT_THAT(rows, UnorderedElementsAre(Pair("30/01/2026", 4500), Pair("31/01/2026", 4900)));
+}
+
 TEST_F(EmployeeHistories, HistoryRowsAreAddedBlankAndChained)
 {
     user.run([] { HST_ChoisitTypeHistorique(employee("0001"), false); });

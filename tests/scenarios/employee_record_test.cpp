@@ -98,6 +98,10 @@ TEST_F(EmployeeRecord, AHireByKeyboardIsPaidAndSoIsHisCopy)
     nextPage(2);
     typeIn("Date d'embauche", "01/02/2026");
     EXPECT_EQ(user.text("Type d'entrée"), "EM");
+    user.fill("Entrée le", "");
+    EXPECT_EQ(user.text("Type d'entrée"), "");
+    user.fill("Entrée le", "01/02/2026");
+    EXPECT_EQ(user.text("Type d'entrée"), "EM");
     nextPage(3);
     typeIn("Bulletin modèle", "1");
     typeIn("Salaire mensuel", "2500");

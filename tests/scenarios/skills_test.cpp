@@ -110,6 +110,13 @@ TEST_F(Skills, APostTakesWhatItsJobTypeNeedsAndIsGivenUpWhole)
     EXPECT_EQ(count<F_POSTE>(), posts + 5);
     EXPECT_EQ(count<F_DESCOMP>(), lines + 10);
 
+    user.selectRow("CHFATE");
+    user.command("Modifier");
+    user.fill("Poste supérieur", "MENUI1"); // who stands below him
+    EXPECT_THAT(user.boxText(), Says("placé sous lui"));
+    user.click("OK");
+    user.press(Qt::Key_Escape);
+
     // A father, and a post that is held.
     for (const char* used : {"CHFATE", "MENUI1"}) {
         user.selectRow(used);

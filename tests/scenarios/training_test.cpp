@@ -724,6 +724,40 @@ TEST_F(Training, ASessionFollowsItsOnlyDate)
     EXPECT_EQ(user.text("Du"), "12/02/2026");
 }
 
+TEST_F(Training, WhatWasMistypedAndIsPutRightLeavesNoTrace)
+{
+    user.command("Sessions");
+    user.selectRow("SEC2601");
+    user.press(Qt::Key_Return);
+    for (const char* typed : {"20/01/2027", "20/01/2026"})
+        user.fill("Du", typed);
+    EXPECT_EQ(user.text("au"), "21/01/2026");
+    user.click("Coûts");
+    const QString cost = user.text("Réel total");
+    for (const char* typed : {"007", "001"}) // the invoice is on the first line
+        typeInCell(0, "Nature", typed);
+    EXPECT_EQ(user.text("Réel total"), cost);
+
+    // The date that stays is that of the session.
+    user.click("Convention et dates");
+    typeInCell(1, "Du", "27/01/2026");
+    clickCell(0, "Du");
+    user.click("Retirer la date");
+    user.click("Session");
+    EXPECT_EQ(user.text("Du"), "27/01/2026");
+    EXPECT_EQ(user.text("au"), "27/01/2026");
+    user.press(Qt::Key_Escape);
+    user.click("Ne pas enregistrer");
+    leave();
+
+    user.command("Formations suivies");
+    user.choose("Période", "De date à date");
+    const QString end = user.text("au");
+    for (const char* typed : {"01/02/2027", "01/02/2026"})
+        user.fill("Du", typed);
+    EXPECT_EQ(user.text("au"), end);
+}
+
 TEST_F(Training, ACopyOfASessionStartsFromItsBudgetsWithNobodyEnrolled)
 {
     user.command("Sessions");
@@ -781,10 +815,11 @@ TEST_F(Training, WhatIsWrongIsSaidAndLosesNoTyping)
 
 TEST_F(Training, AListOfTheGeneratorHasALineForEachParticipation)
 {
-    const auto add = [this](const QString& field, const QString& group = {}) {
+    const auto add = [this](const QString& field, const QString& group = {},
+                            const QString& branch = "Formation de la ligne") {
         user.click("Ajouter un champ");
         QTreeWidget& tree = *user.screen().findChild<QTreeWidget*>();
-        for (const QString& label : {QString("Formation de la ligne"), field}) {
+        for (const QString& label : {branch, field}) {
             const auto items = tree.findItems(label, Qt::MatchExactly | Qt::MatchRecursive);
             ASSERT_FALSE(items.isEmpty()) << label.toStdString();
             tree.setCurrentItem(items.back());
@@ -803,6 +838,7 @@ TEST_F(Training, AListOfTheGeneratorHasALineForEachParticipation)
     user.choose("Une ligne par", "Participation à une formation");
     add("Session");
     add("Coût réel de formation");
+    add("Coût de la formation", {}, "Coûts de formation"); // the same, with no period of its own
     add("Coût réel d'un regroupement", "PEDAGOGIE");
     add("Coût réel d'un regroupement", "ANNEXES");
     user.click("OK");
@@ -814,7 +850,7 @@ TEST_F(Training, AListOfTheGeneratorHasALineForEachParticipation)
     const QString text = pdf.text();
     EXPECT_EQ(text.count("SEC2601"), 3) << text.toStdString();
     EXPECT_EQ(text.count("BIL2602"), 1);
-    EXPECT_THAT(text, Holds("BIL2602 1 600,00 1 600,00 0,00"));
+    EXPECT_THAT(text, Holds("BIL2602 1 600,00 1 600,00 1 600,00 0,00"));
 }
 
 } // namespace

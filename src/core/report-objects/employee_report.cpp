@@ -32,7 +32,9 @@ bool printsWithNobody(int genre)
 bool looksAhead(int genre)
 {
     using namespace GenreEdition;
-    return (genre >= Participants && genre <= Formations) || genre == Convocations;
+    constexpr int suiviDesSouhaits = 48, souhaitsDesEntretiens = 52;
+    return (genre >= Participants && genre <= Formations) || genre == Convocations ||
+           genre == suiviDesSouhaits || genre == souhaitsDesEntretiens;
 }
 
 } // namespace

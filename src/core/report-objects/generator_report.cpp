@@ -74,6 +74,8 @@ QString textOfSortValue(const TriGA& tri, const SortValueField& field, QByteArra
                                 numberAt<quint8>(bytes, 0) + 1);
     if (field.type == FieldType::Real)
         return formatAmount(numberAt<double>(bytes, 0), entry ? int(entry->CR_Decimales) : 0);
+    if (type == TypeValeurGA::Date)
+        return FormateDate(DayNumber(rangDuJour(numberAt<qint16>(bytes, 0))));
     const QString text = EDICHP_ValeurEnTexte(type, bytes);
     return type <= TypeValeurGA::Chaine ? text : text.trimmed();
 }

@@ -2,6 +2,7 @@
 #include "core/report-objects/employee_report.h"
 
 #include "core/datamodel/company/run_mode.h"
+#include "core/forms/pushed_end.h"
 #include "core/session/choosers.h"
 
 namespace ravo {
@@ -90,8 +91,13 @@ void TObjetEditionGA::declareOptionFields()
     bindRecord(shownEmployee_, "colonne");
     bind("periodeColonne", shownPeriod_);
 
-    for (const int handler : {SaisieDebut, SaisieFin})
-        onField(handler, [this](FieldCall& call) { return editsPeriodBound(call); });
+    onField(SaisieDebut, [this, finPoussee = std::make_shared<PushedEnd>()](FieldCall& call) {
+        const Answer answer = editsPeriodBound(call);
+        if (call.validating() && call.changed())
+            finPoussee->follow(DayNumber(call.value.integer()), fin);
+        return answer;
+    });
+    onField(SaisieFin, [this](FieldCall& call) { return editsPeriodBound(call); });
     onValidate(SaisieMode, [this](FieldCall& call) { return changesPeriodMode(call); });
     onField(SaisieExercice, [this](FieldCall& call) {
         if (call.validating())
@@ -125,8 +131,6 @@ Answer TObjetEditionGA::editsPeriodBound(FieldCall& call)
             return Answer::No;
         debut = DonneDebutDeMois(day);
     }
-    if (isStart && isBefore(fin, day))
-        fin = day;
     // A period that was typed is not computed again.
     modePeriode = ModePeriode::Dates;
     selectionModifiee();

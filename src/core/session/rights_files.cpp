@@ -130,6 +130,9 @@ std::optional<RightsTable> readRights(const QString& code)
     if (!content)
         return std::nullopt;
     RightsTable table = parse(*content);
+    // Every file of this version has them: one that lacks them was cut, and opens nothing.
+    if (content->startsWith(head()) && !table.find(employeePages))
+        table.entries.push_back({employeePages, noRights, 0});
     UFILED_MAJFonctions(code, table);
     return table;
 }

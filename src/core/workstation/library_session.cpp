@@ -45,8 +45,9 @@ int SessionLibrairie::connecte(const EnteteLibrairie& entete)
 {
     poste_.emplace(WorkstationRole::Guest);
     const QString code = codeDe(entete);
+    const std::optional<F_USER> user = findUser(code);
     int result = CodeLibrairie::Succes;
-    if (entete.autonome && !userPasswordMatches(code, entete.motPasseUtilisateur.text()))
+    if (entete.autonome && !(user && authenticates(*user, entete.motPasseUtilisateur)))
         result = CodeLibrairie::UtilisateurRefuse;
     else if (!poste_->admit(UserSession::borrow(code)))
         result = CodeLibrairie::DroitsIllisibles;

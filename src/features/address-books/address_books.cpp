@@ -28,6 +28,7 @@ constexpr int droitCarnets = 62000;
 constexpr int messageCarnetRefuse = 6230;
 constexpr int questionSupprimer = 6231;
 constexpr int questionCopier = 6232;
+constexpr int messageSansNom = 6233;
 constexpr int indisponible = 3;
 constexpr int horsBornes = 53;
 enum Ecran {
@@ -66,7 +67,7 @@ private:
     bool save()
     {
         if (fiche_.AD_Nom.isBlank()) {
-            bip_erreur();
+            MAIN_AfficheMessage(Boite::Information, messageSansNom);
             return false;
         }
         if (!enregistre(fiche_))
@@ -129,8 +130,9 @@ public:
         });
         onListCommand(Commande::Supprimer, [this] {
             const FCRN shown = *carnet;
-            if (MAIN_AfficheMessage(Boite::Question, questionSupprimer, shown.CR_Titre) ==
-                    Reponse::Oui &&
+            const QString nom =
+                shown.CR_Titre.isBlank() ? shown.CR_Nom.text() : shown.CR_Titre.text();
+            if (MAIN_AfficheMessage(Boite::Question, questionSupprimer, nom) == Reponse::Oui &&
                 !carnets_.remove(shown))
                 MAIN_AfficheMessage(Boite::Information, messageCarnetRefuse);
         });

@@ -136,6 +136,9 @@ bool EcranDocument::commence(const EcransDocument& ecrans)
         avertissement_ = programText(u"DOCPUR").arg(FormateDate(debut));
     else if (const DayNumber suite = document().payeEnsuite(); suite != 0)
         avertissement_ = programText(u"DOCENS").arg(FormateDate(suite));
+    else if (const std::optional<Periode> arret = document().arretCorrige(); kept && arret)
+        avertissement_ = programText(u"DOCARR").arg(
+            FormateDate(arret->debut), arret->fin != 0 ? FormateDate(arret->fin) : "…");
     return true;
 }
 

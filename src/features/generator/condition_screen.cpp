@@ -1,5 +1,6 @@
 #include "features/generator/condition_screen.h"
 
+#include "core/payroll/selection/generator_evaluation.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
@@ -193,6 +194,8 @@ private:
             upper.setNumber(DateSansFin);
         if (isText(condition.champ.type) && isBlank(upper.text()) && !isBlank(lower.text()))
             condition.maximum = conditionOuverte(champ_).maximum;
+        if (condition.champ.type == TypeValeurGA::Date)
+            return rangDuJour(DayNumber(lower.number())) <= rangDuJour(DayNumber(upper.number()));
         return isText(condition.champ.type) ? foldText(lower.text()) <= foldText(upper.text())
                                             : lower.number() <= upper.number();
     }
@@ -307,6 +310,8 @@ QString decritValeurs(const F_CRT& champ, const ConditionGA& condition)
     };
     if (type == TypeValeurGA::Date && valueOf(shown.maximum, shown.champ).number() == DateSansFin)
         return programText(u"GADEP").arg(text(shown.minimum));
+    if (type == TypeValeurGA::Date && valueOf(shown.minimum, shown.champ).number() == 0)
+        return programText(u"GAJUS").arg(text(shown.maximum));
     return programText(u"GADEA").arg(text(shown.minimum), text(shown.maximum));
 }
 

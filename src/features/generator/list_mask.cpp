@@ -68,18 +68,26 @@ const char* alignmentOf(const ColonneGA& colonne)
     }
 }
 
-// The caption takes the columns before the first total, or a line of its own.
+// The caption takes the columns before the first total, or a line of its own when they are narrow.
 QStringList totalRows(const ListeGA& liste, const QString& style, const QString& caption)
 {
     const auto& colonnes = liste.colonnes;
+    constexpr int roomForCaption = 30;
     const int before =
         int(std::ranges::find_if(colonnes,
                                  [](const ColonneGA& colonne) { return colonne.total != 0; }) -
             colonnes.begin());
-    const int spanned = before == 0 ? int(colonnes.size()) : before;
+    int room = 0;
+    for (int rank = 0; rank < before; ++rank)
+        room += colonnes[rank].largeur;
+    const bool beside = room >= roomForCaption;
+    const int spanned = beside ? before : int(colonnes.size());
     QStringList rows{QString("  row %1 | [left span=%2] %3").arg(style).arg(spanned).arg(caption)};
-    if (before == 0)
+    if (!beside) {
         rows << QString("  row %1").arg(style);
+        for (int rank = 0; rank < before; ++rank)
+            rows.back() += " | ";
+    }
     for (int rank = before; rank < std::ssize(colonnes); ++rank)
         rows.back() += colonnes[rank].total ? " | " + GA_ChampDuMasque(colonnes[rank], rank + 1)
                                             : QString(" | ");

@@ -233,6 +233,8 @@ void TObjetEditionGASimple::PrepareSelection()
 {
     TObjetEditionPaiements::PrepareSelection();
     totalisees_.clear();
+    comptes_.clear();
+    communes_.clear();
     cumuls_.clear();
     manquants_.reset();
     for (const F_CST& constante : records(apart_.add<F_CST>(), 1)) {
@@ -320,6 +322,18 @@ ValeurGA TObjetEditionGASimple::valeurDuChamp(const F_CRT& champ, OptionsGA opti
     return valeur;
 }
 
+// Whoever has a row in each place where he was paid is one employee.
+double TObjetEditionGASimple::effectifDuTotal() const
+{
+    const Colonne& shown = colonnes.front();
+    std::set<int> employees;
+    for (const auto& [codes, employee] : comptes_) {
+        if (std::equal(codes.begin(), codes.begin() + shown.niveau, shown.ligne.codes.begin()))
+            employees.insert(employee);
+    }
+    return double(employees.size());
+}
+
 // Of the group of the column, or of the innermost that its employee is in.
 std::optional<ValeurGA> TObjetEditionGASimple::valeurDeLEdition(const ColonneGA& colonne)
 {
@@ -345,7 +359,7 @@ std::optional<ValeurGA> TObjetEditionGASimple::valeurDeLEdition(const ColonneGA&
                                                                      : LibelleDuGroupe(groupe)};
     case Effectifs: {
         if (!shown.isSalarie())
-            return ValeurGA{totaux.ValeurElement(groupe, {{}, TypeValeur::Nombre})};
+            return ValeurGA{effectifDuTotal()};
         std::set<int> employees; // one may have a line in each place where he was
         for (const LigneSelection& ligne : lignes) {
             if (std::equal(codes.begin(), codes.begin() + depth, ligne.codes.begin()))
@@ -404,12 +418,52 @@ TObjetEditionGASimple::Valeur TObjetEditionGASimple::valeurDuCadre(const Colonne
     return valeurDe(champ, std::span(champsDuCadre_).subspan(first, last - first));
 }
 
+bool TObjetEditionGASimple::differsByLine(const F_CRT& champ, const OptionsGA& options)
+{
+    const FicheGA& about = fiche();
+    if (champDesigne(champ, options, about) || champDeLaFiche(champ, about) ||
+        (champ.CR_Groupe == GroupeGA::Rubriques && options.occurrence() == 0) ||
+        (champ.CR_Groupe == GroupeGA::Constantes && options.code().trimmed().isEmpty()))
+        return true;
+    if (hasPeriode(champ))
+        return options.periode == OptionsGA::Aucune && (about.periode.debut != 0 || about.paie);
+    return champ.CR_Historique != 0 && options.occurrence() == 0 && about.jour != 0;
+}
+
+bool TObjetEditionGASimple::differsByLine(const ColonneGA& colonne)
+{
+    if (colonne.champ)
+        return differsByLine(*colonne.champ, colonne.options);
+    bool differs = false;
+    compute(colonne.calcul, [&](const QString& terme) -> std::optional<double> {
+        if (terme.startsWith(u'&')) {
+            OptionsGA options;
+            options.setCode(terme.mid(1).trimmed());
+            differs |= differsByLine(valueOfConstant(), options);
+        } else if (const auto citee = std::ranges::find(liste_->colonnes, terme.mid(1).toInt(),
+                                                        &ColonneGA::numero);
+                   citee != liste_->colonnes.end() && citee->champ) {
+            differs |= differsByLine(*citee->champ, citee->options);
+        }
+        return 1;
+    });
+    return differs;
+}
+
 void TObjetEditionGASimple::readValeurs()
 {
     Colonne& colonne = colonnes.front();
-    groupe_ = fiche().groupe;
+    // Lines of no group have no total that would have ended them.
+    if (std::exchange(groupe_, fiche().groupe) != fiche().groupe)
+        sommes_.clear();
     valeurs_.clear();
     sommes_.resize(liste_->colonnes.size());
+    // Among the employee's lines.
+    const auto isFirstOf = [this](int FicheGA::*sort) {
+        const auto earlier = std::span(fiches_).first(std::min(rang_, fiches_.size()));
+        return std::ranges::none_of(
+            earlier, [&](const FicheGA& each) { return each.*sort == fiche().*sort; });
+    };
     for (const ColonneGA& chaque : liste_->colonnes) {
         const int rang = int(valeurs_.size()) + 1;
         Valeur valeur;
@@ -429,9 +483,22 @@ void TObjetEditionGASimple::readValeurs()
         valeurs_.push_back(valeur);
         if (!chaque.total)
             continue;
-        if (colonne.isSalarie())
-            OBJETEDI_ConstruitCleTri(colonne, cleDe(rang), valeur.lue.nombre);
-        if (fiche().compte)
+        // A total has no line of an employee to tell it by.
+        const bool differs =
+            colonne.isSalarie() ? differsByLine(chaque) : !communes_.contains(chaque.numero);
+        if (colonne.isSalarie()) {
+            if (!differs)
+                communes_.insert(chaque.numero);
+            if (differs || isFirstOf(&FicheGA::cle))
+                OBJETEDI_ConstruitCleTri(colonne, cleDe(rang), valeur.lue.nombre);
+            if (!differs && isFirstOf(&FicheGA::groupe))
+                OBJETEDI_ConstruitCleTri(colonne, cleDuGroupe(rang), valeur.lue.nombre);
+        }
+        if (!differs)
+            sommes_[rang - 1] = colonne.isSalarie()
+                                    ? valeur.lue.nombre
+                                    : totaux.ValeurElement(colonne.groupe, cleDuGroupe(rang));
+        else if (fiche().compte)
             sommes_[rang - 1] += valeur.lue.nombre;
     }
 }
@@ -503,12 +570,22 @@ std::vector<LigneDeTableau> TObjetEditionGASimple::tableauDe(RecordNumber employ
 void TObjetEditionGASimple::ApresLigne(Colonne& colonne)
 {
     TObjetEditionPaiements::ApresLigne(colonne);
-    champs_.setEmployee(colonne.ligne.salarie);
+    // What he was paid in the place of this row. The open payslip is where he is now.
+    FiltreAffectation here = askFor(colonne).filtre;
+    if (here)
+        here = [here, now = currentAssignment(*salarie)](const F_SAL& paye,
+                                                         const F_HAFF& bulletin) {
+            return here(paye, bulletin.HA_Date == 0 ? now : bulletin);
+        };
+    champs_.setEmployee(colonne.ligne.salarie, here);
     fiches_ = fichesDe(colonne);
+    // The lines of no group come last, as an employee's net items do.
+    constexpr int afterGroups = std::numeric_limits<int>::max();
     for (const FicheGA& chaque : fiches_)
-        totalisees_.try_emplace({chaque.groupe, chaque.cle}, chaque);
+        totalisees_.try_emplace({chaque.groupe == 0 ? afterGroups : chaque.groupe, chaque.cle},
+                                chaque);
     if (!fiches_.empty())
-        OBJETEDI_ConstruitCleTri(colonne, {{}, TypeValeur::Nombre}, 1);
+        comptes_.emplace_back(colonne.ligne.codes, int(salarie->SA_No_Salarie));
 }
 
 bool TObjetEditionGASimple::FicheSuivante(bool premiere)
@@ -604,7 +681,7 @@ ValueRef TObjetEditionGASimple::resolve(const DescripteurChamp& champ)
     if ((rang == 0 && !effectif) || colonnes.empty())
         return TObjetEditionPaiements::resolve(champ);
     if (effectif) {
-        montant_ = totaux.ValeurElement(colonnes.front().groupe, {{}, TypeValeur::Nombre});
+        montant_ = effectifDuTotal();
         return montant_;
     }
     if (std::size_t(rang) > valeurs_.size())

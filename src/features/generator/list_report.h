@@ -112,12 +112,18 @@ private:
     std::optional<ValeurGA> valeurDeLEdition(const ColonneGA& colonne);
     LigneDeTableau totalDuTableau();
     std::optional<double> totalDuGroupe(std::size_t rang) const;
+    double effectifDuTotal() const;
     ValeurGA valeurDuChamp(const F_CRT& champ, OptionsGA options);
+    // Whether the lines of one employee may differ there. Otherwise a total has it once for him.
+    bool differsByLine(const ColonneGA& colonne);
+    bool differsByLine(const F_CRT& champ, const OptionsGA& options);
     // From the payslips that the report has read for its own period.
     std::optional<double> montantPaye(const F_CRT& champ, const OptionsGA& options);
     void readValeurs();
     QString entete() const;
     CleTotal cleDe(int rang) const { return {{fiche().cle}, TypeValeur::Element, rang}; }
+    // Of what his lines of one group have in common.
+    CleTotal cleDuGroupe(int rang) const { return {{-1 - groupe_}, TypeValeur::Element, rang}; }
     const FicheGA& fiche() const;
 
     std::vector<Valeur> valeurs_;
@@ -132,7 +138,9 @@ private:
     std::size_t rang_ = 0;
     int groupe_ = 0;                                    // of the line whose values these are
     std::map<std::pair<int, int>, FicheGA> totalisees_; // by group and key: those of the report
-    std::map<QString, int> cumuls_;                     // by constant
+    std::vector<std::pair<QStringList, int>> comptes_;  // who has lines, with the codes of his row
+    std::set<int> communes_;        // columns that show the same on all the lines of an employee
+    std::map<QString, int> cumuls_; // by constant
     double montant_ = 0;
     std::vector<LigneDeTableau> tableau_;
     LecteurDePaie paies_; // of whom the selection may take

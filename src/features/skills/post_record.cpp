@@ -273,6 +273,18 @@ private:
         return answer;
     }
 
+    // Whether a post is that one, or stands below it.
+    static bool dependsOn(QString code, const QString& superieur)
+    {
+        QSet<QString> vus;
+        while (!code.isEmpty() && code != superieur && !vus.contains(code)) {
+            vus.insert(code);
+            const std::optional<F_POSTE> poste = readPoste(GenrePoste::Poste, code);
+            code = poste ? poste->PCC_CodePere.text().trimmed() : QString();
+        }
+        return !code.isEmpty() && code == superieur;
+    }
+
     Answer enterSuperieur(FieldCall& call)
     {
         if (!call.validating()) {
@@ -281,7 +293,7 @@ private:
         }
         const Answer answer = controlCode(call, NatureCode::Poste);
         const QString code = call.value.text().trimmed();
-        if (!accepts(answer) || code.isEmpty() || code != fiche.PCC_Poste.text().trimmed())
+        if (!accepts(answer) || !dependsOn(code, fiche.PCC_Poste.text().trimmed()))
             return answer;
         MAIN_AfficheMessage(Boite::Information, messagePereDeSoi);
         return Answer::No;

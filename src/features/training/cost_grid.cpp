@@ -67,6 +67,7 @@ GrilleDeCouts::GrilleDeCouts(ContexteStandard& ecran, Options options)
         if (!options_.modifiable() || lignes_.courante().estVide())
             return ScreenAnswer::Stay;
         lignes_.remove();
+        origine_ = {};
         change();
         return ScreenAnswer::Redisplay;
     });
@@ -76,6 +77,7 @@ GrilleDeCouts::GrilleDeCouts(ContexteStandard& ecran, Options options)
 
 void GrilleDeCouts::set(const LignesDeCout& lignes)
 {
+    origine_ = {};
     replace(lignes);
     modifiee_ = false;
 }
@@ -91,6 +93,21 @@ void GrilleDeCouts::recompute()
     LignesDeCout lignes = lignes_.lignes();
     computeCouts(lignes, options_.regles());
     replace(lignes);
+}
+
+// The amounts go with the nature, and come back when it was mistyped and is put right: unless
+// others were typed since.
+void GrilleDeCouts::remplace(const LigneDeCout& avant, const LigneDeCout& neuve)
+{
+    LigneDeCout& ligne = lignes_.courante();
+    const auto semblable = [](const LigneDeCout& a, const LigneDeCout& b) {
+        return a.nature == b.nature && a.collectif == b.collectif;
+    };
+    if (origine_.de != &ligne || !semblable(origine_.depuis, avant) ||
+        origine_.depuis.montants != avant.montants)
+        origine_ = {&ligne, avant, {}};
+    ligne = semblable(origine_.avant, neuve) ? origine_.avant : neuve;
+    origine_.depuis = ligne;
 }
 
 void GrilleDeCouts::change()
@@ -141,8 +158,12 @@ void GrilleDeCouts::declareColonnes()
                    (type == TypeCalculCout::Saisi || type == TypeCalculCout::MinimumGaranti);
         },
         [this](FieldCall& call) {
-            lignes_.courante().montants = {};
-            lignes_.courante().collectif = Byte(call.value.integer());
+            LigneDeCout avant = lignes_.courante();
+            avant.collectif = Byte(call.before.integer());
+            LigneDeCout neuve = avant;
+            neuve.montants = {};
+            neuve.collectif = Byte(call.value.integer());
+            remplace(avant, neuve);
             change();
             return Answer::YesRedisplay;
         });
@@ -179,16 +200,20 @@ Answer GrilleDeCouts::enterNature(FieldCall& call)
     if (call.value.text().trimmed().isEmpty()) {
         ligne = {};
     } else if (call.value.text() != call.before.text() || call.zoom()) {
-        const F_TABGRH nature = codeGRH(TypeTableGRH::NatureCout, call.value.text());
-        takeOneNature(ligne, nature);
-        ligne.montants = {};
+        LigneDeCout avant = ligne;
+        avant.nature = call.before.text();
+        LigneDeCout neuve = ligne;
+        takeOneNature(neuve, codeGRH(TypeTableGRH::NatureCout, call.value.text()));
+        neuve.montants = {};
         if (options_.genre == Genre::Participant)
-            ligne.collectif = 0;
+            neuve.collectif = 0;
+        remplace(avant, neuve);
         LignesDeCout toutes = lignes_.lignes();
         propageFinancement(toutes);
         lignes_.set(toutes);
     }
     recompute();
+    origine_.depuis = lignes_.courante();
     call.value.setText(lignes_.courante().nature.text());
     return Answer::YesRedisplay;
 }
@@ -225,6 +250,7 @@ ScreenAnswer GrilleDeCouts::distribute(bool parOrganisme)
         return ScreenAnswer::Stay;
     totalLignes(parts, options_.regles());
     lignes_.replace(parts);
+    origine_ = {};
     change();
     return ScreenAnswer::Redisplay;
 }

@@ -38,6 +38,7 @@ private:
     Answer enterFinancement(FieldCall& call, int type);
     Answer enter(FieldCall& call, Cout::Montant montant);
     ScreenAnswer distribute(bool parOrganisme);
+    void remplace(const LigneDeCout& avant, const LigneDeCout& neuve);
     void change();
 
     ContexteStandard& ecran_;
@@ -49,6 +50,13 @@ private:
     std::vector<RegroupementDeCouts> groupes_;
     RegroupementDeCouts groupe_;
     LignesSaisies<LigneDeCout> lignes_;
+
+    // What a line was before its nature or its share changed.
+    struct Origine {
+        const LigneDeCout* de = nullptr;
+        LigneDeCout avant;
+        LigneDeCout depuis;
+    } origine_;
 };
 
 // One line on several financings, by type or by body. Empty when the user gave up.

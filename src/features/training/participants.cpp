@@ -7,6 +7,7 @@
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/marks/marked_set.h"
+#include "core/forms/pushed_end.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/training/gained_skills.h"
 #include "core/payroll/training/wishes.h"
@@ -23,7 +24,6 @@
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/coded_record.h"
 #include "toolkit/common/editable_rows.h"
-#include "toolkit/common/pushed_end.h"
 #include "toolkit/common/record_deletion.h"
 #include "toolkit/common/record_use.h"
 #include "toolkit/screens/lists/list_context.h"
@@ -60,6 +60,26 @@ bool refuse(int message, const QString& detail = {})
     return false;
 }
 
+// Of two sessions on the same days, each would cost his pay.
+QString autreSessionDurant(const F_FORMATION& session, const F_SAL& salarie)
+{
+    const std::vector<F_FORMDATESSESSIONS> jours = readSession(session).dates;
+    for (const auto& [fiche, autre] :
+         inscriptionsDe(salarie.SA_Matricule, [&](const F_FORMATION& suivie) {
+             return suivie.FO_Code != session.FO_Code;
+         })) {
+        for (const DateDeParticipation& prise : readParticipation(fiche).dates) {
+            const DayNumber debut = prise.date.PDS_DateDebut, fin = prise.date.PDS_DateFin;
+            if (std::ranges::any_of(jours, [&](const F_FORMDATESSESSIONS& jour) {
+                    return !isBefore(jour.FDS_DateFin, debut) && !isBefore(fin, jour.FDS_DateDebut);
+                }))
+                return programText(u"FORABS").arg(autre.FO_Intitule.text().trimmed(),
+                                                  FormateDate(debut), FormateDate(fin));
+        }
+    }
+    return {};
+}
+
 // "Congés payés, du 01/06/2026 au 14/06/2026": what keeps him away on the days of the session.
 QString absenceDurant(const F_FORMATION& session, const F_SAL& salarie)
 {
@@ -74,7 +94,7 @@ QString absenceDurant(const F_FORMATION& session, const F_SAL& salarie)
                                               FormateDate(evenement.EV_PeriodeDebut),
                                               FormateDate(evenement.EV_PeriodeFin));
     }
-    return {};
+    return autreSessionDurant(session, salarie);
 }
 
 } // namespace

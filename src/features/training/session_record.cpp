@@ -7,6 +7,7 @@
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/forms/pushed_end.h"
 #include "core/payroll/training/gained_skills.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"
@@ -18,7 +19,6 @@
 #include "features/training/training.h"
 #include "features/training/training_codes.h"
 #include "toolkit/common/coded_record.h"
-#include "toolkit/common/pushed_end.h"
 #include "toolkit/fields/choices/choice_fields.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/screens/screen_audit.h"
@@ -217,13 +217,14 @@ private:
                              if (fin && valeur != 0 && isBefore(valeur, fiche.FO_DateDebut))
                                  return Answer::No;
                              ValueRef(fiche.*duSession).setNumber(valeur);
-                             if (debut &&
-                                 (fiche.FO_DateFin == 0 || isBefore(fiche.FO_DateFin, valeur)))
-                                 fiche.FO_DateFin = valeur;
+                             if (debut)
+                                 finPoussee_.follow(valeur, fiche.FO_DateFin);
                              if (F_FORMDATESSESSIONS* jour = ligneUnique()) {
                                  ValueRef(jour->*duJour).setNumber(valeur);
-                                 if (debut)
+                                 if (debut || fin) {
+                                     jour->FDS_DateDebut = fiche.FO_DateDebut;
                                      jour->FDS_DateFin = fiche.FO_DateFin;
+                                 }
                                  detailsModifies_ = true;
                              }
                              if (debut || fin) {
@@ -428,6 +429,8 @@ private:
                 return ScreenAnswer::Stay;
             dates_.remove();
             detailsModifies_ = true;
+            if (const F_FORMDATESSESSIONS* reste = ligneUnique(); reste && !dates_.lignes().empty())
+                suitLigneUnique(reste->FDS_DateDebut, reste->FDS_DateFin);
             return ScreenAnswer::Redisplay;
         });
         FIN_STD_DeclareCommande(RecalculerLesCouts, [this] {

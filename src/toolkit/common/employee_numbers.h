@@ -39,6 +39,11 @@ constexpr int Historiques = 11750;
 constexpr int Confidentialite = 11799;
 } // namespace DroitSalarie
 
+namespace DroitBulletin {
+constexpr int Modifier = 13102;
+constexpr int Consulter = 13107;
+} // namespace DroitBulletin
+
 // The pages of the explorer bar. Those below PremierHistorique are the record itself.
 namespace PageSalarie {
 enum : int {

@@ -7,6 +7,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/run_mode.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/forms/pushed_end.h"
 #include "core/payroll/owner_files.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/payroll/selection/generator_selection.h"
@@ -168,7 +169,13 @@ void ContexteEdition::declareOptions()
         champSiPeriode,
         {.display =
              [this](FieldCall&) { return traitement.avecPeriode ? Answer::Yes : Answer::Disabled; },
-         .validate = [this](FieldCall& call) { return changesSelectionBound(call); }});
+         .validate =
+             [this, finPoussee = std::make_shared<PushedEnd>()](FieldCall& call) {
+                 const Answer answer = changesSelectionBound(call);
+                 if (call.changed() && call.field.donnee == ValueRef(debutSelection))
+                     finPoussee->follow(DayNumber(call.value.integer()), finSelection);
+                 return answer;
+             }});
     visibleIf(champUneSociete, [] { return !EstModeTraitementLot(); });
     visibleIf(champPlusieursSocietes, [] { return EstModeTraitementLot(); });
 }
@@ -181,11 +188,7 @@ Answer ContexteEdition::changesSelectionBound(FieldCall& call)
     if (!call.changed())
         return Answer::Yes;
     selectionModifiee();
-    // The other bound follows.
-    const bool isStart = call.field.donnee == ValueRef(debutSelection);
-    if (isStart && isBefore(finSelection, day))
-        finSelection = day;
-    else if (!isStart && isBefore(day, debutSelection))
+    if (call.field.donnee != ValueRef(debutSelection) && isBefore(day, debutSelection))
         debutSelection = day;
     return Answer::YesRedisplay;
 }

@@ -3,6 +3,7 @@
 #include "core/database/engine_errors.h"
 #include "core/forms/screen_reader.h"
 #include "core/platform/paths.h"
+#include "core/runtime/chosen_name.h"
 #include "core/runtime/texts.h"
 #include "toolkit/windows/frame.h"
 #include "toolkit/windows/screen_window.h"
@@ -151,7 +152,11 @@ std::optional<QString> WindowInteraction::chooseFile(const FileRequest& request)
     dialog.setViewMode(QFileDialog::List);
     if (dialog.exec() != QDialog::Accepted || dialog.selectedFiles().isEmpty())
         return std::nullopt;
-    return dialog.selectedFiles().constFirst();
+    const QString chosen = dialog.selectedFiles().constFirst();
+    // For the dialog, whatever follows a dot is an extension.
+    return dialog.defaultSuffix().isEmpty() || QFileInfo::exists(chosen)
+               ? chosen
+               : completedName(chosen, '.' + dialog.defaultSuffix());
 }
 
 std::optional<QString> WindowInteraction::askPassword(const QString& prompt)

@@ -46,6 +46,13 @@ public:
 
     TMyMDIChild* ecran() const { return ecran_; }
 
+    void use()
+    {
+        static int uses = 0;
+        lastUse_ = ++uses;
+        frame_.switchTo(ecran_);
+    }
+
     void present() override
     {
         QRect place = parsePlacement(configurationFile().value(placementKey_).toString());
@@ -65,7 +72,7 @@ public:
     {
         if (isMinimized())
             showNormal();
-        frame_.switchTo(ecran_);
+        use();
         frame_.workspace_->setActiveSubWindow(this);
     }
 
@@ -96,10 +103,9 @@ public:
         if (frame_.active_ != ecran_)
             return;
         frame_.active_ = nullptr;
-        const auto others = frame_.workspace_->subWindowList(QMdiArea::ActivationHistoryOrder);
         auto* next = static_cast<TMyMDIChild*>(ecran_->EcranParent());
         if (!next || next->closed() || next == frame_.root_)
-            next = others.isEmpty() ? nullptr : static_cast<Window*>(others.last())->ecran();
+            next = lastUsed();
         if (next && !next->closed())
             next->bringForward();
         else
@@ -115,6 +121,18 @@ protected:
     }
 
 private:
+    // Of the other windows; null without any.
+    TMyMDIChild* lastUsed() const
+    {
+        const Window* last = nullptr;
+        for (const QMdiSubWindow* each : frame_.workspace_->subWindowList()) {
+            const auto* window = static_cast<const Window*>(each);
+            if (!last || last->lastUse_ < window->lastUse_)
+                last = window;
+        }
+        return last ? last->ecran_ : nullptr;
+    }
+
     QRect keptInside(QRect place) const
     {
         const QSize room = frame_.workspace_->viewport()->size();
@@ -127,6 +145,7 @@ private:
     TMDIWindow& frame_;
     TMyMDIChild* ecran_;
     QString placementKey_;
+    int lastUse_ = 0; // the workspace's own history counts what it activates by itself
 };
 
 TMDIWindow::TMDIWindow(const QString& title) : workspace_(new QMdiArea)
@@ -150,7 +169,7 @@ TMDIWindow::TMDIWindow(const QString& title) : workspace_(new QMdiArea)
     connect(workspace_, &QMdiArea::subWindowActivated, this, [this](QMdiSubWindow* window) {
         const TMyMDIChild* front = TMyMDIChild::active();
         if (window && !rearranging_ && !(front && front->modal()))
-            switchTo(static_cast<Window*>(window)->ecran());
+            static_cast<Window*>(window)->use();
     });
 }
 

@@ -209,6 +209,44 @@ TEST_F(Users, OneWhoIsGivenASystemAccountSignsOnByIt)
     ASSERT_TRUE(userBySystemAccount());
     EXPECT_EQ(userBySystemAccount()->US_Code, "AAA");
     EXPECT_FALSE(userByLogin(systemAccount()));
+
+    // Without that account, nobody may come in under his name before he has a password.
+    user.command("Modifier");
+    user.click("Identifié par son compte système");
+    user.click("Enregistrer");
+    EXPECT_THAT(user.boxText(), Says("mot de passe"));
+    user.click("OK");
+    EXPECT_FALSE(userByLogin(systemAccount()));
+    for (const char* field : {"Nouveau mot de passe", "Confirmation"})
+        user.fill(field, "Tilleul7");
+    user.click("Enregistrer");
+    ASSERT_TRUE(userByLogin(systemAccount()));
+    EXPECT_FALSE(authenticates(*userByLogin(systemAccount()), ""));
+}
+
+TEST_F(Users, ALookAtAListIsNoRightToWhatItLeadsTo)
+{
+    struct Road {
+        int list;
+        const char* command;
+    };
+    for (const auto& [list, command] : {Road{117, "Valeurs des rubriques"},
+                                        {117, "Nouvelle alerte"},
+                                        {117, "Définir ses alertes"},
+                                        {186, "Générer le fichier EDI"},
+                                        {186, "Imprimer les formulaires"}}) {
+        RightsTable& rights = currentRights();
+        for (RightsTable::Entry& entry : rights.entries)
+            entry.rights = noRights;
+        for (const int function : {list * 100, list * 100 + 7})
+            rights.set(function, allRights);
+        window().refresh();
+        user.run([list] { runCommand(list); });
+        user.command(command);
+        EXPECT_THAT(user.boxText(), Says("pas le droit")) << command;
+        for (int i = 0; i < 5 && user.screenNumber() != 0; ++i)
+            user.press(Qt::Key_Escape);
+    }
 }
 
 } // namespace

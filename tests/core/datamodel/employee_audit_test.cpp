@@ -42,6 +42,17 @@ TEST_F(EmployeeAudit, NamesWhatChangedWithBothValues)
                                   "R3000|Assiette|0.00000|2.00000", "A1|Mode de paiement|1|3"));
 }
 
+TEST_F(EmployeeAudit, ARaiseTellsASalaryThatCameWithAnImport)
+{
+    Operand& salary = cumuls().LireLigne<F_CUMSAL>(10001)->VB_.ElementCum;
+    for (const double amount : {2500, 2600}) {
+        salary.setValue(amount);
+        ASSERT_TRUE(save());
+    }
+    EXPECT_EQ(auditRows({"element", "ancienne", "nouvelle"}),
+              QStringList({"C10001|Non saisi|2500.00000", "C10001|2500.00000|2600.00000"}));
+}
+
 TEST_F(EmployeeAudit, AChangeThatIsRolledBackLeavesNoRow)
 {
     Transaction outer;

@@ -169,11 +169,13 @@ TEST_F(TextMode, ARowIsChosen)
 TEST_F(TextMode, TheCalculatorAppliesEachPendingSign)
 {
     const std::pair<const char*, double> cases[]{
-        {"0-5+1=A", -4},  {"6/4=A", 1.5},
-        {"2^10=A", 1024}, {"200*10%A", 20},
-        {"5SA", -5},      {"7MS2C3MR2A", 7},
-        {"1/0=A", 0},     {"9XA", 81},
-        {"12<A", 1},      {"1000000*1000000*2=A", 0},
+        {"0-5+1=A", -4},      {"6/4=A", 1.5},
+        {"2^10=A", 1024},     {"200*10%A", 20},
+        {"5SA", -5},          {"7MS2C3MR2A", 7},
+        {"1/0=A", 0},         {"9XA", 81},
+        {"12<A", 1},          {"1000000*1000000*2=A", 0},
+        {"100+10%+5=A", 115}, {"100-3S*2=A", 206},
+        {"2+*3=A", 6},
     };
     for (const auto& [keys, value] : cases) {
         std::array<double, 10> memories{};

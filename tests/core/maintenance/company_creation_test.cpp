@@ -23,6 +23,7 @@
 #include "core/maintenance/upgrade/structure_upgrade.h"
 #include "core/payroll/plan/standard_plan.h"
 #include "core/platform/paths.h"
+#include "core/runtime/file_names.h"
 #include "support/core/recorded_interaction.h"
 #include "support/core/sandbox.h"
 #include "support/database/sql_server.h"
@@ -226,6 +227,23 @@ TEST_F(Creation, OneThatFailsMidwayLeavesNothing)
     }
 }
 
+TEST_F(Creation, APlanOfTheSameNameGoesWithoutTheCompanysFolders)
+{
+    const QString company = productPath("MEME.RVB");
+    const QString plan = productPath("MEME.UPP");
+    const QString photo = companyFolderOf(company) + "0001.JPG";
+    for (const QString& path : {company, plan}) {
+        ASSERT_TRUE(createCompany(path, {.raison = "Même nom"}));
+        closeCompany();
+    }
+    writeFile(photo, "photo");
+    EXPECT_TRUE(deleteSociete(plan));
+    EXPECT_FALSE(QFile::exists(plan));
+    EXPECT_TRUE(QFile::exists(photo));
+    EXPECT_TRUE(deleteSociete(company));
+    EXPECT_FALSE(QFile::exists(photo));
+}
+
 TEST_F(Creation, OnAServerItIsFilledFromALocalTemplateAndAFailureDropsItsDatabase)
 {
     const CreationSociete creation{productPath("NEUVE.RVB"),
@@ -251,8 +269,11 @@ TEST_F(Creation, OnAServerItIsFilledFromALocalTemplateAndAFailureDropsItsDatabas
     // A copy of its file is only another way to it.
     const QString copy = productPath("ESSAI.RVB");
     ASSERT_TRUE(QFile::copy(creation.path, copy));
+    const QString photo = companyFolderOf(copy) + "0001.JPG";
+    writeFile(photo, "photo");
     EXPECT_TRUE(deleteSociete(copy, {creation.path, copy}));
     EXPECT_FALSE(QFile::exists(copy));
+    EXPECT_TRUE(QFile::exists(photo));
     ASSERT_TRUE(openCompany(creation.path));
     closeCompany();
     EXPECT_TRUE(deleteSociete(creation.path, {creation.path}));

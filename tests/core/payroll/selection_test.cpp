@@ -329,6 +329,29 @@ TEST_F(GeneratorSelection, RangesOfOneFieldAreAlternativesAndFieldsAllCount)
     EXPECT_EQ(walk(), "MARTIN Émery D'ARC FAURE ABEL BLANC");
 }
 
+// The day before 1980 is stored before all others, and "no date" between 1979 and 1980.
+TEST_F(GeneratorSelection, DatesAreComparedInTheirOrder)
+{
+    constexpr ChampGA naissance{4, 32, 11, TypeValeurGA::Date, 2};
+    change("   6", [](F_RENSSAL& fiche) { fiche.FP_Naissance_.Date = Jour31Decembre1979; });
+    const std::tuple<DayNumber, DayNumber, const char*> ranges[]{
+        {JourDepuisDate(1, 1, 1970), Jour31Decembre1979, "ABEL BLANC"},
+        {0, JourDepuisDate(31, 12, 1985), "Émery FAURE ABEL BLANC"},
+        {Jour31Decembre1979, DateSansFin, "MARTIN D'ARC FAURE BLANC"},
+    };
+    for (const auto& [from, to, names] : ranges) {
+        selection.nbConditions = 0;
+        require<DayNumber>(naissance, from, to);
+        EXPECT_EQ(selected(), names);
+    }
+
+    selection.nbConditions = 0;
+    selection.tousTris[0].champ = naissance;
+    selection.tousTris[1].champ = matricule;
+    selection.nbTris = 2;
+    EXPECT_EQ(selected(), "Émery ABEL BLANC FAURE MARTIN D'ARC");
+}
+
 // Of two constants the ranges are no alternatives: a raise would go to whoever has either.
 TEST_F(GeneratorSelection, RangesOfTwoConstantsAllCount)
 {

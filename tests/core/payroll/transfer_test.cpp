@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/datamodel/records/F_GROUPE.h"
 #include "core/datamodel/records/F_KES.h"
+#include "core/datamodel/records/F_MOD.h"
 #include "core/datamodel/records/F_MONTANT.h"
 #include "core/datamodel/records/F_MONTANTDEF.h"
 #include "core/datamodel/records/dictionary.h"
@@ -245,6 +246,23 @@ TEST_F(Transfer, WhatIsCopiedTakesTheConstantsThatItsTargetLacks)
     EXPECT_EQ(readConstante("PART")->CT_Constante1.value(), 5);
     EXPECT_FALSE(readConstante("AUTRE"));
     reopen();
+}
+
+TEST_F(Transfer, AContributionIsBookedWithTheOthersOfItsFund)
+{
+    const QString path = target("BOOKS.RVB");
+    defineItem(6250, RubriqueCotisation, FormuleMontant, [](F_RUB& r) { r.RU_Caisse = 4; });
+    markItem(6250);
+    EXPECT_THAT(errorsOf(transfer(path)), testing::IsEmpty());
+    closeCompany();
+    ASSERT_TRUE(openCompany(path));
+    const auto entries = [this](const char* code) {
+        return std::ranges::count_if(all<F_MOD>(), [&](const F_MOD& element) {
+            return element.MO_CodeElement.text().trimmed() == code;
+        });
+    };
+    EXPECT_GT(entries("6250"), 0);
+    EXPECT_EQ(entries("6250"), entries("6200"));
 }
 
 TEST_F(Transfer, ATargetIsToldOfItsCalculatedPayslipsWhenTheyMayChange)

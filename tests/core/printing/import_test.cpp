@@ -151,8 +151,8 @@ TEST_F(Import, ASingleLayoutIsReadInBlocksOrByLinesWithTabs)
     EXPECT_THAT(seen, ElementsAre("Zoé 1 0", "Marc 22 0"));
 
     demande.parLignes = demande.tabulations = true;
-    run("Al\t7\r\n\t8\r\n");
-    EXPECT_THAT(seen, ElementsAre("Al 7 0", "Al 8 0"));
+    run("Al\t7\r\n\t8\r\nMarcelline Desbordes\t9\r\n");
+    EXPECT_THAT(seen, ElementsAre("Al 7 0", "Al 8 0", "refused")); // too long, with nothing shifted
 }
 
 TEST_F(Import, TheCallerStopsOrSuspends)

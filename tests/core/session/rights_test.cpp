@@ -57,8 +57,14 @@ TEST_F(Rights, AnExistingFileFollowsTheFunctionList)
     functions["B3    "] = "Hiérarchie;M44712;";
     install();
     const RightsTable expected{
-        {{24600, allRights}, {11700, 6}, {11701, 6, 1}, {11703, 0, 1}, {44712, allRights, 1}}};
+        {{24600, allRights}, {11700, 6}, {11701, 6, 1}, {11703, 0, 1}, {44712, 0, 1}}};
     EXPECT_EQ(readRights("ZOE"), expected);
+
+    // A file that was cut opens none of the pages that come with another right.
+    test::writeFile("UTIL/ZOE.CFD", "SGNT2.09  ");
+    const RightsTable cut = readRights("ZOE").value();
+    for (const RightsTable::Entry& entry : cut.entries)
+        EXPECT_EQ(entry.rights, noRights) << entry.function;
 }
 
 TEST_F(Rights, AnOlderFileIsWidened)

@@ -8,6 +8,7 @@
 #include "core/platform/paths.h"
 #include "core/platform/switches.h"
 #include "core/session/processings.h"
+#include "core/session/rights_files.h"
 #include "core/session/users.h"
 #include "core/workstation/library_session.h"
 #include "support/core/recorded_interaction.h"
@@ -119,6 +120,19 @@ TEST_P(Modules, JoinTheCompanyOfTheirCallerOrSayWhyNot)
     EXPECT_EQ(join([](auto& entete) {
                   entete.autonome = 1;
                   entete.motPasseUtilisateur = "faux";
+              }),
+              Connexion | UtilisateurRefuse);
+    // His system account is not the one that runs the module, and he has no password.
+    const auto users = OPUT_OuvreFichierUtilisateurs();
+    *users = nouvelUtilisateur();
+    users->US_Code = "SYS";
+    users->US_CompteSysteme = 1;
+    users->US_Connexion = "quelqu'un";
+    ASSERT_TRUE(written(SCREER(users)) && setUserPassword("SYS", {}) &&
+                UFILED_CopieDroits("___", "SYS"));
+    EXPECT_EQ(join([](auto& entete) {
+                  entete.autonome = 1;
+                  entete.utilisateur = "SYS";
               }),
               Connexion | UtilisateurRefuse);
 

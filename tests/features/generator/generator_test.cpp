@@ -276,12 +276,14 @@ TEST_F(Generator, ItemsAndPayslipsHaveTheirOwnLines)
         salaries += cents(line[1]);
     EXPECT_EQ(salaries, 2 * cents(lines.back()[1])); // the last is the total
     EXPECT_EQ(lines.back().mid(2), QStringList({lines.back()[1], "", lines.front()[4]}));
+    EXPECT_EQ(cents(items.rows("Total brut").back()[1]), sumOf(gross));
     const QStringList contribution = items.rows("CSG déductible").front();
     EXPECT_EQ(contribution[2], "");
     EXPECT_EQ(contribution[3], contribution[1]);
 
-    const Sheet payslips =
-        listOf(LigneGA::Bulletin, {column(1, field(47, 3)), cumulOfLine(2, "BRUT")});
+    ColonneGA day = column(1, field(47, 3));
+    day.largeur = 30; // room for the caption of the total
+    const Sheet payslips = listOf(LigneGA::Bulletin, {day, cumulOfLine(2, "BRUT")});
     EXPECT_EQ(payslips.rows("31/01/2026").size(), gross.size());
     EXPECT_EQ(cents(payslips.row("Total général")[1]), sumOf(gross));
 }
@@ -352,7 +354,7 @@ TEST_F(Generator, AChangeOfSituationStartsALine)
     const Sheet sheet =
         listOf(LigneGA::Changement,
                {column(1, field(31, 3)), column(2, field(34, 5)), column(3, field(101, 81)),
-                column(4, field(101, 89)), cumulOfLine(5, "BRUT")});
+                column(4, field(101, 89)), cumulOfLine(5, "BRUT"), cumul(6, "BRUT")});
     const Sheet lines = sheet.rows(fiche->FP_Identite_.Nom);
     ASSERT_EQ(lines.size(), 2);
     EXPECT_THAT(lines[0].first(4), ElementsAre(fiche->FP_Identite_.Nom.text(), "Stagiaire",
@@ -361,6 +363,9 @@ TEST_F(Generator, AChangeOfSituationStartsALine)
                 ElementsAre(fiche->FP_Identite_.Nom.text(), now, "15/01/2026", "31/01/2026"));
     // Each payslip is in one line only.
     EXPECT_EQ(cents(sheet.row("Total général")[4]), sumOf(paidInJanuary(Cumul::Brut)));
+    // What both lines show is in the total once.
+    EXPECT_EQ(lines[0][5], lines[1][5]);
+    EXPECT_EQ(cents(sheet.row("Total général")[5]), sumOf(paidInJanuary(Cumul::Brut)));
 }
 
 TEST_F(Generator, EventsAreTotalledByNature)

@@ -295,6 +295,41 @@ TEST_F(Items, ACopyJoinsTheModelsAndTakesTheBreakdownsOfItsSource)
     EXPECT_EQ(SFINFO(ventilations).used, 2);
 }
 
+TEST_F(Items, ABaseIsDeclaredOnceAndACalculationFindsWhatItCounts)
+{
+    const auto declares = [](int code) { return sensDeclare(*item(code), Declaration::Das, 7); };
+    onItem(2200, "Dupliquer");
+    user.fill("Code", "2205");
+    user.command("Enregistrer");
+    user.click("Non"); // the sums that name its source
+    EXPECT_THAT(user.boxText(), Says("La rubrique 2200 déclare déjà : Base brute"));
+    user.click("Oui");
+    expectMessage(467, "Non");
+    EXPECT_EQ(declares(2200), 1);
+    EXPECT_EQ(declares(2205), 0);
+
+    onItem(2200, "Modifier");
+    user.click("En activité");
+    user.command("Enregistrer");
+    user.click("Désactiver");
+    EXPECT_THAT(user.boxText(), Says("la seule à déclarer : Base brute"));
+    user.click("Non");
+    user.press(Qt::Key_Escape);
+    user.click("Quitter sans enregistrer");
+
+    const int place = item(7100)->RU_NoDOrdre;
+    onItem(7100, "Modifier");
+    user.click("Placer après");
+    user.selectRow("2300");
+    user.click("Choisir");
+    user.command("Enregistrer");
+    EXPECT_THAT(user.boxText(), Says("7100 CSG déductible avant 6200 Mutuelle"));
+    user.click("Non");
+    user.press(Qt::Key_Escape);
+    user.click("Ne pas enregistrer");
+    EXPECT_EQ(item(7100)->RU_NoDOrdre, place);
+}
+
 TEST_F(Items, AContributionThatChangesFundLeavesTheClosedMonthsToTheFormerOne)
 {
     const int salarie = hirePaid("0001", 3000, ModeleCadre);

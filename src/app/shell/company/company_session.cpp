@@ -21,6 +21,7 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/program.h"
 #include "core/runtime/standard_messages.h"
+#include "core/runtime/texts.h"
 #include "core/runtime/trace.h"
 #include "core/session/records/F_INSTANCE.h"
 #include "core/session/reservations.h"
@@ -57,6 +58,11 @@ bool openAllowedBases(const QString& path)
     const FileType type = offeredTypeOf(path, allFileTypes);
     if (!typesAutorises() || (type != FileType::None && !(typesAutorises() & maskOf(type)))) {
         reportMissingRight();
+        return false;
+    }
+    if (type == FileType::None) {
+        MAIN_AfficheBoite(Boite::Information,
+                          programText(u"SOCEXT").arg(QFileInfo(path).fileName()));
         return false;
     }
     // Unlike openBases, this lets a server ask for a login.

@@ -3,6 +3,7 @@
 #include "app/shell/company/company_password.h"
 #include "app/shell/root/opening_options.h"
 #include "app/shell/root/root_screens.h"
+#include "core/maintenance/company/company_creation.h"
 #include "core/platform/paths.h"
 #include "core/runtime/file_names.h"
 #include "core/runtime/interaction.h"
@@ -121,12 +122,14 @@ private:
                           societe.nom);
         if (format_ == FormatAncien::Bruts && identite.salaries > dernierSalarie)
             return refuse(TropDeSalaries, QString::number(identite.salaries));
-        const QString nom = fichier_.trimmed().section('.', 0, 0);
+        const QString nom = nomDuFichierSaisi(fichier_);
         if (!isPlainFileName(nom))
             return refuse(NomObligatoire);
         const QString path = resolvePath(nom + ".RVB", dossierDesSocietes());
         if (QFile::exists(path))
             return refuse(FichierExistant, fileNameOf(path));
+        if (const QString other = baseDuMemeNom(path); !other.isEmpty())
+            return refuse(FichierExistant, fileNameOf(other));
         if (!motPasseConnu(identite))
             return false;
         derniereInstallation() = installation_;

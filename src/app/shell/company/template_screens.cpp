@@ -9,6 +9,7 @@
 #include "core/database/company/catalogue.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_CPX.h"
+#include "core/maintenance/company/company_creation.h"
 #include "core/maintenance/company/company_lists.h"
 #include "core/platform/paths.h"
 #include "core/runtime/file_names.h"
@@ -98,7 +99,7 @@ private:
     ScreenAnswer confirm()
     {
         const QString extension = '.' + extensionOf(plan_ ? FileType::UserPlan : FileType::Company);
-        const QString name = nom_.trimmed().section('.', 0, 0);
+        const QString name = nomDuFichierSaisi(nom_);
         if (creation.raison.trimmed().isEmpty() || !isPlainFileName(name))
             return refuse(NomObligatoire);
         const QFileInfo folder(productPath(dossier_));
@@ -107,6 +108,8 @@ private:
         creation.path = resolvePath(name + extension, withFinalSlash(folder.absoluteFilePath()));
         if (QFile::exists(creation.path))
             return refuse(FichierExistant, fileNameOf(creation.path));
+        if (const QString other = baseDuMemeNom(creation.path); !other.isEmpty())
+            return refuse(FichierExistant, fileNameOf(other));
         return ScreenAnswer::Close;
     }
 

@@ -26,6 +26,7 @@ constexpr int commandeAssistant = 499;
 constexpr int commandeValeurs = 129;
 constexpr int commandeImportation = 196;
 constexpr int groupeNomme = 201;
+constexpr int droitModifierEtablissement = 11602;
 
 // Its box tells whether the user will be greeted again.
 class AssistantDAccueil : public EcranAssistant {
@@ -59,7 +60,9 @@ void openEtablissementPrincipal()
 {
     const auto etablissements = openFile<F_ETA>();
     if (ChercheEtablissement(etablissements, parametresSociete().ET_Etablissement))
-        ETA_G_OuvreEtablissement({.record = etablissements.recordNumber()});
+        ETA_G_OuvreEtablissement(
+            {.record = etablissements.recordNumber(),
+             .consultation = !UFILED_FonctionAutorisee(droitModifierEtablissement)});
     else
         ETA_L_GereEtablissements();
 }

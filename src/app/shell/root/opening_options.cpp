@@ -2,7 +2,9 @@
 
 #include "app/shell/root/root_screens.h"
 #include "core/database/company/catalogue.h"
+#include "core/database/company/file_types.h"
 #include "core/platform/paths.h"
+#include "core/runtime/file_names.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/workstation/program_files.h"
@@ -40,6 +42,12 @@ QString dossierDesSocietes()
 {
     const QString folder = enregistrementSysteme().repertoireDonnees;
     return QFileInfo(folder).isDir() ? withFinalSlash(folder) : RepertoireDonnees();
+}
+
+QString nomDuFichierSaisi(const QString& saisi)
+{
+    const QString nom = saisi.trimmed();
+    return DIALOPEN_EstNomDeBase(nom) ? withoutExtension(nom) : nom;
 }
 
 void DIALOPEN_ParametresDialogue()

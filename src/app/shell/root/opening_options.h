@@ -8,6 +8,9 @@ namespace ravo {
 // Where the dialogs that open and create a company start.
 QString dossierDesSocietes();
 
+// What was typed as the file of a new company, without the extension. "S.A. Dupont" has none.
+QString nomDuFichierSaisi(const QString& saisi);
+
 // Edits that folder and the working date.
 void DIALOPEN_ParametresDialogue();
 

@@ -85,19 +85,29 @@ private:
     {
         password_.clear();
         confirmation_.clear();
-        withoutPassword_ = hadNoPassword_ = !creating() && userHasNoPassword(user_.US_Code);
-        note_ = creating() ? (model_ ? "Il recevra les droits de " + model_->US_Nom.text() + '.'
-                                     : "Il ne pourra d'abord qu'ouvrir une société : accordez-lui "
-                                       "le reste par « Droits ».")
-                : hadNoPassword_
-                    ? "Sans mot de passe, n'importe qui peut entrer sous ce nom."
-                    : "Laissez ces deux champs vides pour garder le mot de passe actuel.";
+        hadNoPassword_ = !creating() && userHasNoPassword(user_.US_Code);
+        // His system account kept the others out: without it, he must be given a password.
+        enteredFreely_ = withoutPassword_ = hadNoPassword_ && !user_.US_CompteSysteme;
+        note_ = noteOfThePassword();
         setSubtitle(user_.US_Nom);
+    }
+
+    QString noteOfThePassword() const
+    {
+        if (creating())
+            return model_ ? "Il recevra les droits de " + model_->US_Nom.text() + '.'
+                          : "Il ne pourra d'abord qu'ouvrir une société : accordez-lui le reste "
+                            "par « Droits ».";
+        if (enteredFreely_)
+            return "Sans mot de passe, n'importe qui peut entrer sous ce nom.";
+        return hadNoPassword_
+                   ? "Pour qu'il se connecte sans son compte système, donnez-lui un mot de passe."
+                   : "Laissez ces deux champs vides pour garder le mot de passe actuel.";
     }
 
     bool otherChanges() override
     {
-        return !password_.isEmpty() || withoutPassword_ != hadNoPassword_;
+        return !password_.isEmpty() || withoutPassword_ != enteredFreely_;
     }
 
     void beforeWrite() override
@@ -178,6 +188,7 @@ private:
     QString note_;
     bool withoutPassword_ = false;
     bool hadNoPassword_ = false;
+    bool enteredFreely_ = false;
 };
 
 } // namespace

@@ -183,7 +183,7 @@ void SUIVI_Evenement(const EvenementSuivi& evenement)
                                  : KnownEvent{evenement.code, natureLabel, evenement.mode + 1, 0};
     const QString wording = known.wording != 0 ? LibelleCodeC(known.wording) : evenement.libelle;
     const QDateTime now = QDateTime::currentDateTime();
-    const Row row = {company.left(3),
+    const Row row = {company, // whole: two may begin alike
                      currentUserCode(),
                      now.date().toString(Qt::ISODate),
                      now.time().toString(Qt::ISODate),

@@ -1,5 +1,6 @@
 #include "core/database/company/file_types.h"
 
+#include "core/runtime/chosen_name.h"
 #include "core/runtime/file_names.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/text_forms.h"
@@ -84,16 +85,9 @@ std::optional<QString> askUser(bool open, const QString& folder)
                                   .start = folder,
                                   .filter = dialogFilter()});
     DEBUGW_EcritTrace("Apres DialOpen : " + path.value_or(QString()) + '*');
-    if (!path || open || fileNameOf(*path).contains('.'))
+    if (!path || open)
         return path;
-
-    // The dialog could not warn about a name that we complete ourselves.
-    const QString completed = *path + state.offered[DIALOPEN_RangFiltreParDefaut() - 1].suffix();
-    const bool mayCreate =
-        DOS_ChercheFichiers(completed).isEmpty() ||
-        MAIN_AfficheBoite(Boite::Question, programText(u"BASECA").arg(fileNameOf(completed)),
-                          programText(u"BASECB")) == Reponse::Oui;
-    return mayCreate ? std::optional(completed) : std::nullopt;
+    return completedName(*path, state.offered[DIALOPEN_RangFiltreParDefaut() - 1].suffix());
 }
 
 } // namespace

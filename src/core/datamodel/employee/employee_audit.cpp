@@ -207,8 +207,13 @@ void comparePayslipLines(const QString& matricule, const Class_BulletinSalarie& 
 void compareCumul(const QString& matricule, const F_CUMSAL* stored, const F_CUMSAL& cumul)
 {
     const LineAudit audit(matricule, ModeCumuls, u'C', cumul.VB_Numero);
-    if (cumul.VB_.ElementCum.isEntered())
-        audit.operand(Divers, 2, stored ? stored->VB_.ElementCum : Operand(), cumul.VB_.ElementCum);
+    // A raise changes a salary that may have come with an import or the plan.
+    if (stored || cumul.VB_.ElementCum.isEntered()) {
+        Operand before = stored ? stored->VB_.ElementCum : Operand();
+        if (!before.isCode() && before.value() != 0)
+            before.flags |= Operand::Entered;
+        audit.operand(Divers, 2, before, cumul.VB_.ElementCum);
+    }
     if (!stored)
         return;
     const TValeursPeriodes &before = stored->VB_.ValeurCum_, &after = cumul.VB_.ValeurCum_;

@@ -22,6 +22,10 @@ public:
 
     ValueRef DonneAdresseChamp(int numero) { return PARFOR_PG_ResoutChamp(record_, numero); }
 
+    // Which the training screens open on. It follows the user from one to the next, until the
+    // company closes.
+    int exerciceMontre = 0;
+
     // clang-format off
     RAVO_PARAMETER(DebutExercice, PF_.FORM_.DebutExercice)
     RAVO_PARAMETER(FinExercice, PF_.FORM_.FinExercice)

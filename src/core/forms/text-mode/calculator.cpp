@@ -42,15 +42,17 @@ private:
 
     void press(QChar key)
     {
-        if (key.isDigit() || key == u',' || key == u'.')
-            return type(key);
         if (key == u'\b') {
-            if (!typed_.isEmpty())
-                typed_.chop(1);
+            if (afterSign_)
+                return;
+            typed_.chop(1);
             value_ = typed_.toDouble();
             return;
         }
-        const bool wasTyping = !std::exchange(typed_, {}).isEmpty();
+        const bool secondSign = std::exchange(afterSign_, QStringView(u"+-*/^").contains(key));
+        if (key.isDigit() || key == u',' || key == u'.')
+            return type(key);
+        typed_.clear();
         switch (key.unicode()) {
         case u'+':
         case u'-':
@@ -58,7 +60,7 @@ private:
         case u'/':
         case u'^':
             // Another sign straight after the first replaces it.
-            if (wasTyping || operation_.isNull())
+            if (!secondSign)
                 apply();
             former_ = value_;
             operation_ = key;
@@ -176,6 +178,7 @@ private:
     double former_ = 0;
     QChar operation_;
     QString typed_;
+    bool afterSign_ = false;
     bool failed_ = false;
 };
 

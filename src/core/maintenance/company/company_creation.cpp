@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/database/company/disk_space.h"
+#include "core/database/company/file_types.h"
 #include "core/database/engine/engine_database.h"
 #include "core/database/sql/scripts.h"
 #include "core/database/sql/server/installation.h"
@@ -268,11 +269,27 @@ bool baseReste(const QString& path, const QStringList& others)
     });
 }
 
+QString baseDuMemeNom(const QString& path)
+{
+    const QFileInfo own(path);
+    for (const QFileInfo& file : own.dir().entryInfoList(QDir::Files)) {
+        if (file != own && file.completeBaseName() == own.completeBaseName() &&
+            DIALOPEN_EstNomDeBase(file.fileName()))
+            return file.filePath();
+    }
+    return {};
+}
+
 bool deleteSociete(const QString& path, const QStringList& others)
 {
+    // Photos and documents are in the folders, and not in the database that stays.
+    if (baseReste(path, others))
+        return DeleteF(path);
+    if (!baseDuMemeNom(path).isEmpty())
+        return removeBase(path);
     const QStringList folders = {companyFolderOf(path), duplicatesFolderOf(path)};
     const QString declarations = withoutExtension(path) + ".DAS";
-    return (baseReste(path, others) ? DeleteF(path) : removeBase(path)) &&
+    return removeBase(path) &&
            (!QFile::exists(declarations) || removeBase(declarations)) &&
            std::ranges::all_of(folders, [](const QString& folder) {
                return !folder.isEmpty() && QDir(folder).removeRecursively();

@@ -25,11 +25,16 @@ struct CreationSociete {
 [[nodiscard]] bool PRGROOT_MiseAJourStructure(const TDescripteurBase& modele,
                                               const CopieModele& copie);
 
+// The base that has the same name in the same folder, as "DEMO.UPP" beside "DEMO.RVB": its photos,
+// duplicates and declarations would be the same files. Empty when there is none.
+QString baseDuMemeNom(const QString& path);
+
 // Whether one of the `others` leads to the same database on a server.
 bool baseReste(const QString& path, const QStringList& others);
 
 // The base, which nobody has open, with its folder and its duplicates. On a server, a database to
-// which one of the `others` leads too stays: only this way to it goes.
+// which one of the `others` leads too stays with these folders: only this way to it goes. So do the
+// folders of which another base has the name.
 [[nodiscard]] bool deleteSociete(const QString& path, const QStringList& others = {});
 
 // Opens and is whole, once brought to this program's layout, and is not of a newer program.

@@ -1,9 +1,11 @@
 #include "core/payroll/accounting/entry_models.h"
 
+#include "core/database/company/bases.h"
 #include "core/database/file_set.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_RUB.h"
+#include "core/payroll/calculation/formulas.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/selection/criteria.h"
 
@@ -200,6 +202,24 @@ QString intituleDeLElement(const F_MOD& element)
     return found(SCHERCHER(constantes, 1)) && constantes->CT_TypeCst == ConstanteCumul
                ? constantes->CT_Intitule.text()
                : QString();
+}
+
+void prendLeBonMontant(F_MOD& element)
+{
+    enum PartDeLaCle : Byte { Salariale = 3, Patronale };
+    const bool cle = element.MO_TypeElement >= ElementComptable::CleRubrique;
+    const bool patronal = cle ? element.MO_Ajout == Patronale
+                              : element.MO_TypeElement == ElementComptable::MontantPatronal;
+    if (!patronal || isConstante(element))
+        return;
+    const auto rubriques = openFile<F_RUB>();
+    PrepareCleRubrique(*rubriques, element.MO_CodeElement.text().toInt());
+    if (!found(SCHERCHER(rubriques, 2)) || rubriques->RU_type == RubriqueCotisation)
+        return;
+    if (cle)
+        element.MO_Ajout = Salariale;
+    else
+        element.MO_TypeElement = ElementComptable::MontantSalarial;
 }
 
 LigneEcriture nouvelleLigneEcriture()

@@ -31,6 +31,8 @@ constexpr bool isConstante(const F_MOD& element)
 }
 // Empty when there is no such item or cumul.
 QString intituleDeLElement(const F_MOD& element);
+// Only a contribution has an employer's amount: of another item, the element takes the amount.
+void prendLeBonMontant(F_MOD& element);
 
 // Values of SE_Ventilation. From 1 to 6 the shares are those of F_VAN for the employee's
 // department, service, unit, category or establishment, or his own; from 7 to 12 those of a key,

@@ -114,9 +114,12 @@ Periode daysToPay(const ContexteEvaluation& contexte)
     if (periode.debut == 0 || periode.fin == 0)
         return {};
     DonneesDePaie& donnees = *contexte.donnees;
+    const auto read = [&] { return joursAPayer(donnees.file<F_HAFF>(), *contexte.fiche, periode); };
+    if (!contexte.garderResultats())
+        return read();
     auto& known = donnees.cache.joursAPayer;
     if (!known || known->first != periode)
-        known = {periode, joursAPayer(donnees.file<F_HAFF>(), *contexte.fiche, periode)};
+        known = {periode, read()};
     return known->second;
 }
 

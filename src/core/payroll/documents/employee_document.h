@@ -46,6 +46,8 @@ public:
     virtual DayNumber incompletAvant() const { return 0; }
     // The date of a payslip that pays him after its last day, and is left out; else 0.
     virtual DayNumber payeEnsuite() const { return 0; }
+    // The stoppage that it is about, when its days are no longer those of the document.
+    virtual std::optional<Periode> arretCorrige() const { return {}; }
 };
 
 template <DictionaryRecord R, GenreDocument genre>
@@ -127,5 +129,8 @@ void closeUp(Lines& lines, IsEmpty isEmpty)
 // The last time that he stopped working, by his stoppages and by the personnel record, from the
 // first day of a stoppage that was prolonged. The end is 0 while nobody knows it.
 std::optional<Periode> dernierArret(const F_RENSSAL& fiche);
+// The same, when it shares days with those given and is not exactly these.
+std::optional<Periode> arretCorrige(const F_RENSSAL& fiche, DayNumber dernierJour,
+                                    DayNumber reprise);
 
 } // namespace ravo

@@ -25,6 +25,11 @@ public:
     void compute(bool nouveau) override;
     void compacte() override;
     DayNumber jusquAu() const override { return image.FM_.AM_Fin; }
+    std::optional<Periode> arretCorrige() const override
+    {
+        return ravo::arretCorrige(dossier.fiche(), image.FM_.AM_DernierJour,
+                                  image.FM_.AM_JourReprise);
+    }
 
     // The three reference periods follow the last day of work and the kind of pay.
     void proposePeriodes();
@@ -48,6 +53,11 @@ public:
     void compute(bool nouveau) override;
     void compacte() override;
     DayNumber jusquAu() const override { return image.AAT_.AAT_Fin; }
+    std::optional<Periode> arretCorrige() const override
+    {
+        return ravo::arretCorrige(dossier.fiche(), image.AAT_.AAT_DernierJourTravaille,
+                                  image.AAT_.AAT_DateRepriseTravail);
+    }
 
     void proposeReference();
 

@@ -62,6 +62,18 @@ std::optional<Periode> dernierArret(const F_RENSSAL& fiche)
     return latest;
 }
 
+std::optional<Periode> arretCorrige(const F_RENSSAL& fiche, DayNumber dernierJour,
+                                    DayNumber reprise)
+{
+    const DayNumber debut = addDays(dernierJour, 1);
+    const DayNumber fin = std::max(addDays(reprise, -1), debut);
+    const std::optional<Periode> arret = dernierArret(fiche);
+    const bool same = arret && arret->debut == debut && (arret->fin == 0 || arret->fin == fin);
+    if (!arret || same || arret->debut > fin || (arret->fin != 0 && arret->fin < debut))
+        return {};
+    return arret;
+}
+
 void AttestationMaladie::propose()
 {
     auto& zones = image.FM_;

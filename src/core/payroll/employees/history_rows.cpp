@@ -81,9 +81,10 @@ DayNumber dateNouvelHistorique(int type, const F_RENSSAL& salarie)
     const DayNumber cloture = salarie.FP_Salaire_.DateDeCloture;
     if (type == TypeHistorique::Changement && cloture != 0)
         return addDays(cloture, 1);
-    // The record's own values last until the next change: a row that is later would hide them.
+    // The record's own values last until the next change, which is dated of the last closing: a row
+    // of that day or a later one would hide them.
     if (cloture != 0 && type != TypeHistorique::Commentaire) {
-        DayNumber libre = cloture;
+        DayNumber libre = addDays(cloture, -1);
         while (hasHistorique(type, salarie.SA_Matricule, libre))
             libre = addDays(libre, -1);
         return libre;

@@ -263,8 +263,17 @@ std::vector<DouteAbsence> doutesSurLesAbsences(ContexteEvaluation& contexte,
     for (std::size_t rang = 0; rang < examinees.size(); ++rang) {
         const Absence& absence = examinees[rang];
         const F_GHRSAL& e = absence.evenement();
-        if (absence.nombre() <= 0)
-            continue; // it takes back an absence
+        if (absence.nombre() <= 0) {
+            const auto isTakenBack = [&](const Absence& autre) {
+                return autre.nombre() > 0 && sharesADay(e, autre.evenement());
+            };
+            if (absence.nombre() < 0 && std::ranges::none_of(examinees, isTakenBack) &&
+                std::ranges::none_of(autres, isTakenBack))
+                doutes.push_back({DouteAbsence::RienARendre,
+                                  {e.EV_PeriodeDebut, e.EV_PeriodeFin},
+                                  texte(u"TPSANE", e, absence.titre())});
+            continue;
+        }
         if (precedeLEmbauche(contexte, e)) {
             doutes.push_back({DouteAbsence::AvantLEmbauche,
                               {e.EV_PeriodeDebut, e.EV_PeriodeFin},

@@ -77,8 +77,11 @@ RefusPret stop(F_PRET& pret, const std::vector<F_AMORTIS>& echeances, const Dema
     return RefusPret::Aucun;
 }
 
-RefusPret markAsContentieux(F_PRET& pret, const DemandeDecision& d)
+RefusPret markAsContentieux(F_PRET& pret, const std::vector<F_AMORTIS>& echeances,
+                            const DemandeDecision& d)
 {
+    if (d.montant < 0 || d.montant > situationDuPret(pret, echeances).due)
+        return RefusPret::MontantInvalide;
     pret.PR_DateContentieux = d.effet;
     pret.PR_MontantContentieux = d.montant;
     pret.PR_NoContentieux = d.numero;
@@ -207,7 +210,7 @@ RefusPret apply(F_PRET& pret, std::vector<F_AMORTIS>& echeances, const DemandeDe
     case DecisionPret::Arret:
         return stop(pret, echeances, d);
     case DecisionPret::Contentieux:
-        return markAsContentieux(pret, d);
+        return markAsContentieux(pret, echeances, d);
     case DecisionPret::RemboursementPartiel:
         return remboursePartiellement(pret, echeances, d);
     case DecisionPret::RemboursementTotal:

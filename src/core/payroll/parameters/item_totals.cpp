@@ -54,6 +54,12 @@ bool hasBase(const F_RUB& rubrique)
            sensDeclare(rubrique, Declaration::Das, bitBaseBrute) != 0;
 }
 
+// The provident funds are each told their own.
+bool areDeclaredTogether(const TotalRubrique& total, const F_RUB& a, const F_RUB& b)
+{
+    return total.declaration != Declaration::Prevoyance || a.RU_Caisse == b.RU_Caisse;
+}
+
 Regle ruleNamed(const QString& name)
 {
     static const std::map<QString, Regle> rules{
@@ -137,6 +143,41 @@ QStringList completeCommeLesAutres(F_RUB& rubrique)
         rubrique.RU_plafond.code().text() == "PLAFOND" && usuel->first != "PLAFOND") {
         rubrique.RU_plafond.setCode(usuel->first);
         noms << programText(u"RUBPLA").arg(usuel->first);
+    }
+    return noms;
+}
+
+QStringList retireLesBases(F_RUB& copie, const F_RUB& source)
+{
+    QStringList noms;
+    if (copie.RU_Elements_.BaseDeCalcul != source.RU_Elements_.BaseDeCalcul)
+        return noms;
+    for (const TotalRubrique& total : montantsDeclares(copie.RU_type)) {
+        const int sens = total.sens(copie);
+        if (!total.base || sens == 0 || sens != total.sens(source) ||
+            !areDeclaredTogether(total, copie, source))
+            continue;
+        noms << total.libelle;
+        total.setSens(copie, 0);
+    }
+    return noms;
+}
+
+QStringList basesDeLaSeule(const F_RUB& rubrique)
+{
+    std::vector<F_RUB> autres;
+    for (const F_RUB& autre : records(openFile<F_RUB>(), 1)) {
+        if (autre.RU_activite && autre.RU_type == rubrique.RU_type &&
+            autre.RU_Rubrique != rubrique.RU_Rubrique)
+            autres.push_back(autre);
+    }
+    QStringList noms;
+    for (const TotalRubrique& total : montantsDeclares(rubrique.RU_type)) {
+        const auto declares = [&](const F_RUB& autre) {
+            return total.sens(autre) != 0 && areDeclaredTogether(total, autre, rubrique);
+        };
+        if (total.base && total.sens(rubrique) != 0 && std::ranges::none_of(autres, declares))
+            noms << total.libelle;
     }
     return noms;
 }
@@ -227,7 +268,8 @@ std::vector<TotalRubrique> montantsDeclares(int type)
             (!ofBuildingTrade || parametresPaie().PP_DossierBTP))
             totaux.push_back({parts.value(Document), parts.value(Label),
                               ruleNamed(parts.value(Rule)), parts.value(Bit).toInt(),
-                              Declaration(parts.value(Set).toLatin1().constData()[0])});
+                              Declaration(parts.value(Set).toLatin1().constData()[0]),
+                              type == RubriqueCotisation && !parts.value(Rule).isEmpty()});
     }
     return totaux;
 }

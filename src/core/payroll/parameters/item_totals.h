@@ -46,6 +46,7 @@ struct TotalRubrique {
     Regle regle = Regle::Simple;
     int numero = 0; // of the cumul, or of the bit
     Declaration declaration = Declaration::Das;
+    bool base = false; // of contributions: two items that declare the same one count it twice
 
     bool disponible(const F_RUB& rubrique) const;
     // 0 when it is not available.
@@ -60,6 +61,12 @@ std::vector<TotalRubrique> montantsDeclares(int type);
 // Gives a new item what most others of its type and side have and it lacks: the amounts that are
 // declared, and a contribution's ceiling. Answers their names.
 QStringList completeCommeLesAutres(F_RUB& rubrique);
+
+// Takes off a copy the bases that it would declare a second time beside its source. Answers their
+// names.
+QStringList retireLesBases(F_RUB& copie, const F_RUB& source);
+// The bases that no other active item declares.
+QStringList basesDeLaSeule(const F_RUB& rubrique);
 
 // Whether the item gives a social-security base, and so has the options that go with one.
 bool declareBasePlafonnee(const F_RUB& rubrique);

@@ -161,10 +161,11 @@ bool carriesPastAmounts(const F_RUB& rubrique)
 
 // What each line of entries takes of the items, the employee's amounts apart from the employer's.
 using Prises = std::map<int, F_MOD>;
-std::map<std::tuple<int, int, int>, Prises> prisesDesEcritures()
+std::map<std::tuple<int, int, int>, Prises>
+prisesDesEcritures(const TDescripteurBase* bases = nullptr)
 {
     std::map<std::tuple<int, int, int>, Prises> lignes;
-    for (const F_MOD& montant : records(openFile<F_MOD>(), 1)) {
+    for (const F_MOD& montant : records(openFile<F_MOD>(bases), 1)) {
         if (montant.MO_TypeModelisation == 0 && montant.MO_TypeElement <= 1)
             lignes[{montant.MO_NoLien, montant.MO_NoLigne, montant.MO_TypeElement}]
                   [montant.MO_CodeElement.text().toInt()] = montant;
@@ -173,10 +174,10 @@ std::map<std::tuple<int, int, int>, Prises> prisesDesEcritures()
 }
 
 // The other active contributions of the fund.
-std::vector<int> autresDeLaCaisse(const F_RUB& cotisation)
+std::vector<int> autresDeLaCaisse(const F_RUB& cotisation, const TDescripteurBase* bases = nullptr)
 {
     std::vector<int> autres;
-    for (const F_RUB& autre : records(openFile<F_RUB>(), 1)) {
+    for (const F_RUB& autre : records(openFile<F_RUB>(bases), 1)) {
         if (isContribution(autre) && autre.RU_activite && autre.RU_Caisse == cotisation.RU_Caisse &&
             autre.RU_Rubrique != cotisation.RU_Rubrique)
             autres.push_back(autre.RU_Rubrique);
@@ -407,13 +408,13 @@ bool suitSaCaisse(const F_RUB& cotisation, int ancienneCaisse)
     return comptabiliseCotisation(cotisation);
 }
 
-bool comptabiliseCotisation(const F_RUB& cotisation)
+bool comptabiliseCotisation(const F_RUB& cotisation, const TDescripteurBase* bases)
 {
     if (!isContribution(cotisation) || cotisation.RU_Caisse == 0)
         return true;
-    const std::vector<int> autres = autresDeLaCaisse(cotisation);
-    const auto montants = openFile<F_MOD>();
-    const auto lignes = prisesDesEcritures();
+    const std::vector<int> autres = autresDeLaCaisse(cotisation, bases);
+    const auto montants = openFile<F_MOD>(bases);
+    const auto lignes = prisesDesEcritures(bases);
     return autres.empty() || std::ranges::all_of(lignes, [&](const auto& ligne) {
                const Prises& prises = ligne.second;
                const auto taken = [&](int code) { return prises.contains(code); };

@@ -46,7 +46,9 @@ QStringList sommesSans(int rubrique, int source);
 // Moves a contribution from the entry lines of its former fund to those of its new one.
 [[nodiscard]] bool suitSaCaisse(const F_RUB& cotisation, int ancienneCaisse);
 // Books a new contribution in the lines of the models that take all the others of its fund.
-[[nodiscard]] bool comptabiliseCotisation(const F_RUB& cotisation);
+// Null is the open company.
+[[nodiscard]] bool comptabiliseCotisation(const F_RUB& cotisation,
+                                          const TDescripteurBase* bases = nullptr);
 [[nodiscard]] bool VAN_CopieVentilationsRubrique(int rubrique, int source);
 
 // Whether no other item of its type has its order number. Null is the open company.

@@ -49,8 +49,9 @@ std::optional<double> numberOf(const Borne& bytes, TypeValeurGA type)
     case Booleen:
         return bytes[0];
     case Entier:
-    case Date:
         return load<std::int16_t>(bytes);
+    case Date:
+        return rangDuJour(load<std::int16_t>(bytes));
     case Mot:
         return load<std::uint16_t>(bytes);
     case EntierLong:
@@ -122,7 +123,9 @@ bool matches(const ConditionGA& condition, const ValeurGA& value)
         bip_erreur();
         return false;
     }
-    const double number = type == TypeValeurGA::Simple ? float(value.nombre) : value.nombre;
+    const double number = type == TypeValeurGA::Simple ? float(value.nombre)
+                          : type == TypeValeurGA::Date ? rangDuJour(DayNumber(value.nombre))
+                                                       : value.nombre;
     return number >= *minimum && number <= *numberOf(condition.maximum, type);
 }
 
@@ -220,9 +223,11 @@ bool EvaluateurGA::EvalueSelectionGA(const F_SAL& salarie, RecordBytes valeursDe
         const SortValueField field = sortValueField(tri.champ);
         if (valeursDeTri.size() < std::size_t(field.size))
             break;
-        store(byMatriculeOnly ? ValeurGA{0, salarie.SA_Matricule}
-                              : fields_.value(tri.champ, tri.options),
-              field, valeursDeTri.first(field.size));
+        ValeurGA value = byMatriculeOnly ? ValeurGA{0, salarie.SA_Matricule}
+                                         : fields_.value(tri.champ, tri.options);
+        if (tri.champ.type == TypeValeurGA::Date)
+            value.nombre = rangDuJour(DayNumber(value.nombre));
+        store(value, field, valeursDeTri.first(field.size));
         valeursDeTri = valeursDeTri.subspan(field.size);
     }
     return true;

@@ -3,8 +3,16 @@
 
 #include "core/payroll/selection/generator_fields.h"
 #include "core/payroll/selection/work_file.h"
+#include "core/runtime/dates.h"
 
 namespace ravo {
+
+// Days in their order. "No date" comes before them all, so an empty first bound is no limit. The
+// rank of a rank is the day again.
+constexpr int rangDuJour(DayNumber jour)
+{
+    return jour == 0 ? PremierJour - 1 : dayRank(jour);
+}
 
 class EvaluateurGA {
 public:

@@ -160,9 +160,10 @@ bool showItsRubrique(int numero, const F_RUB& item)
            (bool(item.RU_gain) == gain && (!ofEmployer || item.RU_type == RubriqueCotisation));
 }
 
-void GeneratorFields::setEmployee(const F_SAL& salarie)
+void GeneratorFields::setEmployee(const F_SAL& salarie, const FiltreAffectation& bulletins)
 {
     salarie_ = salarie;
+    bulletins_ = bulletins;
     *files_.files().add<F_SAL>() = salarie;
     alreadyRead_ = 0;
 }
@@ -223,13 +224,20 @@ void GeneratorFields::standOnRecord(const ChampGA& champ, const OptionsGA& optio
     }
 }
 
+DemandeCumul GeneratorFields::sumOver(const OptionsGA& options, ReferencePeriode reference)
+{
+    DemandeCumul demande = periodOf(files_, options, reference);
+    demande.filtre = bulletins_;
+    return demande;
+}
+
 double GeneratorFields::constantValue(const OptionsGA& options)
 {
     read(LireSal::Tout);
     const F_CST constante = *files_.files().add<F_CST>();
     if (constante.CT_TypeCst == ConstanteCumul)
         return UTILGA_CumulCumulPeriode(files_, salarie_, constante.CT_Operande1,
-                                        periodOf(files_, options, ReferencePeriode::Constante));
+                                        sumOver(options, ReferencePeriode::Constante));
 
     ContexteEvaluation contexte(files_);
     const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
@@ -252,7 +260,7 @@ double GeneratorFields::itemValue(int numero, const OptionsGA& options)
     if (!showItsRubrique(numero, *files_.files().add<F_RUB>()))
         return 0;
     return UTILGA_CumulRubriquePeriode(files_, salarie_, rubrique, colonneDeRubrique(numero),
-                                       periodOf(files_, options, ReferencePeriode::Rubrique));
+                                       sumOver(options, ReferencePeriode::Rubrique));
 }
 
 // Of the sessions that begin in the period, or of all of them when there is none. The second ten

@@ -3,6 +3,7 @@
 
 #include "core/database/file_set.h"
 #include "core/datamodel/records/F_SAL.h"
+#include "core/payroll/constants/history_sums.h"
 #include "core/payroll/selection/generator_selection.h"
 
 #include <functional>
@@ -38,7 +39,8 @@ bool showItsRubrique(int numero, const F_RUB& item);
 // It reads through files of its own, so the caller's stay where they are.
 class GeneratorFields {
 public:
-    void setEmployee(const F_SAL& salarie);
+    // The sums over a period take the payslips that the filter accepts.
+    void setEmployee(const F_SAL& salarie, const FiltreAffectation& bulletins = {});
     // Zero and empty for an unknown field, and for a record that the employee does not have.
     ValeurGA value(const ChampGA& champ, const OptionsGA& options);
 
@@ -46,6 +48,7 @@ private:
     ValeurGA currentValue(const ChampGA& champ, const OptionsGA& options);
     void read(int mode);
     void standOnRecord(const ChampGA& champ, const OptionsGA& options);
+    DemandeCumul sumOver(const OptionsGA& options, ReferencePeriode reference);
     double constantValue(const OptionsGA& options);
     double itemValue(int numero, const OptionsGA& options);
     double trainingCost(int numero, const OptionsGA& options);
@@ -56,6 +59,7 @@ private:
 
     FileOwner files_;
     F_SAL salarie_;
+    FiltreAffectation bulletins_;
     int alreadyRead_ = 0;
 };
 

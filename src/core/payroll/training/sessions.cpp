@@ -108,13 +108,13 @@ int dernierExerciceCloture()
 
 int& ExerciceFormationCourant()
 {
-    static int exercice = 0;
-    static const TSociete* societe = nullptr;
-    if (societe != SocieteCourante.get()) {
-        societe = SocieteCourante.get();
-        exercice = societe ? int(SocieteCourante->DonneParforPG().DonneEnCours()) : 0;
-    }
-    return exercice;
+    static int aucun = 0;
+    if (!SocieteCourante)
+        return aucun = 0;
+    Class_PARFOR_PG& parametres = SocieteCourante->DonneParforPG();
+    if (parametres.exerciceMontre == 0)
+        parametres.exerciceMontre = parametres.DonneEnCours();
+    return parametres.exerciceMontre;
 }
 
 Periode anneeDeFormation(int exercice)

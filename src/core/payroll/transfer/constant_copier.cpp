@@ -18,7 +18,8 @@
 namespace ravo {
 namespace {
 
-// What a sum names must be in the target, and suit it there.
+// What a constant names must be in the target, and suit it there. Natures of events and questions
+// come after it, so those that are marked too will be.
 bool constanteRefusee(Copieur& copieur, const F_CST& constante,
                       const std::optional<F_CST>& ancienne)
 {
@@ -48,12 +49,19 @@ bool constanteRefusee(Copieur& copieur, const F_CST& constante,
                            LibelleTransfert::SansCetElement);
     } else if (constante.CT_TypeCst == ConstanteEvenements) {
         const QString code = nom.code().text().left(4);
-        if (!readNature(copieur.openCible<F_GHR>(), code))
+        const File<F_GHR> natures = copieur.openSource<F_GHR>();
+        if (!readNature(copieur.openCible<F_GHR>(), code) &&
+            !(readNature(natures, code) &&
+              copieur.estMarque(GenreTransfert::Natures, natures->NoEnreg)))
             return absente(LibelleTransfert::Nature, code);
     } else if (constante.CT_TypeCst == ConstanteReponse) {
-        const File<F_QUESTION> questions = copieur.openCible<F_QUESTION>();
-        PrepareCleQuestion(questions, nom.code().text());
-        if (!found(SCHERCHER(questions, 2)))
+        const auto read = [&](const File<F_QUESTION>& questions) {
+            PrepareCleQuestion(questions, nom.code().text());
+            return found(SCHERCHER(questions, 2));
+        };
+        const File<F_QUESTION> questions = copieur.openSource<F_QUESTION>();
+        if (!read(copieur.openCible<F_QUESTION>()) &&
+            !(read(questions) && copieur.estMarque(GenreTransfert::Questions, questions->NoEnreg)))
             return absente(LibelleTransfert::Question, nom.code().text());
     }
     return copieur.dateRefusee(constante, ancienne, &F_CST::CT_DateEffet,

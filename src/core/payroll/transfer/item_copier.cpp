@@ -220,6 +220,8 @@ void TRANSFERT_CopieRubriques(Copieur& copieur)
                       &F_RUB::RU_DateDeMiseAJour, &F_RUB::RU_CodeDeMiseAJour,
                       &F_RUB::RU_MotifDeMiseAJour, &F_RUB::RU_DescriptifDeMiseAJour,
                       &F_RUB::RU_DateDeDebutDApplication, &F_RUB::RU_DateDeFinDApplication);
+        if (!ancienne && !copieur.estEcartee())
+            copieur.exige(comptabiliseCotisation(rubrique, copieur.cible));
     });
     copieur.message(LibelleTransfert::Rubriques);
 }

@@ -140,7 +140,9 @@ public:
         const Sablier hourglass;
         const QScopedValueRollback running(runningImport, this);
         while (counter_ < records_.size()) {
-            record_ = records_[counter_++].left(format_.longueurFiche());
+            record_ = records_[counter_++];
+            if (!demande.tabulations)
+                record_.truncate(format_.longueurFiche());
             const int answer = endRecord(readFields());
             if ((answer & ~SuiteImport::Suspendre) == SuiteImport::Arreter)
                 break;
@@ -231,9 +233,9 @@ private:
     {
         const DescripteurChamp& described = element.champ;
         fieldTitle = element.cle;
-        fieldText = record_.mid(column_, described.LG);
-        if (demande.tabulations)
-            fieldText = fieldText.section(u'\t', 0, 0);
+        // Up to the tab, even when it is too long: the rest belongs to no other field.
+        fieldText = demande.tabulations ? record_.mid(column_).section(u'\t', 0, 0)
+                                        : record_.mid(column_, described.LG);
         const qsizetype width = demande.tabulations ? fieldText.size() : described.LG;
 
         error = 0;

@@ -2,6 +2,7 @@
 
 #include "core/platform/paths.h"
 #include "core/printing/print_hooks.h"
+#include "core/runtime/chosen_name.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/program.h"
 #include "core/runtime/texts.h"
@@ -54,12 +55,11 @@ bool askFileName(OutputChoice& choice, const FileKind& kind)
         {FileRequest::Save, programText(u"IMPENR"), proposed, programText(kind.filterKey)});
     if (!name || name->isEmpty())
         return false;
-    choice.fileName = *name;
-    // The user was not asked about replacing the file of that longer name.
-    if (QFileInfo(*name).suffix().isEmpty() && !QFile::exists(*name) &&
-        !QFile::exists(*name + kind.extension))
-        choice.fileName += kind.extension;
-    return true;
+    // The dialog has asked about replacing a file of that very name.
+    const std::optional<QString> completed =
+        QFile::exists(*name) ? name : completedName(*name, kind.extension);
+    choice.fileName = completed.value_or(choice.fileName);
+    return completed.has_value();
 }
 
 std::optional<OutputFile> openFile(const QString& path, QIODevice::OpenMode mode, int error)

@@ -115,6 +115,9 @@ private:
             return Answer::No;
         }
         call.value.setText(typed.MO_CodeElement.text());
+        prendLeBonMontant(typed);
+        montant.MO_TypeElement = typed.MO_TypeElement;
+        montant.MO_Ajout = typed.MO_Ajout;
         return Answer::YesRedisplay;
     }
 
@@ -219,6 +222,7 @@ private:
     bool takeRows()
     {
         ligne = typed();
+        std::ranges::for_each(ligne.montants, prendLeBonMontant);
         if (ligne.ecriture.EG_CompteGeneral.isEmpty() || ligne.elements().empty()) {
             MAIN_AfficheMessage(Boite::Information, LigneIncomplete);
             return false;

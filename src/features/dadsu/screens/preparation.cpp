@@ -21,6 +21,7 @@
 #include "features/company/establishments/establishments.h"
 #include "features/dadsu/rules/declaration_tree.h"
 #include "features/dadsu/rules/records/F_TDU_DECLARATION.h"
+#include "features/dadsu/rules/records/F_TDU_ENTETE.h"
 #include "features/dadsu/screens/dadsu_screens.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/field_rules.h"
@@ -48,6 +49,7 @@ enum Message {
     AucunSiteNeant = 6818,
     SansDroit = 6819,
     Vide = 6825,
+    DejaPreparee = 6828,
     Incomplete = 6826,
 };
 enum Texte {
@@ -355,8 +357,34 @@ private:
             MAIN_AfficheMessage(Boite::Information, TropLongue);
             return false;
         }
-        return p_.typePeriode != Precedente || compteRenduSeul_ ||
+        if (compteRenduSeul_)
+            return true;
+        // Whoever prepares again may otherwise send the one that he meant to replace.
+        if (const DayNumber before = semblablePreparee(); before != 0)
+            return MAIN_AfficheMessage(Boite::Question, DejaPreparee, FormateDate(before)) ==
+                   Reponse::Oui;
+        return p_.typePeriode != Precedente ||
                MAIN_AfficheMessage(Boite::Question, AnneePassee, titre_) == Reponse::Oui;
+    }
+
+    // When the last declaration with the same name and dates was prepared; 0 if there is none.
+    DayNumber semblablePreparee() const
+    {
+        if (EstModeTraitementLot())
+            return 0;
+        DayNumber prepared = 0;
+        const BaseDADSU base(GSOC_CheminBase());
+        if (!base)
+            return 0;
+        const auto entetes = base.fichier<F_TDU_ENTETE>();
+        for (const F_TDU_DECLARATION& each : records(base.fichier<F_TDU_DECLARATION>(), 1)) {
+            PrepareCleEnteteDADSU(entetes, each.IdDeclaration);
+            if (each.Variante == Byte(p_.famille) && each.Libelle == p_.libelle &&
+                found(SCHERCHER(entetes, 1)) && entetes->DebutPeriode == p_.debut &&
+                entetes->FinPeriode == p_.fin)
+                prepared = each.DateCreation;
+        }
+        return prepared;
     }
 
     bool check()

@@ -86,10 +86,11 @@ public:
             if (LIRE_SAL(owner_.files(), salarie.SA_No_Salarie, LireSal::Tout))
                 addEmployee(salarie, owner_.files().add<F_RENSSAL>());
         }
-        const bool staff = demande_.partie != PartieDAS::Etablissements;
+        // Both parts declare the same days: where these change, the other one follows.
+        const bool staff = demande_.partie != PartieDAS::Etablissements || hasOtherDates();
         const bool sites = demande_.partie != PartieDAS::Salaries;
         const bool done = (!staff || replace(lines_, &F_CRC::RS_NoCaisse)) &&
-                          (!sites || writeEstablishments()) && stamp();
+                          (sites ? writeEstablishments() : dateEstablishments()) && stamp();
         if (!done || reads.failed() || !transaction.commit())
             return {};
         return {.issue = BilanDAS::Preparee,
@@ -336,6 +337,33 @@ private:
             line.RE_Date_DerniereModif = horodatage_.date;
             line.RE_Heure_DerniereModif = horodatage_.heure;
             lines.push_back(line);
+        }
+        return replace(lines, &F_CRC2::RE_NoCaisse);
+    }
+
+    std::vector<F_CRC2> storedEstablishments() const
+    {
+        std::vector<F_CRC2> lines;
+        for (const F_CRC2& line : records(openFile<F_CRC2>(), 1)) {
+            if (line.RE_NoCaisse == demande_.caisse)
+                lines.push_back(line);
+        }
+        return lines;
+    }
+
+    bool hasOtherDates() const
+    {
+        return std::ranges::any_of(storedEstablishments(), [this](const F_CRC2& line) {
+            return line.RE_DebutPeriode != periode_.debut || line.RE_FinPeriode != periode_.fin;
+        });
+    }
+
+    bool dateEstablishments() const
+    {
+        std::vector<F_CRC2> lines = storedEstablishments();
+        for (F_CRC2& line : lines) {
+            line.RE_DebutPeriode = periode_.debut;
+            line.RE_FinPeriode = periode_.fin;
         }
         return replace(lines, &F_CRC2::RE_NoCaisse);
     }

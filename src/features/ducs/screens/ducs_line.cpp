@@ -4,6 +4,7 @@
 #include "core/datamodel/tables/code_lookups.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/funds.h"
+#include "core/forms/pushed_end.h"
 #include "core/runtime/dates.h"
 #include "features/company/tables/code_table_screens.h"
 #include "features/ducs/rules/ducs_lines.h"
@@ -13,7 +14,6 @@
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/computed_texts.h"
 #include "toolkit/common/field_rules.h"
-#include "toolkit/common/pushed_end.h"
 #include "toolkit/windows/open_screen.h"
 
 namespace ravo {

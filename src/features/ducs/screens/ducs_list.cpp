@@ -291,6 +291,8 @@ private:
                 run();
                 return ScreenAnswer::Redisplay;
             });
+        needRightOf(Commande::Imprimer, {premiereAction + Imprimer, premiereAction + ControlerEDI,
+                                         premiereAction + GenererEDI});
     }
 
     static void openGuide(int libelle)

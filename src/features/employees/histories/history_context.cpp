@@ -210,7 +210,7 @@ bool EcranHistorique::acceptDate() const
         return MAIN_AfficheBoite(Boite::Question, question) == Reponse::Oui;
     };
     const DayNumber cloture = actuelle_.FP_Salaire_.DateDeCloture;
-    if (cloture != 0 && saisie_.date > cloture &&
+    if (cloture != 0 && saisie_.date >= cloture &&
         !asks(programText(u"HSTTAR").arg(FormateDate(cloture))))
         return false;
     return !hasHistorique(type_, actuelle_.SA_Matricule, saisie_.date) ||

@@ -79,7 +79,7 @@ void ListeValeurs::ligneChoisie()
     ListeSalaries::ligneChoisie();
     rubriques_.clear();
     cumuls_.clear();
-    if (nbLignes() > 0 && canConsult() &&
+    if (nbLignes() > 0 && canReadPayslip() &&
         LIRE_SAL(files(), salarie->SA_No_Salarie, LireSal::Tout)) {
         loadRubriques();
         loadCumuls();

@@ -44,7 +44,6 @@ struct ListeSalaries::Action {
 namespace {
 
 constexpr int versConsultation = 5;
-constexpr int droitBulletin = 13102;
 constexpr int ecranSaisie = 226;
 constexpr int ecranSaisieVariables = 169;
 constexpr int ecranBulletinCalcule = 274;
@@ -157,8 +156,10 @@ void ListeSalaries::declareRecordCommands()
         if (const Reservation held = ReserveFiche(*this, reservationVentilation))
             ANA_VentilationEntite(GenreVentilation::Salarie, salarie->SA_Matricule);
     });
-    offre(CommandeListe::ValeursRubriques, genre() != GenreListe::ValeursRubriques,
-          [] { SAL_L_OuvreListe(GenreListe::ValeursRubriques); });
+    offre(CommandeListe::ValeursRubriques, genre() != GenreListe::ValeursRubriques, [this] {
+        if (canReadPayslip() || exige(DroitBulletin::Consulter))
+            SAL_L_OuvreListe(GenreListe::ValeursRubriques);
+    });
 }
 
 void ListeSalaries::openFiche(ModeFiche mode, int page)
@@ -297,7 +298,7 @@ void ListeSalaries::declareActions()
         {RegistreDuPersonnel, 11704},
         {AssistantDeDepart, 11763, false, Action::Actif},
         {VerifierCumuls},
-        {RubriquesDuSalarie, droitBulletin, false, Action::Actif},
+        {RubriquesDuSalarie, DroitBulletin::Modifier, false, Action::Actif},
         {Prets, 1202, true},
         {TousLesPrets, 1299},
         {ImprimerPrets, 1204},
@@ -315,9 +316,9 @@ void ListeSalaries::declareActions()
         {ModeleDesMarques, 11757, false, Action::Marques},
         {EvenementDesMarques, 22302, false, Action::Marques},
         {Entretiens, 40002, true},
-        {Alertes},
-        {DefinitionsAlertes},
-        {SaisirAlerte},
+        {Alertes, 50600},
+        {DefinitionsAlertes, 1000},
+        {SaisirAlerte, 1001},
     };
     for (const Action& action : actions) {
         const bool available = findEmployeeAction(action.numero) &&
@@ -373,7 +374,7 @@ void ListeSalaries::start(const Action& action)
 void ListeSalaries::appelle(int action, int commande, int droit, bool consultation)
 {
     const int fonction = consultation ? droit + versConsultation : droit;
-    const bool saisie = droit == droitBulletin;
+    const bool saisie = droit == DroitBulletin::Modifier;
     const auto accepte = [fonction, saisie](const F_SAL& voisin) {
         return !isReservedCode(voisin) && (!saisie || bulletinSaisissable(voisin)) &&
                UFILED_FonctionAutorisee(fonction, voisin.SA_Confidentialite);
@@ -389,8 +390,8 @@ void ListeSalaries::appelle(int action, int commande, int droit, bool consultati
 
 void ListeSalaries::SAL_L_SaisitBulletin()
 {
-    const bool consultation = !autorise(droitBulletin);
-    if (consultation && !exige(droitBulletin + versConsultation))
+    const bool consultation = !autorise(DroitBulletin::Modifier);
+    if (consultation && !exige(DroitBulletin::Consulter))
         return;
     if (!estPresent(salarie) || salarie->SA_Etat_Paie == EtatPaie::Cloture) {
         refuse(estPresent(salarie) ? MessageListe::DejaCloture : MessageStandard::SalarieAbsent);
@@ -400,7 +401,7 @@ void ListeSalaries::SAL_L_SaisitBulletin()
         return;
 
     if (acceptEtat(FiltreEtat::Calcules, salarie) || salarie->SA_MiseEnSommeil)
-        return appelle(SaisirBulletin, ecranBulletinCalcule, droitBulletin, consultation);
+        return appelle(SaisirBulletin, ecranBulletinCalcule, DroitBulletin::Modifier, consultation);
     if (findEmployeeAction(AssistantDuBulletin) && !consultation) {
         const RecordLock lock(salarie);
         if (!lock) {
@@ -408,11 +409,11 @@ void ListeSalaries::SAL_L_SaisitBulletin()
             return;
         }
         const RecordNumber position = salarie.recordNumber();
-        appelle(AssistantDuBulletin, AssistantDuBulletin, droitBulletin, false);
+        appelle(AssistantDuBulletin, AssistantDuBulletin, DroitBulletin::Modifier, false);
         readRecord(salarie, position);
     }
     appelle(SaisirBulletin, parametresPaie().PP_VarPaie_.Mode ? ecranSaisieVariables : ecranSaisie,
-            droitBulletin, consultation);
+            DroitBulletin::Modifier, consultation);
 }
 
 bool ListeSalaries::reveille()

@@ -142,6 +142,11 @@ bool ListeSalaries::canConsult() const
     return autorise(DroitSalarie::Modifier) || autorise(DroitSalarie::Consulter);
 }
 
+bool ListeSalaries::canReadPayslip() const
+{
+    return autorise(DroitBulletin::Modifier) || autorise(DroitBulletin::Consulter);
+}
+
 // --- Rows
 
 // What does not change while the user goes through the filters and the trees.

@@ -64,6 +64,7 @@ protected:
     bool autorise(int fonction) const;
     bool exige(int fonction) const;
     bool canConsult() const;
+    bool canReadPayslip() const;
     // Declares a command on the selected row, or takes it off the menus.
     void offre(int commande, bool disponible, std::function<void()> action,
                Needs needs = Needs::Row);

@@ -1,5 +1,6 @@
 // The company's provident contracts: their list, their form and their print.
 #include "core/datamodel/helpers/modification_stamp.h"
+#include "core/forms/pushed_end.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/system_record.h"
 #include "core/session/choosers.h"
@@ -9,7 +10,6 @@
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/coded_record.h"
 #include "toolkit/common/field_rules.h"
-#include "toolkit/common/pushed_end.h"
 #include "toolkit/common/range_print.h"
 #include "toolkit/common/record_deletion.h"
 #include "toolkit/screens/lists/list_context.h"

@@ -99,7 +99,8 @@ QString FicheSalarie::libelleDeTable(int type, const QString& code)
     return libelleCode(NatureCode::CodeTable, code, type);
 }
 
-// Without its condition, the code is cleared.
+// Without its condition, the code is cleared. It comes back with the condition: who empties a date
+// and types another has not changed its reason.
 void FicheSalarie::codeDeTable(ValueRef code, int type, std::function<bool()> condition,
                                std::function<void()> choisi)
 {
@@ -110,10 +111,17 @@ void FicheSalarie::codeDeTable(ValueRef code, int type, std::function<bool()> co
         if (call.validating())
             return enterCode(call, NatureCode::CodeTable, type, choisi);
         defineTableMask(call, type);
-        if (!condition || condition())
+        if (!condition || condition()) {
+            const QString efface = codesEffaces_.take(type);
+            if (call.value.text().trimmed().isEmpty() && !efface.isEmpty())
+                call.value.setText(efface);
             return Answer::Yes;
-        if (edited() && type != TypeTable::RegimeBase)
+        }
+        if (edited() && type != TypeTable::RegimeBase) {
+            if (const QString saisi = call.value.text().trimmed(); !saisi.isEmpty())
+                codesEffaces_[type] = saisi;
             call.value.clear();
+        }
         return Answer::Disabled;
     });
 }

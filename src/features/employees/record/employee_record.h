@@ -189,8 +189,9 @@ private:
     std::map<const void*, Texte> libelles_; // by the place of their code
     ShortString<3> nationalite_;
     bool premiereAdresse_ = true;
-    std::array<Real4, 4> annees_{}; // of seniority
-    QString photoChoisie_;          // in a creation
+    std::array<Real4, 4> annees_{};    // of seniority
+    QString photoChoisie_;             // in a creation
+    QHash<int, QString> codesEffaces_; // by their table, since the record was read
 
     int numeroDuModele_ = 0; // the employee whom the new ones are copies of
     bool numerotationAutomatique_ = false;

@@ -52,9 +52,11 @@ Periode joursAttestes(const SalarieEchange& salarie)
     const auto& societe = salarie.fiche.FP_Societe_;
     const DayNumber fin = societe.DernierJTravEtPaye != 0 ? societe.DernierJTravEtPaye.get()
                                                           : societe.DateDepart.get();
-    const DayNumber debut =
-        std::max({societe.DateDEmbauche.get(), salarie.fiche.FP_Contrat_.DateDebutt.get(),
-                  salarie.periode.debut});
+    DayNumber debut = 0; // "no date", which std::max would prefer to a day before 1980
+    for (const DayNumber jour : {societe.DateDEmbauche.get(),
+                                 salarie.fiche.FP_Contrat_.DateDebutt.get(), salarie.periode.debut})
+        if (jour != 0 && (debut == 0 || isBefore(debut, jour)))
+            debut = jour;
     return {debut == 0 || debut > fin ? fin : debut, fin};
 }
 

@@ -5,6 +5,7 @@
 #include "core/forms/input_masks.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/parameters/item_order.h"
 #include "core/payroll/parameters/item_usage.h"
 #include "core/payroll/payslips/payslip_lines.h"
 #include "core/runtime/interaction.h"
@@ -377,16 +378,37 @@ bool FicheRubrique::confirmeCaisse()
     return answer != Reponse::Annuler;
 }
 
-// A copy is in none of the sums that name its source, and another new item is declared nowhere.
-void FicheRubrique::completeCreation()
+// A copy is in none of the sums that name its source, and would declare its bases again.
+void FicheRubrique::completeCopie()
 {
-    prendSesSommes_ = 0;
-    const QStringList sommes =
-        creating() && source_ != 0 ? sommesSans(fiche.RU_Rubrique, source_) : QStringList();
+    const QStringList sommes = sommesSans(fiche.RU_Rubrique, source_);
     if (!sommes.isEmpty() &&
         MAIN_AfficheBoite(Boite::Question, programText(u"RUBSOM").arg(source_).arg(
                                                sommes.join(", "))) == Reponse::Oui)
         prendSesSommes_ = source_;
+
+    const auto source = openFile<F_RUB>();
+    PrepareCleRubrique(*source, source_);
+    if (!found(SCHERCHER(source, indexDuCode)) || !source->RU_activite)
+        return;
+    const std::set<int> siens = modelesDeLaRubrique(*source);
+    F_RUB allegee = fiche;
+    const QStringList bases =
+        std::ranges::any_of(modeles_, [&](int modele) { return siens.contains(modele); })
+            ? retireLesBases(allegee, *source)
+            : QStringList();
+    if (!bases.isEmpty() &&
+        MAIN_AfficheBoite(Boite::Question, programText(u"RUBBAS").arg(source_).arg(
+                                               bases.join(", "))) == Reponse::Oui)
+        fiche = allegee;
+}
+
+// Another new item is declared nowhere.
+void FicheRubrique::completeCreation()
+{
+    prendSesSommes_ = 0;
+    if (creating() && source_ != 0)
+        completeCopie();
     F_RUB complete = fiche;
     const QStringList manques = creating() && source_ == 0 && fiche.RU_imprimable != Commentaire
                                     ? completeCommeLesAutres(complete)
@@ -397,12 +419,30 @@ void FicheRubrique::completeCreation()
         fiche = complete;
 }
 
+// A contribution may count what others have added up before it.
+bool FicheRubrique::confirmeOrdre() const
+{
+    if (!isCotisation() || !fiche.RU_activite ||
+        (!creating() && fiche.RU_NoDOrdre == lue_.RU_NoDOrdre))
+        return true;
+    const QStringList couples =
+        valeursPrisesTropTot(fiche, creating() ? 0 : lue_.RU_NoDOrdre.get());
+    return couples.isEmpty() ||
+           MAIN_AfficheBoite(Boite::Question, programText(u"RUBORD").arg(couples.join(", "))) ==
+               Reponse::Oui;
+}
+
 // Once the user has chosen to save.
 bool FicheRubrique::confirmeEnregistrement()
 {
     std::set<int> quittes;
     std::ranges::set_difference(modelesLus_, modeles_, std::inserter(quittes, quittes.end()));
-    if (!confirmeCaisse() || !confirmeLeRetrait(quittes, {fiche.RU_Rubrique}))
+    const QStringList bases = desactivee_ ? basesDeLaSeule(lue_) : QStringList();
+    if (!bases.isEmpty() &&
+        MAIN_AfficheBoite(Boite::Question, programText(u"RUBSEU").arg(bases.join(", "))) !=
+            Reponse::Oui)
+        return false;
+    if (!confirmeOrdre() || !confirmeCaisse() || !confirmeLeRetrait(quittes, {fiche.RU_Rubrique}))
         return false;
     completeCreation();
     aRecalculer_ = modelesChanges() && !desactivee_ &&

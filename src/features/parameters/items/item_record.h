@@ -63,6 +63,8 @@ private:
     Check check(CommandCall& call);
     bool confirmeEnregistrement();
     bool confirmeCaisse();
+    bool confirmeOrdre() const;
+    void completeCopie();
     void completeCreation();
     bool writeRemplacante();
     bool writeDependances();

@@ -4,6 +4,7 @@
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/payroll/parameters/model_groups.h"
 #include "core/runtime/choice_tables.h"
+#include "core/runtime/dates.h"
 #include "features/parameters/models/model_line.h"
 #include "toolkit/common/range_print.h"
 #include "toolkit/windows/open_screen.h"
@@ -34,6 +35,7 @@ public:
         bind(groupeOptions, 12, typeDeSalaire_);
         bind(groupeOptions, 13, presentation_);
         bind(groupeOptions, 14, suite_);
+        bind(groupeOptions, 15, modification_);
         ligne_.bindIn(*this, groupeLigne);
         bind(groupeLigne, 22, bornes_);
         bind(groupeGroupe, 1, groupe_.GRP_Code);
@@ -68,6 +70,9 @@ private:
         presentation_ = (LibelleCodeTable(tablePresentations, modeles_->BM_ChoixTypeBulletin + 1) +
                          ' ' + modeles_->BM_CodeBulletinPerso)
                             .trimmed();
+        modification_ = modeles_->BM_DateModification == 0
+                            ? QString()
+                            : ", modifié le " + FormateDate(modeles_->BM_DateModification);
         suite_ = (modeles_->BM_Commentaire[1] + ' ' + modeles_->BM_Commentaire03).trimmed();
         if (!avecLignes_ || demande == DemandeFiche::NouvellePage || reponse != ReponseFiche::Prete)
             return reponse;
@@ -103,6 +108,7 @@ private:
     QString bornes_;
     QString typeDeSalaire_;
     QString presentation_;
+    QString modification_;
     QString suite_; // of the first comment
     F_GROUPE groupe_;
 };

@@ -196,6 +196,19 @@ bool TObjetEditionEcritures::composeRangs()
     return true;
 }
 
+// What goes to the analytic waiting account while there is none.
+double TObjetEditionEcritures::sansSection() const
+{
+    double montant = 0;
+    for (const PieceDePaie& piece : journal_->pieces()) {
+        for (const EcritureDePaie& ecriture : piece.ecritures) {
+            for (const EcritureAnalytique& part : ecriture.analytiques)
+                montant += part.compte.trimmed().isEmpty() ? part.montant : 0;
+        }
+    }
+    return ArrondiDecimales(parametresPaie().PP_NbDecimales_Montant, montant);
+}
+
 bool TObjetEditionEcritures::confirmeLesEcarts() const
 {
     QStringList ecarts;
@@ -207,6 +220,8 @@ bool TObjetEditionEcritures::confirmeLesEcarts() const
             ecarts << programText(u"CPTATT").arg(piece.modele->piece.PC_Libelle.text(), attente,
                                                  formatAmount(std::abs(solde)));
     }
+    if (const double montant = sansSection(); writeFichier() && montant != 0)
+        ecarts << programText(u"CPTANA").arg(formatAmount(montant));
     // A payslip has one mark for all the models.
     if (writeFichier() && marqueTransferes && !dejaTransferes &&
         !journal_->modelesLaisses().isEmpty())

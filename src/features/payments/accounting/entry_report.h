@@ -59,6 +59,7 @@ private:
     void proposeLeMois();
     QString forgottenItems() const;
     // What the entries leave out, and what the waiting account would take: asked before the file.
+    double sansSection() const;
     bool confirmeLesEcarts() const;
     void conclut(int message, const QString& parametre = {}) const;
 

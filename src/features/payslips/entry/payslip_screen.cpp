@@ -14,6 +14,7 @@
 #include "features/payslips/entry/payslip_grids.h"
 #include "features/payslips/printing/payslip_printing.h"
 #include "toolkit/common/employee_lock.h"
+#include "toolkit/common/employee_numbers.h"
 #include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/standard/record_context.h"
 #include "toolkit/windows/command_states.h"
@@ -23,9 +24,6 @@
 namespace ravo {
 
 namespace {
-
-constexpr int droitModification = 13102;
-constexpr int droitConsultation = 13107;
 
 constexpr int commandeCalculer = 200;
 constexpr int commandeCalculEnvers = 201;
@@ -184,7 +182,7 @@ private:
 
     Neighbour filter() override
     {
-        const int droit = readOnly() ? droitConsultation : droitModification;
+        const int droit = readOnly() ? DroitBulletin::Consulter : DroitBulletin::Modifier;
         const bool takes = hasOpenBulletin(*fichier) &&
                            UFILED_FonctionAutorisee(droit, fichier->SA_Confidentialite) &&
                            (!demande_.accepte || demande_.accepte(*fichier));
@@ -211,7 +209,7 @@ void BSAL_G_SaisitBulletin(const DemandeBulletin& demande)
 {
     FileOwner cursor;
     const auto salarie = cursor.files().add<F_SAL>();
-    const int droit = demande.consultation ? droitConsultation : droitModification;
+    const int droit = demande.consultation ? DroitBulletin::Consulter : DroitBulletin::Modifier;
     if (!readAt(salarie, demande.salarie) || !requireRight(droit, salarie->SA_Confidentialite))
         return;
     if (!hasOpenBulletin(*salarie)) {

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "core/datamodel/records/F_GHR.h"
+#include "core/forms/pushed_end.h"
 #include "core/forms/screen_context.h"
-#include "toolkit/common/pushed_end.h"
 
 #include <optional>
 

@@ -117,6 +117,8 @@ public:
 
     void init() override
     {
+        if (montre_)
+            montre_->rereadPlan();
         ContexteStandard::init();
         for (const int commande :
              {int(FeuilleDeTemps), int(Compteurs), Commande::Precedente, Commande::Suivante})

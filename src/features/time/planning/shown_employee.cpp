@@ -20,8 +20,9 @@ constexpr int messageAucuneMarque = 113;
 
 SalarieMontre::SalarieMontre(ContexteStandard& ecran, const DemandeSalarie& demande)
     : salarie(ecran.files().add<F_SAL>()), fiche(ecran.files().add<F_RENSSAL>()),
-      consultation(demande.consultation), ecran_(ecran), accepte_(demande.accepte), donnees_(ecran)
+      consultation(demande.consultation), ecran_(ecran), accepte_(demande.accepte)
 {
+    rereadPlan();
     readRecord(salarie, demande.salarie.recordNumber());
     reread();
     ecran.FIN_STD_DeclareCommande(Commande::Precedente, [this] { return avance(false); });
@@ -39,7 +40,14 @@ void SalarieMontre::reread()
 
 const F_GHR* SalarieMontre::nature(const ShortString<4>& code) const
 {
-    return donneesDePaie(ecran_)->nature(code);
+    return plan_->nature(code);
+}
+
+void SalarieMontre::rereadPlan()
+{
+    partage_.reset();
+    partage_.emplace(ecran_);
+    plan_ = donneesDePaie(ecran_);
 }
 
 void SalarieMontre::avecContexte(const std::function<void(ContexteEvaluation&)>& lecture)

@@ -32,13 +32,17 @@ public:
     // Changes his time; the user has been told unless it answers true.
     bool travaille(const TravailDeTemps& travail);
     void reread();
+    // For the screen's init(): the user may come back from a window where he changed the natures or
+    // the constants.
+    void rereadPlan();
 
 private:
     ScreenAnswer avance(bool suivant);
 
     ContexteStandard& ecran_;
     std::function<bool(const F_SAL&)> accepte_;
-    BSEL_D_ChargeConstantesLocales donnees_;
+    std::optional<BSEL_D_ChargeConstantesLocales> partage_;
+    std::shared_ptr<DonneesDePaie> plan_;
 };
 
 // The question before changes are lost: saves, gives them up, or answers false.

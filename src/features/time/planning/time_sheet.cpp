@@ -62,6 +62,7 @@ public:
 
     void init() override
     {
+        montre_.rereadPlan();
         ContexteListe::init();
         MENU_ActiveCommande(vue_ == Annee || vue_ == Mois, PeriodePrecedente);
         MENU_ActiveCommande(vue_ == Annee || vue_ == Mois, PeriodeSuivante);

@@ -161,6 +161,7 @@ public:
 
     void init() override
     {
+        montre_.rereadPlan();
         ContexteStandard::init();
         for (const int commande : {Commande::Valider, int(Generer)})
             MENU_ActiveCommande(!montre_.consultation, commande);

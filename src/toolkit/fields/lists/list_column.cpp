@@ -2,6 +2,7 @@
 
 #include "core/forms/field_text.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/dates.h"
 
 namespace ravo {
 
@@ -18,6 +19,8 @@ double numberOf(const DescripteurChamp& champ)
     const double number = champ.donnee.number();
     if ((operand && operand->isCode()) || (champ.TypeChamp == FieldKind::Date && number == 0))
         return ListCell::noNumber;
+    if (champ.TypeChamp == FieldKind::Date)
+        return dayRank(DayNumber(number));
     return isRealType(champ.TypeChamp) ? ArrondiDecimales(decimalsOf(champ), number) : number;
 }
 

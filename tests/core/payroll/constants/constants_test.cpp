@@ -274,6 +274,18 @@ TEST_F(Constants, GivePredefinedValuesOfTheEmployee)
     }
 }
 
+TEST_F(Constants, GiveEachEmployeeOfARunHisOwnDaysToPay)
+{
+    hirePaid("2", 3000);
+    fiche().FP_Societe_.DateDepart = day(20260313);
+    save();
+    const BSEL_D_ChargeConstantesLocales run(owner());
+    for (const auto& [matricule, last] : {std::pair("1", 20260331), {"2", 20260313}}) {
+        select(matricule);
+        EXPECT_EQ(constant("FIN_JOURS"), last) << matricule;
+    }
+}
+
 TEST_F(Constants, GiveTheTrainingValuesOfTheCallersSession)
 {
     for (const auto& absence : {std::pair(7, 2), {7, 3}, {8, 50}})

@@ -449,7 +449,8 @@ TEST_F(Loans, ARefusedDecisionIsNamedAndChangesNothing)
         {DecisionPret::Arret, {}, "motif"},
         {DecisionPret::Arret, [](auto& d) { d.motif = "DEPART"; }, nullptr},
         {DecisionPret::Report, [](auto& d) { d.nombre = 1; }, "arrêté"},
-        {DecisionPret::Contentieux, {}, nullptr},
+        {DecisionPret::Contentieux, [](auto& d) { d.montant = 3000.01; }, "inférieur"},
+        {DecisionPret::Contentieux, [](auto& d) { d.montant = 3000; }, nullptr},
         {DecisionPret::RemboursementTotal, {}, nullptr},
         {DecisionPret::RemboursementTotal, {}, "soldé"},
     };

@@ -4,6 +4,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/records/F_CRC.h"
 #include "core/datamodel/records/F_CRC0.h"
+#include "core/datamodel/records/F_CRC2.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_HST_INFOSSOCIETE.h"
@@ -215,6 +216,28 @@ TEST_F(CrcDeclaration, WhoLeftAndCameBackHasALineForEachStay)
         ASSERT_TRUE(CRC_X_RecalculeSalarie(stay));
         EXPECT_EQ(stay.RS_.TrancheA, prepared);
     }
+}
+
+TEST_F(CrcDeclaration, BothPartsDeclareTheSameDays)
+{
+    const auto prepared = [](PartieDAS partie, Periode periode) {
+        EXPECT_EQ(
+            CRC_X_LancePreparation({.partie = partie, .caisse = fund, .periode = periode}).issue,
+            BilanDAS::Preparee);
+        double total = 0;
+        for (const F_CRC& line : records(openFile<F_CRC>(), 1))
+            total += line.RS_.SalaireTotal;
+        std::vector<std::pair<DayNumber, DayNumber>> sites;
+        for (const F_CRC2& line : records(openFile<F_CRC2>(), 1))
+            sites.emplace_back(line.RE_DebutPeriode, line.RE_FinPeriode);
+        return std::pair(total, sites);
+    };
+    const Periode half = periodOfMonths(1, 2026, 6);
+    const auto halfYear = prepared(PartieDAS::Toutes, half);
+    const auto wholeYear = prepared(PartieDAS::Toutes, {});
+    ASSERT_LT(halfYear.first, wholeYear.first);
+    EXPECT_EQ(prepared(PartieDAS::Salaries, half), halfYear);
+    EXPECT_EQ(prepared(PartieDAS::Etablissements, {}), wholeYear);
 }
 
 TEST_F(CrcDeclaration, AFailureLeavesTheEarlierLines)

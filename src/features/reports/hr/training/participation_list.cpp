@@ -22,8 +22,23 @@ enum Groupe {
     Absences = 157,
     CoutsParNature = 161
 };
-enum Champ { CodeNature = 1, IntituleNature, Budget, BudgetDeductible, Reel, ReelDeductible };
+enum Champ {
+    CodeNature = 1,
+    IntituleNature,
+    Budget,
+    BudgetDeductible,
+    Reel,
+    ReelDeductible,
+    CoutSurPeriode,
+    CoutDeductibleSurPeriode = 17
+};
 constexpr int champJours = 33;
+
+bool isCoutSurPeriode(const F_CRT& champ)
+{
+    return champ.CR_Groupe == CoutsParNature &&
+           (champ.CR_Numero == CoutSurPeriode || champ.CR_Numero == CoutDeductibleSurPeriode);
+}
 
 ValeurGA valeur(ValueRef champ)
 {
@@ -162,7 +177,8 @@ std::optional<ValeurGA> TObjetEditionGAFormation::champDeLaFiche(const F_CRT& ch
     case IntituleNature:
         return ValeurGA{0, intituleGRH(TypeTableGRH::NatureCout, ligne.nature)};
     default:
-        return ValeurGA{ligne.montant(champ.CR_Numero)};
+        return isCoutSurPeriode(champ) ? std::nullopt
+                                       : std::optional(ValeurGA{ligne.montant(champ.CR_Numero)});
     }
 }
 
@@ -174,8 +190,10 @@ double TObjetEditionGAFormation::Ligne::montant(int champ) const
     case BudgetDeductible:
         return budgetDeductible;
     case Reel:
+    case CoutSurPeriode:
         return reel;
     case ReelDeductible:
+    case CoutDeductibleSurPeriode:
         return reelDeductible;
     default:
         return 0;
@@ -189,6 +207,10 @@ std::optional<ValeurGA> TObjetEditionGAFormation::champDesigne(const F_CRT& cham
                                                                const FicheGA& fiche)
 {
     constexpr int desGroupes = 10;
+    // Without a period of its own, the cost of all his sessions is that of the line's.
+    if (isCoutSurPeriode(champ) && options.periode == OptionsGA::Aucune &&
+        std::size_t(fiche.rang) < lignes_.size())
+        return ValeurGA{lignes_[fiche.rang].montant(champ.CR_Numero)};
     const int table = tableDuCout(champ);
     const QString code = options.code().trimmed();
     if (table == 0 || code.isEmpty() || std::size_t(fiche.rang) >= lignes_.size())

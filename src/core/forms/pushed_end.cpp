@@ -1,4 +1,4 @@
-#include "toolkit/common/pushed_end.h"
+#include "core/forms/pushed_end.h"
 
 #include "core/runtime/dates.h"
 
