@@ -464,6 +464,8 @@ void LanceEcranEdition(int ecran, int fonction,
     // A user plan has no employees: its runs are on the companies marked for it.
     const bool duPlan = modeExecution() == ModeExecution::PlanUtilisateur;
     const ModeTraitementScope mode(duPlan ? ModeTraitement::Lot : modeTraitement());
+    if (EstModeTraitementLot() && ReprendSocietesMarquees)
+        ReprendSocietesMarquees();
     if (EstModeTraitementLot() && societesDuLot().empty()) {
         MAIN_AfficheMessage(Boite::Information, messageAucuneSociete);
         return;
