@@ -31,8 +31,11 @@ TEST_F(EmployeeHistories, ARaiseIsCorrectedInTheHistoryWithoutTouchingTheRecord)
     user.fill("Salaire mensuel", "3333");
     user.fill("jusqu'au", "01/01/1990");
     user.click("Oui");
+    user.press(Qt::Key_Escape);
+    user.press(Qt::Key_Escape); // the first asks, the second goes back
+    EXPECT_EQ(user.text("jusqu'au"), "01/01/1990");
     user.command("Fermer");
-    user.click("Oui");
+    user.click("Enregistrer");
     expectMessage(913);
     user.fill("jusqu'au", "15/01/2026");
     user.command("Enregistrer");
@@ -111,7 +114,7 @@ TEST_F(EmployeeHistories, HistoriesCheckTheirPeriodsAndTheirCodes)
     user.fill("Début", "01/05/2020");
     EXPECT_EQ(user.text("Fin"), "01/05/2020");
     user.command("Annuler");
-    user.click("Non");
+    user.click("Ne pas enregistrer");
     EXPECT_FALSE(hasHistorique(TypeHistorique::Contrat, "0001"));
 
     storeContract("SANTE");

@@ -20,6 +20,7 @@
 #include "support/database/write_faults.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/killed_program.h"
+#include "support/program/level_withheld.h"
 #include "support/program/program_fixture.h"
 #include "toolkit/screens/lists/list_commands.h"
 #include "training_fixture.h"
@@ -317,6 +318,22 @@ TEST_F(Training, AnotherCourseThenTheRightOneLeavesTheSessionAsItWas)
     EXPECT_EQ(totalDe(coutsDeLaSession("SEC2601")), costs);
 }
 
+TEST_F(Training, ACostThatIsTakenOffTheSessionIsNobodysAnyMore)
+{
+    user.command("Sessions");
+    user.selectRow("SEC2601");
+    user.press(Qt::Key_Return);
+    user.click("Coûts");
+    clickCell(2, "Nature");
+    user.click("Retirer la ligne");
+    user.command("Enregistrer"); // with nothing to choose
+    EXPECT_EQ(user.rows().size(), 3) << user.boxText().toStdString();
+    leave();
+    EXPECT_GT(sessionCost("SEC2601", gross), 0);
+    EXPECT_EQ(sessionCost("SEC2601", "010"), 0);
+    EXPECT_EQ(cost(participation("SEC2601", "0006"), "010"), 0);
+}
+
 TEST_F(Training, AnInvoiceCorrectedUpwardsIsDeductibleAllTheSame)
 {
     user.command("Sessions");
@@ -511,6 +528,33 @@ TEST_F(Training, APageWithoutItsRightStaysShut)
     user.command("Sessions");
     user.selectRow("SEC2601");
     user.command("Participants");
+    EXPECT_THAT(user.boxText(), Says("pas le droit"));
+}
+
+// What a participant costs is his pay.
+TEST_F(Training, WhoIsAboveTheUsersLevelIsNeitherShownNorEnrolled)
+{
+    constexpr int above = 5;
+    for (const char* matricule : {"0006", "0012"}) {
+        const auto salaries = openFile<F_SAL>();
+        ChercheSalarie(salaries, matricule);
+        salaries->SA_Confidentialite = above;
+        ASSERT_TRUE(written(SMODIFIER(salaries)));
+    }
+    const LevelWithheld withheld(above);
+    user.command("Sessions");
+    user.command("Imprimer");
+    user.choose("Présentation", "Une page par session, avec ses participants");
+    const QString text = print();
+    EXPECT_THAT(text, Holds("FONTAINE"));
+    EXPECT_THAT(text, Not(Holds("0006")));
+    leave();
+    user.command("Sessions");
+    user.selectRow("SEC2601");
+    user.command("Participants");
+    EXPECT_EQ(user.rows().size(), 2);
+    user.command("Créer");
+    user.fill("Salarié", "0012");
     EXPECT_THAT(user.boxText(), Says("pas le droit"));
 }
 

@@ -25,6 +25,7 @@ constexpr int messageFait = 7652;
 constexpr int messageListe = 7653;
 constexpr int messageDocumentModele = 7654;
 constexpr int messageRemplacer = 7655;
+constexpr int messageChampsInconnus = 7657;
 constexpr int remplacer = 0; // "Oui" in a Boite::Avertissement, where Enter answers "Non"
 
 } // namespace
@@ -168,6 +169,8 @@ void TObjetEditionPublipostage::SupprimeFichiersTravail()
                                                 : unParSalarie
                                                     ? QFileInfo(documents_.value(0)).path()
                                                     : whole);
+        if (done && !donnees_->champsInconnus().isEmpty())
+            tell(messageChampsInconnus, donnees_->champsInconnus().join(", "));
     }
     donnees_.reset();
     TObjetEditionGASimple::SupprimeFichiersTravail();

@@ -8,6 +8,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/marks/marked_set.h"
 #include "core/forms/pushed_end.h"
+#include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/training/gained_skills.h"
 #include "core/payroll/training/wishes.h"
@@ -104,6 +105,11 @@ bool canTakePart(const F_FORMATION& session, const F_SAL& salarie)
 {
     const QString nom = salarie.SA_Matricule.text().trimmed() + "  " +
                         libelleDeFormation(NatureCode::Salarie, salarie.SA_Matricule);
+    // What he costs tells his pay.
+    if (!NiveauxVisibles(DroitFormation::Participants).contient(salarie.SA_Confidentialite)) {
+        reportMissingRight();
+        return false;
+    }
     if (session.SA_Matricule == salarie.SA_Matricule)
         return refuse(EstFormateur, nom);
     const std::vector<F_PARTICIPANT> inscrits = participantsDe(session.FO_Code);
@@ -632,7 +638,10 @@ private:
 
     Neighbour filter() override
     {
-        return fichier->FO_Formation == session_.fiche.FO_Code ? Neighbour::Take : Neighbour::Skip;
+        return fichier->FO_Formation == session_.fiche.FO_Code &&
+                       !caches_.contains(fichier->SA_Matricule)
+                   ? Neighbour::Take
+                   : Neighbour::Skip;
     }
 
     bool complet()
@@ -652,6 +661,7 @@ private:
     }
 
     SessionDeFormation session_;
+    const QSet<QString> caches_ = salariesCaches(DroitFormation::Participants);
     QString titre_;
     QString nom_;
     QString entretien_;
@@ -753,7 +763,8 @@ struct ListeParticipants : ContexteListe {
     {
         if (participant->FO_Formation != session_.FO_Code)
             return RowAnswer::Stop;
-        return acceptIf(!isStub(participant->ZR_PA_FlagInfosGenerales));
+        return acceptIf(!isStub(participant->ZR_PA_FlagInfosGenerales) &&
+                        !caches_.contains(participant->SA_Matricule));
     }
 
     bool prepareCle(Bord bord) override
@@ -773,6 +784,7 @@ struct ListeParticipants : ContexteListe {
     }
 
     const F_FORMATION session_;
+    const QSet<QString> caches_ = salariesCaches(DroitFormation::Participants);
     QString titre_;
     QString nom_;
     double heures_ = 0;

@@ -11,6 +11,7 @@
 #include "core/datamodel/tables/lookups.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/constant_texts.h"
+#include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/training/declaration_2483.h"
 #include "core/payroll/training/session_selection.h"
 #include "core/printing/output/printers.h"
@@ -649,8 +650,10 @@ private:
             }
         }
         if (export_ ? avec(Inscrits) : chooseItsForm() && participants_) {
-            for (const F_PARTICIPANT& inscrit : participantsDe(f.FO_Code))
-                addParticipant(session, inscrit);
+            for (const F_PARTICIPANT& inscrit : participantsDe(f.FO_Code)) {
+                if (!caches_.contains(inscrit.SA_Matricule))
+                    addParticipant(session, inscrit);
+            }
         }
     }
 
@@ -836,6 +839,7 @@ private:
     std::array<QString, 7> etapes_;
     std::array<QString, 7> libelles_;
     std::array<bool, 7> choisies_{};
+    const QSet<QString> caches_ = salariesCaches(100 * CommandeFormation::ImprimerSessions);
     std::vector<Ligne> lignes_;
     Ligne ligne_;
     Progression progression_{*this};

@@ -8,6 +8,7 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/pushed_end.h"
+#include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/training/gained_skills.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"
@@ -112,6 +113,10 @@ private:
                 })) {
                 MAIN_AfficheMessage(Boite::Information, FormateurInscrit,
                                     libelleDeFormation(NatureCode::Salarie, fiche.SA_Matricule));
+                fiche.SA_Matricule = "";
+                codes_.reread();
+            } else if (caches_.contains(fiche.SA_Matricule)) { // his cost tells his pay
+                reportMissingRight();
                 fiche.SA_Matricule = "";
                 codes_.reread();
             }
@@ -567,8 +572,10 @@ private:
     {
         repercussion_ = {};
         const int changements = creating() ? 0 : changementsDe(stockee_, saisie());
-        if (changements != 0)
+        const int retirees = changements & ChangementSession::LignesRetirees; // from everybody
+        if (changements != retirees)
             repercussion_ = FORM_G_ChoisitParticipantsAMettreAJour(fiche, changements);
+        repercussion_.changements |= retirees;
         return true;
     }
 
@@ -593,6 +600,7 @@ private:
     }
 
     const int exercice_;
+    const QSet<QString> caches_ = salariesCaches(DroitFormation::Participants);
     const QString etapeDonnee_;
     ShortString<10> source_; // of a copy
     ShortString<10> stageSaisi_;

@@ -5,6 +5,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/links/marked_records.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/training/replaced_group.h"
 #include "core/payroll/training/sessions.h"
 #include "core/runtime/calendar.h"
@@ -29,6 +30,7 @@ using namespace TypeTableGRH;
 
 enum Ecran { Liste = 828, FicheDuSouhait = 849 };
 constexpr int traitement = CommandeFormation::Souhaits;
+constexpr int droitSouhaits = 100 * traitement;
 constexpr int traitementSouhaits = 2203;
 constexpr int etatDesSouhaits = 270;
 constexpr int commandeDocuments = 200;
@@ -291,12 +293,15 @@ private:
     // Its interview is still being edited.
     Neighbour filter() override
     {
-        return fichier->ZR_SO_FlagInfosGenerales & souhaitProvisoire ? Neighbour::Skip
-                                                                     : Neighbour::Take;
+        return (fichier->ZR_SO_FlagInfosGenerales & souhaitProvisoire) ||
+                       caches_.contains(fichier->SA_Matricule)
+                   ? Neighbour::Skip
+                   : Neighbour::Take;
     }
 
     const F_PARTICIPANT origine_;
     const Reservation reservation_;
+    const QSet<QString> caches_ = salariesCaches(droitSouhaits);
     ShortString<10> session_;
     F_PARTICIPANT inscription_;
     QString competence_;
@@ -356,6 +361,7 @@ struct ListeSouhaits : ContexteListe {
         if (!matricule_.isBlank() && souhait->SA_Matricule != matricule_)
             return RowAnswer::Stop;
         return acceptIf(!(souhait->ZR_SO_FlagInfosGenerales & souhaitProvisoire) &&
+                        !caches_.contains(souhait->SA_Matricule) &&
                         (matricule_.isBlank() || participationDe(souhait).IdPartic == 0));
     }
 
@@ -390,6 +396,7 @@ struct ListeSouhaits : ContexteListe {
     }
 
     const ShortString<10> matricule_;
+    const QSet<QString> caches_ = salariesCaches(droitSouhaits);
     QString nom_;
     QString objet_;
     QString statut_;

@@ -206,6 +206,32 @@ TEST_F(Fields, ARefusedTextOrKeySaysWhy)
     }
 }
 
+TEST_F(Fields, ARefusedKeyNeverLeavesAnotherNumber)
+{
+    Day day;
+    Real amount = 8;
+    Byte count = 1;
+    bind({day, amount, count});
+    Scenario user;
+    open(user, "<Champ Label='Le' TypeChamp='date' n='1'/>"
+               "<Champ Label='Montant' TypeChamp='reel' Signe='0' n='2'/>"
+               "<Champ Label='Parts' TypeChamp='octet' n='3'/>");
+
+    const std::array<const char*, 2> cases[] = {{"Le", "15/13/26"},  {"Montant", "-4"},
+                                                {"Montant", "7h30"}, {"Montant", "12:30"},
+                                                {"Parts", "2,5"},    {"Parts", "1234"}};
+    for (const auto& [label, typed] : cases) {
+        user.fill(label, typed);
+        EXPECT_EQ(user.focusedLabel(), label) << typed;
+    }
+    EXPECT_EQ(day, 0);
+    EXPECT_EQ(amount, 8);
+    EXPECT_EQ(count, 1);
+
+    user.fill("Montant", "12%");
+    EXPECT_EQ(amount, 12);
+}
+
 TEST_F(Fields, AClickSelectsAnAmountAndASecondOnePlacesTheCaret)
 {
     Real amount = 7;
@@ -262,6 +288,7 @@ TEST_F(Fields, TextsAreKeptToWhatTheirValueHolds)
     user.type("cdefgh");
     user.press(Qt::Key_Tab);
     EXPECT_EQ(memo.text(), "ab\r\ncdef");
+    EXPECT_THAT(shownHint(), Says("au plus 8 caractères"));
 
     user.fill("Dossier", "/tmp/Été");
     EXPECT_TRUE(folder.isEmpty()) << "with its final separator it would be cut";

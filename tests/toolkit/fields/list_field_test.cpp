@@ -187,6 +187,11 @@ TEST_F(ListField, TypingJumpsAndTheSearchBoxNarrowsRowsAndTotals)
     EXPECT_TRUE(agents->commands.isEmpty());
     user.press(Qt::Key_Escape);
     EXPECT_EQ(codes(), "CEDBA");
+
+    clickTitle(3);
+    user.click(*list().findChild<QLineEdit*>());
+    user.type("1000"); // shown as 1 000,00
+    EXPECT_EQ(codes().size(), 5);
 }
 
 TEST_F(ListField, CopyingFromAnEmptyListCopiesNothing)

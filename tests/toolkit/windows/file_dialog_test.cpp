@@ -26,6 +26,7 @@ std::string saveAs(const QString& proposed, const QString& typed)
 TEST(FileDialog, ABareNameTakesTheExtensionOfTheProposedFile)
 {
     EXPECT_EQ(saveAs("BULLETIN.pdf", "janvier"), "janvier.pdf");
+    EXPECT_EQ(saveAs("BULLETIN.pdf", "Paie 02.2026"), "Paie 02.2026.pdf");
     EXPECT_EQ(saveAs("CAISSES.CSV", "caisses.txt"), "caisses.txt");
     QDir().mkdir("DEMO.SOCIETE");
     EXPECT_EQ(saveAs("DEMO.SOCIETE", "notes"), "notes");

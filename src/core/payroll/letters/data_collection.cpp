@@ -45,8 +45,11 @@ void TDataCollection::EcritEnregistrement()
     for (const auto& [name, entity] : entites_)
         entity->Charge();
     QStringList values;
-    for (const QString& champ : champs_)
+    for (const QString& champ : champs_) {
         values << valeur(champ);
+        if (values.back() == valeurInconnue && !inconnus_.contains(champ))
+            inconnus_ << champ;
+    }
     writeLine(values);
     valeurs_.clear();
 }

@@ -43,12 +43,15 @@ public:
     // When it cannot be written whole, there is no file, and the merge says so.
     void Ferme();
     const QString& fichier() const { return fichier_; }
+    // Fields of the records so far that no entity knows.
+    const QStringList& champsInconnus() const { return inconnus_; }
 
 private:
     QString valeur(const QString& champ);
     void writeLine(const QStringList& values);
 
     QStringList champs_;
+    QStringList inconnus_;
     QString fichier_;
     QByteArray contenu_;
     std::map<QString, std::unique_ptr<TDataEntity>> entites_; // by name in capitals

@@ -22,7 +22,6 @@ constexpr int commandeQuitterSaisie = 151;
 constexpr int familleFormulaire = 1;
 constexpr Byte motifChangement = 1;
 
-constexpr int messageEnregistrer = 49;
 constexpr int messageDateOccupee = 192;
 constexpr int messageDateObligatoire = 936;
 
@@ -237,10 +236,12 @@ bool EcranHistorique::save()
 
 bool EcranHistorique::quitteSaisie()
 {
-    if (modifiee() && MAIN_AfficheMessage(Boite::Question, messageEnregistrer) == Reponse::Oui)
+    const int answer = modifiee() ? MAIN_AfficheBoite(Boite::Enregistrer) : Reponse::Abandonner;
+    if (answer == Reponse::Enregistrer)
         return save();
-    enSaisie_ = false;
-    return true;
+    if (answer == Reponse::Abandonner)
+        enSaisie_ = false;
+    return !enSaisie_;
 }
 
 ScreenAnswer EcranHistorique::passToNeighbour(bool suivant)

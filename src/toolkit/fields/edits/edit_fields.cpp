@@ -2,10 +2,12 @@
 
 #include "core/forms/field_input.h"
 #include "core/forms/field_text.h"
+#include "core/forms/typing.h"
 #include "core/platform/paths.h"
 #include "core/runtime/interaction.h"
 #include "toolkit/fields/addresses.h"
 #include "toolkit/fields/edits/value_edit.h"
+#include "toolkit/windows/hint.h"
 #include "toolkit/windows/icons.h"
 
 #include <QAction>
@@ -292,6 +294,7 @@ void TMemoChampsInputpro::dropExcess()
     while (typedText().size() > limit && !caret.atStart())
         caret.deletePreviousChar();
     bip_erreur();
+    showHint(*edit_, whyRefused(descripteur(), typedText() + ' ', limit));
 }
 
 } // namespace ravo

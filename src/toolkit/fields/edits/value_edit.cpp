@@ -54,6 +54,10 @@ bool isTextKind(FieldKind kind)
 ValueEdit::ValueEdit(QWidget* parent) : QLineEdit(parent)
 {
     setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+    const auto forget = [this] { dropped_.clear(); };
+    connect(this, &QLineEdit::textChanged, this, forget);
+    connect(this, &QLineEdit::selectionChanged, this, forget);
+    connect(this, &QLineEdit::cursorPositionChanged, this, forget);
 }
 
 void ValueEdit::setFormat(const DescripteurChamp& field)
@@ -126,17 +130,31 @@ bool ValueEdit::typeText(const QString& characters)
         selectDigitToOverwrite();
     const int start = hasSelectedText() ? selectionStart() : cursorPosition();
     const QString after = text().mid(start + selectionLength());
-    const QString wanted = text().left(start) + characters + after;
+    const QString before = dropped_.isEmpty() ? text().left(start) : dropped_;
+    const QString wanted = before + characters + after;
     const std::optional<QString> shaped = shapeTypedText(format_, mask_, wanted, after.isEmpty());
 
     const int limit = capacity_ > 0 ? capacity_ : longestNumber;
     if (!shaped || shaped->size() > limit || !allows(characters)) {
         refuse(wanted);
+        if (!isTextKind(format_.TypeChamp) && after.isEmpty())
+            keepRefused(wanted);
         return false;
     }
     setTypedText(*shaped);
     setCursorPosition(int(shaped->size() - after.size()));
     return true;
+}
+
+// Without the refused key, what was typed would be another value: 730 for "7h30", 4 for "-4". So it
+// stays, and the whole is refused when the field is left. A letter that nothing follows is dropped.
+void ValueEdit::keepRefused(const QString& typed)
+{
+    const bool slip = typed.size() == 1 && typed[0].isLetter();
+    if (!dropped_.isEmpty() || typed.back().isDigit())
+        setTypedText(typed);
+    if (!slip)
+        dropped_ = typed;
 }
 
 bool ValueEdit::isFull() const

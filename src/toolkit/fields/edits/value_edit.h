@@ -49,6 +49,7 @@ private:
     bool allows(const QString& characters) const;
     bool isFull() const;
     void typeOn(const QString& characters);
+    void keepRefused(const QString& typed);
     void selectDigitToOverwrite();
     void step(int direction);
     void stepDateOrTime(int direction);
@@ -57,6 +58,7 @@ private:
 
     DescripteurChamp format_;
     MasqueSaisie mask_;
+    QString dropped_;  // what was typed up to a refused key, if that was the last one
     int capacity_ = 0; // of the text shown last
     bool recordText_ = false;
     bool clicked_ = false; // since it got the focus

@@ -333,7 +333,9 @@ void TTableur0::startEditing(const QString& firstCharacters)
     cellEditor_->setFormat(champ);
     cellEditor_->showValue(champ.donnee);
     cellEditor_->selectAll();
-    if (!firstCharacters.isEmpty() && !cellEditor_->typeText(firstCharacters))
+    // A refused sign may still be followed by a number.
+    if (!firstCharacters.isEmpty() && !cellEditor_->typeText(firstCharacters) &&
+        firstCharacters[0].isLetter())
         return;
     cellEditor_->show();
     placeEditor();

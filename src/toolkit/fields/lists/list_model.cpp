@@ -17,6 +17,12 @@ QString searchText(const QString& text)
     return foldText(QStringView(text).trimmed());
 }
 
+// "2400" finds 2 400,00.
+QString withoutBlanks(QString number)
+{
+    return number.removeIf([](QChar c) { return c.isSpace(); });
+}
+
 QString shownText(const ListColumn& column, const ListCell& cell)
 {
     switch (column.aspect) {
@@ -143,10 +149,13 @@ void ListModel::setFilter(const QString& text)
 void ListModel::arrange()
 {
     const std::vector<int> searched = searchedColumns();
+    const QString number = withoutBlanks(filter_);
     order_.clear();
     for (int rank = 0; rank < std::ssize(rows_); ++rank) {
         const auto matches = [&](int column) {
-            return foldText(cell(rows_[rank], column).text).contains(filter_);
+            const QString& text = cell(rows_[rank], column).text;
+            return columns_[column].isNumeric() ? withoutBlanks(foldText(text)).contains(number)
+                                                : foldText(text).contains(filter_);
         };
         if (!isFiltered() || std::ranges::any_of(searched, matches))
             order_.push_back(rank);

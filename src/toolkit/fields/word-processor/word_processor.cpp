@@ -444,6 +444,10 @@ void TTraitementTexte::addFichier()
     const std::optional<QByteArray> file = chooseFichier(u"TTXAJO", u"TTXFIL");
     if (!file)
         return;
+    if (file->contains('\0')) { // a workbook, a picture...
+        MAIN_AfficheBoite(Boite::Information, programText(u"TTXILL"));
+        return;
+    }
     std::unique_ptr<QTextDocument> added = readLettre(*file);
     if (!added) {
         added = nouvelleLettre();
