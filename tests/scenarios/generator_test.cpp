@@ -92,6 +92,20 @@ TEST_F(ReportGenerator, AListIsPrintedForTheEmployeesOfASelection)
 }
 
 // Their pay is missing from every total: the screen says so before, and the page after.
+TEST_F(ReportGenerator, TheFieldChosenLastIsReadyToBeChosenAgain)
+{
+    user.command("Listes et documents");
+    user.command("Créer");
+    user.click("OK");
+    user.click("Ajouter un champ");
+    pick("Rubriques du bulletin", "Montant salarial");
+    user.fill("Rubrique", "100");
+    user.click("OK");
+    user.click("Ajouter un champ");
+    user.click("OK");
+    EXPECT_TRUE(user.shows("Rubrique"));
+}
+
 TEST_F(ReportGenerator, WhoeverIsStillToBeCalculatedIsNamed)
 {
     const auto salaries = openFile<F_SAL>();

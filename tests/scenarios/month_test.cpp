@@ -462,6 +462,10 @@ TEST_F(PayCycle, ConstantValuesAreSavedAndAnUnknownOneIsGreyed)
     user.command("Valeurs des constantes");
     EXPECT_FALSE(user.enabled("FNAL"));
     EXPECT_EQ(user.text("FNAL"), "");
+    user.fill("SMIC horaire", "1250");
+    user.click("Enregistrer");
+    EXPECT_THAT(user.boxText(), Says("1250 au lieu de 12,02"));
+    user.click("Non");
     user.fill("SMIC horaire", "12,5");
     user.press(Qt::Key_Escape);
     user.click("Enregistrer");

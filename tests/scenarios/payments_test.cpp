@@ -47,6 +47,16 @@ protected:
 };
 
 // By transfer from two accounts, a cheque and cash.
+TEST_F(Payments, TheClosedMonthTickedByMistakeLeavesTheOpenOne)
+{
+    user.command("Virements");
+    const QString former = user.text("Période") + user.text("Du") + user.text("au");
+    for (int i = 0; i < 2; ++i)
+        user.click("Payer les bulletins clôturés pendant la période");
+    EXPECT_EQ(user.text("Période") + user.text("Du") + user.text("au"), former);
+    EXPECT_EQ(user.text("Payer les bulletins édités du mois en cours"), "1");
+}
+
 TEST_F(Payments, AreListedByModeAndAccount)
 {
     user.command("État des paiements");
@@ -417,7 +427,10 @@ TEST_F(PaymentsOfClosedMonths, AreConfirmedWhenThereAreSeveral)
     EXPECT_EQ(user.screenNumber(), 5662);
 
     user.fill("Du", "01/12/2026");
+    user.fill("Date de paiement", "30/11/2026");
     user.click("Créer le fichier de virements");
+    EXPECT_THAT(user.boxText(), Says("précède le mois payé"));
+    user.click("Oui");
     EXPECT_TRUE(user.shows("Date d'exécution"));
 }
 

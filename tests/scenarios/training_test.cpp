@@ -334,6 +334,22 @@ TEST_F(Training, ACostThatIsTakenOffTheSessionIsNobodysAnyMore)
     EXPECT_EQ(cost(participation("SEC2601", "0006"), "010"), 0);
 }
 
+TEST_F(Training, ATrainerCostsASessionOnlyWhileHeTrainsIt)
+{
+    constexpr const char* trainer = "004";
+    const double before = sessionCost("CNC2601", trainer);
+    ASSERT_GT(before, 0);
+    for (const double expected : {0.0, before}) { // outside the company, and back
+        user.command("Sessions");
+        user.selectRow("CNC2601");
+        user.press(Qt::Key_Return);
+        user.click("Session interne");
+        user.command("Enregistrer");
+        leave();
+        EXPECT_EQ(sessionCost("CNC2601", trainer), expected);
+    }
+}
+
 TEST_F(Training, AnInvoiceCorrectedUpwardsIsDeductibleAllTheSame)
 {
     user.command("Sessions");
@@ -548,6 +564,7 @@ TEST_F(Training, WhoIsAboveTheUsersLevelIsNeitherShownNorEnrolled)
     const QString text = print();
     EXPECT_THAT(text, Holds("FONTAINE"));
     EXPECT_THAT(text, Not(Holds("0006")));
+    EXPECT_THAT(text, Holds("hors de votre niveau"));
     leave();
     user.command("Sessions");
     user.selectRow("SEC2601");

@@ -15,6 +15,7 @@
 namespace ravo::test {
 namespace {
 
+using ::testing::AllOf;
 using ::testing::Contains;
 using ::testing::ElementsAre;
 using ::testing::IsSupersetOf;
@@ -49,10 +50,10 @@ protected:
             user.press(Qt::Key_Escape);
     }
 
-    void openNewPlan()
+    void openNewPlan(const QString& name = "Groupe")
     {
         user.command("Nouvelle société");
-        user.fill("Raison sociale", "Groupe");
+        user.fill("Raison sociale", name);
         user.click("Créer un plan de paie personnalisé, et non une société");
         user.click("Suivant");
         user.click("Créer");
@@ -239,6 +240,36 @@ TEST_F(Transfers, AUserPlanRunsTheCompaniesMarkedForIt)
     waitForScreen(ecranJournalEdition);
     EXPECT_THAT(user.rows(), Not(Contains(Says("interrompue"))));
     user.press(Qt::Key_Escape);
+}
+
+TEST_F(Transfers, ThePlanRemembersItsCompaniesAndNamesThemBeforeItsNextRun)
+{
+    const QString own = GSOC_CheminBase();
+    const QString gone = subsidiary("PARTIE.RVB");
+    openNewPlan("Groupe");
+    const QString plan = GSOC_CheminBase();
+    user.command("Sociétés à traiter");
+    addTarget(own);
+    addTarget(gone);
+    user.click("OK");
+    openNewPlan("Autre");
+    user.command("Calculer les bulletins");
+    EXPECT_THAT(user.messages(), Contains(79));
+    leave();
+    ASSERT_TRUE(QFile::rename(gone, gone + ".old"));
+
+    user.run([&] { window().root.ROOTUNIT_OuvreSociete(plan); });
+    user.command("Calculer les bulletins");
+    EXPECT_THAT(user.boxText(), AllOf(Says("1 en tout : "), Says("faute de fichier")));
+    user.click("Non");
+    EXPECT_THAT(user.rows(), ElementsAre(Says("DEMO"), Says("Introuvable")));
+    user.click("OK");
+    user.click("Calculer");
+    waitForScreen(ecranJournalEdition);
+    EXPECT_THAT(user.rows(), Contains(Says("calculés : 19")));
+    leave();
+    user.command("Calculer les bulletins");
+    EXPECT_EQ(user.boxText(), "");
 }
 
 TEST_F(Transfers, ACompanyWhosePasswordBindsEverybodyIsNotMarkedWithTheOthers)

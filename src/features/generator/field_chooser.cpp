@@ -59,7 +59,7 @@ public:
     const F_CRT* choisi = nullptr;
 
 private:
-    std::optional<DescriptionNoeud> describe(const F_CRT* entry) const
+    std::optional<DescriptionNoeud> describe(const F_CRT* entry)
     {
         const F_CRT* last = entreeDictionnaire(lastChosen());
         DescriptionNoeud node{.libelle = entry->CR_Titre};
@@ -71,6 +71,8 @@ private:
         if (utilises_.contains(entry))
             node.image = "checkmark";
         node.choisi = entry == last;
+        if (node.choisi && !choisi)
+            choisi = entry; // the tree reports what the user selects, not what it shows selected
         node.infos = entry;
         return node;
     }

@@ -158,6 +158,8 @@ private:
         };
         if (FORMCALC_Erreur(calcul_) || !compute(calcul_, known))
             return refuse(messageCalcul, calcul_);
+        if (!FORMCALC_ControleConstantes(calcul_))
+            return false;
         colonne.calcul = calcul_;
         return true;
     }

@@ -1,5 +1,6 @@
 // What each decision asks, for one loan or for the marked ones.
 #include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/tables/code_masks.h"
@@ -39,8 +40,10 @@ public:
         demande_.decision = decision;
         demande_.groupee = groupee;
         demande_.nombre = 1;
-        // The report on decisions leaves out those that have no date.
-        demande_.date = demande_.effet = DonneDateDuJour();
+        // The report on decisions leaves out those without a date, or after the month being paid.
+        const DayNumber today = DonneDateDuJour();
+        demande_.effet = today;
+        demande_.date = std::min(today, SocieteCourante->DonnePAI().DonneMoisDePaie().fin);
         bind("nombreDePrets", nombreDePrets_);
         bind("numero", demande_.numero);
         bind("date", demande_.date);

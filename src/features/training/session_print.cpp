@@ -447,6 +447,7 @@ private:
         decritLeChoix();
         if (!export_ && modele_ == Evaluations)
             return prepareEvaluations();
+        horsNiveau_ = 0;
         Ligne total{.bloc = Total};
         for (const F_FORMATION& session : selection_.choisies()) {
             const Ligne ligne = read(session);
@@ -461,6 +462,8 @@ private:
         if (lignes_.empty())
             return refuse(MessageStandard::RienAImprimer);
         lignes_.push_back(total);
+        if (horsNiveau_ != 0)
+            choix_ += " - " + programText(u"HORNIV").arg(horsNiveau_);
         return true;
     }
 
@@ -651,7 +654,9 @@ private:
         }
         if (export_ ? avec(Inscrits) : chooseItsForm() && participants_) {
             for (const F_PARTICIPANT& inscrit : participantsDe(f.FO_Code)) {
-                if (!caches_.contains(inscrit.SA_Matricule))
+                if (caches_.contains(inscrit.SA_Matricule))
+                    ++horsNiveau_;
+                else
                     addParticipant(session, inscrit);
             }
         }
@@ -840,6 +845,7 @@ private:
     std::array<QString, 7> libelles_;
     std::array<bool, 7> choisies_{};
     const QSet<QString> caches_ = salariesCaches(100 * CommandeFormation::ImprimerSessions);
+    int horsNiveau_ = 0; // participants who are left out
     std::vector<Ligne> lignes_;
     Ligne ligne_;
     Progression progression_{*this};

@@ -23,6 +23,7 @@
 namespace ravo {
 
 std::function<SocietesDuLot()> SocietesMarquees;
+std::function<void()> ReprendSocietesMarquees;
 
 namespace {
 

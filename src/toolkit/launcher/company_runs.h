@@ -14,6 +14,10 @@ class FileOwner;
 // The companies that the user has marked. The list of companies fills it.
 extern std::function<SocietesDuLot()> SocietesMarquees;
 
+// Called before the screen of a run opens: those marked on another day come back, once the user has
+// seen which they are.
+extern std::function<void()> ReprendSocietesMarquees;
+
 inline SocietesDuLot societesDuLot()
 {
     return SocietesMarquees ? SocietesMarquees() : SocietesDuLot();

@@ -2,6 +2,7 @@
 
 #include "core/database/audit/audit_trail.h"
 #include "core/database/company/bases.h"
+#include "core/database/engine_errors.h"
 #include "core/database/read_guard.h"
 #include "core/database/steady_reads.h"
 #include "core/datamodel/company/company.h"
@@ -25,6 +26,7 @@
 
 #include <QDate>
 #include <QLocale>
+#include <QScopeGuard>
 
 namespace ravo {
 
@@ -312,6 +314,12 @@ ScreenAnswer ContexteEdition::ExecuteEcranEdition()
 {
     if (confirme && !confirme())
         return ScreenAnswer::Stay;
+    // A disk that is full would otherwise stop the run at each employee.
+    ErreurMoteur().FixeFiltre(true);
+    const auto tellAll = qScopeGuard([] {
+        ErreurMoteur().FixeFiltre(false);
+        ErreurMoteur().Vide();
+    });
     const ScreenAnswer answer = EstModeTraitementLot() ? runOnCompanies() : runOnCompany();
     sayWhoIsHidden();
     SUIVI_FixeMasque(0, toutesClassesSuivi);
@@ -456,6 +464,8 @@ void LanceEcranEdition(int ecran, int fonction,
     // A user plan has no employees: its runs are on the companies marked for it.
     const bool duPlan = modeExecution() == ModeExecution::PlanUtilisateur;
     const ModeTraitementScope mode(duPlan ? ModeTraitement::Lot : modeTraitement());
+    if (EstModeTraitementLot() && ReprendSocietesMarquees)
+        ReprendSocietesMarquees();
     if (EstModeTraitementLot() && societesDuLot().empty()) {
         MAIN_AfficheMessage(Boite::Information, messageAucuneSociete);
         return;

@@ -130,12 +130,13 @@ TEST_F(Companies, AUserPlanIsCreatedThenLeftForTheCompanyThatWasOpen)
     user.click("Créer un plan de paie personnalisé, et non une société");
     user.click("Suivant");
     user.click("Créer");
-    EXPECT_EQ(GSOC_CheminBase(), dossierPlansUtilisateur() + "BATIMENT.UPP");
+    const QString plan = dossierPlansUtilisateur() + "BATIMENT.UPP";
+    EXPECT_EQ(GSOC_CheminBase(), plan);
     EXPECT_EQ(countOf<F_RUB>(), standardItems);
 
     user.command("Quitter le plan de paie");
     EXPECT_EQ(GSOC_NomBase(), "DEMO.RVB");
-    EXPECT_THAT(window().root.recent().paths(), ElementsAre(sampleCompanyPath()));
+    EXPECT_THAT(window().root.recent().paths(), ElementsAre(sampleCompanyPath(), plan));
 
     user.command("Plan de paie standard");
     ASSERT_TRUE(QFile::remove(sampleCompanyPath()));

@@ -2,6 +2,7 @@
 #include "core/maintenance/company/company_creation.h"
 
 #include "core/database/company/bases.h"
+#include "core/database/engine/engine_database.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/company_opening.h"
 #include "core/datamodel/events/week_calendar.h"
@@ -242,6 +243,19 @@ TEST_F(Creation, APlanOfTheSameNameGoesWithoutTheCompanysFolders)
     EXPECT_TRUE(QFile::exists(photo));
     EXPECT_TRUE(deleteSociete(company));
     EXPECT_FALSE(QFile::exists(photo));
+}
+
+TEST_F(Creation, WhatACompanyOfThatNameLeftIsNotTheNewOnes)
+{
+    const CreationSociete creation{productPath("REFAITE.RVB"), "Refaite", {ModeleChoisi::Aucun}};
+    const QString payslip = duplicatesFolderOf(creation.path) + "00010001.DUP";
+    for (const char* owner : {"Première", "Deuxième"}) {
+        ASSERT_TRUE(createSociete(creation));
+        EXPECT_FALSE(QFile::exists(payslip));
+        writeFile(payslip, owner);
+        EngineDatabase::remove(creation.path); // with its file alone
+    }
+    EXPECT_EQ(contentOf(productPath("REFAITE (ancien).DUPLICATA/00010001.DUP")), "Première");
 }
 
 TEST_F(Creation, OnAServerItIsFilledFromALocalTemplateAndAFailureDropsItsDatabase)

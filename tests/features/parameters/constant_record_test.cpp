@@ -327,7 +327,7 @@ TEST(DateCategories, EachFunctionHasItsOwnChoice)
 TEST_F(ConstantScreens, ANumberKeepsTheDecimalsThatItWasTypedWith)
 {
     for (const auto& [typed, shown] :
-         {std::pair{"0,0175", "0,0175"}, {"2,5", "2,500"}, {"0,123456", "0,12346"}}) {
+         {std::pair{"1,0175", "1,0175"}, {"2,5", "2,500"}, {"1,123456", "1,12346"}}) {
         modify("TP_AT");
         user.fill("Valeur", typed);
         saveAndReopen("TP_AT", "Valeur", shown);

@@ -308,11 +308,30 @@ TEST_F(Items, ABaseIsDeclaredOnceAndACalculationFindsWhatItCounts)
     EXPECT_EQ(declares(2200), 1);
     EXPECT_EQ(declares(2205), 0);
 
+    changeItem(2205, [](F_RUB& copie) { setSensDeclare(copie, Declaration::Das, 7, 1); });
+    for (const bool joins : {false, true}) {
+        onItem(2205, "Modifier");
+        if (joins) {
+            addToModel(ModeleNonCadre);
+        } else {
+            user.click("Bulletins modèles");
+            user.selectRow(QString::number(ModeleNonCadre));
+            user.click("Retirer");
+            user.click("Oui");
+        }
+        user.command("Enregistrer");
+        if (joins) {
+            EXPECT_THAT(user.boxText(), Says("2200, 2205 : Base brute"));
+            user.click("Oui");
+        }
+        expectMessage(467, "Non");
+    }
+
     onItem(2200, "Modifier");
     user.click("En activité");
     user.command("Enregistrer");
     user.click("Désactiver");
-    EXPECT_THAT(user.boxText(), Says("la seule à déclarer : Base brute"));
+    EXPECT_THAT(user.boxText(), Says("la seule à déclarer : Base plafonnée"));
     user.click("Non");
     user.press(Qt::Key_Escape);
     user.click("Quitter sans enregistrer");

@@ -156,6 +156,8 @@ bool CompanySession::registerSession()
     const qint64 freeBytes = DiskInfo(GSOC_DossierBase());
     if (freeBytes >= 0 && freeBytes <= lowDiskBytes)
         MAIN_AfficheMessage(Boite::Information, DisquePresquePlein);
+    if (!GSOC_ModeSQL() && !QFileInfo(GSOC_CheminBase()).isWritable())
+        MAIN_AfficheBoite(Boite::Information, programText(u"SOCLEC").arg(GSOC_NomBase()));
 
     const RecordFile file = stay_.join();
     if (!file)

@@ -189,7 +189,10 @@ private:
 
     QStringList paths() const override
     {
-        return knownCompanies(recent_) + DOS_ChercheFichiers(dossierPlansUtilisateur() + "*.UPP");
+        QStringList paths =
+            knownCompanies(recent_) + DOS_ChercheFichiers(dossierPlansUtilisateur() + "*.UPP");
+        paths.removeDuplicates();
+        return paths;
     }
 
     // A recent entry whose file is gone is merely forgotten.

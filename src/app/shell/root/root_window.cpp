@@ -137,7 +137,7 @@ bool RootWindow::enter(const Visit& visit)
 {
     if (!visit.path.isEmpty())
         company_ = CompanySession::open(visit.path, visit.motDePasse);
-    if (company_ && modeExecution() == ModeExecution::Normal)
+    if (company_ && modeExecution() != ModeExecution::PlanStandard)
         recent_.add(GSOC_CheminBase());
     if (company_)
         noteCompanyName(GSOC_CheminBase(), parametresSociete().PS_Raison);

@@ -222,6 +222,20 @@ void buildStandardPlan(const QString& path)
 
 } // namespace
 
+bool ecarteAnciensDossiers(const QString& path)
+{
+    const QString stem = withoutExtension(path);
+    return std::ranges::all_of(std::array{".SOCIETE", ".DUPLICATA", ".DAS"}, [&](const char* kind) {
+        const QFileInfo left(stem + kind);
+        if (!left.exists() || (left.isDir() && QDir(left.filePath()).isEmpty()))
+            return true;
+        QString aside = stem + " (ancien)" + kind;
+        for (int rank = 2; QFileInfo::exists(aside); ++rank)
+            aside = QString("%1 (ancien %2)%3").arg(stem).arg(rank).arg(kind);
+        return QDir().rename(left.filePath(), aside);
+    });
+}
+
 bool createSociete(const CreationSociete& creation)
 {
     const bool fromTemplate = creation.copie.choix != ModeleChoisi::Aucun;
@@ -233,7 +247,7 @@ bool createSociete(const CreationSociete& creation)
 
     const bool created = [&] {
         const Sablier sablier;
-        return openBases(nullptr, creation.path) &&
+        return ecarteAnciensDossiers(creation.path) && openBases(nullptr, creation.path) &&
                (fromTemplate ? createFromTemplate(creation, modele)
                              : PRGROOT_InitialiseNouvelleSociete(creation.raison)) &&
                prepareForUse(creation.copie.choix);
@@ -289,8 +303,7 @@ bool deleteSociete(const QString& path, const QStringList& others)
         return removeBase(path);
     const QStringList folders = {companyFolderOf(path), duplicatesFolderOf(path)};
     const QString declarations = withoutExtension(path) + ".DAS";
-    return removeBase(path) &&
-           (!QFile::exists(declarations) || removeBase(declarations)) &&
+    return removeBase(path) && (!QFile::exists(declarations) || removeBase(declarations)) &&
            std::ranges::all_of(folders, [](const QString& folder) {
                return !folder.isEmpty() && QDir(folder).removeRecursively();
            });

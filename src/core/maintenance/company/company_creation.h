@@ -12,6 +12,10 @@ struct CreationSociete {
     QString modele = {}; // unless the choice is `Aucun`
 };
 
+// What a company of that name left, when only its file was deleted, takes another name: its photos
+// and payslips are not those of the new one.
+[[nodiscard]] bool ecarteAnciensDossiers(const QString& path);
+
 // No company is open, before or after, and no file has that name yet. A failure is reported and
 // leaves nothing behind.
 [[nodiscard]] bool createSociete(const CreationSociete& creation);

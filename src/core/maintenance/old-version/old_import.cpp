@@ -154,14 +154,15 @@ bool MOULV3_ImporteAncienneVersion(const SocieteAncienne& societe, FormatAncien 
     const IdentiteAncienne identite = MOULV3_Identite(societe, format);
     if (!createBases(nullptr, path))
         return false;
-    const bool reprise = [&] {
+    const bool sansRestes = ecarteAnciensDossiers(path);
+    const bool reprise = sansRestes && [&] {
         const Sablier sablier;
         return openBases(nullptr, path) &&
                (format == FormatAncien::Fichiers ? takeOverFichiers(societe)
                                                  : takeOverFichiersBruts(societe, identite));
     }();
     closeCompany();
-    if (!reprise && !deleteSociete(path))
+    if (!reprise && sansRestes && !deleteSociete(path))
         bip_erreur();
     const QString journal = fileNameOf(journalMiseAJour().ecris(path, identite.raison));
     const Message issue =

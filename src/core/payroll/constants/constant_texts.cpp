@@ -384,4 +384,17 @@ std::vector<Composant> composantsDe(const F_CST& constante, const DetailConstant
     }
 }
 
+QString ecartSuspect(const F_CST& constante, const Operand& ancienne, const Operand& nouvelle)
+{
+    constexpr double usual = 5;
+    if (ancienne.isCode() || nouvelle.isCode() || ancienne.value() == nouvelle.value())
+        return {};
+    const double avant = ancienne.value(), apres = nouvelle.value();
+    const bool close =
+        avant == 0 ? apres >= 0 : apres / avant >= 1 / usual && apres / avant <= usual;
+    return close ? QString()
+                 : programText(u"CSTANC").arg(constante.CT_Intitule.text().trimmed(),
+                                              LibelleOperande(nouvelle), LibelleOperande(ancienne));
+}
+
 } // namespace ravo

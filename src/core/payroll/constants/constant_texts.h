@@ -40,6 +40,10 @@ struct StyleRedaction {
 QStringList RedigeConstante(const F_CST& constante, const DetailConstante& detail,
                             StyleRedaction style = {});
 
+// "SMIC horaire : 1202 au lieu de 12,02" when the new value is so far from the former one that a
+// decimal point may be lost, or a sign wrong; otherwise empty.
+QString ecartSuspect(const F_CST& constante, const Operand& ancienne, const Operand& nouvelle);
+
 // An operand of a definition, after the word that introduces it.
 struct Composant {
     QString mot;

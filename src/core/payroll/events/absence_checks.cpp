@@ -265,7 +265,8 @@ std::vector<DouteAbsence> doutesSurLesAbsences(ContexteEvaluation& contexte,
         const F_GHRSAL& e = absence.evenement();
         if (absence.nombre() <= 0) {
             const auto isTakenBack = [&](const Absence& autre) {
-                return autre.nombre() > 0 && sharesADay(e, autre.evenement());
+                return autre.nombre() > 0 && (autre.evenement().NE_CodeNature == e.NE_CodeNature ||
+                                              sharesADay(e, autre.evenement()));
             };
             if (absence.nombre() < 0 && std::ranges::none_of(examinees, isTakenBack) &&
                 std::ranges::none_of(autres, isTakenBack))

@@ -9,11 +9,16 @@
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_CSTBMOD.h"
 #include "core/datamodel/records/F_GHR.h"
+#include "core/datamodel/records/F_QUESTION.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/dictionary.h"
 #include "core/payroll/accounting/entry_models.h"
 #include "core/payroll/constants/constant_kinds.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/events/event_records.h"
+#include "core/runtime/texts.h"
+
+#include <QRegularExpression>
 
 #include <cstring>
 
@@ -109,6 +114,44 @@ QStringList salariesQuiCitent(const QString& constante)
     }
     matricules.sort();
     return matricules;
+}
+
+QStringList reglagesQuiCitent(const QString& constante)
+{
+    // Items, constants, models and natures are named one by one.
+    constexpr std::array named{"F_RUB",    "F_CST",    "F_CST_HISTO", "F_CSTBMOD",    "F_BMOD",
+                               "F_BNSMOD", "F_COTMOD", "F_GHR",       "F_ACUMULERGHR"};
+    const QRegularExpression inExpression('&' + constante + "(?![0-9A-Z_])");
+    const auto isOperand = [](const FieldDescription& field) {
+        return field.type == FieldType::Operand;
+    };
+    const auto isOfEmployee = [](const FieldDescription& field) {
+        return field.name.starts_with("SA_") || field.name.starts_with("Sa_");
+    };
+    QStringList titles;
+    for (const TableDescription* table : companyDictionary().tables) {
+        if (std::ranges::find(named, table->name) != named.end() ||
+            std::ranges::none_of(table->fields, isOperand) ||
+            std::ranges::any_of(table->fields, isOfEmployee))
+            continue;
+        const RecordFile file;
+        bool cited = false;
+        for (Status status = openTable(nullptr, file, *table) ? SPREMIERE(file, 0) : Status::Failed;
+             hasRecord(status) && !cited; status = SAVANCER(file, 0))
+            cited = std::ranges::any_of(table->fields, [&](const FieldDescription& field) {
+                const ValueRef value = fieldValue(file.buffer(), field);
+                const Operand* operande = value.operand();
+                return operande ? operande->isCode() && operande->code().text() == constante
+                                : value.isText() && value.text().contains(inExpression);
+            });
+        if (cited)
+            titles << QString::fromUtf8(table->title);
+    }
+    for (const F_QUESTION& question : records(openFile<F_QUESTION>(), 1)) {
+        if (question.QUEST_Entite.text() == constante)
+            titles << programText(u"CSTQST").arg(question.QUEST_Code.text());
+    }
+    return titles;
 }
 
 } // namespace ravo

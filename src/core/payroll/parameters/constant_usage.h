@@ -17,5 +17,7 @@ QStringList salariesQuiCitent(const QString& constante);
 // take it.
 QStringList naturesQuiCitent(const F_CST& constante);
 QStringList comptesQuiCitent(const QString& constante);
+// The titles of the other settings that do: indicators, questions, overtime, establishments…
+QStringList reglagesQuiCitent(const QString& constante);
 
 } // namespace ravo

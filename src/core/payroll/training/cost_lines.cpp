@@ -85,8 +85,11 @@ void computeNature(const std::vector<LigneDeCout*>& lignes, const ReglesDeCout& 
     const int type = lignes.front()->typeCalcul;
     const bool formateur = type == TypeCalculCout::SalaireEtCharges;
     const auto& taux = formateur ? regles.formateur : regles.taux;
-    if (!taux)
+    if (!taux) {
+        if (formateur && regles.sansFormateur)
+            spread(lignes, Reel, 0, 0);
         return;
+    }
     const double salaire = type == TypeCalculCout::Charges ? 0 : regles.heures;
     const double charges = type == TypeCalculCout::Salaire ? 0 : regles.heures;
     const double reel = salaire * taux->salaire + charges * taux->charges;

@@ -84,6 +84,7 @@ struct ReglesDeCout {
     double jours = 0;
     std::optional<TauxHoraires> taux = {};      // of those who are trained
     std::optional<TauxHoraires> formateur = {}; // of the employee who trains them
+    bool sansFormateur = false;                 // none of the company does
     bool individuel = false;                    // the lines are those of one participant
 };
 

@@ -388,7 +388,8 @@ ReglesDeCout reglesDe(const SessionDeFormation& session)
                         .jours = TotalJoursConvention(fiche)};
     if (const int periode = fiche.FO_[0].PeriodeDeCalcul)
         regles.taux = tauxPondere(periode, session.effectifs);
-    if (fiche.FO_StageInterne)
+    regles.sansFormateur = !fiche.FO_StageInterne || fiche.SA_Matricule.isBlank();
+    if (!regles.sansFormateur)
         regles.formateur = tauxDe(fiche.SA_Matricule, session.periode());
     return regles;
 }

@@ -34,7 +34,7 @@ public:
              .enter = [this](FieldCall&) { return yesIf(creating()); },
              .validate = [this](FieldCall& call) { return takeValue(call); }});
         beforeSaving(
-            [this](CommandCall& call) { return fiche.BI_Valeur > 0 ? Check::GoOn : call.stay(); });
+            [this](CommandCall&) { return fiche.BI_Valeur > 0 ? Check::GoOn : Check::Confirm; });
     }
 
 private:

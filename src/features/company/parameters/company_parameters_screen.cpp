@@ -42,6 +42,9 @@ public:
                  .consultation = consultation})
     {
         bind(200, 1, principal_);
+        // It is the employer's name on the payslips.
+        onValidate(fiche.PS_Raison,
+                   [](FieldCall& call) { return yesIf(!call.value.text().trimmed().isEmpty()); });
         onField(fiche.ET_Etablissement, [this](FieldCall& call) {
             if (call.displaying())
                 principal_ = nomEtablissement(fiche);

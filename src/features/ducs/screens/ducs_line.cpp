@@ -6,6 +6,8 @@
 #include "core/datamodel/tables/funds.h"
 #include "core/forms/pushed_end.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 #include "features/company/tables/code_table_screens.h"
 #include "features/ducs/rules/ducs_lines.h"
 #include "features/ducs/rules/ducs_payments.h"
@@ -49,8 +51,10 @@ public:
             return controlCode(call, NatureCode::CodeTable, TypeTable::CodeCSC);
         });
         FIN_STD_DeclareCommande(Commande::Valider, [this] {
-            if (ligne.D2_CodeDUCS.isBlank())
+            if (ligne.D2_CodeDUCS.isBlank()) {
+                MAIN_AfficheBoite(Boite::Information, programText(u"DUCCOD"));
                 return ScreenAnswer::FirstField;
+            }
             ligne.D2_IndiceTaux = indice_ == 0 ? sansIndice : indice_;
             return ScreenAnswer::Close;
         });

@@ -354,8 +354,10 @@ public:
     {
         bind("limite", limite_);
         FIN_STD_DeclareCommande(Commande::Valider, [this] {
-            if (limite_ == 0)
+            if (limite_ == 0) {
+                MAIN_AfficheBoite(Boite::Information, programText(u"DUCLIM"));
                 return ScreenAnswer::FirstField;
+            }
             QStringList claimed;
             for (const F_DUCS1& entete : reclameesApresPurge(limite_))
                 claimed << nomDeLaCaisse(entete.EC_Caisse) + ", " + libellePeriodeDUCS(entete);

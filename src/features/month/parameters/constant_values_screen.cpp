@@ -5,6 +5,7 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/records/F_CST.h"
 #include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/constant_texts.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -106,9 +107,24 @@ private:
                                    [](const auto& entry) { return entry.second.changed(); });
     }
 
+    bool acceptChanges()
+    {
+        QStringList ecarts;
+        for (const auto& [field, value] : values_) {
+            if (value.changed() && findConstant(field))
+                ecarts << ecartSuspect(*constantes_, value.stored, value.typed);
+        }
+        ecarts.removeAll(QString());
+        return ecarts.isEmpty() ||
+               MAIN_AfficheBoite(Boite::Question, programText(u"CSTSAU").arg(ecarts.join(" ; "))) ==
+                   Reponse::Oui;
+    }
+
     ScreenAnswer save()
     {
         chooseBetween(takeOthersChanges(), ecran());
+        if (!acceptChanges())
+            return ScreenAnswer::Stay;
         const std::optional<QString> refused = VALCST_EnregistreValeurs();
         if (refused && !refused->isEmpty())
             MAIN_AfficheBoite(Boite::Information, programText(u"CSTREF").arg(*refused));

@@ -106,6 +106,7 @@ QStringList usersOf(const F_CST& constante)
         formules << programText(u"CSTNAT").arg(nature);
     for (const QString& compte : comptesQuiCitent(code))
         modeles << programText(u"CSTECR").arg(compte);
+    formules << reglagesQuiCitent(code);
 
     QStringList users = abridged(formules, mostFormulas) + abridged(modeles, mostOthers);
     if (const QStringList salaries = salariesQuiCitent(code); salaries.size() == 1)

@@ -1,6 +1,10 @@
 #include "features/parameters/constants/expression_keypad.h"
 
+#include "core/database/company/bases.h"
+#include "core/datamodel/records/F_CST.h"
+#include "core/payroll/constants/constant_files.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 #include "features/parameters/constants/constant_list.h"
 #include "toolkit/windows/screen_services.h"
 
@@ -54,6 +58,20 @@ std::optional<int> FORMCALC_Erreur(const QString& text)
         if (!operators.contains(text[at]))
             return at;
     }
+}
+
+bool FORMCALC_ControleConstantes(const QString& text)
+{
+    static const QRegularExpression constante("&([0-9A-Z_]+)");
+    const File<F_CST> constantes = openFile<F_CST>();
+    for (const QRegularExpressionMatch& match : constante.globalMatch(text)) {
+        BSEL_D_PoseCleConstante(constantes, match.captured(1), 0);
+        if (found(SCHERCHER(constantes, 1)))
+            continue;
+        MAIN_AfficheBoite(Boite::Information, programText(u"CSTINC").arg(match.captured(1)));
+        return false;
+    }
+    return true;
 }
 
 ClavierExpression::ClavierExpression(QString& texte, QString& etat, Options options)

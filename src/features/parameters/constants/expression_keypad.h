@@ -10,6 +10,9 @@ namespace ravo {
 
 // Where the text stops following the grammar; none when it is valid.
 std::optional<int> FORMCALC_Erreur(const QString& text);
+// False, and a message, when the text names a constant that the company lacks: it would count for
+// 0.
+bool FORMCALC_ControleConstantes(const QString& text);
 
 // One for each opening of a keypad screen.
 class ClavierExpression {

@@ -1,6 +1,7 @@
 // The definition of an indicator, and the keypad of its expression.
 #include "features/parameters/indicators/indicator_screens.h"
 
+#include "core/database/company/bases.h"
 #include "core/payroll/indicators/indicators.h"
 #include "core/runtime/interaction.h"
 #include "core/session/choosers.h"
@@ -8,11 +9,14 @@
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/coded_record.h"
 
+#include <QRegularExpression>
+
 namespace ravo {
 namespace {
 
 constexpr int ecranClavier = 5816;
 constexpr int expressionFausse = 5815;
+constexpr int indicateurInconnu = 5817;
 enum Touche { PremiereTouche = 205, DerniereTouche = 228 };
 
 class Clavier : public ContexteStandard {
@@ -27,7 +31,10 @@ public:
                 return ScreenAnswer::Redisplay;
             });
         FIN_STD_DeclareTestCommande(Commande::Valider, [this](CommandCall& call) {
-            return texte.isEmpty() || clavier_.FORMCALC_Valide() ? Check::GoOn : call.stay();
+            return texte.isEmpty() ||
+                           (clavier_.FORMCALC_Valide() && FORMCALC_ControleConstantes(texte))
+                       ? Check::GoOn
+                       : call.stay();
         });
     }
 
@@ -57,7 +64,7 @@ public:
             const bool coded = call.zoom() || call.value.operand()->isCode();
             return coded ? controlCode(call, NatureCode::Constante) : Answer::Yes;
         });
-        onValidate(fiche.IB_Expression, [](FieldCall& call) {
+        onValidate(fiche.IB_Expression, [this](FieldCall& call) {
             if (call.zoom()) {
                 const auto clavier = std::make_shared<Clavier>(call.value.text());
                 if (OuvreEcran(ecranClavier, clavier) != Commande::Valider)
@@ -66,14 +73,34 @@ public:
                 return Answer::YesRedisplay;
             }
             const QString texte = call.value.text();
-            if (texte.isEmpty() || !FORMCALC_Erreur(texte))
-                return Answer::Yes;
-            MAIN_AfficheMessage(Boite::Information, expressionFausse);
+            const bool complete = texte.isEmpty() || !FORMCALC_Erreur(texte);
+            if (complete && citesKnown(texte))
+                return yesIf(FORMCALC_ControleConstantes(texte));
+            MAIN_AfficheMessage(Boite::Information,
+                                complete ? indicateurInconnu : expressionFausse);
             return Answer::No;
         });
     }
 
 private:
+    // Any other would count for 0. A sum ("#1:12") takes those that there are.
+    bool citesKnown(const QString& expression) const
+    {
+        static const QRegularExpression reference("#([0-9]+)(:[0-9]+)?");
+        const File<F_BIL> indicateurs = openFile<F_BIL>();
+        for (const QRegularExpressionMatch& match : reference.globalMatch(expression)) {
+            if (match.hasCaptured(2))
+                continue;
+            indicateurs->IB_Code = codeIndicateur(match.captured(1));
+            const bool later =
+                !fiche.IB_Code.isBlank() && fiche.IB_Code.text() < indicateurs->IB_Code.text();
+            if (later || !found(SCHERCHER(indicateurs, 1)) ||
+                indicateurs->IB_Formule == FormuleIndicateur::Titre)
+                return false;
+        }
+        return true;
+    }
+
     void newRecord() override
     {
         FicheCodee::newRecord();

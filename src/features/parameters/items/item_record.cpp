@@ -1,9 +1,12 @@
 #include "features/parameters/items/item_record.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/lines/model_lines.h"
+#include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/forms/input_masks.h"
 #include "core/payroll/calculation/item_cumuls.h"
+#include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/parameters/item_order.h"
 #include "core/payroll/parameters/item_usage.h"
@@ -419,6 +422,24 @@ void FicheRubrique::completeCreation()
         fiche = complete;
 }
 
+// One that joins a model may find there another that declares its base.
+bool FicheRubrique::confirmeBases() const
+{
+    const auto modeles = openFile<F_BMOD>();
+    Class_BulletinModele lignes;
+    std::set<int> voisines;
+    for (const int modele : modeles_) {
+        PrepareCleBulletinModele(*modeles, modele);
+        if (!creating() && !modelesLus_.contains(modele) && found(SCHERCHER(modeles, 1)) &&
+            lignes.LireFichier(BMOD_DonneCompteurNumero(*modeles)))
+            voisines.merge(rubriquesDuModele(lignes));
+    }
+    if (voisines.empty())
+        return true;
+    voisines.insert(fiche.RU_Rubrique);
+    return confirmeLesBases(voisines, {fiche.RU_Rubrique});
+}
+
 // A contribution may count what others have added up before it.
 bool FicheRubrique::confirmeOrdre() const
 {
@@ -442,7 +463,8 @@ bool FicheRubrique::confirmeEnregistrement()
         MAIN_AfficheBoite(Boite::Question, programText(u"RUBSEU").arg(bases.join(", "))) !=
             Reponse::Oui)
         return false;
-    if (!confirmeOrdre() || !confirmeCaisse() || !confirmeLeRetrait(quittes, {fiche.RU_Rubrique}))
+    if (!confirmeBases() || !confirmeOrdre() || !confirmeCaisse() ||
+        !confirmeLeRetrait(quittes, {fiche.RU_Rubrique}))
         return false;
     completeCreation();
     aRecalculer_ = modelesChanges() && !desactivee_ &&

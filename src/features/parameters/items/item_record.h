@@ -63,6 +63,7 @@ private:
     Check check(CommandCall& call);
     bool confirmeEnregistrement();
     bool confirmeCaisse();
+    bool confirmeBases() const;
     bool confirmeOrdre() const;
     void completeCopie();
     void completeCreation();

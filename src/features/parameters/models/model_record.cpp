@@ -7,9 +7,12 @@
 #include "core/datamodel/lines/model_lines.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_GROUPE.h"
+#include "core/datamodel/records/F_RUB.h"
 #include "core/forms/lists/list_descriptor.h"
 #include "core/forms/marks/marked_set.h"
+#include "core/payroll/calculation/formulas.h"
 #include "core/payroll/calculation/model_application.h"
+#include "core/payroll/parameters/item_totals.h"
 #include "core/payroll/parameters/item_usage.h"
 #include "core/payroll/parameters/model_groups.h"
 #include "core/runtime/interaction.h"
@@ -136,7 +139,8 @@ private:
     {
         if (creating())
             return true;
-        if (!confirmeLeRetrait({fiche.BM_Code}, changement().retirees))
+        if (!confirmeLeRetrait({fiche.BM_Code}, changement().retirees) ||
+            !confirmeLesBases(rubriquesDuModele(modele_), changement().ajoutees))
             return false;
         aRecalculer_ = MAIN_AfficheMessage(Boite::Recalcul,
                                            MessageStandard::RecalculerLesSalaries) == Reponse::Oui;
@@ -341,6 +345,34 @@ bool confirmeLeRetrait(const std::set<int>& modeles, const std::set<int>& rubriq
     const QStringList valeurs = valeursSaisies(modeles, rubriques);
     return valeurs.isEmpty() || MAIN_AfficheBoite(boxDefaultingToNo, programText(u"MODSAI"),
                                                   listeAbregee(valeurs)) == Reponse::Oui;
+}
+
+bool confirmeLesBases(const std::set<int>& rubriques, const std::set<int>& ajoutees)
+{
+    std::vector<F_RUB> cotisations;
+    for (const F_RUB& rubrique : records(openFile<F_RUB>(), 1)) {
+        if (rubrique.RU_activite && rubrique.RU_type == RubriqueCotisation &&
+            rubriques.contains(rubrique.RU_Rubrique))
+            cotisations.push_back(rubrique);
+    }
+    QStringList doubles;
+    for (const F_RUB& ajoutee : cotisations) {
+        for (const F_RUB& autre : cotisations) {
+            const bool seen =
+                ajoutees.contains(autre.RU_Rubrique) && autre.RU_Rubrique <= ajoutee.RU_Rubrique;
+            if (!ajoutees.contains(ajoutee.RU_Rubrique) || seen)
+                continue;
+            F_RUB allegee = ajoutee;
+            if (const QStringList bases = retireLesBases(allegee, autre); !bases.isEmpty())
+                doubles << QString("%1, %2 : %3")
+                               .arg(autre.RU_Rubrique.get())
+                               .arg(ajoutee.RU_Rubrique.get())
+                               .arg(bases.join(", "));
+        }
+    }
+    return doubles.isEmpty() ||
+           MAIN_AfficheBoite(Boite::Question, programText(u"MODBAS").arg(doubles.join(" ; "))) ==
+               Reponse::Oui;
 }
 
 void BMOD_G_GereBulletinModele(const OptionsFiche& options)

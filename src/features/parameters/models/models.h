@@ -30,6 +30,9 @@ void BMOD_G_CreeBulletinModele(int& code);
 // Asks before values typed on payslips are lost with these items; true at once when there is none.
 bool confirmeLeRetrait(const std::set<int>& modeles, const std::set<int>& rubriques);
 
+// Asks before `ajoutees` declare a base that another of these items of one model declares already.
+bool confirmeLesBases(const std::set<int>& rubriques, const std::set<int>& ajoutees);
+
 void BMOD_E_EditeBulletinsModeles();
 
 void registerModels();

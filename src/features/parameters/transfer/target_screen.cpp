@@ -7,6 +7,7 @@
 #include "core/datamodel/company/payroll_parameters.h"
 #include "core/maintenance/company/company_lists.h"
 #include "core/platform/paths.h"
+#include "core/platform/settings.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/program.h"
@@ -24,6 +25,7 @@
 
 #include <QFileInfo>
 #include <QLocale>
+#include <QUrl>
 
 #include <map>
 
@@ -261,22 +263,72 @@ private:
     QString leurMois_;
 };
 
-// What the user has marked for the runs, for as long as that plan is open.
+// What the user has marked for the runs of a plan. It is kept until he marks others.
 struct SocietesDuPlan {
-    QString plan;
-    std::map<QString, SocieteMarquee> marquees;
+    QString reglage; // of that user and that plan
     SocietesDuLot choisies;
+    QStringList perdues;     // marked before, and closed to him now
+    bool aConfirmer = false; // marked on another day
 };
 SocietesDuPlan societesDuPlan;
 
+QString reglageDuPlan()
+{
+    return "SocietesATraiter/" + userFileTag() + '/' + QUrl::toPercentEncoding(GSOC_CheminBase());
+}
+
+// Passwords are not kept: a company that asks for one is marked again each day.
+void takeMarks()
+{
+    const QString reglage = reglageDuPlan();
+    if (societesDuPlan.reglage == reglage)
+        return;
+    const Sablier wait;
+    societesDuPlan = {.reglage = reglage};
+    for (const QString& chemin : userSettings().value(reglage).toStringList()) {
+        QStringList fermees;
+        if (const auto societe =
+                TRANSFERT_VerifieCible(chemin, CiblesTransfert::Societes, &fermees))
+            societesDuPlan.choisies.push_back(*societe);
+        else
+            societesDuPlan.perdues << lastKnownName(chemin);
+    }
+    societesDuPlan.aConfirmer = !societesDuPlan.choisies.empty();
+}
+
 void chooseSocietesDuLot()
 {
-    const QString plan = GSOC_CheminBase();
+    takeMarks();
     const auto liste = std::make_shared<ListeCibles>(CiblesTransfert::Societes);
-    if (societesDuPlan.plan == plan)
-        liste->marquees = societesDuPlan.marquees;
+    for (const SocieteMarquee& societe : societesDuPlan.choisies)
+        liste->marquees[societe.chemin] = societe;
     OuvreEcran(ecranSocietesDuLot, liste);
-    societesDuPlan = {plan, liste->marquees, liste->choisies()};
+    societesDuPlan = {.reglage = reglageDuPlan(), .choisies = liste->choisies()};
+    QStringList chemins;
+    for (const SocieteMarquee& societe : societesDuPlan.choisies)
+        chemins << societe.chemin;
+    userSettings().setValue(societesDuPlan.reglage, chemins);
+}
+
+// Nothing runs on another day's marks before the user has seen them.
+void confirmSocietesDuLot()
+{
+    takeMarks();
+    if (!std::exchange(societesDuPlan.aConfirmer, false))
+        return;
+    const auto enPhrase = [](QStringView texte, const QStringList& societes) {
+        return programText(texte)
+            .arg(societes.size())
+            .arg(listeAbregee(societes).replace("\n", ", "));
+    };
+    QStringList marquees;
+    for (const SocieteMarquee& societe : societesDuPlan.choisies)
+        marquees << lastKnownName(societe.chemin);
+    const QStringList& perdues = societesDuPlan.perdues;
+    if (MAIN_AfficheBoite(Boite::Question, enPhrase(u"TRFHIE", marquees),
+                          perdues.isEmpty() ? QString() : enPhrase(u"TRFPER", perdues),
+                          programText(u"TRFGAR")) != Reponse::Oui)
+        chooseSocietesDuLot();
 }
 
 } // namespace
@@ -305,8 +357,10 @@ void TRANSFERT_ChoisitCibles(const DemandeTransfert& demande, CiblesTransfert ci
 
 void registerTransferTargets()
 {
+    ReprendSocietesMarquees = confirmSocietesDuLot;
     SocietesMarquees = [] {
-        return societesDuPlan.plan == GSOC_CheminBase() ? societesDuPlan.choisies : SocietesDuLot();
+        return societesDuPlan.reglage == reglageDuPlan() ? societesDuPlan.choisies
+                                                         : SocietesDuLot();
     };
     registerCommand({.numero = commandeSocietesDuLot,
                      .prealables = {Prealable::FermerTout},

@@ -107,6 +107,9 @@ void TexteDeLettre::insertFromMimeData(const QMimeData* source)
 
 void TexteDeLettre::insertLettre(QTextDocument& lettre)
 {
+    QTextCursor caret = textCursor();
+    caret.beginEditBlock();
+    caret.removeSelectedText(); // it may hold the very marks that come back
     visiteMarques(lettre, [this](QTextCursor& selection, const MarqueChamp& mark) {
         if (const auto adopted = adopteMarque ? adopteMarque(mark) : std::nullopt)
             selection.setCharFormat(formatDeMarque(*adopted, selection.charFormat()));
@@ -116,7 +119,8 @@ void TexteDeLettre::insertLettre(QTextDocument& lettre)
     copyImages(lettre, *document());
     QTextCursor whole(&lettre);
     whole.select(QTextCursor::Document);
-    textCursor().insertFragment(whole.selection());
+    caret.insertFragment(whole.selection());
+    caret.endEditBlock();
 }
 
 void TexteDeLettre::mouseDoubleClickEvent(QMouseEvent* event)

@@ -1,5 +1,6 @@
 // The kinds of constants, the predefined values and the sums over the history.
 #include "core/datamodel/records/F_ABSENCE_PARTIC.h"
+#include "core/datamodel/records/F_BIL.h"
 #include "core/datamodel/records/F_ENF.h"
 #include "core/datamodel/records/F_FORMATION.h"
 #include "core/datamodel/records/F_GHRCAL.h"
@@ -17,6 +18,7 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/predefined_codes.h"
 #include "core/payroll/events/day_table.h"
+#include "core/payroll/parameters/constant_usage.h"
 #include "core/runtime/calendar.h"
 #include "support/payroll/long_week.h"
 #include "support/payroll/payroll_fixture.h"
@@ -484,6 +486,24 @@ TEST_F(Constants, SideLinesAreCopiedMarkedAndRemovedByConstant)
 
     defineConstant("LIBRE", ConstanteCumul, [](F_CST& c) { c.CT_Operande1 = 10000; });
     EXPECT_EQ(BSEL_D_NumeroCumulLibre(openFile<F_CST>()), 10001);
+}
+
+// Whoever deletes one is told.
+TEST_F(Constants, AreFoundInTheSettingsThatCountWithThem)
+{
+    using testing::ElementsAre;
+    EXPECT_THAT(reglagesQuiCitent("EST_FEMME"), ElementsAre("Indicateurs du bilan social"));
+    EXPECT_THAT(reglagesQuiCitent("AGE"), testing::IsEmpty());
+    create<F_BIL>([](F_BIL& indicateur) {
+        indicateur.IB_Code = "9001";
+        indicateur.IB_Expression = "#11*&AGE";
+    });
+    create<F_QUESTION>([](F_QUESTION& question) {
+        question.QUEST_Code = "SON_AGE";
+        question.QUEST_Entite = "AGE";
+    });
+    EXPECT_THAT(reglagesQuiCitent("AGE"),
+                ElementsAre("Indicateurs du bilan social", "question SON_AGE"));
 }
 
 } // namespace

@@ -261,9 +261,9 @@ TEST_F(Events, ANumberThatCannotFitItsDatesIsNamed)
     EXPECT_THAT(said(), testing::HasSubstr("07/01/2026 au 07/01/2026 : non retenue"));
     EXPECT_EQ(value(400, Element::Nombre), 0);
 
-    addEvent("0100", {jan(26), jan(26)}, -7);
+    addEvent("0110", {jan(26), jan(26)}, -7);
     EXPECT_THAT(said(), testing::HasSubstr("du 26/01/2026 au 26/01/2026 : ce nombre négatif"));
-    addEvent("0100", {jan(26), jan(26)}, 7); // which it takes back
+    addEvent("0110", {jan(12), jan(12)}, 7); // which it takes back
     EXPECT_THAT(said(), testing::Not(testing::HasSubstr("négatif")));
 }
 

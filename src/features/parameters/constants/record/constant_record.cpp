@@ -101,6 +101,13 @@ FicheConstante::FicheConstante(const OuvertureConstante& ouverture, int type)
     });
     beforeSaving([this](CommandCall& call) { return checkBeforeSaving(call); });
     FIN_STD_FixeProcsEnregistrement([this] {
+        const QString ecart =
+            creating() || fiche.CT_TypeCst != ConstanteValeur
+                ? QString()
+                : ecartSuspect(fiche, fichier->CT_Constante1, fiche.CT_Constante1);
+        if (!ecart.isEmpty() &&
+            MAIN_AfficheBoite(Boite::Question, programText(u"CSTSAU").arg(ecart)) != Reponse::Oui)
+            return false;
         return detail_ == stored_ || seuilsEnOrdre() ||
                MAIN_AfficheBoite(Boite::Question, programText(u"CSTORD")) == Reponse::Oui;
     });
