@@ -4,6 +4,9 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/company_labels.h"
+#include "core/datamodel/helpers/any_record.h"
+#include "core/datamodel/records/F_DESCOMP.h"
+#include "core/datamodel/records/F_ENTREVAL.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/payroll/skills/code_forms.h"
@@ -20,7 +23,32 @@ constexpr int ecran = 7003;
 constexpr int commande = 399;
 constexpr int groupe = 200;
 constexpr int formes[] = {11, 17, 23}; // their numbers in the group, in the order of CodesCarriere
-enum Message { FormeRefusee = 7004, CodesTropLongs };
+enum Message { FormeRefusee = 7004, CodesTropLongs, EchelonUtilise = 7009 };
+
+bool niveauUtilise(int niveau)
+{
+    return anyRecord<F_DESCOMP>([=](const F_DESCOMP& each) { return each.CCC_Niveau == niveau; });
+}
+
+bool appreciationUtilisee(int appreciation)
+{
+    return anyRecord<F_ENTREVAL>([=](const F_ENTREVAL& each) {
+        return each.ECC_AppreciationManager == appreciation ||
+               each.ECC_AppreciationCollaborateur == appreciation;
+    });
+}
+
+// Those that lose their name while they are in use.
+QStringList echelonsPerdus(std::span<const ShortString<15>> anciens,
+                           std::span<const ShortString<15>> nouveaux, bool (*utilise)(int))
+{
+    QStringList perdus;
+    for (int rang = 0; rang < std::ssize(anciens); ++rang) {
+        if (!anciens[rang].isBlank() && nouveaux[rang].isBlank() && utilise(rang))
+            perdus << anciens[rang].text();
+    }
+    return perdus;
+}
 
 class ParametresCarrieres : public Fiche<F_PARFOR_GCC> {
 public:
@@ -29,6 +57,19 @@ public:
     {
         bindGroup(groupe, [this](int numero) { return PARCAL_ResoutBloc(fiche, numero); });
         onValidate(20, [this](FieldCall& call) { return enterForme(call); });
+        // Without its name, a step leaves the choices and the reports, with whoever stands on it.
+        beforeSaving([this](CommandCall& call) {
+            const auto& ancienne = fichier->PGCC_.GCC_;
+            const auto& nouvelle = fiche.PGCC_.GCC_;
+            const QStringList perdus =
+                echelonsPerdus(ancienne.Niveaux, nouvelle.Niveaux, niveauUtilise) +
+                echelonsPerdus(ancienne.Appreciations, nouvelle.Appreciations,
+                               appreciationUtilisee);
+            if (perdus.isEmpty())
+                return Check::GoOn;
+            MAIN_AfficheMessage(Boite::Information, EchelonUtilise, perdus.join('\n'));
+            return call.stay();
+        });
         whileSaving([this] {
             for (int rang = 0; rang < std::ssize(masques_); ++rang) {
                 if (*masques_[rang] != avant_[rang] &&

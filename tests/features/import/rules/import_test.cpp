@@ -412,6 +412,7 @@ TEST_F(ImportDonnees, WhatALineNamesMustExist)
         {"RU",
          {{"Code", "699"}, {"Type", "2"}, {"Formule", "3"}, {"Caisse", "1"}, {"Code DUCS", "7"}},
          "Ce code DUCS"},
+        {"RU", {{"Code", "310"}, {"Éléments gardés à la clôture", "Montant"}}, "Cette valeur"},
         {"CO", {{"Code", "ABS"}, {"Type", "14"}, {"Valeur 1", "9999"}}, "Cette nature"},
         {"CO", {{"Code", "SOMME"}, {"Type", "9"}, {"Valeur 1", "9999"}}, "Cette rubrique"},
         {"S5",
@@ -425,6 +426,7 @@ TEST_F(ImportDonnees, WhatALineNamesMustExist)
          {{"Numéro", "3"}, {"Unité de fin de calcul", "1"}, {"Fin de calcul", "32"}},
          "Cette valeur"},
         {"PQ", {{"Décimales des montants", "9"}}, "Cette valeur"},
+        {"PQ", {{"Cumuls ajoutés à la participation", "BRUT"}}, "Cette valeur"},
         {"S3", {{"Matricule", "0001"}, {"Mode de paiement", "9"}}, "Cette valeur"},
         {"LP", {{"Matricule", "0001"}, {"Rubrique", "310"}, {"Nombre", "2"}}, "La formule"},
         {"ML", {{"Modèle", "1"}, {"Rubrique", "310"}, {"Base", "30"}}, "La formule"},
@@ -588,6 +590,22 @@ TEST_F(ImportDonnees, AZeroIsAValue)
     ASSERT_EQ(run(), 0) << said();
     EXPECT_EQ(item().RU_activite, 0);
     EXPECT_EQ(item().RU_Formule, 15);
+}
+
+TEST_F(ImportDonnees, TheElementsOfAnItemAreListedLikeItsCumuls)
+{
+    for (const char* kept : {"0 3", "0,3", "3+0"}) {
+        file.clear();
+        add("RU", {{"Code", "310"}, {"Éléments gardés à la clôture", kept}});
+        ASSERT_EQ(run(), 0) << said();
+        const auto items = all<F_RUB>();
+        const auto item =
+            std::ranges::find(items, 310, [](auto& each) -> int { return each.RU_Rubrique; });
+        EXPECT_TRUE(operandeDeRubrique(*item, Element::MontantSalarial).flags &
+                    IndicateurElement::Conserve)
+            << kept;
+        EXPECT_FALSE(operandeDeRubrique(*item, Element::Base).flags & IndicateurElement::Conserve);
+    }
 }
 
 // Half of his days go to each workshop; the file then gives one of them another share.

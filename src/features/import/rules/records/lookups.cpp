@@ -230,6 +230,21 @@ QStringList codesCites(const QString& texte)
     return texte.split(separateurs, Qt::SkipEmptyParts);
 }
 
+std::optional<std::vector<int>> nombresCites(const QString& texte, int limite)
+{
+    std::vector<int> nombres;
+    if (texte.trimmed() == "-")
+        return nombres;
+    for (const QString& each : codesCites(texte)) {
+        bool number = false;
+        const int nombre = each.toInt(&number);
+        if (!number || nombre < 0 || nombre >= limite)
+            return std::nullopt;
+        nombres.push_back(nombre);
+    }
+    return nombres;
+}
+
 int readCumul(const QString& constante, int& cumul)
 {
     const std::optional<F_CST> lue = readConstante(constante);

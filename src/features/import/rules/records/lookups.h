@@ -7,6 +7,7 @@
 #include <QStringList>
 
 #include <functional>
+#include <optional>
 #include <vector>
 
 namespace ravo {
@@ -67,6 +68,8 @@ R& ficheDe(RecordBytes octets)
 
 // The codes or numbers that a text lists: "59 81, 10003".
 QStringList codesCites(const QString& texte);
+// The same as numbers, "-" for none. Nothing when one of them isn't a number below `limite`.
+std::optional<std::vector<int>> nombresCites(const QString& texte, int limite);
 // Answers the error for a constant that holds no cumul.
 int readCumul(const QString& constante, int& cumul);
 

@@ -41,15 +41,6 @@ bool exists()
     return hasRecord(SPREMIERE(openFile<R>(), 1));
 }
 
-// "59 81 10003"
-std::vector<int> nombres(const QString& texte)
-{
-    std::vector<int> tous;
-    for (const QString& each : codesCites(texte))
-        tous.push_back(each.toInt());
-    return tous;
-}
-
 // The alignment and the characters that fill a code, when the line gives others than the stored.
 void putRemplissage(TMasqueCode& masque, const TMasqueCode& lue, const TMasqueCode& avant)
 {
@@ -177,27 +168,35 @@ void limitLignes(const FicheLue& ligne, F_PAI& lue, const F_PAI& avant)
     ligne.avertit(MaximumRefuse);
 }
 
-void putEnsemble(const QString& texte, BitSet<32>& standard, BitSet<32>& bis, BitSet<32>& utilis)
+bool putEnsemble(const QString& texte, BitSet<32>& standard, BitSet<32>& bis, BitSet<32>& utilis)
 {
     if (texte.isEmpty())
-        return;
+        return true;
+    const auto cumuls = nombresCites(texte, std::numeric_limits<std::int16_t>::max());
+    if (!cumuls || std::ranges::count(*cumuls, int(CumulHorsClasse), BSEL_D_ClasseCumul) > 0)
+        return false;
     EnsembleCumuls ensemble{};
-    for (const int cumul : nombres(texte))
+    for (const int cumul : *cumuls)
         BSEL_D_AjouteCumulEnsemble(ensemble, cumul);
     standard = ensemble[0];
     bis = ensemble[1];
     utilis = ensemble[2];
+    return true;
 }
 
-void putHistoriques(const QString& texte, BitSet<4>& historiques)
+bool putHistoriques(const QString& texte, BitSet<4>& historiques)
 {
     if (texte.isEmpty())
-        return;
+        return true;
+    const auto genres = nombresCites(texte, 32);
+    if (!genres)
+        return false;
     historiques = {};
-    for (const int genre : nombres(texte)) {
-        if (genre > 0 && genre < 32)
+    for (const int genre : *genres) {
+        if (genre > 0)
             historiques.set(genre);
     }
+    return true;
 }
 
 } // namespace
@@ -213,12 +212,13 @@ int verifySuiteDesParametres(FicheLue& ligne)
                   lue.PP_NbDecimales_Taux, lue.PP_NbDecimales_Constante}) > mostDecimals)
         return HorsDesBornes;
     limitLignes(ligne, lue, ligne.avant<F_PAI>());
-    putHistoriques(ligne.texte(1), lue.PP_HistoriquesAuto);
-    putHistoriques(ligne.texte(2), lue.PP_HistoriquesNon);
-    putEnsemble(ligne.texte(3), lue.PP_Part_CstAAjouter, lue.PP_Part_CstAAjouterBis,
-                lue.PP_Part_CstAAjouterUtilis);
-    putEnsemble(ligne.texte(4), lue.PP_Part_CstASoustraire, lue.PP_Part_CstASoustraireBis,
-                lue.PP_Part_CstASoustraireUtilis);
+    if (!putHistoriques(ligne.texte(1), lue.PP_HistoriquesAuto) ||
+        !putHistoriques(ligne.texte(2), lue.PP_HistoriquesNon) ||
+        !putEnsemble(ligne.texte(3), lue.PP_Part_CstAAjouter, lue.PP_Part_CstAAjouterBis,
+                     lue.PP_Part_CstAAjouterUtilis) ||
+        !putEnsemble(ligne.texte(4), lue.PP_Part_CstASoustraire, lue.PP_Part_CstASoustraireBis,
+                     lue.PP_Part_CstASoustraireUtilis))
+        return HorsDesBornes;
     int numero = 5;
     for (Int16* champ : {&lue.PP_EA_ASSEDIC_NbHeuresTrav, &lue.PP_EA_ASSEDIC_NbJours,
                          &lue.PP_EA_MALADIE_NbHReelles, &lue.PP_EA_MALADIE_NbHComplet}) {
@@ -236,7 +236,10 @@ int verifySuiteDesParametres(FicheLue& ligne)
         std::size_t place = 0;
         std::size_t groupe = 0;
         for (const QString& each : variables.split(u';')) {
-            for (const int cumul : nombres(each)) {
+            const auto cumuls = nombresCites(each, 256);
+            if (!cumuls)
+                return HorsDesBornes;
+            for (const int cumul : *cumuls) {
                 if (groupe == liste.NbItems.size() || place == std::size(liste.Items.bytes))
                     return Valeur;
                 liste.Items.bytes[place++] = Byte(cumul);

@@ -466,7 +466,6 @@ void ImportFiches::declareEnsembles()
     constexpr int soustraits = 3;
     for (const Ensemble& ensemble : ensembles) {
         checkChamp(ensemble.controle, [this, &ensemble](const ChampLu& champ) {
-            static const QRegularExpression separateurs("[ ,+]+");
             const bool retranche = ensemble.retranches && champ.rang == soustraits;
             const ValueRef cible =
                 this->champ({.NomDonnee = retranche ? ensemble.retranches : ensemble.champ});
@@ -475,15 +474,11 @@ void ImportFiches::declareEnsembles()
                     ? this->champ({.NomDonnee = retranche ? ensemble.champ : ensemble.retranches})
                     : ValueRef();
             mark({.NomDonnee = retranche ? ensemble.retranches : ensemble.champ});
+            const auto membres = nombresCites(champ.valeur.text(), int(cible.bytes().size()) * 8);
+            if (!membres)
+                return refuseChamp(HorsDesBornes);
             cible.clear();
-            const QString texte = champ.valeur.text().trimmed();
-            if (texte == "-")
-                return true;
-            for (const QString& each : texte.split(separateurs, Qt::SkipEmptyParts)) {
-                bool number = false;
-                const int membre = each.toInt(&number);
-                if (!number || membre < 0 || membre >= int(cible.bytes().size()) * 8)
-                    return refuseChamp(ElementInconnu);
+            for (const int membre : *membres) {
                 cible.setBit(membre, true);
                 if (autre)
                     autre.setBit(membre, false);
@@ -498,10 +493,13 @@ void ImportFiches::declareEnsembles()
                                                std::pair(totalises, IndicateurElement::Totalise)}) {
         checkChamp(controle, [this, indicateur = indicateur](const ChampLu& champ) {
             F_RUB& rubrique = ficheDe<F_RUB>(lue(F_RUB::table()));
-            const QStringList choisis = champ.valeur.text().simplified().split(' ');
+            constexpr int limite = int(Element::BaseCotisation) + 1;
+            const auto choisis = nombresCites(champ.valeur.text(), limite);
+            if (!choisis)
+                return refuseChamp(HorsDesBornes);
             for (const Element element : elementsDUneRubrique)
                 setIndicateurElement(operandeDeRubrique(rubrique, element), indicateur,
-                                     choisis.contains(QString::number(int(element))));
+                                     std::ranges::count(*choisis, int(element)) > 0);
             return true;
         });
     }
