@@ -101,10 +101,10 @@ bool storeOperand(const DescripteurChamp& field, const QString& text, const Valu
     return stored;
 }
 
-// "12,5,0" is a mistyped amount, not the name of a constant.
+// "12,5,0", "12:30" and "100 %" are mistyped numbers, not names of constants.
 bool isOperand(const QString& text, const ValueRef& target)
 {
-    static const QRegularExpression numberLike("^[-+0-9.,\\s]+$");
+    static const QRegularExpression numberLike("^[-+0-9.,:%€\\s]+$");
     return parseNumber(text) ||
            !(text.contains(numberLike) || text.contains(u',') || text.size() > target.capacity());
 }
@@ -245,7 +245,11 @@ bool storeIfRead(std::optional<int> value, const ValueRef& target)
 
 std::optional<double> parseNumber(QStringView text)
 {
-    QString digits = withoutBlanks(text);
+    // Two cells pasted from a spreadsheet are no number, where a blank only groups thousands.
+    const QStringView trimmed = text.trimmed();
+    if (trimmed.contains(u'\t') || trimmed.contains(u'\n'))
+        return std::nullopt;
+    QString digits = withoutBlanks(trimmed);
     if (SeparateurMilliers() != u'.' && SeparateurMilliers() != u',')
         digits.remove(SeparateurMilliers());
     // Alone, a point or a comma is the decimal one, whichever the settings group thousands with.

@@ -208,7 +208,8 @@ TEST(TypedConstants, AreMarkedAsEnteredAndKeepTheirOtherFlags)
     EXPECT_EQ(value, Operand::ofValue(1234.57, 0x84));
     ASSERT_TRUE(typeInto(field, "plafond", value));
     EXPECT_EQ(value, Operand::ofCode(u"PLAFOND", 0x84));
-    EXPECT_FALSE(typeInto(field, "12,5,0", value));
+    for (const char* mistyped : {"12,5,0", "12:30", "100 %", "12\t13"})
+        EXPECT_FALSE(typeInto(field, mistyped, value)) << mistyped;
     EXPECT_TRUE(VALEUR_Egale(value, Operand::ofCode(u"PLAFOND")));
     EXPECT_FALSE(VALEUR_Egale(Operand::ofValue(1), Operand::ofValue(2)));
 }

@@ -3,6 +3,8 @@
 #include "toolkit/fields/grids/fixed_grid.h"
 #include "toolkit/fields/grids/list_grid.h"
 
+#include <QClipboard>
+#include <QGuiApplication>
 #include <QScrollBar>
 #include <QToolButton>
 
@@ -206,6 +208,22 @@ TEST_F(LineGrid, EachTypeOfCellIsEditedInItsOwnWay)
     EXPECT_EQ(lines[0].code.text(), "ZOOM");
     EXPECT_TRUE(lines[0].taxable);
     EXPECT_EQ(lines[0].period, 3) << "the table has no code C";
+}
+
+TEST_F(LineGrid, PastingReplacesACellButNeverJoinsTwoNumbers)
+{
+    Scenario user;
+    TTableurL& grid = openGrid(user);
+    grid.AtteintCellule({1, 3});
+    for (const char* copied : {"150,5\n", "12\t13"}) {
+        QGuiApplication::clipboard()->setText(copied);
+        user.press(Qt::Key_V, Qt::ControlModifier);
+        user.press(Qt::Key_Return);
+        grid.AtteintCellule({1, 3});
+    }
+    EXPECT_EQ(grid.CelluleActive(), (Cellule{1, 3}));
+    EXPECT_EQ(edit.count, 150.5);
+    EXPECT_EQ(user.beeps(), 1);
 }
 
 TEST_F(LineGrid, TabStopsOnlyWhereSomethingCanBeTyped)

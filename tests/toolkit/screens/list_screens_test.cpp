@@ -9,6 +9,7 @@
 #include "toolkit/screens/standard/record_context.h"
 #include "toolkit/windows/command_states.h"
 
+#include <QLineEdit>
 #include <QScopedValueRollback>
 
 namespace ravo::test {
@@ -185,6 +186,26 @@ TEST_F(ListScreen, TheListLandsOnTheRecordWrittenAndStepsInTheOrderShown)
         EXPECT_EQ(current(), "A");
         user.press(Qt::Key_Escape);
     }
+}
+
+TEST_F(ListScreen, WhatWasSearchedDoesNotHideARecordJustCreated)
+{
+    open();
+    for (const QString code : {"X", "Y"}) {
+        if (code == "X") {
+            user.click(*list().findChild<QLineEdit*>());
+            user.type("b");
+        } else {
+            search(Commande::Filtrer, "", "blanc");
+        }
+        EXPECT_EQ(list().rowCount(), 1);
+        user.command(Command{Command::Field, Commande::Creer});
+        user.fill("Code", code);
+        user.fill("Nom", "Zola");
+        user.command(Command{Command::Screen, Commande::Valider});
+        EXPECT_EQ(current(), code);
+    }
+    EXPECT_EQ(codes(), "ABDEFXY");
 }
 
 TEST_F(ListScreen, AChooserAnswersTheRowOnlyWhenItIsChosen)

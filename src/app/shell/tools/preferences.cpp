@@ -111,7 +111,7 @@ void PRG_X_OuvrePreferences()
         return;
     MAIN_AfficheBoite(
         Boite::Information,
-        "Ces changements seront pris en compte après avoir quitté  et réouvert l'application.");
+        "Ces changements seront pris en compte après avoir quitté et rouvert l'application.");
     options->apply();
 }
 

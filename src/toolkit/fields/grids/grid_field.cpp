@@ -9,6 +9,8 @@
 #include "toolkit/windows/screen_window.h"
 
 #include <QActionGroup>
+#include <QClipboard>
+#include <QGuiApplication>
 #include <QHeaderView>
 #include <QMenu>
 #include <QScopedValueRollback>
@@ -374,6 +376,19 @@ void TTableur0::clearCell()
     cellEditor_->setTypedText({});
     const QScopedValueRollback emptied(clearing_, true);
     leaveCell(Unedited::Ignored);
+}
+
+// Over what the cell holds, as a spreadsheet does, and still to be validated like typed text.
+void TTableur0::paste()
+{
+    const QString text = QGuiApplication::clipboard()->text().trimmed();
+    if (text.isEmpty())
+        return bip_erreur();
+    if (isCheck(champDe(cursor_)) || isChoice(champDe(cursor_)))
+        return startEditing(text);
+    startEditing();
+    if (editing())
+        cellEditor_->setTypedText(text);
 }
 
 // A check or a choice is validated at once.

@@ -105,6 +105,7 @@ private:
     void stopEditing();
     void editRowOrActivate(int colonne);
     void clearCell();
+    void paste();
     void store(int value);
     void offerChoices();
     void chooseByLetter(const QString& letter);

@@ -48,7 +48,8 @@ bool TTableur0::usesKey(const QKeyEvent& event) const
         return editing() || editingRow_;
     if (isZoomKey(event))
         return zoomDe(cursor_) && !rowSelected();
-    return !rowSelected() && (event.key() == Qt::Key_F2 || isCharacter(event));
+    return !rowSelected() &&
+           (event.key() == Qt::Key_F2 || event.matches(QKeySequence::Paste) || isCharacter(event));
 }
 
 bool TTableur0::eventFilter(QObject* watched, QEvent* event)
@@ -196,6 +197,8 @@ bool TTableur0::pressEditKey(const QKeyEvent& event)
         startEditing();
     } else if (key == Qt::Key_Delete || key == Qt::Key_Backspace) {
         clearCell();
+    } else if (event.matches(QKeySequence::Paste)) {
+        paste();
     } else if (isCharacter(event)) {
         startEditing(event.text());
     } else {

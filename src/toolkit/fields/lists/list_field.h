@@ -130,6 +130,7 @@ private:
 
     void fill(DescripteurListe& liste);
     void chooseStart(DescripteurListe& liste);
+    void clearSearch();
     Place place() const;
     void show(DescripteurListe& liste, const Place& wanted);
     void selectionChanged();

@@ -100,10 +100,22 @@ void TList2::fill(DescripteurListe& liste)
     wanted.current = opening && liste.cleDeTri ? 0 : walk.position();
     if (liste.cleDeTri)
         std::ranges::stable_sort(rows, {}, &ListRow::order);
+    const bool isNew = !opening && std::ranges::find(model_->allRows(), wanted.current,
+                                                     &ListRow::position) == model_->allRows().end();
     model_->setRows(std::move(rows));
+    if (isNew && model_->isFiltered() && model_->rowOf(wanted.current) < 0)
+        clearSearch();
     if (model_->allRows().size() <= shortList)
         loadAll(liste);
     show(liste, wanted);
+}
+
+// The search must not hide the record that the user has just created.
+void TList2::clearSearch()
+{
+    const QSignalBlocker notTyped(search_);
+    search_->clear();
+    model_->setFilter({});
 }
 
 // A list opens on the file's current record, or on its first row. Later, a command may choose

@@ -301,6 +301,14 @@ RowAnswer ContexteListe::filtre()
     return filteredOut ? RowAnswer::Reject : answer;
 }
 
+// The filter must not hide the record that the user has just created.
+void ContexteListe::showCreated()
+{
+    if (creation_ && genre_ == GenreRecherche::Filtre && acceptLigne() == RowAnswer::Accept &&
+        !FSS_L_CritereRecherche())
+        genre_ = GenreRecherche::Aucune;
+}
+
 bool ContexteListe::isLigne()
 {
     return filtre() == RowAnswer::Accept;
@@ -314,6 +322,8 @@ RowAnswer ContexteListe::FSS_L_TraiteRequete(RowRequest requete)
     case RowRequest::Current:
     case RowRequest::First:
     case RowRequest::Last:
+        if (requete == RowRequest::Current)
+            showCreated();
         if (isLigne())
             return RowAnswer::Accept;
         return prepareCle(requete == RowRequest::Last ? Bord::Fin : Bord::Debut)
@@ -418,6 +428,8 @@ Answer ContexteListe::FSS_L_ExecuteCommandeListe(int demandee)
     setLostServerTold(false);
     if (addsRecord(commande) && !hasRoom(fichierListe()))
         return Answer::Yes;
+
+    creation_ = addsRecord(commande);
 
     const ModeFiche mode = commande == Creer       ? ModeFiche::Creation
                            : commande == Dupliquer ? ModeFiche::Copy

@@ -168,6 +168,7 @@ private:
 
     ScreenAnswer FSS_L_CommandeRecherche(int commande);
     bool askCriteres(GenreRecherche genre);
+    void showCreated();
     bool findNext();
     bool FSS_L_RechercheDepuisDebut();
     bool FSS_L_CritereRecherche() const;
@@ -186,6 +187,7 @@ private:
     ValueRef libelle_;
     CriteresRecherche criteres_;
     GenreRecherche genre_ = GenreRecherche::Aucune;
+    bool creation_ = false; // the last command may have added a record
 };
 
 // Runs a choosing list modally, under the rights of a processing. Answers it, with its file on the
