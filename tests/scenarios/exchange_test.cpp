@@ -109,7 +109,8 @@ TEST_F(ExchangeScreens, AStoppageIsOfferedUntilItIsSent)
     user.command("Arrêts de travail");
     user.command("Transmettre des arrêts");
     user.selectRow("09/02/2026");
-    user.press(Qt::Key_Return);
+    user.command("Cocher");
+    user.command("Choisir");
     EXPECT_EQ(count(exported(), "ARRET"), 1);
     EXPECT_EQ(arretsATransmettre().count(), 0);
 

@@ -204,6 +204,23 @@ TEST_F(EmployeeEdit, ACalculatedPayslipIsNotGivenUpWithTheDeparture)
     EXPECT_FALSE(refused());
 }
 
+TEST_F(EmployeeEdit, ACertificateThatWasSentIsDueAgainOnceTheDepartureIsCorrected)
+{
+    startHire("0001");
+    ASSERT_TRUE(write());
+    const auto sentAfter = [&](int day, Byte sent) {
+        startChange("0001");
+        saisie.changeDepart(january(day));
+        saisie.fiche.FP_AEDTransmise = sent;
+        EXPECT_TRUE(write());
+        select("0001");
+        return int(fiche().FP_AEDTransmise);
+    };
+    EXPECT_EQ(sentAfter(20, 1), 1);
+    EXPECT_EQ(sentAfter(20, 1), 1);
+    EXPECT_EQ(sentAfter(25, 1), 0);
+}
+
 TEST_F(EmployeeEdit, DatesKeepTheirOrderAndTakeTheirFollowersWithThem)
 {
     startHire("0001");

@@ -241,7 +241,12 @@ QString SaisieSalarie::remarque() const
 
 void SaisieSalarie::completeFiche()
 {
-    if (fiche.FP_Societe_.DateDepart == 0)
+    // A certificate that told of another departure is to be sent again.
+    const auto& presence = fiche.FP_Societe_;
+    const auto& avant = lue.FP_Societe_;
+    if (presence.DateDepart == 0 ||
+        (lue.FP_AEDTransmise &&
+         (presence.DateDepart != avant.DateDepart || presence.MotifDepart != avant.MotifDepart)))
         fiche.FP_AEDTransmise = 0;
     fiche.FP_Etab_.LieuDifferent = fiche.FP_Etab_.AL_ != TAdresseCourte();
     fiche.FP_Secu_.Numero = trimmedRight(fiche.FP_Secu_.Numero.text());

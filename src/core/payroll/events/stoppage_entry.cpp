@@ -316,6 +316,11 @@ bool saveArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret, const Nomb
         if (!SupprimeEvenementsArretApres(*lu, evenements, donnees.file<F_VALEURSGHRSAL>(),
                                           dernierJourFige(nature, *contexte.fiche)))
             return false;
+        // Whoever was told of other days is told again.
+        if (arret.NE_CodeNature != lu->NE_CodeNature ||
+            arret.ARR_DateDeDebut != lu->ARR_DateDeDebut ||
+            arret.ARR_DateDeFin != lu->ARR_DateDeFin)
+            arret.ARR_Statut &= ~StatutArret::Transmis;
     }
     arret.ARR_Statut =
         Byte(statutArret(arret, natureDe(contexte, arret), *contexte.fiche, evenements));

@@ -207,6 +207,19 @@ TEST_F(Stoppages, OneMayTurnOutToHaveEndedWithTheLastClosedPayslip)
     EXPECT_EQ(arret.ARR_Statut, StatutArret::EnPaie | StatutArret::Termine);
 }
 
+TEST_F(Stoppages, OneThatWasSentIsDueAgainOnceItsDaysAreCorrected)
+{
+    F_ArretDeTravail arret = stoppage(date(12, 1), date(16, 1));
+    ASSERT_TRUE(store(arret));
+    arret.ARR_Statut |= StatutArret::Transmis;
+    arret.ARR_JoursIndemnises = 5;
+    ASSERT_TRUE(store(arret));
+    EXPECT_TRUE(arret.ARR_Statut & StatutArret::Transmis);
+    arret.ARR_DateDeFin = date(20, 1);
+    ASSERT_TRUE(store(arret));
+    EXPECT_FALSE(arret.ARR_Statut & StatutArret::Transmis);
+}
+
 TEST_F(Stoppages, TwoStoppagesNeverOverlapUnlessOneIsCancelled)
 {
     F_ArretDeTravail arret = stoppage(date(5, 1), date(9, 1));
