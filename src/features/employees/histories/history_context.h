@@ -45,6 +45,7 @@ private:
     // A field of the form: entered only in an edit and while `ouvert` holds.
     void champ(const FieldKey& valeur, FieldHandler valide = {},
                std::function<bool(FieldCall&)> ouvert = {});
+    void champDependant(const FieldKey& valeur, std::function<bool()> condition);
     void declareChampsCommuns();
     void declareCodes();
     void declareSalaire();

@@ -278,6 +278,17 @@ void EcranHistorique::champ(const FieldKey& valeur, FieldHandler valide,
     });
 }
 
+// A field that only makes sense with another loses its value with it, as in the employee's record.
+void EcranHistorique::champDependant(const FieldKey& valeur, std::function<bool()> condition)
+{
+    champ(valeur, {}, [=, this](FieldCall& call) {
+        const bool ouvert = condition();
+        if (!ouvert && enSaisie_)
+            call.value.clear();
+        return ouvert;
+    });
+}
+
 // Any field: the end of a period never comes before its start.
 Answer EcranHistorique::enterDates(FieldCall& call)
 {
@@ -320,18 +331,14 @@ void EcranHistorique::declareChampsCommuns()
     constexpr int apte = 1;
     champ(Ordinaire);
     champ(saisie_.date, [this](FieldCall& call) { return enterDateHistorique(call); });
-    champ(fiche_.FP_Conges_.DateFinConges1, {},
-          [this](FieldCall&) { return fiche_.FP_Conges_.DateDebutConges1 != 0; });
-    champ(fiche_.FP_Identite_.NomJeuneFille, {},
-          [this](FieldCall&) { return fiche_.FP_Identite_.Civilite == madame; });
-    champ(fiche_.FP_Identite_.Civilite, [this](FieldCall& call) {
-        if (call.changed() && call.value.integer() != madame)
-            fiche_.FP_Identite_.NomJeuneFille.clear();
-        return Answer::YesRedisplay;
-    });
-    champ(DetailAccident, {}, [this](FieldCall&) { return fiche_.FP_AccidentT_.ok != 0; });
-    champ(fiche_.FP_Medecine_.Date, {},
-          [this](FieldCall&) { return fiche_.FP_Medecine_.Aptitude != apte; });
+    champDependant(fiche_.FP_Conges_.DateFinConges1,
+                   [this] { return fiche_.FP_Conges_.DateDebutConges1 != 0; });
+    champDependant(fiche_.FP_Identite_.NomJeuneFille,
+                   [this] { return fiche_.FP_Identite_.Civilite == madame; });
+    champ(fiche_.FP_Identite_.Civilite);
+    champDependant(DetailAccident, [this] { return fiche_.FP_AccidentT_.ok != 0; });
+    champDependant(fiche_.FP_Medecine_.Date,
+                   [this] { return fiche_.FP_Medecine_.Aptitude != apte; });
 }
 
 void EcranHistorique::declareCodes()
@@ -418,11 +425,16 @@ void EcranHistorique::declarePrevoyance()
     });
     champ(termes.ACP_Caisse,
           [](FieldCall& call) { return saisieCaisse(call) ? Answer::YesRedisplay : Answer::No; });
+    champ(termes.ACP_NatureDuContrat, [&termes](FieldCall& call) {
+        if (call.changed())
+            termes.ACP_Base = basePrevoyanceSelon(int(call.value.integer()));
+        return Answer::YesRedisplay;
+    });
     const auto base = [&termes](FieldCall& call) {
         return PREVOYANCE_ChampBase(call, termes.ACP_NatureDuContrat);
     };
     champ(termes.ACP_Base, base, [base](FieldCall& call) { return accepts(base(call)); });
-    champ(SelonNature, {}, [&termes](FieldCall&) {
+    champDependant(SelonNature, [&termes] {
         return termes.ACP_NatureDuContrat != NatureRetraiteSupplementaire;
     });
 }
