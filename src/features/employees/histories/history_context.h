@@ -72,6 +72,7 @@ private:
     F_RENSSAL ficheAvant_;
     FicheHistorique saisieAvant_;
     bool enSaisie_ = false;
+    QHash<const Byte*, std::vector<Byte>> retires_; // what the edit took from its fields
     bool avecFormulaire_ = false; // a blank one would look like a row that says "unfit" or "single"
 
     QString designation_;

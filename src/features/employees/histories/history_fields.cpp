@@ -278,13 +278,20 @@ void EcranHistorique::champ(const FieldKey& valeur, FieldHandler valide,
     });
 }
 
-// A field that only makes sense with another loses its value with it, as in the employee's record.
+// A field that only makes sense with another loses its value with it, and finds it again with it.
 void EcranHistorique::champDependant(const FieldKey& valeur, std::function<bool()> condition)
 {
     champ(valeur, {}, [=, this](FieldCall& call) {
         const bool ouvert = condition();
-        if (!ouvert && enSaisie_)
+        const std::span<Byte> place = call.value.bytes();
+        if (enSaisie_ && !ouvert) {
+            const std::vector<Byte> avant(place.begin(), place.end());
             call.value.clear();
+            if (!std::ranges::equal(avant, place))
+                retires_[place.data()] = avant;
+        } else if (enSaisie_ && retires_.contains(place.data())) {
+            std::ranges::copy(retires_.take(place.data()), place.begin());
+        }
         return ouvert;
     });
 }
@@ -406,11 +413,12 @@ void EcranHistorique::declarePrevoyance()
         return {termes.ACP_Prevoyance, termes.ACP_Caisse, termes.ACP_NatureDuContrat,
                 termes.ACP_Base};
     });
-    champ(termes.ACP_Prevoyance, [&termes](FieldCall& call) {
+    champ(termes.ACP_Prevoyance, [this, &termes](FieldCall& call) {
         if (!call.changed() && !call.zoom())
             return Answer::Yes;
         const std::optional<F_PREVOYANCE> contrat = saisieContratPrevoyance(call);
         if (contrat && call.changed() && !contrat->CP_Code.isBlank()) {
+            retires_.clear();
             termes.ACP_FilerDebutContrat = contrat->CP_DebutContrat;
             termes.ACP_FillerFinContrat = contrat->CP_FinContrat;
             termes.ACP_Reference = contrat->CP_Reference;
