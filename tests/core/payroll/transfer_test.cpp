@@ -529,7 +529,7 @@ TEST_F(Transfer, GroupsAndAmountsFollowTheCumulThatTheTargetRenumbers)
 
     const ResultatTransfert result = transfer(path);
     EXPECT_TRUE(result.fait);
-    EXPECT_THAT(errorsOf(result), ElementsAre("PRIMES RESTEICI: constante inconnue",
+    EXPECT_THAT(errorsOf(result), ElementsAre("PRIMES RESTEICI : constante inconnue",
                                               Says("RESTEICI absente de la cible")));
     ScopedBases there;
     ASSERT_TRUE(openBases(&there, path));

@@ -241,7 +241,7 @@ const F_CST* admittedRow(ContexteEvaluation& contexte, const CodeConstante& code
         return row;
 
     if (contexte.calculDeBulletin)
-        contexte.report(code.text() + ":" + LibelleCodeC(failure));
+        contexte.report(code.text() + " :" + LibelleCodeC(failure));
     return nullptr;
 }
 

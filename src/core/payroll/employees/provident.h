@@ -17,6 +17,12 @@ struct F_RENSSAL;
 // A contract of this nature has no base, no option, no population and no other dependants.
 constexpr Byte NatureRetraiteSupplementaire = 1;
 constexpr char basePrevoyanceParDefaut[] = "01        ";
+
+// The base that a contract takes with its nature: a supplementary pension has none.
+constexpr const char* basePrevoyanceSelon(int nature)
+{
+    return nature == NatureRetraiteSupplementaire ? "" : basePrevoyanceParDefaut;
+}
 // Of the contracts of that nature, in the table of bases; none for an unknown code.
 std::optional<F_TAB> readBasePrevoyance(int nature, const QString& code);
 

@@ -32,7 +32,7 @@ bool isFlexible(const F_PRET& pret)
 
 double interetsIntercalaires(const F_PRET& pret, const F_AMORTIS& due, const DemandeDecision& d)
 {
-    if (d.franchise || d.nombre == due.AP_NombreReports)
+    if (d.franchise)
         return 0;
     const double taux = (pret.PR_TauxTva / 100 + 1) * pret.PR_TauxInteret *
                         moisParEcheance(pret.PR_PeriodiciteEcheance) / 12;
@@ -182,9 +182,13 @@ RefusPret postpone(F_PRET& pret, std::vector<F_AMORTIS>& echeances, const Demand
     const F_AMORTIS due = situationDuPret(pret, echeances).restantes.front();
     const int premiere = due.AP_NoEcheance;
     F_AMORTIS& reportee = echeanceNumero(echeances, premiere);
-    reportee.AP_InteretsIntercalaires = interetsIntercalaires(pret, reportee, d);
-    reportee.AP_Annuite = ArrondiSelonDecimales(
-        GenreDecimales::Montants, reportee.AP_Annuite + reportee.AP_InteretsIntercalaires);
+    // A flexible loan may be postponed again: the interest of each time is due.
+    const double interets = interetsIntercalaires(pret, reportee, d);
+    const auto ajoute = [interets](Real& montant) {
+        montant = ArrondiSelonDecimales(GenreDecimales::Montants, montant + interets);
+    };
+    ajoute(reportee.AP_InteretsIntercalaires);
+    ajoute(reportee.AP_Annuite);
     reportee.AP_NombreReports = d.nombre;
 
     const int mois = moisParEcheance(pret.PR_PeriodiciteEcheance) * d.nombre;

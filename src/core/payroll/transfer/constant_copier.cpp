@@ -223,7 +223,7 @@ void TRANSFERT_CopieGroupes(Copieur& copieur)
             found(SCHERCHER(cible, 1)) ? std::optional<F_GROUPE>(*cible) : std::nullopt;
         groupe.GRP_EnsConstantes.Ensembles = copieur.cumulsDeLaCible(
             groupe.GRP_EnsConstantes.Ensembles, [&](const QString& constante) {
-                copieur.erreur(constante + ":" + libelle(LibelleTransfert::ConstanteInconnue));
+                copieur.erreur(constante + " :" + libelle(LibelleTransfert::ConstanteInconnue));
             });
         removeMarqueStandard(copieur, groupe, &F_GROUPE::ZR_GRP_FlagInfosGenerales);
         if (ancien)

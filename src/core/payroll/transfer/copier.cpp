@@ -152,7 +152,7 @@ void Copieur::reportConstanteAbsente(std::initializer_list<Operand> operandes)
     for (const Operand& operande : operandes) {
         if (operande.kind != Operand::Literal && !constanteExiste(operande.code()) &&
             !arrive(operande.code()))
-            return erreur(operande.code().text() + ":" +
+            return erreur(operande.code().text() + " :" +
                           libelle(LibelleTransfert::ConstanteInconnue));
     }
 }

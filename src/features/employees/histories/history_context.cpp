@@ -175,6 +175,7 @@ void EcranHistorique::commenceSaisie()
     ficheAvant_ = fiche_;
     saisieAvant_ = saisie_;
     enSaisie_ = avecFormulaire_ = true;
+    retires_.clear();
     activateCommandes();
 }
 

@@ -45,6 +45,7 @@ private:
     // A field of the form: entered only in an edit and while `ouvert` holds.
     void champ(const FieldKey& valeur, FieldHandler valide = {},
                std::function<bool(FieldCall&)> ouvert = {});
+    void champDependant(const FieldKey& valeur, std::function<bool()> condition);
     void declareChampsCommuns();
     void declareCodes();
     void declareSalaire();
@@ -71,6 +72,7 @@ private:
     F_RENSSAL ficheAvant_;
     FicheHistorique saisieAvant_;
     bool enSaisie_ = false;
+    QHash<const Byte*, std::vector<Byte>> retires_; // what the edit took from its fields
     bool avecFormulaire_ = false; // a blank one would look like a row that says "unfit" or "single"
 
     QString designation_;

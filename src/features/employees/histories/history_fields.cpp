@@ -278,6 +278,24 @@ void EcranHistorique::champ(const FieldKey& valeur, FieldHandler valide,
     });
 }
 
+// A field that only makes sense with another loses its value with it, and finds it again with it.
+void EcranHistorique::champDependant(const FieldKey& valeur, std::function<bool()> condition)
+{
+    champ(valeur, {}, [=, this](FieldCall& call) {
+        const bool ouvert = condition();
+        const std::span<Byte> place = call.value.bytes();
+        if (enSaisie_ && !ouvert) {
+            const std::vector<Byte> avant(place.begin(), place.end());
+            call.value.clear();
+            if (!std::ranges::equal(avant, place))
+                retires_[place.data()] = avant;
+        } else if (enSaisie_ && retires_.contains(place.data())) {
+            std::ranges::copy(retires_.take(place.data()), place.begin());
+        }
+        return ouvert;
+    });
+}
+
 // Any field: the end of a period never comes before its start.
 Answer EcranHistorique::enterDates(FieldCall& call)
 {
@@ -320,18 +338,14 @@ void EcranHistorique::declareChampsCommuns()
     constexpr int apte = 1;
     champ(Ordinaire);
     champ(saisie_.date, [this](FieldCall& call) { return enterDateHistorique(call); });
-    champ(fiche_.FP_Conges_.DateFinConges1, {},
-          [this](FieldCall&) { return fiche_.FP_Conges_.DateDebutConges1 != 0; });
-    champ(fiche_.FP_Identite_.NomJeuneFille, {},
-          [this](FieldCall&) { return fiche_.FP_Identite_.Civilite == madame; });
-    champ(fiche_.FP_Identite_.Civilite, [this](FieldCall& call) {
-        if (call.changed() && call.value.integer() != madame)
-            fiche_.FP_Identite_.NomJeuneFille.clear();
-        return Answer::YesRedisplay;
-    });
-    champ(DetailAccident, {}, [this](FieldCall&) { return fiche_.FP_AccidentT_.ok != 0; });
-    champ(fiche_.FP_Medecine_.Date, {},
-          [this](FieldCall&) { return fiche_.FP_Medecine_.Aptitude != apte; });
+    champDependant(fiche_.FP_Conges_.DateFinConges1,
+                   [this] { return fiche_.FP_Conges_.DateDebutConges1 != 0; });
+    champDependant(fiche_.FP_Identite_.NomJeuneFille,
+                   [this] { return fiche_.FP_Identite_.Civilite == madame; });
+    champ(fiche_.FP_Identite_.Civilite);
+    champDependant(DetailAccident, [this] { return fiche_.FP_AccidentT_.ok != 0; });
+    champDependant(fiche_.FP_Medecine_.Date,
+                   [this] { return fiche_.FP_Medecine_.Aptitude != apte; });
 }
 
 void EcranHistorique::declareCodes()
@@ -399,11 +413,12 @@ void EcranHistorique::declarePrevoyance()
         return {termes.ACP_Prevoyance, termes.ACP_Caisse, termes.ACP_NatureDuContrat,
                 termes.ACP_Base};
     });
-    champ(termes.ACP_Prevoyance, [&termes](FieldCall& call) {
+    champ(termes.ACP_Prevoyance, [this, &termes](FieldCall& call) {
         if (!call.changed() && !call.zoom())
             return Answer::Yes;
         const std::optional<F_PREVOYANCE> contrat = saisieContratPrevoyance(call);
         if (contrat && call.changed() && !contrat->CP_Code.isBlank()) {
+            retires_.clear();
             termes.ACP_FilerDebutContrat = contrat->CP_DebutContrat;
             termes.ACP_FillerFinContrat = contrat->CP_FinContrat;
             termes.ACP_Reference = contrat->CP_Reference;
@@ -418,11 +433,16 @@ void EcranHistorique::declarePrevoyance()
     });
     champ(termes.ACP_Caisse,
           [](FieldCall& call) { return saisieCaisse(call) ? Answer::YesRedisplay : Answer::No; });
+    champ(termes.ACP_NatureDuContrat, [&termes](FieldCall& call) {
+        if (call.changed())
+            termes.ACP_Base = basePrevoyanceSelon(int(call.value.integer()));
+        return Answer::YesRedisplay;
+    });
     const auto base = [&termes](FieldCall& call) {
         return PREVOYANCE_ChampBase(call, termes.ACP_NatureDuContrat);
     };
     champ(termes.ACP_Base, base, [base](FieldCall& call) { return accepts(base(call)); });
-    champ(SelonNature, {}, [&termes](FieldCall&) {
+    champDependant(SelonNature, [&termes] {
         return termes.ACP_NatureDuContrat != NatureRetraiteSupplementaire;
     });
 }

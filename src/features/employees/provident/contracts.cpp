@@ -108,9 +108,8 @@ private:
     {
         if (!call.changed())
             return Answer::Yes;
-        fiche.CP_Base = basePrevoyanceParDefaut;
+        fiche.CP_Base = basePrevoyanceSelon(call.value.integer());
         if (call.value.integer() == NatureRetraiteSupplementaire) {
-            fiche.CP_Base.clear();
             fiche.CP_CodeOption.clear();
             fiche.CP_CodePopulation.clear();
         }

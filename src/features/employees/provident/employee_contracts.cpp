@@ -103,7 +103,11 @@ private:
         Nature = 15,
         Option = 16,
         Population = 17,
+        Adultes = 18,
+        Autres = 19,
     };
+    static constexpr int pourLaPrevoyanceSeule[] = {NatureBase, Option, Population, Adultes,
+                                                    Autres};
 
     bool modified() const { return !copie_.CP_Code.isBlank() && copie_ != avant_; }
 
@@ -133,14 +137,25 @@ private:
             PREVOYANCE_ChampBase(call, copie_.PS_NatureDuContrat);
         if (!call.validating()) {
             const bool sansObjet = copie_.PS_NatureDuContrat == NatureRetraiteSupplementaire &&
-                                   (champ == NatureBase || champ >= Option);
+                                   std::ranges::count(pourLaPrevoyanceSeule, champ) != 0;
             return sansObjet ? Answer::Disabled : Answer::Yes;
         }
         if (!accepts(check(call)))
             return Answer::No;
+        if (champ == Nature && call.changed())
+            changeDeNature(int(call.value.integer()));
         if (call.changed() && champ <= Population && departsFromContract(call))
             copie_.PS_ContratIndiv = 1;
         return Answer::YesRedisplay;
+    }
+
+    void changeDeNature(int nature)
+    {
+        copie_.PS_Base = basePrevoyanceSelon(nature);
+        if (nature == NatureRetraiteSupplementaire) {
+            for (const int champ : pourLaPrevoyanceSeule)
+                PREVOYANCESALARIE_ResoutChamp(copie_, champ).clear();
+        }
     }
 
     Answer check(FieldCall& call) const

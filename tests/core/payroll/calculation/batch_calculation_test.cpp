@@ -43,7 +43,7 @@ TEST_F(Batch, AFailureCountsAsZeroAndCostsOnlyThatEmployee)
     defineItem(320, RubriqueBrut, 5);
     const std::pair<Operand, QString> cases[] = {
         {Operand::ofCode(u"BOUCLE", Operand::Entered), "circulaire"},
-        {Operand::ofCode(u"INCONNUE", Operand::Entered), "INCONNUE: constante inconnue"},
+        {Operand::ofCode(u"INCONNUE", Operand::Entered), "INCONNUE : constante inconnue"},
         {Operand::ofValue(10, Operand::Entered), "Division par zéro"}};
     for (const auto& [nombre, failure] : cases) {
         select("2");

@@ -431,6 +431,38 @@ TEST_F(Loans, APostponementMovesWhatRemainsByItsOwnPeriods)
             ElementsAre(Says("1 à 9")));
 }
 
+TEST_F(Loans, AFlexibleLoanPostponedTwiceOwesWhatOneLongerPostponementCosts)
+{
+    create<F_TABGRH>([](F_TABGRH& type) {
+        TABGRH_PrepareCle(type, TypeTableGRH::TypeDePret, "SOUPLE");
+        type.TG_.Differentiel = 1;
+    });
+    const auto postponed = [this](std::initializer_list<int> fois) {
+        const int numero = lend("0001", [](F_PRET& pret) {
+                               pret.TG_TypeDePret = "SOUPLE";
+                               pret.PR_CalculAutomatique = 1;
+                           }).PR_NoPret;
+        decide({numero}, DecisionPret::Deblocage);
+        for (const int nombre : fois)
+            EXPECT_THAT(decide({numero}, DecisionPret::Report,
+                               [=](DemandeDecision& d) { d.nombre = Int16(nombre); }),
+                        IsEmpty());
+        // What is left is worked out again, and the interest of the postponements stays due.
+        decide({numero}, DecisionPret::RemboursementPartiel,
+               [](DemandeDecision& d) { d.montant = 1500; });
+        return schedule(numero);
+    };
+    const std::vector<F_AMORTIS> once = postponed({2});
+    const std::vector<F_AMORTIS> twice = postponed({1, 1});
+    ASSERT_EQ(once.size(), twice.size());
+    EXPECT_EQ(once.front().AP_InteretsIntercalaires, 15);
+    for (std::size_t i = 0; i < once.size(); ++i) {
+        EXPECT_EQ(once[i].AP_DateEcheance, twice[i].AP_DateEcheance);
+        EXPECT_EQ(once[i].AP_Annuite, twice[i].AP_Annuite);
+        EXPECT_EQ(once[i].AP_InteretsIntercalaires, twice[i].AP_InteretsIntercalaires);
+    }
+}
+
 TEST_F(Loans, ARefusedDecisionIsNamedAndChangesNothing)
 {
     const int numero = lend("0001").PR_NoPret;
