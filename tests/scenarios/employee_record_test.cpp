@@ -533,6 +533,14 @@ TEST_F(EmployeeRecord, ChildrenFollowTheFateOfTheEdit)
 }
 
 // The number of an account means another one there, or none.
+TEST_F(EmployeeRecord, ALongAddressForHisMailIsKeptWhole)
+{
+    const QString address = "helene.aubry-lemarchand@menuiseries-du-val-d-anjou.example";
+    open("0003", {.commande = commandeDePage(PageSalarie::Coordonnees)});
+    user.fill("Courriel", address);
+    EXPECT_EQ(user.text("Courriel"), address);
+}
+
 TEST_F(EmployeeRecord, AMoveSaysThatThePayingAccountDoesNotFollow)
 {
     const auto accounts = openFile<F_RIB>();

@@ -238,8 +238,9 @@ TEST_F(OfficeInJanuary, EachClientGetsTheChangesAndKeepsHisOwnValues)
     EXPECT_THAT(user.rows(), Contains(Says("2 sur 3 : BOULANGERIE MARTIN, GARAGE DU PORT")));
     user.click("Transférer");
     ASSERT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }, 60000));
-    EXPECT_THAT(pdf.text(), AllOf(Says("GARAGE DU PORT : transfert fait\n"),
-                                  Says("RETARD ET FILS : transfert fait, avec des refus")));
+    EXPECT_THAT(pdf.text(),
+                AllOf(Says("GARAGE DU PORT : transfert fait ; fiches démarquées pour elle : 1\n"),
+                      Says("RETARD ET FILS : transfert fait, avec des refus")));
     leave();
 
     user.run([&] {

@@ -47,6 +47,16 @@ protected:
 };
 
 // By transfer from two accounts, a cheque and cash.
+TEST_F(Payments, TheClosedMonthTickedByMistakeLeavesTheOpenOne)
+{
+    user.command("Virements");
+    const QString former = user.text("Période") + user.text("Du") + user.text("au");
+    for (int i = 0; i < 2; ++i)
+        user.click("Payer les bulletins clôturés pendant la période");
+    EXPECT_EQ(user.text("Période") + user.text("Du") + user.text("au"), former);
+    EXPECT_EQ(user.text("Payer les bulletins édités du mois en cours"), "1");
+}
+
 TEST_F(Payments, AreListedByModeAndAccount)
 {
     user.command("État des paiements");

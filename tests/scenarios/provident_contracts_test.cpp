@@ -39,6 +39,19 @@ TEST_F(ProvidentContracts, AContractRemovedThenAddedAgainIsOneAffiliation)
     EXPECT_THAT(all<F_HST_PREVOYANCE>(), IsEmpty());
 }
 
+TEST_F(ProvidentContracts, AMistypedStartThatIsPutRightLeavesTheEndAsItWas)
+{
+    storeContract("SANTE");
+    user.command("Contrats de prévoyance");
+    user.command("Modifier");
+    for (const char* end : {"", "31/12/2026"}) {
+        user.fill("Fin", end);
+        for (const char* start : {"01/03/2027", "01/03/2026"})
+            user.fill("Début", start);
+        EXPECT_EQ(user.text("Fin"), end);
+    }
+}
+
 TEST_F(ProvidentContracts, AContractChangeReachesItsCopiesWhollyOrNotAtAll)
 {
     const F_PREVOYANCE contrat = storeContract("SANTE");

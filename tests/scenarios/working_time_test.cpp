@@ -495,6 +495,8 @@ TEST_F(WorkingTime, APlanningMayBeGivenByItsWeeks)
     EXPECT_EQ(dates(), "11/05/2026 31/05/2026");
     user.fill("semaine", "3"); // is past, so it is next year's
     EXPECT_EQ(dates(), "11/01/2027 17/01/2027");
+    user.fill("semaine", "21"); // the 3 was a slip
+    EXPECT_EQ(dates(), "18/05/2026 31/05/2026");
     user.fill("Du", "01/01/2026");
     EXPECT_GT(user.beeps(), 0);
 }

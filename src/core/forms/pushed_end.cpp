@@ -8,13 +8,14 @@ void PushedEnd::follow(DayNumber start, Day& end)
 {
     if (start == 0)
         return;
-    const bool wasPushed = of_ == &end && pushed_ != 0 && end == pushed_;
-    chosen_ = wasPushed ? chosen_ : end.get();
-    of_ = &end;
-    end = chosen_;
+    auto& [of, chosen, pushed] = *last_;
+    const bool wasPushed = of == &end && pushed != 0 && end == pushed;
+    chosen = wasPushed ? chosen : end.get();
+    of = &end;
+    end = chosen;
     if (end == 0 || isBefore(end, start))
         end = start;
-    pushed_ = end != chosen_ ? start : DayNumber(0);
+    pushed = end != chosen ? start : DayNumber(0);
 }
 
 } // namespace ravo

@@ -5,6 +5,8 @@
 
 #include "core/runtime/stored_types.h"
 
+#include <memory>
+
 namespace ravo {
 
 class PushedEnd {
@@ -13,9 +15,14 @@ public:
     void follow(DayNumber start, Day& end);
 
 private:
-    const Day* of_ = nullptr;
-    DayNumber chosen_ = 0;
-    DayNumber pushed_ = 0;
+    struct Push {
+        const Day* of = nullptr;
+        DayNumber chosen = 0;
+        DayNumber pushed = 0;
+    };
+
+    // Its copies share it: a field's handler is copied each time that it runs.
+    std::shared_ptr<Push> last_ = std::make_shared<Push>();
 };
 
 } // namespace ravo

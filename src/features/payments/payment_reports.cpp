@@ -160,8 +160,20 @@ void TObjetPaiements::EnregistreGestionnaires()
     enabledIf(CompteDesPaiements, [this] { return compteUnique; });
     onValidate(compteUnique, [](FieldCall&) { return Answer::YesRedisplay; });
     onValidate(avecHistorique, [this](FieldCall& call) {
-        if (call.changed() && call.value.integer() != 0 && modePeriode != ModePeriode::Dates)
+        if (!call.changed())
+            return Answer::YesRedisplay;
+        const std::optional<ChoixAvant> avant = std::exchange(avant_, std::nullopt);
+        if (call.value.integer() != 0 && modePeriode != ModePeriode::Dates) {
+            avant_ = {modePeriode, bulletinEnCours, {}};
             proposeLeMoisClos();
+            avant_->propose = periode();
+            periodeProposee();
+        } else if (call.value.integer() == 0 && avant && avant->propose == periode()) {
+            modePeriode = avant->mode;
+            bulletinEnCours = avant->enCours;
+            CalculePeriodeParDefaut();
+            periodeProposee();
+        }
         return Answer::YesRedisplay;
     });
     onValidate(datePaiement, [](FieldCall& call) {

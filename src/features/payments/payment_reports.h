@@ -30,7 +30,8 @@ protected:
     bool composeRangs() override;
     void TesteSelection(ScreenAnswer& reponse) override;
 
-    virtual void proposeLeMoisClos();
+    // The closed month was proposed, or the former period again.
+    virtual void periodeProposee() {}
     bool isAcompte() const;
     // The payment modes of the run.
     virtual std::set<int> modes() const;
@@ -61,11 +62,20 @@ private:
     // Tells once who is not paid, and why; false when there is nothing to tell.
     bool nommeLesNonPayes();
     void chooseCompte();
+    void proposeLeMoisClos();
     // Asks whether what has gone out is to go out again, and a difference now. False when nothing
     // is left.
     bool gardeLeReste();
     bool refait(std::span<const Paiement> paiements) const;
     void confirmeLesDifferences();
+
+    // What was chosen before the closed month was proposed, for whoever ticked that by mistake.
+    struct ChoixAvant {
+        ModePeriode mode;
+        bool enCours;
+        Periode propose;
+    };
+    std::optional<ChoixAvant> avant_;
 
     F_RIB compte_; // the one that pays everybody
     QString titreCompte_;

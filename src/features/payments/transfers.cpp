@@ -146,9 +146,8 @@ void TObjetVir::CreeEnvironnement()
     nommeLeMois(SocieteCourante->DonnePAI().DonneMoisDePaie().debut);
 }
 
-void TObjetVir::proposeLeMoisClos()
+void TObjetVir::periodeProposee()
 {
-    TObjetEP::proposeLeMoisClos();
     nommeLeMois(debut);
 }
 

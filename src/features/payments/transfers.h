@@ -39,7 +39,7 @@ protected:
     void TesteSelection(ScreenAnswer& reponse) override;
 
 private:
-    void proposeLeMoisClos() override;
+    void periodeProposee() override;
     void nommeLeMois(DayNumber jour);
 
     struct FichierEcrit {

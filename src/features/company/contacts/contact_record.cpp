@@ -45,6 +45,7 @@ void ContactEdite::recordLoaded()
 {
     setSubtitle(fiche.CNT_Nom);
     siret_ = siret();
+    autreType_ = {};
 }
 
 void ContactEdite::showRecord()
@@ -65,17 +66,17 @@ bool ContactEdite::complete()
     return true;
 }
 
-// What was known of an employee says nothing of somebody else.
+// What was known of an employee says nothing of somebody else, but comes back with him.
 Answer ContactEdite::takeType(FieldCall& call)
 {
     if (!call.changed())
         return Answer::Yes;
     const F_CONTACT before = fiche;
-    fiche = {};
+    fiche = std::exchange(autreType_, before);
     fiche.NoEnreg = before.NoEnreg;
     fiche.CNT_CodeContact = before.CNT_CodeContact;
     fiche.ZR_CNT_FlagInfosGenerales = before.ZR_CNT_FlagInfosGenerales;
-    etablissement_.clear();
+    showRecord();
     return Answer::YesRedisplay;
 }
 

@@ -22,6 +22,7 @@ private:
     QString siret() const { return fiche.CNT_SIREN.text() + fiche.CNT_NIC.text(); }
 
     F_CONTACT avant_;
+    F_CONTACT autreType_; // what was typed before the kind of contact was changed
     QString siret_;
     QString etablissement_;
     QString pays_;

@@ -47,7 +47,8 @@ public:
         bind(groupePropagation, 1, dateEffet_);
 
         onValidate(fiche.CP_DebutContrat, [this, poussee = PushedEnd()](FieldCall& call) mutable {
-            if (call.changed())
+            // One that has no end keeps none.
+            if (call.changed() && fiche.CP_FinContrat != 0)
                 poussee.follow(typedDate(call), fiche.CP_FinContrat);
             return redisplayIfChanged(call);
         });

@@ -233,7 +233,7 @@ struct FicheEmployeur : FicheAnnexe<F_MUL> {
                    [this, poussee = PushedEnd()](FieldCall& call) mutable {
                        if (call.changed() && typedDate(call) == 0)
                            fiche.MU_FinPeriodeEmploi = 0;
-                       else if (call.changed())
+                       else if (call.changed() && fiche.MU_FinPeriodeEmploi != 0)
                            poussee.follow(typedDate(call), fiche.MU_FinPeriodeEmploi);
                        return Answer::YesRedisplay;
                    });

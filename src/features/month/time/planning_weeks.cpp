@@ -19,7 +19,8 @@ DayNumber firstDayOf(int annee)
 
 IntervalleDePlanning::IntervalleDePlanning(int premiereAnnee, Periode premierMois)
     : premiereAnnee_(premiereAnnee), auPlusTot_(premierMois.debut),
-      auPlusTard_(JourDepuisDate(31, 12, premiereAnnee + 1)), jours_(premierMois)
+      auPlusTard_(JourDepuisDate(31, 12, premiereAnnee + 1)), jours_(premierMois),
+      finChoisie_(premierMois.fin)
 {
 }
 
@@ -55,7 +56,8 @@ bool IntervalleDePlanning::setDebut(DayNumber jour)
     if (jour < auPlusTot_)
         return false;
     jours_.debut = std::min(jour, auPlusTard_);
-    jours_.fin = std::max(jours_.fin, jours_.debut);
+    jours_.fin = std::max(finChoisie_, jours_.debut);
+    anneeDeduite_ = false;
     return true;
 }
 
@@ -63,19 +65,21 @@ bool IntervalleDePlanning::setFin(DayNumber jour)
 {
     if (jour < jours_.debut)
         return false;
-    jours_.fin = std::min(jour, auPlusTard_);
+    jours_.fin = finChoisie_ = std::min(jour, auPlusTard_);
     return true;
 }
 
 void IntervalleDePlanning::setDebut(SemaineDePlanning semaine)
 {
     semaine = admise(semaine);
+    if (anneeDeduite_)
+        semaine.annee = premiereAnnee_;
     // A week that is past is that of the year to come.
-    if (premierJourDe(semaine) < auPlusTot_ && dernierJourDe(semaine) < auPlusTot_)
+    anneeDeduite_ = premierJourDe(semaine) < auPlusTot_ && dernierJourDe(semaine) < auPlusTot_;
+    if (anneeDeduite_)
         semaine.annee = premiereAnnee_ + 1;
     jours_.debut = std::max(premierJourDe(semaine), auPlusTot_);
-    if (jours_.fin < jours_.debut)
-        jours_.fin = dernierJourDe(semaine);
+    jours_.fin = finChoisie_ < jours_.debut ? dernierJourDe(semaine) : finChoisie_;
 }
 
 void IntervalleDePlanning::setFin(SemaineDePlanning semaine)
@@ -83,7 +87,7 @@ void IntervalleDePlanning::setFin(SemaineDePlanning semaine)
     semaine = admise(semaine);
     if (dernierJourDe(semaine) < jours_.debut)
         semaine.annee = premiereAnnee_ + 1;
-    jours_.fin = std::max(dernierJourDe(semaine), auPlusTot_);
+    jours_.fin = finChoisie_ = std::max(dernierJourDe(semaine), auPlusTot_);
     jours_.debut = std::min(jours_.debut, std::max(premierJourDe(semaine), auPlusTot_));
 }
 

@@ -22,7 +22,8 @@ public:
     SemaineDePlanning debut() const { return GHR_SemaineDeDate(jours_.debut); }
     SemaineDePlanning fin() const { return GHR_SemaineDeDate(jours_.fin); }
 
-    // Each moves the other end when it must. A date may be refused.
+    // Each moves the other end when it must. A date may be refused. A start that was mistyped and
+    // is put right gives back the end and the year that it had moved.
     bool setDebut(DayNumber jour);
     bool setFin(DayNumber jour);
     void setDebut(SemaineDePlanning semaine);
@@ -38,6 +39,8 @@ private:
     DayNumber auPlusTot_;
     DayNumber auPlusTard_;
     Periode jours_;
+    DayNumber finChoisie_;
+    bool anneeDeduite_ = false;
 };
 
 } // namespace ravo

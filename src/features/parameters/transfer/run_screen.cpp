@@ -68,7 +68,7 @@ private:
             for (const LigneTransfert& ligne : resultat.lignes)
                 TRANSFERT_ImprimeLigne(ligne);
         }
-        printBilan(resultats);
+        printBilan(resultats, options);
         compteRendu_.finish();
         if (!nonImprimees_.isEmpty())
             WINSTD_OuvreEcranStandard(*this, LignesNonImprimees);
@@ -124,16 +124,20 @@ private:
     }
 
     // One line for each target, whatever the report says of it above.
-    void printBilan(const std::vector<ResultatTransfert>& resultats)
+    void printBilan(const std::vector<ResultatTransfert>& resultats,
+                    const std::vector<OptionsTransfert>& options)
     {
         rappel_.clear();
         TRANSFERT_ImprimeLigne({LigneDeTransfert::Cible, programText(u"TRFBIL")});
-        for (const ResultatTransfert& resultat : resultats) {
+        for (std::size_t i = 0; i < resultats.size(); ++i) {
+            const ResultatTransfert& resultat = resultats[i];
             const auto remarques = std::ranges::count(resultat.lignes, LigneDeTransfert::Erreur,
                                                       &LigneTransfert::genre);
-            const QString issue = !resultat.fait  ? programText(u"TRFECA").arg(resultat.raison)
-                                  : remarques > 0 ? programText(u"TRFREM").arg(remarques)
-                                                  : programText(u"TRFFAI");
+            QString issue = !resultat.fait  ? programText(u"TRFECA").arg(resultat.raison)
+                            : remarques > 0 ? programText(u"TRFREM").arg(remarques)
+                                            : programText(u"TRFFAI");
+            if (resultat.fait && !options[i].ecartees.empty())
+                issue += programText(u"TRFSAU").arg(options[i].ecartees.size());
             TRANSFERT_ImprimeLigne({LigneDeTransfert::Message, resultat.societe + " : " + issue});
         }
     }
