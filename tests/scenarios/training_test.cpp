@@ -819,6 +819,36 @@ TEST_F(Training, WhatWasMistypedAndIsPutRightLeavesNoTrace)
     EXPECT_EQ(user.text("au"), end);
 }
 
+// Codes are stored with their blanks, which nobody types.
+TEST_F(Training, ACodeThatIsTypedAgainChangesNothing)
+{
+    const double salaries = sessionCost("SEC2601", "009");
+    user.command("Sessions");
+    user.selectRow("SEC2601");
+    user.press(Qt::Key_Return);
+    user.click("Coûts");
+    typeInCell(1, "Nature", "009");
+    user.command("Enregistrer");
+    EXPECT_GT(salaries, 0);
+    EXPECT_EQ(sessionCost("SEC2601", "009"), salaries);
+    leave();
+
+    user.command("Catalogue des stages");
+    user.selectRow("SECOURS");
+    user.press(Qt::Key_Return);
+    user.click("Lieu et durée");
+    typeInCell(1, "Heures", "7");
+    user.command("Enregistrer");
+    leave();
+    user.command("Sessions");
+    user.command("Créer");
+    user.fill("Code", "SEC2602");
+    user.fill("Stage", "SECOURS");
+    user.fill("Convention", "002");
+    user.click("Convention et dates");
+    EXPECT_EQ(user.text("Total : heures"), "21,00"); // of both years
+}
+
 TEST_F(Training, ACopyOfASessionStartsFromItsBudgetsWithNobodyEnrolled)
 {
     user.command("Sessions");

@@ -308,7 +308,6 @@ std::vector<FicheGA> TObjetEditionGAEvenements::fichesDe(Colonne& colonne)
         const LigneDEvenements& each = evenements_[rank];
         lines.push_back({.cle = rankOf(cles_, Cle{each.groupe, each.nature}),
                          .groupe = each.groupe.isEmpty() ? 0 : rankOf(groupes_, each.groupe),
-                         .periode = {each.evenement.EV_PeriodeDebut, each.evenement.EV_PeriodeFin},
                          .rang = int(rank)});
     }
     return lines;

@@ -106,10 +106,9 @@ private:
                               .enter = [=, this](FieldCall&) { return etat(terme); },
                               .validate =
                                   [this, terme, &declared](FieldCall& call) {
-                                      const bool changed = call.changed() || call.zoom();
                                       const Answer answer = controlCode(
                                           call, NatureCode::CodeTableGRH, declared.type);
-                                      if (!accepts(answer) || !changed)
+                                      if (!accepts(answer) || !(call.changed() || call.zoom()))
                                           return answer;
                                       fiche.*declared.code = call.value.text();
                                       readLibelle(declared);

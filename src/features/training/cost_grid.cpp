@@ -197,6 +197,7 @@ Answer GrilleDeCouts::enterNature(FieldCall& call)
         checkCodeDeFormation(call, NatureCode::CodeTableGRH, TypeTableGRH::NatureCout);
     if (!accepts(answer))
         return answer;
+    ligne.nature = call.value.text(); // the cell already holds what was typed, without its mask
     if (call.value.text().trimmed().isEmpty()) {
         ligne = {};
     } else if (call.value.text() != call.before.text() || call.zoom()) {

@@ -209,7 +209,7 @@ private:
                                                           return nature->NE_BaseDeCalcul.test(
                                                               OptionNature::AbsenceDeFormation);
                                                       }});
-        if (hasCode(issue))
+        if (hasCode(issue) && call.changed()) // not the same one, typed without its zeros
             absences_.courante().AB_Nombre = nature->NE_NombreDefaut;
         return issue == IssueCode::Refuse ? Answer::No : Answer::YesRedisplay;
     }

@@ -115,9 +115,9 @@ CodesDeFormation::Code& CodesDeFormation::codeAt(ValueRef code)
 
 Answer CodesDeFormation::validate(FieldCall& call, Code& code)
 {
-    const bool changed = call.changed() || call.zoom();
+    // Once completed: who types the same code again, without its blanks, changes nothing.
     const Answer answer = checkCodeDeFormation(call, code.nature, code.type);
-    if (!accepts(answer) || !changed)
+    if (!accepts(answer) || !(call.changed() || call.zoom()))
         return answer;
     code.code.setText(call.value.text());
     reread(code);

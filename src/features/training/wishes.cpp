@@ -185,7 +185,8 @@ private:
                      .validate = siChange([champ = champ, type = type, this](FieldCall& call) {
                          const Answer answer =
                              checkCodeDeFormation(call, NatureCode::CodeTableGRH, type);
-                         if (accepts(answer) && !call.value.text().trimmed().isEmpty())
+                         if (accepts(answer) && call.changed() &&
+                             !call.value.text().trimmed().isEmpty())
                              followSaisie(champ, call.value.text());
                          return answer;
                      })});

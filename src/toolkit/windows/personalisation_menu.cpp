@@ -110,7 +110,7 @@ void askTabNames(TMyMDIChild& ecran, TCustomOngletFP& tabs)
 
     QStringList names;
     for (const QLineEdit* editor : editors)
-        names << editor->text().remove(';');
+        names << editor->text().remove(';').trimmed();
     renameTabs(ecran, tabs, names);
 }
 
@@ -131,7 +131,7 @@ void addCommands(QMenu& menu, const ElementEcran& element)
         dialog.findChild<QLineEdit*>()->setMaxLength(longestCaption);
         dialog.setTextValue(element.field() ? element.field()->caption() : element.name);
         if (dialog.exec() == QDialog::Accepted)
-            infos.text = dialog.textValue().remove(';');
+            infos.text = dialog.textValue().remove(';').trimmed();
     };
     const auto recolour = [widget = element.widget](TInfosPersonnalisation& infos) {
         const QColor colour =

@@ -370,9 +370,9 @@ TEST_F(Generator, AChangeOfSituationStartsALine)
 
 TEST_F(Generator, EventsAreTotalledByNature)
 {
-    const Sheet sheet =
-        listOf(LigneGA::Evenement,
-               {column(1, field(63, 1)), column(2, field(63, 3)), column(3, field(63, 5))});
+    const Sheet sheet = listOf(LigneGA::Evenement,
+                               {column(1, field(63, 1)), column(2, field(63, 3)),
+                                column(3, field(63, 5)), cumulOfLine(4, "BRUT"), cumul(5, "BRUT")});
     std::map<QString, long long> expected;
     for (const F_GHRSAL& event : records(files.add<F_GHRSAL>(), 1)) {
         if (event.EV_PeriodeFin >= january.debut && event.EV_PeriodeFin <= january.fin &&
@@ -380,8 +380,13 @@ TEST_F(Generator, EventsAreTotalledByNature)
             expected[event.NE_CodeNature] += cents(valeurEvenement(event));
     }
     ASSERT_FALSE(expected.empty());
-    for (const auto& [nature, value] : expected)
-        EXPECT_EQ(cents(sheet.rows(nature).back()[2]), value) << qPrintable(nature);
+    for (const auto& [nature, value] : expected) {
+        const QStringList total = sheet.rows(nature).back();
+        EXPECT_EQ(cents(total[2]), value) << qPrintable(nature);
+        // Pay is that of the report's period, and not of the days that somebody was absent.
+        EXPECT_GT(cents(total[3]), 0) << qPrintable(nature);
+        EXPECT_EQ(total[3], total[4]) << qPrintable(nature);
+    }
 }
 
 TEST_F(Generator, EventsMayBeSummedOrHaveALineForEachDay)

@@ -111,11 +111,16 @@ private:
 
     void remove()
     {
-        FSS_S_OuvreFiche(*this, users_, {.end = [code = users_->US_Code.text()] {
+        const auto forgetHim = [code = users_->US_Code.text()] {
             deleteUserFiles(code);
             deleteSelectionsOnServer(code);
             deleteGridLines(code);
-        }});
+        };
+        // He may have connected while the question was shown.
+        const auto state = [this] {
+            return connectionState(fichierTraitements(), {}, users_->US_Code);
+        };
+        FSS_S_OuvreFiche(*this, users_, {.usage = state, .end = forgetHim});
     }
 
     void editDroits()
