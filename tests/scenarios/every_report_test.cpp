@@ -69,6 +69,18 @@ TEST_F(EveryReport, LeavesOutWhoeverIsAboveTheUsersLevel)
     }
 }
 
+// Alone in his category, an employee could be read from its totals.
+TEST_F(EveryReport, StatisticsLeaveOutWhoeverIsAboveTheUsersLevel)
+{
+    constexpr int statistics = 185;
+    constexpr int hisLevel = 5;
+    fixeNiveau("0010", hisLevel);
+    EXPECT_THAT(pagesOf(statistics), Holds("Hommes 2 9 11"));
+    const LevelWithheld level(hisLevel);
+    EXPECT_THAT(pagesOf(statistics),
+                ::testing::AllOf(Holds("Hommes 2 8 10"), Holds("Laissés de côté")));
+}
+
 // Each print goes to a PDF, over a good one and with no room left.
 TEST_F(EveryReport, LeavesTheEarlierFileAndSaysSoOnAFullDisk)
 {

@@ -8,11 +8,13 @@
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/employees/hidden_employees.h"
 #include "core/report-objects/counted_payslips.h"
 #include "core/report-objects/report.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 #include "core/session/commands.h"
 #include "core/session/start_up.h"
 #include "toolkit/launcher/report_screen.h"
@@ -26,6 +28,7 @@ namespace ravo {
 namespace {
 
 constexpr int ecran = 5407;
+constexpr int droit = 18500;
 constexpr int groupeMasques = 54;
 constexpr int categories = 4;
 constexpr int nationaliteFrancaise = 100; // 0 stands for it too
@@ -68,7 +71,13 @@ public:
     Statistiques()
     {
         const Sablier waiting;
+        // Alone in his category, an employee can be read from its totals.
+        const NiveauxVisibles visibles(droit);
         for (const F_SAL& salarie : records(files_.add<F_SAL>(), 1)) {
+            if (!visibles.contient(salarie.SA_Confidentialite)) {
+                ++horsNiveau_;
+                continue;
+            }
             LIRE_SAL(files_, salarie.SA_No_Salarie, LireSal::Fiche | LireSal::Cumuls);
             const F_RENSSAL& fiche = *fiche_;
             category_ = fiche.FP_DAS_.CategProfessionnelle;
@@ -83,6 +92,9 @@ public:
     std::vector<LigneStatistique> lignes() const
     {
         std::vector<LigneStatistique> rows;
+        if (horsNiveau_ != 0)
+            rows.push_back(
+                {LigneStatistique::TitreSociete, programText(u"HORNIV").arg(horsNiveau_)});
         for (const auto& [part, size] : parties) {
             rows.push_back({LigneStatistique::Titre, codeTable(part).title});
             for (int rank = 0; rank < size; ++rank)
@@ -212,6 +224,7 @@ private:
     double hours_ = 0;
     double leaveLeft_ = 0;
     double leaveEarned_ = 0;
+    int horsNiveau_ = 0;
 };
 
 struct EditionStatistiques : TObjetEdition {
@@ -261,7 +274,7 @@ const AtStartUp atStartUp([] {
                      .prealables = {Prealable::Societe},
                      .travaux = {Travail::Ventilation},
                      .run = BIL_E_Lance,
-                     .droit = 18500});
+                     .droit = droit});
     declareScreenSample(ecran, BIL_E_Lance);
 });
 
