@@ -8,6 +8,7 @@
 #include "toolkit/screens/standard/deletion.h"
 #include "toolkit/screens/standard/record_context.h"
 #include "toolkit/windows/command_states.h"
+#include "toolkit/windows/hint.h"
 
 #include <QLineEdit>
 #include <QScopedValueRollback>
@@ -206,6 +207,12 @@ TEST_F(ListScreen, WhatWasSearchedDoesNotHideARecordJustCreated)
         EXPECT_EQ(current(), code);
     }
     EXPECT_EQ(codes(), "ABDEFXY");
+
+    user.command(Command{Command::Field, Commande::Creer});
+    user.fill("Code", "Z");
+    user.fill("Nom", "Caché");
+    user.command(Command{Command::Screen, Commande::Valider});
+    EXPECT_THAT(shownHint(), Says("cache la fiche créée"));
 }
 
 TEST_F(ListScreen, AChooserAnswersTheRowOnlyWhenItIsChosen)

@@ -14,6 +14,7 @@
 #include "toolkit/screens/standard/deletion.h"
 #include "toolkit/screens/standard/record_context.h"
 #include "toolkit/windows/command_states.h"
+#include "toolkit/windows/hint.h"
 #include "toolkit/windows/screen_window.h"
 
 #include <QAction>
@@ -56,6 +57,12 @@ bool hasRoom(const RecordFile& file)
     if (counts.freePlaces == 0 && !counts.failed)
         MAIN_AfficheMessage(Boite::Information, MessageStandard::FichierPlein);
     return counts.freePlaces != 0;
+}
+
+RecordNumber lastNumber(const RecordFile& file)
+{
+    const FileBookmark bookmark(file);
+    return hasRecord(SDERNIERE(file, 0)) ? file.recordNumber() : 0;
 }
 
 } // namespace
@@ -301,11 +308,17 @@ RowAnswer ContexteListe::filtre()
     return filteredOut ? RowAnswer::Reject : answer;
 }
 
-// The filter must not hide the record that the user has just created.
+// The search must not hide the record that the user has just created. What else hides it, he is
+// told.
 void ContexteListe::showCreated()
 {
-    if (creation_ && genre_ == GenreRecherche::Filtre && acceptLigne() == RowAnswer::Accept &&
-        !FSS_L_CritereRecherche())
+    if (!derniere_ || fichierListe().recordNumber() <= *derniere_)
+        return;
+    derniere_.reset();
+    const TList2* controle = checkListe();
+    if (acceptLigne() != RowAnswer::Accept && controle)
+        showHint(*controle, "Un onglet, un volet ou un filtre de la liste cache la fiche créée.");
+    else if (genre_ == GenreRecherche::Filtre && !FSS_L_CritereRecherche())
         genre_ = GenreRecherche::Aucune;
 }
 
@@ -429,7 +442,9 @@ Answer ContexteListe::FSS_L_ExecuteCommandeListe(int demandee)
     if (addsRecord(commande) && !hasRoom(fichierListe()))
         return Answer::Yes;
 
-    creation_ = addsRecord(commande);
+    derniere_.reset();
+    if (addsRecord(commande))
+        derniere_ = lastNumber(fichierListe());
 
     const ModeFiche mode = commande == Creer       ? ModeFiche::Creation
                            : commande == Dupliquer ? ModeFiche::Copy

@@ -187,7 +187,8 @@ private:
     ValueRef libelle_;
     CriteresRecherche criteres_;
     GenreRecherche genre_ = GenreRecherche::Aucune;
-    bool creation_ = false; // the last command may have added a record
+    // The file's last record when the user began to create one.
+    std::optional<RecordNumber> derniere_;
 };
 
 // Runs a choosing list modally, under the rights of a processing. Answers it, with its file on the

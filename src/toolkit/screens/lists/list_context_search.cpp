@@ -117,7 +117,7 @@ bool ContexteListe::FSS_L_CritereRecherche() const
 
 ScreenAnswer ContexteListe::FSS_L_CommandeRecherche(int commande)
 {
-    creation_ = false;
+    derniere_.reset();
     if (commande == ToutAfficher) {
         genre_ = GenreRecherche::Aucune;
         return ScreenAnswer::Redisplay;
