@@ -170,6 +170,25 @@ TEST_F(FundDeclarations, OfAMonthHoldNoOtherAndNameWhoseContributionsAreMissing)
     EXPECT_THAT(user.boxText(), AllOf(Says("restent à calculer"), Says("AUBRY")));
 }
 
+// Or all that is still due would be declared with the year, and paid in January.
+TEST_F(FundDeclarations, AreOfThePeriodChosenOnceARecapitulationIsTakenBack)
+{
+    user.command("Calculer les déclarations");
+    user.choose("Forme", "EDI");
+    user.choose("Période", "Un mois");
+    user.fill("Du", "01/01/2026");
+    user.click("Des URSSAF");
+    EXPECT_EQ(user.text("Période"), "L'année");
+    user.click("Des URSSAF");
+    EXPECT_EQ(user.text("Période"), "Un mois");
+    EXPECT_EQ(user.text("au"), "31/01/2026");
+
+    user.choose("Forme", "Papier");
+    user.choose("Période", "L'année");
+    user.choose("Forme", "EDI");
+    EXPECT_EQ(user.text("Période"), "Celle de chaque caisse");
+}
+
 TEST_F(FundDeclarations, HaveAFormWhetherEmptyOrLong)
 {
     compute("Papier");

@@ -106,6 +106,17 @@ TEST_F(ReportGenerator, TheFieldChosenLastIsReadyToBeChosenAgain)
     EXPECT_TRUE(user.shows("Rubrique"));
 }
 
+TEST_F(ReportGenerator, TheFieldsOfTheSampleFormAreCopied)
+{
+    user.command("Listes et documents");
+    user.selectRow("Fiche du salarié");
+    user.command("Modifier");
+    const int form = user.screenNumber();
+    user.press(Qt::Key_C, Qt::ControlModifier);
+    user.press(Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(user.screenNumber(), form) << user.boxText().toStdString();
+}
+
 TEST_F(ReportGenerator, WhoeverIsStillToBeCalculatedIsNamed)
 {
     const auto salaries = openFile<F_SAL>();

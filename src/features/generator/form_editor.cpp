@@ -73,14 +73,11 @@ constexpr int MargesImprimante = 220;
 // By its field here. One that a base form brings has none: its value then says all.
 QString descriptionOf(const MaskDescriptor& data, const ChampsModele& champs)
 {
-    const int group = data[MaskDescriptor::File], number = data[MaskDescriptor::Field];
     const auto known = champs.find(data.word(MaskDescriptor::FieldNumber));
-    if (known != champs.end()) {
-        const F_CRT* field = known->second.champ;
-        if (field ? field->CR_Groupe == group && field->CR_Numero == number : group == 0)
-            return decritPourCopie(known->second);
-    }
-    const F_CRT* field = entreeDictionnaire(group, number);
+    if (known != champs.end())
+        return decritPourCopie(known->second);
+    const F_CRT* field =
+        entreeDictionnaire(data[MaskDescriptor::File], data[MaskDescriptor::Field]);
     return field ? decritPourCopie(colonneSur(field)) : QString();
 }
 

@@ -8,6 +8,7 @@
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 #include "features/company/establishments/establishments.h"
+#include "features/ducs/rules/ducs_periods.h"
 #include "features/funds/funds.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/code_range.h"
@@ -28,6 +29,19 @@ QString nomEtablissement(const QString& code)
     const auto etablissements = openFile<F_ETA>();
     return ChercheEtablissement(etablissements, code) ? etablissements->ET_Intitule.text()
                                                       : QString();
+}
+
+bool PeriodeRemplacee::follow(bool recapitulatif, Byte& genre, Day& debut, Day& fin)
+{
+    if (recapitulatif == choisie_.has_value())
+        return false;
+    if (!recapitulatif) {
+        std::tie(genre, debut, fin) = *std::exchange(choisie_, std::nullopt);
+        return false;
+    }
+    choisie_ = {genre, debut, fin};
+    genre = Byte(GenreDUCS::Annee);
+    return true;
 }
 
 void declarePlage(ContexteStandard& contexte, PlageDUCS& plage)

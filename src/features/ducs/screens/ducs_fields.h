@@ -16,4 +16,15 @@ QString libellePeriodeDUCS(const F_DUCS1& entete);
 
 QString nomEtablissement(const QString& code);
 
+// An annual recapitulation takes the place of the period that was chosen. When it is no longer
+// asked for, that period is back.
+class PeriodeRemplacee {
+public:
+    // True when the year has just come in: its dates are still to be proposed.
+    bool follow(bool recapitulatif, Byte& genre, Day& debut, Day& fin);
+
+private:
+    std::optional<std::tuple<Byte, Day, Day>> choisie_;
+};
+
 } // namespace ravo

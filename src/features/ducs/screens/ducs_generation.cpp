@@ -95,10 +95,13 @@ private:
                                   },
                               .validate =
                                   [this](FieldCall& call) {
-                                      if (call.value.integer() != 0) {
-                                          genre_ = Byte(GenreDUCS::Annee);
+                                      const bool urssaf =
+                                          call.field.donnee == ValueRef(selection_.annuelleUrssaf);
+                                      const bool autre = urssaf ? selection_.annuelleAssedic
+                                                                : selection_.annuelleUrssaf;
+                                      if (remplacee_.follow(call.value.integer() != 0 || autre,
+                                                            genre_, debut_, fin_))
                                           proposePeriod();
-                                      }
                                       return Answer::YesRedisplay;
                                   }});
     }
@@ -348,6 +351,7 @@ private:
     Byte genre_ = 0;
     Day debut_;
     Day fin_;
+    PeriodeRemplacee remplacee_;
     bool toutes_ = false;
     bool preimprime_ = false;
     bool export_ = false;

@@ -163,19 +163,29 @@ private:
                          .validate = [this](FieldCall& call) { return takeStart(call); }});
         onField(fin_,
                 {.display = dated, .validate = [this](FieldCall& call) { return takeEnd(call); }});
-        onValidate(genre_, [this](FieldCall& call) {
-            if (!call.changed())
-                return Answer::Yes;
-            genre_ = Byte(call.value.integer());
-            // The year of an electronic declaration is a recapitulation.
-            if (options_.edi && GenreDUCS(genre_) == GenreDUCS::Annee && !options_.recapitulatif())
-                return Answer::No;
-            proposePeriod();
-            return Answer::YesRedisplay;
-        });
+        onField(genre_, {.display =
+                             [this](FieldCall&) {
+                                 return options_.recapitulatif() ? Answer::Disabled : Answer::Yes;
+                             },
+                         .validate =
+                             [this](FieldCall& call) {
+                                 if (!call.changed())
+                                     return Answer::Yes;
+                                 if (isOnlyRecapitulated(options_.edi, call.value.integer()))
+                                     return Answer::No;
+                                 genre_ = Byte(call.value.integer());
+                                 proposePeriod();
+                                 return Answer::YesRedisplay;
+                             }});
         onValidate(options_.edi, [this](FieldCall& call) {
-            if (call.value.integer() == 0)
+            const bool edi = call.value.integer() != 0;
+            if (!edi) {
                 options_.recapitulatifUrssaf = options_.recapitulatifAssedic = false;
+                followRecapitulatif(false);
+            } else if (isOnlyRecapitulated(edi, genre_) && !options_.recapitulatif()) {
+                genre_ = Byte(GenreDUCS::SelonCaisse);
+                proposePeriod();
+            }
             return Answer::YesRedisplay;
         });
         onField(Options, {.display =
@@ -191,17 +201,26 @@ private:
         return call.field.donnee == ValueRef(const_cast<bool&>(options_.neant));
     }
 
+    // The year of an electronic declaration.
+    static bool isOnlyRecapitulated(bool edi, qint64 genre)
+    {
+        return edi && GenreDUCS(genre) == GenreDUCS::Annee;
+    }
+
     // One of the three at most.
     Answer chooseOption(FieldCall& call)
     {
-        if (call.value.integer() == 0)
-            return Answer::YesRedisplay;
+        if (!call.changed())
+            return Answer::Yes;
         options_.neant = options_.recapitulatifUrssaf = options_.recapitulatifAssedic = false;
-        if (!isEmptyOption(call)) {
-            genre_ = Byte(GenreDUCS::Annee);
-            proposePeriod();
-        }
+        followRecapitulatif(call.value.integer() != 0 && !isEmptyOption(call));
         return Answer::YesRedisplay;
+    }
+
+    void followRecapitulatif(bool recapitulatif)
+    {
+        if (remplacee_.follow(recapitulatif, genre_, debut_, fin_))
+            proposePeriod();
     }
 
     void declareRateChanges()
@@ -342,6 +361,7 @@ private:
     Byte genre_ = 0;
     Day debut_;
     Day fin_;
+    PeriodeRemplacee remplacee_;
     bool journal_ = true;
     QString periode_;
     File<F_SAL> salaries_ = files().add<F_SAL>();
