@@ -1,4 +1,4 @@
-// The module that tests/workstation/modules_test.cpp loads.
+// The module that tests/core/workstation/modules_test.cpp loads.
 #include "core/database/company/bases.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/records/F_COL.h"

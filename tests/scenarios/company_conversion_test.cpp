@@ -4,7 +4,6 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_PAI.h"
 #include "core/maintenance/conversion/company_files.h"
-#include "core/runtime/file_names.h"
 #include "support/program/program_fixture.h"
 
 namespace ravo::test {
@@ -40,13 +39,14 @@ TEST_F(CompanyConversion, ATrialOnTheServerLeavesTheCompanyWhereItIs)
     user.click("Laisser cette société où elle est, et en créer une autre sur le serveur");
     user.fill("Société à convertir", path);
     user.click("Suivant");
+    user.fill("Fichier de la société", "Essai");
     user.click("Suivant");
     user.click("Convertir");
     ASSERT_TRUE(user.waitFor([&] { return user.enabled("Terminer"); }, 120'000));
     user.click("Terminer");
     EXPECT_EQ(GSOC_CheminBase(), path);
     EXPECT_FALSE(GSOC_ModeSQL());
-    EXPECT_TRUE(QFile::exists(withoutExtension(path) + "_SERVEUR.RVB"));
+    EXPECT_TRUE(QFile::exists(QFileInfo(path).path() + "/Essai.RVB"));
 }
 
 TEST_F(CompanyConversion, WithNoServerTheUserIsToldAndNothingHappens)

@@ -379,6 +379,30 @@ TEST_F(EmployeeRecord, APromotionGivesHisStatusesAndOffersTheModelOfHisCategory)
     EXPECT_EQ(promu.fiche->FP_DAS_.Cipdz, 2);
 }
 
+TEST_F(EmployeeRecord, WhatABoxClearsComesBackWithIt)
+{
+    const struct {
+        int page;
+        const char* box;
+        const char* field;
+        const char* typed;
+    } cases[] = {
+        {PageSalarie::Sante, "Le salarié a eu un accident", "Date", "05/01/2026"},
+        {PageSalarie::EntreeSortie, "Travaille dans un autre lieu", "SIRET du lieu",
+         "73282932000074"},
+    };
+    open("0010");
+    for (const auto& each : cases) {
+        page(each.page);
+        user.click(each.box);
+        user.fill(each.field, each.typed);
+        user.click(each.box);
+        EXPECT_EQ(user.text(each.field), "");
+        user.click(each.box);
+        EXPECT_EQ(user.text(each.field), each.typed);
+    }
+}
+
 TEST_F(EmployeeRecord, ImpossibleValuesAreRefusedWhenNewlyTyped)
 {
     const auto refused = [this](int message, const QString& field) {

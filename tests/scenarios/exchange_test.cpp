@@ -55,6 +55,16 @@ TEST_F(YearExchange, ThePeriodAndACertificateAreExported)
     const QStringList year = exported();
     EXPECT_EQ(count(year, "BULLETIN"), int(SFINFO(openFile<F_HAFF>(), true).used));
 
+    // Once all of it is declared, nothing is sent again, nor a day of the next period.
+    const QString sent = QDir("TRANSFERT/DEPOT").entryList({"*.json"}).value(0);
+    writeFile("TRANSFERT/DEPOT/" + sent.section('-', 0, 5) + ".retour",
+              QDate::fromString(end, "dd/MM/yyyy").toString(Qt::ISODate).toLatin1());
+    user.command("Période de paie");
+    user.click("Lancer");
+    EXPECT_THAT(user.messages(), Contains(8214));
+    user.press(Qt::Key_Return);
+    user.click("Fermer");
+
     user.command("Période de paie");
     user.choose("Période à déclarer", "Un contenu et une période choisis");
     user.click("Contenu et période");

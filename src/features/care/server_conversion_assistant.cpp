@@ -1,7 +1,9 @@
 #include "features/care/server_conversion_assistant.h"
 
+#include "core/database/company/file_types.h"
 #include "core/maintenance/conversion/company_files.h"
 #include "core/maintenance/conversion/server_conversion.h"
+#include "core/platform/paths.h"
 #include "core/runtime/file_names.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -86,6 +88,8 @@ public:
                              [this](FieldCall& call) {
                                  if (call.value.text().isEmpty())
                                      return Answer::No;
+                                 if (call.changed())
+                                     call.value.setText(companyFile(call.value.text()));
                                  base_ = GetDataBaseNameFromRvb(call.value.text());
                                  return Answer::YesRedisplay;
                              }});
@@ -107,6 +111,15 @@ public:
     }
 
 private:
+    // Beside the other company unless a folder was typed. Without ".RVB" no list or dialog would
+    // show the new one.
+    QString companyFile(const QString& typed) const
+    {
+        const QString suffix = '.' + extensionOf(FileType::Company);
+        return resolvePath(typed.endsWith(suffix, Qt::CaseInsensitive) ? typed : typed + suffix,
+                           QFileInfo(source_).path());
+    }
+
     // A company that stays where it is needs another name beside it.
     void proposeTarget()
     {

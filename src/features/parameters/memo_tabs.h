@@ -1,5 +1,5 @@
 // The tabs over the lists of items and of constants: all, nine memo codes, and the rest. The screen
-// includes payroll-parameters/onglets-memo.xml.
+// includes parameters/onglets-memo.xml.
 #pragma once
 
 #include <QString>

@@ -9,6 +9,7 @@
 #include "core/payroll/entry/answers.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/platform/paths.h"
+#include "core/runtime/texts.h"
 #include "support/core/sandbox.h"
 #include "support/payroll/month_fixture.h"
 
@@ -16,6 +17,7 @@
 #include <QRegularExpression>
 
 #include <cmath>
+#include <set>
 #include <valarray>
 
 namespace ravo::test {
@@ -73,6 +75,21 @@ TEST_F(PlanLoading, AMistakeIsPlacedAndLoadsNothing)
         EXPECT_TRUE(all<F_CST>().empty() && all<F_RUB>().empty() && all<F_KES>().empty());
         EXPECT_EQ(parametresPaie().PP_CalculEnvers_.Modes[0].Rubrique, 0);
     }
+}
+
+// They are offered to a company that was created without them.
+TEST_F(PlanLoading, EveryItemAndConstantIsInAFamilyThatHasATitle)
+{
+    ASSERT_TRUE(ChargePlanStandard());
+    std::set<std::string> titled, used;
+    for (const KeyedText& family : programTextsWithPrefix(u"Q"))
+        titled.insert(family.key.mid(1).trimmed().toStdString());
+    for (const F_RUB& item : all<F_RUB>())
+        used.insert(item.RU_CodeMemo.text().trimmed().toStdString());
+    for (const F_CST& constant : all<F_CST>())
+        used.insert(constant.CT_CodeMemo.text().trimmed().toStdString());
+    used.erase("");
+    EXPECT_EQ(used, titled);
 }
 
 class StandardPlan : public MonthTest {

@@ -45,7 +45,7 @@ TEST_F(Parameters, PayrollParametersRefuseWhatWouldBreakStoredData)
     EXPECT_EQ(user.text("Capital"), "0,000");
 }
 
-TEST_F(Parameters, FewerDecimalsNameThePayslipOrTheSiteWhoseRateIsFiner)
+TEST_F(Parameters, FewerDecimalsNameWhatThePayWouldRound)
 {
     const auto sites = openFile<F_ETA>();
     ASSERT_TRUE(hasRecord(SPREMIERE(sites, 1)));
@@ -61,6 +61,10 @@ TEST_F(Parameters, FewerDecimalsNameThePayslipOrTheSiteWhoseRateIsFiner)
     user.fill("Constantes", "1");
     EXPECT_THAT(user.boxText(), Says("accidents du travail : 2,35"));
     user.click("Non");
+    user.fill("Montants", "0");
+    EXPECT_THAT(user.boxText(), Says("ce que la paie calcule"));
+    user.click("Non");
+    EXPECT_EQ(user.text("Montants"), "2");
 }
 
 TEST_F(Parameters, TheYearEndsTheMonthBeforeItStarts)

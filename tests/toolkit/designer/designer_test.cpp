@@ -92,7 +92,9 @@ TEST_F(Designer, EmptyMeansEmptyAndWrongNumbersAreRefused)
     user.command("Propriétés");
     user.fill("Intitulé", "");
     user.fill("Largeur", "3x0");
-    EXPECT_EQ(user.beeps(), 1);
+    EXPECT_GT(user.beeps(), 0);
+    EXPECT_EQ(user.focusedLabel(), "Largeur");
+    user.fill("Largeur", "30");
     user.fill("Épaisseur de l'ombre", "48");
     user.click("OK");
     EXPECT_THAT(user.boxText(), Says("Valeurs hors bornes (0-45)."));

@@ -26,7 +26,7 @@ public:
 
     Class_PAI& DonnePAI() { return pai_; }
     Class_PSC& DonnePSC() { return psc_; }
-    // See sheets/general_sheets.h.
+    // See datamodel/sheets/general_sheets.h.
     Class_PARFOR_PG& DonneParforPG() { return *parforPG_; }
     Class_PARFOR_GHR_PGEN& DonneParforGHR() { return *parforGHR_; }
     Class_Parfor_GCC_PG& DonneParforGCC() { return *parforGCC_; }

@@ -2,7 +2,7 @@
 // it that are kept as duplicates.
 //
 // An 80-byte header, then lines ended by CR LF: text in code page 1252, graphic commands
-// (mask/form_object.h), "#" commands, and a form feed after each page.
+// (printing/mask/form_object.h), "#" commands, and a form feed after each page.
 #pragma once
 
 #include "core/printing/mask/page_geometry.h"

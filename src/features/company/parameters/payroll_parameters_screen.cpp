@@ -188,6 +188,11 @@ private:
         checkItems({}, [](const F_RUB& rubrique, Element element) {
             return &operandeDeRubrique(rubrique, element);
         });
+        // What the calculation works out has cents, however round the values that it starts from.
+        constexpr int computedDecimals = 2;
+        if (!elements.empty() && elements.front() != TauxSalarial &&
+            call.value.integer() < computedDecimals)
+            finer.prepend(programText(u"PPDECA"));
         if (!elements.empty())
             checkWhatReplacesThem(checkItems);
         // The decimals of constants round what these read in the files, and no other value.

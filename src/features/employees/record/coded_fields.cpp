@@ -99,30 +99,23 @@ QString FicheSalarie::libelleDeTable(int type, const QString& code)
     return libelleCode(NatureCode::CodeTable, code, type);
 }
 
-// Without its condition, the code is cleared. It comes back with the condition: who empties a date
-// and types another has not changed its reason.
+// Without its condition, the code is cleared.
 void FicheSalarie::codeDeTable(ValueRef code, int type, std::function<bool()> condition,
                                std::function<void()> choisi)
 {
     libelle(code, [=, this] {
         return !condition || condition() ? libelleDeTable(type, code.text()) : QString();
     });
+    const int regle = nombreDeRegles_++;
     onField(FieldKey::value(code), [=, this](FieldCall& call) {
         if (call.validating())
             return enterCode(call, NatureCode::CodeTable, type, choisi);
         defineTableMask(call, type);
-        if (!condition || condition()) {
-            const QString efface = codesEffaces_.take(type);
-            if (call.value.text().trimmed().isEmpty() && !efface.isEmpty())
-                call.value.setText(efface);
-            return Answer::Yes;
-        }
-        if (edited() && type != TypeTable::RegimeBase) {
-            if (const QString saisi = call.value.text().trimmed(); !saisi.isEmpty())
-                codesEffaces_[type] = saisi;
-            call.value.clear();
-        }
-        return Answer::Disabled;
+        const auto efface = [&] {
+            if (type != TypeTable::RegimeBase)
+                call.value.clear();
+        };
+        return applies(regle, !condition || condition(), efface) ? Answer::Yes : Answer::Disabled;
     });
 }
 

@@ -214,7 +214,7 @@ void FicheSalarie::recordLoaded()
     saisie_.takeAsRead();
     annexesModifiees_ = lignesModifiees_ = false;
     photoChoisie_.clear();
-    codesEffaces_.clear();
+    retires_.clear();
 
     // We hold his lock, so any mark is that of an edit which a crash cut short.
     if (!creating() && FIN_STD_FicheModifiable())

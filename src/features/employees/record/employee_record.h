@@ -140,6 +140,13 @@ private:
     Answer enterCode(FieldCall& call, NatureCode nature, int type = 0,
                      const std::function<void()>& choisi = {});
     void changeCategorie(const F_ORG& categorie);
+    // Clears what depends on a condition while it does not hold. Who unticks a box by mistake, or
+    // empties a date and types another, finds again what went with it.
+    bool applies(int regle, bool condition, const std::function<void()>& efface);
+    void retire(int regle, const std::function<void()>& efface);
+    void rends(int regle);
+    // A box that clears what goes with it when it is unticked.
+    void guard(Byte& coche, std::function<void()> efface);
     // A code and its label, for a file that may have no list; `titre` answers none for an unknown
     // one.
     void codeSansListe(ValueRef code, NatureCode nature, int type, const RecordFile& fichier,
@@ -189,9 +196,11 @@ private:
     std::map<const void*, Texte> libelles_; // by the place of their code
     ShortString<3> nationalite_;
     bool premiereAdresse_ = true;
-    std::array<Real4, 4> annees_{};    // of seniority
-    QString photoChoisie_;             // in a creation
-    QHash<int, QString> codesEffaces_; // by their table, since the record was read
+    std::array<Real4, 4> annees_{}; // of seniority
+    QString photoChoisie_;          // in a creation
+    int nombreDeRegles_ = 0;
+    // What a rule cleared since the record was read: the record before and after.
+    std::map<int, std::pair<F_RENSSAL, F_RENSSAL>> retires_;
 
     int numeroDuModele_ = 0; // the employee whom the new ones are copies of
     bool numerotationAutomatique_ = false;

@@ -56,14 +56,47 @@ Byte etatComplementairePour(const F_RENSSAL& fiche)
 void FicheSalarie::dependant(const FieldKey& champ, std::function<bool()> condition,
                              std::function<void()> efface, FieldHandler valide)
 {
+    const int regle = nombreDeRegles_++;
     onField(champ, [=, this](FieldCall& call) {
         if (call.validating())
             return valide ? valide(call) : redisplayIfChanged(call);
-        if (!condition || condition())
-            return Answer::Yes;
-        if (efface && edited())
-            efface();
-        return Answer::Disabled;
+        return applies(regle, !condition || condition(), efface) ? Answer::Yes : Answer::Disabled;
+    });
+}
+
+bool FicheSalarie::applies(int regle, bool condition, const std::function<void()>& efface)
+{
+    if (condition)
+        rends(regle);
+    else if (efface && edited())
+        retire(regle, efface);
+    return condition;
+}
+
+void FicheSalarie::retire(int regle, const std::function<void()>& efface)
+{
+    const F_RENSSAL avant = personnel_;
+    efface();
+    if (personnel_ != avant)
+        retires_.insert_or_assign(regle, std::pair(avant, personnel_));
+}
+
+void FicheSalarie::rends(int regle)
+{
+    if (const auto retire = retires_.extract(regle)) {
+        const auto& [avant, apres] = retire.mapped();
+        personnel_ = withChanges(personnel_, apres, avant);
+    }
+}
+
+void FicheSalarie::guard(Byte& coche, std::function<void()> efface)
+{
+    onValidate(coche, [this, regle = nombreDeRegles_++, efface](FieldCall& call) {
+        if (call.changed() && call.value.integer() != 0)
+            rends(regle);
+        else if (call.changed())
+            retire(regle, efface);
+        return redisplayIfChanged(call);
     });
 }
 
@@ -170,12 +203,9 @@ void FicheSalarie::declareAdresses()
         return Answer::Yes;
     });
 
-    onValidate(personnel_.FP_Etab_.LieuDifferent, [this](FieldCall& call) {
-        if (call.changed()) {
-            personnel_.FP_Etab_.AL_ = {};
-            personnel_.FP_InfosDADSU_.SiretLieuDeTrav.clear();
-        }
-        return redisplayIfChanged(call);
+    guard(personnel_.FP_Etab_.LieuDifferent, [this] {
+        personnel_.FP_Etab_.AL_ = {};
+        personnel_.FP_InfosDADSU_.SiretLieuDeTrav.clear();
     });
 }
 
@@ -194,6 +224,7 @@ void FicheSalarie::declareDependances()
     });
     // Portability implies the complementary payslip, and takes it back.
     const auto apresDepart = [this, parti](Byte& champ, bool portabilite) {
+        const int regle = nombreDeRegles_++;
         onField(champ, [=, this](FieldCall& call) {
             if (call.validating()) {
                 if (call.changed() && portabilite && call.value.integer() == 0)
@@ -205,9 +236,8 @@ void FicheSalarie::declareDependances()
                 }
                 return redisplayIfChanged(call);
             }
-            if (!parti() && edited())
-                call.value.clear();
-            const bool locked = !parti() || (portabilite && lue_.FP_EtatPaieComplementaire != 0);
+            const bool open = applies(regle, parti(), [&call] { call.value.clear(); });
+            const bool locked = !open || (portabilite && lue_.FP_EtatPaieComplementaire != 0);
             return locked ? Answer::Disabled : Answer::Yes;
         });
     };
@@ -244,14 +274,9 @@ void FicheSalarie::declareDependances()
             return redisplayIfChanged(call);
         });
 
-    // A box that, when it changes, clears the field that it guards.
     const auto garde = [this](Byte& coche, ValueRef valeur) {
         enabledIf(FieldKey::value(valeur), [&coche] { return coche != 0; });
-        onValidate(coche, [valeur](FieldCall& call) {
-            if (call.changed())
-                valeur.clear();
-            return redisplayIfChanged(call);
-        });
+        guard(coche, [valeur] { valeur.clear(); });
     };
     garde(p.FP_PGNValidationQualigaz, p.FP_PGNDateObtention);
     garde(p.FP_CodeCaisseDeCongesPayes, p.FP_NoDeCaisseDeCongesPayes);

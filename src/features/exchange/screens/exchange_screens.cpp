@@ -341,7 +341,9 @@ void EcranEchange::resumeAfterLast()
     if (!openConnexion() || *derniereDeclaration_ == 0)
         return;
     debut_ = *derniereDeclaration_ + 1;
-    fin_ = std::max(DayNumber(fin_), DayNumber(debut_));
+    // The next declaration would start after a day that has no pay yet, and miss what it brings.
+    if (!estEntiere())
+        fin_ = std::max(DayNumber(fin_), DayNumber(debut_));
     selectionModifiee();
 }
 

@@ -215,6 +215,7 @@ TEST_F(SampleReports, StatisticsCountTheStaff)
     EXPECT_EQ(totals.at("Femmes"), women);
     EXPECT_EQ(totals.at("Française"), men + women);
     EXPECT_EQ(totals.at("Démission"), 1);
+    EXPECT_FALSE(totals.contains("Non renseigné")); // whoever has not left has no reason
     EXPECT_EQ(totals.at("Contrat à durée indéterminée"), men + women);
     EXPECT_EQ(cents(totals.at("Total des salaires bruts")), sumOf(paidInJanuary(Cumul::Brut)));
     EXPECT_EQ(cents(totals.at("Total des nets à payer")), sumOf(paidInJanuary(Cumul::NetAPayer)));

@@ -125,7 +125,8 @@ private:
         in(Anciennetes, band(fiche.FP_Conges_.AncienneteSociete, {12, 36, 72, 120, 192}));
         in(TempsDeTravail, fiche.FP_DAS_.Cipdz);
         add(codes_[{TypeTable::NatureContrat, fiche.FP_Contrat_.Nature}], 1);
-        add(codes_[{TypeTable::MotifDepart, fiche.FP_Societe_.MotifDepart}], 1);
+        if (fiche.FP_Societe_.DateDepart != 0)
+            add(codes_[{TypeTable::MotifDepart, fiche.FP_Societe_.MotifDepart}], 1);
     }
 
     // Those who are not counted were paid all the same.
@@ -156,6 +157,7 @@ private:
     void addCodes(std::vector<LigneStatistique>& rows, int table) const
     {
         const int title = table == TypeTable::NatureContrat ? 1 : 2;
+        constexpr int notGiven = 3;
         rows.push_back({LigneStatistique::Titre, LibelleCodeTable(TablesDeCodes, title)});
         TBaseF apart;
         const auto codes = apart.add<F_TAB>();
@@ -163,9 +165,10 @@ private:
             if (key.first != table)
                 continue;
             TABLE_PrepareCle(*codes, Byte(table), key.second);
-            const bool known = !key.second.isEmpty() && found(SCHERCHER(codes, 1));
-            rows.push_back({LigneStatistique::Effectif,
-                            known ? codes->TA_Intitule.text() : "' '" + key.second, sums});
+            const QString label = key.second.isEmpty() ? LibelleCodeTable(TablesDeCodes, notGiven)
+                                  : found(SCHERCHER(codes, 1)) ? codes->TA_Intitule.text()
+                                                               : key.second;
+            rows.push_back({LigneStatistique::Effectif, label, sums});
         }
     }
 
