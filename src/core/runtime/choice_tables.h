@@ -30,8 +30,6 @@ CodeTable codeTable(int table);
 
 // The text of a code without its "^"; empty when there is none.
 QString LibelleCodeTable(int table, int code);
-// The texts of the codes whose bits are set, the first code being bit 0.
-QString namesOfBits(unsigned char bits, int table);
 
 // Keeps the table in memory; false when it does not exist.
 bool ChargeTableCodes(int table);

@@ -13,7 +13,6 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/runtime/amounts.h"
-#include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
 #include "core/session/start_up.h"
 #include "toolkit/launcher/report_screen.h"
@@ -282,10 +281,6 @@ void TObjetBTPCongesPayes::EnregistreGestionnaires()
     bindComputed("horaireHebdo", [this] { return cumulDuContrat(Cumul::HoraireHebdomadaire); });
     bindComputed("salaireMensuel", [this] { return cumulDuContrat(Cumul::SalaireMensuel); });
     // One bit for each pension fund: the last two are those of the managers.
-    bindComputed("caissesDeRetraite", [this] {
-        constexpr int tableCaisses = 1708;
-        return namesOfBits(fiche->FP_BTPCaisseRetComplementaire, tableCaisses);
-    });
     bindComputed("retraiteCadres",
                  [this] { return (fiche->FP_BTPCaisseRetComplementaire & 0x0C) != 0; });
     bindComputed("apprenti", [this] {
