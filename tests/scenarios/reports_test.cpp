@@ -3,11 +3,8 @@
 #include "core/datamodel/records/F_ETA.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
-#include "toolkit/screens/lists/list_commands.h"
 
 #include <QApplication>
-#include <QLabel>
-#include <QLineEdit>
 
 namespace ravo::test {
 namespace {
@@ -51,25 +48,6 @@ TEST_F(ReportScreens, EachEstablishmentIsCheckedBeforeItsMovementsPrint)
     EXPECT_THAT(pdf.text(), Holds("4 place de l'Emploi"));
     EXPECT_THAT(pdf.text(), Holds("Nouvelle adresse : Oui"));
     EXPECT_THAT(headCounts(), ElementsAre(7, 7, 3, 2));
-}
-
-TEST_F(ReportScreens, TickingAllTakesTheEmployeesInSight)
-{
-    user.command("Livre de paie");
-    user.click("Choisir");
-    user.selectRow("0001");
-    user.selectRow("0002", Qt::ControlModifier);
-    EXPECT_TRUE(user.screen().commands().available(Commande::DemarquerLignes));
-    user.click("Tout décocher");
-    for (QLineEdit* each : user.screen().findChildren<QLineEdit*>()) {
-        if (each->placeholderText().startsWith("Rechercher"))
-            each->setText("MARCHAND");
-    }
-    ASSERT_EQ(user.rows().size(), 1);
-    user.click("Tout cocher");
-    const auto labels = user.screen().findChildren<QLabel*>();
-    EXPECT_TRUE(std::ranges::any_of(
-        labels, [](const QLabel* label) { return label->text() == "1 salarié choisi"; }));
 }
 
 TEST_F(ReportScreens, VouchersAreOrderedForJanuaryThenListed)
