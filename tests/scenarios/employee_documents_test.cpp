@@ -429,11 +429,21 @@ TEST_F(EmployeeDocuments, ACorrectedDepartureReachesTheCertificateThatIsWorkedOu
     user.click("Continuer");
     answer("Imprimer");
     EXPECT_THAT(pdf.text(), Holds("Dernier jour payé 13/02/2026"));
+    start("N'DIAYE", "Solde de tout compte");
+    user.click("Continuer");
+    answer("Imprimer");
     leaves("20/02/2026");
     user.click("Recalculer les montants");
     answer("Imprimer");
     EXPECT_THAT(pdf.text(),
                 AllOf(Holds("Dernier jour payé 20/02/2026"), Holds("Fin de l'emploi 20/02/2026")));
+
+    // Another way of paying is no other date.
+    start("N'DIAYE", "Solde de tout compte");
+    user.choose("Paiement", "En espèces");
+    user.click("Recalculer les montants");
+    EXPECT_EQ(user.text("Dernier jour travaillé"), "20/02/2026");
+    EXPECT_EQ(user.text("Paiement"), "En espèces");
 }
 
 TEST_F(EmployeeDocuments, AHiringDeclarationIsSentOnceItIsAccepted)

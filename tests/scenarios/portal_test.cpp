@@ -43,6 +43,10 @@ TEST_F(Portal, NamesTheUserAndOpensARecentCompanyWhateverItsFolder)
     EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == EcranPortail; }));
     EXPECT_THAT(page().toPlainText(), Says("Bonjour"));
     EXPECT_THAT(page().toPlainText(), Says("A&B M=5"));
+    user.command("Ma fiche");
+    user.fill("Nom", "Zoé & fils");
+    user.click("Enregistrer");
+    EXPECT_THAT(page().toPlainText(), Says("Bonjour Zoé & fils"));
     emit page().anchorClicked(QUrl("?M=1031"));
     EXPECT_TRUE(user.waitFor([&] { return GSOC_CheminBase() == path; }));
 }

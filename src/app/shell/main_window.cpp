@@ -6,6 +6,7 @@
 #include "app/shell/commands/main_menu.h"
 #include "app/shell/commands/navigation_chooser.h"
 #include "app/shell/commands/navigation_defaults.h"
+#include "app/shell/home/portal.h"
 #include "app/shell/window_list.h"
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
@@ -128,6 +129,11 @@ void MainWindow::refresh()
     setWindowTitle(companyTitle());
     backdrop_->refresh();
     PRGROOT_LigneEtat();
+    // The home page greets the user by his name, which he may have corrected.
+    for (TMyMDIChild* ecran : TMyMDIChild::openScreens()) {
+        if (ecran->NumeroEcran() == EcranPortail && ecran->idle())
+            ecran->Reaffiche();
+    }
 }
 
 void MainWindow::PRGROOT_LigneEtat()

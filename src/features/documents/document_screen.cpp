@@ -108,16 +108,17 @@ bool EcranDocument::commence(const EcransDocument& ecrans)
     if (!kept)
         document().propose();
     keep();
+    const DayNumber proposed = document().jusquAu();
     const int ecran = kept ? ecrans.conserve : ecrans.nouveau;
     const int choice = ecran != 0 ? WINSTD_OuvreEcranStandard(*this, ecran) : int(Continuer);
     if (choice != Continuer && choice != Recalculer && choice != Nouveau)
         return false;
 
     // Unless he has just typed another date there. A new one is seldom about the same stoppage.
-    if (choice == Recalculer && !isModified())
-        document().followFiche();
-    else if (kept && choice == Nouveau && !isModified())
+    if (kept && choice == Nouveau && !isModified())
         document().propose();
+    else if (choice != Continuer && document().jusquAu() == proposed)
+        document().followFiche();
 
     const Sablier busy;
     const bool fresh = nouveau_ = !kept || choice == Nouveau;

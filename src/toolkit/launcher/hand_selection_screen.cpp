@@ -3,6 +3,7 @@
 
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/runtime/texts.h"
+#include "toolkit/fields/lists/list_field.h"
 #include "toolkit/launcher/company_runs.h"
 #include "toolkit/launcher/criteria_screen.h"
 #include "toolkit/launcher/exclusion_lists.h"
@@ -41,12 +42,16 @@ private:
         onListCommand(Commande::Demarquer, Needs::Rows,
                       [this] { selection_.demarquer(*salarie_); });
         onListCommand(Commande::Modifier, Needs::Rows, [this] { selection_.basculer(*salarie_); });
-        FIN_STD_DeclareCommande(Commande::MarquerLignes, [this] {
-            selection_.toutMarquer();
+        const auto shown = [this](const F_SAL& salarie) {
+            const TList2* controle = checkListe();
+            return !controle || controle->neighbour(salarie.NoEnreg, 0) != 0;
+        };
+        FIN_STD_DeclareCommande(Commande::MarquerLignes, [this, shown] {
+            selection_.toutMarquer(shown);
             return ScreenAnswer::Redisplay;
         });
-        FIN_STD_DeclareCommande(Commande::DemarquerLignes, [this] {
-            selection_.toutDemarquer();
+        FIN_STD_DeclareCommande(Commande::DemarquerLignes, [this, shown] {
+            selection_.toutDemarquer(shown);
             return ScreenAnswer::Redisplay;
         });
     }

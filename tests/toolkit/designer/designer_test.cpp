@@ -122,6 +122,12 @@ TEST_F(Designer, EmptyMeansEmptyAndWrongNumbersAreRefused)
     user.click("OK");
     EXPECT_EQ(variable.data.raw().sliced(4, 13).toByteArray().toHex(' '),
               "41 42 02 01 00 19 00 00 00 00 02 01 00");
+
+    // The decimals would be a layout of dates.
+    user.command("Donnée de la variable");
+    user.fill("Type de champ", "13");
+    user.click("OK");
+    EXPECT_EQ(variable.data.raw().sliced(9, 8).toByteArray().toHex(), "0d00000000000000");
 }
 
 TEST_F(Designer, ALevelLineStaysLevelWhateverItsThickness)

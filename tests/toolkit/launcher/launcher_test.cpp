@@ -14,8 +14,11 @@
 #include "support/ui/scenario.h"
 #include "toolkit/launcher/company_runs.h"
 #include "toolkit/launcher/registration.h"
+#include "toolkit/screens/lists/list_commands.h"
+#include "toolkit/windows/command_states.h"
 
 #include <QDir>
+#include <QLineEdit>
 #include <QThread>
 
 namespace ravo::test {
@@ -128,6 +131,23 @@ TEST_F(Launcher, RunsOnThoseTickedByHandAndRefusesAnEmptySelection)
     user.click("Fermer");
     user.click("Voir la liste");
     EXPECT_THAT(user.rows(), ElementsAre(Says("CLAUDE")));
+    user.click("Fermer");
+    runToTheEnd();
+    EXPECT_THAT(seen, ElementsAre("CLAUDE"));
+}
+
+TEST_F(Launcher, TickingAllTakesTheEmployeesThatTheSearchShows)
+{
+    launch();
+    user.click("Choisir");
+    user.selectRow("ALBERT");
+    user.selectRow("CLAUDE", Qt::ControlModifier);
+    EXPECT_TRUE(user.screen().commands().available(Commande::DemarquerLignes));
+    user.click("Tout décocher");
+    for (QLineEdit* search : user.screen().findChildren<QLineEdit*>())
+        search->setText("CLAUDE");
+    EXPECT_THAT(user.rows(), ElementsAre(Says("CLAUDE")));
+    user.click("Tout cocher");
     user.click("Fermer");
     runToTheEnd();
     EXPECT_THAT(seen, ElementsAre("CLAUDE"));

@@ -96,23 +96,25 @@ bool SelectionManuelle::basculer(const F_SAL& salarie)
     return change(salarie, !estMarque(salarie), true);
 }
 
-void SelectionManuelle::changeAll(bool marked)
+void SelectionManuelle::changeAll(bool marked, const Filtre& parmi)
 {
     const File<F_SAL> current = ownerFile<F_SAL>(tri_.owner());
     const F_SAL before = *current;
-    for (const F_SAL& salarie : records(openFile<F_SAL>(), 0))
-        change(salarie, marked, false);
+    for (const F_SAL& salarie : records(openFile<F_SAL>(), 0)) {
+        if (!parmi || parmi(salarie))
+            change(salarie, marked, false);
+    }
     *current = before;
 }
 
-void SelectionManuelle::toutMarquer()
+void SelectionManuelle::toutMarquer(const Filtre& parmi)
 {
-    changeAll(true);
+    changeAll(true, parmi);
 }
 
-void SelectionManuelle::toutDemarquer()
+void SelectionManuelle::toutDemarquer(const Filtre& parmi)
 {
-    changeAll(false);
+    changeAll(false, parmi);
 }
 
 int EVT_AfficheListeEvenements(TClasseEnvironnementTri& tri, SelectionManuelle::Mode mode,

@@ -31,13 +31,14 @@ public:
     bool marquer(const F_SAL& salarie);
     bool demarquer(const F_SAL& salarie);
     bool basculer(const F_SAL& salarie);
-    // Employees that are refused are skipped without a word.
-    void toutMarquer();
-    void toutDemarquer();
+    // Those of `parmi`, or all. Employees that are refused are skipped without a word.
+    using Filtre = std::function<bool(const F_SAL&)>;
+    void toutMarquer(const Filtre& parmi = {});
+    void toutDemarquer(const Filtre& parmi = {});
 
 private:
     bool change(const F_SAL& salarie, bool marked, bool alone);
-    void changeAll(bool marked);
+    void changeAll(bool marked, const Filtre& parmi);
 
     TClasseEnvironnementTri& tri_;
     Mode mode_;

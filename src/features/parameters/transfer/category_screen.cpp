@@ -13,6 +13,7 @@
 #include "features/parameters/models/models.h"
 #include "features/parameters/questions/questions.h"
 #include "features/parameters/transfer/transfer_screens.h"
+#include "toolkit/fields/lists/list_field.h"
 #include "toolkit/screens/lists/list_commands.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/screens/screen_audit.h"
@@ -48,8 +49,12 @@ public:
         });
         for (const int commande : {Commande::MarquerLignes, Commande::DemarquerLignes}) {
             FIN_STD_DeclareCommande(commande, [this, commande] {
-                for (const ElementTransfert& element : elements_)
-                    marques_.set(element.numero, commande == Commande::MarquerLignes);
+                // The search box hides some.
+                const TList2* liste = TList2::find();
+                for (std::size_t row = 0; row < elements_.size(); ++row) {
+                    if (!liste || liste->neighbour(RowPosition(row + 1), 0) != 0)
+                        marques_.set(elements_[row].numero, commande == Commande::MarquerLignes);
+                }
                 return ScreenAnswer::Redisplay;
             });
         }

@@ -56,8 +56,25 @@ constexpr FormatValue FormatValues[] = {
     {Format::Date, "dateLayout", D::DateLayout},
     {Format::Constant, "constantDecimals", D::ConstantDecimals}};
 
-void editFormat(MaskDescriptor& data)
+void clearFormat(MaskDescriptor& data)
 {
+    std::fill(&data.bytes[D::CodeTable], &data.bytes[D::File], 0);
+    data.set(D::ConstantSign, formatOf(data.type()) == Format::Constant);
+}
+
+// The same bytes hold the format of every type: two decimals would be read as a layout of dates.
+void setType(MaskDescriptor& data, int type)
+{
+    const std::optional<Format> former = formatOf(data.type());
+    data.set(D::Kind, type);
+    if (formatOf(data.type()) != former)
+        clearFormat(data);
+}
+
+void editFormat(MaskDescriptor& edited, int type)
+{
+    MaskDescriptor data = edited;
+    setType(data, type);
     const std::optional<Format> format = formatOf(data.type());
     if (!format)
         return bip_erreur();
@@ -73,14 +90,14 @@ void editFormat(MaskDescriptor& data)
     if (!runDialog(designer_screen::VariableFormat, dialog, {0, 1, FirstFamily + int(*format)}))
         return;
 
-    std::fill(&data.bytes[D::CodeTable], &data.bytes[D::File], 0);
-    data.set(D::ConstantSign, format == Format::Constant);
+    clearFormat(data);
     for (const auto& [value, number] : typed) {
         if (value->highest == LargestWord)
             data.setWord(value->offset, number);
         else
             data.set(value->offset, number);
     }
+    edited = data;
 }
 
 class TDialRSN : public DesignerDialog {
@@ -97,7 +114,7 @@ public:
         bindNumber("fileNumber", fileNumber_, 0, LargestWord);
         onButton(Infos, [this] {
             if (withinBounds())
-                editFormat(data_.set(D::Kind, type_));
+                editFormat(data_, type_);
         });
     }
 
@@ -109,7 +126,8 @@ private:
             return false;
         }
         data_.setWord(D::Code, 0).setCode(code_.bytes());
-        data_.set(D::Kind, type_).set(D::Width, length_).set(D::File, file_).set(D::Field, field_);
+        setType(data_, type_);
+        data_.set(D::Width, length_).set(D::File, file_).set(D::Field, field_);
         variable_.data = data_.setWord(D::Handler, handler_);
         variable_.object.fileNumber = fileNumber_;
         return true;

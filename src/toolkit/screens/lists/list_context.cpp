@@ -196,6 +196,8 @@ void ContexteListe::prepareControle(TList2& controle)
     controle.setMain();
     controle.FixeSelectionMultiple(controle.item().flag("Multiple", true));
     controle.AjouteCommandes({Supprimer, Marquer, Demarquer, ToutMarquer, ToutDemarquer});
+    if (parametres_.marques || offers(Marquer))
+        controle.AjouteCommandes({MarquerLignes, DemarquerLignes});
     for (const auto& [commande, declared] : commandes_) {
         if (declared.needs == Needs::Rows)
             controle.AjouteCommandes({commande});

@@ -82,8 +82,13 @@ ScreenAnswer ContexteListe::FSS_L_MarqueTout(bool cochee, bool lignesSeules)
     const RecordFile& fichier = fichierListe();
     const FileBookmark bookmark(fichier);
     const Sablier waiting;
+    // What is typed in the search box of the list hides rows too.
+    const TList2* controle = checkListe();
+    const auto isShown = [&] {
+        return isLigne() && (!controle || controle->neighbour(fichier.recordNumber(), 0) != 0);
+    };
     for (Status read = SPREMIERE(fichier, 0); hasRecord(read); read = SAVANCER(fichier, 0)) {
-        if ((!lignesSeules || isLigne()) && (!cochee || canMark()))
+        if ((!lignesSeules || isShown()) && (!cochee || canMark()))
             markLigne(cochee);
     }
     return ScreenAnswer::Redisplay;
