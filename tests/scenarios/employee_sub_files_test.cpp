@@ -140,7 +140,7 @@ TEST_F(EmployeeSubFiles, ALicenceAndAnEmployerKeepTheirDatesInOrder)
     user.click("Employeurs");
     user.command("Créer");
     user.fill("Employé du", "01/03/2020");
-    EXPECT_EQ(user.text("au"), "01/03/2020");
+    EXPECT_EQ(user.text("au"), ""); // he may still work there
     user.fill("Commune", "Angers");
     EXPECT_EQ(user.text("Bureau distributeur"), "Angers");
     user.click("Enregistrer");
