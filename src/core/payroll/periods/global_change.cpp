@@ -174,6 +174,12 @@ bool ModificationGlobale::accepts(int element)
     const ValueRef value = demande_.valeur(element);
     const auto number = int(value.integer());
     auto& presence = fiche_.FP_Societe_;
+    // An end goes with the start typed beside it, and none is an end too.
+    const auto acceptsEnd = [&](int start, DayNumber since) {
+        const bool startRefused =
+            demande_.choix.test(start) && demande_.valeur(start).integer() != since;
+        return !startRefused && (number == 0 || number >= since);
+    };
     if (element >= PremierRattachement && element <= DernierRattachement)
         return number == 0 ||
                std::ranges::count(fiche_.FP_IdRattachementCaisse, number, &Int32::get) == 0;
@@ -191,12 +197,12 @@ bool ModificationGlobale::accepts(int element)
             fiche_.FP_Etab_.DateDeSortie = 0;
         return number >= presence.DateDEmbauche;
     case DateSortie:
-        return number >= fiche_.FP_Etab_.DateDEntree;
+        return acceptsEnd(DateEntree, fiche_.FP_Etab_.DateDEntree);
     case DebutContrat:
         return number == 0 || (number >= presence.DateDEmbauche &&
                                (presence.DateDepart == 0 || number <= presence.DateDepart));
     case FinContrat:
-        return number >= fiche_.FP_Contrat_.DateDebutt;
+        return acceptsEnd(DebutContrat, fiche_.FP_Contrat_.DateDebutt);
     case Planning:
         return !value.text().isEmpty() && fiche_.FP_GHR_CodePAM != value.text();
     case ASupprimer:

@@ -140,6 +140,31 @@ TEST_F(StaffChanges, AGlobalChangeFollowsTheRuleOfEachItem)
     EXPECT_EQ(fiche().FP_Conges_.AncienneteEtab, 22);
 }
 
+TEST_F(StaffChanges, ANewContractWithoutAnEndDropsTheEndOfTheFormerOne)
+{
+    using namespace Modification;
+    const auto contract = [this] {
+        const auto& contrat = fiche().FP_Contrat_;
+        return std::pair(contrat.DateDebutt.get(), contrat.DateFint.get());
+    };
+    const auto january = std::pair(JourDepuisDate(1, 1, 2026), JourDepuisDate(31, 1, 2026));
+    select("0001");
+    fiche().FP_Societe_.DateDEmbauche = january.first;
+    fiche().FP_Contrat_.DateDebutt = january.first;
+    fiche().FP_Contrat_.DateFint = january.second;
+    ASSERT_TRUE(saveSalarie(files()));
+
+    // A start that is refused leaves the end as it was.
+    demande.valeurs.FP_Contrat_.DateDebutt = JourDepuisDate(1, 12, 2025);
+    modify({DebutContrat, FinContrat});
+    EXPECT_EQ(contract(), january);
+
+    const DayNumber february = JourDepuisDate(1, 2, 2026);
+    demande.valeurs.FP_Contrat_.DateDebutt = february;
+    modify({DebutContrat, FinContrat});
+    EXPECT_EQ(contract(), std::pair(february, DayNumber(0)));
+}
+
 TEST_F(StaffChanges, AChangeOfCategoryBringsItsStatusesAndTheModelThatWasChosen)
 {
     const auto categories = files().add<F_ORG>();
