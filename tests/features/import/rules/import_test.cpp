@@ -996,6 +996,45 @@ TEST_F(ImportDonnees, AnEntryThatItsJournalHasIsNotAddedAgain)
     EXPECT_EQ(lisModeles(owner().files()).size(), count);
 }
 
+// A mistyped line takes neither the models that the journal had, nor the line before it.
+TEST_F(ImportDonnees, ARefusedEntryLeavesTheOthersAsTheyAre)
+{
+    const auto entry = [this](const char* journal, const char* account) {
+        add("EC", {{"Journal", journal}, {"Pièce", "1"}, {"Compte", account}, {"Cumuls", "BRUT"}});
+    };
+    const auto lines = [this] {
+        std::vector<std::pair<QString, std::size_t>> found; // the account, and its amounts
+        for (const PieceEcriture& piece : lisModeles(owner().files())) {
+            for (const LigneEcriture& line : piece.lignes)
+                found.emplace_back(line.ecriture.EG_CompteGeneral.text().trimmed(),
+                                   line.montants.size());
+        }
+        return found;
+    };
+    add("CG", {{"Compte", "641901"}, {"Intitulé", "Essai"}});
+    entry("PAI", "641901");
+    ASSERT_EQ(run(), 0) << said();
+    const auto before = lines();
+    ASSERT_FALSE(before.empty());
+
+    parametres.remplaceVentilations = 1;
+    file.clear();
+    add("EC", {{"Journal", "PAI"}, {"Pièce", "1"}, {"Compte", "641901"}, {"Cumuls", "BRUTE"}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), HasSubstr("refus 1"));
+    EXPECT_EQ(lines(), before);
+
+    for (const auto& [journal, account] : {std::pair("PAI", "999999"), {"", "641901"}}) {
+        file.clear();
+        entry("PAI", "641901");
+        entry(journal, account);
+        add("EM", {{"Type", "2"}, {"Élément", "BRUT"}});
+        ASSERT_EQ(run(), 0) << said();
+        EXPECT_THAT(said(), HasSubstr("refus 3 : Cette ligne doit suivre")) << said();
+        EXPECT_EQ(lines(), (decltype(lines()){{"64190100", 1}}));
+    }
+}
+
 // They have no key that tells two of a day apart, so two lines of one file are two records.
 TEST_F(ImportDonnees, AFeeOrAWishThatComesAgainIsNotCountedTwice)
 {
