@@ -1068,6 +1068,30 @@ TEST_F(ImportDonnees, AFeeOrAWishThatComesAgainIsNotCountedTwice)
     EXPECT_EQ(report.filter("celle-ci s'y ajoute").size(), 2) << said();
 }
 
+TEST_F(ImportDonnees, TheDeductiblePartOfACostFollowsItsAmountUnlessItIsGiven)
+{
+    hirePaid("0001", 2500);
+    for (const auto& [list, cells] : linesOfACompany())
+        add(list, cells);
+    ASSERT_EQ(run(), 0) << said();
+    const auto partOf = [this](const char* amount, const char* part) {
+        file.clear();
+        add("FK", {{"Stage", "SOUDURE"},
+                   {"Nature", "COURS"},
+                   {"Montant prévu", amount},
+                   {"Part déductible", part},
+                   {"Financement", "003"},
+                   {"Financeur", "002"}});
+        EXPECT_EQ(run(), 0) << said();
+        return double(all<F_STAGENATURESCOUTS>().back().SNC_MontantDeductible);
+    };
+    EXPECT_EQ(partOf("600", "600"), 600);
+    EXPECT_EQ(partOf("800", ""), 800);
+    EXPECT_EQ(partOf("800", "300"), 300);
+    EXPECT_EQ(partOf("900", ""), 300);
+    EXPECT_EQ(partOf("200", ""), 200);
+}
+
 TEST_F(ImportDonnees, AParticipantIsAbsentOnceForAllHisSession)
 {
     hirePaid("0001", 2500);
