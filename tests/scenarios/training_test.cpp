@@ -601,6 +601,13 @@ TEST_F(Training, WhoIsAboveTheUsersLevelIsNeitherShownNorEnrolled)
     EXPECT_THAT(text, Holds("hors de votre niveau"));
     leave();
     user.command("Sessions");
+    user.command("Imprimer");
+    user.choose("Présentation", "Fiche d'évaluation de chaque participant");
+    const QString letters = print();
+    EXPECT_THAT(letters, Holds("FONTAINE"));
+    EXPECT_THAT(letters, Not(Holds("ÉTIENNE")));
+    leave();
+    user.command("Sessions");
     user.selectRow("SEC2601");
     user.command("Participants");
     EXPECT_EQ(user.rows().size(), 2);
