@@ -322,6 +322,27 @@ TEST_F(PayCycle, TheCalculationReportDetailsTheChosenParts)
                 AllOf(Says("2100 Maladie"), Says("Taux salarial"), Not(Says("valeurs de base"))));
 }
 
+TEST_F(PayCycle, TheCalculationReportKeepsThePayThatTheUsersLevelHides)
+{
+    constexpr int hisLevel = 5;
+    const auto salaries = openFile<F_SAL>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(salaries, 1)));
+    salaries->SA_Confidentialite = hisLevel;
+    ASSERT_TRUE(written(SMODIFIER(salaries)));
+
+    const auto reportOfBase = [&] {
+        user.command("Calculer les bulletins");
+        user.click("Y détailler les calculs");
+        user.fill("Rubrique", "100");
+        user.click("OK");
+        return report("Calculer", home);
+    };
+    EXPECT_THAT(reportOfBase(), AllOf(Says("7 800,00"), Says("7800,00")));
+    const LevelWithheld level(hisLevel);
+    EXPECT_THAT(reportOfBase(), AllOf(Says("AUBRY"), Says("4 900,00"), Says("4900,00"),
+                                      Not(Says("7 800,00")), Not(Says("7800,00"))));
+}
+
 TEST_F(PayCycle, ARaiseIsSimulatedThenApplied)
 {
     calculate();
