@@ -331,10 +331,9 @@ TEST_F(PayCycle, TheCalculationReportDetailsTheChosenParts)
 TEST_F(PayCycle, TheReportsOfTheRunsKeepThePayThatTheUsersLevelHides)
 {
     constexpr int hisLevel = 5;
-    const auto salaries = openFile<F_SAL>();
-    ASSERT_TRUE(hasRecord(SPREMIERE(salaries, 1)));
-    salaries->SA_Confidentialite = hisLevel;
-    ASSERT_TRUE(written(SMODIFIER(salaries)));
+    readFirstEmployee();
+    owner.files().add<F_RENSSAL>()->FP_Identite_.Confidentialite = hisLevel;
+    ASSERT_TRUE(saveSalarie(owner.files()));
 
     const auto reportOfBase = [&] {
         user.command("Calculer les bulletins");
