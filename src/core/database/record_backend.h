@@ -1,6 +1,6 @@
 // What serves an open file: the own format, the engine or SQL. One object stands behind one file
-// variable and keeps its cursor; destroying it closes the file. tests/core/database/contract_test.cpp
-// states what every back end must do.
+// variable and keeps its cursor; destroying it closes the file.
+// tests/core/database/contract_test.cpp states what every back end must do.
 #pragma once
 
 #include "core/database/record_file.h"
