@@ -501,6 +501,29 @@ TEST_F(EmployeeDocuments, AHiringDeclarationIsSentOnceItIsAccepted)
     user.selectRow("VIDAL");
     user.press(Qt::Key_Plus);
     expectMessage(452);
+
+    // Sending it again in vain does not take back that it was accepted.
+    portal.answers = {{.result = 7, .reason = "Déjà reçue"}};
+    user.click("Transmettre les déclarations marquées");
+    expectBox("Déjà reçue");
+    user.press(Qt::Key_Escape);
+    expectBox("0 sur 1");
+    user.press(Qt::Key_Escape);
+    EXPECT_EQ(etat(), DeclarationEmbauche::Transmise);
+
+    start("VIDAL", "Déclaration d'embauche");
+    user.click("Reprendre la déclaration");
+    const auto sendInVain = [&] {
+        portal.answers = {{.result = 7, .reason = "Déjà reçue"}};
+        send();
+        expectBox("Déjà reçue");
+        user.press(Qt::Key_Escape);
+    };
+    sendInVain();
+    EXPECT_EQ(etat(), DeclarationEmbauche::Transmise);
+    user.fill("Date", "28/09/1993");
+    sendInVain();
+    EXPECT_EQ(etat(), DeclarationEmbauche::ATransmettre);
 }
 
 TEST_F(EmployeeDocuments, ALetterHoldsHisValuesWhateverTheirCharacters)

@@ -41,6 +41,22 @@ TEST_F(LoanScreens, ALoanIsPaidOut)
     EXPECT_THAT(user.rows().last(), Says("|0,00|Soldé"));
 }
 
+// The decision would go to the ticked one, not to the one that the user sees.
+TEST_F(LoanScreens, ATickedLoanThatAFilterHidesIsNotRepaidWithoutAWord)
+{
+    user.command("Tous les prêts");
+    user.selectRow("AVANCE");
+    user.command(Command{Command::Field, Commande::Marquer});
+    user.command("Filtrer");
+    user.fill("Code", "2");
+    user.click("OK");
+    ASSERT_EQ(user.rows().size(), 1);
+    user.command("Remboursement total");
+    EXPECT_THAT(user.boxText(), Says("1 ligne(s) marquée(s), dont 1"));
+    user.press(Qt::Key_Return);
+    EXPECT_FALSE(user.shows("Date du remboursement"));
+}
+
 // The window of a loan stays open while a decision is taken on it.
 TEST_F(LoanScreens, AnOpenWindowUndoesNoDecision)
 {

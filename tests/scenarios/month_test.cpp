@@ -61,6 +61,17 @@ protected:
             ->VB_.ElementCum.value();
     }
 
+    // To the first employee.
+    void payAdvance(double montant)
+    {
+        auto& acompte =
+            CSAL_X_Free_Cum2_Sal<F_CUM2SAL>(readFirstEmployee(), NumeroCumul::DernierAcompte)
+                ->VC_Cumul_;
+        acompte.EtatAcompte = EtatAcompte::Verse;
+        acompte.ValeurAVerser = montant;
+        ASSERT_TRUE(saveSalarie(owner.files()));
+    }
+
     void waitForScreen(int numero)
     {
         ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == numero; }))
@@ -196,12 +207,7 @@ TEST_F(PayCycle, TheMonthStaysOpenAndSaysWhy)
     user.click("Fermer");
     EXPECT_THAT(run("Clôturer"), AllOf(Says("Salariés non clôturés : 1."), Says("reste ouverte")));
 
-    auto& acompte =
-        CSAL_X_Free_Cum2_Sal<F_CUM2SAL>(readFirstEmployee(), NumeroCumul::DernierAcompte)
-            ->VC_Cumul_;
-    acompte.EtatAcompte = EtatAcompte::Verse;
-    acompte.ValeurAVerser = 250;
-    ASSERT_TRUE(saveSalarie(owner.files()));
+    payAdvance(250);
     startClosing();
     EXPECT_THAT(run("Clôturer"), AllOf(Says("à intégrer"), Says("reste ouverte")));
 
@@ -320,6 +326,30 @@ TEST_F(PayCycle, TheCalculationReportDetailsTheChosenParts)
     user.click("OK");
     EXPECT_THAT(report("Calculer", home),
                 AllOf(Says("2100 Maladie"), Says("Taux salarial"), Not(Says("valeurs de base"))));
+}
+
+TEST_F(PayCycle, TheReportsOfTheRunsKeepThePayThatTheUsersLevelHides)
+{
+    constexpr int hisLevel = 5;
+    readFirstEmployee();
+    owner.files().add<F_RENSSAL>()->FP_Identite_.Confidentialite = hisLevel;
+    ASSERT_TRUE(saveSalarie(owner.files()));
+
+    const auto reportOfBase = [&] {
+        user.command("Calculer les bulletins");
+        user.click("Y détailler les calculs");
+        user.fill("Rubrique", "100");
+        user.click("OK");
+        return report("Calculer", home);
+    };
+    EXPECT_THAT(reportOfBase(), AllOf(Says("7 800,00"), Says("7800,00")));
+    const LevelWithheld level(hisLevel);
+    EXPECT_THAT(reportOfBase(), AllOf(Says("AUBRY"), Says("4 900,00"), Says("4900,00"),
+                                      Not(Says("7 800,00")), Not(Says("7800,00"))));
+
+    payAdvance(250);
+    user.command("Intégrer les acomptes");
+    EXPECT_THAT(report("Intégrer", home), AllOf(Says("8500 Acompte"), Not(Says("250,00"))));
 }
 
 TEST_F(PayCycle, ARaiseIsSimulatedThenApplied)

@@ -400,6 +400,15 @@ TEST_F(Payments, MissingBicsComeFromTheOnlineService)
     EXPECT_THAT(receive(), Holds("n'est pas celui du compte"));
     ASSERT_TRUE(hasRecord(SPREMIERE(fiches, 1)));
     EXPECT_EQ(account.Code_Guichet, "0013M02606");
+
+    // Or he has closed his account.
+    account = TRib();
+    fiches->FP_Banque._CFONB_[0] = TRibCFONB();
+    ASSERT_TRUE(written(SMODIFIER(fiches)));
+    portal.answers = {{.text = answer}};
+    EXPECT_THAT(receive(), Holds("n'est pas celui du compte"));
+    ASSERT_TRUE(hasRecord(SPREMIERE(fiches, 1)));
+    EXPECT_TRUE(account.Code_Banque.isBlank());
 }
 
 class PaymentsOfClosedMonths : public ProgramTest {

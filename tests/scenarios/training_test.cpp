@@ -120,6 +120,40 @@ TEST_F(Training, ACourseSharesItsFeeToTheCentAndACopyThatIsAbandonedLeavesNothin
     EXPECT_EQ(coutsDuStage("TABLEUR").size(), couts.size());
 }
 
+TEST_F(Training, ACopyOfACourseHasItsSkillsAndLeavesNoneWhenItIsAbandoned)
+{
+    const auto copy = [this](const char* code) {
+        user.selectRow("CNC");
+        user.command("Dupliquer");
+        user.fill("Code", code);
+        user.click("Compétences");
+        EXPECT_THAT(user.rows(), SizeIs(1));
+    };
+    user.command("Catalogue des stages");
+    user.selectRow("CNC");
+    user.command("Modifier");
+    user.click("Compétences");
+    user.click("Ajouter");
+    user.selectRow("CAO");
+    user.command("Choisir");
+    user.command("Enregistrer");
+
+    copy("COPIE");
+    user.press(Qt::Key_Escape);
+    user.command("Créer");
+    user.fill("Code", "COPIE");
+    user.click("Compétences");
+    EXPECT_THAT(user.rows(), SizeIs(0));
+    user.press(Qt::Key_Escape);
+
+    copy("COPIE");
+    user.command("Enregistrer");
+    user.selectRow("COPIE");
+    user.command("Modifier");
+    user.click("Compétences");
+    EXPECT_THAT(user.rows(), SizeIs(1));
+}
+
 TEST_F(Training, TheSalariesOfThoseEnrolledComeFromTheirPayslips)
 {
     openSession();
@@ -565,6 +599,13 @@ TEST_F(Training, WhoIsAboveTheUsersLevelIsNeitherShownNorEnrolled)
     EXPECT_THAT(text, Holds("FONTAINE"));
     EXPECT_THAT(text, Not(Holds("0006")));
     EXPECT_THAT(text, Holds("hors de votre niveau"));
+    leave();
+    user.command("Sessions");
+    user.command("Imprimer");
+    user.choose("Présentation", "Fiche d'évaluation de chaque participant");
+    const QString letters = print();
+    EXPECT_THAT(letters, Holds("FONTAINE"));
+    EXPECT_THAT(letters, Not(Holds("ÉTIENNE")));
     leave();
     user.command("Sessions");
     user.selectRow("SEC2601");

@@ -177,7 +177,9 @@ Check EcranDeclaration::prepareImpression(CommandCall& call)
         return call.stay();
     auto& zones = document_.image.EM_;
     PRG_X_ControleSIRET(zones.DUE_SiretEtab, zones.DUE_NomEtab);
-    if (sortie_ != Imprimer)
+    const bool sentAgainAsItWas = sortie_ == Transmettre && !isModified() &&
+                                  zones.DUE_Version == DeclarationEmbauche::Transmise;
+    if (sortie_ != Imprimer && !sentAgainAsItWas)
         zones.DUE_Version = DeclarationEmbauche::ATransmettre;
     if (!save())
         return call.stay();

@@ -165,8 +165,11 @@ ReponseEnLigne EnvoieDPAE(DeclarationEmbauche& declaration)
     } catch (const Error& error) {
         reponse.motif = error.reason();
     }
-    zones.DUE_Version =
-        reponse ? DeclarationEmbauche::Transmise : DeclarationEmbauche::ATransmettre;
+    // What the portal accepted before stays declared when it refuses to have it twice.
+    if (reponse)
+        zones.DUE_Version = DeclarationEmbauche::Transmise;
+    else if (zones.DUE_Version != DeclarationEmbauche::Transmise)
+        zones.DUE_Version = DeclarationEmbauche::ATransmettre;
     if (!declaration.save())
         reponse.motif = numberedMessage(0, 30).text();
     return reponse;

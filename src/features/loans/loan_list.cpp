@@ -10,6 +10,7 @@
 #include "core/session/rights.h"
 #include "features/loans/loans.h"
 #include "toolkit/common/employee_actions.h"
+#include "toolkit/screens/lists/hidden_marks.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/deletion.h"
@@ -180,7 +181,7 @@ private:
             numeros.push_back(prets->PR_NoPret);
         if (numeros.empty())
             decidePourUnPret(decision, pret);
-        else
+        else if (confirmeLesMarques(*this, marques_))
             decidePourLesPrets(decision, numeros);
     }
 

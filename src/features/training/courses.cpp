@@ -1,5 +1,6 @@
 // The catalogue of courses: their list, their record and the sessions that they plan.
 #include "core/database/company/bases.h"
+#include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_ORGFOR.h"
 #include "core/datamodel/records/F_SOUHAIT.h"
@@ -11,6 +12,7 @@
 #include "core/payroll/training/sessions.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
 #include "core/session/choosers.h"
 #include "core/session/commands.h"
 #include "features/skills/skill_lines_editor.h"
@@ -229,17 +231,29 @@ private:
     {
         if (call.validating() && call.changed())
             call.value.setText(codeDeFormation(NatureCode::Stage, 0, call.value.text()));
+        const bool reserved = codeReserved();
         const Answer answer = FicheCodee::saisieDuCode(call);
-        if (call.validating() && accepts(answer))
-            code_ = call.value.text();
-        // The copy shows the skills of its source; they go with it when it is abandoned.
-        if (call.validating() && call.changed() && accepts(answer) && !source_.isEmpty()) {
-            static_cast<void>(copyCompetences(competencesDuStage(source_),
-                                              competencesDuStage(call.value.text())));
-            return Answer::YesRedisplay;
+        if (!reserved && codeReserved()) {
+            code_ = fiche.ST_Code;
+            if (!startCompetences())
+                MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
         }
         return answer;
     }
+
+    // A new code starts with none of the skills that a crash may have left under it, and a copy
+    // with those of its source. They are dropped with it when it is abandoned.
+    bool startCompetences()
+    {
+        const ProprietaireCompetences siennes = competencesDuStage(code_);
+        Transaction transaction;
+        return deleteCompetences(siennes) &&
+               (source_.isEmpty() || copyCompetences(competencesDuStage(source_), siennes)) &&
+               transaction.commit();
+    }
+
+    // Until a new course has a code of its own, its skills would be nobody's.
+    bool takesCompetences() { return FIN_STD_FicheModifiable() && (!creating() || codeReserved()); }
 
     void newRecord() override
     {
@@ -271,7 +285,7 @@ private:
     // What was saved bears no mark any more.
     void cancelCompetences()
     {
-        if (competences_.isModified() && !code_.isEmpty())
+        if ((competences_.isModified() || creating()) && !code_.isEmpty())
             static_cast<void>(validateCompetences(competencesDuStage(code_), false));
     }
 
@@ -302,9 +316,12 @@ private:
     int numero_ = 0;
     PushedEnd poussee_; // of a planned session
     EditeurCompetences competences_{
-        *this, {.liste = 3, .ecran = 1157, .commande = 310, .proprietaire = [this] {
-                    return competencesDuStage(fiche.ST_Code);
-                }}};
+        *this,
+        {.liste = 3,
+         .ecran = 1157,
+         .commande = 310,
+         .proprietaire = [this] { return competencesDuStage(fiche.ST_Code); },
+         .modifiable = [this] { return takesCompetences(); }}};
     int exercice_ = ExerciceFormationCourant();
     std::vector<F_FORMATION> sessions_;
     F_FORMATION session_;

@@ -484,7 +484,8 @@ private:
         for (const F_FORMATION& session : selection_.choisies()) {
             const Ligne description = read(session);
             for (const F_PARTICIPANT& inscrit : participantsDe(session.FO_Code)) {
-                if (!found(ChercheSalarie(salaries, inscrit.SA_Matricule)))
+                if (caches_.contains(inscrit.SA_Matricule) ||
+                    !found(ChercheSalarie(salaries, inscrit.SA_Matricule)))
                     continue;
                 constexpr int civilites = 2;
                 constexpr int civilitesAbregees = 22;

@@ -67,13 +67,21 @@ TEST_F(EmployeeList, TickedEmployeesWhomAFilterHidesAreNotPaidWithoutAWord)
     user.command("Calculés");
     EXPECT_EQ(shown(), "3");
     user.command("Montant commun");
-    EXPECT_THAT(user.boxText(), Says("3 salariés sont marqués, dont 2"));
+    EXPECT_THAT(user.boxText(), Says("3 ligne(s) marquée(s), dont 2"));
     user.press(Qt::Key_Return);
     EXPECT_FALSE(user.shows("À verser"));
     user.command("Tous les salariés");
     user.command("Montant commun");
     EXPECT_TRUE(user.shows("À verser"));
     user.click("Annuler");
+    user.command("Filtrer");
+    user.fill("Code", "0003");
+    user.click("OK");
+    EXPECT_EQ(shown(), "3");
+    user.command("Montant commun");
+    EXPECT_THAT(user.boxText(), Says("3 ligne(s) marquée(s), dont 2"));
+    user.press(Qt::Key_Return);
+    EXPECT_FALSE(user.shows("À verser"));
 }
 
 TEST_F(EmployeeList, TheListOfPayslipsSavesAnAdvanceAndReleasesTheEmployee)

@@ -178,10 +178,11 @@ QString TIbanisation::MetAJourIBAN(const Element& element)
     const QString iban = QString(element.iban).remove(u' ').toUpper();
     const auto store = [&](const RecordFile& file, TRib& details, const TRibCFONB& rib) -> QString {
         // An IBAN that was typed is the account that is paid. Its RIB may be that of a former bank.
+        // One that was removed since the request does not come back.
         const QString typed =
             details.Format ? details.Code_Banque.text() + details.Code_Guichet.text() : QString();
         const QString present = typed.isEmpty() ? ribText(rib) : typed.mid(4);
-        if (!holdsCorrectDigits(iban) || (!present.isEmpty() && iban.mid(4) != present))
+        if (!holdsCorrectDigits(iban) || iban.mid(4) != present)
             return programText(u"IBAFAU").arg(element.tiers, element.reference);
         constexpr int firstHalf = decltype(TRib::Code_Banque)::capacity;
         details.Format = 1;

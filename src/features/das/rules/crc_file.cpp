@@ -39,6 +39,25 @@ QString shortDate(DayNumber day, const char* format)
     return day == 0 ? "000000" : toQDate(day).toString(format);
 }
 
+// The establishments of a file, each with its year and with what tells the fund: its affiliation
+// and the contract, either of which may be missing at first.
+QByteArrayList declaredSites(QByteArray contenu)
+{
+    constexpr int siretAndYear = 18;
+    contenu.replace("\r\n", "");
+    QByteArrayList sites;
+    for (qsizetype start = 0; start + recordSize <= contenu.size(); start += recordSize) {
+        const QByteArray record = contenu.sliced(start, recordSize);
+        if (record.sliced(19, 3) != "020")
+            continue;
+        for (const QByteArray& fund : {record.sliced(531, 16), record.sliced(551)}) {
+            if (!fund.trimmed().isEmpty())
+                sites << record.first(siretAndYear) + fund.trimmed();
+        }
+    }
+    return sites;
+}
+
 class RedactionCRC : RedactionAnnuelle {
 public:
     explicit RedactionCRC(const OptionsFichierCRC& options) : options_(options) {}
@@ -70,6 +89,11 @@ public:
                               .arg(employees_.begin()->first.trimmed()));
         writeGrandTotals();
         writeEnd();
+        result_.estDans = [own = declaredSites(result_.contenu)](const QByteArray& existant) {
+            return std::ranges::any_of(declaredSites(existant), [&own](const QByteArray& site) {
+                return own.contains(site);
+            });
+        };
         if (reads.failed())
             return refuse(LibelleCodeC(Texte::LectureIncomplete));
         return abandoned_.isEmpty() ? std::move(result_) : refuse(abandoned_);
@@ -130,7 +154,6 @@ private:
         missing(3, Zone::Institution, institution_);
         missing(3, Zone::Contrat, contract_);
         add(record);
-        result_.emetteur = result_.contenu.last(lengthOfRecord());
     }
 
     void identify(EnregistrementDAS& record, const F_CRC2& site)

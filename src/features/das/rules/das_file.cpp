@@ -290,8 +290,12 @@ void Redaction::writeSender(const F_ETA* site)
         record.place(380, 1, "E");
     const qsizetype start = result_.contenu.size();
     add(record);
-    if (result_.emetteur.isEmpty())
-        result_.emetteur = result_.contenu.sliced(start);
+    if (result_.estDans)
+        return;
+    // The first sender, without the name and the address that may be corrected.
+    const int identity = 36 + (full_ ? EnregistrementDAS::taillePrefixe : 0);
+    result_.estDans = [emetteur = result_.contenu.sliced(start, identity)](
+                          const QByteArray& existant) { return existant.contains(emetteur); };
 }
 
 // --- An establishment
@@ -628,7 +632,7 @@ void Redaction::writeGrandTotals()
     result_.totaux[4] += std::abs(sender_[NonDeduitesNegatives]);
     counted_ = {.refus = {},
                 .contenu = {},
-                .emetteur = {},
+                .estDans = {},
                 .remarques = {},
                 .etablissements = result_.etablissements,
                 .salaries = result_.salaries,

@@ -5,6 +5,7 @@
 #include "features/das/rules/volumes.h"
 
 #include <array>
+#include <functional>
 #include <vector>
 
 namespace ravo {
@@ -39,7 +40,8 @@ struct RemarqueFichierDAS {
 struct FichierDAS {
     QString refus; // why there is no file; empty when there is one
     QByteArray contenu;
-    QByteArray emetteur; // the record of the first sender, as it stands there
+    // Whether another file already declares the same, even if it was corrected since.
+    std::function<bool(const QByteArray& existant)> estDans;
     std::vector<RemarqueFichierDAS> remarques;
 
     int etablissements = 0;

@@ -2,7 +2,6 @@
 
 #include "core/datamodel/employee/change_notices.h"
 #include "core/datamodel/employee/payroll_state.h"
-#include "core/forms/lists/file_position.h"
 #include "core/forms/user_settings.h"
 #include "core/payroll/alerts/alerts.h"
 #include "core/payroll/employees/new_employee.h"
@@ -20,6 +19,7 @@
 #include "toolkit/common/employee_actions.h"
 #include "toolkit/fields/lists/list_field.h"
 #include "toolkit/launcher/criteria_screen.h"
+#include "toolkit/screens/lists/hidden_marks.h"
 #include "toolkit/windows/command_states.h"
 
 namespace ravo {
@@ -192,15 +192,7 @@ RowAnswer ListeSalaries::acceptLigne()
 
 bool ListeSalaries::confirmeLesMarques()
 {
-    const FileBookmark place(salarie);
-    int masques = 0;
-    for (const RecordNumber position : marques.positions())
-        masques += readAt(salarie, position) && acceptLigne() != RowAnswer::Accept;
-    constexpr int boxDefaultingToNo = 4951;
-    return masques == 0 ||
-           MAIN_AfficheBoite(boxDefaultingToNo,
-                             programText(u"SLMASQ").arg(marques.count()).arg(masques)) ==
-               Reponse::Oui;
+    return ravo::confirmeLesMarques(*this, marques);
 }
 
 RowAnswer ListeSalaries::FSS_L_TraiteRequete(RowRequest requete)

@@ -9,6 +9,7 @@
 #include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
+#include "core/session/rights.h"
 #include "features/month/batch_screen.h"
 #include "toolkit/common/code_fields.h"
 
@@ -18,6 +19,7 @@ namespace {
 
 constexpr int ecranAcomptes = 402;
 constexpr int droitAcomptes = 14400;
+constexpr int droitVoirAcomptes = 14200;
 constexpr int tableAcomptes = 8;
 
 namespace Libelle {
@@ -101,10 +103,12 @@ private:
             compteRendu.detail(
                 libelle(Libelle::Ignore, LibelleCodeTable(tableAcomptes, slot).trimmed()));
         const F_PAI& pai = parametresPaie();
-        compteRendu.resultat(LibelleCodeC(Libelle::Integre)
-                                 .arg(formatAmount(result.total, pai.PP_NbDecimales_Montant),
-                                      pai.PP_MonnaieTenuePaie.Code.text(),
-                                      QString::number(rubrique_), intitule_));
+        // The run takes everybody's, whoever may not see them all.
+        const bool shown = UFILED_FonctionAutorisee(droitVoirAcomptes, salarie->SA_Confidentialite);
+        compteRendu.resultat(
+            LibelleCodeC(Libelle::Integre)
+                .arg(shown ? formatAmount(result.total, pai.PP_NbDecimales_Montant) : "—",
+                     pai.PP_MonnaieTenuePaie.Code.text(), QString::number(rubrique_), intitule_));
     }
 
     void execute(CommandCall&) override

@@ -10,6 +10,7 @@
 #include "core/payroll/employees/pay_state.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/interaction.h"
+#include "core/session/rights.h"
 #include "features/month/batch_screen.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/field_rules.h"
@@ -24,6 +25,8 @@ namespace {
 constexpr int ecranCalcul = 312;
 constexpr int ecranJournal = 1495;
 constexpr int droitCalcul = 14000;
+constexpr int droitSaisirBulletins = 13100;
+constexpr int droitEditerBulletins = 13300;
 constexpr int requeteTri = 195;
 
 constexpr int champDate = 40;
@@ -132,15 +135,29 @@ private:
         constante_ = Operand::ofCode({});
     }
 
+    // The run calculates everybody, but its report shows a payslip only to whoever may see it.
+    bool showsPayslip() const
+    {
+        const int level = salarie->SA_Confidentialite;
+        return UFILED_FonctionAutorisee(droitSaisirBulletins, level) ||
+               UFILED_FonctionAutorisee(droitEditerBulletins, level);
+    }
+
+    void detailEmployee(ContexteLot& lot) const
+    {
+        const bool shown = showsPayslip();
+        lot.journal = journal_ && shown;
+        lot.constanteSurveillee.reset();
+        if (shown && surveillance_ == Surveillance::Constante)
+            lot.constanteSurveillee =
+                constante_.isCode() ? constante_.code() : Operand::ofCode({}).code();
+    }
+
     ContexteLot makeLot()
     {
         ContexteLot lot;
-        lot.journal = journal_;
         lot.filtre = parties_;
         lot.rubriqueSurveillee = rubrique_;
-        if (surveillance_ == Surveillance::Constante)
-            lot.constanteSurveillee =
-                constante_.isCode() ? constante_.code() : Operand::ofCode({}).code();
         if (compteRendu)
             lot.imprime = [this](const QString& line) { return compteRendu.detail(line); };
         return lot;
@@ -149,6 +166,8 @@ private:
     // Of the employee who has just been calculated.
     QString total(int numero)
     {
+        if (!showsPayslip())
+            return "—";
         const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(*this), numero);
         return formatAmount(cumul ? cumul->VB_.ValeurCum_.Intermediaire.get() : 0,
                             parametresPaie().PP_NbDecimales_Montant);
@@ -185,6 +204,7 @@ private:
         sousProgression([&] {
             CalculParLot calcul(*this, lot, options);
             const auto step = [&] {
+                detailEmployee(lot);
                 const IssueCalcul issue = calcul.BCAL_G_CalculeSalarie();
                 report(issue, lot.anomalies);
                 return true;

@@ -261,7 +261,7 @@ TEST_F(CrcDeclaration, FundsShareAFileAndKeepTheirLines)
     constexpr int other = 3;
     ASSERT_EQ(prepare(other).issue, BilanDAS::Preparee);
     EXPECT_EQ(BCRC_G_ConstruitFichier({.caisse = fund}).contenu, first.contenu);
-    const FichierDAS second = BCRC_G_ConstruitFichier({.caisse = other});
+    const FichierDAS second = BCRC_G_ConstruitFichier({.caisse = other, .contrat = "PV-55102"});
     ASSERT_EQ(second.refus, "");
     const QByteArray both = BCRC_G_AjouteAuFichier(first.contenu, second);
     const QByteArrayList found = kinds(both);
@@ -270,6 +270,14 @@ TEST_F(CrcDeclaration, FundsShareAFileAndKeepTheirLines)
     EXPECT_EQ(found.count("995"), 1);
     EXPECT_EQ(found.back(), "995");
     EXPECT_TRUE(BCRC_G_AjouteAuFichier("something else", second).isEmpty());
+
+    // What the report asked to correct does not make another declaration of it.
+    EXPECT_FALSE(second.estDans(first.contenu));
+    const FichierDAS corrected =
+        BCRC_G_ConstruitFichier({.caisse = fund, .institution = "0123", .contrat = "CORRIGE"});
+    EXPECT_TRUE(corrected.estDans(first.contenu));
+    EXPECT_TRUE(corrected.estDans(both));
+    EXPECT_FALSE(corrected.estDans(second.contenu));
 }
 
 } // namespace

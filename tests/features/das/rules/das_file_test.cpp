@@ -139,6 +139,15 @@ TEST_F(DasFile, MayFollowTheDeclarationOfAnotherCompany)
         EXPECT_EQ(both.size(), 2 * file.contenu.size() - (blocsCourts ? 0 : 2 * 128));
         EXPECT_TRUE(both.endsWith(file.contenu.last(1000)));
         EXPECT_TRUE(BDAS_G_AjouteAuFichier(file.contenu, file, !blocsCourts).isEmpty());
+        // Once its address is corrected, it still is the declaration of this company.
+        const auto company = openFile<F_PSC>();
+        ASSERT_TRUE(hasRecord(SPREMIERE(company, 1)));
+        company->PS_Adr.Rue1 = blocsCourts ? "2 RUE NEUVE" : "1 RUE NEUVE";
+        ASSERT_TRUE(written(SMODIFIER(company)));
+        SocieteCourante->DonnePSC().Charge();
+        const FichierDAS corrected = BDAS_G_ConstruitFichier(options);
+        EXPECT_NE(corrected.contenu, file.contenu);
+        EXPECT_TRUE(corrected.estDans(file.contenu));
         if (!blocsCourts) {
             std::map<QByteArray, int> kinds;
             for (const Read& record : readBlocks(both))

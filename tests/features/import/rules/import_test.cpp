@@ -996,6 +996,45 @@ TEST_F(ImportDonnees, AnEntryThatItsJournalHasIsNotAddedAgain)
     EXPECT_EQ(lisModeles(owner().files()).size(), count);
 }
 
+// A mistyped line takes neither the models that the journal had, nor the line before it.
+TEST_F(ImportDonnees, ARefusedEntryLeavesTheOthersAsTheyAre)
+{
+    const auto entry = [this](const char* journal, const char* account) {
+        add("EC", {{"Journal", journal}, {"Pièce", "1"}, {"Compte", account}, {"Cumuls", "BRUT"}});
+    };
+    const auto lines = [this] {
+        std::vector<std::pair<QString, std::size_t>> found; // the account, and its amounts
+        for (const PieceEcriture& piece : lisModeles(owner().files())) {
+            for (const LigneEcriture& line : piece.lignes)
+                found.emplace_back(line.ecriture.EG_CompteGeneral.text().trimmed(),
+                                   line.montants.size());
+        }
+        return found;
+    };
+    add("CG", {{"Compte", "641901"}, {"Intitulé", "Essai"}});
+    entry("PAI", "641901");
+    ASSERT_EQ(run(), 0) << said();
+    const auto before = lines();
+    ASSERT_FALSE(before.empty());
+
+    parametres.remplaceVentilations = 1;
+    file.clear();
+    add("EC", {{"Journal", "PAI"}, {"Pièce", "1"}, {"Compte", "641901"}, {"Cumuls", "BRUTE"}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), HasSubstr("refus 1"));
+    EXPECT_EQ(lines(), before);
+
+    for (const auto& [journal, account] : {std::pair("PAI", "999999"), {"", "641901"}}) {
+        file.clear();
+        entry("PAI", "641901");
+        entry(journal, account);
+        add("EM", {{"Type", "2"}, {"Élément", "BRUT"}});
+        ASSERT_EQ(run(), 0) << said();
+        EXPECT_THAT(said(), HasSubstr("refus 3 : Cette ligne doit suivre")) << said();
+        EXPECT_EQ(lines(), (decltype(lines()){{"64190100", 1}}));
+    }
+}
+
 // They have no key that tells two of a day apart, so two lines of one file are two records.
 TEST_F(ImportDonnees, AFeeOrAWishThatComesAgainIsNotCountedTwice)
 {
@@ -1027,6 +1066,30 @@ TEST_F(ImportDonnees, AFeeOrAWishThatComesAgainIsNotCountedTwice)
     ASSERT_EQ(run(), 0) << said();
     EXPECT_EQ(all<F_HONO>().size(), 3u);
     EXPECT_EQ(report.filter("celle-ci s'y ajoute").size(), 2) << said();
+}
+
+TEST_F(ImportDonnees, TheDeductiblePartOfACostFollowsItsAmountUnlessItIsGiven)
+{
+    hirePaid("0001", 2500);
+    for (const auto& [list, cells] : linesOfACompany())
+        add(list, cells);
+    ASSERT_EQ(run(), 0) << said();
+    const auto partOf = [this](const char* amount, const char* part) {
+        file.clear();
+        add("FK", {{"Stage", "SOUDURE"},
+                   {"Nature", "COURS"},
+                   {"Montant prévu", amount},
+                   {"Part déductible", part},
+                   {"Financement", "003"},
+                   {"Financeur", "002"}});
+        EXPECT_EQ(run(), 0) << said();
+        return double(all<F_STAGENATURESCOUTS>().back().SNC_MontantDeductible);
+    };
+    EXPECT_EQ(partOf("600", "600"), 600);
+    EXPECT_EQ(partOf("800", ""), 800);
+    EXPECT_EQ(partOf("800", "300"), 300);
+    EXPECT_EQ(partOf("900", ""), 300);
+    EXPECT_EQ(partOf("200", ""), 200);
 }
 
 TEST_F(ImportDonnees, AParticipantIsAbsentOnceForAllHisSession)

@@ -138,7 +138,7 @@ bool writeDeclaration(
             return false;
         }
         constexpr int dejaDeclare = 6621;
-        if (earlier.contains(fichier.emetteur) &&
+        if (fichier.estDans && fichier.estDans(earlier) &&
             MAIN_AfficheMessage(Boite::Confirmation, dejaDeclare, chemin) != Reponse::Oui)
             return false;
     }

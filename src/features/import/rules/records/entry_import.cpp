@@ -126,10 +126,10 @@ void noteLesParts(const PieceEcriture& piece, JournalImportation& journal)
 
 } // namespace
 
-// The line that this one completes.
+// The line that this one completes. What follows a refused line is not the one before's.
 LigneEcriture* EcrituresLues::derniere(const FicheLue& ligne)
 {
-    if (pieces_.empty())
+    if (!ligneAcceptee_)
         return nullptr;
     pieces_.back().rangs.insert(ligne.rang);
     return &pieces_.back().lignes.back();
@@ -138,28 +138,11 @@ LigneEcriture* EcrituresLues::derniere(const FicheLue& ligne)
 int EcrituresLues::ligne(FicheLue& ligne)
 {
     const F_ECR& lue = ligne.lue<F_ECR>();
-    TBaseF& files = ligne.owner.files();
-    const QString journal = lue.JL_Journal.text().trimmed();
-    const auto journaux = files.add<F_JNL>();
+    const auto journaux = ligne.owner.files().add<F_JNL>();
     PrepareCleJournal(journaux, lue.JL_Journal);
     if (!found(SCHERCHER(journaux, 1)))
         return JournalInconnu;
 
-    if (ligne.options.remplaceVentilations && !journaux_.contains(journal)) {
-        std::vector<F_ENT> anciennes;
-        const auto pieces = files.add<F_ENT>();
-        for (const F_ENT& piece : records(pieces, 1)) {
-            if (piece.PC_TypeEcriture == typeModele && piece.JL_Journal == lue.JL_Journal)
-                anciennes.push_back(piece);
-        }
-        for (const F_ENT& piece : anciennes) {
-            *pieces = piece;
-            if (!ECR_SupprimePiece(pieces, files.add<F_ECR>(), files.add<F_MOD>(),
-                                   files.add<F_ANA>(), files.add<F_SEL>()))
-                return EcritureRefusee;
-        }
-        journaux_.insert(journal);
-    }
     LigneEcriture neuve = nouvelleLigneEcriture();
     if (const int refus = takeSelection(ligne, neuve.selection))
         return refus;
@@ -188,6 +171,7 @@ int EcrituresLues::ligne(FicheLue& ligne)
         lue.ZR_EG_IndiceAnalytique != 0 || neuve.selection.SE_Ventilation != ModeVentilation::Fixe;
     pieces_.back().lignes.push_back(neuve);
     pieces_.back().rangs.insert(ligne.rang);
+    ligneAcceptee_ = true;
     return 0;
 }
 
@@ -216,10 +200,30 @@ int EcrituresLues::section(FicheLue& ligne)
     return 0;
 }
 
-bool EcrituresLues::write(TBaseF& files, JournalImportation& journal)
+// A journal of which every line was refused keeps its models.
+bool EcrituresLues::removeModeles(TBaseF& files) const
+{
+    const auto pieces = files.add<F_ENT>();
+    std::vector<F_ENT> anciennes;
+    for (const F_ENT& piece : records(pieces, 1)) {
+        const bool remplacee = std::ranges::any_of(
+            pieces_, [&](const Piece& each) { return each.piece.JL_Journal == piece.JL_Journal; });
+        if (piece.PC_TypeEcriture == typeModele && remplacee)
+            anciennes.push_back(piece);
+    }
+    return std::ranges::all_of(anciennes, [&](const F_ENT& piece) {
+        *pieces = piece;
+        return ECR_SupprimePiece(pieces, files.add<F_ECR>(), files.add<F_MOD>(), files.add<F_ANA>(),
+                                 files.add<F_SEL>());
+    });
+}
+
+bool EcrituresLues::write(TBaseF& files, JournalImportation& journal, bool remplace)
 {
     if (pieces_.empty())
         return true;
+    if (remplace && !removeModeles(files))
+        return false;
     const std::vector<PieceEcriture> connues = lisModeles(files);
     return std::ranges::all_of(pieces_, [&](Piece& piece) {
         journal.ligne = *piece.rangs.rbegin();

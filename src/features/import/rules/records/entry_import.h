@@ -13,12 +13,15 @@ struct JournalImportation;
 
 class EcrituresLues {
 public:
+    // A line begins, which may yet be refused.
+    void commence() { ligneAcceptee_ = false; }
     // These three answer an error, or 0.
     int ligne(FicheLue& ligne);
     int montant(FicheLue& ligne);
     int section(FicheLue& ligne);
-    // At the end of the file. A piece that would be counted a second time is refused.
-    [[nodiscard]] bool write(TBaseF& files, JournalImportation& journal);
+    // At the end of the file. A piece that would be counted a second time is refused, unless the
+    // models of its journal are replaced.
+    [[nodiscard]] bool write(TBaseF& files, JournalImportation& journal, bool remplace);
 
 private:
     struct Piece : PieceEcriture {
@@ -26,9 +29,10 @@ private:
     };
 
     LigneEcriture* derniere(const FicheLue& ligne);
+    bool removeModeles(TBaseF& files) const;
 
     std::vector<Piece> pieces_;
-    std::set<QString> journaux_; // those that this import fills
+    bool ligneAcceptee_ = false;
 };
 
 } // namespace ravo

@@ -12,6 +12,7 @@
 #include "core/datamodel/records/F_CPG.h"
 #include "core/datamodel/records/F_CPX.h"
 #include "core/datamodel/records/F_CST.h"
+#include "core/datamodel/records/F_ECR.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_FORMATION.h"
 #include "core/datamodel/records/F_GHR.h"
@@ -508,6 +509,8 @@ void ImportFiches::declareEnsembles()
 int ImportFiches::find(const NatureFiche& nature, const ValueRef& cle)
 {
     nature_ = &nature;
+    if (nature.table == &F_ECR::table())
+        ecritures_.commence();
     cle_ = cle.isText() ? cle.text().trimmed() : QString::number(cle.integer());
     const TableDescription& table = *nature.table;
     const RecordBytes fiche = lue(table);
@@ -778,7 +781,8 @@ bool ImportFiches::completeEtablissements()
 
 void ImportFiches::finish()
 {
-    if (completeEtablissements() && ecritures_.write(owner_.files(), journal_) &&
+    if (completeEtablissements() &&
+        ecritures_.write(owner_.files(), journal_, options_.remplaceVentilations) &&
         completeConstantes() &&
         ventilations_.write(owner_, journal_, options_.remplaceVentilations))
         return;

@@ -62,22 +62,55 @@ int takeNatureDeCout(const FicheLue& ligne, const ShortString<10>& code,
     return 0;
 }
 
+// The deductible part of an amount follows it, as when it is typed, unless the line gives it.
+template <typename R>
+void followMontants(const FicheLue& ligne, const ShortString<10>& nature, bool deductible,
+                    std::initializer_list<std::pair<Real R::*, Real R::*>> montants)
+{
+    // On a scale it has a ceiling of its own.
+    const bool scale =
+        codeGRH(TypeTableGRH::NatureCout, nature).TG_.TypeCalcul == TypeCalculCout::MinimumGaranti;
+    R& cout = ligne.lue<R>();
+    for (const auto& [montant, part] : montants) {
+        const double before = ligne.nouvelle() ? 0 : double(ligne.avant<R>().*montant);
+        if (ligne.donne(cout.*part) || cout.*montant == before)
+            continue;
+        const bool whole = cout.*part != 0 ? cout.*part == before : deductible;
+        if (cout.*part > cout.*montant || (whole && !scale))
+            cout.*part = cout.*montant;
+    }
+}
+
 } // namespace
 
 int verifyCoutDeStage(FicheLue& ligne)
 {
     auto& cout = ligne.lue<F_STAGENATURESCOUTS>();
-    return takeNatureDeCout(ligne, cout.SNC_CodeNatureCout, cout.SNC_TypeFinancement,
-                            cout.SNC_OrganismeFinancement, cout.SNC_CodeRegroupementCout,
-                            cout.SNC_Deductible, cout.SNC_TypeIndColl);
+    const int refus = takeNatureDeCout(ligne, cout.SNC_CodeNatureCout, cout.SNC_TypeFinancement,
+                                       cout.SNC_OrganismeFinancement, cout.SNC_CodeRegroupementCout,
+                                       cout.SNC_Deductible, cout.SNC_TypeIndColl);
+    if (refus == 0)
+        followMontants<F_STAGENATURESCOUTS>(ligne, cout.SNC_CodeNatureCout, cout.SNC_Deductible,
+                                            {{&F_STAGENATURESCOUTS::SNC_MontantBudgete,
+                                              &F_STAGENATURESCOUTS::SNC_MontantDeductible}});
+    return refus;
 }
 
 int verifyCoutDeSession(FicheLue& ligne)
 {
     auto& cout = ligne.lue<F_FORMNATURESCOUTS>();
-    return takeNatureDeCout(ligne, cout.FNC_CodeNatureCout, cout.FNC_TypeFinancement,
-                            cout.FNC_OrganismeFinancement, cout.FNC_CodeRegroupementCout,
-                            cout.FNC_Deductible, cout.FNC_TypeIndColl);
+    const int refus = takeNatureDeCout(ligne, cout.FNC_CodeNatureCout, cout.FNC_TypeFinancement,
+                                       cout.FNC_OrganismeFinancement, cout.FNC_CodeRegroupementCout,
+                                       cout.FNC_Deductible, cout.FNC_TypeIndColl);
+    if (refus == 0)
+        followMontants<F_FORMNATURESCOUTS>(
+            ligne, cout.FNC_CodeNatureCout, cout.FNC_Deductible,
+            {{&F_FORMNATURESCOUTS::FNC_MontantBudgete,
+              &F_FORMNATURESCOUTS::FNC_MontantBudgeteDeductible},
+             {&F_FORMNATURESCOUTS::FNC_MontantReel, &F_FORMNATURESCOUTS::FNC_MontantReelDeductible},
+             {&F_FORMNATURESCOUTS::FNC_MontantIndReel,
+              &F_FORMNATURESCOUTS::FNC_MontantIndReelDeductible}});
+    return refus;
 }
 
 int verifyCoutDeParticipant(FicheLue& ligne)
@@ -87,9 +120,14 @@ int verifyCoutDeParticipant(FicheLue& ligne)
         cout.PNC_CadreFonctionnement =
             formationDe(ligne.owner.files().add<F_PARTICIPANT>()->FO_Formation)
                 .FO_CadreFonctionnement;
-    return takeNatureDeCout(ligne, cout.PNC_CodeNatureCout, cout.PNC_TypeFinancement,
-                            cout.PNC_OrganismeFinancement, cout.PNC_CodeRegroupementCout,
-                            cout.PNC_Deductible, cout.PNC_TypeIndColl);
+    const int refus = takeNatureDeCout(ligne, cout.PNC_CodeNatureCout, cout.PNC_TypeFinancement,
+                                       cout.PNC_OrganismeFinancement, cout.PNC_CodeRegroupementCout,
+                                       cout.PNC_Deductible, cout.PNC_TypeIndColl);
+    if (refus == 0)
+        followMontants<F_PARTICNATURESCOUTS>(ligne, cout.PNC_CodeNatureCout, cout.PNC_Deductible,
+                                             {{&F_PARTICNATURESCOUTS::PNC_MontantReel,
+                                               &F_PARTICNATURESCOUTS::PNC_MontantReelDeductible}});
+    return refus;
 }
 
 int verifyEffectifDeStage(FicheLue& ligne)
