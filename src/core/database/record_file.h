@@ -4,11 +4,8 @@
 //     File<F_ENF> enfants = fichiers.add<F_ENF>();
 //     SVIDER(enfants);
 //     enfants->SA_No_Salarie = numero;
-//     for (const F_ENF& enfant : recordsFromKey(enfants, 1)) {
-//         if (enfant.SA_No_Salarie != numero)
-//             break;
+//     for (const F_ENF& enfant : recordsOf(enfants, 1, &F_ENF::SA_No_Salarie))
 //         ...
-//     }
 #pragma once
 
 #include "core/database/dictionary.h"
@@ -17,6 +14,7 @@
 #include <iterator>
 #include <memory>
 #include <span>
+#include <tuple>
 #include <vector>
 
 namespace ravo {
@@ -188,8 +186,13 @@ private:
     Status status_ = Status::None;
 };
 
-// A forward walk as a range. The loop body may rewrite or delete the current record.
-template <RecordLayout R>
+struct EveryRecord {
+    bool operator()(const auto&) const { return true; }
+};
+
+// A forward walk as a range, while the records belong to it. The loop body may rewrite or delete
+// the current record.
+template <RecordLayout R, typename Belongs = EveryRecord>
 class RecordWalk {
 public:
     struct Iterator {
@@ -197,11 +200,14 @@ public:
 
         R& operator*() const { return *walk->file_; }
         void operator++() const { walk->status_ = SAVANCER(walk->file_, walk->index_); }
-        bool operator==(std::default_sentinel_t) const { return !hasRecord(walk->status_); }
+        bool operator==(std::default_sentinel_t) const
+        {
+            return !hasRecord(walk->status_) || !walk->belongs_(**this);
+        }
     };
 
-    RecordWalk(const File<R>& file, int index, Status start)
-        : file_(file), index_(index), status_(start)
+    RecordWalk(const File<R>& file, int index, Status start, Belongs belongs = {})
+        : file_(file), index_(index), status_(start), belongs_(belongs)
     {
     }
     Iterator begin() { return {this}; }
@@ -211,6 +217,7 @@ private:
     File<R> file_;
     int index_;
     Status status_;
+    [[no_unique_address]] Belongs belongs_;
 };
 
 // Every record, in the order of the index.
@@ -220,11 +227,22 @@ RecordWalk<R> records(const File<R>& file, int index)
     return {file, index, SPREMIERE(file, index)};
 }
 
-// The records from the key that the buffer holds to the end of the file.
+// The records from the key that the buffer holds to the end of the file. For those of one employee,
+// loan or session, see recordsOf().
 template <RecordLayout R>
 RecordWalk<R> recordsFromKey(const File<R>& file, int index)
 {
     return {file, index, SCHERCHER(file, index)};
+}
+
+// The records from the key that the buffer holds, for as long as they have its values in `fields`.
+template <RecordLayout R, typename... Field>
+auto recordsOf(const File<R>& file, int index, Field... fields)
+{
+    const auto belongs = [fields..., wanted = std::tuple((*file).*fields...)](const R& record) {
+        return std::tuple(record.*fields...) == wanted;
+    };
+    return RecordWalk<R, decltype(belongs)>(file, index, SCHERCHER(file, index), belongs);
 }
 
 } // namespace ravo

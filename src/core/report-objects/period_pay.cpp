@@ -56,9 +56,8 @@ void walkHistory(const File<R>& file, Day R::*date, Byte R::*type,
     SVIDER(file);
     file->SA_No_Salarie = bulletins.front().SA_No_Salarie;
     (*file).*date = bulletins.front().HA_Date;
-    for (R& line : recordsFromKey(file, byPayslip)) {
-        if (line.SA_No_Salarie != bulletins.front().SA_No_Salarie ||
-            line.*date > bulletins.back().HA_Date)
+    for (R& line : recordsOf(file, byPayslip, &R::SA_No_Salarie)) {
+        if (line.*date > bulletins.back().HA_Date)
             break;
         if (std::ranges::any_of(bulletins, [&](const F_HAFF& bulletin) {
                 return bulletin.HA_Date == line.*date && bulletin.HA_TypeDuBulletin == line.*type;
@@ -110,8 +109,8 @@ std::vector<F_HAFF> LecteurDePaie::bulletins(const F_SAL& salarie, const Demande
 
     const auto history = owner_.files().add<F_HAFF>();
     PrepareCleHistoAffectation(*history, salarie.SA_No_Salarie, demande.periode.debut, 0);
-    for (const F_HAFF& bulletin : recordsFromKey(history, 1)) {
-        if (bulletin.SA_No_Salarie != salarie.SA_No_Salarie || bulletin.HA_Date == DateSansFin)
+    for (const F_HAFF& bulletin : recordsOf(history, 1, &F_HAFF::SA_No_Salarie)) {
+        if (bulletin.HA_Date == DateSansFin)
             break;
         // The open payslip is later still.
         if (bulletin.HA_Date > demande.periode.fin)

@@ -127,9 +127,7 @@ bool rattachementsUtilises(int caisse)
 {
     const auto numeros = openFile<Numero>();
     RattachementCaisse_PoseCle(*numeros, caisse, {});
-    for (const Numero& numero : recordsFromKey(numeros, 1)) {
-        if (numero.KE_Caisse != caisse)
-            break;
+    for (const Numero& numero : recordsOf(numeros, 1, &Numero::KE_Caisse)) {
         if (premierEmploi(numero))
             return true;
     }

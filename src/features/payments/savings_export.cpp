@@ -184,9 +184,7 @@ TExportEpargneSalariale::Fiche TExportEpargneSalariale::ficheDe(const F_SAL& sal
     SVIDER(contrats);
     contrats->SA_Matricule = salarie.SA_Matricule;
     DayNumber lastEnd = 0;
-    for (const F_HST_CONTRAT& contrat : recordsFromKey(contrats, 1)) {
-        if (contrat.SA_Matricule != salarie.SA_Matricule)
-            break;
+    for (const F_HST_CONTRAT& contrat : recordsOf(contrats, 1, &F_HST_CONTRAT::SA_Matricule)) {
         const DayNumber start = contrat.AC_Contrat_.DateDebutt, end = contrat.AC_Contrat_.DateFint;
         if (start != 0 && (each.entree == 0 || isBefore(start, each.entree)))
             each.entree = start;

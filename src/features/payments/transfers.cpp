@@ -500,8 +500,8 @@ bool TObjetVir::composeControle()
         SVIDER(comptes);
         PrepareCleRib(comptes, ribEtablissement, etablissement, 0);
         std::vector<F_RIB> all;
-        for (const F_RIB& compte : recordsFromKey(comptes, 1)) {
-            if (compte.RI_Type_Rib != ribEtablissement || compte.ET_Code.text() != etablissement)
+        for (const F_RIB& compte : recordsOf(comptes, 1, &F_RIB::RI_Type_Rib)) {
+            if (compte.ET_Code.text() != etablissement)
                 break;
             if (isFilled(compte))
                 all.push_back(compte);

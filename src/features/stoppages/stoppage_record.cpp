@@ -244,11 +244,8 @@ private:
         const auto fichier = openFile<R>();
         SVIDER(fichier);
         (*fichier).*arret = arret_.IdArretDeTravail;
-        for (const R& ligne : recordsFromKey(fichier, 1)) {
-            if (ligne.*arret != arret_.IdArretDeTravail)
-                break;
+        for (const R& ligne : recordsOf(fichier, 1, arret))
             lignes.push_back(ligne);
-        }
         return lignes;
     }
 

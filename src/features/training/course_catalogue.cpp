@@ -256,9 +256,8 @@ private:
     {
         const auto effectifs = openFile<F_STAGEEFFECTIFCATEGORIE>();
         PrepareCleEffectifStage(*effectifs, stage.ST_Code, "");
-        for (const F_STAGEEFFECTIFCATEGORIE& prevu : recordsFromKey(effectifs, 2)) {
-            if (prevu.ST_Code != stage.ST_Code)
-                break;
+        for (const F_STAGEEFFECTIFCATEGORIE& prevu :
+             recordsOf(effectifs, 2, &F_STAGEEFFECTIFCATEGORIE::ST_Code)) {
             Ligne& ligne = ajoute(Effectif);
             ligne.code = prevu.OR_Categorie;
             ligne.intitule =

@@ -41,9 +41,8 @@ std::vector<EffectifPrevu> effectifsDuStage(const ShortString<10>& stage)
     std::vector<EffectifPrevu> effectifs = categoriesDeSalaries();
     const auto fichier = openFile<F_STAGEEFFECTIFCATEGORIE>();
     PrepareCleEffectifStage(*fichier, stage, "");
-    for (const F_STAGEEFFECTIFCATEGORIE& prevu : recordsFromKey(fichier, 2)) {
-        if (prevu.ST_Code != stage)
-            break;
+    for (const F_STAGEEFFECTIFCATEGORIE& prevu :
+         recordsOf(fichier, 2, &F_STAGEEFFECTIFCATEGORIE::ST_Code)) {
         const auto sien =
             std::ranges::find(effectifs, prevu.OR_Categorie, &EffectifPrevu::categorie);
         if (sien != effectifs.end())

@@ -263,11 +263,8 @@ struct EditionPeriodes : EditionIntervalle {
         std::vector<F_PARFOR_PER> lues;
         const auto fichier = openFile<F_PARFOR_PER>();
         PARFOR_PrepareClePeriode(*fichier, 0);
-        for (const F_PARFOR_PER& periode : recordsFromKey(fichier, 1)) {
-            if (periode.FT_TypeFiche != TypeFiche::Periode)
-                break;
+        for (const F_PARFOR_PER& periode : recordsOf(fichier, 1, &F_PARFOR_PER::FT_TypeFiche))
             lues.push_back(periode);
-        }
         return lues;
     }
 

@@ -223,9 +223,7 @@ private:
         const QString etape = etapeChoisie();
         const auto sessions = openFile<F_FORMATION>();
         PrepareCleFormationExercice(*sessions, Int16(exercice_), "");
-        for (const F_FORMATION& une : recordsFromKey(sessions, 1)) {
-            if (une.FO_Exercice != exercice_)
-                break;
+        for (const F_FORMATION& une : recordsOf(sessions, 1, &F_FORMATION::FO_Exercice)) {
             if (isStub(une.ZR_FO_FlagInfosGenerales) ||
                 (!etape.isEmpty() && une.FO_Statut.text() != etape))
                 continue;

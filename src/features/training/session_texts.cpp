@@ -140,11 +140,8 @@ QString casesDuCritere(int critere)
     QStringList cases;
     const auto codes = openFile<F_TABGRH>();
     TABGRH_PrepareCle(*codes, type, "");
-    for (const F_TABGRH& code : recordsFromKey(codes, 1)) {
-        if (code.TG_TypeTable != type)
-            break;
+    for (const F_TABGRH& code : recordsOf(codes, 1, &F_TABGRH::TG_TypeTable))
         cases << "[ ] " + code.TG_Intitule.text().trimmed();
-    }
     return cases.join("     ");
 }
 

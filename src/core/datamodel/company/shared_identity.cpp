@@ -61,11 +61,8 @@ std::vector<F_RIB> accountsOf(const QString& etablissement)
     std::vector<F_RIB> accounts;
     const auto comptes = openFile<F_RIB>();
     PrepareCleRib(comptes, ribEtablissement, etablissement, 0);
-    for (const F_RIB& compte : recordsFromKey(comptes, 1)) {
-        if (compte.RI_Type_Rib != ribEtablissement || compte.ET_Code != etablissement)
-            break;
+    for (const F_RIB& compte : recordsOf(comptes, 1, &F_RIB::RI_Type_Rib, &F_RIB::ET_Code))
         accounts.push_back(compte);
-    }
     return accounts;
 }
 

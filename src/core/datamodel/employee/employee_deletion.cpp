@@ -69,9 +69,7 @@ RefusSuppression refusDeSuppression(TBaseF& set, const F_SAL& salarie)
     const ReadGuard reads;
     const File<F_PRET> prets = set.add<F_PRET>();
     PrepareClePret(prets, 0, salarie.SA_Matricule, {});
-    for (const F_PRET& pret : recordsFromKey(prets, 2)) {
-        if (pret.SA_Matricule != salarie.SA_Matricule)
-            break;
+    for (const F_PRET& pret : recordsOf(prets, 2, &F_PRET::SA_Matricule)) {
         if (pret.PR_Pretdebloque)
             return RefusSuppression::PretDebloque;
     }
@@ -79,9 +77,7 @@ RefusSuppression refusDeSuppression(TBaseF& set, const F_SAL& salarie)
     // What was paid, or may be at the bank, is still to be taken back.
     const auto acomptes = openFile<F_CUM2SAL>();
     acomptes->SA_NumeroSal = salarie.SA_No_Salarie;
-    for (const F_CUM2SAL& acompte : recordsFromKey(acomptes, 1)) {
-        if (acompte.SA_NumeroSal != salarie.SA_No_Salarie)
-            break;
+    for (const F_CUM2SAL& acompte : recordsOf(acomptes, 1, &F_CUM2SAL::SA_NumeroSal)) {
         const Operand& aVerser = acompte.VC_Cumul_.ElementAVerser;
         if (aVerser.isCode() || aVerser.value() != 0)
             return RefusSuppression::AcompteEnCours;

@@ -68,9 +68,9 @@ std::vector<Periode> sejours(const F_RENSSAL& fiche)
     };
     const auto changes = openFile<F_HST_INFOSSOCIETE>();
     HST_PrepareCleInfosSociete(*changes, fiche.SA_Matricule, PremierJour);
-    for (const F_HST_INFOSSOCIETE& change : recordsFromKey(changes, 1)) {
-        if (change.SA_Matricule != fiche.SA_Matricule ||
-            change.ZR_AI_Entite != TypeHistorique::InfosSociete || change.AI_Date == DateSansFin)
+    for (const F_HST_INFOSSOCIETE& change : recordsOf(changes, 1, &F_HST_INFOSSOCIETE::SA_Matricule,
+                                                      &F_HST_INFOSSOCIETE::ZR_AI_Entite)) {
+        if (change.AI_Date == DateSansFin)
             break;
         add(change.AI_Societe_, change.AI_Date);
     }
@@ -85,9 +85,9 @@ std::vector<Periode> joursEnSommeil(const F_RENSSAL& fiche)
     changes->SA_Matricule = fiche.SA_Matricule;
     changes->ZR_AE_Entite = TypeHistorique::Etablissement;
     changes->AE_Date = PremierJour;
-    for (const F_HST_ETABLISSEMENT& change : recordsFromKey(changes, 1)) {
-        if (change.SA_Matricule != fiche.SA_Matricule ||
-            change.ZR_AE_Entite != TypeHistorique::Etablissement || change.AE_Date == DateSansFin)
+    for (const F_HST_ETABLISSEMENT& change : recordsOf(
+             changes, 1, &F_HST_ETABLISSEMENT::SA_Matricule, &F_HST_ETABLISSEMENT::ZR_AE_Entite)) {
+        if (change.AE_Date == DateSansFin)
             break;
         if (change.AE_Etab_.MiseEnSommeil)
             sommeils.push_back({addDays(change.AE_DateDeDebut, 1), change.AE_Date});
@@ -127,8 +127,8 @@ JoursPayes::JoursPayes(const File<F_HAFF>& historique, int salarie, DayNumber de
     // A payslip is filed under the day of its closing, which may come before its last day.
     constexpr int LongestDelay = 62;
     PrepareCleHistoAffectation(*historique, salarie, addDays(depuis, -LongestDelay), 0);
-    for (const F_HAFF& bulletin : recordsFromKey(historique, 1)) {
-        if (bulletin.SA_No_Salarie != salarie || bulletin.HA_Date == DateSansFin)
+    for (const F_HAFF& bulletin : recordsOf(historique, 1, &F_HAFF::SA_No_Salarie)) {
+        if (bulletin.HA_Date == DateSansFin)
             break;
         bulletins_.push_back(bulletin);
     }

@@ -40,9 +40,8 @@ void overlayStoredWeeks(const File<F_GHRCAL>& calendriers, int type, int key,
                         const SemaineCalendrier& defaut, CalendrierAnnuel& semaines)
 {
     PrepareCleCalendrier(calendriers, type, key, 0, 0);
-    for (const F_GHRCAL& stored : recordsFromKey(calendriers, 1)) {
-        if (stored.CL_TypeCalendrier != type || stored.SA_No_Salarie != key)
-            break;
+    for (const F_GHRCAL& stored :
+         recordsOf(calendriers, 1, &F_GHRCAL::CL_TypeCalendrier, &F_GHRCAL::SA_No_Salarie)) {
         const auto semaine =
             std::ranges::find(semaines, stored.CL_PeriodeFin.get(), &SemaineCalendrier::fin);
         if (semaine == semaines.end())

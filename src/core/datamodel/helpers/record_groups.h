@@ -1,9 +1,24 @@
-// Changing all the records that share the head of a key.
+// Reading and changing all the records that share the head of a key.
 #pragma once
 
 #include "core/database/record_file.h"
 
+#include <vector>
+
 namespace ravo {
+
+// From the key in the buffer, and while `belongs` holds. See recordsOf() for a walk.
+template <RecordLayout R, typename Belongs>
+std::vector<R> readGroupe(const File<R>& file, int index, Belongs belongs)
+{
+    std::vector<R> rows;
+    for (const R& record : recordsFromKey(file, index)) {
+        if (!belongs(record))
+            break;
+        rows.push_back(record);
+    }
+    return rows;
+}
 
 // From the key in the buffer, and while `belongs` holds, calls `change`, which answers whether it
 // succeeded. False at the first failure: the caller rolls back.

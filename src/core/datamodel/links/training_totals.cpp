@@ -10,11 +10,9 @@ double total(int participant, const File<F_PARTICCONVENTIONS>& conventions,
         return 0;
     double sum = 0;
     PrepareCleConventionParticipant(conventions, participant, 0, 0);
-    for (const F_PARTICCONVENTIONS& convention : recordsFromKey(conventions, 1)) {
-        if (convention.PA_IdPartic != participant)
-            break;
+    for (const F_PARTICCONVENTIONS& convention :
+         recordsOf(conventions, 1, &F_PARTICCONVENTIONS::PA_IdPartic))
         sum += convention.*field;
-    }
     return sum;
 }
 

@@ -23,11 +23,8 @@ int NombreRubriquesDuType(const File<F_RUB>& rubriques, int type)
 
     int count = 0;
     PrepareCleRubriqueType(rubriques, type, 0);
-    for (const F_RUB& rubrique : recordsFromKey(rubriques, 1)) {
-        if (rubrique.RU_type != type)
-            break;
+    for (const F_RUB& rubrique : recordsOf(rubriques, 1, &F_RUB::RU_type))
         count += !(rubrique.ZR_RU_FlagInfosGenerales & hidden);
-    }
     return count;
 }
 

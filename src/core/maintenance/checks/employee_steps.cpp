@@ -132,11 +132,8 @@ void Coherence::compteDeFiches(int code, const ShortString<10>& matricule, int a
     const File<R> file = openFile<R>();
     file->SA_Matricule = matricule;
     int comptees = 0;
-    for (const R& each : recordsFromKey(file, 1)) {
-        if (each.SA_Matricule != matricule)
-            break;
+    for (const R& each : recordsOf(file, 1, &R::SA_Matricule))
         ++comptees;
-    }
     if (comptees != attendues)
         erreur(code, matricule);
 }

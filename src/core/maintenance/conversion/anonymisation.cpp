@@ -332,9 +332,7 @@ private:
     {
         const auto comptes = openFile<F_RIB>();
         PrepareCleRib(*comptes, ribEtablissement, etablissement, 0);
-        for (F_RIB& compte : recordsFromKey(comptes, 1)) {
-            if (compte.RI_Type_Rib != ribEtablissement || compte.ET_Code != etablissement)
-                break;
+        for (F_RIB& compte : recordsOf(comptes, 1, &F_RIB::RI_Type_Rib, &F_RIB::ET_Code)) {
             if (compte.RI_.Format == 0)
                 editNumeroDeCompte(compte.RI_CFONB_);
             editCompte(compte.RI_, compte.RI_CFONB_);
@@ -407,9 +405,7 @@ private:
     {
         const auto enfants = openFile<F_ENF>();
         PoseCleSalarieOrdre(*enfants, fiche.SA_Matricule, 0);
-        for (F_ENF& enfant : recordsFromKey(enfants, 1)) {
-            if (enfant.SA_Matricule != fiche.SA_Matricule)
-                break;
+        for (F_ENF& enfant : recordsOf(enfants, 1, &F_ENF::SA_Matricule)) {
             enfant.EF_Nom = fiche.FP_Identite_.Nom;
             if (!written(SMODIFIER(enfants)))
                 throw Refus();

@@ -379,9 +379,7 @@ private:
     bool remove(const FixedText<10>& code)
     {
         BSEL_D_PoseCleConstante(existantes_, code, 0);
-        for (const F_CST& constante : recordsFromKey(existantes_, 1)) {
-            if (!(constante.CT_Code == code))
-                break;
+        for (const F_CST& constante : recordsOf(existantes_, 1, &F_CST::CT_Code)) {
             if (!written(SDETRUIRE(existantes_)))
                 return journalMiseAJour().refuse(existantes_);
         }

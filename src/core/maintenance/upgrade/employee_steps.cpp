@@ -145,9 +145,7 @@ int statutAu(Personnel& personnel, const F_HST_CHANGEMENT& changement)
     historiques->SA_Matricule = changement.SA_Matricule;
     historiques->ZR_ADU_Entite = historiqueDADSU;
     const DayNumber veille = addDays(changement.ACH_Date, -1);
-    for (const F_HST_DADSU& historique : recordsFromKey(historiques, 1)) {
-        if (!(historique.SA_Matricule == changement.SA_Matricule))
-            break;
+    for (const F_HST_DADSU& historique : recordsOf(historiques, 1, &F_HST_DADSU::SA_Matricule)) {
         if (!isBefore(historique.ADU_Date, veille))
             return historique.ADU_StatutProfessionnel.text().trimmed().toInt();
     }
@@ -279,9 +277,7 @@ bool VER_X_DIFSalaries()
     return each<F_RENSSAL>([&](F_RENSSAL& fiche) {
         fiche.FP_DIF_ = {};
         PrepareCleEntretien(entretiens, fiche.SA_Matricule, 0);
-        for (const F_ENTREVAL& entretien : recordsFromKey(entretiens, 1)) {
-            if (!(entretien.SA_Matricule == fiche.SA_Matricule))
-                break;
+        for (const F_ENTREVAL& entretien : recordsOf(entretiens, 1, &F_ENTREVAL::SA_Matricule)) {
             fiche.FP_DIF_.DIFDernierEntProf = entretien.ECC_DateEntretien;
         }
     });

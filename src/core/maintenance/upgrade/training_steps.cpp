@@ -129,9 +129,8 @@ int effectifDe(const Code& session)
     int total = 0;
     const auto effectifs = openFile<F_EFFECTIFPARCATEGORIE>();
     PrepareCleEffectifFormation(effectifs, session, {});
-    for (const F_EFFECTIFPARCATEGORIE& categorie : recordsFromKey(effectifs, 2)) {
-        if (!(categorie.FO_Formation == session))
-            break;
+    for (const F_EFFECTIFPARCATEGORIE& categorie :
+         recordsOf(effectifs, 2, &F_EFFECTIFPARCATEGORIE::FO_Formation)) {
         total += categorie.FF_EffectifCategorie;
     }
     return total;
@@ -357,9 +356,8 @@ bool giveBackCollectif(const F_FORMATION& session, const char* code)
     const auto participants = openFile<F_PARTICIPANT>();
     const auto details = openFile<F_PARTICNATURESCOUTS>();
     PrepareCleParticipantFormation(participants, session.FO_Code, {});
-    for (const F_PARTICIPANT& participant : recordsFromKey(participants, 2)) {
-        if (!(participant.FO_Formation == session.FO_Code))
-            break;
+    for (const F_PARTICIPANT& participant :
+         recordsOf(participants, 2, &F_PARTICIPANT::FO_Formation)) {
         if (findCout(details, participant.IdPartic, nature(code)))
             return true;
     }

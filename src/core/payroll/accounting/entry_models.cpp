@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/database/file_set.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/helpers/record_groups.h"
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/payroll/calculation/formulas.h"
@@ -15,18 +16,6 @@ namespace ravo {
 namespace {
 
 constexpr int byLine = 1;
-
-template <typename R, typename Belongs>
-std::vector<R> groupFromKey(const File<R>& file, Belongs belongs)
-{
-    std::vector<R> group;
-    for (const R& record : recordsFromKey(file, byLine)) {
-        if (!belongs(record))
-            break;
-        group.push_back(record);
-    }
-    return group;
-}
 
 std::span<const F_MOD> firstOrRest(const std::vector<F_MOD>& montants, bool first)
 {
@@ -53,7 +42,7 @@ LigneEcriture readLine(TBaseF& files, const F_ECR& ecriture)
     SVIDER(montants);
     montants->MO_NoLien = lien;
     montants->MO_NoLigne = ligne;
-    modele.montants = groupFromKey(montants, [=](const F_MOD& montant) {
+    modele.montants = readGroupe(montants, byLine, [=](const F_MOD& montant) {
         return montant.MO_TypeModelisation == 0 && montant.MO_NoLien == lien &&
                montant.MO_NoLigne == ligne;
     });
@@ -62,7 +51,7 @@ LigneEcriture readLine(TBaseF& files, const F_ECR& ecriture)
     SVIDER(analytiques);
     analytiques->ZR_EA_NoLien = lien;
     analytiques->ZR_EA_NoLigne = ligne;
-    modele.analytiques = groupFromKey(analytiques, [=](const F_ANA& part) {
+    modele.analytiques = readGroupe(analytiques, byLine, [=](const F_ANA& part) {
         return part.EA_TypeEcriture == typeModele && part.ZR_EA_NoLien == lien &&
                part.ZR_EA_NoLigne == ligne;
     });
@@ -110,7 +99,7 @@ PieceEcriture lisModele(TBaseF& files, const F_ENT& piece)
     PieceEcriture modele{.piece = piece};
     const auto ecritures = files.add<F_ECR>();
     UTILGA_PrepareCleEnteteEcriture(*ecritures, typeModele, piece.PC_NoLien, 0);
-    for (const F_ECR& ecriture : groupFromKey(ecritures, [&](const F_ECR& each) {
+    for (const F_ECR& ecriture : readGroupe(ecritures, byLine, [&](const F_ECR& each) {
              return each.EG_TypeEcriture == typeModele && each.ZR_EG_NoLien == piece.PC_NoLien;
          }))
         modele.lignes.push_back(readLine(files, ecriture));

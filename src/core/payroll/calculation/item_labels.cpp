@@ -52,9 +52,8 @@ std::map<int, F_HCOM> libellesSaisis(ContexteEvaluation& contexte)
     const auto commentaires = contexte.donnees->file<F_HCOM>();
     PrepareCleHistoCommentaire(*commentaires, salarie, 0, DateSansFin, 0, Entered);
     std::map<int, F_HCOM> libelles;
-    for (const F_HCOM& commentaire : recordsFromKey(commentaires, 1)) {
-        if (commentaire.SA_No_Salarie != salarie || commentaire.HM_FicheCalculee != Entered)
-            break;
+    for (const F_HCOM& commentaire :
+         recordsOf(commentaires, 1, &F_HCOM::SA_No_Salarie, &F_HCOM::HM_FicheCalculee)) {
         if (commentaire.HM_TypeDuBulletin == 0)
             libelles.emplace(commentaire.HM_CodeRubrique, commentaire);
     }
@@ -90,10 +89,8 @@ void dropLibellesCalcules(ContexteEvaluation& contexte, const std::map<int, F_HC
     const int salarie = contexte.salarie->SA_No_Salarie;
     const auto commentaires = contexte.donnees->file<F_HCOM>();
     PrepareCleHistoCommentaire(*commentaires, salarie, 0, DateSansFin, 0, Computed);
-    for (const F_HCOM& commentaire : recordsFromKey(commentaires, 1)) {
-        if (commentaire.SA_No_Salarie != salarie || commentaire.HM_FicheCalculee != Computed ||
-            commentaire.HM_Date != DateSansFin)
-            break;
+    for (const F_HCOM& commentaire : recordsOf(commentaires, 1, &F_HCOM::SA_No_Salarie,
+                                               &F_HCOM::HM_FicheCalculee, &F_HCOM::HM_Date)) {
         if (!libelles.contains(commentaire.HM_CodeRubrique) && !written(SDETRUIRE(commentaires)))
             contexte.reportEcritureRefusee(commentaires);
     }

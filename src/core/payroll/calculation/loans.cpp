@@ -18,11 +18,8 @@ std::vector<F_PRET> loansOf(ContexteEvaluation& contexte, const ShortString<10>&
     const auto prets = contexte.donnees->file<F_PRET>();
     PrepareClePret(*prets, 0, matricule, {});
     std::vector<F_PRET> loans;
-    for (const F_PRET& pret : recordsFromKey(prets, 2)) {
-        if (pret.SA_Matricule != matricule)
-            break;
+    for (const F_PRET& pret : recordsOf(prets, 2, &F_PRET::SA_Matricule))
         loans.push_back(pret);
-    }
     return loans;
 }
 
@@ -31,9 +28,7 @@ template <typename Predicate>
 bool findInstalment(const File<F_AMORTIS>& echeances, const F_PRET& pret, const Predicate& wanted)
 {
     PrepareCleEcheancePretNumero(*echeances, pret.PR_NoPret, 0);
-    for (const F_AMORTIS& echeance : recordsFromKey(echeances, 1)) {
-        if (echeance.PR_NoPret != pret.PR_NoPret)
-            break;
+    for (const F_AMORTIS& echeance : recordsOf(echeances, 1, &F_AMORTIS::PR_NoPret)) {
         if (wanted(echeance))
             return true;
     }

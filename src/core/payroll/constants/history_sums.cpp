@@ -93,9 +93,7 @@ bool walkClosed(TBaseF& files, const F_SAL& salarie, const Periode& periode,
 {
     const auto bulletins = files.add<F_HAFF>();
     PrepareCleHistoAffectation(*bulletins, salarie.SA_No_Salarie, periode.debut, 0);
-    for (const F_HAFF& bulletin : recordsFromKey(bulletins, 1)) {
-        if (bulletin.SA_No_Salarie != salarie.SA_No_Salarie)
-            break;
+    for (const F_HAFF& bulletin : recordsOf(bulletins, 1, &F_HAFF::SA_No_Salarie)) {
         if (bulletin.HA_Date > periode.fin)
             return bulletin.HA_Date == DateSansFin;
         visit(bulletin);

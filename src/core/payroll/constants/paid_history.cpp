@@ -35,9 +35,7 @@ void walkLines(const File<R>& file, Day R::*date, Byte R::*type, std::span<Bulle
     file->SA_No_Salarie = first.SA_No_Salarie;
     (*file).*date = first.HA_Date;
     auto bulletin = bulletins.begin();
-    for (R& line : recordsFromKey(file, byPayslip)) {
-        if (line.SA_No_Salarie != first.SA_No_Salarie)
-            break;
+    for (R& line : recordsOf(file, byPayslip, &R::SA_No_Salarie)) {
         const auto key = std::pair(int(line.*date), int(line.*type));
         const auto keyOf = [](const BulletinPaye& each) {
             return std::pair(int(each.affectation.HA_Date),
@@ -93,8 +91,8 @@ void HistoriqueDePaie::readClosed(const F_SAL& salarie, const Periode& periode,
 {
     const auto history = owner_.files().add<F_HAFF>();
     PrepareCleHistoAffectation(*history, salarie.SA_No_Salarie, periode.debut, 0);
-    for (const F_HAFF& bulletin : recordsFromKey(history, 1)) {
-        if (bulletin.SA_No_Salarie != salarie.SA_No_Salarie || bulletin.HA_Date > periode.fin)
+    for (const F_HAFF& bulletin : recordsOf(history, 1, &F_HAFF::SA_No_Salarie)) {
+        if (bulletin.HA_Date > periode.fin)
             break;
         bulletins_.emplace_back(bulletin);
     }

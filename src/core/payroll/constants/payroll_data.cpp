@@ -36,11 +36,8 @@ std::vector<R> recordsSharing(const File<R>& file, Field R::*field)
 {
     const Field value = (*file).*field;
     std::vector<R> group;
-    for (const R& record : recordsFromKey(file, 1)) {
-        if (record.*field != value)
-            break;
+    for (const R& record : recordsOf(file, 1, field))
         group.push_back(record);
-    }
     return group;
 }
 
@@ -87,11 +84,8 @@ const std::map<int, F_CST>& DonneesDePaie::constantesDesCumuls()
     cumuls_.emplace();
     const auto constantes = file<F_CST>();
     BSEL_D_PoseCleTypeNumero(*constantes, ConstanteCumul, 0);
-    for (const F_CST& constante : recordsFromKey(constantes, 2)) {
-        if (constante.CT_TypeCst != ConstanteCumul)
-            break;
+    for (const F_CST& constante : recordsOf(constantes, 2, &F_CST::CT_TypeCst))
         cumuls_->emplace(constante.CT_Operande1, constante);
-    }
     return *cumuls_;
 }
 

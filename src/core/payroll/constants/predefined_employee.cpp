@@ -45,11 +45,8 @@ int dependentChildren(const DemandePredefinie& demande)
     const auto enfants = demande.contexte.donnees->file<F_ENF>();
     PoseCleSalarieOrdre(*enfants, demande.fiche.SA_Matricule, 0);
     int count = 0;
-    for (const F_ENF& enfant : recordsFromKey(enfants, 1)) {
-        if (enfant.SA_Matricule != demande.fiche.SA_Matricule)
-            break;
+    for (const F_ENF& enfant : recordsOf(enfants, 1, &F_ENF::SA_Matricule))
         count += enfant.EF_ACharge != 0;
-    }
     return count;
 }
 

@@ -51,9 +51,8 @@ double trancheAfterDeparture(ContexteEvaluation& contexte, int numero, const Per
     const int salarie = contexte.salarie->SA_No_Salarie, rubrique = contexte.rubrique->RU_Rubrique;
     const auto lines = contexte.donnees->file<F_HCOT>();
     PrepareCleHistoCotisation(*lines, salarie, rubrique, worked.debut, 0);
-    for (const F_HCOT& line : recordsFromKey(lines, 1)) {
-        if (line.SA_No_Salarie != salarie || line.HC_Rubrique != rubrique ||
-            line.HC_Date > worked.fin)
+    for (const F_HCOT& line : recordsOf(lines, 1, &F_HCOT::SA_No_Salarie, &F_HCOT::HC_Rubrique)) {
+        if (line.HC_Date > worked.fin)
             break;
         assiette.base += line.HC_.ValeurBase;
         assiette.plafond += line.HC_.Plafond;
@@ -152,8 +151,8 @@ int paidMonths(const DemandePredefinie& demande)
 
     const auto bulletins = demande.contexte.donnees->file<F_HAFF>();
     PrepareCleHistoAffectation(*bulletins, demande.fiche.SA_No_Salarie, range.debut, 0);
-    for (const F_HAFF& bulletin : recordsFromKey(bulletins, 1)) {
-        if (bulletin.SA_No_Salarie != demande.fiche.SA_No_Salarie || bulletin.HA_Date > range.fin)
+    for (const F_HAFF& bulletin : recordsOf(bulletins, 1, &F_HAFF::SA_No_Salarie)) {
+        if (bulletin.HA_Date > range.fin)
             break;
         paid[DateDepuisJour(bulletin.HA_Date).mois] = true;
     }
@@ -239,11 +238,9 @@ double participantAbsence(const DemandePredefinie& demande)
     const auto conventions = demande.contexte.donnees->file<F_PARTICCONVENTIONS>();
     PrepareCleConventionParticipant(*conventions, participant, 0, 0);
     double hours = 0;
-    for (const F_PARTICCONVENTIONS& convention : recordsFromKey(conventions, 1)) {
-        if (convention.PA_IdPartic != participant)
-            break;
+    for (const F_PARTICCONVENTIONS& convention :
+         recordsOf(conventions, 1, &F_PARTICCONVENTIONS::PA_IdPartic))
         hours += convention.PTC_NbHeuresAbsenceSociete;
-    }
     return hours;
 }
 

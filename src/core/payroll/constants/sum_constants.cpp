@@ -276,10 +276,11 @@ double sumOfStoredEvents(const File<F_GHRSAL>& evenements, int salarie, const Ev
 {
     wanted.setKey(*evenements, salarie, wanted.periode.debut, 0);
     double sum = 0;
-    for (const F_GHRSAL& evenement : recordsFromKey(evenements, wanted.index())) {
+    for (const F_GHRSAL& evenement :
+         recordsOf(evenements, wanted.index(), &F_GHRSAL::SA_No_Salarie)) {
         const DayNumber date =
             wanted.byValidity ? evenement.EV_DateValidite : evenement.EV_PeriodeFin;
-        if (evenement.SA_No_Salarie != salarie || date > wanted.periode.fin)
+        if (date > wanted.periode.fin)
             break;
         const bool provided =
             isGenerated(evenement) && wanted.provided && contient(*wanted.provided, date);

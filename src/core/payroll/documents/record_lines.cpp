@@ -78,11 +78,8 @@ Lignes ownRecords(DossierSalarie& dossier, Describe describe)
     const File<R> file = dossier.files().add<R>();
     SVIDER(file);
     file->SA_Matricule = dossier.salarie().SA_Matricule;
-    for (const R& record : recordsFromKey(file, 1)) {
-        if (record.SA_Matricule != dossier.salarie().SA_Matricule)
-            break;
+    for (const R& record : recordsOf(file, 1, &R::SA_Matricule))
         lines.push_back(describe(record));
-    }
     return lines;
 }
 
@@ -104,10 +101,9 @@ Lignes skills(DossierSalarie& dossier)
     const auto file = dossier.files().add<F_DESCOMP>();
     const ShortString<10> matricule = dossier.salarie().SA_Matricule;
     PrepareCleDescriptionCompetence(*file, Acquise, DuSalarie, matricule, "");
-    for (const F_DESCOMP& each : recordsFromKey(file, 1)) {
-        if (each.CCC_TypeFiche != Acquise || each.CCC_TypeEntite != DuSalarie ||
-            each.CCC_CodeEntite != matricule)
-            break;
+    for (const F_DESCOMP& each :
+         recordsOf(file, 1, &F_DESCOMP::CCC_TypeFiche, &F_DESCOMP::CCC_TypeEntite,
+                   &F_DESCOMP::CCC_CodeEntite)) {
         lines.push_back({skill(0, each.CCC_Code), QString::number(each.CCC_Niveau),
                          QString::number(each.CCC_Ponderation), FormateDate(each.CCC_Date)});
     }
@@ -154,9 +150,8 @@ Lignes answers(DossierSalarie& dossier)
     Lignes lines = companyAnswers(questions, replies);
     SVIDER(questions);
     questions->QUEST_NatureDeLaQuestion = aboutEmployee;
-    for (const F_QUESTION& question : recordsFromKey(questions, 1)) {
-        if (question.QUEST_NatureDeLaQuestion != aboutEmployee)
-            break;
+    for (const F_QUESTION& question :
+         recordsOf(questions, 1, &F_QUESTION::QUEST_NatureDeLaQuestion)) {
         PrepareCleReponse(*replies, dossier.salarie().SA_Matricule, question.QUEST_Code);
         if (found(SCHERCHER(replies, 1)))
             lines.push_back({question.QUEST_Intitule, answerText(question, replies)});

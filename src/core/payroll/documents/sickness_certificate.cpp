@@ -47,9 +47,7 @@ std::optional<Periode> dernierArret(const F_RENSSAL& fiche)
     const auto arrets = openFile<F_ArretDeTravail>();
     std::vector<F_ArretDeTravail> siens;
     arrets->SA_NumeroSal = fiche.SA_No_Salarie;
-    for (const F_ArretDeTravail& arret : recordsFromKey(arrets, 1)) {
-        if (arret.SA_NumeroSal != fiche.SA_No_Salarie)
-            break;
+    for (const F_ArretDeTravail& arret : recordsOf(arrets, 1, &F_ArretDeTravail::SA_NumeroSal)) {
         if (!(arret.ARR_Statut & StatutArret::Annule))
             siens.push_back(arret);
     }

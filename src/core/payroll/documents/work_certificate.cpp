@@ -63,9 +63,9 @@ std::vector<CertificatDeTravail::PeriodeEmploi> CertificatDeTravail::periods()
     const ShortString<10>& matricule = dossier.fiche().SA_Matricule;
     const RecordFile file = HST_PrepareCle(dossier, kind, matricule, Jour31Decembre1979);
     if (file) {
-        for (const F_HST_AFFECTATION& past : recordsFromKey(file.as<F_HST_AFFECTATION>(), 1)) {
-            if (past.SA_Matricule != matricule || past.ZR_AO_Entite != kind)
-                break;
+        for (const F_HST_AFFECTATION& past :
+             recordsOf(file.as<F_HST_AFFECTATION>(), 1, &F_HST_AFFECTATION::SA_Matricule,
+                       &F_HST_AFFECTATION::ZR_AO_Entite)) {
             // A change on the day of the hiring corrects it.
             if (past.AO_Date > image.entree && past.AO_Date < image.sortie)
                 add(past.AO_affectation_, past.AO_Date);

@@ -136,9 +136,8 @@ F_RENSSAL avantSonRetour(F_RENSSAL fiche)
     const DayNumber hired = std::exchange(presence, {}).DateDEmbauche;
     const auto history = openFile<F_HST_INFOSSOCIETE>();
     HST_PrepareCleInfosSociete(history, fiche.SA_Matricule, 0);
-    for (const F_HST_INFOSSOCIETE& each : recordsFromKey(history, 1)) {
-        if (each.SA_Matricule != fiche.SA_Matricule)
-            break;
+    for (const F_HST_INFOSSOCIETE& each :
+         recordsOf(history, 1, &F_HST_INFOSSOCIETE::SA_Matricule)) {
         const auto& past = each.AI_Societe_;
         if (past.DateDepart != 0 && past.DateDepart < hired && past.DateDEmbauche < hired)
             presence = past;

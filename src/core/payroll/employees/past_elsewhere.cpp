@@ -103,8 +103,8 @@ std::optional<F_HAFF> firstBulletin(const ContexteEvaluation& contexte, DayNumbe
     const int salarie = contexte.fiche->SA_No_Salarie;
     const auto bulletins = contexte.donnees->file<F_HAFF>();
     PrepareCleHistoAffectation(*bulletins, salarie, from, 0);
-    for (const F_HAFF& bulletin : recordsFromKey(bulletins, 1)) {
-        if (bulletin.SA_No_Salarie != salarie || bulletin.HA_Date == DateSansFin)
+    for (const F_HAFF& bulletin : recordsOf(bulletins, 1, &F_HAFF::SA_No_Salarie)) {
+        if (bulletin.HA_Date == DateSansFin)
             break;
         if (wanted(bulletin))
             return bulletin;
@@ -125,9 +125,9 @@ double echeanceOubliee(const ContexteEvaluation& contexte, DayNumber premierMois
     const auto lignes = contexte.donnees->file<F_HBNS>();
     const DayNumber moisPrecedent = DonneDebutDeMois(addDays(premierMois, -1));
     PrepareCleHistoRubrique(*lignes, salarie, rubrique->RU_Rubrique, moisPrecedent, 0);
-    for (const F_HBNS& passee : recordsFromKey(lignes, 1)) {
-        if (passee.SA_No_Salarie != salarie || passee.HB_Rubrique != rubrique->RU_Rubrique ||
-            !isBefore(passee.HB_Date, premierMois))
+    for (const F_HBNS& passee :
+         recordsOf(lignes, 1, &F_HBNS::SA_No_Salarie, &F_HBNS::HB_Rubrique)) {
+        if (!isBefore(passee.HB_Date, premierMois))
             break;
         if (passee.HB_Montant != 0)
             return passee.HB_Montant;
@@ -258,8 +258,8 @@ DayNumber premierJourRegleIci(const F_RENSSAL& fiche)
     DayNumber premier = 0;
     const auto bulletins = openFile<F_HAFF>();
     PrepareCleHistoAffectation(*bulletins, fiche.SA_No_Salarie, PremierJour, 0);
-    for (const F_HAFF& bulletin : recordsFromKey(bulletins, 1)) {
-        if (bulletin.SA_No_Salarie != fiche.SA_No_Salarie || bulletin.HA_Date == DateSansFin)
+    for (const F_HAFF& bulletin : recordsOf(bulletins, 1, &F_HAFF::SA_No_Salarie)) {
+        if (bulletin.HA_Date == DateSansFin)
             break;
         if (!isImporte(bulletin))
             return bulletin.HA_No_Cloture == 1 ? std::max(premier, bulletin.HA_DebutPaiement.get())

@@ -63,11 +63,8 @@ std::vector<LigneReponse::Choix> choicesOf(const File<F_CHOIX>& fichier, const F
 {
     std::vector<LigneReponse::Choix> choix;
     PrepareCleChoix(*fichier, question.QUEST_Code, 0);
-    for (const F_CHOIX& one : recordsFromKey(fichier, 1)) {
-        if (one.QUEST_CODE != question.QUEST_Code)
-            break;
+    for (const F_CHOIX& one : recordsOf(fichier, 1, &F_CHOIX::QUEST_CODE))
         choix.push_back({one.CHOIX_IndiceChoix, one.CHOIX_IntituleReponse});
-    }
     return choix;
 }
 
@@ -198,9 +195,8 @@ void TGestionReponses::ConstruitLignes(const QString& matricule)
     TBaseF& files = cursors_.files();
     const auto questions = files.add<F_QUESTION>();
     PrepareCleQuestionGroupe(*questions, Byte(niveau_), "", "");
-    for (const F_QUESTION& question : recordsFromKey(questions, IndexParGroupe)) {
-        if (question.QUEST_NatureDeLaQuestion != Byte(niveau_))
-            break;
+    for (const F_QUESTION& question :
+         recordsOf(questions, IndexParGroupe, &F_QUESTION::QUEST_NatureDeLaQuestion)) {
         LigneReponse ligne;
         ligne.question = question;
         if (!read(ligne, matricule))
@@ -316,10 +312,9 @@ std::optional<F_RUB> rubriqueDesCongesManquante(FileOwner& fichiers)
     const auto questions = openFile<F_QUESTION>();
     const auto rubriques = openFile<F_RUB>();
     PrepareCleQuestionGroupe(*questions, NatureQuestion::Bulletin, departureGroup, "");
-    for (const F_QUESTION& question : recordsFromKey(questions, IndexParGroupe)) {
-        if (question.QUEST_NatureDeLaQuestion != NatureQuestion::Bulletin ||
-            question.QUEST_Groupe != departureGroup)
-            break;
+    for (const F_QUESTION& question :
+         recordsOf(questions, IndexParGroupe, &F_QUESTION::QUEST_NatureDeLaQuestion,
+                   &F_QUESTION::QUEST_Groupe)) {
         PrepareCleRubrique(*rubriques, linkedItem(question));
         if (Element(question.QUEST_ELEM) == Element::Nombre && found(SCHERCHER(rubriques, 2)) &&
             !LigneBulletin(bulletin, *rubriques).estActive())

@@ -72,11 +72,8 @@ QStringList groupesDuModele(DonneesDePaie& plan, int modele)
     QStringList groupes;
     const auto liens = plan.file<F_GROUPEBMOD>();
     PrepareCleGroupeBulletinModele(*liens, modele, "");
-    for (const F_GROUPEBMOD& lien : recordsFromKey(liens, 1)) {
-        if (lien.BM_BulletinModele != modele)
-            break;
+    for (const F_GROUPEBMOD& lien : recordsOf(liens, 1, &F_GROUPEBMOD::BM_BulletinModele))
         groupes << lien.GRP_Code;
-    }
     if (groupes.isEmpty())
         groupes = QStringList(GroupesDUnNouveauModele.begin(), GroupesDUnNouveauModele.end());
     return groupes;

@@ -21,11 +21,9 @@ std::vector<F_VAN> linesOf(ContexteEvaluation& contexte, int kind, const ShortSt
     const auto ventilations = contexte.donnees->file<F_VAN>();
     PrepareCleVentilation(*ventilations, kind, key, 0, 0, {});
     std::vector<F_VAN> lines;
-    for (const F_VAN& line : recordsFromKey(ventilations, 1)) {
-        if (line.VA_Ventilation != kind || line.VA_CptGeneraux != key)
-            break;
+    for (const F_VAN& line :
+         recordsOf(ventilations, 1, &F_VAN::VA_Ventilation, &F_VAN::VA_CptGeneraux))
         lines.push_back(line);
-    }
     return lines;
 }
 

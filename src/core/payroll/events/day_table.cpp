@@ -26,10 +26,9 @@ std::vector<F_GHRCAL> rowsOf(const File<F_GHRCAL>& calendriers, int type, int ke
     std::vector<F_GHRCAL> rows;
     for (const int criterion : {CriterePeriode, CritereJour}) {
         PrepareCleCalendrier(*calendriers, type, key, periode.debut, criterion);
-        for (const F_GHRCAL& row : recordsFromKey(calendriers, 1)) {
-            if (row.CL_TypeCalendrier != type || row.SA_No_Salarie != key ||
-                row.CL_NoCritere != criterion ||
-                (criterion == CritereJour && row.CL_PeriodeDebut > periode.fin))
+        for (const F_GHRCAL& row : recordsOf(calendriers, 1, &F_GHRCAL::CL_TypeCalendrier,
+                                             &F_GHRCAL::SA_No_Salarie, &F_GHRCAL::CL_NoCritere)) {
+            if (criterion == CritereJour && row.CL_PeriodeDebut > periode.fin)
                 break;
             rows.push_back(row);
         }

@@ -21,8 +21,8 @@ std::vector<F_GHRSAL> collect(const File<F_GHRSAL>& evenements, int index, Day F
 {
     const int salarie = evenements->SA_No_Salarie;
     std::vector<F_GHRSAL> collected;
-    for (const F_GHRSAL& evenement : recordsFromKey(evenements, index)) {
-        if (evenement.SA_No_Salarie != salarie || evenement.*date > last)
+    for (const F_GHRSAL& evenement : recordsOf(evenements, index, &F_GHRSAL::SA_No_Salarie)) {
+        if (evenement.*date > last)
             break;
         collected.push_back(evenement);
     }
@@ -191,12 +191,10 @@ std::vector<F_GHRSAL> evenementsDuJour(const File<F_GHRSAL>& evenements, int sal
 {
     PrepareCleEvenement(*evenements, salarie, nature, jour, 0);
     std::vector<F_GHRSAL> collected;
-    for (const F_GHRSAL& evenement : recordsFromKey(evenements, IndexEvenement::Nature)) {
-        if (evenement.SA_No_Salarie != salarie || evenement.NE_CodeNature != nature ||
-            evenement.EV_PeriodeDebut != jour)
-            break;
+    for (const F_GHRSAL& evenement :
+         recordsOf(evenements, IndexEvenement::Nature, &F_GHRSAL::SA_No_Salarie,
+                   &F_GHRSAL::NE_CodeNature, &F_GHRSAL::EV_PeriodeDebut))
         collected.push_back(evenement);
-    }
     return collected;
 }
 
@@ -205,11 +203,9 @@ std::vector<F_VALEURSGHRSAL> valorisationsDe(DonneesDePaie& donnees, const F_GHR
     const auto valorisations = donnees.file<F_VALEURSGHRSAL>();
     PrepareCleValorisationEvenement(*valorisations, evenement.IdGHrSal, evenement.NE_CodeNature);
     std::vector<F_VALEURSGHRSAL> lignes;
-    for (const F_VALEURSGHRSAL& ligne : recordsFromKey(valorisations, 1)) {
-        if (ligne.EV_IdGHrSal != evenement.IdGHrSal || ligne.VG_Nature != evenement.NE_CodeNature)
-            break;
+    for (const F_VALEURSGHRSAL& ligne :
+         recordsOf(valorisations, 1, &F_VALEURSGHRSAL::EV_IdGHrSal, &F_VALEURSGHRSAL::VG_Nature))
         lignes.push_back(ligne);
-    }
     return lignes;
 }
 

@@ -180,9 +180,9 @@ std::vector<FWF_CONGE> demandesDeConge(const File<FWF_CONGE>& demandes, const QS
 {
     std::vector<FWF_CONGE> found;
     PrepareCleCongeDemande(*demandes, OfEmployee, matricule, deversees, PremierJour, {});
-    for (const FWF_CONGE& demande : recordsFromKey(demandes, 1)) {
-        if (demande.CON_TypeDEvenement != OfEmployee || demande.SA_Matricule != matricule ||
-            bool(demande.CON_Deverse) != deversees || demande.CON_DateFin > fin)
+    for (const FWF_CONGE& demande :
+         recordsOf(demandes, 1, &FWF_CONGE::CON_TypeDEvenement, &FWF_CONGE::SA_Matricule)) {
+        if (bool(demande.CON_Deverse) != deversees || demande.CON_DateFin > fin)
             break;
         found.push_back(demande);
     }

@@ -66,11 +66,9 @@ void deleteOpenCumuls(ContexteEvaluation& contexte)
     const int salarie = contexte.salarie->SA_No_Salarie;
     const auto cumuls = contexte.donnees->file<F_HCUM>();
     PrepareCleHistoConstanteDate(*cumuls, salarie, DateSansFin, 0, 0);
-    for (const F_HCUM& cumul : recordsFromKey(cumuls, 2)) {
-        if (cumul.SA_No_Salarie != salarie || cumul.HU_TypeDuBulletin != 0)
-            break;
+    for (const F_HCUM& cumul :
+         recordsOf(cumuls, 2, &F_HCUM::SA_No_Salarie, &F_HCUM::HU_TypeDuBulletin))
         deleteIfStored(contexte, cumuls);
-    }
 }
 
 QString commentOf(const ContexteEvaluation& contexte, const F_GHRSAL& evenement)

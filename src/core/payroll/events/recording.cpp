@@ -120,11 +120,8 @@ DayNumber recordingOfLastPayslip(ContexteEvaluation& contexte)
     const auto bulletins = contexte.donnees->file<F_HAFF>();
     PrepareCleHistoAffectation(*bulletins, salarie, 0, 0);
     DayNumber date = 0;
-    for (const F_HAFF& bulletin : recordsFromKey(bulletins, 1)) {
-        if (bulletin.SA_No_Salarie != salarie)
-            break;
+    for (const F_HAFF& bulletin : recordsOf(bulletins, 1, &F_HAFF::SA_No_Salarie))
         date = std::max(date, bulletin.HA_DateEnregistrementHeures.get());
-    }
     return date;
 }
 

@@ -66,9 +66,7 @@ bool chevauche(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
     const auto arrets = contexte.donnees->file<F_ArretDeTravail>();
     SVIDER(arrets);
     arrets->SA_NumeroSal = arret.SA_NumeroSal;
-    for (const F_ArretDeTravail& autre : recordsFromKey(arrets, 1)) {
-        if (autre.SA_NumeroSal != arret.SA_NumeroSal)
-            break;
+    for (const F_ArretDeTravail& autre : recordsOf(arrets, 1, &F_ArretDeTravail::SA_NumeroSal)) {
         if (autre.IdArretDeTravail != arret.IdArretDeTravail &&
             !(autre.ARR_Statut & StatutArret::Annule) &&
             autre.ARR_DateDeDebut <= arret.ARR_DateDeFin &&
@@ -187,10 +185,9 @@ std::vector<F_GHRSAL> evenementsDeLArret(const F_ArretDeTravail& arret,
 {
     std::vector<F_GHRSAL> siens;
     PrepareCleEvenementSalarie(*evenements, arret.SA_NumeroSal, arret.NE_CodeNature, 0, 0);
-    for (const F_GHRSAL& evenement : recordsFromKey(evenements, IndexEvenement::Nature)) {
-        if (evenement.SA_No_Salarie != arret.SA_NumeroSal ||
-            evenement.NE_CodeNature != arret.NE_CodeNature)
-            break;
+    for (const F_GHRSAL& evenement :
+         recordsOf(evenements, IndexEvenement::Nature, &F_GHRSAL::SA_No_Salarie,
+                   &F_GHRSAL::NE_CodeNature)) {
         if (evenement.EV_TypeDeLaFicheDOrigine == OrigineEvenement::Arret &&
             evenement.EV_NumeroDeLaFicheDOrigine == arret.IdArretDeTravail)
             siens.push_back(evenement);
@@ -268,9 +265,7 @@ DayNumber debutDeLArretInitial(const F_ArretDeTravail& arret, const File<F_Arret
     std::map<DayNumber, DayNumber> debuts; // by the day after the end
     SVIDER(arrets);
     arrets->SA_NumeroSal = arret.SA_NumeroSal;
-    for (const F_ArretDeTravail& autre : recordsFromKey(arrets, 1)) {
-        if (autre.SA_NumeroSal != arret.SA_NumeroSal)
-            break;
+    for (const F_ArretDeTravail& autre : recordsOf(arrets, 1, &F_ArretDeTravail::SA_NumeroSal)) {
         if (autre.IdArretDeTravail == arret.IdArretDeTravail ||
             (autre.ARR_Statut & StatutArret::Annule) || autre.ARR_DateDeDebut > autre.ARR_DateDeFin)
             continue;
@@ -376,9 +371,8 @@ std::vector<F_GHRSAL> evenementsDe(const F_ArretRegul& regularisation, int salar
 {
     std::vector<F_GHRSAL> siens;
     PrepareCleEvenementSalarie(*evenements, salarie, {}, 0, 0);
-    for (const F_GHRSAL& evenement : recordsFromKey(evenements, IndexEvenement::Nature)) {
-        if (evenement.SA_No_Salarie != salarie)
-            break;
+    for (const F_GHRSAL& evenement :
+         recordsOf(evenements, IndexEvenement::Nature, &F_GHRSAL::SA_No_Salarie)) {
         if (evenement.EV_TypeDeLaFicheDOrigine == OrigineEvenement::Regularisation &&
             evenement.EV_NumeroDeLaFicheDOrigine == regularisation.IdArretRegul)
             siens.push_back(evenement);

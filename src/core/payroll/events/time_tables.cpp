@@ -169,9 +169,7 @@ CumulsDeNature GHR_M_LitCumuls(const ShortString<4>& nature)
     CumulsDeNature lignes;
     const auto cibles = openFile<F_ACUMULERGHR>();
     PrepareCleNatureACumuler(*cibles, nature, 0, 0, 0);
-    for (const F_ACUMULERGHR& cible : recordsFromKey(cibles, 1)) {
-        if (cible.ACG_Nature != nature)
-            break;
+    for (const F_ACUMULERGHR& cible : recordsOf(cibles, 1, &F_ACUMULERGHR::ACG_Nature)) {
         if (cible.ACG_Type == VersCumul)
             lignes.cumuls.push_back(cible);
         else if (lignes.rubrique.ACG_Rubrique == 0)

@@ -21,9 +21,7 @@ F_TABGRH premierCode(int type, Predicate convient)
 {
     const auto tables = openFile<F_TABGRH>();
     TABGRH_PrepareCle(*tables, type, {});
-    for (const F_TABGRH& code : recordsFromKey(tables, 1)) {
-        if (code.TG_TypeTable != type)
-            break;
+    for (const F_TABGRH& code : recordsOf(tables, 1, &F_TABGRH::TG_TypeTable)) {
         if (convient(code))
             return code;
     }

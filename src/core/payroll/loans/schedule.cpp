@@ -92,11 +92,8 @@ std::vector<F_AMORTIS> echeancesDe(const File<F_AMORTIS>& echeances, int noPret)
 {
     std::vector<F_AMORTIS> siennes;
     PrepareCleEcheancePretNumero(*echeances, noPret, 0);
-    for (const F_AMORTIS& echeance : recordsFromKey(echeances, 1)) {
-        if (echeance.PR_NoPret != noPret)
-            break;
+    for (const F_AMORTIS& echeance : recordsOf(echeances, 1, &F_AMORTIS::PR_NoPret))
         siennes.push_back(echeance);
-    }
     return siennes;
 }
 

@@ -270,11 +270,8 @@ private:
     {
         std::vector<RecordNumber> lines;
         PrepareCleMontantDef(line_, amount, 0, 0);
-        for (const F_MONTANTDEF& each : recordsFromKey(line_, 3)) {
-            if (each.MDF_IdMontant != amount)
-                break;
+        for (const F_MONTANTDEF& each : recordsOf(line_, 3, &F_MONTANTDEF::MDF_IdMontant))
             lines.push_back(each.NoEnreg);
-        }
         for (const RecordNumber number : lines) {
             readRecord(line_, number);
             change();

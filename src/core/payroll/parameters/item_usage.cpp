@@ -449,9 +449,8 @@ bool numeroOrdreLibre(const F_RUB& rubrique, const TDescripteurBase* bases)
 {
     const auto autres = openFile<F_RUB>(bases);
     PrepareCleRubriqueOrdre(*autres, rubrique.RU_type, rubrique.RU_NoDOrdre);
-    for (const F_RUB& autre : recordsFromKey(autres, DonneIndexParcours(true))) {
-        if (autre.RU_type != rubrique.RU_type || autre.RU_NoDOrdre != rubrique.RU_NoDOrdre)
-            break;
+    for (const F_RUB& autre :
+         recordsOf(autres, DonneIndexParcours(true), &F_RUB::RU_type, &F_RUB::RU_NoDOrdre)) {
         if (autre.RU_Rubrique != rubrique.RU_Rubrique)
             return false;
     }
@@ -463,8 +462,8 @@ int numeroOrdreApres(int type, int precedent, const TDescripteurBase* bases)
     const auto rubriques = openFile<F_RUB>(bases);
     int dernier = precedent;
     PrepareCleRubriqueOrdre(*rubriques, type, precedent + 1);
-    for (const F_RUB& suivante : recordsFromKey(rubriques, DonneIndexParcours(true))) {
-        if (suivante.RU_type != type || suivante.RU_NoDOrdre > dernier + 1)
+    for (const F_RUB& suivante : recordsOf(rubriques, DonneIndexParcours(true), &F_RUB::RU_type)) {
+        if (suivante.RU_NoDOrdre > dernier + 1)
             break;
         dernier = suivante.RU_NoDOrdre;
     }

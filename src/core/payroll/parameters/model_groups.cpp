@@ -25,11 +25,8 @@ std::vector<F_GROUPE> groupesDuModele(int modele)
     std::vector<F_GROUPE> groupes;
     const auto liens = openFile<F_GROUPEBMOD>();
     PrepareCleGroupeBulletinModele(liens, modele, "");
-    for (const F_GROUPEBMOD& lien : recordsFromKey(liens, 1)) {
-        if (lien.BM_BulletinModele != modele)
-            break;
+    for (const F_GROUPEBMOD& lien : recordsOf(liens, 1, &F_GROUPEBMOD::BM_BulletinModele))
         groupes.push_back(readGroupe(lien.GRP_Code));
-    }
     return groupes;
 }
 

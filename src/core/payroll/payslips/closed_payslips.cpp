@@ -35,10 +35,7 @@ void addLines(std::vector<LigneCloturee>& lines, const File<R>& file, LigneClotu
               Code R::*code, Day R::*date, Byte R::*type)
 {
     const R key = *file;
-    for (R& record : recordsFromKey(file, indexParDate)) {
-        if (record.SA_No_Salarie != key.SA_No_Salarie || record.*date != key.*date ||
-            record.*type != key.*type)
-            break;
+    for (R& record : recordsOf(file, indexParDate, &R::SA_No_Salarie, date, type)) {
         LigneCloturee line{genre, file.recordNumber(), record.*code};
         for (int element = 0; element < std::ssize(line.valeurs); ++element) {
             if (const Real* value = valeurHistorique(record, Element(element)))
@@ -149,8 +146,8 @@ std::vector<F_HAFF> bulletinsClotures(DonneesDePaie& donnees, int salarie)
     const auto affectations = donnees.file<F_HAFF>();
     PrepareCleHistoAffectation(*affectations, salarie, 0, 0);
     std::vector<F_HAFF> bulletins;
-    for (const F_HAFF& bulletin : recordsFromKey(affectations, 1)) {
-        if (bulletin.SA_No_Salarie != salarie || bulletin.HA_Date == DateSansFin)
+    for (const F_HAFF& bulletin : recordsOf(affectations, 1, &F_HAFF::SA_No_Salarie)) {
+        if (bulletin.HA_Date == DateSansFin)
             break;
         bulletins.push_back(bulletin);
     }

@@ -26,11 +26,8 @@ std::map<int, std::vector<R>> historyOf(SalarieEnPaie& salarie, Code R::*code)
     SVIDER(file);
     file->SA_No_Salarie = UInt16(numero);
     std::map<int, std::vector<R>> history;
-    for (const R& record : recordsFromKey(file, 1)) {
-        if (record.SA_No_Salarie != numero)
-            break;
+    for (const R& record : recordsOf(file, 1, &R::SA_No_Salarie))
         history[record.*code].push_back(record);
-    }
     return history;
 }
 

@@ -131,11 +131,8 @@ std::map<int, QStringList> commentairesCalcules(SalarieEnPaie& salarie)
     const auto commentaires = salarie.donnees.file<F_HCOM>();
     PrepareCleHistoCommentaire(*commentaires, numero, 0, DateSansFin, 0, 1);
     std::map<int, QStringList> comments;
-    for (const F_HCOM& comment : recordsFromKey(commentaires, 1)) {
-        if (comment.SA_No_Salarie != numero)
-            break;
+    for (const F_HCOM& comment : recordsOf(commentaires, 1, &F_HCOM::SA_No_Salarie))
         comments[comment.HM_CodeRubrique] = {comment.HM_Commentaire1, comment.HM_Commentaire2};
-    }
     return comments;
 }
 

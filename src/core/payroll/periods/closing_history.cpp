@@ -35,19 +35,6 @@ namespace {
 // Sums of rounded amounts are off by far less than this.
 constexpr int sumDecimals = 6;
 
-// For records whose key is about to change, which would mislead a walk.
-template <RecordLayout R, typename Belongs>
-std::vector<R> groupOf(const File<R>& file, int index, Belongs belongs)
-{
-    std::vector<R> group;
-    for (const R& record : recordsFromKey(file, index)) {
-        if (!belongs(record))
-            break;
-        group.push_back(record);
-    }
-    return group;
-}
-
 // `first` is the key of line 0 of a payslip.
 template <RecordLayout R, typename Date, typename Type>
 bool hasLinesOf(const File<R>& file, const R& first, Date R::*date, Type R::*type)
@@ -99,7 +86,7 @@ HistoriqueDeCloture::HistoriqueDeCloture(SalarieEnPaie& salarie, DayNumber date,
 {
     const auto affectations = donnees_.file<F_HAFF>();
     PrepareCleHistoAffectation(*affectations, numero_, date, 0);
-    const auto sameDay = groupOf(affectations, 1, [&](const F_HAFF& bulletin) {
+    const auto sameDay = readGroupe(affectations, 1, [&](const F_HAFF& bulletin) {
         return bulletin.SA_No_Salarie == numero_ && bulletin.HA_Date == date;
     });
     if (!sameDay.empty()) {
@@ -188,7 +175,7 @@ bool HistoriqueDeCloture::BCLO_G_DateCommentaires()
     const auto commentaires = donnees_.file<F_HCOM>();
     PrepareCleHistoCommentaire(*commentaires, numero_, 0, DateSansFin, 0, 1);
     const auto open =
-        groupOf(commentaires, 1, [this](const F_HCOM& c) { return c.SA_No_Salarie == numero_; });
+        readGroupe(commentaires, 1, [this](const F_HCOM& c) { return c.SA_No_Salarie == numero_; });
     return std::ranges::all_of(open, [&](const F_HCOM& commentaire) {
         *commentaires = commentaire;
         commentaires->HM_Date = date_;
@@ -217,7 +204,7 @@ bool HistoriqueDeCloture::copyBreakdowns(int kind, const QString& key)
     SVIDER(ventilations);
     ventilations->VA_Ventilation = Byte(kind);
     ventilations->VA_CptGeneraux = key;
-    const auto lines = groupOf(ventilations, 1, [&](const F_VAN& line) {
+    const auto lines = readGroupe(ventilations, 1, [&](const F_VAN& line) {
         return line.VA_Ventilation == kind && (key.isEmpty() || line.VA_CptGeneraux == key);
     });
     if (lines.empty())

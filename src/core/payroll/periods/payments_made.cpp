@@ -71,9 +71,8 @@ bool dateSorties(FileOwner& owner, int salarie, std::initializer_list<int> piece
 {
     const auto versements = onFirstOf(owner, {.salarie = salarie}, Voie::Paiement);
     std::vector<F_VERSEMENT> open; // their key is about to change, which would mislead a walk
-    for (const F_VERSEMENT& versement : recordsFromKey(versements, 1)) {
-        if (versement.SA_No_Salarie != salarie || versement.VE_DateBulletin != DateSansFin)
-            break;
+    for (const F_VERSEMENT& versement :
+         recordsOf(versements, 1, &F_VERSEMENT::SA_No_Salarie, &F_VERSEMENT::VE_DateBulletin)) {
         if (std::ranges::count(pieces, versement.VE_Acompte) > 0)
             open.push_back(versement);
     }

@@ -96,8 +96,8 @@ private:
                                               ? demande_.candidats.affectations.as<F_HAFF>()
                                               : history_.add<F_HAFF>();
         PrepareCleHistoAffectation(affectations, copy.SA_No_Salarie, demande_.periode.debut, 0);
-        for (const F_HAFF& past : recordsFromKey(affectations, 1)) {
-            if (past.SA_No_Salarie != copy.SA_No_Salarie || past.HA_Date > demande_.periode.fin)
+        for (const F_HAFF& past : recordsOf(affectations, 1, &F_HAFF::SA_No_Salarie)) {
+            if (past.HA_Date > demande_.periode.fin)
                 break;
             takeAffectation(copy, past);
             store(copy);

@@ -85,10 +85,8 @@ void standOnSubRecord(TBaseF& set, const F_SAL& salarie, int rank)
 void standOnBreakdown(const File<F_VAN>& ventilations, const F_SAL& salarie, int rank)
 {
     PrepareCleVentilation(ventilations, GenreVentilation::Salarie, salarie.SA_Matricule, 0, 0, "");
-    for (const F_VAN& line : recordsFromKey(ventilations, 1)) {
-        if (line.VA_Ventilation != GenreVentilation::Salarie ||
-            line.VA_CptGeneraux != salarie.SA_Matricule)
-            break;
+    for (const F_VAN& line :
+         recordsOf(ventilations, 1, &F_VAN::VA_Ventilation, &F_VAN::VA_CptGeneraux)) {
         if (--rank == 0)
             return;
     }
@@ -344,8 +342,8 @@ int GeneratorFields::monthsPresent()
 
     const File<F_HAFF> paid = files_.files().add<F_HAFF>();
     PrepareCleHistoAffectation(paid, salarie_.SA_No_Salarie, debut, 0);
-    for (const F_HAFF& payslip : recordsFromKey(paid, 1)) {
-        if (payslip.SA_No_Salarie != salarie_.SA_No_Salarie || payslip.HA_Date > fin)
+    for (const F_HAFF& payslip : recordsOf(paid, 1, &F_HAFF::SA_No_Salarie)) {
+        if (payslip.HA_Date > fin)
             break;
         months.set(DateDepuisJour(payslip.HA_Date).mois);
     }

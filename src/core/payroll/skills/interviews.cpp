@@ -26,10 +26,7 @@ std::vector<F_ENTREVAL> entretiens(const QString& matricule, Keep keep)
     std::vector<F_ENTREVAL> siens;
     const auto fichier = openFile<F_ENTREVAL>();
     PrepareCleEntretien(*fichier, matricule, Jour31Decembre1979);
-    const ShortString<10> cherche = fichier->SA_Matricule;
-    for (const F_ENTREVAL& entretien : recordsFromKey(fichier, 1)) {
-        if (entretien.SA_Matricule != cherche)
-            break;
+    for (const F_ENTREVAL& entretien : recordsOf(fichier, 1, &F_ENTREVAL::SA_Matricule)) {
         if (keep(entretien))
             siens.push_back(entretien);
     }
@@ -181,9 +178,8 @@ std::vector<F_COMPETENCESDEMANDEES> competencesDemandeesA(int entretien, bool en
     std::vector<F_COMPETENCESDEMANDEES> demandees;
     const auto demandes = openFile<F_COMPETENCESDEMANDEES>();
     PrepareCleCompetenceDemandee(*demandes, entretien, {});
-    for (const F_COMPETENCESDEMANDEES& demande : recordsFromKey(demandes, 1)) {
-        if (demande.ECC_CompteurEntretien != entretien)
-            break;
+    for (const F_COMPETENCESDEMANDEES& demande :
+         recordsOf(demandes, 1, &F_COMPETENCESDEMANDEES::ECC_CompteurEntretien)) {
         if (!(demande.ZR_CD_FlagInfosGenerales >> ecartees & 1))
             demandees.push_back(demande);
     }

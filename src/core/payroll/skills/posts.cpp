@@ -69,12 +69,8 @@ std::vector<F_RENSSAL> titulairesDuPoste(const QString& code)
         return titulaires;
     const auto personnel = openFile<F_RENSSAL>();
     PrepareCleFichePersonnelPoste(*personnel, code);
-    const ShortString<10> cherche = personnel->PCC_Poste;
-    for (const F_RENSSAL& fiche : recordsFromKey(personnel, 4)) {
-        if (fiche.PCC_Poste != cherche)
-            break;
+    for (const F_RENSSAL& fiche : recordsOf(personnel, 4, &F_RENSSAL::PCC_Poste))
         titulaires.push_back(fiche);
-    }
     return titulaires;
 }
 
@@ -84,10 +80,7 @@ std::vector<AncienTitulaire> anciensTitulaires(const QString& code)
     const auto passes = openFile<F_HST_POSTE>();
     const auto salaries = openFile<F_SAL>();
     PrepareCleHistoriquePostePoste(*passes, code, Jour31Decembre1979);
-    const ShortString<10> cherche = passes->PCC_Poste;
-    for (const F_HST_POSTE& periode : recordsFromKey(passes, 2)) {
-        if (periode.PCC_Poste != cherche)
-            break;
+    for (const F_HST_POSTE& periode : recordsOf(passes, 2, &F_HST_POSTE::PCC_Poste)) {
         const auto nom = [&](const ShortString<10>& matricule) {
             return !matricule.isBlank() && found(ChercheSalarie(salaries, matricule))
                        ? salaries->SA_Prenom.text() + ' ' + salaries->SA_Nom.text()

@@ -44,10 +44,8 @@ std::vector<F_DESCOMP> lignesSans(const ProprietaireCompetences& p, Byte marques
     const auto lignes = openFile<F_DESCOMP>();
     putCle(lignes, p);
     const F_DESCOMP cle = *lignes;
-    for (const F_DESCOMP& l : recordsFromKey(lignes, 1)) {
-        if (l.CCC_TypeFiche != cle.CCC_TypeFiche || l.CCC_TypeEntite != cle.CCC_TypeEntite ||
-            l.CCC_CodeEntite != cle.CCC_CodeEntite)
-            break;
+    for (const F_DESCOMP& l : recordsOf(lignes, 1, &F_DESCOMP::CCC_TypeFiche,
+                                        &F_DESCOMP::CCC_TypeEntite, &F_DESCOMP::CCC_CodeEntite)) {
         if (!(l.ZR_CCC_InfosGenerales & marques))
             gardees.push_back(l);
     }

@@ -336,9 +336,7 @@ LignesDeCout coutsDuStage(const ShortString<10>& stage)
     LignesDeCout lignes;
     const auto fichier = openFile<F_STAGENATURESCOUTS>();
     PrepareCleNatureCoutStage(*fichier, stage, "", 0);
-    for (const auto& r : recordsFromKey(fichier, 1)) {
-        if (r.ST_Code != stage)
-            break;
+    for (const auto& r : recordsOf(fichier, 1, &F_STAGENATURESCOUTS::ST_Code)) {
         LigneDeCout& ligne = lignes.emplace_back(
             lue(r.IdStageNaturesCouts, r.SNC_CodeNatureCout, r.SNC_TypeIndColl));
         ligne.regroupement = r.SNC_CodeRegroupementCout;
@@ -354,9 +352,7 @@ LignesDeCout coutsDeLaSession(const ShortString<10>& session)
     LignesDeCout lignes;
     const auto fichier = openFile<F_FORMNATURESCOUTS>();
     PrepareCleNatureCout(*fichier, session, "", 0);
-    for (const auto& r : recordsFromKey(fichier, 1)) {
-        if (r.FO_Code != session)
-            break;
+    for (const auto& r : recordsOf(fichier, 1, &F_FORMNATURESCOUTS::FO_Code)) {
         LigneDeCout& ligne =
             lignes.emplace_back(lue(r.IdFormNaturesCouts, r.FNC_CodeNatureCout, r.FNC_TypeIndColl));
         ligne.regroupement = r.FNC_CodeRegroupementCout;
@@ -376,9 +372,7 @@ LignesDeCout coutsDuParticipant(int participant)
     LignesDeCout lignes;
     const auto fichier = openFile<F_PARTICNATURESCOUTS>();
     PrepareCleNatureCoutParticipant(*fichier, participant, "", 0);
-    for (const auto& r : recordsFromKey(fichier, 1)) {
-        if (r.PA_IdPartic != participant)
-            break;
+    for (const auto& r : recordsOf(fichier, 1, &F_PARTICNATURESCOUTS::PA_IdPartic)) {
         LigneDeCout& ligne =
             lignes.emplace_back(lue(r.IdParticNaturesCouts, r.PNC_CodeNatureCout, 0));
         ligne.regroupement = r.PNC_CodeRegroupementCout;

@@ -104,11 +104,8 @@ std::vector<EffectifPrevu> categoriesDeSalaries()
     std::vector<EffectifPrevu> categories;
     const auto unites = openFile<F_ORG>();
     PrepareCleOrganisation(*unites, uniteCategorie, "");
-    for (const F_ORG& unite : recordsFromKey(unites, 1)) {
-        if (unite.OR_Type != uniteCategorie)
-            break;
+    for (const F_ORG& unite : recordsOf(unites, 1, &F_ORG::OR_Type))
         categories.push_back({unite.OR_Code, unite.OR_Intitule});
-    }
     return categories;
 }
 

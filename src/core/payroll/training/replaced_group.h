@@ -7,18 +7,6 @@
 
 namespace ravo {
 
-template <RecordLayout R, typename Belongs>
-std::vector<R> readGroupe(const File<R>& file, int index, Belongs belongs)
-{
-    std::vector<R> rows;
-    for (const R& record : recordsFromKey(file, index)) {
-        if (!belongs(record))
-            break;
-        rows.push_back(record);
-    }
-    return rows;
-}
-
 // In place of those that belong, from the key in the buffer on. Each row gets the number and the
 // counter that it is given.
 template <RecordLayout R, typename Belongs>

@@ -661,9 +661,7 @@ std::vector<Inscription> inscriptionsDe(const ShortString<10>& matricule,
     const auto fiches = openFile<F_PARTICIPANT>();
     SVIDER(fiches);
     fiches->SA_Matricule = matricule;
-    for (const F_PARTICIPANT& fiche : recordsFromKey(fiches, 1)) {
-        if (fiche.SA_Matricule != matricule)
-            break;
+    for (const F_PARTICIPANT& fiche : recordsOf(fiches, 1, &F_PARTICIPANT::SA_Matricule)) {
         const F_FORMATION session = formationDe(fiche.FO_Formation);
         if (!session.FO_Code.isBlank() && garde(session))
             toutes.push_back({fiche, session});
@@ -809,9 +807,7 @@ double TActualisationCout::TotalNaturesSession(const ShortString<10>& session, b
     double total = 0;
     const auto couts = openFile<F_FORMNATURESCOUTS>();
     PrepareCleNatureCout(*couts, session, "", 0);
-    for (const F_FORMNATURESCOUTS& ligne : recordsFromKey(couts, 1)) {
-        if (ligne.FO_Code != session)
-            break;
+    for (const F_FORMNATURESCOUTS& ligne : recordsOf(couts, 1, &F_FORMNATURESCOUTS::FO_Code)) {
         if (!collectives || ligne.FNC_TypeIndColl)
             total += deductible ? ligne.FNC_MontantReelDeductible : ligne.FNC_MontantReel;
     }

@@ -66,9 +66,7 @@ F_SOUHAITHISTOSTATUTS premierStatut(const F_SOUHAIT& souhait)
     F_SOUHAITHISTOSTATUTS premier;
     const auto codes = openFile<F_TABGRH>();
     TABGRH_PrepareCle(*codes, TypeTableGRH::StatutSouhait, {});
-    for (const F_TABGRH& code : recordsFromKey(codes, 1)) {
-        if (code.TG_TypeTable != TypeTableGRH::StatutSouhait)
-            break;
+    for (const F_TABGRH& code : recordsOf(codes, 1, &F_TABGRH::TG_TypeTable)) {
         if (code.TG_.TypeStatutSouhait != enCours)
             continue;
         premier.SO_IdSouhait = souhait.IdSouhait;

@@ -247,9 +247,7 @@ private:
     {
         std::vector<R> trouvees;
         *fichier = cle;
-        for (const R& ligne : recordsFromKey(fichier, index)) {
-            if (!(ligne.*champ == cle.*champ))
-                break;
+        for (const R& ligne : recordsOf(fichier, index, champ)) {
             R& trouvee = trouvees.emplace_back(ligne);
             oublieCompteurs(R::table(), {reinterpret_cast<Byte*>(&trouvee), sizeof(R)});
         }

@@ -84,9 +84,7 @@ struct PrinterFiles {
                                 record.IM_Spool != 0,
                                 record.IM_DerniereChoisie};
         PrepareCleSequence(*sequences, destination.code, 0);
-        for (const F_SEQUENCE& each : recordsFromKey(sequences, ByCode)) {
-            if (each.SE_Code != destination.code)
-                break;
+        for (const F_SEQUENCE& each : recordsOf(sequences, ByCode, &F_SEQUENCE::SE_Code)) {
             const std::string_view bytes = each.SE_Texte.bytes();
             if (!bytes.empty())
                 destination.sequences[each.SE_Numero] =

@@ -95,8 +95,8 @@ private:
         SVIDER(parts);
         parts->VA_Ventilation = Byte(genre_);
         parts->VA_CptGeneraux = code_;
-        for (const F_HVAN& part : recordsFromKey(parts, 1)) {
-            if (part.VA_Ventilation != genre_ || part.VA_CptGeneraux.text() != code_)
+        for (const F_HVAN& part : recordsOf(parts, 1, &F_HVAN::VA_Ventilation)) {
+            if (part.VA_CptGeneraux.text() != code_)
                 break;
             found.emplace(part.KE_DateEffet, part.HV_TypeBulletin);
         }

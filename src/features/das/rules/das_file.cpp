@@ -401,11 +401,8 @@ void Redaction::writeRisks()
     writeRisks(current_.DE_Code_, 0);
     const auto others = openFile<F_DAS2SUITE>();
     PrepareCleSuiteDAS2(others, current_.ET_Code, 0);
-    for (const F_DAS2SUITE& suite : recordsFromKey(others, 1)) {
-        if (suite.ET_Code != current_.ET_Code)
-            break;
+    for (const F_DAS2SUITE& suite : recordsOf(others, 1, &F_DAS2SUITE::ET_Code))
         writeRisks(suite.DE_Code_, suite.DE_Bloc * groupesParFiche);
-    }
 }
 
 void Redaction::writeRisks(const std::array<TGroupeRisque, groupesParFiche>& groups, int offset)

@@ -56,9 +56,7 @@ std::vector<Groupe> groupsOf(int caisse)
     std::vector<Groupe> groups;
     const auto tables = openFile<F_TAB>();
     TABLE_PrepareCleComplete(*tables, TypeTable::RuptureDUCS, caisse, 0, {}, {});
-    for (const F_TAB& code : recordsFromKey(tables, 2)) {
-        if (code.TA_TypeTable != TypeTable::RuptureDUCS || code.TA_Caisse != caisse)
-            break;
+    for (const F_TAB& code : recordsOf(tables, 2, &F_TAB::TA_TypeTable, &F_TAB::TA_Caisse)) {
         QString debut = codeDucs(code.TA_Code);
         while (debut.endsWith(u'_'))
             debut.chop(1);

@@ -74,11 +74,8 @@ std::vector<F_DUCS1EFF> effectifsDUCS(const F_DUCS1& entete)
     std::vector<F_DUCS1EFF> effectifs;
     const auto file = openFile<F_DUCS1EFF>();
     PrepareCleDUCS1Effectifs(*file, entete.IdDucs1, {});
-    for (const F_DUCS1EFF& effectif : recordsFromKey(file, 1)) {
-        if (effectif.D1E_DUCSPrincipale != entete.IdDucs1)
-            break;
+    for (const F_DUCS1EFF& effectif : recordsOf(file, 1, &F_DUCS1EFF::D1E_DUCSPrincipale))
         effectifs.push_back(effectif);
-    }
     return effectifs;
 }
 

@@ -39,18 +39,14 @@ TablesDUCS::TablesDUCS()
     }
     const auto tables = openFile<F_TAB>();
     TABLE_PrepareCleComplete(*tables, TypeTable::CodeDUCS, 0, 0, {}, {});
-    for (const F_TAB& code : recordsFromKey(tables, 2)) {
-        if (code.TA_TypeTable != TypeTable::CodeDUCS)
-            break;
+    for (const F_TAB& code : recordsOf(tables, 2, &F_TAB::TA_TypeTable)) {
         codes_.emplace(CleCode(code.TA_Caisse, codeDucs(code.TA_Code),
                                codeDucs(code.TA_CodeCommune), code.TA_TauxNominal),
                        code);
     }
     const auto rubriques = openFile<F_RUB>();
     PrepareCleRubriqueDUCS(*rubriques, RubriqueCotisation, 0, {}, {}, 0, 0);
-    for (const F_RUB& rubrique : recordsFromKey(rubriques, 4)) {
-        if (rubrique.RU_type != RubriqueCotisation)
-            break;
+    for (const F_RUB& rubrique : recordsOf(rubriques, 4, &F_RUB::RU_type)) {
         if (rubrique.RU_Caisse != 0)
             cotisations.push_back(rubrique);
     }

@@ -176,9 +176,9 @@ QString SectionSalaries::adhesionConges()
     int caisse = 0;
     for (const F_RUB& rubrique : rubriquesDeConges()) {
         PrepareCleHistoCotisation(paye, numero, rubrique.RU_Rubrique, 0, 0);
-        for (const F_HCOT& ligne : recordsFromKey(paye, 1)) {
-            if (ligne.SA_No_Salarie != numero || ligne.HC_Rubrique != rubrique.RU_Rubrique ||
-                ligne.HC_Date > courant_.periode.fin)
+        for (const F_HCOT& ligne :
+             recordsOf(paye, 1, &F_HCOT::SA_No_Salarie, &F_HCOT::HC_Rubrique)) {
+            if (ligne.HC_Date > courant_.periode.fin)
                 break;
             if (ligne.HC_Montant_Patronal != 0 && ligne.HC_Date > derniere) {
                 derniere = ligne.HC_Date;
@@ -223,8 +223,8 @@ void SectionSalaries::writeEvenements()
     const auto natures = courant_.owner.files().add<F_GHR>();
     const auto arrets = courant_.owner.files().add<F_ArretDeTravail>();
     PrepareCleEvenementSalarieValidite(evenements, numero, courant_.periode.debut, 0);
-    for (const F_GHRSAL& evenement : recordsFromKey(evenements, parValidite)) {
-        if (evenement.SA_No_Salarie != numero || evenement.EV_DateValidite > fin)
+    for (const F_GHRSAL& evenement : recordsOf(evenements, parValidite, &F_GHRSAL::SA_No_Salarie)) {
+        if (evenement.EV_DateValidite > fin)
             break;
         if (evenement.EV_FlagsControl.test(1) || evenement.TA_Motif.isBlank() ||
             evenement.EV_Valeur == 0 || !isItsOwnEvenement(evenement, arrets))

@@ -104,9 +104,8 @@ void writePrevoyance(DonneesEchange& donnees, SalarieEchange& salarie)
     const auto contrats = salarie.owner.files().add<F_PREVOYANCESALARIE>();
     PrepareClePrevoyanceSalarie(contrats, matricule, {});
     bool aucun = true;
-    for (const F_PREVOYANCESALARIE& contrat : recordsFromKey(contrats, 1)) {
-        if (contrat.SA_Matricule != matricule)
-            break;
+    for (const F_PREVOYANCESALARIE& contrat :
+         recordsOf(contrats, 1, &F_PREVOYANCESALARIE::SA_Matricule)) {
         aucun = false;
         writeContrat(donnees.lignes, contrat, changements);
     }

@@ -399,11 +399,8 @@ std::map<int, QString> choixDeLaQuestion(const QString& code)
     std::map<int, QString> textes;
     const auto choix = openFile<F_CHOIX>();
     PrepareCleChoix(choix, code, 0);
-    for (const F_CHOIX& each : recordsFromKey(choix, 1)) {
-        if (each.QUEST_CODE != code)
-            break;
+    for (const F_CHOIX& each : recordsOf(choix, 1, &F_CHOIX::QUEST_CODE))
         textes[each.CHOIX_IndiceChoix] = each.CHOIX_IntituleReponse;
-    }
     return textes;
 }
 

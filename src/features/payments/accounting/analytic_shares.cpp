@@ -126,8 +126,8 @@ const std::vector<VentilationDeLaPaie::Part>& VentilationDeLaPaie::read(Groupe g
         SVIDER(file);
         file->VA_Ventilation = Byte(genre);
         file->VA_CptGeneraux = groupe.second;
-        for (const R& each : recordsFromKey(file, 1)) {
-            if (each.VA_Ventilation != genre || each.VA_CptGeneraux.text() != groupe.second)
+        for (const R& each : recordsOf(file, 1, &R::VA_Ventilation)) {
+            if (each.VA_CptGeneraux.text() != groupe.second)
                 break;
             Part& part = place->second.emplace_back(
                 Part{.part = {each.VA_CptAnalytique, each.VA_Pourcentage, each.VA_NoOrdre},

@@ -64,9 +64,7 @@ std::vector<F_HST_POSTE> TObjetHistoriqueDesPostes::postesDe(const F_RENSSAL& pe
     const auto history = apart_.add<F_HST_POSTE>();
     PrepareCleHistoriquePoste(*history, personne.SA_Matricule, 0);
     DayNumber lastChange = personne.FP_Etab_.DateDEntree;
-    for (const F_HST_POSTE& past : recordsFromKey(history, 1)) {
-        if (past.SA_Matricule != personne.SA_Matricule)
-            break;
+    for (const F_HST_POSTE& past : recordsOf(history, 1, &F_HST_POSTE::SA_Matricule)) {
         lastChange = past.APO_Date;
         if (!isBefore(past.APO_Date, debut) && !isBefore(fin, past.APO_Date))
             held.insert(held.begin(), past);
@@ -125,9 +123,8 @@ void TObjetHistoriqueDesPostes::readEntretien()
 {
     F_ENTREVAL last;
     PrepareCleEntretien(*entretien_, occupe_.SA_Matricule, occupe_.APO_DateDebut);
-    for (const F_ENTREVAL& interview : recordsFromKey(entretien_, 1)) {
-        if (interview.SA_Matricule != occupe_.SA_Matricule ||
-            (occupe_.APO_Date != 0 && isBefore(occupe_.APO_Date, interview.ECC_DateEntretien)))
+    for (const F_ENTREVAL& interview : recordsOf(entretien_, 1, &F_ENTREVAL::SA_Matricule)) {
+        if (occupe_.APO_Date != 0 && isBefore(occupe_.APO_Date, interview.ECC_DateEntretien))
             break;
         last = interview;
     }
@@ -159,9 +156,8 @@ double TObjetHistoriqueDesPostes::salaire(bool premier)
     PrepareCleHistoConstante(*paid, fiche->SA_No_Salarie, Cumul::SalaireMensuel,
                              occupe_.APO_DateDebut, 0);
     double amount = 0;
-    for (const F_HCUM& line : recordsFromKey(paid, 1)) {
-        if (line.SA_No_Salarie != fiche->SA_No_Salarie ||
-            line.HU_Constante != Cumul::SalaireMensuel || isBefore(end, line.HU_Date))
+    for (const F_HCUM& line : recordsOf(paid, 1, &F_HCUM::SA_No_Salarie, &F_HCUM::HU_Constante)) {
+        if (isBefore(end, line.HU_Date))
             break;
         amount = line.HU_ValeurCumul;
         if (premier)

@@ -397,14 +397,14 @@ double TObjetBTPCongesPayes::dernierMontant(int bit)
     double sum = 0;
     for (const F_RUB& item : rubriquesSuivies()) {
         double last = 0;
-        const auto follow = [&](auto file, auto rubrique, auto date, auto montant) {
+        const auto follow = [&]<typename R>(const File<R>& file, auto rubrique, auto date,
+                                            auto montant) {
             SVIDER(file);
             file->SA_No_Salarie = numero;
             (*file).*rubrique = item.RU_Rubrique;
             (*file).*date = debut;
-            for (const auto& line : recordsFromKey(file, 1)) {
-                if (line.SA_No_Salarie != numero || line.*rubrique != item.RU_Rubrique ||
-                    isBefore(fin, line.*date))
+            for (const R& line : recordsOf(file, 1, &R::SA_No_Salarie, rubrique)) {
+                if (isBefore(fin, line.*date))
                     break;
                 last = line.*montant;
             }

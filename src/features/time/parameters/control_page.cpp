@@ -25,8 +25,8 @@ PageDesControles::PageDesControles(ContexteEcran& contexte, ParametresControle& 
 {
     const auto constantes = openFile<F_CST>();
     BSEL_D_PoseCleTypeNumero(*constantes, ConstanteCumulControle, 0);
-    for (const F_CST& constante : recordsFromKey(constantes, 2)) {
-        if (constante.CT_TypeCst != ConstanteCumulControle || constante.CT_Operande1 >= GlobalEntry)
+    for (const F_CST& constante : recordsOf(constantes, 2, &F_CST::CT_TypeCst)) {
+        if (constante.CT_Operande1 >= GlobalEntry)
             break;
         cumuls_.push_back(constante);
     }

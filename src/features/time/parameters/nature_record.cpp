@@ -522,9 +522,8 @@ std::vector<F_CST> cumulsDeControle()
     std::vector<F_CST> cumuls;
     const auto constantes = openFile<F_CST>();
     BSEL_D_PoseCleTypeNumero(*constantes, ConstanteCumulControle, 0);
-    for (const F_CST& constante : recordsFromKey(constantes, 2)) {
-        if (constante.CT_TypeCst != ConstanteCumulControle ||
-            constante.CT_Operande1 >= F_GHR().NE_CtrlAAjouter.capacity)
+    for (const F_CST& constante : recordsOf(constantes, 2, &F_CST::CT_TypeCst)) {
+        if (constante.CT_Operande1 >= F_GHR().NE_CtrlAAjouter.capacity)
             break;
         cumuls.push_back(constante);
     }

@@ -8,9 +8,7 @@ MarquesMonetaires::MarquesMonetaires(DonneesDePaie& donnees) : donnees_(donnees)
 {
     const auto constantes = openFile<F_CST>();
     BSEL_D_PoseCleTypeNumero(*constantes, ConstantePredefinie, 0);
-    for (const F_CST& constante : recordsFromKey(constantes, 2)) {
-        if (constante.CT_TypeCst != ConstantePredefinie)
-            break;
+    for (const F_CST& constante : recordsOf(constantes, 2, &F_CST::CT_TypeCst)) {
         if (!isMonetaire(constante.CT_Constante1))
             continue;
         const int code = lowByte(constante.CT_CodeOperateur);

@@ -90,9 +90,7 @@ void Conversion::convertDefauts(const CodeConstante& cumul)
 {
     const auto defauts = donnees_.file<F_CSTBMOD>();
     PoseCleCodeEtNumero(*defauts, cumul, 0);
-    for (F_CSTBMOD& defaut : recordsFromKey(defauts, 1)) {
-        if (!(defaut.CBM_CodeConstante == cumul))
-            break;
+    for (F_CSTBMOD& defaut : recordsOf(defauts, 1, &F_CSTBMOD::CBM_CodeConstante)) {
         if (convert(defaut.CBM_Defaut, GenreDecimales::Constantes) && !written(SMODIFIER(defauts)))
             echoue(cumul.text());
     }

@@ -117,8 +117,8 @@ std::vector<F_HST_CHANGEMENT> Generateur::changesOf(Salarie& employee)
     const File<F_HST_CHANGEMENT> history(HST_PrepareCle(
         owner_, TypeHistorique::Changement, employee.salarie.SA_Matricule, declaree_.debut));
     const DayNumber nextDay = addDays(declaree_.fin, 1);
-    for (const F_HST_CHANGEMENT& change : recordsFromKey(history, 1)) {
-        if (change.SA_Matricule != employee.salarie.SA_Matricule || change.ACH_Date > nextDay)
+    for (const F_HST_CHANGEMENT& change : recordsOf(history, 1, &F_HST_CHANGEMENT::SA_Matricule)) {
+        if (change.ACH_Date > nextDay)
             break;
         changes.push_back(change);
     }
@@ -363,9 +363,8 @@ std::vector<F_GHRSAL> Generateur::eventsOf(const Salarie& employee, const Period
     std::vector<F_GHRSAL> own;
     const auto events = file<F_GHRSAL>();
     PrepareCleEvenementSalarieValidite(events, employee.salarie.SA_No_Salarie, jours.debut, 0);
-    for (const F_GHRSAL& event : recordsFromKey(events, 3)) {
-        if (event.SA_No_Salarie != employee.salarie.SA_No_Salarie ||
-            event.EV_DateValidite > jours.fin)
+    for (const F_GHRSAL& event : recordsOf(events, 3, &F_GHRSAL::SA_No_Salarie)) {
+        if (event.EV_DateValidite > jours.fin)
             break;
         own.push_back(event);
     }

@@ -192,9 +192,8 @@ void Generateur::describeSeniority(F_TDU_PERIODE& p, const Salarie& employee,
     p.DebutAnciennete = fiche.FP_Societe_.DateDEmbauche;
     const auto history = file<F_HST_INFOSSOCIETE>();
     HST_PrepareCleInfosSociete(history, employee.salarie.SA_Matricule, 0);
-    for (const F_HST_INFOSSOCIETE& former : recordsFromKey(history, 1)) {
-        if (former.SA_Matricule != employee.salarie.SA_Matricule)
-            break;
+    for (const F_HST_INFOSSOCIETE& former :
+         recordsOf(history, 1, &F_HST_INFOSSOCIETE::SA_Matricule)) {
         const DayNumber hired = former.AI_Societe_.DateDEmbauche;
         if (hired != 0 && hired < p.DebutAnciennete)
             p.DebutAnciennete = hired;

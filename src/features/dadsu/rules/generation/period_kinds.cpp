@@ -122,9 +122,7 @@ void Generateur::giveMonthlyFields(PeriodeComplete& complete, Salarie& employee,
     // The pension schemes of who has left: G is that of both.
     const auto organismes = file<F_ETC>();
     PrepareCleAdresseOrganismeNumero(organismes, fiche.FP_Etab_.Code, 0);
-    for (const F_ETC& each : recordsFromKey(organismes, 2)) {
-        if (each.ET_Code != fiche.FP_Etab_.Code)
-            break;
+    for (const F_ETC& each : recordsOf(organismes, 2, &F_ETC::ET_Code)) {
         const QString scheme = each.EC_OrgDestin.text().left(1);
         if (p.CaisseCadres.isEmpty() && (scheme == "A" || scheme == "G"))
             p.CaisseCadres = each.EC_OrgDestin;
@@ -209,8 +207,8 @@ int Generateur::yearsInTheTrade(const Salarie& employee, const F_RENSSAL& fiche,
     int days = 0;
     const File<F_HST_BTP> history(
         HST_PrepareCle(owner_, TypeHistorique::BTP, employee.salarie.SA_Matricule, since));
-    for (const F_HST_BTP& former : recordsFromKey(history, 1)) {
-        if (former.SA_Matricule != employee.salarie.SA_Matricule || former.ABT_Date > end)
+    for (const F_HST_BTP& former : recordsOf(history, 1, &F_HST_BTP::SA_Matricule)) {
+        if (former.ABT_Date > end)
             break;
         if (former.ABT_CategorieProfessionnelle != sansAnciennete)
             days += daysBetween(since, former.ABT_Date);

@@ -47,11 +47,8 @@ std::vector<F_PREVOYANCESALARIE> Generateur::contractsOf(const Salarie& employee
     std::vector<F_PREVOYANCESALARIE> contracts;
     const auto own = file<F_PREVOYANCESALARIE>();
     PrepareClePrevoyanceSalarie(own, employee.salarie.SA_Matricule, {});
-    for (const F_PREVOYANCESALARIE& contrat : recordsFromKey(own, 1)) {
-        if (contrat.SA_Matricule != employee.salarie.SA_Matricule)
-            break;
+    for (const F_PREVOYANCESALARIE& contrat : recordsOf(own, 1, &F_PREVOYANCESALARIE::SA_Matricule))
         contracts.push_back(contrat);
-    }
     return contracts;
 }
 
@@ -60,11 +57,8 @@ std::vector<F_HST_PREVOYANCE> Generateur::contractChanges(const Salarie& employe
     std::vector<F_HST_PREVOYANCE> changes;
     const auto history = file<F_HST_PREVOYANCE>();
     HST_PrepareClePrevoyance(history, employee.salarie.SA_Matricule, from);
-    for (const F_HST_PREVOYANCE& change : recordsFromKey(history, 1)) {
-        if (change.SA_Matricule != employee.salarie.SA_Matricule)
-            break;
+    for (const F_HST_PREVOYANCE& change : recordsOf(history, 1, &F_HST_PREVOYANCE::SA_Matricule))
         changes.push_back(change);
-    }
     return changes;
 }
 

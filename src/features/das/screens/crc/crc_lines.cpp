@@ -144,11 +144,8 @@ private:
         CRC_CleLigneSalarie(lines, fiche.RS_NoCaisse, fiche.ET_Etablissement, fiche.SA_Matricule, 0,
                             0, {});
         autres_.clear();
-        for (const F_CRC& line : recordsFromKey(lines, 1)) {
-            if (line.RS_NoCaisse != fiche.RS_NoCaisse ||
-                line.ET_Etablissement != fiche.ET_Etablissement ||
-                line.SA_Matricule != fiche.SA_Matricule)
-                break;
+        for (const F_CRC& line : recordsOf(lines, 1, &F_CRC::RS_NoCaisse, &F_CRC::ET_Etablissement,
+                                           &F_CRC::SA_Matricule)) {
             if (copying() || line.NoEnreg != position())
                 autres_.push_back(sejour(line));
         }
@@ -171,11 +168,8 @@ private:
         std::vector<RecordNumber> others;
         CRC_CleLigneSalarie(lines, fiche.RS_NoCaisse, fiche.ET_Etablissement, fiche.SA_Matricule, 0,
                             0, {});
-        for (F_CRC& line : recordsFromKey(lines, 1)) {
-            if (line.RS_NoCaisse != fiche.RS_NoCaisse ||
-                line.ET_Etablissement != fiche.ET_Etablissement ||
-                line.SA_Matricule != fiche.SA_Matricule)
-                break;
+        for (F_CRC& line : recordsOf(lines, 1, &F_CRC::RS_NoCaisse, &F_CRC::ET_Etablissement,
+                                     &F_CRC::SA_Matricule)) {
             if (line.RS_GenerationDate)
                 continue;
             line.RS_GenerationDate = 1;

@@ -211,10 +211,8 @@ private:
         const auto others = openFile<F_DAS>();
         DAS_PrepareCleSalarie(others, fiche.FP_NumeroSecu, fiche.SA_No_Salarie, {}, {});
         constexpr int byPerson = 2;
-        for (const F_DAS& other : recordsFromKey(others, byPerson)) {
-            if (other.FP_NumeroSecu != fiche.FP_NumeroSecu ||
-                other.SA_No_Salarie != fiche.SA_No_Salarie)
-                break;
+        for (const F_DAS& other :
+             recordsOf(others, byPerson, &F_DAS::FP_NumeroSecu, &F_DAS::SA_No_Salarie)) {
             if (other.ET_Etablissement != fiche.ET_Etablissement && !act(others))
                 return false;
         }

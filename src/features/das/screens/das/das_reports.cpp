@@ -49,11 +49,8 @@ std::vector<F_DAS> declarationsDe(int salarie)
     const auto das = openFile<F_DAS>();
     das->SA_NumeroSal = salarie;
     std::vector<F_DAS> found;
-    for (const F_DAS& each : recordsFromKey(das, bySalarie)) {
-        if (each.SA_NumeroSal != salarie)
-            break;
+    for (const F_DAS& each : recordsOf(das, bySalarie, &F_DAS::SA_NumeroSal))
         found.push_back(each);
-    }
     return found;
 }
 

@@ -98,11 +98,8 @@ std::optional<F_GHRSAL> evenementStocke(const File<F_GHRSAL>& file, const F_GHRS
 {
     PrepareCleEvenementSalarie(file, evenement.SA_No_Salarie, evenement.NE_CodeNature,
                                evenement.EV_PeriodeDebut, 0);
-    for (const F_GHRSAL& each : recordsFromKey(file, 1)) {
-        if (each.SA_No_Salarie != evenement.SA_No_Salarie ||
-            each.NE_CodeNature != evenement.NE_CodeNature ||
-            each.EV_PeriodeDebut != evenement.EV_PeriodeDebut)
-            break;
+    for (const F_GHRSAL& each : recordsOf(file, 1, &F_GHRSAL::SA_No_Salarie,
+                                          &F_GHRSAL::NE_CodeNature, &F_GHRSAL::EV_PeriodeDebut)) {
         if (each.EV_PeriodeFin == evenement.EV_PeriodeFin && isGenerated(each) == genere &&
             !isCancelled(each))
             return each;

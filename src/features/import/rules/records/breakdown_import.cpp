@@ -130,10 +130,7 @@ std::vector<F_VAN> partsStockees(const F_VAN& premiere)
     const auto parts = openFile<F_VAN>();
     PrepareCleVentilation(parts, premiere.VA_Ventilation, premiere.VA_CptGeneraux, 0, 0, {});
     std::vector<F_VAN> stockees;
-    for (const F_VAN& part : recordsFromKey(parts, 1)) {
-        if (part.VA_Ventilation != premiere.VA_Ventilation ||
-            part.VA_CptGeneraux != premiere.VA_CptGeneraux)
-            break;
+    for (const F_VAN& part : recordsOf(parts, 1, &F_VAN::VA_Ventilation, &F_VAN::VA_CptGeneraux)) {
         if (isOfSameSet(part, premiere) && !(part.ZR_VA_FlagInfosGenerales & ventilationProvisoire))
             stockees.push_back(part);
     }

@@ -111,9 +111,7 @@ static std::optional<double> valeurDeReponse(const F_QUESTION& question, const Q
     case TypeReponse::Choix: {
         const auto choix = openFile<F_CHOIX>();
         PrepareCleChoix(choix, question.QUEST_Code, 0);
-        for (const F_CHOIX& each : recordsFromKey(choix, 1)) {
-            if (each.QUEST_CODE != question.QUEST_Code)
-                break;
+        for (const F_CHOIX& each : recordsOf(choix, 1, &F_CHOIX::QUEST_CODE)) {
             if (each.CHOIX_IntituleReponse.text() == texte ||
                 QString::number(each.CHOIX_IndiceChoix) == texte)
                 return each.CHOIX_IndiceChoix;

@@ -390,9 +390,9 @@ int attachAbsence(const CleLue& cle)
     const auto& nommee = ficheDe<F_PARTICDATESSESSIONS>(cle.lue(F_PARTICDATESSESSIONS::table()));
     const auto dates = cle.owner.files().add<F_PARTICDATESSESSIONS>();
     PrepareCleDateSessionParticipant(dates, participant, nommee.PDS_DateDebut, 0);
-    for (const F_PARTICDATESSESSIONS& date : recordsFromKey(dates, 1)) {
-        if (date.PA_IdPartic != participant || date.PDS_DateDebut != nommee.PDS_DateDebut)
-            break;
+    for (const F_PARTICDATESSESSIONS& date :
+         recordsOf(dates, 1, &F_PARTICDATESSESSIONS::PA_IdPartic,
+                   &F_PARTICDATESSESSIONS::PDS_DateDebut)) {
         putValeurs(cle.fiche, cle.table, {{"PDS_IdDateSession", int(date.IdParticDatesSessions)}});
         return 0;
     }

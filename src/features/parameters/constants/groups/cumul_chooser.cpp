@@ -132,9 +132,7 @@ std::vector<LigneCumul> constantesDeCumul()
     const auto file = files.add<F_CST>();
     BSEL_D_PoseCleCodeType(*file, ConstanteCumul, "");
     std::vector<LigneCumul> cumuls;
-    for (const F_CST& c : recordsFromKey(file, 3)) {
-        if (c.CT_TypeCst != ConstanteCumul)
-            break;
+    for (const F_CST& c : recordsOf(file, 3, &F_CST::CT_TypeCst)) {
         if (estListee(c) && isSetMember(c.CT_Operande1))
             cumuls.push_back({c.CT_Code.text(), c.CT_Intitule, c.CT_Operande1,
                               c.ZR_CT_FlagInfosGenerales, c.NoEnreg});

@@ -62,12 +62,9 @@ std::vector<CodeEtIntitule> tablesDePonderation()
     TBaseF files;
     const auto file = files.add<F_PARFOR_GHR_TCOEF>();
     PARFOR_PrepareCleGHRTCOEF(*file, 0);
-    const int type = file->GP_TypeFiche;
     std::vector<CodeEtIntitule> tables;
-    for (const F_PARFOR_GHR_TCOEF& table : recordsFromKey(file, 1)) {
-        if (table.GP_TypeFiche == type)
-            tables.push_back({QString::number(table.GP_IndiceFiche), table.GP_.Coef_.Libelle});
-    }
+    for (const F_PARFOR_GHR_TCOEF& table : recordsOf(file, 1, &F_PARFOR_GHR_TCOEF::GP_TypeFiche))
+        tables.push_back({QString::number(table.GP_IndiceFiche), table.GP_.Coef_.Libelle});
     return tables;
 }
 

@@ -41,9 +41,8 @@ std::vector<TObjetEditionCarrieres::Acquise> TObjetEditionCarrieres::competences
     std::vector<Acquise> acquises;
     const auto lignes = openFile<F_DESCOMP>();
     PrepareCleDescriptionCompetence(*lignes, P::Acquises, P::Salarie, {}, {});
-    for (const F_DESCOMP& ligne : recordsFromKey(lignes, 1)) {
-        if (ligne.CCC_TypeFiche != P::Acquises || ligne.CCC_TypeEntite != P::Salarie)
-            break;
+    for (const F_DESCOMP& ligne :
+         recordsOf(lignes, 1, &F_DESCOMP::CCC_TypeFiche, &F_DESCOMP::CCC_TypeEntite)) {
         if (!(ligne.ZR_CCC_InfosGenerales & MarqueAnnexe::Ajoutee))
             acquises.push_back({ligne.CCC_CodeEntite.text().trimmed(), ligne.CCC_Code,
                                 ligne.CCC_Niveau, ligne.CCC_Ponderation, ligne.CCC_Date,
@@ -57,9 +56,7 @@ std::vector<F_TABGCC> TObjetEditionCarrieres::competences()
     std::vector<F_TABGCC> toutes;
     const auto codes = openFile<F_TABGCC>();
     PrepareCleTableCompetences(*codes, TableCompetences::Competences, {});
-    for (const F_TABGCC& code : recordsFromKey(codes, 1)) {
-        if (code.TCC_Type != TableCompetences::Competences)
-            break;
+    for (const F_TABGCC& code : recordsOf(codes, 1, &F_TABGCC::TCC_Type)) {
         if (!(code.ZR_TCC_InfosGenerales & 1))
             toutes.push_back(code);
     }

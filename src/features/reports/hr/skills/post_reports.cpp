@@ -91,10 +91,7 @@ Day TObjetEditionCompetencesRequises::depuisDansPoste(const Personne& personne) 
     Day depuis = personne.embauche;
     const auto passes = openFile<F_HST_POSTE>();
     PrepareCleHistoriquePoste(*passes, personne.matricule, Jour31Decembre1979);
-    const ShortString<10> cherche = passes->SA_Matricule;
-    for (const F_HST_POSTE& passe : recordsFromKey(passes, 1)) {
-        if (passe.SA_Matricule != cherche)
-            break;
+    for (const F_HST_POSTE& passe : recordsOf(passes, 1, &F_HST_POSTE::SA_Matricule)) {
         const bool leMeme = passe.PCC_Poste.text() == personne.poste;
         const Day change = leMeme ? passe.APO_DateDebut : passe.APO_Date;
         if (change != 0 && isBefore(depuis, change))

@@ -307,11 +307,8 @@ std::vector<R> fichesDe(const ShortString<10>& matricule)
     const auto file = openFile<R>();
     SVIDER(file);
     file->SA_Matricule = matricule;
-    for (const R& each : recordsFromKey(file, 1)) {
-        if (each.SA_Matricule != matricule)
-            break;
+    for (const R& each : recordsOf(file, 1, &R::SA_Matricule))
         siennes.push_back(each);
-    }
     return siennes;
 }
 

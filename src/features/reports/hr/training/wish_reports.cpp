@@ -199,9 +199,7 @@ std::vector<F_SOUHAIT> TObjetSouhaits::souhaitsDe(const F_SAL& candidat) const
     const auto file = openFile<F_SOUHAIT>();
     SVIDER(file);
     file->SA_Matricule = candidat.SA_Matricule;
-    for (const F_SOUHAIT& souhait : recordsFromKey(file, 1)) {
-        if (souhait.SA_Matricule != candidat.SA_Matricule)
-            break;
+    for (const F_SOUHAIT& souhait : recordsOf(file, 1, &F_SOUHAIT::SA_Matricule)) {
         if (keep(souhait))
             gardes.push_back(souhait);
     }

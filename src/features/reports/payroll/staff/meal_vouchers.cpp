@@ -142,9 +142,8 @@ TObjetCommandeTicketsRepas::Titres TObjetCommandeTicketsRepas::titresDe(const F_
     const auto bulletins = apart_.add<F_HAFF>();
     const auto lignes = apart_.add<F_HBNS>();
     PrepareCleHistoRubrique(*lignes, salarie.SA_No_Salarie, rubriqueTitres_, debut, 0);
-    for (const F_HBNS& ligne : recordsFromKey(lignes, 1)) {
-        if (ligne.SA_No_Salarie != salarie.SA_No_Salarie || ligne.HB_Rubrique != rubriqueTitres_ ||
-            ligne.HB_Date > fin)
+    for (const F_HBNS& ligne : recordsOf(lignes, 1, &F_HBNS::SA_No_Salarie, &F_HBNS::HB_Rubrique)) {
+        if (ligne.HB_Date > fin)
             break;
         PrepareCleHistoAffectation(*bulletins, salarie.SA_No_Salarie, ligne.HB_Date,
                                    ligne.HB_TypeDuBulletin);

@@ -180,9 +180,7 @@ std::vector<F_BILCUM> TObjetEditionBilanSocial::cumulsDe(int salarie)
     std::vector<F_BILCUM> found;
     const auto cumuls = apart_.add<F_BILCUM>();
     PrepareCleCumulBilan(*cumuls, salarie, {}, 0);
-    for (const F_BILCUM& cumul : recordsFromKey(cumuls, 1)) {
-        if (cumul.SA_No_Salarie != salarie)
-            break;
+    for (const F_BILCUM& cumul : recordsOf(cumuls, 1, &F_BILCUM::SA_No_Salarie)) {
         if (isInYear(cumul, Annee) || isInYear(cumul, AnneeComparee))
             found.push_back(cumul);
     }

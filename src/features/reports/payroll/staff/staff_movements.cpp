@@ -127,8 +127,8 @@ Periode TObjetMouvements::joursPayes()
     const int numero = colonnes.front().ligne.salarie.SA_No_Salarie;
     const auto bulletins = apart_.add<F_HAFF>();
     PrepareCleHistoAffectation(*bulletins, numero, debut, 0);
-    for (const F_HAFF& bulletin : recordsFromKey(bulletins, 1)) {
-        if (bulletin.SA_No_Salarie != numero || bulletin.HA_Date == DateSansFin)
+    for (const F_HAFF& bulletin : recordsOf(bulletins, 1, &F_HAFF::SA_No_Salarie)) {
+        if (bulletin.HA_Date == DateSansFin)
             break;
         count(bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement);
     }
@@ -191,9 +191,7 @@ std::vector<LigneSelection> TObjetMouvements::mouvementsDe(const LigneSelection&
         const auto bulletins = apart_.add<F_HAFF>();
         PrepareCleHistoAffectation(*bulletins, numero, 0, 0);
         std::vector<F_HAFF> paid;
-        for (const F_HAFF& bulletin : recordsFromKey(bulletins, 1)) {
-            if (bulletin.SA_No_Salarie != numero)
-                break;
+        for (const F_HAFF& bulletin : recordsOf(bulletins, 1, &F_HAFF::SA_No_Salarie)) {
             if (isBefore(startOf(bulletin), entree) && bulletin.HA_Date != DateSansFin)
                 paid.push_back(bulletin);
         }
