@@ -20,23 +20,6 @@ constexpr int messageFichierImpossible = 127;
 constexpr int messagePeriodeIncomplete = 5400;
 constexpr int messagePeriodeInverse = 5401;
 
-bool printsWithNobody(int genre)
-{
-    using namespace GenreEdition;
-    return std::ranges::count(
-        std::array{EtatDesCotisations, Ecritures, DasSociete, EcrituresDetaillees, Bordereau},
-        genre);
-}
-
-// Training is planned: its reports look beyond the current month.
-bool looksAhead(int genre)
-{
-    using namespace GenreEdition;
-    constexpr int suiviDesSouhaits = 48, souhaitsDesEntretiens = 52;
-    return (genre >= Participants && genre <= Formations) || genre == Convocations ||
-           genre == suiviDesSouhaits || genre == souhaitsDesEntretiens;
-}
-
 } // namespace
 
 TObjetEditionGA::TObjetEditionGA()
@@ -74,15 +57,14 @@ void TObjetEditionGA::setPeriode(Periode jours)
 
 void TObjetEditionGA::CalculePeriodeParDefaut()
 {
-    if (const auto jours = EDIPER_BornesPeriodeEdition(modePeriode, looksAhead(genre)))
+    if (const auto jours = EDIPER_BornesPeriodeEdition(modePeriode, traits.anticipe))
         setPeriode(*jours);
 }
 
 Lancement TObjetEditionGA::LanceImpression()
 {
     SocieteCourante->DonnePAI().Charge();
-    // Each company has its own payroll year.
-    const bool ownYear = genre == GenreEdition::RubriquesParPeriode && EstModeTraitementLot();
+    const bool ownYear = traits.exerciceParDossier && EstModeTraitementLot();
     if (modePeriode != ModePeriode::Dates || ownYear) {
         CalculePeriodeParDefaut();
     } else if (debut == 0 || fin == 0) {
@@ -131,7 +113,7 @@ ResultatEdition TObjetEditionGA::runOnce()
     PrepareSelection();
     if (mustStop())
         return ResultatEdition::Arretee;
-    if (lignes.empty() && surSelection && !printsWithNobody(genre)) {
+    if (lignes.empty() && surSelection && !traits.sansSalarie) {
         tell(MessageStandard::RienAImprimer);
         return ResultatEdition::NonLancee;
     }

@@ -28,14 +28,22 @@ namespace ravo {
 class ReadGuard;
 struct ContexteEvaluation;
 
-// The kinds of report that the framework itself tells apart.
-namespace GenreEdition {
-constexpr int LivreDePaie = 0, EtatDesCotisations = 6, Ecritures = 8, RubriquesParPeriode = 12,
-              DasSociete = 13, EcrituresDetaillees = 16, Participation = 21, BilanSocial = 22,
-              Bordereau = 23, Mouvements = 24, TablesDesPrets = 26, Participants = 27,
-              Formations = 29, BordereauDesTemps = 32, FeuilleDeTemps = 33, TableauDeBord = 34,
-              Convocations = 50, Absences = 51, PremierDuGenerateur = 200, FormationsGA = 247;
-} // namespace GenreEdition
+// What a kind of report does otherwise than most. Its description says it: see report_kinds.h.
+struct TraitsEdition {
+    // Its selection
+    bool anticipe = false;           // of what is planned: the current month doesn't end its period
+    bool datesLibres = false;        // its days can be typed whatever the period
+    bool ecritures = false;          // of accounting entries, up to a day that can be typed
+    bool exerciceAPart = false;      // an exercise is not a payroll year, and gives no days
+    bool exerciceParDossier = false; // in a run over companies, each has its own payroll year
+    bool caissesChoisissent = false; // its funds select the employees
+    bool triDuGenerateur = false;    // it follows the order of the generator's selection
+    // Its contents
+    bool horsPaie = false;            // dates don't make it read payslips
+    bool ecrituresDetaillees = false; // of entries by employee: it says whose payslips are missing
+    bool sansSalarie = false;         // it prints even with nobody selected
+    bool totauxNommes = false;        // "Total Établissement", and not "Établissement"
+};
 
 // The groups of fields that a report answers for.
 namespace GroupeEdition {
@@ -78,6 +86,7 @@ public:
 
     int genre = 0;
     int sousGenre = 0;
+    TraitsEdition traits;
 
     // --- Its options
 

@@ -90,7 +90,7 @@ bool TObjetEditionGA::SelectionGAActive() const
 bool TObjetEditionGA::ConstruitSelection()
 {
     // Only the generator's own reports follow its order: the others may impose their levels.
-    if (!ChargeSelectionGAContexte(traitement, genre >= GenreEdition::PremierDuGenerateur))
+    if (!ChargeSelectionGAContexte(traitement, traits.triDuGenerateur))
         return false;
     traitement.garderSelectionGA = SelectionGAActive();
     if (!surSelection || traitement.unique)

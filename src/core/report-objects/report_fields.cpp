@@ -44,8 +44,7 @@ enum Label { Salaries = 105, Total = 109, Societe = 119 };
 // What a report of the open month lacks, and why.
 QString missingPay(TObjetEditionGA& edition)
 {
-    const bool ofPay =
-        edition.selectionParPeriode || edition.genre == GenreEdition::EcrituresDetaillees;
+    const bool ofPay = edition.selectionParPeriode || edition.traits.ecrituresDetaillees;
     if (!ofPay || !EstDansMoisDePaie(edition.debut, edition.fin) ||
         !parametresPaie().PP_Mois_Ouvert)
         return {};
@@ -307,9 +306,7 @@ QString TObjetEditionGA::levelCaption()
     const Colonne& first = colonnes.front();
     const QString name =
         first.niveau == 0 ? LibelleCodeC(Societe) : NomDuNiveau(first.groupe.critere);
-    const bool totalled =
-        genre == GenreEdition::EtatDesCotisations || genre == GenreEdition::Bordereau;
-    return totalled ? LibelleCodeC(Total) + u' ' + name : name;
+    return traits.totauxNommes ? LibelleCodeC(Total) + u' ' + name : name;
 }
 
 // "Établissement 1 Siège  ·  Service ADM Administration", for the groups that the pass lies in.

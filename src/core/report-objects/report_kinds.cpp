@@ -15,7 +15,8 @@ std::map<int, DescriptionEdition>& kinds()
 void saveEdition(DescriptionEdition description)
 {
     const int genre = description.genre;
-    kinds()[genre] = std::move(description);
+    if (!kinds().emplace(genre, std::move(description)).second)
+        qFatal("Two reports have number %d", genre);
 }
 
 const DescriptionEdition* descriptionEdition(int genre)
@@ -32,6 +33,7 @@ std::unique_ptr<TObjetEditionGA> createEdition(int genre, int sousGenre, int fon
     std::unique_ptr<TObjetEditionGA> edition = description->fabrique();
     edition->genre = genre;
     edition->sousGenre = sousGenre;
+    edition->traits = description->traits;
     edition->masque = description->masque;
     edition->traitement.tri.fonction = fonction != 0 ? fonction : description->fonction;
     edition->prepare();

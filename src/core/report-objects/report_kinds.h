@@ -14,6 +14,7 @@ struct DescriptionEdition {
     int fonction = 0; // the right that it needs, for each employee's confidentiality too
     QString masque = {};
     std::function<std::unique_ptr<TObjetEditionGA>()> fabrique = {};
+    TraitsEdition traits = {};
 };
 
 template <std::derived_from<TObjetEditionGA> Objet>
@@ -22,6 +23,7 @@ std::unique_ptr<TObjetEditionGA> fabriqueDe()
     return std::make_unique<Objet>();
 }
 
+// Its number must be free.
 void saveEdition(DescriptionEdition description);
 // Null for a kind that nobody has registered.
 const DescriptionEdition* descriptionEdition(int genre);

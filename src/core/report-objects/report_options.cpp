@@ -28,24 +28,6 @@ enum Handler {
     SaisieDejaTransferes = 201,
 };
 
-using namespace GenreEdition;
-
-bool isJournal(int genre)
-{
-    return genre == Ecritures || genre == EcrituresDetaillees;
-}
-
-bool isTraining(int genre)
-{
-    return genre >= Participants && genre <= Formations;
-}
-
-bool readsPayslips(int genre)
-{
-    return (genre < Participants || genre > TableauDeBord) && genre != Convocations &&
-           genre != Absences;
-}
-
 } // namespace
 
 ValueRef TObjetEditionGA::commonValue(const DescripteurChamp& champ)
@@ -112,14 +94,13 @@ void TObjetEditionGA::declareOptionFields()
 Answer TObjetEditionGA::editsPeriodBound(FieldCall& call)
 {
     const bool isStart = call.field.NoFonction == SaisieDebut;
-    const bool journal = isJournal(genre);
     if (!call.validating()) {
         if (debut == 0 && fin == 0 && !EstModeTraitementLot())
             CalculePeriodeParDefaut();
-        const bool typed = modePeriode == ModePeriode::Dates || journal || genre == Mouvements ||
-                           genre == TablesDesPrets;
-        const bool fixed = (genre == RubriquesParPeriode && EstModeTraitementLot()) ||
-                           (isStart && journal && !dejaTransferes);
+        const bool typed =
+            modePeriode == ModePeriode::Dates || traits.ecritures || traits.datesLibres;
+        const bool fixed = (traits.exerciceParDossier && EstModeTraitementLot()) ||
+                           (isStart && traits.ecritures && !dejaTransferes);
         return typed && !fixed ? Answer::Yes : call.displaying() ? Answer::Disabled : Answer::No;
     }
     if (!call.changed())
@@ -127,7 +108,7 @@ Answer TObjetEditionGA::editsPeriodBound(FieldCall& call)
 
     const DayNumber day = DayNumber(call.value.integer());
     if (!isStart && day != 0 && isBefore(day, debut)) {
-        if (!journal)
+        if (!traits.ecritures)
             return Answer::No;
         debut = DonneDebutDeMois(day);
     }
@@ -144,11 +125,12 @@ Answer TObjetEditionGA::changesPeriodMode(FieldCall& call)
     modePeriode = ModePeriode(call.value.integer());
     selectionModifiee();
     const bool dates = modePeriode == ModePeriode::Dates;
-    if (EstModeTraitementLot() ? !dates : isTraining(genre) && modePeriode == ModePeriode::Exercice)
+    if (EstModeTraitementLot() ? !dates
+                               : traits.exerciceAPart && modePeriode == ModePeriode::Exercice)
         setPeriode({});
     else if (!EstModeTraitementLot())
         CalculePeriodeParDefaut();
-    historique |= dates && readsPayslips(genre);
+    historique |= dates && !traits.horsPaie;
     return Answer::YesRedisplay;
 }
 
@@ -180,7 +162,7 @@ Answer TObjetEditionGA::changesFundBound(FieldCall& call)
         return Answer::NoRedisplay;
     if (!upper)
         derniereCaisse = std::max(derniereCaisse, code);
-    if (genre == Bordereau && call.changed())
+    if (traits.caissesChoisissent && call.changed())
         selectionModifiee();
     return Answer::YesRedisplay;
 }

@@ -14,7 +14,9 @@ std::function<void(const MainCommand&)> dispatch;
 
 void registerCommand(MainCommand command)
 {
-    commands[command.numero] = std::move(command);
+    const int numero = command.numero;
+    if (!commands.emplace(numero, std::move(command)).second)
+        qFatal("Two commands have number %d", numero);
 }
 
 const MainCommand* findCommand(int numero)

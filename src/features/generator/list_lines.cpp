@@ -406,7 +406,7 @@ void registerLists()
     constexpr int imprimerUneListe = 193;
     constexpr int droit = 100 * imprimerUneListe;
     const auto kindOf = [](LigneGA ligne) { return GenreEdition::ListeGA - int(ligne); };
-    const DescriptionEdition kinds[] = {
+    DescriptionEdition kinds[] = {
         {kindOf(LigneGA::Salarie), Salaries, droit, "", fabriqueDe<TObjetEditionGASimple>},
         {kindOf(LigneGA::Rubrique), Rubriques, droit, "", fabriqueDe<TObjetEditionGARubriques>},
         // These two and kind 248 are stored by no designer, but a delivered list may have them.
@@ -421,7 +421,8 @@ void registerLists()
          fabriqueDe<TObjetEditionGAHistoriques>},
         {kindOf(LigneGA::Evenement), Historiques, droit, "", fabriqueDe<TObjetEditionGAEvenements>},
     };
-    for (const DescriptionEdition& kind : kinds) {
+    for (DescriptionEdition& kind : kinds) {
+        kind.traits.triDuGenerateur = true;
         saveEdition(kind);
         if (!hasScreenSample(kind.ecran))
             declareScreenSample(kind.ecran, [genre = kind.genre] {

@@ -179,8 +179,12 @@ void TObjetEditionPublipostage::SupprimeFichiersTravail()
 void registerMailMerge()
 {
     constexpr int imprimerUneListe = 19300;
-    saveEdition({GenreEdition::Publipostage, ecranPublipostage, imprimerUneListe, "",
-                 fabriqueDe<TObjetEditionPublipostage>});
+    saveEdition({GenreEdition::Publipostage,
+                 ecranPublipostage,
+                 imprimerUneListe,
+                 "",
+                 fabriqueDe<TObjetEditionPublipostage>,
+                 {.triDuGenerateur = true}});
     const auto ouvre = [] { LanceEditionParNumero(GenreEdition::Publipostage); };
     registerCommand({.numero = commande,
                      .prealables = {Prealable::Societe},

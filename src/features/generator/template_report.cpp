@@ -197,7 +197,8 @@ void registerTemplateReport()
                  .ecran = ecranOptions,
                  .fonction = rightOfPrinting,
                  .masque = {},
-                 .fabrique = fabriqueDe<TObjetEditionGAModele>});
+                 .fabrique = fabriqueDe<TObjetEditionGAModele>,
+                 .traits = {.triDuGenerateur = true}});
     declareScreenSample(ecranOptions, [] { LanceEditionParNumero(GenreEdition::DocumentGA, 1); });
 }
 

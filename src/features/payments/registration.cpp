@@ -22,8 +22,20 @@ void registerPayments()
         EcranEpargne = 5670
     };
     const std::pair<int, DescriptionEdition> accounting[] = {
-        {173, {Ecritures, Comptabilite, 0, "PC1", fabriqueDe<TObjetEditionEcritures>}},
-        {175, {EcrituresDetaillees, Comptabilite, 0, "PC3", fabriqueDe<TObjetEditionEcritures>}},
+        {173,
+         {Ecritures,
+          Comptabilite,
+          0,
+          "PC1",
+          fabriqueDe<TObjetEditionEcritures>,
+          {.ecritures = true, .sansSalarie = true}}},
+        {175,
+         {EcrituresDetaillees,
+          Comptabilite,
+          0,
+          "PC3",
+          fabriqueDe<TObjetEditionEcritures>,
+          {.ecritures = true, .ecrituresDetaillees = true, .sansSalarie = true}}},
     };
     for (const auto& [commande, description] : accounting)
         registerReport(

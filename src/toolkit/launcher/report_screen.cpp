@@ -82,8 +82,7 @@ private:
         declare(
             Commande::ExclureEcritures, [&] { return exclus && secondaires; },
             [&] {
-                SELECR_OuvreSelection(&*exclus, &*secondaires,
-                                      report->genre == GenreEdition::EcrituresDetaillees);
+                SELECR_OuvreSelection(&*exclus, &*secondaires, report->traits.ecrituresDetaillees);
             });
         declare(
             Commande::ExclureNatures, [&] { return exclus && ChoisitNaturesExclues; },

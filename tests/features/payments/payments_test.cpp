@@ -232,11 +232,11 @@ TEST_F(Payments, TheNationalFileHasItsRecordsAndTheirTotal)
     transfers->compteUnique = false;
     ASSERT_EQ(edition->execute(), ResultatEdition::Faite);
     long long sum = 0;
+    QByteArray all;
     for (const QString& path : filesWritten()) {
-        QFile file(path);
-        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
-        QByteArrayList records = file.readAll().replace('\r', "").split('\n');
+        QByteArrayList records = contentOf(path).replace('\r', "").split('\n');
         records.removeAll({});
+        all += records.join();
         ASSERT_GE(records.size(), 3);
         long long own = 0;
         for (const QByteArray& record : records) {
@@ -251,6 +251,13 @@ TEST_F(Payments, TheNationalFileHasItsRecordsAndTheirTotal)
         sum += own;
     }
     EXPECT_EQ(sum, netsOf(ModePaiement::Virement));
+
+    transfers->sansSautDeLigne = true;
+    ASSERT_EQ(edition->execute(), ResultatEdition::Faite);
+    QByteArray unbroken;
+    for (const QString& path : filesWritten())
+        unbroken += contentOf(path);
+    EXPECT_EQ(unbroken, all);
 }
 
 // The second account is that of the employee whom the sample pays on two.

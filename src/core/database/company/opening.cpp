@@ -278,11 +278,6 @@ void GSOC_FixeModeSQLAutorise(bool allowed)
     sqlAllowed = allowed;
 }
 
-bool GSOC_ModeSQLAutorise()
-{
-    return sqlAllowed;
-}
-
 void setSqlConnector(SqlConnector connector)
 {
     sqlConnector() = std::move(connector);

@@ -97,13 +97,15 @@ bool readNature(const File<F_GHR>& natures, ShortString<4> code)
 
 void NormaliseTypeNombreNature(F_GHR& nature)
 {
-    constexpr int typeImpose = 2;
+    constexpr int absenceReelle = 11, absencePrevue = 13; // options
+    constexpr int typeAbsences = 2;
 
-    if (!nature.NE_BaseDeCalcul.test(11) && !nature.NE_BaseDeCalcul.test(13)) {
+    if (!nature.NE_BaseDeCalcul.test(absenceReelle) &&
+        !nature.NE_BaseDeCalcul.test(absencePrevue)) {
         nature.NE_TypeNombre = 0;
         nature.NE_SousType = 0;
-    } else if (nature.NE_TypeNombre != typeImpose) {
-        nature.NE_TypeNombre = typeImpose;
+    } else if (nature.NE_TypeNombre != typeAbsences) {
+        nature.NE_TypeNombre = typeAbsences;
         nature.NE_SousType = std::max<Byte>(nature.NE_SousType, 1);
     }
 }

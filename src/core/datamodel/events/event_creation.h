@@ -1,5 +1,6 @@
-// Creating an employee's events: their creation stamp, the rounding of their times, and the events
-// that follow from them. A planning file (F_EVTPOS) can be passed as `planning.as<F_GHRSAL>()`.
+// Creating an employee's events (an absence, overtime, an allowance): their creation stamp, the
+// rounding of their times, and the events that follow from them. A planning file (F_EVTPOS) can be
+// passed as `planning.as<F_GHRSAL>()`.
 #pragma once
 
 #include "core/database/record_file.h"
@@ -35,7 +36,8 @@ void HorodateEvenement(F_GHRSAL& evenement, Horodatage& dernier);
 // Puts that nature in the buffer, reading only when another is there. False when there is none.
 bool readNature(const File<F_GHR>& natures, ShortString<4> code);
 
-// Options 11 and 13 of a nature impose type 2; without them it has no type.
+// A nature whose options make it a real or a planned absence gets the type of absences; any other
+// has no type.
 void NormaliseTypeNombreNature(F_GHR& nature);
 
 namespace RegleArrondiHeure {

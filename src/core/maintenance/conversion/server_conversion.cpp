@@ -117,7 +117,7 @@ bool TConvertRvbToSql::Connect()
         MAIN_AfficheMessage(Boite::Information, messageSansConnexion);
         return false;
     }
-    const int error = connecteAvecControle(*serveurInstalle(), [this](const auto& items) {
+    const int error = connectAskingPassword(*serveurInstalle(), [this](const auto& items) {
         account_ = items;
         return server_.open(items) ? 0 : server_.error();
     });

@@ -379,7 +379,7 @@ private:
     bool remove(const FixedText<10>& code)
     {
         BSEL_D_PoseCleConstante(existantes_, code, 0);
-        for (const F_CST& constante : recordsOf(existantes_, 1, &F_CST::CT_Code)) {
+        for ([[maybe_unused]] const F_CST& constante : recordsOf(existantes_, 1, &F_CST::CT_Code)) {
             if (!written(SDETRUIRE(existantes_)))
                 return journalMiseAJour().refuse(existantes_);
         }

@@ -277,9 +277,8 @@ bool VER_X_DIFSalaries()
     return each<F_RENSSAL>([&](F_RENSSAL& fiche) {
         fiche.FP_DIF_ = {};
         PrepareCleEntretien(entretiens, fiche.SA_Matricule, 0);
-        for (const F_ENTREVAL& entretien : recordsOf(entretiens, 1, &F_ENTREVAL::SA_Matricule)) {
+        for (const F_ENTREVAL& entretien : recordsOf(entretiens, 1, &F_ENTREVAL::SA_Matricule))
             fiche.FP_DIF_.DIFDernierEntProf = entretien.ECC_DateEntretien;
-        }
     });
 }
 

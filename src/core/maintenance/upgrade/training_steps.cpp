@@ -130,9 +130,8 @@ int effectifDe(const Code& session)
     const auto effectifs = openFile<F_EFFECTIFPARCATEGORIE>();
     PrepareCleEffectifFormation(effectifs, session, {});
     for (const F_EFFECTIFPARCATEGORIE& categorie :
-         recordsOf(effectifs, 2, &F_EFFECTIFPARCATEGORIE::FO_Formation)) {
+         recordsOf(effectifs, 2, &F_EFFECTIFPARCATEGORIE::FO_Formation))
         total += categorie.FF_EffectifCategorie;
-    }
     return total;
 }
 

@@ -141,7 +141,7 @@ bool BSEL_D_SupprimeConstante(const File<F_CST>& constantes, const CodeConstante
     const auto kept = keepRecord(constantes);
     Transaction transaction(constantes);
     BSEL_D_PoseCleConstante(*constantes, code, premiereLigne);
-    for (const F_CST& row : recordsOf(constantes, 1, &F_CST::CT_Code)) {
+    for ([[maybe_unused]] const F_CST& row : recordsOf(constantes, 1, &F_CST::CT_Code)) {
         if (!written(SDETRUIRE(constantes)))
             return false;
     }

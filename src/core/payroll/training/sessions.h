@@ -1,5 +1,9 @@
 // A training session with all that hangs on it, and what its participants take from it. Everything
 // is worked out as values, then written inside the caller's transaction.
+//
+// A course (stage, ST_) is given in sessions (formation, FO_), each in the exercise of a year;
+// whoever is enrolled takes part (PA_) on dates of his own. The step of a session is how far it is:
+// asked for, agreed, held, paid.
 #pragma once
 
 #include "core/datamodel/records/F_ABSENCE_PARTIC.h"
@@ -115,7 +119,7 @@ std::vector<F_ABSENCE_PARTIC> absencesDeFormation(const F_PARTICDATESSESSIONS& d
                                                   Byte statutAbsence);
 // AB_Statut of one that the employee's time already counts.
 constexpr Byte absencePriseEnCompte = 1;
-// In PDS_ and PTC_ records that the participant keeps as they are.
+// In the flags of a date or a cost that the user has locked: it no longer follows the session.
 constexpr Byte dateVerrouillee = 4;
 
 // By the employee's own pay over the dates of the session.

@@ -10,6 +10,7 @@
 
 #include <QFile>
 #include <QRegularExpression>
+#include <QScopedValueRollback>
 
 #include <cmath>
 
@@ -139,7 +140,13 @@ private:
             *margin = takeLength(statement);
     }
 
-    void readInclude(Statement& statement) { include(take(statement), statement.place); }
+    void readInclude(Statement& statement)
+    {
+        const QString name = take(statement);
+        const QScopedValueRollback kept(unbroken_);
+        unbroken_ |= statement.words.contains("unbroken");
+        include(name, statement.place);
+    }
 
     void readStyle(Statement& statement)
     {
@@ -396,7 +403,7 @@ private:
     {
         if (mask_.forms.contains(MaskForm::Page))
             statement.place.refuse("a line of characters needs \"forms text\" or \"forms sheet\"");
-        Element line{.kind = keyword_ == "line" ? Element::Line : Element::Part,
+        Element line{.kind = keyword_ == "line" && !unbroken_ ? Element::Line : Element::Part,
                      .place = statement.place};
         line.cells.emplace_back().pieces = definitions_.readPieces(
             withOtherColumns(statement.words.value(0), line.place), line.place);
@@ -575,6 +582,7 @@ private:
     QString keyword_;
     int inclusions_ = 0;
     bool titled_ = false;
+    bool unbroken_ = false; // the lines of an included file have no ends
 };
 
 } // namespace

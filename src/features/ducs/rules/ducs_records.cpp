@@ -49,15 +49,6 @@ bool isLigneDe(const F_DUCS2& ligne, const F_DUCS1& entete)
     return own == ligne;
 }
 
-bool memeDeclaration(const F_DUCS1& entete, const F_DUCS1& autre)
-{
-    F_DUCS1 key, other;
-    prepareKey(key, entete);
-    prepareKey(other, autre);
-    key.NoEnreg = other.NoEnreg = {};
-    return key == other;
-}
-
 std::vector<F_DUCS2> lignesDUCS(const F_DUCS1& entete)
 {
     std::vector<F_DUCS2> lignes;

@@ -16,7 +16,6 @@ namespace ravo {
 // Gives a line the key fields of its header.
 void attachLigne(F_DUCS2& ligne, const F_DUCS1& entete);
 bool isLigneDe(const F_DUCS2& ligne, const F_DUCS1& entete);
-bool memeDeclaration(const F_DUCS1& entete, const F_DUCS1& autre);
 
 // In the order of their key.
 std::vector<F_DUCS2> lignesDUCS(const F_DUCS1& entete);

@@ -28,14 +28,18 @@ using namespace CommandeListe;
 
 namespace {
 
+// What a row shows beside its record: groups of values, and handlers of fields.
+constexpr int groupeEtat = 201; // the state of his pay, in words
+constexpr int groupeListe = 202;
+enum ValeurDeListe { CodeEtat = 1, Filtres };
 constexpr int champEtat = 151;
 constexpr int champMarques = 154;
 constexpr int tableCriteres = 38;
 constexpr int tableEtats = 1740;
 constexpr int tableActivites = 1741;
 constexpr int nombreDEtats = int(FiltreEtat::EnAlerte) + 1;
-constexpr int nombreDeWidgets = 8;
-constexpr int PremierWidget = 247;
+constexpr int nombreDeWidgets = 8; // those that the menu offers as filters
+constexpr int PremierWidget = 247; // the command of the first
 constexpr int nombreDActivites = int(FiltreActivite::EnSommeil) + 1;
 
 constexpr std::pair<int, Volet> panes[] = {{VoletOrganisation, Volet::Organisation},
@@ -211,7 +215,7 @@ void ListeSalaries::loadLigne()
 
 void ListeSalaries::declareColumns()
 {
-    bindGroup(201, [this](int) { return ValueRef(libelleEtat_); });
+    bindGroup(groupeEtat, [this](int) { return ValueRef(libelleEtat_); });
     bindGroup(groupeAffectations, [this](int genre) {
         const Affectation affectation{genre, codeDAffectation(salarie, genre)};
         const auto [titre, nouveau] = titres_.try_emplace({genre, affectation.code.text()});
@@ -221,8 +225,8 @@ void ListeSalaries::declareColumns()
             titre->second = affectation.code.text();
         return ValueRef(titre->second);
     });
-    bind(202, 1, codeEtat_);
-    bind(202, 2, libelleFiltres_);
+    bind(groupeListe, CodeEtat, codeEtat_);
+    bind(groupeListe, Filtres, libelleFiltres_);
 
     onField(champEtat, [this](FieldCall& call) {
         if (enAlerte_.contains(salarie->SA_Matricule))

@@ -7,6 +7,10 @@
 
 namespace ravo {
 
+namespace GenreEdition {
+constexpr int Ecritures = 8, EcrituresDetaillees = 16;
+}
+
 class TObjetEditionEcritures : public TObjetEditionCalculee {
 public:
     bool avecFichier = true;      // without it, the transfer only prints, and books nothing

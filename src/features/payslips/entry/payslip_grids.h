@@ -52,7 +52,8 @@ private:
     std::array<double, Fin - Nombre> valeurs_{};
 };
 
-// The cumuls that are entered each month: list 2, group 211.
+// The cumuls (amounts kept from month to month, such as hours) that are entered each month: list 2,
+// group 211.
 class GrilleVariables {
 public:
     GrilleVariables(ContexteStandard& contexte, BulletinEnSaisie& bulletin,
@@ -70,8 +71,9 @@ private:
     F_CUMSAL cumul_;
 };
 
-// An absence table. Rank 1 is list 15, group 225, handlers 121 to 128 and commands 150 and 151;
-// rank 2 is list 25, group 226, and a hundred more for the rest.
+// An absence table: that of the payslip, of rank 1, or that of the planned absences, of rank 2. The
+// first is list 15, group 225, handlers 121 to 128 and commands 150 and 151; the second list 25,
+// group 226, handlers 221 to 228 and commands 250 and 251.
 class GrilleAbsences {
 public:
     GrilleAbsences(ContexteStandard& contexte, TTabABS& table, int rang = 1);

@@ -76,8 +76,12 @@ const AtStartUp atStartUp([] {
     constexpr int ecranDesTables = 5820;
     // Whoever may print the types of loans may print these tables.
     constexpr int droitTypesDePret = 1104;
-    saveEdition({GenreEdition::TablesDesPrets, ecranDesTables, droitTypesDePret, "TABLEPRET",
-                 fabriqueDe<TObjetEditionPrets>});
+    saveEdition({GenreEdition::TablesDesPrets,
+                 ecranDesTables,
+                 droitTypesDePret,
+                 "TABLEPRET",
+                 fabriqueDe<TObjetEditionPrets>,
+                 {.datesLibres = true}});
     const auto ouvreTables = [] { LanceEditionParNumero(GenreEdition::TablesDesPrets); };
     registerCommand({.numero = 5803,
                      .prealables = {Prealable::Societe},

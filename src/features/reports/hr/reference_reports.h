@@ -9,7 +9,7 @@
 namespace ravo {
 
 namespace GenreEdition {
-constexpr int Constantes = 2;
+constexpr int Constantes = 2, TablesDesPrets = 26;
 }
 
 // A line for each constant that is a cumul, in the order of their codes.

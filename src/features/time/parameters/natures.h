@@ -1,4 +1,6 @@
-// The natures of events: their list, which is also their chooser, their record and their print.
+// The natures of events: their list, which is also their chooser, their record and their print. An
+// event is what an employee's time was: an absence, overtime, an allowance. Its nature says how it
+// is entered and valued, and what it adds to.
 #pragma once
 
 #include "core/datamodel/records/F_CST.h"
@@ -15,7 +17,7 @@ bool GHR_M_ChoisitElement(QString& code, const FiltreNature& filtre = {});
 void GHR_M_ExclutDesNatures(QStringList& exclues, const FiltreNature& filtre);
 
 bool GHR_M_FiltreArrets(const F_GHR& nature);
-// Those that have this member of NE_BaseDeCalcul.
+// Those that have this option (see OptionNature).
 FiltreNature naturesAvec(int option);
 
 // The totals that natures may feed for the controls of events, by number.

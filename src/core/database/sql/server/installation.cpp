@@ -83,7 +83,7 @@ std::shared_ptr<Database> GSOC_ConnecteAvecControle(const QString& path,
     }
     const auto base = std::make_shared<ServerDatabase>(path, dictionary);
     const auto connect = [&](const TStringConnection& way) { return base->connect(way); };
-    int error = interactive ? connecteAvecControle(items, connect) : connect(items);
+    int error = interactive ? connectAskingPassword(items, connect) : connect(items);
     if (const std::uint32_t version = base->dictionary().version;
         version != dictionary.version && !GSOC_VersionAttendue(version))
         error = EngineError::WrongVersion;
@@ -192,8 +192,8 @@ const std::optional<TStringConnection>& serveurInstalle()
     return installedServer;
 }
 
-int connecteAvecControle(const TStringConnection& items,
-                         const std::function<int(const TStringConnection&)>& connect)
+int connectAskingPassword(const TStringConnection& items,
+                          const std::function<int(const TStringConnection&)>& connect)
 {
     int error = connect(items);
     if (error != EngineError::AccessDenied || !passwordPrompt || !mayGivePasswordTo(items))

@@ -29,8 +29,8 @@ const std::optional<TStringConnection>& serveurInstalle();
 
 // Answers what `connect` does: 0, or a code of engine_errors.h. When the server refuses the
 // account, it is tried again with the administration account, whose password the user gives.
-int connecteAvecControle(const TStringConnection& items,
-                         const std::function<int(const TStringConnection&)>& connect);
+int connectAskingPassword(const TStringConnection& items,
+                          const std::function<int(const TStringConnection&)>& connect);
 
 // Asks for the password of `account` on that server; nothing when the user gives up. The shell
 // fills it.

@@ -9,10 +9,20 @@ namespace ravo {
 
 namespace {
 
+// The amounts that items declare, by their number in a set.
+constexpr int baseBrute = 7;         // of Das
+constexpr int avantageEnNature = 1;  // of Das2
+constexpr int salaireDesConges = 15; // of Divers2: what the paid leave fund takes for his pay
+constexpr int rappelDePaie = 17;     // of DadsuTemps, as those that follow
+constexpr int baseApprentissage = 1;
+constexpr int baseFormationCDD = 2;
+constexpr int baseFormation = 3;
+constexpr int contributionApprentissage = 20;
+
 bool isBenefitInKind(const F_RUB& rubrique)
 {
     return sensDuCumul(rubrique, Cumul::AvantagesEnNature) != 0 ||
-           sensDeclare(rubrique, Declaration::Das2, 1) != 0;
+           sensDeclare(rubrique, Declaration::Das2, avantageEnNature) != 0;
 }
 
 void noteBenefit(F_TDU_PERIODE& p, const F_RUB& rubrique)
@@ -20,6 +30,12 @@ void noteBenefit(F_TDU_PERIODE& p, const F_RUB& rubrique)
     Byte* const kinds[] = {&p.Nourriture, &p.Logement, &p.Voiture, &p.OutilsNTIC, &p.AutreAvantage};
     if (rubrique.RU_das_avnat < std::size(kinds))
         *kinds[rubrique.RU_das_avnat] = 1;
+}
+
+// By the norm's professional status: established, or under a contract of public law.
+bool isCivilServant(int statut)
+{
+    return (statut >= 52 && statut <= 54) || (statut >= 56 && statut <= 59);
 }
 
 void describeExpenses(F_TDU_PERIODE& p, const F_RENSSAL& fiche)
@@ -36,10 +52,11 @@ void describeExpenses(F_TDU_PERIODE& p, const F_RENSSAL& fiche)
 void Generateur::giveAccidentRate(F_TDU_PERIODE& p, const F_RENSSAL& fiche)
 {
     constexpr double tauxInconnu = 99999;
+    constexpr auto dirigeant = "07", regimeGeneral = "200";
     const auto& regime = fiche.FP_AutresDADSU_.EnRegBaseOblig ? fiche.FP_InfosDADSU_.RegimeBaseOblig
                                                               : fiche.FP_AutresDADSU_.CodeRisqueAT;
     // Directors have no accident insurance, and only the general scheme has these rates.
-    if (p.StatutProfessionnel == "07" || regime.text().trimmed() != "200")
+    if (p.StatutProfessionnel == dirigeant || regime.text().trimmed() != regimeGeneral)
         return;
     const int rank = fiche.FP_DAS_.Taux_AT;
     const F_ETA* site = establishment(fiche.FP_Etab_.Code);
@@ -107,11 +124,10 @@ void Generateur::sumItems(PeriodeComplete& complete, const Salarie& employee)
     F_TDU_PERIODE& p = complete.periode;
     const F_RENSSAL& fiche = file<F_RENSSAL>();
     const Periode& jours = complete.paie;
-    const int statut = p.StatutProfessionnel.text().toInt();
     const SituationPeriode situation{
         .genre = genre_,
         .retraitePublique = paysOrganisationOf(RetraitePublique, employee, jours),
-        .fonctionnaire = (statut >= 52 && statut <= 54) || (statut >= 56 && statut <= 59),
+        .fonctionnaire = isCivilServant(p.StatutProfessionnel.text().toInt()),
         .fondsCompensation = !fiche.FP_InfosDADSUBTP_.NoAffilFNC.isBlank(),
         .parti = fiche.FP_Societe_.DateDepart != 0};
     MontantsPeriode montants{p, {}};
@@ -122,7 +138,7 @@ void Generateur::sumItems(PeriodeComplete& complete, const Salarie& employee)
         if (!employee.paie.contient(code, jours))
             continue;
         item.add(montants, employee.paie, jours, situation);
-        if (const int sens = sensDeclare(rubrique, Declaration::Divers2, 15)) {
+        if (const int sens = sensDeclare(rubrique, Declaration::Divers2, salaireDesConges)) {
             const LignePayee* last =
                 employee.paie.derniereLigne(code, {declaree_.debut, jours.fin});
             montants.totaux.derniereLigne +=
@@ -135,7 +151,7 @@ void Generateur::sumItems(PeriodeComplete& complete, const Salarie& employee)
             continue;
         }
         addTrainingBases(rubrique, employee, jours);
-        if (!baseFound && sensDeclare(rubrique, Declaration::Das, 7) > 0) {
+        if (!baseFound && sensDeclare(rubrique, Declaration::Das, baseBrute) > 0) {
             baseFound = true;
             p.NatureBase = rubrique.RU_NatureDeBaseDeCotisation ? "02" : "01";
         }
@@ -156,12 +172,12 @@ void Generateur::addTrainingBases(const F_RUB& rubrique, const Salarie& employee
             total += sens * employee.paie.rubrique(rubrique.RU_Rubrique, column, jours);
     };
     if (site && site->ET_AssujTaxeProf)
-        add(bases.apprentissage, 1, base);
+        add(bases.apprentissage, baseApprentissage, base);
     if (site && site->ET_AssujFormationProf) {
-        add(bases.formationCDD, 2, base);
-        add(bases.formation, 3, base);
+        add(bases.formationCDD, baseFormationCDD, base);
+        add(bases.formation, baseFormation, base);
     }
-    add(bases.contributionApprentissage, 20, montant);
+    add(bases.contributionApprentissage, contributionApprentissage, montant);
 }
 
 // The indemnities that the norm asks for one by one.
@@ -227,7 +243,7 @@ void Generateur::sumBonuses(PeriodeComplete& complete, const Salarie& employee)
             if (isNew)
                 prime->second.echue = rubrique.RU_PrimeVerseeATermeEchu == 1;
         }
-        if (const int sens = sensDeclare(rubrique, Declaration::DadsuTemps, 17)) {
+        if (const int sens = sensDeclare(rubrique, Declaration::DadsuTemps, rappelDePaie)) {
             const Periode jours = employee.paie.joursPayes(rubrique.RU_Rubrique,
                                                            Colonne::MontantSalarial, complete.paie);
             F_TDU_RAPPEL& rappel = arrears[rubrique.RU_TypeDeRappelDePaie];

@@ -361,8 +361,12 @@ void registerDas()
     constexpr int ecran = 6607;
     registerReport(
         161, {GenreEdition::DasSalaries, ecran, 0, "DASSALARIES", fabriqueDe<TObjetDasSalaries>});
-    registerReport(162,
-                   {GenreEdition::DasSociete, ecran, 0, "DASTOTAUX", fabriqueDe<TObjetDasSociete>});
+    registerReport(162, {GenreEdition::DasSociete,
+                         ecran,
+                         0,
+                         "DASTOTAUX",
+                         fabriqueDe<TObjetDasSociete>,
+                         {.sansSalarie = true}});
     registerReport(169, {GenreEdition::DasSocieteEtablissement, ecran, 0, "DASETABLIS",
                          fabriqueDe<TObjetDasSocieteEtablissement>});
     declareScreenSample(Panneau, LDAS_G_OuvrePanneau);

@@ -12,7 +12,7 @@
 namespace ravo {
 
 namespace GenreEdition {
-constexpr int DasSalaries = 14, DasSocieteEtablissement = 17;
+constexpr int DasSociete = 13, DasSalaries = 14, DasSocieteEtablissement = 17;
 } // namespace GenreEdition
 
 class TObjetEditionDas : public TObjetEditionPaiements {

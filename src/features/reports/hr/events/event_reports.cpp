@@ -448,9 +448,15 @@ void chooseNaturesExclues(TObjetEditionGA& edition)
 
 const AtStartUp atStartUp([] {
     ChoisitNaturesExclues = chooseNaturesExclues;
-    registerReport(541,
-                   {GenreEdition::Absences, 5413, 0, "EVLETTRE", fabriqueDe<TObjetLettreAbsences>});
-    registerReport(330, {GenreEdition::Evenements, 5412, 0, "EVSTD2", fabriqueDe<TObjetEvStd>});
+    registerReport(541, {GenreEdition::Absences,
+                         5413,
+                         0,
+                         "EVLETTRE",
+                         fabriqueDe<TObjetLettreAbsences>,
+                         {.horsPaie = true}});
+    registerReport(
+        330,
+        {GenreEdition::Evenements, 5412, 0, "EVSTD2", fabriqueDe<TObjetEvStd>, {.horsPaie = true}});
     const std::pair<int, int> variants[] = {{300, TObjetEvStd::AuChoix},
                                             {331, TObjetEvStd::HeuresSup},
                                             {332, TObjetEvStd::Repos},

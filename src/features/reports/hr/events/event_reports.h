@@ -10,7 +10,7 @@
 namespace ravo {
 
 namespace GenreEdition {
-constexpr int Evenements = 30;
+constexpr int Evenements = 30, Absences = 51;
 }
 
 struct LigneEvenement {

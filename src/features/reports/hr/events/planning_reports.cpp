@@ -370,7 +370,8 @@ std::vector<LigneEvenement> TObjetEvtTaBor::lignesDe(const F_SAL& salarie)
 }
 
 const AtStartUp atStartUp([] {
-    const auto registers = [](int commande, const DescriptionEdition& description) {
+    const auto registers = [](int commande, DescriptionEdition description) {
+        description.traits.horsPaie = true;
         registerReport({.numero = commande, .travaux = {Travail::Planning}}, description);
     };
     using namespace GenreEdition;

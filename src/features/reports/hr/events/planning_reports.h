@@ -7,7 +7,7 @@
 namespace ravo {
 
 namespace GenreEdition {
-constexpr int Positions = 31;
+constexpr int Positions = 31, BordereauDesTemps = 32, FeuilleDeTemps = 33, TableauDeBord = 34;
 }
 
 // The base has no days without events; the dashboard has them all.

@@ -229,8 +229,12 @@ std::optional<ValeurGA> TObjetEditionGAFormation::champDesigne(const F_CRT& cham
 const AtStartUp atStartUp([] {
     constexpr int ecran = 9201;
     constexpr int droit = 19300;
-    saveEdition(
-        {GenreEdition::FormationsGA, ecran, droit, "", fabriqueDe<TObjetEditionGAFormation>});
+    saveEdition({GenreEdition::FormationsGA,
+                 ecran,
+                 droit,
+                 "",
+                 fabriqueDe<TObjetEditionGAFormation>,
+                 {.triDuGenerateur = true}});
     declareScreenSample(ecran, [] { LanceEditionParNumero(GenreEdition::FormationsGA, 1); });
 });
 

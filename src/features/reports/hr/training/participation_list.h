@@ -8,6 +8,10 @@
 
 namespace ravo {
 
+namespace GenreEdition {
+constexpr int FormationsGA = 247;
+}
+
 class TObjetEditionGAFormation : public TObjetEditionGASimple {
 protected:
     void CreeEnvironnement() override;

@@ -438,12 +438,17 @@ void TObjetEditionPasseportFormation::compose(const F_SAL& candidat)
 }
 
 const AtStartUp atStartUp([] {
-    registerReport(269, {GenreEdition::Participants, 7269, 0, "FORMSUIVIES",
-                         fabriqueDe<TObjetEditionParticipants>});
-    registerReport(274, {GenreEdition::Convocations, 7274, 0, "FORMDIF",
-                         fabriqueDe<TObjetEditionParticipants>});
-    registerReport(271,
-                   {GenreEdition::Formations, 7271, 0, "FORMANALYSE", fabriqueDe<TObjetFormation>});
+    const TraitsEdition planned{.anticipe = true, .exerciceAPart = true, .horsPaie = true};
+    registerReport(269, {EditionFormation::Participants, 7269, 0, "FORMSUIVIES",
+                         fabriqueDe<TObjetEditionParticipants>, planned});
+    registerReport(274, {EditionFormation::Convocations,
+                         7274,
+                         0,
+                         "FORMDIF",
+                         fabriqueDe<TObjetEditionParticipants>,
+                         {.anticipe = true, .horsPaie = true}});
+    registerReport(271, {EditionFormation::Formations, 7271, 0, "FORMANALYSE",
+                         fabriqueDe<TObjetFormation>, planned});
     registerReport(273, {EditionFormation::Passeport, 7273, 0, "FORMPASSEPORT",
                          fabriqueDe<TObjetEditionPasseportFormation>});
     registerEmployeeAction(ActionSalarie::PasseportFormation, [](const DemandeSalarie& demande) {

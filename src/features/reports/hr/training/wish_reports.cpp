@@ -292,7 +292,14 @@ const AtStartUp atStartUp([] {
     for (const auto& [commande, genre] : {std::pair(270, EditionFormation::Souhaits),
                                           {272, EditionFormation::SuiviDesSouhaits},
                                           {275, EditionFormation::SouhaitsDesEntretiens}})
-        registerReport(commande, {genre, 7270, 0, "SOUHAITS", fabriqueDe<TObjetSouhaits>});
+        registerReport(commande, {genre,
+                                  7270,
+                                  0,
+                                  "SOUHAITS",
+                                  fabriqueDe<TObjetSouhaits>,
+                                  {.anticipe = true,
+                                   .exerciceAPart = genre == EditionFormation::Souhaits,
+                                   .horsPaie = genre == EditionFormation::Souhaits}});
 });
 
 } // namespace ravo

@@ -273,9 +273,18 @@ const AtStartUp atStartUp([] {
     registers(153, {CotisationsSalariales, Cotisations, 0, "COTSAL", fabriqueDe<TObjetCot>});
     registers(154, {CotisationsPatronales, Cotisations, 0, "COTPAT", fabriqueDe<TObjetCot>});
     registers(155, {CotisationsGlobales, Cotisations, 0, "COTGLOB", fabriqueDe<TObjetCot>});
-    registers(156, {EtatDesCotisations, Cotisations, 0, "ETATCOT", fabriqueDe<TObjetERC>});
-    registerReport(540,
-                   {Bordereau, BordereauUnique, 0, "BUCS1", fabriqueDe<TObjetBordereauUnique>});
+    registers(156, {EtatDesCotisations,
+                    Cotisations,
+                    0,
+                    "ETATCOT",
+                    fabriqueDe<TObjetERC>,
+                    {.sansSalarie = true, .totauxNommes = true}});
+    registerReport(540, {Bordereau,
+                         BordereauUnique,
+                         0,
+                         "BUCS1",
+                         fabriqueDe<TObjetBordereauUnique>,
+                         {.caissesChoisissent = true, .sansSalarie = true, .totauxNommes = true}});
 });
 
 } // namespace ravo

@@ -9,7 +9,8 @@
 namespace ravo {
 
 namespace GenreEdition {
-constexpr int CotisationsSalariales = 3, CotisationsPatronales = 4, CotisationsGlobales = 5;
+constexpr int CotisationsSalariales = 3, CotisationsPatronales = 4, CotisationsGlobales = 5,
+              EtatDesCotisations = 6, Bordereau = 23;
 }
 
 class TObjetCot : public TObjetEditionRubriques {

@@ -250,8 +250,12 @@ const AtStartUp atStartUp([] {
     using namespace GenreEdition;
     registers(150, {LivreDePaie, Livre, 0, "LIVRE", fabriqueDe<TObjetLivreDePaie>});
     registers(151, {Rubriques, Livre, 0, "ETATRUB", fabriqueDe<TObjetEditionRubriques>});
-    registers(157,
-              {RubriquesParPeriode, Periodes, 0, "PERIODES", fabriqueDe<TObjetEditionPeriodes>});
+    registers(157, {RubriquesParPeriode,
+                    Periodes,
+                    0,
+                    "PERIODES",
+                    fabriqueDe<TObjetEditionPeriodes>,
+                    {.exerciceParDossier = true}});
 });
 
 } // namespace ravo

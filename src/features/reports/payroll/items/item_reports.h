@@ -7,7 +7,7 @@
 namespace ravo {
 
 namespace GenreEdition {
-constexpr int Rubriques = 1;
+constexpr int LivreDePaie = 0, Rubriques = 1, RubriquesParPeriode = 12;
 }
 
 // Items in the order of the calculation, grouped by type; or contributions, grouped by fund. A line

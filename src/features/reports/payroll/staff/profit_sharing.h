@@ -6,7 +6,7 @@
 namespace ravo {
 
 namespace GenreEdition {
-constexpr int ReductionDesCotisations = 25;
+constexpr int Participation = 21, ReductionDesCotisations = 25;
 }
 
 class TObjetParticipation : public TObjetEditionPaiements {

@@ -16,6 +16,10 @@ using ValeursIndicateurs = std::map<QString, double>;
 double evaluateExpressionBilan(const QString& expression, const ValeursIndicateurs& valeurs,
                                const std::function<double(const QString& code)>& constante);
 
+namespace GenreEdition {
+constexpr int BilanSocial = 22;
+}
+
 class TObjetEditionBilanSocial : public TObjetEditionGA {
 protected:
     void CreeEnvironnement() override;

@@ -361,9 +361,12 @@ bool TObjetMouvements::writeEffectifs()
 }
 
 const AtStartUp atStartUp([] {
-    registerReport(
-        {.numero = 159, .besoin = Besoin::SocieteSeule},
-        {GenreEdition::Mouvements, ecranMouvements, 0, "MOUVEMENTS", fabriqueDe<TObjetMouvements>});
+    registerReport({.numero = 159, .besoin = Besoin::SocieteSeule}, {GenreEdition::Mouvements,
+                                                                     ecranMouvements,
+                                                                     0,
+                                                                     "MOUVEMENTS",
+                                                                     fabriqueDe<TObjetMouvements>,
+                                                                     {.datesLibres = true}});
     declareSubScreenSample(ecranDeControle, ecranMouvements);
 });
 

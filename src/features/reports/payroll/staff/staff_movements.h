@@ -8,6 +8,10 @@
 
 namespace ravo {
 
+namespace GenreEdition {
+constexpr int Mouvements = 24;
+}
+
 class TObjetMouvements : public TObjetEditionPaiements {
 public:
     bool ValideEvenement(const F_SAL& candidat, bool force) override;
