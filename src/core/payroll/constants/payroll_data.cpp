@@ -34,7 +34,6 @@ std::optional<R> exactRecord(const File<R>& file)
 template <typename R, typename Field>
 std::vector<R> recordsSharing(const File<R>& file, Field R::*field)
 {
-    const Field value = (*file).*field;
     std::vector<R> group;
     for (const R& record : recordsOf(file, 1, field))
         group.push_back(record);

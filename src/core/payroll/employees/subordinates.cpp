@@ -52,7 +52,8 @@ Subordonnes subordonnesDe(const QString& superieur)
     FileOwner owner;
     const File<F_SAL> salaries = owner.files().add<F_SAL>();
     PrepareCleSalarieSuperieur(salaries, superieur);
-    for (const F_SAL& salarie : recordsOf(salaries, parSuperieur, &F_SAL::SA_MatriculeSuperieurHie))
+    for ([[maybe_unused]] const F_SAL& salarie :
+         recordsOf(salaries, parSuperieur, &F_SAL::SA_MatriculeSuperieurHie))
         found.insert(salaries.recordNumber());
     return found;
 }

@@ -19,7 +19,6 @@ constexpr int LongestJournalLine = 80;
 std::vector<F_GHRSAL> collect(const File<F_GHRSAL>& evenements, int index, Day F_GHRSAL::*date,
                               DayNumber last)
 {
-    const int salarie = evenements->SA_No_Salarie;
     std::vector<F_GHRSAL> collected;
     for (const F_GHRSAL& evenement : recordsOf(evenements, index, &F_GHRSAL::SA_No_Salarie)) {
         if (evenement.*date > last)

@@ -66,7 +66,7 @@ void deleteOpenCumuls(ContexteEvaluation& contexte)
     const int salarie = contexte.salarie->SA_No_Salarie;
     const auto cumuls = contexte.donnees->file<F_HCUM>();
     PrepareCleHistoConstanteDate(*cumuls, salarie, DateSansFin, 0, 0);
-    for (const F_HCUM& cumul :
+    for ([[maybe_unused]] const F_HCUM& cumul :
          recordsOf(cumuls, 2, &F_HCUM::SA_No_Salarie, &F_HCUM::HU_TypeDuBulletin))
         deleteIfStored(contexte, cumuls);
 }

@@ -34,7 +34,6 @@ template <typename R, typename Code>
 void addLines(std::vector<LigneCloturee>& lines, const File<R>& file, LigneCloturee::Genre genre,
               Code R::*code, Day R::*date, Byte R::*type)
 {
-    const R key = *file;
     for (R& record : recordsOf(file, indexParDate, &R::SA_No_Salarie, date, type)) {
         LigneCloturee line{genre, file.recordNumber(), record.*code};
         for (int element = 0; element < std::ssize(line.valeurs); ++element) {

@@ -43,7 +43,6 @@ std::vector<F_DESCOMP> lignesSans(const ProprietaireCompetences& p, Byte marques
     std::vector<F_DESCOMP> gardees;
     const auto lignes = openFile<F_DESCOMP>();
     putCle(lignes, p);
-    const F_DESCOMP cle = *lignes;
     for (const F_DESCOMP& l : recordsOf(lignes, 1, &F_DESCOMP::CCC_TypeFiche,
                                         &F_DESCOMP::CCC_TypeEntite, &F_DESCOMP::CCC_CodeEntite)) {
         if (!(l.ZR_CCC_InfosGenerales & marques))
