@@ -466,7 +466,8 @@ private:
     {
         F_ArretRegul ligne;
         ligne.ARG_DateDeValidite = readFiche().FP_Salaire_.FinPeriodePaie;
-        if (ARRET_G_SaisitRegularisation(ligne) && sousVerrou([&](ContexteEvaluation& contexte) {
+        if (ARRET_G_SaisitRegularisation(ligne) && confirmeRegularisation(lu_, ligne) &&
+            sousVerrou([&](ContexteEvaluation& contexte) {
                 return regulariseArret(contexte, lu_, ligne);
             }))
             rereadRegularisations();
