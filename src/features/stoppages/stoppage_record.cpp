@@ -186,8 +186,10 @@ private:
 
     void showCommandes()
     {
-        MENU_ActiveCommande(!creation(), Regulariser);
-        MENU_ActiveCommande(!creation() && !regularisations_.empty(), RetirerRegularisation);
+        // All that a cancelled one withheld was given back, and stays so.
+        const bool counts = !creation() && !(lu_.ARR_Statut & StatutArret::Annule);
+        MENU_ActiveCommande(counts, Regulariser);
+        MENU_ActiveCommande(counts && !regularisations_.empty(), RetirerRegularisation);
     }
 
     // --- Reading
