@@ -23,7 +23,7 @@ namespace {
 
 constexpr int titleLength = 50;
 
-enum class Refusal { NoConnection = 4, NotABase = 5 };
+enum class Refusal { NoConnection = 4, NotABase = 5, NoServer = 6 };
 
 bool sqlAllowed = false;
 bool baseChecked = false;
@@ -75,6 +75,12 @@ std::shared_ptr<Database> connectToServer(const QString& path, const Dictionary&
     return base;
 }
 
+// This workstation opens companies that are on a server only when its own file names one.
+bool lacksServer(const QString& path, qint64 size)
+{
+    return !sqlAllowed && size < connectionFileLimit && TStringConnection().LitSection(path);
+}
+
 std::shared_ptr<Database> openEngineBase(const QString& path, const Dictionary& dictionary)
 {
     std::shared_ptr<EngineDatabase> base;
@@ -98,6 +104,10 @@ bool openEntry(TDescripteurBase& set, TEntreeBase& entry, const QString& path, b
         return false;
     }
     DEBUGW_EcritTraceEntiers(u"taille du fichier ", int(size));
+    if (lacksServer(path, size)) {
+        refuse(Refusal::NoServer, path);
+        return false;
+    }
     std::shared_ptr<Database> base = sqlAllowed && size < connectionFileLimit
                                          ? connectToServer(path, *dictionary, interactive)
                                          : openEngineBase(path, *dictionary);
