@@ -98,6 +98,13 @@ Target targetOf(int element, F_RENSSAL& f)
     // clang-format on
 }
 
+// An end that precedes the new start is that of the former stay.
+void dropFormerEnd(Day& end, DayNumber start)
+{
+    if (isBefore(end, start))
+        end = 0;
+}
+
 } // namespace
 
 ValueRef DemandeModification::valeur(int element)
@@ -144,8 +151,7 @@ SalarieModifie ModificationGlobale::modify()
     }
     if (plein_)
         return {SalarieModifie::BulletinPlein};
-    if (demande_.choix.test(Categorie))
-        std::ranges::move(suitesDeLaCategorie(before), std::back_inserter(result.lignes));
+    std::ranges::move(suitesDesChoix(before), std::back_inserter(result.lignes));
     result.rubriquesRetirees = retirees_;
     result.saisiesPerdues = perdues_;
     result.departDejaPaye =
@@ -241,6 +247,10 @@ void ModificationGlobale::apply(int element)
         return moveTo(*donnees_->etablissement(value.text()));
     case DateEntree:
         enter(DayNumber(value.integer()));
+        dropFormerEnd(fiche_.FP_Etab_.DateDeSortie, DayNumber(value.integer()));
+        break;
+    case DebutContrat:
+        dropFormerEnd(fiche_.FP_Contrat_.DateFint, DayNumber(value.integer()));
         break;
     case Planning:
         followPlanning();
@@ -250,13 +260,8 @@ void ModificationGlobale::apply(int element)
     case Classification:
         fiche_.FP_Convention = demande_.valeurs.FP_Convention;
         break;
-    case Emploi: {
-        const auto emplois = donnees_->file<F_TAB>();
-        TABLE_PrepareCle(*emplois, TypeTable::EmploiInsee, value.text());
-        if (found(SCHERCHER(emplois, 1)))
-            takeCodePCS(fiche_, *emplois);
-        break;
-    }
+    case Emploi:
+        return takeEmploi(fiche_, F_RENSSAL(fiche_), value.text());
     default:
         break;
     }
@@ -294,14 +299,21 @@ void ModificationGlobale::changeModele()
     }
 }
 
-std::vector<SalarieModifie::Ligne> ModificationGlobale::suitesDeLaCategorie(const F_RENSSAL& before)
+// What they have changed beside what was ticked.
+std::vector<SalarieModifie::Ligne> ModificationGlobale::suitesDesChoix(const F_RENSSAL& before)
 {
     std::vector<SalarieModifie::Ligne> lignes;
-    for (const int element :
-         {StatutProfessionnel, StatutConventionnel, StatutCategoriel, BulletinModele}) {
+    for (const auto& [choisi, element] : {std::pair(DateEntree, DateSortie),
+                                          {DebutContrat, FinContrat},
+                                          {Categorie, StatutProfessionnel},
+                                          {Categorie, StatutConventionnel},
+                                          {Categorie, StatutCategoriel},
+                                          {Categorie, BulletinModele}}) {
+        if (!demande_.choix.test(choisi) || demande_.choix.test(element))
+            continue;
         const SalarieModifie::Ligne ligne{element, textOf(element, before),
                                           textOf(element, fiche_)};
-        if (!demande_.choix.test(element) && ligne.ancien != ligne.nouveau)
+        if (ligne.ancien != ligne.nouveau)
             lignes.push_back(ligne);
     }
     return lignes;

@@ -153,7 +153,7 @@ private:
                        std::function<std::optional<QString>(const QString&)> titre,
                        std::function<void()> choisi = {});
     void codeDeTable(ValueRef code, int type, std::function<bool()> condition = {},
-                     std::function<void()> choisi = {});
+                     std::function<void(const QString&)> change = {});
     QString libelleDeTable(int type, const QString& code);
     void declareCodesDeTables();
     void declareCodesRestreints();
