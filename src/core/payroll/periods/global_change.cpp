@@ -98,13 +98,6 @@ Target targetOf(int element, F_RENSSAL& f)
     // clang-format on
 }
 
-// An end that precedes the new start is that of the former stay.
-void dropFormerEnd(Day& end, DayNumber start)
-{
-    if (isBefore(end, start))
-        end = 0;
-}
-
 } // namespace
 
 ValueRef DemandeModification::valeur(int element)
@@ -247,11 +240,11 @@ void ModificationGlobale::apply(int element)
         return moveTo(*donnees_->etablissement(value.text()));
     case DateEntree:
         enter(DayNumber(value.integer()));
-        dropFormerEnd(fiche_.FP_Etab_.DateDeSortie, DayNumber(value.integer()));
-        break;
+        return regleDeDate(fiche_, fiche_.FP_Etab_.DateDEntree)
+            .putDebut(DayNumber(value.integer()));
     case DebutContrat:
-        dropFormerEnd(fiche_.FP_Contrat_.DateFint, DayNumber(value.integer()));
-        break;
+        return regleDeDate(fiche_, fiche_.FP_Contrat_.DateDebutt)
+            .putDebut(DayNumber(value.integer()));
     case Planning:
         followPlanning();
         break;

@@ -15,6 +15,7 @@
 namespace ravo {
 
 struct F_ORG;
+struct RegleDate;
 enum class NatureCode;
 
 // Page n of the explorer window is this screen plus n.
@@ -169,6 +170,7 @@ private:
     void declareDates();
     void declareAnciennetes();
     Answer enterDate(FieldCall& call);
+    void putDebut(const RegleDate& regle, DayNumber jour);
     Answer enterEmbauche(FieldCall& call);
     Answer enterDepart(FieldCall& call);
     void declareSalaire();

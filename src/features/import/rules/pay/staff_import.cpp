@@ -458,7 +458,7 @@ void ImportSalaries::declareDates()
                 return keep(champ, OrdreDesDates);
             if (regle.check(jour))
                 return refuseChamp(OrdreDesDates);
-            regle.put(jour);
+            regle.putDebut(jour);
             if (options_.anciennete)
                 regle.recomputeAnciennete();
             return true;
