@@ -34,7 +34,14 @@ constexpr int function = 14000;
 struct Batch : ContexteEdition {
     explicit Batch(QStringList& seen)
     {
-        setFiltre([](const F_SAL& candidat, bool) { return candidat.SA_Nom != "REFUSE"; });
+        setFiltre([this](const F_SAL& candidat, bool) {
+            return candidat.SA_Nom != "REFUSE" && !(withoutAlbert && candidat.SA_Nom == "ALBERT");
+        });
+        bind("sansAlbert", withoutAlbert);
+        onValidate(withoutAlbert, [this](FieldCall&) {
+            selectionModifiee();
+            return Answer::YesRedisplay;
+        });
         FIN_STD_DeclareFinCommande(Commande::Lancer, [this, &seen](CommandCall&) {
             sousProgression([&] {
                 parcourt([&] {
@@ -48,6 +55,7 @@ struct Batch : ContexteEdition {
             });
         });
     }
+    bool withoutAlbert = false;
 };
 
 // Exports the names; its handler writes them in lower case, and `stop` is the user's button.
@@ -136,6 +144,36 @@ TEST_F(Launcher, RunsOnThoseTickedByHandAndRefusesAnEmptySelection)
     EXPECT_THAT(seen, ElementsAre("CLAUDE"));
 }
 
+// Everybody would be paid, though the user had ticked two.
+TEST_F(Launcher, KeepsToThoseTickedByHandWhenAnOptionChangesAfterwards)
+{
+    hire("0004", "DUPUIS");
+    user.defineScreen(screen, R"(<Ecran Title="Essai">
+        <Inclure Fichier="reports/selection.xml"/>
+        <Champ Label="Sans Albert" TypeChamp="case" Donnee="sansAlbert"/>
+        <Inclure Fichier="reports/boutons.xml"/>
+        </Ecran>)");
+    launch();
+    user.click("Choisir");
+    user.selectRow("DUPUIS");
+    user.press(Qt::Key_Return);
+    user.click("Fermer");
+    user.click("Sans Albert");
+    runToTheEnd();
+    EXPECT_THAT(seen, ElementsAre("CLAUDE"));
+
+    seen.clear();
+    launch();
+    user.click("Choisir");
+    user.selectRow("CLAUDE");
+    user.press(Qt::Key_Return);
+    user.click("Fermer");
+    user.click("Sans Albert");
+    user.click("Sans Albert");
+    runToTheEnd();
+    EXPECT_THAT(seen, ElementsAre("ALBERT", "DUPUIS"));
+}
+
 TEST_F(Launcher, TickingAllTakesTheEmployeesThatTheSearchShows)
 {
     launch();
@@ -201,6 +239,19 @@ TEST_F(Launcher, GoesThroughTheMarkedCompaniesAndLogsThoseThatDoNotOpen)
     EXPECT_THAT(user.rows(), ElementsAre(Says("Société"), Says("PERDUE"), Says("3002"),
                                          Says("impossible"), Says("Société"), Says("Fin")));
     EXPECT_EQ(GSOC_CheminBase(), own);
+}
+
+// A raise for one department would go to everybody.
+TEST_F(Launcher, KeepsTheCriteriaFromOneCompanyToTheNext)
+{
+    const QString own = GSOC_CheminBase();
+    SocietesMarquees = [&] { return SocietesDuLot{{own}, {own}}; };
+    const ModeTraitementScope unattended(ModeTraitement::Lot);
+    launch();
+    const auto& batch = dynamic_cast<const ContexteEdition&>(user.screen().Contexte());
+    batch.traitement.criteres().SE_Ventil[0].BorneInf = "0003";
+    runToTheEnd(ecranJournalEdition);
+    EXPECT_THAT(seen, ElementsAre("CLAUDE", "CLAUDE"));
 }
 
 TEST_F(Launcher, LeavesOutACompanyThatTheUserMayNotOpen)
