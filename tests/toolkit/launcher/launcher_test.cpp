@@ -46,6 +46,7 @@ struct Batch : ContexteEdition {
             sousProgression([&] {
                 parcourt([&] {
                     seen << QString(salarie->SA_Nom);
+                    EXPECT_TRUE(LIRE_SAL(apart, salarie->SA_No_Salarie, LireSal::Bulletin));
                     if (salarie->SA_Nom == "ARRET") {
                         EcranCourant()->TraiteCommande({Command::Screen, Commande::Fermer});
                         QThread::msleep(120); // the request is read when progress is next shown
@@ -56,6 +57,7 @@ struct Batch : ContexteEdition {
         });
     }
     bool withoutAlbert = false;
+    TBaseF apart; // it outlives each company of a run
 };
 
 // Exports the names; its handler writes them in lower case, and `stop` is the user's button.
