@@ -243,7 +243,7 @@ TEST_F(Launcher, GoesThroughTheMarkedCompaniesAndLogsThoseThatDoNotOpen)
     EXPECT_EQ(GSOC_CheminBase(), own);
 }
 
-// A raise for one department would go to everybody.
+// A report would lose its breaks and totals by establishment.
 TEST_F(Launcher, KeepsTheCriteriaFromOneCompanyToTheNext)
 {
     const QString own = GSOC_CheminBase();

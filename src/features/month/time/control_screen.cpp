@@ -1,5 +1,6 @@
 // The controls of events, and of the planning: a report of what exceeds its threshold.
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/run_mode.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/event_controls.h"
 #include "core/payroll/events/event_records.h"
@@ -33,15 +34,15 @@ public:
     {
         avecCompteRendu = true;
         nommeLesFaits = false;
-        const Periode mois = EVT_PeriodeEnregistrement();
-        debut_ = mois.debut;
-        fin_ = mois.fin;
+        prendsLeMois();
         bind("debut", debut_);
         bind("fin", fin_);
         bind("toutesNatures", toutesNatures_);
         bind("trace", trace_);
         onValidate(debut_, [this](FieldCall& call) { return saisieDebut(call, fin_, poussee_); });
         onValidate(fin_, [this](FieldCall& call) { return saisieFin(call, debut_); });
+        for (Day* jour : {&debut_, &fin_})
+            visibleIf(*jour, [] { return !EstModeTraitementLot(); });
         offreDExclureDesNatures();
         FIN_STD_DeclareCommande(commandeSeuils, [this] {
             showSeuils();
@@ -52,6 +53,13 @@ public:
     void showSeuils() { WINSTD_OuvreEcranStandard(*this, DesSeuils); }
 
 private:
+    void prendsLeMois() final
+    {
+        const Periode mois = EVT_PeriodeEnregistrement();
+        debut_ = mois.debut;
+        fin_ = mois.fin;
+    }
+
     QString periodeTraitee() const override { return surLaPeriode(Periode{debut_, fin_}); }
 
     bool travaille(ContexteEvaluation& contexte) override

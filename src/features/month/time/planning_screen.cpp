@@ -1,5 +1,6 @@
 // The planning of the employees, generated from their weekly models.
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/run_mode.h"
 #include "core/datamodel/records/F_EVTPOS.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/event_records.h"
@@ -65,6 +66,8 @@ public:
             call.value.setNumber(isYear ? shown.annee : shown.numero);
             return Answer::YesRedisplay;
         });
+        for (const int champ : {Date, Semaine})
+            visibleIf(champ, [] { return !EstModeTraitementLot(); });
     }
 
 private:
@@ -75,6 +78,13 @@ private:
         semaineDebut_ = range_.debut();
         semaineFin_ = range_.fin();
     }
+
+    static IntervalleDePlanning month()
+    {
+        return {parametresPaie().PP_AnneeEnCours, SocieteCourante->DonnePAI().DonneMoisDePaie()};
+    }
+
+    void prendsLeMois() override { range_ = month(); }
 
     QString periodeTraitee() const override { return surLaPeriode(range_.jours()); }
 
@@ -90,8 +100,7 @@ private:
         return true;
     }
 
-    IntervalleDePlanning range_{parametresPaie().PP_AnneeEnCours,
-                                SocieteCourante->DonnePAI().DonneMoisDePaie()};
+    IntervalleDePlanning range_ = month();
     Day debut_;
     Day fin_;
     SemaineDePlanning semaineDebut_;
