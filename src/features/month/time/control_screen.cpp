@@ -1,6 +1,5 @@
 // The controls of events, and of the planning: a report of what exceeds its threshold.
 #include "core/datamodel/company/company.h"
-#include "core/datamodel/company/run_mode.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/event_controls.h"
 #include "core/payroll/events/event_records.h"
@@ -39,10 +38,11 @@ public:
         bind("fin", fin_);
         bind("toutesNatures", toutesNatures_);
         bind("trace", trace_);
-        onValidate(debut_, [this](FieldCall& call) { return saisieDebut(call, fin_, poussee_); });
-        onValidate(fin_, [this](FieldCall& call) { return saisieFin(call, debut_); });
-        for (Day* jour : {&debut_, &fin_})
-            visibleIf(*jour, [] { return !EstModeTraitementLot(); });
+        onField(debut_, {.display = showsDate, .validate = [this](FieldCall& call) {
+                             return saisieDebut(call, fin_, poussee_);
+                         }});
+        onField(fin_, {.display = showsDate,
+                       .validate = [this](FieldCall& call) { return saisieFin(call, debut_); }});
         offreDExclureDesNatures();
         FIN_STD_DeclareCommande(commandeSeuils, [this] {
             showSeuils();

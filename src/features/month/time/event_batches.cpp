@@ -4,7 +4,6 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
-#include "core/datamodel/company/run_mode.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/evaluator.h"
@@ -46,8 +45,9 @@ protected:
         : EcranDeTemps(population, libelleDeFin), jusquAu(EVT_PeriodeEnregistrement().fin)
     {
         bind("jusquAu", jusquAu);
-        onValidate(jusquAu, [](FieldCall& call) { return yesIf(call.value.integer() != 0); });
-        visibleIf(jusquAu, [] { return !EstModeTraitementLot(); });
+        onField(jusquAu, {.display = showsDate, .validate = [](FieldCall& call) {
+                              return yesIf(call.value.integer() != 0);
+                          }});
     }
 
     void prendsLeMois() override { jusquAu = EVT_PeriodeEnregistrement().fin; }

@@ -46,6 +46,11 @@ EcranDeTemps::EcranDeTemps(Population population, int libelleDeFin,
     });
 }
 
+Answer EcranDeTemps::showsDate(FieldCall&)
+{
+    return EstModeTraitementLot() ? Answer::Hidden : Answer::Yes;
+}
+
 void EcranDeTemps::askBefore(int message, const std::function<bool()>& si)
 {
     confirme = [=] {

@@ -22,8 +22,9 @@ protected:
 
     // Answers false to leave the employee as he was; contexte.report() says why.
     virtual bool travaille(ContexteEvaluation& contexte) = 0;
-    // A run on several companies offers no dates, as each may be in another month. This is called
-    // in each of them, before its employees.
+    // A run on several companies offers no dates, as each may be in another month.
+    static Answer showsDate(FieldCall& call);
+    // Called in each of them, before its employees.
     virtual void prendsLeMois() {}
     // What the report says that the run is about.
     virtual QString periodeTraitee() const { return {}; }
