@@ -75,12 +75,6 @@ std::shared_ptr<Database> connectToServer(const QString& path, const Dictionary&
     return base;
 }
 
-// This workstation opens companies that are on a server only when its own file names one.
-bool lacksServer(const QString& path, qint64 size)
-{
-    return !sqlAllowed && size < connectionFileLimit && TStringConnection().LitSection(path);
-}
-
 std::shared_ptr<Database> openEngineBase(const QString& path, const Dictionary& dictionary)
 {
     std::shared_ptr<EngineDatabase> base;
@@ -91,7 +85,7 @@ std::shared_ptr<Database> openEngineBase(const QString& path, const Dictionary& 
             error = EngineError::WrongVersion;
     }
     if (TIREX_ControleRetour(error) == EngineError::NotABase)
-        refuse(Refusal::NotABase, path);
+        refuse(TStringConnection().LitSection(path) ? Refusal::NoServer : Refusal::NotABase, path);
     return error == 0 ? base : nullptr;
 }
 
@@ -104,10 +98,6 @@ bool openEntry(TDescripteurBase& set, TEntreeBase& entry, const QString& path, b
         return false;
     }
     DEBUGW_EcritTraceEntiers(u"taille du fichier ", int(size));
-    if (lacksServer(path, size)) {
-        refuse(Refusal::NoServer, path);
-        return false;
-    }
     std::shared_ptr<Database> base = sqlAllowed && size < connectionFileLimit
                                          ? connectToServer(path, *dictionary, interactive)
                                          : openEngineBase(path, *dictionary);
