@@ -188,6 +188,7 @@ enum : int {
     DetailConserve = 985,
     JournalConserve = 986,
     PartsConservees = 987,
+    LigneSansFin = 988,
 };
 } // namespace ErreurImportation
 

@@ -1035,6 +1035,20 @@ TEST_F(ImportDonnees, ARefusedEntryLeavesItsJournalAsItWas)
     }
 }
 
+TEST_F(ImportDonnees, AFileThatWasCutSaysSo)
+{
+    hirePaid("0001", 2500);
+    add("VALEURS", {{"Matricule", "0001"},
+                    {"Élément", "3"},
+                    {"Rubrique ou constante", "310"},
+                    {"Valeur", "450"}});
+    ASSERT_EQ(run(), 0);
+    EXPECT_THAT(said(), testing::Not(HasSubstr("coupé")));
+    file.truncate(file.indexOf("450") + 2);
+    ASSERT_EQ(run(), 0);
+    EXPECT_THAT(said(), HasSubstr("note 1 : Le fichier s'arrête au milieu"));
+}
+
 // They have no key that tells two of a day apart, so two lines of one file are two records.
 TEST_F(ImportDonnees, AFeeOrAWishThatComesAgainIsNotCountedTwice)
 {

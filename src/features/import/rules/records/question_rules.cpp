@@ -128,7 +128,7 @@ static std::optional<double> valeurDeReponse(const F_QUESTION& question, const Q
     case TypeReponse::Valeur:
     case TypeReponse::Rubrique:
     case TypeReponse::Constante:
-        return parseNumber(texte);
+        return mayHaveThousands(texte) ? std::nullopt : parseNumber(texte);
     default:
         return 0;
     }

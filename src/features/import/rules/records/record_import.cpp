@@ -33,6 +33,7 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/fund_copies.h"
+#include "core/forms/field_input.h"
 #include "core/forms/handler_tables.h"
 #include "core/payroll/calculation/item_elements.h"
 #include "core/payroll/calculation/payslip_line.h"
@@ -293,6 +294,14 @@ void ImportFiches::declareSalarie()
 }
 
 // An export writes "Oui" or nothing for an option that is stored as a letter or as a number.
+// In a column that is a text: "Oui", "1", a cross, "Vrai".
+static std::optional<bool> ouiOuNon(const ChampLu& champ)
+{
+    const QString first = champ.valeur.text().trimmed().toUpper().left(1);
+    const bool yes = QString("O1XV").contains(first);
+    return yes || QString("N0F-").contains(first) ? std::optional(yes) : std::nullopt;
+}
+
 void ImportFiches::declareOptions()
 {
     struct Option {
@@ -309,26 +318,28 @@ void ImportFiches::declareOptions()
                                         Option{1182, "F_TABGRH.TG_.Differentiel", nullptr},
                                         Option{1183, "F_TABGRH.TG_.UtilBaremes", nullptr},
                                         Option{1184, "F_TABGRH.TG_.AvecAffectation", nullptr}};
-    const auto isYes = [](const ChampLu& champ) {
-        return QString("O1X").contains(champ.valeur.text().toUpper().left(1));
-    };
     for (const Option& option : options) {
         checkChamp(option.controle, [=, this, &option](const ChampLu& champ) {
-            const bool yes = isYes(champ);
+            const std::optional<bool> yes = ouiOuNon(champ);
+            if (!yes)
+                return refuseChamp(int(ImportError::NotYesOrNo));
             const ValueRef target = this->champ({.NomDonnee = option.champ});
             mark({.NomDonnee = option.champ});
-            return option.oui ? target.setText(QString(yes ? option.oui : ""))
-                              : target.setNumber(yes);
+            return option.oui ? target.setText(QString(*yes ? option.oui : ""))
+                              : target.setNumber(*yes);
         });
     }
     // Two options of a DUCS code have a letter each in one text.
     for (const auto& [controle, rang, lettre] : {std::tuple(1195, 0, 'D'), {1366, 1, 'F'}}) {
         checkChamp(controle, [=, this, rang = rang, lettre = lettre](const ChampLu& champ) {
+            const std::optional<bool> yes = ouiOuNon(champ);
+            if (!yes)
+                return refuseChamp(int(ImportError::NotYesOrNo));
             const DescripteurChamp options{.NomDonnee = "F_TAB.TA_CodeASS"};
             const ValueRef target = this->champ(options);
             mark(options);
             QString lettres = target.text().leftJustified(2, lettreConservee);
-            lettres[rang] = isYes(champ) ? QLatin1Char(lettre) : QChar(' ');
+            lettres[rang] = *yes ? QLatin1Char(lettre) : QChar(' ');
             return target.setText(lettres);
         });
     }
@@ -358,8 +369,10 @@ void ImportFiches::declareOptions()
         F_CST& constante = ficheDe<F_CST>(lue(F_CST::table()));
         const std::array valeurs{&constante.CT_Constante1, &constante.CT_Constante2,
                                  &constante.CT_Constante3, &constante.CT_Constante4};
-        const bool yes = QString("O1X").contains(champ.valeur.text().toUpper().left(1));
-        markMonetaire(constante, *valeurs[champ.rang - 1], yes);
+        const std::optional<bool> yes = ouiOuNon(champ);
+        if (!yes)
+            return refuseChamp(int(ImportError::NotYesOrNo));
+        markMonetaire(constante, *valeurs[champ.rang - 1], *yes);
         return true;
     });
     // The greatest value of a list, which its digits give.
