@@ -97,10 +97,12 @@ double joursPour(ContexteEvaluation& contexte, const Absence& absence, double he
 double joursRendus(ContexteEvaluation& contexte, const F_GHRSAL& rendu)
 {
     const double heures = -valeurEvenement(rendu);
+    if (heures <= 0)
+        return 0;
     const std::vector<Absence> absences = absencesDe(evenementsCorriges(rendu));
     for (const Absence& absence : absences | std::views::reverse) {
         const double restantes = absence.heures - absence.rendues;
-        if (heures > 0 && restantes > heures - negligible)
+        if (restantes > heures - negligible)
             return joursPour(contexte, absence, restantes - heures) -
                    joursPour(contexte, absence, restantes);
     }
