@@ -32,6 +32,19 @@ Operand hoursOfThePeriod(const Operand& contrat)
                : contrat;
 }
 
+// The hours of this month that were typed on his payslip. Some plans keep those of the contract
+// there.
+bool hasTypedHours(const Class_CumulSalarie& cumuls)
+{
+    const auto element = [&](int numero) {
+        const F_CUMSAL* cumul = cumuls.LireLigne<F_CUMSAL>(numero);
+        return cumul ? cumul->VB_.ElementCum : Operand();
+    };
+    const Operand heures = element(Cumul::HeuresPeriode), contrat = element(Cumul::HoraireContrat);
+    return heures.isEntered() && !heures.isCode() &&
+           (contrat.isCode() || contrat.value() != heures.value());
+}
+
 // 0 in the first month of the leave year.
 int monthOfLeaveYear(FileOwner& owner)
 {
@@ -107,6 +120,7 @@ bool writeValeursDuContrat(Class_CumulSalarie& cumuls, int typeSalaire,
                            const ValeursDuContrat& valeurs)
 {
     ValeursDuContrat copy = valeurs;
+    const bool typed = hasTypedHours(cumuls);
     for (const int numero : cumulsDuContrat) {
         if (numero == cumulTauxImpot && !valeurs.tauxImpot.isEntered())
             continue;
@@ -115,7 +129,7 @@ bool writeValeursDuContrat(Class_CumulSalarie& cumuls, int typeSalaire,
             return false;
     }
     const Operand& horaire = valeurs.salaire.HoraireBase;
-    return !horaire.isEntered() ||
+    return !horaire.isEntered() || typed ||
            storeElement(cumuls, Cumul::HeuresPeriode, hoursOfThePeriod(horaire));
 }
 
