@@ -20,29 +20,20 @@ bool storeElement(Class_CumulSalarie& cumuls, int numero, const Operand& element
     return cumul && CSAL_X_Ecr_Cum_Sal(cumuls, *cumul);
 }
 
-// The plan's HORAIRE follows the contract, and is the only one to know of a part of a month.
-Operand hoursOfThePeriod(const Operand& contrat)
+// The plan's HORAIRE follows the contract, and is the only one to know of a part of a month. Hours
+// that were typed in its place are those of this month, and stay until its closing.
+bool followContract(Class_CumulSalarie& cumuls, const Operand& contrat)
 {
-    const Operand prorated = Operand::ofCode(u"HORAIRE");
     DonneesDePaie plan;
     const F_CST* heures = plan.constanteDuCumul(Cumul::HeuresPeriode);
-    return heures && heures->CT_Constante1.isCode() &&
-                   heures->CT_Constante1.code() == prorated.code()
-               ? heures->CT_Constante1
-               : contrat;
-}
-
-// The hours of this month that were typed on his payslip. Some plans keep those of the contract
-// there.
-bool hasTypedHours(const Class_CumulSalarie& cumuls)
-{
-    const auto element = [&](int numero) {
-        const F_CUMSAL* cumul = cumuls.LireLigne<F_CUMSAL>(numero);
-        return cumul ? cumul->VB_.ElementCum : Operand();
-    };
-    const Operand heures = element(Cumul::HeuresPeriode), contrat = element(Cumul::HoraireContrat);
-    return heures.isEntered() && !heures.isCode() &&
-           (contrat.isCode() || contrat.value() != heures.value());
+    const bool prorated = heures && heures->CT_Constante1.isCode() &&
+                          heures->CT_Constante1.code() == Operand::ofCode(u"HORAIRE").code();
+    if (!prorated)
+        return storeElement(cumuls, Cumul::HeuresPeriode, contrat);
+    const F_CUMSAL* siennes = CSAL_X_Lire_Cum_sal(cumuls, Cumul::HeuresPeriode);
+    const bool typed =
+        siennes && siennes->VB_.ElementCum.isEntered() && !siennes->VB_.ElementCum.isCode();
+    return typed || storeElement(cumuls, Cumul::HeuresPeriode, heures->CT_Constante1);
 }
 
 // 0 in the first month of the leave year.
@@ -120,7 +111,6 @@ bool writeValeursDuContrat(Class_CumulSalarie& cumuls, int typeSalaire,
                            const ValeursDuContrat& valeurs)
 {
     ValeursDuContrat copy = valeurs;
-    const bool typed = hasTypedHours(cumuls);
     for (const int numero : cumulsDuContrat) {
         if (numero == cumulTauxImpot && !valeurs.tauxImpot.isEntered())
             continue;
@@ -129,8 +119,7 @@ bool writeValeursDuContrat(Class_CumulSalarie& cumuls, int typeSalaire,
             return false;
     }
     const Operand& horaire = valeurs.salaire.HoraireBase;
-    return !horaire.isEntered() || typed ||
-           storeElement(cumuls, Cumul::HeuresPeriode, hoursOfThePeriod(horaire));
+    return !horaire.isEntered() || followContract(cumuls, horaire);
 }
 
 bool premierTrimestreDesConges(FileOwner& owner)
