@@ -18,6 +18,10 @@ struct FicheVisee {
     const TableDescription& table;
     std::span<const Byte> buffer;
 
+    FicheVisee(const TableDescription& table, std::span<const Byte> buffer)
+        : table(table), buffer(buffer)
+    {
+    }
     FicheVisee(const RecordFile& file) : table(file.table()), buffer(file.buffer()) {}
     template <DictionaryRecord R>
     FicheVisee(const R& record)
@@ -38,6 +42,12 @@ struct Emploi {
 // ReadGuard: what cannot be read is not known to be unused.
 std::optional<Emploi> premierEmploi(const FicheVisee& fiche,
                                     const TDescripteurBase* bases = nullptr);
+
+// The first field of the record whose code leads to none, as what it names was deleted.
+// Only what differs from the record as it was before counts: an old fault keeps nobody from
+// correcting the rest.
+const FieldDescription* premierCodePerdu(Database& base, const FicheVisee& fiche,
+                                         std::span<const Byte> before);
 
 // What an employee's deletion does to his closed payslips.
 enum class HistoriquesDePaie { Conserves, Supprimes };

@@ -182,6 +182,11 @@ std::optional<DateHorsOrdre> RegleDate::check(DayNumber jour) const
     return checkOrdreDate(jour, apres ? apres->get() : 0, avant ? avant->get() : 0);
 }
 
+Day* RegleDate::finSeule() const
+{
+    return emporte.size() == 1 ? emporte.front() : nullptr;
+}
+
 void RegleDate::put(DayNumber jour) const
 {
     *date = jour;
@@ -191,6 +196,13 @@ void RegleDate::put(DayNumber jour) const
         *suivante = 0;
     if (motif)
         motif->clear();
+}
+
+void RegleDate::putDebut(DayNumber jour) const
+{
+    put(jour);
+    if (Day* const fin = finSeule(); fin && isBefore(*fin, jour))
+        *fin = 0;
 }
 
 void RegleDate::recomputeAnciennete() const

@@ -185,6 +185,9 @@ enum : int {
     RubriqueDesactivee = 962,
     BadgePartage = 975,
     HeureManquante = 980,
+    DetailConserve = 985,
+    JournalConserve = 986,
+    PartsConservees = 987,
 };
 } // namespace ErreurImportation
 

@@ -264,6 +264,8 @@ private:
         else
             journal_.refuse(texteErreur(LigneSansCle));
         key_.clear();
+        if (journal_.refusees.contains(journal_.ligne))
+            fiches_->noteRefus();
         fiches_->reset();
         if (parametres_.procProgression && !collecting_)
             stopped_ = !parametres_.procProgression(parametres_.valeurConfirmation, line_,

@@ -996,8 +996,8 @@ TEST_F(ImportDonnees, AnEntryThatItsJournalHasIsNotAddedAgain)
     EXPECT_EQ(lisModeles(owner().files()).size(), count);
 }
 
-// A mistyped line takes neither the models that the journal had, nor the line before it.
-TEST_F(ImportDonnees, ARefusedEntryLeavesTheOthersAsTheyAre)
+// A mistyped line does not take the models that the journal had.
+TEST_F(ImportDonnees, ARefusedEntryLeavesItsJournalAsItWas)
 {
     const auto entry = [this](const char* journal, const char* account) {
         add("EC", {{"Journal", journal}, {"Pièce", "1"}, {"Compte", account}, {"Cumuls", "BRUT"}});
@@ -1031,7 +1031,7 @@ TEST_F(ImportDonnees, ARefusedEntryLeavesTheOthersAsTheyAre)
         add("EM", {{"Type", "2"}, {"Élément", "BRUT"}});
         ASSERT_EQ(run(), 0) << said();
         EXPECT_THAT(said(), HasSubstr("refus 3 : Cette ligne doit suivre")) << said();
-        EXPECT_EQ(lines(), (decltype(lines()){{"64190100", 1}}));
+        EXPECT_EQ(lines(), before);
     }
 }
 

@@ -724,6 +724,10 @@ void ImportFiches::write()
             [this](const RecordFile& file) {
                 ecrites_.insert({file.table().number(), file.recordNumber()});
             },
+        .remplaceDetail =
+            [this](const DetailRemplace& detail) {
+                details_.push_back({detail, journal_.ligne, journal_.cle});
+            },
         .ventilations = ventilations_,
         .ecritures = ecritures_,
         .options = options_,
@@ -742,6 +746,38 @@ void ImportFiches::write()
     if (table.number() == F_CST::table().number() && ligne.lue<F_CST>().CT_NoOrdre == 0)
         constantes_.try_emplace(ligne.lue<F_CST>().CT_Code.text(),
                                 ligne.nouvelle() ? journal_.ligne : 0);
+}
+
+void ImportFiches::noteRefus()
+{
+    const auto journal = [this] { return ficheDe<F_ECR>(lue(F_ECR::table())).JL_Journal; };
+    for (auto& [numero, ligne] : fiches_) {
+        if (std::ranges::count(ligne.donnes, Byte(0)) == std::ssize(ligne.donnes))
+            continue;
+        refusees_.emplace_back(numero, ligne.octets);
+        if (numero == F_VAN::table().number())
+            ventilations_.noteRefus(ficheDe<F_VAN>(ligne.fiche()));
+        for (const TableDescription* table : {&F_ECR::table(), &F_MOD::table(), &F_ANA::table()}) {
+            if (numero == table->number())
+                ecritures_.noteRefus(journal());
+        }
+    }
+}
+
+// The last ones first: a record that the file gives twice ends as its last line says.
+bool ImportFiches::remetLesDetails()
+{
+    return std::all_of(details_.rbegin(), details_.rend(), [this](const Detail& detail) {
+        const bool refusee = std::ranges::any_of(refusees_, [&](auto& each) {
+            return detail.estALui(each.first, bytesOf(each.second));
+        });
+        if (refusee) {
+            journal_.ligne = detail.ligne;
+            journal_.cle = detail.cle;
+            journal_.note(LigneImportation::Avertissement, texteErreur(DetailConserve));
+        }
+        return detail.remets(refusee);
+    });
 }
 
 // A constant that sums others is nothing without them; one that sums items has the employee's own.
@@ -781,7 +817,7 @@ bool ImportFiches::completeEtablissements()
 
 void ImportFiches::finish()
 {
-    if (completeEtablissements() &&
+    if (completeEtablissements() && remetLesDetails() &&
         ecritures_.write(owner_.files(), journal_, options_.remplaceVentilations) &&
         completeConstantes() &&
         ventilations_.write(owner_, journal_, options_.remplaceVentilations))
