@@ -16,9 +16,11 @@ bool codesExist(const F_RENSSAL& fiche, const F_RENSSAL& before, TMDIChildDeBase
     F_SAL salarie, salarieAvant;
     CopieFichePersonnelVersSalarie(salarie, fiche);
     CopieFichePersonnelVersSalarie(salarieAvant, before);
-    std::optional<QString> lost = lostCode(company, fiche, before, ecran);
+    std::optional<QString> lost = lostCode(
+        company, {F_RENSSAL::table(), FicheVisee(fiche).buffer, FicheVisee(before).buffer}, ecran);
     if (!lost)
-        lost = lostCode(company, salarie, salarieAvant, ecran);
+        lost = lostCode(company, {F_SAL::table(), recordBytes(salarie), recordBytes(salarieAvant)},
+                        ecran);
     if (lost)
         tellLostCode(*lost);
     return !lost;

@@ -338,17 +338,23 @@ bool namesLostConstant(Database& base, const Operand& operand)
     return !found(SCHERCHER(constants, 1)) && constants.status() != Status::Failed;
 }
 
+LostCode named(const TableDescription& table, const FieldDescription& field)
+{
+    const auto all = companyDictionaryNotes();
+    const auto own = std::ranges::find(all, &table, [](const TableNotes* n) { return &n->table; });
+    return {&field, own == all.end() ? QString() : (*own)->titleOf(field)};
+}
+
 } // namespace
 
-const FieldDescription* premierCodePerdu(Database& base, const FicheVisee& fiche,
-                                         std::span<const Byte> before)
+std::optional<LostCode> premierCodePerdu(Database& base, const ChangedRecord& fiche)
 {
-    Buffer record(fiche.buffer.begin(), fiche.buffer.end());
+    Buffer record(fiche.now.begin(), fiche.now.end());
     for (const Reference& reference : companyDictionaryReferences()) {
         const bool names =
             reference.action == OnDeletion::Refuse || reference.action == OnDeletion::Empty;
         if (reference.from != fiche.table.structure || !names ||
-            !differs(reference, record, before))
+            !differs(reference, record, fiche.before))
             continue;
         const FieldDescription& code = codeField(reference);
         const TableDescription& target = tableOf(reference.to);
@@ -360,16 +366,17 @@ const FieldDescription* premierCodePerdu(Database& base, const FicheVisee& fiche
             SOUVRIRSTRUCTURE(file, target, base) == Status::None &&
             eachMatch(file, criteria, [](Criterion&) { return false; }) &&
             file.status() != Status::Failed)
-            return &code;
+            return named(fiche.table, code);
     }
     // A constant is checked by its own screen, and keeps other things than codes in its operands.
     const bool isConstant = fiche.table.structure == F_CST::table().structure;
     for (const FieldDescription& field : fiche.table.fields) {
-        if (!isConstant && field.type == FieldType::Operand && differs(field, record, before) &&
+        if (!isConstant && field.type == FieldType::Operand &&
+            differs(field, record, fiche.before) &&
             namesLostConstant(base, *fieldValue(record, field).operand()))
-            return &field;
+            return named(fiche.table, field);
     }
-    return nullptr;
+    return std::nullopt;
 }
 
 QString Emploi::text() const

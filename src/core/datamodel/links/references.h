@@ -2,6 +2,7 @@
 // deleted, and what goes or is emptied with it.
 #pragma once
 
+#include "core/database/record_edit.h"
 #include "core/database/record_file.h"
 #include "core/runtime/stored_types.h"
 
@@ -46,8 +47,7 @@ std::optional<Emploi> premierEmploi(const FicheVisee& fiche,
 // The first field of the record whose code leads to none, as what it names was deleted.
 // Only what differs from the record as it was before counts: an old fault keeps nobody from
 // correcting the rest.
-const FieldDescription* premierCodePerdu(Database& base, const FicheVisee& fiche,
-                                         std::span<const Byte> before);
+std::optional<LostCode> premierCodePerdu(Database& base, const ChangedRecord& fiche);
 
 // What an employee's deletion does to his closed payslips.
 enum class HistoriquesDePaie { Conserves, Supprimes };

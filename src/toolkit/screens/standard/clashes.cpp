@@ -1,8 +1,6 @@
 #include "toolkit/screens/standard/clashes.h"
 
 #include "core/database/audit/audit_trail.h"
-#include "core/datamodel/links/references.h"
-#include "core/datamodel/records/dictionary.h"
 #include "core/forms/field_text.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -55,22 +53,17 @@ void wordAsShown(Clash& clash, TMyMDIChild& ecran)
 
 } // namespace
 
-std::optional<QString> lostCode(Database& base, const FicheVisee& edited, const FicheVisee& before,
-                                TMDIChildDeBase& ecran)
+std::optional<QString> lostCode(Database& base, const ChangedRecord& record, TMDIChildDeBase& ecran)
 {
-    const FieldDescription* lost = premierCodePerdu(base, edited, before.buffer);
+    const std::optional<LostCode> lost = findLostCode(base, record);
     if (!lost)
         return std::nullopt;
     auto& screen = static_cast<TMyMDIChild&>(ecran);
-    const auto shown = fieldOf(edited.buffer.subspan(lost->offset, lost->size),
+    const auto shown = fieldOf(record.now.subspan(lost->field->offset, lost->field->size),
                                screen.description().root, screen, {});
-    QString title = shown ? QString(shown->label).remove('&') : QString();
-    for (const TableNotes* notes : companyDictionaryNotes()) {
-        if (title.isEmpty() && &notes->table == &edited.table)
-            title = notes->titleOf(*lost);
-    }
+    const QString title = shown ? QString(shown->label).remove('&') : lost->title;
     return programText(u"FSSCDP").arg(title.isEmpty() ? programText(u"FSSUNE") : title,
-                                      SUIVI_TexteChamp(*lost, edited.buffer).trimmed());
+                                      SUIVI_TexteChamp(*lost->field, record.now).trimmed());
 }
 
 void tellLostCode(const QString& lost)

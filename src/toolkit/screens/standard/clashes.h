@@ -11,7 +11,6 @@ namespace ravo {
 
 class Database;
 class TMDIChildDeBase;
-struct FicheVisee;
 
 // The user sees both and chooses, one value after the other. A value that the screen shows is named
 // and worded as there.
@@ -19,7 +18,7 @@ void chooseBetween(const Clashes& clashes, TMDIChildDeBase& ecran);
 
 // Names the first code, among the changes to a record, that leads nowhere: another window or
 // workstation has deleted what was chosen here.
-std::optional<QString> lostCode(Database& base, const FicheVisee& edited, const FicheVisee& before,
+std::optional<QString> lostCode(Database& base, const ChangedRecord& record,
                                 TMDIChildDeBase& ecran);
 void tellLostCode(const QString& lost);
 

@@ -1,7 +1,6 @@
 // Commands 1 and 2 of a record screen: deciding whether to write, and writing.
 #include "core/database/database.h"
 #include "core/database/own-format/own_files.h"
-#include "core/datamodel/links/references.h"
 #include "core/forms/lists/file_position.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
@@ -142,8 +141,7 @@ Status ContexteFiche::writeRecord()
     std::ranges::copy(edited_, file_.buffer().begin());
     file_.setRecordNumber(position_);
     if (Database* base = file_.database()) {
-        const TableDescription& table = file_.table();
-        if (const auto lost = lostCode(*base, {table, edited_}, {table, edit_.before()}, ecran())) {
+        if (const auto lost = lostCode(*base, {file_.table(), edited_, edit_.before()}, ecran())) {
             base->afterTransaction([text = *lost] { tellLostCode(text); });
             return Status::Locked; // somebody else was faster, and the user is told that only
         }
