@@ -145,6 +145,12 @@ Geste absentOn(DayNumber jour)
     return [=](const QString& matricule) { isAbsent(matricule, "0100", {jour, jour}, 7); };
 }
 
+// Fewer hours than none put an absence right that a payslip has taken.
+Geste illFor(Periode jours, double heures)
+{
+    return [=](const QString& matricule) { isAbsent(matricule, "0110", jours, heures); };
+}
+
 Geste onLeave(Periode jours)
 {
     return [=](const QString& matricule) { isAbsent(matricule, "0200", jours, 6); };
@@ -427,6 +433,18 @@ const std::vector<Vie>& lives()
         {"the same, learnt once the whole month was paid",
          {{1, hired(day(1, 1))}, {3, absentOn(day(20, 3))}},
          {{1, hired(day(1, 1))}, {3, closedAloneOn(day(15, 3))}, {3, absentOn(day(20, 3))}}},
+        {"a stoppage, or a longer one whose second week is then given back",
+         {{1, hired(day(1, 1), 5, 5000)}, {7, illFor({day(6, 7), day(10, 7)}, 35)}},
+         {{1, hired(day(1, 1), 5, 5000)},
+          {7, illFor({day(6, 7), day(17, 7)}, 70)},
+          {7, paidAlone({day(1, 7), day(20, 7)})},
+          {7, illFor({day(13, 7), day(17, 7)}, -35)}}},
+        {"no stoppage, or one of a week that is then given back",
+         {{1, hired(day(1, 1), 5, 5000)}},
+         {{1, hired(day(1, 1), 5, 5000)},
+          {7, illFor({day(6, 7), day(10, 7)}, 35)},
+          {7, paidAlone({day(1, 7), day(20, 7)})},
+          {7, illFor({day(6, 7), day(10, 7)}, -35)}}},
         {"a departure at the end of a month, on time or learnt late",
          {{1, hired(day(1, 1))}, {4, leavesOn(day(30, 4))}},
          {{1, hired(day(1, 1))},
@@ -444,6 +462,13 @@ const std::vector<Vie>& lives()
           {5, hoursAre(121.33, 2000)},
           {5, typed(100, Element::MontantSalarial, 1500)},
           {5, typed(Cumul::HeuresPeriode, 121.33 - (151.67 - 121.33))}}},
+        {"the hours of a month typed before those of the contract, or after them",
+         {{1, hired(day(1, 1))},
+          {4, hoursAre(121.33, 2000)},
+          {4, typed(Cumul::HeuresPeriode, 100)}},
+         {{1, hired(day(1, 1))},
+          {4, typed(Cumul::HeuresPeriode, 100)},
+          {4, hoursAre(121.33, 2000)}}},
         {"another site on time, or the month after",
          {{1, hired(day(1, 1))}, {4, worksElsewhereFrom(day(1, 4))}},
          {{1, hired(day(1, 1))}, {5, worksElsewhereFrom(day(1, 4))}}},

@@ -157,10 +157,7 @@ TEST_F(Accounting, AmountsThatNoSectionWouldTakeAreNamedBeforeTheFileIsWritten)
 TEST_F(Accounting, TheBooksLackNobodyWhoeverTransfersThem)
 {
     constexpr int hisLevel = 5;
-    const auto salaries = openFile<F_SAL>();
-    ASSERT_TRUE(found(ChercheSalarie(salaries, "0010")));
-    salaries->SA_Confidentialite = hisLevel;
-    ASSERT_TRUE(written(SMODIFIER(salaries)));
+    putAtLevel(hisLevel, "0010");
     const LevelWithheld level(hisLevel);
     user.command("Journal comptable");
     EXPECT_THAT(print(), AllOf(Not(Holds("HAMON")), Holds("niveau de confidentialité : 1")));

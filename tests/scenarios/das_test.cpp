@@ -8,6 +8,7 @@
 #include "features/das/rules/crc_preparation.h"
 #include "features/das/rules/das_file.h"
 #include "support/print/printed_pdf.h"
+#include "support/program/level_withheld.h"
 #include "support/program/program_fixture.h"
 
 #include <QFile>
@@ -206,6 +207,37 @@ TEST_F(DasScreens, SomebodyMayBeAddedByHandOnceForAnEstablishment)
     EXPECT_EQ(das->SA_No_Salarie, "BENALI");
     EXPECT_EQ(das->FP_NumeroSecu, "1801149999064");
     EXPECT_FALSE(hasRecord(SAVANCER(das, 1)));
+}
+
+// His number would be read by typing his code.
+TEST_F(DasScreens, NobodyAboveTheUsersLevelIsAddedByHand)
+{
+    constexpr int above = 5;
+    putAtLevel(above, "0002");
+    const LevelWithheld level(above);
+    user.press(Qt::Key_Escape);
+    user.command("Salariés déclarés");
+    user.command("Créer");
+    user.fill("Matricule", "0002");
+    EXPECT_THAT(user.boxText(), Says("pas le droit"));
+    user.press(Qt::Key_Return);
+    EXPECT_EQ(user.text("N° de sécurité sociale"), "");
+}
+
+TEST_F(DasScreens, ThePanelsPrepareNothingWithoutTheRight)
+{
+    const QScopedValueRollback rights(currentRights());
+    const auto refuses = [&](int right, const char* button) {
+        currentRights().set(right, noRights);
+        user.click(button);
+        EXPECT_THAT(user.boxText(), Says("pas le droit")) << button;
+        user.press(Qt::Key_Return);
+    };
+    refuses(16000, "Tout préparer");
+    user.press(Qt::Key_Escape);
+    user.command("Déclaration aux caisses de retraite");
+    refuses(23802, "Préparer une caisse");
+    refuses(23802, "Durées");
 }
 
 // What is paid to a beneficiary in an establishment is declared once.

@@ -36,14 +36,6 @@ protected:
         user.takeErrors();
         return pdf.path().isEmpty() ? QString() : pdf.text();
     }
-
-    static void fixeNiveau(const QString& matricule, int niveau)
-    {
-        const auto salaries = openFile<F_SAL>();
-        ChercheSalarie(salaries, matricule);
-        salaries->SA_Confidentialite = niveau;
-        ASSERT_TRUE(written(SMODIFIER(salaries)));
-    }
 };
 
 TEST_F(EveryReport, LeavesOutWhoeverIsAboveTheUsersLevel)
@@ -58,7 +50,7 @@ TEST_F(EveryReport, LeavesOutWhoeverIsAboveTheUsersLevel)
     }
     EXPECT_GT(namingHim.size(), 20);
 
-    fixeNiveau("0010", hisLevel);
+    putAtLevel(hisLevel, "0010");
     const LevelWithheld level(hisLevel);
     constexpr int auxiliaryAccounts = 181; // a list of accounts, whoever they belong to
     for (const int commande : namingHim) {
@@ -74,7 +66,7 @@ TEST_F(EveryReport, StatisticsLeaveOutWhoeverIsAboveTheUsersLevel)
 {
     constexpr int statistics = 185;
     constexpr int hisLevel = 5;
-    fixeNiveau("0010", hisLevel);
+    putAtLevel(hisLevel, "0010");
     EXPECT_THAT(pagesOf(statistics), Holds("Hommes 2 9 11"));
     const LevelWithheld level(hisLevel);
     EXPECT_THAT(pagesOf(statistics),

@@ -5,6 +5,7 @@
 #include "core/platform/settings.h"
 #include "features/exchange/rules/exchange.h"
 #include "features/exchange/rules/stoppages.h"
+#include "support/program/level_withheld.h"
 #include "support/program/program_fixture.h"
 
 namespace ravo::test {
@@ -124,6 +125,18 @@ TEST_F(ExchangeScreens, AStoppageIsOfferedUntilItIsSent)
     user.click("Lancer");
     EXPECT_THAT(user.boxText(), Says("Aucun arrêt"));
     user.press(Qt::Key_Return);
+}
+
+TEST_F(ExchangeScreens, NothingIsSentOfWhoeverIsAboveTheUsersLevel)
+{
+    constexpr int above = 5;
+    putAtLevel(above, "0010"); // the only one who has a stoppage to send
+    const LevelWithheld level(above);
+    user.command("Liste des salariés");
+    user.command("Transmettre des arrêts");
+    user.click("Lancer");
+    EXPECT_THAT(user.boxText(), Says("hors de votre niveau de confidentialité : 1"));
+    EXPECT_EQ(arretsATransmettre().count(), 1);
 }
 
 } // namespace

@@ -267,6 +267,28 @@ TEST_F(PayCycle, ARunOnSeveralCompaniesLeavesOutFormerAmountsAndNamesThem)
     EXPECT_THAT(states(), ElementsAre(EtatPaie::ACloturer, EtatPaie::Cloture));
 }
 
+// In each of them nobody is there to answer, and the run would be given up.
+TEST_F(PayCycle, ARunOnSeveralCompaniesAsksItsQuestionOnceAndBeforeTheFirst)
+{
+    constexpr int confirmationBox = 1300;
+    const PrintedPdf pdf;
+    const QScopedValueRollback companies(SocietesMarquees, std::function([own = GSOC_CheminBase()] {
+                                             return SocietesDuLot{{own}};
+                                         }));
+    const ModeTraitementScope unattended(ModeTraitement::Lot);
+    user.command("Modification globale des fiches");
+    user.click("Simulation : rien n'est enregistré");
+    user.click("Mise en sommeil/Modifier");
+    user.choose("Mise en sommeil/Nouvelle valeur", "Oui");
+    user.click("Lancer");
+    waitForScreen(confirmationBox);
+    user.click("Modifier les fiches");
+    waitForScreen(ecranJournalEdition);
+    for (int depth = 0; depth < 3 && user.screenNumber() != home; ++depth)
+        user.press(Qt::Key_Escape);
+    EXPECT_THAT(states(), testing::IsEmpty());
+}
+
 TEST_F(PayCycle, AnEmployeeOpenOnAnotherWorkstationIsReportedAndLeftAlone)
 {
     const double before = firstSalary();

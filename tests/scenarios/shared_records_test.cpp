@@ -3,7 +3,9 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
+#include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/records/dictionary.h"
+#include "core/datamodel/tables/code_tables.h"
 #include "core/forms/lists/file_position.h"
 #include "core/forms/screen_reader.h"
 #include "support/core/little_room.h"
@@ -194,6 +196,13 @@ TEST(SharedRecords, EveryRecordScreenKeepsWhatOthersSavedAndAsksWhereBothDid)
 {
     const SampleSession session(QDir::currentPath());
     RecordedInteraction user;
+    // A page may have nothing but codes, and only those that exist are saved.
+    for (int step = 1; step <= 5; ++step) {
+        const auto regime = openFile<F_TAB>();
+        regime->TA_TypeTable = TypeTable::RegimeBase;
+        regime->TA_Code = QString::number(step);
+        ASSERT_TRUE(written(SCREER(regime)));
+    }
     int tried = 0;
     for (const int numero : screenFiles().uniqueKeys()) {
         if (!hasScreenSample(numero))

@@ -585,12 +585,8 @@ TEST_F(Training, APageWithoutItsRightStaysShut)
 TEST_F(Training, WhoIsAboveTheUsersLevelIsNeitherShownNorEnrolled)
 {
     constexpr int above = 5;
-    for (const char* matricule : {"0006", "0012"}) {
-        const auto salaries = openFile<F_SAL>();
-        ChercheSalarie(salaries, matricule);
-        salaries->SA_Confidentialite = above;
-        ASSERT_TRUE(written(SMODIFIER(salaries)));
-    }
+    for (const char* matricule : {"0006", "0012"})
+        putAtLevel(above, matricule);
     const LevelWithheld withheld(above);
     user.command("Sessions");
     user.command("Imprimer");

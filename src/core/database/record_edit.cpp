@@ -12,6 +12,7 @@ namespace {
 constexpr qsizetype longestText = 80;
 
 std::function<ValueNotes(const TableDescription&)> findValueNotes;
+LostCodeFinder lostCodeFinder;
 
 ValueNotes notesOf(const TableDescription& table)
 {
@@ -55,6 +56,16 @@ QString textOf(const Value& fields, Bytes record)
 }
 
 } // namespace
+
+std::optional<LostCode> findLostCode(Database& base, const ChangedRecord& record)
+{
+    return lostCodeFinder ? lostCodeFinder(base, record) : std::nullopt;
+}
+
+void setLostCodeFinder(LostCodeFinder find)
+{
+    lostCodeFinder = std::move(find);
+}
 
 void setValueNotes(std::function<ValueNotes(const TableDescription&)> find)
 {

@@ -7,6 +7,7 @@
 #include "core/database/record_file.h"
 
 #include <functional>
+#include <optional>
 #include <vector>
 
 namespace ravo {
@@ -96,5 +97,21 @@ struct ValueNotes {
     std::span<const std::uint16_t> heads;
 };
 void setValueNotes(std::function<ValueNotes(const TableDescription&)> find);
+
+// A code that a user has typed and that leads nowhere, as another window or workstation has deleted
+// what it names.
+struct LostCode {
+    const FieldDescription* field = nullptr;
+    QString title;
+};
+struct ChangedRecord {
+    const TableDescription& table;
+    std::span<const std::uint8_t> now;
+    std::span<const std::uint8_t> before;
+};
+using LostCodeFinder = std::function<std::optional<LostCode>(Database&, const ChangedRecord&)>;
+// The first among the changes. The data model knows where codes lead.
+std::optional<LostCode> findLostCode(Database& base, const ChangedRecord& record);
+void setLostCodeFinder(LostCodeFinder find);
 
 } // namespace ravo

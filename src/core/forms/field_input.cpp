@@ -26,6 +26,15 @@ QString withoutBlanks(QStringView text)
     return kept;
 }
 
+// "1 250,50" or "- 7", but not "12 34": two numbers side by side are no amount.
+bool hasBlanksInPlace(const QString& number)
+{
+    static const QRegularExpression grouped(
+        "^[-+]?\\s*(\\S*|[0-9]{1,3}(\\s[0-9]{3})+([.,][0-9]*)?)$",
+        QRegularExpression::UseUnicodePropertiesOption);
+    return number.contains(grouped);
+}
+
 // "1.250,50" and "1.250.000": the first of two separators groups thousands.
 QString withoutThousands(const QString& digits)
 {
@@ -170,9 +179,9 @@ QString tidiedText(const DescripteurChamp& field, const QString& text)
 ImportError importNumber(FieldKind type, const QString& text, const ValueRef& target)
 {
     const std::optional<double> number = parseNumber(text);
-    static const QRegularExpression integer("^\\s*[-+]?[0-9]+$");
+    static const QRegularExpression integer("^[-+]?[0-9]+$");
     const bool wantsInteger = !isRealType(type);
-    if (!number || (wantsInteger && !text.contains(integer)))
+    if (!number || (wantsInteger && !withoutBlanks(text).contains(integer)))
         return ImportError::NotANumber;
     return fitsType(type, *number) && target.setNumber(*number) ? ImportError::None
                                                                 : ImportError::TooLarge;
@@ -227,6 +236,8 @@ std::optional<DayNumber> importedDay(const QString& text, DispositionDate layout
 
 std::optional<int> importedTime(const QString& text)
 {
+    if (const std::optional<int> time = parseTime(text)) // "8:30" and "8h30" too
+        return time;
     bool hoursRead = false, minutesRead = false;
     const int hours = int(text.left(2).toUInt(&hoursRead));
     const int minutes = int(text.mid(text.size() == 5 ? 3 : 2, 2).toUInt(&minutesRead));
@@ -246,8 +257,8 @@ bool storeIfRead(std::optional<int> value, const ValueRef& target)
 std::optional<double> parseNumber(QStringView text)
 {
     // Two cells pasted from a spreadsheet are no number, where a blank only groups thousands.
-    const QStringView trimmed = text.trimmed();
-    if (trimmed.contains(u'\t') || trimmed.contains(u'\n'))
+    const QString trimmed = text.trimmed().toString();
+    if (trimmed.contains(u'\t') || trimmed.contains(u'\n') || !hasBlanksInPlace(trimmed))
         return std::nullopt;
     QString digits = withoutBlanks(trimmed);
     if (SeparateurMilliers() != u'.' && SeparateurMilliers() != u',')
@@ -336,7 +347,7 @@ ImportError storeImportedText(const DescripteurChamp& field, const QString& text
     if (isBlank(text))
         return ImportError::None;
     if (isIntegerType(field.TypeChamp) || isRealType(field.TypeChamp))
-        return importNumber(field.TypeChamp, withoutBlanks(text), target);
+        return importNumber(field.TypeChamp, text, target);
 
     switch (field.TypeChamp) {
     case FieldKind::FixedText:

@@ -31,9 +31,12 @@ std::optional<QString> shapeNumber(const DescripteurChamp& field, const QString&
     if (text.startsWith(u'-') && !allowsNegative(field))
         return std::nullopt;
 
-    // "-" and "," alone are the beginning of a number.
-    const std::optional<double> number = parseNumber(text.back().isDigit() ? text : text + '0');
-    if (!number || (text.back().isDigit() && !fitsField(field, *number)))
+    // "-" and "," alone are the beginning of a number, and "1 2" that of 1 250.
+    static const QRegularExpression blanks("\\s", QRegularExpression::UseUnicodePropertiesOption);
+    const QString digits = QString(text).remove(blanks);
+    const bool complete = !digits.isEmpty() && digits.back().isDigit();
+    const std::optional<double> number = parseNumber(complete ? digits : digits + '0');
+    if (!number || (complete && !fitsField(field, *number)))
         return std::nullopt;
     return text;
 }

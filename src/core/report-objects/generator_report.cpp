@@ -97,7 +97,6 @@ bool TObjetEditionGA::ConstruitSelection()
         return true;
     const Sablier waiting;
     LIRE_SAL(files(), 0, LireSal::Tout);
-    selectionManuelle &= !traitement.aReconstruire;
     traitement.periode = selectionParPeriode && historique ? periode() : Periode();
     return PrepareSelectionTraitement(traitement);
 }

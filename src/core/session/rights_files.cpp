@@ -58,11 +58,18 @@ int UFILED_VersionDroits(const QByteArray& content)
     return content.mid(4, 6).remove(1, 1).trimmed().toInt();
 }
 
+int entrySizeOf(const QByteArray& content)
+{
+    const bool older =
+        content.startsWith("SGNT") && UFILED_VersionDroits(content) < firstVersionWithWords;
+    return older ? olderEntrySize : entrySize;
+}
+
 RightsTable parse(const QByteArray& content)
 {
     const bool stamped = content.startsWith("SGNT");
-    const bool older = stamped && UFILED_VersionDroits(content) < firstVersionWithWords;
-    const int size = older ? olderEntrySize : entrySize;
+    const int size = entrySizeOf(content);
+    const bool older = size == olderEntrySize;
     RightsTable table;
     for (qsizetype at = stamped ? headSize : 0; at + size <= content.size(); at += size) {
         const char* entry = content.constData() + at;
@@ -72,6 +79,21 @@ RightsTable parse(const QByteArray& content)
                                  Byte(entry[size - 1])});
     }
     return table;
+}
+
+// Every file of this version has the employee's pages. An older one may have been written before
+// they were a right, but then it has functions that come after them.
+bool wasCut(const QByteArray& content, const RightsTable& table)
+{
+    if (content.startsWith(head()))
+        return !table.find(employeePages);
+    if (content.startsWith("SGNT") && (content.size() - headSize) % entrySizeOf(content) != 0)
+        return true;
+    const auto& all = functionList();
+    const auto pages = std::ranges::find(all, employeePages, &Fonction::number);
+    return pages != all.end() && std::none_of(pages, all.end(), [&](const Fonction& function) {
+               return table.find(function.number()) != nullptr;
+           });
 }
 
 bool followsEmployeePages(int function)
@@ -130,8 +152,8 @@ std::optional<RightsTable> readRights(const QString& code)
     if (!content)
         return std::nullopt;
     RightsTable table = parse(*content);
-    // Every file of this version has them: one that lacks them was cut, and opens nothing.
-    if (content->startsWith(head()) && !table.find(employeePages))
+    // What is missing from a file that was cut stays closed.
+    if (wasCut(*content, table) && !table.find(employeePages))
         table.entries.push_back({employeePages, noRights, 0});
     UFILED_MAJFonctions(code, table);
     return table;

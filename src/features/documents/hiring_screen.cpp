@@ -162,9 +162,10 @@ void EcranDeclaration::declareContact()
         if (!accepts(answer) || !call.changed())
             return answer;
         const F_CONTACT chosen = readContact(call.value.text()).value_or(F_CONTACT());
+        const F_CONTACT former = readContact(zones.DUE_Contact).value_or(F_CONTACT());
         valeurs_.contact = (nomDuContact(chosen) + ' ' + chosen.CNT_Prenom.text()).trimmed();
         valeurs_.telephone = chosen.CNT_Adr.Telephone1;
-        if (zones.DUE_EMail.isBlank())
+        if (zones.DUE_EMail == former.CNT_Mel)
             zones.DUE_EMail = chosen.CNT_Mel;
         return Answer::YesRedisplay;
     });

@@ -20,6 +20,7 @@ namespace {
 constexpr int messageListeAbsente = 7610;
 constexpr int messageIllisible = 7615;
 constexpr int messageDocumentAbsent = 7628;
+constexpr int messageSujetsAbsents = 7630;
 constexpr int valeurConstante = 254;
 
 // Of a constant that an expression names.
@@ -187,11 +188,47 @@ Lancement TObjetEditionGASimple::LanceImpression()
     const bool isList = !etat_ || etat_->ET_Genre == GenreDocumentGA::Liste;
     if (!manque_.isEmpty())
         tell(messageDocumentAbsent, manque_);
-    else if (!masque.isEmpty() || (sound && !avecImpression))
-        return Lancement::Continue;
-    else
+    else if (masque.isEmpty() && (!sound || avecImpression))
         tell(isList ? messageListeAbsente : messageIllisible, titre);
+    else {
+        tellSujetsAbsents();
+        return Lancement::Continue;
+    }
     return Lancement::Arret;
+}
+
+// Every company prints the same documents, and what it lacks prints as 0.
+void TObjetEditionGASimple::tellSujetsAbsents()
+{
+    QStringList absents;
+    const auto constante = [&](const QString& code) {
+        if (!code.isEmpty() && !absents.contains(code) && !readConstante(code))
+            absents << code;
+    };
+    const auto rubrique = [&](int numero) {
+        const auto items = apart_.add<F_RUB>();
+        PrepareCleRubrique(*items, numero);
+        const QString code = QString::number(numero);
+        if (numero != 0 && !absents.contains(code) && !found(SCHERCHER(items, 2)))
+            absents << code;
+    };
+    for (const auto* colonnes :
+         {&std::as_const(liste_->colonnes), &std::as_const(champsDuCadre_)}) {
+        for (const ColonneGA& colonne : *colonnes) {
+            if (!colonne.champ)
+                compute(colonne.calcul, [&](const QString& terme) -> std::optional<double> {
+                    if (terme.startsWith(u'&'))
+                        constante(terme.mid(1).trimmed());
+                    return 1;
+                });
+            else if (colonne.champ->CR_Groupe == GroupeGA::Constantes)
+                constante(colonne.options.code().trimmed());
+            else if (colonne.champ->CR_Groupe == GroupeGA::Rubriques)
+                rubrique(colonne.options.occurrence());
+        }
+    }
+    if (!absents.isEmpty())
+        tell(messageSujetsAbsents, absents.join(", "));
 }
 
 // Whatever its lines are about, by the periods of its columns.

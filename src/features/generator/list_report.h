@@ -88,6 +88,8 @@ protected:
     std::vector<QString> textesDeLaLigne(std::size_t rang = 0);
     // Whom its amounts of the open month lack; empty when it has none.
     QString missingPay();
+    // The items and constants that it names and the company does not have.
+    void tellSujetsAbsents();
     // What prints around, whose fields it keeps.
     CadreGA documentsAutour();
 

@@ -128,6 +128,7 @@ Lancement TObjetEditionPublipostage::LanceImpression()
         if (MAIN_AfficheMessage(Boite::Avertissement, messageRemplacer, document) != remplacer)
             return Lancement::Arret;
     }
+    tellSujetsAbsents();
     donnees_.emplace(courrier_.champs());
     addEntitesSalarie(*donnees_, dossier_);
     return Lancement::Continue;

@@ -151,7 +151,7 @@ private:
             propose();
         };
         terme(fiche.PR_MontantPret, [=, this] {
-            proposeSelonType(fiche, salaries_.front());
+            proposeTermes();
             propose();
         });
         terme(fiche.PR_TauxInteret, propose);
@@ -170,9 +170,15 @@ private:
     void changeType()
     {
         type_ = typeDePret(fiche.TG_TypeDePret);
-        proposeSelonType(fiche, salaries_.front());
+        proposeTermes();
         proposeMontantEcheance(fiche);
         recompute();
+    }
+
+    void proposeTermes()
+    {
+        proposeSelonType(fiche, salaries_.front(), tauxDuPalier_);
+        tauxDuPalier_ = tauxDuPalier(fiche);
     }
 
     void recompute() { echeances_ = computeEcheancier(fiche); }
@@ -190,6 +196,7 @@ private:
             ChercheSalarie(salaries, fiche.SA_Matricule);
             salaries_ = {*salaries};
         }
+        tauxDuPalier_ = tauxDuPalier(fiche);
         salarie_ = designation(salaries_);
         setSubtitle(salarie_);
         echeances_ = creating() ? std::vector<F_AMORTIS>()
@@ -286,6 +293,7 @@ private:
     QString salarie_;
     std::map<int, Code> codes_;
     F_TABGRH type_;
+    double tauxDuPalier_ = 0;
     bool fige_ = false;
     int ancienne_ = 0; // the item that repaid it, when it is changed
     std::vector<F_AMORTIS> echeances_;

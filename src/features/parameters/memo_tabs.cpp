@@ -4,6 +4,7 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
+#include "core/session/rights.h"
 #include "toolkit/screens/standard/standard_context.h"
 #include "toolkit/windows/layout/pages.h"
 #include "toolkit/windows/open_screen.h"
@@ -25,6 +26,14 @@ auto& tableOf(auto& parametres, OngletsMemo::De de)
 {
     return de == OngletsMemo::De::Rubriques ? parametres.PP_MemoRubrique_.Table
                                             : parametres.PP_MemoConstante_.Table;
+}
+
+// The tabs are the company's: to save them takes the right to change what the list holds.
+int droitOf(OngletsMemo::De de)
+{
+    constexpr int modifierRubrique = 11902;
+    constexpr int modifierConstante = 11802;
+    return de == OngletsMemo::De::Rubriques ? modifierRubrique : modifierConstante;
 }
 
 } // namespace
@@ -72,7 +81,7 @@ void OngletsMemo::modify()
         return;
     codes_ = saisis;
     onglet_ = 0;
-    if (reponse == Enregistrer && !save())
+    if (reponse == Enregistrer && requireRight(droitOf(de_)) && !save())
         MAIN_AfficheBoite(Boite::Fiche, programText(u"FSSECR"), programText(u"FSSREF"));
     display();
 }

@@ -62,7 +62,7 @@ public:
             MAIN_AfficheMessage(Boite::Information, messageSansObjet);
             return call.stay();
         });
-        whileSaving([this] { return accordeSouhait(fiche, entretien_.SA_Matricule); });
+        whileSaving([this] { return accordeSouhait(fiche, entretien_.SA_Matricule, lue_); });
     }
 
 private:
@@ -75,6 +75,8 @@ private:
         fiche.CD_AInitiativeDe = 1;
         fiche.ZR_CD_FlagInfosGenerales = 0x01; // until the interview is saved
     }
+
+    void recordLoaded() override { lue_ = fiche; }
 
     Neighbour filter() override
     {
@@ -180,6 +182,7 @@ private:
     }
 
     const F_ENTREVAL entretien_;
+    F_COMPETENCESDEMANDEES lue_;
 };
 
 class ListeDemandes : public ContexteListe {

@@ -186,8 +186,10 @@ private:
 
     void showCommandes()
     {
-        MENU_ActiveCommande(!creation(), Regulariser);
-        MENU_ActiveCommande(!creation() && !regularisations_.empty(), RetirerRegularisation);
+        // All that a cancelled one withheld was given back, and stays so.
+        const bool counts = !creation() && !(lu_.ARR_Statut & StatutArret::Annule);
+        MENU_ActiveCommande(counts, Regulariser);
+        MENU_ActiveCommande(counts && !regularisations_.empty(), RetirerRegularisation);
     }
 
     // --- Reading
@@ -463,7 +465,8 @@ private:
     {
         F_ArretRegul ligne;
         ligne.ARG_DateDeValidite = readFiche().FP_Salaire_.FinPeriodePaie;
-        if (ARRET_G_SaisitRegularisation(ligne) && sousVerrou([&](ContexteEvaluation& contexte) {
+        if (ARRET_G_SaisitRegularisation(ligne) && confirmeRegularisation(lu_, ligne) &&
+            sousVerrou([&](ContexteEvaluation& contexte) {
                 return regulariseArret(contexte, lu_, ligne);
             }))
             rereadRegularisations();

@@ -62,7 +62,9 @@ public:
                                              .consultation = !FIN_STD_FicheModifiable()});
             return ScreenAnswer::Redisplay;
         });
-        beforeSaving([this](CommandCall&) {
+        beforeSaving([this](CommandCall& call) {
+            if (creating() && !exigeSalarieVisible(fiche.SA_Matricule, droitSouhaits))
+                return call.stay();
             const auto vide = [](const auto&... textes) { return (textes.isBlank() && ...); };
             return fiche.SA_Matricule.isBlank() ||
                            vide(fiche.TG_Objectif, fiche.TG_DomaineSouhait, fiche.TG_ThemeSouhait,

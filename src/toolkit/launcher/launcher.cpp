@@ -139,7 +139,7 @@ ContexteEdition::ContexteEdition(ContexteTraitement* selection)
         if (SEL_G_ChoisitSelection(criteres, {.imposes = traitement.criteresImposes})) {
             traitement.criteres() = criteres;
             takeSelectionGA(traitement, {});
-            pickedByHand_ = false;
+            forgetPicked();
         }
         return ScreenAnswer::Redisplay;
     });
@@ -149,6 +149,7 @@ ContexteEdition::ContexteEdition(ContexteTraitement* selection)
                 traitement.criteres() = traitement.criteresConserves;
             traitement.criteresConserves = traitement.criteres();
             takeSelectionGA(traitement, nomSelectionGACourante());
+            forgetPicked();
         }
         return ScreenAnswer::Redisplay;
     });
@@ -220,16 +221,13 @@ void ContexteEdition::describeSelection()
 {
     if (traitement.unique) {
         selectionText_ = identiteSalarie(*salarie);
-    } else if (pickedByHand_ && !traitement.aReconstruire) {
-        const int count = traitement.tri.marques().count();
+    } else if (pickedByHand_) {
+        const int count = traitement.choisis->count();
         selectionText_ = programText(count > 1 ? u"SELPLU" : u"SELUN").arg(count);
     } else if (traitement.avecSelectionGA) {
         selectionText_ = programText(u"SELGEN").arg(traitement.nomSelectionGA);
     } else {
-        // A new period takes back what was picked by hand: whoever did it must see that.
-        const bool some = restreint(traitement.criteres());
-        selectionText_ = pickedByHand_ ? programText(some ? u"SELCR2" : u"SELTO2")
-                                       : programText(some ? u"SELCRI" : u"SELTOU");
+        selectionText_ = programText(restreint(traitement.criteres()) ? u"SELCRI" : u"SELTOU");
     }
 }
 
@@ -280,7 +278,6 @@ bool ContexteEdition::buildSelection()
     const Sablier waiting;
     const ReadGuard reads;
     const SteadyReads steady;
-    pickedByHand_ &= !traitement.aReconstruire;
     traitement.periode = {debutSelection, finSelection};
     if (!ChargeSelectionGAContexte(traitement, false))
         return false;
@@ -305,7 +302,15 @@ ScreenAnswer ContexteEdition::AfficheEvenementsEdition(SelectionManuelle::Mode m
     const auto before = traitement.tri.marques().positions();
     EVT_AfficheListeEvenements(traitement.tri, mode, filtre_);
     pickedByHand_ |= traitement.tri.marques().positions() != before;
+    if (pickedByHand_)
+        traitement.choisis = traitement.tri.marques();
     return ScreenAnswer::Redisplay;
+}
+
+void ContexteEdition::forgetPicked()
+{
+    pickedByHand_ = false;
+    traitement.choisis.reset();
 }
 
 // --- The run
@@ -337,15 +342,19 @@ ScreenAnswer ContexteEdition::ExecuteEcranEdition()
 ScreenAnswer ContexteEdition::runOnCompanies()
 {
     SortieCommune sortie(unSeulDocument);
+    // They are in the buffer of a file, which is opened again in each company.
+    const F_SEL criteres = traitement.criteres();
     const ScreenAnswer answer = pourChaqueSociete(
         traitement.fichiers,
-        [this] {
+        [this, &criteres] {
+            traitement.criteres() = criteres;
             const ScreenAnswer own = runOnCompany();
             sayWhoIsHidden();
             LibereSelectionEdition();
             return own;
         },
         [&] { return sortie.annulee(); });
+    traitement.criteres() = criteres;
     sortie.livre();
     return answer;
 }

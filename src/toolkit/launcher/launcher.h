@@ -123,6 +123,7 @@ private:
     Answer changesSelectionBound(FieldCall& call);
     void declareSelectionFields();
     void describeSelection();
+    void forgetPicked();
     bool visitEmployees();
     ResultatEdition print();
 

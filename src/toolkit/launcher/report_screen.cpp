@@ -89,17 +89,12 @@ private:
             [this] { ChoisitNaturesExclues(*report); });
     }
 
-    bool buildSelection() override
-    {
-        pickedByHand_ &= !traitement.aReconstruire;
-        return report->ConstruitSelection();
-    }
+    bool buildSelection() override { return report->ConstruitSelection(); }
 
     ScreenAnswer runOnCompany() override
     {
         report->selectionManuelle = pickedByHand_;
         const ResultatEdition resultat = report->execute();
-        pickedByHand_ = report->selectionManuelle;
         if (resultat != ResultatEdition::Faite)
             AjouteLigneJournalEdition(resultat == ResultatEdition::NonLancee
                                           ? LigneJournal::RienATraiter

@@ -96,6 +96,11 @@ TEST_F(Company, AFileThatIsNotOursIsRefusedUnchanged)
     }
     EXPECT_FALSE(openBases(nullptr, "ABSENTE.RVB"));
     EXPECT_EQ(TIREX_DernierRetour(), EngineError::FileNotFound);
+
+    RecordedInteraction told;
+    writeFile("AUTRE.RVB", "[CONNECTION SQL]\nProvider=PostgreSQL\n");
+    EXPECT_FALSE(openBases(nullptr, "AUTRE.RVB"));
+    EXPECT_EQ(told.messageNumbers(), std::vector{6}); // names the server's missing file
 }
 
 TEST_F(Company, ACompanyInUseCannotBeCreatedAgain)

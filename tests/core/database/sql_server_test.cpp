@@ -512,8 +512,9 @@ TEST(ConnectionString, ReadsBothFormsAndTheFile)
     EXPECT_FALSE(postgres->isIntegrated());
     EXPECT_FALSE(TStringConnection::parse("host=a inconnu=b"));
 
-    writeFile("A.RVB", "[Autre]\nPassword=non\n[connection sql]\r\nProvider=SQLOLEDB\r\n"
-                       "User Id=un\r\nUser=deux\r\nIntegrated Security=SSPI\r\n");
+    writeFile("A.RVB", "\xEF\xBB\xBF[Autre]\nPassword=non\n [connection sql]\r\n"
+                       "Provider = SQLOLEDB\r\nUser Id=un\r\nUser = deux \r\n"
+                       "Integrated Security= SSPI\r\n");
     TStringConnection items;
     ASSERT_TRUE(items.LitSection("A.RVB"));
     EXPECT_EQ(items.value(u"User"), "deux");

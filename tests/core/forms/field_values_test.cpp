@@ -127,6 +127,7 @@ TEST(TypedNumbers, GroupThousandsAsPeopleDo)
         {"1.250,50", 1250.5, {}},        {"1,250.50", 1250.5, {}}, {"1.250.50", 1250.5, {}},
         {"1.250.000", 1250000, 1250000}, {"12,345", {}, 12345},    {"1250.5", 1250.5, {}},
         {"1.250", 1250, 1250},           {"1,000", {}, 1000},      {"12.50,5", {}, {}},
+        {"1 250 000,5", 1250000.5, {}},  {"12 34", {}, {}},        {"1 250", 1250, 1250},
     };
     for (const auto& c : cases) {
         double typed = -1;
@@ -226,7 +227,8 @@ TEST(ImportedText, IsConvertedByType)
         ImportError error;
         double value;
     } cases[] = {
-        {FieldKind::Byte, 0, " 1 2", None, 12},
+        {FieldKind::Byte, 0, " 12 ", None, 12},
+        {FieldKind::Byte, 0, " 1 2", NotANumber, unchanged},
         {FieldKind::Byte, 0, "300", TooLarge, unchanged},
         {FieldKind::Byte, 0, "12a", NotANumber, unchanged},
         {FieldKind::SmallInt, 0, "70000", TooLarge, unchanged},

@@ -233,13 +233,18 @@ TEST_F(OldInstallation, ThatIsDamagedGivesNoCompany)
     EXPECT_TRUE(journal().contains("QJ4.ABC : fichier absent ou coupé"));
 }
 
-TEST_F(OldInstallation, WithoutItsParametersGivesNoCompany)
+// The parameters, or one of the files that hold the employees.
+TEST_F(OldInstallation, ThatLacksAFileGivesNoCompany)
 {
     writeOwnFormatInstallation(folder);
-    DeleteF(folder + "/SOC1/ZOK07.ABC");
-    EXPECT_FALSE(take(FormatAncien::Fichiers));
-    EXPECT_FALSE(QFile::exists("REPRISE.RVB"));
-    EXPECT_TRUE(journal().contains("ZOK07.ABC : fichier manquant"));
+    for (const char* number : {"07", "04", "10", "52", "54"}) {
+        const QString name = QString("ZOK%1.ABC").arg(number), path = folder + "/SOC1/" + name;
+        ASSERT_TRUE(QFile::rename(path, path + "~"));
+        EXPECT_FALSE(take(FormatAncien::Fichiers)) << number;
+        EXPECT_FALSE(QFile::exists("REPRISE.RVB"));
+        EXPECT_TRUE(journal().contains(name.toUtf8() + " : fichier manquant")) << number;
+        ASSERT_TRUE(QFile::rename(path + "~", path));
+    }
 }
 
 TEST_F(OldInstallation, ADamagedIndexHidesNobody)

@@ -276,9 +276,16 @@ protected:
         for (const F_HST_CHANGEMENT& each : all<F_HST_CHANGEMENT>())
             reasons.emplace_back(each.ACH_Date, each.ACH_CodeMotifDADSU, each.ACH_Activite);
         std::ranges::sort(reasons);
-        return std::tuple(record, reasons, all<F_HST_SALAIRE>().size(), all<F_HST_ADRESSE>().size(),
-                          all<F_HST_ETABLISSEMENT>().size(), all<F_HST_INFOSSOCIETE>().size(),
-                          all<F_HST_CONTRAT>().size(), all<F_HST_AFFECTATION>().size());
+        const auto datesOf = [this]<typename R>(Day R::*date) {
+            std::multiset<DayNumber> dates;
+            for (const R& each : all<R>())
+                dates.insert(each.*date);
+            return dates;
+        };
+        return std::tuple(record, reasons, datesOf(&F_HST_SALAIRE::AR_Date),
+                          datesOf(&F_HST_ADRESSE::AA_Date), datesOf(&F_HST_ETABLISSEMENT::AE_Date),
+                          datesOf(&F_HST_INFOSSOCIETE::AI_Date), datesOf(&F_HST_CONTRAT::AC_Date),
+                          datesOf(&F_HST_AFFECTATION::AO_Date));
     }
 
     const DayNumber hired = JourDepuisDate(2, 6, 2025);
@@ -319,6 +326,10 @@ TEST_F(CorrectedEdits, LeaveWhatTheRightValuesWouldHaveLeft)
         // After another departure: a return, which is then taken back.
         {{leave(january(15), "DEM"), hire(january(20)), hire(hired)}, {leave(january(15), "DEM")}},
         {{leave(january(15), "DEM"), leave(january(22), "LIC")}, {leave(january(22), "LIC")}},
+        {{leave(january(15), "DEM"), hire(january(18)), hire(january(20))},
+         {leave(january(15), "DEM"), hire(january(20))}},
+        {{leave(january(15), "DEM"), hire(january(20)), leave(january(25), "LIC"), stay},
+         {leave(january(15), "DEM"), hire(january(20))}},
         {{pay(2600), pay(2700)}, {pay(2700)}},
     };
     const auto traceOf = [this](const std::vector<Edit>& edits) {

@@ -72,6 +72,17 @@ TEST_F(Rights, AnOlderFileIsWidened)
     test::writeFile("UTIL/ZOE.CFD", "SGNT2.06  " + QByteArray::fromHex("1860ff01 b42d0500"));
     const RightsTable expected{{{24600, allRights, 1}, {11700, 5}, {11900, 0, 1}}};
     EXPECT_EQ(readRights("ZOE"), expected);
+
+    // The pages of the employee's record were no right yet, unless the file ends before them.
+    functions["B3    "] = "Hiérarchie;M44712;";
+    functions["B4    "] = "DADS-U;M11780;";
+    install();
+    for (const auto& [entries, rights] : {std::pair("1860ff01 b42d0500 7c2e0000", allRights),
+                                          {"1860ff01 b42d0500", noRights},
+                                          {"1860ff01 b42d0500 7c2e", noRights}}) {
+        test::writeFile("UTIL/ZOE.CFD", "SGNT2.06  " + QByteArray::fromHex(entries));
+        EXPECT_EQ(readRights("ZOE").value().find(44712)->rights, rights) << entries;
+    }
 }
 
 TEST_F(Rights, ACodeCannotLeaveTheFolder)

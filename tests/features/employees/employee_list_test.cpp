@@ -56,7 +56,8 @@ TEST_F(EmployeeList, TheThreeTreesSteerTheList)
     EXPECT_EQ(shown(), "4");
 
     user.command("Volet des supérieurs");
-    EXPECT_EQ(tree().topLevelItemCount(), 3);
+    EXPECT_EQ(tree().topLevelItemCount(), 4);
+    EXPECT_EQ(user.screen().find<TList2>()->rowCount(), 7) << "until one is chosen";
     EXPECT_GT(tree().width(), 100);
     chooseNode("MARTIN");
     EXPECT_EQ(shown(), "2");

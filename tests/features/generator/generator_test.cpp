@@ -205,6 +205,19 @@ TEST_F(Generator, AListShowsThePayslipsAndTheirTotals)
         << python.readAllStandardError().toStdString();
 }
 
+// Every company prints the same documents.
+TEST_F(Generator, WhatTheCompanyLacksIsNamedBeforeItPrintsAsZero)
+{
+    ColonneGA item = column(3, field(24, 243));
+    item.options.setOccurrence(9999);
+    listOf(LigneGA::Salarie, {cumul(1, "BRUT"), computed(2, "&BRUT/2")});
+    EXPECT_TRUE(user.messages.empty());
+    listOf(LigneGA::Salarie,
+           {cumul(1, "BRUT"), cumul(2, "PRIMEX"), item, computed(4, "&PRIMEY*2")});
+    ASSERT_EQ(user.messages.size(), 1u);
+    EXPECT_TRUE(user.messages[0].text().contains("PRIMEX, 9999, PRIMEY"));
+}
+
 // Each column is rounded, and together they must still fit the page.
 TEST_F(Generator, AListOfManyColumnsPrints)
 {

@@ -163,6 +163,9 @@ TEST_F(Models, WhoOnlyConsultsIsOfferedNoChangeOfLines)
 TEST_F(Models, ACopyHasItsOwnLinesAndGroupsAndTakesThemAwayWithIt)
 {
     const std::set<int> source = storedItems(2);
+    const auto defaults = [] { return SFINFO(openFile<F_CSTBMOD>()).used; };
+    const int before = defaults();
+    create<F_CSTBMOD>([](F_CSTBMOD& defaut) { defaut.CBM_CodeBMod = 2; });
     open("Cadre", "Dupliquer");
     user.fill("Numéro", "1");
     expectMessage(1);
@@ -177,14 +180,13 @@ TEST_F(Models, ACopyHasItsOwnLinesAndGroupsAndTakesThemAwayWithIt)
     EXPECT_EQ(storedItems(7), source);
     EXPECT_EQ(groupesDuModele(7).size(), 4U);
 
-    const auto defaults = SFINFO(openFile<F_CSTBMOD>()).used;
-    create<F_CSTBMOD>([](F_CSTBMOD& defaut) { defaut.CBM_CodeBMod = 7; });
+    EXPECT_EQ(defaults(), before + 2);
     user.selectRow("Direction");
     user.command("Supprimer");
     user.click("Supprimer");
     EXPECT_EQ(storedItems(2), source);
     EXPECT_EQ(groupesDuModele(7).size(), 0U);
-    EXPECT_EQ(SFINFO(openFile<F_CSTBMOD>()).used, defaults);
+    EXPECT_EQ(defaults(), before + 1);
 
     hirePaid("0001", 4000, ModeleCadre);
     user.selectRow("Cadre");

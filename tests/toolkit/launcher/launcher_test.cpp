@@ -34,11 +34,19 @@ constexpr int function = 14000;
 struct Batch : ContexteEdition {
     explicit Batch(QStringList& seen)
     {
-        setFiltre([](const F_SAL& candidat, bool) { return candidat.SA_Nom != "REFUSE"; });
+        setFiltre([this](const F_SAL& candidat, bool) {
+            return candidat.SA_Nom != "REFUSE" && !(withoutAlbert && candidat.SA_Nom == "ALBERT");
+        });
+        bind("sansAlbert", withoutAlbert);
+        onValidate(withoutAlbert, [this](FieldCall&) {
+            selectionModifiee();
+            return Answer::YesRedisplay;
+        });
         FIN_STD_DeclareFinCommande(Commande::Lancer, [this, &seen](CommandCall&) {
             sousProgression([&] {
                 parcourt([&] {
                     seen << QString(salarie->SA_Nom);
+                    EXPECT_TRUE(LIRE_SAL(apart, salarie->SA_No_Salarie, LireSal::Bulletin));
                     if (salarie->SA_Nom == "ARRET") {
                         EcranCourant()->TraiteCommande({Command::Screen, Commande::Fermer});
                         QThread::msleep(120); // the request is read when progress is next shown
@@ -48,6 +56,8 @@ struct Batch : ContexteEdition {
             });
         });
     }
+    bool withoutAlbert = false;
+    TBaseF apart; // it outlives each company of a run
 };
 
 // Exports the names; its handler writes them in lower case, and `stop` is the user's button.
@@ -136,6 +146,36 @@ TEST_F(Launcher, RunsOnThoseTickedByHandAndRefusesAnEmptySelection)
     EXPECT_THAT(seen, ElementsAre("CLAUDE"));
 }
 
+// Everybody would be paid, though the user had ticked two.
+TEST_F(Launcher, KeepsToThoseTickedByHandWhenAnOptionChangesAfterwards)
+{
+    hire("0004", "DUPUIS");
+    user.defineScreen(screen, R"(<Ecran Title="Essai">
+        <Inclure Fichier="reports/selection.xml"/>
+        <Champ Label="Sans Albert" TypeChamp="case" Donnee="sansAlbert"/>
+        <Inclure Fichier="reports/boutons.xml"/>
+        </Ecran>)");
+    launch();
+    user.click("Choisir");
+    user.selectRow("DUPUIS");
+    user.press(Qt::Key_Return);
+    user.click("Fermer");
+    user.click("Sans Albert");
+    runToTheEnd();
+    EXPECT_THAT(seen, ElementsAre("CLAUDE"));
+
+    seen.clear();
+    launch();
+    user.click("Choisir");
+    user.selectRow("CLAUDE");
+    user.press(Qt::Key_Return);
+    user.click("Fermer");
+    user.click("Sans Albert");
+    user.click("Sans Albert");
+    runToTheEnd();
+    EXPECT_THAT(seen, ElementsAre("ALBERT", "DUPUIS"));
+}
+
 TEST_F(Launcher, TickingAllTakesTheEmployeesThatTheSearchShows)
 {
     launch();
@@ -201,6 +241,19 @@ TEST_F(Launcher, GoesThroughTheMarkedCompaniesAndLogsThoseThatDoNotOpen)
     EXPECT_THAT(user.rows(), ElementsAre(Says("Société"), Says("PERDUE"), Says("3002"),
                                          Says("impossible"), Says("Société"), Says("Fin")));
     EXPECT_EQ(GSOC_CheminBase(), own);
+}
+
+// A report would lose its breaks and totals by establishment.
+TEST_F(Launcher, KeepsTheCriteriaFromOneCompanyToTheNext)
+{
+    const QString own = GSOC_CheminBase();
+    SocietesMarquees = [&] { return SocietesDuLot{{own}, {own}}; };
+    const ModeTraitementScope unattended(ModeTraitement::Lot);
+    launch();
+    const auto& batch = dynamic_cast<const ContexteEdition&>(user.screen().Contexte());
+    batch.traitement.criteres().SE_Ventil[0].BorneInf = "0003";
+    runToTheEnd(ecranJournalEdition);
+    EXPECT_THAT(seen, ElementsAre("CLAUDE", "CLAUDE"));
 }
 
 TEST_F(Launcher, LeavesOutACompanyThatTheUserMayNotOpen)

@@ -23,7 +23,7 @@ namespace {
 
 constexpr int titleLength = 50;
 
-enum class Refusal { NoConnection = 4, NotABase = 5 };
+enum class Refusal { NoConnection = 4, NotABase = 5, NoServer = 6 };
 
 bool sqlAllowed = false;
 bool baseChecked = false;
@@ -85,7 +85,7 @@ std::shared_ptr<Database> openEngineBase(const QString& path, const Dictionary& 
             error = EngineError::WrongVersion;
     }
     if (TIREX_ControleRetour(error) == EngineError::NotABase)
-        refuse(Refusal::NotABase, path);
+        refuse(TStringConnection().LitSection(path) ? Refusal::NoServer : Refusal::NotABase, path);
     return error == 0 ? base : nullptr;
 }
 

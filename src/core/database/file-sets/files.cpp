@@ -1,6 +1,7 @@
 // Sets of company files and attached objects.
 #include "core/database/company/bases.h"
 #include "core/database/company/catalogue.h"
+#include "core/database/company/closed_company.h"
 #include "core/database/file-sets/item.h"
 #include "core/database/sql/sql_verbs.h"
 
@@ -19,19 +20,6 @@ RecordFile firstOpenFile(const FileOwner& owner, int number)
             return file;
     }
     return {};
-}
-
-// A run on several companies closes one and opens the next.
-bool isOfClosedCompany(const TDescripteurBase* bases, const RecordFile& file)
-{
-    const Database* own = file.database();
-    if (!own || !databaseOf(bases))
-        return false;
-    for (int n = 1; n <= GSOC_NombreBases(bases); ++n) {
-        if (databaseOf(bases, n) == own)
-            return false;
-    }
-    return true;
 }
 
 } // namespace

@@ -7,6 +7,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/company_labels.h"
 #include "core/datamodel/company/run_mode.h"
+#include "core/datamodel/links/references.h"
 #include "core/datamodel/records/dictionary.h"
 #include "core/datamodel/requests/table_mappings.h"
 #include "core/datamodel/sheets/default_sheets.h"
@@ -54,6 +55,7 @@ void initialiseDatamodel()
     GSOC_Initialise(companyDictionary());
     RegistreTablesSQL();
     installStandardBinder();
+    setLostCodeFinder(premierCodePerdu);
 }
 
 bool initialiseCompany(const NouvelleSociete& societe)

@@ -124,6 +124,14 @@ bool hasOpenRecord(FileOwner& owner, int type, const F_RENSSAL& fiche)
     return found(SCHERCHER(HST_PrepareCle(owner, type, fiche.SA_Matricule, DateSansFin), 1));
 }
 
+// It is no other stay.
+bool isHiringCorrected(const F_RENSSAL& fiche, const F_RENSSAL& nouvelle)
+{
+    const DayNumber ancienne = fiche.FP_Societe_.DateDEmbauche;
+    const DayNumber embauche = nouvelle.FP_Societe_.DateDEmbauche;
+    return ancienne != embauche && ancienne != 0 && !HST_EstRetour(fiche, embauche);
+}
+
 // The kinds that follow his record: the comments are the user's.
 bool followEdit(FileOwner& owner, const RecordFile& historique, int type, const F_RENSSAL& fiche,
                 const DescriptionChangement& changement)
@@ -141,10 +149,9 @@ bool followEdit(FileOwner& owner, const RecordFile& historique, int type, const 
     const DayNumber depuis = std::min(HST_DebutDesCorrections(fiche, nouvelle), changement.date);
 
     Chronologie chronologie(historique, type, fiche, avant, depuis);
-    const DayNumber ancienne = fiche.FP_Societe_.DateDEmbauche;
-    const DayNumber embauche = nouvelle.FP_Societe_.DateDEmbauche;
-    if (ancienne != embauche && ancienne != 0 && !HST_EstRetour(fiche, embauche))
-        chronologie.corrigeEmbauche(apres, ancienne, embauche);
+    if (isHiringCorrected(fiche, nouvelle))
+        chronologie.corrigeEmbauche(apres, fiche.FP_Societe_.DateDEmbauche,
+                                    nouvelle.FP_Societe_.DateDEmbauche);
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
     const bool deplace = changement.effet == DateDEffet::DuDepart && depart != 0;
     chronologie.change(apres, changement.date, changement.effet, changement.types[type],
@@ -249,6 +256,9 @@ bool HST_EcritHistoriques(FileOwner& owner, const F_RENSSAL& fiche,
         changed = HST_DetecteChangements(fiche, *changement.nouvelle);
         changed[TypeHistorique::Salaire] =
             changed[TypeHistorique::Salaire] || changement.salaire != changement.nouveauSalaire;
+        // Whatever changed when he came back has the day of that.
+        if (isHiringCorrected(fiche, *changement.nouvelle))
+            changed.set().reset(TypeHistorique::Commentaire);
     }
     Transaction transaction;
     for (int type = 0; type <= TypeHistorique::Commentaire; ++type) {

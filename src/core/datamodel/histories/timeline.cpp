@@ -102,15 +102,17 @@ void Chronologie::corrigeEmbauche(const Etat& apres, DayNumber ancienne, DayNumb
             }
         }
         copy(valeur, apres, actuel_);
-        // Another stay moves with its first day.
-        const std::size_t veille = rangDe(DayNumber(ancienne - 1));
-        const bool begins = veille < lignes_.size() && lignes_[veille].date() == ancienne - 1 &&
-                            !egale(valeur, lignes_[veille].etat, suivant(veille));
-        if (begins) {
-            lignes_[veille].tete().Date = DayNumber(nouvelle - 1);
-            lignes_[veille].modifiee = true;
-            std::ranges::stable_sort(lignes_, {}, &Ligne::date);
-        }
+    }
+    // Another stay moves with its first day, and so does all that changed when he came back. Once
+    // the return is taken back, so are those changes.
+    if (nouvelle <= depuis_)
+        return;
+    const std::size_t veille = rangDe(DayNumber(ancienne - 1));
+    if (veille < lignes_.size() && lignes_[veille].date() == ancienne - 1 &&
+        !egales(lignes_[veille].etat, suivant(veille))) {
+        lignes_[veille].tete().Date = DayNumber(nouvelle - 1);
+        lignes_[veille].modifiee = true;
+        std::ranges::stable_sort(lignes_, {}, &Ligne::date);
     }
 }
 

@@ -1,6 +1,6 @@
 #include "core/datamodel/lines/line_table.h"
 
-#include "core/database/company/bases.h"
+#include "core/database/company/closed_company.h"
 #include "core/database/database.h"
 #include "core/database/sql/sql_verbs.h"
 #include "core/database/transaction.h"
@@ -309,7 +309,8 @@ void Class_BulletinRubrique::Fermeture()
 bool Class_BulletinRubrique::openFiles()
 {
     return std::ranges::all_of(parts_, [this](const Part& part) {
-        return part.file || openTable(bases_, part.file, *part.description.table);
+        const bool isOpen = part.file && !isOfClosedCompany(bases_, part.file);
+        return isOpen || openTable(bases_, part.file, *part.description.table);
     });
 }
 

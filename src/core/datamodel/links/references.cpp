@@ -1,7 +1,9 @@
 #include "core/datamodel/links/references.h"
 
 #include "core/database/company/bases.h"
+#include "core/database/database.h"
 #include "core/database/transaction.h"
+#include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/dictionary.h"
 #include "core/runtime/text_forms.h"
 
@@ -300,7 +302,82 @@ void clearFields(const RecordFile& file, const Reference& reference)
     }
 }
 
+// The field that holds the code: the others of a reference only say in which table it is.
+const FieldDescription& codeField(const Reference& reference)
+{
+    const int code = tableOf(reference.to).indexes[0].segments.back().field;
+    const ReferencePart* found = nullptr;
+    for (const ReferencePart& part : reference.parts) {
+        if (part.field >= 0 && part.target >= 0 && (!found || part.target == code))
+            found = &part;
+    }
+    return tableOf(reference.from).fields[found->field];
+}
+
+bool differs(const FieldDescription& field, std::span<const Byte> a, std::span<const Byte> b)
+{
+    return !std::ranges::equal(a.subspan(field.offset, field.size),
+                               b.subspan(field.offset, field.size));
+}
+
+bool differs(const Reference& reference, std::span<const Byte> a, std::span<const Byte> b)
+{
+    const TableDescription& table = tableOf(reference.from);
+    return std::ranges::any_of(reference.parts, [&](const ReferencePart& part) {
+        return part.field >= 0 && differs(table.fields[part.field], a, b);
+    });
+}
+
+bool namesLostConstant(Database& base, const Operand& operand)
+{
+    const File<F_CST> constants;
+    if (!operand.isCode() || operand.code().isBlank() ||
+        SOUVRIRSTRUCTURE(constants, F_CST::table(), base) != Status::None)
+        return false;
+    BSEL_D_PoseCleConstante(*constants, operand.code(), 0);
+    return !found(SCHERCHER(constants, 1)) && constants.status() != Status::Failed;
+}
+
+LostCode named(const TableDescription& table, const FieldDescription& field)
+{
+    const auto all = companyDictionaryNotes();
+    const auto own = std::ranges::find(all, &table, [](const TableNotes* n) { return &n->table; });
+    return {&field, own == all.end() ? QString() : (*own)->titleOf(field)};
+}
+
 } // namespace
+
+std::optional<LostCode> premierCodePerdu(Database& base, const ChangedRecord& fiche)
+{
+    Buffer record(fiche.now.begin(), fiche.now.end());
+    for (const Reference& reference : companyDictionaryReferences()) {
+        const bool names =
+            reference.action == OnDeletion::Refuse || reference.action == OnDeletion::Empty;
+        if (reference.from != fiche.table.structure || !names ||
+            !differs(reference, record, fiche.before))
+            continue;
+        const FieldDescription& code = codeField(reference);
+        const TableDescription& target = tableOf(reference.to);
+        std::vector<Criterion> criteria;
+        Criterion& criterion = criteria.emplace_back(reference, record, target, true);
+        const bool itself = reference.to == reference.from && criterion.accepts(record);
+        const RecordFile file;
+        if (criterion.isPossible() && isGiven(fieldValue(record, code)) && !itself &&
+            SOUVRIRSTRUCTURE(file, target, base) == Status::None &&
+            eachMatch(file, criteria, [](Criterion&) { return false; }) &&
+            file.status() != Status::Failed)
+            return named(fiche.table, code);
+    }
+    // A constant is checked by its own screen, and keeps other things than codes in its operands.
+    const bool isConstant = fiche.table.structure == F_CST::table().structure;
+    for (const FieldDescription& field : fiche.table.fields) {
+        if (!isConstant && field.type == FieldType::Operand &&
+            differs(field, record, fiche.before) &&
+            namesLostConstant(base, *fieldValue(record, field).operand()))
+            return named(fiche.table, field);
+    }
+    return std::nullopt;
+}
 
 QString Emploi::text() const
 {

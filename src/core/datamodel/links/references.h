@@ -2,6 +2,7 @@
 // deleted, and what goes or is emptied with it.
 #pragma once
 
+#include "core/database/record_edit.h"
 #include "core/database/record_file.h"
 #include "core/runtime/stored_types.h"
 
@@ -18,6 +19,10 @@ struct FicheVisee {
     const TableDescription& table;
     std::span<const Byte> buffer;
 
+    FicheVisee(const TableDescription& table, std::span<const Byte> buffer)
+        : table(table), buffer(buffer)
+    {
+    }
     FicheVisee(const RecordFile& file) : table(file.table()), buffer(file.buffer()) {}
     template <DictionaryRecord R>
     FicheVisee(const R& record)
@@ -38,6 +43,11 @@ struct Emploi {
 // ReadGuard: what cannot be read is not known to be unused.
 std::optional<Emploi> premierEmploi(const FicheVisee& fiche,
                                     const TDescripteurBase* bases = nullptr);
+
+// The first field of the record whose code leads to none, as what it names was deleted.
+// Only what differs from the record as it was before counts: an old fault keeps nobody from
+// correcting the rest.
+std::optional<LostCode> premierCodePerdu(Database& base, const ChangedRecord& fiche);
 
 // What an employee's deletion does to his closed payslips.
 enum class HistoriquesDePaie { Conserves, Supprimes };

@@ -105,7 +105,8 @@ public:
                 return false;
         }
         SocieteCourante = std::make_unique<TSociete>();
-        return eclateHistorique() && eclateSalariesIV() && eclateFiches() && copyLignes();
+        return checkSalaries() && eclateHistorique() && eclateSalariesIV() && eclateFiches() &&
+               copyLignes();
     }
 
 private:
@@ -184,12 +185,28 @@ private:
                                                                  : fichier.suffixe;
     }
 
+    bool isPresent(const QString& suffixe) const
+    {
+        const QString nom = ancien_.chemin(suffixe);
+        return QFile::exists(nom) || journalMiseAJour().echoue(nom + " : fichier manquant");
+    }
+
+    // Four files hold each employee. Without one of them he would come unpaid, or not at all.
+    bool checkSalaries() const
+    {
+        const auto siens = {"04", "10", "52", "54"};
+        const bool personne = SFINFO(openFile<F_SAL>()).used == 0 &&
+                              SFINFO(openFile<F_RENSSAL>()).used == 0 &&
+                              QFileInfo(ancien_.chemin("52")).size() == 0;
+        return personne ||
+               std::ranges::all_of(siens, [this](const char* nom) { return isPresent(nom); });
+    }
+
     bool copy(const Fichier& fichier)
     {
         const bool requis = &fichier < fichiers + 2;
-        if (requis && !QFile::exists(ancien_.chemin(fichier.suffixe)))
-            return journalMiseAJour().echoue(ancien_.chemin(fichier.suffixe) +
-                                             " : fichier manquant");
+        if (requis && !isPresent(fichier.suffixe))
+            return false;
         const RecordFile cible;
         if (!open(cible, fichier.structure))
             return false;

@@ -38,6 +38,7 @@ void completeSite(PlanWriter& writer, const PlanEntry& entry)
         organisme.EC_CodeEtabDeposant = site->ET_Code;
         organisme.EC_EditionVCPA = 1;
         organisme.EC_Banque_ = paiements;
+        organisme.EC_Modifiee = 1; // else a change of the fund would take its payments away
         require(written(SMODIFIER(organismes)), entry);
     }
 }

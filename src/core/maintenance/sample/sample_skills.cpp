@@ -141,7 +141,7 @@ void holdInterview(PlanWriter& writer, const PlanEntry& entry)
         demande.CD_DateDemande = entretien.ECC_DateEntretien;
         demande.CD_AInitiativeDe = 1;
         demande = writer.create(entry, demande);
-        require(accordeSouhait(demande, entretien.SA_Matricule), entry);
+        require(accordeSouhait(demande, entretien.SA_Matricule, demande), entry);
     }
     require(validateEntretien(entretien), entry);
 }

@@ -8,6 +8,7 @@
 #include "core/payroll/constants/predefined_codes.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/events/day_table.h"
+#include "core/payroll/events/days_given_back.h"
 #include "core/runtime/calendar.h"
 
 namespace ravo {
@@ -37,6 +38,7 @@ enum SubEvenement {
     DebutArretInitial,
     PremierJourTravaille, // that the employee would have worked, from its start on
     JourDeReprise,        // and after its end
+    JoursRendus,          // of the absence whose hours it gives back
     DateValeur = 50,
     DateValidite,
 };
@@ -111,6 +113,7 @@ double eventValue(const DemandePredefinie& demande)
         return demande.date(prochainJourTravaille(demande.contexte, e.EV_PeriodeDebut));
     case JourDeReprise:
         return demande.date(prochainJourTravaille(demande.contexte, addDays(e.EV_PeriodeFin, 1)));
+    case JoursRendus:       return joursRendus(demande.contexte, F_GHRSAL(e));
     case DateValeur:        return demande.date(ligne.VG_DateValeur);
     case DateValidite:      return demande.date(ligne.VG_DateValidite);
     default:                return 0;

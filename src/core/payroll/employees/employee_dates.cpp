@@ -68,15 +68,22 @@ struct Sejour {
     Day* sortie;
 };
 
-// Of the two periods of the annual declaration, the one that `actuelle` is in.
+// Of the two periods of the annual declaration, the one that `actuelle` is in. One that ended
+// before he came back stays as it is.
 std::vector<Sejour> sejours(F_RENSSAL& fiche, const F_RENSSAL& actuelle)
 {
     auto& das = fiche.FP_DAS_;
-    return {{&fiche.FP_Etab_.DateDEntree, &fiche.FP_Etab_.DateDeSortie},
-            {&fiche.FP_Contrat_.DateDebutt, &fiche.FP_Contrat_.DateFint},
-            {&fiche.FP_Affectation_.DateEntree, &fiche.FP_Affectation_.DateSortie},
-            actuelle.FP_DAS_.DateEntree_2 != 0 ? Sejour{&das.DateEntree_2, &das.DateSortie_2}
-                                               : Sejour{&das.DateEntree_1, &das.DateSortie_1}};
+    std::vector<Sejour> siens{
+        {&fiche.FP_Etab_.DateDEntree, &fiche.FP_Etab_.DateDeSortie},
+        {&fiche.FP_Contrat_.DateDebutt, &fiche.FP_Contrat_.DateFint},
+        {&fiche.FP_Affectation_.DateEntree, &fiche.FP_Affectation_.DateSortie}};
+    const auto& declares = actuelle.FP_DAS_;
+    if (declares.DateEntree_2 != 0)
+        siens.push_back({&das.DateEntree_2, &das.DateSortie_2});
+    else if (declares.DateSortie_1 == 0 ||
+             !isBefore(declares.DateSortie_1, actuelle.FP_Societe_.DateDEmbauche))
+        siens.push_back({&das.DateEntree_1, &das.DateSortie_1});
+    return siens;
 }
 
 // Those that a return empties when they are the former departure.
@@ -174,6 +181,11 @@ std::optional<DateHorsOrdre> RegleDate::check(DayNumber jour) const
     return checkOrdreDate(jour, apres ? apres->get() : 0, avant ? avant->get() : 0);
 }
 
+Day* RegleDate::finSeule() const
+{
+    return emporte.size() == 1 ? emporte.front() : nullptr;
+}
+
 void RegleDate::put(DayNumber jour) const
 {
     *date = jour;
@@ -183,6 +195,13 @@ void RegleDate::put(DayNumber jour) const
         *suivante = 0;
     if (motif)
         motif->clear();
+}
+
+void RegleDate::putDebut(DayNumber jour) const
+{
+    put(jour);
+    if (Day* const fin = finSeule(); fin && isBefore(*fin, jour))
+        *fin = 0;
 }
 
 void RegleDate::recomputeAnciennete() const

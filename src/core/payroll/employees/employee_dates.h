@@ -39,6 +39,10 @@ struct RegleDate {
     std::optional<DateHorsOrdre> check(DayNumber jour) const;
     // The seniority stays, since it may have been given by hand.
     void put(DayNumber jour) const;
+    // The same for one that is given by itself. An end that precedes a new start is that of the
+    // former contract, or stay.
+    void putDebut(DayNumber jour) const;
+    Day* finSeule() const; // when nothing else goes with this date
     void recomputeAnciennete() const;
 };
 

@@ -1,6 +1,7 @@
 #include "core/payroll/employees/hidden_employees.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/session/function_list.h"
 #include "core/session/rights.h"
@@ -50,6 +51,16 @@ QSet<QString> salariesCaches(int fonction)
             caches.insert(salarie.SA_Matricule);
     }
     return caches;
+}
+
+bool exigeSalarieVisible(const QString& matricule, int fonction)
+{
+    const auto salaries = openFile<F_SAL>();
+    if (!found(ChercheSalarie(salaries, matricule)) ||
+        NiveauxVisibles(fonction).contient(salaries->SA_Confidentialite))
+        return true;
+    reportMissingRight();
+    return false;
 }
 
 } // namespace ravo

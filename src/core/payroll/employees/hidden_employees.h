@@ -26,4 +26,8 @@ private:
 // The matricules of the others. A user who may see every level costs no reading.
 QSet<QString> salariesCaches(int fonction);
 
+// For a code that the user typed and that brings the employee's own data, or changes it: an
+// employee whom that function hides is refused, and the missing right told.
+bool exigeSalarieVisible(const QString& matricule, int fonction);
+
 } // namespace ravo

@@ -7,7 +7,10 @@
 #include "core/datamodel/employee/employee_deletion.h"
 #include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/datamodel/tables/given_value.h"
 #include "core/datamodel/tables/lookups.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/forms/input_masks.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/owner_files.h"
@@ -144,6 +147,13 @@ auto declarationsCommunes(Fiche& f)
                     f.FP_InfosDADSU_.UniteTempsTrav);
 }
 
+// Blank when there is none.
+F_TAB codeDeTable(int type, const QString& code)
+{
+    const auto tables = openFile<F_TAB>();
+    return TABLE_ChercheCode(tables, type, code) ? *tables : F_TAB();
+}
+
 } // namespace
 
 bool releaseCodeAbandonne(const File<F_SAL>& salaries)
@@ -217,10 +227,34 @@ QString conventionParDefaut(FileOwner& owner, const F_ETA* etablissement)
     return hasRecord(SPREMIERE(conventions, 1)) ? conventions->CO_Code.text() : QString();
 }
 
-void takeCodePCS(F_RENSSAL& fiche, const F_TAB& emploi)
+void takeEmploi(F_RENSSAL& fiche, const F_RENSSAL& lue, const QString& emploi)
 {
-    if (!emploi.TA_CodeEmploiInsee.isBlank())
-        fiche.FP_DAS_.CodeINSEE = emploi.TA_CodeEmploiInsee;
+    const auto codePCS = [](const QString& code) {
+        return codeDeTable(TypeTable::EmploiInsee, code).TA_CodeEmploiInsee;
+    };
+    auto& sien = fiche.FP_DAS_.CodeINSEE;
+    const bool back = fiche.FP_CodeEmploi != emploi && lue.FP_CodeEmploi == emploi;
+    followCode(sien, codePCS(fiche.FP_CodeEmploi), codePCS(emploi),
+               back ? lue.FP_DAS_.CodeINSEE : decltype(lue.FP_DAS_.CodeINSEE)());
+    fiche.FP_CodeEmploi = emploi;
+}
+
+void takeFonction(F_RENSSAL& fiche, const F_RENSSAL& lue, const QString& fonction)
+{
+    const auto emploiDe = [](const F_TAB& fonction) {
+        const QString emploi = fonction.TA_CodeTableBis;
+        return codeDeTable(TypeTable::EmploiInsee, emploi).TA_Code;
+    };
+    const F_TAB nouvelle = codeDeTable(TypeTable::FonctionEntreprise, fonction);
+    if (!nouvelle.TA_Intitule.isBlank())
+        fiche.FP_Affectation_.EmploiOccupe = nouvelle.TA_Intitule;
+    const bool back = lue.FP_CodeFctEntreprise == fonction;
+    ShortString<10> emploi = fiche.FP_CodeEmploi;
+    followCode(emploi,
+               emploiDe(codeDeTable(TypeTable::FonctionEntreprise, fiche.FP_CodeFctEntreprise)),
+               emploiDe(nouvelle), back ? lue.FP_CodeEmploi : ShortString<10>());
+    takeEmploi(fiche, lue, emploi);
+    fiche.FP_CodeFctEntreprise = fonction;
 }
 
 void followEtablissement(F_RENSSAL& fiche, const F_ETA& nouveau)

@@ -11,7 +11,6 @@ namespace ravo {
 
 class FileOwner;
 struct F_ETA;
-struct F_TAB;
 
 // In the code table of the basic schemes.
 constexpr char codeRegimeGeneral[] = "200";
@@ -47,8 +46,11 @@ void SAL_G_CompleteLibelleCompte(F_RENSSAL& fiche);
 // What a hire has in common with the colleague whom he is a copy of: nothing personal.
 void SAL_G_CopieModele(const F_RENSSAL& modele, F_RENSSAL& fiche);
 
-// The PCS code of his job. A job that has none leaves him his own.
-void takeCodePCS(F_RENSSAL& fiche, const F_TAB& emploi);
+// His job, and the PCS code that it has. One without any leaves him his own, and he has it again
+// when he comes back to the job that he had: `lue` is his record as it was read.
+void takeEmploi(F_RENSSAL& fiche, const F_RENSSAL& lue, const QString& emploi);
+// The function gives him its title and its job in the same way.
+void takeFonction(F_RENSSAL& fiche, const F_RENSSAL& lue, const QString& fonction);
 
 // The establishment's agreement when it exists, else the company's first; empty without any.
 QString conventionParDefaut(FileOwner& owner, const F_ETA* etablissement);

@@ -20,16 +20,20 @@ bool storeElement(Class_CumulSalarie& cumuls, int numero, const Operand& element
     return cumul && CSAL_X_Ecr_Cum_Sal(cumuls, *cumul);
 }
 
-// The plan's HORAIRE follows the contract, and is the only one to know of a part of a month.
-Operand hoursOfThePeriod(const Operand& contrat)
+// The plan's HORAIRE follows the contract, and is the only one to know of a part of a month. Hours
+// that were typed in its place are those of this month, and stay until its closing.
+bool followContract(Class_CumulSalarie& cumuls, const Operand& contrat)
 {
-    const Operand prorated = Operand::ofCode(u"HORAIRE");
     DonneesDePaie plan;
     const F_CST* heures = plan.constanteDuCumul(Cumul::HeuresPeriode);
-    return heures && heures->CT_Constante1.isCode() &&
-                   heures->CT_Constante1.code() == prorated.code()
-               ? heures->CT_Constante1
-               : contrat;
+    const bool prorated = heures && heures->CT_Constante1.isCode() &&
+                          heures->CT_Constante1.code() == Operand::ofCode(u"HORAIRE").code();
+    if (!prorated)
+        return storeElement(cumuls, Cumul::HeuresPeriode, contrat);
+    const F_CUMSAL* siennes = CSAL_X_Lire_Cum_sal(cumuls, Cumul::HeuresPeriode);
+    const bool typed =
+        siennes && siennes->VB_.ElementCum.isEntered() && !siennes->VB_.ElementCum.isCode();
+    return typed || storeElement(cumuls, Cumul::HeuresPeriode, heures->CT_Constante1);
 }
 
 // 0 in the first month of the leave year.
@@ -115,8 +119,7 @@ bool writeValeursDuContrat(Class_CumulSalarie& cumuls, int typeSalaire,
             return false;
     }
     const Operand& horaire = valeurs.salaire.HoraireBase;
-    return !horaire.isEntered() ||
-           storeElement(cumuls, Cumul::HeuresPeriode, hoursOfThePeriod(horaire));
+    return !horaire.isEntered() || followContract(cumuls, horaire);
 }
 
 bool premierTrimestreDesConges(FileOwner& owner)

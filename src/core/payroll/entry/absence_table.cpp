@@ -3,6 +3,7 @@
 #include "core/database/record_edit.h"
 #include "core/datamodel/events/event_values.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/tables/given_value.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/absence_checks.h"
@@ -215,11 +216,11 @@ void TTabABS::setNature(int row, const F_GHR& nature)
     if (rows_[row].NE_CodeNature == nature.NE_Code)
         return;
     F_GHRSAL& ligne = toRevalue(row);
-    ligne.NE_CodeNature = nature.NE_Code;
+    const F_GHR ancienne = this->nature(ligne.NE_CodeNature).value_or(F_GHR());
+    followCode(ligne.TA_Motif, ancienne.TA_MotifArret, nature.TA_MotifArret);
     if (!nature.NE_SaisieMotifArret)
-        ligne.TA_Motif.clear();
-    if (!nature.TA_MotifArret.isBlank())
         ligne.TA_Motif = nature.TA_MotifArret;
+    ligne.NE_CodeNature = nature.NE_Code;
     ligne.CT_Nombre = entered(nature.NE_NombreDefaut);
     ligne.EV_Commentaire = nature.NE_CommentaireParDefaut.isBlank()
                                ? nature.NE_Intitule.text().left(LongueurCommentaire)

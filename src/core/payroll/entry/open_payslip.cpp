@@ -1,9 +1,11 @@
 #include "core/payroll/entry/open_payslip.h"
 
+#include "core/database/company/bases.h"
 #include "core/database/record_edit.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/events/event_creation.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_GROUPE.h"
@@ -395,6 +397,20 @@ void BulletinEnSaisie::apresEcriture()
     }
 }
 
+// That of an absence which cannot be written any more.
+QString BulletinEnSaisie::natureSupprimee() const
+{
+    const auto natures = openFile<F_GHR>(); // the tables' own still hold it
+    for (const TTabABS* table : {&absences, &absencesPrevues}) {
+        for (int row = 0; row < table->count(); ++row) {
+            const ShortString<4> code = table->ligne(row).NE_CodeNature;
+            if (!code.isBlank() && !readNature(natures, code))
+                return code;
+        }
+    }
+    return {};
+}
+
 bool BulletinEnSaisie::save()
 {
     if (!isModified())
@@ -403,7 +419,10 @@ bool BulletinEnSaisie::save()
     if (!write() || !transaction.commit()) {
         transaction.rollback();
         rereadSalarie();
-        say(u"BSECR", *salarie_);
+        const QString nature = natureSupprimee();
+        nature.isEmpty()
+            ? say(u"BSECR", *salarie_)
+            : void(MAIN_AfficheBoite(Boite::Information, programText(u"BSNATU").arg(nature)));
         return false;
     }
     apresEcriture();

@@ -121,6 +121,7 @@ public:
     bool compute();
 
 private:
+    QString natureSupprimee() const;
     void listeRubriques();
     void listeVariables();
     bool rereadSalarie();

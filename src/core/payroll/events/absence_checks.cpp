@@ -259,20 +259,33 @@ std::vector<DouteAbsence> doutesSurLesAbsences(ContexteEvaluation& contexte,
     }
 
     const DayNumber reglees = premierJourRegleIci(*contexte.fiche);
+    const auto number = [](double n) { return CALCCST_FormateReel(0, 2, n).trimmed(); };
     std::vector<DouteAbsence> doutes;
+    const auto doubtWhatIsGivenBack = [&](const Absence& absence) {
+        const F_GHRSAL& e = absence.evenement();
+        double pris = 0, rendu = 0;
+        for (const std::vector<Absence>* absences : {&examinees, &autres}) {
+            for (const Absence& autre : *absences) {
+                const double nombre = autre.nombre();
+                if (autre.evenement().NE_CodeNature == e.NE_CodeNature)
+                    (nombre > 0 ? pris : rendu) += std::abs(nombre);
+                else if (nombre > 0 && sharesADay(e, autre.evenement()))
+                    return; // it may count days where this one counts hours
+            }
+        }
+        if (rendu <= pris + Negligible)
+            return;
+        const QString sentence = texte(pris == 0 ? u"TPSANE" : u"TPSATR", e, absence.titre());
+        doutes.push_back({DouteAbsence::RienARendre,
+                          {e.EV_PeriodeDebut, e.EV_PeriodeFin},
+                          pris == 0 ? sentence : sentence.arg(number(rendu), number(pris))});
+    };
     for (std::size_t rang = 0; rang < examinees.size(); ++rang) {
         const Absence& absence = examinees[rang];
         const F_GHRSAL& e = absence.evenement();
         if (absence.nombre() <= 0) {
-            const auto isTakenBack = [&](const Absence& autre) {
-                return autre.nombre() > 0 && (autre.evenement().NE_CodeNature == e.NE_CodeNature ||
-                                              sharesADay(e, autre.evenement()));
-            };
-            if (absence.nombre() < 0 && std::ranges::none_of(examinees, isTakenBack) &&
-                std::ranges::none_of(autres, isTakenBack))
-                doutes.push_back({DouteAbsence::RienARendre,
-                                  {e.EV_PeriodeDebut, e.EV_PeriodeFin},
-                                  texte(u"TPSANE", e, absence.titre())});
+            if (absence.nombre() < 0)
+                doubtWhatIsGivenBack(absence);
             continue;
         }
         if (precedeLEmbauche(contexte, e)) {
@@ -290,7 +303,6 @@ std::vector<DouteAbsence> doutesSurLesAbsences(ContexteEvaluation& contexte,
             continue;
         }
         if (absence.isTooLarge()) {
-            const auto number = [](double n) { return CALCCST_FormateReel(0, 2, n).trimmed(); };
             doutes.push_back({DouteAbsence::NombreTropGrand,
                               {e.EV_PeriodeDebut, e.EV_PeriodeFin},
                               texte(absence.isLeave() ? u"TPSAJR" : u"TPSAHR", e, absence.titre())

@@ -24,7 +24,7 @@ struct DouteAbsence {
         NombreTropGrand, // those days have fewer hours, or days
         AvantLEmbauche,  // nobody can withhold them
         RegleeAilleurs,  // nor these: they were paid before the company's first month here
-        RienARendre,     // a negative number takes back an absence, and there is none
+        RienARendre,     // negative numbers give back more than is withheld
     };
     Genre genre;
     Periode jours;

@@ -125,6 +125,14 @@ DayNumber recordingOfLastPayslip(ContexteEvaluation& contexte)
     return date;
 }
 
+// The day that an undoing goes back to. The open payslip is the first that has a recording when no
+// closed one has a date.
+DayNumber recordingBeforeThisPayslip(ContexteEvaluation& contexte)
+{
+    const DayNumber closed = recordingOfLastPayslip(contexte);
+    return closed != 0 ? closed : addDays(contexte.fiche->FP_Salaire_.DebutPeriodePaie, -1);
+}
+
 } // namespace
 
 void valueEvenements(ContexteEvaluation& contexte, DayNumber fin)
@@ -201,9 +209,9 @@ DayNumber dernierJourEnregistre(ContexteEvaluation& contexte)
 bool GHR_DesenregistreSalarie(ContexteEvaluation& contexte)
 {
     F_RENSSAL& fiche = *contexte.fiche;
-    const DayNumber cible = recordingOfLastPayslip(contexte);
+    const DayNumber cible = recordingBeforeThisPayslip(contexte);
     if (cible <= 0 || cible >= fiche.FP_GHR_DateDerEnreg)
-        return refuse(contexte, programText(cible <= 0 ? u"TPSJAM" : u"TPSRIE"));
+        return refuse(contexte, programText(u"TPSRIE"));
 
     EVT_TraiteEvenementsSalarie(contexte,
                                 {.mode = ModeEvenements::Desenregistrement,

@@ -1,5 +1,6 @@
 #include "core/payroll/events/stoppage_entry.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/helpers/date_texts.h"
@@ -12,7 +13,9 @@
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/recording.h"
 #include "core/payroll/owner_files.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 
 namespace ravo {
@@ -41,6 +44,8 @@ QString texteDuRefus(RefusArret refus)
         return programText(u"ARRPAY");
     case RefusArret::NatureInconnue:
         return programText(u"ARRNAT");
+    case RefusArret::EncoreRetenu:
+        return programText(u"ARRRET");
     default:
         return {};
     }
@@ -195,6 +200,27 @@ std::vector<F_GHRSAL> evenementsDeLArret(const F_ArretDeTravail& arret,
     return siens;
 }
 
+// What its events up to this day, and its regularisations, have withheld. Nothing when these have a
+// nature of their own: they count something else.
+double retenuParLArret(const F_ArretDeTravail& arret, const File<F_GHRSAL>& evenements,
+                       const File<F_ArretRegul>& regularisations, DayNumber jusquAu)
+{
+    if (!parametresPaie().PP_NatureDeRegularisationIJSS.isBlank())
+        return 0;
+    double retenu = 0;
+    for (const F_GHRSAL& evenement : evenementsDeLArret(arret, evenements)) {
+        if (evenement.EV_DateValidite <= jusquAu)
+            retenu += evenement.EV_Valeur;
+    }
+    PrepareCleRegularisationArret(*regularisations, arret.IdArretDeTravail, 0);
+    for (const F_ArretRegul& regularisation : recordsFromKey(regularisations, 1)) {
+        if (regularisation.ARG_IdArretDeTravail != arret.IdArretDeTravail)
+            break;
+        retenu += regularisation.ARG_MontantDeLaRegul;
+    }
+    return ArrondiDecimales(2, retenu);
+}
+
 DayNumber dernierJourPayeDeLArret(const F_ArretDeTravail& arret, const F_GHR* nature,
                                   const F_RENSSAL& fiche, const File<F_GHRSAL>& evenements)
 {
@@ -232,7 +258,14 @@ RefusArret checkArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arre
     const bool kept =
         arret.NE_CodeNature == lu->NE_CodeNature && arret.ARR_DateDeDebut == lu->ARR_DateDeDebut &&
         (paye == lu->ARR_DateDeFin ? arret.ARR_DateDeFin == paye : arret.ARR_DateDeFin >= paye);
-    return paye == 0 || kept ? RefusArret::Aucun : RefusArret::DejaPaye;
+    if (paye != 0 && !kept)
+        return RefusArret::DejaPaye;
+    const bool cancels = (arret.ARR_Statut & ~lu->ARR_Statut) & StatutArret::Annule;
+    const DayNumber fige = dernierJourFige(natureDe(contexte, *lu), *contexte.fiche);
+    return cancels && retenuParLArret(*lu, contexte.donnees->file<F_GHRSAL>(),
+                                      contexte.donnees->file<F_ArretRegul>(), fige) != 0
+               ? RefusArret::EncoreRetenu
+               : RefusArret::Aucun;
 }
 
 bool confirmeArret(FileOwner& salarie, const F_ArretDeTravail& arret, const NombresArret& nombres)
@@ -381,6 +414,20 @@ std::vector<F_GHRSAL> evenementsDe(const F_ArretRegul& regularisation, int salar
 }
 
 } // namespace
+
+bool confirmeRegularisation(const F_ArretDeTravail& arret, const F_ArretRegul& regularisation)
+{
+    const double rendu = -regularisation.ARG_MontantDeLaRegul;
+    if (rendu <= 0 || !parametresPaie().PP_NatureDeRegularisationIJSS.isBlank())
+        return true;
+    const double retenu =
+        retenuParLArret(arret, openFile<F_GHRSAL>(), openFile<F_ArretRegul>(), DateSansFin);
+    const auto number = [](double n) { return CALCCST_FormateReel(0, 2, n).trimmed(); };
+    return rendu <= retenu ||
+           MAIN_AfficheBoite(Boite::Question,
+                             programText(u"ARRRGL").arg(number(retenu), number(rendu)),
+                             programText(u"TPSAQU")) == Reponse::Oui;
+}
 
 bool regulariseArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret,
                      F_ArretRegul regularisation)

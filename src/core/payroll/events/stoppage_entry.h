@@ -83,6 +83,7 @@ enum class RefusArret {
     Chevauchement,
     DejaPaye, // what a closed payslip has taken would change
     NatureInconnue,
+    EncoreRetenu, // cancelled, while closed payslips or regularisations still count it
 };
 RefusArret checkArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret);
 
@@ -102,6 +103,9 @@ DayNumber debutDeLArretInitial(const F_ArretDeTravail& arret, const File<F_Arret
 // of its events.
 [[nodiscard]] bool emptyArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret);
 [[nodiscard]] bool deleteArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret);
+// Asks the user when it gives back more than the stoppage has taken. Outside any transaction.
+[[nodiscard]] bool confirmeRegularisation(const F_ArretDeTravail& arret,
+                                          const F_ArretRegul& regularisation);
 // Adds to the payslip of that day, or takes off it, what past events lacked.
 [[nodiscard]] bool regulariseArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret,
                                    F_ArretRegul regularisation);

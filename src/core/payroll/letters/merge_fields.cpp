@@ -1,5 +1,6 @@
 #include "core/payroll/letters/merge_fields.h"
 
+#include "core/forms/field_input.h"
 #include "core/runtime/amounts.h"
 
 #include <QDate>
@@ -136,12 +137,18 @@ std::optional<QString> withSwitches(QString value, const QStringList& words)
     return value;
 }
 
+// "12 450,50" or "31/12/2026", as letters show them.
+std::optional<double> magnitudeOf(const QString& text)
+{
+    const QDate date = QDate::fromString(text, "dd/MM/yyyy");
+    return date.isValid() ? std::optional<double>(date.toJulianDay()) : parseNumber(text);
+}
+
 std::optional<bool> compare(const QString& left, const QString& sign, const QString& right)
 {
-    bool leftIsNumber = false, rightIsNumber = false;
-    const double difference = QString(left).replace(',', '.').toDouble(&leftIsNumber) -
-                              QString(right).replace(',', '.').toDouble(&rightIsNumber);
-    const bool numbers = leftIsNumber && rightIsNumber;
+    const std::optional<double> leftValue = magnitudeOf(left), rightValue = magnitudeOf(right);
+    const bool numbers = leftValue && rightValue;
+    const double difference = numbers ? *leftValue - *rightValue : 0;
     const int order = numbers ? (difference > 0) - (difference < 0) : left.compare(right);
     const auto same = [&] {
         static const QRegularExpression wildcards("[*?]");

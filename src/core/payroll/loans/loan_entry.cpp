@@ -7,6 +7,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/tables/code_tables.h"
+#include "core/datamodel/tables/given_value.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/time_batch.h"
@@ -70,19 +71,27 @@ F_TABGRH typeDePret(const ShortString<10>& code)
     return TABGRH_ChercheCode(tables, TypeTableGRH::TypeDePret, code) ? *tables : F_TABGRH();
 }
 
-void proposeSelonType(F_PRET& pret, const F_SAL& salarie)
+double tauxDuPalier(const F_PRET& pret)
+{
+    if (!typeDePret(pret.TG_TypeDePret).TG_.Paliers)
+        return 0;
+    return premierCode(TypeTableGRH::Palier,
+                       [montant = pret.PR_MontantPret.get()](const F_TABGRH& code) {
+                           return contient(code.TG_.MontantInfPal, code.TG_.MontantSupPal, montant);
+                       })
+        .TG_.TauxHT;
+}
+
+void proposeSelonType(F_PRET& pret, const F_SAL& salarie, double ancienTaux)
 {
     using namespace TypeTableGRH;
     const F_TABGRH type = typeDePret(pret.TG_TypeDePret);
     const double montant = pret.PR_MontantPret;
     pret.PR_TauxTva = type.TG_.TauxTVA;
-    if (type.TG_.Paliers) {
-        const F_TABGRH palier = premierCode(Palier, [=](const F_TABGRH& code) {
-            return contient(code.TG_.MontantInfPal, code.TG_.MontantSupPal, montant);
-        });
-        if (!palier.TG_Table.isEmpty())
-            pret.PR_TauxInteret = palier.TG_.TauxHT;
-    }
+    double taux = pret.PR_TauxInteret;
+    followCode(taux, ancienTaux, tauxDuPalier(pret));
+    pret.PR_TauxInteret = taux;
+    pret.TG_Bareme.clear();
     if (!type.TG_.UtilBaremes)
         return;
     const F_TABGRH affectation = premierCode(AffectationBareme, [&](const F_TABGRH& code) {

@@ -11,9 +11,11 @@ namespace ravo {
 // Blank when the code is unknown.
 F_TABGRH typeDePret(const ShortString<10>& code);
 
-// The VAT of the loan's type and, when the type says so, the rate of the step that its amount falls
-// in and the duration of the employee's scale.
-void proposeSelonType(F_PRET& pret, const F_SAL& salarie);
+// The rate of the step that its amount falls in, when its type has steps; else 0.
+double tauxDuPalier(const F_PRET& pret);
+// The VAT of the loan's type and, when the type says so, the rate of its step and the duration of
+// the employee's scale. `ancienTaux` is that of the step that it was in.
+void proposeSelonType(F_PRET& pret, const F_SAL& salarie, double ancienTaux = 0);
 
 // A duration in months as instalments, and the constant instalment that follows.
 void compteEcheances(F_PRET& pret);

@@ -274,17 +274,25 @@ double arrondi(double montant)
     return ArrondiSelonDecimales(GenreDecimales::Montants, montant);
 }
 
-void takeEcheance(LigneEtatPrets& ligne, const F_AMORTIS& e)
+void addEcheance(LigneEtatPrets& ligne, const F_AMORTIS& e)
 {
     ligne.echeance = e;
     MontantsEtat& m = ligne.montants;
-    m[MontantEcheances] = e.AP_Annuite;
-    m[MontantInterets] = e.AP_MontantDesInterets;
-    m[MontantTVA] = arrondi(e.AP_MontantDesInterets * ligne.pret->pret.PR_TauxTva / 100);
-    m[MontantIntercalaires] = e.AP_InteretsIntercalaires;
-    m[MontantAmorti] = e.AP_CapitalAmorti;
+    m[MontantEcheances] += e.AP_Annuite;
+    m[MontantInterets] += e.AP_MontantDesInterets;
+    m[MontantTVA] += arrondi(e.AP_MontantDesInterets * ligne.pret->pret.PR_TauxTva / 100);
+    m[MontantIntercalaires] += e.AP_InteretsIntercalaires;
+    m[MontantAmorti] += e.AP_CapitalAmorti;
     m[MontantRestant] = e.AP_MontantCapitalDu - e.AP_CapitalAmorti;
-    m[MontantEcarts] = e.AP_EcartArrondiSurEcheance;
+    m[MontantEcarts] += e.AP_EcartArrondiSurEcheance;
+}
+
+void addEcheancesDe(LigneEtatPrets& ligne, const Periode& periode)
+{
+    for (const F_AMORTIS& e : ligne.pret->echeances) {
+        if (dans(periode, e.AP_DateEcheance))
+            addEcheance(ligne, e);
+    }
 }
 
 std::vector<LigneEtatPrets> reportsDe(const PretSelectionne& p)
@@ -294,7 +302,7 @@ std::vector<LigneEtatPrets> reportsDe(const PretSelectionne& p)
         if (!isPostponed(e))
             continue;
         LigneEtatPrets& ligne = lignes.emplace_back(LigneEtatPrets{.pret = &p});
-        takeEcheance(ligne, e);
+        addEcheance(ligne, e);
         ligne.montants[MontantApresDecision] = e.AP_CapitalAmorti;
         ligne.dateAvantReport = PRET_L_DecaleDateEcheance(
             e.AP_DateEcheance,
@@ -339,19 +347,15 @@ std::vector<LigneEtatPrets> lignesDe(const SelectionPrets& s, const PretSelectio
     const SituationPret situation = situationDuPret(p.pret, p.echeances, s.dates.fin);
     switch (s.etat) {
     case EtatPrets::Preteurs:
-        for (const F_AMORTIS& e : p.echeances)
-            m[MontantEcheances] += dans(s.dates, e.AP_DateEcheance) ? e.AP_Annuite.get() : 0;
+    case EtatPrets::Endettement:
+        addEcheancesDe(ligne, s.dates);
         break;
     case EtatPrets::Amortissement: {
         std::vector<LigneEtatPrets> lignes;
         for (const F_AMORTIS& e : p.echeances)
-            takeEcheance(lignes.emplace_back(LigneEtatPrets{.pret = &p}), e);
+            addEcheance(lignes.emplace_back(LigneEtatPrets{.pret = &p}), e);
         return lignes;
     }
-    case EtatPrets::Endettement:
-        if (atteinte)
-            m[MontantEcheances] = atteinte->AP_Annuite;
-        break;
     case EtatPrets::Situation:
         m[MontantEcheances] = atteinte ? atteinte->AP_Annuite.get() : 0;
         m[MontantInterets] = situation.interets;
@@ -361,10 +365,7 @@ std::vector<LigneEtatPrets> lignesDe(const SelectionPrets& s, const PretSelectio
         ligne.prochaine = situation.prochaine ? situation.prochaine->AP_NoEcheance.get() : 0;
         break;
     case EtatPrets::Salaries:
-        if (atteinte) {
-            m[MontantEcheances] = atteinte->AP_Annuite;
-            m[MontantAmorti] = atteinte->AP_CapitalAmorti;
-        }
+        addEcheancesDe(ligne, s.dates);
         m[MontantRestant] = situation.due;
         m[MontantProchaine] = situation.prochaine ? situation.prochaine->AP_Annuite.get() : 0;
         break;
@@ -374,10 +375,8 @@ std::vector<LigneEtatPrets> lignesDe(const SelectionPrets& s, const PretSelectio
         ligne = decisionSur(s, p);
         break;
     case EtatPrets::Echeances:
-        if (atteinte) {
-            takeEcheance(ligne, *atteinte);
-            m[MontantRestant] = situation.due;
-        }
+        addEcheancesDe(ligne, s.dates);
+        m[MontantRestant] = situation.due;
         break;
     default:
         break;

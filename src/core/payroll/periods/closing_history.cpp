@@ -54,6 +54,29 @@ bool accumulate(Real& column, double value)
     return ArrondiDecimales(sumDecimals, column) != 0;
 }
 
+constexpr bool isRate(Element element)
+{
+    return element == Element::TauxSalarial || element == Element::TauxPatronal;
+}
+
+// Two payslips of one day were paid at one rate, or at the one that gives their amount together.
+bool joinRate(Real& column, double taux, double montant, double base)
+{
+    const bool differ = column != 0 && taux != 0 && column != taux;
+    if (differ && base != 0 && montant != 0)
+        column = montant * 100 / base;
+    else if (taux != 0)
+        column = taux;
+    return ArrondiDecimales(sumDecimals, column) != 0;
+}
+
+template <typename R>
+double valueIn(R& historique, Element element)
+{
+    const Real* column = valeurHistorique(historique, element);
+    return column ? column->get() : 0;
+}
+
 void copyBreakdown(const F_VAN& from, F_HVAN& to)
 {
     to.VA_Pourcentage = from.VA_Pourcentage;
@@ -132,8 +155,16 @@ bool HistoriqueDeCloture::writeLine(const F_RUB& rubrique)
     const auto addElements = [&](auto& historique) {
         bool holds = false;
         for (int index = 0; index <= int(Element::RapportTC); ++index) {
-            if (Real* column = valeurHistorique(historique, Element(index)))
+            Real* column = valeurHistorique(historique, Element(index));
+            if (column && !isRate(Element(index)))
                 holds |= accumulate(*column, ligne.valeur(Element(index)));
+        }
+        for (const auto& [taux, montant] :
+             {std::pair(Element::TauxSalarial, Element::MontantSalarial),
+              {Element::TauxPatronal, Element::MontantPatronal}}) {
+            if (Real* column = valeurHistorique(historique, taux))
+                holds |= joinRate(*column, ligne.valeur(taux), valueIn(historique, montant),
+                                  valueIn(historique, Element::Base));
         }
         return holds;
     };

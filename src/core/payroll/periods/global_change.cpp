@@ -144,8 +144,7 @@ SalarieModifie ModificationGlobale::modify()
     }
     if (plein_)
         return {SalarieModifie::BulletinPlein};
-    if (demande_.choix.test(Categorie))
-        std::ranges::move(suitesDeLaCategorie(before), std::back_inserter(result.lignes));
+    std::ranges::move(suitesDesChoix(before), std::back_inserter(result.lignes));
     result.rubriquesRetirees = retirees_;
     result.saisiesPerdues = perdues_;
     result.departDejaPaye =
@@ -241,7 +240,11 @@ void ModificationGlobale::apply(int element)
         return moveTo(*donnees_->etablissement(value.text()));
     case DateEntree:
         enter(DayNumber(value.integer()));
-        break;
+        return regleDeDate(fiche_, fiche_.FP_Etab_.DateDEntree)
+            .putDebut(DayNumber(value.integer()));
+    case DebutContrat:
+        return regleDeDate(fiche_, fiche_.FP_Contrat_.DateDebutt)
+            .putDebut(DayNumber(value.integer()));
     case Planning:
         followPlanning();
         break;
@@ -250,13 +253,8 @@ void ModificationGlobale::apply(int element)
     case Classification:
         fiche_.FP_Convention = demande_.valeurs.FP_Convention;
         break;
-    case Emploi: {
-        const auto emplois = donnees_->file<F_TAB>();
-        TABLE_PrepareCle(*emplois, TypeTable::EmploiInsee, value.text());
-        if (found(SCHERCHER(emplois, 1)))
-            takeCodePCS(fiche_, *emplois);
-        break;
-    }
+    case Emploi:
+        return takeEmploi(fiche_, F_RENSSAL(fiche_), value.text());
     default:
         break;
     }
@@ -294,14 +292,21 @@ void ModificationGlobale::changeModele()
     }
 }
 
-std::vector<SalarieModifie::Ligne> ModificationGlobale::suitesDeLaCategorie(const F_RENSSAL& before)
+// What they have changed beside what was ticked.
+std::vector<SalarieModifie::Ligne> ModificationGlobale::suitesDesChoix(const F_RENSSAL& before)
 {
     std::vector<SalarieModifie::Ligne> lignes;
-    for (const int element :
-         {StatutProfessionnel, StatutConventionnel, StatutCategoriel, BulletinModele}) {
+    for (const auto& [choisi, element] : {std::pair(DateEntree, DateSortie),
+                                          {DebutContrat, FinContrat},
+                                          {Categorie, StatutProfessionnel},
+                                          {Categorie, StatutConventionnel},
+                                          {Categorie, StatutCategoriel},
+                                          {Categorie, BulletinModele}}) {
+        if (!demande_.choix.test(choisi) || demande_.choix.test(element))
+            continue;
         const SalarieModifie::Ligne ligne{element, textOf(element, before),
                                           textOf(element, fiche_)};
-        if (!demande_.choix.test(element) && ligne.ancien != ligne.nouveau)
+        if (ligne.ancien != ligne.nouveau)
             lignes.push_back(ligne);
     }
     return lignes;

@@ -114,7 +114,7 @@ private:
     void apply(int element);
     void moveToCategorie(const QString& code);
     void changeModele();
-    std::vector<SalarieModifie::Ligne> suitesDeLaCategorie(const F_RENSSAL& before);
+    std::vector<SalarieModifie::Ligne> suitesDesChoix(const F_RENSSAL& before);
     void leave(DayNumber date);
     void moveTo(const F_ETA& etablissement);
     void enter(DayNumber date);

@@ -145,7 +145,8 @@ bool PrepareSelectionTraitement(ContexteTraitement& contexte, bool sansTri)
                                .sansTri = sansTri,
                                .periode = contexte.avecPeriode ? contexte.periode : Periode(),
                                .optionChargement = contexte.optionChargement,
-                               .garderSelectionGA = contexte.garderSelectionGA});
+                               .garderSelectionGA = contexte.garderSelectionGA,
+                               .choisis = contexte.choisis ? &*contexte.choisis : nullptr});
     contexte.enConstruction = false;
     contexte.aReconstruire |= reads.failed();
     return ready && !reads.failed();

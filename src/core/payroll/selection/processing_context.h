@@ -45,6 +45,9 @@ struct ContexteTraitement {
     bool optionChargement = false;
     bool parNomDeNaissance = false;
     std::bitset<16> criteresImposes; // the kinds that the report put in by itself
+    // Whom the user ticked by hand. A selection that is made again, as an option has changed, holds
+    // nobody else.
+    std::optional<EnsembleMarques> choisis;
 
     // Asked between two entities; the user must then confirm. A run that has a transaction open
     // commits it before answering true.

@@ -2,11 +2,24 @@
 
 #include "core/payroll/owner_files.h"
 #include "core/payroll/selection/generator_selection.h"
+#include "core/payroll/selection/hand_selection.h"
 
 namespace ravo {
 namespace {
 
 constexpr int matriculeLength = decltype(F_SAL::SA_Matricule)::capacity;
+
+// As if the user ticked them again. Whoever the run's filter now refuses is left out.
+void tickAgain(TClasseEnvironnementTri& tri, const EnsembleMarques& choisis)
+{
+    const auto chosen = [&](const F_SAL& salarie) { return choisis.contains(salarie.NoEnreg); };
+    SelectionManuelle(tri, SelectionManuelle::Mode::Choix).toutDemarquer([&](const F_SAL& salarie) {
+        return !chosen(salarie);
+    });
+    SelectionManuelle(tri, SelectionManuelle::Mode::Choix, [&](const F_SAL& salarie, bool) {
+        return !tri.filtre || tri.filtre(salarie);
+    }).toutMarquer(chosen);
+}
 
 } // namespace
 
@@ -111,6 +124,8 @@ bool TRIS_PrepareSelection(TClasseEnvironnementTri& tri, bool& aReconstruire,
             TEnvGestReqBLVP* requests = tri.DonneEnvGestReq();
             if ((requests && !requests->relance(TypeRequete::Selection)) || !tri.Prepare())
                 return false;
+            if (options.choisis)
+                tickAgain(tri, *options.choisis);
             aReconstruire = false;
         }
     }

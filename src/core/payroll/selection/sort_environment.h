@@ -87,7 +87,8 @@ struct OptionsSelection {
     bool sansTri = false;
     Periode periode = {};
     bool optionChargement = false;
-    bool garderSelectionGA = false; // otherwise a report-generator selection is ignored
+    bool garderSelectionGA = false;           // otherwise a report-generator selection is ignored
+    const EnsembleMarques* choisis = nullptr; // whom the user ticked by hand, if he did
 };
 
 // What a report screen calls. The selection is built again only while `aReconstruire` is set, which

@@ -1,6 +1,7 @@
 #include "core/payroll/skills/interviews.h"
 
 #include "core/database/company/bases.h"
+#include "core/database/record_edit.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/links/marked_records.h"
@@ -130,28 +131,34 @@ bool followDateDesDemandes(int entretien, const std::set<DayNumber>& avant, DayN
     return true;
 }
 
-bool createSouhait(const F_COMPETENCESDEMANDEES& demande, const QString& matricule)
+F_SOUHAIT souhaitSelon(const F_COMPETENCESDEMANDEES& demande, const QString& matricule)
 {
-    const auto souhaits = openFile<F_SOUHAIT>();
-    SVIDER(souhaits);
-    souhaits->SO_CompDemandeeLiee = demande.CD_CompteurCompDemandee;
-    souhaits->SA_Matricule = matricule;
-    souhaits->SO_AInitiativeDe = demande.CD_AInitiativeDe;
-    souhaits->SO_DateDemande = demande.CD_DateDemande;
-    souhaits->ST_Stage = demande.ST_Stage;
-    souhaits->TG_ThemeSouhait = demande.TG_Theme;
-    souhaits->TG_DomaineSouhait = demande.TG_Domaine;
-    souhaits->TG_Objectif = demande.TG_Objectif;
-    souhaits->SO_Justificatif1 = demande.CD_Justificatif1;
-    souhaits->SO_Justificatif2 = demande.CD_Justificatif2;
+    F_SOUHAIT souhait;
+    souhait.SO_CompDemandeeLiee = demande.CD_CompteurCompDemandee;
+    souhait.SA_Matricule = matricule;
+    souhait.SO_AInitiativeDe = demande.CD_AInitiativeDe;
+    souhait.SO_DateDemande = demande.CD_DateDemande;
+    souhait.ST_Stage = demande.ST_Stage;
+    souhait.TG_ThemeSouhait = demande.TG_Theme;
+    souhait.TG_DomaineSouhait = demande.TG_Domaine;
+    souhait.TG_Objectif = demande.TG_Objectif;
+    souhait.SO_Justificatif1 = demande.CD_Justificatif1;
+    souhait.SO_Justificatif2 = demande.CD_Justificatif2;
     // Confirmed with its request.
-    souhaits->ZR_SO_FlagInfosGenerales = demande.ZR_CD_FlagInfosGenerales & 1 << Ajoute;
+    souhait.ZR_SO_FlagInfosGenerales = demande.ZR_CD_FlagInfosGenerales & 1 << Ajoute;
     const auto stages = openFile<F_STAGE>();
     PrepareCleStage(*stages, demande.ST_Stage);
     if (!demande.ST_Stage.isBlank() && found(SCHERCHER(stages, 1))) {
-        souhaits->SO_TypeDAction = stages->ST_TypeDAction;
-        souhaits->SO_ClassificationAF = stages->ST_ClassificationAF;
+        souhait.SO_TypeDAction = stages->ST_TypeDAction;
+        souhait.SO_ClassificationAF = stages->ST_ClassificationAF;
     }
+    return souhait;
+}
+
+bool createSouhait(const F_COMPETENCESDEMANDEES& demande, const QString& matricule)
+{
+    const auto souhaits = openFile<F_SOUHAIT>();
+    *souhaits = souhaitSelon(demande, matricule);
     if (!written(SCREER(souhaits)))
         return false;
 
@@ -252,14 +259,20 @@ bool nettoieEntretiens(const QString& matricule)
                                abandonEntretien);
 }
 
-bool accordeSouhait(const F_COMPETENCESDEMANDEES& demande, const QString& matricule)
+bool accordeSouhait(const F_COMPETENCESDEMANDEES& demande, const QString& matricule,
+                    const F_COMPETENCESDEMANDEES& avant)
 {
     const auto souhaits = openFile<F_SOUHAIT>();
     const bool existe = ChercheSouhaitLie(souhaits, demande);
     if (!demande.CD_BesoinFormation)
         return !existe || deleteAvecDependances(souhaits);
-    if (existe || ChercheParticipantLie(openFile<F_PARTICIPANT>(), demande))
+    if (ChercheParticipantLie(openFile<F_PARTICIPANT>(), demande))
         return true;
+    if (existe) {
+        *souhaits = withChanges(souhaitSelon(demande, matricule), souhaitSelon(avant, matricule),
+                                *souhaits);
+        return written(SMODIFIER(souhaits));
+    }
     Transaction transaction;
     return createSouhait(demande, matricule) && transaction.commit();
 }

@@ -41,8 +41,10 @@ std::vector<F_COMPETENCESDEMANDEES> competencesDemandeesA(int entretien, bool en
 [[nodiscard]] bool nettoieEntretiens(const QString& matricule);
 
 // Once the request is written: one that needs training has a wish, unless he takes part already,
-// and one that no longer does has none.
-[[nodiscard]] bool accordeSouhait(const F_COMPETENCESDEMANDEES& demande, const QString& matricule);
+// and one that no longer does has none. `avant` is the request as it was: what was changed in the
+// wish itself stands.
+[[nodiscard]] bool accordeSouhait(const F_COMPETENCESDEMANDEES& demande, const QString& matricule,
+                                  const F_COMPETENCESDEMANDEES& avant);
 // A saved request is only marked, until its interview is saved.
 [[nodiscard]] bool removeCompetenceDemandee(const F_COMPETENCESDEMANDEES& demande);
 

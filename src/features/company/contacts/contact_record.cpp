@@ -3,12 +3,14 @@
 #include "core/datamodel/helpers/identifiers.h"
 #include "core/datamodel/links/contact_copies.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/employees/hidden_employees.h"
 #include "toolkit/common/code_fields.h"
 
 namespace ravo {
 namespace {
 
 constexpr int champAdresse = 14;
+constexpr int droitContacts = 48700;
 
 } // namespace
 
@@ -85,6 +87,8 @@ Answer ContactEdite::takeEmployee(FieldCall& call)
     const Answer answer = controlCode(call, NatureCode::Salarie);
     if (!accepts(answer) || !call.changed())
         return answer;
+    if (!exigeSalarieVisible(call.value.text(), droitContacts))
+        return Answer::No;
     fillFromSalarie(fiche, call.value.text());
     etablissement_ = libelleCode(NatureCode::Etablissement, fiche.ET_Code);
     return Answer::YesRedisplay;

@@ -90,6 +90,8 @@ const char* refusal(const ValueRef& value, const QString& text)
 {
     if (value.isText())
         return text.size() > value.capacity() ? "Ce texte est trop long." : nullptr;
+    if (value.type() != ValueRef::Type::Day && mayHaveThousands(text))
+        return "Ce nombre se lit de deux façons : écrivez 1250 ou 1,25.";
     if (readNumber(value, text))
         return nullptr;
     return value.type() == ValueRef::Type::Day ? "Une date s'écrit 31/12/2026."

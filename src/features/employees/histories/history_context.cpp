@@ -7,6 +7,7 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
+#include "features/employees/deleted_codes.h"
 #include "features/employees/provident/provident_screens.h"
 #include "features/employees/record/employee_record.h"
 #include "toolkit/common/field_rules.h"
@@ -226,7 +227,8 @@ bool EcranHistorique::save()
             position = writeLigneHistorique(type_, saisie_, fiche_);
             return position != 0 ? Status::Done : Status::Refused;
         };
-        if (!check() || !writeAtomically(historique_, write, {}, "FSSECR"))
+        if (!check() || !codesExist(fiche_, ficheAvant_, ecran()) ||
+            !writeAtomically(historique_, write, {}, "FSSECR"))
             return false;
         readAt(historique_, position);
         FSS_L_GardePosition();

@@ -190,8 +190,7 @@ RowAnswer ListeSalaries::acceptLigne()
     if (choix_ && choix_->accepte && !choix_->accepte(candidat))
         return RowAnswer::Reject;
     // The two hierarchy trees show a whole team, whoever of it is away.
-    const bool hierarchy = arbres_.volet == Volet::Niveaux || arbres_.volet == Volet::Superieurs;
-    return acceptIf(hierarchy || acceptActivite(candidat));
+    return acceptIf(arbres_.choisitUneEquipe() || acceptActivite(candidat));
 }
 
 bool ListeSalaries::confirmeLesMarques()

@@ -83,12 +83,17 @@ bool ArbresSalaries::accepte(const F_SAL& salarie) const
         return std::ranges::all_of(
             chemin_, [&](const Affectation& level) { return level.contient(salarie); });
     case Volet::Niveaux:
-        return salarie.SA_NiveauHierarchique == niveau_;
+        return !niveau_ || salarie.SA_NiveauHierarchique == *niveau_;
     case Volet::Superieurs:
-        return salarie.SA_MatriculeSuperieurHie == superieur_;
+        return !superieur_ || salarie.SA_MatriculeSuperieurHie == *superieur_;
     default:
         return true;
     }
+}
+
+bool ArbresSalaries::choisitUneEquipe() const
+{
+    return (volet == Volet::Niveaux && niveau_) || (volet == Volet::Superieurs && superieur_);
 }
 
 // --- Showing
@@ -208,6 +213,7 @@ const ArbresSalaries::Noeud* ArbresSalaries::find(const Chemin& chemin) const
 
 void ArbresSalaries::SAL_L_ConstruitNiveaux()
 {
+    niveaux_.push_back({programText(u"SLTOUT")});
     for (const CodeTable::Entry& entry : codeTable(tableNiveaux).entries) {
         const QString libelle = LibelleCodeTable(tableNiveaux, entry.code);
         if (!libelle.isEmpty())
@@ -231,17 +237,20 @@ void ArbresSalaries::SAL_L_ConstruitSuperieurs()
         salaries->SA_Matricule.assignBytes(code);
         // The matricule tells two namesakes apart.
         if (found(SCHERCHER(salaries, 1)))
-            superieurs_.push_back({QString("%1 %2 (%3)")
-                                       .arg(salaries->SA_Nom.text(), salaries->SA_Prenom.text(),
-                                            salaries->SA_Matricule.text().trimmed()),
-                                   salaries->SA_Matricule});
+            superieurs_.push_back(
+                {.libelle = QString("%1 %2 (%3)")
+                                .arg(salaries->SA_Nom.text(), salaries->SA_Prenom.text(),
+                                     salaries->SA_Matricule.text().trimmed()),
+                 .superieur = salaries->SA_Matricule});
     }
     std::ranges::sort(superieurs_, [](const Choix& a, const Choix& b) {
         return foldText(a.libelle) < foldText(b.libelle);
     });
-    superieurs_.insert(superieurs_.begin(), {programText(u"SLAUCU")});
-    if (!codes.contains(superieur_.bytes()))
-        superieur_.clear();
+    superieurs_.insert(superieurs_.begin(),
+                       {{.libelle = programText(u"SLTOUT")},
+                        {.libelle = programText(u"SLAUCU"), .superieur = ShortString<10>()}});
+    if (superieur_ && !superieur_->isEmpty() && !codes.contains(superieur_->bytes()))
+        superieur_.reset();
 }
 
 } // namespace ravo

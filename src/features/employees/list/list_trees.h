@@ -5,6 +5,7 @@
 #include "toolkit/screens/lists/tree_levels.h"
 
 #include <functional>
+#include <optional>
 
 namespace ravo {
 
@@ -26,6 +27,8 @@ public:
     void perime() { organisationAJour_ = superieursAJour_ = false; }
     // Whether the employee lies under the node chosen in the tree that is shown.
     bool accepte(const F_SAL& salarie) const;
+    // A level or a superior is chosen there.
+    bool choisitUneEquipe() const;
 
 private:
     using Chemin = std::vector<Affectation>;
@@ -34,10 +37,11 @@ private:
         QString libelle;
         std::vector<Noeud> enfants; // by code
     };
+    // Neither a superior nor a level for the row of all employees.
     struct Choix {
         QString libelle;
-        ShortString<10> superieur = {};
-        int niveau = 0;
+        std::optional<ShortString<10>> superieur = {};
+        std::optional<int> niveau = {};
     };
 
     void declareOrganisation();
@@ -62,8 +66,8 @@ private:
     bool superieursAJour_ = false;
 
     Chemin chemin_;
-    int niveau_ = 0;
-    ShortString<10> superieur_;
+    std::optional<int> niveau_;
+    std::optional<ShortString<10>> superieur_;
 };
 
 } // namespace ravo

@@ -38,7 +38,7 @@ constexpr ColonneUsuelle usuelles[] = {
     {"OR_Service", "Code du service", groupeSalarie, 6, false},
     {"OR_Unite", "Code de l'unité", groupeSalarie, 7, false},
     {"OR_Categorie", "Code de la catégorie", groupeSalarie, 8, false},
-    {"SA_Memo", "Mémo", groupeSalarie, 20, false},
+    {"SA_Memo", "Mémo", groupeSalarie, 20, false, champColonnePersonnel},
 };
 
 // The code tables of the bytes worth a column; another byte would show as a meaningless number.

@@ -101,15 +101,19 @@ QString FicheSalarie::libelleDeTable(int type, const QString& code)
 
 // Without its condition, the code is cleared.
 void FicheSalarie::codeDeTable(ValueRef code, int type, std::function<bool()> condition,
-                               std::function<void()> choisi)
+                               std::function<void(const QString&)> change)
 {
     libelle(code, [=, this] {
         return !condition || condition() ? libelleDeTable(type, code.text()) : QString();
     });
     const int regle = nombreDeRegles_++;
     onField(FieldKey::value(code), [=, this](FieldCall& call) {
-        if (call.validating())
-            return enterCode(call, NatureCode::CodeTable, type, choisi);
+        if (call.validating()) {
+            const Answer answer = enterCode(call, NatureCode::CodeTable, type);
+            if (change && accepts(answer) && call.changed())
+                change(call.value.text());
+            return answer;
+        }
         defineTableMask(call, type);
         const auto efface = [&] {
             if (type != TypeTable::RegimeBase)
@@ -129,16 +133,11 @@ void FicheSalarie::declareCodesDeTables()
                 [&p] { return p.FP_Societe_.DateDepart != 0; });
     codeDeTable(p.FP_Etab_.TypeDEntree, TypeEntree, [&p] { return p.FP_Etab_.DateDEntree != 0; });
     codeDeTable(p.FP_Contrat_.Nature, NatureContrat);
-    codeDeTable(p.FP_CodeFctEntreprise, FonctionEntreprise, {}, [&p, tables] {
-        p.FP_Affectation_.EmploiOccupe = tables->TA_Intitule;
-        const ShortString<10> emploi = tables->TA_CodeTableBis;
-        if (TABLE_ChercheCode(tables, EmploiInsee, emploi)) {
-            p.FP_CodeEmploi = emploi;
-            takeCodePCS(p, tables);
-        }
-    });
+    codeDeTable(p.FP_CodeFctEntreprise, FonctionEntreprise, {},
+                [this, &p](const QString& code) { takeFonction(p, lue_, code); });
     codeDeTable(p.FP_CodePays, Pays);
-    codeDeTable(p.FP_CodeEmploi, EmploiInsee, {}, [&p, tables] { takeCodePCS(p, tables); });
+    codeDeTable(p.FP_CodeEmploi, EmploiInsee, {},
+                [this, &p](const QString& code) { takeEmploi(p, lue_, code); });
     codeDeTable(p.FP_InfosDADSU_.RegimeBaseOblig, RegimeBase,
                 [&p] { return p.FP_AutresDADSU_.EnRegBaseOblig != 0; });
     codeDeTable(p.FP_InfosDADSU_.StatutProf, StatutProfessionnel);

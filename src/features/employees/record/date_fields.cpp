@@ -35,10 +35,21 @@ Answer FicheSalarie::enterDate(FieldCall& call)
         regle.anciennete && !creating() && regle.date != &personnel_.FP_InfosDADSU_.DateEntreeProf;
     const bool recalcule =
         !asks || MAIN_AfficheMessage(Boite::Question, messageRecalculerAnciennete) == Reponse::Oui;
-    regle.put(typedDate(call));
+    putDebut(regle, typedDate(call));
     if (recalcule)
         regle.recomputeAnciennete();
     return Answer::YesRedisplay;
+}
+
+// The end that goes with a mistyped start comes back when that one is put right.
+void FicheSalarie::putDebut(const RegleDate& regle, DayNumber jour)
+{
+    const auto* fiche = reinterpret_cast<const Byte*>(&personnel_);
+    const int key = -1 - int(reinterpret_cast<const Byte*>(regle.date) - fiche);
+    if (const Day* fin = regle.finSeule(); fin && *fin == 0)
+        rends(key);
+    retires_.erase(key);
+    retire(key, [&] { regle.putDebut(jour); });
 }
 
 Answer FicheSalarie::enterEmbauche(FieldCall& call)

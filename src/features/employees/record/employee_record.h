@@ -15,6 +15,7 @@
 namespace ravo {
 
 struct F_ORG;
+struct RegleDate;
 enum class NatureCode;
 
 // Page n of the explorer window is this screen plus n.
@@ -153,7 +154,7 @@ private:
                        std::function<std::optional<QString>(const QString&)> titre,
                        std::function<void()> choisi = {});
     void codeDeTable(ValueRef code, int type, std::function<bool()> condition = {},
-                     std::function<void()> choisi = {});
+                     std::function<void(const QString&)> change = {});
     QString libelleDeTable(int type, const QString& code);
     void declareCodesDeTables();
     void declareCodesRestreints();
@@ -169,6 +170,7 @@ private:
     void declareDates();
     void declareAnciennetes();
     Answer enterDate(FieldCall& call);
+    void putDebut(const RegleDate& regle, DayNumber jour);
     Answer enterEmbauche(FieldCall& call);
     Answer enterDepart(FieldCall& call);
     void declareSalaire();

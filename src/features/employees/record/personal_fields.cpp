@@ -140,6 +140,14 @@ void FicheSalarie::declareIdentite()
     partieDuNIR(p.FP_Naissance_.CodeCommune, 7,
                 [](ValueRef code) { return code.text().rightJustified(3, u'0'); });
 
+    // His savings plan knows him by it, until another identifier is typed there.
+    onValidate(p.FP_Secu_.Numero, [&p](FieldCall& call) {
+        if (call.changed() && p.FP_IdentifiantEpargne == p.FP_Secu_.Numero) {
+            p.FP_IdentifiantEpargne.clear();
+            p.FP_CleIdentifiantEpargne.clear();
+        }
+        return redisplayIfChanged(call);
+    });
     onValidate(p.FP_Secu_.Cle, [&p](FieldCall& call) {
         QString cle = call.value.text();
         const QString nir = p.FP_Secu_.Numero;
@@ -180,11 +188,14 @@ void FicheSalarie::declareIdentite()
 
 void FicheSalarie::declareAdresses()
 {
-    // The town gives its name to an empty post office.
+    // The town gives its name to an empty post office, which then follows it.
     const auto commune = [this](TAdresseCourte& adresse, bool toujours) {
         onValidate(adresse.Commune, [this, &adresse, toujours](FieldCall& call) {
-            if ((toujours || creating()) && call.changed() && adresse.BureauDistributeur.isBlank())
-                adresse.BureauDistributeur = call.value.text();
+            auto& bureau = adresse.BureauDistributeur;
+            const bool follows =
+                bureau.isBlank() ? toujours || creating() : bureau == adresse.Commune;
+            if (call.changed() && follows)
+                bureau = call.value.text();
             return redisplayIfChanged(call);
         });
     };

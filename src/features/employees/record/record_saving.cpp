@@ -7,6 +7,7 @@
 #include "core/runtime/texts.h"
 #include "core/session/reservations.h"
 #include "core/session/rights.h"
+#include "features/employees/deleted_codes.h"
 #include "features/employees/record/employee_record.h"
 #include "features/employees/record/situation_screen.h"
 #include "toolkit/common/field_rules.h"
@@ -107,6 +108,8 @@ Check FicheSalarie::SAL_G_TestEnregistrement(CommandCall& call)
         refuse(refus.front());
         return call.stay();
     }
+    if (!codesExist(personnel_, lue_, ecran()))
+        return call.stay();
     if (QString cle = personnel_.FP_Secu_.Cle;
         saisie_.cleSecuPerimee() && proposeCleSecu(personnel_.FP_Secu_.Numero, cle))
         personnel_.FP_Secu_.Cle = cle;

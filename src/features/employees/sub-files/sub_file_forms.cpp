@@ -216,8 +216,9 @@ struct FicheEmployeur : FicheAnnexe<F_MUL> {
         : FicheAnnexe(demande, &F_MUL::MU_Numero, &F_MUL::ZR_MU_FlagInfosGenerales, 48)
     {
         onValidate(fiche.MU_Adr.Commune, [this](FieldCall& call) {
-            if (creating() && fiche.MU_Adr.BureauDistributeur.isBlank())
-                fiche.MU_Adr.BureauDistributeur = call.value.text();
+            auto& bureau = fiche.MU_Adr.BureauDistributeur;
+            if (bureau.isBlank() ? creating() : bureau == fiche.MU_Adr.Commune)
+                bureau = call.value.text();
             return Answer::YesRedisplay;
         });
         bind("pays", pays_);

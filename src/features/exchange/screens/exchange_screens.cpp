@@ -15,6 +15,7 @@
 #include "core/runtime/texts.h"
 #include "core/session/commands.h"
 #include "core/session/reservations.h"
+#include "core/session/rights.h"
 #include "features/exchange/rules/exchange_sending.h"
 #include "features/exchange/rules/stoppages.h"
 #include "features/stoppages/stoppages.h"
@@ -52,7 +53,15 @@ constexpr int ecrans[] = {DonneesDeLaSociete, ArretsDeTravail,        ArretsDeTr
                           PeriodeDePaie,      AttestationsDEmployeur, AttestationsDEmployeur};
 constexpr int droitPeriode = 43900;
 constexpr int droitSociete = 51500;
+constexpr int droitMaladie = 11753;
+constexpr int droitChomage = 11752;
+constexpr int droitArrets = 52902;
+// By origin. It also says whose data may leave with the file.
+constexpr int droits[] = {droitSociete, droitMaladie, droitArrets,
+                          droitPeriode, droitChomage, droitChomage};
 constexpr int fonctionPeriode = 2261;
+
+constexpr int droitNouveauMontant = 50200;
 
 enum Boites { BoiteDeConfirmation = 1359 };
 enum Message {
@@ -301,6 +310,8 @@ void EcranEchange::declareCommands()
             resumeAfterLast();
             return ScreenAnswer::Redisplay;
         }
+        if (!requireRight(droitNouveauMontant))
+            return ScreenAnswer::Stay;
         const Sablier waiting;
         const QString echec = TCreationDesVariables();
         if (echec.isEmpty())
@@ -481,7 +492,7 @@ void Exter_LanceEchange(const Choix& choix)
     const bool periode = choix.origine == Origine::Periode;
     Reservation reservation = periode ? ReserveFonction(fonctionPeriode) : Reservation::granted();
     if (reservation)
-        LanceEcranEdition<EcranEchange>(ecrans[int(choix.origine)], periode ? droitPeriode : 0,
+        LanceEcranEdition<EcranEchange>(ecrans[int(choix.origine)], droits[int(choix.origine)],
                                         choix, std::move(reservation));
 }
 

@@ -185,6 +185,10 @@ enum : int {
     RubriqueDesactivee = 962,
     BadgePartage = 975,
     HeureManquante = 980,
+    DetailConserve = 985,
+    JournalConserve = 986,
+    PartsConservees = 987,
+    LigneSansFin = 988,
 };
 } // namespace ErreurImportation
 

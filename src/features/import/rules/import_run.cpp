@@ -138,6 +138,7 @@ private:
             return CodeImportation::NonLancee;
         if (stopped_)
             return CodeImportation::Arretee;
+        noteCutText();
         staff.finish();
         others.finish();
         const bool done = result == ResultatImportation::Faite && !journal_.echec && pay.save() &&
@@ -147,6 +148,17 @@ private:
         if (done)
             pay.finish();
         return done && transaction.commit() ? 0 : CodeImportation::Annulee;
+    }
+
+    // A text that was cut ends within a line, whose last value may then be another: 45 for 450.
+    void noteCutText()
+    {
+        QFile text(parametres_.fichierImport.text());
+        if (workbook_ || !text.open(QIODevice::ReadOnly) || !text.seek(text.size() - 1))
+            return;
+        char last = 0;
+        if (text.getChar(&last) && last != '\n' && last != '\r' && last != 0x1A)
+            journal_.note(LigneImportation::Avertissement, texteErreur(LigneSansFin));
     }
 
     // The check of a line's key says what the line is about.
@@ -264,6 +276,8 @@ private:
         else
             journal_.refuse(texteErreur(LigneSansCle));
         key_.clear();
+        if (journal_.refusees.contains(journal_.ligne))
+            fiches_->noteRefus();
         fiches_->reset();
         if (parametres_.procProgression && !collecting_)
             stopped_ = !parametres_.procProgression(parametres_.valeurConfirmation, line_,

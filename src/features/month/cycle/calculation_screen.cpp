@@ -159,7 +159,9 @@ private:
         lot.filtre = parties_;
         lot.rubriqueSurveillee = rubrique_;
         if (compteRendu)
-            lot.imprime = [this](const QString& line) { return compteRendu.detail(line); };
+            lot.imprime = [this](const QString& line) {
+                return !showsPayslip() || compteRendu.detail(line);
+            };
         return lot;
     }
 
@@ -181,8 +183,8 @@ private:
                     LibelleCodeC(libelleCalcule).arg(total(Cumul::Brut), total(Cumul::NetAPayer)));
         } else if (issue == IssueCalcul::AvecAnomalies) {
             // The report has them already, line by line.
-            noteProblem(compteRendu || anomalies.isEmpty() ? LibelleCodeC(libelleAvecAnomalies)
-                                                           : anomalies.join(" ; "));
+            const bool told = compteRendu || anomalies.isEmpty() || !showsPayslip();
+            noteProblem(told ? LibelleCodeC(libelleAvecAnomalies) : anomalies.join(" ; "));
         } else if (issue == IssueCalcul::Echec) {
             noteProblem(LibelleCodeC(libelleNonEnregistre));
         } else if (issue == IssueCalcul::Verrouille) {

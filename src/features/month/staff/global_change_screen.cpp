@@ -4,6 +4,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/run_mode.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/employees/fund_slots.h"
@@ -116,8 +117,11 @@ public:
         onField(champValeur, {.display = [this](FieldCall& call) { return showValue(call); },
                               .validate = [this](FieldCall& call) { return checkValue(call); }});
         declareContract();
+        confirme = [this] { return confirmed(); };
+        // Each company of a group is in its own month.
         FIN_STD_DeclareTestCommande(Commande::Lancer, [this](CommandCall& call) {
-            return confirmed() ? Check::GoOn : call.stay();
+            return !EstModeTraitementLot() || acceptDate(changeLaPaie()) ? Check::GoOn
+                                                                         : call.stay();
         });
     }
 
@@ -228,7 +232,7 @@ private:
         }
         if (simulation_)
             return true;
-        if (!acceptDate(changeLaPaie()))
+        if (!EstModeTraitementLot() && !acceptDate(changeLaPaie()))
             return false;
         if (etatsSeuls_)
             MAIN_AfficheMessage(Boite::Fiche, messageRemiseACalculer);

@@ -33,15 +33,16 @@ public:
     {
         avecCompteRendu = true;
         nommeLesFaits = false;
-        const Periode mois = EVT_PeriodeEnregistrement();
-        debut_ = mois.debut;
-        fin_ = mois.fin;
+        prendsLeMois();
         bind("debut", debut_);
         bind("fin", fin_);
         bind("toutesNatures", toutesNatures_);
         bind("trace", trace_);
-        onValidate(debut_, [this](FieldCall& call) { return saisieDebut(call, fin_, poussee_); });
-        onValidate(fin_, [this](FieldCall& call) { return saisieFin(call, debut_); });
+        onField(debut_, {.display = showsDate, .validate = [this](FieldCall& call) {
+                             return saisieDebut(call, fin_, poussee_);
+                         }});
+        onField(fin_, {.display = showsDate,
+                       .validate = [this](FieldCall& call) { return saisieFin(call, debut_); }});
         offreDExclureDesNatures();
         FIN_STD_DeclareCommande(commandeSeuils, [this] {
             showSeuils();
@@ -52,6 +53,13 @@ public:
     void showSeuils() { WINSTD_OuvreEcranStandard(*this, DesSeuils); }
 
 private:
+    void prendsLeMois() final
+    {
+        const Periode mois = EVT_PeriodeEnregistrement();
+        debut_ = mois.debut;
+        fin_ = mois.fin;
+    }
+
     QString periodeTraitee() const override { return surLaPeriode(Periode{debut_, fin_}); }
 
     bool travaille(ContexteEvaluation& contexte) override

@@ -45,8 +45,12 @@ protected:
         : EcranDeTemps(population, libelleDeFin), jusquAu(EVT_PeriodeEnregistrement().fin)
     {
         bind("jusquAu", jusquAu);
-        onValidate(jusquAu, [](FieldCall& call) { return yesIf(call.value.integer() != 0); });
+        onField(jusquAu, {.display = showsDate, .validate = [](FieldCall& call) {
+                              return yesIf(call.value.integer() != 0);
+                          }});
     }
+
+    void prendsLeMois() override { jusquAu = EVT_PeriodeEnregistrement().fin; }
 
     // False, and the reason is told, when his events are recorded beyond that day.
     bool resteAFaire(ContexteEvaluation& contexte) const
@@ -189,13 +193,14 @@ public:
             MAIN_AfficheMessage(Boite::Information, PurgeTropTardive, FormateDate(dernier_));
             return Answer::No;
         });
-        askBefore([this] { return confirmePurge(u"TPSPUE", jusquAu_); });
+        confirme = [this] { return confirmePurge(u"TPSPUE", jusquAu_); };
     }
 
 private:
     bool travaille(ContexteEvaluation& contexte) override
     {
-        GHR_PurgeSalarie(contexte, jusquAu_);
+        // Another company may be behind the one that the day was typed for.
+        GHR_PurgeSalarie(contexte, std::min(jusquAu_.get(), GHR_DatePurgeParDefaut()));
         return true;
     }
 
@@ -291,13 +296,13 @@ public:
             MAIN_AfficheMessage(Boite::Information, PurgeTropTardive, FormateDate(last));
             return Answer::No;
         });
-        askBefore([this] { return confirmePurge(u"TPSPUC", jusquAu); });
+        confirme = [this] { return confirmePurge(u"TPSPUC", jusquAu); };
     }
 
 private:
     bool travaille(ContexteEvaluation& contexte) override
     {
-        return GHR_PurgeConges(contexte, jusquAu);
+        return GHR_PurgeConges(contexte, std::min(jusquAu.get(), GHR_DatePurgeDesConges()));
     }
 };
 

@@ -33,41 +33,49 @@ public:
         bind("heures", heures_);
         bind("depuisEnregistrement", depuisEnregistrement_);
         askBefore(messageSansNature, [] { return parametresTemps().NatureHTrav.isBlank(); });
-        onValidate(Date, [this](FieldCall& call) {
-            if (!call.changed())
-                return Answer::Yes;
-            const auto jour = DayNumber(call.value.integer());
-            const bool first = call.field.donnee == ValueRef(debut_);
-            if (jour == 0 || !(first ? range_.setDebut(jour) : range_.setFin(jour)))
-                return refuseAvec(call, programText(jour == 0 ? u"TPSDAT"
-                                                    : first   ? u"TPSTOT"
-                                                              : u"TPSFIN"));
-            showRange();
-            call.value.setNumber(first ? debut_ : fin_);
-            return Answer::YesRedisplay;
-        });
-        onValidate(Semaine, [this](FieldCall& call) {
-            if (!call.changed())
-                return Answer::Yes;
-            const ValueRef& edited = call.field.donnee;
-            const bool isYear =
-                edited == ValueRef(semaineDebut_.annee) || edited == ValueRef(semaineFin_.annee);
-            const bool first =
-                edited == ValueRef(semaineDebut_.annee) || edited == ValueRef(semaineDebut_.numero);
-            SemaineDePlanning semaine = first ? semaineDebut_ : semaineFin_;
-            (isYear ? semaine.annee : semaine.numero) = int(call.value.integer());
-            if (first)
-                range_.setDebut(semaine);
-            else
-                range_.setFin(semaine);
-            showRange();
-            const SemaineDePlanning& shown = first ? semaineDebut_ : semaineFin_;
-            call.value.setNumber(isYear ? shown.annee : shown.numero);
-            return Answer::YesRedisplay;
-        });
+        onField(Date, {.display = showsDate,
+                       .validate = [this](FieldCall& call) { return takeDay(call); }});
+        onField(Semaine, {.display = showsDate,
+                          .validate = [this](FieldCall& call) { return takeWeek(call); }});
     }
 
 private:
+    Answer takeDay(FieldCall& call)
+    {
+        if (!call.changed())
+            return Answer::Yes;
+        const auto jour = DayNumber(call.value.integer());
+        const bool first = call.field.donnee == ValueRef(debut_);
+        if (jour == 0 || !(first ? range_.setDebut(jour) : range_.setFin(jour)))
+            return refuseAvec(call, programText(jour == 0 ? u"TPSDAT"
+                                                : first   ? u"TPSTOT"
+                                                          : u"TPSFIN"));
+        showRange();
+        call.value.setNumber(first ? debut_ : fin_);
+        return Answer::YesRedisplay;
+    }
+
+    Answer takeWeek(FieldCall& call)
+    {
+        if (!call.changed())
+            return Answer::Yes;
+        const ValueRef& edited = call.field.donnee;
+        const bool isYear =
+            edited == ValueRef(semaineDebut_.annee) || edited == ValueRef(semaineFin_.annee);
+        const bool first =
+            edited == ValueRef(semaineDebut_.annee) || edited == ValueRef(semaineDebut_.numero);
+        SemaineDePlanning semaine = first ? semaineDebut_ : semaineFin_;
+        (isYear ? semaine.annee : semaine.numero) = int(call.value.integer());
+        if (first)
+            range_.setDebut(semaine);
+        else
+            range_.setFin(semaine);
+        showRange();
+        const SemaineDePlanning& shown = first ? semaineDebut_ : semaineFin_;
+        call.value.setNumber(isYear ? shown.annee : shown.numero);
+        return Answer::YesRedisplay;
+    }
+
     void showRange()
     {
         debut_ = range_.jours().debut;
@@ -75,6 +83,13 @@ private:
         semaineDebut_ = range_.debut();
         semaineFin_ = range_.fin();
     }
+
+    static IntervalleDePlanning month()
+    {
+        return {parametresPaie().PP_AnneeEnCours, SocieteCourante->DonnePAI().DonneMoisDePaie()};
+    }
+
+    void prendsLeMois() override { range_ = month(); }
 
     QString periodeTraitee() const override { return surLaPeriode(range_.jours()); }
 
@@ -90,8 +105,7 @@ private:
         return true;
     }
 
-    IntervalleDePlanning range_{parametresPaie().PP_AnneeEnCours,
-                                SocieteCourante->DonnePAI().DonneMoisDePaie()};
+    IntervalleDePlanning range_ = month();
     Day debut_;
     Day fin_;
     SemaineDePlanning semaineDebut_;

@@ -1,5 +1,6 @@
 #include "features/month/time/time_batch_screen.h"
 
+#include "core/datamodel/company/run_mode.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/time_batch.h"
@@ -45,17 +46,16 @@ EcranDeTemps::EcranDeTemps(Population population, int libelleDeFin,
     });
 }
 
-void EcranDeTemps::askBefore(int message, const std::function<bool()>& si)
+Answer EcranDeTemps::showsDate(FieldCall&)
 {
-    askBefore([=] {
-        return (si && !si()) || MAIN_AfficheMessage(Boite::Question, message) == Reponse::Oui;
-    });
+    return EstModeTraitementLot() ? Answer::Hidden : Answer::Yes;
 }
 
-void EcranDeTemps::askBefore(const std::function<bool()>& agreed)
+void EcranDeTemps::askBefore(int message, const std::function<bool()>& si)
 {
-    FIN_STD_DeclareTestCommande(
-        Commande::Lancer, [=](CommandCall& call) { return agreed() ? Check::GoOn : call.stay(); });
+    confirme = [=] {
+        return (si && !si()) || MAIN_AfficheMessage(Boite::Question, message) == Reponse::Oui;
+    };
 }
 
 void EcranDeTemps::offreDExclureDesNatures(const FiltreNature& parmi)
@@ -84,6 +84,8 @@ QString EcranDeTemps::surLaPeriode(Periode jours)
 
 void EcranDeTemps::execute(CommandCall&)
 {
+    if (EstModeTraitementLot())
+        prendsLeMois();
     if (const QString periode = periodeTraitee(); !periode.isEmpty())
         compteRendu.ligne({blocPeriode}, periode);
     const ContexteEvaluation* courant = nullptr;

@@ -22,6 +22,10 @@ protected:
 
     // Answers false to leave the employee as he was; contexte.report() says why.
     virtual bool travaille(ContexteEvaluation& contexte) = 0;
+    // A run on several companies offers no dates, as each may be in another month.
+    static Answer showsDate(FieldCall& call);
+    // Called in each of them, before its employees.
+    virtual void prendsLeMois() {}
     // What the report says that the run is about.
     virtual QString periodeTraitee() const { return {}; }
     static QString surLaPeriode(DayNumber jusquAu);
@@ -34,7 +38,6 @@ protected:
 
     // Asks before the run; the user may give it up.
     void askBefore(int message, const std::function<bool()>& si = {});
-    void askBefore(const std::function<bool()>& agreed);
     // The button that lets the user leave natures out.
     void offreDExclureDesNatures(const FiltreNature& parmi = {});
     // Tells that all is recorded up to that day, and answers false.

@@ -6,6 +6,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/lines/model_lines.h"
 #include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_CSTBMOD.h"
 #include "core/datamodel/records/F_GROUPE.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/forms/lists/list_descriptor.h"
@@ -53,6 +54,23 @@ constexpr int groupeModele = 200;
 constexpr int groupeGroupe = 203;
 constexpr int bulletinParDefaut = 11;
 constexpr int traitementEcriture = 2001;
+
+// What the cumuls of an employee of this model start with is also that of its copy.
+bool copieDefauts(int source, int copie)
+{
+    const auto defauts = openFile<F_CSTBMOD>();
+    std::vector<F_CSTBMOD> copies;
+    for (const F_CSTBMOD& defaut : records(defauts, 1)) {
+        if (defaut.CBM_CodeBMod == source)
+            copies.push_back(defaut);
+    }
+    return std::ranges::all_of(copies, [&](const F_CSTBMOD& defaut) {
+        *defauts = defaut;
+        defauts->NoEnreg = {};
+        defauts->CBM_CodeBMod = copie;
+        return written(SCREER(defauts));
+    });
+}
 
 class FicheModele : public Fiche<F_BMOD> {
 public:
@@ -163,7 +181,8 @@ private:
     {
         modele_.markAllModified();
         if (!modele_.EcrireFichier(BMOD_DonneCompteurNumero(*fichier)) ||
-            !writeGroupesDuModele(fiche.BM_Code, groupes_))
+            !writeGroupesDuModele(fiche.BM_Code, groupes_) ||
+            (creating() && source_ && !copieDefauts(source_->BM_Code, fiche.BM_Code)))
             return false;
         if (!creating() &&
             !BMOD_PropageModeleAuxSalaries(fiche.BM_Code, changement(), aRecalculer_))

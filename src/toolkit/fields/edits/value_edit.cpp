@@ -200,11 +200,34 @@ void ValueEdit::selectDigitToOverwrite()
     setSelection(position, 1);
 }
 
+// After a correction, what groups the thousands of a shown number would stand in the wrong place.
+void ValueEdit::ungroupThousands()
+{
+    if (typed() || (!isNumber(format_.TypeChamp) && format_.TypeChamp != FieldKind::Constant))
+        return;
+    const auto plain = [](const QString& shown) {
+        return QString(shown).remove(SeparateurMilliers());
+    };
+    const QString shown = text();
+    const int caret = int(plain(shown.left(cursorPosition())).size());
+    const int start = int(plain(shown.left(selectionStart())).size());
+    const int length = int(plain(selectedText()).size());
+    if (plain(shown) == shown)
+        return;
+    setText(plain(shown));
+    if (length > 0)
+        setSelection(start, length);
+    else
+        setCursorPosition(caret);
+}
+
 void ValueEdit::keyPressEvent(QKeyEvent* event)
 {
     const int key = event->key();
     const bool character = !event->text().isEmpty() && event->text().at(0).isPrint() &&
                            !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier));
+    if (!isReadOnly() && (character || key == Qt::Key_Backspace || key == Qt::Key_Delete))
+        ungroupThousands();
     if (isReadOnly())
         QLineEdit::keyPressEvent(event);
     else if (continued_ && event->matches(QKeySequence::Paste))

@@ -51,6 +51,7 @@ private:
     void typeOn(const QString& characters);
     void keepRefused(const QString& typed);
     void selectDigitToOverwrite();
+    void ungroupThousands();
     void step(int direction);
     void stepDateOrTime(int direction);
     int widthFor(int characters) const;

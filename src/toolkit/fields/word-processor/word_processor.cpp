@@ -159,9 +159,12 @@ void TTraitementTexte::addFonts()
         sizes->addItem(QString::number(points));
     barre_->addWidget(sizes);
     connect(sizes, &QComboBox::textActivated, this, [this](const QString& typed) {
+        bool number = false;
+        const double points = QString(typed).replace(u',', u'.').toDouble(&number);
+        if (!number)
+            return follow();
         QTextCharFormat changes;
-        changes.setFontPointSize(
-            std::clamp(QString(typed).replace(u',', u'.').toDouble(), 4., 96.));
+        changes.setFontPointSize(std::clamp(points, 4., 96.));
         changeText(changes);
     });
     suivis_.push_back([this, fonts, sizes] {

@@ -1,5 +1,6 @@
 #include "toolkit/screens/standard/clashes.h"
 
+#include "core/database/audit/audit_trail.h"
 #include "core/forms/field_text.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -23,13 +24,13 @@ bool overlap(std::span<const Byte> a, std::span<const Byte> b)
            b.data() < a.data() + a.size();
 }
 
-std::optional<ShownField> fieldOf(const ValueRef& value, const ScreenItem& item, TMyMDIChild& ecran,
-                                  const QString& heading)
+std::optional<ShownField> fieldOf(std::span<const Byte> value, const ScreenItem& item,
+                                  TMyMDIChild& ecran, const QString& heading)
 {
     const QString text = item.text.isEmpty() ? heading : item.text;
     if (DescripteurChamp champ = item.champ; item.kind == ScreenItem::Champ &&
                                              champ.asksForValue() && ecran.bind(champ) &&
-                                             overlap(champ.donnee.bytes(), value.bytes()))
+                                             overlap(champ.donnee.bytes(), value))
         return ShownField{text, champ};
     for (const ScreenItem& child : item.children) {
         if (auto shown = fieldOf(value, child, ecran, text))
@@ -40,7 +41,7 @@ std::optional<ShownField> fieldOf(const ValueRef& value, const ScreenItem& item,
 
 void wordAsShown(Clash& clash, TMyMDIChild& ecran)
 {
-    const auto shown = fieldOf(clash.own, ecran.description().root, ecran, {});
+    const auto shown = fieldOf(clash.own.bytes(), ecran.description().root, ecran, {});
     if (!shown)
         return;
     clash.title = QString(shown->label).remove('&');
@@ -51,6 +52,24 @@ void wordAsShown(Clash& clash, TMyMDIChild& ecran)
 }
 
 } // namespace
+
+std::optional<QString> lostCode(Database& base, const ChangedRecord& record, TMDIChildDeBase& ecran)
+{
+    const std::optional<LostCode> lost = findLostCode(base, record);
+    if (!lost)
+        return std::nullopt;
+    auto& screen = static_cast<TMyMDIChild&>(ecran);
+    const auto shown = fieldOf(record.now.subspan(lost->field->offset, lost->field->size),
+                               screen.description().root, screen, {});
+    const QString title = shown ? QString(shown->label).remove('&') : lost->title;
+    return programText(u"FSSCDP").arg(title.isEmpty() ? programText(u"FSSUNE") : title,
+                                      SUIVI_TexteChamp(*lost->field, record.now).trimmed());
+}
+
+void tellLostCode(const QString& lost)
+{
+    MAIN_AfficheBoite(Boite::Fiche, programText(u"FSSECR"), lost);
+}
 
 void chooseBetween(const Clashes& clashes, TMDIChildDeBase& ecran)
 {

@@ -1,4 +1,5 @@
 // Commands 1 and 2 of a record screen: deciding whether to write, and writing.
+#include "core/database/database.h"
 #include "core/database/own-format/own_files.h"
 #include "core/forms/lists/file_position.h"
 #include "core/runtime/interaction.h"
@@ -139,6 +140,12 @@ Status ContexteFiche::writeRecord()
 
     std::ranges::copy(edited_, file_.buffer().begin());
     file_.setRecordNumber(position_);
+    if (Database* base = file_.database()) {
+        if (const auto lost = lostCode(*base, {file_.table(), edited_, edit_.before()}, ecran())) {
+            base->afterTransaction([text = *lost] { tellLostCode(text); });
+            return Status::Locked; // somebody else was faster, and the user is told that only
+        }
+    }
     const Status status = position_ == 0 ? SCREER(file_) : SMODIFIER(file_);
     // The after procedure needs the number and the counters of a new record.
     if (written(status)) {

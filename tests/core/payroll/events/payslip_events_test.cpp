@@ -265,6 +265,8 @@ TEST_F(Events, ANumberThatCannotFitItsDatesIsNamed)
     EXPECT_THAT(said(), testing::HasSubstr("du 26/01/2026 au 26/01/2026 : ce nombre négatif"));
     addEvent("0110", {jan(12), jan(12)}, 7); // which it takes back
     EXPECT_THAT(said(), testing::Not(testing::HasSubstr("négatif")));
+    addEvent("0110", {jan(12), jan(12)}, -70);
+    EXPECT_THAT(said(), testing::HasSubstr("77,00 rendus en tout, pour 7,00"));
 }
 
 TEST_F(Events, DaysWithoutEventGetTheDefaultOneOnce)

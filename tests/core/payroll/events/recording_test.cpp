@@ -122,7 +122,15 @@ TEST_F(Events, IndirectEventsArePaidOnceByTheRecordingAndGivenBackByItsUndoing)
         select("1");
         return std::pair(std::abs(value(400)), value(310));
     };
+    // Before his first payslip is closed too.
+    addEvent("0900", {jan(12), jan(12)}, 30);
     ASSERT_TRUE(record(jan(31)));
+    EXPECT_EQ(paid().second, 30);
+    ASSERT_TRUE(editTemps(owner(), GHR_DesenregistreSalarie));
+    EXPECT_EQ(paid().second, 0);
+    EXPECT_FALSE(editTemps(owner(), GHR_DesenregistreSalarie));
+    ASSERT_TRUE(record(jan(31)));
+    EXPECT_EQ(paid().second, 30);
     runMonths(1);
     select("1");
 

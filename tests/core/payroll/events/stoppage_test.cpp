@@ -193,6 +193,25 @@ TEST_F(Stoppages, WhatAPayslipHasTakenIsOnlyPutRightByARegularisation)
     EXPECT_FALSE(store(arret)) << "a prolongation is another stoppage";
 }
 
+TEST_F(Stoppages, APaidOneIsCancelledOnceAllThatItWithheldWasGivenBack)
+{
+    F_ArretDeTravail arret = stoppage(date(12, 1), date(16, 1));
+    ASSERT_TRUE(store(arret));
+    runMonths(1);
+    F_ArretDeTravail cancelled = arret;
+    cancelled.ARR_Statut |= StatutArret::Annule;
+    F_ArretRegul regularisation;
+    for (const int hours : {30, 5}) {
+        EXPECT_FALSE(store(cancelled)) << hours;
+        regularisation.ARG_MontantDeLaRegul = -hours;
+        EXPECT_TRUE(confirmeRegularisation(arret, regularisation)) << hours;
+        ASSERT_TRUE(work([&](auto& c) { return regulariseArret(c, arret, regularisation); }));
+    }
+    EXPECT_FALSE(confirmeRegularisation(arret, regularisation)) << "nothing is left to give back";
+    EXPECT_TRUE(store(cancelled));
+    EXPECT_EQ(hours(), -35);
+}
+
 TEST_F(Stoppages, OneMayTurnOutToHaveEndedWithTheLastClosedPayslip)
 {
     F_ArretDeTravail arret = stoppage(date(26, 1), date(10, 2));

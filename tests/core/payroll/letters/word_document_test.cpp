@@ -107,8 +107,10 @@ protected:
         if (!letter.Ouvre("champ.docx"))
             return letter.erreur();
         TDataCollection values(letter.champs());
-        for (const auto& [name, value] :
-             {std::pair("Civilite", "Madame"), {"Montant", "1234.5"}, {"Date", "03/02/2026"}})
+        for (const auto& [name, value] : {std::pair("Civilite", "Madame"),
+                                          {"Montant", "1234.5"},
+                                          {"Brut", "12 450,50"},
+                                          {"Date", "03/02/2026"}})
             values.setValeur(name, value);
         values.EcritEnregistrement();
         values.Ferme();
@@ -125,6 +127,8 @@ TEST_F(Fields, AreWorkedOutOrTheTemplateIsRefused)
              {R"(IF {MERGEFIELD Civilite}="Monsieur" "Cher Monsieur")", "[]"},
              {R"(IF {MERGEFIELD Montant} >= 1000 "{MERGEFIELD Montant \# "0,00 €"} !" "peu" )",
               "[1 234,50 € !]"},
+             {R"(IF {MERGEFIELD Brut} > 3000 "cadre" "autre")", "[cadre]"},
+             {R"(IF {MERGEFIELD Date} < 01/01/2027 "avant" "après")", "[avant]"},
              {R"( MERGEFIELD Date \@ "d MMMM yyyy" )", "[3 février 2026]"},
              {R"( MERGEFIELD Date \@ "jj/MM/aa" \* MERGEFORMAT )", "[03/02/26]"},
              {R"( MERGEFIELD Civilite \* Upper )", "[MADAME]"},

@@ -160,6 +160,34 @@ TEST_F(Loans, TheTypeProposesVatAndTheStepAndScaleTheRest)
     EXPECT_EQ(pret.PR_TauxTva, 20);
     EXPECT_EQ(pret.PR_TauxInteret, 2);
     EXPECT_EQ(pret.PR_NbreEcheance, 4);
+
+    // One without steps has not the rate of the other's, but a typed one.
+    code(TypeDePret, "LIBRE", [](F_TABGRH&) {});
+    pret.TG_TypeDePret = "LIBRE";
+    for (const double taux : {2., 3.5}) {
+        pret.PR_TauxInteret = taux;
+        proposeSelonType(pret, *files().add<F_SAL>(), 2);
+        EXPECT_EQ(pret.PR_TauxInteret, taux == 2 ? 0 : taux);
+    }
+}
+
+TEST_F(Loans, TheReportsOfAPeriodAddItsMonthsUp)
+{
+    lend("0001");
+    lend("0002", [](F_PRET& pret) { pret.PR_PeriodiciteEcheance = Trimestrielle; });
+    for (const EtatPrets etat :
+         {EtatPrets::Preteurs, EtatPrets::Salaries, EtatPrets::Endettement, EtatPrets::Echeances}) {
+        const auto dueFrom = [&](DayNumber debut, DayNumber fin) {
+            const LignesEtatPrets lignes = computeEtatPrets({.etat = etat, .dates = {debut, fin}});
+            return lignes.lignes.back().montants[MontantEcheances];
+        };
+        const double quarter = dueFrom(date(1, 2), date(30, 4));
+        EXPECT_GT(quarter, 3 * 250);
+        EXPECT_NEAR(quarter,
+                    dueFrom(date(1, 2), date(28, 2)) + dueFrom(date(1, 3), date(31, 3)) +
+                        dueFrom(date(1, 4), date(30, 4)),
+                    0.001);
+    }
 }
 
 TEST_F(Loans, HisLastPayslipNamesWhatIsLeft)

@@ -243,10 +243,18 @@ TEST_F(Months, IndividualClosingsOfOneDateShareAHistoryUnlessANewTypeIsAsked)
         storeDuplicate(numero, numeroDuplicataEnAttente(fiche()));
         close({"0001"}, {ModeCloture::Individuelle, endOfJanuary, nouveauType});
     };
+    const auto rates = [this] {
+        std::vector<double> taux;
+        for (const F_HCOT& stored : all<F_HCOT>())
+            taux.push_back(stored.HC_Taux_Salarial + stored.HC_Taux_Patronal);
+        return taux;
+    };
     payAndClose(false);
     EXPECT_EQ(stateOf("0001"), EtatPaie::ACalculer);
+    const std::vector<double> first = rates();
     payAndClose(false);
     EXPECT_EQ(issue, IssueCloture::Complete);
+    EXPECT_EQ(rates(), first) << "funds are paid by it";
     EXPECT_TRUE(duplicataExiste(numero, 1)) << "damaged, it joins no other and is kept";
     EXPECT_TRUE(duplicataExiste(numero, 2));
     payAndClose(true);

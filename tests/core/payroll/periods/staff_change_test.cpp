@@ -7,7 +7,10 @@
 #include "core/datamodel/records/F_ORG.h"
 #include "core/datamodel/records/F_RATTACHEMENTCAISSE.h"
 #include "core/datamodel/tables/categories.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/payroll/employees/employee_edit.h"
+#include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/situation_change.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/event_records.h"
@@ -163,6 +166,38 @@ TEST_F(StaffChanges, ANewContractWithoutAnEndDropsTheEndOfTheFormerOne)
     demande.valeurs.FP_Contrat_.DateDebutt = february;
     modify({DebutContrat, FinContrat});
     EXPECT_EQ(contract(), std::pair(february, DayNumber(0)));
+
+    // Without its end, the new one has not that of the former.
+    fiche().FP_Contrat_.DateDebutt = january.first;
+    fiche().FP_Contrat_.DateFint = january.second;
+    ASSERT_TRUE(saveSalarie(files()));
+    EXPECT_THAT(modify({DebutContrat}), testing::Contains("31/01/2026>"));
+    EXPECT_EQ(contract(), std::pair(february, DayNumber(0)));
+}
+
+// One without a PCS code leaves him none of another job's, and his own comes back.
+TEST_F(StaffChanges, APcsCodeGoesWithTheJobThatGaveIt)
+{
+    for (const auto& [emploi, pcs] : {std::pair("COMPTABLE", "543b"), {"ARTISTE", ""}}) {
+        create<F_TAB>([&](F_TAB& table) {
+            TABLE_PrepareCle(table, TypeTable::EmploiInsee, emploi);
+            table.TA_CodeEmploiInsee = pcs;
+        });
+    }
+    F_RENSSAL lue;
+    lue.FP_CodeEmploi = "ARTISTE";
+    lue.FP_DAS_.CodeINSEE = "354a";
+    F_RENSSAL fiche = lue;
+    const auto pcsOf = [&](const F_RENSSAL& avant, const char* emploi) {
+        takeEmploi(fiche, avant, emploi);
+        return fiche.FP_DAS_.CodeINSEE.text();
+    };
+    EXPECT_EQ(pcsOf(lue, "COMPTABLE"), "543b");
+    EXPECT_EQ(pcsOf(lue, "ARTISTE"), "354a");
+    EXPECT_EQ(pcsOf(lue, "COMPTABLE"), "543b");
+    EXPECT_EQ(pcsOf(F_RENSSAL(fiche), "ARTISTE"), "");
+    fiche.FP_DAS_.CodeINSEE = "354b";
+    EXPECT_EQ(pcsOf(F_RENSSAL(fiche), ""), "354b");
 }
 
 TEST_F(StaffChanges, AChangeOfCategoryBringsItsStatusesAndTheModelThatWasChosen)

@@ -42,7 +42,8 @@ protected:
             asked.CD_BesoinFormation = 1;
             asked.ZR_CD_FlagInfosGenerales = 1;
         });
-        EXPECT_TRUE(accordeSouhait(request, "0002") && accordeSouhait(request, "0002"));
+        EXPECT_TRUE(accordeSouhait(request, "0002", {}) &&
+                    accordeSouhait(request, "0002", request));
         return interview;
     }
 
@@ -60,6 +61,29 @@ protected:
         return files().add<F_RENSSAL>()->FP_DIF_.DIFDernierEntProf;
     }
 };
+
+TEST_F(Interviews, AWishFollowsItsRequestButForWhatWasChangedInIt)
+{
+    auto request = create<F_COMPETENCESDEMANDEES>([](F_COMPETENCESDEMANDEES& asked) {
+        asked.CD_BesoinFormation = 1;
+        asked.TG_Theme = "ANGLAIS";
+        asked.TG_Objectif = "ADAPTER";
+    });
+    ASSERT_TRUE(accordeSouhait(request, "0002", {}));
+    const auto souhaits = openFile<F_SOUHAIT>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(souhaits, 1)));
+    souhaits->TG_Objectif = "EVOLUER";
+    ASSERT_TRUE(written(SMODIFIER(souhaits)));
+
+    const F_COMPETENCESDEMANDEES before = request;
+    request.TG_Theme = "TABLEUR";
+    request.TG_Objectif = "";
+    ASSERT_TRUE(accordeSouhait(request, "0002", before));
+    const std::vector<F_SOUHAIT> wishes = all<F_SOUHAIT>();
+    ASSERT_EQ(wishes.size(), 1u);
+    EXPECT_EQ(wishes[0].TG_ThemeSouhait, "TABLEUR");
+    EXPECT_EQ(wishes[0].TG_Objectif, "EVOLUER");
+}
 
 TEST_F(Interviews, SavingSettlesAllThatWasAdded)
 {

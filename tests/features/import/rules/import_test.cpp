@@ -996,8 +996,8 @@ TEST_F(ImportDonnees, AnEntryThatItsJournalHasIsNotAddedAgain)
     EXPECT_EQ(lisModeles(owner().files()).size(), count);
 }
 
-// A mistyped line takes neither the models that the journal had, nor the line before it.
-TEST_F(ImportDonnees, ARefusedEntryLeavesTheOthersAsTheyAre)
+// A mistyped line does not take the models that the journal had.
+TEST_F(ImportDonnees, ARefusedEntryLeavesItsJournalAsItWas)
 {
     const auto entry = [this](const char* journal, const char* account) {
         add("EC", {{"Journal", journal}, {"Pièce", "1"}, {"Compte", account}, {"Cumuls", "BRUT"}});
@@ -1031,8 +1031,22 @@ TEST_F(ImportDonnees, ARefusedEntryLeavesTheOthersAsTheyAre)
         add("EM", {{"Type", "2"}, {"Élément", "BRUT"}});
         ASSERT_EQ(run(), 0) << said();
         EXPECT_THAT(said(), HasSubstr("refus 3 : Cette ligne doit suivre")) << said();
-        EXPECT_EQ(lines(), (decltype(lines()){{"64190100", 1}}));
+        EXPECT_EQ(lines(), before);
     }
+}
+
+TEST_F(ImportDonnees, AFileThatWasCutSaysSo)
+{
+    hirePaid("0001", 2500);
+    add("VALEURS", {{"Matricule", "0001"},
+                    {"Élément", "3"},
+                    {"Rubrique ou constante", "310"},
+                    {"Valeur", "450"}});
+    ASSERT_EQ(run(), 0);
+    EXPECT_THAT(said(), testing::Not(HasSubstr("coupé")));
+    file.truncate(file.indexOf("450") + 2);
+    ASSERT_EQ(run(), 0);
+    EXPECT_THAT(said(), HasSubstr("note 1 : Le fichier s'arrête au milieu"));
 }
 
 // They have no key that tells two of a day apart, so two lines of one file are two records.

@@ -100,9 +100,12 @@ bool TStringConnection::LitSection(const QString& fileName)
     if (!file.open(QIODevice::ReadOnly | QIODevice::Text))
         return false;
     bool inSection = false;
-    for (const QString& line : QString::fromUtf8(file.read(fileLimit)).split('\n')) {
+    // Some editors begin a text with a mark.
+    const QString text = QString::fromUtf8(file.read(fileLimit)).remove(QChar::ByteOrderMark);
+    for (const QString& each : text.split('\n')) {
+        const QString line = each.trimmed();
         if (line.startsWith('['))
-            inSection = sameKey(line.trimmed(), section);
+            inSection = sameKey(line, section);
         else if (inSection && !line.startsWith(';'))
             addItem(line);
     }
@@ -159,7 +162,7 @@ void TStringConnection::Decompose(const QString& text)
 void TStringConnection::addItem(const QString& item)
 {
     const QString key = item.section('=', 0, 0).trimmed();
-    const QString value = item.section('=', 1);
+    const QString value = item.section('=', 1).trimmed();
     if (sameKey(key, scrambledKey))
         set(ConnectionKey::Password, descrambled(value));
     else

@@ -32,6 +32,8 @@ using namespace das_texts;
 using namespace EtapeDeclaration;
 
 enum Ecran { Panneau = 626, Preparation = 627, Fichier = 638, Durees = 653 };
+constexpr int droit = 23800;
+constexpr int droitModifier = droit + 2;
 
 // A fund, with its name and the numbers that it gave the company.
 class EcranCaisse : public ContexteStandard {
@@ -261,15 +263,19 @@ public:
         const std::pair<int, PartieDAS> parts[] = {
             {208, PartieDAS::Toutes}, {200, PartieDAS::Salaries}, {201, PartieDAS::Etablissements}};
         for (const auto& [command, part] : parts)
-            declare(command, {},
-                    [part] { OuvreEcran(Preparation, std::make_shared<EcranPreparation>(part)); });
+            declare(
+                command, {},
+                [part] { OuvreEcran(Preparation, std::make_shared<EcranPreparation>(part)); },
+                droitModifier);
         declare(202, {SalariesPrepares}, CRC_L_Liste);
         declare(204, {SalariesPrepares}, [] { CRC_E_Imprime(false); });
         declare(205, {SalariesPrepares, EtablissementsPrepares}, [] { CRC_E_Imprime(true); });
-        declare(209, {}, [] { OuvreEcran(Durees, std::make_shared<EcranDurees>()); });
+        declare(
+            209, {}, [] { OuvreEcran(Durees, std::make_shared<EcranDurees>()); }, droitModifier);
         declare(203, {EtablissementsPrepares}, CRC_L2_Liste);
-        declare(207, {SalariesPrepares, EtablissementsPrepares},
-                [] { OuvreEcran(Fichier, std::make_shared<EcranFichier>()); });
+        declare(
+            207, {SalariesPrepares, EtablissementsPrepares},
+            [] { OuvreEcran(Fichier, std::make_shared<EcranFichier>()); }, droitModifier);
         refresh();
     }
 
@@ -294,7 +300,6 @@ void LCRC_G_OuvrePanneau()
 void registerCrc()
 {
     constexpr int commande = 238;
-    constexpr int droit = 23800;
     registerCommand({.numero = commande,
                      .prealables = {Prealable::FermerTout, Prealable::Societe},
                      .besoin = Besoin::SocieteSeule,

@@ -33,6 +33,7 @@ namespace {
 using namespace das_texts;
 using namespace EtapeDeclaration;
 
+constexpr int droitPreparer = 16000;
 enum Ecran { Panneau = 467, Preparation = 476, Fichier = 353, CompteRenduDAS = 6605 };
 
 class CompteRenduDesAnomalies : public ContexteStandard {
@@ -246,7 +247,8 @@ public:
                                                    {201, PartieDAS::Etablissements},
                                                    {211, PartieDAS::Honoraires}};
         for (const auto& [command, part] : parts)
-            declare(command, {}, [part] { DAS_X1_LancePreparation(part); });
+            declare(
+                command, {}, [part] { DAS_X1_LancePreparation(part); }, droitPreparer);
         declare(202, {SalariesPrepares}, DAS_L_OuvreListe);
         declare(203, {EtablissementsPrepares}, DAS_L2_OuvreListe);
         declare(204, {SalariesPrepares}, [] { LanceEditionParNumero(GenreEdition::DasSalaries); });
@@ -349,7 +351,7 @@ void registerDas()
                      .besoin = Besoin::SocieteSeule,
                      .travaux = {Travail::Seul},
                      .run = [] { DAS_X1_LancePreparation(PartieDAS::Toutes); },
-                     .droit = 16000});
+                     .droit = droitPreparer});
     registerCommand({.numero = CommandeDAS::Salaries,
                      .prealables = {Societe},
                      .besoin = Besoin::SocieteSeule,

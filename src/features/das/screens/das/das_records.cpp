@@ -10,6 +10,7 @@
 #include "core/datamodel/tables/das_parameters.h"
 #include "core/datamodel/tables/fee_amounts.h"
 #include "core/datamodel/tables/lookups.h"
+#include "core/payroll/employees/hidden_employees.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
@@ -122,6 +123,8 @@ private:
         const auto personne = openFile<F_RENSSAL>();
         if (answer == Answer::No || !found(ChercheSalarie(salarie, call.value.text())))
             return answer;
+        if (!exigeSalarieVisible(salarie->SA_Matricule, 100 * CommandeDAS::Salaries))
+            return Answer::No;
         PrepareCleFichePersonnel(personne, salarie->SA_CompteurNumero);
         if (!found(SCHERCHER(personne, 1)))
             return Answer::No;

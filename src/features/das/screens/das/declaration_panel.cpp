@@ -8,6 +8,7 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
+#include "core/session/rights.h"
 #include "features/das/rules/das_texts.h"
 #include "toolkit/common/employee_numbers.h"
 #include "toolkit/common/field_rules.h"
@@ -46,10 +47,12 @@ void PanneauDeclaration::showEtape(const QString& nom, Affichage affichage)
 }
 
 void PanneauDeclaration::declare(int commande, std::vector<int> etapes,
-                                 std::function<void()> action)
+                                 std::function<void()> action, int droit)
 {
     besoins_[commande] = std::move(etapes);
-    FIN_STD_DeclareCommande(commande, [this, action = std::move(action)] {
+    FIN_STD_DeclareCommande(commande, [this, droit, action = std::move(action)] {
+        if (!requireRight(droit))
+            return ScreenAnswer::Stay;
         action();
         refresh();
         activateBoutons();

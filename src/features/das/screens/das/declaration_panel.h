@@ -33,8 +33,10 @@ protected:
         std::function<QString()> precision = {};
     };
     void showEtape(const QString& nom, Affichage affichage);
-    // Its button is grey until these steps are done.
-    void declare(int commande, std::vector<int> etapes, std::function<void()> action);
+    // Its button is grey until these steps are done. What it opens asks for its own right, unless
+    // `droit` is given.
+    void declare(int commande, std::vector<int> etapes, std::function<void()> action,
+                 int droit = 0);
     // After the constructor's declarations.
     void refresh();
 

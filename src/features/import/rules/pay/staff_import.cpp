@@ -399,8 +399,10 @@ void ImportSalaries::declareCodes()
             const auto codes = openFile<F_TAB>();
             if (!TABLE_ChercheCode(codes, table.type, code))
                 return keep(champ, table.erreur);
-            if (table.type == TypeTable::EmploiInsee)
-                takeCodePCS(saisie_.fiche, codes);
+            if (table.type == TypeTable::EmploiInsee) {
+                champ.reprend();
+                takeEmploi(saisie_.fiche, saisie_.lue, codes->TA_Code);
+            }
             return champ.valeur.setText(codes->TA_Code.text());
         });
     }
@@ -456,7 +458,7 @@ void ImportSalaries::declareDates()
                 return keep(champ, OrdreDesDates);
             if (regle.check(jour))
                 return refuseChamp(OrdreDesDates);
-            regle.put(jour);
+            regle.putDebut(jour);
             if (options_.anciennete)
                 regle.recomputeAnciennete();
             return true;

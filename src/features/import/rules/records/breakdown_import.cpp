@@ -250,8 +250,15 @@ int VentilationsLues::part(const FicheLue& ligne)
     } else if (entite.parts.front().VA_TypeVentilation != type) {
         return TypeDeVentilation;
     }
+    entite.lignes.push_back(ligne.rang);
     entite.parts.push_back(part);
     return 0;
+}
+
+void VentilationsLues::noteRefus(const F_VAN& part)
+{
+    entites_[{part.VA_Ventilation, part.VA_CptGeneraux.text(), part.RU_Rubrique, part.AXE_Code}]
+        .refusee = true;
 }
 
 bool VentilationsLues::write(FileOwner& owner, JournalImportation& journal, bool remplace)
@@ -264,6 +271,15 @@ bool VentilationsLues::write(FileOwner& owner, JournalImportation& journal, bool
         if (entite.parts.empty())
             continue;
         const std::vector<F_VAN> stockees = partsStockees(entite.parts.front());
+        journal.cle = std::get<1>(cle).trimmed();
+        if (remplace && entite.refusee && !stockees.empty()) {
+            for (const int ligne : entite.lignes) {
+                journal.ligne = ligne;
+                journal.refuse(texteErreur(PartsConservees));
+                --journal.crees;
+            }
+            continue;
+        }
         std::vector<F_VAN> parts = remplace ? std::vector<F_VAN>() : stockees;
         for (const F_VAN& lue : entite.parts) {
             const auto connue = std::ranges::find(parts, lue.VA_CptAnalytique, //
@@ -296,8 +312,7 @@ bool VentilationsLues::write(FileOwner& owner, JournalImportation& journal, bool
         }
         const double somme = total(parts, &F_VAN::VA_Pourcentage);
         if (std::abs(somme - tout) > tolerance) {
-            journal.ligne = entite.ligne;
-            journal.cle = std::get<1>(cle).trimmed();
+            journal.ligne = entite.lignes.front();
             journal.note(LigneImportation::Avertissement,
                          texteErreur(PartsIncompletes).arg(journal.cle).arg(somme));
         }

@@ -16,6 +16,8 @@ class VentilationsLues {
 public:
     // Answers an error, or 0.
     int part(const FicheLue& ligne);
+    // A refused part: its entity must not lose the one that it had.
+    void noteRefus(const F_VAN& part);
     // With `remplace`, an entity keeps only the sections that the file gives it. False when a write
     // fails.
     [[nodiscard]] bool write(FileOwner& owner, JournalImportation& journal, bool remplace);
@@ -24,7 +26,8 @@ private:
     // The kind, the owner's code, the item or cumul, and the axis.
     using Entite = std::tuple<int, QString, int, int>;
     struct Parts {
-        int ligne = 0; // of the file, the first
+        std::vector<int> lignes; // of the file
+        bool refusee = false;
         std::vector<F_VAN> parts;
     };
 

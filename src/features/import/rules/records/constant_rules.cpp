@@ -16,6 +16,7 @@
 #include "features/import/rules/import_journal.h"
 #include "features/import/rules/records/field_checks.h"
 #include "features/import/rules/records/record_rules.h"
+#include "features/import/rules/records/replaced_lines.h"
 
 #include <QRegularExpression>
 
@@ -63,13 +64,16 @@ int verifyRubriqueDeMontant(FicheLue& ligne)
 // The lines that follow it in the file define it anew.
 bool completeMontant(FicheLue& ligne)
 {
-    const int montant = ligne.lue<F_MONTANT>().IdMontant;
-    if (ligne.nouvelle() || montant == 0)
+    const F_MONTANT& montant = ligne.lue<F_MONTANT>();
+    const int numero = montant.IdMontant;
+    if (ligne.nouvelle() || numero == 0)
         return true;
-    const auto lignes = openFile<F_MONTANTDEF>();
-    PrepareCleMontantDef(lignes, montant, 0, 0);
-    return deleteGroup(lignes, 3,
-                       [=](const F_MONTANTDEF& each) { return each.MDF_IdMontant == montant; });
+    return remplaceGroupe<F_MONTANTDEF>(
+        ligne, 3,
+        [=](const File<F_MONTANTDEF>& lignes) { PrepareCleMontantDef(lignes, numero, 0, 0); },
+        [=](const F_MONTANTDEF& each) {
+            return each.MDF_IdMontant == numero || numeroDuMontant(each) == numero;
+        });
 }
 
 // All the cumuls of an amount are in one record.
@@ -240,11 +244,55 @@ int verifyConstante(FicheLue& ligne)
     return 0;
 }
 
+// Whether a line that the file has for a constant defines it further.
+static bool precise(const F_CST& constante, int numero, RecordBytes ligne)
+{
+    if (numero == F_CST_RUBRIQUE::table().number())
+        return ficheDe<F_CST_RUBRIQUE>(ligne).CRB_CodeConstante == constante.CT_Code;
+    if (numero == F_CST_CUMUL::table().number())
+        return ficheDe<F_CST_CUMUL>(ligne).CC_CodeConstante == constante.CT_Code;
+    if (numero != F_CST::table().number())
+        return false;
+    const F_CST& suite = ficheDe<F_CST>(ligne);
+    return suite.CT_NoOrdre != 0 &&
+           (suite.CT_Code == constante.CT_Code || suite.CT_Code == codeDeSuite(constante.CT_Code));
+}
+
+// The defaults by model are in no line.
+static bool remetLeDetail(const F_CST& avant, const DetailConstante& detail, bool refusee)
+{
+    const auto constantes = openFile<F_CST>();
+    BSEL_D_PoseCleConstante(constantes, avant.CT_Code, 0);
+    if (!found(SCHERCHER(constantes, 1)))
+        return true;
+    const DetailConstante donne = readDetail(*constantes);
+    const bool rows = constantes->CT_TypeCst == ConstanteBareme
+                          ? donne.bareme.size() > DetailConstante::MinLignesBareme
+                          : hasSuites(*constantes) && !donne.incomplet;
+    if (refusee || !(rows || !donne.rubriques.empty() || !donne.cumuls.empty())) {
+        if (constantes->CT_TypeCst == ConstanteBareme) {
+            constantes->CT_Operande3 = avant.CT_Operande3;
+            if (!written(SMODIFIER(constantes)))
+                return false;
+        }
+        return writeDetail(*constantes, detail);
+    }
+    DetailConstante complet = donne;
+    complet.defauts = detail.defauts;
+    return detail.defauts.empty() || writeDetail(*constantes, complet);
+}
+
 bool completeConstante(FicheLue& ligne)
 {
     const F_CST& constante = ligne.lue<F_CST>();
-    if (constante.CT_NoOrdre == 0)
-        return ligne.nouvelle() || deleteDetail(ligne.avant<F_CST>());
+    if (constante.CT_NoOrdre == 0) {
+        if (ligne.nouvelle())
+            return true;
+        const F_CST avant = ligne.avant<F_CST>();
+        ligne.remplaceDetail({.estALui = std::bind_front(precise, avant),
+                              .remets = std::bind_front(remetLeDetail, avant, readDetail(avant))});
+        return deleteDetail(avant);
+    }
     // The constant knows how many rows follow it.
     const auto constantes = openFile<F_CST>();
     if (!readBase(constantes, constante) || constantes->CT_TypeCst != ConstanteBareme)

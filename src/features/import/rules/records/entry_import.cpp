@@ -218,8 +218,44 @@ bool EcrituresLues::removeModeles(TBaseF& files) const
     });
 }
 
+void EcrituresLues::noteRefus(const QString& journal)
+{
+    const auto journaux = openFile<F_JNL>();
+    PrepareCleJournal(journaux, journal);
+    if (found(SCHERCHER(journaux, 1)))
+        refuses_.insert(journal.trimmed());
+    else if (!pieces_.empty())
+        refuses_.insert(pieces_.back().piece.JL_Journal.text().trimmed());
+}
+
+// Half of new models must not take the place of whole ones.
+void EcrituresLues::keepModeles(TBaseF& files, JournalImportation& journal)
+{
+    std::set<QString> gardes;
+    for (const PieceEcriture& connue : lisModeles(files)) {
+        if (const QString code = connue.piece.JL_Journal.text().trimmed(); refuses_.contains(code))
+            gardes.insert(code);
+    }
+    std::erase_if(pieces_, [&](const Piece& piece) {
+        const QString code = piece.piece.JL_Journal.text().trimmed();
+        if (!gardes.contains(code))
+            return false;
+        journal.cle = code;
+        for (const int rang : piece.rangs) {
+            journal.ligne = rang;
+            if (journal.refusees.contains(rang))
+                continue;
+            journal.refuse(texteErreur(JournalConserve));
+            --journal.crees;
+        }
+        return true;
+    });
+}
+
 bool EcrituresLues::write(TBaseF& files, JournalImportation& journal, bool remplace)
 {
+    if (remplace)
+        keepModeles(files, journal);
     if (pieces_.empty())
         return true;
     if (remplace && !removeModeles(files))

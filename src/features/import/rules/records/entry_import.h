@@ -19,6 +19,8 @@ public:
     int ligne(FicheLue& ligne);
     int montant(FicheLue& ligne);
     int section(FicheLue& ligne);
+    // A refused line, of that journal if there is one, else of that of the line before it.
+    void noteRefus(const QString& journal);
     // At the end of the file. A piece that would be counted a second time is refused, unless the
     // models of its journal are replaced.
     [[nodiscard]] bool write(TBaseF& files, JournalImportation& journal, bool remplace);
@@ -30,8 +32,10 @@ private:
 
     LigneEcriture* derniere(const FicheLue& ligne);
     bool removeModeles(TBaseF& files) const;
+    void keepModeles(TBaseF& files, JournalImportation& journal);
 
     std::vector<Piece> pieces_;
+    std::set<QString> refuses_; // the journals of refused lines
     bool ligneAcceptee_ = false;
 };
 

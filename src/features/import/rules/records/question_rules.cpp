@@ -23,6 +23,7 @@
 #include "core/runtime/text_forms.h"
 #include "features/import/rules/import_journal.h"
 #include "features/import/rules/records/record_rules.h"
+#include "features/import/rules/records/replaced_lines.h"
 
 namespace ravo {
 
@@ -84,9 +85,9 @@ bool completeQuestion(FicheLue& ligne)
     if (ligne.nouvelle())
         return true;
     const ShortString<10> code = ligne.lue<F_QUESTION>().QUEST_Code;
-    const auto choix = openFile<F_CHOIX>();
-    PrepareCleChoix(choix, code, 0);
-    return deleteGroup(choix, 1, [&](const F_CHOIX& each) { return each.QUEST_CODE == code; });
+    return remplaceGroupe<F_CHOIX>(
+        ligne, 1, [code](const File<F_CHOIX>& choix) { PrepareCleChoix(choix, code, 0); },
+        [code](const F_CHOIX& each) { return each.QUEST_CODE == code; });
 }
 
 int verifyChoix(FicheLue& ligne)
@@ -125,7 +126,7 @@ static std::optional<double> valeurDeReponse(const F_QUESTION& question, const Q
     case TypeReponse::Valeur:
     case TypeReponse::Rubrique:
     case TypeReponse::Constante:
-        return parseNumber(texte);
+        return mayHaveThousands(texte) ? std::nullopt : parseNumber(texte);
     default:
         return 0;
     }

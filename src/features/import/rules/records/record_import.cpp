@@ -33,6 +33,7 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/fund_copies.h"
+#include "core/forms/field_input.h"
 #include "core/forms/handler_tables.h"
 #include "core/payroll/calculation/item_elements.h"
 #include "core/payroll/calculation/payslip_line.h"
@@ -293,6 +294,14 @@ void ImportFiches::declareSalarie()
 }
 
 // An export writes "Oui" or nothing for an option that is stored as a letter or as a number.
+// In a column that is a text: "Oui", "1", a cross, "Vrai".
+static std::optional<bool> ouiOuNon(const ChampLu& champ)
+{
+    const QString first = champ.valeur.text().trimmed().toUpper().left(1);
+    const bool yes = QString("O1XV").contains(first);
+    return yes || QString("N0F-").contains(first) ? std::optional(yes) : std::nullopt;
+}
+
 void ImportFiches::declareOptions()
 {
     struct Option {
@@ -309,26 +318,28 @@ void ImportFiches::declareOptions()
                                         Option{1182, "F_TABGRH.TG_.Differentiel", nullptr},
                                         Option{1183, "F_TABGRH.TG_.UtilBaremes", nullptr},
                                         Option{1184, "F_TABGRH.TG_.AvecAffectation", nullptr}};
-    const auto isYes = [](const ChampLu& champ) {
-        return QString("O1X").contains(champ.valeur.text().toUpper().left(1));
-    };
     for (const Option& option : options) {
         checkChamp(option.controle, [=, this, &option](const ChampLu& champ) {
-            const bool yes = isYes(champ);
+            const std::optional<bool> yes = ouiOuNon(champ);
+            if (!yes)
+                return refuseChamp(int(ImportError::NotYesOrNo));
             const ValueRef target = this->champ({.NomDonnee = option.champ});
             mark({.NomDonnee = option.champ});
-            return option.oui ? target.setText(QString(yes ? option.oui : ""))
-                              : target.setNumber(yes);
+            return option.oui ? target.setText(QString(*yes ? option.oui : ""))
+                              : target.setNumber(*yes);
         });
     }
     // Two options of a DUCS code have a letter each in one text.
     for (const auto& [controle, rang, lettre] : {std::tuple(1195, 0, 'D'), {1366, 1, 'F'}}) {
         checkChamp(controle, [=, this, rang = rang, lettre = lettre](const ChampLu& champ) {
+            const std::optional<bool> yes = ouiOuNon(champ);
+            if (!yes)
+                return refuseChamp(int(ImportError::NotYesOrNo));
             const DescripteurChamp options{.NomDonnee = "F_TAB.TA_CodeASS"};
             const ValueRef target = this->champ(options);
             mark(options);
             QString lettres = target.text().leftJustified(2, lettreConservee);
-            lettres[rang] = isYes(champ) ? QLatin1Char(lettre) : QChar(' ');
+            lettres[rang] = *yes ? QLatin1Char(lettre) : QChar(' ');
             return target.setText(lettres);
         });
     }
@@ -358,8 +369,10 @@ void ImportFiches::declareOptions()
         F_CST& constante = ficheDe<F_CST>(lue(F_CST::table()));
         const std::array valeurs{&constante.CT_Constante1, &constante.CT_Constante2,
                                  &constante.CT_Constante3, &constante.CT_Constante4};
-        const bool yes = QString("O1X").contains(champ.valeur.text().toUpper().left(1));
-        markMonetaire(constante, *valeurs[champ.rang - 1], yes);
+        const std::optional<bool> yes = ouiOuNon(champ);
+        if (!yes)
+            return refuseChamp(int(ImportError::NotYesOrNo));
+        markMonetaire(constante, *valeurs[champ.rang - 1], *yes);
         return true;
     });
     // The greatest value of a list, which its digits give.
@@ -724,6 +737,10 @@ void ImportFiches::write()
             [this](const RecordFile& file) {
                 ecrites_.insert({file.table().number(), file.recordNumber()});
             },
+        .remplaceDetail =
+            [this](const DetailRemplace& detail) {
+                details_.push_back({detail, journal_.ligne, journal_.cle});
+            },
         .ventilations = ventilations_,
         .ecritures = ecritures_,
         .options = options_,
@@ -742,6 +759,38 @@ void ImportFiches::write()
     if (table.number() == F_CST::table().number() && ligne.lue<F_CST>().CT_NoOrdre == 0)
         constantes_.try_emplace(ligne.lue<F_CST>().CT_Code.text(),
                                 ligne.nouvelle() ? journal_.ligne : 0);
+}
+
+void ImportFiches::noteRefus()
+{
+    const auto journal = [this] { return ficheDe<F_ECR>(lue(F_ECR::table())).JL_Journal; };
+    for (auto& [numero, ligne] : fiches_) {
+        if (std::ranges::count(ligne.donnes, Byte(0)) == std::ssize(ligne.donnes))
+            continue;
+        refusees_.emplace_back(numero, ligne.octets);
+        if (numero == F_VAN::table().number())
+            ventilations_.noteRefus(ficheDe<F_VAN>(ligne.fiche()));
+        for (const TableDescription* table : {&F_ECR::table(), &F_MOD::table(), &F_ANA::table()}) {
+            if (numero == table->number())
+                ecritures_.noteRefus(journal());
+        }
+    }
+}
+
+// The last ones first: a record that the file gives twice ends as its last line says.
+bool ImportFiches::remetLesDetails()
+{
+    return std::all_of(details_.rbegin(), details_.rend(), [this](const Detail& detail) {
+        const bool refusee = std::ranges::any_of(refusees_, [&](auto& each) {
+            return detail.estALui(each.first, bytesOf(each.second));
+        });
+        if (refusee) {
+            journal_.ligne = detail.ligne;
+            journal_.cle = detail.cle;
+            journal_.note(LigneImportation::Avertissement, texteErreur(DetailConserve));
+        }
+        return detail.remets(refusee);
+    });
 }
 
 // A constant that sums others is nothing without them; one that sums items has the employee's own.
@@ -781,7 +830,7 @@ bool ImportFiches::completeEtablissements()
 
 void ImportFiches::finish()
 {
-    if (completeEtablissements() &&
+    if (completeEtablissements() && remetLesDetails() &&
         ecritures_.write(owner_.files(), journal_, options_.remplaceVentilations) &&
         completeConstantes() &&
         ventilations_.write(owner_, journal_, options_.remplaceVentilations))

@@ -34,6 +34,8 @@ public:
     bool ouverte() const { return nature_ != nullptr; }
     const QString& cle() const { return cle_; }
     void write();
+    // The line being read is refused.
+    void noteRefus();
     // The next line starts from nothing.
     void reset();
     // At the end of the file: writes the accounting entries, works out the breakdowns, and sees
@@ -54,6 +56,7 @@ private:
     bool replace(const QString& fiche) const;
     bool store(const FicheLue& ligne);
     QString designation(const RecordFile& fichier) const;
+    bool remetLesDetails();
     bool completeConstantes();
     bool completeEtablissements();
 
@@ -74,8 +77,15 @@ private:
     std::array<ShortString<250>, 11> textes_; // of the fields that are in no record
 
     std::set<std::pair<int, RecordNumber>> ecrites_; // by this import
-    std::map<QString, int> constantes_;              // that it wrote: the line of a new one, or 0
-    std::vector<F_ETA> etablissements_;              // that it created
+    struct Detail : DetailRemplace {
+        int ligne;
+        QString cle;
+    };
+    std::vector<Detail> details_;
+    std::vector<std::pair<int, std::vector<Byte>>>
+        refusees_;                      // what such lines gave, by file number
+    std::map<QString, int> constantes_; // that it wrote: the line of a new one, or 0
+    std::vector<F_ETA> etablissements_; // that it created
     VentilationsLues ventilations_;
     EcrituresLues ecritures_;
 };

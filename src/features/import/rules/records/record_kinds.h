@@ -13,6 +13,13 @@ class EcrituresLues;
 class VentilationsLues;
 struct TParamImportation;
 
+// What a record had before its line, and the lines that follow it in the file define anew. It comes
+// back when there are none, or when one of them is refused.
+struct DetailRemplace {
+    std::function<bool(int numeroDeFichier, RecordBytes)> estALui;
+    std::function<bool(bool refusee)> remets; // false when a write fails
+};
+
 // A record as a line fills it. The second block has a 1 for each byte that the line gave.
 struct LigneDeFiche {
     std::vector<Byte> octets;
@@ -44,6 +51,7 @@ struct FicheLue {
     std::function<bool(const RecordFile&)> ecriteIci;
     // For one that a check writes by itself.
     std::function<void(const RecordFile&)> noteEcrite;
+    std::function<void(const DetailRemplace&)> remplaceDetail;
     VentilationsLues& ventilations;
     EcrituresLues& ecritures;
     const TParamImportation& options;

@@ -1,0 +1,112 @@
+#include "core/payroll/events/days_given_back.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/links/stoppages.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/day_table.h"
+#include "core/payroll/events/event_records.h"
+
+#include <ranges>
+
+namespace ravo {
+namespace {
+
+constexpr double negligible = 0.005;
+
+struct Absence {
+    Periode jours;
+    double heures = 0;
+    double rendues = 0; // of them, before
+};
+
+int arretRegularise(const F_GHRSAL& evenement)
+{
+    if (evenement.EV_TypeDeLaFicheDOrigine != OrigineEvenement::Regularisation)
+        return 0;
+    const auto regularisations = openFile<F_ArretRegul>();
+    PrepareCleRegularisationArretId(*regularisations, evenement.EV_NumeroDeLaFicheDOrigine);
+    return found(SCHERCHER(regularisations, 2)) ? regularisations->ARG_IdArretDeTravail.get() : 0;
+}
+
+// The events of the stoppage that `rendu` regularises, else those of its nature, by date.
+std::vector<F_GHRSAL> evenementsCorriges(const F_GHRSAL& rendu)
+{
+    const int arret = arretRegularise(rendu);
+    const auto corrects = [&](const F_GHRSAL& evenement) {
+        if (arret == 0)
+            return evenement.NE_CodeNature == rendu.NE_CodeNature;
+        return (evenement.EV_TypeDeLaFicheDOrigine == OrigineEvenement::Arret &&
+                evenement.EV_NumeroDeLaFicheDOrigine == arret) ||
+               arretRegularise(evenement) == arret;
+    };
+    const auto evenements = openFile<F_GHRSAL>();
+    PrepareCleEvenementSalarie(*evenements, rendu.SA_No_Salarie, {}, 0, 0);
+    std::vector<F_GHRSAL> corriges;
+    for (const F_GHRSAL& evenement : recordsFromKey(evenements, IndexEvenement::Nature)) {
+        if (evenement.SA_No_Salarie != rendu.SA_No_Salarie)
+            break;
+        if (!isCancelled(evenement) && evenement.IdGHrSal != rendu.IdGHrSal &&
+            evenement.EV_PeriodeDebut <= rendu.EV_PeriodeFin && corrects(evenement))
+            corriges.push_back(evenement);
+    }
+    std::ranges::stable_sort(corriges, {},
+                             [](const F_GHRSAL& e) { return e.EV_PeriodeDebut.get(); });
+    return corriges;
+}
+
+// The parts that two payslips have of one are together again.
+std::vector<Absence> absencesDe(const std::vector<F_GHRSAL>& evenements)
+{
+    std::vector<Absence> absences;
+    for (const F_GHRSAL& evenement : evenements) {
+        const Periode jours{evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin};
+        const double heures = valeurEvenement(evenement);
+        if (heures > 0) {
+            if (absences.empty() || jours.debut > addDays(absences.back().jours.fin, 1))
+                absences.push_back({jours});
+            absences.back().jours.fin = std::max(absences.back().jours.fin, jours.fin);
+            absences.back().heures += heures;
+        } else if (!absences.empty()) {
+            absences.back().rendues -= heures;
+        }
+    }
+    return absences;
+}
+
+// The days that it takes with those hours of it. Of somebody who is absent for a part of each day,
+// each counts for that part.
+double joursPour(ContexteEvaluation& contexte, const Absence& absence, double heures)
+{
+    if (heures < negligible)
+        return 0;
+    const int tous = daysBetween(absence.jours.debut, absence.jours.fin) + 1;
+    double prevues = 0;
+    int jours = 0; // that hold those hours
+    for (int rang = 0; rang < tous; ++rang) {
+        if (prevues < heures - negligible)
+            jours = rang + 1;
+        prevues += heuresDAbsence(contexte, addDays(absence.jours.debut, rang));
+    }
+    if (absence.heures < prevues - negligible)
+        return tous == 1 ? 0 : tous * heures / prevues;
+    return heures > absence.heures - negligible ? tous : jours;
+}
+
+} // namespace
+
+double joursRendus(ContexteEvaluation& contexte, const F_GHRSAL& rendu)
+{
+    const double heures = -valeurEvenement(rendu);
+    if (heures <= 0)
+        return 0;
+    const std::vector<Absence> absences = absencesDe(evenementsCorriges(rendu));
+    for (const Absence& absence : absences | std::views::reverse) {
+        const double restantes = absence.heures - absence.rendues;
+        if (restantes > heures - negligible)
+            return joursPour(contexte, absence, restantes - heures) -
+                   joursPour(contexte, absence, restantes);
+    }
+    return 0;
+}
+
+} // namespace ravo

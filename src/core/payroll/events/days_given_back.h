@@ -1,0 +1,15 @@
+// The days of an absence that was taken off too long, or for nothing.
+#pragma once
+
+namespace ravo {
+
+struct ContexteEvaluation;
+struct F_GHRSAL;
+
+// The calendar days that are no longer of an absence when the event gives hours of it back: those
+// that it took, less those that hold the hours left. It corrects the absence that its stoppage
+// made, else the last one of its nature that is long enough. Negative, as its hours are; 0 without
+// any.
+double joursRendus(ContexteEvaluation& contexte, const F_GHRSAL& rendu);
+
+} // namespace ravo
