@@ -42,9 +42,8 @@ std::vector<F_GHRSAL> evenementsCorriges(const F_GHRSAL& rendu)
     const auto evenements = openFile<F_GHRSAL>();
     PrepareCleEvenementSalarie(*evenements, rendu.SA_No_Salarie, {}, 0, 0);
     std::vector<F_GHRSAL> corriges;
-    for (const F_GHRSAL& evenement : recordsFromKey(evenements, IndexEvenement::Nature)) {
-        if (evenement.SA_No_Salarie != rendu.SA_No_Salarie)
-            break;
+    for (const F_GHRSAL& evenement :
+         recordsOf(evenements, IndexEvenement::Nature, &F_GHRSAL::SA_No_Salarie)) {
         if (!isCancelled(evenement) && evenement.IdGHrSal != rendu.IdGHrSal &&
             evenement.EV_PeriodeDebut <= rendu.EV_PeriodeFin && corrects(evenement))
             corriges.push_back(evenement);

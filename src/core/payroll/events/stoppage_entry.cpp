@@ -213,11 +213,9 @@ double retenuParLArret(const F_ArretDeTravail& arret, const File<F_GHRSAL>& even
             retenu += evenement.EV_Valeur;
     }
     PrepareCleRegularisationArret(*regularisations, arret.IdArretDeTravail, 0);
-    for (const F_ArretRegul& regularisation : recordsFromKey(regularisations, 1)) {
-        if (regularisation.ARG_IdArretDeTravail != arret.IdArretDeTravail)
-            break;
+    for (const F_ArretRegul& regularisation :
+         recordsOf(regularisations, 1, &F_ArretRegul::ARG_IdArretDeTravail))
         retenu += regularisation.ARG_MontantDeLaRegul;
-    }
     return ArrondiDecimales(2, retenu);
 }
 
