@@ -272,6 +272,10 @@ TEST_F(EmployeeDocuments, TheAssistantAsksEveryQuestionOfADeparture)
     start("N'DIAYE", "Assistant de départ");
     user.fill("Date de départ", "28/02/2026");
     user.fill("Motif", "LIC");
+    user.click("Fermer"); // too early
+    user.click("Enregistrer");
+    user.command("Assistant de départ");
+    EXPECT_EQ(user.text("Date de départ"), "28/02/2026");
     user.click("Suivant");
     user.click("Suivant");
     user.click("Calculer");

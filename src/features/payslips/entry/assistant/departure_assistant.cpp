@@ -75,6 +75,7 @@ private:
     bool calculate(int question);
     // His model may lack the item of the days that he has not taken.
     bool addCongesManquants();
+    ScreenAnswer quit();
     // Another feature works on him, and so takes his lock.
     ScreenAnswer run(int action);
 
@@ -150,7 +151,7 @@ void AssistantDepart::declareCommands()
     FIN_STD_DeclareCommande(ravo::Commande::Valider, [this] {
         return rank_ + 1 < pages_.size() ? move(1) : ScreenAnswer::Close;
     });
-    FIN_STD_DeclareCommande(ravo::Commande::Fermer, [] { return ScreenAnswer::Close; });
+    FIN_STD_DeclareCommande(ravo::Commande::Fermer, [this] { return quit(); });
     for (const auto& [command, action] :
          {std::pair<int, int>(Saisir, ActionSalarie::SaisirBulletin),
           {Imprimer, ActionSalarie::ImprimerBulletin},
@@ -273,6 +274,22 @@ bool AssistantDepart::addCongesManquants()
            MAIN_AfficheBoite(Boite::Question, programText(u"SAI104").arg(
                                                   rubrique->RU_Intitule.text())) != Reponse::Oui ||
            questionnaire_.bulletin.addRubrique(*rubrique);
+}
+
+// Each page is written as the user goes on from it.
+ScreenAnswer AssistantDepart::quit()
+{
+    const bool departure = saisie_.modifiee();
+    if (!departure && !questionnaire_.isModified())
+        return ScreenAnswer::Close;
+    const int answer = MAIN_AfficheBoite(Boite::Enregistrer);
+    if (answer == Reponse::Abandonner)
+        return ScreenAnswer::Close;
+    const auto save = [&] {
+        return departure ? writeDeparture()
+                         : confirmeAbsences(questionnaire_.bulletin) && questionnaire_.save();
+    };
+    return answer == Reponse::Enregistrer && save() ? ScreenAnswer::Close : ScreenAnswer::Stay;
 }
 
 ScreenAnswer AssistantDepart::run(int action)
