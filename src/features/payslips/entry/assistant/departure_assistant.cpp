@@ -75,6 +75,7 @@ private:
     bool calculate(int question);
     // His model may lack the item of the days that he has not taken.
     bool addCongesManquants();
+    bool saveAnswers();
     ScreenAnswer quit();
     // Another feature works on him, and so takes his lock.
     ScreenAnswer run(int action);
@@ -213,6 +214,10 @@ ScreenAnswer AssistantDepart::move(int direction)
 {
     if (direction > 0 && !leave())
         return ScreenAnswer::Stay;
+    // A change of the departure reads his payslip again.
+    const bool toDeparture = direction < 0 && rank_ == 1;
+    if (toDeparture && questionnaire_.isModified() && !(saveAnswers() && load()))
+        return ScreenAnswer::Stay;
     rank_ = std::clamp<int>(int(rank_) + direction, 0, int(pages_.size()) - 1);
     if (const int numero = show(); numero != ecran().NumeroEcran())
         SUNT_ChangeEcranActif(numero);
@@ -276,6 +281,11 @@ bool AssistantDepart::addCongesManquants()
            questionnaire_.bulletin.addRubrique(*rubrique);
 }
 
+bool AssistantDepart::saveAnswers()
+{
+    return confirmeAbsences(questionnaire_.bulletin) && questionnaire_.save();
+}
+
 // Each page is written as the user goes on from it.
 ScreenAnswer AssistantDepart::quit()
 {
@@ -285,11 +295,9 @@ ScreenAnswer AssistantDepart::quit()
     const int answer = MAIN_AfficheBoite(Boite::Enregistrer);
     if (answer == Reponse::Abandonner)
         return ScreenAnswer::Close;
-    const auto save = [&] {
-        return departure ? writeDeparture()
-                         : confirmeAbsences(questionnaire_.bulletin) && questionnaire_.save();
-    };
-    return answer == Reponse::Enregistrer && save() ? ScreenAnswer::Close : ScreenAnswer::Stay;
+    const bool saved =
+        answer == Reponse::Enregistrer && (departure ? writeDeparture() : saveAnswers());
+    return saved ? ScreenAnswer::Close : ScreenAnswer::Stay;
 }
 
 ScreenAnswer AssistantDepart::run(int action)
