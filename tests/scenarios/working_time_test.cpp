@@ -164,6 +164,16 @@ protected:
         leave();
     }
 
+    // Leaves the nature open.
+    void makeAbsencesWaitForTheirRecording()
+    {
+        user.command("Natures d'événements");
+        user.selectRow("0100");
+        user.press(Qt::Key_Return);
+        user.click("Bulletin");
+        user.click("Agit sur le bulletin sans enregistrement");
+    }
+
     // On that day, for him.
     void enterEvent(const QString& nom, const QString& nature, const QString& jour,
                     const QString& nombre)
@@ -746,11 +756,7 @@ TEST_F(WorkingTime, WithoutDirectImpactEventsArePaidByTheirRecordingAndGivenBack
     EXPECT_ANY_THROW(user.command("Enregistrer les événements"));
     EXPECT_ANY_THROW(user.command("Désenregistrer les événements"));
     waitForRecordings();
-    user.command("Natures d'événements");
-    user.selectRow("0100");
-    user.press(Qt::Key_Return);
-    user.click("Bulletin");
-    user.click("Agit sur le bulletin sans enregistrement");
+    makeAbsencesWaitForTheirRecording();
     user.command("Enregistrer");
     user.command("Créer");
     user.fill("Code", "0900");
@@ -792,11 +798,7 @@ TEST_F(WorkingTime, WithoutDirectImpactEventsArePaidByTheirRecordingAndGivenBack
 TEST_F(WorkingTime, UndoingARecordingLeavesWhatTheUserWroteOnThePayslip)
 {
     waitForRecordings();
-    user.command("Natures d'événements");
-    user.selectRow("0100");
-    user.press(Qt::Key_Return);
-    user.click("Bulletin");
-    user.click("Agit sur le bulletin sans enregistrement");
+    makeAbsencesWaitForTheirRecording();
     user.click("Éditions");
     user.click("Imprimer son commentaire sur le bulletin");
     user.fill("Après la rubrique", "400");
@@ -881,11 +883,7 @@ TEST_F(WorkingTime, ANatureKeepsItsImpactUntilNoEventCanCountTwice)
 {
     // Answers what refuses it.
     const auto waitForRecording = [this] {
-        user.command("Natures d'événements");
-        user.selectRow("0100");
-        user.press(Qt::Key_Return);
-        user.click("Bulletin");
-        user.click("Agit sur le bulletin sans enregistrement");
+        makeAbsencesWaitForTheirRecording();
         const QString said = user.screenNumber() == infoBox ? user.boxText() : QString();
         if (said.isEmpty())
             user.command("Enregistrer");
