@@ -243,14 +243,13 @@ DayNumber GHR_DatePurgeParDefaut()
 
 void GHR_PurgeSalarie(ContexteEvaluation& contexte, DayNumber date)
 {
-    // The overtime of a week is worked out from everything that ends in it.
+    // From the first week whose overtime is still to be worked out on, nothing is settled.
     const F_RENSSAL& fiche = *contexte.fiche;
     const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche);
     const std::vector<Periode> oubliees =
         heuresSupOubliees(contexte, groupe, periodeDesHeuresSup(fiche, groupe, 0));
     const auto isStillToCount = [&](const F_GHRSAL& e) {
-        return std::ranges::any_of(
-            oubliees, [&](const Periode& semaine) { return contient(semaine, e.EV_PeriodeFin); });
+        return !oubliees.empty() && e.EV_PeriodeFin >= oubliees.front().debut;
     };
 
     int kept = 0;

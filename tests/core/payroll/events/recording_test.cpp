@@ -99,10 +99,11 @@ TEST_F(Events, TheClosingCarriesTheYearsOvertimeForwardToTheRestThatItEarns)
     EXPECT_EQ(fiche().FP_GHR_SoldeRCCalcul, 10 - 7); // a day of 7 hours was given
 }
 
-TEST_F(Events, ThePurgeKeepsTheHoursWhoseOvertimeIsStillToBePaid)
+TEST_F(Events, OvertimeWorkedOutAfterItsMonthSurvivesThePurgeAndCountsForTheYear)
 {
-    addEvent("1000", {jan(5), jan(5)}, 45);
-    addEvent("1000", {jan(12), jan(12)}, 30); // a week without any
+    addEvent("1000", {jan(5), jan(5)}, 30); // a week without any
+    addEvent("1000", {jan(12), jan(12)}, 45);
+    addEvent("0300", {jan(20), jan(20)}, 3);
     runMonths(1);
     select("1");
     const auto purge = [](ContexteEvaluation& contexte) {
@@ -110,7 +111,7 @@ TEST_F(Events, ThePurgeKeepsTheHoursWhoseOvertimeIsStillToBePaid)
         return true;
     };
     ASSERT_TRUE(editTemps(owner(), purge));
-    EXPECT_EQ(all<F_GHRSAL>().size(), 1);
+    EXPECT_EQ(all<F_GHRSAL>().size(), 2);
 
     ASSERT_TRUE(editTemps(owner(), [](ContexteEvaluation& contexte) {
         const F_RENSSAL& fiche = *contexte.fiche;
@@ -124,6 +125,7 @@ TEST_F(Events, ThePurgeKeepsTheHoursWhoseOvertimeIsStillToBePaid)
     EXPECT_EQ(value(210), 2 * 20 * 1.5);
     runMonths(1);
     select("1");
+    EXPECT_EQ(fiche().FP_GHR_CumulAnnuelHS, 10 + 3);
     ASSERT_TRUE(editTemps(owner(), purge));
     EXPECT_EQ(all<F_GHRSAL>().size(), 2); // the overtime, paid in February
 }
