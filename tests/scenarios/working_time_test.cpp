@@ -469,9 +469,15 @@ TEST_F(WorkingTime, LinesOfAnInputGridSurviveARestartAndBecomeEvents)
     user.command("A  Absences du mois");
     EXPECT_THAT(user.rows().value(3), Says("DA SILVA Manuel|10/02/2026|10/02/2026|3,5"));
     fillCell(user, 4, 5, "7"); // no date
+    fillCell(user, 5, 3, "10/02/2026");
+    fillCell(user, 5, 5, "7");
+    fillCell(user, 5, 1, ""); // nobody's any more
+    user.press(Qt::Key_Backtab, Qt::ShiftModifier);
+    user.press(Qt::Key_Delete);
+    user.press(Qt::Key_Return);
     user.command("Créer les événements");
     EXPECT_THAT(user.boxText(), AllOf(Says("Événements à créer : 3"), Says("abandonnées")));
-    EXPECT_THAT(user.boxText(), AllOf(Says("DELORME"), Not(Says("AUBRY"))));
+    EXPECT_THAT(user.boxText(), AllOf(Says("DELORME"), Says("ligne 6"), Not(Says("AUBRY"))));
     user.click("Oui");
     user.press(Qt::Key_Return);
     EXPECT_THAT(user.rows().value(3), Says("DA SILVA Manuel|||0")); // ready for the next ones
