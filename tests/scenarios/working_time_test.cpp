@@ -223,6 +223,19 @@ protected:
         }
     }
 
+    // Another workstation, which has that employee for as long as it lives.
+    static ChildProcess holdElsewhere(const QString& matricule)
+    {
+        return ChildProcess([&](const auto& ready) {
+            takeOwnSession();
+            closeCompany(); // for locks of its own
+            ASSERT_TRUE(openCompany(sampleCompanyPath()));
+            const auto salarie = openFile<F_SAL>();
+            if (found(ChercheSalarie(salarie, matricule)) && SLOCK(salarie) == Status::Done)
+                ready();
+        });
+    }
+
     void offerLeaveRequests()
     {
         user.command("Paramètres de paie");
@@ -489,6 +502,21 @@ TEST_F(WorkingTime, LinesOfAnInputGridSurviveARestartAndBecomeEvents)
     }
     user.command("A  Absences du mois");
     EXPECT_THAT(user.rows().value(3), Says("DA SILVA Manuel|||0"));
+}
+
+TEST_F(WorkingTime, ARefusedLineOfAnInputGridMayBecomeThatOfSomebodyElse)
+{
+    openAbsenceGrid();
+    const ChildProcess other = holdElsewhere("0004");
+    ASSERT_TRUE(other.isReady());
+    user.command("Créer les événements");
+    user.click("Oui");
+    EXPECT_THAT(user.boxText(), AllOf(Says("créés : 2"), Says("0004")));
+    user.press(Qt::Key_Return);
+    fillCell(user, 0, 1, "0002"); // who has an event of that validation
+    leave();
+    user.command("A  Absences du mois");
+    EXPECT_THAT(user.rows().value(0), Says("BENALI Karim|10/02/2026"));
 }
 
 TEST_F(WorkingTime, APlanningMayBeGivenByItsWeeks)
@@ -886,14 +914,7 @@ TEST_F(WorkingTime, ATransferOfLeaveSurvivesAKill)
 TEST_F(WorkingTime, AnEmployeeHeldElsewhereIsNamedAndTheOthersAreDone)
 {
     typeFirstDays(5, "9");
-    ChildProcess other([](const auto& ready) {
-        takeOwnSession();
-        closeCompany(); // for locks of its own
-        ASSERT_TRUE(openCompany(sampleCompanyPath()));
-        const auto salarie = openFile<F_SAL>();
-        if (found(ChercheSalarie(salarie, "0002")) && SLOCK(salarie) == Status::Done)
-            ready();
-    });
+    ChildProcess other = holdElsewhere("0002");
     ASSERT_TRUE(other.isReady());
     user.command("Calculer les heures supplémentaires");
     user.click("Éditer un compte rendu");

@@ -256,6 +256,7 @@ private:
             if (accepts(answer) && needsCheck(call)) {
                 const auto salarie = salarieDe(call.value.text());
                 evenement().SA_No_Salarie = salarie ? salarie->SA_No_Salarie.get() : 0;
+                evenement().EV_NoLot = 0; // no validation made this one's event
             }
             return answer;
         });
