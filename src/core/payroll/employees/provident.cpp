@@ -76,24 +76,25 @@ bool settleHistory(const F_RENSSAL& fiche, bool annule)
     });
 }
 
-std::vector<F_HST_PREVOYANCE> changesSince(const F_RENSSAL& fiche, DayNumber jour)
+// Nothing when they can't all be read.
+std::optional<std::vector<F_HST_PREVOYANCE>> changesSince(const F_RENSSAL& fiche, DayNumber jour)
 {
     FileOwner apart;
     const File<F_HST_PREVOYANCE> historiques(
         HST_PrepareCle(apart, TypeHistorique::Prevoyance, fiche.SA_Matricule, jour));
     std::vector<F_HST_PREVOYANCE> changes;
-    forEachOfEmployee(historiques, [&] {
+    const bool complete = forEachOfEmployee(historiques, [&] {
         changes.push_back(historiques);
         return true;
     });
-    return changes;
+    return complete ? std::optional(changes) : std::nullopt;
 }
 
 // Whether that contract was taken from him since his last closing.
 bool hadSinceClosing(const F_RENSSAL& fiche, const ShortString<10>& code)
 {
-    return std::ranges::count(changesSince(fiche, HST_DonneDateEffet(fiche)), code,
-                              &F_HST_PREVOYANCE::ACP_Prevoyance) != 0;
+    const auto changes = changesSince(fiche, HST_DonneDateEffet(fiche));
+    return changes && std::ranges::count(*changes, code, &F_HST_PREVOYANCE::ACP_Prevoyance) != 0;
 }
 
 F_HST_PREVOYANCE termsIn(F_HST_PREVOYANCE historique)
@@ -135,7 +136,10 @@ F_HST_PREVOYANCE followed(F_HST_PREVOYANCE row, const F_HST_PREVOYANCE& avant,
 bool putBeforeLaterChanges(const F_RENSSAL& fiche, const F_HST_PREVOYANCE& change,
                            const std::optional<F_HST_PREVOYANCE>& apres)
 {
-    std::vector<F_HST_PREVOYANCE> later = changesSince(fiche, addDays(change.ACP_Date, 1));
+    auto read = changesSince(fiche, addDays(change.ACP_Date, 1));
+    if (!read)
+        return false;
+    std::vector<F_HST_PREVOYANCE>& later = *read;
     std::erase_if(later, [&](const F_HST_PREVOYANCE& each) {
         return each.ACP_Prevoyance != change.ACP_Prevoyance || each.NoEnreg > change.NoEnreg;
     });
@@ -166,7 +170,10 @@ bool putBeforeLaterChanges(const F_RENSSAL& fiche, const F_HST_PREVOYANCE& chang
 // The changes of an edit, in the order that they were made in.
 bool placeProvisionalChanges(const F_RENSSAL& fiche)
 {
-    std::vector<F_HST_PREVOYANCE> made = changesSince(fiche, Jour31Decembre1979);
+    auto read = changesSince(fiche, Jour31Decembre1979);
+    if (!read)
+        return false;
+    std::vector<F_HST_PREVOYANCE>& made = *read;
     std::erase_if(made, [](const F_HST_PREVOYANCE& each) {
         return !(each.ZR_ACP_InfosGenerales & marqueHistoriqueProvisoire);
     });
@@ -192,16 +199,12 @@ bool placeProvisionalChanges(const F_RENSSAL& fiche)
 
 bool removeChangementsAnnules(const F_RENSSAL& fiche)
 {
-    FileOwner apart;
-    const File<F_PREVOYANCESALARIE> copies = apart.files().add<F_PREVOYANCESALARIE>();
-    const File<F_HST_PREVOYANCE> historiques(HST_PrepareCle(
-        apart, TypeHistorique::Prevoyance, fiche.SA_Matricule, HST_DonneDateEffet(fiche)));
-    std::vector<F_HST_PREVOYANCE> rows;
-    if (!forEachOfEmployee(historiques, [&] {
-            rows.push_back(historiques);
-            return true;
-        }))
+    const auto read = changesSince(fiche, HST_DonneDateEffet(fiche));
+    if (!read)
         return false;
+    const std::vector<F_HST_PREVOYANCE>& rows = *read;
+    const auto copies = openFile<F_PREVOYANCESALARIE>();
+    const auto historiques = openFile<F_HST_PREVOYANCE>();
 
     Transaction transaction(historiques);
     std::map<QString, std::optional<F_HST_PREVOYANCE>> next; // the terms that follow, by contract
