@@ -386,6 +386,48 @@ TEST_F(EmployeeDocuments, ANewCertificateIsAboutTheLastStoppage)
     EXPECT_EQ(user.text("Dernier jour travaillé"), "08/02/2026");
 }
 
+TEST_F(EmployeeDocuments, TheEmployerReceivesTheAllowancesUntilACorrectedReturn)
+{
+    start("HAMON", "Attestation de salaire, maladie");
+    user.click("Continuer");
+    user.click("Subrogation");
+    user.click("Le salaire est maintenu");
+    EXPECT_EQ(user.text("au"), "11/02/2026");
+    user.click("Arrêt");
+    user.fill("Reprise", "20/02/2026");
+    user.click("Enregistrer");
+    user.click("Fermer");
+
+    start("HAMON", "Attestation de salaire, maladie");
+    user.fill("Dernier jour travaillé", "");
+    user.fill("Dernier jour travaillé", "09/02/2026");
+    user.fill("Reprise", "25/02/2026");
+    user.click("Recalculer les montants");
+    user.click("Subrogation");
+    EXPECT_EQ(user.text("L'employeur perçoit les indemnités du"), "10/02/2026");
+    EXPECT_EQ(user.text("au"), "24/02/2026");
+    user.fill("au", "18/02/2026"); // he stopped keeping the salary
+    user.click("Arrêt");
+    user.fill("Reprise", "27/02/2026");
+    user.click("Subrogation");
+    EXPECT_EQ(user.text("au"), "18/02/2026");
+    answer("Fermer");
+
+    // Asked for when the certificate is worked out again
+    start("HAMON", "Attestation de salaire, accident du travail");
+    user.click("Continuer");
+    user.click("Enregistrer");
+    user.click("Fermer");
+    start("HAMON", "Attestation de salaire, accident du travail");
+    user.click("L'employeur perçoit les indemnités");
+    user.fill("Reprise", "25/02/2026");
+    user.click("Recalculer les montants");
+    user.click("Maintien du salaire");
+    EXPECT_EQ(user.text("L'employeur perçoit les indemnités du"), "09/02/2026");
+    EXPECT_EQ(user.text("au#2"), "24/02/2026");
+    EXPECT_EQ(user.text("Sur le compte"), "99901");
+}
+
 TEST_F(EmployeeDocuments, AnAccidentIsCertifiedWithAllThatTheScreenAsks)
 {
     start("HAMON", "Attestation de salaire, accident du travail");
