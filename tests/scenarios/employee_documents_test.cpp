@@ -428,6 +428,27 @@ TEST_F(EmployeeDocuments, TheEmployerReceivesTheAllowancesUntilACorrectedReturn)
     EXPECT_EQ(user.text("Sur le compte"), "99901");
 }
 
+TEST_F(EmployeeDocuments, ASecondPayslipDoesNotDoubleTheHoursOfAFullMonth)
+{
+    const auto launch = [this](const QString& command, const QString& button) {
+        user.command(command);
+        user.click(button);
+        while (user.screenNumber() != 0)
+            user.press(Qt::Key_Escape);
+    };
+    launch("Calculer les bulletins", "Calculer");
+    launch("Éditer les bulletins", "Lancer");
+    launch("Clôture individuelle", "Clôturer");
+    launch("Calculer les bulletins", "Calculer");
+    start("HAMON", "Attestation de salaire, maladie");
+    user.fill("Dernier jour travaillé", "28/02/2026");
+    user.fill("Reprise", "10/03/2026");
+    user.fill("au", "28/02/2026");
+    user.click("Continuer");
+    user.click("Salaires");
+    EXPECT_EQ(user.rows().last(), "01/02/2026|28/02/2026|1 734,00|||130,67|151,67|2 040,00");
+}
+
 TEST_F(EmployeeDocuments, AnAccidentIsCertifiedWithAllThatTheScreenAsks)
 {
     start("HAMON", "Attestation de salaire, accident du travail");
