@@ -185,12 +185,18 @@ TEST_F(EmployeeDocuments, TheAssistantOfADepartureGivesPapersThatAgree)
     user.click("Suivant");
     expectBox("Date de départ : cette date est nécessaire");
     user.press(Qt::Key_Return);
-    user.fill("Date de départ", "28/02/2026");
+    user.fill("Date de départ", "27/02/2026");
     user.fill("Motif", "LIC");
     user.click("Suivant");
     user.click("Suivant");
     user.click("Calculer");
     user.fill("Réponse#3", "1500");
+    user.click("Précédent");
+    user.click("Précédent");
+    user.fill("Date de départ", "28/02/2026");
+    user.click("Suivant");
+    user.click("Suivant");
+    user.click("Calculer");
     user.click("Suivant");
     user.click("Suivant"); // no indemnity of a fixed-term contract
     user.click("Calculer");
@@ -272,6 +278,10 @@ TEST_F(EmployeeDocuments, TheAssistantAsksEveryQuestionOfADeparture)
     start("N'DIAYE", "Assistant de départ");
     user.fill("Date de départ", "28/02/2026");
     user.fill("Motif", "LIC");
+    user.click("Fermer"); // too early
+    user.click("Enregistrer");
+    user.command("Assistant de départ");
+    EXPECT_EQ(user.text("Date de départ"), "28/02/2026");
     user.click("Suivant");
     user.click("Suivant");
     user.click("Calculer");

@@ -27,6 +27,19 @@ protected:
         return QLocale("fr").toString(amount, 'f', 2).replace(QChar(0x202F), u' ');
     }
 
+    // On that day of February.
+    void closeFirstAlone(int day)
+    {
+        user.run([day] {
+            FileOwner owner;
+            ClotureParLot closing(
+                owner, {.mode = ModeCloture::Individuelle, .date = JourDepuisDate(day, 2, 2026)});
+            ASSERT_TRUE(found(ChercheSalarie(owner.files().add<F_SAL>(), "0001")));
+            ASSERT_EQ(closing.BCLO_G_ClotureSalarie(), IssueCloture::Cloture);
+            closing.BCLO_G_TermineCloture();
+        });
+    }
+
     // How many transfers a SEPA file announces, and their sum.
     static QString announced(const QString& path)
     {
@@ -278,14 +291,7 @@ TEST_F(Payments, TheClosedPayslipsOfTheOpenMonthComeBeforeThoseOfTheLast)
         return from;
     };
     EXPECT_EQ(proposed(), "01/01/2026");
-    user.run([] {
-        FileOwner owner;
-        ClotureParLot closing(
-            owner, {.mode = ModeCloture::Individuelle, .date = JourDepuisDate(15, 2, 2026)});
-        ASSERT_TRUE(found(ChercheSalarie(owner.files().add<F_SAL>(), "0001")));
-        ASSERT_EQ(closing.BCLO_G_ClotureSalarie(), IssueCloture::Cloture);
-        closing.BCLO_G_TermineCloture();
-    });
+    closeFirstAlone(15);
     EXPECT_EQ(proposed(), "01/02/2026");
 }
 
@@ -321,6 +327,15 @@ TEST_F(Payments, WhoIsNotPaidIsNamed)
     user.command("État des paiements");
     EXPECT_THAT(print(), Not(Holds("AUBRY")));
     EXPECT_THAT(user.boxText(), AllOf(Says("n'est pas édité"), Says("0001 AUBRY")));
+}
+
+TEST_F(Payments, WhoIsClosedAloneForTheWholeMonthIsPaidAndMissesNoPayslip)
+{
+    closeFirstAlone(28);
+    user.command("État des paiements");
+    user.click("Payer les bulletins clôturés pendant la période");
+    EXPECT_THAT(print(), Holds("AUBRY"));
+    EXPECT_THAT(user.boxText(), Not(Says("n'est pas édité")));
 }
 
 TEST_F(Payments, TheSavingsExportsHaveALineForEachEmployee)

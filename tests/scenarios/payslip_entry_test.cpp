@@ -414,6 +414,17 @@ TEST_F(PayslipEntry, AnAssistantAnswerReachesAPrintedPayslipAndResetsIt)
     user.press(Qt::Key_F9);
     EXPECT_NEAR(cumul(Cumul::Brut), brut + 400, 0.001);
 
+    // A subject that is no longer ticked takes what was typed on its page with it.
+    user.command("Assistant");
+    goTo("Primes", 1);
+    user.click("Suivant");
+    user.fill("Réponse", "900");
+    user.click("Précédent");
+    goTo("Primes", 1);
+    user.click("Terminer");
+    user.press(Qt::Key_F9);
+    EXPECT_NEAR(cumul(Cumul::Brut), brut + 400, 0.001);
+
     constexpr int droitAssistant = 13151;
     currentRights().set(droitAssistant, noRights);
     user.command("Assistant");

@@ -145,6 +145,38 @@ TEST_F(Wishes, AnEnrolmentAnswersTheWishForItsCourse)
     leave();
 }
 
+// While the wish is open, another window enrols him in the session chosen here, or deletes it.
+TEST_F(Wishes, TheSessionOfAWishIsCheckedAgainWhenItIsSaved)
+{
+    openWish();
+    user.fill("Inscrit à la session", "SEC2601");
+    user.command("Sessions");
+    user.selectRow("SEC2601");
+    user.command("Inscrire des salariés");
+    user.selectRow("0009");
+    user.press(Qt::Key_Space);
+    user.click("Choisir");
+    user.command("Fermer");
+    user.command("Enregistrer");
+    EXPECT_THAT(user.boxText(), Says("déjà inscrit"));
+    user.click("OK");
+    EXPECT_EQ(inscriptionsDe("0009", [](const F_FORMATION&) { return true; }).size(), 1u);
+
+    user.fill("Inscrit à la session", "CNC2601");
+    user.command("Sessions");
+    user.selectRow("CNC2601");
+    user.command("Supprimer");
+    user.click("Supprimer");
+    user.command("Fermer");
+    user.command("Enregistrer");
+    EXPECT_THAT(user.boxText(), Says("CNC2601 n'existe plus"));
+    user.click("OK");
+    user.fill("Inscrit à la session", "");
+    user.command("Enregistrer");
+    EXPECT_EQ(user.screenNumber(), 828);
+    EXPECT_EQ(answer(), "");
+}
+
 TEST_F(Wishes, ACourseGivesItsSkillsToThoseWhoFollowedIt)
 {
     using P = ProprietaireCompetences;

@@ -16,6 +16,7 @@
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/input_grids.h"
 #include "core/runtime/dates.h"
+#include "core/session/commands.h"
 #include "support/core/child_process.h"
 #include "support/payroll/mark_printed.h"
 #include "support/print/printed_pdf.h"
@@ -161,6 +162,16 @@ protected:
         user.click("Enregistrer");
         user.click("Oui");
         leave();
+    }
+
+    // Leaves the nature open.
+    void makeAbsencesWaitForTheirRecording()
+    {
+        user.command("Natures d'événements");
+        user.selectRow("0100");
+        user.press(Qt::Key_Return);
+        user.click("Bulletin");
+        user.click("Agit sur le bulletin sans enregistrement");
     }
 
     // On that day, for him.
@@ -746,11 +757,7 @@ TEST_F(WorkingTime, WithoutDirectImpactEventsArePaidByTheirRecordingAndGivenBack
     EXPECT_ANY_THROW(user.command("Enregistrer les événements"));
     EXPECT_ANY_THROW(user.command("Désenregistrer les événements"));
     waitForRecordings();
-    user.command("Natures d'événements");
-    user.selectRow("0100");
-    user.press(Qt::Key_Return);
-    user.click("Bulletin");
-    user.click("Agit sur le bulletin sans enregistrement");
+    makeAbsencesWaitForTheirRecording();
     user.command("Enregistrer");
     user.command("Créer");
     user.fill("Code", "0900");
@@ -789,15 +796,95 @@ TEST_F(WorkingTime, WithoutDirectImpactEventsArePaidByTheirRecordingAndGivenBack
     }
 }
 
+TEST_F(WorkingTime, UndoingARecordingLeavesWhatTheUserWroteOnThePayslip)
+{
+    waitForRecordings();
+    makeAbsencesWaitForTheirRecording();
+    user.click("Éditions");
+    user.click("Imprimer son commentaire sur le bulletin");
+    user.fill("Après la rubrique", "400");
+    user.command("Enregistrer");
+    leave();
+    const auto openLine = [this] {
+        user.command("Saisie des bulletins");
+        user.selectRow("ÉTIENNE");
+        user.press(Qt::Key_Return);
+        user.click("Terminer");
+        user.selectRow("400");
+        user.click("Détail et commentaire");
+    };
+    openLine();
+    user.fill("Ligne 1", "Accord du 3 février");
+    user.click("OK");
+    user.command("Enregistrer");
+    leave();
+    enterEvent("ÉTIENNE", "0100", "10/02/2026", "7");
+
+    for (const auto& [batch, button, second] :
+         {std::tuple("Enregistrer les événements", "Enregistrer", "Absence non rémunérée (heures)"),
+          {"Désenregistrer les événements", "Désenregistrer", ""}}) {
+        runAfterQuestion(batch, button);
+        openLine();
+        EXPECT_EQ(user.text("Ligne 1"), "Accord du 3 février") << batch;
+        EXPECT_EQ(user.text("Ligne 2"), second) << batch;
+        leave();
+    }
+}
+
+TEST_F(WorkingTime, TheWeeksOfAPlanningStayAsTheyWereSaved)
+{
+    constexpr int plannings = 359;
+    const auto saveWith = [this](const QString& week) {
+        user.run([] { runCommand(plannings); });
+        user.selectRow("0001");
+        user.press(Qt::Key_Return);
+        user.fill("Semaine par défaut", week);
+        const QStringList shown = user.rows();
+        user.command("Enregistrer");
+        leave();
+        return shown;
+    };
+    const auto apply = [this](const QString& model) {
+        user.click("Appliquer un modèle à plusieurs semaines");
+        user.fill("Modèle", model);
+        user.press(Qt::Key_Return);
+        user.command("Enregistrer");
+        leave();
+    };
+    user.run([] { runCommand(plannings); });
+    user.selectRow("0001");
+    user.press(Qt::Key_Return);
+    apply("0");
+    saveWith("0"); // now the first week is like the others
+    const QStringList shown = saveWith("1");
+    user.run([] { runCommand(plannings); });
+    user.selectRow("0001");
+    user.press(Qt::Key_Return);
+    EXPECT_EQ(user.rows(), shown);
+    leave();
+
+    // A week that was chosen for him is his, even when his planning has the same.
+    const auto openHis = [this] {
+        user.command("Liste des salariés");
+        user.selectRow("ÉTIENNE");
+        user.command("Planning annuel");
+    };
+    openHis();
+    apply("0");
+    select("0006");
+    const auto fiche = owner.files().add<F_RENSSAL>();
+    fiche->FP_GHR_CodePAM = "0001";
+    ASSERT_TRUE(written(SMODIFIER(fiche)));
+    openHis();
+    EXPECT_THAT(user.rows()[0], Says("35,00"));
+    EXPECT_THAT(user.rows()[1], Says("28,00"));
+}
+
 TEST_F(WorkingTime, ANatureKeepsItsImpactUntilNoEventCanCountTwice)
 {
     // Answers what refuses it.
     const auto waitForRecording = [this] {
-        user.command("Natures d'événements");
-        user.selectRow("0100");
-        user.press(Qt::Key_Return);
-        user.click("Bulletin");
-        user.click("Agit sur le bulletin sans enregistrement");
+        makeAbsencesWaitForTheirRecording();
         const QString said = user.screenNumber() == infoBox ? user.boxText() : QString();
         if (said.isEmpty())
             user.command("Enregistrer");

@@ -191,7 +191,7 @@ ListeDesPaiements::Du ListeDesPaiements::duDe(const PieceVersee& piece, Montants
 void ListeDesPaiements::payNet(const F_SAL& salarie)
 {
     const int currentMode = recordOf(salarie).FP_Salaire_.ModeDePayement;
-    const DayNumber openMonth = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    const auto [openMonth, monthEnd] = SocieteCourante->DonnePAI().DonneMoisDePaie();
     bool ofOpenMonth = false;
     std::map<int, std::vector<Du>> byMode;
     const auto take = [&](int mode, const PieceVersee& piece, const CumulsPayes& cumuls) {
@@ -207,10 +207,12 @@ void ListeDesPaiements::payNet(const F_SAL& salarie)
     };
     const int state =
         options_.bulletinEnCours ? int(salarie.SA_Etat_Paie) : int(EtatPaie::HorsPaie);
+    // Whoever was closed alone for the whole month may get another payslip, but misses none.
+    const bool closedToTheEnd = recordOf(salarie).FP_Salaire_.DateDeCloture == monthEnd;
     if (state == EtatPaie::ACloturer)
         take(currentMode, {.salarie = salarie.SA_No_Salarie}, netOfOpenPayslip(salarie));
-    else if ((state == EtatPaie::Calcule ||
-              (options_.bulletinEnCours && attendSonBulletin(salarie, recordOf(salarie)))) &&
+    else if ((state == EtatPaie::Calcule || (options_.bulletinEnCours && !closedToTheEnd &&
+                                             attendSonBulletin(salarie, recordOf(salarie)))) &&
              !salarie.SA_MiseEnSommeil && options_.modes.contains(currentMode))
         nonEdites << designation(salarie);
     const bool closed = options_.bulletinEnCours && !options_.historique &&

@@ -30,6 +30,7 @@
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/clashes.h"
 #include "toolkit/windows/command_states.h"
 #include "toolkit/windows/open_screen.h"
 
@@ -59,6 +60,11 @@ bool refuse(int message, const QString& detail = {})
 {
     MAIN_AfficheMessage(Boite::Information, message, detail);
     return false;
+}
+
+QString designationDe(const ShortString<10>& matricule)
+{
+    return matricule.text().trimmed() + "  " + libelleDeFormation(NatureCode::Salarie, matricule);
 }
 
 // Of two sessions on the same days, each would cost his pay.
@@ -100,11 +106,22 @@ QString absenceDurant(const F_FORMATION& session, const F_SAL& salarie)
 
 } // namespace
 
+bool canStillEnrol(const ShortString<10>& session, const ShortString<10>& matricule)
+{
+    if (formationDe(session).FO_Code.isBlank()) {
+        tellLostCode(programText(u"FSSCDP").arg(programText(u"FSSUNE"), session.text().trimmed()));
+        return false;
+    }
+    return std::ranges::none_of(
+               participantsDe(session),
+               [&](const F_PARTICIPANT& autre) { return autre.SA_Matricule == matricule; }) ||
+           refuse(DejaInscrit, designationDe(matricule));
+}
+
 // Several are enrolled at once: each is named.
 bool canTakePart(const F_FORMATION& session, const F_SAL& salarie)
 {
-    const QString nom = salarie.SA_Matricule.text().trimmed() + "  " +
-                        libelleDeFormation(NatureCode::Salarie, salarie.SA_Matricule);
+    const QString nom = designationDe(salarie.SA_Matricule);
     // What he costs tells his pay.
     if (!NiveauxVisibles(DroitFormation::Participants).contient(salarie.SA_Confidentialite)) {
         reportMissingRight();
@@ -112,11 +129,8 @@ bool canTakePart(const F_FORMATION& session, const F_SAL& salarie)
     }
     if (session.SA_Matricule == salarie.SA_Matricule)
         return refuse(EstFormateur, nom);
-    const std::vector<F_PARTICIPANT> inscrits = participantsDe(session.FO_Code);
-    if (std::ranges::any_of(inscrits, [&](const F_PARTICIPANT& autre) {
-            return autre.SA_Matricule == salarie.SA_Matricule;
-        }))
-        return refuse(DejaInscrit, nom);
+    if (!canStillEnrol(session.FO_Code, salarie.SA_Matricule))
+        return false;
     TBaseF files;
     if (LIRE_SAL(files, salarie.SA_No_Salarie, LireSal::Fiche)) {
         const auto& dates = files.add<F_RENSSAL>()->FP_Societe_;
@@ -131,7 +145,7 @@ bool canTakePart(const F_FORMATION& session, const F_SAL& salarie)
                                                   nom + ", " + absence) != Reponse::Oui)
         return false;
     const int maximum = stageDe(session.ST_Stage).ST_NbreParticipantsMax;
-    if (maximum == 0 || std::ssize(inscrits) < maximum)
+    if (maximum == 0 || std::ssize(participantsDe(session.FO_Code)) < maximum)
         return true;
     const BoxMessage question =
         numberedMessage(Boite::Question, TropDeParticipants, QString::number(maximum));
@@ -296,7 +310,9 @@ public:
         beforeSaving([this](CommandCall& call) {
             if (fiche.SA_Matricule.isBlank())
                 return Check::Confirm;
-            return complet() ? Check::GoOn : call.stay();
+            const bool possible =
+                !creating() || canStillEnrol(session_.fiche.FO_Code, fiche.SA_Matricule);
+            return possible && complet() ? Check::GoOn : call.stay();
         });
         whileSaving([this] {
             Participation participation = saisie();

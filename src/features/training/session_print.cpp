@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/helpers/letter_head.h"
 #include "core/datamodel/links/training_totals.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_PARFOR_ETA.h"
@@ -476,8 +477,7 @@ private:
             entreprise_ = etablissements->ET_Intitule;
             rue_ = (adresse.Rue1.text() + ' ' + adresse.Rue2.text()).trimmed();
             ville_ = (adresse.CodePostal.text().trimmed() + ' ' + adresse.Commune.text()).trimmed();
-            lieuEtDate_ = programText(u"FOR006").arg(adresse.Commune.text().trimmed(),
-                                                     FormateDate(DonneDateDuJour()));
+            lieuEtDate_ = lieuEtDate(adresse.Commune, DonneDateDuJour());
         }
         const auto& criteres = SocieteCourante->DonneParforPG().fiche().PF_.FORM_.Evaluation;
         const auto salaries = openFile<F_SAL>();

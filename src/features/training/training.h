@@ -60,6 +60,9 @@ void SOUHAI_G_SaisitSouhait(const F_PARTICIPANT& origine);
 F_SOUHAIT SOUHAI_L_ChoisitSouhait(const ShortString<10>& matricule);
 // Tells why an employee can't take part in a session, or asks whether he may.
 bool canTakePart(const F_FORMATION& session, const F_SAL& salarie);
+// Before an enrolment is written: another window may have enrolled him, or deleted the session,
+// since it was chosen. Tells it.
+bool canStillEnrol(const ShortString<10>& session, const ShortString<10>& matricule);
 void PARFOR_G_GereParametresFormation();
 
 // The dates of a training period, or nothing.

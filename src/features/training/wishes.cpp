@@ -65,6 +65,8 @@ public:
         beforeSaving([this](CommandCall& call) {
             if (creating() && !exigeSalarieVisible(fiche.SA_Matricule, droitSouhaits))
                 return call.stay();
+            if (enrols() && !canStillEnrol(session_, fiche.SA_Matricule))
+                return call.stay();
             const auto vide = [](const auto&... textes) { return (textes.isBlank() && ...); };
             return fiche.SA_Matricule.isBlank() ||
                            vide(fiche.TG_Objectif, fiche.TG_DomaineSouhait, fiche.TG_ThemeSouhait,
@@ -158,9 +160,11 @@ private:
         return false;
     }
 
+    bool enrols() const { return inscription_.IdPartic == 0 && !session_.isBlank(); }
+
     bool enrolInSession()
     {
-        if (inscription_.IdPartic != 0 || session_.isBlank())
+        if (!enrols())
             return true;
         const auto salaries = openFile<F_SAL>();
         if (!found(ChercheSalarie(salaries, fiche.SA_Matricule)))

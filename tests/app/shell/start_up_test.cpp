@@ -322,5 +322,29 @@ TEST_F(Login, AConfigurationIsImportedWholeOrNotAtAll)
     EXPECT_TRUE(readRights("PRO"));
 }
 
+TEST_F(Login, AnImportThatIsGivenUpLendsNobodyTheRightsOfANamesake)
+{
+    const QString here = QDir::currentPath();
+    installIn(here + "/other");
+    ASSERT_TRUE(OPUT_CreeUtilisateur("MDU", "Max Duval", "Chêne"));
+    ASSERT_TRUE(UFILED_CreeDroitsDefaut("MDU"));
+    writeFile(here + "/other/RVO.XGA", "a report");
+    setProductFolder(here);
+    const QByteArray theirs = contentOf("other/UTIL/MDU.CFD");
+    ASSERT_TRUE(writeRights("MDU", *readRights(codeAdministrateur)));
+    const QByteArray ours = contentOf("UTIL/MDU.CFD");
+    ASSERT_NE(ours, theirs);
+
+    for (const auto& [refused, name, rights] :
+         {std::tuple("UTIL/MDU.CFD.NEW", "Marie Dupont", ours), {"RVO.XGA", "Max Duval", theirs}}) {
+        ASSERT_TRUE(QDir().mkpath(refused));
+        user.run([] { EXPECT_THROW(importeConfiguration("other"), Error); });
+        user.click("Non"); // he does not try again
+        EXPECT_EQ(findUser("MDU")->US_Nom.text(), name);
+        EXPECT_EQ(contentOf("UTIL/MDU.CFD"), rights) << refused;
+        QDir().rmdir(refused);
+    }
+}
+
 } // namespace
 } // namespace ravo::test

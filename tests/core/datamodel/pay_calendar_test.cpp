@@ -1,5 +1,6 @@
 // The periods of the company's year, and dates as texts and as numbers.
 #include "core/datamodel/company/pay_calendar.h"
+#include "core/datamodel/helpers/letter_head.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/records/F_DUCS1.h"
 #include "core/datamodel/records/F_ETA.h"
@@ -83,7 +84,8 @@ TEST_F(PayCalendar, DatesKeepTheirCenturyAsTextsAndAsNumbers)
         const QString y = QString::number(year);
         EXPECT_EQ(TFSSDates::FormateDateAAAAMMJJ(date, u'-'), y + "-03-05");
         EXPECT_EQ(TFSSDates::FormateDateJJMMAAAA(date, u'.'), "05.03." + y);
-        EXPECT_EQ(TFSSDates::FormateDateEnLettres(date), "05 mars " + y);
+        EXPECT_EQ(lieuEtDate("Angers", date), "Angers, le 05 mars " + y);
+        EXPECT_EQ(lieuEtDate(" ", date), "Le 05 mars " + y);
         EXPECT_EQ(DonneDateEnNombre(date), year * 10000 + 305);
         EXPECT_EQ(ConvertitNombreEnDate(DonneDateEnNombre(date)), date);
         EXPECT_EQ(FormateDate(DonneFinMoisPrecedent(DonneDebutDeMois(date), 33)), "31/03/" + y);

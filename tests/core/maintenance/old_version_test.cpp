@@ -101,6 +101,25 @@ TEST_F(OldInstallation, OfRawFilesPaysAndCloses)
     EXPECT_EQ(totalsOf("   2", Cumul::Brut).Annee, 4000);
 }
 
+// He left last year, and his second entry is on the first of next month.
+TEST_F(OldInstallation, WhoComesBackLaterIsNotPaidBefore)
+{
+    writeRawInstallation(folder);
+    const QString path = folder + "/SOC1/QJ4" + oldCode;
+    const DayNumber retour = SocieteCourante->DonnePAI().DonneMoisDePaie().fin + 1;
+    QByteArray staff = contentOf(path);
+    constexpr int places = 4, heads = 80, firstExit = 364;
+    const DayNumber stays[] = {JourDepuisDate(30, 11, 2025), retour};
+    staff.replace(places * heads + firstExit, sizeof stays, reinterpret_cast<const char*>(stays),
+                  sizeof stays);
+    writeFile(path, staff);
+    ASSERT_TRUE(take(FormatAncien::Bruts)) << journal().toStdString();
+    openTaken();
+    const F_RENSSAL first = all<F_RENSSAL>()[0];
+    EXPECT_EQ(first.FP_Societe_.DateDEmbauche, retour);
+    EXPECT_EQ(first.FP_Salaire_.EtaPaie, 0);
+}
+
 // Files that later versions split, and values that changed their place, in the layouts of 1.50.
 TEST_F(OldInstallation, OfVersion150KeepsWhatItsFilesHeldTogether)
 {

@@ -13,6 +13,7 @@
 #include "toolkit/windows/screen_window.h"
 
 #include <QDir>
+#include <QScopeGuard>
 
 namespace ravo {
 namespace {
@@ -21,6 +22,8 @@ constexpr int groupe = 211;
 constexpr int questionImport = 851;
 constexpr int messageImported = 456;
 enum Commande { Importer = 206 };
+const QString rightsFiles = "UTIL/*.CFD";
+const QString administratorRights = "___.CFD";
 
 void require(bool done, const QString& name)
 {
@@ -28,16 +31,17 @@ void require(bool done, const QString& name)
         throw Error(name + " : " + fileErrorText());
 }
 
+// Each copy gets its name followed by `suffix`.
 void CopieFichiersConfiguration(const QString& source, const QString& pattern,
-                                const FileListener& copying)
+                                const FileListener& copying, const QString& suffix = {})
 {
     const QString folder = DOS_DecoupeChemin(pattern).folder;
     for (const QString& path : DOS_ChercheFichiers(source + pattern)) {
-        if (fileNameOf(path) == "___.CFD")
+        if (fileNameOf(path) == administratorRights)
             continue;
         copying(folder + fileNameOf(path));
         while (!(QDir().mkpath(productPath(folder)) &&
-                 VARINST_CopieFichier(path, folder + fileNameOf(path))))
+                 VARINST_CopieFichier(path, folder + fileNameOf(path) + suffix)))
             require(MAIN_AfficheBoite(Boite::Question, path, fileErrorText(),
                                       "Voulez-vous réessayer ?") == Reponse::Oui,
                     path);
@@ -71,8 +75,23 @@ bool replaceUsers(const QString& source)
            completeLoginNames() && findUser(codeAdministrateur) && userHasEntry(codeAdministrateur);
 }
 
-void importUsers(const QString& source)
+void deleteRights(const QString& pattern)
 {
+    for (const QString& path : DOS_ChercheFichiers(productPath(pattern))) {
+        if (fileNameOf(path) != administratorRights)
+            DeleteF(path);
+    }
+}
+
+// The rights come with their users or not at all: a code that both installations use must not open
+// to one what the other was granted.
+void importUsers(const QString& source, const FileListener& copying)
+{
+    const QString pending = ".NEW";
+    deleteRights(rightsFiles + pending);
+    const auto forget = qScopeGuard([&] { deleteRights(rightsFiles + pending); });
+    CopieFichiersConfiguration(source, rightsFiles, copying, pending);
+
     const QStringList files = {nomFichierUtilisateurs(), nomFichierMotsDePasse()};
     for (const QString& name : files)
         require(VARINST_CopieFichier(name, name + ".OLD"), name);
@@ -81,6 +100,9 @@ void importUsers(const QString& source)
         replaced ? DeleteF(name + ".OLD") : RenameF(name + ".OLD", name, true);
     if (!replaced)
         throw Error(source + files[0] + " est absent ou inutilisable.");
+    deleteRights(rightsFiles);
+    for (const QString& path : DOS_ChercheFichiers(productPath(rightsFiles + pending)))
+        require(RenameF(path, path.chopped(pending.size()), true), path);
 }
 
 ScreenAnswer run(int request, const QString& source, QString& current)
@@ -113,9 +135,8 @@ void importeConfiguration(const QString& sourceFolder, const FileListener& copyi
 {
     const QString source = withFinalSlash(resolvePath(sourceFolder, RepertoireCourant()));
     copying(nomFichierUtilisateurs());
-    importUsers(source);
-    for (const QString& pattern :
-         {PrefixeProgramme() + ".?GA", QString("UTIL/*.CFD"), QString("GA/*")})
+    importUsers(source, copying);
+    for (const QString& pattern : {PrefixeProgramme() + ".?GA", QString("GA/*")})
         CopieFichiersConfiguration(source, pattern, copying);
     const QString reports = PrefixeProgramme() + ".FGA";
     require(opened(SREORGANISER("SOCIETE.BBL", reports, "FETATS")), reports);

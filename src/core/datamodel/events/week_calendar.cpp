@@ -147,13 +147,14 @@ bool GHR_CreeCalendrierSalarie(const File<F_GHRCAL>& calendriers, int salarie,
 {
     constexpr int type = TypeCalendrier::PlanningSalarie;
     const DayNumber debutMois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
-    const CalendrierAnnuel semaines = GHR_ConstruitCalendrierAnnuel(
+    CalendrierAnnuel semaines = GHR_ConstruitCalendrierAnnuel(
         calendriers, {type, modeleHebdomadaire, codePlanning, salarie});
 
     Transaction transaction(calendriers);
-    for (const SemaineCalendrier& semaine : semaines) {
+    for (SemaineCalendrier& semaine : semaines) {
         if (!isBefore(semaine.fin, debutMois))
             break;
+        semaine.saisie = true; // the hours of a day look at no other
         if (!findWeek(calendriers, type, salarie, semaine.fin) &&
             !createWeek(calendriers, type, salarie, semaine))
             return false;

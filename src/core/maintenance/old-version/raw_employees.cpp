@@ -214,8 +214,10 @@ private:
         r.FP_DAS_.CodeINSEE = f.texte(520, 4);
         r.FP_DAS_.RegimeSecu = Byte(b.octet(786));
         r.FP_Etab_.Code = s.ET_Etablissement;
-        r.FP_Etab_.DateDEntree = r.FP_Societe_.DateDEmbauche = r.FP_Societe_.DateAnciennete =
-            f.date(362);
+        // Whoever came back, or will, is paid from his second entry.
+        r.FP_Societe_.DateAnciennete = r.FP_DAS_.DateEntree_1;
+        r.FP_Etab_.DateDEntree = r.FP_Societe_.DateDEmbauche =
+            r.FP_DAS_.DateEntree_2 != 0 ? r.FP_DAS_.DateEntree_2 : r.FP_DAS_.DateEntree_1;
         depart(r, f);
 
         for (int j = 0; j < 3; ++j) {

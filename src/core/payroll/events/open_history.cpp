@@ -109,6 +109,17 @@ bool addText(F_HCOM& libelle, const QString& text)
     return true;
 }
 
+// What the user wrote beside it stays.
+void removeText(F_HCOM& libelle, const QString& text)
+{
+    if (libelle.HM_Commentaire2 == text) {
+        libelle.HM_Commentaire2.clear();
+    } else if (libelle.HM_Commentaire1 == text) {
+        libelle.HM_Commentaire1 = libelle.HM_Commentaire2;
+        libelle.HM_Commentaire2.clear();
+    }
+}
+
 } // namespace
 
 void addToOpenCumul(ContexteEvaluation& contexte, int cumul, double valeur, bool creer)
@@ -191,9 +202,16 @@ void EVT_EcritCommentaireBulletin(ContexteEvaluation& contexte, const F_GHR& nat
     const auto commentaire = openRecord<F_HCOM>(contexte, [&](F_HCOM& key, int salarie) {
         PrepareCleHistoCommentaire(key, salarie, nature.NE_EditionApresRUB, DateSansFin, 0, 0);
     });
-    if (!ecrire)
+    const QString text = commentOf(contexte, evenement);
+    if (ecrire) {
+        if (addText(*commentaire, text))
+            saveEvent(contexte, commentaire);
+        return;
+    }
+    removeText(*commentaire, text);
+    if (commentaire->HM_Commentaire1.isEmpty() && commentaire->HM_Commentaire2.isEmpty())
         deleteIfStored(contexte, commentaire);
-    else if (addText(*commentaire, commentOf(contexte, evenement)))
+    else
         saveEvent(contexte, commentaire);
 }
 

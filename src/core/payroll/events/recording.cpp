@@ -243,10 +243,21 @@ DayNumber GHR_DatePurgeParDefaut()
 
 void GHR_PurgeSalarie(ContexteEvaluation& contexte, DayNumber date)
 {
+    // From the first week whose overtime is still to be worked out on, nothing is settled.
+    const F_RENSSAL& fiche = *contexte.fiche;
+    const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche);
+    const std::vector<Periode> oubliees =
+        heuresSupOubliees(contexte, groupe, periodeDesHeuresSup(fiche, groupe, 0));
+    const auto isStillToCount = [&](const F_GHRSAL& e) {
+        return !oubliees.empty() && e.EV_PeriodeFin >= oubliees.front().debut;
+    };
+
     int kept = 0;
     for (const F_GHRSAL& e : validIn(contexte, {PremierJour, date})) {
         const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
-        if (isCancelled(e) || e.EV_DateValidite < premierJourOuvert(nature, *contexte.fiche))
+        const bool settled =
+            e.EV_DateValidite < premierJourOuvert(nature, fiche) && !isStillToCount(e);
+        if (isCancelled(e) || settled)
             deleteEvenement(contexte, e);
         else
             ++kept;
@@ -257,6 +268,8 @@ void GHR_PurgeSalarie(ContexteEvaluation& contexte, DayNumber date)
     const auto planning = contexte.donnees->file<F_EVTPOS>().as<F_GHRSAL>();
     for (const F_GHRSAL& prevu :
          evenementsValides(planning, contexte.salarie->SA_No_Salarie, PremierJour, date)) {
+        if (isStillToCount(prevu))
+            continue;
         *planning = prevu;
         if (!written(SDETRUIRE(planning)))
             contexte.reportEcritureRefusee(planning);

@@ -334,7 +334,8 @@ void ModificationGlobale::enter(DayNumber date)
 
 void ModificationGlobale::followPlanning()
 {
-    const QString code = demande_.valeurs.FP_GHR_CodePAM;
+    // His past weeks stay those of the planning that he followed then.
+    const QString code = fiche_.FP_GHR_CodePAM;
     const auto plannings = donnees_->file<F_GHRTAB>();
     PrepareCleTableEvenement(*plannings, planningModels, code);
     if (!options_.simulation && found(SCHERCHER(plannings, 1)))

@@ -39,9 +39,19 @@ std::vector<Periode> noteTimeRecorded(ContexteEvaluation& contexte, DayNumber ho
     const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche);
     const std::vector<Periode> oubliees =
         heuresSupOubliees(contexte, groupe, periodeDesHeuresSup(fiche, groupe, hoursUntil));
-    advanceCounts(contexte, groupe, hoursUntil);
-    if (!oubliees.empty())
-        fiche.FP_GHR_DateDerEnregHS = addDays(oubliees.front().debut, -1);
+    if (oubliees.empty()) {
+        advanceCounts(contexte, groupe, hoursUntil);
+        return {};
+    }
+    // The yearly count and the rest that it earns go from week to week, so they wait too.
+    const DayNumber settled = addDays(oubliees.front().debut, -1);
+    const DayNumber counted = fiche.FP_GHR_DateDerEnregRC;
+    if (settled > counted)
+        advanceCounts(contexte, groupe, settled);
+    // Longer periods of rest may not be over by then.
+    fiche.FP_GHR_DateDerEnregRC = std::max(fiche.FP_GHR_DateDerEnregRC.get(), counted);
+    fiche.FP_GHR_DateDerEnregHS = settled;
+    fiche.FP_GHR_DateDerEnreg = hoursUntil;
     return oubliees;
 }
 

@@ -100,7 +100,8 @@ void SemainesDeLAnnee::declareYear(int decalage)
         const int row = annee.courante;
         if (!accepts(saisieGroupe(call, TypeFiche::ModeleHebdomadaire)))
             return Answer::No;
-        setModel(annee.premiere + row, int(call.value.integer()));
+        if (semaines_[annee.premiere + row].modele != call.value.integer())
+            setModel(annee.premiere + row, int(call.value.integer()));
         showWeek(annee, row);
         return Answer::YesRedisplay;
     });
@@ -154,8 +155,6 @@ void SemainesDeLAnnee::changeModeleParDefaut(int modele)
 void SemainesDeLAnnee::setModel(int rang, int modele)
 {
     SemaineCalendrier& semaine = semaines_[rang];
-    if (semaine.modele == modele)
-        return;
     semaine.modele = modele;
     semaine.heures = heuresDuModele(modele);
     // An employee's week may have to undo one of his planning, so even the default is stored.
@@ -166,9 +165,13 @@ void SemainesDeLAnnee::setModel(int rang, int modele)
 
 bool SemainesDeLAnnee::save(const PlanningAnnuel& planning)
 {
+    // A week that equals the default follows it from now on, even when it was chosen once.
+    const bool isModel = planning.type == TypeCalendrier::PlanningModele;
     std::vector<SemaineCalendrier> changed;
-    for (const int semaine : changed_)
-        changed.push_back(semaines_[semaine]);
+    for (int semaine = 0; semaine < int(semaines_.size()); ++semaine) {
+        if (changed_.contains(semaine) || (isModel && !semaines_[semaine].saisie))
+            changed.push_back(semaines_[semaine]);
+    }
     return GHR_EnregistreCalendrier(openFile<F_GHRCAL>(), planning, changed);
 }
 

@@ -99,6 +99,37 @@ TEST_F(Events, TheClosingCarriesTheYearsOvertimeForwardToTheRestThatItEarns)
     EXPECT_EQ(fiche().FP_GHR_SoldeRCCalcul, 10 - 7); // a day of 7 hours was given
 }
 
+TEST_F(Events, OvertimeWorkedOutAfterItsMonthSurvivesThePurgeAndCountsForTheYear)
+{
+    addEvent("1000", {jan(5), jan(5)}, 30); // a week without any
+    addEvent("1000", {jan(12), jan(12)}, 45);
+    addEvent("0300", {jan(20), jan(20)}, 3);
+    runMonths(1);
+    select("1");
+    const auto purge = [](ContexteEvaluation& contexte) {
+        GHR_PurgeSalarie(contexte, jan(31));
+        return true;
+    };
+    ASSERT_TRUE(editTemps(owner(), purge));
+    EXPECT_EQ(all<F_GHRSAL>().size(), 2);
+
+    ASSERT_TRUE(editTemps(owner(), [](ContexteEvaluation& contexte) {
+        const F_RENSSAL& fiche = *contexte.fiche;
+        const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche);
+        GHR_TraiteHSSalarie(contexte, groupe, periodeDesHeuresSup(fiche, groupe, 0));
+        return true;
+    }));
+    calculateAll();
+    select("1");
+    EXPECT_EQ(value(200), 8 * 20 * 1.25);
+    EXPECT_EQ(value(210), 2 * 20 * 1.5);
+    runMonths(1);
+    select("1");
+    EXPECT_EQ(fiche().FP_GHR_CumulAnnuelHS, 10 + 3);
+    ASSERT_TRUE(editTemps(owner(), purge));
+    EXPECT_EQ(all<F_GHRSAL>().size(), 2); // the overtime, paid in February
+}
+
 // Without direct impact, the events of the other natures wait for the recording.
 TEST_F(Events, IndirectEventsArePaidOnceByTheRecordingAndGivenBackByItsUndoing)
 {

@@ -1,6 +1,8 @@
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_EVTPOS.h"
+#include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_HST_CHANGEMENT.h"
 #include "core/datamodel/records/F_HST_PREVOYANCE.h"
 #include "core/datamodel/records/F_KES.h"
@@ -9,10 +11,12 @@
 #include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/employee_edit.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/situation_change.h"
 #include "core/payroll/entry/open_payslip.h"
+#include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/periods/global_change.h"
 #include "core/payroll/periods/salary_raise.h"
@@ -378,6 +382,23 @@ TEST_F(StaffChanges, WhoHasGeneratedDaysOfHisFormerPlanningIsNamed)
         select(matricule);
         EXPECT_EQ(lot.modify().autrePlanning, planned) << matricule;
     }
+}
+
+TEST_F(StaffChanges, AnotherPlanningLeavesHisPastWeeksAsTheyWere)
+{
+    runMonths(1);
+    for (const int modele : {2, 3}) {
+        const QString code = QString("000%1").arg(modele);
+        create<F_GHRTAB>([&](F_GHRTAB& planning) {
+            PrepareCleTableEvenement(planning, TableTemps::Plannings, code);
+            planning.GT_ModeleHebdoDefaut = Byte(modele);
+        });
+        demande.valeurs.FP_GHR_CodePAM = code;
+        modify({Modification::Planning});
+    }
+    ContexteEvaluation evaluation(owner());
+    EXPECT_EQ(modeleDuJour(evaluation, JourDepuisDate(14, 1, 2026)), 2);
+    EXPECT_EQ(modeleDuJour(evaluation, JourDepuisDate(11, 2, 2026)), 3);
 }
 
 } // namespace

@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_BIL.h"
 #include "core/datamodel/records/F_BILCUM.h"
 #include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/indicators/indicators.h"
@@ -167,6 +168,29 @@ TEST_F(Vouchers, AreOrderedAndListedTwiceAlike)
         EXPECT_THAT(listing.pages().back(),
                     Holds(formatAmount(sumOf(onPayslips()) / 100.0).simplified()));
     }
+}
+
+// A complementary payslip gives two more, at the new value.
+TEST_F(Vouchers, KeepTheValueThatTheirPayslipGave)
+{
+    const auto lines = files.add<F_HBNS>();
+    const auto payslips = files.add<F_HAFF>();
+    for (const F_HBNS& line : records(lines, 1)) {
+        if (line.HB_Rubrique == item && line.HB_Nombre != 0)
+            break;
+    }
+    PrepareCleHistoAffectation(*payslips, lines->SA_No_Salarie, lines->HB_Date,
+                               lines->HB_TypeDuBulletin);
+    ASSERT_TRUE(found(SCHERCHER(payslips, 1)));
+    payslips->HA_TypeDuBulletin = lines->HB_TypeDuBulletin = 1;
+    lines->HB_Nombre = 2;
+    lines->HB_Base = 11;
+    ASSERT_TRUE(written(SCREER(payslips)) && written(SCREER(lines)));
+
+    user.file = QDir().absoluteFilePath("commande.txt");
+    const PrintedPdf listing;
+    ASSERT_EQ(report(TitresRestaurant)->execute(), ResultatEdition::Faite);
+    EXPECT_EQ(ordered(), onPayslips());
 }
 
 TEST_F(Vouchers, LeaveTheOldFileWhenTheNewOneFails)

@@ -95,20 +95,22 @@ private:
                                    [&](auto& s) { return s.choisi && s.groupe == groupe; });
     }
 
+    // The company is asked everything.
+    bool isAsked(const LigneReponse& ligne) const
+    {
+        return !questionnaire.ofEmployee() || isChosen(ligne.question.QUEST_Groupe.text());
+    }
+
     bool onLastPage() const { return page_ + 1 == int(pages_.size()); }
 
-    // The company is asked everything.
     void numberPages()
     {
-        const bool chooses = questionnaire.ofEmployee();
         pages_.clear();
-        if (chooses)
+        if (questionnaire.ofEmployee())
             pages_.push_back({ecranSujets});
         if (isChosen(std::nullopt))
             pages_.push_back({ecranAbsences});
-        const auto asked = [&](const LigneReponse& ligne) {
-            return !chooses || isChosen(ligne.question.QUEST_Groupe.text());
-        };
+        const auto asked = [this](const LigneReponse& ligne) { return isAsked(ligne); };
         for (const std::vector<int>& lignes : questionnaire.reponses.NumerotePages(asked))
             pages_.push_back({ecranQuestions, lignes});
     }
@@ -131,8 +133,21 @@ private:
         return ScreenAnswer::RedisplayFirstField;
     }
 
+    // What was typed on a subject that is no longer ticked is on no page any more.
+    void forgetLeftOut()
+    {
+        for (LigneReponse& ligne : questionnaire.reponses.lignes) {
+            if (!isAsked(ligne))
+                ligne.valeur = ligne.initiale;
+        }
+        TTabABS& absences = questionnaire.bulletin.absences;
+        if (absences.modifiee() && !isChosen(std::nullopt))
+            absences.TABABS_ChargeAbsences();
+    }
+
     ScreenAnswer finish()
     {
+        forgetLeftOut();
         return confirmeAbsences(questionnaire.bulletin) && questionnaire.save()
                    ? ScreenAnswer::Close
                    : ScreenAnswer::Stay;

@@ -75,6 +75,8 @@ private:
     bool calculate(int question);
     // His model may lack the item of the days that he has not taken.
     bool addCongesManquants();
+    bool saveAnswers();
+    ScreenAnswer quit();
     // Another feature works on him, and so takes his lock.
     ScreenAnswer run(int action);
 
@@ -150,7 +152,7 @@ void AssistantDepart::declareCommands()
     FIN_STD_DeclareCommande(ravo::Commande::Valider, [this] {
         return rank_ + 1 < pages_.size() ? move(1) : ScreenAnswer::Close;
     });
-    FIN_STD_DeclareCommande(ravo::Commande::Fermer, [] { return ScreenAnswer::Close; });
+    FIN_STD_DeclareCommande(ravo::Commande::Fermer, [this] { return quit(); });
     for (const auto& [command, action] :
          {std::pair<int, int>(Saisir, ActionSalarie::SaisirBulletin),
           {Imprimer, ActionSalarie::ImprimerBulletin},
@@ -211,6 +213,10 @@ int AssistantDepart::show()
 ScreenAnswer AssistantDepart::move(int direction)
 {
     if (direction > 0 && !leave())
+        return ScreenAnswer::Stay;
+    // A change of the departure reads his payslip again.
+    const bool toDeparture = direction < 0 && rank_ == 1;
+    if (toDeparture && questionnaire_.isModified() && !(saveAnswers() && load()))
         return ScreenAnswer::Stay;
     rank_ = std::clamp<int>(int(rank_) + direction, 0, int(pages_.size()) - 1);
     if (const int numero = show(); numero != ecran().NumeroEcran())
@@ -273,6 +279,25 @@ bool AssistantDepart::addCongesManquants()
            MAIN_AfficheBoite(Boite::Question, programText(u"SAI104").arg(
                                                   rubrique->RU_Intitule.text())) != Reponse::Oui ||
            questionnaire_.bulletin.addRubrique(*rubrique);
+}
+
+bool AssistantDepart::saveAnswers()
+{
+    return confirmeAbsences(questionnaire_.bulletin) && questionnaire_.save();
+}
+
+// Each page is written as the user goes on from it.
+ScreenAnswer AssistantDepart::quit()
+{
+    const bool departure = saisie_.modifiee();
+    if (!departure && !questionnaire_.isModified())
+        return ScreenAnswer::Close;
+    const int answer = MAIN_AfficheBoite(Boite::Enregistrer);
+    if (answer == Reponse::Abandonner)
+        return ScreenAnswer::Close;
+    const bool saved =
+        answer == Reponse::Enregistrer && (departure ? writeDeparture() : saveAnswers());
+    return saved ? ScreenAnswer::Close : ScreenAnswer::Stay;
 }
 
 ScreenAnswer AssistantDepart::run(int action)

@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/helpers/letter_head.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/evaluator.h"
@@ -396,10 +397,8 @@ void TObjetLettreAbsences::EnregistreGestionnaires()
             .arg(LibelleCodeTable(tableCivilites, identite.Civilite + 1), identite.Nom.text(),
                  identite.Prenom.text());
     });
-    bindComputed("lieuEtDate", [this] {
-        return programText(u"EVTLIE").arg(etablissement->ET_Adr.Commune.text(),
-                                          TObjetDates::FormateDateEnLettres(DonneDateDuJour()));
-    });
+    bindComputed("lieuEtDate",
+                 [this] { return lieuEtDate(etablissement->ET_Adr.Commune, DonneDateDuJour()); });
     // A company that keeps that cumul tells each of them where he stands.
     bindComputed("solde", [this] {
         const double solde = OBJETEDI_ValeurColonne(colonnes.front(), cumulDeLaLettre);

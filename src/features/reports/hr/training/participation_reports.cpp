@@ -3,7 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
-#include "core/datamodel/helpers/date_texts.h"
+#include "core/datamodel/helpers/letter_head.h"
 #include "core/datamodel/helpers/roundings.h"
 #include "core/datamodel/records/F_DIP.h"
 #include "core/datamodel/records/F_HST_AFFECTATION.h"
@@ -139,9 +139,7 @@ EnTeteSalarie TObjetEditionParticipants::litEnTete(const F_SAL& candidat)
     return {.identite = QString("%1 %2 %3")
                             .arg(LibelleCodeTable(tableDesCivilites, civilite),
                                  candidat.SA_Nom.text(), candidat.SA_Prenom.text()),
-            .lieuEtDate =
-                programText(u"EVTLIE").arg(etablissement->ET_Adr.Commune.text(),
-                                           TObjetDates::FormateDateEnLettres(DonneDateDuJour())),
+            .lieuEtDate = lieuEtDate(etablissement->ET_Adr.Commune, DonneDateDuJour()),
             .civilite = LibelleCodeTable(tableDesAppels, civilite) + u','};
 }
 

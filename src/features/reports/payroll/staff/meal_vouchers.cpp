@@ -127,14 +127,18 @@ bool TObjetCommandeTicketsRepas::SelectionAutorisee()
 
 // --- Who is given vouchers
 
-TObjetCommandeTicketsRepas::Titres TObjetCommandeTicketsRepas::titresDe(const F_SAL& salarie,
-                                                                        const F_SAL* place)
+std::vector<TObjetCommandeTicketsRepas::Titres>
+TObjetCommandeTicketsRepas::titresDe(const F_SAL& salarie, const F_SAL* place)
 {
-    Titres titres;
+    std::vector<Titres> titres;
+    // What a payslip takes back, or counts without a value, goes with those before it.
     const auto add = [&](double nombre, double valeur) {
-        titres.nombre += nombre;
-        if (valeur != 0)
-            titres.valeur = valeur;
+        if (titres.empty() || (nombre > 0 && valeur != 0 && titres.back().valeur != 0 &&
+                               titres.back().valeur != valeur))
+            titres.emplace_back();
+        titres.back().nombre += nombre;
+        if (titres.back().valeur == 0)
+            titres.back().valeur = valeur;
     };
     const auto wasThere = [&](const F_HAFF& bulletin) {
         return !place || OBJETEDI_TesteAffectation(*place, bulletin);
@@ -163,23 +167,26 @@ TObjetCommandeTicketsRepas::Titres TObjetCommandeTicketsRepas::titresDe(const F_
 
 bool TObjetCommandeTicketsRepas::ValideEvenement(const F_SAL& candidat, bool)
 {
-    return titresDe(candidat).toOrder();
+    return std::ranges::any_of(titresDe(candidat), &Titres::toOrder);
 }
 
-// One who moved gets his vouchers where he was when he earned them.
+// One who moved gets his vouchers where he was when he earned them, and each at its own value.
 void TObjetCommandeTicketsRepas::PrepareSelection()
 {
     TObjetEditionPaiements::PrepareSelection();
     titres_.clear();
     const auto salaries = apart_.add<F_SAL>();
-    std::erase_if(lignes, [&](LigneSelection& ligne) {
+    for (const LigneSelection& ligne : std::exchange(lignes, {})) {
         if (!found(ChercheSalarie(salaries, ligne.salarie.SA_Matricule)))
-            return true;
-        const Titres titres = titresDe(*salaries, &ligne.salarie);
-        ligne.rang = int(titres_.size());
-        titres_.push_back(titres);
-        return !titres.toOrder();
-    });
+            continue;
+        for (const Titres& titres : titresDe(*salaries, &ligne.salarie)) {
+            if (!titres.toOrder())
+                continue;
+            lignes.push_back(ligne);
+            lignes.back().rang = int(titres_.size());
+            titres_.push_back(titres);
+        }
+    }
 }
 
 QString TObjetCommandeTicketsRepas::reserve()

@@ -26,13 +26,14 @@ protected:
 private:
     struct Titres {
         double nombre = 0;
-        double valeur = 0; // of one voucher: the last that a payslip gives
+        double valeur = 0; // of one voucher
 
         bool toOrder() const { return nombre > 0 && valeur > 0; }
     };
 
-    // Those of his payslips of the period; with `place`, of those that he had there.
-    Titres titresDe(const F_SAL& salarie, const F_SAL* place = nullptr);
+    // Those of his payslips of the period, by their value; with `place`, of those that he had
+    // there.
+    std::vector<Titres> titresDe(const F_SAL& salarie, const F_SAL* place = nullptr);
     const Titres& titres() { return titres_[colonnes.front().ligne.rang]; }
     Answer chooseRubrique(FieldCall& call);
     void readIntitule();
