@@ -463,7 +463,7 @@ TEST_F(WorkingTime, AnAbsenceOfSeveralEmployeesTakesTheirOvertimeAndALaterCorrec
                 AllOf(Says("ÉTIENNE Lucas"), Says("ont changé depuis le calcul des heures")));
 }
 
-TEST_F(WorkingTime, ATypedBreakStaysWhenTheDayIsCorrected)
+TEST_F(WorkingTime, ACorrectedDayKeepsItsTypedBreakAndItsEnd)
 {
     enum Column { Arrivee = 1, Depart = 4, Pause = 6 };
     user.command("Modèles hebdomadaires");
@@ -471,7 +471,8 @@ TEST_F(WorkingTime, ATypedBreakStaysWhenTheDayIsCorrected)
     for (const auto& [column, text] :
          {std::pair(Arrivee, "08:00"), {Depart, "16:00"}, {Pause, "1"}, {Depart, "17:00"}})
         fillCell(user, 0, column, text);
-    EXPECT_THAT(user.rows().value(0), Says("9,00|1,00|8,00"));
+    // The day ends with the work, as it did before.
+    EXPECT_THAT(user.rows().value(0), Says("9,00|1,00|8,00|08:00|17:00"));
     user.press(Qt::Key_Escape);
     user.click("Ne pas enregistrer");
 }
