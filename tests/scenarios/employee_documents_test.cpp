@@ -396,6 +396,69 @@ TEST_F(EmployeeDocuments, ANewCertificateIsAboutTheLastStoppage)
     EXPECT_EQ(user.text("Dernier jour travaillé"), "08/02/2026");
 }
 
+TEST_F(EmployeeDocuments, TheEmployerReceivesTheAllowancesUntilACorrectedReturn)
+{
+    start("HAMON", "Attestation de salaire, maladie");
+    user.click("Continuer");
+    user.click("Subrogation");
+    user.click("Le salaire est maintenu");
+    EXPECT_EQ(user.text("au"), "11/02/2026");
+    user.click("Arrêt");
+    user.fill("Reprise", "20/02/2026");
+    user.click("Enregistrer");
+    user.click("Fermer");
+
+    start("HAMON", "Attestation de salaire, maladie");
+    user.fill("Dernier jour travaillé", "");
+    user.fill("Dernier jour travaillé", "09/02/2026");
+    user.fill("Reprise", "25/02/2026");
+    user.click("Recalculer les montants");
+    user.click("Subrogation");
+    EXPECT_EQ(user.text("L'employeur perçoit les indemnités du"), "10/02/2026");
+    EXPECT_EQ(user.text("au"), "24/02/2026");
+    user.fill("au", "18/02/2026"); // he stopped keeping the salary
+    user.click("Arrêt");
+    user.fill("Reprise", "27/02/2026");
+    user.click("Subrogation");
+    EXPECT_EQ(user.text("au"), "18/02/2026");
+    answer("Fermer");
+
+    // Asked for when the certificate is worked out again
+    start("HAMON", "Attestation de salaire, accident du travail");
+    user.click("Continuer");
+    user.click("Enregistrer");
+    user.click("Fermer");
+    start("HAMON", "Attestation de salaire, accident du travail");
+    user.click("L'employeur perçoit les indemnités");
+    user.fill("Reprise", "25/02/2026");
+    user.click("Recalculer les montants");
+    user.click("Maintien du salaire");
+    EXPECT_EQ(user.text("L'employeur perçoit les indemnités du"), "09/02/2026");
+    EXPECT_EQ(user.text("au#2"), "24/02/2026");
+    EXPECT_EQ(user.text("Sur le compte"), "99901");
+}
+
+TEST_F(EmployeeDocuments, ASecondPayslipDoesNotDoubleTheHoursOfAFullMonth)
+{
+    const auto launch = [this](const QString& command, const QString& button) {
+        user.command(command);
+        user.click(button);
+        while (user.screenNumber() != 0)
+            user.press(Qt::Key_Escape);
+    };
+    launch("Calculer les bulletins", "Calculer");
+    launch("Éditer les bulletins", "Lancer");
+    launch("Clôture individuelle", "Clôturer");
+    launch("Calculer les bulletins", "Calculer");
+    start("HAMON", "Attestation de salaire, maladie");
+    user.fill("Dernier jour travaillé", "28/02/2026");
+    user.fill("Reprise", "10/03/2026");
+    user.fill("au", "28/02/2026");
+    user.click("Continuer");
+    user.click("Salaires");
+    EXPECT_EQ(user.rows().last(), "01/02/2026|28/02/2026|1 734,00|||130,67|151,67|2 040,00");
+}
+
 TEST_F(EmployeeDocuments, AnAccidentIsCertifiedWithAllThatTheScreenAsks)
 {
     start("HAMON", "Attestation de salaire, accident du travail");

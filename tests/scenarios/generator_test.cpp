@@ -35,6 +35,18 @@ protected:
     }
 };
 
+TEST_F(ReportGenerator, ADocumentIsNotPrintedWithoutACompany)
+{
+    user.command("Fermer la société");
+    user.command("Listes et documents");
+    for (const char* document : {"Brut et net", "Attestation d'emploi", "Fiche du salarié"}) {
+        user.selectRow(document);
+        user.click("Imprimer");
+        EXPECT_THAT(user.boxText(), Holds("Aucune société n'est choisie"));
+        user.click("OK");
+    }
+}
+
 TEST_F(ReportGenerator, AListIsPrintedForTheEmployeesOfASelection)
 {
     user.command("Sélections de salariés");

@@ -39,6 +39,42 @@ TEST_F(ProvidentContracts, AContractRemovedThenAddedAgainIsOneAffiliation)
     EXPECT_THAT(all<F_HST_PREVOYANCE>(), IsEmpty());
 }
 
+// One change is put right, once in the same edit and once after it was saved. A second one keeps
+// the number of children that it found.
+TEST_F(ProvidentContracts, AChangeDatedBackLeavesEachDayTheTermsThatItHad)
+{
+    affiliate("0001", storeContract("SANTE"));
+    open(PageSalarie::Prevoyance);
+    const auto change = [this](const QString& field, const QString& value, const QString& until) {
+        user.click("Ouvrir");
+        user.fill(field, value);
+        user.click("Valider");
+        user.fill("Anciens termes jusqu'au", until);
+        user.click("Valider");
+    };
+    const auto history = [] {
+        QStringList rows;
+        for (const F_HST_PREVOYANCE& row : all<F_HST_PREVOYANCE>())
+            rows << QString("%1 %2 %3")
+                        .arg(FormateDate(row.ACP_Date), row.ACP_Reference.text())
+                        .arg(row.ACP_NbEnfantCouvert);
+        rows.sort();
+        return rows;
+    };
+    change("Référence", "REF-X", "31/01/2026");
+    change("Référence", "REF-Y", "30/01/2026");
+    user.command("Enregistrer");
+    EXPECT_THAT(history(), ElementsAre("30/01/2026 REF-1 0"));
+
+    open(PageSalarie::Prevoyance);
+    change("Référence", "REF-2", "29/01/2026");
+    change("Enfants couverts", "3", "31/01/2026");
+    change("Référence", "REF-3", "28/01/2026");
+    user.command("Enregistrer");
+    EXPECT_THAT(history(), ElementsAre("28/01/2026 REF-1 0", "31/01/2026 REF-3 0"));
+    EXPECT_THAT(references(), ElementsAre("REF-3"));
+}
+
 TEST_F(ProvidentContracts, AMistypedStartThatIsPutRightLeavesTheEndAsItWas)
 {
     storeContract("SANTE");

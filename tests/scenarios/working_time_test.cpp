@@ -234,6 +234,19 @@ protected:
         }
     }
 
+    // Another workstation, which has that employee for as long as it lives.
+    static ChildProcess holdElsewhere(const QString& matricule)
+    {
+        return ChildProcess([&](const auto& ready) {
+            takeOwnSession();
+            closeCompany(); // for locks of its own
+            ASSERT_TRUE(openCompany(sampleCompanyPath()));
+            const auto salarie = openFile<F_SAL>();
+            if (found(ChercheSalarie(salarie, matricule)) && SLOCK(salarie) == Status::Done)
+                ready();
+        });
+    }
+
     void offerLeaveRequests()
     {
         user.command("Paramètres de paie");
@@ -450,7 +463,7 @@ TEST_F(WorkingTime, AnAbsenceOfSeveralEmployeesTakesTheirOvertimeAndALaterCorrec
                 AllOf(Says("ÉTIENNE Lucas"), Says("ont changé depuis le calcul des heures")));
 }
 
-TEST_F(WorkingTime, ATypedBreakStaysWhenTheDayIsCorrected)
+TEST_F(WorkingTime, ACorrectedDayKeepsItsTypedBreakAndItsEnd)
 {
     enum Column { Arrivee = 1, Depart = 4, Pause = 6 };
     user.command("Modèles hebdomadaires");
@@ -458,7 +471,8 @@ TEST_F(WorkingTime, ATypedBreakStaysWhenTheDayIsCorrected)
     for (const auto& [column, text] :
          {std::pair(Arrivee, "08:00"), {Depart, "16:00"}, {Pause, "1"}, {Depart, "17:00"}})
         fillCell(user, 0, column, text);
-    EXPECT_THAT(user.rows().value(0), Says("9,00|1,00|8,00"));
+    // The day ends with the work, as it did before.
+    EXPECT_THAT(user.rows().value(0), Says("9,00|1,00|8,00|08:00|17:00"));
     user.press(Qt::Key_Escape);
     user.click("Ne pas enregistrer");
 }
@@ -480,9 +494,15 @@ TEST_F(WorkingTime, LinesOfAnInputGridSurviveARestartAndBecomeEvents)
     user.command("A  Absences du mois");
     EXPECT_THAT(user.rows().value(3), Says("DA SILVA Manuel|10/02/2026|10/02/2026|3,5"));
     fillCell(user, 4, 5, "7"); // no date
+    fillCell(user, 5, 3, "10/02/2026");
+    fillCell(user, 5, 5, "7");
+    fillCell(user, 5, 1, ""); // nobody's any more
+    user.press(Qt::Key_Backtab, Qt::ShiftModifier);
+    user.press(Qt::Key_Delete);
+    user.press(Qt::Key_Return);
     user.command("Créer les événements");
     EXPECT_THAT(user.boxText(), AllOf(Says("Événements à créer : 3"), Says("abandonnées")));
-    EXPECT_THAT(user.boxText(), AllOf(Says("DELORME"), Not(Says("AUBRY"))));
+    EXPECT_THAT(user.boxText(), AllOf(Says("DELORME"), Says("ligne 6"), Not(Says("AUBRY"))));
     user.click("Oui");
     user.press(Qt::Key_Return);
     EXPECT_THAT(user.rows().value(3), Says("DA SILVA Manuel|||0")); // ready for the next ones
@@ -494,6 +514,21 @@ TEST_F(WorkingTime, LinesOfAnInputGridSurviveARestartAndBecomeEvents)
     }
     user.command("A  Absences du mois");
     EXPECT_THAT(user.rows().value(3), Says("DA SILVA Manuel|||0"));
+}
+
+TEST_F(WorkingTime, ARefusedLineOfAnInputGridMayBecomeThatOfSomebodyElse)
+{
+    openAbsenceGrid();
+    const ChildProcess other = holdElsewhere("0004");
+    ASSERT_TRUE(other.isReady());
+    user.command("Créer les événements");
+    user.click("Oui");
+    EXPECT_THAT(user.boxText(), AllOf(Says("créés : 2"), Says("0004")));
+    user.press(Qt::Key_Return);
+    fillCell(user, 0, 1, "0002"); // who has an event of that validation
+    leave();
+    user.command("A  Absences du mois");
+    EXPECT_THAT(user.rows().value(0), Says("BENALI Karim|10/02/2026"));
 }
 
 TEST_F(WorkingTime, APlanningMayBeGivenByItsWeeks)
@@ -967,14 +1002,7 @@ TEST_F(WorkingTime, ATransferOfLeaveSurvivesAKill)
 TEST_F(WorkingTime, AnEmployeeHeldElsewhereIsNamedAndTheOthersAreDone)
 {
     typeFirstDays(5, "9");
-    ChildProcess other([](const auto& ready) {
-        takeOwnSession();
-        closeCompany(); // for locks of its own
-        ASSERT_TRUE(openCompany(sampleCompanyPath()));
-        const auto salarie = openFile<F_SAL>();
-        if (found(ChercheSalarie(salarie, "0002")) && SLOCK(salarie) == Status::Done)
-            ready();
-    });
+    ChildProcess other = holdElsewhere("0002");
     ASSERT_TRUE(other.isReady());
     user.command("Calculer les heures supplémentaires");
     user.click("Éditer un compte rendu");

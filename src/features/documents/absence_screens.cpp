@@ -47,6 +47,17 @@ QString firstWrong(std::initializer_list<std::pair<DayNumber, const char*>> date
     return {};
 }
 
+// The employer receives the allowances of the whole stoppage: a day of theirs follows the date that
+// it was proposed from, and stays when the user typed another.
+void followDate(Day& day, int offset, DayNumber former, DayNumber corrected)
+{
+    const auto proposed = [=](DayNumber date) {
+        return date != 0 ? addDays(date, offset) : DayNumber(0);
+    };
+    if (day == proposed(former))
+        day = proposed(corrected);
+}
+
 bool isBackTooEarly(DayNumber lastDay, DayNumber back)
 {
     return back != 0 && back <= lastDay;
@@ -71,8 +82,13 @@ public:
         onValidate(DernierJour, [this, &zones](FieldCall& call) {
             if (!call.changed())
                 return Answer::Yes;
+            followDate(zones.AM_DebutSubrogation, 1, zones.AM_DernierJour, typedDate(call));
             zones.AM_DernierJour = typedDate(call);
             document_.proposePeriodes();
+            return Answer::YesRedisplay;
+        });
+        onValidate(zones.AM_JourReprise, [&zones](FieldCall& call) {
+            followDate(zones.AM_FinSubrogation, -1, zones.AM_JourReprise, typedDate(call));
             return Answer::YesRedisplay;
         });
         onValidate(zones.AM_TypePaie, [this, &zones](FieldCall& call) {
@@ -222,14 +238,31 @@ public:
             onValidate(champ, [this, champ, &zones](FieldCall& call) {
                 if (!call.changed())
                     return Answer::Yes;
-                if (champ == TypePaie)
+                if (champ == TypePaie) {
                     zones.AAT_TypePaie = Byte(call.value.integer());
-                else
+                } else {
+                    if (zones.AAT_DemandeSubrogation)
+                        followDate(zones.AAT_SubrogationDu, 1, zones.AAT_DernierJourTravaille,
+                                   typedDate(call));
                     zones.AAT_DernierJourTravaille = typedDate(call);
+                }
                 document_.proposeReference();
                 return Answer::YesRedisplay;
             });
         }
+        onValidate(zones.AAT_DateRepriseTravail, [&zones](FieldCall& call) {
+            if (zones.AAT_DemandeSubrogation)
+                followDate(zones.AAT_SubrogationAu, -1, zones.AAT_DateRepriseTravail,
+                           typedDate(call));
+            return Answer::YesRedisplay;
+        });
+        onValidate(zones.AAT_DemandeSubrogation, [this, &zones](FieldCall& call) {
+            if (!call.changed())
+                return Answer::Yes;
+            zones.AAT_DemandeSubrogation = Byte(call.value.integer());
+            document_.proposeSubrogation();
+            return Answer::YesRedisplay;
+        });
         onValidate(zones.AAT_SalaireMinStagiaire,
                    [](FieldCall& call) { return controlCode(call, NatureCode::Constante); });
         // Neither yes nor no for who keeps his allowances.

@@ -327,6 +327,12 @@ private:
     {
         return FIN_STD_FicheModifiable() && !exerciceClos(session_.fiche.FO_Exercice);
     }
+    // A locked date stays as it is, with its absences.
+    bool jourModifiable()
+    {
+        return modifiable() &&
+               !(dates_.courante().date.ZR_PDS_FlagInfosGenerales & dateVerrouillee);
+    }
     Answer etatDuSalarie() { return creating() ? Answer::Yes : Answer::Disabled; }
 
     Answer chooseSalarie(FieldCall& call)
@@ -439,24 +445,19 @@ private:
     void declareDates()
     {
         const auto cellule = [this](int champ, FieldHandler valide) {
-            onField(champ,
-                    {.enter =
-                         [this](FieldCall&) {
-                             return modifiable() &&
-                                            !(dates_.courante().date.ZR_PDS_FlagInfosGenerales &
-                                              dateVerrouillee)
-                                        ? Answer::Yes
-                                        : Answer::LockCell;
-                         },
-                     .validate = siChange([this, valide](FieldCall& call) {
-                         const Answer answer = valide(call);
-                         const int champ = call.field.NoFonction;
-                         modifiee_ = true;
-                         if (accepts(answer) && champ != FinancementDuJour &&
-                             champ != FinanceurDuJour && champ != HorairesDuJour)
-                             refaitAbsences();
-                         return accepts(answer) ? Answer::YesRedisplay : answer;
-                     })});
+            onField(champ, {.enter =
+                                [this](FieldCall&) {
+                                    return jourModifiable() ? Answer::Yes : Answer::LockCell;
+                                },
+                            .validate = siChange([this, valide](FieldCall& call) {
+                                const Answer answer = valide(call);
+                                const int champ = call.field.NoFonction;
+                                modifiee_ = true;
+                                if (accepts(answer) && champ != FinancementDuJour &&
+                                    champ != FinanceurDuJour && champ != HorairesDuJour)
+                                    refaitAbsences();
+                                return accepts(answer) ? Answer::YesRedisplay : answer;
+                            })});
         };
         const auto code = [](int type) {
             return [type](FieldCall& call) {
@@ -487,14 +488,14 @@ private:
                 return ScreenAnswer::Stay;
             const auto absences = std::make_shared<AbsencesDuJour>(jour);
             OuvreEcran(AbsencesDUneDate, absences, {.alwaysModal = true});
-            if (!absences->resultat || !modifiable())
+            if (!absences->resultat || !jourModifiable())
                 return ScreenAnswer::Stay;
             jour.absences = *absences->resultat;
             modifiee_ = true;
             return ScreenAnswer::Redisplay;
         });
         FIN_STD_DeclareCommande(RetirerLaDate, [this] {
-            if (!modifiable())
+            if (!jourModifiable())
                 return ScreenAnswer::Stay;
             dates_.remove();
             modifiee_ = true;

@@ -475,7 +475,7 @@ void LanceEcranEdition(int ecran, int fonction,
     const ModeTraitementScope mode(duPlan ? ModeTraitement::Lot : modeTraitement());
     if (EstModeTraitementLot() && ReprendSocietesMarquees)
         ReprendSocietesMarquees();
-    if (EstModeTraitementLot() && societesDuLot().empty()) {
+    if (EstModeTraitementLot() ? societesDuLot().empty() : !SocieteCourante) {
         MAIN_AfficheMessage(Boite::Information, messageAucuneSociete);
         return;
     }

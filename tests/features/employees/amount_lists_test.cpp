@@ -113,6 +113,19 @@ TEST_F(EmployeeList, TheProfitSharingStartsFromThePlansConstants)
     EXPECT_TRUE(stored.SalaireModifie && stored.Verrouille);
 }
 
+// They are for the employees marked then, and for nobody once they are given up.
+TEST_F(EmployeeList, CommonValuesOfTheProfitSharingThatAreGivenUpReachNobody)
+{
+    menu(212);
+    user.command("Tout marquer");
+    user.command("Valeurs communes");
+    user.fill("Plancher", "500");
+    user.click("Annuler");
+    user.command("Verrouiller ou déverrouiller");
+    select("0001");
+    EXPECT_EQ(SAL_L_LitCumul271(files()).value().ElementPlancher.code(), "PART_PLANC");
+}
+
 TEST_F(EmployeeList, ItemValuesFollowTheSelectedEmployee)
 {
     select("0003");

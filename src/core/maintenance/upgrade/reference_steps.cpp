@@ -67,11 +67,14 @@ QString etablissementDeclarant()
     return premier;
 }
 
-template <typename Champ>
-void emptyCodeInconnu(const File<F_TAB>& tables, int type, Champ& code)
+void emptyInstitutionInconnue(const File<F_TAB>& tables, int caisse, ShortString<20>& code)
 {
-    if (!code.isEmpty() && !TABLE_ChercheCode(tables, type, code))
-        code.clear();
+    if (code.isEmpty() || TABLE_ChercheCode(tables, TypeTable::OrganismeDestinataire, code))
+        return;
+    journalMiseAJour().note(QString("Caisse %1 : institution de prévoyance %2 non reprise")
+                                .arg(caisse)
+                                .arg(code.text()));
+    code.clear();
 }
 
 // An item's code that the declaration dropped, and the amount that replaces it.
@@ -281,10 +284,10 @@ bool VER_X_CodesPrevoyance()
 {
     const auto tables = openFile<F_TAB>();
     return each<F_ETC>([&](F_ETC& caisse) {
-               emptyCodeInconnu(tables, TypeTable::OrganismeDestinataire, caisse.EC_CodePrevoyance);
+               emptyInstitutionInconnue(tables, caisse.KE_CodeCaisse, caisse.EC_CodePrevoyance);
            }) &&
            each<F_KES>([&](F_KES& caisse) {
-               emptyCodeInconnu(tables, TypeTable::OrganismeDestinataire, caisse.KE_CodePrevoyance);
+               emptyInstitutionInconnue(tables, caisse.KE_Code, caisse.KE_CodePrevoyance);
            });
 }
 

@@ -132,24 +132,29 @@ void AttestationAccident::commence()
     signe(zones, dossier);
     zones.AAT_CodeContact = parametresSociete().PS_CodeContactResponsable;
     zones.AAT_DateAccident = dossier.fiche().FP_AccidentT_.Date;
-    zones.AAT_SubroSalaireIntegral = sansSubrogation;
-    if (zones.AAT_DemandeSubrogation) {
-        zones.AAT_SubroSalaireIntegral = 0;
-        zones.AAT_SubrogationDu = addDays(zones.AAT_DernierJourTravaille, 1);
-        zones.AAT_SubrogationAu = addDays(zones.AAT_DateRepriseTravail, -1);
-        if (const std::optional<F_RIB> banque = dossier.banqueEmployeur()) {
-            zones.AAT_CodeBanque = banque->RI_CFONB_.CodeBanque;
-            zones.AAT_CodeGuichet = banque->RI_CFONB_.CodeGuichet;
-            zones.AAT_NoCompte = banque->RI_CFONB_.NumeroCompte;
-            zones.AAT_Cle = banque->RI_CFONB_.Cle;
-            zones.AAT_LibelleCompte = banque->RI_LibelleCompte;
-        }
-    }
+    proposeSubrogation();
     const auto& service = dossier.etablissement().ET_MedecineTrav_;
     zones.AAT_MedecineTravailNom = service.nom;
     zones.AAT_MedecineTravailAdresse = service.adresse;
     zones.AAT_MedecineTravailCP = service.CodePostal;
     zones.AAT_MedecineTravailCommune = service.commune;
+}
+
+void AttestationAccident::proposeSubrogation()
+{
+    auto& zones = image.AAT_;
+    const bool demandee = zones.AAT_DemandeSubrogation != 0;
+    zones.AAT_SubroSalaireIntegral = demandee ? 0 : sansSubrogation;
+    zones.AAT_SubrogationDu = demandee ? addDays(zones.AAT_DernierJourTravaille, 1) : DayNumber(0);
+    zones.AAT_SubrogationAu = demandee && zones.AAT_DateRepriseTravail != 0
+                                  ? addDays(zones.AAT_DateRepriseTravail, -1)
+                                  : DayNumber(0);
+    const F_RIB banque = demandee ? dossier.banqueEmployeur().value_or(F_RIB()) : F_RIB();
+    zones.AAT_CodeBanque = banque.RI_CFONB_.CodeBanque;
+    zones.AAT_CodeGuichet = banque.RI_CFONB_.CodeGuichet;
+    zones.AAT_NoCompte = banque.RI_CFONB_.NumeroCompte;
+    zones.AAT_Cle = banque.RI_CFONB_.Cle;
+    zones.AAT_LibelleCompte = banque.RI_LibelleCompte;
 }
 
 void AttestationAccident::compute(bool nouveau)

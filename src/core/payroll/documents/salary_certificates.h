@@ -60,6 +60,8 @@ public:
     }
 
     void proposeReference();
+    // The days and the bank of an employer who receives the allowances, or neither.
+    void proposeSubrogation();
 
 private:
     void commence();

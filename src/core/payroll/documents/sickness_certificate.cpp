@@ -4,6 +4,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/records/F_RIB.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/runtime/system_record.h"
 
@@ -176,6 +177,8 @@ void AttestationMaladie::sumPayslips(const PaieDesDocuments& paie)
         zones.AM_TypePaie == ParBulletin || zones.AM_TypePaie == ParBulletinLong;
     const bool detailed = isDetailed(zones.AM_CerfaL);
     const bool restored = detailed && isDetailed(zones.AM_MotifArret - 1);
+    // Each payslip of a month has the same hours of a full month: those of his contract.
+    const bool agreed = std::ranges::count(cumulsDuContrat, int(pai.PP_EA_MALADIE_NbHComplet)) != 0;
     const std::vector<BulletinDeDocument> payslips = paie.entre(zones.AM_Debut, zones.AM_Fin);
     const int lines = int(zones.AM_.size());
     for (std::size_t rank = 0; rank < payslips.size(); ++rank) {
@@ -189,7 +192,9 @@ void AttestationMaladie::sumPayslips(const PaieDesDocuments& paie)
             line.PeriodeDebut = bulletin.HA_DebutPaiement;
         line.PeriodeFin = bulletin.HA_FinPaiement;
         line.NbHReelles += paie.cumul(pai.PP_EA_MALADIE_NbHReelles, bulletin);
-        line.NbHComplet += paie.cumul(pai.PP_EA_MALADIE_NbHComplet, bulletin);
+        const double complet = paie.cumul(pai.PP_EA_MALADIE_NbHComplet, bulletin);
+        line.NbHComplet =
+            agreed ? std::max(line.NbHComplet.get(), complet) : line.NbHComplet.get() + complet;
         line.MontantSoumis += paie.somme(soumis, bulletin);
         if (restored)
             line.MontantSoumis -= paie.somme(horsSoumis, bulletin);

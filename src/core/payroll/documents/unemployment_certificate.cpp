@@ -285,10 +285,14 @@ void AttestationChomage::sumLastMonth(const PaieDesDocuments& paie, DayNumber em
         zones.*each.zone =
             paie.somme({.ensemble = each.ensemble, .element = each.element, .cotisations = Montant},
                        bulletins);
-    double legal = 0;
-    for (const IndemniteDeRupture& each : indemnites)
+    double legal = 0, parts = 0;
+    for (const IndemniteDeRupture& each : indemnites) {
         legal += each.legale ? double(zones.*each.zone) : 0;
+        parts += zones.*each.zone;
+    }
     zones.Total_Indem_LegalOblig = legal;
+    // Some items are only counted in a part of it.
+    zones.Total_IndemRupture = std::max(zones.Total_IndemRupture.get(), parts);
     zones.TOTAL_BMoinsC = zones.Total_IndemRupture - legal;
 }
 

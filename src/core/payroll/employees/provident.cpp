@@ -48,8 +48,9 @@ bool rewrite(const File<F_PREVOYANCESALARIE>& copies, const F_PREVOYANCESALARIE&
     return written(SMODIFIER(copies));
 }
 
-bool keepInHistory(FileOwner& owner, const F_RENSSAL& fiche, const F_PREVOYANCESALARIE& copie,
-                   EffetPrevoyance effet, Byte marque)
+std::optional<F_HST_PREVOYANCE> keepInHistory(FileOwner& owner, const F_RENSSAL& fiche,
+                                              const F_PREVOYANCESALARIE& copie,
+                                              EffetPrevoyance effet, Byte marque)
 {
     const File<F_HST_PREVOYANCE> historiques = owner.files().add<F_HST_PREVOYANCE>();
     const DayNumber debut =
@@ -59,7 +60,7 @@ bool keepInHistory(FileOwner& owner, const F_RENSSAL& fiche, const F_PREVOYANCES
     historiques->ACP_DateDebut = debut;
     historiques->ACP_Motif = effet.motif;
     historiques->ZR_ACP_InfosGenerales = marque;
-    return written(SCREER(historiques));
+    return written(SCREER(historiques)) ? std::optional(*historiques) : std::nullopt;
 }
 
 bool settleHistory(const F_RENSSAL& fiche, bool annule)
@@ -75,16 +76,25 @@ bool settleHistory(const F_RENSSAL& fiche, bool annule)
     });
 }
 
+// Nothing when they can't all be read.
+std::optional<std::vector<F_HST_PREVOYANCE>> changesSince(const F_RENSSAL& fiche, DayNumber jour)
+{
+    FileOwner apart;
+    const File<F_HST_PREVOYANCE> historiques(
+        HST_PrepareCle(apart, TypeHistorique::Prevoyance, fiche.SA_Matricule, jour));
+    std::vector<F_HST_PREVOYANCE> changes;
+    const bool complete = forEachOfEmployee(historiques, [&] {
+        changes.push_back(historiques);
+        return true;
+    });
+    return complete ? std::optional(changes) : std::nullopt;
+}
+
 // Whether that contract was taken from him since his last closing.
 bool hadSinceClosing(const F_RENSSAL& fiche, const ShortString<10>& code)
 {
-    FileOwner apart;
-    const File<F_HST_PREVOYANCE> historiques(HST_PrepareCle(
-        apart, TypeHistorique::Prevoyance, fiche.SA_Matricule, HST_DonneDateEffet(fiche)));
-    bool had = false;
-    forEachOfEmployee(historiques,
-                      [&] { return had |= historiques->ACP_Prevoyance == code, true; });
-    return had;
+    const auto changes = changesSince(fiche, HST_DonneDateEffet(fiche));
+    return changes && std::ranges::count(*changes, code, &F_HST_PREVOYANCE::ACP_Prevoyance) != 0;
 }
 
 F_HST_PREVOYANCE termsIn(F_HST_PREVOYANCE historique)
@@ -95,20 +105,106 @@ F_HST_PREVOYANCE termsIn(F_HST_PREVOYANCE historique)
     return historique;
 }
 
+F_HST_PREVOYANCE withTerms(const F_HST_PREVOYANCE& terms, const F_HST_PREVOYANCE& change)
+{
+    F_HST_PREVOYANCE historique = terms;
+    historique.NoEnreg = change.NoEnreg;
+    historique.ACP_Date = change.ACP_Date;
+    historique.ACP_DateDebut = change.ACP_DateDebut;
+    historique.ACP_Motif = change.ACP_Motif;
+    historique.ZR_ACP_InfosGenerales = change.ZR_ACP_InfosGenerales;
+    return historique;
+}
+
+// `row`, with what differs between two terms.
+F_HST_PREVOYANCE followed(F_HST_PREVOYANCE row, const F_HST_PREVOYANCE& avant,
+                          const F_HST_PREVOYANCE& apres)
+{
+    const F_HST_PREVOYANCE before = termsIn(avant), after = termsIn(apres);
+    for (const FieldDescription& field : F_HST_PREVOYANCE::table().fields) {
+        const auto* changed = reinterpret_cast<const Byte*>(&after) + field.offset;
+        if (!std::equal(changed, changed + field.size,
+                        reinterpret_cast<const Byte*>(&before) + field.offset))
+            std::copy_n(changed, field.size, reinterpret_cast<Byte*>(&row) + field.offset);
+    }
+    return row;
+}
+
+// A change may take effect before those that were kept earlier. The terms that it ends are then
+// those of the first of them, and what it changes is so on them all; one that changed nothing else
+// is no more. Without `apres` he has left that contract, and none of them is.
+bool putBeforeLaterChanges(const F_RENSSAL& fiche, const F_HST_PREVOYANCE& change,
+                           const std::optional<F_HST_PREVOYANCE>& apres)
+{
+    auto read = changesSince(fiche, addDays(change.ACP_Date, 1));
+    if (!read)
+        return false;
+    std::vector<F_HST_PREVOYANCE>& later = *read;
+    std::erase_if(later, [&](const F_HST_PREVOYANCE& each) {
+        return each.ACP_Prevoyance != change.ACP_Prevoyance || each.NoEnreg > change.NoEnreg;
+    });
+    if (later.empty())
+        return true;
+    const auto historiques = openFile<F_HST_PREVOYANCE>();
+    const auto rewrite = [&](const F_HST_PREVOYANCE& row) {
+        if (!readAt(historiques, row.NoEnreg))
+            return false;
+        *historiques = row;
+        return written(SMODIFIER(historiques));
+    };
+    if (!rewrite(withTerms(later.front(), change)))
+        return false;
+    for (std::size_t rank = 0; rank < later.size(); ++rank) {
+        const F_HST_PREVOYANCE& row = later[rank];
+        const F_HST_PREVOYANCE& next = rank + 1 < later.size() ? later[rank + 1] : change;
+        const bool undone = !apres || (termsIn(row) != termsIn(next) &&
+                                       termsIn(followed(row, change, *apres)) ==
+                                           termsIn(followed(next, change, *apres)));
+        if (undone ? !readAt(historiques, row.NoEnreg) || !written(SDETRUIRE(historiques))
+                   : !rewrite(followed(row, change, *apres)))
+            return false;
+    }
+    return true;
+}
+
+// The changes of an edit, in the order that they were made in.
+bool placeProvisionalChanges(const F_RENSSAL& fiche)
+{
+    auto read = changesSince(fiche, Jour31Decembre1979);
+    if (!read)
+        return false;
+    std::vector<F_HST_PREVOYANCE>& made = *read;
+    std::erase_if(made, [](const F_HST_PREVOYANCE& each) {
+        return !(each.ZR_ACP_InfosGenerales & marqueHistoriqueProvisoire);
+    });
+    std::ranges::sort(made, {},
+                      [](const F_HST_PREVOYANCE& each) { return RecordNumber(each.NoEnreg); });
+    const auto copies = openFile<F_PREVOYANCESALARIE>();
+    for (auto change = made.begin(); change != made.end(); ++change) {
+        const auto next = std::find_if(change + 1, made.end(), [&](const F_HST_PREVOYANCE& each) {
+            return each.ACP_Prevoyance == change->ACP_Prevoyance;
+        });
+        std::optional<F_HST_PREVOYANCE> apres;
+        if (next != made.end())
+            apres = *next;
+        else if (findCopy(copies, fiche, change->ACP_Prevoyance))
+            apres = historiqueDeCopie(*copies);
+        if (!putBeforeLaterChanges(fiche, *change, apres))
+            return false;
+    }
+    return true;
+}
+
 } // namespace
 
 bool removeChangementsAnnules(const F_RENSSAL& fiche)
 {
-    FileOwner apart;
-    const File<F_PREVOYANCESALARIE> copies = apart.files().add<F_PREVOYANCESALARIE>();
-    const File<F_HST_PREVOYANCE> historiques(HST_PrepareCle(
-        apart, TypeHistorique::Prevoyance, fiche.SA_Matricule, HST_DonneDateEffet(fiche)));
-    std::vector<F_HST_PREVOYANCE> rows;
-    if (!forEachOfEmployee(historiques, [&] {
-            rows.push_back(historiques);
-            return true;
-        }))
+    const auto read = changesSince(fiche, HST_DonneDateEffet(fiche));
+    if (!read)
         return false;
+    const std::vector<F_HST_PREVOYANCE>& rows = *read;
+    const auto copies = openFile<F_PREVOYANCESALARIE>();
+    const auto historiques = openFile<F_HST_PREVOYANCE>();
 
     Transaction transaction(historiques);
     std::map<QString, std::optional<F_HST_PREVOYANCE>> next; // the terms that follow, by contract
@@ -207,9 +303,13 @@ bool propageContrat(const F_PREVOYANCE& avant, const F_PREVOYANCE& apres,
             continue;
         F_PREVOYANCESALARIE ancienne = *copies;
         takeOverContrat(avant, ancienne);
-        if (historique && !keepInHistory(apart, fiche, ancienne, {*historique, motifChangement}, 0))
-            return false;
         takeOverContrat(apres, *copies);
+        if (historique) {
+            const auto change =
+                keepInHistory(apart, fiche, ancienne, {*historique, motifChangement}, 0);
+            if (!change || !putBeforeLaterChanges(fiche, *change, historiqueDeCopie(*copies)))
+                return false;
+        }
         copies->PS_ModiFiche_ = modificationActuelle();
         if (!written(SMODIFIER(copies)))
             return false;
@@ -297,8 +397,9 @@ bool ContratsDuSalarie::PREVOYANCE_ValideContrats(bool annule) const
             return rewrite(copies, *modifiee);
         return copies->ZR_PS_FlagInfosGenerales == 0 || rewrite(copies, *copies);
     });
-    return settled && settleHistory(fiche_, annule) &&
-           (annule || removeChangementsAnnules(fiche_)) && transaction.commit();
+    return settled && (annule || placeProvisionalChanges(fiche_)) &&
+           settleHistory(fiche_, annule) && (annule || removeChangementsAnnules(fiche_)) &&
+           transaction.commit();
 }
 
 void ContratsDuSalarie::forget()

@@ -166,14 +166,40 @@ bool isEmployed(const F_RENSSAL& fiche, DayNumber jour)
            (presence.DateDepart == 0 || jour <= presence.DateDepart);
 }
 
+int orMidnight(int time)
+{
+    return time <= 0 ? MinutesInADay : time;
+}
+
+// Where the bands of a day end. Work after midnight belongs to the day on which it started, and the
+// day has started when work has, whatever was typed for it.
+std::array<int, Bands> limitsOfBands(const THorairesJour& h)
+{
+    std::array<int, Bands> limits = horairesDuJour(h);
+    std::ranges::transform(limits, limits.begin(), orMidnight);
+    if (minutesTravaillees(h) == 0)
+        return limits;
+    const auto following = [](int time, int previous) {
+        return time < previous ? time + MinutesInADay : time;
+    };
+    const bool hasBreak = h.DebutDej != 0 && h.FinDej != 0;
+    auto& [debut, debutTrav, debutDej, finDej, finTrav, fin] = limits;
+    debutTrav = h.DebutTrav;
+    debut = std::min(debut, debutTrav);
+    debutDej = following(hasBreak ? h.DebutDej : h.FinTrav, debutTrav);
+    finDej = hasBreak ? following(h.FinDej, debutDej) : debutDej;
+    finTrav = following(h.FinTrav, finDej);
+    fin = std::max(fin, finTrav);
+    return limits;
+}
+
 // A whole day has the hours that are planned for it, which need not be those of its model. A public
 // holiday inside an absence is not paid either: the weights say what it counts for. What comes
 // after a departure is cut off elsewhere: it is still needed to share a number.
 double CALCCST_HeuresJour(ContexteEvaluation& contexte, const F_PARFOR_GHR_TCOEF& table,
                           const TableJours& jours, DayNumber jour, int from, int to)
 {
-    const auto orMidnight = [](int time) { return time <= 0 ? MinutesInADay : time; };
-    const int last = std::min(orMidnight(to), MinutesInADay);
+    int last = std::min(orMidnight(to), MinutesInADay);
     const bool whole = from == 0 && last == MinutesInADay;
     const bool hired = jour >= contexte.fiche->FP_Societe_.DateDEmbauche;
     const double planned =
@@ -186,13 +212,15 @@ double CALCCST_HeuresJour(ContexteEvaluation& contexte, const F_PARFOR_GHR_TCOEF
     const int worked = minutesTravaillees(horaires);
     if (whole && worked == 0)
         return planned;
-    const std::array<int, Bands> times = horairesDuJour(horaires);
+    const std::array<int, Bands> limits = limitsOfBands(horaires);
+    if (whole)
+        last = std::max(last, limits.back());
     const auto weights = weightsOf(table, jours, jour);
 
     double minutes = 0;
     int start = from;
     for (int band = 0; band <= Bands; ++band) {
-        const int end = band < Bands ? std::min(orMidnight(times[band]), last) : last;
+        const int end = band < Bands ? std::min(limits[band], last) : last;
         if (end <= start)
             continue;
         minutes += (end - start) * CALCCST_CalculUneConstante(contexte, weights[band]);

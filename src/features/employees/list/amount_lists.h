@@ -83,7 +83,8 @@ private:
     void loadLigne() override;
     bool isBeneficiaire();
 
-    Participation defauts_ = SAL_L_ChargeDefautsCumul271();
+    const Participation defauts_ = SAL_L_ChargeDefautsCumul271(); // of who has none of his own
+    Participation communes_{};                                    // typed for those marked
     Participation ligne_{};
     QString verrou_;
     QString modifie_;

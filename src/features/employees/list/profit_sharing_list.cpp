@@ -56,9 +56,9 @@ ListeParticipation::ListeParticipation(const ProfilListe& profil) : ListeMontant
     bindGroup(groupeLigne, [this](int numero) { return champDe(ligne_, numero); });
     bind(groupeLigne, 6, verrou_);
     bind(groupeLigne, 7, modifie_);
-    bind(groupeLigne, 11, defauts_.ElementPlafond);
-    bind(groupeLigne, 12, defauts_.ElementPlancher);
-    bind(groupeLigne, 13, defauts_.ElementRepartition);
+    bind(groupeLigne, 11, communes_.ElementPlafond);
+    bind(groupeLigne, 12, communes_.ElementPlancher);
+    bind(groupeLigne, 13, communes_.ElementRepartition);
 
     offre(SaisirParticipation, true, [this] { enterParticipation(); });
     offre(VerrouillerParticipation, true, [this] {
@@ -76,15 +76,16 @@ ListeParticipation::ListeParticipation(const ProfilListe& profil) : ListeMontant
             editMarques([](TBaseF& set) { return isLocked(set) || clearRepartition(set); });
     });
     surLesMarques(ParticipationCommune, [this] {
+        communes_ = defauts_;
         if (WINSTD_OuvreEcranStandard(*this, ecranValeursCommunes) != Commande::Valider)
             return;
         editMarques([this](TBaseF& set) {
             if (isLocked(set))
                 return true;
             Participation participation = SAL_L_LitCumul271(set).value_or(defauts_);
-            participation.ElementPlafond = defauts_.ElementPlafond;
-            participation.ElementPlancher = defauts_.ElementPlancher;
-            participation.ElementRepartition = defauts_.ElementRepartition;
+            participation.ElementPlafond = communes_.ElementPlafond;
+            participation.ElementPlancher = communes_.ElementPlancher;
+            participation.ElementRepartition = communes_.ElementRepartition;
             return SAL_L_EcritCumul271(set, participation);
         });
     });

@@ -99,10 +99,14 @@ private:
     Answer followTimes(const FieldCall& call)
     {
         THorairesJour& h = horaires();
-        if (h.Debut == 0)
-            h.Debut = h.DebutTrav;
-        if (h.Fin == 0)
-            h.Fin = h.FinTrav;
+        const auto follow = [&call](auto& duJour, auto& duTravail) {
+            const bool followed =
+                call.field.donnee == ValueRef(duTravail) && call.before.integer() == duJour;
+            if (duJour == 0 || followed)
+                duJour = duTravail;
+        };
+        follow(h.Debut, h.DebutTrav);
+        follow(h.Fin, h.FinTrav);
         const THeuresJour calculees = heuresDesHoraires(h);
         const bool ofTheBreak =
             call.field.donnee == ValueRef(h.DebutDej) || call.field.donnee == ValueRef(h.FinDej);

@@ -253,8 +253,11 @@ private:
         });
         onValidate(SalarieDeLigne, [this](FieldCall& call) {
             const Answer answer = saisieSalarie(call);
-            if (const auto salarie = salarieDe(call.value.text()); salarie && accepts(answer))
-                evenement().SA_No_Salarie = salarie->SA_No_Salarie;
+            if (accepts(answer) && needsCheck(call)) {
+                const auto salarie = salarieDe(call.value.text());
+                evenement().SA_No_Salarie = salarie ? salarie->SA_No_Salarie.get() : 0;
+                evenement().EV_NoLot = 0; // no validation made this one's event
+            }
             return answer;
         });
         champSi(
@@ -441,10 +444,13 @@ private:
             return;
         }
         QStringList abandonnees;
-        for (const LigneDeGrille& each : lignes_.lignes) {
-            if (!lignes_.complete(each) && isBegun(each.evenement))
-                abandonnees << (parNature() ? nomDe(each.matricule)
-                                            : intituleNature(each.evenement.NE_CodeNature));
+        for (std::size_t rank = 0; rank < lignes_.lignes.size(); ++rank) {
+            const LigneDeGrille& each = lignes_.lignes[rank];
+            if (lignes_.complete(each) || !isBegun(each.evenement))
+                continue;
+            const QString nom =
+                parNature() ? nomDe(each.matricule) : intituleNature(each.evenement.NE_CodeNature);
+            abandonnees << (nom.isEmpty() ? programText(u"TPSGRN").arg(rank + 1) : nom);
         }
         QString count = programText(u"TPSGRQ").arg(complete);
         if (!abandonnees.isEmpty())

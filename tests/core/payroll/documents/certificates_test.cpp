@@ -133,6 +133,24 @@ TEST_F(PapersOfAStay, KeepTheNameOfEachBonusWhenPrintedAndWorkedOutAgain)
     }
 }
 
+TEST_F(PapersOfAStay, CountAnIndemnityInTheirTotalThoughItsItemOnlyNamesThePart)
+{
+    constexpr int paid = 310, otherLegal = 27;
+    changeItem(paid, [](F_RUB& item) { item.RU_Divers_EnPlus2.set(otherLegal); });
+    hirePaid("0001", 3000);
+    enter(paid, Element::MontantSalarial, 500);
+    save();
+    runMonths(1);
+    select("0001");
+    DossierSalarie dossier(*files().file<F_SAL>());
+    AttestationChomage attestation(dossier);
+    attestation.image.FA_.DernierJour = JourDepuisDate(31, 1, 2026);
+    attestation.compute(true);
+    EXPECT_EQ(attestation.image.FA_.AutresLegales, 500);
+    EXPECT_EQ(attestation.image.FA_.Total_IndemRupture, 500);
+    EXPECT_EQ(attestation.image.FA_.TOTAL_BMoinsC, 0);
+}
+
 TEST_F(PapersOfAStay, SayHowTheSettlementIsPaidNow)
 {
     hirePaid("0001", 3000);

@@ -4,6 +4,7 @@
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOM.h"
 #include "core/datamodel/records/F_HCUM.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/payroll/constants/predefined_codes.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/salary_values.h"
@@ -301,6 +302,39 @@ TEST_F(Events, AbsencesAreCountedByTheEmployeesOwnPlanning)
     EXPECT_EQ(withheld("0200", {jan(14), jan(16)}, Cumul::CongesPris), 3);
     EXPECT_EQ(withheld("0200", {jan(12), jan(16)}, Cumul::CongesPris), 6)
         << "free days count inside";
+}
+
+// Seven hours, whatever the times of the weekly model say of the day around them.
+TEST_F(Events, AWholeDayOfAbsenceHasItsPlannedHours)
+{
+    struct Times {
+        const char* name;
+        int debut, arrivee, pause, reprise, depart, fin;
+    };
+    for (const Times& t : {Times{"usual", 9, 9, 12, 13, 17, 17},
+                           {"comes and leaves earlier since", 9, 8, 12, 13, 16, 17},
+                           {"the day was not typed", 0, 9, 12, 13, 17, 0},
+                           {"no break", 9, 9, 0, 0, 16, 16},
+                           {"until midnight", 16, 16, 20, 21, 0, 0},
+                           {"by night", 22, 22, 1, 2, 6, 6},
+                           {"by night, without a break", 22, 22, 0, 0, 5, 5}}) {
+        const Transaction undone;
+        const auto modeles = openFile<F_PARFOR_GHR_PSEM>();
+        ASSERT_TRUE(hasRecord(SPREMIERE(modeles, 1)));
+        for (THorairesJour& h : modeles->GS_.P_.JoursH_) {
+            h.Debut = t.debut * 60;
+            h.DebutTrav = t.arrivee * 60;
+            h.DebutDej = t.pause * 60;
+            h.FinDej = t.reprise * 60;
+            h.FinTrav = t.depart * 60;
+            h.Fin = t.fin * 60;
+        }
+        ASSERT_TRUE(written(SMODIFIER(modeles)));
+        addEvent("0110", {jan(12), jan(13)}, 0,
+                 [](F_GHRSAL& e) { e.CT_Nombre = Operand::ofCode(u"ARR_HEURES"); });
+        EXPECT_EQ(calculate().anomalies.join('|').toStdString(), "") << t.name;
+        EXPECT_EQ(cumul(101), 14) << t.name;
+    }
 }
 
 class AbsencesOverMonths : public Events {
