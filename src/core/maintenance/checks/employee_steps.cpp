@@ -132,7 +132,7 @@ void Coherence::compteDeFiches(int code, const ShortString<10>& matricule, int a
     const File<R> file = openFile<R>();
     file->SA_Matricule = matricule;
     int comptees = 0;
-    for (const R& each : recordsOf(file, 1, &R::SA_Matricule))
+    for ([[maybe_unused]] const R& each : recordsOf(file, 1, &R::SA_Matricule))
         ++comptees;
     if (comptees != attendues)
         erreur(code, matricule);

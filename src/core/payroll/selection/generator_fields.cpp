@@ -85,7 +85,7 @@ void standOnSubRecord(TBaseF& set, const F_SAL& salarie, int rank)
 void standOnBreakdown(const File<F_VAN>& ventilations, const F_SAL& salarie, int rank)
 {
     PrepareCleVentilation(ventilations, GenreVentilation::Salarie, salarie.SA_Matricule, 0, 0, "");
-    for (const F_VAN& line :
+    for ([[maybe_unused]] const F_VAN& line :
          recordsOf(ventilations, 1, &F_VAN::VA_Ventilation, &F_VAN::VA_CptGeneraux)) {
         if (--rank == 0)
             return;
