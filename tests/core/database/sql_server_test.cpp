@@ -425,7 +425,7 @@ TEST_F(OnServer, TheAdministrationsPasswordIsAskedForARefusedAccountOfTheInstall
     const auto opens = [&](const TStringConnection& items) {
         user.messages.clear();
         SqlConnection session;
-        return connecteAvecControle(items, [&](const TStringConnection& way) {
+        return connectAskingPassword(items, [&](const TStringConnection& way) {
                    return session.open(way) ? 0 : session.error();
                }) == 0;
     };

@@ -171,6 +171,7 @@ struct SqlConnector {
     std::function<bool(const QString& path, const Dictionary&)> create;
 };
 void GSOC_FixeModeSQLAutorise(bool allowed);
+bool GSOC_ModeSQLAutorise();
 void setSqlConnector(SqlConnector connector);
 
 } // namespace ravo

@@ -278,6 +278,11 @@ void GSOC_FixeModeSQLAutorise(bool allowed)
     sqlAllowed = allowed;
 }
 
+bool GSOC_ModeSQLAutorise()
+{
+    return sqlAllowed;
+}
+
 void setSqlConnector(SqlConnector connector)
 {
     sqlConnector() = std::move(connector);

@@ -27,7 +27,7 @@ namespace ravo {
 namespace {
 
 using namespace TypeTableGRH;
-using namespace GenreEdition;
+using namespace EditionFormation;
 
 enum Bloc { Salarie = 1, Suivie, TotalSalarie, TotalGeneral };
 constexpr int tableDesCivilites = 22;
