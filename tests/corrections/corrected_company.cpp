@@ -1,4 +1,6 @@
 #include "corrected_company.h"
+#include "features/payments/accounting/entry_report.h"
+#include "features/reports/payroll/staff/staff_movements.h"
 
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"

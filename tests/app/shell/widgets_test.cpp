@@ -8,6 +8,7 @@
 #include "core/session/start_up.h"
 #include "core/session/widgets/widget_filter.h"
 #include "core/session/widgets/widget_store.h"
+#include "features/reports/payroll/items/item_reports.h"
 #include "support/core/recorded_interaction.h"
 #include "support/core/sandbox.h"
 #include "support/features/report_sheet.h"

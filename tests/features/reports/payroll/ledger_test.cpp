@@ -1,3 +1,4 @@
+#include "features/reports/payroll/items/item_reports.h"
 #include "features/reports/payroll/sample_reports.h"
 
 #include "core/datamodel/records/F_AMORTIS.h"

@@ -1,5 +1,7 @@
 // Movements, meal vouchers, profit sharing, statistics and the social report.
 #include "features/reports/payroll/sample_reports.h"
+#include "features/reports/payroll/staff/profit_sharing.h"
+#include "features/reports/payroll/staff/staff_movements.h"
 
 #include "core/database/transaction.h"
 #include "core/datamodel/records/F_BIL.h"
