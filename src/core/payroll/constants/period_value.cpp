@@ -26,10 +26,10 @@ void addCitees(DonneesDePaie& donnees, const CodeConstante& code, Constantes& ci
         }
     };
     follow(*constante);
-    const F_CST* suite = nullptr;
-    for (int rank = 1; hasSuites(*constante) &&
-                       (suite = donnees.BSEL_D_LitConstante(codeDeSuite(code), rank)) != nullptr;
-         ++rank)
+    if (!hasSuites(*constante))
+        return;
+    const CodeConstante suites = codeDeSuite(code);
+    for (int rank = 1; const F_CST* suite = donnees.BSEL_D_LitConstante(suites, rank); ++rank)
         follow(*suite);
 }
 
