@@ -824,7 +824,7 @@ TEST_F(EmployeeRecord, TwoNewEmployeesOpenAtOnceKeepTheirOwnCodesAndChildren)
     countChildren("1");
     hire();
     EXPECT_EQ(user.text("Matricule"), afterNext);
-    abandon();
+    user.command("Fermer");
     user.switchTo(first);
     EXPECT_EQ(user.text("Matricule"), next);
     EXPECT_EQ(all<F_ENF>().back().SA_Matricule, next);
