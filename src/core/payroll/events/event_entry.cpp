@@ -13,6 +13,7 @@
 #include "core/payroll/events/recording.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/payroll/events/week_grid.h"
+#include "core/platform/switches.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
 
@@ -305,6 +306,12 @@ bool cancelEvenement(ContexteEvaluation& contexte, const F_GHRSAL& lu)
     const PartiesDAbsence parties = partiesLues(contexte, lu);
     if (parties.empty() || refuseLArret(contexte, lu))
         return false;
+    // The maintainer may put right what was paid by mistake.
+    if (isFrozen(parties.front(), contexte.donnees->nature(lu.NE_CodeNature), *contexte.fiche) &&
+        !ParametrePresent(u"/SUPERVISEUR", Qt::CaseInsensitive)) {
+        contexte.report(programText(u"TPSFIG"));
+        return false;
+    }
     return std::ranges::all_of(parties, [&](F_GHRSAL partie) {
         oublieDatesDuConge(*contexte.fiche, partie);
         partie.EV_FlagsControl.set(EtatEvenement::Valorise, false);
