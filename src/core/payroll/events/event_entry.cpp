@@ -184,6 +184,12 @@ bool isFrozen(const F_GHRSAL& evenement, const F_GHR* nature, const F_RENSSAL& f
     return evenement.EV_DateValidite < premierJourOuvert(nature, fiche);
 }
 
+bool refuseAnnulation(const F_GHRSAL& evenement, const F_GHR* nature, const F_RENSSAL& fiche)
+{
+    return isFrozen(evenement, nature, fiche) &&
+           !ParametrePresent(u"/SUPERVISEUR", Qt::CaseInsensitive);
+}
+
 bool createEvenementSaisi(ContexteEvaluation& contexte, F_GHRSAL evenement, bool suivants)
 {
     const F_GHR* nature = knownNature(contexte, evenement);
@@ -306,9 +312,8 @@ bool cancelEvenement(ContexteEvaluation& contexte, const F_GHRSAL& lu)
     const PartiesDAbsence parties = partiesLues(contexte, lu);
     if (parties.empty() || refuseLArret(contexte, lu))
         return false;
-    // The maintainer may put right what was paid by mistake.
-    if (isFrozen(parties.front(), contexte.donnees->nature(lu.NE_CodeNature), *contexte.fiche) &&
-        !ParametrePresent(u"/SUPERVISEUR", Qt::CaseInsensitive)) {
+    if (refuseAnnulation(parties.front(), contexte.donnees->nature(lu.NE_CodeNature),
+                         *contexte.fiche)) {
         contexte.report(programText(u"TPSFIG"));
         return false;
     }

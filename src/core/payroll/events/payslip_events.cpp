@@ -318,7 +318,7 @@ void retireDesValeursSaisies(ContexteEvaluation& contexte, const F_VALEURSGHRSAL
     const F_ACUMULERGHR* cible = accumulationDe(*contexte.donnees, ligne);
     const double valeur = cible ? sensDeLAccumulation(*cible) * ligne.VG_Valeur : 0;
     const auto retire = [valeur](Operand& operande) {
-        if (operande.kind == Operand::Literal)
+        if (!operande.isCode() && operande.isEntered())
             operande = Operand::ofValue(operande.value() - valeur, operande.flags);
     };
     if (valeur == 0 || isLigneDuJour(ligne))
@@ -331,7 +331,10 @@ void retireDesValeursSaisies(ContexteEvaluation& contexte, const F_VALEURSGHRSAL
     const auto fed = fedElement(contexte, ligne.VG_Rubrique, cible->ACG_Element);
     if (!fed || !fed->ligne.estActive())
         return;
-    retire(fed->ligne.operande(fed->element));
+    Operand& operande = fed->ligne.operande(fed->element);
+    retire(operande);
+    if (!operande.isCode() && operande.value() == 0)
+        operande = {}; // as the model says
     fed->ligne.store();
 }
 

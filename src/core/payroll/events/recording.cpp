@@ -23,6 +23,7 @@ namespace ravo {
 
 namespace {
 
+constexpr int daysOfAYear = 366;
 enum Label { NotValued = 360, NoEvent = 361, AlreadyRecorded = 561 };
 
 bool refuse(ContexteEvaluation& contexte, const QString& reason)
@@ -84,12 +85,15 @@ bool GHR_TransfereHistoriqueTemps(ContexteEvaluation& contexte)
     return true;
 }
 
-// The days up to which the closed payslips took recorded events; 0 for one that had no recording.
+// The days up to which the closed payslips of his last year took recorded events; 0 for one that
+// had no recording.
 std::set<DayNumber> recordingsOfPayslips(ContexteEvaluation& contexte)
 {
     const int salarie = contexte.salarie->SA_No_Salarie;
     const auto bulletins = contexte.donnees->file<F_HAFF>();
-    PrepareCleHistoAffectation(*bulletins, salarie, 0, 0);
+    const DayNumber closed = contexte.fiche->FP_Salaire_.DateDeCloture;
+    PrepareCleHistoAffectation(*bulletins, salarie, DayNumber(std::max(0, closed - daysOfAYear)),
+                               0);
     std::set<DayNumber> dates;
     for (const F_HAFF& bulletin : recordsFromKey(bulletins, 1)) {
         if (bulletin.SA_No_Salarie != salarie)

@@ -329,6 +329,32 @@ TEST_F(RecordedAsDirect, PaysTheSameThisMonthAndTheNextAndNothingOnceUndone)
     EXPECT_EQ(value(300), 250);
 }
 
+TEST_F(RecordedAsDirect, WhatAnEarlierVersionTypedOnThePayslipIsTakenBack)
+{
+    addEvents(12);
+    record(jan(31));
+    const auto valeurs = openFile<F_VALEURSGHRSAL>();
+    for (const F_VALEURSGHRSAL& ligne : all<F_VALEURSGHRSAL>()) {
+        *valeurs = ligne;
+        valeurs->VG_AncConstante = 0;
+        ASSERT_TRUE(written(SMODIFIER(valeurs)));
+    }
+    select(Recorded);
+    enter(300, Element::MontantSalarial, 250 + 70 - 20);
+    enter(310, Element::MontantSalarial, 50);
+    enterCumul(90, 3);
+    save();
+    payslip(Recorded);
+    EXPECT_EQ(value(300), 250 + 70 - 20);
+    EXPECT_EQ(value(310), 50);
+    EXPECT_EQ(value(200, Element::Nombre), 3);
+    undo();
+    payslip(Recorded);
+    EXPECT_EQ(value(300), 250);
+    EXPECT_EQ(value(310), 100);
+    EXPECT_EQ(value(200, Element::Nombre), 0);
+}
+
 // The payslip still needs them.
 TEST_F(RecordedAsDirect, RecordedEventsAreNeitherCancelledNorPurgedBeforeTheyArePaid)
 {
