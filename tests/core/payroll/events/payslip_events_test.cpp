@@ -255,6 +255,8 @@ TEST_F(Events, ANumberThatCannotFitItsDatesIsNamed)
     EXPECT_EQ(said(), "");
     addEvent("0100", {jan(7), jan(7)}, 70);
     EXPECT_THAT(said(), testing::HasSubstr("70,00 heures, pour 7,00 au plus"));
+    addEvent("0100", {jan(2), jan(2)}, 7, [](F_GHRSAL& e) { e.EV_ApresMidi = 1; });
+    EXPECT_THAT(said(), testing::HasSubstr("7,00 heures, pour 4,00 au plus"));
     addEvent("0200", {jan(19), jan(23)}, 50);
     EXPECT_THAT(said(), testing::HasSubstr("50,00 jours, pour 6,00 au plus"));
 
