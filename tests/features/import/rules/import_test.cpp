@@ -42,6 +42,7 @@
 #include "core/maintenance/installation/model_workbooks.h"
 #include "core/payroll/accounting/entry_models.h"
 #include "core/payroll/constants/constant_definition.h"
+#include "core/payroll/events/time_tables.h"
 #include "core/payroll/plan/standard_hire.h"
 #include "core/payroll/training/sessions.h"
 #include "core/platform/code_pages.h"
@@ -945,6 +946,8 @@ TEST_F(ImportDonnees, ALineTicksTheBoxesOfItsScreen)
                                         [](const F_GHRTAB& e) { return e.GT_Intitule.text(); });
     ASSERT_NE(pont, assignments.end());
     EXPECT_EQ(pont->GT_Sequence, 0b0110);
+    // Employees take the planning of that model.
+    EXPECT_TRUE(readTableTemps(TableTemps::Plannings, "0008"));
     const auto week = all<F_PARFOR_GHR_PSEM>().back().GS_.P_;
     EXPECT_EQ(week.Jour_Ferie, 1); // as on the screen
     EXPECT_EQ(week.Jour_Ferme, 0);
