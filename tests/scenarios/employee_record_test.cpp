@@ -815,6 +815,22 @@ TEST_F(InterruptedSaveOnTheEngine, KilledAtAnyWriteToTheDiskLeavesHimWhollyOld)
     user.takeErrors();
 }
 
+TEST_F(EmployeeRecord, TwoNewEmployeesOpenAtOnceKeepTheirOwnCodesAndChildren)
+{
+    user.command("Liste des salariés");
+    user.command("Créer");
+    TMyMDIChild& first = user.screen();
+    EXPECT_EQ(user.text("Matricule"), next);
+    countChildren("1");
+    hire();
+    EXPECT_EQ(user.text("Matricule"), afterNext);
+    user.command("Fermer");
+    user.switchTo(first);
+    EXPECT_EQ(user.text("Matricule"), next);
+    EXPECT_EQ(all<F_ENF>().back().SA_Matricule, next);
+    abandon();
+}
+
 TEST_F(EmployeeRecord, TwoWorkstationsShareNeitherACodeNorARecordAndACrashLeavesNothing)
 {
     ChildProcess other([&](const auto& ready) {

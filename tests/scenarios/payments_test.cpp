@@ -4,10 +4,12 @@
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_RIB.h"
 #include "core/payroll/periods/period_closing.h"
+#include "core/payroll/periods/unsettled_nets.h"
 #include "core/platform/paths.h"
 #include "february_fixture.h"
 #include "support/core/little_room.h"
 #include "support/online/portal_server.h"
+#include "support/ui/grid_cells.h"
 
 #include <QDir>
 #include <QRegularExpression>
@@ -38,6 +40,31 @@ protected:
             ASSERT_EQ(closing.BCLO_G_ClotureSalarie(), IssueCloture::Cloture);
             closing.BCLO_G_TermineCloture();
         });
+    }
+
+    void correctBaseSalary(const QString& matricule, const QString& salary)
+    {
+        user.command("Saisie des bulletins");
+        user.selectRow(matricule);
+        user.press(Qt::Key_Return);
+        fillCell(user, 0, 5, salary);
+        user.click("Calculer");
+        user.click("Enregistrer");
+        close();
+    }
+
+    // Clicks, and reads every box of the run to its end.
+    QString saidAfter(const QString& button)
+    {
+        constexpr int infoBox = 124;
+        const auto isTold = [this] { return user.screenNumber() == infoBox; };
+        user.click(button);
+        EXPECT_TRUE(user.waitFor(isTold, 60000)) << user.screenNumber();
+        QString said;
+        for (; isTold(); user.press(Qt::Key_Return))
+            said += user.boxText() + '\n';
+        close();
+        return said;
     }
 
     // How many transfers a SEPA file announces, and their sum.
@@ -315,6 +342,54 @@ TEST_F(Payments, WhoHasNoAccountIsLeftOutOfTheFileAndNamed)
     EXPECT_THAT(user.boxText(), AllOf(Says("ne sont pas payés"), Says("0001 AUBRY")));
     EXPECT_EQ(announced(angers), "11 24569.18");
     EXPECT_TRUE(contentOf(angers).contains("<Dt>2026-02-27</Dt>"));
+}
+
+// The next month's transfers pay that month only.
+TEST_F(Payments, WhatAClosedMonthLeavesToPayIsNamedUntilItIsPaid)
+{
+    const auto run = [this](const QString& command, const QString& button) {
+        user.command(command);
+        return saidAfter(button);
+    };
+    const auto pay = [this](const QString& month) {
+        user.files = {productPath(month + "-A.xml"), productPath(month + "-N.xml")};
+        user.click("Créer le fichier de virements");
+        for (const char* question : {"Les refaire en entier", "Payer aussi la différence"}) {
+            if (user.boxText().contains(question))
+                user.click(QString(question).startsWith("Payer") ? "Oui" : "Non");
+        }
+        return saidAfter("Créer le fichier");
+    };
+
+    const auto fiches = openFile<F_RENSSAL>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(fiches, 1)));
+    const F_RENSSAL complete = *fiches;
+    fiches->FP_Banque_.Sal_[0] = {};
+    fiches->FP_Banque._CFONB_[0] = {};
+    ASSERT_TRUE(written(SMODIFIER(fiches)));
+    user.command("Virements");
+    EXPECT_THAT(pay("02"), AllOf(Says("ne sont pas payés"), Says("0001 AUBRY")));
+    *fiches = complete;
+    ASSERT_TRUE(written(SMODIFIER(fiches)));
+    correctBaseSalary("0002", "4700");
+    correctBaseSalary("0009", "3300");
+    markAllPrinted();
+
+    const auto namesThem = AllOf(Says("leur net de février 2026"), Says("0001 AUBRY : payé 0,00 €"),
+                                 Says("0002 BENALI : payé 3 853,66 €, net 3 693,29 €"),
+                                 Says("0009 GUÉRIN : payé 2 347,84 €, net 2 727,81 €"));
+    EXPECT_THAT(run("Clôturer le mois", "Clôturer"), AllOf(namesThem, Says("est clôturée")));
+    run("Ouvrir le mois", "Ouvrir");
+    calculateFebruary(); // which is now March
+    user.command("Virements");
+    EXPECT_THAT(pay("03"), namesThem);
+
+    user.command("Virements");
+    user.click("Payer les bulletins clôturés pendant la période");
+    pay("late");
+    const QStringList left = netsARegler(periodOfMonths(2, 2026, 1), 0);
+    ASSERT_EQ(left.size(), 1) << qPrintable(left.join('\n'));
+    EXPECT_THAT(left[0], Says("0002 BENALI")); // who has had too much
 }
 
 // Money must not be missing without a word.

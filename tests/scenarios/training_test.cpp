@@ -442,6 +442,18 @@ TEST_F(Training, AStepIsFollowedByThoseThatItAllows)
     EXPECT_EQ(formationDe("BIL2602").FO_Statut, "REA");
 }
 
+TEST_F(Training, AStepCanBeMadeInactive)
+{
+    F_PARFOR_ETA first;
+    ASSERT_TRUE(Get_PARFOR(0, first) && first.FE_.FORM_.Actif);
+    user.run(PARFOR_G_GereParametresFormation);
+    user.click("Étapes et dossiers");
+    clickCell(0, "Active");
+    user.click("OK");
+    ASSERT_TRUE(Get_PARFOR(0, first));
+    EXPECT_FALSE(first.FE_.FORM_.Actif);
+}
+
 TEST_F(Training, AStepThatIsRenamedKeepsItsSessions)
 {
     const auto rename = [this](int row, const char* code) {

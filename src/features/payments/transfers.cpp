@@ -7,6 +7,7 @@
 #include "core/datamodel/tables/bank_accounts.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/periods/unsettled_nets.h"
 #include "core/platform/paths.h"
 #include "core/printing/output/printers.h"
 #include "core/printing/output/xml_output.h"
@@ -16,6 +17,8 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
+#include "toolkit/launcher/launcher.h"
+#include "toolkit/launcher/run_report.h"
 
 #include <QDateTime>
 #include <QDir>
@@ -558,6 +561,18 @@ void TObjetVir::TesteSelection(ScreenAnswer& reponse)
     TObjetEP::TesteSelection(reponse);
     if (!totals.isEmpty())
         MAIN_AfficheBoite(Boite::Information, programText(u"NOU06"), totals.join('\n'));
+    if (!totals.isEmpty() && sortie == Fichier && bulletinEnCours && !isAcompte())
+        nommeLeMoisPrecedent();
+}
+
+// Its payslips are closed, so these transfers leave out what it still owes.
+void TObjetVir::nommeLeMoisPrecedent() const
+{
+    const DayNumber fin = addDays(SocieteCourante->DonnePAI().DonneMoisDePaie().debut, -1);
+    const QStringList nets = netsARegler({DonneDebutDeMois(fin), fin}, traitement.tri.fonction);
+    if (!nets.isEmpty())
+        MAIN_AfficheBoite(Boite::Information, programText(u"NETREG").arg(duMoisDePaie(-1)),
+                          listeAbregee(nets));
 }
 
 // Nothing is lost when the portal does not take one: the files are there to be sent by other means.

@@ -66,6 +66,7 @@ private:
     bool composeControle();
     void faultsOf(const CompteBancaire& compte, const QString& code, const QString& nom, int banque,
                   std::vector<ErreurBanque>& erreurs) const;
+    void nommeLeMoisPrecedent() const;
     void EnvoieFichiers() const;
     ReponseEnLigne send(const FichierEcrit& ecrit) const;
 

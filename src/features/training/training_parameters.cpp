@@ -35,11 +35,16 @@ public:
                 etape_ = etape;
                 lisSuivies();
             });
-        for (const int champ : {20, 21, 22})
-            onValidate(champ, [this, &rows](FieldCall&) {
+        for (const int texte : {20, 21})
+            onValidate(texte, [this, &rows](FieldCall&) {
                 etapes_[rows.current()] = etape_;
                 return Answer::YesRedisplay;
             });
+        constexpr int active = 22; // a box is stored only after its handler
+        onValidate(active, [this, &rows](FieldCall& call) {
+            etapes_[rows.current()].FE_.FORM_.Actif = Byte(call.value.integer());
+            return Answer::YesRedisplay;
+        });
         onValidate(23, [this, &rows](FieldCall& call) {
             return writeSuivies(call.value.text(), etapes_[rows.current()]);
         });

@@ -204,6 +204,8 @@ void personalise(const ElementEcran& element, const TInfosPersonnalisation& info
 {
     if (!interfaceSettings().EcranPerso)
         return;
+    if (infos.hidden && !element.ecran->leaveField())
+        return; // what was typed in it would be lost
     if (infos.text.isEmpty() && !personalisationOf(element).text.isEmpty())
         giveTextBack(element);
     screenSettingsFile().setValue(keyOf(element), infos.toText());

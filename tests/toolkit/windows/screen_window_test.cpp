@@ -501,6 +501,8 @@ TEST_F(ScreenWindow, ARightClickRenamesASentenceHidesAFieldAndShowsItAgain)
     user.press(Qt::Key_Return);
     EXPECT_EQ(static_cast<TStatic2&>(sentence).text(), "À lire");
 
+    user.click("Code");
+    user.type("ABC");
     choose(user.field("Code"), "Masquer");
     EXPECT_FALSE(user.shows("Code"));
     choose(sentence, "Liste des champs");
@@ -509,7 +511,7 @@ TEST_F(ScreenWindow, ARightClickRenamesASentenceHidesAFieldAndShowsItAgain)
     EXPECT_EQ(list->item(0)->checkState(), Qt::Unchecked);
     list->item(0)->setCheckState(Qt::Checked);
     user.press(Qt::Key_Return);
-    EXPECT_TRUE(user.shows("Code"));
+    EXPECT_EQ(user.text("Code"), "ABC") << "typed just before the field was hidden";
 }
 
 TEST_F(ScreenWindow, WhatTheUserArrangedSurvivesARestartAndDamageIsIgnored)

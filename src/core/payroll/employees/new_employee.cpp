@@ -1,6 +1,7 @@
 #include "core/payroll/employees/new_employee.h"
 
 #include "core/database/company/bases.h"
+#include "core/database/record_backend.h"
 #include "core/database/sql/sql_database.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
@@ -158,7 +159,8 @@ F_TAB codeDeTable(int type, const QString& code)
 
 bool releaseCodeAbandonne(const File<F_SAL>& salaries)
 {
-    if (!isReservedCode(*salaries))
+    // Locks do not keep the windows of one workstation apart.
+    if (!isReservedCode(*salaries) || salaries.backend().holdsLock(salaries.recordNumber()))
         return false;
     const RecordLock lock(salaries);
     if (!lock || !isReservedCode(*salaries))

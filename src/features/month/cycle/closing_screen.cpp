@@ -7,6 +7,7 @@
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/periods/employee_closing.h"
 #include "core/payroll/periods/period_closing.h"
+#include "core/payroll/periods/unsettled_nets.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/session/rights.h"
@@ -195,6 +196,12 @@ private:
             lines << programText(u"CLOHSO") + '\n' + listeAbregee(bilan.heuresSupOubliees);
         if (!bilan.echeancesManquees.isEmpty())
             lines << programText(u"CLOPRE") + '\n' + listeAbregee(bilan.echeancesManquees);
+        if (bilan.moisCloture) {
+            const QStringList nets =
+                netsARegler(SocieteCourante->DonnePAI().DonneMoisDePaie(), droitMensuel);
+            if (!nets.isEmpty())
+                lines << programText(u"NETREG").arg(duMoisDePaie()) + '\n' + listeAbregee(nets);
+        }
         return lines << libelle(bilan.moisCloture ? Libelle::MoisCloture : Libelle::MoisOuvert,
                                 duMoisDePaie());
     }

@@ -1,0 +1,16 @@
+// The closed payslips that were not paid as they stand: corrected after their payment, or left out
+// of it. The payments of the open month don't look at them any more, so somebody must be told.
+#pragma once
+
+#include "core/datamodel/company/payroll_parameters.h"
+
+#include <QStringList>
+
+namespace ravo {
+
+// A line for each employee, with what went out and his net; whoever that function hides is named
+// without them. Somebody who had nothing is named only when others who are
+// paid in the same way were: the company may pay later, or in a way that nothing notes.
+QStringList netsARegler(const Periode& mois, int fonction);
+
+} // namespace ravo
