@@ -215,7 +215,7 @@ private:
         }
         QSet<QString> theirs;
         if (!SOC_T_CopieEnregistrements<F_CST>([&](const F_CST& constante) {
-                const QString code = constante.CT_Code;
+                const QString code = constante.CT_Code.text();
                 if (own.contains(code))
                     theirs << code;
                 return !theirs.contains(code);
